@@ -12,7 +12,6 @@ import {
   type Network,
   placeId,
 } from './connections.ts';
-import { searchTable } from './graph-search.ts';
 import { writeHazards } from './hazards.ts';
 import type { Track } from './skin.ts';
 import { CLUBS, tourId, type WalkedTour, writeTourLines } from './tour-lines.ts';
@@ -122,7 +121,6 @@ export function writeGraph(
   }
   writeTourPages(world, FOLDER, sorted, network);
   writeBuckets(world, `${FOLDER}/conn_tours`, toursByConnection(sorted, network));
-  writeJson(world, `${FOLDER}/search.json`, searchTable(sorted));
   writeHazards(world, FOLDER);
   writeJson(world, `${FOLDER}/rules.json`, {
     build: `sample-${world.today}`,

@@ -19,7 +19,7 @@ import { photoReferences } from './tour-photos.ts';
 export const roundTo = (step: number, value: number): number => step * Math.round(value / step);
 
 /** Every place of some tours, their start areas too. */
-export const placesOf = (tours: readonly WalkedTour[]): TourPlace[] => [
+export const placesOf = (tours: readonly Pick<WalkedTour, 'tour'>[]): TourPlace[] => [
   ...new Set(
     tours.flatMap(({ tour }) => {
       const start = startOf(tour);

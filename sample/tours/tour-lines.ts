@@ -1,11 +1,13 @@
 // Tours as whole lines, square by square, with what their sources tell.
 import type { LonLat } from '../../client/geo/lon-lat.ts';
 import type { GeoBox } from '../../client/geo/rectangles.ts';
+import { tourDifficulty } from '../../client/tour/name/difficulty.ts';
+import type { LegFacts } from '../../client/tour/name/leg-facts.ts';
 import { asSteps, squaresOf, type TileEntry, touches, writeTiles } from '../overlays/tiles.ts';
 import type { World } from '../stage.ts';
 import { thin } from '../ways/smooth.ts';
 import type { Track } from './skin.ts';
-import { MAPPED_TOURS, type MappedTour, STRETCHES } from './tour-map.ts';
+import { homeward, MAPPED_TOURS, type MappedTour, STRETCHES } from './tour-map.ts';
 
 /** Where mapped tours come from, as bits of `s`. */
 export const VOLUNTEERS = 1;
@@ -35,6 +37,13 @@ export const siteRoutes = MAPPED_TOURS.flatMap((tour, at) =>
 /** What the network knows a tour by. */
 export const tourId = ({ id }: { readonly id: number }): string => `t-${id}`;
 const LABELS = ['L', 'WS', 'ZS', 'S'];
+/** The open map and the clubs grade nothing. */
+export const isGraded = (sources: number) => sources !== VOLUNTEERS && sources !== CLUBS;
+
+/** With the ground along it. */
+export interface RatedTrack extends Track {
+  readonly facts: LegFacts;
+}
 
 export interface WalkedTour {
   readonly tour: MappedTour;
@@ -48,24 +57,31 @@ export interface WalkedTour {
   readonly grade: number;
 }
 
-/** Follows a tour over what was found for its legs. It begins where its lift ends. */
-export function walk(tour: MappedTour, at: number, tracks: readonly Track[]): WalkedTour {
+/** How hard the ground is, with which the sources agree. */
+function gradeOf(legs: readonly LegFacts[], totalAsc: number): number {
+  const rated = legs.map((leg) => ({ mode: 'skin' as const, ...leg }));
+  return Math.min(LABELS.length, 1 + (tourDifficulty(rated, { totalAsc })?.index ?? 0));
+}
+
+/** Follows a tour over what was found for its legs. It begins where its lift ends, and leads down again. */
+export function walk(tour: MappedTour, at: number, tracks: readonly RatedTrack[]): WalkedTour {
   const line: LonLat[] = [];
+  const legs: LegFacts[] = [];
   let upM = 0;
   let aspects = 0;
   let highestM = 0;
-  let isOnFoot = false;
-  for (const { stretch, isBack } of [...tour.up, ...tour.down]) {
+  const down = tour.down.length ? tour.down : homeward(tour.up);
+  for (const { stretch, isBack } of [...tour.up, ...down]) {
     if (STRETCHES[stretch].isLift) continue;
     const track = tracks[stretch];
+    legs.push(track.facts);
     const points = isBack ? track.lines[0].toReversed() : track.lines[0];
     line.push(...(line.length ? points.slice(1) : points));
     upM += isBack ? track.downM : track.upM;
     aspects |= track.aspects;
     highestM = Math.max(highestM, track.highestM);
-    isOnFoot ||= track.depot !== undefined;
   }
-  const grade = 1 + Number(upM > 1200) + Number(isOnFoot) + Number(upM > 1900);
+  const grade = gradeOf(legs, upM);
   const sources = SOURCES[at % SOURCES.length];
   return { tour, id: tourNumber(at), sources, line, upM, highestM, aspects, grade };
 }
@@ -78,8 +94,7 @@ const record = ({ tour, id, sources, line, upM, aspects, grade }: WalkedTour, to
   ...(sources & TOUR_SITE && { c: routeId(id) }),
   ...(sources & CLUB_SITE && { av: 11 * id }),
   ...(sources & SURVEY && { sw: 1 + (id % 3) }),
-  d: grade,
-  dl: LABELS[grade - 1],
+  ...(isGraded(sources) && { d: grade, dl: LABELS[grade - 1] }),
   o: aspects,
   h: 10 * Math.round(upM / 10),
 });

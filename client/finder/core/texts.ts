@@ -4,6 +4,7 @@ import { SRC } from '../../extras/tour-sources.ts';
 import { fmt } from '../../look/format.ts';
 import { fmtDuration } from '../../route/stats/pace.ts';
 import type { FinderTour } from './finder-tour.ts';
+import { newSnow } from './new-snow.ts';
 import type { TourDayAnswer } from './tour-day.ts';
 
 /** English, by grade. */
@@ -30,7 +31,9 @@ export interface RowCells {
   readonly effort: string;
   /** Hours on road and flat, on skins and on foot. */
   readonly effortParts: readonly [flat: number, skin: number, boot: number] | null;
+  /** New snow, and of how many days. */
   readonly fresh: string;
+  readonly freshDays: string;
   readonly sources: string;
   readonly photos: string;
 }
@@ -64,14 +67,14 @@ export function effortHours(tour: FinderTour): RowCells['effortParts'] {
 
 export function rowCells(tour: FinderTour, day: TourDayAnswer): RowCells {
   const { asc, fun_m, fun_lo, fun_hi, effort_h, nsrc, nphoto } = tour;
-  const fresh = day && !day.absent ? (day.new3 ?? day.new1 ?? day.new5) : null;
+  const fresh = day && !day.absent ? newSnow(day) : null;
   return {
     climb: above0(asc, ' m'),
     fun: above0(fun_m, ' m'),
     band: isKnown(fun_lo) && isKnown(fun_hi) ? `${number(fun_lo)}–${number(fun_hi)}` : '',
     effort: isKnown(effort_h) ? fmt(effort_h, 1, ' h') : '',
     effortParts: effortHours(tour),
-    fresh: isKnown(fresh) ? `${number(Math.round(fresh))} cm` : '',
+    ...{ fresh: fresh?.depth ?? '', freshDays: fresh?.days ?? '' },
     sources: above0(nsrc),
     photos: above0(nphoto),
   };

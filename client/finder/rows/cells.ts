@@ -132,7 +132,7 @@ export function cellsOf(
   tour: FinderTour,
   { day, date = null, level }: CellsDay,
 ): Readonly<Record<Exclude<ColumnKey, 'asp'>, Cell>> {
-  const { climb, fun, band, effort, fresh, sources, photos } = rowCells(tour, day);
+  const { climb, fun, band, effort, fresh, freshDays, sources, photos } = rowCells(tour, day);
   return {
     avy: avyCell(day, date, level),
     gr: gradeCell(tour),
@@ -140,7 +140,9 @@ export function cellsOf(
     fun: boldOr(fun, t('No descent measured for this tour yet'), { small: band }),
     eff: boldOr(effort, t('No effort estimate for this tour yet'), { bar: effortParts(tour) }),
     vs: regionCell(day),
-    new: boldOr(fresh, onDay(date, "New snow on the descent is not in today's table")),
+    new: boldOr(fresh, onDay(date, "New snow on the descent is not in today's table"), {
+      small: freshDays,
+    }),
     acc: accessCell(tour),
     src:
       sources || photos
