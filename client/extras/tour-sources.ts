@@ -106,9 +106,11 @@ export function osmCredit(id = ''): SourceCredit {
 
 const DIFFICULTIES = ['', 'easy', 'moderate', 'difficult', 'very difficult'];
 
-export function difficultyLabel({ d = 0, dl }: TourSource): string {
-  const word = DIFFICULTIES[d];
-  return dl || (word ? t(word) : '');
+/** The same word wherever the tour is told of, and after it the source's own: "difficult (ZS)". */
+export function difficultyLabel({ d = 0, dl = '' }: TourSource): string {
+  const word = DIFFICULTIES[d] ?? '';
+  if (!word || !dl || dl === word) return word ? t(word) : dl;
+  return `${t(word)} (${dl})`;
 }
 
 const DIRECTIONS = ['N', 'NE', 'E', 'SE', 'S', 'SW', 'W', 'NW'];

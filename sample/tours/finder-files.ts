@@ -17,7 +17,7 @@ import { type DrawnTour, graphTable, olderSearch, olderTable } from './finder-ta
 import { FOLDER as GRAPH, isInGraph } from './graph-files.ts';
 import { searchTable } from './graph-search.ts';
 import { openMapGround } from './map-ground.ts';
-import { tourId, tourNumber, VOLUNTEERS } from './tour-lines.ts';
+import { isGraded, LABELS, tourId, tourNumber, VOLUNTEERS } from './tour-lines.ts';
 import { MAPPED_TOURS } from './tour-map.ts';
 import { readProfile } from './tour-profile.ts';
 import { drawnTour, measureTour, networkTour } from './whole-tour.ts';
@@ -29,7 +29,6 @@ interface Run {
   readonly line: readonly number[];
   readonly s?: number;
   readonly d?: number;
-  readonly dl?: string;
 }
 
 interface LineIndex {
@@ -60,8 +59,11 @@ async function readTour(at: number, world: World, ground: Ground): Promise<ReadT
       ? await networkTour(world, GRAPH, tourId({ id }))
       : await drawnTour(line, terrain);
     const numbers = await measureTour(document, terrain);
+    const sources = run.s ?? VOLUNTEERS;
+    // The network's tours have no grade on the map but the ground's own, with which their sources agree.
+    const grade = (!isInNetwork && run.d) || numbers.grade;
     return {
-      ...{ id, sources: run.s ?? VOLUNTEERS, grade: run.d ?? numbers.grade, label: run.dl },
+      ...{ id, sources, grade, ...(isGraded(sources) && { label: LABELS[grade - 1] }) },
       ...{ line, tile, isLong, isInNetwork, numbers },
       profile: readProfile(ground, line, [tour.top.lon, tour.top.lat]),
     };

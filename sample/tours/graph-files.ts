@@ -13,8 +13,7 @@ import {
   placeId,
 } from './connections.ts';
 import { writeHazards } from './hazards.ts';
-import type { Track } from './skin.ts';
-import { CLUBS, tourId, type WalkedTour, writeTourLines } from './tour-lines.ts';
+import { CLUBS, type RatedTrack, tourId, type WalkedTour, writeTourLines } from './tour-lines.ts';
 import { writeBuckets, writeTourPages } from './tour-pages.ts';
 
 export const FOLDER = 'places/overlays/tourgraph/tirol';
@@ -102,7 +101,7 @@ function toursByConnection(tours: readonly WalkedTour[], { follow }: Network) {
 export function writeGraph(
   world: World,
   tours: readonly WalkedTour[],
-  tracks: readonly Track[],
+  tracks: readonly RatedTrack[],
 ): void {
   const here = tours.filter(isInGraph);
   const sorted = here.filter(({ tour }) => tour.isSorted);

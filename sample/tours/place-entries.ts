@@ -40,7 +40,7 @@ export function placeEntries(tours: readonly WalkedTour[], network: Network) {
       const [{ highestM, upM }] = there;
       return {
         ...{ dest: placeId(dest), name: dest.name, ele: Math.round(highestM) },
-        ...{ asc: roundTo(10, upM), tours: idsOf(there) },
+        ...{ asc: Math.round(upM), tours: idsOf(there) },
       };
     });
 

@@ -36,7 +36,7 @@ export const siteRoutes = MAPPED_TOURS.flatMap((tour, at) =>
 );
 /** What the network knows a tour by. */
 export const tourId = ({ id }: { readonly id: number }): string => `t-${id}`;
-const LABELS = ['L', 'WS', 'ZS', 'S'];
+export const LABELS = ['L', 'WS', 'ZS', 'S'];
 /** The open map and the clubs grade nothing. */
 export const isGraded = (sources: number) => sources !== VOLUNTEERS && sources !== CLUBS;
 
@@ -68,20 +68,24 @@ export function walk(tour: MappedTour, at: number, tracks: readonly RatedTrack[]
   const line: LonLat[] = [];
   const legs: LegFacts[] = [];
   let upM = 0;
+  let liftM = 0;
   let aspects = 0;
   let highestM = 0;
   const down = tour.down.length ? tour.down : homeward(tour.up);
   for (const { stretch, isBack } of [...tour.up, ...down]) {
-    if (STRETCHES[stretch].isLift) continue;
     const track = tracks[stretch];
+    if (STRETCHES[stretch].isLift) {
+      liftM += isBack ? 0 : track.facts.up;
+      continue;
+    }
     legs.push(track.facts);
     const points = isBack ? track.lines[0].toReversed() : track.lines[0];
     line.push(...(line.length ? points.slice(1) : points));
-    upM += isBack ? track.downM : track.upM;
+    upM += isBack ? track.facts.down : track.facts.up;
     aspects |= track.aspects;
-    highestM = Math.max(highestM, track.highestM);
+    highestM = Math.max(highestM, track.facts.hTop);
   }
-  const grade = gradeOf(legs, upM);
+  const grade = gradeOf(legs, upM + liftM);
   const sources = SOURCES[at % SOURCES.length];
   return { tour, id: tourNumber(at), sources, line, upM, highestM, aspects, grade };
 }
@@ -96,7 +100,7 @@ const record = ({ tour, id, sources, line, upM, aspects, grade }: WalkedTour, to
   ...(sources & SURVEY && { sw: 1 + (id % 3) }),
   ...(isGraded(sources) && { d: grade, dl: LABELS[grade - 1] }),
   o: aspects,
-  h: 10 * Math.round(upM / 10),
+  h: Math.round(upM),
 });
 
 const FINEST_M = 3;

@@ -1,11 +1,12 @@
 // The texts of a listed tour that stand the same wherever they are shown. Pure.
 import { number, t } from '../../core/language/i18n.ts';
-import { SRC } from '../../extras/tour-sources.ts';
+import { difficultyLabel, SRC } from '../../extras/tour-sources.ts';
 import { fmt } from '../../look/format.ts';
 import { fmtDuration } from '../../route/stats/pace.ts';
 import type { FinderTour } from './finder-tour.ts';
 import { newSnow } from './new-snow.ts';
 import type { TourDayAnswer } from './tour-day.ts';
+import { isTerrainGrade } from './tour-kinds.ts';
 
 /** English, by grade. */
 export const GRADES = ['', 'easy', 'moderate', 'difficult', 'very difficult'] as const;
@@ -58,6 +59,13 @@ const isKnown = (value: Value): value is number => Number.isFinite(value);
 
 const above0 = (value: Value, unit = '') =>
   isKnown(value) && value > 0 ? number(value) + unit : '';
+
+/** Empty for a tour that nobody graded. */
+export function gradeText(tour: FinderTour): string {
+  if (!tour.d) return '';
+  const grade = difficultyLabel({ d: tour.d, dl: tour.dl ?? '' });
+  return isTerrainGrade(tour) ? `${grade} (${t('from terrain')})` : grade;
+}
 
 /** Null unless all three are known. */
 export function effortHours(tour: FinderTour): RowCells['effortParts'] {

@@ -5,7 +5,7 @@ import { fmt } from '../../look/format.ts';
 import { NOT_LISTED } from '../core/day-records.ts';
 import { avyBadge } from '../core/day-texts.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
-import { effortHours, GRADES, rowCells } from '../core/texts.ts';
+import { effortHours, gradeText, rowCells } from '../core/texts.ts';
 import type { TourDayAnswer } from '../core/tour-day.ts';
 import { isLiftTour, isTerrainGrade } from '../core/tour-kinds.ts';
 import type { ColumnKey } from './columns.ts';
@@ -69,14 +69,12 @@ function avyCell(day: TourDayAnswer, date: string | null, lineLevel: number | un
 }
 
 function gradeCell(tour: FinderTour): Cell {
-  const { d, dl } = tour;
+  const { d } = tour;
   if (!d) return { missing: t('No grade for this tour') };
-  const fromTerrain = isTerrainGrade(tour);
-  const word = t(dl || GRADES[d] || '');
   return {
     cls: `gr g${d}`,
-    bold: t(GRADE_ABBR[d] ?? '') + (fromTerrain ? '*' : ''),
-    tip: fromTerrain ? `${word} (${t('from terrain')})` : word,
+    bold: t(GRADE_ABBR[d] ?? '') + (isTerrainGrade(tour) ? '*' : ''),
+    tip: gradeText(tour),
   };
 }
 
