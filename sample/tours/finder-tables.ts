@@ -54,7 +54,7 @@ function baseRow({ tour, id, sources, grade, label, line, numbers }: DrawnTour):
   return {
     ...{ lon: degrees(lon), lat: degrees(lat), tlon: tour.top.lon, tlat: tour.top.lat },
     ...{ zmax: Math.round(numbers.topM), smax: Math.round(numbers.steepDeg) },
-    ...{ asc: Math.round(numbers.upM), len: roundTo(10, numbers.lengthM) },
+    ...{ asc: Math.round(numbers.upM), len: Math.round(numbers.lengthM) },
     ...{ d: grade, dl: label, dsrc: isGraded(sources) ? 'source' : 'terrain' },
     ...{ s: sources, c: sources & TOUR_SITE ? 5 * id : 0, av: sources & CLUB_SITE ? 11 * id : 0 },
   };

@@ -3,7 +3,7 @@ import { normalizeSearchText } from '../../client/core/search-text.ts';
 import { ENCYCLOPEDIA_IDS } from '../places/gazetteer.ts';
 import { placeId } from './connections.ts';
 import type { DrawnTour } from './finder-tables.ts';
-import { placesOf, roundTo } from './place-entries.ts';
+import { placesOf } from './place-entries.ts';
 import { tourId } from './tour-lines.ts';
 import { areaAround, passedBy, shapeOf, startOf } from './tour-map.ts';
 
@@ -36,7 +36,7 @@ export function searchTable(tours: readonly DrawnTour[]) {
       ...{
         area: placeId(areaAround(start)),
         asc: Math.round(numbers.upM),
-        len: roundTo(10, numbers.lengthM),
+        len: Math.round(numbers.lengthM),
       },
       ...{ traverse: shape === 'multi_day', shape },
     });
