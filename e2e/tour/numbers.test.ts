@@ -7,9 +7,9 @@ import { createTourFiles } from '../../client/editor/files/tour-files.ts';
 import { createLegs } from '../../client/editor/legs/legs.ts';
 import type { EditorRooms } from '../../client/editor/rooms.ts';
 import { createTourTitle } from '../../client/editor/title/tour-title.ts';
+import { difficultyWord } from '../../client/extras/tour-sources.ts';
 import type { FinderTour } from '../../client/finder/core/finder-tour.ts';
 import { parseTable } from '../../client/finder/core/tables.ts';
-import { GRADES } from '../../client/finder/core/texts.ts';
 import { graphRows } from '../../client/finder/places/graph-rows.ts';
 import { decodeLine } from '../../client/geo/overlay-tiles.ts';
 import { legs } from '../../client/route/document/read.ts';
@@ -45,8 +45,7 @@ async function panelNumbers(doc: TourDocument, terrain: RouteTerrainStore) {
     km: tenths(sum!.length / 1000),
     hours: tenths(sum!.seconds / 3600),
     steepest: Math.round(sum!.steepest),
-    // The tables' grades end there.
-    grade: generated!.level!.word.replace('extreme', 'very difficult'),
+    grade: generated!.level!.word,
   };
 }
 
@@ -55,7 +54,7 @@ type Numbers = Awaited<ReturnType<typeof panelNumbers>>;
 /** Of some tours nobody has told how long they take. */
 const finderNumbers = (tour: FinderTour, { hours }: Numbers): Numbers => ({
   ...{ up: tour.asc!, km: tenths(tour.len! / 1000), hours: tour.effort_h ?? hours },
-  ...{ steepest: tour.smax!, grade: GRADES[tour.d!]! },
+  ...{ steepest: tour.smax!, grade: difficultyWord({ d: tour.d!, dl: tour.dl ?? '' }) },
 });
 
 test('the finder, the search and the map tell the same numbers of each tour of the network', async () => {

@@ -17,7 +17,7 @@ import { type DrawnTour, graphTable, olderSearch, olderTable } from './finder-ta
 import { FOLDER as GRAPH, isInGraph } from './graph-files.ts';
 import { searchTable } from './graph-search.ts';
 import { openMapGround } from './map-ground.ts';
-import { isGraded, LABELS, tourId, tourNumber, VOLUNTEERS } from './tour-lines.ts';
+import { gradeBy, tourId, tourNumber, VOLUNTEERS } from './tour-lines.ts';
 import { MAPPED_TOURS } from './tour-map.ts';
 import { readProfile } from './tour-profile.ts';
 import { drawnTour, measureTour, networkTour } from './whole-tour.ts';
@@ -29,6 +29,7 @@ interface Run {
   readonly line: readonly number[];
   readonly s?: number;
   readonly d?: number;
+  readonly dl?: string;
 }
 
 interface LineIndex {
@@ -60,11 +61,12 @@ async function readTour(at: number, world: World, ground: Ground): Promise<ReadT
       : await drawnTour(line, terrain);
     const numbers = await measureTour(document, terrain);
     const sources = run.s ?? VOLUNTEERS;
-    // The network's tours have no grade on the map but the ground's own, with which their sources agree.
-    const grade = (!isInNetwork && run.d) || numbers.grade;
+    // The map tells what the line has; of the network's tours it knows the ground's own grade.
+    const isTold = !isInNetwork && run.d;
+    const grade = isTold ? { d: run.d, dl: run.dl } : gradeBy(numbers.level, sources);
     return {
-      ...{ id, sources, grade, ...(isGraded(sources) && { label: LABELS[grade - 1] }) },
-      ...{ line, tile, isLong, isInNetwork, numbers },
+      ...{ id, sources, grade, line, tile, isLong, isInNetwork, numbers },
+      goalM: ground.heightM(tour.top.lon, tour.top.lat),
       profile: readProfile(ground, line, [tour.top.lon, tour.top.lat]),
     };
   }

@@ -6,7 +6,7 @@ import { seasonOf } from './graph-files.ts';
 import { termsOf } from './graph-search.ts';
 import { roundTo, sourceCount } from './place-entries.ts';
 import { reportsOf } from './route-details.ts';
-import { CLUB_SITE, CLUBS, isGraded, SURVEY, TOUR_SITE, tourId } from './tour-lines.ts';
+import { CLUB_SITE, CLUBS, type Grade, isGraded, SURVEY, TOUR_SITE, tourId } from './tour-lines.ts';
 import { areaAround, type MappedTour, passedBy, STRETCHES, shapeOf, startOf } from './tour-map.ts';
 import { photosOf } from './tour-photos.ts';
 import type { Profile, Spot } from './tour-profile.ts';
@@ -18,11 +18,10 @@ export interface DrawnTour {
   readonly tour: MappedTour;
   readonly id: number;
   readonly sources: number;
-  /** 1, easy, to 4. */
-  readonly grade: number;
-  /** In its sources' own words. */
-  readonly label?: string;
+  readonly grade: Grade;
   readonly numbers: TourNumbers;
+  /** Of its goal, however near the line comes to it. */
+  readonly goalM: number;
   readonly line: readonly LonLat[];
   /** The square that holds its line. */
   readonly tile: string;
@@ -49,13 +48,13 @@ const hasText = ({ name }: MappedTour) => Boolean(TOUR_NOTES[name]?.text);
 const degrees = (value: number) => Number(value.toFixed(5));
 const tenths = (value: number) => Math.round(10 * value) / 10;
 
-function baseRow({ tour, id, sources, grade, label, line, numbers }: DrawnTour): Row {
+function baseRow({ tour, id, sources, grade, line, numbers }: DrawnTour): Row {
   const [lon, lat] = line[0];
   return {
     ...{ lon: degrees(lon), lat: degrees(lat), tlon: tour.top.lon, tlat: tour.top.lat },
     ...{ zmax: Math.round(numbers.topM), smax: Math.round(numbers.steepDeg) },
     ...{ asc: Math.round(numbers.upM), len: Math.round(numbers.lengthM) },
-    ...{ d: grade, dl: label, dsrc: isGraded(sources) ? 'source' : 'terrain' },
+    ...{ d: grade.d, dl: grade.dl, dsrc: isGraded(sources) ? 'source' : 'terrain' },
     ...{ s: sources, c: sources & TOUR_SITE ? 5 * id : 0, av: sources & CLUB_SITE ? 11 * id : 0 },
   };
 }

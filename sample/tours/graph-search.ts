@@ -21,7 +21,7 @@ export function searchTable(tours: readonly DrawnTour[]) {
     .map((place) => {
       const { kind, name, lon, lat } = place;
       const top = tours.find(({ tour }) => tour.top === place);
-      const eleM = top ? Math.round(top.numbers.topM) : null;
+      const eleM = top ? Math.round(top.goalM) : null;
       const at = { id: placeId(place), kind, name, terms: termsOf(name), lon, lat, ele: eleM };
       return row({ ...at, wd: ENCYCLOPEDIA_IDS[name] });
     });

@@ -29,6 +29,7 @@ export interface Track {
   readonly lines: readonly (readonly LonLat[])[];
   /** On foot from this point of the first line on: there the skis stay. */
   readonly depot?: number;
+  readonly highestM: number;
   /** Eight bits from north clockwise: which way its steeper slopes look. */
   readonly aspects: number;
 }
@@ -68,11 +69,11 @@ function measure(ground: Ground, line: readonly LonLat[]): Omit<Track, 'lines'> 
     ({ east, north }, i) => i > nearTop && Math.hypot(east, north) > ON_FOOT,
   );
   const highestM = Math.max(...heights);
-  if (wall < 0 || heights[last] < highestM - 1) return { aspects };
+  if (wall < 0 || heights[last] < highestM - 1) return { highestM, aspects };
   const depot = line.findIndex(
     (point) => metresBetween(point, line[line.length - 1]) < (last - wall + 1) * LOOK_M,
   );
-  return { aspects, ...(depot > 0 && depot < line.length - 1 && { depot }) };
+  return { highestM, aspects, ...(depot > 0 && depot < line.length - 1 && { depot }) };
 }
 
 /** Metres a metre, to the east and north. */

@@ -36,9 +36,22 @@ export const siteRoutes = MAPPED_TOURS.flatMap((tour, at) =>
 );
 /** What the network knows a tour by. */
 export const tourId = ({ id }: { readonly id: number }): string => `t-${id}`;
-export const LABELS = ['L', 'WS', 'ZS', 'S'];
+const LABELS = ['L', 'WS', 'ZS', 'S', 'SS'];
+const HARDEST = 4;
 /** The open map and the clubs grade nothing. */
 export const isGraded = (sources: number) => sources !== VOLUNTEERS && sources !== CLUBS;
+
+/** From 1, easy, to 4; and in the sources' own words. */
+export interface Grade {
+  readonly d: number;
+  readonly dl?: string;
+}
+
+/** How hard the ground is, from 0, with which the sources agree. */
+export function gradeBy(level: number, sources: number): Grade {
+  const own = level < HARDEST ? undefined : 'extreme';
+  return { d: Math.min(HARDEST, level + 1), dl: isGraded(sources) ? LABELS[level] : own };
+}
 
 /** With the ground along it. */
 export interface RatedTrack extends Track {
@@ -53,14 +66,12 @@ export interface WalkedTour {
   readonly upM: number;
   readonly highestM: number;
   readonly aspects: number;
-  /** 1, easy, to 4. */
-  readonly grade: number;
+  readonly grade: Grade;
 }
 
-/** How hard the ground is, with which the sources agree. */
-function gradeOf(legs: readonly LegFacts[], totalAsc: number): number {
+function levelOf(legs: readonly LegFacts[], totalAsc: number): number {
   const rated = legs.map((leg) => ({ mode: 'skin' as const, ...leg }));
-  return Math.min(LABELS.length, 1 + (tourDifficulty(rated, { totalAsc })?.index ?? 0));
+  return tourDifficulty(rated, { totalAsc })?.index ?? 0;
 }
 
 /** Follows a tour over what was found for its legs. It begins where its lift ends, and leads down again. */
@@ -83,10 +94,10 @@ export function walk(tour: MappedTour, at: number, tracks: readonly RatedTrack[]
     line.push(...(line.length ? points.slice(1) : points));
     upM += isBack ? track.facts.down : track.facts.up;
     aspects |= track.aspects;
-    highestM = Math.max(highestM, track.facts.hTop);
+    highestM = Math.max(highestM, track.highestM);
   }
-  const grade = gradeOf(legs, upM + liftM);
   const sources = SOURCES[at % SOURCES.length];
+  const grade = gradeBy(levelOf(legs, upM + liftM), sources);
   return { tour, id: tourNumber(at), sources, line, upM, highestM, aspects, grade };
 }
 
@@ -98,7 +109,7 @@ const record = ({ tour, id, sources, line, upM, aspects, grade }: WalkedTour, to
   ...(sources & TOUR_SITE && { c: routeId(id) }),
   ...(sources & CLUB_SITE && { av: 11 * id }),
   ...(sources & SURVEY && { sw: 1 + (id % 3) }),
-  ...(isGraded(sources) && { d: grade, dl: LABELS[grade - 1] }),
+  ...(isGraded(sources) && grade),
   o: aspects,
   h: Math.round(upM),
 });

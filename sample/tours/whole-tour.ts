@@ -34,8 +34,8 @@ export interface TourNumbers {
   readonly skin: Stretch;
   readonly boot: Stretch;
   readonly steepDeg: number;
-  /** The ground's own, 1, easy, to 4. */
-  readonly grade: number;
+  /** How hard the ground is: 0, easy, to 4, extreme. */
+  readonly level: number;
 }
 
 interface Stretch {
@@ -43,7 +43,6 @@ interface Stretch {
   readonly lengthM: number;
 }
 
-const HARDEST = 4;
 /** As a recorded line is taken into a tour. */
 const STEP_M = 10;
 
@@ -97,7 +96,7 @@ export async function measureTour(
   return {
     ...{ lengthM: sum.length, upM: sum.up, topM: sum.hmax, hours: sum.seconds / 3600 },
     ...{ flat: climbed('slog'), skin: climbed('climb'), boot: climbed('boot') },
-    ...{ steepDeg: sum.steepest, grade: Math.min(HARDEST, 1 + (level?.index ?? 0)) },
+    ...{ steepDeg: sum.steepest, level: level?.index ?? 0 },
   };
 }
 

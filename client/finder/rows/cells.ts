@@ -1,6 +1,7 @@
 // What a tour's cells say, and why one says nothing: no value is made up for a missing one. Pure.
 import { onDay } from '../../core/days/day-words.ts';
 import { number, t } from '../../core/language/i18n.ts';
+import { difficultyWord } from '../../extras/tour-sources.ts';
 import { fmt } from '../../look/format.ts';
 import { NOT_LISTED } from '../core/day-records.ts';
 import { avyBadge } from '../core/day-texts.ts';
@@ -36,7 +37,10 @@ export interface Cell {
   readonly photos?: string;
 }
 
-const GRADE_ABBR = ['', 'easy', 'mod.', 'diff.', 'v. diff.'] as const;
+/** Of words that are too wide. */
+const SHORT: Readonly<Record<string, string>> = {
+  ...{ moderate: 'mod.', difficult: 'diff.', 'very difficult': 'v. diff.' },
+};
 
 /** Hours under which a stretch is not drawn. */
 const LEAST_HOURS = 0.01;
@@ -69,11 +73,12 @@ function avyCell(day: TourDayAnswer, date: string | null, lineLevel: number | un
 }
 
 function gradeCell(tour: FinderTour): Cell {
-  const { d } = tour;
+  const { d, dl } = tour;
   if (!d) return { missing: t('No grade for this tour') };
+  const word = difficultyWord({ d, dl: dl ?? '' });
   return {
     cls: `gr g${d}`,
-    bold: t(GRADE_ABBR[d] ?? '') + (isTerrainGrade(tour) ? '*' : ''),
+    bold: t(SHORT[word] ?? word) + (isTerrainGrade(tour) ? '*' : ''),
     tip: gradeText(tour),
   };
 }
