@@ -1,6 +1,7 @@
 // One tour has one set of numbers, wherever it is told of.
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { vi } from 'vitest';
 import { fakeEditor } from '../../client/editor/fake-editor.ts';
 import { readTourFile } from '../../client/editor/files/read-tour-file.ts';
 import { createTourFiles } from '../../client/editor/files/tour-files.ts';
@@ -74,21 +75,31 @@ test('the finder, the search and the map tell the same numbers of each tour of t
   }
 });
 
-test('so do the finder and the map of a tour that is a line alone', async () => {
-  await siteUrl();
-  const folder = 'places/overlays/tours/alps';
-  const { fields, items } = read(`${folder}/search.json`);
-  const row = items.find((each: unknown[]) => each[fields.indexOf('name')] === 'Großer Trögler');
-  const [id, tile] = ['id', 'tile'].map((field) => row[fields.indexOf(field)]);
-  const { runs } = read(`${folder}/${tile}.json`);
-  const { lon, lat } = decodeLine(runs.find((run: { id: number }) => run.id === id).line);
-  const points = Array.from(lon, (x, i) => `<trkpt lon="${x.toFixed(6)}" lat="${lat[i]}"/>`);
-  const text = `<gpx><trk><trkseg>${points.join('')}</trkseg></trk></gpx>`;
-  const terrain = await openMapGround(world, 'alps');
-  const { host } = fakeEditor();
-  const file = { name: 'tour.gpx', text: async () => text };
-  const panel = await panelNumbers(await readTourFile(file, { host, terrain }), terrain);
-  const tours = parseTable(read(`${folder}/finder.json`), 'alps');
-  const tour = tours.find(({ tid }) => tid === id)!;
-  expect(finderNumbers(tour, panel)).toEqual(panel);
-});
+test.for(['alps', 'pyrenees'] as const)(
+  'so do the finder and the map of the tours of the %s that are lines alone',
+  async (range) => {
+    await siteUrl();
+    vi.spyOn(console, 'warn').mockReturnValue(); // of each track, that no worker reads it here
+    const folder = `places/overlays/tours/${range}`;
+    const network = parseTable(read(`${FOLDER}/finder.json`), 'alps').map(({ tid }) => tid);
+    const terrain = await openMapGround(world, range);
+    const { host } = fakeEditor();
+    const { fields, items } = read(`${folder}/search.json`);
+    const tiles = new Map<unknown, string>(
+      items.map((row: unknown[]) => [row[fields.indexOf('id')], row[fields.indexOf('tile')]]),
+    );
+    const tours = parseTable(read(`${folder}/finder.json`), range);
+    for (const tour of tours.filter(({ tid }) => !network.includes(`t-${tid}`))) {
+      const { runs } = read(`${folder}/${tiles.get(tour.tid)}.json`);
+      const { line, d, dl } = runs.find(({ id }: { id: unknown }) => id === tour.tid);
+      const { lon, lat } = decodeLine(line);
+      const points = Array.from(lon, (x, i) => `<trkpt lon="${x.toFixed(6)}" lat="${lat[i]}"/>`);
+      const text = `<gpx><trk><trkseg>${points.join('')}</trkseg></trk></gpx>`;
+      const file = { name: 'tour.gpx', text: async () => text };
+      const panel = await panelNumbers(await readTourFile(file, { host, terrain }), terrain);
+      // The panel tells the sources' grade beside the ground's own.
+      const grade = difficultyWord({ d, dl }) || panel.grade;
+      expect(finderNumbers(tour, panel), tour.title).toEqual({ ...panel, grade });
+    }
+  },
+);
