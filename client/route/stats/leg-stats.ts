@@ -118,7 +118,10 @@ function ride(h: Channel): Heights {
 
 function ownPower({ h, s }: SampledLeg): Heights {
   const { coverage, up, down, minH: hmin, maxH: hmax, valid } = profileStats(h, s);
-  return valid < 2 ? { ...NO_HEIGHTS, coverage } : { up, down, coverage, hmin, hmax };
+  if (valid < 2) return { ...NO_HEIGHTS, coverage };
+  // What was too little to count at the leg's end: a tour of many legs would lose it at each.
+  const rest = coverage === 1 ? h[h.length - 1]! - h[0]! - (up - down) : 0;
+  return { up: up + Math.max(0, rest), down: down + Math.max(0, -rest), coverage, hmin, hmax };
 }
 
 /** Where a slope is steeper than a skin track should be, the track winds. */

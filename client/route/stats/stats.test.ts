@@ -96,6 +96,13 @@ test('a leg there and back climbs and descends both', () => {
   expect(outAndBack).toMatchObject({ up: 320, down: 320, length: 80 });
 });
 
+test('a tour cut into many legs climbs as much as in one', () => {
+  const h = [1000, 1001, 1002, 1003, 1004, 1005];
+  const cut = [h.slice(0, 3), h.slice(2, 4), h.slice(3)].map((part) => leg('skin', part).up);
+  expect(cut).toEqual([2, 1, 2]);
+  expect(leg('skin', h).up).toBe(5);
+});
+
 test('a ride counts its stations, and takes its wait', () => {
   const blind = leg('lift', [NONE, 1500, NONE]);
   expect(blind).toMatchObject({ up: 0, coverage: 0, hmin: NONE, seconds: 20 / 4 + 240 });
