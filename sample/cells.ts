@@ -24,6 +24,10 @@ export const PYRENEES_CELLS = [
 ];
 /** Cells with a forecast. */
 export const FORECAST_CELLS = [...ALPS_CELLS, ...PYRENEES_CELLS];
+/** Tours lead beyond the forecast: their heights are known every 60 m there too. */
+export const TOUR_CELLS = block([107, 114], [467, 471]).filter(
+  (cell) => !FORECAST_CELLS.includes(cell),
+);
 /** Relief only. */
 export const FAR_CELLS = block([114, 114], [468, 470]);
 /** One wide block of relief that stands for many cells; a gap lies between it and the forecast. */

@@ -24,14 +24,14 @@ export interface Ground {
 
 /**
  * `Task` and `Result` travel between threads, so both are plain data. A stage plans only what is
- * missing, which makes a second start quick.
+ * missing, which makes a second start quick. `Answer` is a promise of the result where a stage has to wait.
  */
-export interface Stage<Task = never, Result = unknown> {
+export interface Stage<Task = never, Result = unknown, Answer = Result> {
   /** What the progress line says, such as "snow fields". */
   readonly name: string;
   plan(world: World): Task[];
   /** Runs on any thread, in any order. */
-  run(task: Task, world: World, ground: Ground): Result;
+  run(task: Task, world: World, ground: Ground): Answer;
   /** Runs once after all tasks, in the order of the plan: the place for indexes and manifests. */
   finish?(results: Result[], world: World): void;
 }

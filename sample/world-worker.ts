@@ -21,4 +21,4 @@ function answer(job: Job): unknown {
   return encodePng(paintTile(ground, ...job.tile, job.look), PICTURE_PX, PICTURE_PX, 4);
 }
 
-parentPort?.on('message', (job: Job) => parentPort?.postMessage(answer(job)));
+parentPort?.on('message', async (job: Job) => parentPort?.postMessage(await answer(job)));

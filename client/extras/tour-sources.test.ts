@@ -36,7 +36,17 @@ test('sources are named in one order, whatever their bits', () => {
   ]);
 });
 
-test('a tour has its source’s own word for its difficulty', () => {
-  expect([{ dl: 'PD+', d: 2 }, { d: 2 }, {}].map(difficultyLabel)).toEqual(['PD+', 'moderate', '']);
+test('a tour has the common word for its difficulty, and its source’s own', () => {
+  const tours = [
+    { dl: 'PD+', d: 2 },
+    { d: 2 },
+    { dl: 'moderate', d: 2 },
+    { dl: 'PD+' },
+    {},
+    { dl: 'SS', d: 4 },
+  ];
+  expect(tours.map(difficultyLabel)).toEqual([
+    ...['moderate (PD+)', 'moderate', 'moderate', 'PD+', '', 'extreme (SS)'],
+  ]);
   expect([129, 0].map(orientationLabel)).toEqual(['N, NW', '']);
 });

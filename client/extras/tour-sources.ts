@@ -106,9 +106,19 @@ export function osmCredit(id = ''): SourceCredit {
 
 const DIFFICULTIES = ['', 'easy', 'moderate', 'difficult', 'very difficult'];
 
-export function difficultyLabel({ d = 0, dl }: TourSource): string {
-  const word = DIFFICULTIES[d];
-  return dl || (word ? t(word) : '');
+/** The hardest tours of the last grade, by the scales of several countries. */
+const EXTREME = /^(SS|AS|EX|ED|extreme)/;
+
+/** English; empty for a tour that nobody graded. */
+export const difficultyWord = ({ d = 0, dl = '' }: TourSource): string =>
+  d === DIFFICULTIES.length - 1 && EXTREME.test(dl) ? 'extreme' : (DIFFICULTIES[d] ?? '');
+
+/** The same word wherever the tour is told of, and after it the source's own: "difficult (ZS)". */
+export function difficultyLabel(tour: TourSource): string {
+  const { dl = '' } = tour;
+  const word = difficultyWord(tour);
+  if (!word || !dl || dl === word) return word ? t(word) : dl;
+  return `${t(word)} (${dl})`;
 }
 
 const DIRECTIONS = ['N', 'NE', 'E', 'SE', 'S', 'SW', 'W', 'NW'];

@@ -1,14 +1,10 @@
-// The numbers of a loaded tour. Its time is the guidebooks', which people compare it with; the editor's own leg
-// times follow another rule.
+// The numbers of a loaded tour.
 import type { Mode } from '../route/document/types.ts';
-import { greatest, type LegStatsRecord, type SampledLeg } from '../route/stats/leg-stats.ts';
-import { HUMAN_UP, isRide } from '../route/stats/pace.ts';
+import type { LegStatsRecord, SampledLeg } from '../route/stats/leg-stats.ts';
+import { isRide } from '../route/stats/pace.ts';
 import type { PathStatsRecord } from '../route/stats/path-stats.ts';
 import { AVY_CLASSES } from '../shading/avy-classes.ts';
-import { sustained } from './name/leg-facts.ts';
 
-/** Kilometres an hour on the way up, and metres of height an hour. */
-export const DAV = { kmh: 4, upMh: 350, skiDownMh: 1000, footDownMh: 500 };
 export const LEG_KINDS = ['skin', 'ski', 'boot', 'walk', 'lift'] as const;
 type LegKind = (typeof LEG_KINDS)[number];
 
@@ -22,19 +18,6 @@ const KIND_OF: Readonly<Partial<Record<Mode, LegKind>>> = {
   transit: 'lift',
 };
 const STEEP_DEG = [30, 35, 40];
-/** Metres. */
-const STRETCH_M = 20;
-
-/** Seconds. The shorter of the times for height and for distance counts by half. */
-export function davSeconds(
-  { km = 0, up = 0, skiDown = 0, footDown = 0 },
-  pace: typeof DAV = DAV,
-): number {
-  const hours = (amount: number, anHour: number) => Math.max(0, amount) / anHour;
-  const [along, climb] = [hours(km, pace.kmh), hours(up, pace.upMh)];
-  const down = hours(skiDown, pace.skiDownMh) + hours(footDown, pace.footDownMh);
-  return 3600 * (Math.max(along, climb) + Math.min(along, climb) / 2 + down);
-}
 
 export type SummedLeg = Pick<SampledLeg, 'mode' | 's' | 'slope' | 'back'> & {
   readonly stats?: LegStatsRecord;
@@ -127,24 +110,17 @@ export interface TourSummaryRecord {
 
 /** `path` is of the same legs. NaN where unknown. */
 export function tourSummary(legs: readonly SummedLeg[], path: PathStatsRecord): TourSummaryRecord {
-  const stats = legs.flatMap((leg) => leg.stats ?? []);
-  const walkedM = stats
-    .filter(({ mode }) => HUMAN_UP.has(mode))
-    .reduce((sum, { length }) => sum + length, 0);
-  const rideS = stats.filter(isRide).reduce((sum, { seconds }) => sum + seconds, 0);
-  const { humanUp, skiDown = 0, otherDown = 0 } = path;
-  const ownS = davSeconds({ km: walkedM / 1000, up: humanUp, skiDown, footDown: otherDown });
-  const ground = legs.filter((leg) => !isRide(leg));
+  const { skiDown = 0, otherDown = 0 } = path;
   return {
     length: path.length,
-    up: humanUp,
+    up: path.humanUp,
     liftUp: path.liftUp,
     down: skiDown + otherDown,
     hmax: path.hmax,
     hmin: path.hmin,
-    seconds: legs.length ? ownS + rideS : Number.NaN,
-    legs: legBreakdown(stats),
-    steepest: greatest(ground.map(({ slope = [], s }) => sustained(slope, s, STRETCH_M))),
+    seconds: legs.length ? path.seconds : Number.NaN,
+    legs: legBreakdown(legs.flatMap((leg) => leg.stats ?? [])),
+    steepest: path.steepTerrain,
     over: slopeShares(legs),
     avy: avyWorst(path),
   };

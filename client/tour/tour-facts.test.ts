@@ -11,15 +11,13 @@ import { waysDown } from './pages/ways-down.ts';
 import { classifyGraphParts, joinGraphParts } from './parts/by-slope.ts';
 import { partColor, partKey, partOf } from './parts/part.ts';
 import { offsetOverlappingPolys } from './parts/side-by-side.ts';
-import { avyWorst, davSeconds, type SummedLeg, tourSummary } from './summary.ts';
+import { avyWorst, type SummedLeg, tourSummary } from './summary.ts';
 import { switchbacks } from './switchbacks.ts';
 
 const DEG_M = 1 / 111_320;
 const tan = (deg: number) => Math.tan((deg * Math.PI) / 180);
 
-test('a tour takes the time of the guidebooks, and lifts their own', () => {
-  expect(davSeconds({ km: 6, up: 1200, skiDown: 1200 })).toBeCloseTo(19_363, 0);
-  expect(davSeconds({ km: 10, up: 600, footDown: 600 })).toBeCloseTo(16_406, -1);
+test('a summary counts legs by their kind, and slopes by their length', () => {
   const leg = (mode: SummedLeg['mode'], stats: object): SummedLeg => ({
     mode,
     s: [0, 50, 100],
@@ -32,9 +30,9 @@ test('a tour takes the time of the guidebooks, and lifts their own', () => {
       { ...leg('skin', { length: 6000, up: 1200 }), back: true },
       leg('piste', { down: 1200 }),
     ],
-    { humanUp: 1200, skiDown: 1200, otherDown: 0, avyUnder: 2 / 3 } as PathStatsRecord,
+    { skiDown: 900, otherDown: 300, avyUnder: 2 / 3 } as PathStatsRecord,
   );
-  expect(summary.seconds).toBeCloseTo(19_963, 0);
+  expect(summary.down).toBe(1200);
   expect(summary.legs.map(({ kind, up }) => [kind, up])).toEqual([
     ['skin', 1200],
     ['ski', 0],
@@ -45,10 +43,7 @@ test('a tour takes the time of the guidebooks, and lifts their own', () => {
     [35, 0.5],
     [40, 0.5],
   ]);
-  expect([summary.steepest, summary.avy]).toEqual([
-    32,
-    { on: null, under: 'elevated', read: true },
-  ]);
+  expect(summary.avy).toEqual({ on: null, under: 'elevated', read: true });
   expect(avyWorst({ avyOn: 0.34, avyUnder: Number.NaN }).on?.key).toBe('low');
 });
 

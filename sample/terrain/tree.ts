@@ -1,5 +1,5 @@
 // Finer heights for routes, in tiles that are put together where they are read.
-import { D10_CELL, D15_CELL, FORECAST_CELLS } from '../cells.ts';
+import { D10_CELL, D15_CELL, FORECAST_CELLS, TOUR_CELLS } from '../cells.ts';
 import { exists, writeBytes, writeJson } from '../files.ts';
 import type { Stage } from '../stage.ts';
 import { heightFile, quarterBounds, sampleGrid } from './grids.ts';
@@ -32,9 +32,11 @@ export const heightTree: Stage<TreeTask, TreeFile> = {
   name: 'heights for routes',
   plan(world) {
     if (exists(world, INDEX)) return [];
-    const q60 = FORECAST_CELLS.flatMap(quarterBounds).map((quarter): TreeTask => {
-      return { level: 'q60', ...quarter };
-    });
+    const q60 = [...FORECAST_CELLS, ...TOUR_CELLS]
+      .flatMap(quarterBounds)
+      .map((quarter): TreeTask => {
+        return { level: 'q60', ...quarter };
+      });
     const d10 = quarterBounds(D10_CELL).slice(0, 2);
     return [
       ...q60,

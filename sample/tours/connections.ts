@@ -2,9 +2,9 @@
 import type { LonLat } from '../../client/geo/lon-lat.ts';
 import { SKI_AREA_MAPS } from '../pistes/piste-map.ts';
 import { HUTS_ON_MAP } from '../signs/huts.ts';
-import { lengthM, metresBetween } from '../ways/smooth.ts';
+import { metresBetween } from '../ways/smooth.ts';
 import type { Track } from './skin.ts';
-import type { WalkedTour } from './tour-lines.ts';
+import type { RatedTrack, WalkedTour } from './tour-lines.ts';
 import {
   homeward,
   type Leg,
@@ -135,7 +135,7 @@ export interface Network {
   measure(legs: readonly Leg[]): { upM: number; lengthM: number };
 }
 
-export function buildNetwork(tours: readonly WalkedTour[], tracks: readonly Track[]): Network {
+export function buildNetwork(tours: readonly WalkedTour[], tracks: readonly RatedTrack[]): Network {
   const parts = STRETCHES.map((stretch, at) => connect(stretch, tracks[at]));
   const follow: Network['follow'] = (legs, way) =>
     legs.flatMap(({ stretch, isBack }) => {
@@ -158,8 +158,8 @@ export function buildNetwork(tours: readonly WalkedTour[], tracks: readonly Trac
     const walked = legs.filter(({ stretch }) => !STRETCHES[stretch].isLift);
     const sum = (of: (leg: Leg) => number) => walked.reduce((total, leg) => total + of(leg), 0);
     return {
-      upM: sum(({ stretch, isBack }) => tracks[stretch][isBack ? 'downM' : 'upM']),
-      lengthM: sum(({ stretch }) => lengthM(tracks[stretch].lines[0])),
+      upM: sum(({ stretch, isBack }) => tracks[stretch].facts[isBack ? 'down' : 'up']),
+      lengthM: sum(({ stretch }) => tracks[stretch].facts.length),
     };
   };
   return { connections, follow, measure };

@@ -15,9 +15,12 @@ import {
 } from './day-rankings.ts';
 import { type DrawnTour, graphTable, olderSearch, olderTable } from './finder-tables.ts';
 import { FOLDER as GRAPH, isInGraph } from './graph-files.ts';
-import { tourNumber, VOLUNTEERS } from './tour-lines.ts';
+import { searchTable } from './graph-search.ts';
+import { openMapGround } from './map-ground.ts';
+import { gradeBy, tourId, tourNumber, VOLUNTEERS } from './tour-lines.ts';
 import { MAPPED_TOURS } from './tour-map.ts';
 import { readProfile } from './tour-profile.ts';
+import { drawnTour, measureTour, networkTour } from './whole-tour.ts';
 
 const LINES = 'places/overlays/tours';
 
@@ -25,9 +28,8 @@ interface Run {
   readonly id: number;
   readonly line: readonly number[];
   readonly s?: number;
-  readonly d: number;
-  readonly dl: string;
-  readonly h: number;
+  readonly d?: number;
+  readonly dl?: string;
 }
 
 interface LineIndex {
@@ -41,7 +43,7 @@ const readJson = <T>({ folder }: World, path: string): T =>
 /** Without what every thread knows. */
 type ReadTour = Omit<DrawnTour, 'tour'>;
 
-function readTour(at: number, world: World, ground: Ground): ReadTour {
+async function readTour(at: number, world: World, ground: Ground): Promise<ReadTour> {
   const tour = MAPPED_TOURS[at];
   const id = tourNumber(at);
   const { tiles, traverses } = readJson<LineIndex>(world, `${tour.range}/index.json`);
@@ -51,16 +53,27 @@ function readTour(at: number, world: World, ground: Ground): ReadTour {
     if (!run) continue;
     const { lon, lat } = decodeLine(run.line);
     const line = Array.from(lon, (x, i): LonLat => [x, lat[i]]);
+    const isLong = traverses?.ids.includes(id) ?? false;
+    const isInNetwork = tour.isSorted && !isLong && isInGraph({ line });
+    const terrain = await openMapGround(world, tour.range);
+    const document = isInNetwork
+      ? await networkTour(world, GRAPH, tourId({ id }))
+      : await drawnTour(line, terrain);
+    const numbers = await measureTour(document, terrain);
+    const sources = run.s ?? VOLUNTEERS;
+    // The map tells what the line has; of the network's tours it knows the ground's own grade.
+    const isTold = !isInNetwork && run.d;
+    const grade = isTold ? { d: run.d, dl: run.dl } : gradeBy(numbers.level, sources);
     return {
-      ...{ id, sources: run.s ?? VOLUNTEERS, grade: run.d, label: run.dl, upM: run.h },
-      ...{ line, tile, isLong: traverses?.ids.includes(id) ?? false },
+      ...{ id, sources, grade, line, tile, isLong, isInNetwork, numbers },
+      goalM: ground.heightM(tour.top.lon, tour.top.lat),
       profile: readProfile(ground, line, [tour.top.lon, tour.top.lat]),
     };
   }
   throw new Error(`No square holds ${tour.name}`);
 }
 
-export const finderFiles: Stage<number, ReadTour> = {
+export const finderFiles: Stage<number, ReadTour, Promise<ReadTour>> = {
   name: 'tours of the day',
   plan: (world) =>
     exists(world, `${RANKED}/${world.today}/index.json`) ? [] : MAPPED_TOURS.map((_, at) => at),
@@ -71,10 +84,9 @@ export const finderFiles: Stage<number, ReadTour> = {
     for (const folder of [RANKED, RANKED_BEFORE, GRAPH_DAYS]) {
       rmSync(join(world.folder, folder), { recursive: true, force: true });
     }
-    const sorted = tours.filter(
-      (drawn) => drawn.tour.isSorted && !drawn.isLong && isInGraph(drawn),
-    );
+    const sorted = tours.filter(({ isInNetwork }) => isInNetwork);
     writeJson(world, `${GRAPH}/finder.json`, graphTable(sorted, world));
+    writeJson(world, `${GRAPH}/search.json`, searchTable(sorted));
     for (const range of ['alps', 'pyrenees']) {
       const here = tours.filter(({ tour }) => tour.range === range);
       writeJson(world, `${LINES}/${range}/finder.json`, olderTable(range, here));

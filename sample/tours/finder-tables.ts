@@ -1,32 +1,34 @@
 // The tables that tours are chosen from: one for those of the network, and the older one for all that are drawn.
 import type { LonLat } from '../../client/geo/lon-lat.ts';
 import type { World } from '../stage.ts';
-import { lengthM } from '../ways/smooth.ts';
 import { placeId } from './connections.ts';
 import { seasonOf } from './graph-files.ts';
 import { termsOf } from './graph-search.ts';
 import { roundTo, sourceCount } from './place-entries.ts';
 import { reportsOf } from './route-details.ts';
-import { CLUB_SITE, CLUBS, SURVEY, TOUR_SITE, tourId, VOLUNTEERS } from './tour-lines.ts';
+import { CLUB_SITE, CLUBS, type Grade, isGraded, SURVEY, TOUR_SITE, tourId } from './tour-lines.ts';
 import { areaAround, type MappedTour, passedBy, STRETCHES, shapeOf, startOf } from './tour-map.ts';
 import { photosOf } from './tour-photos.ts';
-import { type Profile, type Spot, STEP_M } from './tour-profile.ts';
+import type { Profile, Spot } from './tour-profile.ts';
 import { TOUR_NOTES } from './tour-texts.ts';
+import type { TourNumbers } from './whole-tour.ts';
 
 /** A tour as its line tells of it. */
 export interface DrawnTour {
   readonly tour: MappedTour;
   readonly id: number;
   readonly sources: number;
-  /** 1, easy, to 4. */
-  readonly grade: number;
-  readonly label: string;
-  readonly upM: number;
+  readonly grade: Grade;
+  readonly numbers: TourNumbers;
+  /** Of its goal, however near the line comes to it. */
+  readonly goalM: number;
   readonly line: readonly LonLat[];
   /** The square that holds its line. */
   readonly tile: string;
   /** Takes several days. */
   readonly isLong: boolean;
+  /** Sorted into the network, which the map shows it by. */
+  readonly isInNetwork: boolean;
   readonly profile: Profile;
 }
 
@@ -40,23 +42,19 @@ const tableOf = (region: string, rows: readonly Row[]) => {
 /** Bits of the older table. */
 const FLAG = { traverse: 1, lift: 2, text: 4, photos: 8 };
 const SKIED_DEG = 10;
-const ON_FOOT_DEG = 40;
-const FLAT_DEG = 6;
 
 const startsByLift = ({ up }: MappedTour) => STRETCHES[up[0].stretch].isLift;
 const hasText = ({ name }: MappedTour) => Boolean(TOUR_NOTES[name]?.text);
 const degrees = (value: number) => Number(value.toFixed(5));
 const tenths = (value: number) => Math.round(10 * value) / 10;
 
-function baseRow({ tour, id, sources, grade, label, upM, line, profile }: DrawnTour): Row {
+function baseRow({ tour, id, sources, grade, line, numbers }: DrawnTour): Row {
   const [lon, lat] = line[0];
   return {
     ...{ lon: degrees(lon), lat: degrees(lat), tlon: tour.top.lon, tlat: tour.top.lat },
-    zmax: Math.round(Math.max(...profile.up.map(({ heightM }) => heightM))),
-    ...{ asc: roundTo(10, upM), len: roundTo(100, lengthM(line)) },
-    smax: Math.round(Math.max(...profile.up.map(({ slopeDeg }) => slopeDeg))),
-    // The open map and the clubs grade nothing.
-    ...{ d: grade, dl: sources === VOLUNTEERS || sources === CLUBS ? null : label },
+    ...{ zmax: Math.round(numbers.topM), smax: Math.round(numbers.steepDeg) },
+    ...{ asc: Math.round(numbers.upM), len: Math.round(numbers.lengthM) },
+    ...{ d: grade.d, dl: grade.dl, dsrc: isGraded(sources) ? 'source' : 'terrain' },
     ...{ s: sources, c: sources & TOUR_SITE ? 5 * id : 0, av: sources & CLUB_SITE ? 11 * id : 0 },
   };
 }
@@ -80,19 +78,12 @@ function skiing(down: readonly Spot[]) {
   };
 }
 
-function effort(up: readonly Spot[], { upM }: DrawnTour) {
-  const steep = up.slice(-10).filter(({ slopeDeg }) => slopeDeg > ON_FOOT_DEG);
-  const firstHill = up.findIndex(({ heightM }) => heightM > up[0].heightM + 150);
-  const flat = up.slice(0, Math.max(0, firstHill)).filter(({ slopeDeg }) => slopeDeg < FLAT_DEG);
-  const slogKm = (flat.length * STEP_M) / 1000;
-  const bootM = steep.length * STEP_M;
-  const [flatH, skinH, bootH] = [slogKm / 4.5, upM / 380, bootM / 300];
-  return {
-    effort_h: tenths(flatH + skinH + bootH),
-    ...{ effort_flat_h: tenths(flatH), effort_skin_h: tenths(skinH), effort_boot_h: tenths(bootH) },
-    ...{ slog_km: tenths(slogKm), boot_m: bootM },
-  };
-}
+/** What the way up leaves of the hours is the way down. */
+const effort = ({ numbers: { hours, flat, skin, boot } }: DrawnTour) => ({
+  ...{ effort_h: tenths(hours), effort_flat_h: tenths(flat.hours) },
+  ...{ effort_skin_h: tenths(skin.hours), effort_boot_h: tenths(boot.hours) },
+  ...{ slog_km: tenths(flat.lengthM / 1000), boot_m: roundTo(10, boot.lengthM) },
+});
 
 const START_KINDS: Readonly<Record<string, string>> = {
   ...{ parking: 'parking', bus: 'bus', lift_top: 'lift_top', lift_bottom: 'lift_bottom' },
@@ -115,12 +106,13 @@ export function graphTable(tours: readonly DrawnTour[], world: World) {
       ...{ id: tourId(drawn), old: id % 9 ? id : null },
       ...{ name: tour.name, sname: hut && hut !== tour.top ? `${tour.top.name}, ${hut.name}` : '' },
       ...baseRow(drawn),
-      dsrc: sources === VOLUNTEERS || sources === CLUBS ? 'terrain' : 'source',
       ...{ nsrc: sourceCount(drawn), nphoto: photosOf(drawn).length, ntext: hasText(tour) ? 1 : 0 },
       ...{ rep: reports?.count ?? 0, last: reports?.last },
       flags: [...(isFromLift ? ['lift'] : []), ...(shape === 'multi_day' ? ['multi_day'] : [])],
-      ...(!isUnmeasured(drawn) && { ...skiing(profile.down), ...effort(profile.up, drawn) }),
-      ...{ season12: sources === SURVEY ? null : seasonOf(tour.top === start ? 0 : zmax(drawn)) },
+      ...(!isUnmeasured(drawn) && { ...skiing(profile.down), ...effort(drawn) }),
+      ...{
+        season12: sources === SURVEY ? null : seasonOf(tour.top === start ? 0 : drawn.numbers.topM),
+      },
       ...{ season_guess: sources === CLUBS, shape },
       main: main === drawn || shape !== 'out_back' ? '' : tourId(main),
       ...{ start: placeId(start), start_n: start.name, start_kind: START_KINDS[start.kind] },
@@ -131,8 +123,6 @@ export function graphTable(tours: readonly DrawnTour[], world: World) {
   });
   return tableOf('alps', rows);
 }
-
-const zmax = ({ profile }: DrawnTour) => Math.max(...profile.up.map(({ heightM }) => heightM));
 
 /** A number that names a place in the older tables. */
 const oldPlace = (id: string) => Number(id.replace(/\D/g, '')) || 0;

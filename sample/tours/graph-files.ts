@@ -12,10 +12,8 @@ import {
   type Network,
   placeId,
 } from './connections.ts';
-import { searchTable } from './graph-search.ts';
 import { writeHazards } from './hazards.ts';
-import type { Track } from './skin.ts';
-import { CLUBS, tourId, type WalkedTour, writeTourLines } from './tour-lines.ts';
+import { CLUBS, type RatedTrack, tourId, type WalkedTour, writeTourLines } from './tour-lines.ts';
 import { writeBuckets, writeTourPages } from './tour-pages.ts';
 
 export const FOLDER = 'places/overlays/tourgraph/tirol';
@@ -103,7 +101,7 @@ function toursByConnection(tours: readonly WalkedTour[], { follow }: Network) {
 export function writeGraph(
   world: World,
   tours: readonly WalkedTour[],
-  tracks: readonly Track[],
+  tracks: readonly RatedTrack[],
 ): void {
   const here = tours.filter(isInGraph);
   const sorted = here.filter(({ tour }) => tour.isSorted);
@@ -122,7 +120,6 @@ export function writeGraph(
   }
   writeTourPages(world, FOLDER, sorted, network);
   writeBuckets(world, `${FOLDER}/conn_tours`, toursByConnection(sorted, network));
-  writeJson(world, `${FOLDER}/search.json`, searchTable(sorted));
   writeHazards(world, FOLDER);
   writeJson(world, `${FOLDER}/rules.json`, {
     build: `sample-${world.today}`,

@@ -1,10 +1,10 @@
 // What the search finds of the network: its places and tours, each as a row.
 import { normalizeSearchText } from '../../client/core/search-text.ts';
 import { ENCYCLOPEDIA_IDS } from '../places/gazetteer.ts';
-import { lengthM } from '../ways/smooth.ts';
 import { placeId } from './connections.ts';
-import { placesOf, roundTo } from './place-entries.ts';
-import { tourId, type WalkedTour } from './tour-lines.ts';
+import type { DrawnTour } from './finder-tables.ts';
+import { placesOf } from './place-entries.ts';
+import { tourId } from './tour-lines.ts';
 import { areaAround, passedBy, shapeOf, startOf } from './tour-map.ts';
 
 const FIELDS = [
@@ -15,18 +15,18 @@ const FIELDS = [
 export const termsOf = (...names: readonly string[]): string =>
   [...new Set(names.map(normalizeSearchText))].join('|');
 
-export function searchTable(tours: readonly WalkedTour[]) {
+export function searchTable(tours: readonly DrawnTour[]) {
   const places = placesOf(tours)
     .filter(({ kind }) => kind !== 'fork')
     .map((place) => {
       const { kind, name, lon, lat } = place;
       const top = tours.find(({ tour }) => tour.top === place);
-      const eleM = top ? Math.round(top.highestM) : null;
+      const eleM = top ? Math.round(top.goalM) : null;
       const at = { id: placeId(place), kind, name, terms: termsOf(name), lon, lat, ele: eleM };
       return row({ ...at, wd: ENCYCLOPEDIA_IDS[name] });
     });
   const rows = tours.map((walked) => {
-    const { tour, line, upM } = walked;
+    const { tour, line, numbers } = walked;
     const start = startOf(tour);
     const shape = shapeOf(tour);
     return row({
@@ -35,8 +35,8 @@ export function searchTable(tours: readonly WalkedTour[]) {
       ...{ start: placeId(start), dest: placeId(tour.top), via: passedBy(tour).map(placeId) },
       ...{
         area: placeId(areaAround(start)),
-        asc: roundTo(10, upM),
-        len: roundTo(100, lengthM(line)),
+        asc: Math.round(numbers.upM),
+        len: Math.round(numbers.lengthM),
       },
       ...{ traverse: shape === 'multi_day', shape },
     });

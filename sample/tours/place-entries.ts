@@ -19,7 +19,7 @@ import { photoReferences } from './tour-photos.ts';
 export const roundTo = (step: number, value: number): number => step * Math.round(value / step);
 
 /** Every place of some tours, their start areas too. */
-export const placesOf = (tours: readonly WalkedTour[]): TourPlace[] => [
+export const placesOf = (tours: readonly Pick<WalkedTour, 'tour'>[]): TourPlace[] => [
   ...new Set(
     tours.flatMap(({ tour }) => {
       const start = startOf(tour);
@@ -40,7 +40,7 @@ export function placeEntries(tours: readonly WalkedTour[], network: Network) {
       const [{ highestM, upM }] = there;
       return {
         ...{ dest: placeId(dest), name: dest.name, ele: Math.round(highestM) },
-        ...{ asc: roundTo(10, upM), tours: idsOf(there) },
+        ...{ asc: Math.round(upM), tours: idsOf(there) },
       };
     });
 

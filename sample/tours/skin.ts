@@ -29,8 +29,6 @@ export interface Track {
   readonly lines: readonly (readonly LonLat[])[];
   /** On foot from this point of the first line on: there the skis stay. */
   readonly depot?: number;
-  readonly upM: number;
-  readonly downM: number;
   readonly highestM: number;
   /** Eight bits from north clockwise: which way its steeper slopes look. */
   readonly aspects: number;
@@ -59,14 +57,8 @@ function measure(ground: Ground, line: readonly LonLat[]): Omit<Track, 'lines'> 
   const points = resample(line, LOOK_M);
   const slopes = points.map((point) => slopeAt(ground, point));
   const heights = points.map(([lon, lat]) => ground.heightM(lon, lat));
-  let upM = 0;
-  let downM = 0;
   let aspects = 0;
-  for (let i = 1; i < points.length; i++) {
-    const rise = heights[i] - heights[i - 1];
-    upM += Math.max(0, rise);
-    downM += Math.max(0, -rise);
-    const { east, north } = slopes[i];
+  for (const { east, north } of slopes) {
     if (Math.hypot(east, north) < STEEP) continue;
     const eighth = Math.round((Math.atan2(-east, -north) / Math.PI) * 4);
     aspects |= 1 << ((eighth + 8) % 8);
@@ -77,11 +69,11 @@ function measure(ground: Ground, line: readonly LonLat[]): Omit<Track, 'lines'> 
     ({ east, north }, i) => i > nearTop && Math.hypot(east, north) > ON_FOOT,
   );
   const highestM = Math.max(...heights);
-  if (wall < 0 || heights[last] < highestM - 1) return { upM, downM, highestM, aspects };
+  if (wall < 0 || heights[last] < highestM - 1) return { highestM, aspects };
   const depot = line.findIndex(
     (point) => metresBetween(point, line[line.length - 1]) < (last - wall + 1) * LOOK_M,
   );
-  return { upM, downM, highestM, aspects, ...(depot > 0 && depot < line.length - 1 && { depot }) };
+  return { highestM, aspects, ...(depot > 0 && depot < line.length - 1 && { depot }) };
 }
 
 /** Metres a metre, to the east and north. */

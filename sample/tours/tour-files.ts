@@ -1,13 +1,16 @@
 // The files of ski tours: whole lines square by square, and the network of what they share.
 import type { LonLat } from '../../client/geo/lon-lat.ts';
+import { regionOfLon } from '../../client/geo/regions.ts';
 import { exists, writeJson } from '../files.ts';
 import type { Stage } from '../stage.ts';
 import { lengthM } from '../ways/smooth.ts';
 import { writeGraph } from './graph-files.ts';
+import { openMapGround } from './map-ground.ts';
 import { writePublishedTours } from './published-tours.ts';
-import { skin, type Track } from './skin.ts';
-import { type WalkedTour, walk, writeTourLines } from './tour-lines.ts';
+import { skin } from './skin.ts';
+import { type RatedTrack, type WalkedTour, walk, writeTourLines } from './tour-lines.ts';
 import { MAPPED_TOURS, STRETCHES } from './tour-map.ts';
+import { trackFacts } from './whole-tour.ts';
 
 const FOLDER = 'places/overlays/tours';
 /** Written last. */
@@ -29,12 +32,14 @@ function misdrawn(tours: readonly WalkedTour[]): WalkedTour {
   return { ...first, id: first.id - 1, line };
 }
 
-export const tourFiles: Stage<number, Track> = {
+export const tourFiles: Stage<number, RatedTrack, Promise<RatedTrack>> = {
   name: 'ski tours',
   plan: (world) => (exists(world, LAST) ? [] : STRETCHES.map((_, at) => at)),
-  run(at, _, ground) {
+  async run(at, world, ground) {
     const { from, to } = STRETCHES[at];
-    return skin(ground, [from.lon, from.lat], [to.lon, to.lat], isCrowded(at) ? 2 : 1);
+    const track = skin(ground, [from.lon, from.lat], [to.lon, to.lat], isCrowded(at) ? 2 : 1);
+    const terrain = await openMapGround(world, regionOfLon(from.lon));
+    return { ...track, facts: await trackFacts(track.lines[0], terrain) };
   },
   finish(tracks, world) {
     if (!tracks.length) return;

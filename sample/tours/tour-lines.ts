@@ -1,11 +1,13 @@
 // Tours as whole lines, square by square, with what their sources tell.
 import type { LonLat } from '../../client/geo/lon-lat.ts';
 import type { GeoBox } from '../../client/geo/rectangles.ts';
+import { tourDifficulty } from '../../client/tour/name/difficulty.ts';
+import type { LegFacts } from '../../client/tour/name/leg-facts.ts';
 import { asSteps, squaresOf, type TileEntry, touches, writeTiles } from '../overlays/tiles.ts';
 import type { World } from '../stage.ts';
 import { thin } from '../ways/smooth.ts';
 import type { Track } from './skin.ts';
-import { MAPPED_TOURS, type MappedTour, STRETCHES } from './tour-map.ts';
+import { homeward, MAPPED_TOURS, type MappedTour, STRETCHES } from './tour-map.ts';
 
 /** Where mapped tours come from, as bits of `s`. */
 export const VOLUNTEERS = 1;
@@ -34,7 +36,27 @@ export const siteRoutes = MAPPED_TOURS.flatMap((tour, at) =>
 );
 /** What the network knows a tour by. */
 export const tourId = ({ id }: { readonly id: number }): string => `t-${id}`;
-const LABELS = ['L', 'WS', 'ZS', 'S'];
+const LABELS = ['L', 'WS', 'ZS', 'S', 'SS'];
+const HARDEST = 4;
+/** The open map and the clubs grade nothing. */
+export const isGraded = (sources: number) => sources !== VOLUNTEERS && sources !== CLUBS;
+
+/** From 1, easy, to 4; and in the sources' own words. */
+export interface Grade {
+  readonly d: number;
+  readonly dl?: string;
+}
+
+/** How hard the ground is, from 0, with which the sources agree. */
+export function gradeBy(level: number, sources: number): Grade {
+  const own = level < HARDEST ? undefined : 'extreme';
+  return { d: Math.min(HARDEST, level + 1), dl: isGraded(sources) ? LABELS[level] : own };
+}
+
+/** With the ground along it. */
+export interface RatedTrack extends Track {
+  readonly facts: LegFacts;
+}
 
 export interface WalkedTour {
   readonly tour: MappedTour;
@@ -44,29 +66,38 @@ export interface WalkedTour {
   readonly upM: number;
   readonly highestM: number;
   readonly aspects: number;
-  /** 1, easy, to 4. */
-  readonly grade: number;
+  readonly grade: Grade;
 }
 
-/** Follows a tour over what was found for its legs. It begins where its lift ends. */
-export function walk(tour: MappedTour, at: number, tracks: readonly Track[]): WalkedTour {
+function levelOf(legs: readonly LegFacts[], totalAsc: number): number {
+  const rated = legs.map((leg) => ({ mode: 'skin' as const, ...leg }));
+  return tourDifficulty(rated, { totalAsc })?.index ?? 0;
+}
+
+/** Follows a tour over what was found for its legs. It begins where its lift ends, and leads down again. */
+export function walk(tour: MappedTour, at: number, tracks: readonly RatedTrack[]): WalkedTour {
   const line: LonLat[] = [];
+  const legs: LegFacts[] = [];
   let upM = 0;
+  let liftM = 0;
   let aspects = 0;
   let highestM = 0;
-  let isOnFoot = false;
-  for (const { stretch, isBack } of [...tour.up, ...tour.down]) {
-    if (STRETCHES[stretch].isLift) continue;
+  const down = tour.down.length ? tour.down : homeward(tour.up);
+  for (const { stretch, isBack } of [...tour.up, ...down]) {
     const track = tracks[stretch];
+    if (STRETCHES[stretch].isLift) {
+      liftM += isBack ? 0 : track.facts.up;
+      continue;
+    }
+    legs.push(track.facts);
     const points = isBack ? track.lines[0].toReversed() : track.lines[0];
     line.push(...(line.length ? points.slice(1) : points));
-    upM += isBack ? track.downM : track.upM;
+    upM += isBack ? track.facts.down : track.facts.up;
     aspects |= track.aspects;
     highestM = Math.max(highestM, track.highestM);
-    isOnFoot ||= track.depot !== undefined;
   }
-  const grade = 1 + Number(upM > 1200) + Number(isOnFoot) + Number(upM > 1900);
   const sources = SOURCES[at % SOURCES.length];
+  const grade = gradeBy(levelOf(legs, upM + liftM), sources);
   return { tour, id: tourNumber(at), sources, line, upM, highestM, aspects, grade };
 }
 
@@ -78,10 +109,9 @@ const record = ({ tour, id, sources, line, upM, aspects, grade }: WalkedTour, to
   ...(sources & TOUR_SITE && { c: routeId(id) }),
   ...(sources & CLUB_SITE && { av: 11 * id }),
   ...(sources & SURVEY && { sw: 1 + (id % 3) }),
-  d: grade,
-  dl: LABELS[grade - 1],
+  ...(isGraded(sources) && grade),
   o: aspects,
-  h: 10 * Math.round(upM / 10),
+  h: Math.round(upM),
 });
 
 const FINEST_M = 3;

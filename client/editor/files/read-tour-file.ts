@@ -8,7 +8,7 @@ import { setTitle } from '../../route/document/title.ts';
 import type { Mode, TourDocument, TourNode } from '../../route/document/types.ts';
 import { validate } from '../../route/document/validate.ts';
 import type { DenseLine } from '../../route/line/densify.ts';
-import { autoLegs } from '../../route/stats/auto-legs.ts';
+import { trackLegs } from '../../route/stats/auto-legs.ts';
 import type { RouteTerrainStore } from '../../route/terrain/route-terrain.ts';
 import { readGpx } from '../../tour/gpx/read-gpx.ts';
 import type { NamedPlace } from '../../tour/name/labels.ts';
@@ -23,10 +23,6 @@ export interface TourFileParts {
 
 /** Ends this near to each other are one place; metres, as all below. */
 const JOINED_M = 20;
-/** A recording goes up or down by so much before it is another leg. */
-const TURN_M = 40;
-/** Nobody's bootpack is guessed from a recording. */
-const NEVER_DEG = 90;
 const HUT_M = 150;
 const STOP_M = 150;
 const PEAK_M = 120;
@@ -115,15 +111,7 @@ async function appendTrack(
   ]);
   for (const line of lines) {
     await terrain.ensure(pointsOf(line));
-    const { lon, lat, s } = line;
-    const h = Float64Array.from(s, (_, i) => terrain.heightAt(lon[i], lat[i]));
-    for (const { i0, i1, mode } of autoLegs(s, h, { thr: TURN_M, bootFrom: NEVER_DEG })) {
-      const coords: LonLat[] = [];
-      for (let i = i0; i <= i1; i++) {
-        if (i === i1 || (i - i0) % 2 === 0) coords.push([lon[i], lat[i]]);
-      }
-      append(doc, coords, { mode });
-    }
+    for (const { coords, mode } of trackLegs(line, terrain.heightAt)) append(doc, coords, { mode });
   }
   for (const hut of huts) if (hut.name) nameHut(doc, hut);
   nameEnds(doc, stops, host.places());

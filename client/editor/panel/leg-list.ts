@@ -11,6 +11,7 @@ import type {
   TourVariant,
 } from '../../route/document/types.ts';
 import type { LegNoteMatch } from '../../route/profile/notes-along.ts';
+import { legTimes } from '../../route/stats/tour-time.ts';
 import { buildForkLayout, type ForkLayoutItem } from '../../route/variants/fork-layout.ts';
 import { dangerChips } from '../checks/danger-words.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
@@ -65,6 +66,8 @@ const shortLength = (metres: number) =>
 export function legList(tour: ShownTour): readonly HTMLElement[] {
   const { doc, vid, way } = tour;
   const changes = skinChanges(way);
+  const timesOf = (legs: readonly TourLeg[]) => legTimes(legs.map((leg) => tour.sample(leg).stats));
+  const times = timesOf(way);
   const nodeAt = (id: string) => {
     const node = byId(doc, id);
     return node && isNode(node) ? placeOfNode(node) : null;
@@ -88,9 +91,10 @@ export function legList(tour: ShownTour): readonly HTMLElement[] {
 
   function legRow(leg: TourLeg): (HTMLElement | null)[] {
     const sampled = tour.sample(leg);
-    const { label, name, detail, climb, length } = legWords(leg, sampled);
+    const at = way.indexOf(leg);
+    const { label, name, detail, climb, length } = legWords(leg, sampled, times[at]);
     const { mode, variant, to } = leg.properties;
-    const change = changes.get(way.indexOf(leg));
+    const change = changes.get(at);
     const row = button(
       'pg-leg',
       icon(ICONS[mode]),
@@ -121,8 +125,9 @@ export function legList(tour: ShownTour): readonly HTMLElement[] {
 
   /** The way that is not being edited. */
   function otherWay(legs: readonly TourLeg[], brush: Brush): HTMLElement {
-    const cards = legs.map((leg) => {
-      const { label, name, length } = legWords(leg, tour.sample(leg));
+    const ownTimes = timesOf(legs);
+    const cards = legs.map((leg, i) => {
+      const { label, name, length } = legWords(leg, tour.sample(leg), ownTimes[i]);
       const card = h('span', '', icon(ICONS[leg.properties.mode]));
       card.append(shortLength(tour.sample(leg).stats.length));
       card.style.setProperty('--c', tour.colourOf(leg));

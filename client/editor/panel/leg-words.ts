@@ -9,10 +9,13 @@ import type { SampledRoute } from '../legs/leg-desk.ts';
 const WINDING = 0.15;
 const STEEP_DEG = 30;
 
-export interface LegWords {
+interface TravelWords {
   /** How one travels, and the lift, piste or road. */
   readonly label: string;
   readonly name: string;
+}
+
+export interface LegWords extends TravelWords {
   readonly detail: string;
   readonly climb: string;
   readonly length: string;
@@ -34,9 +37,25 @@ export const percent = (share: number): string => `${number(Math.round(100 * sha
 export const unlessUnknown = ({ hmax }: { readonly hmax: number }, value: number): number =>
   Number.isFinite(hmax) ? value : Number.NaN;
 
-export function legWords(leg: TourLeg, { stats }: Pick<SampledRoute, 'stats'>): LegWords {
+export const travelWords = (
+  leg: TourLeg,
+  { stats: { up, down } }: Pick<SampledRoute, 'stats'>,
+): TravelWords => ({
+  label:
+    leg.properties.mode === 'skin' && down > up
+      ? t('On skins')
+      : t(MODE_LABEL[leg.properties.mode]),
+  name: nameOf(leg),
+});
+
+/** `seconds`: its share of the tour's time. */
+export function legWords(
+  leg: TourLeg,
+  { stats }: Pick<SampledRoute, 'stats'>,
+  seconds: number,
+): LegWords {
   const { mode, back } = leg.properties;
-  const { up, down, length, seconds, switchbacks, steepTerrain } = stats;
+  const { up, down, length, switchbacks, steepTerrain } = stats;
   const isOnSlope = mode !== 'piste' && mode !== 'lift' && steepTerrain >= STEEP_DEG;
   const time = isRide(stats) ? seconds : unlessUnknown(stats, seconds);
   const detail = [
@@ -46,8 +65,7 @@ export function legWords(leg: TourLeg, { stats }: Pick<SampledRoute, 'stats'>): 
     isByHand(leg) && t('by hand'),
   ];
   return {
-    label: mode === 'skin' && down > up ? t('On skins') : t(MODE_LABEL[mode]),
-    name: nameOf(leg),
+    ...travelWords(leg, { stats }),
     detail: detail.filter(Boolean).join(' · '),
     climb: fmtH(unlessUnknown(stats, mode === 'lift' || up >= down ? up : -down), true),
     length: [fmtDist(length), fmtDuration(time)].join(' · '),

@@ -23,7 +23,7 @@ test('a leg is told by how one travels, what it follows and what it takes', asyn
   const { rooms, state } = fakeEditor();
   state.start = beside(-2000);
   await rooms.legs.addTerrain(rooms.legs.desk, beside(1500), { via: [SUMMIT] });
-  const words = legs(state.doc).map((leg) => legWords(leg, rooms.legs.sample(leg)));
+  const words = legs(state.doc).map((leg) => legWords(leg, rooms.legs.sample(leg), 3600));
   expect(words.map(({ label, climb }) => [label, climb[0]])).toEqual([
     ['Skin up', '+'],
     ['Ski down', '−'],
@@ -33,7 +33,7 @@ test('a leg is told by how one travels, what it follows and what it takes', asyn
   const [up] = legs(state.doc);
   const ref = { src: 'osm', kind: 'road', id: 7, name: '', cls: 'track', group: 'track' } as const;
   const road: TourLeg = { ...up, properties: { ...up.properties, ref, back: true } };
-  expect(legWords(road, rooms.legs.sample(up))).toMatchObject({
+  expect(legWords(road, rooms.legs.sample(up), 3600)).toMatchObject({
     name: 'forest road',
     detail: expect.stringContaining('there and back · '),
   });
@@ -58,7 +58,10 @@ test('over ground without heights no climb is told, nor how long it takes', () =
   const leg = path(exampleTour(), 'main').find(({ properties }) => properties.mode === 'skin')!;
   const line = { s: [0, 500, 1000], h: [Number.NaN, Number.NaN, Number.NaN] };
   const stats = legStats({ ...fakeEditor().rooms.legs.sample(leg), ...line });
-  expect(legWords(leg, { stats })).toMatchObject({ climb: '–', length: '1.00 km · –' });
+  expect(legWords(leg, { stats }, stats.seconds)).toMatchObject({
+    climb: '–',
+    length: '1.00 km · –',
+  });
   const numbers = new Map(dayNumbers(pathStats([stats])));
   expect([numbers.get('time, about'), numbers.get('climbed on your own')]).toEqual(['–', '–']);
 });
@@ -100,7 +103,8 @@ test('the profile knows where a tour starts, what it reaches and how it goes on 
     ['Rotspitz', { kind: 'bus', name: 'bus stop' }, false],
     ['', null, true],
   ]);
-  expect(sections[1].at).toBeGreaterThan(sections[0].stats!.seconds); // the skins come off
+  expect(sections[0].at).toBe(0);
+  expect(sections[1].at).toBeGreaterThan(0);
   expect(variantChoices(doc, 'v1').map(({ letter, on }) => [letter, on])).toEqual([
     ['A', false],
     ['B', true],

@@ -8,7 +8,7 @@ import type { NamedStop, ProfileSection } from '../../tour/strip/strip-options.t
 import { dangerKnown } from '../checks/unsearched.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import { switchRuns } from '../legs/switch-runs.ts';
-import { legWords } from './leg-words.ts';
+import { travelWords } from './leg-words.ts';
 import { type Place, placeOfNode } from './places.ts';
 
 /** One for each sample where skis go up in turns. A road has its own. */
@@ -62,7 +62,7 @@ export function tourSections(
 }
 
 function wordsOf(leg: TourLeg, read: SampledRoute) {
-  const { label, name } = legWords(leg, read);
+  const { label, name } = travelWords(leg, read);
   const { ref } = leg.properties;
   return { label, name: ref?.kind === 'road' && !ref.name ? t('road') : name };
 }

@@ -2,6 +2,7 @@
 // calls a tour safe. Pure.
 import { onDay } from '../../core/days/day-words.ts';
 import { t } from '../../core/language/i18n.ts';
+import { newSnowText } from './new-snow.ts';
 import type { TourDayAnswer, TourDayRecord } from './tour-day.ts';
 
 /** From calm to alarming, with `mid` for what was not told in full. */
@@ -39,12 +40,6 @@ export function avyBadge(record: TourDayAnswer, day?: string | null): AvyBadge |
   return { cls: isCalm ? 'ok' : 'mid', text: `${word} · ${t('no 30°+ in the problem zones')}` };
 }
 
-function snowWords({ new1, new3 }: TourDayRecord): string {
-  if ((new3 ?? 0) >= 5) return t('{n} cm new in 3 days', { n: Math.round(new3!) });
-  if ((new1 ?? 0) >= 2) return t('{n} cm new', { n: Math.round(new1!) });
-  return new1 == null && new3 == null ? '' : t('no new snow');
-}
-
 /** One line for a result row. A near-identical line of a listed tour has none: its twin says it all. */
 export function dayLine(record: TourDayAnswer, day?: string | null): string {
   if (!record) return '';
@@ -55,7 +50,7 @@ export function dayLine(record: TourDayAnswer, day?: string | null): string {
   }
   return [
     onDay(day, 'Today: score {n}', { n: Math.round(score) }),
-    snowWords(record),
+    newSnowText(record),
     dmean && t('{n} cm base', { n: Math.round(dmean) }),
     avyBadge(record, day)?.text,
   ]

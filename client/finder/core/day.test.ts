@@ -57,10 +57,13 @@ test.each([
 });
 
 test.each([
-  [{ new3: 12, new1: 4, dmean: 0 }, 'Today: score 42 · 12 cm new in 3 days · bulletin'],
-  [{ new3: 3, new1: 2, dmean: 119.5 }, 'Today: score 42 · 2 cm new · 120 cm base · bulletin'],
+  [{ new3: 12, new1: 4, dmean: 0 }, 'Today: score 42 · 12 cm new snow in 3 days · bulletin'],
+  [
+    { new5: 0, new1: 2, dmean: 119.5 },
+    'Today: score 42 · 0 cm new snow in 5 days · 120 cm base · bulletin',
+  ],
   [{ dmean: 80 }, 'Today: score 42 · 80 cm base · bulletin'],
-  [{ new1: 0 }, 'Today: score 42 · no new snow · bulletin'],
+  [{ new1: 0 }, 'Today: score 42 · 0 cm new snow in one day · bulletin'],
   [{ listed: false }, 'Today: not listed (no forecast)'],
   [{ listed: false, why: 'near-duplicate of t4' }, ''],
 ])('a day in one line: %o', (more, line) => {
@@ -75,7 +78,7 @@ test('another day is not told as today', () => {
     avyBadge({ ...LISTED, listed: false, why: 'avalanche' }, day)?.text,
   ];
   expect(texts).toEqual([
-    'Thu 21 Jan: score 42 · 4 cm new · bulletin',
+    'Thu 21 Jan: score 42 · 4 cm new snow in one day · bulletin',
     'Thu 21 Jan: not listed (no forecast)',
     "filtered: steep slopes in the day's avalanche problem zones",
   ]);

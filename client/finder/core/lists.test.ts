@@ -251,6 +251,7 @@ test('small texts and shares', () => {
     effort: '0.0 h',
     effortParts: null,
     fresh: '3 cm',
+    freshDays: '1 day',
     sources: '',
     photos: '',
   });

@@ -1,10 +1,12 @@
 // The texts of a listed tour that stand the same wherever they are shown. Pure.
 import { number, t } from '../../core/language/i18n.ts';
-import { SRC } from '../../extras/tour-sources.ts';
+import { difficultyLabel, SRC } from '../../extras/tour-sources.ts';
 import { fmt } from '../../look/format.ts';
 import { fmtDuration } from '../../route/stats/pace.ts';
 import type { FinderTour } from './finder-tour.ts';
+import { newSnow } from './new-snow.ts';
 import type { TourDayAnswer } from './tour-day.ts';
+import { isTerrainGrade } from './tour-kinds.ts';
 
 /** English, by grade. */
 export const GRADES = ['', 'easy', 'moderate', 'difficult', 'very difficult'] as const;
@@ -30,7 +32,9 @@ export interface RowCells {
   readonly effort: string;
   /** Hours on road and flat, on skins and on foot. */
   readonly effortParts: readonly [flat: number, skin: number, boot: number] | null;
+  /** New snow, and of how many days. */
   readonly fresh: string;
+  readonly freshDays: string;
   readonly sources: string;
   readonly photos: string;
 }
@@ -56,6 +60,13 @@ const isKnown = (value: Value): value is number => Number.isFinite(value);
 const above0 = (value: Value, unit = '') =>
   isKnown(value) && value > 0 ? number(value) + unit : '';
 
+/** Empty for a tour that nobody graded. */
+export function gradeText(tour: FinderTour): string {
+  if (!tour.d) return '';
+  const grade = difficultyLabel({ d: tour.d, dl: tour.dl ?? '' });
+  return isTerrainGrade(tour) ? `${grade} (${t('from terrain')})` : grade;
+}
+
 /** Null unless all three are known. */
 export function effortHours(tour: FinderTour): RowCells['effortParts'] {
   const { effort_flat_h: flat, effort_skin_h: skin, effort_boot_h: boot } = tour;
@@ -64,14 +75,14 @@ export function effortHours(tour: FinderTour): RowCells['effortParts'] {
 
 export function rowCells(tour: FinderTour, day: TourDayAnswer): RowCells {
   const { asc, fun_m, fun_lo, fun_hi, effort_h, nsrc, nphoto } = tour;
-  const fresh = day && !day.absent ? (day.new3 ?? day.new1 ?? day.new5) : null;
+  const fresh = day && !day.absent ? newSnow(day) : null;
   return {
     climb: above0(asc, ' m'),
     fun: above0(fun_m, ' m'),
     band: isKnown(fun_lo) && isKnown(fun_hi) ? `${number(fun_lo)}–${number(fun_hi)}` : '',
     effort: isKnown(effort_h) ? fmt(effort_h, 1, ' h') : '',
     effortParts: effortHours(tour),
-    fresh: isKnown(fresh) ? `${number(Math.round(fresh))} cm` : '',
+    ...{ fresh: fresh?.depth ?? '', freshDays: fresh?.days ?? '' },
     sources: above0(nsrc),
     photos: above0(nphoto),
   };

@@ -2,6 +2,7 @@
 import { onDay } from '../../core/days/day-words.ts';
 import { labelled, number, t } from '../../core/language/i18n.ts';
 import { type AvyBadge, avyBadge } from '../core/day-texts.ts';
+import { newSnowText } from '../core/new-snow.ts';
 import { wayText } from '../core/texts.ts';
 import type { TourDayRecord } from '../core/tour-day.ts';
 
@@ -33,12 +34,6 @@ const REASONS: readonly string[] = ['avalanche', 'too little snow'];
 export const twinOf = ({ why }: TourDayRecord): string | null =>
   /^near-duplicate of (.+)$/.exec(why)?.[1] ?? null;
 
-function newSnow({ new1, new3, new5 }: TourDayRecord): string {
-  if (new3 != null) return t('{n} cm new snow in 3 days', { n: number(Math.round(new3)) });
-  if (new5 != null) return t('{n} cm new snow in 5 days', { n: number(Math.round(new5)) });
-  return new1 ? t('{n} cm new snow', { n: number(Math.round(new1)) }) : '';
-}
-
 function depth({ dmean }: TourDayRecord): string {
   return dmean ? t('{n} cm mean depth', { n: number(Math.round(dmean)) }) : '';
 }
@@ -62,7 +57,7 @@ export function conditionsOf(
   isChecked: boolean,
 ): ConditionsView {
   const { listed, score, note, src, checkedBy = src } = record;
-  const told = listed ? [newSnow, depth, carry] : [depth, carry];
+  const told = listed ? [newSnowText, depth, carry] : [depth, carry];
   const snow = told
     .map((tell) => tell(record))
     .filter(Boolean)

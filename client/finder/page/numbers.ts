@@ -2,15 +2,9 @@
 import { number, t } from '../../core/language/i18n.ts';
 import { fmt } from '../../look/format.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
-import { fmtKm, GRADES } from '../core/texts.ts';
-import { isTerrainGrade } from '../core/tour-kinds.ts';
+import { fmtKm, gradeText } from '../core/texts.ts';
 
 export type NamedNumber = readonly [name: string, value: string];
-
-function gradeOf(tour: FinderTour): string {
-  const word = tour.d ? tour.dl || t(GRADES[tour.d] ?? '') : '';
-  return word && isTerrainGrade(tour) ? `${word} (${t('from terrain')})` : word;
-}
 
 /** A unit stays with its number, and a span on one line. */
 const M = '\u00a0m';
@@ -32,7 +26,7 @@ export function numbersOf(tour: FinderTour): NamedNumber[] {
     [t('Road and flat'), above0(flatKm, (km) => fmtKm(1000 * km))],
     [t('Bootpack'), metres(tour.boot_m)],
     [t('Steepest'), above0(tour.smax, (deg) => `${number(deg)}°`)],
-    [t('Grade'), gradeOf(tour)],
+    [t('Grade'), gradeText(tour)],
     [t('Length'), above0(tour.len, fmtKm)],
   ];
   return all.filter(([, value]) => value !== '');

@@ -4,6 +4,7 @@ import { fmtDate } from '../../core/days/dates.ts';
 import { isToday, onDay } from '../../core/days/day-words.ts';
 import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
+import { newSnow, newSnowText } from '../core/new-snow.ts';
 import { wayText } from '../core/texts.ts';
 import type { RankedDayEntry } from './day-table.ts';
 
@@ -14,6 +15,10 @@ export interface DaySlot {
   readonly why: string;
 }
 
+const snowOf = ({ new_cm, new3_cm, new5_cm }: RankedDayEntry) => ({
+  ...{ new1: new_cm, new3: new3_cm, new5: new5_cm },
+});
+
 const isGiven = (value: unknown): value is number => Number.isFinite(value);
 
 /** `date` is the entry's day, YYYY-MM-DD. */
@@ -21,8 +26,8 @@ export function daySlots(
   entry: RankedDayEntry | null | undefined,
   date?: string | null,
 ): DaySlot[] {
-  const { score, new_cm: newest, new5_cm: new5 } = entry ?? {};
-  const fresh = isGiven(newest) ? newest : new5;
+  const { score } = entry ?? {};
+  const fresh = entry && newSnow(snowOf(entry));
   return [
     {
       value: isGiven(score) ? number(Math.round(score)) : '',
@@ -30,8 +35,8 @@ export function daySlots(
       why: onDay(date, "Today's score is not available for this tour yet"),
     },
     {
-      value: isGiven(fresh) ? `${number(Math.round(fresh))} cm` : '',
-      label: t('new snow'),
+      value: fresh?.depth ?? '',
+      label: fresh?.words ?? '',
       why: t('New snow for this tour is not in the daily table yet'),
     },
     {
@@ -64,14 +69,6 @@ export function slotsHTML(
   return h('span', 'tg-slots', ...slots, day && h('span', '', day));
 }
 
-function newSnow({ new_cm: newest, new5_cm: new5 }: RankedDayEntry): string {
-  if (isGiven(new5) && new5 > 0) {
-    return `${t('{n} cm new snow', { n: number(Math.round(new5)) })} (5d)`;
-  }
-  if (!isGiven(newest) && !isGiven(new5)) return '';
-  return t('{n} cm new snow', { n: number(Math.round(Math.max(0, newest ?? 0))) });
-}
-
 /** Empty where the day knows none. */
 export function danger({ avy_level: level, listed, why }: RankedDayEntry): string {
   const isFlagged = listed === false && why === 'avalanche';
@@ -86,7 +83,7 @@ export function waySnow(entry: RankedDayEntry | null | undefined): string {
   const { depth_cm: depth, carry_m: carry } = entry;
   return [
     isGiven(depth) && `${number(Math.round(depth))} cm ${t('base')}`,
-    newSnow(entry),
+    newSnowText(snowOf(entry)),
     isGiven(carry) && (carry > 0 ? t('{d} carry', { d: wayText(carry) }) : t('ski from start')),
     danger(entry),
   ]

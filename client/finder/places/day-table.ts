@@ -19,7 +19,7 @@ const finite = (value: unknown) =>
   typeof value === 'number' && Number.isFinite(value) ? value : null;
 
 const COLUMNS = [
-  ...['st', 'score', 'new1_cm', 'new5_cm', 'depth_cm'],
+  ...['st', 'score', 'new1_cm', 'new3_cm', 'new5_cm', 'depth_cm'],
   ...['carry_m', 'vs_region_cm', 'avy_lvl', 'avy_src'],
 ];
 
@@ -28,7 +28,7 @@ export function parseV3Day(file: unknown): Entries | null {
   const { fields, tours } = isRecord(file) ? file : {};
   if (!Array.isArray(fields) || !isRecord(tours)) return null;
   const table = new Map<string, RankedDayEntry>();
-  const [st, score, new1, new5, depth, carry, region, level, source] = COLUMNS.map((name) =>
+  const [st, score, new1, new3, new5, depth, carry, region, level, source] = COLUMNS.map((name) =>
     fields.indexOf(name),
   );
   for (const [id, row] of Object.entries(tours)) {
@@ -40,6 +40,7 @@ export function parseV3Day(file: unknown): Entries | null {
       score: listed ? finite(row[score]) : null,
       why: listed || typeof state !== 'string' ? null : state,
       new_cm: finite(row[new1]),
+      new3_cm: finite(row[new3]),
       new5_cm: finite(row[new5]),
       depth_cm: finite(row[depth]),
       carry_m: finite(row[carry]),

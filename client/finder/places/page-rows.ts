@@ -1,7 +1,7 @@
 // The rows of a place's page: buttons that lead to tours and to other places. All texts come from files and go in
 // as text.
 import { h } from '../../core/dom.ts';
-import { number, t } from '../../core/language/i18n.ts';
+import { labelled, number, t } from '../../core/language/i18n.ts';
 import { fmtH } from '../../route/line/line-format.ts';
 import { sourcesText, toursText, wayText } from '../core/texts.ts';
 import { slotsHTML, waySnowHTML } from './day-slots.ts';
@@ -80,14 +80,24 @@ export function tourRowHTML(
   );
 }
 
+/** From the least to the most of some tours. */
+function climbs(tours: readonly TourReference[]): string | false {
+  const known = tours.map(({ asc }) => asc).filter((metres) => metres > 0);
+  const [least, most] = [Math.min(...known), Math.max(...known)];
+  return least < most ? `${number(least)}–${climb(most)}` : climb(most);
+}
+
+/** Its numbers end at the place: a word tells them from those of the whole tour. */
 function reachRow({ tour, way, len, asc, nsrc }: ReachRow, day: PageDay): HTMLButtonElement {
+  const own = [length(len), climb(asc)].filter(Boolean).join(' · ');
   return row(
     { tour: tour.id, way },
     tour.name,
     [
       tour.missing && t(MISSING),
-      length(len || tour.len),
-      climb(asc || tour.asc),
+      own
+        ? labelled(t('Way up'), own)
+        : [length(tour.len), climb(tour.asc)].filter(Boolean).join(' · '),
       nsrc > 0 && sourcesText(nsrc),
       way === 'lift_descent' && t('by lift & descent'),
     ],
@@ -99,7 +109,7 @@ function objectiveRow({ dest, name, ele, asc, tours }: ObjectiveRow, day: PageDa
   return row(
     { place: dest },
     name,
-    [ele > 0 && fmtH(ele), toursText(tours.length), climb(asc)],
+    [ele > 0 && fmtH(ele), toursText(tours.length), climbs(tours) || climb(asc)],
     waySnowHTML(bestEntry(tours, day.table), day.date),
   );
 }

@@ -1,11 +1,12 @@
 // What a tour's cells say, and why one says nothing: no value is made up for a missing one. Pure.
 import { onDay } from '../../core/days/day-words.ts';
 import { number, t } from '../../core/language/i18n.ts';
+import { difficultyWord } from '../../extras/tour-sources.ts';
 import { fmt } from '../../look/format.ts';
 import { NOT_LISTED } from '../core/day-records.ts';
 import { avyBadge } from '../core/day-texts.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
-import { effortHours, GRADES, rowCells } from '../core/texts.ts';
+import { effortHours, gradeText, rowCells } from '../core/texts.ts';
 import type { TourDayAnswer } from '../core/tour-day.ts';
 import { isLiftTour, isTerrainGrade } from '../core/tour-kinds.ts';
 import type { ColumnKey } from './columns.ts';
@@ -36,7 +37,10 @@ export interface Cell {
   readonly photos?: string;
 }
 
-const GRADE_ABBR = ['', 'easy', 'mod.', 'diff.', 'v. diff.'] as const;
+/** Of words that are too wide. */
+const SHORT: Readonly<Record<string, string>> = {
+  ...{ moderate: 'mod.', difficult: 'diff.', 'very difficult': 'v. diff.' },
+};
 
 /** Hours under which a stretch is not drawn. */
 const LEAST_HOURS = 0.01;
@@ -71,12 +75,11 @@ function avyCell(day: TourDayAnswer, date: string | null, lineLevel: number | un
 function gradeCell(tour: FinderTour): Cell {
   const { d, dl } = tour;
   if (!d) return { missing: t('No grade for this tour') };
-  const fromTerrain = isTerrainGrade(tour);
-  const word = t(dl || GRADES[d] || '');
+  const word = difficultyWord({ d, dl: dl ?? '' });
   return {
     cls: `gr g${d}`,
-    bold: t(GRADE_ABBR[d] ?? '') + (fromTerrain ? '*' : ''),
-    tip: fromTerrain ? `${word} (${t('from terrain')})` : word,
+    bold: t(SHORT[word] ?? word) + (isTerrainGrade(tour) ? '*' : ''),
+    tip: gradeText(tour),
   };
 }
 
@@ -132,7 +135,7 @@ export function cellsOf(
   tour: FinderTour,
   { day, date = null, level }: CellsDay,
 ): Readonly<Record<Exclude<ColumnKey, 'asp'>, Cell>> {
-  const { climb, fun, band, effort, fresh, sources, photos } = rowCells(tour, day);
+  const { climb, fun, band, effort, fresh, freshDays, sources, photos } = rowCells(tour, day);
   return {
     avy: avyCell(day, date, level),
     gr: gradeCell(tour),
@@ -140,7 +143,9 @@ export function cellsOf(
     fun: boldOr(fun, t('No descent measured for this tour yet'), { small: band }),
     eff: boldOr(effort, t('No effort estimate for this tour yet'), { bar: effortParts(tour) }),
     vs: regionCell(day),
-    new: boldOr(fresh, onDay(date, "New snow on the descent is not in today's table")),
+    new: boldOr(fresh, onDay(date, "New snow on the descent is not in today's table"), {
+      small: freshDays,
+    }),
     acc: accessCell(tour),
     src:
       sources || photos

@@ -36,7 +36,7 @@ export const COLUMNS: readonly Column[] = [
   {
     key: 'eff',
     head: 'Effort',
-    tip: 'Hours, split into road and flat, skinning and bootpack',
+    tip: 'Hours of the whole tour. The bar shows road and flat, skinning and bootpack; the rest is the way down',
   },
   {
     key: 'vs',

@@ -63,7 +63,7 @@ test.each([
     'gr',
     { cls: 'gr g3', bold: 'diff.*', tip: 'difficult (from terrain)' },
   ],
-  [{ d: 2, dl: 'WS+' }, 'gr', { cls: 'gr g2', bold: 'mod.', tip: 'WS+' }],
+  [{ d: 2, dl: 'WS+' }, 'gr', { cls: 'gr g2', bold: 'mod.', tip: 'moderate (WS+)' }],
   [{ d: 0 }, 'gr', { missing: 'No grade for this tour' }],
   [{ effort_h: 5 }, 'eff', { bold: '5.0 h', bar: [{ cls: 'un', share: 1 }] }],
   [{ flags: ['lift'], start_kind: 'parking' }, 'acc', { icon: 'lift', tip: 'From a lift' }],

@@ -1,10 +1,19 @@
 // The ground at its finest, for whoever needs it where the camera does not look. Nothing of it is drawn or kept.
 import { ancestorAt, key, SEG } from '../../geo/mercator.ts';
+import type { WorldRect } from '../../geo/rectangles.ts';
 import type { FinestGround } from '../../ground/ground-questions.ts';
 import { loadHeights } from '../heights/load-heights.ts';
 import type { SceneState } from './state.ts';
 
-export function finestGround(s: SceneState): FinestGround {
+type Release = Pick<
+  SceneState,
+  'cov' | 'heightCodec' | 'heightRoot' | 'liveHeights' | 'releaseRead'
+> & {
+  readonly options: Pick<SceneState['options'], 'readRaster'>;
+  metricsOf(z: number, x: number, y: number): { readonly rect: WorldRect };
+};
+
+export function finestGround(s: Release): FinestGround {
   async function heightsOf(z: number, x: number, y: number): Promise<Float32Array | undefined> {
     const held = s.liveHeights(key(z, x, y));
     if (held) return held.h;

@@ -1,5 +1,7 @@
 // Proposes how each stretch of a line is travelled, from the ground below it.
+import type { LonLat } from '../../geo/lon-lat.ts';
 import type { Mode } from '../document/types.ts';
+import type { DenseLine } from '../line/densify.ts';
 import { segmentUpDown, type UpDownPiece } from './up-down.ts';
 
 /** Metres climbed within a descent at which it ends; less is the noise of the heights. */
@@ -108,6 +110,26 @@ export function autoLegs(
   legs[0] = { ...legs[0]!, i0: 0 };
   legs.push({ ...legs.pop()!, i1: last });
   return legs.filter(({ i0, i1 }) => i1 > i0);
+}
+
+/** A recording goes up or down by so many metres before it is another leg. */
+const TURN_M = 40;
+/** Nobody's bootpack is guessed from a recording. */
+const NEVER_DEG = 90;
+
+/** A recorded line, cut by the ground under it. Every second point is kept. */
+export function trackLegs(
+  { lon, lat, s }: DenseLine,
+  heightAt: (lon: number, lat: number) => number,
+): { readonly mode: Mode; readonly coords: readonly LonLat[] }[] {
+  const h = Float64Array.from(s, (_, i) => heightAt(lon[i]!, lat[i]!));
+  return autoLegs(s, h, { thr: TURN_M, bootFrom: NEVER_DEG }).map(({ i0, i1, mode }) => {
+    const coords: LonLat[] = [];
+    for (let i = i0; i <= i1; i++) {
+      if (i === i1 || (i - i0) % 2 === 0) coords.push([lon[i]!, lat[i]!]);
+    }
+    return { mode, coords };
+  });
 }
 
 export interface ModeLeg {

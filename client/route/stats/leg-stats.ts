@@ -2,6 +2,7 @@
 import type { LegRef, Mode } from '../document/types.ts';
 import { profileStats } from '../line/profile-stats.ts';
 import { isRide, PACE, type Pace } from './pace.ts';
+import { sustained } from './sustained.ts';
 
 /** One value a sample, NaN where unknown. */
 type Channel = ArrayLike<number>;
@@ -35,7 +36,7 @@ export interface LegStatsRecord {
   readonly coverage: number;
   readonly hmin: number;
   readonly hmax: number;
-  /** Degrees of the steepest ground below it. */
+  /** Degrees that the ground below it holds over 20 m. */
   readonly steepTerrain: number;
   /** Shares of the length on ground of at least 30 and 35 degrees. */
   readonly over30: number;
@@ -53,10 +54,12 @@ export interface LegStatsRecord {
   /** Metres of the track itself with its turns, and the share of the leg that needs them. */
   readonly walked: number;
   readonly switchbacks: number;
+  /** At a pace of its own: for the times that people read, see `legTimes`. */
   readonly seconds: number;
 }
 
 const SWITCHBACK_WINDOW_M = 30;
+const STEEP_M = 20;
 const TRANSIT_M_PER_S = 8;
 const NEW_SNOW_M = 0.1;
 const EXPOSED = 0.5;
@@ -115,7 +118,10 @@ function ride(h: Channel): Heights {
 
 function ownPower({ h, s }: SampledLeg): Heights {
   const { coverage, up, down, minH: hmin, maxH: hmax, valid } = profileStats(h, s);
-  return valid < 2 ? { ...NO_HEIGHTS, coverage } : { up, down, coverage, hmin, hmax };
+  if (valid < 2) return { ...NO_HEIGHTS, coverage };
+  // What was too little to count at the leg's end: a tour of many legs would lose it at each.
+  const rest = coverage === 1 ? h[h.length - 1]! - h[0]! - (up - down) : 0;
+  return { up: up + Math.max(0, rest), down: down + Math.max(0, -rest), coverage, hmin, hmax };
 }
 
 /** Where a slope is steeper than a skin track should be, the track winds. */
@@ -173,7 +179,7 @@ export function legStats(leg: SampledLeg, pace: Pace = PACE): LegStatsRecord {
     ...heights,
     ...(back ? { up: both, down: both } : {}),
     length: oneWay * ways,
-    steepTerrain: greatest(leg.slope),
+    steepTerrain: sustained(leg.slope ?? [], s, STEEP_M),
     over30: shareAbove(leg.slope, s, 30),
     over35: shareAbove(leg.slope, s, 35),
     depth: mean(finite(leg.depth)),

@@ -23,7 +23,6 @@ export interface Pace {
   readonly walk: number;
   readonly ski: number;
   readonly piste: number;
-  readonly transitionMin: number;
   readonly liftWaitMin: number;
   /** Degrees of a comfortable skin track. */
   readonly skinIdeal: number;
@@ -39,7 +38,6 @@ export const PACE: Pace = {
   walk: 4,
   ski: 10,
   piste: 12,
-  transitionMin: 5,
   liftWaitMin: 4,
   skinIdeal: 20,
   kick: 0.12,

@@ -1,15 +1,8 @@
 // The numbers of a whole way: its main line, or one variant.
 import type { LegRef, Mode } from '../document/types.ts';
 import { greatest, type LegStatsRecord } from './leg-stats.ts';
-import {
-  HUMAN_UP,
-  isRide,
-  PACE,
-  type Pace,
-  SKI_DOWN,
-  type SkinChange,
-  transitions,
-} from './pace.ts';
+import { HUMAN_UP, isRide, SKI_DOWN, type SkinChange, transitions } from './pace.ts';
+import { legTimes } from './tour-time.ts';
 
 /** Metres, degrees and seconds; NaN where no leg knows. */
 export interface PathStatsRecord {
@@ -46,7 +39,7 @@ export interface PathStatsRecord {
   readonly descentPowderShare: number;
 }
 
-export function pathStats(legs: readonly LegStatsRecord[], pace: Pace = PACE): PathStatsRecord {
+export function pathStats(legs: readonly LegStatsRecord[]): PathStatsRecord {
   const sum = (from: readonly LegStatsRecord[], value: (leg: LegStatsRecord) => number) =>
     from.reduce((total, leg) => total + value(leg), 0);
   const most = (from: readonly LegStatsRecord[], value: (leg: LegStatsRecord) => number) =>
@@ -73,7 +66,7 @@ export function pathStats(legs: readonly LegStatsRecord[], pace: Pace = PACE): P
 
   return {
     length,
-    seconds: sum(legs, ({ seconds }) => seconds) + changes.count * pace.transitionMin * 60,
+    seconds: legTimes(legs).reduce((total, seconds) => total + seconds, 0),
     humanUp: sum(climbs, up) + sum(descents, up),
     liftUp: sum(lifted, up),
     skinUp: sum(skinned, up),
@@ -103,11 +96,9 @@ export function pathStats(legs: readonly LegStatsRecord[], pace: Pace = PACE): P
 }
 
 /** Seconds after the tour's start at which each leg begins. */
-export function legStarts(legs: readonly LegStatsRecord[], pace: Pace = PACE): number[] {
-  const changes = new Set(transitions(legs.map(({ mode }) => mode)).at.map(({ before }) => before));
+export function legStarts(legs: readonly LegStatsRecord[]): number[] {
   let clock = 0;
-  return legs.map(({ seconds }, index) => {
-    if (changes.has(index)) clock += pace.transitionMin * 60;
+  return legTimes(legs).map((seconds) => {
     const start = clock;
     clock += seconds;
     return start;

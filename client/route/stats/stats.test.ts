@@ -4,6 +4,7 @@ import { autoLegs, needlessTransitions } from './auto-legs.ts';
 import { legSeconds, legStats, type SampledLeg } from './leg-stats.ts';
 import { fmtDuration, transitions } from './pace.ts';
 import { legStarts, pathStats } from './path-stats.ts';
+import { davSeconds, legTimes } from './tour-time.ts';
 import { segmentUpDown } from './up-down.ts';
 
 const NONE = Number.NaN;
@@ -95,6 +96,13 @@ test('a leg there and back climbs and descends both', () => {
   expect(outAndBack).toMatchObject({ up: 320, down: 320, length: 80 });
 });
 
+test('a tour cut into many legs climbs as much as in one', () => {
+  const h = [1000, 1001, 1002, 1003, 1004, 1005];
+  const cut = [h.slice(0, 3), h.slice(2, 4), h.slice(3)].map((part) => leg('skin', part).up);
+  expect(cut).toEqual([2, 1, 2]);
+  expect(leg('skin', h).up).toBe(5);
+});
+
 test('a ride counts its stations, and takes its wait', () => {
   const blind = leg('lift', [NONE, 1500, NONE]);
   expect(blind).toMatchObject({ up: 0, coverage: 0, hmin: NONE, seconds: 20 / 4 + 240 });
@@ -119,9 +127,27 @@ test.each([
   expect(legSeconds({ mode, ...stats })).toBeCloseTo(seconds, 6);
 });
 
+test('a tour takes the time of the guidebooks, lifts their own, and its legs their shares', () => {
+  expect(davSeconds({ km: 6, up: 1200, skiDown: 1200 })).toBeCloseTo(19_363, 0);
+  expect(davSeconds({ km: 10, up: 600, footDown: 600 })).toBeCloseTo(16_406, -1);
+  const timed = (mode: Mode, length: number, up: number, down: number, seconds: number) => ({
+    ...{ mode, length, up, down, seconds },
+  });
+  const way = [
+    timed('lift', 2000, 500, 0, 600),
+    timed('skin', 4000, 700, 0, 10_000),
+    timed('boot', 2000, 500, 0, 6000),
+    timed('piste', 3000, 0, 1200, 4000),
+  ];
+  const [lift, skin, boot, piste] = legTimes(way);
+  expect(lift + skin + boot + piste).toBeCloseTo(19_963, 0);
+  expect([lift, boot / skin, piste / skin]).toEqual([600, 0.6, 0.4].map((n) => expect.closeTo(n)));
+  expect(legTimes([timed('skin', 0, 0, 0, 0)])).toEqual([0]);
+});
+
 test('a way sums its legs, and the clock along it ends with the whole', () => {
   const legs = [
-    leg('skin', [1000, 1100, 1200], { slope: [10, 20, 38] }),
+    leg('skin', [1000, 1100, 1200], { slope: [20, 20, 38] }),
     leg('ski', [1200, 1100], { depth: [1, 2], powder: [0.2, 0.2] }),
     leg('lift', [1100, 1500], { ref: lift }),
     leg('lift', [1500, 1600], { ref: lift }),
@@ -137,7 +163,7 @@ test('a way sums its legs, and the clock along it ends with the whole', () => {
     offPisteDown: 100,
     hmin: 1000,
     hmax: 1600,
-    steepTerrain: 38,
+    steepTerrain: 20,
     roadLength: 10,
     areas: [['x', 'Xland']],
     transitions: 2,
@@ -145,7 +171,7 @@ test('a way sums its legs, and the clock along it ends with the whole', () => {
     coverage: 1,
   });
   expect(path.descentPowder).toBeCloseTo(0.2, 9);
-  expect(legStarts(legs).at(-1)! + legs.at(-1)!.seconds).toBeCloseTo(path.seconds, 6);
+  expect(legStarts(legs).at(-1)! + legTimes(legs).at(-1)!).toBeCloseTo(path.seconds, 6);
   expect(pathStats([])).toMatchObject({ length: 0, seconds: 0, coverage: 0, hmin: NONE });
   expect(transitions(['skin', 'ski', 'lift', 'ski', 'skin']).at).toEqual([
     { before: 1, on: false },

@@ -3,11 +3,11 @@
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { LegStatsRecord, SampledLeg } from '../../route/stats/leg-stats.ts';
 import { isRide } from '../../route/stats/pace.ts';
+import { sustained } from '../../route/stats/sustained.ts';
 
 type Channel = ArrayLike<number>;
 
-/** Metres over which the ground's angle counts as held, the track's is smoothed, and its long pitches are judged. */
-export const SUSTAIN_M = 40;
+/** Metres over which the track's angle is smoothed, and its long pitches are judged. */
 export const TRACK_SMOOTH_M = 50;
 export const TRACK_SUSTAIN_M = 100;
 /** Share of the smoothing that a window must reach. */
@@ -58,22 +58,6 @@ const NO_TRACK: TrackFacts = {
   vert40: 0,
   vert35: 0,
 };
-
-/** The steepest angle that is held over `minLen` metres. A stretch with an unknown angle says nothing. */
-export function sustained(angles: Channel, s: Channel, minLen = SUSTAIN_M): number {
-  const last = angles.length - 1;
-  if (last < 1) return Number.NaN;
-  let best = Number.NaN;
-  for (let i = 0, j = 0; i <= last; i++) {
-    while (j <= last && s[j]! - s[i]! < minLen) j++;
-    if (j > last) break;
-    let held = Infinity;
-    for (let k = i; k <= j && !Number.isNaN(held); k++) held = Math.min(held, angles[k]!);
-    if (!Number.isNaN(held) && !(held <= best)) best = held;
-  }
-  if (!Number.isNaN(best) || s[last]! - s[0]! >= minLen) return best;
-  return Math.min(...Array.from(angles));
-}
 
 const angleOf = (rise: number, run: number): number => Math.atan2(Math.abs(rise), run) * DEG;
 

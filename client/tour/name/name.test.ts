@@ -6,10 +6,11 @@ import { newRoute } from '../../route/document/new-route.ts';
 import { byId } from '../../route/document/read.ts';
 import { setTitle } from '../../route/document/title.ts';
 import type { NodeKind, TourNode } from '../../route/document/types.ts';
+import { sustained } from '../../route/stats/sustained.ts';
 import { bandOf, tourDifficulty } from './difficulty.ts';
 import { cut, eleOf, firstName, type NamedPlace, stopLabel, stripTown } from './labels.ts';
 import type { LegFacts } from './leg-facts.ts';
-import { legFacts, sustained, trackProfile } from './leg-facts.ts';
+import { legFacts, trackProfile } from './leg-facts.ts';
 import { type NameOptions, nameDoc, nameTour, UNTITLED } from './name-tour.ts';
 
 const evenly = (n: number, value: (i: number) => number) =>

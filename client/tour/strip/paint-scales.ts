@@ -1,5 +1,6 @@
 // The bars under the profile, the rule of missing signal, and both axes.
-import { t } from '../../core/language/i18n.ts';
+import { number, t } from '../../core/language/i18n.ts';
+import { fmtH } from '../../route/line/line-format.ts';
 import { STEEP_NONE } from '../../route/profile/colours.ts';
 import { BAND_H, elevTicks } from '../../route/profile/scales.ts';
 import type { StripBar } from './bars.ts';
@@ -122,7 +123,7 @@ export function paintAxes(ink: Ink, { L }: StripLine, plot: Plot): void {
       ink.stroke();
     }
     ink.fillStyle = 'rgba(255,255,255,.66)';
-    ink.fillText(isNarrow ? String(height) : `${height} m`, x0 - 6, y);
+    ink.fillText(isNarrow ? number(height) : fmtH(height), x0 - 6, y);
   }
   ink.font = `10px ${FONT}`;
   ink.fillStyle = 'rgba(255,255,255,.75)';

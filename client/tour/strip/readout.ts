@@ -1,5 +1,6 @@
 // Every value at one point of the line, in words, each with the colour that stands for it on the strip.
 import { t } from '../../core/language/i18n.ts';
+import { fmtH } from '../../route/line/line-format.ts';
 import { MODE_COLORS, steepColor } from '../../route/profile/colours.ts';
 import type { StripBar } from './bars.ts';
 import { isOnFoot, type StripLine } from './strip-line.ts';
@@ -51,7 +52,7 @@ export function stripReadout(
   const leg = line.legs[line.LEG[i]!]!;
   const height = line.H[i]!;
   const lines: ReadoutLine[] = [
-    { text: km(line.S[i]!) + (Number.isFinite(height) ? ` · ${Math.round(height)} m` : '') },
+    { text: km(line.S[i]!) + (Number.isFinite(height) ? ` · ${fmtH(height)}` : '') },
   ];
   if (options.modes) {
     const isWinding = Boolean(leg.sw?.[line.LOC[i]!]);

@@ -64,7 +64,7 @@ test('the readout names every value of a point, and a lift only its own', () => 
     ['x'.repeat(300)],
   );
   expect(words).toEqual([
-    '50 m · 2020 m',
+    '50 m · 2,020 m',
     'Skin up (road)',
     'snow 120 cm · +20 cm accumulation in 1 day',
     'tree cover',
@@ -75,7 +75,7 @@ test('the readout names every value of a point, and a lift only its own', () => 
     `${'x'.repeat(45)}…`,
   ]);
   expect(bars.map(({ label }) => label)).toEqual(['Land', 'Aspect', 'Avalanche*']);
-  expect(read({ mode: 'lift' }).words).toEqual(['50 m · 2020 m']);
+  expect(read({ mode: 'lift' }).words).toEqual(['50 m · 2,020 m']);
   expect(read({ powder: flat(-0.004) }).words[1]).toBe('snow 120 cm · no change');
   expect(read({ aspect: flat(Number.NaN) }).words).toContain('flat');
 });

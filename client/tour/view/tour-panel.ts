@@ -69,7 +69,6 @@ function chipsOf({ sum, timeText }: TourViewRecord): HTMLElement | null {
   if (!sum) return null;
   const texts = [fmtDist(sum.length), ...climbAndDescent(sum)];
   const time = timeText && h('span', '', `≈ ${timeText}`);
-  // The editor counts by another rule, and tells another time.
   if (time) time.title = t('estimate, DAV rule');
   const chips = h('div', 'tv-stats', ...texts.map((text) => text && h('span', '', text)), time);
   chips.role = 'group';

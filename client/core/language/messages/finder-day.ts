@@ -22,23 +22,18 @@ export const finderDay: Rows = {
     'niente a 30° o più nelle zone problematiche',
     'nada de 30° o más en las zonas problemáticas',
   ],
-  '{n} cm new in 3 days': [
-    '{n} cm Neuschnee in 3 Tagen',
-    '{n} cm de neige fraîche en 3 jours',
-    '{n} cm di neve fresca in 3 giorni',
-    '{n} cm de nieve nueva en 3 días',
+  '1 day': ['1 Tag', '1 jour', '1 giorno', '1 día'],
+  'new snow in {n} days': [
+    'Neuschnee in {n} Tagen',
+    'de neige fraîche en {n} jours',
+    'di neve fresca in {n} giorni',
+    'de nieve nueva en {n} días',
   ],
-  '{n} cm new': [
-    '{n} cm Neuschnee',
-    '{n} cm de neige fraîche',
-    '{n} cm di neve fresca',
-    '{n} cm de nieve nueva',
-  ],
-  'no new snow': [
-    'kein Neuschnee',
-    'pas de neige fraîche',
-    'niente neve fresca',
-    'sin nieve nueva',
+  'new snow in one day': [
+    'Neuschnee an einem Tag',
+    'de neige fraîche en un jour',
+    'di neve fresca in un giorno',
+    'de nieve nueva en un día',
   ],
   '{n} cm base': ['{n} cm Unterlage', '{n} cm de sous-couche', '{n} cm di fondo', '{n} cm de base'],
   'Today: score {n}': [

@@ -26,12 +26,13 @@ export const finderRows: Rows = {
     'Metri di discesa divertente (10° o più) e le quote che copre',
     'Metros de descenso bueno (10° o más) y las alturas que abarca',
   ],
-  'Hours, split into road and flat, skinning and bootpack': [
-    'Stunden, geteilt in Straße und Flaches, Fellaufstieg und Stapfen',
-    'Heures, réparties entre route et plat, montée en peaux et portage',
-    'Ore, divise in strada e piano, salita con le pelli e a piedi',
-    'Horas, repartidas en pista y llano, subida con pieles y a pie',
-  ],
+  'Hours of the whole tour. The bar shows road and flat, skinning and bootpack; the rest is the way down':
+    [
+      'Stunden der ganzen Tour. Der Balken zeigt Straße und Flaches, Fellaufstieg und Stapfen; der Rest ist die Abfahrt',
+      'Heures de toute la sortie. La barre montre route et plat, montée en peaux et portage ; le reste est la descente',
+      'Ore di tutta la gita. La barra mostra strada e piano, salita con le pelli e a piedi; il resto è la discesa',
+      'Horas de toda la salida. La barra muestra pista y llano, subida con pieles y a pie; el resto es el descenso',
+    ],
   'Snow along the descent against the regional average': [
     'Schnee entlang der Abfahrt gegenüber dem Schnitt der Region',
     'Neige le long de la descente par rapport à la moyenne de la région',

@@ -111,18 +111,6 @@ export const finderTours: Rows = {
     'Condizioni dell’{d}',
     'Condiciones del {d}',
   ],
-  '{n} cm new snow in 3 days': [
-    '{n} cm Neuschnee in 3 Tagen',
-    '{n} cm de neige fraîche en 3 jours',
-    '{n} cm di neve fresca in 3 giorni',
-    '{n} cm de nieve nueva en 3 días',
-  ],
-  '{n} cm new snow in 5 days': [
-    '{n} cm Neuschnee in 5 Tagen',
-    '{n} cm de neige fraîche en 5 jours',
-    '{n} cm di neve fresca in 5 giorni',
-    '{n} cm de nieve nueva en 5 días',
-  ],
   '{n} cm mean depth': [
     '{n} cm mittlere Schneehöhe',
     '{n} cm de hauteur moyenne',

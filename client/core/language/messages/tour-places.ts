@@ -3,7 +3,6 @@ import type { Rows } from './row.ts';
 
 export const tourPlaces: Rows = {
   score: ['Wertung', 'score', 'punteggio', 'puntuación'],
-  'new snow': ['Neuschnee', 'neige fraîche', 'neve fresca', 'nieve nueva'],
   'avalanche {n}': [
     'Lawinengefahr {n}',
     'danger d’avalanche {n}',

@@ -683,12 +683,6 @@ export const tours: Rows = {
     'Torna all’elenco',
     'Volver a la lista',
   ],
-  '{n} cm new snow': [
-    '{n} cm Neuschnee',
-    '{n} cm de neige fraîche',
-    '{n} cm di neve fresca',
-    '{n} cm de nieve nueva',
-  ],
   'Snow today': ['Schnee heute', 'Neige du jour', 'Neve oggi', 'Nieve hoy'],
   'Ski from car': [
     'Ab Auto auf Ski',

@@ -1,0 +1,42 @@
+// How long a tour takes by the rule that guidebooks print: the one time that people compare tours by.
+import type { LegStatsRecord } from './leg-stats.ts';
+import { HUMAN_UP, SKI_DOWN } from './pace.ts';
+
+/** Kilometres an hour on the way up, and metres of height an hour. */
+export const DAV = { kmh: 4, upMh: 350, skiDownMh: 1000, footDownMh: 500 };
+
+/** Seconds. The shorter of the times for height and for distance counts by half. */
+export function davSeconds(
+  { km = 0, up = 0, skiDown = 0, footDown = 0 },
+  pace: typeof DAV = DAV,
+): number {
+  const hours = (amount: number, anHour: number) => Math.max(0, amount) / anHour;
+  const [along, climb] = [hours(km, pace.kmh), hours(up, pace.upMh)];
+  const down = hours(skiDown, pace.skiDownMh) + hours(footDown, pace.footDownMh);
+  return 3600 * (Math.max(along, climb) + Math.min(along, climb) / 2 + down);
+}
+
+type TimedLeg = Pick<LegStatsRecord, 'mode' | 'length' | 'up' | 'down' | 'seconds'>;
+
+const isOnFoot = ({ mode }: TimedLeg) => HUMAN_UP.has(mode);
+const isOnSkis = ({ mode }: TimedLeg) => SKI_DOWN.has(mode);
+
+/**
+ * Seconds of each leg of one way, which together are the tour's time. The guidebooks' rule is for whole tours: each
+ * leg has the share that its own pace asks for. Lifts and buses keep their own time.
+ */
+export function legTimes(way: readonly TimedLeg[]): number[] {
+  const sum = (of: readonly TimedLeg[], part: 'length' | 'up' | 'down' | 'seconds') =>
+    of.reduce((total, leg) => total + leg[part], 0);
+  const onFoot = way.filter(isOnFoot);
+  const onSkis = way.filter(isOnSkis);
+  const own = [...onFoot, ...onSkis];
+  const seconds = davSeconds({
+    km: sum(onFoot, 'length') / 1000,
+    up: sum(own, 'up'),
+    skiDown: sum(onSkis, 'down'),
+    footDown: sum(onFoot, 'down'),
+  });
+  const share = seconds / (sum(own, 'seconds') || 1);
+  return way.map((leg) => leg.seconds * (isOnFoot(leg) || isOnSkis(leg) ? share : 1));
+}
