@@ -3,9 +3,10 @@ import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { path } from '../../route/document/path.ts';
 import { byId, isNode } from '../../route/document/read.ts';
-import { MODE_LABEL, type TourLeg } from '../../route/document/types.ts';
+import type { TourLeg } from '../../route/document/types.ts';
 import { fmtDeg, fmtDist, fmtH } from '../../route/line/line-format.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
+import { travelWords } from '../panel/leg-words.ts';
 import type { EditorContext } from '../rooms.ts';
 import { toSegment } from './route-hits.ts';
 
@@ -75,9 +76,8 @@ function ahead(ctx: EditorContext, { way, sampled, k, i }: OnTour): readonly [nu
 
 export function hoverWords(ctx: EditorContext, found: OnTour): readonly (Node | string)[] {
   const { way, sampled, k, i, s, total } = found;
-  const { mode, ref } = way[k].properties;
   const leg = sampled[k];
-  const name = ref?.name || (ref?.kind === 'road' ? t('road') : '');
+  const { label, name } = travelWords(way[k], leg);
   const height = leg.h[i];
   const slope = leg.slope[i];
   const lines: string[] = [
@@ -103,7 +103,7 @@ export function hoverWords(ctx: EditorContext, found: OnTour): readonly (Node | 
     if (words) lines.push(words);
   }
   return [
-    h('b', '', t(MODE_LABEL[mode])),
+    h('b', '', label),
     name && ` · ${name}`,
     ...lines.flatMap((line) => [h('br'), line]),
   ].filter((part) => part !== '');
