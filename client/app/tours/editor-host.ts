@@ -35,6 +35,8 @@ const BAR_PX = 80;
 /** For a tile of mobile coverage. */
 const TILE_MS = 10_000;
 const LEAST = { width: 200, height: 150 };
+/** Of a phone's window, at most, below a map that is looked at. */
+const SHEET_SHARE = 0.65;
 
 export function createEditorHost(
   ctx: ShellContext,
@@ -43,22 +45,27 @@ export function createEditorHost(
   const { $, S, env, map, mqPhone, neighbours, runtime } = ctx;
   const { mapOv } = neighbours;
 
+  /** What panels, bars and controls leave of the map; CSS pixels. */
   function room() {
     const { clientWidth: width, clientHeight: height } = map.canvas;
     const isOnShow = neighbours.tourView.tv.on;
     const panel = $(isOnShow ? 'sheetMeasure' : 'sheetTour');
     const isPhone = mqPhone.matches;
     const isSheet = isPhone && panel.offsetWidth > 0.7 * width;
-    const dockedPx = isPhone ? 0 : dockPx('--tqB');
-    const taken = isSheet ? panel.offsetHeight : dockedPx + BAR_PX;
-    const isBeside = !isSheet && isOpen(panel);
-    const l = isBeside && !isPhone && !isOnShow ? dockPx('--tqL') : 0;
-    const t = $('top').getBoundingClientRect().bottom;
+    const boxOf = (id: 'top' | 'layerMenu' | 'ctlNorth') => $(id).getBoundingClientRect();
+    let [l, r] = [0, width];
+    if (!isPhone) {
+      l = isOpen(panel) && !isOnShow ? dockPx('--tqL') : boxOf('layerMenu').right;
+      r = boxOf('ctlNorth').left;
+    } else if (!isSheet && isOpen(panel)) r = panel.offsetLeft; // on its side
+    // A sheet that has been pulled up goes down again.
+    const sheetPx = Math.min(panel.offsetHeight, SHEET_SHARE * height);
+    const taken = isSheet ? sheetPx : (isPhone ? 0 : dockPx('--tqB')) + BAR_PX;
+    const t = boxOf('top').bottom;
     return {
-      l: width - l < LEAST.width ? 0 : l,
+      l: r - l < LEAST.width ? 0 : l,
       t: height - taken - t < LEAST.height ? 0 : t,
-      // A phone on its side has the panel at the right.
-      r: isBeside && isPhone ? panel.offsetLeft : width,
+      r,
       b: height - taken < LEAST.height ? height : height - taken,
     };
   }
