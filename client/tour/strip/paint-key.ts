@@ -6,7 +6,7 @@ import { TEXT_H } from './label-boxes.ts';
 import type { MarksParts } from './paint-marks.ts';
 import { FONT, type Ink, snowY } from './paint-profile.ts';
 import type { Plot } from './plot.ts';
-import type { StripLine } from './strip-line.ts';
+import { extentOf, type StripLine } from './strip-line.ts';
 import type { StripOptions } from './strip-options.ts';
 import { km, snowText } from './strip-text.ts';
 
@@ -15,21 +15,27 @@ const ASIDE = 4;
 const SWATCH = { w: 12, h: 3, gap: 4 };
 const BETWEEN = 14;
 
-/** Under the white line where the snow is deepest, or above it where it is too thin to hold words. */
+/** Over the snow where it is deepest; inside it where the mountain leaves no room between. */
 export function paintSnowName(
   { ink, line, plot, boxes }: MarksParts,
   options: Pick<StripOptions, 'fmtSnow'>,
 ): void {
   const { DP, S } = line;
+  const { X, Y, hh, x0, x1, y1 } = plot;
   const deepest = DP.reduce((best, depth, i) => (depth > (DP[best] || 0) ? i : best), 0);
   if (!(plot.kpx > 0 && DP[deepest]! > 0)) return;
   const words = t('snow up to {depth}', { depth: snowText(options)(DP[deepest]!) });
   ink.font = `10.5px ${FONT}`;
   const w = ink.measureText(words).width;
-  const [x, y] = [plot.X(S[deepest]!), snowY(plot, DP[deepest]!)];
-  const left = Math.max(plot.x0 + ASIDE, Math.min(plot.x1 - ASIDE - w, x - w / 2));
-  const places = [y + ASIDE, y - ASIDE - TEXT_H].map((top) => ({ x: left, y: top, w, h: TEXT_H }));
-  const box = places.find((each) => each.y + TEXT_H <= plot.y1 && !boxes.clash(each));
+  const [x, y] = [X(S[deepest]!), snowY(plot, DP[deepest]!)];
+  const left = Math.max(x0 + ASIDE, Math.min(x1 - ASIDE - w, x - w / 2));
+  const isUnderLine = (top: number) =>
+    S.every((s, i) => X(s) < left || X(s) > left + w || !(Y(hh[i]!) > top - ASIDE));
+  const box = [y - ASIDE - TEXT_H, y + ASIDE]
+    .map((top) => ({ x: left, y: top, w, h: TEXT_H }))
+    .find(
+      (each) => each.y + TEXT_H <= y1 && (each.y > y || isUnderLine(each.y)) && !boxes.clash(each),
+    );
   if (!box) return;
   boxes.take(box);
   ink.beginPath();
@@ -45,18 +51,25 @@ export function paintSnowName(
   ink.fillText(words, box.x, box.y + TEXT_H - 2);
 }
 
-/** Each colour of the line once, as it comes along it. */
-export function lineKey({ legs }: Pick<StripLine, 'legs'>): ReadonlyMap<string, string> {
-  const key = new Map<string, string>();
-  for (const { color, label = '', sw } of legs) {
-    const part = PARTS.find((each) => PART_COLOR[each] === color);
-    const words = part ? t(PART_LABEL[part]) : label;
-    if (color && words && !key.has(color)) key.set(color, words);
-    if (sw && Array.prototype.some.call(sw, Boolean)) {
-      key.set(MODE_COLORS.switchbacks, t('switchbacks'));
+/** What each colour of the line stands for; the one that most of it has comes first. */
+export function lineKey(line: StripLine): ReadonlyMap<string, string> {
+  const key = new Map<string, { words: string; metres: number }>();
+  const add = (colour: string, words: string, metres: number) => {
+    const known = key.get(colour);
+    if (words && metres > 0) {
+      key.set(colour, { words: known?.words ?? words, metres: metres + (known?.metres ?? 0) });
     }
+  };
+  for (const [leg, { color, label = '', sw }] of line.legs.entries()) {
+    if (!color) continue;
+    const part = PARTS.find((each) => PART_COLOR[each] === color);
+    const [from, to] = extentOf(line, leg);
+    const winding = sw?.length ? Array.from(sw).filter(Boolean).length / sw.length : 0;
+    add(color, part ? t(PART_LABEL[part]) : label, (to - from) * (1 - winding));
+    add(MODE_COLORS.switchbacks, t('switchbacks'), (to - from) * winding);
   }
-  return key;
+  const byLength = [...key].sort(([, a], [, b]) => b.metres - a.metres);
+  return new Map(byLength.map(([colour, { words }]) => [colour, words]));
 }
 
 /** Between the distances at both ends. What has no room there is left out. */

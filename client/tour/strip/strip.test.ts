@@ -128,15 +128,15 @@ test('sections that only a change of slope parts are drawn in one piece', () => 
   expect([shapes(true).length, shapes(false).length]).toEqual([2, 3]);
 });
 
-test('each colour of the line is named once, by what one does there', () => {
+test('each colour of the line is named once, by what one does there, the longest first', () => {
   const climb = { color: '#fb923c', label: 'Skin up', sw: [0, 1, 0] };
-  const descent = { color: '#22d3ee', label: 'Ski down' };
+  const descent = { color: '#22d3ee', label: 'Ski down', back: true };
   const piste = { color: '#60a5fa', label: 'Piste' };
-  expect([...lineKey(lineOf(climb, descent, piste, climb, {}))]).toEqual([
-    ['#fb923c', 'climb on skins'],
-    ['#facc15', 'switchbacks'],
+  expect([...lineKey(lineOf(piste, climb, descent, climb, {}))]).toEqual([
     ['#22d3ee', 'descent'],
+    ['#fb923c', 'climb on skins'],
     ['#60a5fa', 'Piste'],
+    ['#facc15', 'switchbacks'],
   ]);
 });
 

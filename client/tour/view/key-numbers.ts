@@ -57,7 +57,6 @@ export function keyNumbers(view: TourViewRecord): HTMLElement | null {
   if (!sum) return null;
   const texts = [fmtDist(sum.length), ...climbAndDescent(sum)];
   const time = timeText && h('span', '', `≈ ${timeText}`);
-  // The editor counts by another rule, and tells another time.
   if (time) time.title = t('estimate, DAV rule');
   const numbers = h(
     'div',
