@@ -15,7 +15,7 @@ const ASIDE = 4;
 const SWATCH = { w: 12, h: 3, gap: 4 };
 const BETWEEN = 14;
 
-/** Over the snow where it is deepest; inside it where the mountain leaves no room between. */
+/** Where the snow is deepest: over it, or inside it where the mountain leaves no room between. */
 export function paintSnowName(
   { ink, line, plot, boxes }: MarksParts,
   options: Pick<StripOptions, 'fmtSnow'>,
@@ -28,14 +28,19 @@ export function paintSnowName(
   ink.font = `10.5px ${FONT}`;
   const w = ink.measureText(words).width;
   const [x, y] = [X(S[deepest]!), snowY(plot, DP[deepest]!)];
-  const left = Math.max(x0 + ASIDE, Math.min(x1 - ASIDE - w, x - w / 2));
-  const isUnderLine = (top: number) =>
-    S.every((s, i) => X(s) < left || X(s) > left + w || !(Y(hh[i]!) > top - ASIDE));
-  const box = [y - ASIDE - TEXT_H, y + ASIDE]
-    .map((top) => ({ x: left, y: top, w, h: TEXT_H }))
-    .find(
-      (each) => each.y + TEXT_H <= y1 && (each.y > y || isUnderLine(each.y)) && !boxes.clash(each),
-    );
+  /** Below the line, and clear of the snow's own. */
+  const isClear = (left: number, top: number) =>
+    S.every((s, i) => {
+      if (X(s) < left - ASIDE || X(s) > left + w + ASIDE) return true;
+      const snow = snowY(plot, DP[i]! || 0);
+      return !(Y(hh[i]!) > top - ASIDE) && (snow < top || snow > top + TEXT_H);
+    });
+  const box = [-1, 0, 1, 2, 3]
+    .map((row) => y + row * TEXT_H + (row < 0 ? -ASIDE : ASIDE))
+    .flatMap((top) => [x - w / 2, x, x - w].map((left) => ({ x: left, y: top, w, h: TEXT_H })))
+    .filter((each) => each.x >= x0 + ASIDE && each.x + w <= x1 - ASIDE && each.y + TEXT_H <= y1)
+    .filter((each) => !boxes.clash(each))
+    .sort((a, b) => Number(isClear(b.x, b.y)) - Number(isClear(a.x, a.y)))[0];
   if (!box) return;
   boxes.take(box);
   ink.beginPath();
