@@ -53,20 +53,27 @@ export function createEditorHost(
     const isPhone = mqPhone.matches;
     const isSheet = isPhone && panel.offsetWidth > 0.7 * width;
     const boxOf = (id: 'top' | 'layerMenu' | 'ctlNorth') => $(id).getBoundingClientRect();
-    let [l, r] = [0, width];
-    if (!isPhone) {
-      l = isOpen(panel) && !isOnShow ? dockPx('--tqL') : boxOf('layerMenu').right;
-      r = boxOf('ctlNorth').left;
-    } else if (!isSheet && isOpen(panel)) r = panel.offsetLeft; // on its side
-    // A sheet that has been pulled up goes down again.
-    const sheetPx = Math.min(panel.offsetHeight, SHEET_SHARE * height);
-    const taken = isSheet ? sheetPx : (isPhone ? 0 : dockPx('--tqB')) + BAR_PX;
+
+    function sides(): readonly [left: number, right: number] {
+      // A phone on its side has the panel at the right.
+      if (isPhone) return [0, isSheet || !isOpen(panel) ? width : panel.offsetLeft];
+      const isColumn = isOpen(panel) && !isOnShow;
+      return [isColumn ? dockPx('--tqL') : boxOf('layerMenu').right, boxOf('ctlNorth').left];
+    }
+    function takenBelow(): number {
+      // A sheet that has been pulled up goes down again.
+      if (isSheet) return Math.min(panel.offsetHeight, SHEET_SHARE * height);
+      return (isPhone ? 0 : dockPx('--tqB')) + BAR_PX;
+    }
+
+    const [l, r] = sides();
     const t = boxOf('top').bottom;
+    const b = height - takenBelow();
     return {
       l: r - l < LEAST.width ? 0 : l,
-      t: height - taken - t < LEAST.height ? 0 : t,
+      t: b - t < LEAST.height ? 0 : t,
       r,
-      b: height - taken < LEAST.height ? height : height - taken,
+      b: b < LEAST.height ? height : b,
     };
   }
 

@@ -29,18 +29,18 @@ export function paintSnowName(
   const w = ink.measureText(words).width;
   const [x, y] = [X(S[deepest]!), snowY(plot, DP[deepest]!)];
   /** Below the line, and clear of the snow's own. */
-  const isClear = (left: number, top: number) =>
+  const isClear = ({ x: left, y: top }: { readonly x: number; readonly y: number }) =>
     S.every((s, i) => {
       if (X(s) < left - ASIDE || X(s) > left + w + ASIDE) return true;
       const snow = snowY(plot, DP[i]! || 0);
       return !(Y(hh[i]!) > top - ASIDE) && (snow < top || snow > top + TEXT_H);
     });
-  const box = [-1, 0, 1, 2, 3]
+  const free = [-1, 0, 1, 2, 3]
     .map((row) => y + row * TEXT_H + (row < 0 ? -ASIDE : ASIDE))
     .flatMap((top) => [x - w / 2, x, x - w].map((left) => ({ x: left, y: top, w, h: TEXT_H })))
     .filter((each) => each.x >= x0 + ASIDE && each.x + w <= x1 - ASIDE && each.y + TEXT_H <= y1)
-    .filter((each) => !boxes.clash(each))
-    .sort((a, b) => Number(isClear(b.x, b.y)) - Number(isClear(a.x, a.y)))[0];
+    .filter((each) => !boxes.clash(each));
+  const box = free.find(isClear) ?? free[0];
   if (!box) return;
   boxes.take(box);
   ink.beginPath();
