@@ -128,13 +128,16 @@ export function createLayerSelector(
     flyout.style.setProperty('--fly-y', `${Math.round(top - box.top)}px`);
   }
 
+  /** What a panel at the window's foot takes. */
+  const dockedPx = () => Number.parseFloat(getComputedStyle(root).getPropertyValue('--dockB')) || 0;
+
   /** Inside the column, beside its heading, whose other rows make way. */
   function placeInColumn({ row, flyout }: Group, i: number): void {
     const box = row.getBoundingClientRect();
     const { isAbove, mostPx } = flyoutPlace(box, i, flyout.scrollHeight, {
       top: top.getBoundingClientRect(),
       bar: bar.getBoundingClientRect(),
-      windowPx: innerHeight,
+      windowPx: innerHeight - dockedPx(),
     });
     flyout.style.setProperty('--fly-height', `${mostPx}px`);
     const wayPx = flyout.offsetHeight + FLYOUT_GAP;

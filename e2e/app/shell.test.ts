@@ -235,6 +235,28 @@ test("the phone's layers sheet stays where a finger leaves it", async ({ open })
   expect((await shell.state()).open).toBe('');
 });
 
+test("a phone's sheet with a tour is pulled up to read on, and down again before it closes", async ({
+  open,
+}) => {
+  const page = await open(PHONE);
+  const shell = await shellIn(page);
+  await shell.open('sheetMeasure');
+  await page.evaluate(() => {
+    document.getElementById('measureBody')!.innerHTML = '<div class="tv">Wildspitze</div>';
+  });
+  await shell.settled();
+  const sheet = page.locator('#sheetMeasure');
+  const pull = async (dy: number) => {
+    const { y } = (await sheet.boundingBox())!;
+    await drag(page, [120, y + 20], [120, y + 20 + dy]);
+    await shell.settled();
+    return Math.round((await sheet.boundingBox())!.height);
+  };
+  expect([await pull(-40), await pull(60), await pull(20)]).toEqual([658, 464, 464]);
+  await pull(90);
+  expect((await shell.state()).open).toBe('');
+});
+
 test('a narrowed window gets the layout of phones, open sheets and all', async ({ open }) => {
   const page = await open(DESKTOP);
   const shell = await shellIn(page);

@@ -47,7 +47,7 @@ export function show(size: { widthPx: number; heightPx: number }): void {
   document.body.style.cssText =
     'margin:0;min-height:100vh;background:linear-gradient(#9fc3e8,#7d97b4 35%,#e8eef5)';
   const strip = profileStrip();
-  const sections = madeUpTour();
+  const sections = madeUpTour().slice(0, 5); // up to the lift, which runs by no moonlight
   let minutes = 620;
   const listeners = new Set<() => void>();
   const time: SharedInstant = {

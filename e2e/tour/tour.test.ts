@@ -35,7 +35,7 @@ test.for(WINDOWS)(
     // The first of its hosts is down.
     await body.locator('.tp-img').nth(1).scrollIntoViewIfNeeded();
     await expect.poll(() => body.locator('.tp-img').nth(1).getAttribute('src')).toContain('/img1/');
-    await body.locator('summary').click();
+    await body.locator('.tv-text > summary').click();
     expect(await body.innerText()).toContain('Der höchste Stubaier');
     expect(await body.evaluate((el) => el.scrollWidth - el.clientWidth)).toBe(0);
     if (process.env.PICTURES) {

@@ -8,6 +8,7 @@ import { createLayersSheet } from '../sheets/layers-sheet.ts';
 import { installSheetEndings } from '../sheets/sheet-endings.ts';
 import { createSheetGestures } from '../sheets/sheet-gestures.ts';
 import type { Sheets } from '../sheets/sheets.ts';
+import { createTourSheet } from '../sheets/tour-sheet.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { hideAbsentControls } from './absent-controls.ts';
 import { createDatePillFit } from './date-pill-fit.ts';
@@ -27,6 +28,7 @@ export function installControls(ctx: ShellContext, parts: ControlsParts) {
   createHistorySteps(ctx);
   installSheetEndings(ctx, layersSheet);
   createSheetGestures(ctx);
+  createTourSheet(ctx);
   const pops = createLayerPops(ctx, layersSheet);
   const { toggleHelp } = createMenu(ctx, parts.sheets);
   const { toggleSnow } = createSettings(ctx, parts);

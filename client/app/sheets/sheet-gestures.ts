@@ -20,7 +20,7 @@ const FLICK_PX = 30;
 const FOLLOW_PX = 6;
 
 /** Moved in ways of their own. */
-const OTHERS = ['sheetReport', 'sheetSpot', 'sheetLayers', 'sheetTour'];
+const OTHERS = ['sheetReport', 'sheetSpot', 'sheetLayers', 'sheetTour', 'sheetMeasure'];
 
 export const isControl = ({ target }: Event): boolean =>
   target instanceof Element && target.closest('button, input, a') !== null;

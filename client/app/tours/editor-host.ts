@@ -35,6 +35,8 @@ const BAR_PX = 80;
 /** For a tile of mobile coverage. */
 const TILE_MS = 10_000;
 const LEAST = { width: 200, height: 150 };
+/** Of a phone's window, at most, below a map that is looked at. */
+const SHEET_SHARE = 0.65;
 
 export function createEditorHost(
   ctx: ShellContext,
@@ -43,23 +45,35 @@ export function createEditorHost(
   const { $, S, env, map, mqPhone, neighbours, runtime } = ctx;
   const { mapOv } = neighbours;
 
+  /** What panels, bars and controls leave of the map; CSS pixels. */
   function room() {
     const { clientWidth: width, clientHeight: height } = map.canvas;
     const isOnShow = neighbours.tourView.tv.on;
     const panel = $(isOnShow ? 'sheetMeasure' : 'sheetTour');
     const isPhone = mqPhone.matches;
     const isSheet = isPhone && panel.offsetWidth > 0.7 * width;
-    const dockedPx = isPhone ? 0 : dockPx('--tqB');
-    const taken = isSheet ? panel.offsetHeight : dockedPx + BAR_PX;
-    const isBeside = !isSheet && isOpen(panel);
-    const l = isBeside && !isPhone && !isOnShow ? dockPx('--tqL') : 0;
-    const t = $('top').getBoundingClientRect().bottom;
-    return {
-      l: width - l < LEAST.width ? 0 : l,
-      t: height - taken - t < LEAST.height ? 0 : t,
+    const boxOf = (id: 'top' | 'layerMenu' | 'ctlNorth') => $(id).getBoundingClientRect();
+
+    function sides(): readonly [left: number, right: number] {
       // A phone on its side has the panel at the right.
-      r: isBeside && isPhone ? panel.offsetLeft : width,
-      b: height - taken < LEAST.height ? height : height - taken,
+      if (isPhone) return [0, isSheet || !isOpen(panel) ? width : panel.offsetLeft];
+      const isColumn = isOpen(panel) && !isOnShow;
+      return [isColumn ? dockPx('--tqL') : boxOf('layerMenu').right, boxOf('ctlNorth').left];
+    }
+    function takenBelow(): number {
+      // A sheet that has been pulled up goes down again.
+      if (isSheet) return Math.min(panel.offsetHeight, SHEET_SHARE * height);
+      return (isPhone ? 0 : dockPx('--tqB')) + BAR_PX;
+    }
+
+    const [l, r] = sides();
+    const t = boxOf('top').bottom;
+    const b = height - takenBelow();
+    return {
+      l: r - l < LEAST.width ? 0 : l,
+      t: b - t < LEAST.height ? 0 : t,
+      r,
+      b: b < LEAST.height ? height : b,
     };
   }
 

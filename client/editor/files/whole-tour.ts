@@ -1,14 +1,12 @@
 // Where the camera sees a whole tour: from below the slope that it climbs, clear of the panels.
 import type { LonLat } from '../../geo/lon-lat.ts';
-import { cameraRamps } from '../../geo/view-ramps.ts';
-import { wantedTilt } from '../../map/far/tilt.ts';
 import { noteShape, notes } from '../../route/document/notes.ts';
 import { legs } from '../../route/document/read.ts';
 import type { TourDocument } from '../../route/document/types.ts';
-import { fitAt, frameTour, type TourPose, type TourViewport } from '../../route/fit/frame-tour.ts';
-import type { Point3 } from '../../route/fit/plane.ts';
+import { frameTour, type TourViewport } from '../../route/fit/frame-tour.ts';
 import { metresApart } from '../legs/polyline.ts';
 import type { EditorContext } from '../rooms.ts';
+import { asMapLies } from './as-map-lies.ts';
 
 /** Long straight parts weigh as much as winding ones. */
 const STEP_M = 40;
@@ -17,8 +15,6 @@ const MOST_BETWEEN = 40;
 const APART_DEG = 0.05;
 const AROUND = { factor: 1.5, leastM: 2500, mostM: 60_000 };
 const RAD = Math.PI / 180;
-/** The map lies flatter the further away the camera stands, which depends on how flat it lies. */
-const MAP_PASSES = 4;
 
 function pointsOf(doc: TourDocument): LonLat[] {
   const shapes = notes(doc).flatMap((note) => noteShape(note)?.pts ?? []);
@@ -61,23 +57,10 @@ export function showWholeTour({ host, rooms, state, terrain }: EditorContext): v
     rect: host.room(),
   };
   const { planeBox, ...near } = frameTour(placed, view);
-  const { x, z, dist, az, tilt } = asMap(placed, near, view);
+  const { x, z, dist, az, tilt } = asMapLies(placed, near, view);
   const meanM = heights.reduce((sum, height) => sum + height, 0) / heights.length;
   host.flyTo(...frame.toGeo(x, z), { dist, az, phi: tilt * RAD, y: meanM });
   rooms.route.square((planeBox?.ring ?? []).map((at) => frame.toGeo(at.x, at.z)));
-}
-
-/** From far away the map lies flat, under a camera that looks down on it whatever its tilt was. */
-function asMap(points: readonly Point3[], near: TourPose, view: TourViewport): TourPose {
-  let pose = near;
-  if (cameraRamps(near.dist).tiltFree) return near;
-  for (let pass = 0; pass < MAP_PASSES; pass++) {
-    const ramps = cameraRamps(pose.dist);
-    const lower = ({ x, y, z }: Point3) => ({ x, y: y * (1 - ramps.flat), z });
-    const tilt = wantedTilt(near.tilt * RAD, ramps.near, ramps, 0, 0) / RAD;
-    pose = fitAt(points.map(lower), near.az, tilt, { ...view, center: lower(near) });
-  }
-  return pose;
 }
 
 function showAround({ flyTo }: EditorContext['host'], points: readonly LonLat[]): void {

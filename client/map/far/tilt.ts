@@ -21,6 +21,8 @@ export interface Lie {
 
 export const LANDSCAPE: Readonly<Lie> = { flat: 0, kept: null, set: null, isTiltNew: false };
 
+/** Nobody sees more of the horizon. */
+export const MOST_TILT = Math.PI / 2.08;
 /** Down enough for a map, with a bearing left to tell. */
 const FLAT_TILT = 0.1;
 const LEAST_KEPT = 0.01;
@@ -43,3 +45,7 @@ export function wantedTilt(
 ): number {
   return lerp(lerp(lerp(kept, FLAT_TILT, flat), OV_TILT, far), least, globe);
 }
+
+/** What a landing with this tilt comes to rest at, where the map lies so flat. */
+export const restingTilt = (tilt: number, flat: number): number =>
+  Math.min(tilt, lerp(MOST_TILT, FLAT_TILT, flat));

@@ -4,6 +4,7 @@ import { MapControls } from 'three/addons/controls/MapControls.js';
 import { rendererSupportError } from '../../ground/renderer-check.ts';
 import { HAZE } from '../../ground/shader/terrain-uniforms.ts';
 import type { MapSettings } from '../env.ts';
+import { MOST_TILT } from '../far/tilt.ts';
 
 const FOV_DEG = 46;
 const NEAR_M = 5;
@@ -12,7 +13,6 @@ const FAR_M = 900_000;
 export const MIN_DIST = 30;
 const FARTHEST_M = 320_000;
 const POLAR_MIN = 0.02;
-const POLAR_MAX = Math.PI / 2.08;
 const DAMPING = 0.09;
 const PICK_POINT_M = 60;
 
@@ -73,7 +73,7 @@ export function createSceneObjects(settings: MapSettings) {
   controls.minDistance = MIN_DIST;
   controls.maxDistance = FARTHEST_M;
   controls.minPolarAngle = POLAR_MIN;
-  controls.maxPolarAngle = POLAR_MAX;
+  controls.maxPolarAngle = MOST_TILT;
   controls.screenSpacePanning = false;
   // The map's own drag and orbit keep the ground that was grabbed under the pointer.
   controls.enableRotate = false;

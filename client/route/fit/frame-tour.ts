@@ -96,8 +96,8 @@ export function fitAt(
     H,
     rect,
     center,
-    fill = FILL,
-  }: TourViewport & { center: Point3; fill?: number },
+    leastM = 300,
+  }: TourViewport & { center: Point3; leastM?: number },
 ): TourPose {
   const tanHalf = Math.tan((fovDeg * RAD) / 2);
   const wide = rect.r - rect.l;
@@ -107,7 +107,7 @@ export function fitAt(
   const { y } = center;
   const reach = pts.reduce((most, p) => Math.max(most, Math.hypot(p.x - x, p.z - z)), 0);
   // From nearer, points behind the camera would send the fit away from the tour.
-  let dist = Math.max(4000, 2 * reach);
+  let dist = Math.max(4000, leastM, 2 * reach);
   for (let pass = 1; pass <= PASSES; pass++) {
     const frame = pose(az, tilt, dist, [x, y, z]);
     const box = bbox(pts, frame, tanHalf, W, H);
@@ -116,8 +116,8 @@ export function fitAt(
       continue;
     }
     const scale = Math.min(
-      (fill * wide) / Math.max(box.x1 - box.x0, 1),
-      (fill * high) / Math.max(box.y1 - box.y0, 1),
+      (FILL * wide) / Math.max(box.x1 - box.x0, 1),
+      (FILL * high) / Math.max(box.y1 - box.y0, 1),
     );
     const metres = ((2 * dist * tanHalf) / H) * DAMPING;
     const dx = (rect.l + rect.r - box.x0 - box.x1) / 2;
@@ -125,7 +125,7 @@ export function fitAt(
     const ahead = dy / Math.cos(tilt * RAD);
     x += (-frame.r[0] * dx + ground[0] * ahead) * metres;
     z += (-frame.r[2] * dx + ground[1] * ahead) * metres;
-    dist = Math.min(200_000, Math.max(300, dist / (1 + (scale - 1) * DAMPING)));
+    dist = Math.min(200_000, Math.max(leastM, dist / (1 + (scale - 1) * DAMPING)));
     const isThere = Math.abs(scale - 1) < 0.01 && Math.abs(dx) < 2 && Math.abs(dy) < 2;
     if (pass >= 5 && isThere) break;
   }

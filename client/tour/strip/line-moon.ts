@@ -32,7 +32,8 @@ export function createLineMoon(parts: {
 
     look(line, samples, weights) {
       if (search?.way === line.way && search.samples === samples) return;
-      const descent = descentOf(line, weights);
+      const needsLift = line.legs.some(({ mode }) => mode === 'lift'); // none runs at night
+      const descent = needsLift ? null : descentOf(line, weights);
       if (!descent) return;
       const own = { way: line.way, samples, start: null as MoonStart | null };
       search = own;

@@ -4,7 +4,7 @@ import { type SunWeights, sunColours } from '../../snowtemp/sun/sun-colour.ts';
 import type { SunGrid } from '../../snowtemp/sun/sun-grid.ts';
 import { stretchWeights } from '../../snowtemp/sun/sun-weights.ts';
 import type { PisteTempSnapshot } from '../../snowtemp/view/tracked-line.ts';
-import { dayOf } from '../../weather/clock/covered-days.ts';
+import { type CoveredDay, dayOf } from '../../weather/clock/covered-days.ts';
 import { extentOf, type StripLine } from './strip-line.ts';
 
 export interface LineSunlight {
@@ -38,6 +38,21 @@ export function descentOf(line: StripLine, { a, b, t }: SunWeights): Descent | n
   };
 }
 
+/** Minutes of the day in which lifts run; none tells its own hours. */
+const LIFTS_RUN = { lo: 8 * 60 + 30, hi: 16 * 60 };
+
+/** When one may start so that every lift of the tour runs as one gets there. */
+export function startsOf(
+  { legs }: Pick<StripLine, 'legs'>,
+  { lo, hi }: Pick<CoveredDay, 'lo' | 'hi'>,
+): { readonly lo: number; readonly hi: number } {
+  const boarded = legs.flatMap(({ mode, at = 0 }) => (mode === 'lift' ? [at / 60] : []));
+  return {
+    lo: Math.max(lo, ...boarded.map((after) => LIFTS_RUN.lo - after)),
+    hi: Math.min(hi, ...boarded.map((after) => LIFTS_RUN.hi - after)),
+  };
+}
+
 /** Remembers what does not change with the hour. */
 export function createLineSun(): (
   line: StripLine,
@@ -60,7 +75,7 @@ export function createLineSun(): (
     if (!grid || minutes === undefined) return { weights, colours: null, best: null };
     if (judged?.way !== way || judged.grid !== grid) {
       const descent = day ? descentOf(line, weights) : null;
-      const best = descent && day ? bestStart(grid, descent, day).best : null;
+      const best = descent && day ? bestStart(grid, descent, startsOf(line, day)).best : null;
       judged = { way, grid, best };
     }
     return { weights, colours: sunColours(grid, weights, minutes), best: judged.best };

@@ -5,7 +5,7 @@ import { MODE_COLORS, steepColor } from '../../route/profile/colours.ts';
 import type { StripBar } from './bars.ts';
 import { isOnFoot, type StripLine } from './strip-line.ts';
 import type { CoverReading, StripOptions } from './strip-options.ts';
-import { km, wrapText } from './strip-text.ts';
+import { km, snowText, wrapText } from './strip-text.ts';
 
 export const NOTE_C = '#f87171';
 export const NOSIG = 'rgba(248,113,113,.8)';
@@ -21,7 +21,7 @@ export interface ReadoutLine {
 function snowWords(line: StripLine, i: number, options: StripOptions): string {
   const depth = line.DP[i]!;
   const change = depth - line.TH[i]!;
-  const fmt = options.fmtSnow ?? ((metres: number) => `${Math.round(100 * metres)} cm`);
+  const fmt = snowText(options);
   const today = t('snow {depth}', { depth: fmt(depth) });
   if (!Number.isFinite(change)) return today;
   if (Math.abs(change) < NO_CHANGE_M) return `${today} · ${t('no change')}`;

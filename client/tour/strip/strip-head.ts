@@ -94,7 +94,7 @@ export function createStripHead(changed: () => void): StripHead {
         const start = best && hhmm(best.minutes);
         clock.best(
           best?.minutes ?? null,
-          t('best start {time}', { time: start }),
+          t('start {time}: most sun on the descent', { time: start }),
           best
             ? t(
                 'Start at {time} to have the most sun on the way down ({n} % of the descent in sun).',

@@ -1,10 +1,15 @@
 // Words of the strip.
 import { number } from '../../core/language/i18n.ts';
+import type { StripOptions } from './strip-options.ts';
 
 const ONE_DECIMAL = { minimumFractionDigits: 1, maximumFractionDigits: 1 };
 
 export const km = (metres: number): string =>
   metres < 1000 ? `${Math.round(metres)} m` : `${number(metres / 1000, ONE_DECIMAL)} km`;
+
+/** A depth of metres in the reader's unit. */
+export const snowText = ({ fmtSnow }: Pick<StripOptions, 'fmtSnow'>) =>
+  fmtSnow ?? ((metres: number): string => `${Math.round(100 * metres)} cm`);
 
 const short = (word: string, n: number) => `${word.slice(0, n - 1)}…`;
 

@@ -11,6 +11,7 @@ import { createLineMoon } from './line-moon.ts';
 import { createLineSun, type LineSunlight } from './line-sun.ts';
 import { createLineWalk } from './line-walk.ts';
 import { paintCursor, paintPicked } from './paint-cursor.ts';
+import { paintKey, paintSnowName } from './paint-key.ts';
 import { paintFlags, paintLifts, paintNotes, paintPlaces, placeMarks } from './paint-marks.ts';
 import { paintLine, paintMountain, paintSnow } from './paint-profile.ts';
 import { paintAxes, paintBars, paintNoSignal } from './paint-scales.ts';
@@ -143,7 +144,9 @@ export function createStripView({ clock, yieldTick }: StripViewParts): StripView
       () => paintPlaces(parts, places),
       () => paintLifts(parts),
       () => paintNotes(parts, marks),
+      () => paintSnowName(parts, options),
       () => paintAxes(ink, shown, plot),
+      () => paintKey(ink, shown, plot, options),
     ]) {
       layer();
       if (isLate()) yield;

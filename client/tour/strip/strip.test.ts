@@ -5,6 +5,7 @@ import { stripBars } from './bars.ts';
 import { createBoxes } from './label-boxes.ts';
 import { createLineMoon } from './line-moon.ts';
 import { createLineSun } from './line-sun.ts';
+import { lineKey } from './paint-key.ts';
 import { plotOf, runsOf } from './plot.ts';
 import { createProfileStrip } from './profile-strip.ts';
 import { stripReadout } from './readout.ts';
@@ -127,6 +128,18 @@ test('sections that only a change of slope parts are drawn in one piece', () => 
   expect([shapes(true).length, shapes(false).length]).toEqual([2, 3]);
 });
 
+test('each colour of the line is named once, by what one does there, the longest first', () => {
+  const climb = { color: '#fb923c', label: 'Skin up', sw: [0, 1, 0] };
+  const descent = { color: '#22d3ee', label: 'Ski down', back: true };
+  const piste = { color: '#60a5fa', label: 'Piste' };
+  expect([...lineKey(lineOf(piste, climb, descent, climb, {}))]).toEqual([
+    ['#22d3ee', 'descent'],
+    ['#fb923c', 'climb on skins'],
+    ['#60a5fa', 'Piste'],
+    ['#facc15', 'switchbacks'],
+  ]);
+});
+
 test('the profile keeps room for its names, and names for each other', () => {
   const size = { w: 600, h: 240, bars: 3, hasFlags: false };
   const plain = plotOf(lineOf({}), size);
@@ -173,6 +186,12 @@ test('sun follows the line, and its best start follows the tour', () => {
   const noon = sunOn(line, at(720));
   expect(noon.colours?.[0]).toBe('rgb(253,212,77)');
   expect(noon.best?.minutes).toBe(600);
+  // A lift that starts the tour runs from half past eight, and this sun is down by two.
+  const byLift = lineOf({ mode: 'lift' }, { descent: true, at: 1800, mode: 'ski' });
+  expect(sunOn(byLift, at(720)).best?.minutes).toBe(720);
+  const early = { ...grid, direct: grid.direct.map((_, i) => Number(i < 6 * n)) };
+  const atDawn = { ...at(720), sun: { status: 'ok', grid: early } } as unknown as PisteTempSnapshot;
+  expect([sunOn(line, atDawn).best?.minutes, sunOn(byLift, atDawn).best]).toEqual([120, null]);
   expect(sunOn(line, at(60)).colours?.[0]).toBe('rgb(36,38,48)');
   expect(sunOn(line, { samples: [] } as unknown as PisteTempSnapshot).colours).toBeNull();
 });

@@ -26,6 +26,9 @@ class FakeElement {
   querySelector(): null {
     return null;
   }
+  querySelectorAll(): [] {
+    return [];
+  }
   get outerHTML(): string {
     return this.texts().join('\n');
   }
@@ -95,15 +98,19 @@ test('of a route that is searched in part warnings are told, and no all-clear', 
   const told = (avy: TourSummaryRecord['avy'], danger: TourViewRecord['danger']) => {
     panel.renderTour({ ...view, avyEstimated: false, danger, sum: { ...view.sum!, avy } });
     const texts = body.texts();
-    return texts[texts.indexOf('avalanche') + 2];
+    // In the key numbers, and in full below.
+    return [texts[texts.indexOf('avalanche') + 1], texts[texts.lastIndexOf('avalanche') + 2]];
   };
   const low = { on: { key: 'low', label: 'low' }, under: null, read: true };
   const high = { ...low, under: 'high' } as const;
   expect([told(low, 'known'), told(low, 'unread'), told(low, 'reading')]).toEqual([
-    ...['low · none', 'searched in part', 'reading …'],
+    ['low', 'low · none'],
+    ['–', 'searched in part'],
+    ['–', 'reading …'],
   ]);
   expect([told(high, 'unread'), told({ ...low, on: null }, 'unrated')]).toEqual([
-    ...['– · high', 'no bulletin or estimate here'],
+    ['high', '– · high'],
+    ['–', 'no bulletin or estimate here'],
   ]);
 });
 

@@ -3,13 +3,12 @@ import '../measure/measure-panel.css';
 import './tour-panel.css';
 import { h } from '../../core/dom.ts';
 import { locale, t } from '../../core/language/i18n.ts';
-import { fmtDist } from '../../route/line/line-format.ts';
-import { dangerRows } from '../danger/danger-rows.ts';
 import type { WayDown } from '../pages/ways-down.ts';
 import { photoRow } from '../photos/photo-row.ts';
 import { groundNote, isGroundKnown } from './ground-note.ts';
+import { keyNumbers } from './key-numbers.ts';
 import type { TourActs, TourHazard, TourViewRecord } from './tour-record.ts';
-import { climbAndDescent, tourRows } from './tour-rows.ts';
+import { tourRows } from './tour-rows.ts';
 
 const EVIDENCE: Readonly<Record<string, string>> = {
   recorded: 'recorded track',
@@ -59,27 +58,24 @@ function titleOf(view: TourViewRecord): HTMLElement {
     h('small', '', joined(kind, source.difficulty)),
     own,
     waiting && h('small', 'tv-gen', unread ?? t('reading the terrain along the route …')),
-    source.credit && h('small', 'tv-src', source.credit.cloneNode(true)),
+    source.credit && creditOf(source.credit),
   );
 }
 
-const placeholder = () => h('div', 'tv-wait', ...[0, 1, 2, 3].map(() => h('span', 'wait')));
-
-function chipsOf({ sum, timeText }: TourViewRecord): HTMLElement | null {
-  if (!sum) return null;
-  const texts = [fmtDist(sum.length), ...climbAndDescent(sum)];
-  const time = timeText && h('span', '', `≈ ${timeText}`);
-  if (time) time.title = t('estimate, DAV rule');
-  const chips = h('div', 'tv-stats', ...texts.map((text) => text && h('span', '', text)), time);
-  chips.role = 'group';
-  chips.ariaLabel = t('the numbers of this tour');
-  return chips;
+/** One line, however many told of the tour; their links are there once it is unfolded. */
+function creditOf(credit: Node): HTMLElement {
+  const names = h('span', '', credit.textContent);
+  return h('details', 'tv-src', h('summary', '', t('Sources'), names), credit.cloneNode(true));
 }
 
-function levelsOf({ levels }: TourViewRecord): HTMLElement | null {
-  if (!levels) return null;
-  return h('div', 'tv-levels', ...dangerRows(levels.danger), h('small', '', levels.about));
-}
+/** Numbers, risks and buttons. */
+const WAITING = [1, 3, 1, 2];
+const placeholder = () =>
+  h(
+    'div',
+    'tv-wait',
+    ...WAITING.map((n) => h('div', '', ...Array.from({ length: n }, () => h('span', 'wait')))),
+  );
 
 function button(cls: string, run: () => void, ...content: (string | Node | false)[]) {
   const el = h('button', cls, ...content);
@@ -202,8 +198,7 @@ export function createTourPanel(body: HTMLElement, head: HTMLElement, acts: Tour
       'div',
       'mp tv',
       titleOf(view),
-      !waiting && !empty && chipsOf(view),
-      !waiting && !empty && levelsOf(view),
+      !waiting && !empty && keyNumbers(view),
       !waiting && !empty && groundNote(groundShare),
       view.hasGaps && !waiting && h('p', 'warnbox', t(GAPS)),
       waiting ? !unread && placeholder() : actionsOf(view),
@@ -224,8 +219,9 @@ export function createTourPanel(body: HTMLElement, head: HTMLElement, acts: Tour
       const text = next.outerHTML;
       if (text === written && shown?.parentElement === body) return;
       written = text;
-      const details = next.querySelector('details');
-      if (details) details.open = shown?.querySelector('details')?.open ?? false;
+      for (const details of next.querySelectorAll('details')) {
+        details.open = shown?.querySelector(`.${details.className}[open]`) != null;
+      }
       const twin = shown && twinOf(document.activeElement, shown, next);
       shown = next;
       head.textContent = t('Tour');

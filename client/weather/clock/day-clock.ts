@@ -45,6 +45,8 @@ const DAY_MIN = 1440;
 /** The last minute that belongs to a day. */
 const LAST_MIN = DAY_MIN - 1;
 const STEP_MIN = 5;
+/** A mark on the first or last minute stands half beside the track. */
+const MARK_PX = 6;
 const TICKS = [0, 6, 12, 18, 24];
 
 const toStep = (minutes: number): number => STEP_MIN * Math.round(minutes / STEP_MIN);
@@ -120,13 +122,14 @@ export function createDayClock({ ctl, days, compact = false }: DayClockOptions):
     instant.setMinutes(Math.min(LAST_MIN, minutes), { user: true });
   });
 
-  /** Labels in one place can't be read: first the moon's goes, then the sun's says no more than the hour. */
+  /** Labels in one place, or beyond the track, can't be read: first the moon's goes, then the sun's says no more than the hour. */
   function makeRoom(): void {
     for (const given of [0, 1, 2]) {
       moon.el.classList.toggle('dc-bare', given > 0);
       sun.el.classList.toggle('dc-short', given > 1);
-      const [a, b] = [sun.el, moon.el].map((mark) => mark.getBoundingClientRect());
-      if (a.right <= b.left || b.right <= a.left) return;
+      const [a, b, all] = [sun.el, moon.el, track].map((part) => part.getBoundingClientRect());
+      const isInside = a.left >= all.left - MARK_PX && a.right <= all.right + MARK_PX;
+      if (isInside && (a.right <= b.left || b.right <= a.left)) return;
     }
   }
   new ResizeObserver(makeRoom).observe(track);

@@ -160,11 +160,17 @@ export const profile: Rows = {
     'sin nieve a lo largo de esta línea',
   ],
   'no signal': ['kein Empfang', 'pas de réseau', 'nessun segnale', 'sin cobertura'],
-  'best start {time}': [
-    'bester Start {time}',
-    'meilleur départ {time}',
-    'partenza migliore {time}',
-    'mejor salida {time}',
+  'snow up to {depth}': [
+    'Schnee bis {depth}',
+    'neige jusqu’à {depth}',
+    'neve fino a {depth}',
+    'nieve hasta {depth}',
+  ],
+  'start {time}: most sun on the descent': [
+    'Start {time}: meiste Sonne in der Abfahrt',
+    'départ {time} : le plus de soleil à la descente',
+    'partenza {time}: più sole in discesa',
+    'salida {time}: más sol en la bajada',
   ],
   'Start at {time} to have the most sun on the way down ({n} % of the descent in sun).': [
     'Start um {time} für die meiste Sonne auf der Abfahrt ({n} % der Abfahrt in der Sonne).',

@@ -35,6 +35,7 @@ export const tours: Rows = {
     'pericoli su questa gita',
     'peligros en esta ruta',
   ],
+  'known hazards': ['bekannte Gefahren', 'dangers connus', 'pericoli noti', 'peligros conocidos'],
   'The ground is known along {p} % of this route only. Climb, slopes and danger on the rest are missing here.':
     [
       'Nur für {p} % dieser Route ist das Gelände bekannt. Anstieg, Steilheit und Gefahr auf dem Rest fehlen hier.',

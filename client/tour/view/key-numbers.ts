@@ -1,0 +1,71 @@
+// What one chooses a tour by, ahead of everything else: how long, how high, how steep, how dangerous.
+import { h } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
+import { fmtDeg, fmtDist, fmtH } from '../../route/line/line-format.ts';
+import { dangerRows } from '../danger/danger-rows.ts';
+import type { TourSummaryRecord } from '../summary.ts';
+import { avalancheTold } from './avalanche-told.ts';
+import type { TourViewRecord } from './tour-record.ts';
+
+export const STEEP_M = 20;
+
+export const climbAndDescent = ({ up, down }: Pick<TourSummaryRecord, 'up' | 'down'>) =>
+  [`↑ ${fmtH(up)}`, `↓ ${fmtH(down)}`] as const;
+
+const labelled = (label: string, ...value: readonly (string | Node | null)[]) =>
+  [h('small', '', label), h('b', '', ...value)] as const;
+const figure = (...told: Parameters<typeof labelled>) => h('div', '', ...labelled(...told));
+
+function steepest({ steepest: deg }: TourSummaryRecord): HTMLElement {
+  const over = h('small', '', ` ${t('over {m} m', { m: STEEP_M })}`);
+  return figure(t('steepest stretch'), fmtDeg(deg), over);
+}
+
+/** Beside the word, the colour that the map has for it. */
+function avalanche(sum: TourSummaryRecord, view: TourViewRecord): HTMLElement {
+  const { worst, unknown } = avalancheTold(sum, view);
+  const mark = worst?.hex ? h('i') : null;
+  if (mark) mark.style.background = worst?.hex ?? '';
+  const value = worst ? t(worst.label) + (view.avyEstimated ? '*' : '') : '–';
+  const cell = figure(t('avalanche'), mark, value);
+  cell.title = worst ? t('on the route · above it') : t(unknown);
+  return cell;
+}
+
+/** Counts what is listed further down, and leads there. */
+function listed(label: string, list: readonly unknown[], isWhole = true): HTMLElement {
+  const count = `${list.length}${isWhole ? '' : '+'}`;
+  if (!list.length) return figure(label, count);
+  const link = h('button', 'tv-jump', ...labelled(label, count));
+  link.type = 'button';
+  link.addEventListener('click', (event) => {
+    event.stopPropagation();
+    link.closest('.tv')?.querySelector('.tv-haz, .tv-notes')?.scrollIntoView();
+  });
+  return link;
+}
+
+/** Those that sources know of, or that the author of a shared tour has noted. */
+function warnings({ hazards, areHazardsUnread, notes }: TourViewRecord): HTMLElement | null {
+  if (hazards) return listed(t('known hazards'), hazards, !areHazardsUnread);
+  if (areHazardsUnread) return figure(t('known hazards'), '–');
+  return notes.length ? listed(t('notes'), notes) : null;
+}
+
+export function keyNumbers(view: TourViewRecord): HTMLElement | null {
+  const { sum, timeText, levels } = view;
+  if (!sum) return null;
+  const texts = [fmtDist(sum.length), ...climbAndDescent(sum)];
+  const time = timeText && h('span', '', `≈ ${timeText}`);
+  if (time) time.title = t('estimate, DAV rule');
+  const numbers = h(
+    'div',
+    'tv-numbers',
+    h('div', 'tv-stats', ...texts.map((text) => h('span', '', text)), time),
+    h('div', 'tv-risks', steepest(sum), avalanche(sum, view), warnings(view)),
+    levels && h('div', 'tv-levels', ...dangerRows(levels.danger), h('small', '', levels.about)),
+  );
+  numbers.role = 'group';
+  numbers.ariaLabel = t('the numbers of this tour');
+  return numbers;
+}
