@@ -49,7 +49,7 @@ const COARSEST_M = 250;
 const tellDevelopers = (part: object) => Object.assign(globalThis.velmoraNative ?? {}, part);
 
 const trackHost = (ctx: ShellContext): TrackRecorderHost => {
-  const { S, env, map, mqPhone, runtime, closeSheets } = ctx;
+  const { $, S, env, map, runtime, closeSheets } = ctx;
   return {
     runtime,
     toast: env.toast,
@@ -62,10 +62,16 @@ const trackHost = (ctx: ShellContext): TrackRecorderHost => {
       if (!at || !S.ts || !(S.ts.finestResAt(...at) <= COARSEST_M)) return Number.NaN;
       return S.ts.finestHeightAt(...at);
     },
-    flyTo(lon, lat, dist) {
-      if (mqPhone.matches) closeSheets(); // the menu lies over the map
-      showRangeOf(ctx, [lon, lat]);
-      map.flyTo(lon, lat, { dist });
+    flyTo: (...to) => map.flyTo(...to),
+    clearFor(at) {
+      closeSheets();
+      showRangeOf(ctx, at);
+      const { clientWidth: W, clientHeight: H } = map.canvas;
+      const [t, b] = [
+        $('top').getBoundingClientRect().bottom,
+        $('bar').getBoundingClientRect().top,
+      ];
+      return { fovDeg: map.camera.fov, W, H, rect: { l: 0, t, r: W, b }, exag: S.exagUser };
     },
   };
 };
