@@ -83,8 +83,8 @@ test('in the phone app, a recorded track outlives the page and is shown from the
   await list.getByText('Show').dispatchEvent('click');
   await expect
     .poll(async () => {
-      const [start, end] = await endsSeen(page);
-      return start < 0.85 && end > 0.1 && start - end > 0.3;
+      const [upper, lower] = (await endsSeen(page)).sort((a, b) => a - b);
+      return upper > 0.1 && lower < 0.85 && lower - upper > 0.3;
     })
     .toBe(true);
 

@@ -67,11 +67,15 @@ const trackHost = (ctx: ShellContext): TrackRecorderHost => {
       closeSheets();
       showRangeOf(ctx, at);
       const { clientWidth: W, clientHeight: H } = map.canvas;
-      const [t, b] = [
-        $('top').getBoundingClientRect().bottom,
-        $('bar').getBoundingClientRect().top,
-      ];
-      return { fovDeg: map.camera.fov, W, H, rect: { l: 0, t, r: W, b }, exag: S.exagUser };
+      const boxOf = (id: 'top' | 'bar' | 'ctlLayers' | 'layerMenu' | 'ctlNorth') =>
+        $(id).getBoundingClientRect();
+      const t = boxOf('top').bottom;
+      // A phone held upright has a button above the bar.
+      const b = Math.min(boxOf('bar').top, boxOf('ctlLayers').top || H);
+      // Wider windows have panels at both sides.
+      const l = boxOf('layerMenu').right;
+      const r = l ? boxOf('ctlNorth').left : W;
+      return { fovDeg: map.camera.fov, W, H, rect: { l, t, r, b }, exag: S.exagUser };
     },
   };
 };
