@@ -47,7 +47,7 @@ export class PaintMask {
     this.#material = material;
     this.#radius = radius;
     this.#heightAt = heightAt;
-    this.#step = Math.min(30, Math.max(3, radius / 6));
+    this.#step = paintStepM(radius);
   }
 
   stamp(a: GroundPoint, b: GroundPoint, walked = 0): void {
@@ -197,6 +197,9 @@ export class PaintMask {
     mesh.visible = alphas.length > 0;
   }
 }
+
+/** Metres between the points of its grid, for a brush of that radius. */
+export const paintStepM = (radius: number): number => Math.min(30, Math.max(3, radius / 6));
 
 const square = (point: number) => Math.floor(point / SQUARE);
 

@@ -8,11 +8,12 @@ import { setTitle } from '../../route/document/title.ts';
 import type { Mode, TourDocument, TourNode } from '../../route/document/types.ts';
 import { validate } from '../../route/document/validate.ts';
 import type { DenseLine } from '../../route/line/densify.ts';
-import { autoLegs } from '../../route/stats/auto-legs.ts';
+import { type AutoLeg, autoLegs } from '../../route/stats/auto-legs.ts';
 import type { RouteTerrainStore } from '../../route/terrain/route-terrain.ts';
 import { readGpx } from '../../tour/gpx/read-gpx.ts';
 import type { NamedPlace } from '../../tour/name/labels.ts';
 import { soundTour } from '../document/sound-tour.ts';
+import { isTooMuch } from '../document/tour-size.ts';
 import type { TourEditorHost } from '../host.ts';
 import { metresApart, project } from '../legs/polyline.ts';
 
@@ -23,8 +24,9 @@ export interface TourFileParts {
 
 /** Ends this near to each other are one place; metres, as all below. */
 const JOINED_M = 20;
-/** A recording goes up or down by so much before it is another leg. */
+/** A recording goes up or down by so much before it is another leg: more where that would make too many. */
 const TURN_M = 40;
+const MOST_LEGS = 1000;
 /** Nobody's bootpack is guessed from a recording. */
 const NEVER_DEG = 90;
 const HUT_M = 150;
@@ -60,7 +62,9 @@ export async function readTourFile(
 /** What exactly is wrong with it helps only whoever wrote the program that made it. */
 function readDocument(text: string): TourDocument {
   try {
-    return soundTour(parse(text));
+    const doc = parse(text);
+    if (isTooMuch(doc)) throw new Error('more than any tour has');
+    return soundTour(doc);
   } catch (cause) {
     throw new Error('could not read that file', { cause });
   }
@@ -101,20 +105,36 @@ async function appendTrack(
     host.huts(all),
     host.stops([all[0], all[all.length - 1]]),
   ]);
+  const heights: Float64Array[] = [];
   for (const line of lines) {
     await terrain.ensure(pointsOf(line));
     const { lon, lat, s } = line;
-    const h = Float64Array.from(s, (_, i) => terrain.heightAt(lon[i], lat[i]));
-    for (const { i0, i1, mode } of autoLegs(s, h, { thr: TURN_M, bootFrom: NEVER_DEG })) {
-      const coords: LonLat[] = [];
-      for (let i = i0; i <= i1; i++) {
-        if (i === i1 || (i - i0) % 2 === 0) coords.push([lon[i], lat[i]]);
-      }
-      append(doc, coords, { mode });
+    heights.push(Float64Array.from(s, (_, i) => terrain.heightAt(lon[i], lat[i])));
+  }
+  for (const { line, i0, i1, mode } of cutByTurns(lines, heights)) {
+    const { lon, lat } = line;
+    const coords: LonLat[] = [];
+    for (let i = i0; i <= i1; i++) {
+      if (i === i1 || (i - i0) % 2 === 0) coords.push([lon[i], lat[i]]);
     }
+    append(doc, coords, { mode });
   }
   for (const hut of huts) if (hut.name) nameHut(doc, hut);
   nameEnds(doc, stops, host.places());
+}
+
+type CutLeg = AutoLeg & { readonly line: DenseLine };
+
+function cutByTurns(
+  lines: readonly DenseLine[],
+  heights: readonly Float64Array[],
+  thr = TURN_M,
+): CutLeg[] {
+  const cut = lines.flatMap((line, i) =>
+    autoLegs(line.s, heights[i], { thr, bootFrom: NEVER_DEG }).map((leg) => ({ ...leg, line })),
+  );
+  const isEnough = cut.length <= Math.max(MOST_LEGS, lines.length);
+  return isEnough ? cut : cutByTurns(lines, heights, 2 * thr);
 }
 
 function nameHut(doc: TourDocument, hut: NamedPlace): void {

@@ -167,10 +167,17 @@ function* variantFaults(variants: readonly unknown[], nodeIds: ReadonlySet<unkno
 }
 
 function* gaps(variants: readonly unknown[], features: readonly unknown[]) {
-  const legs = features.filter((each) => kindOf(each) === 'leg').map(propertiesOf);
+  const legsOf = new Map<unknown, Members[]>(
+    variants.filter(isRecord).map(({ id }) => [id, [] as Members[]]),
+  );
+  for (const each of features) {
+    if (kindOf(each) === 'leg') legsOf.get(propertiesOf(each).variant)?.push(propertiesOf(each));
+  }
   for (const variant of variants) {
     if (!isRecord(variant)) continue;
-    const own = legs.filter((leg) => leg.variant === variant.id);
+    const own = legsOf.get(variant.id) ?? [];
+    // A second variant with that id has none of its own.
+    legsOf.delete(variant.id);
     for (let k = 1; k < own.length; k++) {
       if (own[k].break || own[k].from === own[k - 1].to) continue;
       yield `"${asText(variant.name)}" is broken between its legs ${k} and ${k + 1}`;
