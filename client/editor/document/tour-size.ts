@@ -1,6 +1,7 @@
 // A few kilobytes can ask the editor for hours of work, and for more memory than there is.
 import { isRecord } from '../../core/foreign-json.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
+import { noteShape, notes } from '../../route/document/notes.ts';
 import { legs, nodes, strokes, waypoints } from '../../route/document/read.ts';
 import type { TourDocument } from '../../route/document/types.ts';
 import { paintStepM } from '../brush/paint-mask.ts';
@@ -9,12 +10,14 @@ import { metresApart } from '../legs/polyline.ts';
 /** Far beyond what anybody has drawn or recorded. */
 const MOST = {
   ...{ variants: 100, legs: 2000, nodes: 5000, notes: 300, strokes: 1000, waypoints: 500 },
+  /** Of all notes together. */
+  notePoints: 50_000,
   /** Metres, with the gaps from one stroke to the next. */
   paintedM: 3e6,
   /** Of the grid that paint is kept in. */
   paintedPoints: 2e6,
   /** Of the way, and more for each of its points: long lines are drawn by many. */
-  wayM: { all: 2e6, point: 50 },
+  wayM: { all: 2e6, point: 60 },
   /** Records and lists in each other. */
   depth: 50,
 };
@@ -56,9 +59,10 @@ function isTooMuchPaint(doc: TourDocument): boolean {
 }
 
 export function isTooMuch(doc: TourDocument): boolean {
+  const drawn = notes(doc);
   const counts = {
     ...{ variants: doc.velmora.variants.length, legs: legs(doc).length, nodes: nodes(doc).length },
-    notes: total(doc.features, ({ properties }) => Number(properties?.velmora === 'note')),
+    ...{ notes: drawn.length, notePoints: total(drawn, (note) => noteShape(note)!.pts.length) },
     ...{ strokes: strokes(doc).length, waypoints: waypoints(doc).length },
   };
   return (
