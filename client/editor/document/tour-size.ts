@@ -53,7 +53,8 @@ function isTooMuchPaint(doc: TourDocument): boolean {
   const bands = waypoints(doc).flatMap(({ span }) => span?.bands ?? []);
   const paintedM = lengthM([...painted.map(({ path }) => path), ...bands].flat());
   const paintedPoints = total(painted, ({ path, radius }) => {
-    return (2 * radius * (lengthM(path) + 2 * radius)) / paintStepM(radius) ** 2;
+    const stepM = paintStepM(radius);
+    return (2 * (radius + stepM) * (lengthM(path) + 2 * radius)) / stepM ** 2;
   });
   return paintedM > MOST.paintedM || paintedPoints > MOST.paintedPoints;
 }

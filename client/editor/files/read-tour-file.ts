@@ -62,9 +62,9 @@ export async function readTourFile(
 /** What exactly is wrong with it helps only whoever wrote the program that made it. */
 function readDocument(text: string): TourDocument {
   try {
-    const doc = parse(text);
+    const doc = soundTour(parse(text));
     if (isTooMuch(doc)) throw new Error('more than any tour has');
-    return soundTour(doc);
+    return doc;
   } catch (cause) {
     throw new Error('could not read that file', { cause });
   }
