@@ -19,7 +19,14 @@ test('weeks in the mountains, painted, drawn and described, are no more than a t
   const tour = exampleTour();
   for (let day = 0; day < 50; day++) {
     addLeg(tour, { coords: winding(2000), mode: 'skin', brk: true });
-    addLeg(tour, { coords: FAR, mode: 'transit', brk: true });
+    addLeg(tour, {
+      coords: [
+        [11, 46.5],
+        [12, 47],
+      ],
+      mode: 'transit',
+      brk: true,
+    });
     addStroke(tour, { path: winding(800), radius: 60 });
     addNote(tour, { coords: winding(800), text: 'Wind slab' });
     addWaypoint(tour, { at: [11, 47] });

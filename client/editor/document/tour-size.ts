@@ -16,13 +16,10 @@ const MOST = {
   paintedM: 3e6,
   /** Of the grid that paint is kept in. */
   paintedPoints: 2e6,
-  /** Of the way, and more for each of its points: long lines are drawn by many. */
-  wayM: { all: 2e6, point: 60 },
+  wayM: 2e7,
   /** Records and lists in each other. */
   depth: 50,
 };
-/** A longer leg takes no longer to read. */
-const LEG_M = 15_000;
 
 const lengthM = (line: readonly LonLat[]): number =>
   line.reduce((sum, at, i) => sum + (i ? metresApart(line[i - 1], at) : 0), 0);
@@ -42,12 +39,6 @@ function isTooDeep(document: object): boolean {
   return true;
 }
 
-function isTooLong(doc: TourDocument): boolean {
-  const lines = legs(doc).map(({ geometry }) => geometry.coordinates);
-  const wayM = total(lines, (line) => Math.min(LEG_M, lengthM(line)));
-  return wayM > MOST.wayM.all + MOST.wayM.point * total(lines, ({ length }) => length);
-}
-
 function isTooMuchPaint(doc: TourDocument): boolean {
   const painted = strokes(doc).filter(({ path }) => path?.length);
   const bands = waypoints(doc).flatMap(({ span }) => span?.bands ?? []);
@@ -65,11 +56,11 @@ export function isTooMuch(doc: TourDocument): boolean {
     ...{ variants: doc.velmora.variants.length, legs: legs(doc).length, nodes: nodes(doc).length },
     ...{ notes: drawn.length, notePoints: total(drawn, (note) => noteShape(note)!.pts.length) },
     ...{ strokes: strokes(doc).length, waypoints: waypoints(doc).length },
+    wayM: total(legs(doc), ({ geometry }) => lengthM(geometry.coordinates)),
   };
   return (
     Object.entries(counts).some(([kind, count]) => count > MOST[kind as keyof typeof counts]) ||
     isTooDeep(doc) ||
-    isTooLong(doc) ||
     isTooMuchPaint(doc)
   );
 }

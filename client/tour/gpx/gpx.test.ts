@@ -47,7 +47,7 @@ test('a file of long straight lines gives the editor no more points than a recor
   const pointsIn = (lines: ReturnType<typeof track>) =>
     lines.reduce((sum, { s }) => sum + s.length, 0);
   expect(pointsIn(track(1, 0.01))).toBeGreaterThan(100);
-  expect(pointsIn(track(2000, 2))).toBeLessThan(600_000);
+  expect(pointsIn(track(2000, 2))).toBeLessThan(300_000);
 });
 
 test('asks about some dozens of places of all parts', () => {
