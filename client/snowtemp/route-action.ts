@@ -39,7 +39,6 @@ export function createRouteAction(
   let isOpen = false;
   let ticket = 0;
   let controller: PisteTempController | null = null;
-  let shown: PisteTempController['view'] = null;
 
   function setOpen(on: boolean): void {
     isOpen = on;
@@ -51,9 +50,7 @@ export function createRouteAction(
     ticket++;
     if (!isOpen) return;
     setOpen(false);
-    // A piste's card may have taken the figure over.
-    if (shown && controller?.view === shown) controller.hide();
-    shown = null;
+    controller?.hide();
     output.replaceChildren();
   }
 
@@ -73,7 +70,8 @@ export function createRouteAction(
     }
     if (own !== ticket || !isOpen) return;
     output.replaceChildren();
-    shown = controller.show(output, route);
+    // A piste's card may take the figure over.
+    controller.show(output, route, undefined, invalidate);
   }
 
   offer.addEventListener('click', (event) => {

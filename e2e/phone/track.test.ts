@@ -9,17 +9,40 @@ const PHONE = '/?phone=android&snow=0#snow,topo,v2';
 /** After so many points the recorder writes them down. */
 const POINTS = 10;
 
+const START = 47;
+const END = START + 3000 / 111_195;
+
 /** Three kilometres to the north, a minute for each point. */
 const walk = (page: Page) =>
-  page.evaluate((points) => {
-    const shell = globalThis.phoneShell as FakeShell;
-    for (let i = 0; i < points; i++) {
-      shell.emit('Geolocation', 'watchPosition', {
-        timestamp: Date.now() + 60_000 * i,
-        coords: { latitude: 47 + (3000 * i) / (points - 1) / 111_195, longitude: 11, accuracy: 8 },
-      });
-    }
-  }, POINTS);
+  page.evaluate(
+    ([points, start, end]) => {
+      const shell = globalThis.phoneShell as FakeShell;
+      for (let i = 0; i < points; i++) {
+        shell.emit('Geolocation', 'watchPosition', {
+          timestamp: Date.now() + 60_000 * i,
+          coords: {
+            latitude: start + ((end - start) * i) / (points - 1),
+            longitude: 11,
+            accuracy: 8,
+          },
+        });
+      }
+    },
+    [POINTS, START, END] as const,
+  );
+
+/** Shares of the window's height from its top, in which the track's ends stand. */
+const endsSeen = (page: Page) =>
+  page.evaluate(
+    (ends) =>
+      ends.map((lat) => {
+        const { S, camera } = brelkan;
+        const [x, z] = S.frame!.toWorld(11, lat);
+        const y = S.ts!.finestHeightAt(x, z) * S.exag;
+        return (1 - camera.position.clone().set(x, y, z).project(camera).y) / 2;
+      }),
+    [START, END],
+  );
 
 const pointsOnDisk = (page: Page) =>
   page.evaluate(async () => {
@@ -58,7 +81,12 @@ test('in the phone app, a recorded track outlives the page and is shown from the
   await expect.poll(() => list.textContent()).toMatch(/3\.00 km · 9:00 min · ↑ \d+ m · 10 points/);
   expect(await go.getAttribute('aria-checked')).toBe('false');
   await list.getByText('Show').dispatchEvent('click');
-  await expect.poll(() => page.evaluate(() => brelkan.view.camera().dist)).toBeCloseTo(2700, -2);
+  await expect
+    .poll(async () => {
+      const [upper, lower] = (await endsSeen(page)).sort((a, b) => a - b);
+      return upper > 0.1 && lower < 0.85 && lower - upper > 0.3;
+    })
+    .toBe(true);
 
   page.on('dialog', (dialog) => void dialog.accept());
   await list.getByLabel('delete').dispatchEvent('click');

@@ -33,8 +33,7 @@ async function panelNumbers(doc: TourDocument, terrain: RouteTerrainStore) {
   const editor = { ...fakeEditor({ rooms }), terrain };
   const title = createTourTitle(editor);
   Object.assign(rooms, { legs: createLegs(editor), title });
-  const source = { traverse: false, difficulty: '', credit: null };
-  Object.assign(editor.state, { doc, source, view: 'result' });
+  Object.assign(editor.state, { doc, viewing: true });
   const files = createTourFiles(editor);
   files.summary();
   await terrain.ensureUnder([...editor.state.samples.values()]);

@@ -48,8 +48,11 @@ const STEP_M = 10;
 
 async function sampleLegs(way: readonly TourLeg[], terrain: RouteTerrainStore) {
   const sample = () => {
-    const source = { source: terrain, gen: 0, recall() {}, isTourHere: () => true, readFiner() {} };
-    return way.map((leg) => sampleLeg(leg, new Map(), source));
+    const sampling = {
+      ...{ source: terrain, gen: 0, legCount: () => way.length },
+      ...{ recall() {}, isTourHere: () => true, readFiner() {} },
+    };
+    return way.map((leg) => sampleLeg(leg, new Map(), sampling));
   };
   // Where its samples lie is known by then.
   await terrain.ensureUnder(sample());
@@ -127,6 +130,7 @@ export async function drawnTour(
   const dense = lineOf(line);
   await terrain.ensureUnder([dense]);
   const document = newRoute();
-  for (const leg of trackLegs(dense, terrain.heightAt)) addLeg(document, leg);
+  const h = dense.lon.map((lon, i) => terrain.heightAt(lon, dense.lat[i]));
+  for (const leg of trackLegs([{ ...dense, h }])) addLeg(document, leg);
   return document;
 }

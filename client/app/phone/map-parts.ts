@@ -49,7 +49,7 @@ const COARSEST_M = 250;
 const tellDevelopers = (part: object) => Object.assign(globalThis.velmoraNative ?? {}, part);
 
 const trackHost = (ctx: ShellContext): TrackRecorderHost => {
-  const { S, env, map, mqPhone, runtime, closeSheets } = ctx;
+  const { $, S, env, map, runtime, closeSheets } = ctx;
   return {
     runtime,
     toast: env.toast,
@@ -62,10 +62,20 @@ const trackHost = (ctx: ShellContext): TrackRecorderHost => {
       if (!at || !S.ts || !(S.ts.finestResAt(...at) <= COARSEST_M)) return Number.NaN;
       return S.ts.finestHeightAt(...at);
     },
-    flyTo(lon, lat, dist) {
-      if (mqPhone.matches) closeSheets(); // the menu lies over the map
-      showRangeOf(ctx, [lon, lat]);
-      map.flyTo(lon, lat, { dist });
+    flyTo: (...to) => map.flyTo(...to),
+    clearFor(at) {
+      closeSheets();
+      showRangeOf(ctx, at);
+      const { clientWidth: W, clientHeight: H } = map.canvas;
+      const boxOf = (id: 'top' | 'bar' | 'ctlLayers' | 'layerMenu' | 'ctlNorth') =>
+        $(id).getBoundingClientRect();
+      const t = boxOf('top').bottom;
+      // A phone held upright has a button above the bar.
+      const b = Math.min(boxOf('bar').top, boxOf('ctlLayers').top || H);
+      // Wider windows have panels at both sides.
+      const l = boxOf('layerMenu').right;
+      const r = l ? boxOf('ctlNorth').left : W;
+      return { fovDeg: map.camera.fov, W, H, rect: { l, t, r, b }, exag: S.exagUser };
     },
   };
 };

@@ -83,6 +83,21 @@ test.each([
     ["About 10 % of the ascent (1000 m) is outside every operator's coverage forecast."],
   ],
   [
+    'short gaps on a long way',
+    { 16: 60, 112: 40, 22: 19_900 },
+    [
+      "Under 1 % of the ascent (60 m) is outside every operator's coverage forecast.",
+      "A rough model predicts no network for under 1 % of the ascent (40 m). No operator publishes a forecast there; this is Velmora's line-of-sight estimate from crowd-sourced mast positions.",
+    ],
+  ],
+  [
+    'the corner of a cell',
+    { 16: 4, 22: 9000 },
+    [
+      "No gap in the operators' coverage forecast. That does not mean you will have a signal everywhere.",
+    ],
+  ],
+  [
     'one operator',
     { 21: 150, 22: 19_850 },
     ['Only one operator claims coverage for under 1 % of the ascent (150 m).'],

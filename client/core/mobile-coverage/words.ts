@@ -101,6 +101,9 @@ export interface CoverageLine {
 
 /** Shorter stretches are not worth a line of their own. */
 const WORTH_TELLING_M = 150;
+/** A shorter stretch without a network only cuts the corner of a cell. */
+const LEAST_GAP_M = 10;
+const LEAST_SHARE = 0.01;
 
 export function coverageLines(
   r: CoverageMetres,
@@ -117,13 +120,12 @@ export function coverageLines(
   });
   const lines: CoverageLine[] = [];
   const warn = (text: string) => lines.push({ text, tone: 'warn' });
-  if (r.none > 0) {
-    warn(
-      t(
-        "About {share} {ofLine} ({length}) is outside every operator's coverage forecast.",
-        part(r.none),
-      ),
-    );
+  const isTiny = (metres: number) => metres < LEAST_SHARE * known;
+  if (r.none >= LEAST_GAP_M) {
+    const text = isTiny(r.none)
+      ? "Under 1 % {ofLine} ({length}) is outside every operator's coverage forecast."
+      : "About {share} {ofLine} ({length}) is outside every operator's coverage forecast.";
+    warn(t(text, part(r.none)));
   }
   if (r.one >= WORTH_TELLING_M) {
     warn(t('Only one operator claims coverage for {share} {ofLine} ({length}).', part(r.one)));
@@ -131,13 +133,14 @@ export function coverageLines(
   if (r.no4g >= WORTH_TELLING_M && r.no4g >= 0.1 * (r.one + r.two + r.some)) {
     warn(t('Only 2G is forecast for {share} {ofLine} (2G is being switched off).', part(r.no4g)));
   }
-  if (r.mNone > 0) {
-    warn(
-      t(
-        "A rough model predicts no network for about {share} {ofLine} ({length}). No operator publishes a forecast there; this is Velmora's line-of-sight estimate from crowd-sourced mast positions.",
-        part(r.mNone),
-      ),
+  if (r.mNone >= LEAST_GAP_M) {
+    const text = isTiny(r.mNone)
+      ? 'A rough model predicts no network for under 1 % {ofLine} ({length}).'
+      : 'A rough model predicts no network for about {share} {ofLine} ({length}).';
+    const source = t(
+      "No operator publishes a forecast there; this is Velmora's line-of-sight estimate from crowd-sourced mast positions.",
     );
+    warn(`${t(text, part(r.mNone))} ${source}`);
   }
   if (r.mOne >= WORTH_TELLING_M) {
     warn(
@@ -172,7 +175,7 @@ function noGap(r: CoverageMetres, known: number, hasHoles: boolean): CoverageLin
 }
 
 const shareText = (share: number) =>
-  share > 0 && share < 0.01 ? t('under 1 %') : `${Math.round(100 * share)} %`;
+  share > 0 && share < LEAST_SHARE ? t('under 1 %') : `${Math.round(100 * share)} %`;
 
 const ONE_DIGIT = { minimumFractionDigits: 1, maximumFractionDigits: 1 };
 

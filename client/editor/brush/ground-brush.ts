@@ -2,6 +2,7 @@
 import { BufferGeometry, Mesh } from 'three';
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { yieldTick } from '../../core/yield-tick.ts';
+import { Draped } from '../../ground/draped/draped.ts';
 import type { HeightFunction } from '../../ground/ground-questions.ts';
 import type { Brush } from '../../route/document/types.ts';
 import type { TourEditorHost } from '../host.ts';
@@ -23,6 +24,7 @@ import { Streaks } from './streaks.ts';
 
 const LIVE_OPACITY = 0.42;
 const TRAIL_OPACITY = 0.3;
+const YELLOW = 0xfde047;
 const SECTORS = 36;
 /** Around the brush, in its radii, and its bounds in metres. */
 const FLOW = { radii: 10, least: 400, most: 3000 };
@@ -78,6 +80,22 @@ export function createGroundBrush(
   disc.renderOrder = 8;
   disc.visible = false;
   scene.add(disc);
+
+  /** Marks the brush's middle: over a crest it stays behind the pointer. */
+  const dot = new Draped(scene, { dots: [YELLOW, YELLOW], dotSize: 11 });
+  dot.dots.renderOrder = 13; // over the tour's own line
+  function showDot(at: GroundPoint): void {
+    const frame = host.frame();
+    if (!frame) return;
+    const [lon, lat] = frame.toGeo(...at);
+    dot.setData([], [{ lon, lat }]);
+    dot.place(frame, ground.heightAt);
+  }
+
+  function hideBrush(): void {
+    disc.visible = false;
+    dot.clear();
+  }
 
   function setBrush(next: Brush): void {
     brush = next;
@@ -166,7 +184,7 @@ export function createGroundBrush(
   }
 
   function flowOff(): void {
-    disc.visible = false;
+    hideBrush();
     if (!flowAt) return;
     flowAt = null;
     traced = null;
@@ -203,7 +221,7 @@ export function createGroundBrush(
 
     begin(x, y, wanted = brush) {
       mask?.dispose();
-      disc.visible = false;
+      hideBrush();
       const hit = ground.pick(x, y);
       if (!hit) return false;
       setBrush(wanted);
@@ -211,6 +229,7 @@ export function createGroundBrush(
       stroke = beginStroke(hit, radius);
       mask = new PaintMask(scene, live, radius, ground.heightAt);
       mask.stamp(hit, hit);
+      showDot(hit);
       showFlow(hit, radius);
       tell(hit);
       host.poke();
@@ -221,9 +240,10 @@ export function createGroundBrush(
       if (!stroke || !mask) return;
       const painted = mask;
       moveStroke(stroke, [x, y], ground, (from, to, walked) => painted.stamp(from, to, walked));
-      const { dot } = stroke;
-      showFlow(dot, stroke.radius);
-      if (Math.hypot(dot[0] - told[0], dot[1] - told[1]) > TOLD_M) tell(dot);
+      const { dot: middle, radius } = stroke;
+      showDot(middle);
+      showFlow(middle, radius);
+      if (Math.hypot(middle[0] - told[0], middle[1] - told[1]) > TOLD_M) tell(middle);
       host.poke();
     },
 
@@ -232,6 +252,7 @@ export function createGroundBrush(
       const painted = mask;
       stroke = null;
       mask = null;
+      hideBrush();
       host.poke();
       if (!ended || !painted || !endStroke(ended)) {
         painted?.dispose();
@@ -248,6 +269,7 @@ export function createGroundBrush(
       setBrush(wanted);
       const { radius } = ground.local(hit);
       showDisc(hit, radius);
+      showDot(hit);
       showFlow(hit, radius);
       host.poke();
     },
@@ -273,7 +295,8 @@ export function createGroundBrush(
       traceSoon();
     },
 
-    frame(w, h, _pixelRatio, exag) {
+    frame(w, h, pixelRatio, exag) {
+      dot.frame(w, h, pixelRatio, exag);
       for (const material of [live, ...Object.values(trailOf)]) material.uniforms.exag.value = exag;
       mask?.build();
       wipe();
@@ -291,6 +314,7 @@ export function createGroundBrush(
     },
 
     redrape() {
+      dot.redrape(ground.heightAt);
       mask?.redrape();
       for (const trail of trails.values()) trail.redrape();
       // While ground comes in, the streaks under the hand stay until the brush has moved on.

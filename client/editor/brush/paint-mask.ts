@@ -47,7 +47,7 @@ export class PaintMask {
     this.#material = material;
     this.#radius = radius;
     this.#heightAt = heightAt;
-    this.#step = Math.min(30, Math.max(3, radius / 6));
+    this.#step = paintStepM(radius);
   }
 
   stamp(a: GroundPoint, b: GroundPoint, walked = 0): void {
@@ -55,28 +55,31 @@ export class PaintMask {
     const [ox, oz] = this.#origin;
     const step = this.#step;
     const reach = this.#radius + step;
-    const index = (value: number, origin: number) => (value - origin) / step;
-    const i0 = Math.ceil(index(Math.min(a[0], b[0]) - reach, ox));
-    const i1 = Math.floor(index(Math.max(a[0], b[0]) + reach, ox));
-    const j0 = Math.ceil(index(Math.min(a[1], b[1]) - reach, oz));
-    const j1 = Math.floor(index(Math.max(a[1], b[1]) + reach, oz));
+    const j0 = Math.ceil((Math.min(a[1], b[1]) - reach - oz) / step);
+    const j1 = Math.floor((Math.max(a[1], b[1]) + reach - oz) / step);
     const dx = b[0] - a[0];
     const dz = b[1] - a[1];
     const length2 = dx * dx + dz * dz || 1;
     // Thousands of points for each event of the pointer: nothing here makes an object but for new ones.
     for (let j = j0; j <= j1; j++) {
       const z = oz + j * step - a[1];
+      // Only around the part of the way that runs near this row: a long one may lie across it.
+      const t0 = share((z - reach) / dz);
+      const t1 = share((z + reach) / dz);
+      const west = a[0] + Math.min(t0 * dx, t1 * dx) - reach;
+      const east = a[0] + Math.max(t0 * dx, t1 * dx) + reach;
+      const i0 = Math.ceil((west - ox) / step);
+      const i1 = Math.floor((east - ox) / step);
       for (let i = i0; i <= i1; i++) {
         const x = ox + i * step - a[0];
-        const t = Math.min(1, Math.max(0, (x * dx + z * dz) / length2));
+        const t = share((x * dx + z * dz) / length2);
         const d = Math.sqrt((x - t * dx) ** 2 + (z - t * dz) ** 2);
         if (d < reach) this.#touch(keyOf(i, j), d, walked);
       }
-    }
-    // A grid cell reaches to the points after it.
-    const square = (value: number) => Math.floor(value / SQUARE);
-    for (let cj = square(j0 - 1); cj <= square(j1); cj++) {
-      for (let ci = square(i0 - 1); ci <= square(i1); ci++) this.#dirty.add(keyOf(ci, cj));
+      // A grid cell reaches to the points after it.
+      for (let cj = square(j - 1); cj <= square(j); cj++) {
+        for (let ci = square(i0 - 1); ci <= square(i1); ci++) this.#dirty.add(keyOf(ci, cj));
+      }
     }
   }
 
@@ -194,6 +197,13 @@ export class PaintMask {
     mesh.visible = alphas.length > 0;
   }
 }
+
+/** Metres between the points of its grid, for a brush of that radius. */
+export const paintStepM = (radius: number): number => Math.min(30, Math.max(3, radius / 6));
+
+const square = (point: number) => Math.floor(point / SQUARE);
+
+const share = (part: number) => Math.min(1, Math.max(0, part));
 
 const keyOf = (i: number, j: number) => (i + OFFSET) * ROW + (j + OFFSET);
 

@@ -26,8 +26,18 @@ const isPaint = ({ path, radius }: TourStroke): boolean =>
   radius <= MOST_M.radius &&
   (path ?? []).every((at, i) => i === 0 || metresApart(path[i - 1], at) <= MOST_M.step);
 
+/** Each brush paints one variant: others of the same would all be read from its strokes. */
+function soundBrushes({ velmora }: TourDocument): void {
+  const taken = new Set<string>();
+  for (const variant of velmora.variants) {
+    if (variant.brush && taken.has(variant.brush)) delete variant.brush;
+    if (variant.brush) taken.add(variant.brush);
+  }
+}
+
 /** The same document. */
 export function soundTour(doc: TourDocument): TourDocument {
+  soundBrushes(doc);
   for (const leg of legs(doc)) soundRef(leg);
   for (const { properties } of doc.features) {
     if (properties?.velmora !== 'note' || typeof properties.text === 'string') continue;

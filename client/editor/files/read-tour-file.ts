@@ -8,11 +8,12 @@ import { setTitle } from '../../route/document/title.ts';
 import type { Mode, TourDocument, TourNode } from '../../route/document/types.ts';
 import { validate } from '../../route/document/validate.ts';
 import type { DenseLine } from '../../route/line/densify.ts';
-import { trackLegs } from '../../route/stats/auto-legs.ts';
+import { type MeasuredLine, trackLegs } from '../../route/stats/auto-legs.ts';
 import type { RouteTerrainStore } from '../../route/terrain/route-terrain.ts';
 import { readGpx } from '../../tour/gpx/read-gpx.ts';
 import type { NamedPlace } from '../../tour/name/labels.ts';
 import { soundTour } from '../document/sound-tour.ts';
+import { isTooMuch } from '../document/tour-size.ts';
 import type { TourEditorHost } from '../host.ts';
 import { metresApart, project } from '../legs/polyline.ts';
 
@@ -68,7 +69,9 @@ export async function tourOfLines(
 /** What exactly is wrong with it helps only whoever wrote the program that made it. */
 export function readDocument(text: string): TourDocument {
   try {
-    return soundTour(parse(text));
+    const doc = soundTour(parse(text));
+    if (isTooMuch(doc)) throw new Error('more than any tour has');
+    return doc;
   } catch (cause) {
     throw new Error('could not read that file', { cause });
   }
@@ -109,10 +112,13 @@ async function appendTrack(
     host.huts(all),
     host.stops([all[0], all[all.length - 1]]),
   ]);
+  const measured: MeasuredLine[] = [];
   for (const line of lines) {
     await terrain.ensure(pointsOf(line));
-    for (const { coords, mode } of trackLegs(line, terrain.heightAt)) append(doc, coords, { mode });
+    const { lon, lat } = line;
+    measured.push({ ...line, h: lon.map((x, i) => terrain.heightAt(x, lat[i])) });
   }
+  for (const { coords, mode } of trackLegs(measured)) append(doc, coords, { mode });
   for (const hut of huts) if (hut.name) nameHut(doc, hut);
   nameEnds(doc, stops, host.places());
 }

@@ -7,7 +7,9 @@ import { legStats } from '../../route/stats/leg-stats.ts';
 import type { SampledRoute } from './leg-desk.ts';
 
 export const STEP_M = 10;
+/** Of a leg, and about that of all legs: the ground under hundreds of tours at once is read more coarsely. */
 const MOST_SAMPLES = 1500;
+const MOST_IN_ALL = 3e5;
 
 /** Degrees, as whole numbers that tell a centimetre. */
 const UNITS = 1e7;
@@ -33,6 +35,8 @@ function straighten(h: Float64Array, s: Float64Array, length: number): void {
 
 export interface LegSampling {
   readonly source: LineSource;
+  /** How many legs the tour has. */
+  legCount(): number;
   /** Counts up when the snow or its cover is another. */
   readonly gen: number;
   /** Puts in what is known of its avalanche danger. */
@@ -45,7 +49,7 @@ export interface LegSampling {
 export function sampleLeg(
   leg: TourLeg,
   kept: Map<string, SampledRoute>,
-  { source, gen, recall, isTourHere, readFiner }: LegSampling,
+  { source, legCount, gen, recall, isTourHere, readFiner }: LegSampling,
 ): SampledRoute {
   const ownSig = geomSig(leg);
   const sig = `${ownSig}/${gen}`;
@@ -58,7 +62,7 @@ export function sampleLeg(
     line.map(([lon]) => lon),
     line.map(([, lat]) => lat),
     STEP_M,
-    MOST_SAMPLES,
+    Math.min(MOST_SAMPLES, Math.ceil(MOST_IN_ALL / legCount())),
   );
   const section = sampleLine(dense, source, { ground: !isRide });
   if (isRide) straighten(section.h, section.s, section.L);

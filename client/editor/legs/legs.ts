@@ -4,7 +4,7 @@ import { fetchJSON } from '../../core/net/fetches.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { regionOfLon } from '../../geo/regions.ts';
-import { beginningOf, strokes } from '../../route/document/read.ts';
+import { legs as allLegs, beginningOf, strokes } from '../../route/document/read.ts';
 import type { TourLeg } from '../../route/document/types.ts';
 import type { LineSource } from '../../route/line/sample-line.ts';
 import type { EditorContext } from '../rooms.ts';
@@ -128,6 +128,7 @@ export function createLegs(ctx: EditorContext): LegRoom {
     sample: (leg, kept = state.samples) =>
       sampleLeg(leg, kept, {
         ...{ source, gen: state.gen, recall: rooms.checks.recall, isTourHere, readFiner },
+        legCount: () => allLegs(state.doc).length,
       }),
 
     isDown({ id, geometry }) {

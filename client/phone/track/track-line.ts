@@ -4,8 +4,9 @@ import type { CellStore } from '../../ground/cells/cell-store.ts';
 import type { Draped, DrapedOptions } from '../../ground/draped/draped.ts';
 import type { TrackPoint } from '../../tour/recorded/track-gpx.ts';
 
+/** Unlike any piste, and bright on snow depths too. */
+const LIME = 0xc8f031;
 const ROSE = 0xf43f5e;
-const YELLOW = 0xfde047;
 
 export interface TrackLineHost {
   makeDraped(options: DrapedOptions): Draped;
@@ -32,9 +33,9 @@ export function createTrackLine(host: TrackLineHost): TrackLine {
       const frame = host.frame();
       if (!frame) return;
       line ??= host.makeDraped({
-        color: ROSE,
+        color: LIME,
         width: 3.6,
-        dots: [ROSE, YELLOW],
+        dots: [LIME, ROSE],
         fog: { ts: host.ts, near: 1, far: 1.12 },
       });
       const [first, last] = [points[0], points.at(-1)];

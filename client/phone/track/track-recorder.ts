@@ -1,6 +1,8 @@
 // The phone app's track recorder: puts together what records, draws and tells of it.
 import './track.css';
 import type { Runtime } from '../../core/runtime.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
+import type { FlyToOptions } from '../../map/map-handle.ts';
 import type { Note } from '../bridge/log.ts';
 import { nativeOn } from '../bridge/phone-shell.ts';
 import type { FindPlugin } from '../bridge/plugin-types.ts';
@@ -13,6 +15,7 @@ import { createTrackFiles, type TrackFile } from './track-file.ts';
 import { createTrackLine, type TrackLine, type TrackLineHost } from './track-line.ts';
 import { createTrackPill } from './track-pill.ts';
 import { createTrackRow, NO_TRACK_ROW } from './track-row.ts';
+import { type TrackViewport, wholeTrack } from './whole-track.ts';
 
 /** The growing line is drawn anew at most so often. */
 const REDRAW_MS = 800;
@@ -22,7 +25,9 @@ export interface TrackRecorderHost extends TrackLineHost {
   toast(text: string, ms?: number): void;
   /** Metres; NaN where the map has no ground. */
   heightAt(lon: number, lat: number): number;
-  flyTo(lon: number, lat: number, distM: number): void;
+  /** Brings that place's range onto the map, without the menu, and tells what part of it is free then. */
+  clearFor(at: LonLat): TrackViewport;
+  flyTo(lon: number, lat: number, options: FlyToOptions): void;
 }
 
 export interface TrackPhone {
@@ -84,11 +89,19 @@ export function initTrack(host: TrackRecorderHost, phone: TrackPhone): TrackReco
   const pill = createTrackPill(recorder, runtime);
   let row = NO_TRACK_ROW;
 
+  function show(track: TrackFile): void {
+    const { points } = track;
+    const view = host.clearFor([points[0]!.lon, points[0]!.lat]);
+    draw(track);
+    const frame = host.frame();
+    if (frame) host.flyTo(...wholeTrack(points, frame, view));
+  }
+
   function mount(): void {
     const removed = (id: string) => {
       if (id === drawn) draw(recorder.recording);
     };
-    row = createTrackRow(recorder, { share, draw, removed, flyTo: host.flyTo });
+    row = createTrackRow(recorder, { share, show, removed });
     void row.render(false);
   }
   if (document.readyState === 'loading') document.addEventListener('DOMContentLoaded', mount);

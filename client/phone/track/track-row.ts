@@ -1,24 +1,20 @@
 // The menu's rows of the recorder: its switch, and the tracks that the phone keeps.
 import { h } from '../../core/dom.ts';
-import { trackStats } from '../../tour/recorded/track-gpx.ts';
 import { button } from '../button.ts';
 import { mayDelete } from '../may-delete.ts';
 import type { Recorder } from './recorder.ts';
 import type { TrackFile } from './track-file.ts';
 import { rowText } from './track-text.ts';
 
-/** Metres from which a track is looked at. */
-const NEAREST = 2500;
-const FARTHEST = 20_000;
 const ABOUT =
   'Records your GPS track while the app is open (the phone stops giving positions a few seconds after it is put away) and keeps it on this phone; nothing is uploaded. Share a track as GPX from here.';
 
 export interface TrackRowHost {
   share(track: TrackFile): unknown;
-  draw(track: TrackFile): void;
+  /** On the map. */
+  show(track: TrackFile): void;
   /** Its line may be on the map. */
   removed(id: string): void;
-  flyTo(lon: number, lat: number, distM: number): void;
 }
 
 export interface TrackRow {
@@ -57,14 +53,6 @@ export function createTrackRow(recorder: Recorder, host: TrackRowHost): TrackRow
   row.id = 'trackRow';
   (document.getElementById('offlineRow') ?? group).before(row);
 
-  function show(track: TrackFile): void {
-    host.draw(track);
-    const { points } = track;
-    const { lon, lat } = points[Math.floor(points.length / 2)]!;
-    const { distance } = trackStats(points);
-    host.flyTo(lon, lat, Math.max(NEAREST, Math.min(FARTHEST, 0.9 * distance)));
-  }
-
   async function remove({ id, name }: Entry): Promise<void> {
     if (!mayDelete(name)) return;
     await recorder.remove(id);
@@ -86,7 +74,7 @@ export function createTrackRow(recorder: Recorder, host: TrackRowHost): TrackRow
       'off-t',
       h('span', '', h('b', '', name), h('small', '', text)),
       button('Share GPX', 'chip', () => open(id, host.share)),
-      button('Show', 'chip', () => open(id, show)),
+      button('Show', 'chip', () => open(id, host.show)),
       gone,
     );
   }

@@ -2,7 +2,8 @@ import type { TourDocument } from './types.ts';
 
 /** The prefix with the first number that is free, so an id can come back after its owner is gone. */
 export function firstFree(prefix: string, taken: Iterable<{ readonly id?: unknown }>): string {
-  const ids = new Set(Array.from(taken, ({ id }) => id));
+  const ids = new Set<unknown>();
+  for (const { id } of taken) ids.add(id);
   let number = 1;
   while (ids.has(`${prefix}${number}`)) number++;
   return `${prefix}${number}`;

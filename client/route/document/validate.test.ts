@@ -72,6 +72,24 @@ test.each([
   expect(validate(document)).toEqual([fault]);
 });
 
+test('each leg is read a few times, however many variants there are', () => {
+  const readsFor = (count: number) => {
+    const tour: Loose = exampleTour();
+    let reads = 0;
+    for (const feature of tour.features) {
+      const get = (members: Loose, name: string) => {
+        reads++;
+        return members[name];
+      };
+      feature.properties = new Proxy(feature.properties, { get });
+    }
+    tour.velmora.variants.push(...Array.from({ length: count }, () => ({ id: 'main', name: 'A' })));
+    expect(validate(tour)).toEqual([]);
+    return reads;
+  };
+  expect(readsFor(500)).toBe(readsFor(0));
+});
+
 test('a text that is no tour is refused in words for the person', () => {
   expect(() => parse('{')).toThrow('that file is not a Velmora route');
   expect(() => parse('{}')).toThrow('not a GeoJSON feature collection');

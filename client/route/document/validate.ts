@@ -167,10 +167,16 @@ function* variantFaults(variants: readonly unknown[], nodeIds: ReadonlySet<unkno
 }
 
 function* gaps(variants: readonly unknown[], features: readonly unknown[]) {
-  const legs = features.filter((each) => kindOf(each) === 'leg').map(propertiesOf);
+  const legsOf = new Map<unknown, Members[]>();
+  for (const leg of features.filter((each) => kindOf(each) === 'leg').map(propertiesOf)) {
+    const others = legsOf.get(leg.variant);
+    if (others) others.push(leg);
+    else legsOf.set(leg.variant, [leg]);
+  }
   for (const variant of variants) {
-    if (!isRecord(variant)) continue;
-    const own = legs.filter((leg) => leg.variant === variant.id);
+    const own = isRecord(variant) && legsOf.get(variant.id);
+    if (!own) continue;
+    legsOf.delete(variant.id); // a second variant with that id has none of its own
     for (let k = 1; k < own.length; k++) {
       if (own[k].break || own[k].from === own[k - 1].to) continue;
       yield `"${asText(variant.name)}" is broken between its legs ${k} and ${k + 1}`;

@@ -8,6 +8,9 @@ import { isInRing } from '../../geo/ring.ts';
 export const NOTE_NEAR_M = 30;
 export const LEG_NOTE_NEAR_M = 150;
 
+/** Of drawings' points with pieces of line. Beyond it the line is taken in longer pieces: seconds would pass. */
+const MOST_PAIRS = 2e7;
+
 /** Metres, under which one line is not nearer than another. */
 const AS_NEAR_M = 1e-6;
 
@@ -51,6 +54,7 @@ export function noteMarks(
   notes: readonly NoteDrawing[] | null | undefined,
   near = NOTE_NEAR_M,
 ): NoteMark[] {
+  const stride = strideFor(sections ?? [], notes ?? []);
   const marks = (notes ?? []).flatMap((note): NoteMark[] => {
     const drawing = drawingOf(note);
     if (!drawing) return [];
@@ -58,8 +62,8 @@ export function noteMarks(
     let startM = 0;
     for (const section of sections ?? []) {
       const { s: along, back } = section;
-      for (const { i, d, t } of approaches(drawing, section, near)) {
-        const s = startM + along[i] + t * (along[i + 1] - along[i]);
+      for (const { from, to, d, t } of approaches(drawing, section, near, stride)) {
+        const s = startM + along[from] + t * (along[to] - along[from]);
         const isNearer = !best || d < best.d - AS_NEAR_M;
         if (isNearer || (d <= best!.d + AS_NEAR_M && s < best!.s)) best = { d, s };
       }
@@ -86,6 +90,10 @@ export function legNoteMatches(
   maxM = LEG_NOTE_NEAR_M,
 ): LegNoteMatch {
   const lines = (legs ?? []).map((leg) => ({ id: leg.id, line: lineOf(leg) }));
+  const stride = strideFor(
+    lines.map(({ line }) => line),
+    notes ?? [],
+  );
   const matches: LegNoteMatch = new Map();
   for (const note of notes ?? []) {
     const drawing = drawingOf(note);
@@ -93,7 +101,7 @@ export function legNoteMatches(
     let best: { d: number; id: string } | undefined;
     for (const { id, line } of lines) {
       if (!id) continue;
-      for (const { d } of approaches(drawing, line, maxM)) {
+      for (const { d } of approaches(drawing, line, maxM, stride)) {
         if (!best || d < best.d - AS_NEAR_M) best = { d, id };
       }
     }
@@ -142,20 +150,29 @@ interface Approach {
   readonly t: number;
 }
 
-/** Of the pieces from point `i` to the next that come within reach of the drawing. */
-function* approaches(drawing: Drawing, { lon, lat }: Line, reachM: number) {
+/** How many points of the lines make one piece. */
+function strideFor(lines: readonly Line[], notes: readonly NoteDrawing[]): number {
+  const onLines = lines.reduce((sum, { lon }) => sum + lon.length, 0);
+  const drawn = notes.reduce((sum, { pts }) => sum + (pts?.length ?? 0), 0);
+  return Math.max(1, Math.ceil((onLines * drawn) / MOST_PAIRS));
+}
+
+/** Of the pieces between two points of the line that come within reach of the drawing. */
+function* approaches(drawing: Drawing, { lon, lat }: Line, reachM: number, stride: number) {
   const { min, max } = drawing.box;
   const isOff = (axis: 0 | 1, a: Point, b: Point) =>
     Math.max(a[axis], b[axis]) < min[axis] - reachM ||
     Math.min(a[axis], b[axis]) > max[axis] + reachM;
-  let from: Point | undefined;
-  for (let next = 0; next < lon.length; next++) {
-    const to = drawing.place(lon[next], lat[next]);
-    if (from && !isOff(0, from, to) && !isOff(1, from, to)) {
-      const nearest = approach(drawing, from, to);
-      if (nearest.d <= reachM) yield { i: next - 1, ...nearest };
+  const last = lon.length - 1;
+  let start = drawing.place(lon[0], lat[0]);
+  for (let from = 0; from < last; from += stride) {
+    const to = Math.min(last, from + stride);
+    const end = drawing.place(lon[to], lat[to]);
+    if (!isOff(0, start, end) && !isOff(1, start, end)) {
+      const nearest = approach(drawing, start, end);
+      if (nearest.d <= reachM) yield { from, to, ...nearest };
     }
-    from = to;
+    start = end;
   }
 }
 

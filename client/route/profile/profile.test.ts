@@ -91,6 +91,18 @@ test('a stretch there and back is marked on the way out and counts twice', () =>
   ]);
 });
 
+test('a drawing of many points beside a long way is marked where it lies', () => {
+  const metres = Array.from({ length: 100_001 }, (_, i) => 10 * i);
+  const way = section(
+    metres.map((x) => at(x, 0)),
+    metres,
+  );
+  const pts = Array.from({ length: 800 }, (_, i) => at(600_000 + i / 10, 20));
+  const [mark] = noteMarks([way], [{ id: 'note1', pts }]);
+  expect(Math.abs(mark.s - 600_000)).toBeLessThan(1);
+  expect(mark.d).toBeCloseTo(20, 0);
+});
+
 test('a note belongs to the nearest leg, whatever the form of its line', () => {
   const legs = [
     { id: 'l1', coords: [at(0, 0), at(100, 0)] },

@@ -112,18 +112,27 @@ export function autoLegs(
   return legs.filter(({ i0, i1 }) => i1 > i0);
 }
 
-/** A recording goes up or down by so many metres before it is another leg. */
+/** A recording goes up or down by so many metres before it is another leg: more where that would make too many. */
 const TURN_M = 40;
+const MOST_LEGS = 1000;
 /** Nobody's bootpack is guessed from a recording. */
 const NEVER_DEG = 90;
 
-/** A recorded line, cut by the ground under it. Every second point is kept. */
+export interface MeasuredLine extends DenseLine {
+  /** Metres, one entry a sample. */
+  readonly h: ArrayLike<number>;
+}
+
+/** Recorded lines, cut by the ground under them. Every second point is kept. */
 export function trackLegs(
-  { lon, lat, s }: DenseLine,
-  heightAt: (lon: number, lat: number) => number,
+  lines: readonly MeasuredLine[],
+  turnM = TURN_M,
 ): { readonly mode: Mode; readonly coords: readonly LonLat[] }[] {
-  const h = Float64Array.from(s, (_, i) => heightAt(lon[i]!, lat[i]!));
-  return autoLegs(s, h, { thr: TURN_M, bootFrom: NEVER_DEG }).map(({ i0, i1, mode }) => {
+  const cut = lines.flatMap((line) =>
+    autoLegs(line.s, line.h, { thr: turnM, bootFrom: NEVER_DEG }).map((leg) => ({ ...leg, line })),
+  );
+  if (cut.length > Math.max(MOST_LEGS, lines.length)) return trackLegs(lines, 2 * turnM);
+  return cut.map(({ line: { lon, lat }, i0, i1, mode }) => {
     const coords: LonLat[] = [];
     for (let i = i0; i <= i1; i++) {
       if (i === i1 || (i - i0) % 2 === 0) coords.push([lon[i]!, lat[i]!]);

@@ -7,8 +7,11 @@ import { type CardView, createCardView } from './card-view.ts';
 import { type PisteTempSnapshot, type Tracked, trackLine } from './tracked-line.ts';
 
 export interface PisteTempController {
-  /** The same line keeps its figure. `layout` runs after each repaint: the figure may have grown. */
-  show(host: HTMLElement, geometry: PisteGeometry, layout?: () => void): CardView;
+  /**
+   * The same line keeps its figure. `layout` runs after each repaint: the figure may have grown. `gone` runs when the
+   * figure is hidden, or another line's has taken its place.
+   */
+  show(host: HTMLElement, geometry: PisteGeometry, layout?: () => void, gone?: () => void): void;
   hide(): void;
   /** Tells of a route's sun at each step; the last one asked for is the only one. */
   track(
@@ -16,20 +19,20 @@ export interface PisteTempController {
     onChange: (snapshot: PisteTempSnapshot) => void,
   ): Tracked;
   untrack(): void;
-  /** The shown one. */
-  readonly view: CardView | null;
 }
 
 const linesOf = (geometry: PisteGeometry) =>
   geometry.kind === 'piste' ? geometry.pieces : geometry.segments;
 
 export function createPisteTemp(api: PisteTempApi, parts: PisteTempParts): PisteTempController {
-  let shown: { readonly key: string; readonly view: CardView } | null = null;
+  let shown: { readonly key: string; readonly view: CardView; gone?(): void } | null = null;
   let tracked: { readonly key: string; readonly line: Tracked } | null = null;
 
   function hide(): void {
-    shown?.view.dispose();
+    const hidden = shown;
     shown = null;
+    hidden?.view.dispose();
+    hidden?.gone?.();
   }
   function untrack(): void {
     tracked?.line.dispose();
@@ -39,18 +42,14 @@ export function createPisteTemp(api: PisteTempApi, parts: PisteTempParts): Piste
   return {
     hide,
     untrack,
-    get view() {
-      return shown?.view ?? null;
-    },
 
-    show(host, geometry, layout) {
+    show(host, geometry, layout, gone) {
       const key = [geometry.kind, geometry.name ?? '', geometryKey(linesOf(geometry))].join('|');
       if (shown?.key !== key) {
         hide();
-        shown = { key, view: createCardView(geometry, api, parts) };
+        shown = { key, view: createCardView(geometry, api, parts), gone };
       }
       shown.view.attach(host, layout);
-      return shown.view;
     },
 
     track(geometry, onChange) {

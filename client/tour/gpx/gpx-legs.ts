@@ -5,9 +5,12 @@ import { type DenseLine, densify } from '../../route/line/densify.ts';
 import { lengthM } from '../../route/line/distance.ts';
 import { longestOf } from './gpx-outline.ts';
 
-/** Metres between the points of a recorded line, which keeps its shape. */
+/** Metres between the points of a recorded line, which keeps its shape; more where all lines would have too many. */
 const STEP_M = 10;
 const MOST_SAMPLES = 4000;
+const MOST_IN_ALL = 2e5;
+/** A file with more is nobody's tour, and is read like the recordings of others. */
+const MOST_OWN = 2000;
 
 export interface GpxLegs {
   readonly name: string;
@@ -17,17 +20,18 @@ export interface GpxLegs {
   readonly lines: readonly DenseLine[];
 }
 
-export const asRecorded = ({
-  lon,
-  lat,
-}: Readonly<Record<'lon' | 'lat', readonly number[]>>): DenseLine =>
-  densify(lon, lat, STEP_M, MOST_SAMPLES);
+export const asRecorded = (
+  { lon, lat }: Readonly<Record<'lon' | 'lat', readonly number[]>>,
+  stepM = STEP_M,
+): DenseLine => densify(lon, lat, stepM, MOST_SAMPLES);
 
 export function gpxLegs(text: string): GpxLegs {
   const { name, segs } = parseGpx(text);
   const own = readOwnGpx(text);
-  if (own) return { name, own, lines: [] };
-  const measured = segs.map((line) => ({ ...line, lengthM: lengthM(line) }));
-  const lines = longestOf(measured).map(asRecorded);
-  return { name, own, lines };
+  if (own && own.length <= MOST_OWN) return { name, own, lines: [] };
+  const longest = longestOf(segs.map((line) => ({ ...line, lengthM: lengthM(line) })));
+  const inAllM = longest.reduce((sum, line) => sum + line.lengthM, 0);
+  const stepM = Math.max(STEP_M, inAllM / MOST_IN_ALL);
+  const lines = longest.map((line) => asRecorded(line, stepM));
+  return { name, own: null, lines };
 }

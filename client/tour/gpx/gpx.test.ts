@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { ParsedGpx } from '../../route/document/parse-gpx.ts';
 import { answerGpx, type GpxQuestion } from './gpx-answer.ts';
+import { gpxLegs } from './gpx-legs.ts';
 import { outlineOf } from './gpx-outline.ts';
 import { makeTrack } from './gpx-track.ts';
 import { type GpxWorker, readGpx } from './read-gpx.ts';
@@ -35,6 +36,18 @@ test('draws the longest of very many parts, also when all are as long', () => {
   const segs = [...Array.from({ length: 1200 }, () => walk(2)), walk(5)];
   const { stretches } = outlineOf({ name: '', segs });
   expect([stretches.length, stretches.at(-1)!.lat.length]).toEqual([1000, 5]);
+});
+
+test('a file of long straight lines gives the editor no more points than a recording', () => {
+  const point = (lat: number) => `<trkpt lon="11" lat="${lat}"/>`;
+  const track = (count: number, lengthDeg: number) => {
+    const line = `<trkseg>${point(46)}${point(46 + lengthDeg)}</trkseg>`;
+    return gpxLegs(`<gpx><trk>${line.repeat(count)}</trk></gpx>`).lines;
+  };
+  const pointsIn = (lines: ReturnType<typeof track>) =>
+    lines.reduce((sum, { s }) => sum + s.length, 0);
+  expect(pointsIn(track(1, 0.01))).toBeGreaterThan(100);
+  expect(pointsIn(track(2000, 2))).toBeLessThan(300_000);
 });
 
 test('asks about some dozens of places of all parts', () => {

@@ -178,6 +178,12 @@ export const hazards: Rows = {
     'Circa {share} {ofLine} ({length}) è fuori dalle previsioni di copertura di tutti gli operatori.',
     'Unos {length} ({share} {ofLine}) quedan fuera de las previsiones de cobertura de todos los operadores.',
   ],
+  "Under 1 % {ofLine} ({length}) is outside every operator's coverage forecast.": [
+    'Unter 1 % {ofLine} ({length}) liegt außerhalb der Netzprognosen aller Anbieter.',
+    'Moins de 1 % {ofLine} ({length}) est hors des prévisions de couverture de tous les opérateurs.',
+    'Meno dell’1 % {ofLine} ({length}) è fuori dalle previsioni di copertura di tutti gli operatori.',
+    'Menos del 1 % {ofLine} ({length}) queda fuera de las previsiones de cobertura de todos los operadores.',
+  ],
   'Only one operator claims coverage for {share} {ofLine} ({length}).': [
     'Nur ein Anbieter gibt für {share} {ofLine} ({length}) ein Netz an.',
     'Un seul opérateur annonce une couverture pour {share} {ofLine} ({length}).',
@@ -190,12 +196,24 @@ export const hazards: Rows = {
     'Previsto solo il 2G: {share} {ofLine} (in via di spegnimento).',
     'Solo se prevé 2G: {share} {ofLine} (que se está apagando).',
   ],
-  "A rough model predicts no network for about {share} {ofLine} ({length}). No operator publishes a forecast there; this is Velmora's line-of-sight estimate from crowd-sourced mast positions.":
+  'A rough model predicts no network for about {share} {ofLine} ({length}).': [
+    'Ein grobes Modell erwartet für rund {share} {ofLine} ({length}) kein Netz.',
+    'Un modèle grossier ne prévoit aucun réseau pour environ {share} {ofLine} ({length}).',
+    'Un modello approssimativo non prevede rete per circa {length} ({share} {ofLine}).',
+    'Un modelo aproximado no prevé red para unos {length} ({share} {ofLine}).',
+  ],
+  'A rough model predicts no network for under 1 % {ofLine} ({length}).': [
+    'Ein grobes Modell erwartet für unter 1 % {ofLine} ({length}) kein Netz.',
+    'Un modèle grossier ne prévoit aucun réseau pour moins de 1 % {ofLine} ({length}).',
+    'Un modello approssimativo non prevede rete per {length} (meno dell’1 % {ofLine}).',
+    'Un modelo aproximado no prevé red para {length} (menos del 1 % {ofLine}).',
+  ],
+  "No operator publishes a forecast there; this is Velmora's line-of-sight estimate from crowd-sourced mast positions.":
     [
-      'Ein grobes Modell erwartet für rund {share} {ofLine} ({length}) kein Netz. Dort veröffentlicht kein Anbieter eine Prognose; dies ist die Schätzung von Velmora nach der Sichtverbindung zu Masten, deren Standorte Freiwillige gesammelt haben.',
-      'Un modèle grossier ne prévoit aucun réseau pour environ {share} {ofLine} ({length}). Aucun opérateur n’y publie de prévision ; c’est l’estimation de Velmora, par ligne de vue vers des antennes localisées par des bénévoles.',
-      'Un modello approssimativo non prevede rete per circa {length} ({share} {ofLine}). Lì nessun operatore pubblica una previsione; è la stima di Velmora in base alla linea di vista verso antenne localizzate da volontari.',
-      'Un modelo aproximado no prevé red para unos {length} ({share} {ofLine}). Allí ningún operador publica una previsión; es la estimación de Velmora por línea de visión hasta antenas localizadas por voluntarios.',
+      'Dort veröffentlicht kein Anbieter eine Prognose; dies ist die Schätzung von Velmora nach der Sichtverbindung zu Masten, deren Standorte Freiwillige gesammelt haben.',
+      'Aucun opérateur n’y publie de prévision ; c’est l’estimation de Velmora, par ligne de vue vers des antennes localisées par des bénévoles.',
+      'Lì nessun operatore pubblica una previsione; è la stima di Velmora in base alla linea di vista verso antenne localizzate da volontari.',
+      'Allí ningún operador publica una previsión; es la estimación de Velmora por línea de visión hasta antenas localizadas por voluntarios.',
     ],
   'A rough model predicts only one network for {share} {ofLine} ({length}).': [
     'Ein grobes Modell erwartet für {share} {ofLine} ({length}) nur ein Netz.',

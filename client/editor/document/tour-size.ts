@@ -1,0 +1,66 @@
+// A few kilobytes can ask the editor for hours of work, and for more memory than there is.
+import { isRecord } from '../../core/foreign-json.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
+import { noteShape, notes } from '../../route/document/notes.ts';
+import { legs, nodes, strokes, waypoints } from '../../route/document/read.ts';
+import type { TourDocument } from '../../route/document/types.ts';
+import { paintStepM } from '../brush/paint-mask.ts';
+import { metresApart } from '../legs/polyline.ts';
+
+/** Far beyond what anybody has drawn or recorded. */
+const MOST = {
+  ...{ variants: 100, legs: 2000, nodes: 5000, notes: 300, strokes: 1000, waypoints: 500 },
+  /** Of all notes together. */
+  notePoints: 50_000,
+  /** Metres, with the gaps from one stroke to the next. */
+  paintedM: 3e6,
+  /** Of the grid that paint is kept in. */
+  paintedPoints: 2e6,
+  wayM: 2e7,
+  /** Records and lists in each other. */
+  depth: 50,
+};
+
+const lengthM = (line: readonly LonLat[]): number =>
+  line.reduce((sum, at, i) => sum + (i ? metresApart(line[i - 1], at) : 0), 0);
+
+const total = <Each>(list: readonly Each[], sizeOf: (each: Each) => number): number =>
+  list.reduce((sum, each) => sum + sizeOf(each), 0);
+
+/** What writes a document as text, or copies it, calls itself for each level. */
+function isTooDeep(document: object): boolean {
+  let level: readonly unknown[] = [document];
+  for (let depth = 0; depth < MOST.depth; depth++) {
+    level = level.flatMap((each) =>
+      Array.isArray(each) ? each : isRecord(each) ? Object.values(each) : [],
+    );
+    if (!level.length) return false;
+  }
+  return true;
+}
+
+function isTooMuchPaint(doc: TourDocument): boolean {
+  const painted = strokes(doc).filter(({ path }) => path?.length);
+  const bands = waypoints(doc).flatMap(({ span }) => span?.bands ?? []);
+  const paintedM = lengthM([...painted.map(({ path }) => path), ...bands].flat());
+  const paintedPoints = total(painted, ({ path, radius }) => {
+    const stepM = paintStepM(radius);
+    return (2 * (radius + stepM) * (lengthM(path) + 2 * radius)) / stepM ** 2;
+  });
+  return paintedM > MOST.paintedM || paintedPoints > MOST.paintedPoints;
+}
+
+export function isTooMuch(doc: TourDocument): boolean {
+  const drawn = notes(doc);
+  const counts = {
+    ...{ variants: doc.velmora.variants.length, legs: legs(doc).length, nodes: nodes(doc).length },
+    ...{ notes: drawn.length, notePoints: total(drawn, (note) => noteShape(note)!.pts.length) },
+    ...{ strokes: strokes(doc).length, waypoints: waypoints(doc).length },
+    wayM: total(legs(doc), ({ geometry }) => lengthM(geometry.coordinates)),
+  };
+  return (
+    Object.entries(counts).some(([kind, count]) => count > MOST[kind as keyof typeof counts]) ||
+    isTooDeep(doc) ||
+    isTooMuchPaint(doc)
+  );
+}
