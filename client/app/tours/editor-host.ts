@@ -93,7 +93,10 @@ export function createEditorHost(
   return createTourEditor({
     ...{ runtime, scene: map.scene, camera: map.camera, canvas: map.canvas },
     ...{ onClose, onSummary, publishTour, room, fmtSnow, sun },
-    ts: () => S.ts,
+    ts() {
+      S.ts?.ensureTree(); // once for each range: heights that only routes need
+      return S.ts;
+    },
     frame: () => S.frame,
     exag: () => S.exag,
     exagUser: () => S.exagUser,
