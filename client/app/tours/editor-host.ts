@@ -102,6 +102,7 @@ export function createEditorHost(
         fetchBytes(url, '', { silent: true, signal: AbortSignal.timeout(TILE_MS) }),
     }),
 
+    viewDistance: map.viewDistance,
     flyTo: (lon, lat, options) => map.flyTo(lon, lat, options),
     show(at, dist) {
       const look = lookFor(at, dist);

@@ -20,6 +20,7 @@ import { createHazards } from '../hazards/hazards.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import type { EditorContext, EditorPanel } from '../rooms.ts';
 import type { EditorTool } from '../state.ts';
+import { coveredRoute } from './above-sheet.ts';
 import { createBrushes, cssColour } from './brushes.ts';
 import { dayNumbers, liftTickets } from './day-numbers.ts';
 import { unlessUnknown } from './leg-words.ts';
@@ -50,7 +51,10 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     clear,
     isEmpty,
   });
-  const sheet = createPhoneSheet(frame, host.strip.el, host.runtime, () => state.active);
+  const hasRoute = () => legs(state.doc).length > 0;
+  const sheet = createPhoneSheet(frame, host.strip.el, {
+    ...{ clock: host.runtime, isOpen: () => state.active, hasRoute, onRaised: uncoverRoute },
+  });
   const strip = createTourStrip(ctx, sheet.layout);
   const colourOf = (leg: TourLeg) => cssColour(rooms.route.colourOf(leg));
   const drawList = createRouteList(ctx, {
@@ -65,6 +69,19 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     const key = `${state.doc.velmora.id}:${what}`;
     return !said.has(key) && said.add(key) !== undefined;
   };
+
+  function uncoverRoute(): void {
+    const { clientWidth: width, clientHeight: height } = host.canvas;
+    const line = legs(state.doc).flatMap(({ geometry }) => geometry.coordinates);
+    const points = line.flatMap(([lon, lat]) => {
+      const point = rooms.route.toScreen(lon, lat);
+      return point ? [point] : [];
+    });
+    const covered = coveredRoute(points, { width, height }, host.room());
+    const ground = covered && host.pick(...covered.middle);
+    const at = ground && host.frame()?.toGeo(ground.x, ground.z);
+    if (at) host.show(at, covered.farther * host.viewDistance());
+  }
 
   function clear(): void {
     if (isEmpty()) return;
@@ -142,7 +159,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
 
   /** What is still being read can be written once it is there. */
   function renderFiles(): void {
-    const isNothing = !legs(state.doc).length && !rooms.reading.isRunning;
+    const isNothing = !hasRoute() && !rooms.reading.isRunning;
     for (const button of [frame.gpx, frame.save, frame.publish]) {
       button.disabled = isNothing || button === publishing;
     }
@@ -181,8 +198,10 @@ export function createPanel(ctx: EditorContext): EditorPanel {
       renderNumbers(sampled);
       renderFiles();
       hazards.update(sampled);
+      if (classList.contains('te-bare') === hasRoute()) sheet.layout();
     }
-    strip.render({ way, sampled, notes: marks, colourOf });
+    if (state.active && !hasRoute()) strip.release();
+    else strip.render({ way, sampled, notes: marks, colourOf });
     host.onSummary();
   }
 
@@ -307,7 +326,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     },
 
     opened() {
-      sheet.setState(legs(state.doc).length ? 'peek' : 'line');
+      sheet.setState(hasRoute() ? 'peek' : 'line');
       frame.docked.classList.add('open');
       sheet.layout();
       tools.place();

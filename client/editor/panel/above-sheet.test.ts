@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest';
+import { coveredRoute } from './above-sheet.ts';
+
+const WINDOW = { width: 390, height: 844 };
+/** Above a sheet of 344 pixels. */
+const ROOM = { l: 0, t: 100, r: 390, b: 500 };
+const line = (from: number, to: number) =>
+  [from, (from + to) / 2, to].map((y) => [200, y] as const);
+
+test.each([
+  ['in the free part', line(150, 450), null],
+  ['under the legend alone', line(20, 450), null],
+  ['out of the window', line(900, 1200), null],
+  ['low, and short enough', line(600, 800), { middle: [200, 700], farther: 1 }],
+  ['as tall as the window', line(40, 744), { middle: [200, 392], farther: 2 }],
+  ['half out of the window', line(700, 1200), { middle: [200, 700], farther: 1 }],
+])('a route %s', (_, points, covered) => {
+  expect(coveredRoute(points, WINDOW, ROOM)).toEqual(covered);
+});
