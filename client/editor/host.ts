@@ -62,8 +62,6 @@ export interface TourEditorHost {
 
   /** The part of the map that no panel covers, in CSS pixels of the canvas. */
   room(): { readonly l: number; readonly t: number; readonly r: number; readonly b: number };
-  /** Metres from the camera to what it looks at. */
-  viewDistance(): number;
   flyTo(lon: number, lat: number, options: FlyToOptions): void;
   /**
    * Flies to a place, as far away as `distM`, or goes along with it at the present distance. It comes to stand

@@ -102,7 +102,6 @@ export function createEditorHost(
         fetchBytes(url, '', { silent: true, signal: AbortSignal.timeout(TILE_MS) }),
     }),
 
-    viewDistance: map.viewDistance,
     flyTo: (lon, lat, options) => map.flyTo(lon, lat, options),
     show(at, dist) {
       const look = lookFor(at, dist);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { coveredRoute } from './above-sheet.ts';
+import { coveredRoute, liftedView } from './above-sheet.ts';
 
 const WINDOW = { width: 390, height: 844 };
 /** Above a sheet of 344 pixels. */
@@ -16,4 +16,19 @@ test.each([
   ['half out of the window', line(700, 1200), { middle: [200, 700], farther: 1 }],
 ])('a route %s', (_, points, covered) => {
   expect(coveredRoute(points, WINDOW, ROOM)).toEqual(covered);
+});
+
+test.each([
+  ['from the side', 1.1],
+  ['from above, where the camera has to move', 0.2],
+])('a place seen %s comes up on the screen, as far away as before', (_, tilt) => {
+  const focalPx = 900;
+  const place = { distM: 5000, fromPx: 200, toPx: -100 };
+  const view = liftedView(place, { tilt, focalPx });
+  // From the new camera to the place, on level ground.
+  const upM = view.distM * Math.cos(view.tilt);
+  const aheadM = view.distM * Math.sin(view.tilt) - view.beyondM;
+  expect(Math.hypot(upM, aheadM)).toBeCloseTo(place.distM);
+  expect(focalPx * Math.tan(view.tilt - Math.atan2(aheadM, upM))).toBeCloseTo(place.toPx);
+  expect(view.tilt).toBeLessThanOrEqual(tilt);
 });

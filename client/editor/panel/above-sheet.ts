@@ -1,8 +1,15 @@
-// What of a route a sheet has covered on its way up. Pure; CSS pixels.
+// Shows a route above the phone's sheet that has risen over it.
+import { Vector3 } from 'three';
+import { legs } from '../../route/document/read.ts';
+import type { EditorContext } from '../rooms.ts';
+
+/** CSS pixels, as all lengths on the screen here. */
 type Point = readonly [x: number, y: number];
 
 /** Around the route in the free part of the map. */
 const AROUND_PX = 24;
+/** From straight down, in radians: the camera turns no lower, and moves instead. */
+const LEAST_TILT = 0.35;
 
 interface Room {
   readonly l: number;
@@ -21,13 +28,12 @@ export function coveredRoute(
   window: { readonly width: number; readonly height: number },
   room: Room,
 ): { readonly middle: Point; readonly farther: number } | null {
-  const seen = points.filter(
-    ([x, y]) => x >= 0 && y >= 0 && x <= window.width && y <= window.height,
-  );
+  const { width, height } = window;
+  const seen = points.filter(([x, y]) => x >= 0 && y >= 0 && x <= width && y <= height);
   if (!seen.some(([, y]) => y > room.b)) return null;
   const [left, top, right, bottom] = seen.reduce(
     ([l, t, r, b], [x, y]) => [Math.min(l, x), Math.min(t, y), Math.max(r, x), Math.max(b, y)],
-    [window.width, window.height, 0, 0],
+    [width, height, 0, 0],
   );
   const farther = Math.max(
     1,
@@ -35,4 +41,60 @@ export function coveredRoute(
     (bottom - top) / (room.b - room.t - 2 * AROUND_PX),
   );
   return { middle: [(left + right) / 2, (top + bottom) / 2], farther };
+}
+
+/**
+ * How a camera sees a place higher up on the screen, as large as before: it looks farther down from where it is.
+ * `fromPx` and `toPx` count from the screen's middle downwards. `beyondM` is how far the new look point lies behind the
+ * place on level ground. Tilts are radians from straight down, and distances metres from the camera.
+ */
+export function liftedView(
+  place: { readonly distM: number; readonly fromPx: number; readonly toPx: number },
+  { tilt, focalPx }: { readonly tilt: number; readonly focalPx: number },
+): { readonly tilt: number; readonly distM: number; readonly beyondM: number } {
+  const [from, to] = [Math.atan(place.fromPx / focalPx), Math.atan(place.toPx / focalPx)];
+  const lower = Math.max(tilt - from + to, Math.min(tilt, LEAST_TILT));
+  const upM = place.distM * Math.cos(lower - to);
+  const aheadM = place.distM * Math.sin(lower - to);
+  return {
+    tilt: lower,
+    distM: upM / Math.cos(lower),
+    beyondM: upM * Math.tan(lower) - aheadM,
+  };
+}
+
+export function uncoverRoute({ host, rooms, state }: EditorContext): void {
+  const { camera, canvas } = host;
+  const { clientWidth: width, clientHeight: height } = canvas;
+  const line = legs(state.doc).flatMap(({ geometry }) => geometry.coordinates);
+  const points = line.flatMap(([lon, lat]) => {
+    const point = rooms.route.toScreen(lon, lat);
+    return point ? [point] : [];
+  });
+  const room = host.room();
+  const covered = coveredRoute(points, { width, height }, room);
+  const ground = covered && host.pick(...covered.middle);
+  const frame = host.frame();
+  if (!ground || !frame) return;
+  const place = new Vector3(ground.x, ground.h * host.exag(), ground.z);
+  const look = camera.getWorldDirection(new Vector3());
+  const view = liftedView(
+    {
+      distM: covered.farther * camera.position.distanceTo(place),
+      fromPx: covered.middle[1] - height / 2,
+      toPx: (room.t + room.b) / 2 - height / 2,
+    },
+    {
+      tilt: Math.acos(-look.y),
+      focalPx: height / 2 / Math.tan((camera.fov * Math.PI) / 360),
+    },
+  );
+  const azimuth = Math.atan2(look.x, -look.z);
+  host.flyTo(
+    ...frame.toGeo(
+      place.x + view.beyondM * Math.sin(azimuth),
+      place.z - view.beyondM * Math.cos(azimuth),
+    ),
+    { dist: view.distM, phi: view.tilt, az: (azimuth * 180) / Math.PI, y: ground.h },
+  );
 }

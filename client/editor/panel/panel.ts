@@ -20,7 +20,7 @@ import { createHazards } from '../hazards/hazards.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import type { EditorContext, EditorPanel } from '../rooms.ts';
 import type { EditorTool } from '../state.ts';
-import { coveredRoute } from './above-sheet.ts';
+import { uncoverRoute } from './above-sheet.ts';
 import { createBrushes, cssColour } from './brushes.ts';
 import { dayNumbers, liftTickets } from './day-numbers.ts';
 import { unlessUnknown } from './leg-words.ts';
@@ -53,7 +53,12 @@ export function createPanel(ctx: EditorContext): EditorPanel {
   });
   const hasRoute = () => legs(state.doc).length > 0;
   const sheet = createPhoneSheet(frame, host.strip.el, {
-    ...{ clock: host.runtime, isOpen: () => state.active, hasRoute, onRaised: uncoverRoute },
+    ...{
+      clock: host.runtime,
+      isOpen: () => state.active,
+      hasRoute,
+      onRaised: () => uncoverRoute(ctx),
+    },
   });
   const strip = createTourStrip(ctx, sheet.layout);
   const colourOf = (leg: TourLeg) => cssColour(rooms.route.colourOf(leg));
@@ -69,19 +74,6 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     const key = `${state.doc.velmora.id}:${what}`;
     return !said.has(key) && said.add(key) !== undefined;
   };
-
-  function uncoverRoute(): void {
-    const { clientWidth: width, clientHeight: height } = host.canvas;
-    const line = legs(state.doc).flatMap(({ geometry }) => geometry.coordinates);
-    const points = line.flatMap(([lon, lat]) => {
-      const point = rooms.route.toScreen(lon, lat);
-      return point ? [point] : [];
-    });
-    const covered = coveredRoute(points, { width, height }, host.room());
-    const ground = covered && host.pick(...covered.middle);
-    const at = ground && host.frame()?.toGeo(ground.x, ground.z);
-    if (at) host.show(at, covered.farther * host.viewDistance());
-  }
 
   function clear(): void {
     if (isEmpty()) return;
