@@ -20,7 +20,6 @@ import { createHazards } from '../hazards/hazards.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import type { EditorContext, EditorPanel } from '../rooms.ts';
 import type { EditorTool } from '../state.ts';
-import { uncoverRoute } from './above-sheet.ts';
 import { createBrushes, cssColour } from './brushes.ts';
 import { dayNumbers, liftTickets } from './day-numbers.ts';
 import { unlessUnknown } from './leg-words.ts';
@@ -30,6 +29,7 @@ import { createPanelFrame } from './panel-frame.ts';
 import { createPhoneSheet } from './phone-sheet.ts';
 import { createRouteList } from './route-list.ts';
 import { createTourStrip, OWNER } from './tour-strip.ts';
+import { uncoverRoute } from './uncover-route.ts';
 import { createVariantRow } from './variant-row.ts';
 
 const SAID_MS = 2500;
@@ -190,7 +190,11 @@ export function createPanel(ctx: EditorContext): EditorPanel {
       renderNumbers(sampled);
       renderFiles();
       hazards.update(sampled);
-      if (classList.contains('te-bare') === hasRoute()) sheet.layout();
+      if (classList.contains('te-bare') === hasRoute()) {
+        sheet.layout();
+        // Whoever paints on has the map in hand.
+        if (!rooms.brush.active && !state.handBusy) uncoverRoute(ctx);
+      }
     }
     if (state.active && !hasRoute()) strip.release();
     else strip.render({ way, sampled, notes: marks, colourOf });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { coveredRoute, liftedView } from './above-sheet.ts';
+import { coveredRoute, liftedView } from './uncover-route.ts';
 
 const WINDOW = { width: 390, height: 844 };
 /** Above a sheet of 344 pixels. */

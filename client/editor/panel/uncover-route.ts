@@ -1,4 +1,4 @@
-// Shows a route above the phone's sheet that has risen over it.
+// Shows a route above a panel that has risen over it: the phone's sheet, or the row with the profile.
 import { Vector3 } from 'three';
 import { legs } from '../../route/document/read.ts';
 import type { EditorContext } from '../rooms.ts';
@@ -19,8 +19,8 @@ interface Room {
 }
 
 /**
- * The middle of what was seen of a route before the sheet rose, and how many times farther away all of that fits into
- * the room that is left. Null where the sheet covers nothing of it: a route that somebody has moved away from is not
+ * The middle of what was seen of a route before the panel rose, and how many times farther away all of that fits into
+ * the room that is left. Null where the panel covers nothing of it: a route that somebody has moved away from is not
  * called back.
  */
 export function coveredRoute(
@@ -77,23 +77,21 @@ export function uncoverRoute({ host, rooms, state }: EditorContext): void {
   const frame = host.frame();
   if (!ground || !frame) return;
   const place = new Vector3(ground.x, ground.h * host.exag(), ground.z);
+  const distM = covered.farther * camera.position.distanceTo(place);
+  const focalPx = height / 2 / Math.tan((camera.fov * Math.PI) / 360);
+  const [asidePx, toPx] = [(room.l + room.r - width) / 2, (room.t + room.b - height) / 2];
   const look = camera.getWorldDirection(new Vector3());
   const view = liftedView(
-    {
-      distM: covered.farther * camera.position.distanceTo(place),
-      fromPx: covered.middle[1] - height / 2,
-      toPx: (room.t + room.b) / 2 - height / 2,
-    },
-    {
-      tilt: Math.acos(-look.y),
-      focalPx: height / 2 / Math.tan((camera.fov * Math.PI) / 360),
-    },
+    { distM, fromPx: covered.middle[1] - height / 2, toPx },
+    { tilt: Math.acos(-look.y), focalPx },
   );
   const azimuth = Math.atan2(look.x, -look.z);
+  const asideM = (distM * asidePx) / Math.hypot(focalPx, toPx);
+  const [sin, cos] = [Math.sin(azimuth), Math.cos(azimuth)];
   host.flyTo(
     ...frame.toGeo(
-      place.x + view.beyondM * Math.sin(azimuth),
-      place.z - view.beyondM * Math.cos(azimuth),
+      place.x + view.beyondM * sin - asideM * cos,
+      place.z - view.beyondM * cos - asideM * sin,
     ),
     { dist: view.distM, phi: view.tilt, az: (azimuth * 180) / Math.PI, y: ground.h },
   );
