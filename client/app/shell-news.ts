@@ -97,6 +97,7 @@ const LAYER_ORDER = [
   'fields',
   'spot',
   'topo',
+  'tourEditor',
 ] as const;
 
 type Order<Slots extends readonly string[], News> = OrderedSlots<Slots[number], News>;

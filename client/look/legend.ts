@@ -144,11 +144,11 @@ function keepFocus(node: HTMLElement, draw: () => void): void {
   buttons()[focused]?.focus();
 }
 
-/** Null hides the legend. Its glass stays. */
+/** Null hides the legend. Its glass stays, and the buttons of layers. */
 export function renderLegend(node: HTMLElement, spec: LegendSpec | null): void {
   for (const child of [...node.childNodes]) {
-    const isGlass = child instanceof HTMLElement && child.matches('.lg-under, .lg-plate');
-    if (!isGlass) child.remove();
+    const stays = child instanceof HTMLElement && child.matches('.lg-under, .lg-plate, .lg-layers');
+    if (!stays) child.remove();
   }
   node.hidden = !spec;
   if (!spec) return;

@@ -1,4 +1,5 @@
-// The buttons of layers, wherever they stand: the desktop's bar, its layers menu and the phone's sheet.
+// The buttons of layers, wherever they stand: the desktop's bar, its layers menu, the phone's sheet, and the legend
+// while a tour is drawn.
 import { number, t } from '../../core/language/i18n.ts';
 import { clickPick, layerOptions, SNOW, TERRAIN } from '../../look/layer-tables.ts';
 import type { SnowLayer, TerrainCover } from '../../map/app-state.ts';
@@ -9,6 +10,8 @@ import { OV_DISABLED_TERRAINS } from './layer-choice.ts';
 import { paintOpacitySlider, wireOpacitySlider } from './opacity-slider.ts';
 
 const DAYS = [1, 2, 3, 4, 5];
+/** What the ground tells about a route. Beside the editor there is room for these alone, and on phones no bar. */
+const FOR_TOURS = { slope: TERRAIN.slope, aspect: TERRAIN.aspect, avalanche: TERRAIN.avalanche };
 const SLIDERS = ['layerOpacity', 'flyOpacity', 'lpOpacity'] as const;
 
 function optionsOf(group: 'snow' | 'terrain'): HTMLElement[] {
@@ -38,7 +41,7 @@ function dayRow(): HTMLElement[] {
 
 export function createLayerButtons(ctx: ShellContext) {
   const { $, S } = ctx;
-  const hosts = ['bar', 'layerMenu', 'sheetLayers'] as const;
+  const hosts = ['bar', 'layerMenu', 'sheetLayers', 'legend'] as const;
   const picker = $('layerSince');
   const flyoutDays = document.createElement('div');
   const phoneDays = document.createElement('div');
@@ -61,6 +64,14 @@ export function createLayerButtons(ctx: ShellContext) {
       $(flyout).prepend(tiles);
       $(sheet).replaceChildren(...optionsOf(group));
     }
+    const inLegend = document.createElement('div');
+    inLegend.className = 'lg-layers lg-choices';
+    inLegend.role = 'group';
+    inLegend.ariaLabel = t('Terrain layer');
+    inLegend.append(...layerOptions(FOR_TOURS, 'terrain'));
+    for (const button of inLegend.children) button.classList.add('chip');
+    $('legend').append(inLegend);
+
     flyoutDays.className = 'days chips';
     flyoutDays.append(...dayRow());
     $('layerSnow').append(flyoutDays);

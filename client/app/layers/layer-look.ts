@@ -116,7 +116,10 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
     drawn = key;
     const spec = legendSpec(now);
     if (spec) show(spec);
-    else S.legend = null;
+    else {
+      S.legend = null;
+      $('legend').hidden = false; // the styles hide it, but not from whoever draws a tour
+    }
   }
 
   return { ...scale, updateLegend, bindColours };

@@ -76,15 +76,15 @@ export function createTrackFile(
     panelRoom.open(profile!); // the track comes to lie above it
   }
 
-  function paintRow(): void {
-    const row = $('mGpx');
+  /** On phones the editor opens such files. */
+  function paintRows(): void {
     const isPhone = mqPhone.matches;
-    row.classList.toggle('desk-only', isPhone);
-    row.ariaDisabled = String(isPhone);
-    row.querySelector('small')!.textContent = t(isPhone ? 'Desktop only' : 'local only');
+    $('mGpx').hidden = isPhone;
+    const draw = $('mTour').querySelector('span')!.firstChild!;
+    draw.textContent = t(isPhone ? 'Draw a tour… / Convert GPX' : 'Draw a tour…');
   }
-  paintRow();
-  mqPhone.addEventListener('change', paintRow);
+  paintRows();
+  mqPhone.addEventListener('change', paintRows);
 
   const refuse = () => env.toast(t('Loading a GPX tour needs the desktop for now'));
   $('mGpx').addEventListener('click', () => {

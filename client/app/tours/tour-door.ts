@@ -51,6 +51,7 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
     ...{ S, map: ctx.map },
     setDataLayer: (...choice) => ctx.setDataLayer(...choice),
   });
+  ctx.news.layer.on('tourEditor', slopes.changed);
 
   const load = loadOnce(async () => {
     const lines = await parts.lines();

@@ -90,11 +90,12 @@ export function createPanelFrame(
   file.type = 'file';
   file.accept = '.tour,.velmora,.gpx,.json,application/json,application/gpx+xml';
   file.hidden = true;
+  const files = h('div', 'te-files', open, gpx, save, publish, file);
   const summary = h(
     'div',
     'te-sum',
     h('div', 'te-sum-scroll', day, ground, totals, tickets, hazards, credit),
-    h('div', 'te-files', open, gpx, save, publish, file),
+    files,
   );
   const docked = withId('tourSum', h('section', 'sheet-like', summary));
   docked.ariaLabel = t('summary of the tour');
@@ -105,6 +106,20 @@ export function createPanelFrame(
   return {
     fitTitle: growing(title),
     ...{ panel, head, close, undo, line, title, busy, busyText, legs, hint, slot, scroll },
-    ...{ day, ground, totals, tickets, credit, open, gpx, save, publish, file, summary, docked },
+    ...{
+      day,
+      ground,
+      totals,
+      tickets,
+      credit,
+      open,
+      gpx,
+      save,
+      publish,
+      file,
+      files,
+      summary,
+      docked,
+    },
   };
 }

@@ -29,6 +29,7 @@ import { createPanelFrame } from './panel-frame.ts';
 import { createPhoneSheet } from './phone-sheet.ts';
 import { createRouteList } from './route-list.ts';
 import { createTourStrip, OWNER } from './tour-strip.ts';
+import { uncoverRoute } from './uncover-route.ts';
 import { createVariantRow } from './variant-row.ts';
 
 const SAID_MS = 2500;
@@ -50,7 +51,15 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     clear,
     isEmpty,
   });
-  const sheet = createPhoneSheet(frame, host.strip.el, host.runtime, () => state.active);
+  const hasRoute = () => legs(state.doc).length > 0;
+  const sheet = createPhoneSheet(frame, host.strip.el, {
+    ...{
+      clock: host.runtime,
+      isOpen: () => state.active,
+      hasRoute,
+      onRaised: () => uncoverRoute(ctx),
+    },
+  });
   const strip = createTourStrip(ctx, sheet.layout);
   const colourOf = (leg: TourLeg) => cssColour(rooms.route.colourOf(leg));
   const drawList = createRouteList(ctx, {
@@ -142,7 +151,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
 
   /** What is still being read can be written once it is there. */
   function renderFiles(): void {
-    const isNothing = !legs(state.doc).length && !rooms.reading.isRunning;
+    const isNothing = !hasRoute() && !rooms.reading.isRunning;
     for (const button of [frame.gpx, frame.save, frame.publish]) {
       button.disabled = isNothing || button === publishing;
     }
@@ -181,8 +190,14 @@ export function createPanel(ctx: EditorContext): EditorPanel {
       renderNumbers(sampled);
       renderFiles();
       hazards.update(sampled);
+      if (classList.contains('te-bare') === hasRoute()) {
+        sheet.layout();
+        // Whoever paints on has the map in hand.
+        if (!rooms.brush.active && !state.handBusy) uncoverRoute(ctx);
+      }
     }
-    strip.render({ way, sampled, notes: marks, colourOf });
+    if (state.active && !hasRoute()) strip.release();
+    else strip.render({ way, sampled, notes: marks, colourOf });
     host.onSummary();
   }
 
@@ -307,7 +322,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     },
 
     opened() {
-      sheet.setState(legs(state.doc).length ? 'peek' : 'line');
+      sheet.setState(hasRoute() ? 'peek' : 'line');
       frame.docked.classList.add('open');
       sheet.layout();
       tools.place();

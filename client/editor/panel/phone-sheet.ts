@@ -1,5 +1,7 @@
-// On a phone held upright the editor is one sheet over the map with three heights: its row of numbers, the profile,
-// and all of it. On its side the phone keeps the panel, in which the profile and the summary scroll with the legs.
+// Where the editor's pieces stand. On a phone held upright it is one sheet over the map with three heights: its row of
+// numbers, the profile, and all of it. On its side the phone keeps the panel, in which the profile and the summary
+// scroll with the legs. Without a route there is no profile, and the summary stands in the panel everywhere: the map
+// keeps the room.
 import './phone-sheet.css';
 import type { Clock } from '../../core/runtime.ts';
 import type { PanelFrame } from './panel-frame.ts';
@@ -31,6 +33,14 @@ export interface PhoneSheet {
   layout(): void;
 }
 
+export interface PhoneSheetHost {
+  readonly clock: Clock;
+  isOpen(): boolean;
+  hasRoute(): boolean;
+  /** The profile has come over the map, and the sheet rests. */
+  onRaised(): void;
+}
+
 interface Drag {
   readonly pointer: number;
   readonly y0: number;
@@ -44,15 +54,16 @@ interface Drag {
 export function createPhoneSheet(
   frame: PanelFrame,
   strip: HTMLElement,
-  clock: Clock,
-  isOpen: () => boolean,
+  { clock, isOpen, hasRoute, onRaised }: PhoneSheetHost,
 ): PhoneSheet {
-  const { panel, head, slot, scroll, summary, docked } = frame;
+  const { panel, head, line, slot, scroll, summary, files, open, docked } = frame;
   const { body } = document;
   const phone = matchMedia(PHONE);
   const upright = matchMedia(UPRIGHT);
   let state: SheetState = 'line';
   let drag: Drag | null = null;
+  /** It was at its lowest, and has not shown the profile alone since. */
+  let wasLow = true;
 
   const isSheet = () => isOpen() && upright.matches;
   const extraPx = () => (strip.classList.contains('ts-head-on') ? HEAD_PX : 0);
@@ -66,6 +77,7 @@ export function createPhoneSheet(
 
   function setState(next: SheetState): void {
     state = next;
+    if (state !== 'full') wasLow = state === 'line';
     if (!isSheet()) return;
     panel.classList.remove('drag');
     for (const each of STATES) panel.classList.toggle(`te-${each}`, each === state);
@@ -76,9 +88,14 @@ export function createPhoneSheet(
 
   function layout(): void {
     const isPhone = isOpen() && phone.matches;
+    const isBare = isOpen() && !hasRoute();
     body.classList.toggle('te-phone', isSheet());
-    const place = isPhone ? scroll : docked;
+    body.classList.toggle('te-bare', isBare);
+    const place = isPhone || isBare ? scroll : docked;
     if (summary.parentElement !== place) place.append(summary);
+    // The lowest sheet shows it too: a tour that somebody has sent is what an empty editor is often opened for.
+    if (isBare && isSheet()) line.after(open);
+    else if (open.parentElement !== files) files.prepend(open);
     if (isPhone) {
       if (strip.parentElement !== slot) slot.append(strip);
       if (isSheet()) scroll.before(slot);
@@ -117,14 +134,22 @@ export function createPhoneSheet(
     Object.assign(drag, { height, atMs: nowMs });
     write(height, height > peek + COVERS_PX, Math.min(height, peek));
   });
+  async function tellRaised(): Promise<void> {
+    await Promise.allSettled(panel.getAnimations().map(({ finished }) => finished));
+    if (state === 'peek' && !drag && isSheet()) onRaised();
+  }
+
   function release({ pointerId }: PointerEvent): void {
     if (drag?.pointer !== pointerId) return;
     const { movedPx, height, speed, atMs } = drag;
     drag = null;
     const isRested = clock.ticksMs() - atMs > REST_MS;
+    const isFromLow = wasLow;
     setState(
       movedPx < TAP_PX ? sheetTap(state) : sheetSnap(height, isRested ? 0 : speed, heights()),
     );
+    // Once for each time that it comes up: after that, the map is where the person wants it.
+    if (isFromLow && state === 'peek') void tellRaised();
   }
   head.addEventListener('pointerup', release);
   head.addEventListener('pointercancel', release);

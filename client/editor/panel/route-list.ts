@@ -91,12 +91,15 @@ export function createRouteList(
     if (isOwed) host.runtime.after(PRESS_MS, rooms.panel.render);
   });
 
-  function emptyWords(): string {
-    if (state.vid !== 'main') return t('This variant has no route yet.');
-    if (state.start) return t('Start set. Keep going.');
-    return state.touchSeen
+  function emptyWords(): string[] {
+    if (state.vid !== 'main') return [t('This variant has no route yet.')];
+    const first = state.touchSeen
       ? t('Nothing drawn yet. Long-press the map where you park, and paint.')
       : t('Nothing drawn yet. Hold Space and paint from where you park.');
+    return [
+      state.start ? t('Start set. Keep going.') : first,
+      t('The profile of your route appears below as you draw it.'),
+    ];
   }
 
   return (way, notes, sample) => {
@@ -112,7 +115,7 @@ export function createRouteList(
           sample,
           liftLine: lifts.lineOf,
         })
-      : [h('p', 'pg-none', emptyWords())];
+      : emptyWords().map((words) => h('p', 'pg-none', words));
     // What reads the same stays, so that no button goes from under the pointer or the keyboard's focus.
     const isSame =
       rows.length === list.children.length &&

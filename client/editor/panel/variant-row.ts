@@ -7,6 +7,7 @@ import { cutText } from '../../route/document/cut-text.ts';
 import { rounded } from '../../route/document/position.ts';
 import { brushVariant, legs, variant } from '../../route/document/read.ts';
 import type { TourVariant } from '../../route/document/types.ts';
+import { brushOfKey } from '../hand/paint-keys.ts';
 import { REACH } from '../hand/touch-rules.ts';
 import type { EditorContext } from '../rooms.ts';
 import { brushColour } from './brushes.ts';
@@ -169,6 +170,7 @@ export function createVariantRow({ host, rooms, state, terrain }: EditorContext)
     info.textContent = variantWords(doc, letter, chosen, {
       heightAt: terrain.heightAt,
       isReading: rooms.reading.isRunning,
+      hasKey: !state.touchSeen && brushOfKey({ code: '', key: letter }) === letter,
     });
   }
 

@@ -23,12 +23,23 @@ export function variantWords(
   doc: TourDocument,
   letter: Brush,
   variant: TourVariant | undefined,
-  { heightAt, isReading }: { readonly heightAt: HeightAt; readonly isReading: boolean },
+  {
+    heightAt,
+    isReading,
+    hasKey = false,
+  }: {
+    readonly heightAt: HeightAt;
+    readonly isReading: boolean;
+    /** One paints with it while its key is held. */
+    readonly hasKey?: boolean;
+  },
 ): string {
   const isPainted = strokes(doc).some((stroke) => brushOf(stroke) === letter);
   if (!variant || !isPainted) {
     return t(
-      'Nothing painted with {letter} yet. Paint where it differs from route A: the part of its paint that lies on A is A.',
+      hasKey
+        ? 'Nothing painted with {letter} yet. Hold {letter} and paint where it differs from route A: the part of its paint that lies on A is A.'
+        : 'Nothing painted with {letter} yet. Paint where it differs from route A: the part of its paint that lies on A is A.',
       { letter },
     );
   }

@@ -238,12 +238,6 @@ export const menu: Rows = {
     '{n} osservazioni in attesa di invio',
     '{n} informes pendientes de enviar',
   ],
-  'Desktop only': [
-    'Nur am Computer',
-    'Sur ordinateur seulement',
-    'Solo da computer',
-    'Solo en ordenador',
-  ],
   'Loading a GPX tour needs the desktop for now': [
     'GPX-Touren lassen sich vorerst nur am Computer laden',
     'Pour l’instant, il faut un ordinateur pour charger un GPX',

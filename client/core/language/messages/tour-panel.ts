@@ -294,6 +294,12 @@ export const tourPanel: Rows = {
     'Haz clic en la propia ruta A',
   ],
 
+  'The profile of your route appears below as you draw it.': [
+    'Unten entsteht das Profil deiner Route, während du zeichnest.',
+    'Le profil de ton itinéraire apparaît en bas à mesure que tu dessines.',
+    'Il profilo del tuo percorso appare in basso mentre lo disegni.',
+    'El perfil de tu ruta aparece abajo mientras la dibujas.',
+  ],
   'The profile of your route appears here as you draw it.': [
     'Hier entsteht das Profil deiner Route, während du zeichnest.',
     'Le profil de ton itinéraire apparaît ici à mesure que tu dessines.',
@@ -546,6 +552,13 @@ export const tourPanel: Rows = {
     'Spento: la variante finisce da sola. Acceso: torna e finisce sul percorso A',
     'Apagado: la variante acaba por su cuenta. Encendido: vuelve y acaba en la ruta A',
   ],
+  'Nothing painted with {letter} yet. Hold {letter} and paint where it differs from route A: the part of its paint that lies on A is A.':
+    [
+      'Mit {letter} ist noch nichts gemalt. Halte {letter} und male, wo sie von Route A abweicht: Was auf A liegt, ist A.',
+      'Rien n’est encore peint avec {letter}. Maintiens {letter} et peins là où elle s’écarte de A : ce qui est sur A reste A.',
+      'Ancora niente dipinto con {letter}. Tieni premuto {letter} e dipingi dove si scosta da A: ciò che sta su A è A.',
+      'Aún no hay nada pintado con {letter}. Mantén {letter} y pinta donde se aparta de A: lo que está sobre A es A.',
+    ],
   'Nothing painted with {letter} yet. Paint where it differs from route A: the part of its paint that lies on A is A.':
     [
       'Mit {letter} ist noch nichts gemalt. Male, wo sie von Route A abweicht: Was auf A liegt, ist A.',
