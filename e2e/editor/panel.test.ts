@@ -84,10 +84,14 @@ test.for(WINDOWS)('at $size the editor leaves room for the map', async (window, 
     true,
     false,
   ]);
-  if (PICTURES) {
-    await editor.open(GROUND, 'empty', isTouch);
-    await shot('empty');
-  }
+
+  // Without a route the foot of the window is the map's, and a file can be opened at once.
+  await editor.open(GROUND, 'empty', isTouch);
+  await shot('empty');
+  expect(await covered()).toEqual([]);
+  expect(await page.locator('#profileStrip').isVisible()).toBe(false);
+  const openFile = (await page.getByText(/^(Open|Öffnen|Ouvrir)\W+$/).boundingBox())!;
+  expect(openFile.y + openFile.height).toBeLessThanOrEqual(height);
 });
 
 test('a note is drawn, written, found again and taken back', async ({ open }) => {

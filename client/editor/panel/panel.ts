@@ -53,12 +53,10 @@ export function createPanel(ctx: EditorContext): EditorPanel {
   });
   const hasRoute = () => legs(state.doc).length > 0;
   const sheet = createPhoneSheet(frame, host.strip.el, {
-    ...{
-      clock: host.runtime,
-      isOpen: () => state.active,
-      hasRoute,
-      onRaised: () => uncoverRoute(ctx),
-    },
+    clock: host.runtime,
+    isOpen: () => state.active,
+    hasRoute,
+    onRaised: () => uncoverRoute(ctx),
   });
   const strip = createTourStrip(ctx, sheet.layout);
   const colourOf = (leg: TourLeg) => cssColour(rooms.route.colourOf(leg));
