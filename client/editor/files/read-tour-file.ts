@@ -55,7 +55,7 @@ export async function readTourFile(
   if (read.own) for (const { coords, ...leg } of read.own) append(doc, coords, leg);
   else await appendTrack(doc, read.lines, parts);
   const [fault] = validate(doc);
-  if (fault) throw new Error('could not read that file', { cause: fault });
+  if (fault || isTooMuch(doc)) throw new Error('could not read that file', { cause: fault });
   return doc;
 }
 
