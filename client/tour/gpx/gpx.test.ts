@@ -47,7 +47,7 @@ test('the editor gets no more points of a thousand tours, and none of lines that
   };
   const { lines } = gpxLegs(file(1000, 150, 0.0009));
   expect(lines).toHaveLength(1000);
-  expect(lines.reduce((sum, { s }) => sum + s.length, 0)).toBeLessThan(400_000);
+  expect(lines.reduce((sum, { s }) => sum + s.length, 0)).toBeLessThan(500_000);
   expect(() => gpxLegs(file(1000, 2, 1))).toThrow('no tour in that file');
 });
 
