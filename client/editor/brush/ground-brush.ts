@@ -19,7 +19,7 @@ import {
   heightsAround,
 } from './fall-lines.ts';
 import { PaintMask, writeAttribute } from './paint-mask.ts';
-import { BRUSH_HEX, paintMaterial, plainColour } from './paint-material.ts';
+import { BRUSH_HEX, PAINT_LIFT, paintMaterial, plainColour } from './paint-material.ts';
 import { Streaks } from './streaks.ts';
 
 const LIVE_OPACITY = 0.42;
@@ -84,6 +84,9 @@ export function createGroundBrush(
   /** Marks the brush's middle: over a crest it stays behind the pointer. */
   const dot = new Draped(scene, { dots: [YELLOW, YELLOW], dotSize: 11 });
   dot.dots.renderOrder = 13; // over the tour's own line
+  // On the paint, which is lifted off the ground towards the eye.
+  dot.shared.liftBase.value = PAINT_LIFT.leastM;
+  dot.shared.liftDist.value = PAINT_LIFT.share;
   function showDot(at: GroundPoint): void {
     const frame = host.frame();
     if (!frame) return;

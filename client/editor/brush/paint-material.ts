@@ -8,6 +8,9 @@ export const BRUSH_HEX: Readonly<Record<Brush, number>> = {
   C: 0xe879f9,
 };
 
+/** Metres, and of the way to the eye. */
+export const PAINT_LIFT = { leastM: 4, share: 0.006 };
+
 /** Lifted a little towards the eye, so that the ground's own triangles don't break through. */
 const VERTEX = /* glsl */ `
 attribute float alpha;
@@ -15,7 +18,7 @@ uniform float exag;
 varying float vAlpha;
 void main() {
   vec3 at = vec3(position.x, position.y * exag, position.z);
-  at.y += 4.0 + 0.006 * distance(at, cameraPosition);
+  at.y += ${PAINT_LIFT.leastM.toFixed(1)} + ${PAINT_LIFT.share} * distance(at, cameraPosition);
   vAlpha = alpha;
   gl_Position = projectionMatrix * viewMatrix * vec4(at, 1.0);
 }`;

@@ -1,6 +1,7 @@
 // A few kilobytes can ask the editor for hours of work, and for more memory than there is.
 import { isRecord } from '../../core/foreign-json.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
+import { isEndless } from '../../route/document/file-size.ts';
 import { noteShape, notes } from '../../route/document/notes.ts';
 import { legs, nodes, strokes, waypoints } from '../../route/document/read.ts';
 import type { TourDocument } from '../../route/document/types.ts';
@@ -16,7 +17,6 @@ const MOST = {
   paintedM: 3e6,
   /** Of the grid that paint is kept in. */
   paintedPoints: 2e6,
-  wayM: 2e7,
   /** Records and lists in each other. */
   depth: 50,
 };
@@ -39,6 +39,14 @@ function isTooDeep(document: object): boolean {
   return true;
 }
 
+function isTooLong(doc: TourDocument): boolean {
+  const lines = legs(doc).map(({ geometry }) => geometry.coordinates);
+  return isEndless(
+    total(lines, lengthM),
+    total(lines, ({ length }) => length),
+  );
+}
+
 function isTooMuchPaint(doc: TourDocument): boolean {
   const painted = strokes(doc).filter(({ path }) => path?.length);
   const bands = waypoints(doc).flatMap(({ span }) => span?.bands ?? []);
@@ -56,11 +64,11 @@ export function isTooMuch(doc: TourDocument): boolean {
     ...{ variants: doc.velmora.variants.length, legs: legs(doc).length, nodes: nodes(doc).length },
     ...{ notes: drawn.length, notePoints: total(drawn, (note) => noteShape(note)!.pts.length) },
     ...{ strokes: strokes(doc).length, waypoints: waypoints(doc).length },
-    wayM: total(legs(doc), ({ geometry }) => lengthM(geometry.coordinates)),
   };
   return (
     Object.entries(counts).some(([kind, count]) => count > MOST[kind as keyof typeof counts]) ||
     isTooDeep(doc) ||
+    isTooLong(doc) ||
     isTooMuchPaint(doc)
   );
 }

@@ -50,7 +50,7 @@ export async function readTourFile(
   for (const { coords, ...leg } of read.own ?? []) append(doc, coords, leg);
   setTitle(doc, title, false);
   const [fault] = validate(doc);
-  if (fault) throw new Error('could not read that file', { cause: fault });
+  if (fault || isTooMuch(doc)) throw new Error('could not read that file', { cause: fault });
   return doc;
 }
 

@@ -38,16 +38,17 @@ test('draws the longest of very many parts, also when all are as long', () => {
   expect([stretches.length, stretches.at(-1)!.lat.length]).toEqual([1000, 5]);
 });
 
-test('a file of long straight lines gives the editor no more points than a recording', () => {
-  const point = (lat: number) => `<trkpt lon="11" lat="${lat}"/>`;
-  const track = (count: number, lengthDeg: number) => {
-    const line = `<trkseg>${point(46)}${point(46 + lengthDeg)}</trkseg>`;
-    return gpxLegs(`<gpx><trk>${line.repeat(count)}</trk></gpx>`).lines;
+test('the editor gets no more points of a thousand tours, and none of lines that nobody went', () => {
+  const file = (count: number, points: number, apartDeg: number) => {
+    const line = Array.from({ length: points }, (_, i) => {
+      return `<trkpt lon="11" lat="${46 + i * apartDeg}"/>`;
+    }).join('');
+    return `<gpx><trk>${`<trkseg>${line}</trkseg>`.repeat(count)}</trk></gpx>`;
   };
-  const pointsIn = (lines: ReturnType<typeof track>) =>
-    lines.reduce((sum, { s }) => sum + s.length, 0);
-  expect(pointsIn(track(1, 0.01))).toBeGreaterThan(100);
-  expect(pointsIn(track(2000, 2))).toBeLessThan(300_000);
+  const { lines } = gpxLegs(file(1000, 150, 0.0009));
+  expect(lines).toHaveLength(1000);
+  expect(lines.reduce((sum, { s }) => sum + s.length, 0)).toBeLessThan(500_000);
+  expect(() => gpxLegs(file(1000, 2, 1))).toThrow('no tour in that file');
 });
 
 test('asks about some dozens of places of all parts', () => {
