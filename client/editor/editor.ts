@@ -187,7 +187,8 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
       return state.tool;
     },
     get canUndo() {
-      return made.history.canUndo;
+      // The step before a shared tour was taken over leads to another one: no back button is pressed for that.
+      return made.history.canUndo && !made.onShow.isUntouched();
     },
     get touchUsed() {
       return state.touchSeen;
