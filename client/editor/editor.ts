@@ -5,7 +5,7 @@ import type { LonLat } from '../geo/lon-lat.ts';
 import type { TourEditor } from '../map/ports/tour-editor.ts';
 import { newRoute } from '../route/document/new-route.ts';
 import { noteAnchor } from '../route/document/notes.ts';
-import { byId, legs } from '../route/document/read.ts';
+import { byId, isBlank, legs } from '../route/document/read.ts';
 import type { TourDocument } from '../route/document/types.ts';
 import { ROUTE_FINDER } from '../route/search/finder.ts';
 import { createRouteTerrain } from '../route/terrain/route-terrain.ts';
@@ -14,7 +14,7 @@ import { asRecorded } from '../tour/gpx/gpx-legs.ts';
 import type { TourViewRecord } from '../tour/view/tour-record.ts';
 import { createGroundBrush } from './brush/ground-brush.ts';
 import { createDangerChecks } from './checks/danger-checks.ts';
-import { continueDraft, readDraft, type TourDraft } from './document/draft.ts';
+import { continueDraft, type TourDraft } from './document/draft.ts';
 import { createHistory, variantOfBrush } from './document/history.ts';
 import { createToursOnShow } from './document/on-show.ts';
 import { tourOfLines } from './files/read-tour-file.ts';
@@ -144,12 +144,15 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
   }
 
   async function open(tour?: TourDraft): Promise<void> {
-    const isOther = tour !== undefined && tour.doc.velmora.id !== state.doc.velmora.id;
+    // A shared tour that was drawn on has the same id as the one that is shared.
+    const isOther =
+      tour !== undefined &&
+      (tour.doc.velmora.id !== state.doc.velmora.id || made.onShow.isUntouched());
     if (state.active && !isOther) return;
     if (!isOther) made.onShow.takeOver();
     else {
       // One step back leads to the tour that was drawn before.
-      if (legs(state.doc).length) made.history.record();
+      if (!isBlank(state.doc)) made.history.record();
       Object.assign(state, tour, { sel: null });
       state.samples.clear();
     }
@@ -157,8 +160,6 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
     router.warm();
     host.showPistes();
     state.touchSeen ||= matchMedia('(pointer: coarse)').matches;
-    const draft = legs(state.doc).length || state.start ? null : readDraft(host.runtime);
-    if (draft) Object.assign(state, draft);
     continueDraft(host.runtime, state.doc);
     state.vid = variantOfBrush(state);
     made.panel.opened();
@@ -186,7 +187,8 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
       return state.tool;
     },
     get canUndo() {
-      return made.history.canUndo;
+      // The step before a shared tour was taken over leads to another one: no back button is pressed for that.
+      return made.history.canUndo && !made.onShow.isUntouched();
     },
     get touchUsed() {
       return state.touchSeen;

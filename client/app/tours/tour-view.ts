@@ -71,6 +71,8 @@ export function createTourView(
   let unread: string | undefined;
   /** None once the tour is edited, or another panel has its entry in the history. */
   let showAgain: (() => void) | null = null;
+  /** Id of the tour that went from its panel into the editor. */
+  let edited = '';
   const head = $('measureHead').querySelector<HTMLElement>('.ttl')!;
   const closeButton = $('measureHead').querySelector<HTMLElement>('.x')!;
   const panel = createTourPanel($('measureBody'), head, {
@@ -153,6 +155,7 @@ export function createTourView(
   function editTour(): void {
     if (!door.editor || isAwaited) return;
     showAgain = null;
+    edited = door.editor.doc.velmora.id;
     swap(() => {
       endView();
       ctx.openSheet('sheetTour');
@@ -201,7 +204,11 @@ export function createTourView(
       return () => shown === tour && !door.active;
     },
 
-    editDone: () => swap(showTourView),
+    editDone() {
+      // Another one may have been opened there since, or a step back has led to the one before.
+      if (door.editor?.doc.velmora.id === edited) swap(showTourView);
+      else ctx.closeSheet('sheetTour');
+    },
 
     endTourView() {
       if (!tv.on && !tv.link) return;

@@ -71,12 +71,15 @@ export function keepDraft(device: Device, takenBy: TourDocument): void {
 /** What this page wrote last, or goes on from. While it stands there no draft is lost, and none needs to be read. */
 let known = { id: '', text: '' };
 
-/** The stored draft, if it is this very tour, is the one that later drafts go on from. */
+/**
+ * Another tour is drawn from now on. Later drafts of it may go over the stored one if that is this very tour, and not
+ * if it is only where both began: a shared tour that is edited a second time.
+ */
 export function continueDraft(device: Device, doc: TourDocument): void {
   const draft = readDraft(device);
   const { id } = doc.velmora;
-  if (draft?.doc.velmora.id !== id || !isSameWork(draft.doc, doc)) return;
-  known = { id, text: device.local.read(DRAFT_KEY) ?? '' };
+  const isStored = draft?.doc.velmora.id === id && isSameWork(draft.doc, doc);
+  known = { id, text: (isStored && device.local.read(DRAFT_KEY)) || '' };
 }
 
 /** A draft that another tab has written meanwhile joins the kept ones first. */

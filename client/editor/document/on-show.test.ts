@@ -2,10 +2,12 @@ import { expect, test, vi } from 'vitest';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { addLeg } from '../../route/document/edit.ts';
 import { newRoute } from '../../route/document/new-route.ts';
-import { legs } from '../../route/document/read.ts';
+import { addStroke } from '../../route/document/paint.ts';
+import { legs, strokes } from '../../route/document/read.ts';
+import type { TourDocument } from '../../route/document/types.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import type { EditorContext, EditorRooms } from '../rooms.ts';
-import { keptDrafts, readDraft, writeDraft } from './draft.ts';
+import { continueDraft, keptDrafts, readDraft, writeDraft } from './draft.ts';
 import { createHistory } from './history.ts';
 import { createToursOnShow } from './on-show.ts';
 
@@ -96,4 +98,80 @@ test('a tour that was opened without a signal has its ground and its parts once 
   await runtime.advance(20_000);
   await vi.waitFor(() => expect(changed).toHaveBeenCalledTimes(2));
   expect(partsOf()).toEqual(['climb']);
+});
+
+test('whatever is looked at, edited, opened or taken back between reloads, no drawing is lost', async () => {
+  let editor = editorWith();
+  const { runtime } = editor;
+  const oneOf = (count: number) => Math.floor(runtime.random() * count);
+  const workIn = (doc: TourDocument) => JSON.stringify([legs(doc)[0]?.id, strokes(doc)]);
+  const lost = new Set<string>();
+  const reload = () => {
+    editor = editorWith(({ terrain }) => ({ terrain: { ...terrain, ensure: async () => true } }));
+    Object.assign(editor.runtime, { local: runtime.local });
+  };
+
+  for (let run = 0; run < 1000; run++) {
+    for (const name of ['velmora.route.draft', 'velmora.route.drafts'])
+      runtime.local.write(name, '');
+    const friends = drawn('A friend’s');
+    /** The person's own, the one that was drawn last at the end. */
+    let own: string[] = [];
+    reload();
+    const did: string[] = [];
+
+    const open = () => {
+      editor.state.viewing = false;
+      editor.onShow.takeOver();
+      Object.assign(editor.state, { active: true, view: 'edit' });
+      continueDraft(runtime, editor.state.doc);
+      editor.changed();
+    };
+    const close = () => {
+      Object.assign(editor.state, { active: false, viewing: false });
+      editor.onShow.takeOff();
+    };
+    const change = (make: () => void) => {
+      const { doc } = editor.state;
+      const before = workIn(doc);
+      make();
+      const now = workIn(editor.state.doc);
+      const isSame = doc.velmora.id === editor.state.doc.velmora.id;
+      if (now === before) return;
+      own = own.filter((work) => work !== now && !(isSame && work === before));
+      if (strokes(editor.state.doc).length) own.push(now);
+    };
+    const whileDrawing = {
+      draw: () =>
+        change(() => {
+          editor.history.record({ isEdit: true });
+          addStroke(editor.state.doc, { path: [SUMMIT, beside(oneOf(1e5) / 100)], radius: 80 });
+          editor.changed();
+        }),
+      undo: () => change(() => void editor.history.undo()),
+      redo: () => change(() => editor.history.redo()),
+      show: () => Object.assign(editor.state, { active: false, viewing: true, view: 'result' }),
+      close,
+    };
+    const otherwise = {
+      look: () => editor.onShow.put({ doc: structuredClone(friends) }),
+      close,
+      open,
+      reload,
+    };
+    for (let step = 0; step < 16; step++) {
+      const can = Object.entries(editor.state.active ? whileDrawing : otherwise);
+      const [name, act] = can[oneOf(can.length)]!;
+      did.push(name);
+      await act();
+      const kept = [readDraft(runtime) ?? [], keptDrafts(runtime)]
+        .flat()
+        .map(({ doc }) => workIn(doc));
+      if (own.some((work) => !kept.includes(work))) {
+        lost.add(did.join());
+        break;
+      }
+    }
+  }
+  expect([...lost].sort((a, b) => a.length - b.length).slice(0, 5)).toEqual([]);
 });

@@ -66,8 +66,12 @@ export function createToursOnShow(ctx: EditorContext): ToursOnShow {
     },
 
     takeOver() {
-      if (!aside) return;
       const { doc } = state;
+      if (!aside) {
+        const draft = isBlank(doc) && !state.start ? readDraft(host.runtime) : null;
+        if (draft) install(draft);
+        return;
+      }
       joinGraphParts(doc);
       const from = aside;
       aside = null;

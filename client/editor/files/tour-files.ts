@@ -16,6 +16,7 @@ import { UNTITLED } from '../../tour/name/name-tour.ts';
 import { partKey } from '../../tour/parts/part.ts';
 import { groundShare, tourSummary } from '../../tour/summary.ts';
 import { dangerKnown, unsearchedWords } from '../checks/unsearched.ts';
+import { continueDraft } from '../document/draft.ts';
 import { createTourLevels } from '../hazards/tour-levels.ts';
 import { awaitGround } from '../legs/missing-ground.ts';
 import { rulesFrom } from '../network/network-rules.ts';
@@ -47,6 +48,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
       committed = own;
       Object.assign(state, { doc, vid: 'main', start: null, sel: null });
       state.samples.clear();
+      continueDraft(host.runtime, doc); // it may be an older version of the tour that was being drawn
       await terrain.ensure(legs(doc).flatMap(({ geometry }) => geometry.coordinates));
       // Another file has taken its place, or a step back has taken it away.
       if (own !== committed || state.doc !== doc) return;

@@ -69,6 +69,18 @@ test('one stroke up a slope is skinned to the summit that it means, another goes
   expect(state.doc.velmora.rebuilt).toMatchObject({ strokes: 2, live: 2 });
 });
 
+test('paint in another range than the tour begins a new one', async () => {
+  const { reading, state } = openEditor();
+  const old = state.doc;
+  const coords: LonLat[] = [
+    [0.76, 42.79],
+    [0.77, 42.8],
+  ];
+  addLeg(old, { coords, mode: 'skin' });
+  await reading.paintDone(stroke([-2500, 0], [-60, 40]), 150);
+  expect([told(state.doc), legs(old).length]).toEqual([['skin'], 1]);
+});
+
 test('a lift and a piste under the paint are taken as they are', async () => {
   const lift = mapped('lift', 'Karbahn', [beside(-2000), beside(-400)]);
   const run = mapped('run', 'Karabfahrt', [

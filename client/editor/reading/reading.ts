@@ -4,9 +4,11 @@ import { t } from '../../core/language/i18n.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
 import { yieldTick } from '../../core/yield-tick.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
+import { regionOfLon } from '../../geo/regions.ts';
 import { addVariant } from '../../route/document/edit.ts';
+import { newRoute } from '../../route/document/new-route.ts';
 import { addStroke } from '../../route/document/paint.ts';
-import { brushVariant, byId, legs, variant } from '../../route/document/read.ts';
+import { beginningOf, brushVariant, byId, legs, variant } from '../../route/document/read.ts';
 import type { Brush, TourStroke } from '../../route/document/types.ts';
 import {
   anchorCount,
@@ -198,6 +200,12 @@ export function createReading(ctx: EditorContext): RouteReading {
   ): Promise<void> {
     if (line.length < 2) return Promise.resolve();
     rooms.history.record({ isEdit: true });
+    const begun = beginningOf(state.doc) ?? state.start;
+    if (begun && regionOfLon(begun[0]) !== regionOfLon(line[0][0])) {
+      // Nobody skis from the Alps to the Pyrenees: paint in the other range is a new tour.
+      Object.assign(state, { doc: newRoute(), vid: 'main', start: null, sel: null });
+      state.samples.clear();
+    }
     const { doc } = state;
     const stroke = addStroke(doc, { path: line, radius, view: viewNow(), guarded, brush });
     rooms.route.drawPaint();
