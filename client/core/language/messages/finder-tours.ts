@@ -176,6 +176,7 @@ export const finderTours: Rows = {
     'I tratti della salita non sono ancora caricati.',
     'Los tramos de la subida aún no están cargados.',
   ],
+  'Whole tour': ['Ganze Tour', 'Course entière', 'Gita intera', 'Excursión completa'],
   'Way up': ['Aufstieg', 'Montée', 'Salita', 'Subida'],
   'by lift': ['mit dem Lift', 'en remontée', 'con l’impianto', 'en remonte'],
   '{m} m up': ['{m} m hinauf', '{m} m de montée', '{m} m in salita', '{m} m de subida'],
