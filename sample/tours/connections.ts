@@ -132,7 +132,7 @@ export interface Network {
   /** The connections of some legs, in the order of travel. Lifts lead up only, and pistes down. */
   follow(legs: readonly Leg[], way: Way): Step[];
   /** Metres up and along, without what a lift does. */
-  measure(legs: readonly Leg[]): { upM: number; lengthM: number };
+  measure(legs: readonly Leg[]): { upM: number; lengthM: number; skiedM: number };
 }
 
 export function buildNetwork(tours: readonly WalkedTour[], tracks: readonly RatedTrack[]): Network {
@@ -159,6 +159,7 @@ export function buildNetwork(tours: readonly WalkedTour[], tracks: readonly Rate
     const sum = (of: (leg: Leg) => number) => walked.reduce((total, leg) => total + of(leg), 0);
     return {
       upM: sum(({ stretch, isBack }) => tracks[stretch].facts[isBack ? 'down' : 'up']),
+      skiedM: sum(({ stretch, isBack }) => tracks[stretch].skiable[isBack ? 'up' : 'down']),
       lengthM: sum(({ stretch }) => tracks[stretch].facts.length),
     };
   };

@@ -1,8 +1,11 @@
 // The tables that tours are chosen from: one for those of the network, and the older one for all that are drawn.
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import type { LonLat } from '../../client/geo/lon-lat.ts';
+import { pageBucket } from '../../client/tour/pages/tour-page.ts';
 import type { World } from '../stage.ts';
 import { placeId } from './connections.ts';
-import { seasonOf } from './graph-files.ts';
+import { FOLDER, seasonOf } from './graph-files.ts';
 import { termsOf } from './graph-search.ts';
 import { roundTo, sourceCount } from './place-entries.ts';
 import { reportsOf } from './route-details.ts';
@@ -78,6 +81,17 @@ function skiing(down: readonly Spot[]) {
   };
 }
 
+/** As the tour's own page tells of its usual way down; nothing where it knows none. */
+function skiedOf(drawn: DrawnTour, { folder }: World): { readonly fun_m?: number } {
+  const id = tourId(drawn);
+  const pages = JSON.parse(
+    readFileSync(join(folder, FOLDER, `tour/${pageBucket(id)}.json`), 'utf8'),
+  );
+  const down: readonly { readonly fun_m?: number }[] = pages[id].down;
+  const way = down.find(({ fun_m }) => fun_m);
+  return way ? { fun_m: way.fun_m } : {};
+}
+
 /** What the way up leaves of the hours is the way down. */
 const effort = ({ numbers: { hours, flat, skin, boot } }: DrawnTour) => ({
   ...{ effort_h: tenths(hours), effort_flat_h: tenths(flat.hours) },
@@ -109,7 +123,11 @@ export function graphTable(tours: readonly DrawnTour[], world: World) {
       ...{ nsrc: sourceCount(drawn), nphoto: photosOf(drawn).length, ntext: hasText(tour) ? 1 : 0 },
       ...{ rep: reports?.count ?? 0, last: reports?.last },
       flags: [...(isFromLift ? ['lift'] : []), ...(shape === 'multi_day' ? ['multi_day'] : [])],
-      ...(!isUnmeasured(drawn) && { ...skiing(profile.down), ...effort(drawn) }),
+      ...(!isUnmeasured(drawn) && {
+        ...skiing(profile.down),
+        ...skiedOf(drawn, world),
+        ...effort(drawn),
+      }),
       ...{
         season12: sources === SURVEY ? null : seasonOf(tour.top === start ? 0 : drawn.numbers.topM),
       },

@@ -30,6 +30,8 @@ export interface Track {
   /** On foot from this point of the first line on: there the skis stay. */
   readonly depot?: number;
   readonly highestM: number;
+  /** Metres of height on ground that one skis, on the way up and on the way down. */
+  readonly skiable: { readonly up: number; readonly down: number };
   /** Eight bits from north clockwise: which way its steeper slopes look. */
   readonly aspects: number;
 }
@@ -49,6 +51,8 @@ export function skin(ground: Ground, from: LonLat, to: LonLat, ways = 1): Track 
 
 const LOOK_M = 30;
 const STEEP = 0.36;
+/** Flatter ground, below 10 degrees, is pushed or glided over. */
+const SKIED = 0.176;
 /** Nobody takes the skis along where the last metres are so steep. */
 const ON_FOOT = 0.84;
 const MOST_ON_FOOT_M = 420;
@@ -63,17 +67,23 @@ function measure(ground: Ground, line: readonly LonLat[]): Omit<Track, 'lines'> 
     const eighth = Math.round((Math.atan2(-east, -north) / Math.PI) * 4);
     aspects |= 1 << ((eighth + 8) % 8);
   }
+  const skiable = { up: 0, down: 0 };
+  for (const [i, { east, north }] of slopes.slice(0, -1).entries()) {
+    if (Math.hypot(east, north) < SKIED) continue;
+    const riseM = heights[i + 1] - heights[i];
+    skiable[riseM > 0 ? 'up' : 'down'] += Math.abs(riseM);
+  }
   const last = points.length - 1;
   const nearTop = Math.max(0, last - Math.round(MOST_ON_FOOT_M / LOOK_M));
   const wall = slopes.findIndex(
     ({ east, north }, i) => i > nearTop && Math.hypot(east, north) > ON_FOOT,
   );
   const highestM = Math.max(...heights);
-  if (wall < 0 || heights[last] < highestM - 1) return { highestM, aspects };
+  if (wall < 0 || heights[last] < highestM - 1) return { highestM, aspects, skiable };
   const depot = line.findIndex(
     (point) => metresBetween(point, line[line.length - 1]) < (last - wall + 1) * LOOK_M,
   );
-  return { highestM, aspects, ...(depot > 0 && depot < line.length - 1 && { depot }) };
+  return { highestM, aspects, skiable, ...(depot > 0 && depot < line.length - 1 && { depot }) };
 }
 
 /** Metres a metre, to the east and north. */

@@ -22,6 +22,7 @@ summit Äußere Schwarze Schneid 10.9352 46.929|Granatenkogel 11.044 46.8056|Fin
 summit Östlicher Daunkogel 11.0974 47.0062|Mairspitze 11.199 46.994
 summit Hinterer Brunnenkogel 10.8756 46.9|Hochvernagtspitze 10.8338 46.9094|Glättespitze 11.2774 47.0282
 hut Breslauer Hütte|Dresdner Hütte|Amberger Hütte|Becherhaus|Hochstubaihütte
+hut Langtalereckhütte 11.0157 46.8243
 parking Vent|Mittelberg|Ranalt|Gries im Sulztal|Gschnitz|Obergurgl|Obernberg|Sölden|Mutterbergalm|Pfelders
 parking Maiern 11.275 46.925|Innerpflersch 11.330 46.9622|Plangeross 10.869 46.990|Hospital de Benasque 0.608 42.687
 pass Timmelsjoch|Pfaffensattel 11.162 46.9655|Niederjoch 10.872 46.775
@@ -99,11 +100,11 @@ Wildspitze, Überschreitung: Mittelberg, Taschachboden, Wildspitze > Breslauer H
 Hochvernagtspitze von Vent: Vent, Rofental, Hochvernagtspitze
 Fineilspitze über das Niederjoch: Vent, Niedertal, Niederjoch, Fineilspitze
 Schalfkogel von Vent: Vent, Niedertal, Schalfkogel
-Großer Ramolkogel von Vent: Vent, Niedertal, Großer Ramolkogel
+Großer Ramolkogel von Vent: Vent, Großer Ramolkogel
 Östlicher Daunkogel: Gries im Sulztal, Amberger Hütte, Sulztalboden, Östlicher Daunkogel
 Ruderhofspitze über das Sulztal: Gries im Sulztal, Amberger Hütte, Sulztalboden, Ruderhofspitze
 Stubaier Wildspitze von Sölden: Sölden, Windachtal, Stubaier Wildspitze
-Kuhscheibe von Sölden: Sölden, Windachtal, Kuhscheibe
+Kuhscheibe von Sölden: Sölden, Kuhscheibe
 Mairspitze: Ranalt, Sulzenau, Mairspitze
 Zuckerhütl über Sulzenau: Ranalt, Sulzenau, Pfaffensattel, Zuckerhütl
 Wilder Pfaff über das Becherhaus: Maiern, Ridnauner Boden, Becherhaus, Wilder Pfaff
@@ -145,6 +146,9 @@ Sonklarspitze: Maiern, Ridnauner Boden, Becherhaus, Sonklarspitze
 Innere Schwarze Schneid: Rettenbachjoch, Innere Schwarze Schneid
 Venter Runde: Vent, Niedertal, Similaun, Niederjoch, Fineilspitze > Rofental, Vent
 Matatzspitze: Pfelders, Matatzspitze
+Dresdner Hütte: Mutterbergalm, Dresdner Hütte
+Amberger Hütte: Gries im Sulztal, Amberger Hütte
+Langtalereckhütte: Obergurgl, Langtalereckhütte
 `;
 
 const here = new Map(

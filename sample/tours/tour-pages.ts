@@ -57,8 +57,7 @@ function wayDown(
     to: placeId(end),
     to_n: end.name,
     via_n: places.slice(0, -1).map(({ name }) => name),
-    // What it drops is what its reverse climbs.
-    fun_m: Math.round(measure(homeward(legs)).upM),
+    fun_m: Math.round(measure(legs).skiedM),
     evidence,
     records,
   };

@@ -1,7 +1,7 @@
 // What a tour's day says in a few words. It tells what the check against the avalanche bulletin found, and never
 // calls a tour safe. Pure.
 import { onDay } from '../../core/days/day-words.ts';
-import { t } from '../../core/language/i18n.ts';
+import { number, t } from '../../core/language/i18n.ts';
 import { newSnowText } from './new-snow.ts';
 import type { TourDayAnswer, TourDayRecord } from './tour-day.ts';
 
@@ -32,7 +32,10 @@ export function avyBadge(record: TourDayAnswer, day?: string | null): AvyBadge |
   }
   const word = sourceWord(record);
   if (cm != null && cm > 0) {
-    return { cls: 'warn', text: `${word} · ${t('{n} m of 30°+ in the problem zones', { n: cm })}` };
+    return {
+      cls: 'warn',
+      text: `${word} · ${t('{n} m of 30°+ in the problem zones', { n: number(cm) })}`,
+    };
   }
   // Without a measured line or a bulletin with its zones, nothing is known to be free of steep ground.
   if (cm == null || src === 'none') return { cls: 'mid', text: word };

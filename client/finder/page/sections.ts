@@ -145,7 +145,9 @@ export function wayUpAndDown(
       page.descent_assumed &&
         note(
           t(
-            'The skiing numbers above use the way up reversed: no descent is recorded for this tour. Nothing is drawn for it.',
+            others.length
+              ? 'The map shows the first of the descents that other tours recorded.'
+              : 'The skiing numbers above use the way up reversed: no descent is recorded for this tour. Nothing is drawn for it.',
           ),
         ),
       others.length > 0 && h('h4', '', t('Other descents recorded from {name}', { name: from })),

@@ -105,11 +105,21 @@ function reachRow({ tour, way, len, asc, nsrc }: ReachRow, day: PageDay): HTMLBu
   );
 }
 
-function objectiveRow({ dest, name, ele, asc, tours }: ObjectiveRow, day: PageDay) {
+/** From a hut one climbs less than its tours do: there a word says what the metres count. */
+function objectiveRow(
+  { dest, name, ele, asc, tours }: ObjectiveRow,
+  day: PageDay,
+  isOnTheWay: boolean,
+) {
+  const up = climbs(tours) || climb(asc);
   return row(
     { place: dest },
     name,
-    [ele > 0 && fmtH(ele), toursText(tours.length), climbs(tours) || climb(asc)],
+    [
+      ele > 0 && fmtH(ele),
+      toursText(tours.length),
+      up && isOnTheWay ? labelled(t('Whole tour'), up) : up,
+    ],
     waySnowHTML(bestEntry(tours, day.table), day.date),
   );
 }
@@ -160,7 +170,9 @@ export function sectionRows(section: RowSection, day: PageDay): PageRow[] {
       return reachRows(section.rows, day);
     case 'onward':
     case 'starts':
-      return plain(section.rows, (objective) => objectiveRow(objective, day));
+      return plain(section.rows, (objective) =>
+        objectiveRow(objective, day, section.key === 'onward'),
+      );
     case 'descents':
       return plain(section.rows, descentRow);
     case 'from':

@@ -176,6 +176,13 @@ export const finderTours: Rows = {
     'I tratti della salita non sono ancora caricati.',
     'Los tramos de la subida aún no están cargados.',
   ],
+  'The map shows the first of the descents that other tours recorded.': [
+    'Die Karte zeigt die erste der Abfahrten, die andere Touren aufgezeichnet haben.',
+    'La carte montre la première des descentes enregistrées par d’autres courses.',
+    'La mappa mostra la prima delle discese registrate da altre gite.',
+    'El mapa muestra la primera de las bajadas registradas por otras excursiones.',
+  ],
+  'Whole tour': ['Ganze Tour', 'Course entière', 'Gita intera', 'Excursión completa'],
   'Way up': ['Aufstieg', 'Montée', 'Salita', 'Subida'],
   'by lift': ['mit dem Lift', 'en remontée', 'con l’impianto', 'en remonte'],
   '{m} m up': ['{m} m hinauf', '{m} m de montée', '{m} m in salita', '{m} m de subida'],
