@@ -15,6 +15,7 @@ function textsOf(argument: Tree | undefined): string[] {
 /** Where a read's name stands among its arguments: the download pill translates it. */
 const NAME_AT: Readonly<Record<string, number>> = {
   t: 0,
+  sense: 0,
   fetchJSON: 1,
   fetchBytes: 1,
   fetchImageBitmap: 2,
