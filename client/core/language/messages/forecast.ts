@@ -307,6 +307,8 @@ export const forecast: Rows = {
     '{n} giorni pubblicati su {total}',
     '{n} de {total} días publicados',
   ],
+  Moon: ['Mond', 'Lune', 'Luna', 'Luna'],
+  '{n}° up': ['{n}° hoch', 'hauteur {n}°', 'altezza {n}°', 'altura {n}°'],
   'full moon': ['Vollmond', 'pleine lune', 'luna piena', 'luna llena'],
   'new moon': ['Neumond', 'nouvelle lune', 'luna nuova', 'luna nueva'],
   'Next full moon: {date}': [
