@@ -122,6 +122,12 @@ export const menu: Rows = {
     'La vista si affina…',
     'Afinando la vista…',
   ],
+  'Sharpening the map…': [
+    'Karte wird schärfer …',
+    'La carte s’affine…',
+    'La mappa si affina…',
+    'Afinando el mapa…',
+  ],
   'Sharpest view ready': [
     'Schärfste Ansicht fertig',
     'Vue la plus nette prête',
@@ -514,10 +520,10 @@ export const menu: Rows = {
     'Error en estaciones',
   ],
   'Zuvere from the last {n} days': [
-    'Pulverschnee der letzten {n} Tage',
-    'Poudreuse des {n} derniers jours',
-    'Neve fresca degli ultimi {n} giorni',
-    'Nieve polvo de los últimos {n} días',
+    'Zuwachs der letzten {n} Tage',
+    'Évolution sur les {n} derniers jours',
+    'Variazione degli ultimi {n} giorni',
+    'Variación de los últimos {n} días',
   ],
   'Drag with the left mouse button to pan the map. The ground under the pointer stays under it.': [
     'Zieh mit der linken Maustaste, um die Karte zu verschieben. Der Boden unter dem Zeiger bleibt darunter.',
