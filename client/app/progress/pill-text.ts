@@ -51,6 +51,7 @@ export function terrainLoadingRes(
 }
 
 const IMAGERY = /^([\d.]+) m imagery$/;
+const GROUND = /( m imagery|\bterrain)$/;
 
 function worded(label: string): string {
   const metres = IMAGERY.exec(label)?.[1];
@@ -71,9 +72,9 @@ function largest(files: readonly Download[], count: number): string[] {
 }
 
 /** Finer ground and finer pictures are one thing to most people. */
-function plainHead(files: readonly Download[], terrain: number | null | undefined): string {
-  const others = files.filter(({ label }) => !IMAGERY.test(label));
-  const isSharpening = terrain !== undefined || others.length < files.length;
+function plainHead(files: readonly Download[]): string {
+  const others = files.filter(({ label }) => !GROUND.test(label));
+  const isSharpening = others.length < files.length;
   const labels = largest(others, isSharpening ? 1 : MOST_LABELS).join(', ');
   return [isSharpening && t('Sharpening the map…'), labels].filter(Boolean).join(' · ');
 }

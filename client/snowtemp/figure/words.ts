@@ -81,7 +81,7 @@ export function weatherLine({ weather }: LineView): HTMLElement | null {
     return warning(
       t(
         'No usable {model} members right now ({reason}). The sun and shade below come from the terrain alone, without cloud.',
-        { model: ENSEMBLE, reason },
+        { model: ENSEMBLE, reason: t(reason) },
       ),
     );
   }

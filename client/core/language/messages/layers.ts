@@ -18,6 +18,13 @@ export const layers: Rows = {
     'indice della panoramica',
     'índice de la vista general',
   ],
+  'far terrain': ['fernes Gelände', 'relief lointain', 'terreno lontano', 'terreno lejano'],
+  'fill terrain': [
+    'Gelände am Rand',
+    'relief des bords',
+    'terreno ai margini',
+    'terreno de los bordes',
+  ],
   'overview terrain': [
     'Gelände der Übersicht',
     'relief de la vue d’ensemble',
