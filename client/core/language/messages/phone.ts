@@ -395,6 +395,24 @@ export const phone: Rows = {
     'Nessuna rete: «{name}» verrà scaricato quando torni online',
     'Sin red: «{name}» se descargará cuando vuelvas a tener conexión',
   ],
+  'app {id} · {next} ready (tap reload)': [
+    'App {id} · {next} bereit (zum Neuladen tippen)',
+    'appli {id} · {next} prête (touche recharger)',
+    'app {id} · {next} pronta (tocca ricarica)',
+    'app {id} · {next} lista (toca recargar)',
+  ],
+  'uploaded {when}': [
+    'hochgeladen {when}',
+    'mise en ligne {when}',
+    'caricata {when}',
+    'subida {when}',
+  ],
+  'newer build {id} is up, reload to get it': [
+    'neuere Version {id} ist da: neu laden',
+    'version {id} plus récente en ligne : recharge la page',
+    'è online la versione {id}, più recente: ricarica',
+    'hay una versión más nueva, {id}: recarga',
+  ],
   'Newer version ready: reload': [
     'Neuere Version bereit: neu laden',
     'Nouvelle version prête : recharger',
