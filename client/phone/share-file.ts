@@ -1,4 +1,5 @@
 // Hands a file to the phone's other apps. A web view would ignore a download without a word.
+import { t } from '../core/language/i18n.ts';
 import type { FindPlugin } from './bridge/plugin-types.ts';
 
 /** The phone may empty it at any time. */
@@ -32,16 +33,24 @@ export async function shareFile(
     const { address } = await files.address({ path });
     const sheet = plugin('Share');
     if (!sheet?.share) {
-      const place = `the ${kind} was written to the app's cache (${name})`;
-      toast(`No share sheet in this build: ${place}`, 6000);
+      const written = t(
+        "No share sheet in this build: the {kind} was written to the app's cache ({name})",
+        { kind: t(kind), name },
+      );
+      toast(written, 6000);
       return 'written';
     }
-    await sheet.share({ title: name, text, files: [address], dialogTitle: `Share ${kind}` });
+    await sheet.share({
+      title: name,
+      text,
+      files: [address],
+      dialogTitle: t('Share {kind}', { kind: t(kind) }),
+    });
     return 'shared';
   } catch (error) {
     const message = error instanceof Error ? error.message : String(error);
     if (/cancel/i.test(message)) return 'cancelled';
-    toast(`Could not share the ${kind}: ${message}`, 5000);
+    toast(t('Could not share the {kind}: {reason}', { kind: t(kind), reason: message }), 5000);
     return 'failed';
   }
 }

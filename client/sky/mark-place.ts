@@ -1,9 +1,10 @@
 // Where a body that is out of the picture gets its mark, and what the mark says. Pure.
 import type { SkyPosition } from '../core/days/sun-position.ts';
+import { t } from '../core/language/i18n.ts';
 
 export const MARK_PX = 30;
 const MARGIN_PX = MARK_PX / 2 + 12;
-const WORDS = ['N', 'NE', 'E', 'SE', 'S', 'SW', 'W', 'NW'] as const;
+const POINTS = ['N', 'NE', 'E', 'SE', 'S', 'SW', 'W', 'NW'] as const;
 
 /** The edge to which a body beside or behind the view pushes its mark; empty for its own direction. */
 export type MarkSide = '' | 'l' | 'r';
@@ -39,8 +40,8 @@ export function markPlace(
 /** `lit` is the share of the disc, for the moon. */
 export function markWords(name: string, { az, el }: Readonly<SkyPosition>, lit?: number) {
   const azimuth = Math.round(az) % 360;
-  const word = WORDS[Math.round(az / 45) % 8];
-  const up = `${Math.round(el)}° up`;
+  const word = t(POINTS[Math.round(az / 45) % 8]);
+  const up = t('{n}° up', { n: Math.round(el) });
   const share = lit === undefined ? '' : ` · ${Math.round(100 * lit)} %`;
   return {
     title: `${name} ${azimuth}° ${word} · ${up}${share}`,

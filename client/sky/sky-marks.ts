@@ -1,6 +1,7 @@
 // Marks at the top of the sky that tell where sun and moon stand when they are out of the picture.
 import { MathUtils, Matrix4, Vector3 } from 'three';
 import { h } from '../core/dom.ts';
+import { t } from '../core/language/i18n.ts';
 import type { SkyBodies, SkyMarks, SkyMarksOptions } from '../map/ports/sky.ts';
 import { towards } from './bodies.ts';
 import { MARK_PX, type MarkSide, markPlace, markWords } from './mark-place.ts';
@@ -101,8 +102,8 @@ function createMark(id: keyof SkyBodies) {
       }
       const words =
         id === 'sun'
-          ? markWords('Sun', bodies.sun)
-          : markWords('Moon', bodies.moon, bodies.moon.fraction);
+          ? markWords(t('Sun'), bodies.sun)
+          : markWords(t('Moon'), bodies.moon, bodies.moon.fraction);
       if (words.title !== shown.title) {
         button.title = words.title;
         button.ariaLabel = words.title;

@@ -178,7 +178,7 @@ function fill(): void {
   document.getElementById('unitsNow')!.textContent = '1 cm · the metric system';
   $('mTrustNow').textContent = 'evening run, 24 Nov · station error ±12 cm';
   $('toast').textContent = 'You are outside the forecast area (12 km from the nearest cell).';
-  $('pillText').textContent = 'Loading 5 m terrain… · 3.4 MB left · 12.3 Mbit/s';
+  $('pillText').textContent = 'Sharpening the map… · 3.4 MB left';
 }
 
 /** Opens a panel as the shell will: with the classes on the body that make room for it. */

@@ -1,5 +1,6 @@
 // The countries' own aerial pictures, each with a switch in the menu. Read only when somebody wants them.
 import { h } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
 import { loadModule } from '../../core/load-module.ts';
 import { loadOnce } from '../../core/load-once.ts';
 import { PRIMARY } from '../../ground/pictures/imagery.ts';
@@ -78,7 +79,7 @@ export function createImagerySources(
     }
     if (!hasNew) return;
     const { extra } = S.imagery;
-    $('imageryList').replaceChildren(...extra.map(({ id, row }) => switchOf(id, row.label)));
+    $('imageryList').replaceChildren(...extra.map(({ id, row }) => switchOf(id, t(row.label))));
     $('imageryRow').hidden = extra.length === 0;
     draw(chosen);
   }

@@ -1,4 +1,5 @@
 // A build that lies one folder below the site notices when a newer one has been uploaded.
+import { t } from '../../core/language/i18n.ts';
 import type { ShellContext } from '../shell-context.ts';
 
 interface BuildFile {
@@ -17,7 +18,9 @@ export async function checkBuild({ $, roots, runtime, neighbours }: ShellContext
   const stamp = $('buildStamp');
   stamp.hidden = false;
   if (!answer?.id || answer.id === running) {
-    stamp.textContent = `beta ${running}${answer?.built ? ` · uploaded ${answer.built}` : ''}`;
+    const own = `beta ${running}`;
+    const when = answer?.built;
+    stamp.textContent = when ? `${own} · ${t('uploaded {when}', { when })}` : own;
     return;
   }
   const once = `buildReload:${answer.id}`;
@@ -26,5 +29,5 @@ export async function checkBuild({ $, roots, runtime, neighbours }: ShellContext
     location.reload();
     return;
   }
-  stamp.textContent = `beta ${running} · newer build ${answer.id} is up, reload to get it`;
+  stamp.textContent = `beta ${running} · ${t('newer build {id} is up, reload to get it', { id: answer.id })}`;
 }

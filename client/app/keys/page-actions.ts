@@ -1,6 +1,6 @@
 // What shortcuts do with the page's own controls. A control that is missing makes its shortcut do
 // nothing.
-import { number, t } from '../../core/language/i18n.ts';
+import { number, sense, t } from '../../core/language/i18n.ts';
 
 type Toast = (text: string) => void;
 
@@ -73,6 +73,6 @@ export function pressExtra(id: string, name: string, toast: Toast): void {
   const row = control(`button.ov-row[data-ov="${id}"]`);
   if (!row) return;
   row.click();
-  const state = t(row.ariaChecked === 'true' ? 'On' : 'Off');
+  const state = row.ariaChecked === 'true' ? t('On') : sense('Off (a switch)');
   toast(t('{label} · {state}', { label: t(name), state }));
 }

@@ -75,8 +75,6 @@ function landcoverNote(credit: LegendFacts['landcover'], hasFailed: boolean): st
   return credit ?? (hasFailed ? t('Land cover could not be read yet. Trying again …') : '');
 }
 
-const until = ({ row }: LegendFacts) => (row ? bySentence(row.date) : '');
-
 function tags({ row, stationsDay, foreignHost }: LegendFacts): [string, string][] {
   if (!row) return [];
   const kind =
@@ -89,10 +87,12 @@ function tags({ row, stationsDay, foreignHost }: LegendFacts): [string, string][
 
 function depth(facts: LegendFacts): LegendSpec {
   const note = t(
-    'Model snow depth at the end of the day. The colour scale adjusts to the deepest cells as they load.',
+    'Modelled, at the end of the day. The colour scale adjusts to the deepest cells as they load.',
   );
   return {
-    title: `${t('Snow depth')} ${until(facts)}`.trim(),
+    title: facts.row
+      ? t('Snow depth {until}', { until: bySentence(facts.row.date) })
+      : t('Snow depth'),
     short: t('Depth'),
     tags: tags(facts),
     cmap: CMAPS.snow,
@@ -111,7 +111,7 @@ function change(facts: LegendFacts): LegendSpec {
     tick(cm / 100, cm === 120 ? `${number(cm)} cm` : number(cm)),
   ];
   const head = {
-    title: `${t('Zuvere')} ${until(facts)}`.trim(),
+    title: row ? t('Zuvere {until}', { until: bySentence(row.date) }) : t('Zuvere'),
     short: t('Zuvere'),
     tags: [[days, ''], ...tags(facts)] as const,
   };
@@ -123,7 +123,7 @@ function change(facts: LegendFacts): LegendSpec {
   }
   const note =
     start &&
-    t('Change in modelled snow depth from {start} to {end}. Orange shows settling and melt.', {
+    t('From {start} to {end}, modelled. Orange shows settling and melt.', {
       start,
       end: fmtDate(row.date),
     });

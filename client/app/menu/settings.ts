@@ -1,5 +1,5 @@
 // The menu's switches and the snow threshold.
-import { t } from '../../core/language/i18n.ts';
+import { sense, t } from '../../core/language/i18n.ts';
 import { cm, onChange } from '../../core/language/units.ts';
 import { missingPart } from '../../core/missing-part.ts';
 import type { MapHandle } from '../../map/map-handle.ts';
@@ -36,7 +36,7 @@ export function createSettings(ctx: ShellContext, parts: SettingsParts) {
 
   function paintFloor(): void {
     $('thrSlider').value = String(S.snowFloor);
-    $('thrVal').textContent = S.snowFloor === 0 ? t('Off') : cm(S.snowFloor);
+    $('thrVal').textContent = S.snowFloor === 0 ? sense('Off (a switch)') : cm(S.snowFloor);
   }
 
   function setFloor(floorCm: number): void {

@@ -7,6 +7,7 @@ const facts = (rest: Partial<PillFacts>): PillFacts => ({
   note: '',
   shot: null,
   bitsPerSecond: undefined,
+  isDetailed: false,
   ...rest,
 });
 
@@ -16,12 +17,25 @@ test.each<[string, PillFacts, string | undefined]>([
   [
     'ground that loads, before the note',
     facts({ note: '30 m terrain', files: [file('5 m terrain', 2e6), file('snow', 1e6, 1, 2)] }),
-    'Loading 5\u00a0m terrain… · snow · 2.5\u00a0MB left',
+    'Sharpening the map… · snow · 2.5\u00a0MB left',
   ],
   [
-    'the two largest, and the speed',
+    'ground and pictures in one',
+    facts({ files: [file('5 m terrain', 1e6), file('5 m imagery', 0)], bitsPerSecond: 8e6 }),
+    'Sharpening the map…',
+  ],
+  [
+    'how fine they are, to those who watch it at work',
+    facts({
+      files: [file('5 m terrain', 1e6), file('10 m imagery', 0)],
+      ...{ bitsPerSecond: 48_300, isDetailed: true },
+    }),
+    'Loading 5\u00a0m terrain… · 10 m imagery · 48\u00a0kbit/s',
+  ],
+  [
+    'the two largest',
     facts({ files: [file('a', 1e5), file('b', 3e5), file('c', 2e5)], bitsPerSecond: 8e6 }),
-    'b, c · 600\u00a0kB left · 8\u00a0Mbit/s',
+    'b, c · 600\u00a0kB left',
   ],
   [
     'a size that came with the transfer',
@@ -30,13 +44,8 @@ test.each<[string, PillFacts, string | undefined]>([
   ],
   [
     'no size while one is unknown',
-    facts({ files: [file('snow', 1e5), file('5 m imagery', 0)], bitsPerSecond: 8e6 }),
-    'snow, 5 m imagery · 8\u00a0Mbit/s',
-  ],
-  [
-    'a slow link, which is no dead one',
-    facts({ files: [file('snow', 0)], bitsPerSecond: 48_300 }),
-    'snow · 48\u00a0kbit/s',
+    facts({ files: [file('snow', 1e5), file('Wikipedia', 0)] }),
+    'snow, Wikipedia',
   ],
   [
     'a view that sharpens',

@@ -16,6 +16,8 @@ export interface PillFacts {
   readonly note: string;
   readonly shot: ShotIndicator | null;
   readonly bitsPerSecond: number | undefined;
+  /** For those who watch the map at work: how fine each picture is, and how fast it comes. */
+  readonly isDetailed: boolean;
 }
 
 export interface PillView {
@@ -48,8 +50,11 @@ export function terrainLoadingRes(
   return spacings.includes(null) ? null : undefined;
 }
 
+const IMAGERY = /^([\d.]+) m imagery$/;
+const GROUND = /( m imagery|\bterrain)$/;
+
 function worded(label: string): string {
-  const metres = /^([\d.]+) m imagery$/.exec(label)?.[1];
+  const metres = IMAGERY.exec(label)?.[1];
   return metres ? t('{n} m imagery', { n: number(Number(metres)) }) : t(label);
 }
 
@@ -66,8 +71,26 @@ function largest(files: readonly Download[], count: number): string[] {
     .map(([label]) => worded(label));
 }
 
+/** Finer ground and finer pictures are one thing to most people. */
+function plainHead(files: readonly Download[]): string {
+  const others = files.filter(({ label }) => !GROUND.test(label));
+  const isSharpening = others.length < files.length;
+  const labels = largest(others, isSharpening ? 1 : MOST_LABELS).join(', ');
+  return [isSharpening && t('Sharpening the map…'), labels].filter(Boolean).join(' · ');
+}
+
+function detailedHead(files: readonly Download[], terrain: number | null | undefined): string {
+  const lead =
+    terrain === undefined
+      ? null
+      : terrainNote({ loading: true, loadingRes: terrain }, t, (value) => number(value));
+  const labels = largest(files, terrain === undefined ? MOST_LABELS : 1).join(', ');
+  return [lead, labels].filter(Boolean).join(' · ');
+}
+
 /** Null hides the pill. */
-export function pillView({ files, note, shot, bitsPerSecond }: PillFacts): PillView | null {
+export function pillView(facts: PillFacts): PillView | null {
+  const { files, note, shot, bitsPerSecond, isDetailed } = facts;
   if (shot?.status === 'ready') return { text: t('Sharpest view ready'), look: 'ready' };
   const busy = (...parts: string[]): PillView => ({
     text: parts.filter(Boolean).join(' · '),
@@ -78,11 +101,6 @@ export function pillView({ files, note, shot, bitsPerSecond }: PillFacts): PillV
   // News of the ground outranks what loads in the background, but not the ground itself.
   if (note && terrain === undefined) return { text: note, look: 'note' };
   if (!files.length) return null;
-  const lead =
-    terrain === undefined
-      ? null
-      : terrainNote({ loading: true, loadingRes: terrain }, t, (value) => number(value));
-  const labels = largest(files, terrain === undefined ? MOST_LABELS : 1).join(', ');
-  const head = [lead, labels].filter(Boolean).join(' · ') || t('loading');
-  return busy(head, leftText(files), linkSpeed(bitsPerSecond));
+  const head = (isDetailed ? detailedHead : plainHead)(files, terrain) || t('loading');
+  return busy(head, leftText(files), isDetailed ? linkSpeed(bitsPerSecond) : '');
 }

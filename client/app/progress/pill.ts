@@ -54,6 +54,7 @@ export function createPill(
           note: isNews ? note : '',
           shot,
           bitsPerSecond: linkBps(net, S.offline),
+          isDetailed: Boolean(ctx.map.fpsMeter),
         });
     if (!view) {
       hide();

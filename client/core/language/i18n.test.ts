@@ -1,7 +1,7 @@
 import { readdirSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { fakeRuntime } from '../fake-runtime.ts';
-import { addressIn, chooseLanguage, LANGUAGES, labelled, speak, t } from './i18n.ts';
+import { addressIn, chooseLanguage, LANGUAGES, labelled, sense, speak, t } from './i18n.ts';
 import type { Rows } from './messages/row.ts';
 import { messages, textsIn } from './messages.ts';
 
@@ -52,6 +52,17 @@ test('a text is looked up exactly, and filled in one pass', () => {
     'constructor',
   ]);
   expect(t('{n} on')).toBe('{n} aktiv');
+});
+
+test('a word in several senses has a translation for each', () => {
+  const read = (['en', 'fr'] as const).map((code) => {
+    speak(textsIn(code));
+    return [t('Off'), sense('Off (a switch)')];
+  });
+  expect(read).toEqual([
+    ['Off', 'Off'],
+    ['Aucune', 'Non'],
+  ]);
 });
 
 test('a French "de" is shortened before a vowel', () => {

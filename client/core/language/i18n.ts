@@ -97,6 +97,9 @@ export const t: Translate = (key, args = {}) => {
   });
 };
 
+/** For a word that English uses in several senses: the key tells the one that is meant, as in "Off (a switch)". */
+export const sense = (key: string): string => t(key).replace(/ \([^)]*\)$/, '');
+
 /** French sets a blank before the colon. */
 export const labelled = (label: string, value = ''): string =>
   t('{label}: {value}', { label, value });

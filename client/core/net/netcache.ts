@@ -1,6 +1,5 @@
 // Small JSON answers, kept on the device so that a later read without network still shows
 // something, and the one table of words for a failed read. Runs on the page and in workers.
-import { advanceDay, hhmm, viennaDay, viennaMinutes } from '../days/vienna-clock.ts';
 import { watchSilence } from './silence.ts';
 
 export const CACHE = 'velmora-net-v1';
@@ -169,18 +168,6 @@ export function failWords(error: unknown): string {
   if (status >= 500) return 'the service is not answering properly';
   if (status === 404) return 'not published';
   return 'it could not be read';
-}
-
-const MONTHS = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ');
-
-/** When a copy was saved, in Vienna's time. */
-export function savedText(ms: number | undefined, now: number = Date.now()): string {
-  if (!ms) return '';
-  const day = viennaDay(ms);
-  const time = hhmm(viennaMinutes(ms));
-  if (day === viennaDay(now)) return `today ${time}`;
-  if (day === advanceDay(viennaDay(now), -1)) return `yesterday ${time}`;
-  return `${Number(day.slice(8))} ${MONTHS[Number(day.slice(5, 7)) - 1]} ${time}`;
 }
 
 /** Calls back each time the device is online again; the answer stops listening. */

@@ -6,6 +6,7 @@ import { aboutHeight, type Fact, said } from '../cards/card-parts.ts';
 import type { Link, SignCardView } from '../cards/sign-card.ts';
 import { osmCredit, type SourceCredit } from '../tour-sources.ts';
 import { CLASSES, hutFace } from './hut-class.ts';
+import { seasonText } from './hut-season.ts';
 import type { HutRecord } from './hut-tile.ts';
 
 /** In the order in which they are named. */
@@ -120,8 +121,13 @@ function credits(
   ];
 }
 
-/** `groundM`: the map's height there, NaN for unknown. */
-export function hutCard(hut: HutRecord, groundM: number, services: Services): SignCardView {
+/** `groundM`: the map's height there, NaN for unknown. `today` is YYYY-MM-DD. */
+export function hutCard(
+  hut: HutRecord,
+  groundM: number,
+  services: Services,
+  today: string,
+): SignCardView {
   const { k, n, b, w, oh = '', r, fee, ac, ds, f = [] } = hut;
   const label = t(CLASSES[k].label);
   return {
@@ -137,7 +143,7 @@ export function hutCard(hut: HutRecord, groundM: number, services: Services): Si
     rows: [
       ...said([
         [t('meals'), meals(hut)],
-        [t('season'), oh],
+        [t('season'), oh && seasonText(oh, today)],
         [t('reservation'), r ? wordOf(RESERVATIONS, r) : ''],
         [t('fee'), fee ? wordOf(FEES, fee) : ''],
         [t('run by'), runBy(hut)],

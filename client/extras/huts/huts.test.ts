@@ -13,7 +13,7 @@ const SERVICES = {
   },
 };
 const cardOf = (hut: Partial<HutRecord>, groundM = Number.NaN) =>
-  hutCard({ k: 's', ...hut }, groundM, SERVICES);
+  hutCard({ k: 's', ...hut }, groundM, SERVICES, '2027-01-20');
 const rowsOf = (hut: Partial<HutRecord>) =>
   Object.fromEntries(
     cardOf(hut).rows?.map(([label, value]) => [

@@ -1,4 +1,6 @@
 // The mountain huts, bivouacs and shelters of the range.
+
+import { innsbruckToday } from '../../core/days/dates.ts';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { readServices } from '../../core/services.ts';
@@ -76,7 +78,7 @@ export function createHuts({ host, canvas, weather, openTours }: HutsOptions): H
       tours.type = 'button';
       tours.addEventListener('click', () => openTours(hut));
       return {
-        ...signCard(hutCard(hut, groundM, readServices()), [
+        ...signCard(hutCard(hut, groundM, readServices(), innsbruckToday()), [
           ...(hutGraphIds(hut).length ? [tours] : []),
           box,
         ]),

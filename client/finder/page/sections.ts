@@ -2,7 +2,7 @@
 import { fmtDate } from '../../core/days/dates.ts';
 import { isDay } from '../../core/days/vienna-clock.ts';
 import { h, outsideLink } from '../../core/dom.ts';
-import { labelled, t } from '../../core/language/i18n.ts';
+import { labelled, sense, t } from '../../core/language/i18n.ts';
 import { readServices } from '../../core/services.ts';
 import { dangerRows } from '../../tour/danger/danger-rows.ts';
 import type { TourDanger } from '../../tour/danger/tour-danger.ts';
@@ -76,7 +76,14 @@ export function season({ season12, season_guess: isGuess }: FinderTour): HTMLEle
 }
 
 const scoreOf = (score: string) =>
-  h('span', 'score', h('b', '', score), ' ', h('small', '', t('score')), ' ');
+  h(
+    'span',
+    'score',
+    h('b', '', score),
+    ' ',
+    h('small', '', sense('score (after its number)')),
+    ' ',
+  );
 
 const UNREAD = 'The avalanche danger along the line could not be read yet.';
 

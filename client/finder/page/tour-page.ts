@@ -206,7 +206,7 @@ export function createTourPage(host: HTMLElement, parts: TourPageParts): TourPag
       isShown = await parts.show(shown(tour));
     } catch (error) {
       console.warn('tour finder show', error);
-      if (tour === opening) parts.toast('could not open that tour');
+      if (tour === opening) parts.toast(t('could not open that tour'));
     }
     if (tour !== opening) return;
     setOpening(null);

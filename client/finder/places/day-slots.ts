@@ -3,7 +3,7 @@ import './day-slots.css';
 import { fmtDate } from '../../core/days/dates.ts';
 import { isToday, onDay } from '../../core/days/day-words.ts';
 import { h } from '../../core/dom.ts';
-import { number, t } from '../../core/language/i18n.ts';
+import { number, sense, t } from '../../core/language/i18n.ts';
 import { newSnow, newSnowText } from '../core/new-snow.ts';
 import { wayText } from '../core/texts.ts';
 import type { RankedDayEntry } from './day-table.ts';
@@ -31,7 +31,7 @@ export function daySlots(
   return [
     {
       value: isGiven(score) ? number(Math.round(score)) : '',
-      label: t('score'),
+      label: sense('score (after its number)'),
       why: onDay(date, "Today's score is not available for this tour yet"),
     },
     {

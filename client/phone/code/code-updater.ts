@@ -1,6 +1,7 @@
 // Keeps the page's code in the phone app as new as the site's. Whatever happens on the way, the build that the app
 // starts next is whole.
 import { isRecord } from '../../core/foreign-json.ts';
+import { t } from '../../core/language/i18n.ts';
 import type { Runtime } from '../../core/runtime.ts';
 import type {
   FileSystemPlugin,
@@ -157,7 +158,7 @@ export function createCodeUpdater(
       return;
     }
     if (isRunning) return;
-    env.stamp(`app ${runningId} · ${id} ready (tap reload)`);
+    env.stamp(t('app {id} · {next} ready (tap reload)', { id: runningId, next: id }));
     env.offerReload(async () => {
       await own.stageSnapshot({ path, armed: true });
       await webView.serveFrom({ path });
@@ -169,7 +170,8 @@ export function createCodeUpdater(
     if (!answer.ok) return;
     const { id, built } = (await answer.json()) as { id?: string; built?: string };
     if (!id || id === runningId) {
-      env.stamp(`app ${runningId}${built ? ` · uploaded ${built}` : ''}`);
+      const own = `app ${runningId}`;
+      env.stamp(built ? `${own} · ${t('uploaded {when}', { when: built })}` : own);
       // Another build that waits for the next start has been withdrawn: this one has to take its place.
       const next = runtime.local.read(NEXT_SNAP_KEY) ?? runningId;
       if (!id || next === runningId) {

@@ -1,4 +1,5 @@
 // How much room the copies on the phone may take, and in which order they go. Sizes in powers of 1024.
+import { number, t } from '../../core/language/i18n.ts';
 
 export const MB = 2 ** 20;
 export const GB = 2 ** 30;
@@ -43,7 +44,10 @@ export function checkKeepFits(keptBytes: number, limit: number, addBytes = 0): K
   const after = (keptBytes || 0) + (addBytes || 0);
   if (after <= limit) return { ok: true, after, limit, over: 0 };
   const [kept, added, sum, most] = [keptBytes || 0, addBytes || 0, after, limit].map(fmtBytes);
-  const message = `Does not fit in offline limit: kept ${kept} + ${added} = ${sum} exceeds ${most}`;
+  const message = t(
+    'Does not fit in offline limit: kept {kept} + {added} = {sum} exceeds {limit}',
+    { kept, added, sum, limit: most },
+  );
   return { ok: false, after, limit, over: after - limit, message };
 }
 
@@ -59,7 +63,8 @@ export function fmtBytes(bytes: number): string {
   return `${Math.max(1, Math.round(bytes / 1024))} KB`;
 }
 
-const oneDecimal = (size: number): string => (Math.round(size * 10) / 10).toFixed(1);
+const oneDecimal = (size: number): string =>
+  number(size, { minimumFractionDigits: 1, maximumFractionDigits: 1 });
 
 /** What is used on several days outlives what was opened once. The smallest goes first. */
 export function effectiveTimestamp(lastUseMs: number, distinctDays = 1): number {

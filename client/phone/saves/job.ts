@@ -1,4 +1,5 @@
 // One download of a save: plans it, fetches what the phone lacks, and writes down what it has.
+import { t } from '../../core/language/i18n.ts';
 import { fmtBytes } from '../index/budget.ts';
 import { blobPath } from '../index/keys.ts';
 import { removeUnnamed } from '../index/named-files.ts';
@@ -107,10 +108,15 @@ async function finish(
   }
 }
 
-const endWords = ({ name }: DownloadJob, { failed }: JobProgress, bytes: number): string =>
-  failed
-    ? `Saved for offline in part: ${name} (${failed} file${failed === 1 ? '' : 's'} could not be read; tried again later)`
-    : `Saved for offline: ${name} (${fmtBytes(bytes)})`;
+function endWords({ name }: DownloadJob, { failed }: JobProgress, bytes: number): string {
+  if (!failed) return t('Saved for offline: {name} ({size})', { name, size: fmtBytes(bytes) });
+  return t(
+    failed === 1
+      ? 'Saved for offline in part: {name} (1 file could not be read; tried again later)'
+      : 'Saved for offline in part: {name} ({n} files could not be read; tried again later)',
+    { name, n: failed },
+  );
+}
 
 function planLine(
   { name }: DownloadJob,

@@ -1,4 +1,5 @@
 // Runs the waiting downloads one after the other, as far as the link and the Wi-Fi rule let them.
+import { t } from '../../core/language/i18n.ts';
 import type { DownloadJob } from '../records.ts';
 import { NOT_STARTED, runJob } from './job.ts';
 import { createLinkProbe } from './link-probe.ts';
@@ -83,7 +84,9 @@ export function createPump(env: SavesEnv, state: SavesState, ended: () => void):
         restMs = NOT_STARTED_MS;
       } else if (job.pin && !job.quiet) {
         env.toast(
-          `Could not save for offline: ${job.name}. The phone's storage may be full.`,
+          t("Could not save for offline: {name}. The phone's storage may be full.", {
+            name: job.name,
+          }),
           TOLD_MS,
         );
       }

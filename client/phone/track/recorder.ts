@@ -1,4 +1,5 @@
 // Records where the person goes. What was recorded outlives a killed app and a full phone.
+import { locale, t } from '../../core/language/i18n.ts';
 import type { Runtime } from '../../core/runtime.ts';
 import { keepFix, type TrackPoint } from '../../tour/recorded/track-gpx.ts';
 import type { PhonePositionOptions } from '../sensors/geolocation.ts';
@@ -80,13 +81,13 @@ function rounded(value: number | null | undefined, steps = 1): number | null {
 }
 
 function nameOf(startMs: number): string {
-  const begun = new Date(startMs).toLocaleString(undefined, {
+  const begun = new Date(startMs).toLocaleString(locale, {
     day: 'numeric',
     month: 'short',
     hour: '2-digit',
     minute: '2-digit',
   });
-  return `Track ${begun}`;
+  return t('Track {when}', { when: begun });
 }
 
 export function createRecorder(env: RecorderEnv): Recorder {
@@ -155,7 +156,7 @@ export function createRecorder(env: RecorderEnv): Recorder {
 
   function watch(): number | null {
     if (env.position) return env.position.watchPosition(onFix, onFixError, WATCH);
-    toast('No location on this device');
+    toast(t('No location on this device'));
     return null;
   }
 
@@ -199,7 +200,7 @@ export function createRecorder(env: RecorderEnv): Recorder {
       return;
     }
     const { name } = await begin(track);
-    toast(`Still recording "${name}"`, 3500);
+    toast(t('Still recording "{name}"', { name }), 3500);
   }
 
   const ids = async () => [...new Set([...(await tracks.ids()), ...unsaved.keys()])];
@@ -233,8 +234,8 @@ export function createRecorder(env: RecorderEnv): Recorder {
       env.onSwitch();
       if (track.points.length) {
         unsaved.set(track.id, track);
-        await saveStopped((message) =>
-          toast(`The track could not be saved: ${message}`, LONG_TOAST_MS),
+        await saveStopped((reason) =>
+          toast(t('The track could not be saved: {reason}', { reason }), LONG_TOAST_MS),
         );
       } else await tracks.remove(track.id);
       env.onTracks();

@@ -1,5 +1,6 @@
 // The running recording's numbers at the top of the map, with the button that ends it.
 import { h } from '../../core/dom.ts';
+import { sense } from '../../core/language/i18n.ts';
 import type { Clock } from '../../core/runtime.ts';
 import type { ActiveRecording } from './recorder.ts';
 import { pillText } from './track-text.ts';
@@ -15,7 +16,7 @@ export function createTrackPill(
   clock: Pick<Clock, 'nowMs' | 'after'>,
 ): TrackPill {
   const text = h('span');
-  const stop = h('button', '', 'Stop');
+  const stop = h('button', '', sense('Stop (a recording)'));
   stop.type = 'button';
   stop.addEventListener('click', () => void recorder.stop());
   const pill = h('div', 'told', h('i'), text, stop);

@@ -1,5 +1,6 @@
 // The menu's rows of the recorder: its switch, and the tracks that the phone keeps.
 import { h } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
 import { button } from '../button.ts';
 import { mayDelete } from '../may-delete.ts';
 import type { Recorder } from './recorder.ts';
@@ -45,11 +46,11 @@ export function createTrackRow(recorder: Recorder, host: TrackRowHost): TrackRow
   const go = button('', 'switch', () => (recorder.recording ? recorder.stop() : recorder.start()));
   go.id = 'trkGo';
   go.role = 'switch';
-  go.ariaLabel = 'Record track';
+  go.ariaLabel = t('Record track');
   const list = h('div');
   list.id = 'trkList';
-  const label = h('label', 'row', h('span', '', 'Record track', status), go);
-  const row = h('div', 'mset', label, list, h('p', 'hint', ABOUT));
+  const label = h('label', 'row', h('span', '', t('Record track'), status), go);
+  const row = h('div', 'mset', label, list, h('p', 'hint', t(ABOUT)));
   row.id = 'trackRow';
   (document.getElementById('offlineRow') ?? group).before(row);
 
@@ -68,13 +69,13 @@ export function createTrackRow(recorder: Recorder, host: TrackRowHost): TrackRow
   function rowOf(entry: Entry): HTMLElement {
     const { id, name, text } = entry;
     const gone = button('✕', 'round', () => remove(entry));
-    gone.ariaLabel = 'delete';
+    gone.ariaLabel = t('delete');
     return h(
       'div',
       'off-t',
       h('span', '', h('b', '', name), h('small', '', text)),
-      button('Share GPX', 'chip', () => open(id, host.share)),
-      button('Show', 'chip', () => open(id, host.show)),
+      button(t('Share GPX'), 'chip', () => open(id, host.share)),
+      button(t('Show'), 'chip', () => open(id, host.show)),
       gone,
     );
   }
@@ -106,7 +107,8 @@ export function createTrackRow(recorder: Recorder, host: TrackRowHost): TrackRow
   function paint(): void {
     const { recording } = recorder;
     go.ariaChecked = String(recording !== null);
-    status.textContent = recording ? 'recording' : entries && `${entries.length} saved`;
+    const saved = entries && t('{n} saved', { n: entries.length });
+    status.textContent = recording ? t('recording') : saved;
     const shown = entries?.filter(({ id, isEmpty }) => id !== recording?.id && !isEmpty) ?? [];
     list.replaceChildren(...shown.map(rowOf));
   }

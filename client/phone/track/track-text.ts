@@ -1,15 +1,19 @@
-// What the recorder says of a track, in English as all of the phone app's own panels. Pure.
+// What the recorder says of a track. Pure.
+import { number, t } from '../../core/language/i18n.ts';
 import { type TrackPoint, trackStats } from '../../tour/recorded/track-gpx.ts';
 import type { ActiveRecording } from './recorder.ts';
 import type { TrackFile } from './track-file.ts';
 
+/** A key of the texts, as all errors of a recording. */
 export const NOT_ALLOWED = 'location is not allowed for Velmora';
 /** Metres from which a position is called rough. */
 const ROUGH_M = 30;
 
 export function fmtD(metres: number): string {
-  if (metres >= 10_000) return `${(metres / 1000).toFixed(1)} km`;
-  return metres >= 1000 ? `${(metres / 1000).toFixed(2)} km` : `${Math.round(metres)} m`;
+  if (metres < 1000) return `${Math.round(metres)} m`;
+  const digits = metres >= 10_000 ? 1 : 2;
+  const options = { minimumFractionDigits: digits, maximumFractionDigits: digits };
+  return `${number(metres / 1000, options)} km`;
 }
 
 export function fmtT(ms: number): string {
@@ -27,7 +31,7 @@ export function pillText(
   nowMs: number,
 ): string {
   // Numbers would look as if the recording went on.
-  if (!points.length || err === NOT_ALLOWED) return err ?? 'waiting for GPS…';
+  if (!points.length || err === NOT_ALLOWED) return err ? t(err) : t('waiting for GPS…');
   const { distance, up } = trackStats(points);
   const texts = [fmtD(distance), fmtT(nowMs - startedAt), climbText(up)];
   const roughM = lastFix?.acc ?? 0;
@@ -37,11 +41,16 @@ export function pillText(
 
 export function rowText(points: readonly TrackPoint[]): string {
   const { distance, duration, up } = trackStats(points);
-  return [fmtD(distance), fmtT(duration), climbText(up), `${points.length} points`].join(' · ');
+  return [
+    fmtD(distance),
+    fmtT(duration),
+    climbText(up),
+    t('{n} points', { n: points.length }),
+  ].join(' · ');
 }
 
 export function savedText({ points }: Pick<TrackFile, 'points'>): string {
   const { distance, duration } = trackStats(points);
   const numbers = `${fmtD(distance)}, ${fmtT(duration)}`;
-  return `Track saved: ${numbers} · Menu > Record track to share it as GPX`;
+  return t('Track saved: {numbers} · Menu > Record track to share it as GPX', { numbers });
 }

@@ -1,7 +1,8 @@
 // What the figure says of the line, of its weather and of itself.
+
+import { savedText } from '../../core/days/saved-text.ts';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
-import { savedText } from '../../core/net/netcache.ts';
 import { fmtDist } from '../../route/line/line-format.ts';
 import { clockText, dayText } from '../../weather/clock/clock-text.ts';
 import { MODEL_BY_ID } from '../../weather/models.ts';
@@ -80,7 +81,7 @@ export function weatherLine({ weather }: LineView): HTMLElement | null {
     return warning(
       t(
         'No usable {model} members right now ({reason}). The sun and shade below come from the terrain alone, without cloud.',
-        { model: ENSEMBLE, reason },
+        { model: ENSEMBLE, reason: t(reason) },
       ),
     );
   }

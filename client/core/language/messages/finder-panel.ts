@@ -10,6 +10,12 @@ export const finderPanel: Rows = {
     'Consultando el servicio de rutas…',
   ],
   'within {r} km': ['bis {r} km', 'à {r} km', 'entro {r} km', 'a {r} km'],
+  'in the Alps and the Pyrenees': [
+    'in den Alpen und Pyrenäen',
+    'dans les Alpes et les Pyrénées',
+    'nelle Alpi e nei Pirenei',
+    'en los Alpes y los Pirineos',
+  ],
   'distance from you': [
     'Entfernung von dir',
     'distance jusqu’à toi',

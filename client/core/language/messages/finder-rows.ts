@@ -39,6 +39,12 @@ export const finderRows: Rows = {
     'Neve lungo la discesa rispetto alla media della regione',
     'Nieve a lo largo del descenso frente a la media de la región',
   ],
+  'Metres climbed': [
+    'Höhenmeter im Aufstieg',
+    'Dénivelé à la montée',
+    'Dislivello in salita',
+    'Desnivel de subida',
+  ],
   'New snow on the fun descent': [
     'Neuschnee auf der lohnenden Abfahrt',
     'Neige fraîche sur la belle descente',

@@ -236,7 +236,7 @@ export const finderTours: Rows = {
     'Altre discese registrate: {name}',
     'Otras bajadas registradas: {name}',
   ],
-  'this objective': ['dieses Ziel', 'ce but', 'questa meta', 'este objetivo'],
+  'this objective': ['dieses Ziel', 'cet objectif', 'questa meta', 'este objetivo'],
   'photo of the route': [
     'Foto der Route',
     'photo de l’itinéraire',

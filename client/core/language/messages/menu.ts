@@ -122,6 +122,12 @@ export const menu: Rows = {
     'La vista si affina…',
     'Afinando la vista…',
   ],
+  'Sharpening the map…': [
+    'Karte wird schärfer …',
+    'La carte s’affine…',
+    'La mappa si affina…',
+    'Afinando el mapa…',
+  ],
   'Sharpest view ready': [
     'Schärfste Ansicht fertig',
     'Vue la plus nette prête',
@@ -514,10 +520,10 @@ export const menu: Rows = {
     'Error en estaciones',
   ],
   'Zuvere from the last {n} days': [
-    'Pulverschnee der letzten {n} Tage',
-    'Poudreuse des {n} derniers jours',
-    'Neve fresca degli ultimi {n} giorni',
-    'Nieve polvo de los últimos {n} días',
+    'Zuwachs der letzten {n} Tage',
+    'Évolution sur les {n} derniers jours',
+    'Variazione degli ultimi {n} giorni',
+    'Variación de los últimos {n} días',
   ],
   'Drag with the left mouse button to pan the map. The ground under the pointer stays under it.': [
     'Zieh mit der linken Maustaste, um die Karte zu verschieben. Der Boden unter dem Zeiger bleibt darunter.',
@@ -603,6 +609,97 @@ export const menu: Rows = {
     'Medir la pendiente con el móvil',
   ],
   inclinometer: ['Neigungsmesser', 'inclinomètre', 'inclinometro', 'inclinómetro'],
+  'Measure slope': [
+    'Hangneigung messen',
+    'Mesurer la pente',
+    'Misura la pendenza',
+    'Medir la pendiente',
+  ],
+  'Flat on the slope': [
+    'Flach am Hang',
+    'À plat sur la pente',
+    'Piatto sul pendio',
+    'Plano en la ladera',
+  ],
+  'On its long edge': [
+    'Auf der langen Kante',
+    'Sur le long côté',
+    'Sul lato lungo',
+    'Sobre el canto largo',
+  ],
+  'Lay the phone flat on the slope, screen up, then read the angle.': [
+    'Leg das Handy flach auf den Hang, Bildschirm nach oben, und lies den Winkel ab.',
+    'Pose le téléphone à plat sur la pente, écran vers le haut, puis lis l’angle.',
+    'Appoggia il telefono piatto sul pendio, schermo in alto, poi leggi l’angolo.',
+    'Pon el móvil plano sobre la ladera, con la pantalla arriba, y lee el ángulo.',
+  ],
+  "Rest the phone's long edge on the slope, or along a ski pole lying on it, pointing straight down the fall line.":
+    [
+      'Stell das Handy mit der langen Kante auf den Hang oder an einen Skistock, der darauf liegt, genau in der Falllinie.',
+      'Pose le long côté du téléphone sur la pente, ou le long d’un bâton posé dessus, droit dans la ligne de pente.',
+      'Appoggia il lato lungo del telefono sul pendio, o lungo un bastoncino che vi è steso, dritto lungo la linea di massima pendenza.',
+      'Apoya el canto largo del móvil en la ladera, o a lo largo de un bastón tumbado en ella, justo en la línea de máxima pendiente.',
+    ],
+  'Held: the number stays until you release it.': [
+    'Angehalten: Die Zahl bleibt, bis du sie freigibst.',
+    'Figé : le chiffre reste jusqu’à ce que tu le libères.',
+    'Bloccato: il numero resta finché non lo sblocchi.',
+    'Fijado: el número se queda hasta que lo sueltes.',
+  ],
+  'Motion access was refused. Allow it in the settings for this app or browser, then try again.': [
+    'Der Zugriff auf den Bewegungssensor wurde verweigert. Erlaube ihn in den Einstellungen dieser App oder des Browsers und versuch es nochmals.',
+    'L’accès au capteur de mouvement a été refusé. Autorise-le dans les réglages de l’appli ou du navigateur, puis réessaie.',
+    'L’accesso al sensore di movimento è stato negato. Consentilo nelle impostazioni dell’app o del browser, poi riprova.',
+    'Se denegó el acceso al sensor de movimiento. Permítelo en los ajustes de la app o del navegador e inténtalo otra vez.',
+  ],
+  'No motion sensor reading: this needs a phone or tablet.': [
+    'Kein Bewegungssensor: Dafür braucht es ein Handy oder Tablet.',
+    'Aucune mesure du capteur de mouvement : il faut un téléphone ou une tablette.',
+    'Nessun dato dal sensore di movimento: serve un telefono o un tablet.',
+    'Sin datos del sensor de movimiento: hace falta un móvil o una tableta.',
+  ],
+  'Waiting for the motion sensor…': [
+    'Warten auf den Bewegungssensor …',
+    'En attente du capteur de mouvement…',
+    'In attesa del sensore di movimento…',
+    'Esperando al sensor de movimiento…',
+  ],
+  'Austria: basemap.at Orthofoto 30 cm': [
+    'Österreich: basemap.at Orthofoto 30 cm',
+    'Autriche : orthophoto basemap.at 30 cm',
+    'Austria: ortofoto basemap.at 30 cm',
+    'Austria: ortofoto basemap.at 30 cm',
+  ],
+  'Swiss imagery': [
+    'Schweiz: Luftbilder',
+    'Suisse : photos aériennes',
+    'Svizzera: foto aeree',
+    'Suiza: fotos aéreas',
+  ],
+  'Italy: South Tyrol Orthofoto 2023': [
+    'Italien: Orthofoto Südtirol 2023',
+    'Italie : orthophoto du Tyrol du Sud 2023',
+    'Italia: ortofoto Alto Adige 2023',
+    'Italia: ortofoto del Tirol del Sur 2023',
+  ],
+  'Bavaria aerial (DOP)': [
+    'Bayern: Luftbilder (DOP)',
+    'Bavière : photos aériennes (DOP)',
+    'Baviera: foto aeree (DOP)',
+    'Baviera: fotos aéreas (DOP)',
+  ],
+  'BW orthophoto 20 cm (LGL)': [
+    'Baden-Württemberg: Orthofoto 20 cm (LGL)',
+    'Bade-Wurtemberg : orthophoto 20 cm (LGL)',
+    'Baden-Württemberg: ortofoto 20 cm (LGL)',
+    'Baden-Württemberg: ortofoto 20 cm (LGL)',
+  ],
+  'France: IGN orthophotos': [
+    'Frankreich: IGN-Orthofotos',
+    'France : orthophotos de l’IGN',
+    'Francia: ortofoto IGN',
+    'Francia: ortofotos del IGN',
+  ],
   'how the phone lies': [
     'wie das Handy liegt',
     'position du téléphone',
@@ -622,6 +719,54 @@ export const menu: Rows = {
     'menos de 30°: sin color en la capa Pendiente',
   ],
   undone: ['rückgängig gemacht', 'annulé', 'annullato', 'deshecho'],
+  'This app needs WebGL 2, which this browser or graphics driver does not provide. A current Chrome, Safari, Edge or Firefox usually does.':
+    [
+      'Diese App braucht WebGL 2, das dieser Browser oder Grafiktreiber nicht bietet. Ein aktueller Chrome, Safari, Edge oder Firefox hat es meistens.',
+      'Cette appli a besoin de WebGL 2, que ce navigateur ou ce pilote graphique n’offre pas. Un Chrome, Safari, Edge ou Firefox récent l’a en général.',
+      'Questa app ha bisogno di WebGL 2, che questo browser o driver grafico non offre. Un Chrome, Safari, Edge o Firefox recente di solito ce l’ha.',
+      'Esta app necesita WebGL 2, que este navegador o controlador gráfico no ofrece. Un Chrome, Safari, Edge o Firefox actual suele tenerlo.',
+    ],
+  'This browser did not give the map a WebGL context. Try a current Chrome, Safari, Edge or Firefox.':
+    [
+      'Dieser Browser gibt der Karte keinen WebGL-Kontext. Versuch es mit einem aktuellen Chrome, Safari, Edge oder Firefox.',
+      'Ce navigateur ne donne pas de contexte WebGL à la carte. Essaie un Chrome, Safari, Edge ou Firefox récent.',
+      'Questo browser non dà alla mappa un contesto WebGL. Prova un Chrome, Safari, Edge o Firefox recente.',
+      'Este navegador no da al mapa un contexto WebGL. Prueba con un Chrome, Safari, Edge o Firefox actual.',
+    ],
+  'This browser does not expose WebGL 2, which the terrain needs (integer height textures and half-float snow fields). Try a current Chrome, Safari, Edge or Firefox.':
+    [
+      'Diesem Browser fehlt WebGL 2, das das Gelände braucht (für ganzzahlige Höhen und Schneefelder). Versuch es mit einem aktuellen Chrome, Safari, Edge oder Firefox.',
+      'Il manque à ce navigateur WebGL 2, nécessaire au relief (altitudes entières et champs de neige). Essaie un Chrome, Safari, Edge ou Firefox récent.',
+      'A questo browser manca WebGL 2, necessario per il terreno (quote intere e campi di neve). Prova un Chrome, Safari, Edge o Firefox recente.',
+      'A este navegador le falta WebGL 2, que el terreno necesita (alturas enteras y campos de nieve). Prueba con un Chrome, Safari, Edge o Firefox actual.',
+    ],
+  'This graphics driver gives {n} fragment texture units; the map needs at least {least} to shade the terrain.':
+    [
+      'Dieser Grafiktreiber bietet {n} Textureinheiten; die Karte braucht mindestens {least}, um das Gelände zu zeichnen.',
+      'Ce pilote graphique offre {n} unités de texture ; la carte en demande au moins {least} pour dessiner le relief.',
+      'Questo driver grafico offre {n} unità di texture; alla mappa ne servono almeno {least} per disegnare il terreno.',
+      'Este controlador gráfico ofrece {n} unidades de textura; el mapa necesita al menos {least} para dibujar el terreno.',
+    ],
+  'The browser may hide them to resist fingerprinting: in Firefox, by the setting privacy.resistFingerprinting.':
+    [
+      'Vielleicht verbirgt sie der Browser zum Schutz vor Wiedererkennung: in Firefox mit der Einstellung privacy.resistFingerprinting.',
+      'Le navigateur les cache peut-être pour éviter le pistage : dans Firefox, avec le réglage privacy.resistFingerprinting.',
+      'Forse il browser le nasconde contro il tracciamento: in Firefox, con l’impostazione privacy.resistFingerprinting.',
+      'Puede que el navegador las oculte contra el rastreo: en Firefox, con el ajuste privacy.resistFingerprinting.',
+    ],
+  'This graphics driver caps textures at {n} px; the map needs at least {least}.': [
+    'Dieser Grafiktreiber begrenzt Texturen auf {n} px; die Karte braucht mindestens {least}.',
+    'Ce pilote graphique limite les textures à {n} px ; la carte en demande au moins {least}.',
+    'Questo driver grafico limita le texture a {n} px; alla mappa ne servono almeno {least}.',
+    'Este controlador gráfico limita las texturas a {n} px; el mapa necesita al menos {least}.',
+  ],
+  'This graphics driver has no highp float precision in the {stage} shader, which the terrain needs.':
+    [
+      'Diesem Grafiktreiber fehlt die hohe Genauigkeit (highp, {stage}), die das Gelände braucht.',
+      'Il manque à ce pilote graphique la haute précision (highp, {stage}) dont le relief a besoin.',
+      'A questo driver grafico manca l’alta precisione (highp, {stage}) che serve al terreno.',
+      'A este controlador gráfico le falta la alta precisión (highp, {stage}) que necesita el terreno.',
+    ],
   'The map keeps losing its graphics memory. Close other tabs or apps, then reload this page.': [
     'Die Karte verliert immer wieder ihren Grafikspeicher. Schließ andere Tabs oder Apps und lade die Seite dann neu.',
     'La carte perd sans cesse sa mémoire graphique. Ferme d’autres onglets ou applis, puis recharge cette page.',

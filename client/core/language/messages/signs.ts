@@ -21,6 +21,7 @@ export const signs: Rows = {
   staffed: ['bewirtschaftet', 'gardé', 'gestito', 'guardado'],
   'self-catering': ['Selbstversorgung', 'non gardé', 'incustodito', 'libre'],
   bivouac: ['Biwak', 'bivouac', 'bivacco', 'vivac'],
+  'closed today': ['heute geschlossen', 'fermé aujourd’hui', 'oggi chiuso', 'hoy cerrado'],
   'winter room': ['Winterraum', 'refuge d’hiver', 'locale invernale', 'refugio de invierno'],
   beds: ['Schlafplätze', 'couchages', 'posti letto', 'plazas'],
   '1 bed': ['1 Schlafplatz', '1 couchage', '1 posto letto', '1 plaza'],

@@ -202,6 +202,12 @@ export const snowTemperature: Rows = {
   'behind cloud': ['hinter Wolken', 'sous nuages', 'dietro nubi', 'tras nubes'],
   shade: ['Schatten', 'ombre', 'ombra', 'sombra'],
   dark: ['dunkel', 'nuit', 'buio', 'oscuro'],
+  'no ensemble members': [
+    'keine Ensemble-Läufe',
+    'aucun membre d’ensemble',
+    'nessun membro dell’ensemble',
+    'ningún miembro del conjunto',
+  ],
   moonlit: ['Mondlicht', 'clair de lune', 'luna', 'luna'],
   'sun behind cloud': [
     'Sonne hinter Wolken',

@@ -272,10 +272,10 @@ export const spot: Rows = {
     'Aún no hay nieve cargada aquí. Espera o aleja la vista.',
   ],
   'Select Zuvere or rank by Depth.': [
-    'Wähl Pulverschnee oder reihe nach Schneehöhe.',
-    'Choisis Poudreuse ou classe par hauteur de neige.',
-    'Scegli Neve fresca o ordina per altezza neve.',
-    'Elige Nieve polvo u ordena por espesor.',
+    'Wähl Zuwachs oder reihe nach Schneehöhe.',
+    'Choisis Évolution ou classe par hauteur de neige.',
+    'Scegli Variazione o ordina per altezza neve.',
+    'Elige Variación u ordena por espesor.',
   ],
   'No forecast for {date}. Use Depth or pick another day.': [
     'Keine Prognose für {date}. Nimm die Schneehöhe oder wähl einen anderen Tag.',
@@ -290,7 +290,7 @@ export const spot: Rows = {
     'El {date} aún está cargando. Espera o aleja la vista.',
   ],
   'No powder around here': [
-    'Hier gibt es keinen Pulver',
+    'Hier gibt es keinen Pulverschnee',
     'Pas de poudreuse par ici',
     'Niente polvere da queste parti',
     'Por aquí no hay nieve polvo',
@@ -458,10 +458,10 @@ export const spot: Rows = {
   ],
   "powder = the model's depth {until} minus its depth {since}, square by square; where one of the two days has only squares of 120 m, the other is averaged to them":
     [
-      'Pulverschnee = Schneehöhe des Modells {until} minus jene {since}, Feld für Feld; gibt es einen der beiden Tage nur in Feldern von 120 m, wird der andere darauf gemittelt',
-      'poudreuse = hauteur du modèle {until} moins celle {since}, carré par carré ; si l’un des deux jours n’existe qu’en carrés de 120 m, l’autre y est ramené en moyenne',
-      'neve fresca = altezza del modello {until} meno quella {since}, quadrato per quadrato; se uno dei due giorni esiste solo in quadrati di 120 m, l’altro vi è riportato in media',
-      'nieve polvo = espesor del modelo {until} menos el espesor {since}, cuadro a cuadro; si uno de los dos días solo existe en cuadros de 120 m, el otro se promedia a ellos',
+      'Zuwachs = Schneehöhe des Modells am {until} minus jene am {since}, Feld für Feld; gibt es einen der beiden Tage nur in Feldern von 120 m, wird der andere darauf gemittelt',
+      'évolution = hauteur du modèle {until} moins celle de {since}, carré par carré ; si l’un des deux jours n’existe qu’en carrés de 120 m, l’autre y est ramené en moyenne',
+      'variazione = altezza del modello {until} meno quella di {since}, quadrato per quadrato; se uno dei due giorni esiste solo in quadrati di 120 m, l’altro vi è riportato in media',
+      'variación = espesor del modelo {until} menos el espesor {since}, cuadro a cuadro; si uno de los dos días solo existe en cuadros de 120 m, el otro se promedia a ellos',
     ],
   "p90 over the cell's valid pixels, exact from the decoder": [
     'p90 = 90. Perzentil aller gültigen Pixel der Zelle',

@@ -62,7 +62,7 @@ export const tourNames: Rows = {
   'Freeride: {lift} climbed by lift, only {own} on your own legs, and {off} of the {all} skied is off-piste ({share}).':
     [
       'Freeride: {lift} mit dem Lift, nur {own} aus eigener Kraft; {off} von {all} Abfahrt liegen abseits der Pisten ({share}).',
-      'Freeride : {lift} en remontée, seulement {own} à pied ; {off} des {all} descendus sont hors-piste ({share}).',
+      'Freeride : {lift} en remontée, seulement {own} par tes propres moyens ; {off} des {all} descendus sont hors-piste ({share}).',
       'Freeride: {lift} in impianto, solo {own} con le tue gambe; {off} dei {all} di discesa sono fuori pista ({share}).',
       'Freeride: {lift} en remonte, solo {own} por tus medios; {off} de los {all} de bajada son fuera de pista ({share}).',
     ],
@@ -161,7 +161,7 @@ export const tourNames: Rows = {
   ],
   'no climb on your own legs': [
     'kein Aufstieg aus eigener Kraft',
-    'aucune montée à pied',
+    'aucune montée par tes propres moyens',
     'nessuna salita con le tue gambe',
     'ninguna subida por tus medios',
   ],
@@ -180,13 +180,13 @@ export const tourNames: Rows = {
   ],
   'Objective: {place} (the {kind} on the route).': [
     'Ziel der Tour: {place} ({kind} auf der Route).',
-    'But : {place} ({kind} sur l’itinéraire).',
+    'Objectif : {place} ({kind} sur l’itinéraire).',
     'Meta: {place} ({kind} sul percorso).',
     'Objetivo: {place} ({kind} en la ruta).',
   ],
   'Objective: {place} (the {kind} at its highest point).': [
     'Ziel der Tour: {place} ({kind} an ihrem höchsten Punkt).',
-    'But : {place} ({kind} au point le plus haut).',
+    'Objectif : {place} ({kind} au point le plus haut).',
     'Meta: {place} ({kind} nel punto più alto).',
     'Objetivo: {place} ({kind} en el punto más alto).',
   ],

@@ -2,6 +2,7 @@
 import type { Rows } from './row.ts';
 
 export const tourPlaces: Rows = {
+  'score (after its number)': ['Punkte', 'points', 'punti', 'puntos'],
   score: ['Wertung', 'score', 'punteggio', 'puntuación'],
   'avalanche {n}': [
     'Lawinengefahr {n}',

@@ -80,7 +80,7 @@ export const tours: Rows = {
   'recorded on this tour': ['von dieser Tour', 'de cette rando', 'di questa gita', 'de esta ruta'],
   'another descent recorded from this objective': [
     'von einer anderen Tour zum selben Ziel',
-    'd’une autre rando vers le même but',
+    'd’une autre rando vers le même objectif',
     'di un’altra gita alla stessa meta',
     'de otra ruta al mismo objetivo',
   ],
@@ -381,7 +381,7 @@ export const tours: Rows = {
   Everywhere: ['Überall', 'Partout', 'Ovunque', 'En todas partes'],
   Group: ['Gruppieren', 'Grouper', 'Raggruppa', 'Agrupar'],
   Sort: ['Sortieren', 'Trier', 'Ordina', 'Ordenar'],
-  Objective: ['Ziel', 'But', 'Meta', 'Objetivo'],
+  Objective: ['Ziel', 'Objectif', 'Meta', 'Objetivo'],
   Hut: ['Hütte', 'Refuge', 'Rifugio', 'Refugio'],
   'Start area': ['Ausgangsort', 'Secteur de départ', 'Zona di partenza', 'Zona de salida'],
   'Best conditions': [
@@ -773,11 +773,11 @@ export const tours: Rows = {
   'Mapped routes. Width: how many objectives use this stretch. Brightness: in season this month. This is not a count of people.':
     [
       'Kartierte Routen. Breite: wie viele Ziele diesen Abschnitt nutzen. Helligkeit: in diesem Monat üblich. Keine Zählung von Personen.',
-      'Itinéraires cartographiés. Largeur : combien de buts passent par ce tronçon. Clarté : de saison ce mois-ci. Ce n’est pas un comptage de personnes.',
+      'Itinéraires cartographiés. Largeur : combien d’objectifs passent par ce tronçon. Clarté : de saison ce mois-ci. Ce n’est pas un comptage de personnes.',
       'Percorsi mappati. Larghezza: quante mete usano questo tratto. Luminosità: in stagione questo mese. Non è un conteggio di persone.',
       'Rutas cartografiadas. Anchura: cuántos objetivos usan este tramo. Brillo: de temporada este mes. No es un recuento de personas.',
     ],
-  'Objectives: {n}': ['Ziele: {n}', 'Buts : {n}', 'Mete: {n}', 'Objetivos: {n}'],
+  'Objectives: {n}': ['Ziele: {n}', 'Objectifs : {n}', 'Mete: {n}', 'Objetivos: {n}'],
   'Extra caution section': [
     'Abschnitt mit besonderer Vorsicht',
     'Passage à aborder avec prudence',
@@ -868,7 +868,7 @@ export const tours: Rows = {
   ],
   'Destinations from this hut': [
     'Ziele ab dieser Hütte',
-    'Buts depuis ce refuge',
+    'Objectifs depuis ce refuge',
     'Mete da questo rifugio',
     'Destinos desde este refugio',
   ],
@@ -966,7 +966,7 @@ export const tours: Rows = {
   ],
   'Other descents recorded from this objective': [
     'Andere Abfahrten, die von diesem Ziel aufgezeichnet sind',
-    'Autres descentes enregistrées depuis ce but',
+    'Autres descentes enregistrées depuis cet objectif',
     'Altre discese registrate da questa meta',
     'Otras bajadas registradas desde este objetivo',
   ],

@@ -68,10 +68,10 @@ export const trust: Rows = {
   ],
   "a day's depth is the snowpack at the end of that day. Zuvere = that depth minus the depth the chosen number of days earlier (1 to 5, the days ladder).":
     [
-      'Die Schneehöhe eines Tages ist die Schneedecke am Ende dieses Tages. Pulverschnee = diese Höhe minus die Höhe so viele Tage davor, wie gewählt sind (1 bis 5).',
-      'la hauteur d’un jour est le manteau neigeux à la fin de ce jour. Poudreuse = cette hauteur moins celle du nombre de jours choisi auparavant (1 à 5).',
-      'l’altezza di un giorno è il manto nevoso alla fine di quel giorno. Neve fresca = quell’altezza meno quella di tanti giorni prima quanti ne hai scelti (da 1 a 5).',
-      'el espesor de un día es el manto de nieve al final de ese día. Nieve polvo = ese espesor menos el de tantos días antes como hayas elegido (de 1 a 5).',
+      'Die Schneehöhe eines Tages ist die Schneedecke am Ende dieses Tages. Zuwachs = diese Höhe minus die Höhe so viele Tage davor, wie gewählt sind (1 bis 5).',
+      'la hauteur d’un jour est le manteau neigeux à la fin de ce jour. Évolution = cette hauteur moins celle du nombre de jours choisi auparavant (1 à 5).',
+      'l’altezza di un giorno è il manto nevoso alla fine di quel giorno. Variazione = quell’altezza meno quella di tanti giorni prima quanti ne hai scelti (da 1 a 5).',
+      'el espesor de un día es el manto de nieve al final de ese día. Variación = ese espesor menos el de tantos días antes como hayas elegido (de 1 a 5).',
     ],
   'are diamonds coloured by the converted error on the day (red = model too shallow, blue = too deep, grey = not graded yet); tap one for its season.':
     [

@@ -1,4 +1,6 @@
 // What a drawn area is called: after the place nearest to its middle.
+
+import { number, t } from '../../../core/language/i18n.ts';
 import { METRES_PER_DEGREE } from '../../../geo/frame.ts';
 import { M_LAT } from './area.ts';
 
@@ -38,7 +40,7 @@ export function nearestPlace<Place extends NamedPlace>(
 }
 
 export const areaKm = (radiusM: number): string =>
-  radiusM < 1000 ? `${Math.round(radiusM)} m` : `${Math.round(radiusM / 100) / 10} km`;
+  radiusM < 1000 ? `${Math.round(radiusM)} m` : `${number(Math.round(radiusM / 100) / 10)} km`;
 
 export function areaName(
   places: readonly NamedPlace[],
@@ -48,5 +50,6 @@ export function areaName(
 ): string {
   const found = nearestPlace(places, lon, lat, Math.max(2 * radiusM, LEAST_REACH_M));
   const name = found?.p.name?.replace(HEIGHT, '').replace(/\s+/g, ' ').trim();
-  return name ? `${name}, ${areaKm(radiusM)}` : `Area ${areaKm(radiusM)}`;
+  const distance = areaKm(radiusM);
+  return name ? `${name}, ${distance}` : t('Area {distance}', { distance });
 }

@@ -1,5 +1,6 @@
 // The card of a drawn circle: what it is called, about how much it weighs, and whether to download it.
 import { h } from '../../../core/dom.ts';
+import { number, t } from '../../../core/language/i18n.ts';
 import { button } from '../../button.ts';
 import { fmtBytes } from '../../index/budget.ts';
 import { areaKm } from '../area/area-name.ts';
@@ -24,8 +25,8 @@ export interface AreaCard {
 
 export const sizeWords = (estimate: PlanEstimate | null): string =>
   estimate
-    ? `about ${fmtBytes(estimate.bytes)}, ${estimate.files.toLocaleString('en-US')} files`
-    : `about ${fmtBytes(0)} (the indexes are not saved yet)`;
+    ? t('about {size}, {n} files', { size: fmtBytes(estimate.bytes), n: number(estimate.files) })
+    : t('about {size} (the indexes are not saved yet)', { size: fmtBytes(0) });
 
 export function createAreaCard(actions: AreaCardActions): AreaCard {
   const place = floatingPlace('areaCard');
@@ -34,15 +35,15 @@ export function createAreaCard(actions: AreaCardActions): AreaCard {
     close: place.close,
     show(circle) {
       const name = actions.nameOf(circle);
-      const radius = `Radius ${areaKm(circle.radius)}`;
-      const size = h('p', '', `${radius} · estimating size…`);
+      const radius = t('Radius {distance}', { distance: areaKm(circle.radius) });
+      const size = h('p', '', `${radius} · ${t('estimating size…')}`);
       size.id = 'areaSize';
       let bytes: number | undefined;
-      const go = button('Download', 'btn main', () => actions.download(circle, name, bytes));
+      const go = button(t('Download'), 'btn main', () => actions.download(circle, name, bytes));
       go.id = 'areaGo';
-      const again = button('Draw again', 'btn', place.close);
+      const again = button(t('Draw again'), 'btn', place.close);
       again.id = 'areaAgain';
-      const cancel = button('Cancel', 'btn', actions.cancel);
+      const cancel = button(t('Cancel'), 'btn', actions.cancel);
       cancel.id = 'areaCardCancel';
       const box = place.show(h('h2', '', name), size, h('div', 'actions', go, again, cancel));
       actions.estimate(circle).then(

@@ -1,4 +1,5 @@
 // Draws a circle on the map with a finger, to download what lies in it.
+import { t } from '../../../core/language/i18n.ts';
 import type { Draped } from '../../../ground/draped/draped.ts';
 import { button } from '../../button.ts';
 import type { OfflineHostApi } from '../offline-host.ts';
@@ -99,10 +100,10 @@ export function createAreaDrawing(
       life = new AbortController();
       const { signal } = life;
       document.body.classList.add('area-mode');
-      const stop = button('Cancel', 'link', cancel);
+      const stop = button(t('Cancel'), 'link', cancel);
       stop.id = 'areaCancel';
-      const text = 'Draw a circle to download: drag to set the radius · ';
-      const banner = floating('areaBanner', text, stop);
+      const text = t('Draw a circle to download: drag to set the radius');
+      const banner = floating('areaBanner', `${text} · `, stop);
       signal.addEventListener('abort', () => banner.remove());
       // Before the map's own gestures hear of it.
       const options = { signal, capture: true };

@@ -1,4 +1,5 @@
 // Drawing an area, from the first press to its download.
+import { t } from '../../../core/language/i18n.ts';
 import { checkKeepFits } from '../../index/budget.ts';
 import { areaName } from '../area/area-name.ts';
 import type { OfflineHostApi } from '../offline-host.ts';
@@ -33,9 +34,10 @@ export function createAreaScreens(
     const verdict = wifiDecision(env.wifiOnly(), type, true, metered);
     saves.setAreaEstimate(bytes);
     saves.keepArea(center, radius, name);
-    if (verdict === 'download') env.toast(`Saving "${name}" for offline`, 4000);
+    if (verdict === 'download') env.toast(t('Saving "{name}" for offline', { name }), 4000);
     if (verdict === 'wait') {
-      env.toast(`No network — "${name}" will download when you're back online`, 5000);
+      const words = t('No network — "{name}" will download when you\'re back online', { name });
+      env.toast(words, 5000);
     }
   }
 

@@ -5,7 +5,6 @@ import { h } from '../../../core/dom.ts';
 export function floating(id: string, ...children: readonly (Node | string)[]): HTMLElement {
   const box = h('div', 'off-float g-read', ...children);
   box.id = id;
-  box.lang = 'en'; // whatever the page speaks
   document.body.append(box);
   return box;
 }

@@ -1,4 +1,5 @@
 // What the Offline panel says: how much room the phone's copies take, how old they are, and what is under way.
+import { locale, t } from '../../../core/language/i18n.ts';
 import { fmtBytes, GB, LIMIT_STOPS, MB } from '../../index/budget.ts';
 import type { OfflineSummary } from '../../index/offline-index.ts';
 import type { DownloadJob, OfflineManifest } from '../../records.ts';
@@ -44,8 +45,8 @@ export interface PanelView {
 
 /** For the menu's row. */
 export function usedWords(usedBytes: number, limit: number, isTest: boolean): string {
-  const used = `${fmtBytes(usedBytes)} of ${fmtBytes(limit)}`;
-  return isTest ? `${used} · test mode` : used;
+  const used = t('{n} of {total}', { n: fmtBytes(usedBytes), total: fmtBytes(limit) });
+  return isTest ? `${used} · ${t('test mode')}` : used;
 }
 
 export function panelView(facts: PanelFacts): PanelView {
@@ -55,8 +56,8 @@ export function panelView(facts: PanelFacts): PanelView {
   const ids = new Set([job?.id, ...queue.map(({ id }) => id)]);
   const share = (bytes: number) => (bytes > 0 ? Math.min(100, (100 * bytes) / limit) : 0);
   function whyIncomplete({ id, pin, needs }: OfflineManifest): string {
-    if (needs && !ids.has(id)) return 'without map: no room';
-    return pin && isBlocked && ids.has(id) ? waiting : 'incomplete';
+    if (needs && !ids.has(id)) return t('without map: no room');
+    return pin && isBlocked && ids.has(id) ? waiting : t('incomplete');
   }
   const row = (save: PanelFacts['saves'][number]): SaveRow => ({
     id: save.id,
@@ -67,33 +68,44 @@ export function panelView(facts: PanelFacts): PanelView {
   const isWaiting = isBlocked && queue.length > 0;
   return {
     wifiOnly: facts.wifiOnly,
-    waiting: isWaiting ? { text: `${downloads(queue.length)} ${waiting}`, canStart } : null,
-    space: `Kept ${fmtBytes(keptBytes)}, automatic ${fmtBytes(autoBytes)}, limit ${fmtBytes(limit)}${freeWords(facts.freeBytes)}.${facts.hasMapRoom ? '' : NO_ROOM}`,
+    waiting: isWaiting ? { text: waitingLine(queue.length, waiting), canStart } : null,
+    space: spaceWords(facts),
     keptShare: share(keptBytes),
     autoShare: share(autoBytes),
     stop: nearestStop(limit),
     kept: saves.filter(({ pin }) => pin).map(row),
     automatic: saves.filter(({ pin }) => !pin).map(row),
-    loose: `Recently viewed map and forecast · ${fmtBytes(looseBytes)}`,
-    state: `${stateWords(facts, waiting)} · last refresh ${lastRefresh(saves)}`,
+    loose: `${t('Recently viewed map and forecast')} · ${fmtBytes(looseBytes)}`,
+    state: `${stateWords(facts, waiting)} · ${lastRefresh(saves)}`,
     connection: connectionWords(connection),
   };
 }
 
-const NO_ROOM = ' No room for the map: it needs 600 MB free on this phone, or a higher limit.';
-const BETTER = 'waiting for a better connection';
-
-const downloads = (count: number): string => `${count} download${count === 1 ? '' : 's'}`;
-
 function waitingWord({ type, metered }: Connection): string {
-  if (type === 'none') return 'waiting for a connection (offline)';
-  return metered ? 'waiting for unmetered Wi-Fi' : 'waiting for Wi-Fi';
+  if (type === 'none') return t('waiting for a connection (offline)');
+  return t(metered ? 'waiting for unmetered Wi-Fi' : 'waiting for Wi-Fi');
+}
+
+function waitingLine(count: number, waiting: string): string {
+  const downloads = t(count === 1 ? '1 download' : '{n} downloads', { n: count });
+  return t('{downloads} {waiting}', { downloads, waiting });
+}
+
+function spaceWords({ summary, limit, freeBytes, hasMapRoom }: PanelFacts): string {
+  const line = t('Kept {kept}, automatic {automatic}, limit {limit}{free}.', {
+    kept: fmtBytes(summary.keptBytes),
+    automatic: fmtBytes(summary.autoBytes),
+    limit: fmtBytes(limit),
+    free: freeWords(freeBytes),
+  });
+  if (hasMapRoom) return line;
+  return `${line} ${t('No room for the map: it needs 600 MB free on this phone, or a higher limit.')}`;
 }
 
 function freeWords(bytes: number): string {
   if (!Number.isFinite(bytes)) return '';
   const size = bytes >= GB ? `${Math.round(bytes / GB)} GB` : `${Math.round(bytes / MB)} MB`;
-  return `; the phone has ${size} free`;
+  return t('; the phone has {size} free', { size });
 }
 
 /** The smaller one of two that are equally near. */
@@ -104,7 +116,7 @@ function nearestStop(limit: number): number {
 
 /** On the phone's own calendar. */
 const dayOf = (ms: number): string =>
-  new Date(ms).toLocaleDateString('en-GB', { day: 'numeric', month: 'short' });
+  new Date(ms).toLocaleDateString(locale, { day: 'numeric', month: 'short' });
 
 function saveText(
   { kind, complete, refreshedAt, savedAt, today, allBytes }: PanelFacts['saves'][number],
@@ -112,8 +124,10 @@ function saveText(
 ): string {
   // A refresh that failed has left the older forecast in place.
   const forecastMs = today && !complete ? Date.parse(`${today}T12:00`) : refreshedAt;
-  const when = refreshedAt ? `forecast of ${dayOf(forecastMs)}` : `saved ${dayOf(savedAt)}`;
-  const parts = [kind === 'area' ? 'Area' : 'Tour'];
+  const when = refreshedAt
+    ? t('forecast of {day}', { day: dayOf(forecastMs) })
+    : t('saved {day}', { day: dayOf(savedAt) });
+  const parts = [t(kind === 'area' ? 'Area' : 'Tour')];
   if (allBytes) parts.push(fmtBytes(allBytes), when);
   if (!complete) parts.push(whyIncomplete);
   return parts.join(' · ');
@@ -121,7 +135,7 @@ function saveText(
 
 function lastRefresh(saves: PanelFacts['saves']): string {
   const last = Math.max(0, ...saves.map(({ refreshedAt }) => refreshedAt));
-  return last ? dayOf(last) : 'never';
+  return last ? t('last refresh {day}', { day: dayOf(last) }) : t('last refresh never');
 }
 
 function stateWords(
@@ -129,28 +143,40 @@ function stateWords(
   waiting: string,
 ): string {
   const progress = job?.progress;
-  if (job && (!progress || progress.phase === 'planning')) return `Saving "${job.name}": planning…`;
+  const better = t('waiting for a better connection');
+  if (job && (!progress || progress.phase === 'planning')) {
+    return t('Saving "{name}": planning…', { name: job.name });
+  }
   if (job && progress?.phase === 'downloading') {
     const { done, total, bytes } = progress;
     const percent = total ? Math.round((100 * done) / total) : 100;
-    const more = queue.length ? ` · ${queue.length} more waiting` : '';
-    const pause = linkPoor ? ` · ${BETTER}` : '';
-    return `Saving "${job.name}": ${percent} % · ${fmtBytes(bytes)}${pause}${more}`;
+    const parts = [t('Saving "{name}": {n} %', { name: job.name, n: percent }), fmtBytes(bytes)];
+    if (linkPoor) parts.push(better);
+    if (queue.length) parts.push(t('{n} more waiting', { n: queue.length }));
+    return parts.join(' · ');
   }
-  if (!queue.length) return 'Nothing downloading.';
-  const count = `${downloads(queue.length)} waiting`;
-  if (isBlocked && connection.type === 'none') return `no network connection (${count})`;
+  if (!queue.length) return t('Nothing downloading.');
+  const n = queue.length;
+  const count = t(n === 1 ? '1 download waiting' : '{n} downloads waiting', { n });
+  if (isBlocked && connection.type === 'none') return `${t('no network connection')} (${count})`;
   if (isBlocked) return `${waiting} (${count})`;
-  return linkPoor ? `${BETTER} (${queue.length} waiting)` : count;
+  return linkPoor ? `${better} (${t('{n} waiting', { n })})` : count;
 }
 
 function connectionWords({ type, metered }: Connection): string {
-  const asks = 'A download you start asks first;';
-  if (type === 'none') return 'On no network. Downloads wait until you have a connection.';
+  if (type === 'none') return t('On no network. Downloads wait until you have a connection.');
   if (type === 'unknown') {
-    return "On an unknown connection. This app version can't tell if you're on Wi-Fi: a download you start asks first, automatic downloads proceed.";
+    return t(
+      "On an unknown connection. This app version can't tell if you're on Wi-Fi: a download you start asks first, automatic downloads proceed.",
+    );
   }
-  if (type === 'cellular') return `On cellular. ${asks} automatic downloads wait for Wi-Fi.`;
-  if (!metered) return `On ${type}. Downloads run now.`;
-  return `On metered ${type === 'wifi' ? 'Wi-Fi' : type} (hotspot). ${asks} automatic downloads wait for unmetered Wi-Fi.`;
+  if (type === 'cellular') {
+    return `${t('On cellular.')} ${t('A download you start asks first; automatic downloads wait for Wi-Fi.')}`;
+  }
+  const isWifi = type === 'wifi';
+  if (!metered) {
+    return t(isWifi ? 'On wifi. Downloads run now.' : 'On ethernet. Downloads run now.');
+  }
+  const where = t(isWifi ? 'On metered Wi-Fi (hotspot).' : 'On metered ethernet (hotspot).');
+  return `${where} ${t('A download you start asks first; automatic downloads wait for unmetered Wi-Fi.')}`;
 }

@@ -1,6 +1,7 @@
 // The menu's Offline row and its panel: space, kept and automatic saves, and the Wi-Fi rule.
 import './saves.css';
 import { h } from '../../../core/dom.ts';
+import { number, sense, t } from '../../../core/language/i18n.ts';
 import { isOpen } from '../../../core/panel-focus.ts';
 import { button } from '../../button.ts';
 import { GB, LIMIT_STOPS } from '../../index/budget.ts';
@@ -36,18 +37,17 @@ export function mountPanel(actions: PanelActions): Panel | null {
   used.id = 'offSum';
   const open = button('', 'lrow', actions.open);
   open.id = 'offOpen';
-  open.append(h('span', '', h('b', '', 'Offline'), used));
+  open.append(h('span', '', h('b', '', t('Offline')), used));
   const row = h('div', 'mset', open);
   row.id = 'offlineRow';
-  row.lang = 'en';
   group.before(row);
 
   let isOn = true;
   const wifi = button('', 'switch', () => actions.setWifiOnly(!isOn));
   wifi.role = 'switch';
-  wifi.ariaLabel = 'Download only on Wi-Fi';
+  wifi.ariaLabel = t('Download only on Wi-Fi');
   const waitingText = h('span');
-  const start = button('Download now', 'btn', actions.downloadNow);
+  const start = button(t('Download now'), 'btn', actions.downloadNow);
   const waiting = h('div', 'row', waitingText, start);
 
   const space = h('p');
@@ -55,13 +55,13 @@ export function mountPanel(actions: PanelActions): Panel | null {
   const auto = h('i', 'auto');
   const bar = h('div', 'off-bar', kept, auto);
   bar.role = 'img';
-  bar.ariaLabel = 'offline space used';
+  bar.ariaLabel = t('offline space used');
   const stops = LIMIT_STOPS.map((bytes) =>
-    button(`${bytes / GB} GB`, 'chip', () => actions.setLimit(bytes)),
+    button(`${number(bytes / GB)} GB`, 'chip', () => actions.setLimit(bytes)),
   );
   const limits = h('div', 'chips', ...stops);
   limits.role = 'group';
-  limits.ariaLabel = 'offline space limit';
+  limits.ariaLabel = t('offline space limit');
 
   const saveRow =
     (action: string, run: (id: string) => void) =>
@@ -73,17 +73,17 @@ export function mountPanel(actions: PanelActions): Panel | null {
         'div',
         'off-save',
         h('span', '', h('b', '', name), h('small', '', text)),
-        named('Open', () => actions.openSave(id)),
+        named(sense('Open (a button)'), () => actions.openSave(id)),
         named(action, () => run(id)),
       );
     };
   const keptList = list(
-    'Nothing kept yet: save a tour, or download an area.',
-    saveRow('Remove', actions.remove),
+    t('Nothing kept yet: save a tour, or download an area.'),
+    saveRow(t('Remove'), actions.remove),
   );
   const autoList = list(
-    'Tours you open are cached automatically until space is needed.',
-    saveRow('Keep', actions.keep),
+    t('Tours you open are cached automatically until space is needed.'),
+    saveRow(t('Keep'), actions.keep),
   );
   const loose = h('span');
   const state = h('p');
@@ -92,33 +92,32 @@ export function mountPanel(actions: PanelActions): Panel | null {
   const body = h(
     'div',
     'sheet-body',
-    h('h3', '', 'Wi-Fi'),
-    h('label', 'row', h('span', '', 'Download only on Wi-Fi'), wifi),
+    h('h3', '', t('Wi-Fi')),
+    h('label', 'row', h('span', '', t('Download only on Wi-Fi')), wifi),
     waiting,
-    h('h3', '', 'Space'),
+    h('h3', '', t('Space')),
     space,
     bar,
     limits,
-    h('h3', '', 'Kept'),
+    h('h3', '', t('Kept')),
     keptList.element,
-    button('Download an area', 'btn', actions.downloadArea),
-    h('h3', '', 'Automatic'),
-    h('div', 'row', loose, button('Clear automatic', 'btn', actions.clearAutomatic)),
+    button(t('Download an area'), 'btn', actions.downloadArea),
+    h('h3', '', t('Automatic')),
+    h('div', 'row', loose, button(t('Clear automatic'), 'btn', actions.clearAutomatic)),
     autoList.element,
-    h('h3', '', 'State'),
+    h('h3', '', t('State')),
     state,
     connection,
   );
   body.id = 'offBody';
   const close = h('button', 'x', h('i', 'i i-close'));
   close.type = 'button';
-  close.ariaLabel = 'close';
-  const head = h('div', 'sheet-head', h('h2', '', 'Offline'), close);
+  close.ariaLabel = t('close');
+  const head = h('div', 'sheet-head', h('h2', '', t('Offline')), close);
   const sheet = h('section', 'sheet lpanel mpanel g-read shut', head, body);
   sheet.id = PANEL;
-  sheet.lang = 'en';
   sheet.role = 'dialog';
-  sheet.ariaLabel = 'Offline';
+  sheet.ariaLabel = t('Offline');
   document.getElementById('sheetMenu')?.after(sheet);
   open.setAttribute('aria-controls', PANEL);
 

@@ -1,5 +1,6 @@
 // Asks before a download that the person started uses a connection that may cost.
 import { h } from '../../../core/dom.ts';
+import { t } from '../../../core/language/i18n.ts';
 import { button } from '../../button.ts';
 import { fmtBytes } from '../../index/budget.ts';
 import type { DownloadJob } from '../../records.ts';
@@ -16,15 +17,17 @@ export function wifiQuestion(
   { estimateBytes }: Pick<DownloadJob, 'estimateBytes'>,
   { type, metered }: Connection,
 ): string {
-  const size = estimateBytes ? ` (about ${fmtBytes(estimateBytes)})` : '';
-  return `${leadOf(type, metered)} Download now${size} or wait for Wi-Fi?`;
+  const question = estimateBytes
+    ? t('Download now (about {size}) or wait for Wi-Fi?', { size: fmtBytes(estimateBytes) })
+    : t('Download now or wait for Wi-Fi?');
+  return `${leadOf(type, metered)} ${question}`;
 }
 
 function leadOf(type: Connection['type'], metered: boolean): string {
-  if (type === 'cellular') return 'You are on mobile data.';
-  if (type === 'none') return 'There is no network connection.';
-  if (type === 'unknown') return "This app can't tell if you're on Wi-Fi.";
-  return metered ? 'This Wi-Fi looks metered (a phone hotspot).' : 'You are on Wi-Fi.';
+  if (type === 'cellular') return t('You are on mobile data.');
+  if (type === 'none') return t('There is no network connection.');
+  if (type === 'unknown') return t("This app can't tell if you're on Wi-Fi.");
+  return t(metered ? 'This Wi-Fi looks metered (a phone hotspot).' : 'You are on Wi-Fi.');
 }
 
 export function createWifiDialog(actions: {
@@ -36,9 +39,9 @@ export function createWifiDialog(actions: {
   return {
     close: place.close,
     show(job, connection) {
-      const now = button('Download now', 'btn main', () => actions.downloadNow(job.id));
+      const now = button(t('Download now'), 'btn main', () => actions.downloadNow(job.id));
       now.id = 'wifiNow';
-      const wait = button('Wait for Wi-Fi', 'btn', () => {
+      const wait = button(t('Wait for Wi-Fi'), 'btn', () => {
         place.close();
         actions.wait();
       });
@@ -47,7 +50,7 @@ export function createWifiDialog(actions: {
       question.role = 'alert'; // read out as it comes
       const box = place.show(question, h('div', 'actions', now, wait));
       box.role = 'alertdialog';
-      box.ariaLabel = 'Download on this connection?';
+      box.ariaLabel = t('Download on this connection?');
     },
   };
 }

@@ -1,4 +1,5 @@
 // How much the phone may hold, and what goes when that is too much.
+import { t } from '../../../core/language/i18n.ts';
 import { DEFAULT_LIMIT, defaultLimit, MAP_BYTES, MB } from '../../index/budget.ts';
 import type { EvictionPlan } from '../../index/eviction-plan.ts';
 import { removeSave, removeUnnamed } from '../../index/named-files.ts';
@@ -130,7 +131,10 @@ export function createRoom(
       const kept = index().keptBytes();
       if (bytes < kept) {
         const least = `${Math.ceil(kept / MB)} MB`;
-        return { ok: false, message: `Limit cannot be below kept data (${least})` };
+        return {
+          ok: false,
+          message: t('Limit cannot be below kept data ({size})', { size: least }),
+        };
       }
       const chosen = Math.round(bytes);
       runtime.local.write(LIMIT_KEY, String(chosen));

@@ -1,0 +1,44 @@
+// When a hut is open. OpenStreetMap has it in signs for machines: "Mar 1-May 10, Jun 20-Sep 30". Pure.
+import { fmtDate } from '../../core/days/dates.ts';
+import { isDay } from '../../core/days/vienna-clock.ts';
+import { t } from '../../core/language/i18n.ts';
+
+const MONTHS = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ');
+const MONTH = `(${MONTHS.join('|')})`;
+/** Days may be left out: whole months are meant then. */
+const SPAN = new RegExp(`^${MONTH}(?: (\\d{1,2}))?(?:\\s*-\\s*${MONTH}?(?: ?(\\d{1,2}))?)?$`);
+/** Any without a 29 February. */
+const YEAR = 2027;
+
+/** Dates of that year, YYYY-MM-DD; a winter season ends before it begins. */
+type Span = readonly [from: string, to: string];
+
+const lastOf = (month: number) => new Date(Date.UTC(YEAR, month, 0)).getUTCDate();
+const dateOf = (month: number, day: number) =>
+  [YEAR, month, day].map((part) => String(part).padStart(2, '0')).join('-');
+
+function spanOf(text: string): Span | null {
+  const [, first, firstDay, last = first, lastDay] = SPAN.exec(text.trim()) ?? [];
+  if (!first) return null;
+  const [from, to] = [first, last].map((name) => MONTHS.indexOf(name) + 1) as [number, number];
+  const isOneDay = firstDay && !text.includes('-');
+  const end = Number(lastDay ?? (isOneDay ? firstDay : lastOf(to)));
+  const span = [dateOf(from, Number(firstDay ?? 1)), dateOf(to, end)] as const;
+  return span.every(isDay) ? span : null;
+}
+
+const holds = ([from, to]: Span, day: string) =>
+  from <= to ? from <= day && day <= to : from <= day || day <= to;
+
+const worded = (date: string) => fmtDate(date, { day: 'numeric', month: 'long' });
+
+/** What is more than a list of seasons is said as it was mapped. `today` is YYYY-MM-DD. */
+export function seasonText(mapped: string, today: string): string {
+  const spans = mapped.split(/[,;]/).map(spanOf);
+  if (!spans.every((span) => span !== null)) return mapped;
+  const text = spans
+    .map(([from, to]) => t('{from} to {to}', { from: worded(from), to: worded(to) }))
+    .join(', ');
+  const day = `${YEAR}${today.slice(4)}`;
+  return spans.some((span) => holds(span, day)) ? text : `${text} · ${t('closed today')}`;
+}
