@@ -8,6 +8,9 @@ export interface EdgeEnv {
   TOUR_BUCKET?: Bucket;
 }
 
+/** Where an answer may lie, and how it is tagged then. */
+type Choice = readonly [path: string, as: Parameters<typeof tag>[1]];
+
 /** Reads the published objects; the platform's `fetch` when deployed. */
 export type Origin = (request: Request) => Promise<Response>;
 
@@ -23,9 +26,7 @@ export async function handle(request: Request, env: EdgeEnv, origin: Origin): Pr
     return origin(new Request(address, request));
   };
   /** The first path that is published; the last one's 404 otherwise. */
-  async function firstOf(
-    ...choices: readonly (readonly [path: string, as: Parameters<typeof tag>[1]])[]
-  ): Promise<Response> {
+  async function firstOf(...choices: readonly Choice[]): Promise<Response> {
     let answer = new Response(null, { status: 404 });
     for (const [path, as] of choices) {
       await answer.body?.cancel(); // left unread, it would hold its connection
@@ -44,7 +45,7 @@ export async function handle(request: Request, env: EdgeEnv, origin: Origin): Pr
       },
     });
   /** The page that is published for the folder. The map's own finds its code only from the folder above. */
-  async function pageOf(folder: string, ...choices: Parameters<typeof firstOf>): Promise<Response> {
+  async function pageOf(folder: string, ...choices: readonly Choice[]): Promise<Response> {
     const answer = await firstOf(...choices);
     if (answer.status !== 404) return answer;
     await answer.body?.cancel();

@@ -60,6 +60,7 @@ export function open(endpoint: string | null): void {
         sheet.classList.remove('open');
         reports.close();
       },
+      keepSteps: () => {},
       frame: () => {},
       hold: () => {},
       showToday: () => {},
