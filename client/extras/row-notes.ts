@@ -33,8 +33,11 @@ const NOTES: Partial<Record<RowId, Note>> = {
       ['ski route / freeride', DIFFICULTY.skiroute],
       ['lift', { color: LIFT_COLOR, wmul: 0.5 }],
     ],
-    short: 'Ski-area names, outlines, pistes and lifts together.',
-    more: ['From OpenSkiData and OpenStreetMap.'],
+    short: 'With names and outlines.',
+    more: [
+      'Ski-area names, outlines, pistes and lifts together.',
+      'From OpenSkiData and OpenStreetMap.',
+    ],
   },
   tours: {
     samples: [

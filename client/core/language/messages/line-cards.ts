@@ -133,6 +133,12 @@ export const lineCards: Rows = {
     'Nomi, contorni, piste e impianti dei comprensori insieme.',
     'Nombres, contornos, pistas y remontes de las estaciones juntos.',
   ],
+  'With names and outlines.': [
+    'Mit Namen und Umrissen.',
+    'Avec noms et contours.',
+    'Con nomi e contorni.',
+    'Con nombres y contornos.',
+  ],
   'From OpenSkiData and OpenStreetMap.': [
     'Aus OpenSkiData und OpenStreetMap.',
     'D’OpenSkiData et OpenStreetMap.',
