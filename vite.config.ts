@@ -23,7 +23,9 @@ const COMPILED_AT_ONCE = ['index', 'three'];
 const { SERVICES } = process.env;
 
 /** The page's code and its workers', with the files that both read. */
-const FILE_NAMES = {
+const OUTPUT = {
+  /** What we build on asks for its licence to go along. */
+  comments: { legal: true },
   entryFileNames: 'js/[name]-[hash].js',
   chunkFileNames: 'js/[name]-[hash].js',
   assetFileNames: 'js/[name]-[hash][extname]',
@@ -239,7 +241,7 @@ export default defineConfig({
   worker: {
     format: 'es',
     plugins: () => [movableModules()],
-    rollupOptions: { output: FILE_NAMES },
+    rollupOptions: { output: OUTPUT },
   },
   build: {
     outDir: '../dist',
@@ -252,7 +254,7 @@ export default defineConfig({
     chunkSizeWarningLimit: 1600,
     rollupOptions: {
       output: {
-        ...FILE_NAMES,
+        ...OUTPUT,
         codeSplitting: { groups: [{ name: 'three', test: /node_modules\/three\// }] },
       },
     },

@@ -109,11 +109,16 @@ function site(files: Record<string, string>) {
 }
 
 test('navigations get the page, files their own answer', async () => {
-  const { ask } = site({ 'index.html': 'page', 'data/current.json': '{}', '_prev/js/a.js': 'old' });
+  const { ask } = site({
+    'index.html': 'page',
+    'beta7/index.html': 'beta',
+    'data/current.json': '{}',
+    '_prev/js/a.js': 'old',
+  });
   const answers = await Promise.all(
     [
       '/serles',
-      '/coverage/',
+      '/beta7/',
       '/data/current.json',
       '/data/none.json',
       '/_prev/js/a.js',
@@ -126,7 +131,7 @@ test('navigations get the page, files their own answer', async () => {
   );
   expect(answers).toEqual([
     [200, 'shell', 'page'],
-    [200, 'shell', 'page'],
+    [200, 'folder', 'beta'],
     [200, 'pass', '{}'],
     [404, 'pass', 'no such object'],
     [200, 'prev', 'old'],
@@ -138,6 +143,16 @@ test('navigations get the page, files their own answer', async () => {
     to: '/serles?date=2026-01-10',
   });
   expect((await ask('/serles', { method: 'POST', body: '' })).edge).toBeNull();
+});
+
+test.each([
+  ['/tours/?date=2026-01-10', '/?date=2026-01-10'],
+  ['//tours//', '/'],
+  ['/beta7/serles/', '/beta7/'],
+  ['/_prev/tours/', '/_prev/'],
+])('%s, which has no page, leads to the one above it: %s', async (path, to) => {
+  const { ask } = site({ 'index.html': 'page', 'beta7/index.html': 'beta' });
+  expect(await ask(path)).toMatchObject({ status: 301, to });
 });
 
 const tour = (
@@ -160,7 +175,7 @@ test('what is passed over or far too long is not read', async () => {
   const cancel = vi.fn();
   const missing = async () => new Response(new ReadableStream({ cancel }), { status: 404 });
   await handle(new Request('https://map.example/_prev/coverage/'), {}, missing);
-  expect(cancel).toHaveBeenCalledTimes(3);
+  expect(cancel).toHaveBeenCalledTimes(2);
   let pieces = 0;
   const endless = new ReadableStream({
     pull(out) {

@@ -8,6 +8,9 @@ export interface EdgeEnv {
   TOUR_BUCKET?: Bucket;
 }
 
+/** Where an answer may lie, and how it is tagged then. */
+type Choice = readonly [path: string, as: Parameters<typeof tag>[1]];
+
 /** Reads the published objects; the platform's `fetch` when deployed. */
 export type Origin = (request: Request) => Promise<Response>;
 
@@ -23,9 +26,7 @@ export async function handle(request: Request, env: EdgeEnv, origin: Origin): Pr
     return origin(new Request(address, request));
   };
   /** The first path that is published; the last one's 404 otherwise. */
-  async function firstOf(
-    ...choices: readonly (readonly [path: string, as: Parameters<typeof tag>[1]])[]
-  ): Promise<Response> {
+  async function firstOf(...choices: readonly Choice[]): Promise<Response> {
     let answer = new Response(null, { status: 404 });
     for (const [path, as] of choices) {
       await answer.body?.cancel(); // left unread, it would hold its connection
@@ -34,10 +35,22 @@ export async function handle(request: Request, env: EdgeEnv, origin: Origin): Pr
     }
     return answer;
   }
-  const previousPage = [
-    [`/${PREV}/index.html`, 'prev'],
-    ['/index.html', 'prev-live'],
-  ] as const;
+  const redirect = (to: string) =>
+    new Response(null, {
+      status: 301,
+      headers: {
+        location: to + url.search,
+        'cache-control': 'no-cache',
+        [TAG_HEADER]: 'redirect',
+      },
+    });
+  /** The page that is published for the folder. The map's own finds its code only from the folder above. */
+  async function pageOf(folder: string, ...choices: readonly Choice[]): Promise<Response> {
+    const answer = await firstOf(...choices);
+    if (answer.status !== 404) return answer;
+    await answer.body?.cancel();
+    return redirect(folder.replace(/[^/]*\/+index\.html$/, ''));
+  }
 
   const decision = route(url.pathname);
   switch (decision.kind) {
@@ -46,25 +59,18 @@ export async function handle(request: Request, env: EdgeEnv, origin: Origin): Pr
     case 'shell':
       return firstOf(['/index.html', 'shell']);
     case 'folder':
-      return firstOf([decision.path, 'folder'], ['/index.html', 'shell']);
+      return pageOf(decision.path, [decision.path, 'folder']);
     case 'prev-shell':
-      return firstOf(...previousPage);
+      return firstOf([`/${PREV}/index.html`, 'prev'], ['/index.html', 'prev-live']);
     case 'prev-file':
       return firstOf([`/${PREV}${decision.path}`, 'prev'], [decision.path, 'prev-live']);
     case 'prev-folder':
-      return firstOf(
+      return pageOf(
+        `/${PREV}${decision.path}`,
         [`/${PREV}${decision.path}`, 'prev'],
         [decision.path, 'prev-live'],
-        ...previousPage,
       );
     case 'redirect':
-      return new Response(null, {
-        status: 301,
-        headers: {
-          location: decision.to + url.search,
-          'cache-control': 'no-cache',
-          [TAG_HEADER]: 'redirect',
-        },
-      });
+      return redirect(decision.to);
   }
 }

@@ -257,6 +257,7 @@ export function startApp(phone?: StartedPhone): void {
     snowAlong: lineTemperature,
     openDbTour: (tour) => tours.openDbTour(tour),
     onPass: applyPassToLabels,
+    skiNews: late.promise.then(() => neighbours),
   });
   neighbours.mapOv = extras;
   add(env, { mapOv: extras });

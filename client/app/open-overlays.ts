@@ -12,6 +12,8 @@ export interface OpenOverlays {
   entry: boolean;
   /** A step back has been asked for and not landed yet. */
   backPending: boolean;
+  /** How many entries of a report's steps end with the present one. */
+  reportSteps: number;
   /** Whether anything is still open is about to be looked at. */
   checkQueued: boolean;
   /** Above 0 nothing adds an entry: a step of the history is showing a place. */

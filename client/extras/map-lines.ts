@@ -47,8 +47,8 @@ export interface MapLinesApi extends Omit<LineLayerApi, 'cutNow'> {
   date(): string | null;
   /** A field report has the map for itself. */
   reporting(): boolean;
-  /** Asked once, when the lines are made. */
-  skiStatus(): SkiStatus;
+  /** Its code may come after the lines. */
+  readonly skiStatus: Promise<SkiStatus>;
   /** Opens the page of a connection; `region` is the folder that its id is good in. */
   openConnection(pick: { readonly conn: ConnectionRecord; readonly region: string }): void;
   /** Shows a mapped tour whole; false when that can't be now, and its card opens. */
@@ -97,9 +97,10 @@ export function createMapLines({ card: frame, snowAlong, ...api }: MapLinesApi):
 } {
   const layerApi: LineLayerApi = { ...api, cutNow: () => cuts.cutNow() };
   const pistes = new PisteLayer(layerApi);
-  const skiStatus = api.skiStatus();
-  pistes.setStatus(skiStatus);
-  skiStatus.onChange(() => card?.refresh());
+  void api.skiStatus.then((status) => {
+    pistes.setStatus(status);
+    status.onChange(() => card?.refresh());
+  });
   const tours = new TourLayer({ api: layerApi, ...UNSORTED_TOURS });
   const ribbons = new TourRibbonLayer({ api: layerApi, date: api.date });
   const traverses = new TourLayer({ api: layerApi, set: 'traverses' });

@@ -16,7 +16,9 @@ import { WC_FACE } from './toilets/toilets.ts';
 
 interface Note {
   readonly samples?: readonly (readonly [name: string, look: LineStyle | SignFace])[];
-  readonly texts: readonly string[];
+  /** Read at a glance; the others once somebody asks for more. */
+  readonly short: string;
+  readonly more?: readonly string[];
 }
 
 /** Of the network of tours, at its brightest. */
@@ -31,8 +33,10 @@ const NOTES: Partial<Record<RowId, Note>> = {
       ['ski route / freeride', DIFFICULTY.skiroute],
       ['lift', { color: LIFT_COLOR, wmul: 0.5 }],
     ],
-    texts: [
-      'Ski-area names, outlines, pistes and lifts together. From OpenSkiData and OpenStreetMap.',
+    short: 'With names and outlines.',
+    more: [
+      'Ski-area names, outlines, pistes and lifts together.',
+      'From OpenSkiData and OpenStreetMap.',
     ],
   },
   tours: {
@@ -41,30 +45,35 @@ const NOTES: Partial<Record<RowId, Note>> = {
       ['Way down only', ribbon(true)],
       ['not in the network yet', TOUR_STYLE],
     ],
-    texts: [
+    short: 'Wide where many tours meet, bright in season.',
+    more: [
       'Mapped routes. Width: how many objectives use this stretch. Brightness: in season this month. This is not a count of people.',
       NETWORK_SOURCES,
     ],
   },
   traverses: {
     samples: [['route', TOUR_STYLE]],
-    texts: [
+    short: 'Ski tours of several days.',
+    more: [
       'Multi-day ski traverses (Haute Routes, Transalps) from the same sources as Ski tours: every mapped route longer than 50 km. Not a hazard rating.',
     ],
   },
   winter: {
-    texts: [
+    short: 'Winter pictures where they exist.',
+    more: [
       'The winter orthophotos over the satellite picture where they exist (the summer picture elsewhere), and the winter colours of the Topo map where they exist.',
     ],
   },
   suggest: {
-    texts: [
+    short: 'The best-scoring tours nearby, not a recommendation.',
+    more: [
       'The best-scoring ski tours within 30 km of the view for the chosen day, from the forecast snow, melt and weather and, once the day is checked, filtered by the avalanche bulletin, each with a one-line reason. Not a recommendation and not a hazard rating. Beta.',
     ],
   },
   shadows: {
-    texts: [
-      "The mountains' shadows for the selected day. Drag the sun round the date to change the time of day (that also turns this on); turn this off to go back to now.",
+    short: "The mountains' shadows for the selected day.",
+    more: [
+      'Drag the sun round the date to change the time of day (that also turns this on); turn this off to go back to now.',
     ],
   },
   roads: {
@@ -74,12 +83,14 @@ const NOTES: Partial<Record<RowId, Note>> = {
       ['minor road', wayStyle('r0', false)],
       ['car park', PARK_FACE],
     ],
-    texts: ['Shown when zoomed in. From OpenStreetMap: a forest road may be closed or private.'],
+    short: 'A forest road may be closed or private.',
+    more: ['From OpenStreetMap, shown when zoomed in.'],
   },
   paths: {
     samples: [['marked path', wayStyle('p1', false)]],
-    texts: [
-      'Signed hiking paths (with a difficulty grade) from OpenStreetMap, shown when zoomed in. Not every trail is mapped: check the route before you go.',
+    short: 'Not every trail is mapped: check the route before you go.',
+    more: [
+      'Signed hiking paths (with a difficulty grade) from OpenStreetMap, shown when zoomed in.',
     ],
   },
   huts: {
@@ -89,26 +100,26 @@ const NOTES: Partial<Record<RowId, Note>> = {
       ['bivouac', CLASSES.b.face],
       ['winter room', hutFace('s', true)],
     ],
-    texts: ['From OpenStreetMap and lists of shelters: check with the hut before you go.'],
+    short: 'Check with the hut before you go.',
+    more: ['From OpenStreetMap and lists of shelters.'],
   },
-  webcams: { texts: ['The wedge shows where each camera looks.'] },
+  webcams: { short: 'The wedge shows where each camera looks.' },
   transit: {
     samples: [
       ['train', KINDS.R.face],
       ['bus', KINDS.B.face],
     ],
-    texts: ['Stations and bus stops from OpenStreetMap. Check the timetable before you go.'],
+    short: 'Check the timetable before you go.',
+    more: ['Stations and bus stops from OpenStreetMap.'],
   },
   wc: {
     samples: [['public toilets', WC_FACE]],
-    texts: [
-      'From OpenStreetMap, shown when zoomed in. Often closed in winter: check before you go.',
-    ],
+    short: 'Often closed in winter: check before you go.',
+    more: ['From OpenStreetMap, shown when zoomed in.'],
   },
   stations: {
-    texts: [
-      "Weather-station masts, coloured by the model's error there. Tap one for its error and season.",
-    ],
+    short: "Weather-station masts, coloured by the model's error there.",
+    more: ['Tap one for its error and season.'],
   },
 };
 
@@ -128,5 +139,14 @@ export function noteOf(id: RowId, pass: Pass | null = null): readonly Node[] {
     h('span', 'ln-sample', 'symbol' in look ? signPicture(look) : swatch(look), t(name)),
   );
   const legend = samples.length ? [h('p', 'ln-samples', ...samples)] : [];
-  return [...legend, ...note.texts.map((text) => h('p', '', t(text)))];
+  const { short, more } = note;
+  const about = more
+    ? h(
+        'details',
+        '',
+        h('summary', '', t(short), ' ', h('span', 'link', t('More'))),
+        ...more.map((text) => h('p', '', t(text))),
+      )
+    : h('p', '', t(short));
+  return [...legend, about];
 }

@@ -38,6 +38,8 @@ export interface ReportsHost extends Pick<SquareMarker, 'squareAt' | 'setHighlig
   leave(): void;
   openSheet(): void;
   closeSheet(): void;
+  /** So many steps lead back to the form's first screen: the browser's back button takes them too. */
+  keepSteps(count: number): void;
   /** Flies to the point. */
   frame(lon: number, lat: number): void;
   /** Takes off a layer that a new day or choice has put on. */

@@ -64,6 +64,10 @@ export function createReports(host: ReportsHost, parts: ReportsParts): FilingRep
   let visit: Visit | null = null;
   let view: View | null = null;
   let cancelRead: (() => void) | null = null;
+  /** The screens from the first to the one on show. */
+  let way: readonly string[] = [];
+  /** As its arrow does. */
+  let goBack: (() => void) | undefined;
   let observerName = (runtime.local.read(NAME_KEY) ?? '').slice(0, NAME_MAX);
 
   function readGround({ fix }: Pick<Visit, 'fix'>, { rect }: ModelSquare): Ground {
@@ -109,7 +113,15 @@ export function createReports(host: ReportsHost, parts: ReportsParts): FilingRep
   }
 
   function repaint(): void {
-    if (view && visit) paper.paint(view.build(), visit.isFiling);
+    if (!view || !visit) return;
+    const screen = view.build();
+    paper.paint(screen, visit.isFiling);
+    const { title, half, back } = screen;
+    const name = `${title} ${half}`;
+    const before = way.includes(name) ? way.slice(0, way.indexOf(name)) : way;
+    way = back ? [...before, name] : [name];
+    goBack = back?.go;
+    host.keepSteps(way.length - 1);
   }
 
   function show(next: View): void {
@@ -273,6 +285,11 @@ export function createReports(host: ReportsHost, parts: ReportsParts): FilingRep
       host.leave();
     },
     isOpen: () => visit !== null,
+    stepBack() {
+      const step = goBack;
+      step?.();
+      return step !== undefined;
+    },
     noteSent,
     setBig: paper.setBig,
     onFrame() {

@@ -24,13 +24,13 @@ export function build(): void {
     {
       passRow: document.getElementById('row')!,
       runtime: browserRuntime,
-      skiPasses: () => ({
+      passes: {
         listPasses: async () => LISTED,
         async loadPass(id) {
           const listed = LISTED.find((pass) => pass.id === id);
           return listed ? createPass({ ...listed, ...(listed.kind && { lifts: [] }) }) : null;
         },
-      }),
+      },
       toast: (text) => told.push(text),
     },
     () => arePistesOn,

@@ -43,6 +43,13 @@ test("six taps from a place's card report its snow, for the very square that the
   await page.locator('#spotReport').tap();
   await press('Select spot');
   await press('Snow depth');
+  await press('Next');
+  for (const title of ['Snow depth here', 'At your spot', 'Select the spot']) {
+    await page.goBack();
+    await expect.poll(() => textOf('#rpBody h2')).toBe(title);
+  }
+  await press('Select spot');
+  await press('Snow depth');
   await press('1 cm more');
   await press('Send');
   await expect.poll(() => textOf('#rpBody h2')).toBe('Saved');
@@ -56,5 +63,5 @@ test("six taps from a place's card report its snow, for the very square that the
   await press('Done');
   expect(await page.evaluate(() => document.body.matches('.reporting'))).toBe(false);
   await page.locator('#menuBtn').tap();
-  await expect.poll(() => textOf('#mOutboxText')).toBe('1 report waiting to send');
+  await expect.poll(() => textOf('#mOutbox')).toBe('1 report waiting to send');
 }, 240_000);

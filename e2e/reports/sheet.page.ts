@@ -17,8 +17,8 @@ let reports: ReturnType<typeof createReports>;
 let outbox: ReturnType<typeof openOutbox>;
 const told: string[] = [];
 
-/** `endpoint`: null for no server. */
-export function open(endpoint: string | null): void {
+/** `endpoint`: null for no server. `depthCm`: the forecast's, null for none. */
+export function open(endpoint: string | null, depthCm: number | null = 187.6): void {
   const page = new DOMParser().parseFromString(html, 'text/html');
   const sheet = page.getElementById('sheetReport')!;
   document.head.append(page.querySelector('meta[name=viewport]')!);
@@ -35,7 +35,7 @@ export function open(endpoint: string | null): void {
       setHighlight: () => {},
       geo: (x, z) => [11 + x / 76_000, 47.3 - z / 111_000],
       modelAt: () => ({
-        depthCm: 187.6,
+        depthCm,
         changeCm: 12,
         res: '30 m',
         product: 'dezorozer_30m',
@@ -60,6 +60,7 @@ export function open(endpoint: string | null): void {
         sheet.classList.remove('open');
         reports.close();
       },
+      keepSteps: () => {},
       frame: () => {},
       hold: () => {},
       showToday: () => {},

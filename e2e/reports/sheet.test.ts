@@ -66,6 +66,24 @@ test('where the cross has left the forecast, the form says so and keeps its valu
   expect(await sheet.waiting()).toMatchObject([{ depthCm: 189 }]);
 });
 
+test('a drag leads on to the next depth that is missing, and keys change one step by step', async ({
+  open,
+}) => {
+  const page = await open(PHONE);
+  await (await labIn(page)).load<Sheet>(PATH).open(null, null);
+  await tapper(page)('Select spot', 'Snow depth');
+  const told = async () => (await page.locator('.rp-marks').innerText()).match(/\d+ cm|–/g);
+  await page.getByRole('slider').focus();
+  for (const key of ['ArrowRight', 'ArrowRight']) await page.keyboard.press(key);
+  expect(await told()).toEqual(['52 cm', '–', '–', '–']);
+  await page.getByRole('button', { name: /^Min/ }).tap();
+  const { x, y, height } = (await page.getByRole('slider').boundingBox())!;
+  await page.mouse.click(x + 1, y + height / 2);
+  await page.keyboard.press('ArrowRight');
+  // The most is the newest word, and nowhere is there more.
+  expect(await told()).toEqual(['51 cm', '0 cm', '51 cm', '–']);
+});
+
 test.for(['390x844', '360x640', '844x390', '820x1180', '1280x800'])(
   'at %s cold fingers hit every button',
   async (size, { open }) => {

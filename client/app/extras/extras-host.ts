@@ -15,6 +15,7 @@ import { NO_SUGGESTED_TOURS } from '../../map/ports/tours.ts';
 import { NO_SCENE_MAKERS } from '../../map/scene/scene-makers.ts';
 import type { CardFrame } from '../../places/card/card-frame.ts';
 import type { PlaceCard } from '../../places/card/place-card.ts';
+import type { Neighbours } from '../neighbours.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { mapForExtras } from './map-for-extras.ts';
 import { matchWebcamView } from './webcam-view.ts';
@@ -49,6 +50,8 @@ export interface ExtrasHostParts {
   readonly placeWeather: MapSignsApi['weather'];
   /** The names of ski areas follow the chosen pass. */
   onPass(): void;
+  /** Whoever presses a switch early has the extras before what is told of lifts and passes. */
+  readonly skiNews: Promise<Pick<Neighbours, 'skiPasses' | 'skiStatus'>>;
 }
 
 const SIGN_CANVASES = {
@@ -61,7 +64,7 @@ const SIGN_CANVASES = {
 
 function linesApi(
   ctx: ShellContext,
-  { card, snowAlong, openDbTour }: ExtrasHostParts,
+  { card, snowAlong, openDbTour, skiNews }: ExtrasHostParts,
 ): MapLinesApi {
   const { S, map, neighbours } = ctx;
   return {
@@ -71,7 +74,7 @@ function linesApi(
     openDbTour,
     fade: { d0: CAM_FLAT_D0, d1: CAM_FLAT_D1 },
     tellMissing: () => ctx.env.toast(missingPart(S)),
-    skiStatus: () => neighbours.skiStatus,
+    skiStatus: skiNews.then(({ skiStatus }) => skiStatus),
     openConnection: ({ conn, region }) =>
       void neighbours.tourPlaces.openConnectionPage(conn, { region }),
     groundAt(x, y) {
@@ -107,7 +110,10 @@ export function createExtras(ctx: ShellContext, parts: ExtrasHostParts): Overlay
     skiPass: {
       passRow: ctx.$('passRow'),
       runtime,
-      skiPasses: () => neighbours.skiPasses,
+      passes: {
+        listPasses: async () => (await parts.skiNews).skiPasses.listPasses(),
+        loadPass: async (id) => (await parts.skiNews).skiPasses.loadPass(id),
+      },
       toast: ctx.env.toast,
     },
     onPass: parts.onPass,

@@ -33,14 +33,15 @@ const ON = ['.on', '.active']
 
 export function cycle({ attribute, label, names }: Cycle, toast: Toast): void {
   const buttonOf = (value: string) =>
-    document.querySelector<HTMLElement>(`#layerMenu button[${attribute}="${value}"]`);
-  const values = Object.keys(names).filter(buttonOf);
-  if (!values.length) return;
+    document.querySelector<HTMLElement>(`#layerMenu button[${attribute}="${value}"]:enabled`);
   const marked = [...document.querySelectorAll(`#layerMenu button[${attribute}]`)].find((button) =>
     button.matches(ON),
   );
   const current = marked?.getAttribute(attribute) ?? 'off';
-  const next = values[(values.indexOf(current) + 1) % values.length];
+  const values = Object.keys(names);
+  const after = values.indexOf(current) + 1;
+  const next = [...values.slice(after), ...values.slice(0, after)].find(buttonOf);
+  if (next === undefined) return;
   buttonOf(next)?.click();
   toast(t('{label}: {value}', { label: t(label), value: t(names[next]) }));
 }

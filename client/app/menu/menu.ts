@@ -98,7 +98,7 @@ export function createMenu(ctx: ShellContext, sheets: Pick<Sheets, 'menuPanel'>)
     }
     $('mOutbox').hidden = waiting === 0;
     const text = waiting === 1 ? '{n} report waiting to send' : '{n} reports waiting to send';
-    $('mOutboxText').textContent = t(text, { n: number(waiting) });
+    $('mOutbox').textContent = t(text, { n: number(waiting) });
   }
 
   function askForMotion(): Promise<string> {

@@ -100,6 +100,7 @@ export function createReportsDoor(
         reports?.close();
       },
       isOpen: () => reports?.isOpen() ?? false,
+      stepBack: () => reports?.stepBack() ?? false,
       setBig: (isTall) => reports?.setBig(isTall),
       onFrame: () => reports?.onFrame(),
     },

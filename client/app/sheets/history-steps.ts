@@ -2,7 +2,7 @@
 import { commitUrl, stateUrl } from '../../core/address/urlstate.ts';
 import { t } from '../../core/language/i18n.ts';
 import type { ShellContext } from '../shell-context.ts';
-import { addOverlayEntry, isFinderEntry, overlayEntries } from './overlay-entry.ts';
+import { addOverlayEntry, isFinderEntry, overlayEntries, reportSteps } from './overlay-entry.ts';
 
 const UNDONE_MS = 1200;
 
@@ -50,12 +50,17 @@ export function createHistorySteps(ctx: ShellContext) {
 
   /** `hash` is the entry's own, from before anything rewrote it. */
   function step(hash: string): void {
-    const { placeNav, tourPlaces } = ctx.neighbours;
+    const { placeNav, tourPlaces, reportsCtl } = ctx.neighbours;
+    const left = overlays.reportSteps;
+    overlays.reportSteps = reportSteps(history.state);
+    const isInReport = reportsCtl.isOpen() && left !== overlays.reportSteps;
     if (overlays.backPending) {
       overlays.backPending = false;
       if (overlays.open.size > 0 && !overlays.entry) addOverlayEntry(overlays, history);
       placeNav.flushDeferred();
       tourPlaces.nameInAddress();
+    } else if (isInReport) {
+      if (overlays.reportSteps < left && !reportsCtl.stepBack()) ctx.closeSheets();
     } else if (overlays.entry && stepInside()) {
       addOverlayEntry(overlays, history);
     } else {

@@ -18,9 +18,29 @@ export function overlayEntries(state: unknown): number {
 export function addOverlayEntry(
   overlays: Pick<OpenOverlays, 'entry'>,
   history: Pick<EntryHistory, 'pushState' | 'state'>,
+  marks: object = {},
 ): void {
-  history.pushState({ brelkanOverlay: overlayEntries(history.state) + 1 }, '');
+  history.pushState({ ...marks, brelkanOverlay: overlayEntries(history.state) + 1 }, '');
   overlays.entry = true;
+}
+
+/** How many of them are steps of a report. */
+export const reportSteps = (state: unknown): number =>
+  overlayEntries(state) && Number((state as { reportSteps?: number }).reportSteps ?? 0);
+
+/**
+ * Sees to it that a report has an entry for each step back. They come with the steps forward: browsers pass over
+ * entries that a page adds while nobody touches it, as between two presses of the back button.
+ */
+export function keepReportSteps(
+  overlays: Pick<OpenOverlays, 'entry' | 'reportSteps'>,
+  history: Pick<EntryHistory, 'pushState' | 'state'>,
+  count: number,
+): void {
+  while (overlays.reportSteps < count) {
+    overlays.reportSteps++;
+    addOverlayEntry(overlays, history, { reportSteps: overlays.reportSteps });
+  }
 }
 
 /** The finder gives way to a tour: its entry stays under the tour's, so that a step back leads to the list again. */
@@ -57,6 +77,7 @@ export function createOpenOverlays(history: EntryHistory): OpenOverlays {
     dialogs: new Map(),
     entry: false,
     backPending: false,
+    reportSteps: 0,
     checkQueued: false,
     quiet: 0,
     opened(id, closeDialog) {

@@ -82,18 +82,22 @@ const MOST_TILES = 70;
 /** Tiles that land together make one change of the picture. */
 export const ARRIVAL_MS = 30;
 
-interface RangeFiles<Tile> {
+class RangeFiles<Tile> {
   readonly id: RegionId;
-  readonly tiles: Map<string, Tile>;
-  readonly pending: Map<string, Promise<void>>;
+  readonly tiles = new Map<string, Tile>();
+  readonly pending = new Map<string, Promise<void>>();
   /** What failed, until the next try; the index under "", here and below. */
-  readonly failed: Set<string>;
+  readonly failed = new Set<string>();
   /** Files that are not there, and from when on they may be asked for again. */
-  readonly missing: Map<string, number>;
-  index: TileIndex | null;
-  /** False while there is none, or the stand-in's part is missing from it. */
-  isIndexWhole: boolean;
-  indexP: Promise<TileIndex | null> | null;
+  readonly missing = new Map<string, number>();
+  index: TileIndex | null = null;
+  /** False while there is none, and while a part of it, or the kind's own, may still come. */
+  isIndexWhole = false;
+  indexP: Promise<TileIndex | null> | null = null;
+
+  constructor(id: RegionId) {
+    this.id = id;
+  }
 }
 
 export class TileFiles<Tile> {
@@ -158,16 +162,7 @@ export class TileFiles<Tile> {
   #rangeOf(id: RegionId): RangeFiles<Tile> {
     if (this.#range?.id !== id) {
       this.relocate();
-      this.#range = {
-        id,
-        tiles: new Map(),
-        pending: new Map(),
-        failed: new Set(),
-        missing: new Map(),
-        index: null,
-        isIndexWhole: false,
-        indexP: null,
-      };
+      this.#range = new RangeFiles(id);
     }
     return this.#range as RangeFiles<Tile>;
   }
@@ -208,6 +203,7 @@ export class TileFiles<Tile> {
         if (!fallbackIndexUrl || range.index) throw error;
         meta = await readStandIn().catch(() => Promise.reject(error));
         fallback = true;
+        if (!isMissing(error)) missed = error;
       }
       // Nobody waits for the rest of an index.
       if (range.index && range === this.#range) this.#tell(ARRIVAL_MS);
@@ -215,22 +211,32 @@ export class TileFiles<Tile> {
       for (const [key, box] of outside ? boxesOf(outside) : []) {
         if (includeFallback?.(meta, ...box)) boxes.set(OUTSIDE + key, box);
       }
-      range.index = { meta, boxes, fallback, outside };
-      range.isIndexWhole = !missed;
-      if (missed) this.#rest(range, '', missed);
+      const files = range.index?.fallback ? this.#startAnew(range) : range;
+      files.index = { meta, boxes, fallback, outside };
+      files.isIndexWhole = !missed;
+      if (missed) this.#rest(files, '', missed);
       else this.#waitMs = FIRST_WAIT_MS;
     } catch (error) {
       if (!isStale(error)) {
         if (isMissing(error)) console.info(`no ${kind} mapped for this region yet`);
         else {
           console.warn(`${kind} index unavailable`, error);
-          if (range === this.#range) for (const reader of this.readers) reader.failed?.();
+          if (range === this.#range && !range.index) {
+            for (const reader of this.readers) reader.failed?.();
+          }
         }
         this.#rest(range, '', error);
       }
     }
     range.indexP = null;
     return range.index;
+  }
+
+  /** The stand-in's tiles go: those of the kind's own have the same keys. */
+  #startAnew(range: RangeFiles<Tile>): RangeFiles<Tile> {
+    const files = new RangeFiles<Tile>(range.id);
+    if (range === this.#range) this.#range = files;
+    return files;
   }
 
   async #readTile(range: RangeFiles<Tile>, key: string, index: TileIndex): Promise<void> {

@@ -2,6 +2,7 @@
 import { PerspectiveCamera, Scene } from 'three';
 import { type FakeRuntime, fakeRuntime } from '../../core/fake-runtime.ts';
 import { statusError } from '../../core/net/fetches.ts';
+import { staleError } from '../../core/net/scheduler.ts';
 import { Frame } from '../../geo/frame.ts';
 import { REGIONS, type RegionId } from '../../geo/regions.ts';
 import type { LineGround, LineLayerApi } from './line-layer-api.ts';
@@ -56,7 +57,8 @@ export function fakeLineApi(at: readonly [lon: number, lat: number], d = 3000): 
     tellMissing: () => {},
     still: () => true,
     cutNow: () => {},
-    async read(url) {
+    async read(url, _, { alive } = {}) {
+      if (alive?.() === false) throw staleError('dropped', url);
       asked.push(url);
       if (!view.isOnline) throw new TypeError('no network');
       if (!files.has(url)) throw statusError(404, url);

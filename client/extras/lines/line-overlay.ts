@@ -276,20 +276,14 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
   async linesAt(points: readonly LonLat[], waitMs: number): Promise<readonly Line[]> {
     const region = this.api.region();
     if (!this.on || !region || this.alpha <= VISIBLE_ALPHA) return [];
-    let keys: readonly string[] = [];
-    const read = async () => {
-      const index = await this.loadIndex(region);
-      if (!index) return;
-      keys = keysUnder(index, points);
-      await Promise.all(keys.map((key) => this.files.loadTile(region, key, index)));
-    };
     let giveUp = () => {};
     const late = new Promise<void>((resolve) => {
       giveUp = this.api.clock.after(waitMs, resolve);
     });
-    await Promise.race([read(), late]);
+    await Promise.race([this.readAt(points), late]);
     giveUp();
-    const lines = keys.flatMap((key) => this.files.tiles.get(key) ?? []);
+    const { index, tiles } = this.files;
+    const lines = index ? keysUnder(index, points).flatMap((key) => tiles.get(key) ?? []) : [];
     return [...new Map(lines.map((line) => [line.id, line])).values()];
   }
 

@@ -74,7 +74,6 @@ test('lines are drawn anew when a lift closes and when another pass is chosen', 
       changed = tell;
     },
   };
-  layer.setStatus(status);
   layer.setOn(true);
   const drawn = async () => {
     await api.clock.advance(1000);
@@ -83,6 +82,8 @@ test('lines are drawn anew when a lift closes and when another pass is chosen', 
   const easy = [0x60a5fa, 1, 0];
   const rope = [0xf8fafc, 0, 0];
   expect(await drawn()).toEqual([easy, [0x111827, 1.15, 1], rope]);
+  layer.setStatus(status);
+  await api.clock.advance(1000);
   expect([...wanted]).toEqual(['abc']);
 
   closed.add('k2').add('k3');

@@ -61,6 +61,7 @@ export class PisteLayer extends LineOverlay<LineFeature> {
       this.restyle();
     });
     status.onChange(() => void settled());
+    this.restyle(); // lines that are there already have asked for no news
   }
 
   setPass(pass: Pass | null): void {

@@ -47,23 +47,28 @@ test('older files fill what newer ones do not cover, and stand in for them', asy
   expect(await namesOf(api, options)).toEqual(['Tour 1', 'Tour 8']);
   expect(api.asked).not.toContain('./old/E0105_N0470.json');
 
-  // Where only the older files are out of reach, the newer ones are drawn, and the others follow.
-  const { read } = api;
-  let isReached = false;
-  const unsteady: typeof api = {
-    ...api,
-    read: async (url, ...more) => {
-      if (!isReached && url.startsWith('./old')) throw new TypeError('no network');
-      return read?.(url, ...more);
-    },
-  };
-  const layer = new TourLayer({ api: unsteady, ...options });
-  layer.setOn(true);
-  await api.clock.advance(1000);
-  expect(layer.feats.map(({ name }) => name)).toEqual(['Tour 1']);
-  isReached = true;
-  await api.clock.advance(40_000);
-  expect(layer.feats.map(({ name }) => name)).toEqual(['Tour 1', 'Tour 8']);
+  // Where only one kind of files is out of reach, the other is drawn, and the rest follows.
+  for (const { lost, drawn } of [
+    { lost: './old', drawn: ['Tour 1'] },
+    { lost: './new', drawn: ['Tour 7', 'Tour 8'] },
+  ]) {
+    let isReached = false;
+    const unsteady: typeof api = {
+      ...api,
+      read: async (url, ...more) => {
+        if (!isReached && url.startsWith(lost)) throw new TypeError('no network');
+        return api.read?.(url, ...more);
+      },
+    };
+    const layer = new TourLayer({ api: unsteady, ...options });
+    const names = () => layer.feats.map(({ name }) => name);
+    layer.setOn(true);
+    await api.clock.advance(1000);
+    expect(names()).toEqual(drawn);
+    isReached = true;
+    await api.clock.advance(40_000);
+    expect(names()).toEqual(['Tour 1', 'Tour 8']);
+  }
 
   api.files.delete('./new/index.json');
   expect(await namesOf(api, options)).toEqual(['Tour 7', 'Tour 8']);

@@ -12,8 +12,7 @@ export interface SkiPassHost {
   /** In the menu. */
   readonly passRow: HTMLElement;
   readonly runtime: Pick<Runtime, 'after' | 'nextFrame' | 'local'>;
-  /** Asked once, when the row is made. */
-  skiPasses(): SkiPasses;
+  readonly passes: SkiPasses;
   toast(text: string): void;
 }
 
@@ -27,11 +26,10 @@ export interface SkiPass {
 
 /** `use` is told of each pass that is to be drawn by, and of null for none. */
 export function createSkiPass(
-  { passRow: row, runtime, skiPasses, toast }: SkiPassHost,
+  { passRow: row, runtime, passes, toast }: SkiPassHost,
   arePistesOn: () => boolean,
   use: (pass: Pass | null) => void,
 ): SkiPass {
-  const passes = skiPasses();
   const profile = createProfile(runtime.local, window);
   let used: Pass | null = null;
   const chosen = createChosenPass({

@@ -24,9 +24,9 @@ function follow(answers: Record<string, () => unknown>, stop = STOP) {
   const end = followDepartures(stop, {
     clock,
     page,
-    sites: { swiss: 'https://swiss.test' },
+    sites: { swiss: 'https://swiss.test', 'south-tyrol': 'https://tyrol.test' },
     async read(url, _, { signal } = {}) {
-      const [, path = ''] = /\/v1\/(\w+)/.exec(url) ?? [];
+      const [, path = ''] = /\/(?:v1|apb)\/(\w+)/.exec(url) ?? [];
       asked.push(path);
       const aborted = new Promise((_, reject) =>
         signal?.addEventListener('abort', () => reject(new Error('aborted'))),
@@ -75,6 +75,23 @@ test('a stop that the timetable does not know is not asked for again', async () 
   await clock.advance(10 * REFRESH_MS);
   expect([asked, shown]).toEqual([['locations'], ['loading', 'uncovered']]);
   expect(follow({}, { ...STOP, o: 'VVT' }).shown).toEqual(['uncovered']);
+});
+
+test('where only the place speaks for a country, the neighbour’s timetable may know the stop', async () => {
+  const unsure = { ...STOP, o: '', lon: 10.45, lat: 46.63 };
+  const location = { id: 'it', name: 'Sölden Postplatz', coord: [unsure.lat, unsure.lon] };
+  const board = { stopEvents: [{ departureTimePlanned: '2027-01-20T10:00:00Z' }] };
+  const answers = {
+    locations: () => ({ stations: [] }),
+    XML_COORD_REQUEST: () => ({ locations: [location] }),
+    XML_DM_REQUEST: () => board,
+  };
+  const { clock, asked, shown, end } = follow(answers, unsure);
+  await clock.advance(0);
+  await clock.advance(REFRESH_MS);
+  expect(asked).toEqual([...Object.keys(answers), 'XML_DM_REQUEST']);
+  expect(shown).toEqual(['loading', '1 rows', '1 rows']);
+  end();
 });
 
 test('a service that hangs or fails is told, and asked less and less often until it is back', async () => {

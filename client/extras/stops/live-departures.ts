@@ -6,11 +6,11 @@ import type { TimetableSites } from '../../core/services.ts';
 import type { StopRecord } from './stop-record.ts';
 import {
   type DepartureRow,
-  departureProvider,
+  departureProviders,
   locationsUrl,
   matchStop,
+  type Provider,
   parseDepartures,
-  type StopMatch,
   stationboardUrl,
 } from './timetables.ts';
 
@@ -35,30 +35,38 @@ export function followDepartures(
   stop: StopRecord,
   { clock, sites, read, page, show }: DeparturesHost,
 ): () => void {
-  const provider = departureProvider(stop);
-  const site = provider && sites?.[provider];
-  if (!provider || !site) {
+  const providers = departureProviders(stop).filter((provider) => sites?.[provider]);
+  if (!providers.length) {
     show('uncovered');
     return () => {};
   }
   const life = new AbortController();
-  let match: StopMatch | null = null;
+  let found: { readonly id: string; readonly provider: Provider } | null = null;
   let waitMs = REFRESH_MS;
   let request = new AbortController();
   let cancelNext = () => {};
   /** On the wall clock, which goes on while a phone sleeps and its timers don't. */
   let dueMs = Number.POSITIVE_INFINITY;
 
-  async function ask(path: string): Promise<unknown> {
+  async function ask(provider: Provider, path: string): Promise<unknown> {
     const { signal } = request;
-    return read(site + path, '', { credentials: 'omit', silent: true, signal });
+    return read(sites?.[provider] + path, '', { credentials: 'omit', silent: true, signal });
+  }
+
+  async function findStop(): Promise<typeof found> {
+    for (const provider of providers) {
+      const match = matchStop(stop, await ask(provider, locationsUrl(stop, provider)));
+      if (match) return { id: match.id, provider };
+    }
+    return null;
   }
 
   async function readBoard(): Promise<Departures> {
-    match ??= matchStop(stop, await ask(locationsUrl(stop, provider)));
-    if (!match) return 'uncovered';
-    const board = await ask(stationboardUrl(match.id, provider as 'swiss', clock.nowMs()));
-    return parseDepartures(board, provider as 'swiss');
+    found ??= await findStop();
+    if (!found) return 'uncovered';
+    const { id, provider } = found;
+    const board = await ask(provider, stationboardUrl(id, provider, clock.nowMs()));
+    return parseDepartures(board, provider);
   }
 
   async function refresh(): Promise<void> {

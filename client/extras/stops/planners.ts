@@ -18,34 +18,36 @@ function countryAt(lon: number, lat: number): Country | '' {
   return lon >= 5.95 && lon <= 10.5 && lat >= 45.8 && lat <= 47.8 ? 'ch' : '';
 }
 
-/** Empty outside Austria and Switzerland. */
-export function plannerCountry({
-  o,
-  lon,
-  lat,
-}: Pick<StopRecord, 'o' | 'lon' | 'lat'>): Country | '' {
-  if (OPERATORS.at.test(o)) return 'at';
-  return OPERATORS.ch.test(o) ? 'ch' : countryAt(lon, lat);
+/** Empty for operators of neither, and where none is known. */
+export function operatorCountry(operator: string): Country | '' {
+  if (OPERATORS.at.test(operator)) return 'at';
+  return OPERATORS.ch.test(operator) ? 'ch' : '';
 }
+
+/** Empty outside Austria and Switzerland. */
+export const plannerCountry = ({ o, lon, lat }: Pick<StopRecord, 'o' | 'lon' | 'lat'>) =>
+  operatorCountry(o) || countryAt(lon, lat);
 
 const SCOTTY = { text: 'ÖBB Scotty timetable', href: 'https://fahrplan.oebb.at/' };
 const VVT = { text: 'VVT Tirol timetable', href: 'https://www.vvt.at/' };
 const SBB = { text: 'SBB timetable', href: 'https://www.sbb.ch/en' };
 
+/** A search by position, which knows no borders. */
+function connectionsTo({ lon, lat }: Pick<StopRecord, 'lon' | 'lat'>): Link {
+  const query = new URLSearchParams({
+    api: '1',
+    destination: `${lat.toFixed(5)},${lon.toFixed(5)}`,
+    travelmode: 'transit',
+  });
+  return {
+    text: 'Find connections to this stop',
+    href: `https://www.google.com/maps/dir/?${query}`,
+  };
+}
+
 export function plannerLinks(stop: Pick<StopRecord, 'k' | 'o' | 'lon' | 'lat'>): readonly Link[] {
-  switch (plannerCountry(stop)) {
-    case 'at':
-      return !isRail(stop.k) || /VVT/i.test(stop.o) ? [SCOTTY, VVT] : [SCOTTY];
-    case 'ch':
-      return [SBB];
-    default: {
-      const query = new URLSearchParams({
-        api: '1',
-        destination: `${stop.lat.toFixed(5)},${stop.lon.toFixed(5)}`,
-        travelmode: 'transit',
-      });
-      const href = `https://www.google.com/maps/dir/?${query}`;
-      return [{ text: 'Find connections to this stop', href }];
-    }
-  }
+  const isVvt = !isRail(stop.k) || /VVT/i.test(stop.o);
+  const planners = { at: isVvt ? [SCOTTY, VVT] : [SCOTTY], ch: [SBB], '': [] };
+  const links = planners[plannerCountry(stop)];
+  return operatorCountry(stop.o) ? links : [...links, connectionsTo(stop)];
 }

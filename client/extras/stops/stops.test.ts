@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { plannerCountry, plannerLinks } from './planners.ts';
 import { decodeStops, type StopRecord } from './stop-record.ts';
 import {
-  departureProvider,
+  departureProviders,
   locationsUrl,
   matchStop,
   parseDepartures,
@@ -38,29 +38,33 @@ test('a tile’s rows become stops, and what cannot be read is passed over', () 
   expect(decodeStops({ error: 'busy' }, place)).toEqual([]);
 });
 
-test.each([
-  ['ÖBB Postbus', 47.26, 11.4, 'at', ''],
-  ['PostAuto', 46.5, 11.3, 'ch', 'swiss'],
-  ['VORARLBERG BUS', 46.5, 11.3, '', 'south-tyrol'],
-  ['VOR Regionalbus', 46.5, 11.3, 'at', ''],
-  ['', 47.4, 9.7, 'at', ''],
-  ['', 47.4, 9.6, 'ch', 'swiss'],
-  ['', 46.8, 11.9, 'at', ''],
-  ['', 46.4, 10.45, 'ch', 'swiss'],
-  ['', 46.1, 11, '', ''],
+test.each<[o: string, lat: number, lon: number, country: string, timetables: string[]]>([
+  ['ÖBB Postbus', 47.26, 11.4, 'at', []],
+  ['PostAuto', 46.5, 11.3, 'ch', ['swiss']],
+  ['VORARLBERG BUS', 46.5, 11.3, '', ['south-tyrol']],
+  ['VOR Regionalbus', 46.5, 11.3, 'at', []],
+  ['', 47.4, 9.7, 'at', []],
+  ['', 47.4, 9.6, 'ch', ['swiss']],
+  ['südtirolmobil', 46.8, 11.9, 'at', ['south-tyrol']],
+  ['', 46.4, 10.45, 'ch', ['swiss', 'south-tyrol']],
+  ['', 46.1, 11, '', []],
 ])(
-  'a stop of "%s" at %f N, %f E has the planner of "%s" and the timetable "%s"',
-  (o, lat, lon, country, timetable) => {
+  'a stop of "%s" at %f N, %f E has the planner of "%s" and may have the timetables %j',
+  (o, lat, lon, country, timetables) => {
     const stop = stopAt(lat, lon, { o });
-    expect([plannerCountry(stop), departureProvider(stop)]).toEqual([country, timetable]);
+    expect([plannerCountry(stop), departureProviders(stop)]).toEqual([country, timetables]);
   },
 );
 
-test('links lead to the planners that know the stop, or to a map’s search for it', () => {
-  const texts = (about: Partial<StopRecord>) =>
-    plannerLinks(stopAt(47.2, 11.4, about)).map(({ text }) => text);
-  expect(texts({ o: 'ÖBB' })).toEqual(['ÖBB Scotty timetable', 'VVT Tirol timetable']);
-  expect(texts({ o: 'ÖBB', k: 'R' })).toEqual(['ÖBB Scotty timetable']);
+test('links lead to the planners that know the stop, and to a search where that is a guess', () => {
+  const texts = (lat: number, lon: number, about: Partial<StopRecord> = {}) =>
+    plannerLinks(stopAt(lat, lon, about)).map(({ text }) => text);
+  const [scotty, vvt, sbb] = ['ÖBB Scotty timetable', 'VVT Tirol timetable', 'SBB timetable'];
+  const search = 'Find connections to this stop';
+  expect(texts(47.2, 11.4, { o: 'ÖBB' })).toEqual([scotty, vvt]);
+  expect(texts(47.2, 11.4, { o: 'ÖBB', k: 'R' })).toEqual([scotty]);
+  expect(texts(47.49, 11.1, { o: 'RVO' })).toEqual([scotty, vvt, search]); // Garmisch
+  expect(texts(45.92, 6.87)).toEqual([sbb, search]); // Chamonix
   const [{ href }] = plannerLinks(stopAt(46.5, 11.35));
   expect(href).toMatch(
     /\/maps\/dir\/\?api=1&destination=46\.50000%2C11\.35000&travelmode=transit$/,
@@ -71,7 +75,7 @@ test('each timetable is asked in its own way', () => {
   expect(locationsUrl(stopAt(47.26945, 11.39362), 'swiss')).toBe(
     '/v1/locations?x=47.26945&y=11.39362&type=station',
   );
-  expect(locationsUrl(stopAt(46.49812, 11.35416))).toContain(
+  expect(locationsUrl(stopAt(46.49812, 11.35416), 'south-tyrol')).toContain(
     'coord=11.35416%3A46.49812%3AWGS84%5BDD.ddddd%5D&',
   );
   // Two hours ahead of UTC in summer, and past midnight.

@@ -1,7 +1,7 @@
 // Two live timetables: which of them has a stop, what to ask it, and how its answers are read. Pure.
 import { asText, isRecord, listOf } from '../../core/foreign-json.ts';
 import { greatCircleM } from '../../geo/great-circle.ts';
-import { plannerCountry } from './planners.ts';
+import { operatorCountry, plannerCountry } from './planners.ts';
 import type { StopRecord } from './stop-record.ts';
 
 export type Provider = 'swiss' | 'south-tyrol';
@@ -11,12 +11,14 @@ type StopPlace = Pick<StopRecord, 'o' | 'lon' | 'lat'>;
 const MAX_STOP_MATCH_M = 150;
 const DEPARTURE_LIMIT = 6;
 
-/** Empty where neither has it. */
-export function departureProvider(stop: StopPlace): Provider | '' {
-  const country = plannerCountry(stop);
-  if (country) return country === 'ch' ? 'swiss' : '';
-  const { lon, lat } = stop;
-  return lon >= 10.35 && lon <= 12.55 && lat >= 46.15 && lat < 47 ? 'south-tyrol' : '';
+const isAroundSouthTyrol = ({ lon, lat }: StopPlace) =>
+  lon >= 10.35 && lon <= 12.55 && lat >= 46.15 && lat < 47;
+
+/** In the order in which they are asked for the stop. Only an operator rules out the others. */
+export function departureProviders(stop: StopPlace): readonly Provider[] {
+  const providers: Provider[] = plannerCountry(stop) === 'ch' ? ['swiss'] : [];
+  const isOpen = !operatorCountry(stop.o) && isAroundSouthTyrol(stop);
+  return isOpen ? [...providers, 'south-tyrol'] : providers;
 }
 
 const COORDINATES = 'WGS84[DD.ddddd]';
@@ -26,11 +28,7 @@ const address = (path: string, query: Record<string, string>) =>
   `${path}?${new URLSearchParams(query)}`;
 
 /** Path and query that find the service's own stops around a mapped one. */
-export function locationsUrl(
-  stop: StopPlace,
-  provider: Provider | '' = departureProvider(stop),
-): string {
-  const { lon, lat } = stop;
+export function locationsUrl({ lon, lat }: StopPlace, provider: Provider): string {
   if (provider !== 'south-tyrol') {
     return address('/v1/locations', { x: String(lat), y: String(lon), type: 'station' });
   }

@@ -12,6 +12,8 @@ export interface Reports {
   open(fix: ReportFix, point: { x: number; z: number }): boolean;
   close(): void;
   isOpen(): boolean;
+  /** To the form's screen before. False on its first. */
+  stepBack(): boolean;
   setBig(tall: boolean): void;
   onFrame(): void;
 }
@@ -20,6 +22,7 @@ export const NO_REPORTS: Reports = {
   open: () => false,
   close: () => {},
   isOpen: () => false,
+  stepBack: () => false,
   setBig: () => {},
   onFrame: () => {},
 };

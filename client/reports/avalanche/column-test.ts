@@ -156,7 +156,7 @@ export function createColumnTest(
   return {
     build: () => ({
       title: 'Test it · snowpack',
-      aside: `${page} of 2`,
+      half: page,
       back: { go: () => (page === 1 ? back() : turnTo(1)) },
       page: page === 1 ? testPage() : flagsPage(),
       foot: pagedFoot(

@@ -52,7 +52,7 @@ export function createSlide(desk: Desk, back: () => void): View {
   return {
     build: () => ({
       title: 'It already slid here',
-      aside: `${page} of 2`,
+      half: page,
       back: { go: () => (page === 1 ? back() : turnTo(1)) },
       page:
         page === 1

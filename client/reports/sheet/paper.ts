@@ -14,7 +14,7 @@ export function createPaper(sheet: HTMLElement, body: HTMLElement) {
 
   const stops = () => [...body.querySelectorAll<HTMLElement>('button, input')];
 
-  function head({ title, aside, back }: Screen): HTMLElement {
+  function head({ title, aside, half, back }: Screen): HTMLElement {
     const close = h('button', 'x', h('i', 'i i-close'));
     close.type = 'button';
     close.ariaLabel = 'Close';
@@ -25,7 +25,8 @@ export function createPaper(sheet: HTMLElement, body: HTMLElement) {
     }
     const name = h('h2', '', title);
     name.tabIndex = -1;
-    return h('div', 'sheet-head', goBack, name, aside ? h('small', '', aside) : null, close);
+    const beside = half ? `${half} of 2` : aside;
+    return h('div', 'sheet-head', goBack, name, beside ? h('small', '', beside) : null, close);
   }
 
   function fitScale(): void {

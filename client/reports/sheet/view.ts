@@ -12,6 +12,8 @@ export interface Screen {
   readonly title: string;
   /** What stands beside the title. */
   readonly aside?: string;
+  /** Of a form that is asked in two. */
+  readonly half?: number;
   readonly back?: { readonly label?: string; go(): void };
   readonly page: readonly Node[];
   /** The buttons below the page, always in view. */

@@ -71,7 +71,7 @@ export function createSnowDetail(desk: Desk, back: () => void): View {
   return {
     build: () => ({
       title: 'Add detail',
-      aside: `${page} of 2`,
+      half: page,
       back: { go: () => (page === 1 ? back() : turnTo(1)) },
       page:
         page === 1

@@ -20,8 +20,6 @@ export function createSnowForm(desk: Desk, back: () => void): View {
   let hasReached = true;
   let isEdited = false;
   let page = 1;
-  /** During one drag of the slider: the mark had no value before. */
-  let wasBlank: boolean | null = null;
 
   const form: Form = {
     error: '',
@@ -61,6 +59,8 @@ export function createSnowForm(desk: Desk, back: () => void): View {
     Object.assign(slider, { type: 'range', min: '0', max: String(maxV(active)), step: '1' });
     slider.value = String(markOr(marks, active));
     slider.ariaLabel = 'depth in centimetres';
+    /** The mark had no value before the slider was dragged. Keys change it step by step, and mean the same mark. */
+    let wasBlank = false;
 
     /** A press or a drag goes on: nothing that it holds may leave the page. */
     function set(cm: number): void {
@@ -72,14 +72,13 @@ export function createSnowForm(desk: Desk, back: () => void): View {
       slider.value = String(marks[active]);
     }
 
-    slider.addEventListener('input', () => {
-      wasBlank ??= marks[active] === null;
-      set(Number(slider.value));
+    slider.addEventListener('pointerdown', () => {
+      wasBlank = marks[active] === null;
     });
+    slider.addEventListener('input', () => set(Number(slider.value)));
     slider.addEventListener('change', () => {
       const next = (['you', 'lo', 'hi'] as const).find((mark) => marks[mark] === null);
       if (wasBlank && next) active = next;
-      wasBlank = null;
       desk.repaint();
     });
 
@@ -144,7 +143,7 @@ export function createSnowForm(desk: Desk, back: () => void): View {
         : button('Back', 'btn', () => turnTo(1));
       return {
         title: 'Snow depth here',
-        aside: `${page} of 2`,
+        half: page,
         back: { go: () => (isFirst ? back() : turnTo(1)) },
         page: isFirst ? measurePage() : wordsPage(),
         // Most people have nothing to add on the second page.

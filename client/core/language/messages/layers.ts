@@ -397,18 +397,42 @@ export const layers: Rows = {
       'Le gite con il punteggio migliore entro 30 km per il giorno scelto, secondo neve, fusione e meteo previsti e, una volta controllato il giorno, filtrate dal bollettino valanghe, ciascuna con un breve motivo. Non è un consiglio né una valutazione del pericolo. Beta.',
       'Las rutas de esquí mejor puntuadas a menos de 30 km para el día elegido, según la nieve, el deshielo y el tiempo previstos y, una vez comprobado el día, filtradas por el boletín de aludes, cada una con su motivo. No es una recomendación ni una valoración del peligro. Beta.',
     ],
-  "The mountains' shadows for the selected day. Drag the sun round the date to change the time of day (that also turns this on); turn this off to go back to now.":
+  "The mountains' shadows for the selected day.": [
+    'Die Schatten der Berge am gewählten Tag.',
+    'Les ombres des montagnes pour le jour choisi.',
+    'Le ombre delle montagne per il giorno scelto.',
+    'Las sombras de las montañas en el día elegido.',
+  ],
+  'Drag the sun round the date to change the time of day (that also turns this on); turn this off to go back to now.':
     [
-      'Die Schatten der Berge am gewählten Tag. Zieh die Sonne um das Datum, um die Uhrzeit zu ändern (das schaltet sie auch ein); schalte sie aus, um zu jetzt zurückzukehren.',
-      'Les ombres des montagnes pour le jour choisi. Fais glisser le soleil autour de la date pour changer l’heure (cela les active aussi) ; désactive-les pour revenir à maintenant.',
-      'Le ombre delle montagne per il giorno scelto. Trascina il sole attorno alla data per cambiare l’ora (così si attivano anche); disattivale per tornare ad adesso.',
-      'Las sombras de las montañas en el día elegido. Arrastra el sol alrededor de la fecha para cambiar la hora (eso también las activa); desactívalas para volver a ahora.',
+      'Zieh die Sonne um das Datum, um die Uhrzeit zu ändern (das schaltet sie auch ein); schalte sie aus, um zu jetzt zurückzukehren.',
+      'Fais glisser le soleil autour de la date pour changer l’heure (cela les active aussi) ; désactive-les pour revenir à maintenant.',
+      'Trascina il sole attorno alla data per cambiare l’ora (così si attivano anche); disattivale per tornare ad adesso.',
+      'Arrastra el sol alrededor de la fecha para cambiar la hora (eso también las activa); desactívalas para volver a ahora.',
     ],
-  "Weather-station masts, coloured by the model's error there. Tap one for its error and season.": [
-    'Messstationen, gefärbt nach dem Fehler des Modells. Antippen zeigt Fehler und Saison.',
-    'Stations de mesure, colorées selon l’erreur du modèle. Touche-en une pour voir son erreur et sa saison.',
-    'Stazioni di misura, colorate secondo l’errore del modello. Toccane una per vedere errore e stagione.',
-    'Estaciones de medida, coloreadas según el error del modelo. Toca una para ver su error y su temporada.',
+  "Weather-station masts, coloured by the model's error there.": [
+    'Messstationen, gefärbt nach dem Fehler des Modells.',
+    'Stations de mesure, colorées selon l’erreur du modèle.',
+    'Stazioni di misura, colorate secondo l’errore del modello.',
+    'Estaciones de medida, coloreadas según el error del modelo.',
+  ],
+  'Tap one for its error and season.': [
+    'Antippen zeigt Fehler und Saison.',
+    'Touche-en une pour voir son erreur et sa saison.',
+    'Toccane una per vedere errore e stagione.',
+    'Toca una para ver su error y su temporada.',
+  ],
+  'Winter pictures where they exist.': [
+    'Winterbilder, wo es sie gibt.',
+    'Images d’hiver là où elles existent.',
+    'Immagini invernali dove esistono.',
+    'Imágenes de invierno donde existen.',
+  ],
+  'The best-scoring tours nearby, not a recommendation.': [
+    'Die bestbewerteten Touren der Umgebung, keine Empfehlung.',
+    'Les randos les mieux notées des environs, sans recommandation.',
+    'Le gite vicine con il punteggio migliore, non un consiglio.',
+    'Las rutas cercanas mejor puntuadas, no una recomendación.',
   ],
 
   unknown: ['unbekannt', 'inconnu', 'sconosciuto', 'desconocido'],

@@ -127,11 +127,23 @@ export const lineCards: Rows = {
     'itinerario / freeride',
     'itinerario / freeride',
   ],
-  'Ski-area names, outlines, pistes and lifts together. From OpenSkiData and OpenStreetMap.': [
-    'Namen, Umrisse, Pisten und Lifte der Skigebiete zusammen. Aus OpenSkiData und OpenStreetMap.',
-    'Noms, contours, pistes et remontées des domaines skiables ensemble. D’OpenSkiData et OpenStreetMap.',
-    'Nomi, contorni, piste e impianti dei comprensori insieme. Da OpenSkiData e OpenStreetMap.',
-    'Nombres, contornos, pistas y remontes de las estaciones juntos. De OpenSkiData y OpenStreetMap.',
+  'Ski-area names, outlines, pistes and lifts together.': [
+    'Namen, Umrisse, Pisten und Lifte der Skigebiete zusammen.',
+    'Noms, contours, pistes et remontées des domaines skiables ensemble.',
+    'Nomi, contorni, piste e impianti dei comprensori insieme.',
+    'Nombres, contornos, pistas y remontes de las estaciones juntos.',
+  ],
+  'With names and outlines.': [
+    'Mit Namen und Umrissen.',
+    'Avec noms et contours.',
+    'Con nomi e contorni.',
+    'Con nombres y contornos.',
+  ],
+  'From OpenSkiData and OpenStreetMap.': [
+    'Aus OpenSkiData und OpenStreetMap.',
+    'D’OpenSkiData et OpenStreetMap.',
+    'Da OpenSkiData e OpenStreetMap.',
+    'De OpenSkiData y OpenStreetMap.',
   ],
   'Multi-day ski traverses (Haute Routes, Transalps) from the same sources as Ski tours: every mapped route longer than 50 km. Not a hazard rating.':
     [
@@ -140,19 +152,30 @@ export const lineCards: Rows = {
       'Traversate sci di più giorni (haute route, transalp) dalle stesse fonti dello scialpinismo: ogni percorso mappato oltre i 50 km. Non è una valutazione del pericolo.',
       'Travesías de esquí de varios días (altas rutas, transalpes) de las mismas fuentes que el esquí de montaña: toda ruta de más de 50 km. No es una valoración del peligro.',
     ],
-  'Shown when zoomed in. From OpenStreetMap: a forest road may be closed or private.': [
-    'Von nahem zu sehen. Aus OpenStreetMap: Eine Forststraße kann gesperrt oder privat sein.',
-    'Visibles de près. D’OpenStreetMap : une route forestière peut être fermée ou privée.',
-    'Visibili da vicino. Da OpenStreetMap: una strada forestale può essere chiusa o privata.',
-    'Visibles de cerca. De OpenStreetMap: una pista forestal puede estar cerrada o ser privada.',
+  'A forest road may be closed or private.': [
+    'Eine Forststraße kann gesperrt oder privat sein.',
+    'Une route forestière peut être fermée ou privée.',
+    'Una strada forestale può essere chiusa o privata.',
+    'Una pista forestal puede estar cerrada o ser privada.',
   ],
-  'Signed hiking paths (with a difficulty grade) from OpenStreetMap, shown when zoomed in. Not every trail is mapped: check the route before you go.':
-    [
-      'Markierte Wanderwege (mit Schwierigkeit) aus OpenStreetMap, von nahem zu sehen. Nicht jeder Weg ist erfasst: Prüfe die Route, bevor du gehst.',
-      'Sentiers balisés (avec leur difficulté) d’OpenStreetMap, visibles de près. Tous ne sont pas cartographiés : vérifie l’itinéraire avant de partir.',
-      'Sentieri segnalati (con la difficoltà) da OpenStreetMap, visibili da vicino. Non tutti sono mappati: verifica il percorso prima di partire.',
-      'Senderos señalizados (con su dificultad) de OpenStreetMap, visibles de cerca. No todos están cartografiados: comprueba la ruta antes de salir.',
-    ],
+  'From OpenStreetMap, shown when zoomed in.': [
+    'Aus OpenStreetMap, von nahem zu sehen.',
+    'D’OpenStreetMap, visibles de près.',
+    'Da OpenStreetMap, visibili da vicino.',
+    'De OpenStreetMap, visibles de cerca.',
+  ],
+  'Not every trail is mapped: check the route before you go.': [
+    'Nicht jeder Weg ist erfasst: Prüfe die Route, bevor du gehst.',
+    'Tous ne sont pas cartographiés : vérifie l’itinéraire avant de partir.',
+    'Non tutti sono mappati: verifica il percorso prima di partire.',
+    'No todos están cartografiados: comprueba la ruta antes de salir.',
+  ],
+  'Signed hiking paths (with a difficulty grade) from OpenStreetMap, shown when zoomed in.': [
+    'Markierte Wanderwege (mit Schwierigkeit) aus OpenStreetMap, von nahem zu sehen.',
+    'Sentiers balisés (avec leur difficulté) d’OpenStreetMap, visibles de près.',
+    'Sentieri segnalati (con la difficoltà) da OpenStreetMap, visibili da vicino.',
+    'Senderos señalizados (con su dificultad) de OpenStreetMap, visibles de cerca.',
+  ],
 
   'Hiking path': ['Wanderweg', 'Sentier', 'Sentiero', 'Sendero'],
   Track: ['Fahrweg', 'Chemin carrossable', 'Strada sterrata', 'Pista'],

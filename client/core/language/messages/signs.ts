@@ -209,17 +209,17 @@ export const signs: Rows = {
       'Los aparcamientos los cartografían voluntarios: una mañana de nieve polvo pueden estar llenos, sin limpiar, cerrados o ser de pago.',
     ],
 
-  'From OpenStreetMap and lists of shelters: check with the hut before you go.': [
-    'Aus OpenStreetMap und Hüttenverzeichnissen: Frag vorher bei der Hütte nach.',
-    'D’OpenStreetMap et de listes de refuges : renseigne-toi auprès du refuge avant de partir.',
-    'Da OpenStreetMap ed elenchi di rifugi: chiedi al rifugio prima di partire.',
-    'De OpenStreetMap y listas de refugios: pregunta en el refugio antes de salir.',
+  'Check with the hut before you go.': [
+    'Frag vorher bei der Hütte nach.',
+    'Renseigne-toi auprès du refuge avant de partir.',
+    'Chiedi al rifugio prima di partire.',
+    'Pregunta en el refugio antes de salir.',
   ],
-  'From OpenStreetMap, shown when zoomed in. Often closed in winter: check before you go.': [
-    'Aus OpenStreetMap, von nahem zu sehen. Im Winter oft geschlossen: vorher nachfragen.',
-    'D’OpenStreetMap, visibles de près. Souvent fermées en hiver : vérifie avant de partir.',
-    'Da OpenStreetMap, visibili da vicino. Spesso chiuse d’inverno: verifica prima di partire.',
-    'De OpenStreetMap, visibles de cerca. A menudo cerrados en invierno: compruébalo antes de salir.',
+  'From OpenStreetMap and lists of shelters.': [
+    'Aus OpenStreetMap und Hüttenverzeichnissen.',
+    'D’OpenStreetMap et de listes de refuges.',
+    'Da OpenStreetMap ed elenchi di rifugi.',
+    'De OpenStreetMap y listas de refugios.',
   ],
 
   'Public toilets': [

@@ -27,11 +27,11 @@ export const stops: Rows = {
   ],
   train: ['Bahn', 'train', 'treno', 'tren'],
   bus: ['Bus', 'bus', 'autobus', 'autobús'],
-  'Stations and bus stops from OpenStreetMap. Check the timetable before you go.': [
-    'Bahnhöfe und Haltestellen aus OpenStreetMap. Schau in den Fahrplan, bevor du aufbrichst.',
-    'Gares et arrêts d’OpenStreetMap. Consulte l’horaire avant de partir.',
-    'Stazioni e fermate da OpenStreetMap. Controlla l’orario prima di partire.',
-    'Estaciones y paradas de OpenStreetMap. Consulta el horario antes de salir.',
+  'Stations and bus stops from OpenStreetMap.': [
+    'Bahnhöfe und Haltestellen aus OpenStreetMap.',
+    'Gares et arrêts d’OpenStreetMap.',
+    'Stazioni e fermate da OpenStreetMap.',
+    'Estaciones y paradas de OpenStreetMap.',
   ],
   lines: ['Linien', 'lignes', 'linee', 'líneas'],
   network: ['Betreiber', 'réseau', 'rete', 'red'],

@@ -770,6 +770,18 @@ export const tours: Rows = {
     'Percorso mappato',
     'Ruta cartografiada',
   ],
+  'Wide where many tours meet, bright in season.': [
+    'Breit, wo viele Touren verlaufen, hell zur Saison.',
+    'Large où passent beaucoup de randos, clair en saison.',
+    'Largo dove passano molte gite, chiaro in stagione.',
+    'Ancho donde pasan muchas rutas, claro en temporada.',
+  ],
+  'Ski tours of several days.': [
+    'Skitouren über mehrere Tage.',
+    'Randos à ski de plusieurs jours.',
+    'Gite di più giorni.',
+    'Rutas de varios días.',
+  ],
   'Mapped routes. Width: how many objectives use this stretch. Brightness: in season this month. This is not a count of people.':
     [
       'Kartierte Routen. Breite: wie viele Ziele diesen Abschnitt nutzen. Helligkeit: in diesem Monat üblich. Keine Zählung von Personen.',
