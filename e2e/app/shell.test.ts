@@ -164,6 +164,15 @@ test('a tooltip names the key, on the left of controls at the right edge', async
   expect(control.x - tip.x - tip.width).toBeCloseTo(10, 0);
   await page.mouse.move(600, 300);
   expect(await page.locator('#hkTip.on').count()).toBe(0);
+
+  // Nobody has pointed at a button that comes to lie under the mouse.
+  const arrived = page.evaluate(() => {
+    const share = document.getElementById('ctlShare')!;
+    share.style.cssText = 'position: fixed; left: 580px; top: 280px';
+    return new Promise((resolve) => share.addEventListener('pointerover', resolve, { once: true }));
+  });
+  await arrived;
+  expect(await page.locator('#hkTip.on').count()).toBe(0);
 });
 
 test("a finger moves a phone's sheets", async ({ open }) => {
