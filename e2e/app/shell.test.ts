@@ -166,12 +166,13 @@ test('a tooltip names the key, on the left of controls at the right edge', async
   expect(await page.locator('#hkTip.on').count()).toBe(0);
 
   // Nobody has pointed at a button that comes to lie under the mouse.
-  const arrived = page.evaluate(() => {
-    const share = document.getElementById('ctlShare')!;
-    share.style.cssText = 'position: fixed; left: 580px; top: 280px';
-    return new Promise((resolve) => share.addEventListener('pointerover', resolve, { once: true }));
+  const controls = page.locator('#mapctl');
+  await controls.evaluate((all) => all.style.setProperty('display', 'none'));
+  await page.mouse.move(control.x + 20, control.y + 20);
+  await controls.evaluate((all) => {
+    all.style.removeProperty('display');
+    return new Promise((resolve) => all.addEventListener('pointerover', resolve, { once: true }));
   });
-  await arrived;
   expect(await page.locator('#hkTip.on').count()).toBe(0);
 });
 
