@@ -4,6 +4,7 @@ import { number, t } from '../core/language/i18n.ts';
 import type { Clock } from '../core/runtime.ts';
 import type { LayerSelector } from '../map/ports/layer-selector.ts';
 import { BACKGROUND, SNOW, TERRAIN } from './layer-tables.ts';
+import { watchMouse } from './mouse-rest.ts';
 
 const OPEN_MS = 55;
 const SWITCH_MS = 130;
@@ -199,6 +200,7 @@ export function createLayerSelector(
     later(open < 0 ? OPEN_MS : SWITCH_MS, () => show(i, 'hover'));
   }
 
+  const isAtRest = watchMouse();
   const isMouse = ({ pointerType }: PointerEvent) => pointerType === 'mouse';
 
   function triggerOf(event: MouseEvent): Trigger {
@@ -212,7 +214,9 @@ export function createLayerSelector(
     const { heading, flyout } = group;
     flyout.addEventListener('scroll', () => shadeFoot(group), { passive: true });
     heading.addEventListener('pointerenter', (event) => {
-      if (isMouse(event)) enter(i);
+      if (!isMouse(event)) return;
+      if (isAtRest(event)) isHoverHeld = true;
+      else enter(i);
     });
     heading.addEventListener('pointerleave', stopTimer);
     flyout.addEventListener('pointerenter', stopTimer);

@@ -164,6 +164,16 @@ test('a tooltip names the key, on the left of controls at the right edge', async
   expect(control.x - tip.x - tip.width).toBeCloseTo(10, 0);
   await page.mouse.move(600, 300);
   expect(await page.locator('#hkTip.on').count()).toBe(0);
+
+  // Nobody has pointed at a button that comes to lie under the mouse.
+  const controls = page.locator('#mapctl');
+  await controls.evaluate((all) => all.style.setProperty('display', 'none'));
+  await page.mouse.move(control.x + 20, control.y + 20);
+  await controls.evaluate((all) => {
+    all.style.removeProperty('display');
+    return new Promise((resolve) => all.addEventListener('pointerover', resolve, { once: true }));
+  });
+  expect(await page.locator('#hkTip.on').count()).toBe(0);
 });
 
 test("a finger moves a phone's sheets", async ({ open }) => {

@@ -11,6 +11,7 @@ const WINDOWS = [
   { size: '1000x700', locale: 'en' },
   { size: '768x1024', locale: 'de', hasTouch: true },
   { size: '390x844', locale: 'fr', ...phone },
+  { size: '375x667', locale: 'de', ...phone },
   { size: '844x390', locale: 'en', ...phone },
 ];
 
@@ -52,6 +53,8 @@ test.for(WINDOWS)('at $size the editor leaves room for the map', async (window, 
   await page.locator('.pg-leg').first().waitFor({ state: 'attached' });
   await shot('tour');
   expect(await covered()).toEqual([]);
+  const tools = page.locator('#teMapTools');
+  expect(await tools.evaluate((all) => all.scrollHeight - all.clientHeight)).toBeLessThan(2);
 
   if (isTouch && width < 700) {
     const { x, y } = (await page.locator('#sheetTour > .sheet-head').boundingBox())!;

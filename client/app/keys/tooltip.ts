@@ -1,5 +1,6 @@
 // Shows a control's tooltip to whoever has a mouse.
 import type { Clock } from '../../core/runtime.ts';
+import { watchMouse } from '../../look/mouse-rest.ts';
 import { tooltipPlace } from './tooltip-place.ts';
 
 const REST_MS = 400;
@@ -37,6 +38,7 @@ export function installTooltip(tip: HTMLElement, clock: Pick<Clock, 'after'>): v
     else cancel = clock.after(REST_MS, () => show(control));
   }
 
+  const isAtRest = watchMouse();
   const isMouse = ({ pointerType }: PointerEvent) => pointerType === 'mouse';
   const options = { capture: true, passive: true };
 
@@ -44,7 +46,7 @@ export function installTooltip(tip: HTMLElement, clock: Pick<Clock, 'after'>): v
     'pointerover',
     (event) => {
       const control = (event.target as Element).closest<HTMLElement>('[data-tip]');
-      if (isMouse(event) && control !== current) turnTo(control);
+      if (isMouse(event) && control !== current && !isAtRest(event)) turnTo(control);
     },
     options,
   );

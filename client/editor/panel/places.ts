@@ -1,5 +1,5 @@
 // The places of a tour that are worth a row, and a sign on its profile.
-import { t } from '../../core/language/i18n.ts';
+import { number, t } from '../../core/language/i18n.ts';
 import type { NodeKind, TourNode } from '../../route/document/types.ts';
 
 const UNNAMED = {
@@ -15,9 +15,14 @@ export interface Place {
   readonly name: string;
 }
 
+/** Some names end in the height, which files have in bare digits. */
+const HEIGHT = /\d+(?= m$)/;
+
 const isPlace = (kind: NodeKind): kind is Place['kind'] => Object.hasOwn(UNNAMED, kind);
 
 /** Null for a mere point of the route. */
 export function placeOfNode({ properties: { kind, name } }: TourNode): Place | null {
-  return isPlace(kind) ? { kind, name: name || t(UNNAMED[kind]) } : null;
+  if (!isPlace(kind)) return null;
+  const own = name?.replace(HEIGHT, (height) => number(Number(height)));
+  return { kind, name: own || t(UNNAMED[kind]) };
 }

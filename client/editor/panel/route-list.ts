@@ -98,7 +98,7 @@ export function createRouteList(
       : t('Nothing drawn yet. Hold Space and paint from where you park.');
     return [
       state.start ? t('Start set. Keep going.') : first,
-      t('The profile of your route appears below as you draw it.'),
+      t('The profile of your route appears as you draw it.'),
     ];
   }
 

@@ -23,7 +23,7 @@ export const tourPanel: Rows = {
     'Il tuo nome per questa gita. Svuota il campo e la nominerà di nuovo il percorso.',
     'Tu nombre para esta ruta. Vacía el campo y volverá a llamarse según el trazado.',
   ],
-  Undo: ['Zurück', 'Annuler', 'Annulla', 'Deshacer'],
+  Undo: ['Rückgängig', 'Annuler', 'Annulla', 'Deshacer'],
   undo: ['rückgängig', 'annuler', 'annulla', 'deshacer'],
   'Undo (or tap with two fingers)': [
     'Rückgängig (oder mit zwei Fingern tippen)',
@@ -294,11 +294,11 @@ export const tourPanel: Rows = {
     'Haz clic en la propia ruta A',
   ],
 
-  'The profile of your route appears below as you draw it.': [
-    'Unten entsteht das Profil deiner Route, während du zeichnest.',
-    'Le profil de ton itinéraire apparaît en bas à mesure que tu dessines.',
-    'Il profilo del tuo percorso appare in basso mentre lo disegni.',
-    'El perfil de tu ruta aparece abajo mientras la dibujas.',
+  'The profile of your route appears as you draw it.': [
+    'Das Profil deiner Route entsteht, während du zeichnest.',
+    'Le profil de ton itinéraire apparaît à mesure que tu dessines.',
+    'Il profilo del tuo percorso appare mentre lo disegni.',
+    'El perfil de tu ruta aparece mientras la dibujas.',
   ],
   'The profile of your route appears here as you draw it.': [
     'Hier entsteht das Profil deiner Route, während du zeichnest.',
