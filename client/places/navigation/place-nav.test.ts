@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { slugFromPath } from '../../core/address/place-slug.ts';
+import type { PlaceNav } from '../../map/ports/place-navigation.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
 import { createPlaceNav } from './place-nav.ts';
 import { resolvePlace } from './slugs.ts';
@@ -183,24 +184,21 @@ test('a step opens the place of its entry as it was seen', async () => {
 });
 
 test('a step to a place of another range waits for its rows, unless something else was opened', async () => {
-  const { nav, world, shown, go } = page();
-  world.isComplete = false;
-  world.missing = [ANETO];
-  world.read = () => {
-    world.isComplete = true;
+  const stepTo = async (meanwhile: (nav: PlaceNav) => void) => {
+    const { nav, world, shown, go } = page();
+    world.isComplete = false;
+    world.missing = [ANETO];
+    world.read = () => {
+      world.isComplete = true;
+    };
+    go('/aneto');
+    const step = nav.onPop('');
+    meanwhile(nav);
+    await step;
+    return shown;
   };
-  go('/aneto');
-  await nav.onPop('');
-  expect(shown).toEqual(['-', 'Aneto']);
-
-  world.rows = [HABICHT, SERLES];
-  go('/serles');
-  await nav.onPop('');
-  go('/aneto');
-  const step = nav.onPop('');
-  nav.push(HABICHT);
-  await step;
-  expect(shown.slice(2)).toEqual(['-', 'Serles', '-']);
+  expect(await stepTo(() => {})).toEqual(['-', 'Aneto']);
+  expect(await stepTo((nav) => nav.push(HABICHT))).toEqual(['-']);
 });
 
 test('the address that opened the page becomes the shortest one', () => {

@@ -81,7 +81,7 @@ export function createPlaceNav(parts: PlaceNavParts): PlaceHistory {
     const place = findInIndex(parts.items(), opened) ?? { kind: '', ...opened };
     const slug = slugFor(place);
     if (!slug) return;
-    if (slug.toLowerCase() === current) {
+    if (slug === current || pinnedSlug(place) === current) {
       urlState.anchor = place;
       return;
     }
@@ -177,10 +177,13 @@ export function createPlaceNav(parts: PlaceNavParts): PlaceHistory {
       }
       const place = known ?? (await resolveAfterReading(slug)).place;
       if (current !== name) return;
-      urlState.anchor = place;
+      if (!place) {
+        if (!parts.isComplete()) waitForPlaces(slug, hash);
+        return;
+      }
+      remember(place, slug);
       const pose = urlState.cameraOf(hash);
-      if (place) await parts.show(place, { fly: true, pose, fromHistory: true });
-      else if (!parts.isComplete()) waitForPlaces(slug, hash);
+      await parts.show(place, { fly: true, pose, fromHistory: true });
     },
 
     bootResolved,
