@@ -21,6 +21,8 @@ interface Scene {
     | 'outline'
     | 'sky'
   )[];
+  /** The whole range is drawn. */
+  overview?: boolean;
   /** A finger is close to the name, but on what else lies there. */
   beside?: boolean;
   card?: boolean;
@@ -32,7 +34,7 @@ interface Scene {
 /** What one tap does, or one right press, in order. */
 function tap(
   kind: string,
-  { has = [], beside = false, card = false, peek = false, report = false }: Scene,
+  { has = [], overview = false, beside = false, card = false, peek = false, report = false }: Scene,
 ) {
   const did: string[] = [];
   const isThere = (what: NonNullable<Scene['has']>[number]) => has.includes(what);
@@ -54,6 +56,7 @@ function tap(
     tourView: { ...none.tourView, tv: { ...none.tourView.tv, on: isThere('tour') } },
     places: {
       ...none.places,
+      showPlace: async () => void did.push('flight'),
       labelPlaceAt: () =>
         named
           ? {
@@ -63,7 +66,11 @@ function tap(
             }
           : null,
     },
-    placeNav: { ...none.placeNav, opened: () => did.push('its address') },
+    placeNav: {
+      ...none.placeNav,
+      push: () => did.push('its address'),
+      opened: () => did.push('its address'),
+    },
     mapOv: {
       ...none.mapOv,
       signAt: () => (isThere('hut') ? () => did.push('hut card') : null),
@@ -74,7 +81,7 @@ function tap(
   const groundUnder = () => (isThere('sky') ? null : SPOT);
   const host = {
     S: { ts: {}, frame: { toWorld: () => [0, 0] } },
-    env: { labels: { hitTest: () => (named && !beside ? {} : null) } },
+    env: { labels: { overview, hitTest: () => (named && !beside ? {} : null) } },
     map: {
       aimRay() {},
       pickAimed: groundUnder,
@@ -114,6 +121,7 @@ test.each<[string, Scene, string]>([
   ['touch', { has: ['summit name', 'tour', 'outline'] }, 'spot summit name, its address'],
   ['touch', { peek: true, has: ['summit name'] }, 'spot summit name, its address'],
   ['mouse', { card: true, has: ['summit name', 'piste'] }, 'spot summit name, its address'],
+  ['mouse', { overview: true, has: ['summit name'] }, 'no spot, its address, flight'],
   ['touch', { beside: true, has: ['summit name', 'hut'] }, 'no spot, hut card'],
   ['touch', { peek: true, has: ['hut', 'piste'] }, 'no spot, hut card'],
   ['touch', { has: ['piste'] }, 'piste card'],

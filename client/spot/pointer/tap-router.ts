@@ -21,9 +21,11 @@ export function createTapRouter(
     const { placeNav, skiAreas } = neighbours;
     const tap = mapTap;
     if (place.kind === 'ski' && skiAreas.skiAreaLabelTap(place, () => !isOver(tap))) return;
-    if (openCard) {
+    // From so far out that no single spot's snow is loaded, the map goes there.
+    const show = openCard ?? (env.labels.overview ? () => goTo(place) : null);
+    if (show) {
       spot.closeReadout();
-      openCard();
+      show();
       return;
     }
     const hit = isLettered ? map.pickAimed() : groundOf(place);
@@ -31,6 +33,11 @@ export function createTapRouter(
     const resort = skiAreas.skiAreaAtHit(hit)?.area;
     spot.openReadout(at, hit, { name: place.name, resort });
     placeNav.opened(place);
+  }
+
+  function goTo(place: PlaceRow): void {
+    neighbours.placeNav.push(place);
+    void neighbours.places.showPlace(place);
   }
 
   function groundOf({ lon, lat, ele }: PlaceRow): GroundHit | null {
