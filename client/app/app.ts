@@ -16,11 +16,10 @@ import { Compass } from '../map/camera/compass.ts';
 import type { MapEnv } from '../map/env.ts';
 import { createMap } from '../map/index.ts';
 import { NO_PHONE } from '../map/ports/phone.ts';
-import type { PlaceRow } from '../map/ports/places.ts';
 import type { StartedPhone } from '../phone/start.ts';
 import { createMap2D } from '../places/borders/map2d.ts';
 import { createCardFrame } from '../places/card/card-frame.ts';
-import { createPlaceCard } from '../places/card/place-card.ts';
+import { createPlaceCard, type PlaceCard } from '../places/card/place-card.ts';
 import { createMapLabels } from '../places/labels/map-labels.ts';
 import { createPlaces } from '../places/places.ts';
 import { createAvalancheCover } from './avalanche/avalanche-cover.ts';
@@ -99,11 +98,7 @@ function addMap(base: ShellBase) {
 }
 
 /** Names and borders, and the search that finds them. */
-function addNames(
-  ctx: ShellContext,
-  openCard: (place: PlaceRow) => void,
-  tourDoor: () => TourDoor,
-) {
+function addNames(ctx: ShellContext, openCard: PlaceCard['open'], tourDoor: () => TourDoor) {
   const { $, S, env, map, neighbours } = ctx;
   const { labels, rangePaint } = createMapLabels(ctx);
   neighbours.rangePaint = rangePaint;
@@ -214,7 +209,7 @@ export function startApp(phone?: StartedPhone): void {
   const { $, S, q, env, neighbours, map } = ctx;
   const { applyPassToLabels } = addNames(
     ctx,
-    (place) => placeCard.open(place),
+    (place, status) => placeCard.open(place, status),
     () => tours,
   );
   const coverage = createCoverage(S);
@@ -252,7 +247,6 @@ export function startApp(phone?: StartedPhone): void {
     onWinter: layers.onWinter,
     writeUrl: writeAddress,
     card,
-    placeCard,
     placeWeather,
     snowAlong: lineTemperature,
     openDbTour: (tour) => tours.openDbTour(tour),

@@ -2,6 +2,7 @@
 // frame, finds the sign that is meant, and opens its card.
 import './map-signs.css';
 import type { ExtraId, OverlayManager } from '../map/ports/extras.ts';
+import type { OpenedPlace } from '../map/ports/place-navigation.ts';
 import type { CardFrame } from '../places/card/card-frame.ts';
 import { createCarParks } from './car-parks/car-parks.ts';
 import type { MappedHut } from './graph/hut-places.ts';
@@ -22,6 +23,8 @@ export interface MapSignsApi extends SignHost, Pick<WebcamsHost, 'matchView' | '
   canvasOf(id: SignId): HTMLCanvasElement;
   readonly weather: PlaceWeather;
   openHutTours(hut: MappedHut): void;
+  /** The card of a place has opened, which the address names from now on. */
+  placeOpened(place: OpenedPlace): void;
   /** Car parks come with the roads. */
   readonly roadFiles: RoadsLayer['files'];
 }
@@ -31,7 +34,7 @@ export interface MapSigns
     OverlayManager,
     | 'webcams'
     | 'openWebcam'
-    | 'pick'
+    | 'signAt'
     | 'hoverHut'
     | 'hoverHit'
     | 'clearHover'
@@ -57,6 +60,7 @@ export function createMapSigns(api: MapSignsApi): MapSigns {
     canvas: api.canvasOf('huts'),
     weather,
     openTours: api.openHutTours,
+    opened: api.placeOpened,
   });
   const carParks = createCarParks(api, api.canvasOf('parking'), api.roadFiles);
   const stops = createStops(api, api.canvasOf('transit'));
@@ -107,10 +111,9 @@ export function createMapSigns(api: MapSignsApi): MapSigns {
       }
     },
 
-    pick(x, y, touch) {
+    signAt(x, y, touch) {
       const at = nearestSign(all, x, y, touch ? TOUCH_REACH : MOUSE_REACH);
-      if (at) openCard(at);
-      return at !== null;
+      return at && (() => openCard(at));
     },
 
     hoverHut(x, y) {

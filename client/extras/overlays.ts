@@ -30,8 +30,6 @@ export interface OverlaysApi extends SwitchesOptions {
   readonly onShadows?: Switched;
   readonly onStations?: Switched;
   readonly setLabelGroupOff?: (group: LabelGroup, off: boolean) => void;
-  /** Opens the card of the name there, and answers whether there was one. */
-  pickLabel(x: number, y: number, touch: boolean): boolean;
   /** After every change of a switch, and for each once at the start. */
   onChange(id: ExtraRow, on: boolean, keep: boolean): void;
   /** A person is about to switch it on. */
@@ -185,12 +183,8 @@ export function createOverlays(api: OverlaysApi): Overlays {
     closeCard: () => api.lines.card.close(),
     panelClosed: api.lines.card.panelClosed,
 
-    // A finger on a name means it, and not the sign beside it.
-    pick: (x, y, touch, options) =>
-      signs.pick(x, y, false) ||
-      api.pickLabel(x, y, touch) ||
-      signs.pick(x, y, touch) ||
-      lines.pick(x, y, touch, options),
+    signAt: (x, y, touch) => signs.signAt(x, y, touch),
+    pick: (x, y, touch, options) => lines.pick(x, y, touch, options),
     hutsAround: (points) => tried.promise.then(() => signs.hutsAround(points)),
     stopsAround: (points) => tried.promise.then(() => signs.stopsAround(points)),
     parkingAround: (points) => tried.promise.then(() => signs.parkingAround(points)),

@@ -42,8 +42,8 @@ export interface HutGlyph {
 
 /** What other subsystems do for places; each that is missing does nothing. */
 export interface PlaceParts {
-  /** Opens the place's card at a point of the window. */
-  openCard(place: PlaceRow, x: number, y: number): void;
+  /** `status`: of a name that was tapped. Without it the map is on its way to the place. */
+  openCard(place: PlaceRow, status?: PassVerdict | null): void;
   /** What the chosen ski pass says of an area; null without one. */
   passOf(place: PlaceRow): PassVerdict | null;
   /** Huts around a place that the extras draw. */

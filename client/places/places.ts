@@ -6,11 +6,13 @@ import { fetchJSON } from '../core/net/fetches.ts';
 import { failWords, whenOnline } from '../core/net/netcache.ts';
 import { REGIONS, type RegionId } from '../geo/regions.ts';
 import type { PlaceRow, Places } from '../map/ports/places.ts';
+import { readHuts } from './files/hut-places.ts';
 import { createRangeFiles, type ReadFile } from './files/range-files.ts';
 import { createSearchIndex, lastResort } from './files/search-index.ts';
+import { isOnAxis } from './labels/label.ts';
 import { createMapNames } from './map-names.ts';
 import { isPlaceLabel } from './names/place-names.ts';
-import { resolvePlace } from './navigation/slugs.ts';
+import { hutPoints, resolvePlace } from './navigation/slugs.ts';
 import { noPlaceParts, type PlaceParts, type PlacesHost } from './places-host.ts';
 import { createNotFound, type ShowNothingFound } from './show/not-found.ts';
 import { createShowPlace } from './show/show-place.ts';
@@ -56,9 +58,11 @@ export function createPlaces(ctx: PlacesHost, given: Partial<PlaceParts> = {}): 
     search: () => neighbours.search,
     region: () => S.region?.id,
   });
-  const names = createMapNames(ctx, { ...parts, read: fetchJSON, files, tileRoot: tileRoot() });
+  const root = tileRoot();
+  const names = createMapNames(ctx, { ...parts, read: fetchJSON, files, tileRoot: root });
   const { addRegionLabels, regionPlaces } = names;
   const showPlace = createShowPlace(ctx, names, parts);
+  let areHutsMissing = false;
   ctx.news.range.on('labels', () => {
     // Behind the loading screen nobody reads them, and their file comes right after it.
     if (!S.isCovered) addRegionLabels();
@@ -96,13 +100,21 @@ export function createPlaces(ctx: PlacesHost, given: Partial<PlaceParts> = {}): 
     void names.loadCurated();
   });
 
+  const isIndexComplete = () => index.isComplete() && !areHutsMissing;
+  const resolve: Places['resolvePlace'] = (rows, slug) =>
+    resolvePlace(rows, slug, { isComplete: isIndexComplete() });
+
   const places: Places = {
     labelPlaceAt(x, y, touch) {
       const label = env.labels.hitTest(x, y, touch ? TOUCH_PAD_PX : MOUSE_PAD_PX);
       if (!label || !isPlaceLabel(label)) return null;
-      const { place, pass } = label;
-      if (place.kind === 'ski') return pass ? { place, status: pass } : null;
-      return place.wd && CARD_KINDS.includes(place.kind) ? { place, status: null } : null;
+      const { place, pass = null } = label;
+      const hasCard = place.kind === 'ski' ? pass : place.wd && CARD_KINDS.includes(place.kind);
+      return {
+        place,
+        isLettered: isOnAxis(label),
+        openCard: hasCard ? () => parts.openCard(place, pass) : null,
+      };
     },
 
     async loadSearchIndex({ all, region = currentRegionId() } = {}) {
@@ -111,12 +123,28 @@ export function createPlaces(ctx: PlacesHost, given: Partial<PlaceParts> = {}): 
       return rows;
     },
 
-    isIndexComplete: index.isComplete,
+    isIndexComplete,
 
     missingWords: () =>
       t('Some places could not be loaded ({reason}).', { reason: t(failWords(failure)) }),
 
-    resolvePlace: (rows, slug) => resolvePlace(rows, slug, { isComplete: index.isComplete() }),
+    resolvePlace: resolve,
+
+    async findPlace(slug, region) {
+      const rows = await places.loadSearchIndex({ all: true, region });
+      const listed = resolve(rows, slug);
+      const points = listed.place ? [] : hutPoints(slug);
+      if (!points.length) return listed;
+      try {
+        const huts = await readHuts(read, root, points);
+        areHutsMissing = false;
+        return resolve([...rows, ...huts], slug);
+      } catch (error) {
+        console.warn('the huts did not load for the address', error);
+        areHutsMissing = true;
+        return listed;
+      }
+    },
 
     async loadPlaces() {
       const id = currentRegionId();

@@ -87,11 +87,12 @@ export const lineRow = (line: SpotLine): HTMLElement =>
 export const lineCell = (line: SpotLine): HTMLElement =>
   h('div', 'c', h('small', '', line.label), h('div', 'sp-value', numberOf(line), detailOf(line)));
 
-export function coordsButton(lon: number, lat: number): HTMLButtonElement {
-  const button = h('button', 'coords', `${lat.toFixed(4)}, ${lon.toFixed(4)}`);
-  button.type = 'button';
-  button.title = t('copy');
-  return button;
+/** Where it is; under the place's name, if it has one. */
+export function spotTitle(name: string, lon: number, lat: number): HTMLElement {
+  const coords = h('button', 'coords', `${lat.toFixed(4)}, ${lon.toFixed(4)}`);
+  coords.type = 'button';
+  coords.title = t('copy');
+  return name ? h('span', 'sp-title', h('b', '', name), coords) : coords;
 }
 
 function action(name: 'open' | 'measure', text: string, icon: string, cls: string) {

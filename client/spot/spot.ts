@@ -24,7 +24,7 @@ import { createSpotChanges } from './spot-change.ts';
 import { createSpotFacts } from './spot-facts.ts';
 import { CARD_GAPS, cardPlace } from './spot-places.ts';
 import { isOnItsWay, valueAt } from './spot-reading.ts';
-import { coordsButton, lineCell, lineRow, spotActions, spotLines } from './spot-words.ts';
+import { lineCell, lineRow, spotActions, spotLines, spotTitle } from './spot-words.ts';
 import { createSquareMarker, type SquareMarker } from './square-marker.ts';
 
 type SkiArea = SkiAreaPick['area'];
@@ -40,8 +40,15 @@ export interface SpotParts {
   forgetLines(): void;
 }
 
+/** What is known of the ground that somebody picked. */
+export interface SpotAbout {
+  /** Of the place whose name was tapped. */
+  readonly name?: string;
+  readonly resort?: SkiArea | null;
+}
+
 export interface OpenSpot extends Spot, SquareMarker {
-  openReadout(at: PagePoint, hit: GroundHit, resort?: SkiArea | null): void;
+  openReadout(at: PagePoint, hit: GroundHit, about?: SpotAbout): void;
   /** The ski area that it lies in, when that is known. */
   readonly pinnedResort: SkiArea | null;
   /** The floating card. */
@@ -76,6 +83,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
 
   let pinned: GroundHit | null = null;
   let pinnedResort: SkiArea | null = null;
+  let pinnedName = '';
   let readoutAt: readonly [x: number, y: number] | null = null;
   /** What the card says while it belongs to no spot. */
   let cardWords: (() => CardWords) | null = null;
@@ -110,7 +118,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
     const [lon, lat] = S.frame?.toGeo(hit.x, hit.z) ?? [Number.NaN, Number.NaN];
     const danger = neighbours.avalanche.avySpotAll(hit);
     return {
-      coords: coordsButton(lon, lat),
+      title: spotTitle(pinnedName, lon, lat),
       lines: spotLines({
         row: env.row(),
         base: env.prevRowOf(S.dateIdx, S.since),
@@ -151,13 +159,13 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   }
 
   function fillCard(hit: GroundHit): void {
-    const { coords, lines, near, danger, warnings } = contents(hit);
+    const { title, lines, near, danger, warnings } = contents(hit);
     const rows = h('div', '', ...lines.map(lineRow));
     rows.id = 'readoutLines'; // read out with the card's name
     const facts = inOrder(danger, warnings, rows, h('div', 'nums', ...near));
     fill(
       card,
-      cardHead(coords),
+      cardHead(title),
       h('div', 'card-body', ...facts),
       h('div', 'actions', ...spotActions(canMeasure())),
     );
@@ -165,10 +173,10 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
 
   function renderSpot(): void {
     if (!pinned) return;
-    const { coords, lines, near, danger, warnings } = contents(pinned);
+    const { title, lines, near, danger, warnings } = contents(pinned);
     const grid = h('div', 'nums', ...lines.map(lineCell));
     fill($('spotBody'), ...inOrder(danger, warnings, grid, h('div', 'nums', ...near)));
-    fill($('spotTtl'), coords);
+    fill($('spotTtl'), title);
     fill($('spotAct'), ...spotActions(canMeasure()));
     $('spotResort').hidden = !pinnedResort;
     $('spotResort').textContent = pinnedResort?.name ?? '';
@@ -244,9 +252,14 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
     panelFocus.leave(card);
   }
 
-  function openReadout({ clientX, clientY }: PagePoint, hit: GroundHit, resort?: SkiArea | null) {
+  function openReadout(
+    { clientX, clientY }: PagePoint,
+    hit: GroundHit,
+    { name = '', resort = null }: SpotAbout = {},
+  ): void {
     pinned = hit;
-    pinnedResort = resort ?? null;
+    pinnedResort = resort;
+    pinnedName = name;
     readoutAt = [clientX, clientY];
     neighbours.mapOv.closeCard();
     neighbours.avalanche.ensureAvalancheForSpot();

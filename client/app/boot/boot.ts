@@ -127,9 +127,8 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     const slug = slugFromPath(location.pathname, BASE);
     if (slug === null) return null;
     try {
-      const rows = await places.loadSearchIndex({ all: true, region: await range });
-      const found = rows.length ? places.resolvePlace(rows, slug) : null;
-      if (!found?.place || !isLeft(found.place)) return found;
+      const found = await places.findPlace(slug, await range);
+      if (!found.place || !isLeft(found.place)) return found;
       placeNav.leave();
       return null;
     } catch (error) {

@@ -14,7 +14,6 @@ import { NO_PLACES } from '../../map/ports/places.ts';
 import { NO_SUGGESTED_TOURS } from '../../map/ports/tours.ts';
 import { NO_SCENE_MAKERS } from '../../map/scene/scene-makers.ts';
 import type { CardFrame } from '../../places/card/card-frame.ts';
-import type { PlaceCard } from '../../places/card/place-card.ts';
 import type { Neighbours } from '../neighbours.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { mapForExtras } from './map-for-extras.ts';
@@ -42,9 +41,8 @@ export interface ExtrasHostParts {
   /** By the reader, and not by a clock that shows its hour. */
   onShadowsSwitched(): void;
   writeUrl(change: (address: URL) => void): void;
-  /** One card tells of whatever was opened; that of places has a weather of its own. */
+  /** One card tells of whatever was opened. */
   readonly card: CardFrame;
-  readonly placeCard: PlaceCard;
   readonly snowAlong: MapLinesApi['snowAlong'];
   readonly openDbTour: MapLinesApi['openDbTour'];
   readonly placeWeather: MapSignsApi['weather'];
@@ -104,6 +102,7 @@ export function createExtras(ctx: ShellContext, parts: ExtrasHostParts): Overlay
       labels: ctx.env.labels,
       toast: (text) => ctx.env.toast(text),
       openHutTours: (hut) => void neighbours.tourPlaces.openHutTours(hut),
+      placeOpened: (place) => neighbours.placeNav.opened(place),
       isOffline: () => isOffline(ctx.S),
       matchView: (cam) => matchWebcamView(ctx, parts.card, cam),
     },
@@ -132,11 +131,6 @@ export function createExtras(ctx: ShellContext, parts: ExtrasHostParts): Overlay
     onShadows: hasShadows ? (on) => ctx.map.castShadows.setOn(on) : undefined,
     onStations: (on) => neighbours.stations.setShowStations(on),
     setLabelGroupOff: places === NO_PLACES ? undefined : places.setLabelGroupOff,
-    pickLabel(x, y, touch) {
-      const found = places.labelPlaceAt(x, y, touch);
-      if (found) parts.placeCard.open(found.place, found.status);
-      return found !== null;
-    },
     onChange(id, _on, keep) {
       if (id === 'shadows' && keep) parts.onShadowsSwitched();
       ctx.paintLayerSummaries();

@@ -49,7 +49,10 @@ export function createPlaceSearch(
 ) {
   const { $, env, map, neighbours, overlays } = ctx;
   const { places } = neighbours;
-  const readAll = () => places.loadSearchIndex({ all: true });
+  async function readAll(): Promise<void> {
+    await places.loadSearchIndex({ all: true });
+    placeNav.shorten();
+  }
   let tours: TourSearch | null = null;
 
   function open(row: SearchResult): void {
@@ -103,7 +106,7 @@ export function createPlaceSearch(
   const placeNav = createPlaceNav({
     items: () => search.filed,
     isComplete: places.isIndexComplete,
-    ensure: readAll,
+    find: places.findPlace,
     overlays,
     addOverlayEntry: () => addOverlayEntry(overlays, history),
     show: places.showPlace,

@@ -5,6 +5,7 @@ import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { readServices } from '../../core/services.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
+import type { OpenedPlace } from '../../map/ports/place-navigation.ts';
 import { fmtH } from '../../route/line/line-format.ts';
 import { signCard } from '../cards/sign-card.ts';
 import { hutGraphIds, type MappedHut } from '../graph/hut-places.ts';
@@ -22,6 +23,8 @@ export interface HutsOptions {
   readonly weather: PlaceWeather;
   /** Shows the tours to a hut and from it. */
   openTours(hut: MappedHut): void;
+  /** The card of a hut with a name has opened. */
+  opened(hut: OpenedPlace): void;
 }
 
 /** Fills a card's box with the weather of a place. */
@@ -38,7 +41,7 @@ export interface Huts extends SignKind<Hut> {
   around(points: readonly LonLat[]): Promise<readonly Hut[]>;
 }
 
-export function createHuts({ host, canvas, weather, openTours }: HutsOptions): Huts {
+export function createHuts({ host, canvas, weather, openTours, opened }: HutsOptions): Huts {
   const source = createSignTiles<Hut>({
     host,
     kind: 'huts',
@@ -82,7 +85,11 @@ export function createHuts({ host, canvas, weather, openTours }: HutsOptions): H
           ...(hutGraphIds(hut).length ? [tours] : []),
           box,
         ]),
-        opened: () => weather.show(box, { lon: hut.lon, lat: hut.lat, ele: hut.e ?? groundM }),
+        opened() {
+          const { n: name, lon, lat } = hut;
+          weather.show(box, { lon, lat, ele: hut.e ?? groundM });
+          if (name) opened({ name, kind: 'hut', lon, lat });
+        },
         ended: weather.close,
       };
     },

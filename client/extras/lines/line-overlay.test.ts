@@ -198,3 +198,20 @@ test('the nearest line under a point is found, unless a mountain hides it', asyn
   api.heightAt = (_, south) => (south > z + 100 && south < z + 250 ? 2400 : 2000);
   expect(at()).toBeUndefined();
 });
+
+test('a long line that a mountain hides in its middle can be touched where it is seen', async () => {
+  const api = fakeLineApi([11.1, 47.2]);
+  publish(api, {
+    E0110_N0470: [{ ...run(1, 11.09, 47.2), line: [1_109_000, 4_720_000, 2000, 0] }],
+  });
+  const layer = await switchedOn(api);
+  const { x, z } = api.target();
+  api.camera.position.set(x, 4000, z + 1500);
+  api.camera.lookAt(x, 2000, z);
+  api.camera.updateMatrixWorld();
+  layer.frame(800, 800, 1, 1);
+  api.heightAt = (east, south) =>
+    Math.abs(east - x) < 100 && south > z + 100 && south < z + 250 ? 2400 : 2000;
+  const touched = [400, 200, 600].map((left) => layer.pick(left, 400, 30) !== null);
+  expect(touched).toEqual([false, true, true]);
+});

@@ -262,9 +262,9 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
     const ground = this.api.ts();
     const hit = linesUnder(polys, ropeOf, view, x, y, radius)
       .slice(0, SIGHT_TESTS)
-      .find(({ index }) => {
+      .find(({ index, at }) => {
         const line = polys[index] as DrapedPolyState;
-        return !ground || !isHidden(line, ropeOf(index), view, ground);
+        return !ground || !isHidden(line, at, view, ground);
       });
     return hit ? { ...hit, feat: this.feats[hit.index] as Line } : null;
   }

@@ -1,5 +1,5 @@
 // Which drawn lines lie near a point of the screen.
-import { type PerspectiveCamera, Vector3 } from 'three';
+import { type PerspectiveCamera, Vector3, type Vector3Like } from 'three';
 import type { DrapedPolyState } from '../../ground/draped-line.ts';
 import type { GroundQuestions } from '../../ground/ground-questions.ts';
 import { cameraPV, lineBlocked } from '../../ground/readouts/line-of-sight.ts';
@@ -22,6 +22,8 @@ export interface NearLine {
   readonly index: number;
   /** CSS pixels. */
   readonly dist: number;
+  /** Where it is nearest, in world coordinates as drawn. */
+  readonly at: Vector3Like;
 }
 
 /** How far above the ground a rope may hang, and how many pixels it is raised from afar. */
@@ -32,22 +34,23 @@ const SIGHT_SAMPLES = 48;
 const ray = new Vector3();
 const matrix = new Float64Array(16);
 
-/** The square of a point's distance to a line between two others. */
-function squaredDistance(
-  px: number,
-  py: number,
-  ax: number,
-  ay: number,
-  bx: number,
-  by: number,
-): number {
-  const dx = bx - ax;
-  const dy = by - ay;
+/** A point of a line: in the world, on the screen, and how deep in the picture it lies. */
+interface Seen {
+  x: number;
+  y: number;
+  z: number;
+  sx: number;
+  sy: number;
+  w: number;
+}
+const seen = (): Seen => ({ x: 0, y: 0, z: 0, sx: 0, sy: 0, w: 1 });
+
+/** How far along the stretch between two points, as a share of it, the screen shows it nearest to another. */
+function nearestShare(px: number, py: number, a: Seen, b: Seen): number {
+  const dx = b.sx - a.sx;
+  const dy = b.sy - a.sy;
   const size = dx * dx + dy * dy;
-  const t = size ? Math.min(1, Math.max(0, ((px - ax) * dx + (py - ay) * dy) / size)) : 0;
-  const offX = px - ax - t * dx;
-  const offY = py - ay - t * dy;
-  return offX * offX + offY * offY;
+  return size ? Math.min(1, Math.max(0, ((px - a.sx) * dx + (py - a.sy) * dy) / size)) : 0;
 }
 
 /** The nearest first. `ropeOf` answers where a line is drawn that does not lie on the ground. */
@@ -90,8 +93,9 @@ export function linesUnder(
 
   /** A square of pixels. */
   let nearest = Infinity;
-  let lastX = 0;
-  let lastY = 0;
+  const at = { x: 0, y: 0, z: 0 };
+  let last = seen();
+  let next = seen();
   let hasLast = false;
   function measure(wx: number, wy: number, wz: number): void {
     const w = m![3]! * wx + m![7]! * wy + m![11]! * wz + m![15]!;
@@ -100,12 +104,26 @@ export function linesUnder(
       hasLast = false;
       return;
     }
-    const sx = ((m![0]! * wx + m![4]! * wy + m![8]! * wz + m![12]!) / w + 1) * 0.5 * width;
-    const sy = (1 - (m![1]! * wx + m![5]! * wy + m![9]! * wz + m![13]!) / w) * 0.5 * height;
-    const square = squaredDistance(x, y, hasLast ? lastX : sx, hasLast ? lastY : sy, sx, sy);
-    if (square < nearest) nearest = square;
-    lastX = sx;
-    lastY = sy;
+    next.x = wx;
+    next.y = wy;
+    next.z = wz;
+    next.w = w;
+    next.sx = ((m![0]! * wx + m![4]! * wy + m![8]! * wz + m![12]!) / w + 1) * 0.5 * width;
+    next.sy = (1 - (m![1]! * wx + m![5]! * wy + m![9]! * wz + m![13]!) / w) * 0.5 * height;
+    const from = hasLast ? last : next;
+    const share = nearestShare(x, y, from, next);
+    const offX = x - from.sx - share * (next.sx - from.sx);
+    const offY = y - from.sy - share * (next.sy - from.sy);
+    const square = offX * offX + offY * offY;
+    if (square < nearest) {
+      nearest = square;
+      // The far half of a stretch takes less of the screen than the near one.
+      const way = (share * from.w) / (share * from.w + (1 - share) * w);
+      at.x = from.x + way * (wx - from.x);
+      at.y = from.y + way * (wy - from.y);
+      at.z = from.z + way * (wz - from.z);
+    }
+    [last, next] = [next, last];
     hasLast = true;
   }
 
@@ -127,23 +145,15 @@ export function linesUnder(
         measure(wx, wy + liftBase + liftDist * distM, wz);
       }
     }
-    if (nearest <= radius * radius) found.push({ index, dist: Math.sqrt(nearest) });
+    if (nearest <= radius * radius) found.push({ index, dist: Math.sqrt(nearest), at: { ...at } });
   }
   return found.sort((a, b) => a.dist - b.dist);
 }
 
-/** Whether the terrain stands before the middle of a line. What runs underground is seen through it. */
-export function isHidden(
-  { x, z, h, chord }: DrapedPolyState,
-  rope: DrawnPath | null,
+/** Whether the terrain stands before a point of a line. What runs underground is seen through it. */
+export const isHidden = (
+  { chord }: DrapedPolyState,
+  { x, y, z }: Vector3Like,
   { camera, exag }: ScreenView,
   ground: Pick<GroundQuestions, 'sightHeightAt'>,
-): boolean {
-  if (chord || !x || !z) return false;
-  const middle = (rope ? rope.length / 3 : x.length) >> 1;
-  const [tx, ty, tz] = rope
-    ? [rope[3 * middle], rope[3 * middle + 1], rope[3 * middle + 2]]
-    : [x[middle], (h[middle] as number) * exag, z[middle]];
-  if (tx === undefined || ty === undefined || tz === undefined || Number.isNaN(ty)) return false;
-  return lineBlocked(camera.position, tx, ty, tz, exag, ground, SIGHT_SAMPLES).blocked;
-}
+): boolean => !chord && lineBlocked(camera.position, x, y, z, exag, ground, SIGHT_SAMPLES).blocked;

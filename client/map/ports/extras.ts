@@ -80,9 +80,11 @@ export interface OverlayManager {
   /** What the chosen ski pass says of a ski area; null without one. */
   skiStatus(sid: string, name: string): PassVerdict | null;
 
+  /** What opens the sign there; null for none. */
+  signAt(x: number, y: number, touch: boolean): (() => void) | null;
   /**
-   * True when the tap was taken. Signs and names have it first, then `beforeLines`, then lines; pistes and lifts that
-   * `yieldPistes` names are passed over.
+   * True when the tap was taken: by `beforeLines`, or by a line. Pistes and lifts that `yieldPistes` names are passed
+   * over.
    */
   pick(
     x: number,
@@ -135,6 +137,7 @@ export const NO_OVERLAYS: OverlayManager = {
   syncUrl: () => {},
   menuOpened: () => {},
   skiStatus: () => null,
+  signAt: () => null,
   pick: () => false,
   hoverHut: () => null,
   hoverLine: () => null,

@@ -1,7 +1,6 @@
 // Named places: their files, finding one and showing it.
 import type { RegionId } from '../../geo/regions.ts';
 import type { LabelGroup } from './extras.ts';
-import type { PassVerdict } from './labels.ts';
 
 /** What a file does not give is absent, or 0 and "" where the reader fills it in. */
 export interface PlaceRow {
@@ -40,19 +39,26 @@ export interface PlacePose {
   readonly tilt?: number;
 }
 
+/** A name on the map that a tap or the pointer means. */
+export interface NamedPlace {
+  readonly place: PlaceRow;
+  /** The name is lettered along it, and each letter stands on a part of it. */
+  readonly isLettered: boolean;
+  /** Null for a place that has no card. */
+  readonly openCard: (() => void) | null;
+}
+
 export interface Places {
-  /** The name at a point of the window whose tap opens a card. */
-  labelPlaceAt(
-    x: number,
-    y: number,
-    touch: boolean,
-  ): { readonly place: PlaceRow; readonly status: PassVerdict | null } | null;
+  /** At a point of the window. */
+  labelPlaceAt(x: number, y: number, touch: boolean): NamedPlace | null;
   loadSearchIndex(options?: { all?: boolean; region?: RegionId }): Promise<readonly PlaceRow[]>;
   /** Every place file has been read: a name without a match has none. */
   isIndexComplete(): boolean;
   /** Tells the reader why places are missing. */
   missingWords(): string;
   resolvePlace(rows: readonly PlaceRow[], slug: string): SlugResolution;
+  /** The same among all places there are, which it reads. */
+  findPlace(slug: string, region?: RegionId): Promise<SlugResolution>;
   /** The range's labels and first search rows, after the first paint. */
   loadPlaces(): Promise<void>;
   /** Another range has come onto the map: its names follow, if it is still there by then. */
@@ -71,6 +77,7 @@ export const NO_PLACES: Places = {
   isIndexComplete: () => true,
   missingWords: () => '',
   resolvePlace: () => ({ place: null, suggestions: [] }),
+  findPlace: async () => ({ place: null, suggestions: [] }),
   loadPlaces: async () => {},
   useRegionPlaces: async () => {},
   showPlace: async () => {},

@@ -12,8 +12,12 @@ export interface Spot {
   readonly pinned: GroundHit | null;
   /** Whether its sheet is open. */
   spotOpen(): boolean;
-  /** Makes that ground the spot, with its card beside the point of the window. */
-  openReadout(at: Pick<MouseEvent, 'clientX' | 'clientY'>, hit: GroundHit): void;
+  /** Makes that ground the spot, with its card beside the point of the window. `name`: of the place there. */
+  openReadout(
+    at: Pick<MouseEvent, 'clientX' | 'clientY'>,
+    hit: GroundHit,
+    options?: { readonly name?: string },
+  ): void;
   /**
    * Puts other words in its card, beside the point; they are asked for anew whenever the card is. Answers
    * what takes them away again.

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import type { HeightFunction } from '../../ground/ground-questions.ts';
 import type { Labels } from './engine.ts';
 import { steppedLabels } from './fake-labels.ts';
+import { hitTest } from './hit-test.ts';
 import type { Label } from './label.ts';
 import type { LabelSheet } from './label-sheet.ts';
 
@@ -207,4 +208,20 @@ test('the pointer finds the nearest name that answers it', () => {
   expect(labels.hitTest(W / 2, H / 2)).toBeNull();
   labels.remove(answers);
   expect(labels.hitTest(bx0, by0)).toBeNull();
+});
+
+test('of two names it means the one that it is on, and of a name along a valley the letters', () => {
+  const box = (bx0: number, bx1: number) => ({ bx0, bx1, by0: 0, by1: 20, hoverable: true });
+  const long = { ...box(0, 200), letters: null } as Label;
+  const short = { ...box(203, 220), letters: null } as Label;
+  const at = (labels: readonly Label[], x: number) => hitTest(labels, x, 10, 9);
+  expect([at([long, short], 198), at([long, short], 202)]).toEqual([long, short]);
+  const valley = {
+    ...box(0, 200),
+    letters: [
+      [0, 0, 20, 20],
+      [180, 0, 200, 20],
+    ],
+  } as unknown as Label;
+  expect([at([valley], 100), at([valley], 28), at([valley], 190)]).toEqual([null, valley, valley]);
 });

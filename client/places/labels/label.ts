@@ -1,4 +1,5 @@
 // A name on the map, as the engine keeps it.
+import type { ScreenBox } from '../../map/ports/glass.ts';
 import type { LabelItem } from '../../map/ports/labels.ts';
 import type { SightKey } from './sight.ts';
 
@@ -45,6 +46,8 @@ export interface Label extends LabelItem {
   bx1: number;
   by1: number;
   scl: number;
+  /** Of a name along a line: the boxes of its letters there. */
+  letters: readonly ScreenBox[] | null;
 
   /** Written over, since a moving view asks for thousands anew. */
   ground: { revision: unknown; x: number; z: number; h: number } | null;
@@ -62,7 +65,8 @@ export interface Label extends LabelItem {
 }
 
 /** Somebody searched for the place, or stands there. Its name is set straight, to be seen from anywhere. */
-export const isOnAxis = (label: Label): boolean => !!label.axis && !label.force;
+export const isOnAxis = ({ axis, force }: Pick<LabelItem, 'axis' | 'force'>): boolean =>
+  !!axis && !force;
 
 type Given = Pick<Label, 'x' | 'z' | 'html' | 'cls' | 'maxDist' | 'lift' | 'prio' | 'seq'>;
 
@@ -98,6 +102,7 @@ export const createLabel = ({ x, z, html, cls, maxDist, lift, prio, seq }: Given
   bx1: 0,
   by1: 0,
   scl: 1,
+  letters: null,
   ground: null,
   sight: null,
   advPx: 0,

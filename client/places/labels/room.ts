@@ -56,6 +56,7 @@ export function standLabel(label: Label, scale: number, stalk: number): ScreenBo
 }
 
 function setBox(label: Label, x: number, y: number, w: number, h: number): void {
+  label.letters = null;
   label.bx0 = x;
   label.by0 = y;
   label.bx1 = x + w;
@@ -64,6 +65,7 @@ function setBox(label: Label, x: number, y: number, w: number, h: number): void 
 
 export function setBoxAround(label: Label, rects: readonly ScreenBox[]): void {
   label.scl = 1;
+  label.letters = rects;
   label.bx0 = Math.min(...rects.map(([x0]) => x0));
   label.by0 = Math.min(...rects.map(([, y0]) => y0));
   label.bx1 = Math.max(...rects.map(([, , x1]) => x1));

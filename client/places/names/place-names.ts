@@ -22,7 +22,6 @@ const LABEL_REACH: Readonly<Record<string, readonly number[]>> = {
   lake: [16_000, 12_000, 7000, 4000],
 };
 
-const HOVER_KINDS = ['peak', 'town', 'village', 'ski', 'hut'];
 const NAMED_WITH_HEIGHT = ['peak', 'hut', 'pass'];
 /** Metres above the ground. */
 const LIFT_M = 25;
@@ -92,7 +91,7 @@ export function createPlaceNames(
         kind,
         place,
         baseCls,
-        hoverable: HOVER_KINDS.includes(kind),
+        hoverable: true,
         kindOff: isOff(kind),
       });
       if (kind === 'ski') restyle(label);

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import { slugFromPath } from '../../core/address/place-slug.ts';
+import type { PlaceNav } from '../../map/ports/place-navigation.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
 import { createPlaceNav } from './place-nav.ts';
+import { resolvePlace } from './slugs.ts';
 
 const place = (name: string, lon = 11): PlaceRow => ({
   name,
@@ -30,10 +32,11 @@ function page(path = '/', rows: readonly PlaceRow[] = [HABICHT, SERLES]) {
   const nav = createPlaceNav({
     items: () => world.rows,
     isComplete: () => world.isComplete,
-    async ensure() {
+    async find(slug) {
       await Promise.resolve();
       world.read();
       world.rows = [...world.rows, ...world.missing];
+      return resolvePlace(world.rows, slug, world);
     },
     overlays,
     addOverlayEntry() {
@@ -77,6 +80,57 @@ test('each place that is opened gets an entry, once', () => {
     ['/habicht', { brelkanPlace: 'habicht' }],
     ['/serles', { brelkanPlace: 'serles' }],
   ]);
+});
+
+test('200 places that share their names lead back to themselves, opened before and after the others are read', () => {
+  const kinds = ['peak', 'village', 'pass', 'lake', 'valley'];
+  // The cells of a sheared grid, some of them less than a kilometre apart.
+  const all = Array.from({ length: 200 }, (_, i) => ({
+    ...place(['Kreuzspitze', 'St. Jakob', 'Schwarzsee', 'Hochalm'][i % 4] as string),
+    kind: kinds[i % 5] as string,
+    lat: 46 + 0.0131 * ((7 * i) % 173),
+    lon: (i % 9 ? 7 : 0.1) + 0.0093 * ((31 * i) % 199),
+  }));
+  const astray = all.filter((opened) => {
+    const { nav, world, paths } = page('/', []);
+    const leadsBack = () => resolvePlace(all, paths().at(-1)?.slice(1) ?? '').place === opened;
+    world.isComplete = false;
+    nav.opened(opened);
+    const isEarlyRight = leadsBack();
+    Object.assign(world, { rows: all, isComplete: true });
+    nav.shorten();
+    return !isEarlyRight || !leadsBack();
+  });
+  expect(astray).toEqual([]);
+});
+
+test('the address gets shorter once all places are there and nothing lies over its entry', () => {
+  const { nav, world, overlays, entries } = page();
+  world.isComplete = false;
+  nav.opened(HABICHT);
+  const [, [long] = []] = entries;
+  expect(long).toMatch(/^\/habicht-peak~\w{6}$/);
+  overlays.entry = true;
+  world.isComplete = true;
+  nav.shorten();
+  expect(entries.at(-1)?.[0]).toBe(long);
+  overlays.entry = false;
+  nav.flushDeferred();
+  expect(entries).toEqual([
+    ['/', null],
+    ['/habicht', { brelkanPlace: 'habicht' }],
+  ]);
+});
+
+test('a hut that no list holds has an address, and a step back to it reads no file', async () => {
+  const { nav, world, shown, go, paths } = page();
+  nav.opened({ ...place('Becherhaus'), kind: 'hut' });
+  const [, hut = ''] = paths();
+  nav.opened(HABICHT);
+  world.read = () => shown.push('read');
+  go(hut);
+  await nav.onPop('');
+  expect([hut.slice(0, -6), shown]).toEqual(['/becherhaus-hut~', ['-', 'Becherhaus']]);
 });
 
 test('a place that was left gets its address again when it is opened anew', () => {
@@ -130,24 +184,21 @@ test('a step opens the place of its entry as it was seen', async () => {
 });
 
 test('a step to a place of another range waits for its rows, unless something else was opened', async () => {
-  const { nav, world, shown, go } = page();
-  world.isComplete = false;
-  world.missing = [ANETO];
-  world.read = () => {
-    world.isComplete = true;
+  const stepTo = async (meanwhile: (nav: PlaceNav) => void) => {
+    const { nav, world, shown, go } = page();
+    world.isComplete = false;
+    world.missing = [ANETO];
+    world.read = () => {
+      world.isComplete = true;
+    };
+    go('/aneto');
+    const step = nav.onPop('');
+    meanwhile(nav);
+    await step;
+    return shown;
   };
-  go('/aneto');
-  await nav.onPop('');
-  expect(shown).toEqual(['-', 'Aneto']);
-
-  world.rows = [HABICHT, SERLES];
-  go('/serles');
-  await nav.onPop('');
-  go('/aneto');
-  const step = nav.onPop('');
-  nav.push(HABICHT);
-  await step;
-  expect(shown.slice(2)).toEqual(['-', 'Serles', '-']);
+  expect(await stepTo(() => {})).toEqual(['-', 'Aneto']);
+  expect(await stepTo((nav) => nav.push(HABICHT))).toEqual(['-']);
 });
 
 test('the address that opened the page becomes the shortest one', () => {

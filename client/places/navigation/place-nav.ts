@@ -5,15 +5,15 @@ import type { AddressState } from '../../core/address/address-state.ts';
 import { slugFromPath } from '../../core/address/place-slug.ts';
 import type { OpenedPlace, PlaceNav } from '../../map/ports/place-navigation.ts';
 import type { PlacePose, PlaceRow, Places, SlugResolution } from '../../map/ports/places.ts';
-import { findInIndex, resolvePlace, slugOf } from './slugs.ts';
+import { findInIndex, pinnedSlug, resolvePlace, slugOf } from './slugs.ts';
 
 export interface PlaceNavParts {
   /** The rows that addresses are read against. */
   items(): readonly PlaceRow[];
   /** None of them is missing. */
   isComplete(): boolean;
-  /** Reads all that are missing. */
-  ensure(): Promise<unknown>;
+  /** Looks the slug up among all places there are, and reads what is missing. */
+  readonly find: Places['findPlace'];
   /** An entry of the history that open panels share lies on top of the place's own. */
   readonly overlays: {
     readonly open: ReadonlySet<unknown>;
@@ -36,6 +36,8 @@ export interface PlaceNavParts {
 export interface PlaceHistory extends PlaceNav {
   /** The network is back: the place that the address names may be found now. */
   retry(): Promise<void>;
+  /** More places have been read: with all of them, the address may be a shorter one. */
+  shorten(): void;
 }
 
 export function createPlaceNav(parts: PlaceNavParts): PlaceHistory {
@@ -45,7 +47,9 @@ export function createPlaceNav(parts: PlaceNavParts): PlaceHistory {
   let current = urlState.slug?.toLowerCase() ?? null;
   /** Above 0, what opens belongs to a place that is being shown. */
   let busy = 0;
-  let deferred: OpenedPlace | null = null;
+  let deferred: (() => void) | null = null;
+  /** Opened on this page, by their slugs: a step back to one needs no file. */
+  const visited = new Map<string, PlaceRow>();
   /** Could not be looked up while places were missing. */
   let unread: { readonly slug: string; readonly pose: PlacePose } | null = null;
 
@@ -56,28 +60,56 @@ export function createPlaceNav(parts: PlaceNavParts): PlaceHistory {
     return resolvePlace(parts.items(), slug, { isComplete: parts.isComplete() });
   }
 
-  function push(place: OpenedPlace): void {
-    unread = null;
+  /** Null where no address would lead back to the place. */
+  function slugFor(place: PlaceRow): string | null {
+    if (!parts.isComplete()) return pinnedSlug(place);
     const items = parts.items();
     const row = findInIndex(items, place);
-    if (!row) return;
-    const slug = slugOf(row, items);
-    if (slug.toLowerCase() === current) {
-      urlState.anchor = row;
+    if (row) return slugOf(row, items);
+    return place.kind === 'hut' ? pinnedSlug(place) : null;
+  }
+
+  function remember(place: PlaceRow, slug: string): void {
+    current = slug.toLowerCase();
+    visited.set(current, place);
+    urlState.anchor = place;
+  }
+
+  /** `isFlying`: the map is on its way there, and the address will tell where it has ended. */
+  function add(opened: OpenedPlace, isFlying: boolean): void {
+    unread = null;
+    const place = findInIndex(parts.items(), opened) ?? { kind: '', ...opened };
+    const slug = slugFor(place);
+    if (!slug) return;
+    if (slug === current || pinnedSlug(place) === current) {
+      urlState.anchor = place;
       return;
     }
     if (overlays.backPending) {
-      deferred = place;
+      deferred = () => add(opened, isFlying);
       return;
     }
-    urlState.anchor = row;
-    current = slug.toLowerCase();
+    remember(place, slug);
     // The panels' entry becomes the place's, or their closing would step back from the place.
     const replace = overlays.entry;
-    address.pushPath(address.pathFor(slug), stateOf(slug), { replace });
+    address.pushPath(address.pathFor(slug), stateOf(slug), { replace, keepCamera: !isFlying });
     address.setNoindex(false);
     overlays.entry = false;
     if (replace && overlays.open.size > 0) parts.addOverlayEntry();
+  }
+
+  /** Entry and view stay. */
+  function rename(place: PlaceRow, slug: string): void {
+    remember(place, slug);
+    urlState.slug = slug;
+    address.pushPath(address.pathFor(slug), stateOf(slug), { replace: true, keepCamera: true });
+  }
+
+  function shorten(): void {
+    const place = visited.get(current ?? '');
+    if (!place || !parts.isComplete() || overlays.entry || overlays.backPending) return;
+    const slug = slugFor(place);
+    if (slug && slug.toLowerCase() !== current) rename(place, slug);
   }
 
   /** The address stays, since it may well name a place. */
@@ -86,9 +118,8 @@ export function createPlaceNav(parts: PlaceNavParts): PlaceHistory {
     parts.tellMissing();
   }
 
-  async function resolveAfterReading(slug: string): Promise<SlugResolution> {
-    await parts.ensure().catch(() => {}); // offline: what is there has to do
-    return resolve(slug);
+  function resolveAfterReading(slug: string): Promise<SlugResolution> {
+    return parts.find(slug).catch(() => resolve(slug)); // offline: what is there has to do
   }
 
   function leave(): void {
@@ -105,18 +136,15 @@ export function createPlaceNav(parts: PlaceNavParts): PlaceHistory {
   }
 
   function bootResolved(place: PlaceRow, raw: string): void {
-    const slug = parts.isComplete() ? slugOf(place, parts.items()) : raw;
-    current = slug.toLowerCase();
-    urlState.anchor = place;
-    urlState.slug = slug;
-    address.pushPath(address.pathFor(slug), stateOf(slug), { replace: true, keepCamera: true });
+    rename(place, (parts.isComplete() && slugFor(place)) || raw);
   }
 
   return {
-    push,
+    push: (place) => add(place, true),
     opened(place) {
-      if (busy === 0) push(place);
+      if (busy === 0) add(place, false);
     },
+    shorten,
 
     async quiet(show) {
       busy++;
@@ -128,9 +156,9 @@ export function createPlaceNav(parts: PlaceNavParts): PlaceHistory {
     },
 
     flushDeferred() {
-      const place = deferred;
+      const waiting = deferred ?? shorten;
       deferred = null;
-      if (place) push(place);
+      waiting();
     },
 
     async onPop(hash) {
@@ -141,7 +169,7 @@ export function createPlaceNav(parts: PlaceNavParts): PlaceHistory {
       unread = null;
       parts.closePlace();
       // Known at once if at all possible: the address is about to be written anew, relative to it.
-      const known = slug === null ? null : resolve(slug).place;
+      const known = slug === null ? null : (visited.get(slug.toLowerCase()) ?? resolve(slug).place);
       urlState.anchor = known;
       if (slug === null) {
         address.setNoindex(false);
@@ -149,10 +177,13 @@ export function createPlaceNav(parts: PlaceNavParts): PlaceHistory {
       }
       const place = known ?? (await resolveAfterReading(slug)).place;
       if (current !== name) return;
-      urlState.anchor = place;
+      if (!place) {
+        if (!parts.isComplete()) waitForPlaces(slug, hash);
+        return;
+      }
+      remember(place, slug);
       const pose = urlState.cameraOf(hash);
-      if (place) await parts.show(place, { fly: true, pose, fromHistory: true });
-      else if (!parts.isComplete()) waitForPlaces(slug, hash);
+      await parts.show(place, { fly: true, pose, fromHistory: true });
     },
 
     bootResolved,

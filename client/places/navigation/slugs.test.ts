@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { normalizeSearchText } from '../../core/search-text.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
-import { coordHash, coordHashFine, findInIndex, resolvePlace, slugOf } from './slugs.ts';
+import { coordHash, coordHashFine } from './position-suffix.ts';
+import { findInIndex, pinnedSlug, resolvePlace, slugOf } from './slugs.ts';
 
 const place = (name: string, kind: string, lat = 47, lon = 11, ele = 0): PlaceRow => ({
   name,
@@ -58,6 +59,15 @@ test.each([
   ['zugspitze-nord', undefined],
 ])('"%s" means %s', (slug, name) => {
   expect(resolvePlace(ROWS, slug).place?.name).toBe(name);
+});
+
+test('an address with a fine position means the place there, also where a list has it a little apart', () => {
+  const [, , , , lower] = ROWS;
+  const pinned = (lat: number) => pinnedSlug(place('Rotspitze', 'peak', lat)) ?? '';
+  expect(resolvePlace(ROWS, pinned(47.0302)).place).toBe(lower);
+  // One of another valley is offered, but not taken.
+  const far = resolvePlace(ROWS, pinned(46.5));
+  expect([far.place, far.suggestions[0]?.name]).toEqual([null, 'Rotspitze']);
 });
 
 test('a name that nearly matches is suggested, and not taken while places are missing', () => {

@@ -8,13 +8,19 @@ import { firstOf } from '../search/order.ts';
 import { rankScored } from '../search/rank.ts';
 import { rowsByName } from '../search/rows-by-name.ts';
 import { MATCH } from '../search/text-score.ts';
+import {
+  answers,
+  coordHash,
+  coordHashFine,
+  isFine,
+  type Point,
+  pointsOf,
+} from './position-suffix.ts';
 
 const KIND_WORDS: ReadonlySet<string> = new Set(
   'peak ski town village hut glacier valley pass lake place'.split(' '),
 );
 const SUFFIX = /~([a-z0-9]{3,6})$/i;
-const HASH_LEN = 4;
-const FINE_HASH_LEN = 6;
 const SHORTEST = 2;
 const SUGGESTIONS = 3;
 
@@ -22,21 +28,7 @@ const SUGGESTIONS = 3;
 const SAME_PLACE_KM = 3;
 const SAME_DEG = 0.00001;
 
-type Point = Pick<PlaceRow, 'lat' | 'lon'>;
-
-const hash = ({ lat, lon }: Point, cellsPerDegree: number, factor: number, length: number) => {
-  const cell =
-    Math.round((lat + 90) * cellsPerDegree) * factor + Math.round((lon + 180) * cellsPerDegree);
-  return (cell % 36 ** length).toString(36).padStart(length, '0');
-};
-
-/** Of a cell of 0.01°. */
-export const coordHash = (place: Point) => hash(place, 100, 36_007, HASH_LEN);
-
-/** Of a cell of 0.0001°, about 11 m. */
-export const coordHashFine = (place: Point) => hash(place, 10_000, 3_600_007, FINE_HASH_LEN);
-
-export function parseSlug(raw: string) {
+function parseSlug(raw: string) {
   const suffix = SUFFIX.exec(raw);
   const q = normalizeSearchText(suffix ? raw.slice(0, suffix.index) : raw);
   const words = q.split(' ');
@@ -46,8 +38,19 @@ export function parseSlug(raw: string) {
   return { q, base, kind, hash: suffix?.[1]?.toLowerCase() ?? null };
 }
 
-const answers = (place: Point, suffix: string) =>
-  suffix === (suffix.length === HASH_LEN ? coordHash(place) : coordHashFine(place));
+/** Those that lie where the suffix says, or the one close by: two lists may put a place a little apart. */
+function placedAt(rows: readonly PlaceRow[], suffix: string): readonly PlaceRow[] {
+  const exact = rows.filter((row) => answers(row, suffix));
+  if (exact.length || !isFine(suffix) || !rows.length) return exact;
+  const points = pointsOf(suffix);
+  const kmAway = (row: PlaceRow) => Math.min(...points.map((point) => kmBetween(row, point)));
+  return rows
+    .map((row) => ({ row, km: kmAway(row) }))
+    .filter(({ km }) => km < SAME_PLACE_KM)
+    .sort((a, b) => a.km - b.km)
+    .slice(0, 1)
+    .map(({ row }) => row);
+}
 
 /**
  * `isComplete` false: some places could not be read, so that a resembling name would often be the wrong
@@ -61,18 +64,19 @@ export function resolvePlace(
   const { q, base, kind, hash: suffix } = parseSlug(raw);
   if (q.length < SHORTEST || rows.length === 0) return { place: null, suggestions: [] };
   if (kind || suffix) {
-    const meant = (rowsByName(rows).get(base) ?? []).filter(
-      (row) => (!kind || row.kind === kind) && (!suffix || answers(row, suffix)),
-    );
+    const named = (rowsByName(rows).get(base) ?? []).filter((row) => !kind || row.kind === kind);
+    const meant = suffix ? placedAt(named, suffix) : named;
     const [first] = firstOf(
       meant.map((item) => ({ item, s: 0, lead: false })),
       1,
     );
     if (first) return { place: first.item, suggestions: [] };
   }
-  const [best] = rankScored(rows, q, 1);
+  // A namesake in another valley is not the place.
+  const isElsewhere = isFine(suffix) || (suffix !== null && !isComplete);
+  const [best] = isElsewhere ? [] : rankScored(rows, q, 1);
   if (best && (isComplete || best.s < MATCH.typos)) return { place: best.item, suggestions: [] };
-  const near = suggest > 0 && !best ? rankScored(rows, q, suggest, 1) : [];
+  const near = suggest > 0 && !best ? rankScored(rows, suffix ? base : q, suggest, 1) : [];
   return { place: null, suggestions: near.map(({ item }) => item) };
 }
 
@@ -96,6 +100,19 @@ export function slugOf(place: PlaceRow, rows: readonly PlaceRow[]): string {
   if (leadsBack(withKind)) return withKind;
   const withCell = `${withKind}~${coordHash(place)}`;
   return leadsBack(withCell) ? withCell : `${withKind}~${coordHashFine(place)}`;
+}
+
+/** The form that needs no other rows. Null for a place that can't be named in an address. */
+export function pinnedSlug(place: Point & Pick<PlaceRow, 'name' | 'kind'>): string | null {
+  const name = slugText(place.name);
+  if (!name || !KIND_WORDS.has(place.kind)) return null;
+  return `${name}-${place.kind}~${coordHashFine(place)}`;
+}
+
+/** Where the hut may lie that a slug means; none for a slug of another kind. */
+export function hutPoints(slug: string): readonly Point[] {
+  const { kind, hash: suffix } = parseSlug(slug);
+  return kind === 'hut' && suffix && isFine(suffix) ? pointsOf(suffix) : [];
 }
 
 /** The row that stands for a place known from elsewhere, such as a hut's sign on the map. */

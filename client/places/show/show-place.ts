@@ -5,10 +5,6 @@ import type { Places } from '../../map/ports/places.ts';
 import type { PlaceParts, PlacesHost } from '../places-host.ts';
 import type { Glow } from './glow.ts';
 
-/** Where a place's card opens: beside the middle of the window, where the flight ends. */
-const CARD_ASIDE_PX = 70;
-const CARD_DOWN = 0.3;
-
 /** In another range the flight begins over the place, from so much farther: no other ground is loaded. */
 const APPROACH = 1.5;
 /** Where a flight ends is a guess until the height there is read; it waits no longer than this. */
@@ -69,9 +65,7 @@ export function createShowPlace(
         });
       }
       if (place.sid) neighbours.skiAreas.skiAreaLabelTap(place, isNewest);
-      else if (place.wd) {
-        parts.openCard(place, innerWidth / 2 + CARD_ASIDE_PX, CARD_DOWN * innerHeight);
-      }
+      else if (place.wd) parts.openCard(place);
     } finally {
       if (fromHistory) overlays.quiet--;
     }

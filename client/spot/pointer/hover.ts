@@ -93,11 +93,14 @@ export function installHover(
     tickLegend(null, null);
   }
 
+  /** It covers the signs under it. */
+  const isOnName = (x: number, y: number) => env.labels.hitTest(x, y, 0) !== null;
+
   /** Against what the last frame drew, so without a ray. */
   function hoverTarget(x: number, y: number): Target | null {
     const { mapOv, places } = neighbours;
     if (spot.reportingMap()) return null;
-    const glyph = mapOv.hoverHut(x, y);
+    const glyph = isOnName(x, y) ? null : mapOv.hoverHut(x, y);
     if (glyph) {
       env.labels.setHover(null);
       mapOv.clearLine();
@@ -106,7 +109,7 @@ export function installHover(
     const label = env.labels.hitTest(x, y, LABEL_REACH);
     env.labels.setHover(label);
     if (label) {
-      mapOv.clearLine();
+      mapOv.clearHover();
       const isSkiArea = label.kind === 'ski' && Boolean(label.place?.sid);
       const click = isSkiArea || places.labelPlaceAt(x, y, false) !== null;
       return { content: label.kind === 'ski' ? passWords(label) : [], click };
@@ -186,7 +189,7 @@ export function installHover(
     const { clientX: x, clientY: y } = at;
     map.aimRay(x, y);
     if (tellTour(at)) return;
-    const mark = neighbours.stations.pickStation(x, y, false);
+    const mark = isOnName(x, y) ? null : neighbours.stations.pickStation(x, y, false);
     if (mark) clearHovers();
     const target = mark ? null : hoverTarget(x, y);
     const isClickable = mark || target?.click || neighbours.mapOv.hoverHit(x, y);

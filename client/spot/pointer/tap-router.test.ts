@@ -10,7 +10,21 @@ const AREA = { slug: 'area', name: 'Area' };
 
 interface Scene {
   /** What lies under the tap. */
-  has?: ('station' | 'label' | 'tour' | 'piste' | 'outline' | 'sky')[];
+  has?: (
+    | 'station'
+    | 'hut'
+    | 'area name'
+    | 'town name'
+    | 'summit name'
+    | 'tour'
+    | 'piste'
+    | 'outline'
+    | 'sky'
+  )[];
+  /** The whole range is drawn. */
+  overview?: boolean;
+  /** A finger is close to the name, but on what else lies there. */
+  beside?: boolean;
   card?: boolean;
   /** The spot's sheet is open: low on a phone, a drawer beside a mouse. */
   peek?: boolean;
@@ -18,10 +32,14 @@ interface Scene {
 }
 
 /** What one tap does, or one right press, in order. */
-function tap(kind: string, { has = [], card = false, peek = false, report = false }: Scene) {
+function tap(
+  kind: string,
+  { has = [], overview = false, beside = false, card = false, peek = false, report = false }: Scene,
+) {
   const did: string[] = [];
   const isThere = (what: NonNullable<Scene['has']>[number]) => has.includes(what);
   const none = noNeighbours(fakeRuntime());
+  const named = (['area name', 'town name', 'summit name'] as const).find(isThere);
   const neighbours = {
     ...none,
     stations: {
@@ -36,17 +54,40 @@ function tap(kind: string, { has = [], card = false, peek = false, report = fals
       openSkiAreaSummary: () => did.push('area by outline'),
     },
     tourView: { ...none.tourView, tv: { ...none.tourView.tv, on: isThere('tour') } },
+    places: {
+      ...none.places,
+      showPlace: async () => void did.push('flight'),
+      labelPlaceAt: () =>
+        named
+          ? {
+              place: { name: named, kind: named === 'area name' ? 'ski' : 'peak', lon: 0, lat: 0 },
+              isLettered: false,
+              openCard: named === 'town name' ? () => did.push('card') : null,
+            }
+          : null,
+    },
+    placeNav: {
+      ...none.placeNav,
+      push: () => did.push('its address'),
+      opened: () => did.push('its address'),
+    },
     mapOv: {
       ...none.mapOv,
+      signAt: () => (isThere('hut') ? () => did.push('hut card') : null),
       pick: (...[, , , lines]: Parameters<typeof none.mapOv.pick>) =>
         lines?.beforeLines?.() || (isThere('piste') && did.push('piste card') > 0),
     },
   };
   const groundUnder = () => (isThere('sky') ? null : SPOT);
   const host = {
-    S: { ts: {}, frame: {} },
-    env: { labels: { hitTest: () => (isThere('label') ? { kind: 'ski', place: {} } : null) } },
-    map: { aimRay() {}, pickAimed: groundUnder, hitAt: groundUnder },
+    S: { ts: {}, frame: { toWorld: () => [0, 0] } },
+    env: { labels: { overview, hitTest: () => (named && !beside ? {} : null) } },
+    map: {
+      aimRay() {},
+      pickAimed: groundUnder,
+      hitAt: groundUnder,
+      view: { heightAt: () => 3000 },
+    },
     mqPhone: { matches: peek },
     neighbours,
   };
@@ -55,7 +96,7 @@ function tap(kind: string, { has = [], card = false, peek = false, report = fals
     spotOpen: () => peek,
     reportingMap: () => report,
     closeReadout: () => void did.push('no spot'),
-    openReadout: () => void did.push('spot'),
+    openReadout: (_at, _hit, { name = '' } = {}) => void did.push(`spot ${name}`.trim()),
   };
   const tellTour = () => did.push('the tour there') > 0;
   const router = createTapRouter(host as unknown as SpotHost, spot as OpenSpot, tellTour);
@@ -75,7 +116,14 @@ test.each<[string, Scene, string]>([
   ['touch', { has: ['tour', 'piste'] }, 'the tour there'],
   ['touch', {}, 'spot'],
   ['touch', { has: ['sky'] }, 'no spot'],
-  ['touch', { has: ['label', 'piste'] }, 'area by name'],
+  ['touch', { has: ['area name', 'piste'] }, 'area by name'],
+  ['touch', { has: ['town name', 'station', 'hut', 'piste'] }, 'no spot, card'],
+  ['touch', { has: ['summit name', 'tour', 'outline'] }, 'spot summit name, its address'],
+  ['touch', { peek: true, has: ['summit name'] }, 'spot summit name, its address'],
+  ['mouse', { card: true, has: ['summit name', 'piste'] }, 'spot summit name, its address'],
+  ['mouse', { overview: true, has: ['summit name'] }, 'no spot, its address, flight'],
+  ['touch', { beside: true, has: ['summit name', 'hut'] }, 'no spot, hut card'],
+  ['touch', { peek: true, has: ['hut', 'piste'] }, 'no spot, hut card'],
   ['touch', { has: ['piste'] }, 'piste card'],
   ['touch', { peek: true, has: ['piste'] }, 'spot'],
   ['touch', { report: true, has: ['station', 'piste'] }, ''],

@@ -1,10 +1,9 @@
 // What a tap or a click on the map means: the first that takes it has it.
+import type { GroundHit } from '../../ground/ground-questions.ts';
+import type { NamedPlace, PlaceRow } from '../../map/ports/places.ts';
 import type { SpotHost } from '../host.ts';
 import type { OpenSpot } from '../spot.ts';
 import type { PagePoint } from './double-tap.ts';
-
-/** CSS pixels around a name. */
-const REACH = { touch: 9, mouse: 5 };
 
 export function createTapRouter(
   { S, env, map, mqPhone, neighbours }: SpotHost,
@@ -14,6 +13,62 @@ export function createTapRouter(
 ) {
   /** A panel that waits for its data is given up when another tap has come. */
   let mapTap = 0;
+
+  const isOver = (tap: number) => mapTap !== tap || spot.reportingMap();
+
+  /** A place without a card is the spot there, under its name. */
+  function openName({ place, isLettered, openCard }: NamedPlace, at: PagePoint): void {
+    const { placeNav, skiAreas } = neighbours;
+    const tap = mapTap;
+    if (place.kind === 'ski' && skiAreas.skiAreaLabelTap(place, () => !isOver(tap))) return;
+    // From so far out that no single spot's snow is loaded, the map goes there.
+    const show = openCard ?? (env.labels.overview ? () => goTo(place) : null);
+    if (show) {
+      spot.closeReadout();
+      show();
+      return;
+    }
+    const hit = isLettered ? map.pickAimed() : groundOf(place);
+    if (!hit) return;
+    const resort = skiAreas.skiAreaAtHit(hit)?.area;
+    spot.openReadout(at, hit, { name: place.name, resort });
+    placeNav.opened(place);
+  }
+
+  function goTo(place: PlaceRow): void {
+    neighbours.placeNav.push(place);
+    void neighbours.places.showPlace(place);
+  }
+
+  function groundOf({ lon, lat, ele }: PlaceRow): GroundHit | null {
+    if (!S.frame) return null;
+    const [x, z] = S.frame.toWorld(lon, lat);
+    return { x, z, h: map.view.heightAt(x, z) ?? (ele || Number.NaN) };
+  }
+
+  /**
+   * Names and signs stand on the map, before all that lies on it. What is touched comes first, then what is
+   * close by.
+   */
+  function markAt(at: PagePoint, touch: boolean): (() => void) | null {
+    const { mapOv, places, stations } = neighbours;
+    const { clientX: x, clientY: y } = at;
+    const name = places.labelPlaceAt(x, y, touch);
+    const nameOpens = name && (() => openName(name, at));
+    const signOpens = (isNear: boolean) => {
+      const mark = stations.pickStation(x, y, isNear);
+      const open = mark ? () => stations.openStation(mark) : mapOv.signAt(x, y, isNear);
+      return (
+        open &&
+        (() => {
+          spot.closeReadout();
+          open();
+        })
+      );
+    };
+    if (env.labels.hitTest(x, y, 0)) return nameOpens;
+    return signOpens(false) ?? nameOpens ?? (touch ? signOpens(true) : null);
+  }
 
   /** The ray is aimed there already. */
   function tapGround(at: PagePoint, touch: boolean): void {
@@ -37,7 +92,7 @@ export function createTapRouter(
     }
     if (own) skiAreas.openSkiAreaSummary(own.area.slug);
     else if (touch) {
-      if (hit) spot.openReadout(at, hit, found?.area);
+      if (hit) spot.openReadout(at, hit, { resort: found?.area });
       else spot.closeReadout();
     } else if (!busy) skiAreas.dismiss();
     else if (spot.isCardOpen) spot.closeReadout();
@@ -51,25 +106,17 @@ export function createTapRouter(
       // The right button opens the spot when it comes up.
       if (btn !== 0 || spot.reportingMap()) return;
       map.aimRay(x, y);
-      const tap = ++mapTap;
-      const { measure, skiAreas, stations, tourEd, tourView } = neighbours;
+      mapTap++;
+      const { measure, tourEd, tourView } = neighbours;
       if (measure.state === 'picking') {
         measure.consume(map.pickAimed());
         return;
       }
       if (tourEd.active && tourEd.consume(at, !touch)) return;
       if (tourView.tv.on && tourEd.viewTap(at)) return;
-      const mark = stations.pickStation(x, y, touch);
-      if (mark) {
-        spot.closeReadout();
-        stations.openStation(mark);
-        return;
-      }
-      const label = env.labels.hitTest(x, y, touch ? REACH.touch : REACH.mouse);
-      const isNewest = () => mapTap === tap && !spot.reportingMap();
-      const skiArea = label?.kind === 'ski' ? label.place : undefined;
-      if (skiArea && skiAreas.skiAreaLabelTap(skiArea, isNewest)) return;
-      tapGround(at, touch);
+      const open = markAt(at, touch);
+      if (open) open();
+      else tapGround(at, touch);
     },
 
     spotAt(at: PagePoint): void {
