@@ -75,13 +75,15 @@ function landcoverNote(credit: LegendFacts['landcover'], hasFailed: boolean): st
   return credit ?? (hasFailed ? t('Land cover could not be read yet. Trying again …') : '');
 }
 
-const until = ({ row }: LegendFacts) => (row ? bySentence(row.date) : '');
+const until = ({ row }: LegendFacts) => (row ? bySentence(row) : '');
 
 function tags({ row, stationsDay, foreignHost }: LegendFacts): [string, string][] {
   if (!row) return [];
   const kind =
     row.rel === 0 ? 'forecast for tonight' : row.rel > 0 ? 'forecast' : 'model, not measured';
-  const all: [string, string][] = [[t(kind), '']];
+  const all: [string, string][] = [
+    row.isExample ? [t('Example, last winter'), 'warn'] : [t(kind), ''],
+  ];
   if (foreignHost) all.push([foreignNote(foreignHost), 'warn']);
   if (stationsDay) all.push([`${t('station error')} · ${fmtDate(stationsDay)}`, 'st']);
   return all;

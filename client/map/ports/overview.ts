@@ -117,8 +117,9 @@ export interface Overview {
   /** The last load found no relief. */
   failed?: boolean;
   loadP: Promise<boolean> | null;
-  /** The shown day's picture. */
+  /** The shown day's picture, and why it could not be read. */
   dayP: Promise<boolean> | null;
+  dayError?: unknown;
 }
 
 export interface OverviewMakers {
