@@ -30,7 +30,7 @@ test('without storage, and with something else in place of the forecast, the pag
 }) => {
   const page = await site(SMALL_MAP);
   await page.addInitScript(() => {
-    for (const name of ['localStorage', 'sessionStorage']) {
+    for (const name of ['localStorage', 'sessionStorage', 'caches']) {
       Object.defineProperty(window, name, {
         get() {
           throw new DOMException('denied', 'SecurityError');

@@ -21,7 +21,7 @@ import {
 
 /** Between the tries to read a forecast that is missing. A link that comes back is not always told as such. */
 const FIRST_PAUSE_MS = 5000;
-const LONGEST_PAUSE_MS = 40_000;
+const LONGEST_PAUSE_MS = 30_000;
 /** New forecasts come twice a day, at no fixed minute. */
 const LOOK_MS = 15 * 60_000;
 

@@ -76,17 +76,18 @@ export function createOverviewLoad(ctx: ShellContext): OverviewLoad {
     const { ov } = S;
     const row = env.row();
     if (!ov?.wanted || !row) return false;
-    const { image } = ov;
     for (const other of besides(ov)) void show(other.setDay(row.overview, row.date));
     ovBase();
-    ov.dayError = null;
-    const drawing = image.setDay(row.overview, row.date);
-    drawing.catch((error: unknown) => {
-      if (ov === S.ov && env.row() === row) ov.dayError = error;
+    ov.dayError = undefined;
+    let failure: unknown;
+    const drawing = ov.image.setDay(row.overview, row.date).catch((error: unknown) => {
+      failure = error;
+      return false;
     });
     ov.dayP = show(drawing);
     const hasDrawn = await ov.dayP;
-    if (ov !== S.ov) return hasDrawn;
+    if (ov !== S.ov || env.row() !== row) return hasDrawn;
+    ov.dayError = hasDrawn ? null : failure;
     if (hasDrawn) {
       env.scheduleDepthScale();
       env.updateLegend();

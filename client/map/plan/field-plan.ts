@@ -182,9 +182,9 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
 
   /** From far out, one picture of the day stands for all cells. */
   function tellOfPicture(): void {
-    const { image, dayError } = S.ov ?? {};
-    const isThere = image?.ready === true;
-    if (isThere || dayError) env.updateDayNotice(env.row(), isThere, dayError ? [dayError] : []);
+    const dayError = S.ov?.dayError;
+    if (dayError === undefined) return;
+    env.updateDayNotice(env.row(), dayError === null, dayError === null ? [] : [dayError]);
   }
 
   async function lodPass_(first: boolean, ahead: readonly PlannedView[]): Promise<void> {

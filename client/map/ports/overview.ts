@@ -117,8 +117,9 @@ export interface Overview {
   /** The last load found no relief. */
   failed?: boolean;
   loadP: Promise<boolean> | null;
-  /** The shown day's picture, and why it could not be read. */
+  /** The shown day's picture. */
   dayP: Promise<boolean> | null;
+  /** Why it could not be read; null once it is drawn, undefined while nobody knows. */
   dayError?: unknown;
 }
 
