@@ -27,7 +27,7 @@ import { bulletinDoor } from './avalanche/bulletin-door.ts';
 import { createBackground } from './background/background.ts';
 import { createBoot } from './boot/boot.ts';
 import { checkBuild } from './boot/build-check.ts';
-import { createManifestRefresh } from './boot/manifest.ts';
+import { createForecastInForce } from './boot/forecast-in-force.ts';
 import { createChrome } from './chrome/chrome.ts';
 import { installControls } from './chrome/controls.ts';
 import { createToast } from './chrome/toast.ts';
@@ -311,15 +311,12 @@ export function startApp(phone?: StartedPhone): void {
   addSunRing(ctx, async () => (await late.promise).refreshTips());
   neighbours.mapOv.init();
 
-  const refresh = createManifestRefresh(ctx, { ...days, ...layers.trust });
+  const forecast = createForecastInForce(ctx, { net, ...days, ...layers.trust });
   const boot = createBoot(ctx, {
     splash,
+    forecast,
     ...days,
-    ...layers.trust,
     ...layers.pulse,
-    noteSource: refresh.noteSource,
-    firstDay: refresh.firstDay,
-    afterStart: refresh.afterStart,
     locate: (onOverview) => position.locate(false, onOverview),
     armCameraUrl: address.armCameraUrl,
     mayStartSlow: autoSlowNet,
@@ -341,7 +338,7 @@ export function startApp(phone?: StartedPhone): void {
       void layers.trust.loadAccuracy();
     },
   });
-  installRefresh(ctx, refresh);
+  installRefresh(ctx, forecast);
   if (phone) {
     late.promise
       .then(() => loadModule(() => import('./phone/map-parts.ts')))

@@ -1,15 +1,17 @@
-// Keeps an open page up to date: it reads the forecast's manifest again when the reader comes back to it
-// or the network does.
+// Keeps an open page up to date: it follows the day, and reads the forecast's manifest again when the reader comes
+// back to it or the network does, and from time to time.
 
 import { onChange } from '../core/language/units.ts';
 import { isOpen } from '../core/panel-focus.ts';
-import type { createManifestRefresh } from './boot/manifest.ts';
+import type { ForecastInForce } from './boot/forecast-in-force.ts';
 import type { ShellContext } from './shell-context.ts';
 
 type Refresh = Pick<
-  ReturnType<typeof createManifestRefresh>,
-  'refreshCurrent' | 'setOffline' | 'noteRevalidation'
+  ForecastInForce,
+  'refreshCurrent' | 'followToday' | 'isLookDue' | 'setOffline' | 'noteRevalidation'
 >;
+
+const MINUTE_MS = 60_000;
 
 /** The phone app's store of files has read one anew. */
 interface StoreNews {
@@ -22,13 +24,29 @@ const isManifest = ({ key }: StoreNews, root = '') =>
   key.endsWith(new URL(`${root}/current.json`, document.baseURI).pathname);
 
 export function installRefresh(
-  ctx: Pick<ShellContext, 'S' | 'neighbours' | 'reloadStations'>,
-  { refreshCurrent, setOffline, noteRevalidation }: Refresh,
+  ctx: Pick<ShellContext, 'S' | 'neighbours' | 'reloadStations' | 'runtime'>,
+  { refreshCurrent, followToday, isLookDue, setOffline, noteRevalidation }: Refresh,
   page: Pick<Window, 'addEventListener'> & {
     readonly document: Pick<Document, 'addEventListener' | 'visibilityState'>;
   } = window,
 ): void {
-  const { S, neighbours } = ctx;
+  const { S, neighbours, runtime } = ctx;
+  const isSeen = () => page.document.visibilityState === 'visible';
+
+  function look(): void {
+    S.avy?.refreshDay();
+    void refreshCurrent();
+  }
+
+  /** Nobody tells a page in front that midnight has passed, or that a new forecast is there. */
+  function eachMinute(): void {
+    runtime.after(MINUTE_MS, eachMinute);
+    if (!isSeen()) return;
+    followToday();
+    if (isLookDue()) look();
+  }
+
+  runtime.after(MINUTE_MS, eachMinute);
   page.addEventListener('offline', setOffline);
   page.addEventListener('online', () => {
     setOffline();
@@ -36,9 +54,7 @@ export function installRefresh(
     void refreshCurrent();
   });
   page.document.addEventListener('visibilitychange', () => {
-    if (page.document.visibilityState !== 'visible') return;
-    S.avy?.refreshDay();
-    void refreshCurrent();
+    if (isSeen()) look();
   });
   if (!neighbours.phone.nativeOn()) return;
   page.addEventListener('velmora:offline-fresh', (event) => {

@@ -86,6 +86,8 @@ export interface DayRow {
   rel: number;
   /** The day taken as today when the rows were built. */
   today: string;
+  /** Snow of a past winter, which is no forecast for the day that it is listed under. */
+  isExample?: boolean;
   /** Only with the station-corrected tree laid over: production's entry, and the tree's. */
   fineProd?: ProductEntry | undefined;
   fineSt?: ProductEntry | undefined;

@@ -55,7 +55,7 @@ export function spotLines(facts: SpotFactsShown): SpotLine[] {
   const missing = t(isReading ? 'loading…' : 'no data here');
   return [
     {
-      label: t('depth {until}', { until: row ? bySentence(row.date) : '' }).trim(),
+      label: t('depth {until}', { until: row ? bySentence(row) : '' }).trim(),
       detail: reading?.field.isCorrected ? t('station-corrected') : '',
       value: depth || missing,
       isShown: layer === 'snow',

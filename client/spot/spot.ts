@@ -112,6 +112,9 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
     return Number.isNaN(finest) ? hit.h : finest;
   }
 
+  /** Listed, but not on the server. */
+  const isMissing = () => S.badDays.has(env.row()?.date ?? '');
+
   function contents(hit: GroundHit) {
     const reading = valueAt(S, hit);
     const height = heightAt(hit);
@@ -124,7 +127,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
         base: env.prevRowOf(S.dateIdx, S.since),
         layer: S.layer,
         reading,
-        isReading: isOnItsWay(S, env.row(), hit),
+        isReading: !isMissing() && isOnItsWay(S, env.row(), hit),
         change: spotChanges.spotChange(hit, reading),
         height,
         slope: S.ts && slopeAspectAt(S.ts, hit.x, hit.z),

@@ -30,7 +30,7 @@ test('without storage, and with something else in place of the forecast, the pag
 }) => {
   const page = await site(SMALL_MAP);
   await page.addInitScript(() => {
-    for (const name of ['localStorage', 'sessionStorage']) {
+    for (const name of ['localStorage', 'sessionStorage', 'caches']) {
       Object.defineProperty(window, name, {
         get() {
           throw new DOMException('denied', 'SecurityError');
@@ -39,17 +39,18 @@ test('without storage, and with something else in place of the forecast, the pag
     }
   });
   const answers = ['{}', '<html>Sign in to the network of this hotel'];
-  await page.route('**/data/current.json', (route) => {
-    const body = answers.shift();
-    return body ? route.fulfill({ body }) : route.continue();
-  });
+  let given = 0;
+  let isHotel = true;
+  await page.route('**/data/current.json', (route) =>
+    isHotel ? route.fulfill({ body: answers[given++ % 2] }) : route.continue(),
+  );
   await page.route('**/terrain/index.json', (route) => route.fulfill({ body: '{}' }), { times: 1 });
   await page.reload();
-  for (const left of [1, 0]) {
-    await expect.poll(() => answers.length, DRAWN).toBe(left);
-    await page.getByText('Could not load the forecast: ').waitFor();
-    await connected(page);
-  }
+  await page.getByText('Could not load the forecast: ').waitFor();
+  await expect.poll(() => given, DRAWN).toBeGreaterThan(1);
+  await page.getByText('Could not load the forecast: ').waitFor();
+  isHotel = false;
+  await connected(page);
   await started(page);
   await expect.poll(() => snow(page), DRAWN).toEqual(only('2027-01-20'));
 });

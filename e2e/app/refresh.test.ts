@@ -44,7 +44,7 @@ test('an open page follows the network, and reads the forecast again when its re
   await expect.poll(() => answers).toBe(3);
   expect(await generated()).toBe('2027-01-20T10:00:00Z');
 
-  // Nothing new was published over night, but what was today is yesterday.
+  // Nothing new was published over night, but whoever saw today sees the new one.
   const day = page.locator('#datePill .big');
   expect(await day.textContent()).toMatch(/^Today .*20 Jan/);
   await page.evaluate(() => {
@@ -55,5 +55,5 @@ test('an open page follows the network, and reads the forecast again when its re
     });
   });
   await setVisible(page, true);
-  await expect.poll(() => day.textContent()).toMatch(/^Yesterday .*20 Jan/);
+  await expect.poll(() => day.textContent()).toMatch(/^Today .*21 Jan/);
 });

@@ -1,13 +1,11 @@
 // From the address to a drawn forecast: range, day, ground, camera and the first plan behind the loading
 // screen, then all that can wait for the first paint.
 import { slugFromPath } from '../../core/address/place-slug.ts';
-import { BASE, holdAddress, urlState, viewQuery } from '../../core/address/urlstate.ts';
+import { BASE, holdAddress, urlState } from '../../core/address/urlstate.ts';
 import { fmtDate, innsbruckToday } from '../../core/days/dates.ts';
-import type { ForecastManifest } from '../../core/forecast-data.ts';
 import { t } from '../../core/language/i18n.ts';
 import { openModal } from '../../core/language/unit-card.ts';
 import { declared } from '../../core/language/units.ts';
-import type { ReadMeta } from '../../core/net/fetches.ts';
 import { net } from '../../core/net/net.ts';
 import { failWords } from '../../core/net/netcache.ts';
 import { readServices } from '../../core/services.ts';
@@ -16,13 +14,13 @@ import { OV_SHOW_D } from '../../geo/view-ramps.ts';
 import { TERRAIN } from '../../look/layer-tables.ts';
 import { flyDist } from '../../map/camera/fly-dist.ts';
 import type { PlaceRow, SlugResolution } from '../../map/ports/places.ts';
+import type { DatePill } from '../days/date-pill.ts';
 import { mb, type Splash } from '../progress/splash.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { SLOW_BYTES_S } from './code-speed.ts';
-import { takeEarly } from './early.ts';
 import { createFirstPicture } from './first-picture.ts';
+import type { ForecastInForce, StartNews } from './forecast-in-force.ts';
 import { keepToGround } from './keep-to-ground.ts';
-import { fetchLiveCurrent, type ManifestChoice, readManifest } from './manifest.ts';
 import { openOnOverview } from './overview-landing.ts';
 import { regionFromIP } from './range-by-ip.ts';
 import { loadTerrainIndex } from './terrain-index-load.ts';
@@ -30,14 +28,9 @@ import { tourBase } from './tour-folder.ts';
 
 export interface BootParts {
   readonly splash: Splash;
-  rowsOf(current: ForecastManifest): ShellContext['S']['rows'];
-  /** Settles when the station-corrected tree has come or takes too long. */
-  waitForIngest(): Promise<void>;
-  noteSource(meta: ReadMeta): void;
-  /** On which the map opens, unless the address names one. */
-  firstDay(wanted: string | null): Promise<number>;
-  /** The map may change its day from now on. */
-  afterStart(): Promise<void>;
+  readonly forecast: Pick<ForecastInForce, 'start' | 'firstDay' | 'afterStart'>;
+  /** The second line of the day's pill. */
+  writeStatus: DatePill['writeStatus'];
   /** The quiet locate of a page that has just opened, on the whole range or not. */
   locate(onOverview: boolean): Promise<unknown>;
   armCameraUrl(): void;
@@ -54,7 +47,6 @@ const CAMERA_URL_MS = 2500;
 /** By then the map is on the screen, also where the GPU lags behind the page. */
 const SNOWFALL_FRAMES = 4;
 const SNOWFALL_MS = 1000;
-const RETRY_MS = 20_000;
 /** The map waits so long for the place that the path names, and flies there later if it takes longer. */
 const PLACE_MS = 5000;
 /** Once nothing has come for so long, the map is shown without snow, which follows. */
@@ -92,7 +84,7 @@ export function cameraOf(query: Pick<URLSearchParams, 'get'>): AddressCamera {
 const isRange = (id: string | null): id is RegionId => id !== null && Object.hasOwn(REGIONS, id);
 
 export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<void> {
-  const { $, S, q, roots, runtime, map, neighbours } = ctx;
+  const { $, S, q, runtime, map, neighbours } = ctx;
   const { splash } = parts;
   const { places, placeNav, search, phone } = neighbours;
   const camera: AddressCamera = { ...cameraOf(q), ...phone.startView() };
@@ -137,39 +129,16 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     }
   }
 
-  /** For as long as it takes: a train leaves its tunnel. */
-  async function forecast(): Promise<ManifestChoice> {
-    for (;;) {
-      try {
-        return await readForecast();
-      } catch (error) {
-        console.error(error);
-        splash.fail(
-          `${failSentence(error)} ${t('The snow comes back as soon as the forecast can load.')}`,
-        );
-        await new Promise<void>((again) => {
-          window.addEventListener('online', () => again(), { once: true });
-          runtime.after(RETRY_MS, again);
-        });
-        $('splashErr').hidden = true;
-      }
-    }
-  }
-
-  async function readForecast(): Promise<ManifestChoice> {
-    const meta: ReadMeta = {};
-    try {
-      const choice = await fetchLiveCurrent(roots, { early: takeEarly, meta });
-      parts.noteSource(meta);
-      return choice;
-    } catch (error) {
-      const isMissing = (error as { status?: number }).status === 404 && !q.get('data');
-      if (!isMissing) throw error;
-    }
-    const root = roots.DATA_FIXTURE;
-    const current = await readManifest(root);
-    return { current: { ...current, fixture: true }, root };
-  }
+  const forecastNews: StartNews = {
+    failed(error) {
+      console.error(error);
+      const comesBack = t('The snow comes back as soon as the forecast can load.');
+      splash.fail(`${failSentence(error)} ${comesBack}`);
+    },
+    triesAgain() {
+      $('splashErr').hidden = true;
+    },
+  };
 
   function placeCamera(region: Region, place: PlaceRow | null): void {
     const { lon, lat, az, tilt } = camera;
@@ -281,11 +250,10 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
         ) {
           return;
         }
-        const line = $('datePill').querySelector<HTMLElement>('.small');
         const text = t('Today ({date}) is unpublished. Showing the latest available day.', {
           date: fmtDate(todayIso),
         });
-        if (line) neighbours.sunControls.runLine(line, text, true);
+        parts.writeStatus(text, true);
       },
     ];
     for (const step of steps) {
@@ -322,22 +290,14 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     const range = pickRange();
     const placeRead = findPlace(range);
     const terrain = loadTerrainIndex(ctx);
-    const { current, root } = await forecast();
-    S.current = current;
-    S.dataRoot = root;
-    S.fixture = current.fixture === true;
-    map.loadSky();
-    $('ribbon').hidden = !S.fixture;
-    $('ribbon').textContent = t('FIXTURE: the archival 2025-26 render re-dated, not a forecast');
-    if (!S.fixture) await parts.waitForIngest();
-    S.rows = parts.rowsOf(current);
+    await parts.forecast.start(forecastNews);
     splash.step('boot', null, 'ok');
-    const index = await parts.firstDay(q.get('date'));
+    const index = await parts.forecast.firstDay(q.get('date'));
 
     const found = await Promise.race([placeRead, patience(PLACE_MS)]);
     const place = found?.place ?? null;
     if (found && !place) {
-      viewQuery().delete('place');
+      q.delete('place');
       urlState.slug = null;
     }
     const id = place ? regionOfLon(place.lon) : await range;
@@ -359,7 +319,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     const refining = answering.then(() => {
       S.firstPass = false;
       map.poke();
-      void parts.afterStart();
+      void parts.forecast.afterStart();
     });
     writeAddress();
     ctx.env.updateLegend();

@@ -1,12 +1,9 @@
-// The forecast's manifest: reading it at the start, and again while the page stays open.
-
-import { pickDayIndex } from '../../core/days/calendar.ts';
-import { innsbruckToday } from '../../core/days/dates.ts';
+// Reads the forecast's manifest, from where there is one.
 import type { ForecastManifest } from '../../core/forecast-data.ts';
 import { fetchJSON, type ReadMeta, type ReadOptions } from '../../core/net/fetches.ts';
-import { createRefreshGuard, isOlder, isOlderRun, pickBetaData } from '../../core/net/stale.ts';
-import { rowsOnDevice } from '../days/days-on-device.ts';
-import type { DataRoots, ShellContext } from '../shell-context.ts';
+import { save, saved } from '../../core/net/netcache.ts';
+import { pickBetaData } from '../../core/net/stale.ts';
+import type { DataRoots } from '../shell-context.ts';
 import { manifestDeadline, type takeEarly } from './early.ts';
 
 export interface ManifestChoice {
@@ -79,159 +76,22 @@ export async function fetchLiveCurrent(
   throw new Error('neither data source returned a usable forecast manifest');
 }
 
-/** A link that comes back is not always told as such. */
-const RETRY_MS = 20_000;
-
-export interface RefreshParts {
-  /** The calendar's rows of the manifest in use. */
-  rowsOf(current: ForecastManifest): ShellContext['S']['rows'];
-  invalidateDateList(): void;
-  updateFreshness(): void;
-  loadAccuracy(): Promise<void>;
+/** The last one that was read on this device, if any: the server may lack it for a moment. */
+export async function savedCurrent({
+  DATA_LIVE,
+  DATA_BETA,
+}: Pick<DataRoots, 'DATA_LIVE' | 'DATA_BETA'>): Promise<ManifestChoice | undefined> {
+  const copyOf = async (root: string) =>
+    (await saved(`${root}/current.json`))?.json as ForecastManifest | undefined;
+  const live = await copyOf(DATA_LIVE);
+  if (DATA_BETA) return pickBetaData(await copyOf(DATA_BETA), live, DATA_BETA, DATA_LIVE);
+  return live && { current: live, root: DATA_LIVE };
 }
 
-export function createManifestRefresh(ctx: ShellContext, parts: RefreshParts) {
-  const { S, roots } = ctx;
-  const guard = createRefreshGuard();
-  /** Whether the manifest in use stands in for one that nobody could read: only a new one ends that. */
-  let isSaved = false;
-  /** Whether the device takes that network for a good one. */
-  let standsIn = false;
-  let cancelRetry: (() => void) | undefined;
-  /** Shown since nothing is there of the day that would have opened. */
-  let standInDay: string | undefined;
+export const saveCurrent = ({ current, root }: ManifestChoice): Promise<void> =>
+  save(`${root}/current.json`, JSON.stringify(current));
 
-  function noteSource(meta: ReadMeta): void {
-    isSaved = meta.fromSWCache === true;
-    standsIn = isSaved && navigator.onLine;
-    S.offline = isSaved || !navigator.onLine;
-    S.fromPhone = meta.fromOffline === true;
-  }
-
-  function retryLater(): void {
-    cancelRetry?.();
-    cancelRetry = standsIn ? ctx.runtime.after(RETRY_MS, () => void refreshCurrent()) : undefined;
-  }
-
-  function setOffline(): void {
-    S.offline = isSaved || !navigator.onLine;
-    parts.updateFreshness();
-  }
-
-  function isOutdated({ current, root, betaUnavailable }: ManifestChoice): boolean {
-    const shown = S.current as ForecastManifest;
-    if (!roots.DATA_BETA) return isOlder(current, shown);
-    const leavesBeta = betaUnavailable === true && S.dataRoot === roots.DATA_BETA;
-    return !leavesBeta && isOlderRun(current, shown, root === S.dataRoot);
-  }
-
-  const todayIso = () => innsbruckToday(ctx.runtime.nowMs());
-
-  const isStandInOver = () => standInDay !== undefined && !S.offline;
-
-  /** The shown day stays, wherever it lies in the new calendar. */
-  function renewCalendar(current: ForecastManifest): void {
-    const { wxPreview } = ctx.neighbours;
-    const kept = wxPreview.active ? (wxPreview.committed ?? S.dateIdx) : S.dateIdx;
-    const shown = S.rows[kept]?.date;
-    const date = isStandInOver() && shown === standInDay ? undefined : shown;
-    if (!S.offline) standInDay = undefined;
-    S.rows = parts.rowsOf(current);
-    parts.invalidateDateList();
-    parts.updateFreshness();
-    const index = pickDayIndex(S.rows, todayIso(), date);
-    wxPreview.rebase(index);
-    void ctx.setDate(index, { fromUser: false });
-  }
-
-  function apply({ current, root }: ManifestChoice): void {
-    if (root !== S.dataRoot) {
-      S.dataRoot = root;
-      for (const image of S.ov ? [S.ov.image, ...S.ov.images2] : []) image.setDataRoot(root);
-    }
-    S.current = current;
-    S.indexes = new Map();
-    S.stationsByDate = new Map();
-    renewCalendar(current);
-    void parts.loadAccuracy();
-    ctx.map.loadSky();
-  }
-
-  /** A page that stayed open over midnight calls yesterday today, also when nothing new is published. */
-  function followToday(): void {
-    const named = S.rows[0]?.today;
-    if (S.current && named !== undefined && named < todayIso()) renewCalendar(S.current);
-  }
-
-  async function refreshCurrent(): Promise<void> {
-    // The start reads its own, and shows its first day undisturbed.
-    if (S.current && !S.fixture && !S.firstPass) await refresh();
-    retryLater();
-  }
-
-  async function refresh(): Promise<void> {
-    const generation = guard.begin();
-    const meta: ReadMeta = {};
-    let choice: ManifestChoice;
-    try {
-      choice = await fetchLiveCurrent(roots, { meta });
-    } catch {
-      if (!guard.owns(generation)) return;
-      if (!navigator.onLine) setOffline();
-      followToday();
-      return;
-    }
-    if (!guard.owns(generation)) return;
-    if (isOutdated(choice)) {
-      followToday();
-      return;
-    }
-    const hadNoLink = standsIn;
-    noteSource(meta);
-    parts.updateFreshness();
-    const isNew = choice.root !== S.dataRoot || choice.current.generated !== S.current?.generated;
-    if (isNew) apply(choice);
-    else if (isStandInOver()) renewCalendar(choice.current);
-    else followToday();
-    // All who wait for the network listen to this alone.
-    if (hadNoLink && !S.offline) window.dispatchEvent(new Event('online'));
-  }
-
-  return {
-    noteSource(meta: ReadMeta): void {
-      noteSource(meta);
-      retryLater();
-    },
-
-    refreshCurrent,
-
-    /** Its index in the calendar. */
-    async firstDay(wanted: string | null): Promise<number> {
-      const index = pickDayIndex(S.rows, todayIso(), wanted);
-      if (wanted || !(S.offline || S.fromPhone)) return index;
-      const rows = S.offline ? await rowsOnDevice(S.rows, ctx.neighbours.phone.copies()) : S.rows;
-      const kept = pickDayIndex(rows, todayIso());
-      // An old manifest may not know of today yet.
-      if (S.rows[kept]?.date !== todayIso()) standInDay = S.rows[kept]?.date;
-      return kept;
-    },
-
-    /** The start showed a copy undisturbed, also when the published manifest had come meanwhile, as on a slow link. */
-    async afterStart(): Promise<void> {
-      if (S.fromPhone || standsIn) await refreshCurrent();
-    },
-
-    /** Being connected again does not make a saved copy new. */
-    setOffline,
-
-    /** The saved copy in use has been compared with the published one, or could not be. */
-    noteRevalidation(isSame: boolean): void {
-      const hadNoLink = standsIn;
-      isSaved = !isSame;
-      standsIn = isSaved && navigator.onLine;
-      setOffline();
-      retryLater();
-      if (hadNoLink && !S.offline) window.dispatchEvent(new Event('online'));
-    },
-  };
+/** A past season, for a site without a forecast. */
+export async function readExample(root: string): Promise<ManifestChoice> {
+  return { current: { ...(await readManifest(root)), fixture: true }, root };
 }

@@ -24,8 +24,11 @@ export function createDayChange(
     S.selectedStation = null;
     ctx.closeSheet('sheetStation');
   });
-  // Yesterday's snow never shows under today's name.
-  day.on('cells', () => S.ts?.clearFields());
+  // Yesterday's snow never shows under today's name, nor does its model.
+  day.on('cells', () => {
+    S.ts?.clearFields();
+    S.ix = null;
+  });
   day.on('depthScale', () => ctx.setDepthScaleNow());
   day.on('ranking', () => neighbours.ranking.resetDumps());
   day.on('overview', () => void ctx.ovDay());
@@ -42,7 +45,10 @@ export function createDayChange(
   day.on('dateList', ({ preview }) => {
     if (!preview) parts.selectDateInList();
   });
-  day.on('legend', () => ctx.env.updateLegend());
+  day.on('legend', () => {
+    ctx.env.updateLegend();
+    ctx.env.renderAbout();
+  });
   day.on('stationTree', () => parts.paintIngest());
   day.on('dayNotice', ({ row }) => {
     if (row.any) parts.hideDayNotice();

@@ -1,7 +1,7 @@
 // The days to choose from, latest first. There are up to 370, so they are built when somebody looks and
 // kept from day to day.
 
-import { groupOf, relLabel, rowSubtitle } from '../../core/days/calendar.ts';
+import { dayLabel, groupOf, rowSubtitle } from '../../core/days/calendar.ts';
 import { fmtDate } from '../../core/days/dates.ts';
 import { h } from '../../core/dom.ts';
 import type { DayRow } from '../../core/forecast-data.ts';
@@ -10,7 +10,12 @@ import { isOpen } from '../../core/panel-focus.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { fullMoonNight, nextFullMoonNight } from './moon-nights.ts';
 
-const HEADINGS = { forecast: 'Forecast', today: 'Today', archive: 'Archive' } as const;
+const HEADINGS = {
+  example: 'Example, last winter',
+  forecast: 'Forecast',
+  today: 'Today',
+  archive: 'Archive',
+} as const;
 
 export interface DateList {
   /** Moves the mark to the shown day. */
@@ -26,10 +31,10 @@ function fullMoonMark(): HTMLElement {
 }
 
 function dayButton(row: DayRow): HTMLButtonElement {
-  const { date, rel } = row;
+  const { date } = row;
   const day = h('b', '', number(Number(date.slice(8))));
   const month = h('small', '', fmtDate(date, { month: 'short' }));
-  const name = h('span', '', relLabel(rel), fullMoonNight(date) && fullMoonMark());
+  const name = h('span', '', dayLabel(row), fullMoonNight(date) && fullMoonMark());
   name.append(h('small', '', rowSubtitle(row)));
   const button = h('button', 'drow lrow', h('span', 'lead', day, month), name);
   button.type = 'button';
@@ -60,8 +65,8 @@ export function createDateList(ctx: ShellContext): DateList {
     const buttons = rows.map(dayButton);
     const shown: HTMLElement[] = [];
     for (let index = rows.length - 1; index >= 0; index--) {
-      const group = groupOf(rows[index].rel);
-      const isFirst = index === rows.length - 1 || groupOf(rows[index + 1].rel) !== group;
+      const group = groupOf(rows[index]);
+      const isFirst = index === rows.length - 1 || groupOf(rows[index + 1]) !== group;
       if (isFirst) shown.push(h('h3', '', t(HEADINGS[group])));
       shown.push(buttons[index]);
     }

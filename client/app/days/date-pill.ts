@@ -1,35 +1,49 @@
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import type { ShellContext } from '../shell-context.ts';
-import { pillWords } from './pill-words.ts';
+import { type PillWords, pillWords } from './pill-words.ts';
+import { isUnheardOf } from './unheard-of.ts';
 
-export function createDatePill(
-  ctx: ShellContext,
-): Pick<ShellContext, 'renderDatePill' | 'nameDatePill'> {
+export interface DatePill extends Pick<ShellContext, 'renderDatePill' | 'nameDatePill'> {
+  /** In place of the day's own second line, until the next day. */
+  writeStatus(status: string, isWarning: boolean): void;
+}
+
+export function createDatePill(ctx: ShellContext): DatePill {
   const pill = ctx.$('datePill');
   const [big, small] = [...pill.querySelectorAll<HTMLElement>('.big, .small')];
 
-  function nameDatePill(): void {
+  function wordsNow(): PillWords | null {
     const row = ctx.env.row();
-    if (!row) return;
-    const { day, date, status } = pillWords(row);
+    return row && pillWords(row, isUnheardOf(row, ctx.S));
+  }
+
+  function nameDatePill(): void {
+    const words = wordsNow();
+    if (!words) return;
+    const { day, date, status } = words;
     pill.ariaLabel = t('{date}. {status}. Choose another day', {
-      date: `${day} · ${date}`,
+      date: date ? `${day} · ${date}` : day,
       status: small.textContent ?? status,
     });
   }
 
+  function writeStatus(status: string, isWarning: boolean): void {
+    ctx.neighbours.sunControls.runLine(small, status, isWarning);
+    small.classList.toggle('warn', isWarning);
+    nameDatePill();
+  }
+
   return {
     nameDatePill,
+    writeStatus,
 
     renderDatePill() {
-      const row = ctx.env.row();
-      if (!row) return;
-      const { day, date, status, isWarning } = pillWords(row);
-      big.replaceChildren(`${day} `, h('span', 'dim', `· ${date}`));
-      ctx.neighbours.sunControls.runLine(small, status, isWarning);
-      small.classList.toggle('warn', isWarning);
-      nameDatePill();
+      const words = wordsNow();
+      if (!words) return;
+      const { day, date, status, isWarning } = words;
+      big.replaceChildren(day, date && h('span', 'dim', ` · ${date}`));
+      writeStatus(status, isWarning);
     },
   };
 }

@@ -8,6 +8,7 @@ import { SITE_HOST } from '../../core/site.ts';
 import type { AppState } from '../../map/app-state.ts';
 import type { MapEnv } from '../../map/env.ts';
 import type { ShellContext } from '../shell-context.ts';
+import { isUnheardOf } from './unheard-of.ts';
 
 /** The earlier of two that are equally near; -1 for none. */
 export function nearestPublished(
@@ -89,7 +90,10 @@ export function createDayNotice(ctx: ShellContext): DayNotice {
   let offersReload = false;
   let cancelRetry: (() => void) | undefined;
 
-  const readAgain = () => void ctx.map.updateLOD();
+  function readAgain(): void {
+    void ctx.map.updateLOD();
+    void ctx.ovDay();
+  }
 
   button.addEventListener('click', () => {
     if (offersReload) location.reload();
@@ -109,14 +113,19 @@ export function createDayNotice(ctx: ShellContext): DayNotice {
     updateDayNotice(row, drew = false, errors = []) {
       if (!row) return;
       cancelRetry?.();
-      const failure = S.groundFailure ?? S.terrainFailure ?? errors.find(isPassing);
-      if (failure) cancelRetry = ctx.runtime.after(RETRY_MS, readAgain);
-      if (drew && !S.groundFailure && !S.terrainFailure) {
+      const noGround = S.groundFailure ?? S.terrainFailure;
+      const failure = noGround ?? errors.find(isPassing);
+      const isDrawn = drew && !noGround;
+      // What the server lacks of a day that is listed may be on its way there.
+      if (failure || (!isDrawn && errors.length > 0)) {
+        cancelRetry = ctx.runtime.after(RETRY_MS, readAgain);
+      }
+      if (isDrawn) {
         S.badDays.delete(row.date);
         hideDayNotice();
         return;
       }
-      const isUnreachable = (S.offline && !S.fixture) || !navigator.onLine || Boolean(failure);
+      const isUnreachable = Boolean(failure) || isUnheardOf(row, S);
       if (!isUnreachable && row.any) S.badDays.add(row.date);
       offersReload = isPageBroken(errors);
       // A cover lacks no snow, and avalanche danger may well be there for the day.

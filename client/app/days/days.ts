@@ -6,7 +6,7 @@ import type { MapEnv } from '../../map/env.ts';
 import type { DayCommands, ShellContext } from '../shell-context.ts';
 import { createDayChange } from './change-day.ts';
 import { createDateList, type DateList } from './date-list.ts';
-import { createDatePill } from './date-pill.ts';
+import { createDatePill, type DatePill } from './date-pill.ts';
 import { createDayNotice } from './day-notice.ts';
 import { createPrefetch, type Prefetch } from './prefetch.ts';
 import { createStationFiles } from './station-files.ts';
@@ -15,6 +15,7 @@ import { createStationTree, type StationTree } from './station-tree.ts';
 type Days = Omit<DayCommands, 'stepDay' | 'updateFreshness'> &
   Pick<MapEnv, 'updateDayNotice'> &
   Pick<DateList, 'invalidateDateList'> &
+  Pick<DatePill, 'writeStatus'> &
   Omit<StationTree, 'paintIngest'> &
   Prefetch;
 

@@ -1,28 +1,30 @@
 // What the date pill says of a day. Pure.
 
-import { relLabel, runWords } from '../../core/days/calendar.ts';
+import { dayLabel, runWords } from '../../core/days/calendar.ts';
 import { fmtDate, leadLabel } from '../../core/days/dates.ts';
 import type { DayRow } from '../../core/forecast-data.ts';
 import { t } from '../../core/language/i18n.ts';
 
 export interface PillWords {
   readonly day: string;
+  /** Beside the day's name; "" where it stands below. */
   readonly date: string;
   readonly status: string;
   readonly isWarning: boolean;
 }
 
-function statusOf({ rel, fine, coarse }: DayRow): string {
+function statusOf({ rel, fine, coarse }: DayRow, isUnheard: boolean): string {
   const entry = fine ?? coarse;
+  if (isUnheard) return t('no connection');
   if (!entry) return t(rel < 0 ? 'nothing published for this day' : 'forecast being prepared');
   if (rel < 0) return t('archive');
   const run = runWords(entry);
   return entry.lead_h > 0 ? `${run} · ${leadLabel(entry.lead_h)}` : run;
 }
 
-export const pillWords = (row: DayRow): PillWords => ({
-  day: relLabel(row.rel),
-  date: fmtDate(row.date),
-  status: statusOf(row),
-  isWarning: !row.any,
-});
+/** `isUnheard`: nobody knows what there is of the day. */
+export function pillWords(row: DayRow, isUnheard = false): PillWords {
+  const [day, date] = [dayLabel(row), fmtDate(row.date)];
+  if (row.isExample) return { day, date: '', status: date, isWarning: true };
+  return { day, date, status: statusOf(row, isUnheard), isWarning: !row.any };
+}

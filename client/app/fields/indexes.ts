@@ -32,9 +32,10 @@ export function createIndexes(
     { label = 'snow', silent = false }: IndexOptions,
   ): Promise<ProductIndex> {
     const url = productIndexUrl(root, path);
-    const file = (await reads.fetchJSON(url, label, { silent })) as ProductIndex;
-    const { cells = [], bytes = {} } = file;
-    return { ...file, cells, bytes, cellSet: new Set(cells), root };
+    const file = (await reads.fetchJSON(url, label, { silent })) as ProductIndex | null;
+    // As with half a file: what stands there is not the index.
+    if (!Array.isArray(file?.cells)) throw new SyntaxError(`${url} lists no cells`);
+    return { ...file, bytes: file.bytes ?? {}, cellSet: new Set(file.cells), root };
   }
 
   const readOnce = (root: string, path: string, options: IndexOptions) =>

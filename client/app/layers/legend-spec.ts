@@ -79,7 +79,9 @@ function tags({ row, stationsDay, foreignHost }: LegendFacts): [string, string][
   if (!row) return [];
   const kind =
     row.rel === 0 ? 'forecast for tonight' : row.rel > 0 ? 'forecast' : 'model, not measured';
-  const all: [string, string][] = [[t(kind), '']];
+  const all: [string, string][] = [
+    row.isExample ? [t('Example, last winter'), 'warn'] : [t(kind), ''],
+  ];
   if (foreignHost) all.push([foreignNote(foreignHost), 'warn']);
   if (stationsDay) all.push([`${t('station error')} · ${fmtDate(stationsDay)}`, 'st']);
   return all;
@@ -90,9 +92,7 @@ function depth(facts: LegendFacts): LegendSpec {
     'Modelled, at the end of the day. The colour scale adjusts to the deepest cells as they load.',
   );
   return {
-    title: facts.row
-      ? t('Snow depth {until}', { until: bySentence(facts.row.date) })
-      : t('Snow depth'),
+    title: facts.row ? t('Snow depth {until}', { until: bySentence(facts.row) }) : t('Snow depth'),
     short: t('Depth'),
     tags: tags(facts),
     cmap: CMAPS.snow,
@@ -111,7 +111,7 @@ function change(facts: LegendFacts): LegendSpec {
     tick(cm / 100, cm === 120 ? `${number(cm)} cm` : number(cm)),
   ];
   const head = {
-    title: row ? t('Zuvere {until}', { until: bySentence(row.date) }) : t('Zuvere'),
+    title: row ? t('Zuvere {until}', { until: bySentence(row) }) : t('Zuvere'),
     short: t('Zuvere'),
     tags: [[days, ''], ...tags(facts)] as const,
   };

@@ -4,7 +4,7 @@ import type { Frustum } from 'three';
 import { whenOnline } from '../../core/net/netcache.ts';
 import type { MapDays } from '../../map/env.ts';
 import { viewCamera } from '../../map/plan/view-camera.ts';
-import type { Overview, OverviewImage } from '../../map/ports/overview.ts';
+import type { Overview } from '../../map/ports/overview.ts';
 import { frustumOf } from '../../merc/cut/screen-size.ts';
 import type { RangeCommands, ShellContext } from '../shell-context.ts';
 
@@ -36,9 +36,15 @@ export function createOverviewLoad(ctx: ShellContext): OverviewLoad {
     }
   }
 
-  /** Once a page: without its picture the Earth stays plain. */
+  /** Without its picture the Earth stays plain, until the overview is asked for again. */
   function loadGlobe(): Promise<boolean> | null {
-    if (S.globe) S.globeP ??= draws(S.globe.load()).finally(() => env.renderAbout());
+    if (S.globe) {
+      S.globeP ??= draws(S.globe.load()).then((isThere) => {
+        if (!isThere) S.globeP = null;
+        env.renderAbout();
+        return isThere;
+      });
+    }
     return S.globeP;
   }
 
@@ -70,15 +76,24 @@ export function createOverviewLoad(ctx: ShellContext): OverviewLoad {
     const { ov } = S;
     const row = env.row();
     if (!ov?.wanted || !row) return false;
-    const showDay = (image: OverviewImage) => show(image.setDay(row.overview, row.date));
-    for (const other of besides(ov)) void showDay(other);
+    for (const other of besides(ov)) void show(other.setDay(row.overview, row.date));
     ovBase();
-    ov.dayP = showDay(ov.image);
+    ov.dayError = undefined;
+    let failure: unknown;
+    const drawing = ov.image.setDay(row.overview, row.date).catch((error: unknown) => {
+      failure = error;
+      return false;
+    });
+    ov.dayP = show(drawing);
     const hasDrawn = await ov.dayP;
-    if (hasDrawn && ov === S.ov) {
+    if (ov !== S.ov || env.row() !== row) return hasDrawn;
+    ov.dayError = hasDrawn ? null : failure;
+    if (hasDrawn) {
       env.scheduleDepthScale();
       env.updateLegend();
     }
+    // It tells what is missing of what is drawn.
+    if (map.ovShowing()) void map.updateLOD();
     return hasDrawn;
   }
 
@@ -94,8 +109,10 @@ export function createOverviewLoad(ctx: ShellContext): OverviewLoad {
     const { ov } = S;
     if (!ov) return false;
     ov.wanted = true;
-    if (ov.loadP) void ovDay();
-    else ov.loadP = loadAll(ov);
+    if (ov.loadP) {
+      void ovDay();
+      if (!isOpening()) void loadGlobe();
+    } else ov.loadP = loadAll(ov);
     return ov.loadP;
   }
 

@@ -263,6 +263,27 @@ test('the overview is read once it is asked for, and anew after a failure', asyn
   ]);
 });
 
+test('pictures of the day and of the Earth that failed are read with the next request', async () => {
+  const world = setUp();
+  const { ctx, S, env } = world;
+  const { loads } = addOverview(world);
+  env.renderAbout = () => {};
+  const load = vi.fn(async () => false);
+  S.globe = { load } as unknown as Globe;
+  const down = new Error('no connection');
+  const image = S.ov!.image;
+  const { setDay } = image;
+  image.setDay = () => Promise.reject(down);
+  const { ovLoad, ovDay } = createOverviewLoad(ctx);
+  const opening = ovLoad();
+  loads[0].resolve();
+  expect([await opening, S.ov?.dayError]).toEqual([true, down]);
+  image.setDay = setDay;
+  await ovLoad();
+  await ovDay();
+  expect([load.mock.calls.length, S.ov?.dayError]).toEqual([2, null]);
+});
+
 test.each([
   ['flies to its user once the ground there has come', 'alps', 1, false],
   ['goes to the other range for them', 'pyrenees', 2, false],

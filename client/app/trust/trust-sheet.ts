@@ -1,7 +1,9 @@
 // The pill that tells how fresh the forecast is, and the sheet behind it: days, models and credits.
+import type { DayRow, ProductEntry } from '../../core/forecast-data.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { statusError } from '../../core/net/fetches.ts';
 import { failWords, whenOnline } from '../../core/net/netcache.ts';
+import { isOpen } from '../../core/panel-focus.ts';
 import { modelId } from '../../look/format.ts';
 import { NO_AVALANCHE_COVER } from '../../map/ports/avalanche.ts';
 import type { ShellContext } from '../shell-context.ts';
@@ -34,13 +36,29 @@ export function createTrustSheet(ctx: ShellContext) {
   /** Why it is not known how right the forecast was. */
   let reason = '';
 
-  const models = () => ({
-    fine: S.fixture ? '' : modelId(S.ix?.fine?.model),
-    coarse: S.fixture ? '' : modelId(S.ix?.coarse?.model),
-  });
+  /** By the shown day's indexes. What nobody knows is undefined, and what the day lacks "". */
+  let models: { readonly row: DayRow | null; readonly fine?: string; readonly coarse?: string } = {
+    row: null,
+  };
+
+  /** The map itself reads no index of the day while one picture shows the whole range. */
+  async function readModels(): Promise<void> {
+    const row = ctx.env.row();
+    const modelOf = (entry: ProductEntry | undefined) =>
+      ctx.env.loadIndex(entry).then(
+        (index) => (index ? modelId(index.model) || undefined : ''),
+        () => undefined,
+      );
+    const [fine, coarse] = await Promise.all([modelOf(row?.fine), modelOf(row?.coarse)]);
+    if (row !== ctx.env.row()) return;
+    models = { row, fine, coarse };
+    renderAbout();
+  }
 
   function renderAbout(): void {
-    const { fine, coarse } = models();
+    const isRead = models.row === ctx.env.row();
+    if (!isRead && isOpen($('sheetTrust'))) void readModels();
+    const { fine, coarse } = isRead ? models : {};
     const wall = Math.round(S.avy?.wallDeg ?? WALL_DEG);
     const isCorrected = S.rows.some((row) => row.fine?.root);
     const key = [S.fixture, fine, coarse, wall, isCorrected].join('|');
@@ -58,13 +76,13 @@ export function createTrustSheet(ctx: ShellContext) {
       : [
           {
             name: `${t('Model, 30 m (Alps and Pyrenees):')} `,
-            rest: fine || t('– (no 30 m render for this day)'),
+            rest: fine === '' ? t('– (no 30 m render for this day)') : fine,
           },
           {
             name: `${t('120 m zoomed-out view:')} `,
-            rest: coarse || t('– (none for this day)'),
+            rest: coarse === '' ? t('– (none for this day)') : coarse,
           },
-        ];
+        ].filter(({ rest }) => rest !== undefined);
     const isLayer = ctx.neighbours.avalanche !== NO_AVALANCHE_COVER;
     const told = MEANINGS.filter((meaning) => isLayer || meaning !== AVALANCHE_MEANING);
     const meanings = told.map(([head, text]) => ({
@@ -104,6 +122,7 @@ export function createTrustSheet(ctx: ShellContext) {
     renderAccuracy();
   }
 
+  ctx.onSheetOpening('sheetTrust', () => void readModels());
   whenOnline(() => {
     if (reason) void loadAccuracy();
   });

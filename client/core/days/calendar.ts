@@ -42,6 +42,7 @@ export function buildRows(current: ForecastManifest, todayIso = innsbruckToday()
       any: Boolean(fine || coarse),
       rel: daysBetween(today, date),
       today,
+      isExample: current.fixture === true,
     });
   }
   return rows;
@@ -124,6 +125,10 @@ export function pickDayIndex(
       );
 }
 
+/** Whether a reader sees today, or the day that opens in its place: not one that somebody looked up. */
+export const standsForToday = (rows: readonly DayRow[], shown: number): boolean =>
+  rows[shown]?.rel === 0 || shown === pickDayIndex(rows, rows[0]?.today);
+
 export function relLabel(rel: number): string {
   switch (rel) {
     case 0:
@@ -139,12 +144,19 @@ export function relLabel(rel: number): string {
   return rel > 0 ? t('in {n} days', { n }) : t('{n} days ago', { n });
 }
 
-export function groupOf(rel: number): 'forecast' | 'today' | 'archive' {
+export const dayLabel = ({ rel, isExample }: Pick<DayRow, 'rel' | 'isExample'>) =>
+  isExample ? t('Example, last winter') : relLabel(rel);
+
+export function groupOf({
+  rel,
+  isExample,
+}: Pick<DayRow, 'rel' | 'isExample'>): 'example' | 'forecast' | 'today' | 'archive' {
+  if (isExample) return 'example';
   if (rel === 0) return 'today';
   return rel > 0 ? 'forecast' : 'archive';
 }
 
-export const rowTitle = (row: DayRow) => `${relLabel(row.rel)} · ${fmtDate(row.date)}`;
+export const rowTitle = (row: DayRow) => `${dayLabel(row)} · ${fmtDate(row.date)}`;
 
 export function runWords(entry: ProductEntry): string {
   const { label, utc } = runInfo(entry.run);
@@ -156,8 +168,8 @@ export function runSentence(entry: ProductEntry | null | undefined): string {
 }
 
 /** A day's depth is that of its end. */
-export const bySentence = (iso: string) =>
-  t('by {day} night', { day: fmtDate(iso, { weekday: 'long' }) });
+export const bySentence = ({ date, isExample }: Pick<DayRow, 'date' | 'isExample'>) =>
+  isExample ? t('last winter') : t('by {day} night', { day: fmtDate(date, { weekday: 'long' }) });
 
 export function rowSubtitle(row: DayRow): string {
   const entry = row.fine ?? row.coarse;

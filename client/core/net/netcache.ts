@@ -118,7 +118,8 @@ export async function saved(
 
 const savedAt = (copy: Response | undefined) => Number(copy?.headers.get(SAVED_AT)) || 0;
 
-async function save(url: string, text: string, group: string | undefined, keep: number) {
+/** Keeps a file as its copy. With a `group`, only the `keep` newest copies under that prefix stay. */
+export async function save(url: string, text: string, group?: string, keep = 4): Promise<void> {
   try {
     const store = await caches.open(CACHE);
     const headers = { 'Content-Type': 'application/json', [SAVED_AT]: String(Date.now()) };

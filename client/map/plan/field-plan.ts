@@ -180,6 +180,13 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
     });
   }
 
+  /** From far out, one picture of the day stands for all cells. */
+  function tellOfPicture(): void {
+    const dayError = S.ov?.dayError;
+    if (dayError === undefined) return;
+    env.updateDayNotice(env.row(), dayError === null, dayError === null ? [] : [dayError]);
+  }
+
   async function lodPass_(first: boolean, ahead: readonly PlannedView[]): Promise<void> {
     const store = S.ts;
     if (!store || S.dateIdx < 0) return;
@@ -188,7 +195,10 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
     ctx.reliefFade(d);
     ctx.ovL1Pass();
     const views = viewsToPlan(d, first, ahead);
-    if (!views.length) return;
+    if (!views.length) {
+      if (ctx.ovShowing(d)) tellOfPicture();
+      return;
+    }
     for (const view of views) if (view.isAhead) mercPreload(view);
     const listed = cellsInViews(S.cells, views, (cid) => store.rect(cid));
     for (const cid of store.tiles.keys()) if (!listed.has(cid)) store.drop(cid);

@@ -119,6 +119,8 @@ export interface Overview {
   loadP: Promise<boolean> | null;
   /** The shown day's picture. */
   dayP: Promise<boolean> | null;
+  /** Why it could not be read; null once it is drawn, undefined while nobody knows. */
+  dayError?: unknown;
 }
 
 export interface OverviewMakers {

@@ -29,7 +29,13 @@ export async function loadMeta(s: SceneState, failures = 0): Promise<void> {
     s.tellGround(error);
     const firstMs = Math.min(FIRST_WAIT_MS, s.retryMs);
     const waitMs = Math.min(LONGEST_WAIT_MS, firstMs * 2 ** failures);
-    s.cancelMeta = clock.after(waitMs, () => void loadMeta(s, failures + 1));
+    const again = () => {
+      s.cancelMeta?.();
+      s.hurryMeta = undefined;
+      void loadMeta(s, failures + 1);
+    };
+    s.cancelMeta = clock.after(waitMs, again);
+    s.hurryMeta = again;
   } finally {
     cancel();
   }

@@ -70,6 +70,7 @@ export const restMs = ({ retryMs, options }: SceneState): number =>
 export function forgetFailures(s: SceneState): void {
   s.failedHeights.clear();
   s.failedPics.clear();
+  s.hurryMeta?.();
   s.changed();
 }
 

@@ -252,6 +252,8 @@ export class SceneState {
   uploadPending = 0;
   readonly counts = makeCounts();
   cancelMeta: (() => void) | undefined;
+  /** Ends the wait for the next try; there while one waits. */
+  hurryMeta: (() => void) | undefined;
   cancelRetry: (() => void) | undefined;
 
   // Requests are held back while the camera moves too fast for them.

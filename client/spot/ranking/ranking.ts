@@ -183,7 +183,7 @@ export function createRanking(
     const base = env.prevRowOf(S.dateIdx, S.since);
     const how = $('dumpsFoot').hidden
       ? undefined
-      : howFound(by, bySentence(row.date), base ? bySentence(base.date) : '–');
+      : howFound(by, bySentence(row), base ? bySentence(base) : '–');
     const rows = S.dumps[by].map((cell) => dumpsRow(cell, by, how));
     $('dumpsList').replaceChildren(
       ...(rows.length ? rows : [h('p', 'stale', whyEmpty(row, base))]),

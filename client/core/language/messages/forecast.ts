@@ -391,6 +391,18 @@ export const forecast: Rows = {
     ],
   '{n} h old': ['vor {n} h', 'il y a {n} h', '{n} h fa', 'hace {n} h'],
   'under an hour old': ['vor < 1 h', 'il y a < 1 h', 'meno di 1 h fa', 'hace < 1 h'],
+  'Example, last winter': [
+    'Beispiel, letzter Winter',
+    'Exemple, hiver dernier',
+    'Esempio, lo scorso inverno',
+    'Ejemplo, el invierno pasado',
+  ],
+  'last winter': [
+    'im letzten Winter',
+    'l’hiver dernier',
+    'lo scorso inverno',
+    'el invierno pasado',
+  ],
   'no forecast published yet': [
     'noch keine Prognose veröffentlicht',
     'aucune prévision publiée pour l’instant',

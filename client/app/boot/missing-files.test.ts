@@ -1,0 +1,252 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { buildRows, dayLabel } from '../../core/days/calendar.ts';
+import { addDays, innsbruckToday } from '../../core/days/dates.ts';
+import { fakeRuntime } from '../../core/fake-runtime.ts';
+import type { ForecastManifest } from '../../core/forecast-data.ts';
+import { fetchJSON } from '../../core/net/fetches.ts';
+import { Net } from '../../core/net/net.ts';
+import type { ImageryRegistry } from '../../ground/pictures/imagery-registry.ts';
+import { startState } from '../../map/app-state.ts';
+import type { MapSettings } from '../../map/env.ts';
+import { mapAlone } from '../../map/map-alone.ts';
+import { readDay } from '../../map/plan/day-indexes.ts';
+import { fakeCaches } from '../../sw/fake-caches.ts';
+import { createDayChange } from '../days/change-day.ts';
+import { createDayNotice } from '../days/day-notice.ts';
+import { createForecastFields } from '../fields/forecast-fields.ts';
+import { noNeighbours } from '../neighbours.ts';
+import { installRefresh } from '../refresh.ts';
+import { shellAlone } from '../shell-alone.ts';
+import type { ShellContext } from '../shell-context.ts';
+import { shellNews } from '../shell-news.ts';
+import { createForecastInForce } from './forecast-in-force.ts';
+
+afterEach(() => vi.unstubAllGlobals());
+
+const MORNING_MS = Date.UTC(2027, 0, 20, 9);
+const EXAMPLE = 'fixtures';
+
+/** Of one morning: the days from a week before to three after it. */
+function manifestOf(today: string): ForecastManifest {
+  const run = `${today.replaceAll('-', '')}00`;
+  const days = Array.from({ length: 11 }, (_, at) => addDays(today, at - 7));
+  const dayOf = (date: string) => ({
+    dezorozer_30m: { run, lead_h: 0, path: `30m/${date}/${run}` },
+  });
+  return {
+    generated: `${today}T05:00:00Z`,
+    dates: Object.fromEntries(days.map((date) => [date, dayOf(date)])),
+  };
+}
+
+type Fault = (url: string) => Response | Promise<Response> | undefined;
+
+/** A site that publishes at six, and a device that remembers its visits. */
+function createWorld(startMs = MORNING_MS) {
+  const runtime = fakeRuntime(startMs);
+  const stores = fakeCaches();
+  const site = { fault: (() => undefined) as Fault, publishedOn: innsbruckToday(startMs) };
+  vi.stubGlobal('caches', stores);
+  vi.stubGlobal('navigator', { onLine: true });
+  vi.stubGlobal('document', { baseURI: 'https://brelkan.example/' });
+  vi.stubGlobal('fetch', async (url: string) => {
+    const isManifest = url.endsWith('current.json');
+    const file = isManifest ? manifestOf(site.publishedOn) : { cells: ['E0111_N0469'] };
+    return site.fault(url) ?? new Response(JSON.stringify(file));
+  });
+
+  /** Answers need more than a turn of promises. */
+  async function pass(steps: number, look = () => {}, stepMs = 1000): Promise<void> {
+    for (let step = 0; step < steps; step++) {
+      await runtime.advance(stepMs);
+      for (let turn = 0; turn < 6; turn++) await new Promise((done) => setImmediate(done));
+      look();
+    }
+  }
+
+  const passMinutes = (minutes: number) => pass(minutes, undefined, 60_000);
+  const net = new Net(runtime.ticksMs);
+
+  function visit() {
+    const page = new EventTarget();
+    vi.stubGlobal('window', page);
+    for (const name of ['addEventListener', 'removeEventListener'] as const) {
+      vi.stubGlobal(name, page[name].bind(page));
+    }
+    const element = () => ({ hidden: true, textContent: '', addEventListener() {} });
+    const [title, line, button] = [element(), element(), element()];
+    const notice = {
+      ...element(),
+      querySelectorAll: () => [title, line],
+      querySelector: () => button,
+    };
+    const S = startState({} as ImageryRegistry, 10);
+    const QUALITY = { slowNet: true };
+    const env = mapAlone({ S, QUALITY, runtime } as unknown as MapSettings);
+    let plans = 0;
+    const map = {
+      async updateLOD() {
+        const plan = ++plans;
+        const { row, ix, hasSnow, errors } = await readDay(env, {} as never, false);
+        if (plan !== plans) return;
+        S.ix = ix;
+        env.updateDayNotice(row, hasSnow, errors);
+      },
+      loadSky() {},
+    };
+    const ctx = {
+      ...shellAlone(),
+      ...{ S, env, map, runtime, q: new URLSearchParams(), news: shellNews() },
+      roots: { DATA_LIVE: 'data', DATA_FIXTURE: EXAMPLE },
+      neighbours: noNeighbours(runtime),
+      $: (id: string) => (id === 'dayNotice' ? notice : element()),
+    } as unknown as ShellContext;
+    Object.assign(env, createForecastFields(ctx, { fetchJSON, nq: {} as never }));
+    const dayNotice = createDayNotice(ctx);
+    env.updateDayNotice = dayNotice.updateDayNotice;
+    const nothing = () => {};
+    const parts = { ...dayNotice, selectDateInList: nothing, paintIngest: nothing };
+    Object.assign(ctx, createDayChange(ctx, { ...parts, writeDate: nothing }));
+    const forecast = createForecastInForce(ctx, {
+      net,
+      rowsOf: (current) => buildRows(current, innsbruckToday(runtime.nowMs())),
+      waitForIngest: async () => {},
+      invalidateDateList: nothing,
+      updateFreshness: nothing,
+      loadAccuracy: async () => {},
+    });
+    const document = Object.assign(new EventTarget(), {
+      visibilityState: 'visible' as DocumentVisibilityState,
+    });
+    const show = (state: DocumentVisibilityState) => {
+      document.visibilityState = state;
+      document.dispatchEvent(new Event('visibilitychange'));
+    };
+    installRefresh(ctx, forecast, Object.assign(page, { document }));
+
+    let splash = '';
+    void (async () => {
+      S.firstPass = true;
+      await forecast.start({
+        failed: () => void (splash = 'no forecast'),
+        triesAgain: () => void (splash = ''),
+      });
+      const first = await forecast.firstDay(null);
+      S.firstPass = false;
+      await ctx.setDate(first, { fromUser: false });
+      await forecast.afterStart();
+    })();
+
+    /** The name that the day goes by, and whose snow lies under it. */
+    const shown = () => {
+      const row = env.row();
+      const snow = S.ix?.fine;
+      return row && `${dayLabel(row)}: ${snow ? `${snow.root}/${row.fine?.path}` : 'no snow'}`;
+    };
+    const told = () => splash || (notice.hidden ? '' : title.textContent);
+    return { S, ctx, shown, told, show };
+  }
+
+  return { site, net, pass, passMinutes, visit };
+}
+
+const BROKEN: Readonly<Record<string, () => Response>> = {
+  'a 404': () => new Response('', { status: 404 }),
+  'a 503': () => new Response('', { status: 503 }),
+  'half a file': () => new Response('{"cells": ["E01'),
+  'JSON of another kind': () => new Response('{"error": "none"}'),
+};
+
+const TODAY = 'Today: data/30m/2027-01-20/2027012000';
+
+test.each(
+  Object.keys(BROKEN).flatMap((answer) =>
+    [5, 60].flatMap((seconds) =>
+      ['data/current.json', 'index.json'].flatMap((file) =>
+        [false, true].map((isLater) => ({ answer, seconds, file, isLater })),
+      ),
+    ),
+  ),
+)(
+  '$answer in place of $file for $seconds s (later visit: $isLater): no old snow as today, and the new one soon',
+  async ({ answer, seconds, file, isLater }) => {
+    const { site, pass, visit } = createWorld();
+    if (isLater) {
+      site.publishedOn = '2027-01-19';
+      visit();
+      await pass(2);
+      site.publishedOn = '2027-01-20';
+    }
+    site.fault = (url) =>
+      url.endsWith(file) && !url.startsWith(EXAMPLE) ? BROKEN[answer]() : undefined;
+    const { shown, told } = visit();
+    const seen = new Set<string | null>();
+    const silent: (string | null)[] = [];
+    await pass(seconds, () => {
+      seen.add(shown());
+      if (!told() && /^null|no snow/.test(`${shown()}`)) silent.push(shown());
+    });
+    site.fault = () => undefined;
+    await pass(60, () => void seen.add(shown()));
+    expect([shown(), told(), silent]).toEqual([TODAY, '', []]);
+    const yesterdaysRun = 'Today: data/30m/2027-01-20/2027011900';
+    const honest = [TODAY, yesterdaysRun, 'Today: no snow', null];
+    const named = [...seen].filter((name) => !honest.includes(name));
+    expect(named.every((name) => name?.startsWith('Example, last winter: fixtures/'))).toBe(true);
+  },
+);
+
+const EVENING_MS = Date.UTC(2027, 0, 20, 22, 30);
+
+test.each<[string, DocumentVisibilityState, number, string, string]>([
+  [
+    'today, in front',
+    'visible',
+    0,
+    'Today: data/30m/2027-01-21/2027012000',
+    '2027-01-21/2027012100',
+  ],
+  [
+    'today, in the back',
+    'hidden',
+    0,
+    'Today: data/30m/2027-01-21/2027012000',
+    '2027-01-21/2027012100',
+  ],
+  [
+    'a chosen day',
+    'visible',
+    -2,
+    '3 days ago: data/30m/2027-01-18/2027012000',
+    '2027-01-18/2027012100',
+  ],
+])('over midnight, %s', async (_, state, rel, atOne, run) => {
+  const { site, pass, passMinutes, visit } = createWorld(EVENING_MS);
+  const { S, ctx, shown, show } = visit();
+  await pass(2);
+  void ctx.setDate(S.dateIdx + rel);
+  show(state);
+  await passMinutes(95);
+  show('visible');
+  await pass(1);
+  expect(shown()).toBe(atOne);
+
+  await passMinutes(5 * 60);
+  site.publishedOn = '2027-01-21';
+  await passMinutes(16);
+  expect(shown()).toBe(`${atOne.split(':')[0]}: data/30m/${run}`);
+});
+
+test('a question that was lost in a dead link is asked anew as soon as the link brings anything', async () => {
+  const { site, net, pass, visit } = createWorld();
+  site.fault = () => new Promise(() => {});
+  const { shown } = visit();
+  await pass(12);
+  site.fault = () => undefined;
+  await pass(3);
+  expect(shown()).toBeNull();
+  net.begin('ground', 0, '');
+  net.progress('ground', 1, 0);
+  await pass(2);
+  expect(shown()).toBe(TODAY);
+});
