@@ -23,6 +23,20 @@ const MOST = {
   lengthM: 2.5e7,
 };
 
+/** Letters for each record or list: a position of two whole degrees has as many. */
+const FEWEST_LETTERS = 8;
+const ALWAYS_READ = 1e5;
+
+/** Before it is read: a million empty lists take the browser ten times as long as a tour of as many letters. */
+export function isHollow(text: string): boolean {
+  let opened = 0;
+  for (let i = 0; i < text.length; i++) {
+    const letter = text.charCodeAt(i);
+    if (letter === 0x5b || letter === 0x7b) opened++; // "[" and "{"
+  }
+  return opened * FEWEST_LETTERS > text.length + ALWAYS_READ;
+}
+
 const lengthM = (line: readonly LonLat[]): number =>
   line.reduce((sum, at, i) => sum + (i ? metresApart(line[i - 1], at) : 0), 0);
 
