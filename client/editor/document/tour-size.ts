@@ -11,7 +11,7 @@ const DEEPEST = 50;
 
 /** Far beyond what anybody has drawn or recorded. */
 const MOST = {
-  ...{ features: 20_000, variants: 100, legs: 2000, nodes: 5000, notes: 300 },
+  ...{ features: 20_000, variants: 100, legs: 1500, nodes: 5000, notes: 300 },
   ...{ strokes: 1000, waypoints: 500 },
   /** Of all notes together. */
   notePoints: 50_000,
