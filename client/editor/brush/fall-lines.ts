@@ -114,6 +114,8 @@ export function bandAround([x, z]: GroundPoint, radius: number): FallBand {
 const BAND_M = 160;
 const GRID_M = 42;
 const MARK_M = 15;
+/** A winter's tours are marked more coarsely. */
+const MOST_MARKS = 50_000;
 const MOST_CELLS = 5000;
 /** More cells than a range is wide. */
 const ROW = 1e5;
@@ -135,11 +137,16 @@ export function bandAlong(lines: readonly (readonly GroundPoint[])[]): FallBand 
       }
     }
   };
+  const toNext = (line: readonly GroundPoint[], k: number) =>
+    k + 1 < line.length ? Math.hypot(line[k + 1][0] - line[k][0], line[k + 1][1] - line[k][1]) : 0;
+  let wholeM = 0;
+  for (const line of lines) for (const k of line.keys()) wholeM += toNext(line, k);
+  const markM = Math.max(MARK_M, wholeM / MOST_MARKS);
   for (const line of lines) {
     for (const [k, [x, z]] of line.entries()) {
       mark(x, z);
       const next = line[k + 1];
-      const parts = next ? Math.floor(Math.hypot(next[0] - x, next[1] - z) / MARK_M) : 0;
+      const parts = Math.floor(toNext(line, k) / markM);
       for (let m = 1; m <= parts; m++) {
         const t = m / (parts + 1);
         mark(x + t * (next[0] - x), z + t * (next[1] - z));

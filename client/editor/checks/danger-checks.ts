@@ -29,6 +29,8 @@ export type Unsearched = 'bulletin' | 'ground' | 'search' | 'reach';
 const SETTLED_MS = 600;
 /** A signal may be lost without a word: after so long without any news, nobody is told that something is read. */
 const SILENT_MS = 20_000;
+/** Share of the time that may go into telling what was found, leg by leg: hundreds of them fill a large panel. */
+const TELLING = 0.1;
 /** Beside those of the present tour. */
 const MOST_KEPT = 64;
 
@@ -47,6 +49,7 @@ export function createDangerChecks(ctx: EditorContext): DangerChecks {
   let followed = '';
   let round = 0;
   let isSilent = false;
+  let toldAgainMs = 0;
 
   const keyOf = ({ geomSig }: SampledRoute) => `${geomSig}|${source.issueKey()}`;
 
@@ -97,10 +100,14 @@ export function createDangerChecks(ctx: EditorContext): DangerChecks {
     isSilent = lines().some(({ danger }) => danger === 'reading');
     tell();
   });
-  function heardNews(): void {
+  function heardNews({ mayWait = false } = {}): void {
     isSilent = false;
     tellSilence();
+    const beganMs = runtime.ticksMs();
+    if (mayWait && beganMs < toldAgainMs) return;
     tell();
+    const endedMs = runtime.ticksMs();
+    toldAgainMs = endedMs + (endedMs - beganMs) / TELLING;
   }
 
   function keep(key: string, found: FoundDanger | null): void {
@@ -122,7 +129,7 @@ export function createDangerChecks(ctx: EditorContext): DangerChecks {
       if (!failed.has(key)) console.warn('a leg could not be searched for avalanche danger', error);
       failed.add(key);
     }
-    heardNews();
+    heardNews({ mayWait: true });
   }
 
   /** Nothing is searched twice at a time. */
@@ -148,6 +155,7 @@ export function createDangerChecks(ctx: EditorContext): DangerChecks {
     for (const leg of lines().filter(isLeft)) {
       if (isWanted()) await searchOnce(leg);
     }
+    heardNews();
     if (isWanted() && lines().some(isLeft)) throw new Error('some of the danger is not known yet');
   }
 

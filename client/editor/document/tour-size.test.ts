@@ -4,8 +4,9 @@ import { addLeg, addVariant } from '../../route/document/edit.ts';
 import { exampleTour } from '../../route/document/example-tour.ts';
 import { addNote } from '../../route/document/notes.ts';
 import { addStroke, addWaypoint } from '../../route/document/paint.ts';
+import { serialize } from '../../route/document/text.ts';
 import type { TourDocument } from '../../route/document/types.ts';
-import { isTooMuch } from './tour-size.ts';
+import { isHollow, isTooMuch } from './tour-size.ts';
 
 /** Winds up a valley, a point every 20 m. */
 const winding = (points: number): LonLat[] =>
@@ -32,6 +33,11 @@ test('weeks in the mountains, painted, drawn and described, are no more than a t
     addWaypoint(tour, { at: [11, 47] });
   }
   expect(isTooMuch(tour)).toBe(false);
+  expect(isHollow(serialize(tour))).toBe(false);
+});
+
+test('a file of hardly more than brackets is told before it is read', () => {
+  expect(isHollow(JSON.stringify(Array(50_000).fill({})))).toBe(true);
 });
 
 const many = (count: number, add: () => void) => {

@@ -1,25 +1,41 @@
 // A few kilobytes can ask the editor for hours of work, and for more memory than there is.
-import { isRecord } from '../../core/foreign-json.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
-import { isEndless } from '../../route/document/file-size.ts';
 import { noteShape, notes } from '../../route/document/notes.ts';
 import { legs, nodes, strokes, waypoints } from '../../route/document/read.ts';
 import type { TourDocument } from '../../route/document/types.ts';
 import { paintStepM } from '../brush/paint-mask.ts';
 import { metresApart } from '../legs/polyline.ts';
 
+/** Records and lists in each other. What writes a document as text, or copies it, calls itself for each level. */
+const DEEPEST = 50;
+
 /** Far beyond what anybody has drawn or recorded. */
 const MOST = {
-  ...{ variants: 100, legs: 2000, nodes: 5000, notes: 300, strokes: 1000, waypoints: 500 },
+  ...{ features: 20_000, variants: 100, legs: 1500, nodes: 5000, notes: 300 },
+  ...{ strokes: 1000, waypoints: 500 },
   /** Of all notes together. */
   notePoints: 50_000,
   /** Metres, with the gaps from one stroke to the next. */
   paintedM: 3e6,
   /** Of the grid that paint is kept in. */
   paintedPoints: 2e6,
-  /** Records and lists in each other. */
-  depth: 50,
+  /** Metres of all legs. Recordings are read up to some less. */
+  lengthM: 2.5e7,
 };
+
+/** Letters for each record or list: a position of two whole degrees has as many. */
+const FEWEST_LETTERS = 8;
+const ALWAYS_READ = 1e5;
+
+/** Before it is read: a million empty lists take the browser ten times as long as a tour of as many letters. */
+export function isHollow(text: string): boolean {
+  let opened = 0;
+  for (let i = 0; i < text.length; i++) {
+    const letter = text.charCodeAt(i);
+    if (letter === 0x5b || letter === 0x7b) opened++; // "[" and "{"
+  }
+  return opened * FEWEST_LETTERS > text.length + ALWAYS_READ;
+}
 
 const lengthM = (line: readonly LonLat[]): number =>
   line.reduce((sum, at, i) => sum + (i ? metresApart(line[i - 1], at) : 0), 0);
@@ -27,25 +43,10 @@ const lengthM = (line: readonly LonLat[]): number =>
 const total = <Each>(list: readonly Each[], sizeOf: (each: Each) => number): number =>
   list.reduce((sum, each) => sum + sizeOf(each), 0);
 
-/** What writes a document as text, or copies it, calls itself for each level. */
-function isTooDeep(document: object): boolean {
-  let level: readonly unknown[] = [document];
-  for (let depth = 0; depth < MOST.depth; depth++) {
-    level = level.flatMap((each) =>
-      Array.isArray(each) ? each : isRecord(each) ? Object.values(each) : [],
-    );
-    if (!level.length) return false;
-  }
-  return true;
-}
-
-function isTooLong(doc: TourDocument): boolean {
-  const lines = legs(doc).map(({ geometry }) => geometry.coordinates);
-  return isEndless(
-    total(lines, lengthM),
-    total(lines, ({ length }) => length),
-  );
-}
+const isDeeper = (value: unknown, levels: number): boolean =>
+  typeof value === 'object' &&
+  value !== null &&
+  (levels === 0 || Object.values(value).some((each) => isDeeper(each, levels - 1)));
 
 function isTooMuchPaint(doc: TourDocument): boolean {
   const painted = strokes(doc).filter(({ path }) => path?.length);
@@ -60,15 +61,17 @@ function isTooMuchPaint(doc: TourDocument): boolean {
 
 export function isTooMuch(doc: TourDocument): boolean {
   const drawn = notes(doc);
+  const lines = legs(doc).map(({ geometry }) => geometry.coordinates);
   const counts = {
-    ...{ variants: doc.velmora.variants.length, legs: legs(doc).length, nodes: nodes(doc).length },
+    ...{ variants: doc.velmora.variants.length, legs: lines.length, nodes: nodes(doc).length },
     ...{ notes: drawn.length, notePoints: total(drawn, (note) => noteShape(note)!.pts.length) },
     ...{ strokes: strokes(doc).length, waypoints: waypoints(doc).length },
+    features: doc.features.length,
+    lengthM: total(lines, lengthM),
   };
   return (
     Object.entries(counts).some(([kind, count]) => count > MOST[kind as keyof typeof counts]) ||
-    isTooDeep(doc) ||
-    isTooLong(doc) ||
+    isDeeper(doc, DEEPEST) ||
     isTooMuchPaint(doc)
   );
 }

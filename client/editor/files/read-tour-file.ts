@@ -13,7 +13,7 @@ import type { RouteTerrainStore } from '../../route/terrain/route-terrain.ts';
 import { readGpx } from '../../tour/gpx/read-gpx.ts';
 import type { NamedPlace } from '../../tour/name/labels.ts';
 import { soundTour } from '../document/sound-tour.ts';
-import { isTooMuch } from '../document/tour-size.ts';
+import { isHollow, isTooMuch } from '../document/tour-size.ts';
 import type { TourEditorHost } from '../host.ts';
 import { metresApart, project } from '../legs/polyline.ts';
 
@@ -69,8 +69,8 @@ export async function tourOfLines(
 /** What exactly is wrong with it helps only whoever wrote the program that made it. */
 export function readDocument(text: string): TourDocument {
   try {
-    const doc = soundTour(parse(text));
-    if (isTooMuch(doc)) throw new Error('more than any tour has');
+    const doc = isHollow(text) ? null : soundTour(parse(text));
+    if (!doc || isTooMuch(doc)) throw new Error('more than any tour has');
     return doc;
   } catch (cause) {
     throw new Error('could not read that file', { cause });

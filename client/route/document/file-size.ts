@@ -4,6 +4,3 @@ const MOST_BYTES = 30e6;
 export function refuseTooLarge({ size = 0 }: { readonly size?: number }): void {
   if (size > MOST_BYTES) throw new Error('that file is too large for a tour (30 MB limit)');
 }
-
-/** Metres. Recordings and drawn lines have a point for every hundred; what is far longer only costs time. */
-export const isEndless = (lengthM: number, points: number): boolean => lengthM > 3e6 + 100 * points;

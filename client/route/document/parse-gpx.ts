@@ -1,7 +1,9 @@
 // Reads the line of a GPX file, a recorded track or a planned route, whoever wrote it.
+import { isOneOf } from '../../core/foreign-json.ts';
 import { cutText } from './cut-text.ts';
 import { GPX_EXTENSION } from './gpx.ts';
-import { attribute, inside, readXml, type XmlElement } from './xml.ts';
+import { MODES, type Mode } from './types.ts';
+import { attribute, firstInside, inside, readXml, type XmlElement } from './xml.ts';
 
 const LONGEST_NAME = 80;
 
@@ -12,6 +14,14 @@ export interface GpxSegment {
   lat: number[];
   /** Metres as the file has them, NaN where it has none. */
   ele: number[];
+  /** In files of this page, which say how one travels. */
+  leg?: OwnLeg;
+}
+
+export interface OwnLeg {
+  readonly mode: Mode;
+  /** The lift or run that it follows; empty for none. */
+  readonly ref: string;
 }
 
 export interface ParsedGpx {
@@ -25,20 +35,30 @@ export function parseGpx(text: string): ParsedGpx {
   const all = readXml(text);
   if (!all || !/gpx$/i.test(all[0].name)) throw new Error('that file is not a GPX file');
   const find = (name: string, outer = all[0]) => inside(all, outer, name);
+  const first = (name: string, outer = all[0]) => firstInside(all, outer, name);
   // This page's own files hold the variants too, which nobody skis after the tour.
-  const [main] = text.includes(GPX_EXTENSION) ? find('trk') : [];
+  const main = text.includes(GPX_EXTENSION) ? first('trk') : undefined;
   const lines = (lineName: string, pointName: string) =>
     outermost(find(lineName, main))
-      .map((line) => segment(outermost(find(pointName, line)), (point) => find('ele', point)[0]))
+      .filter(({ at, end }) => end - at > 2) // it holds two elements at least
+      .map((line) => ({
+        ...segment(outermost(find(pointName, line)), (point) => first('ele', point)),
+        ...(main && { leg: ownLeg((name) => first(name, line)?.text.trim() ?? '') }),
+      }))
       .filter(({ lon }) => lon.length > 1);
 
   const tracks = lines('trkseg', 'trkpt');
   const segs = tracks.length ? tracks : lines('rte', 'rtept');
   if (!segs.length) throw new Error('no tour in that file');
 
-  const [line] = [...find('trk'), ...find('rte')];
-  const [name] = [...(line ? find('name', line) : []), ...find('name')];
+  const line = first('trk') ?? first('rte');
+  const name = (line && first('name', line)) ?? first('name');
   return { name: cutText(name?.text.trim() ?? '', LONGEST_NAME), segs };
+}
+
+function ownLeg(textOf: (name: string) => string): OwnLeg | undefined {
+  const mode = textOf('mode');
+  return isOneOf(MODES, mode) ? { mode, ref: textOf('ref') } : undefined;
 }
 
 /** Without those inside another: a file of thousands in each other would take minutes. */

@@ -24,7 +24,7 @@ export function readXml(source: string): XmlElement[] | null {
   let at = 0;
   while (at < source.length) {
     const next = source.indexOf('<', at);
-    const text = source.slice(at, next < 0 ? undefined : next);
+    const text = next === at ? '' : source.slice(at, next < 0 ? undefined : next);
     if (text.trim()) {
       const inside = open.at(-1);
       if (!inside) return null;
@@ -61,9 +61,22 @@ export function inside(all: readonly XmlElement[], outer: XmlElement, name: stri
   return found;
 }
 
+/** The first of them. */
+export function firstInside(
+  all: readonly XmlElement[],
+  outer: XmlElement,
+  name: string,
+): XmlElement | undefined {
+  for (let i = outer.at + 1; i < outer.end; i++) if (all[i].name === name) return all[i];
+  return undefined;
+}
+
+const ATTRIBUTE = /([^\s=]+)\s*=\s*("[^"]*"|'[^']*')/g;
+
 export function attribute({ attributes }: XmlElement, name: string): string | undefined {
-  for (const [, key, quoted] of attributes.matchAll(/([^\s=]+)\s*=\s*("[^"]*"|'[^']*')/g)) {
-    if (key === name) return unescapeMarkup(quoted.slice(1, -1));
+  ATTRIBUTE.lastIndex = 0;
+  for (let found = ATTRIBUTE.exec(attributes); found; found = ATTRIBUTE.exec(attributes)) {
+    if (found[1] === name) return unescapeMarkup(found[2].slice(1, -1));
   }
   return undefined;
 }

@@ -1,7 +1,6 @@
 // A GPX file as the tour editor takes it.
-import { isEndless } from '../../route/document/file-size.ts';
-import { type OwnLeg, readOwnGpx } from '../../route/document/own-gpx.ts';
-import { parseGpx } from '../../route/document/parse-gpx.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
+import { type OwnLeg, parseGpx } from '../../route/document/parse-gpx.ts';
 import { type DenseLine, densify } from '../../route/line/densify.ts';
 import { lengthM } from '../../route/line/distance.ts';
 import { longestOf } from './gpx-outline.ts';
@@ -10,13 +9,15 @@ import { longestOf } from './gpx-outline.ts';
 const STEP_M = 10;
 const MOST_SAMPLES = 4000;
 const MOST_IN_ALL = 3e5;
+/** Tracks of years; what is far longer was never skied, and lies on all the ground there is. */
+const MOST_IN_ALL_M = 2e7;
 /** A file with more is nobody's tour, and is read like the recordings of others. */
-const MOST_OWN = 2000;
+const MOST_OWN = 1000;
 
 export interface GpxLegs {
   readonly name: string;
   /** Of a tour that this page has written; null for what others recorded or planned. */
-  readonly own: readonly OwnLeg[] | null;
+  readonly own: readonly (OwnLeg & { readonly coords: readonly LonLat[] })[] | null;
   /** Of the others, one for each stretch without a gap. */
   readonly lines: readonly DenseLine[];
 }
@@ -28,13 +29,17 @@ export const asRecorded = (
 
 export function gpxLegs(text: string): GpxLegs {
   const { name, segs } = parseGpx(text);
-  const own = readOwnGpx(text);
-  if (own && own.length <= MOST_OWN) return { name, own, lines: [] };
-  const longest = longestOf(segs.map((line) => ({ ...line, lengthM: lengthM(line) })));
-  const inAllM = longest.reduce((sum, line) => sum + line.lengthM, 0);
-  const points = longest.reduce((sum, { lon }) => sum + lon.length, 0);
-  if (isEndless(inAllM, points)) throw new Error('no tour in that file');
-  const stepM = Math.max(STEP_M, inAllM / MOST_IN_ALL);
+  const own = segs.flatMap(({ lon, lat, leg }) =>
+    leg ? [{ ...leg, coords: lon.map((x, i): LonLat => [x, lat[i]!]) }] : [],
+  );
+  if (own.length === segs.length && own.length <= MOST_OWN) return { name, own, lines: [] };
+  const measured = segs.map((line) => ({ ...line, lengthM: lengthM(line) }));
+  const longest = longestOf(measured, MOST_IN_ALL_M);
+  if (!longest.length) throw new Error('no tour in that file');
+  const stepM = Math.max(
+    STEP_M,
+    longest.reduce((sum, line) => sum + line.lengthM, 0) / MOST_IN_ALL,
+  );
   const lines = longest.map((line) => asRecorded(line, stepM));
   return { name, own: null, lines };
 }

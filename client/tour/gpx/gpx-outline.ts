@@ -11,6 +11,8 @@ const MOST_STRETCHES = 1000;
 /** Metres; no ground is finer. */
 const FINEST_STEP_M = 2;
 const WIDER = 1.3;
+/** Power of `WIDER` at which no two places on Earth are so far apart. */
+const WIDEST = 70;
 const PROBES = 60;
 /** Metres of height that a recording trembles by. */
 const NOISE_M = 3;
@@ -102,17 +104,30 @@ function spread({ lon, lat }: Line, leastM: number): Line {
 
 /** Its length tells nothing of how far apart they may be: a receiver at rest walks for kilometres. */
 function thinned(line: Line, most: number): Line {
-  let kept = line;
-  for (let leastM = FINEST_STEP_M / 2; kept.lon.length > most; leastM *= WIDER) {
-    kept = spread(kept, leastM);
+  if (line.lon.length <= most) return line;
+  const leastM = (level: number) => (FINEST_STEP_M / 2) * WIDER ** level;
+  let [few, many] = [WIDEST, 0];
+  while (many < few) {
+    const middle = (few + many) >> 1;
+    if (spread(line, leastM(middle)).lon.length > most) many = middle + 1;
+    else few = middle;
   }
-  return kept;
+  return spread(line, leastM(few));
 }
 
 /** No page can show more: a file may be all short parts. In their order. */
-export function longestOf<Each extends { readonly lengthM: number }>(all: readonly Each[]): Each[] {
-  const longestFirst = all.toSorted((a, b) => b.lengthM - a.lengthM);
-  const longest = new Set(longestFirst.slice(0, MOST_STRETCHES));
+export function longestOf<Each extends { readonly lengthM: number }>(
+  all: readonly Each[],
+  inAllM = Number.POSITIVE_INFINITY,
+): Each[] {
+  const longest = new Set<Each>();
+  let leftM = inAllM;
+  for (const each of all.toSorted((a, b) => b.lengthM - a.lengthM)) {
+    if (longest.size === MOST_STRETCHES) break;
+    if (each.lengthM > leftM) continue;
+    longest.add(each);
+    leftM -= each.lengthM;
+  }
   return all.filter((each) => longest.has(each));
 }
 

@@ -38,17 +38,19 @@ test('draws the longest of very many parts, also when all are as long', () => {
   expect([stretches.length, stretches.at(-1)!.lat.length]).toEqual([1000, 5]);
 });
 
-test('the editor gets no more points of a thousand tours, and none of lines that nobody went', () => {
-  const file = (count: number, points: number, apartDeg: number) => {
+test('the editor gets every tour of many winters, also of few points, and no endless lines', () => {
+  const read = (count: number, points: number, apartDeg: number) => {
     const line = Array.from({ length: points }, (_, i) => {
-      return `<trkpt lon="11" lat="${46 + i * apartDeg}"/>`;
+      return `<trkpt lon="11" lat="${46 + ((i * apartDeg) % 40)}"/>`;
     }).join('');
-    return `<gpx><trk>${`<trkseg>${line}</trkseg>`.repeat(count)}</trk></gpx>`;
+    return gpxLegs(`<gpx><trk>${`<trkseg>${line}</trkseg>`.repeat(count)}</trk></gpx>`).lines;
   };
-  const { lines } = gpxLegs(file(1000, 150, 0.0009));
-  expect(lines).toHaveLength(1000);
-  expect(lines.reduce((sum, { s }) => sum + s.length, 0)).toBeLessThan(500_000);
-  expect(() => gpxLegs(file(1000, 2, 1))).toThrow('no tour in that file');
+  for (const lines of [read(1000, 150, 0.0009), read(1000, 15, 0.01)]) {
+    expect(lines).toHaveLength(1000);
+    expect(lines.reduce((sum, { s }) => sum + s.length, 0)).toBeLessThan(500_000);
+  }
+  expect(read(1000, 2, 1).length).toBeLessThan(200);
+  expect(() => read(1, 1000, 17)).toThrow('no tour in that file');
 });
 
 test('asks about some dozens of places of all parts', () => {
