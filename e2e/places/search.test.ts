@@ -60,13 +60,14 @@ test('places are found by a few letters, and the history walks them', async ({ s
 test('an address that names nothing says so, with what resembles it', async ({ site }) => {
   const page = await site(`habycktt${VIEW}`, WINDOW);
   await mapped(page);
+  await page.locator('#unitsGo').click(); // as on any first visit
   await page.getByRole('button', { name: 'Habicht' }).click();
   await expect.poll(() => pathOf(page)).toBe('/habicht');
 });
 
 test('places that cannot be read are not taken for missing ones', async ({ site }) => {
   const page = await site(VIEW, WINDOW);
-  const files = /\/places\/.*\.json/;
+  const files = /\/places\/(?!overlays).*\.json/; // the map says of others what it lacks
   await page.route(files, (route) => route.abort());
   await page.goto(new URL(`/serles${VIEW}`, page.url()).href);
   await mapped(page);

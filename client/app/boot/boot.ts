@@ -296,7 +296,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
 
     const found = await Promise.race([placeRead, patience(PLACE_MS)]);
     const place = found?.place ?? null;
-    if (found && !place) {
+    if (found && !place && places.isIndexComplete()) {
       q.delete('place');
       urlState.slug = null;
     }
