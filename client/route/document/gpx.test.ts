@@ -10,7 +10,7 @@ import { parseGpx } from './parse-gpx.ts';
 import { legs, nodes } from './read.ts';
 import { setTitle } from './title.ts';
 import { validate } from './validate.ts';
-import { attribute, readXml } from './xml.ts';
+import { attribute, readXml, textOf } from './xml.ts';
 
 const POINT =
   'ele? time? magvar? geoidheight? name? cmt? desc? src? link* sym? type? fix? sat? hdop? vdop? pdop? ageofdgpsdata? dgpsid? extensions?';
@@ -38,7 +38,8 @@ function breach(text: string): string | undefined {
   if (attribute(all[0], 'xmlns') !== 'http://www.topografix.com/GPX/1/1') return 'no namespace';
   if (attribute(all[0], 'version') !== '1.1' || !attribute(all[0], 'creator')) return 'no version';
   for (let at = 0; at < all.length; ) {
-    const { name, text, end } = all[at];
+    const { name, end } = all[at];
+    const text = textOf(all[at]);
     const inner: string[] = [];
     for (let i = at + 1; i < end; i = all[i].end) inner.push(`${all[i].name} `);
     const order = (INNER[name] ?? '').replace(/(\w+)([?*]) ?/g, '(?:$1 )$2');

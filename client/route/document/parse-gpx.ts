@@ -3,7 +3,7 @@ import { isOneOf } from '../../core/foreign-json.ts';
 import { cutText } from './cut-text.ts';
 import { GPX_EXTENSION } from './gpx.ts';
 import { MODES, type Mode } from './types.ts';
-import { attribute, firstInside, inside, readXml, type XmlElement } from './xml.ts';
+import { attribute, firstInside, inside, readXml, textOf, type XmlElement } from './xml.ts';
 
 const LONGEST_NAME = 80;
 
@@ -30,6 +30,8 @@ export interface ParsedGpx {
   segs: GpxSegment[];
 }
 
+const wordsOf = (element?: XmlElement): string => (element ? textOf(element).trim() : '');
+
 /** Throws with a message for the person. */
 export function parseGpx(text: string): ParsedGpx {
   const all = readXml(text);
@@ -43,7 +45,7 @@ export function parseGpx(text: string): ParsedGpx {
       .filter(({ at, end }) => end - at > 2) // it holds two elements at least
       .map((line) => ({
         ...segment(outermost(find(pointName, line)), (point) => first('ele', point)),
-        ...(main && { leg: ownLeg((name) => first(name, line)?.text.trim() ?? '') }),
+        ...(main && { leg: ownLeg((name) => wordsOf(first(name, line))) }),
       }))
       .filter(({ lon }) => lon.length > 1);
 
@@ -53,12 +55,12 @@ export function parseGpx(text: string): ParsedGpx {
 
   const line = first('trk') ?? first('rte');
   const name = (line && first('name', line)) ?? first('name');
-  return { name: cutText(name?.text.trim() ?? '', LONGEST_NAME), segs };
+  return { name: cutText(wordsOf(name), LONGEST_NAME), segs };
 }
 
-function ownLeg(textOf: (name: string) => string): OwnLeg | undefined {
-  const mode = textOf('mode');
-  return isOneOf(MODES, mode) ? { mode, ref: textOf('ref') } : undefined;
+function ownLeg(wordOf: (name: string) => string): OwnLeg | undefined {
+  const mode = wordOf('mode');
+  return isOneOf(MODES, mode) ? { mode, ref: wordOf('ref') } : undefined;
 }
 
 /** Without those inside another: a file of thousands in each other would take minutes. */
@@ -84,7 +86,7 @@ function segment(
     if (lon === line.lon.at(-1) && lat === line.lat.at(-1)) continue;
     line.lon.push(lon);
     line.lat.push(lat);
-    line.ele.push(number(heightOf(point)?.text));
+    line.ele.push(number(wordsOf(heightOf(point))));
   }
   return line;
 }

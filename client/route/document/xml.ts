@@ -7,8 +7,8 @@ export interface XmlElement {
   readonly name: string;
   /** As they are written. */
   readonly attributes: string;
-  /** Its own, without that of the elements inside. */
-  text: string;
+  /** Its own, without that of the elements inside, as it is written: for `textOf`. */
+  written: string;
   /** Its place among all elements of the file, and where those inside it end. */
   readonly at: number;
   end: number;
@@ -28,7 +28,7 @@ export function readXml(source: string): XmlElement[] | null {
     if (text.trim()) {
       const inside = open.at(-1);
       if (!inside) return null;
-      inside.element.text += unescapeMarkup(text);
+      inside.element.written += text;
     }
     if (next < 0) break;
 
@@ -37,7 +37,7 @@ export function readXml(source: string): XmlElement[] | null {
     if (!token) return null;
     at = TOKEN.lastIndex;
     const [, verbatim, closed, opened, attributes, empty] = token;
-    if (verbatim && open.length) open.at(-1)!.element.text += verbatim;
+    if (verbatim && open.length) open.at(-1)!.element.written += verbatim.replaceAll('&', '&amp;');
     if (closed) {
       const last = open.pop();
       if (last?.tag !== closed) return null;
@@ -46,13 +46,16 @@ export function readXml(source: string): XmlElement[] | null {
     if (opened) {
       if (all.length && !open.length) return null;
       const name = opened.slice(opened.indexOf(':') + 1);
-      const element = { name, attributes, text: '', at: all.length, end: all.length + 1 };
+      const element = { name, attributes, written: '', at: all.length, end: all.length + 1 };
       all.push(element);
       if (!empty) open.push({ tag: opened, element });
     }
   }
   return all.length && !open.length ? all : null;
 }
+
+/** Most texts of a file are never asked for. */
+export const textOf = ({ written }: XmlElement): string => unescapeMarkup(written);
 
 /** The elements of that name inside another, however deep. */
 export function inside(all: readonly XmlElement[], outer: XmlElement, name: string): XmlElement[] {

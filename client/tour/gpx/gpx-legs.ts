@@ -8,7 +8,7 @@ import { longestOf } from './gpx-outline.ts';
 /** Metres between the points of a recorded line, which keeps its shape; more where all lines would have too many. */
 const STEP_M = 10;
 const MOST_SAMPLES = 4000;
-const MOST_IN_ALL = 3e5;
+const MOST_IN_ALL = 1e5;
 /** Tracks of years; what is far longer was never skied, and lies on all the ground there is. */
 const MOST_IN_ALL_M = 2e7;
 /** A file with more is nobody's tour, and is read like the recordings of others. */
