@@ -23,6 +23,8 @@ const SIDES: readonly Side[] = ['north', 'west', 'south'];
 const OPEN_SHARE = 0.91;
 const WOODED_SHARE = 0.8;
 const TREE_LINE_M = [1650, 1950] as const;
+/** What the wind has left in bowls and on glaciers in the course of a winter, on a square's average. */
+const gatheredShare = (heightM: number) => 1 + 0.6 * between(heightM, 2000, 2800);
 
 export function readFarPlaces(
   ground: Ground,
@@ -52,7 +54,7 @@ export function readFarPlaces(
       at.push(row * cols + col);
       heights.push(heightM);
       const { old, ...storms } = stormShares(lon, lat);
-      olds.push(share * old);
+      olds.push(share * gatheredShare(heightM) * old);
       for (const side of SIDES) {
         news[side].push(((1 + share) / 2) * ridgeFactor(lon, lat) * storms[side]);
       }

@@ -30,8 +30,14 @@ export function placeOf(shape: Shape, lon: number, lat: number): Place {
   const wind = 1 + between(heightM, 1700, 2500) * drift + patches;
   const trees = coverOf(shape, lon, lat) === TREES ? 0.75 : 1;
   const share = hold * (1 + shade) * Math.max(0.25, wind) * trees;
+  // All winter the wind fills the high bowls, where glaciers lie too, up to three times as deep.
+  const bowl = between(basinM + 1.5 * hollowM, -5, 75) * between(heightM, 2100, 2800);
   // Fresh snow lies more evenly than old.
-  return { heightM, oldShare: share, newShare: ((1 + share) / 2) * hold * ridgeFactor(lon, lat) };
+  return {
+    heightM,
+    oldShare: share * (1 + 2 * bowl),
+    newShare: ((1 + share) / 2) * hold * ridgeFactor(lon, lat),
+  };
 }
 
 /** Null on water, which has no snow depth. */

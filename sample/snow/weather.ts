@@ -107,4 +107,4 @@ export function settledSnowCm(day: number, heightM: number, from?: Side): number
 
 /** The old snow under it, in centimetres. */
 export const baseSnowCm = (heightM: number) =>
-  260 * Math.min(1.1, Math.max(0, (heightM - 1000) / 1950));
+  90 * Math.min(1.1, Math.max(0, (heightM - 1000) / 1950));
