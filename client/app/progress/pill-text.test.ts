@@ -7,6 +7,7 @@ const facts = (rest: Partial<PillFacts>): PillFacts => ({
   note: '',
   shot: null,
   bitsPerSecond: undefined,
+  isSnowMissing: false,
   isDetailed: false,
   ...rest,
 });
@@ -47,6 +48,12 @@ test.each<[string, PillFacts, string | undefined]>([
     facts({ files: [file('snow', 1e5), file('Wikipedia', 0)] }),
     'snow, Wikipedia',
   ],
+  [
+    'snow that is still to come, before all else',
+    facts({ isSnowMissing: true, files: [file('120 m snow', 1e6), file('5 m terrain', 2e6)] }),
+    'Reading the snow… · 3\u00a0MB left',
+  ],
+  ['nothing when no more comes', facts({ isSnowMissing: true }), undefined],
   [
     'a view that sharpens',
     facts({ shot: { status: 'loading', pending: 3 }, files: [file('x', 1e6, 1, 4)] }),

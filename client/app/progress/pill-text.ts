@@ -16,6 +16,8 @@ export interface PillFacts {
   readonly note: string;
   readonly shot: ShotIndicator | null;
   readonly bitsPerSecond: number | undefined;
+  /** Ground in sight waits for its snow. */
+  readonly isSnowMissing: boolean;
   /** For those who watch the map at work: how fine each picture is, and how fast it comes. */
   readonly isDetailed: boolean;
 }
@@ -90,13 +92,15 @@ function detailedHead(files: readonly Download[], terrain: number | null | undef
 
 /** Null hides the pill. */
 export function pillView(facts: PillFacts): PillView | null {
-  const { files, note, shot, bitsPerSecond, isDetailed } = facts;
+  const { files, note, shot, bitsPerSecond, isSnowMissing, isDetailed } = facts;
   if (shot?.status === 'ready') return { text: t('Sharpest view ready'), look: 'ready' };
   const busy = (...parts: string[]): PillView => ({
     text: parts.filter(Boolean).join(' · '),
     look: 'busy',
   });
   if (shot) return busy(t('Sharpening view…'), leftText(files));
+  // Without its snow, a mountain looks as if none had fallen.
+  if (isSnowMissing && files.length) return busy(t('Reading the snow…'), leftText(files));
   const terrain = terrainLoadingRes(files);
   // News of the ground outranks what loads in the background, but not the ground itself.
   if (note && terrain === undefined) return { text: note, look: 'note' };

@@ -1,6 +1,7 @@
 // The small line above the bar that says what is loading, and how fine the ground is where one looks.
 import { number, t } from '../../core/language/i18n.ts';
 import type { Net } from '../../core/net/net.ts';
+import type { CellTile } from '../../ground/cells/cell-tile.ts';
 import { mercTerrainStatus, roundRes, terrainNote } from '../../ground/readouts/terrain-note.ts';
 import type { ShotIndicator } from '../../map/shot/shot-indicator.ts';
 import type { ShellContext } from '../shell-context.ts';
@@ -29,6 +30,13 @@ export function createPill(
   const isOffline = () => S.offline || navigator.onLine === false;
   /** Without a network only what is on the device comes: to ask for the rest is no loading. */
   const files = () => [...net.files.values()].filter(({ got }) => got > 0 || !isOffline());
+  /** A change of depth takes the snow of two days. */
+  const isWaiting = ({ fieldWish, fieldA, fieldB, fieldError }: CellTile) =>
+    fieldWish && !fieldError && !(fieldA && (fieldB || !fieldWish[1]));
+
+  const isSnowMissing = () =>
+    S.layer !== 'off' && !ctx.map.ovShowing() && [...(S.ts?.tiles.values() ?? [])].some(isWaiting);
+
   /** A frame later its place is known: to ask for it at once would lay out the page once more. */
   const makeRoom = () => runtime.nextFrame(() => ctx.syncLabelAvoid());
 
@@ -54,6 +62,7 @@ export function createPill(
           note: isNews ? note : '',
           shot,
           bitsPerSecond: linkBps(net, S.offline),
+          isSnowMissing: isSnowMissing(),
           isDetailed: Boolean(ctx.map.fpsMeter),
         });
     if (!view) {

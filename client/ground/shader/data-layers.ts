@@ -39,6 +39,13 @@ vec4 changeAt(sampler2D ramp, vec2 range, vec2 fuv) {
 #endif
   return min(d.x, d.y) >= 0.0 ? rampAt(ramp, range, d.x - d.y) : vec4(0.0);
 }
+/** How much of a layer's snow is not there; a change takes two days. */
+float missingAt(int m, vec2 fuv) {
+  if (hasA < 0.5) return 1.0;
+  float d = depthAt(fuv);
+  if (m == LAYER_POWDER) d = hasB > 0.5 ? min(d, textureLod(fieldB, frectA.xy + fuv * frectA.zw, 0.0).r) : -1.0;
+  return clamp(-d, 0.0, 1.0);
+}
 vec4 landcoverAt(vec2 fuv) {
   if (hasLC < 0.5) return vec4(0.0);
   vec2 last = vec2(textureSize(lcTex, 0) - 1);
@@ -152,7 +159,7 @@ vec3 layersOver(Ground g, vec2 uv, out Layers k) {
   float cover = forecastCover();
   if (isSnow(layerMode)) lay.a *= cover;
   // Where the node's own snow ends the overview's goes on, but for views so near that it would be a blur.
-  float missing = max(1.0 - cover, hasA > 0.5 ? clamp(-depthAt(fuv), 0.0, 1.0) : 1.0);
+  float missing = max(1.0 - cover, missingAt(layerMode, fuv));
   float beyond = min(1.0, 3.0 * missing) * smoothstep(14.0, 32.0, topoMpp);
   float ovThere = ovOn * max(ovTile, beyond);
   float ovK = isInOverview(layerMode) ? ovThere : 0.0;
@@ -188,7 +195,9 @@ vec3 layersOver(Ground g, vec2 uv, out Layers k) {
     vec3 noForecast = vec3(0.07, 0.08, 0.11);
     // Far out it would darken and brighten again with each day whose picture is on its way.
     float isKnown = mix(1.0, ovNone, ovTerr);
-    float dim = 0.42 * missing * (1.0 - g.water) * unknown * isKnown;
+    // Well inside the forecast's area it is still to come, and on white ground a light dimming looks like no new snow.
+    float toCome = borderOn * smoothstep(3000.0, 6000.0, vInside);
+    float dim = mix(0.42, 0.56, toCome) * missing * (1.0 - g.water) * unknown * isKnown;
     c = mix(c, noForecast, dim);
     k.ground = mix(k.ground, noForecast, dim);
   }

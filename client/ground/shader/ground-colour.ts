@@ -26,15 +26,23 @@ vec4 pictureAt(vec2 uv) {
   vec4 before = hasOrthoP > 0.5 ? texture(orthoP, orectP.xy + uv * orectP.zw) : vec4(o.rgb, 0.0);
   return mix(before, o, omix);
 }
-/** Winter's colours fade out early, but stand in for its pictures up to their end. */
-float winterCover(vec2 wpos, float photo) {
-  vec2 uv = (wpos - covRect.xy) / covRect.zw;
-  if (covOn < 0.5 || any(lessThan(uv, vec2(0.0))) || any(greaterThan(uv, vec2(1.0)))) return 0.0;
-  // The raster counts up to its border, where it would end in a straight line.
-  vec2 rim = 2.0 * min(uv, 1.0 - uv) * vec2(textureSize(winterCov, 0));
-  float cover = textureLod(winterCov, uv, 0.0).r * min(1.0, min(rim.x, rim.y));
-  if (cover > 0.0 && cover < 1.0) cover = mix((cover - 0.5 * strayHere()) / 0.5, cover, photo);
-  return smoothstep(0.12, mix(0.88, 0.25, photo), cover);
+/**
+ * A summer picture as that ground looks under snow: open ground white, forest frosted, steep rock bare. Winter's own
+ * pictures have none of summer's warm colours and stay as they were taken, as ice and lakes do.
+ */
+vec3 snowedIn(vec3 c, float heightM, vec3 n, float water) {
+  float most = max(max(c.r, c.g), 0.05);
+  float warm = (max(c.r, c.g - 0.1 * most) - c.b) / most;
+  float summer = smoothstep(-0.05, 0.03, warm) * (1.0 - water);
+  float y = luma(c);
+  float dark = 1.0 - min(y, 1.0);
+  float high = smoothstep(1400.0, 2000.0, heightM);
+  float light = mix(0.95 * smoothstep(-0.1, 0.75, y), 0.9 - 0.9 * dark * dark * dark, high);
+  light = mix(light, 0.9 * y, high * (1.0 - smoothstep(0.6, 0.8, n.y)));
+  // Lowlands are pale, but seldom white.
+  light = mix(y, light, mix(0.4, 1.0, smoothstep(200.0, 800.0, heightM)));
+  vec3 hue = mix(vec3(0.95, 1.0, 1.08), c / max(y, 0.05), 0.15 - 0.12 * high);
+  return mix(c, light * hue, summer);
 }
 Ground groundAt(vec2 uv, vec3 n, float water) {
   Ground g;
@@ -42,6 +50,7 @@ Ground groundAt(vec2 uv, vec3 n, float water) {
   vec4 o = pictureAt(uv);
   g.yRaw = luma(o.rgb);
   o.rgb = linearToDisplay(shadowLift(o.rgb));
+  if (winterOn > 0.0) o.rgb = snowedIn(o.rgb, vH, n, water);
   g.imgK = o.a * orthoOpacity;
   g.photo = orthoOpacity * (1.0 - topoMix);
   // By the distance alone: nodes and the overview's relief lie side by side.
@@ -49,11 +58,8 @@ Ground groundAt(vec2 uv, vec3 n, float water) {
   g.wpos = rect.xy + vLocal;
 
   float hz = vH;
-  vec3 tint = summerTint(hz);
-  // Winter's colours stand in for its pictures, which a map seen from far out does not show.
-  float winter = winterOn * winterCover(g.wpos, g.photo) * (1.0 - g.regional);
-  if (winter > 0.0) tint = mix(tint, winterTint(hz), winter);
-  g.wt = winter * (1.0 - g.imgK);
+  vec3 tint = winterOn > 0.0 ? winterTint(hz) : summerTint(hz);
+  g.wt = winterOn * (1.0 - g.imgK);
   bool isTintSeen = topoMix > 0.0 || g.imgK < 0.999;
   bool mayReflect = skyK > 0.001 && g.regional < 0.999 && ovTerr < 0.5;
   g.water = isTintSeen || mayReflect ? water : 0.0;

@@ -34,6 +34,24 @@ float shore(float cover) {
   float aa = clamp(0.5 * fwidth(cover), 0.005, 0.25);
   return smoothstep(0.5 - aa, 0.5 + aa, cover);
 }
+/**
+ * A sample says yes or no for ground that is pixels wide from afar: over a disc of them the steps go. What is too
+ * narrow to fill its part of the disc keeps its own cover.
+ */
+float roundedCover(vec2 t, float cover) {
+  ivec2 p = ivec2(floor(t));
+  vec2 sum = vec2(0.0);
+  for (int j = -3; j <= 4; j++) {
+    for (int i = -3; i <= 4; i++) {
+      ivec2 at = p + ivec2(i, j);
+      vec2 away = (vec2(at) - t) / 3.5;
+      float weight = max(1.0 - dot(away, away), 0.0);
+      sum += weight * weight * vec2(sampleAt(clamp(at, ivec2(0), ivec2(hN))).g, 1.0);
+    }
+  }
+  float share = sum.x / sum.y;
+  return mix(cover, share, smoothstep(0.26, 0.38, share));
+}
 ${RELIEF_GLSL}
 /** By the spacing that heights have so far away, not by the mesh's own: neighbours of two levels shade alike. */
 float farGain() { return reliefGain(distance(cameraPosition, vCurved) / 190.0); }`;
@@ -54,14 +72,18 @@ vec3 normalWaterAt(out float water) {
   ivec2 p = ivec2(p0);
   uvec2 nw = sampleAt(p), ne = sampleAt(p + ivec2(1, 0));
   uvec2 sw = sampleAt(p + ivec2(0, 1)), se = sampleAt(p + ivec2(1, 1));
-  uint nw_n = sampleAt(p + ivec2(0, -1)).r, ne_n = sampleAt(p + ivec2(1, -1)).r;
-  uint nw_w = sampleAt(p + ivec2(-1, 0)).r, ne_e = sampleAt(p + ivec2(2, 0)).r;
-  uint sw_w = sampleAt(p + ivec2(-1, 1)).r, se_e = sampleAt(p + ivec2(2, 1)).r;
-  uint sw_s = sampleAt(p + ivec2(0, 2)).r, se_s = sampleAt(p + ivec2(1, 2)).r;
-  vec2 north = mix(tiltAt(nw.r, nw_w, ne.r, nw_n, sw.r), tiltAt(ne.r, nw.r, ne_e, ne_n, se.r), f.x);
-  vec2 south = mix(tiltAt(sw.r, sw_w, se.r, nw.r, sw_s), tiltAt(se.r, sw.r, se_e, ne.r, se_s), f.x);
+  uvec2 nw_n = sampleAt(p + ivec2(0, -1)), ne_n = sampleAt(p + ivec2(1, -1));
+  uvec2 nw_w = sampleAt(p + ivec2(-1, 0)), ne_e = sampleAt(p + ivec2(2, 0));
+  uvec2 sw_w = sampleAt(p + ivec2(-1, 1)), se_e = sampleAt(p + ivec2(2, 1));
+  uvec2 sw_s = sampleAt(p + ivec2(0, 2)), se_s = sampleAt(p + ivec2(1, 2));
+  vec2 north = mix(tiltAt(nw.r, nw_w.r, ne.r, nw_n.r, sw.r), tiltAt(ne.r, nw.r, ne_e.r, ne_n.r, se.r), f.x);
+  vec2 south = mix(tiltAt(sw.r, sw_w.r, se.r, nw.r, sw_s.r), tiltAt(se.r, sw.r, se_e.r, ne.r, se_s.r), f.x);
   vec2 tilt = mix(north, south, f.y) * farGain();
-  water = shore(bilinear(vec4(nw.g, ne.g, sw.g, se.g), f));
+  float cover = bilinear(vec4(nw.g, ne.g, sw.g, se.g), f);
+  uint wet = nw.g + ne.g + sw.g + se.g;
+  uint around = nw_n.g + ne_n.g + nw_w.g + ne_e.g + sw_w.g + se_e.g + sw_s.g + se_s.g;
+  if (texelM.x > 40.0 && wet + around > 0u && wet + around < 12u) cover = roundedCover(t, cover);
+  water = shore(cover);
   return normalize(vec3(tilt.x, 1.0, tilt.y));
 }`;
 

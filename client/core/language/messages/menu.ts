@@ -116,6 +116,12 @@ export const menu: Rows = {
     'Modo ligero activado. Puedes desactivarlo en el menú.',
   ],
   'Screenshot mode': ['Screenshot-Modus', 'Mode capture', 'Modalità screenshot', 'Modo captura'],
+  'Reading the snow…': [
+    'Schnee wird geladen …',
+    'Chargement de la neige…',
+    'Caricamento della neve…',
+    'Cargando la nieve…',
+  ],
   'Sharpening view…': [
     'Ansicht wird schärfer…',
     'La vue s’affine…',
