@@ -1,5 +1,6 @@
 // Whether the map's snow colours can be read by its legend: in views near and far, places in sun and in shade
-// are looked up in the picture and compared with the published squares under them.
+// are looked up in the picture by hue and strength of colour, since light and shade move its brightness, and
+// compared with the published squares under them.
 import type { Page } from 'playwright-core';
 import { startClockAt, TEST_NOW_MS } from '../e2e/test-world.ts';
 import { withTwoSites } from './lab/two-sites.ts';
@@ -14,6 +15,8 @@ const POSES = [
 ] as const;
 const PLACES_A_VIEW = 10;
 const MOST_OFF_CM = 30;
+/** From so far away on, a pixel shows the mean of the squares under it. */
+const FAR_M = 40_000;
 /** Toward the forecast's end its colours fade out over up to so many metres: nothing is to be read there. */
 const FADE_M = 3000;
 
@@ -24,16 +27,18 @@ function misreadings({
   layer,
   places,
   fadeM,
+  isFar,
 }: {
   layer: SnowLayer;
   places: number;
   fadeM: number;
+  isFar: boolean;
 }): number[] {
   const { S, view, renderer, scene, camera } = brelkan;
   const store = S.ts!;
   const u = store.shared;
-  /** Of 255: no more than rounding each channel makes. */
-  const SAME_COLOUR = 2;
+  /** No more than rounding each channel makes; the legend's colours lie up to 0.5 apart. */
+  const SAME_COLOUR = 0.01;
   const gl = renderer.getContext();
   const [width, height] = [gl.drawingBufferWidth, gl.drawingBufferHeight];
 
@@ -57,16 +62,34 @@ function misreadings({
     const at = 4 * (legendRow * table.width + texel);
     return { cm: Math.round(100 * low) + i, colour: table.data.subarray(at, at + 4) };
   });
-  const apart = (a: ArrayLike<number>, b: ArrayLike<number>) =>
-    Math.hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]);
+  /**
+   * A place by hue and strength: the two colour axes of Björn Ottosson's Oklab as shares of its lightness, which
+   * stay the same under any amount of light.
+   */
+  function tone(colour: ArrayLike<number>): [number, number] {
+    const [r, g, b] = [colour[0], colour[1], colour[2]].map((byte) => {
+      const channel = byte / 255;
+      return channel <= 0.04045 ? channel / 12.92 : ((channel + 0.055) / 1.055) ** 2.4;
+    });
+    const l = Math.cbrt(0.4122214708 * r + 0.5363325363 * g + 0.0514459929 * b);
+    const m = Math.cbrt(0.2119034982 * r + 0.6806995451 * g + 0.1073969566 * b);
+    const s = Math.cbrt(0.0883024619 * r + 0.2817188376 * g + 0.6299787005 * b);
+    const lightness = 0.2104542553 * l + 0.793617785 * m - 0.0040720468 * s || 1;
+    return [
+      (1.9779984951 * l - 2.428592205 * m + 0.4505937099 * s) / lightness,
+      (0.0259040371 * l + 0.7827717662 * m - 0.808675766 * s) / lightness,
+    ];
+  }
+  const apart = (a: [number, number], b: [number, number]) => Math.hypot(a[0] - b[0], a[1] - b[1]);
 
   /** The depths of the legend's colour that is nearest to the pixel: it shows one colour from 3.6 m of 5 on. */
   function read(at: number): number[] {
     const colours = legend.map(({ colour }) => {
       const k = (colour[3] / 255) * u.layerOpacity.value;
-      return [0, 1, 2].map((c) => bare[at + c] * (1 - k) + colour[c] * k);
+      return tone([0, 1, 2].map((c) => bare[at + c] * (1 - k) + colour[c] * k));
     });
-    const distances = colours.map((each) => apart(each, snowy.subarray(at, at + 3)));
+    const seen = tone(snowy.subarray(at, at + 3));
+    const distances = colours.map((each) => apart(each, seen));
     const nearest = colours[distances.indexOf(Math.min(...distances))];
     return legend.filter((_, i) => apart(colours[i], nearest) < SAME_COLOUR).map(({ cm }) => cm);
   }
@@ -90,6 +113,16 @@ function misreadings({
     return layer === 'powder' ? depth(fieldA) - depth(fieldB) : depth(fieldA);
   }
 
+  /** The mean of the published squares under a pixel; near the ground it lies within one. */
+  function publishedUnder(x: number, z: number): number {
+    if (!isFar) return published(x, z);
+    const steps = [-0.4, -0.2, 0, 0.2, 0.4].map((share) => share * u.topoMpp.value);
+    const depths = steps
+      .flatMap((east) => steps.map((south) => published(x + east, z + south)))
+      .filter((depth) => !Number.isNaN(depth));
+    return depths.reduce((sum, depth) => sum + depth, 0) / depths.length;
+  }
+
   const hasForecast = (x: number, z: number) => Boolean(store.tileAt(x, z)?.fieldA);
   const isFading = (x: number, z: number) =>
     [-fadeM, fadeM].some((by) => !hasForecast(x + by, z) || !hasForecast(x, z + by));
@@ -106,7 +139,7 @@ function misreadings({
     const hit = view.pickScreen(x, y);
     if (!hit) continue;
     const [wx, wz] = store.frame.toWorld(hit.lon, hit.lat);
-    const cm = published(wx, wz);
+    const cm = publishedUnder(wx, wz);
     const ground = store.slopeAspectAt(wx, wz);
     if (!(cm >= (layer === 'snow' ? 5 : -50) && cm <= 100 * high) || !ground || isFading(wx, wz))
       continue;
@@ -157,7 +190,12 @@ export async function benchLegend(): Promise<{ name: string; value: string }[]> 
       for (const pose of POSES) {
         await show(page, layer, pose);
         off.push(
-          ...(await page.evaluate(misreadings, { layer, places: PLACES_A_VIEW, fadeM: FADE_M })),
+          ...(await page.evaluate(misreadings, {
+            layer,
+            places: PLACES_A_VIEW,
+            fadeM: FADE_M,
+            isFar: pose.dist >= FAR_M,
+          })),
         );
       }
       const wrong = off.filter((cm) => cm > MOST_OFF_CM).length;

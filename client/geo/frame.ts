@@ -5,7 +5,7 @@ import type { WorldRect } from './rectangles.ts';
 export const METRES_PER_DEGREE = 111_320;
 
 /** Cell borders lie half an arc-second west and south of the tenth-degree lines, in tenths. */
-const HALF_SECOND_TENTHS = 1 / 720;
+export const HALF_SECOND_TENTHS = 1 / 720;
 const ARC_SECOND_DEG = 1 / 3600;
 
 export class Frame {

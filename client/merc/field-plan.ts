@@ -1,27 +1,23 @@
 // The data of 0.1 degree cells on the square of a node: which cell and which place in it each texel
 // reads, and whether anything under the node has changed. Pure.
 import type { FieldEntry } from '../core/forecast-data.ts';
-import { cellIndex, cellKeyAt } from '../geo/frame.ts';
+import { cellIndex, cellKeyAt, HALF_SECOND_TENTHS } from '../geo/frame.ts';
 import { u2lon, v2lat } from '../geo/mercator.ts';
 import type { SourceCell } from '../ground/cells/cell-source.ts';
+import { farSnowOf } from './far-snow.ts';
 import type { NodeFieldPlan } from './field.ts';
 
 /** Texels a side of a node's data textures. */
 export const FIELD_SIZE = 128;
 /**
  * Texels a side of a node's snow. From level 13 on `FIELD_SIZE` of them are as small as the forecast's squares
- * of 30 m. Seen from afar it takes more, up to the pixels of a node, or a pixel would show the depth of a slope
- * beside it.
+ * of 30 m. Seen from afar it takes more, or a pixel would show the depth of a slope beside it.
  */
-export function snowSize(z: number): number {
-  if (z >= 13) return FIELD_SIZE;
-  return z >= 11 ? 2 * FIELD_SIZE : 4 * FIELD_SIZE;
-}
+export const snowSize = (z: number): number => (z >= 13 ? FIELD_SIZE : 2 * FIELD_SIZE);
 /** -1 as a half float. */
 export const HALF_NODATA = 0xbc00;
 
 const LAST_SHARE = 0.9999999;
-const HALF_SECOND_TENTHS = 0.5 / 360;
 
 const shareOf = (tenths: number) => Math.min(LAST_SHARE, Math.max(0, tenths - Math.floor(tenths)));
 
@@ -111,25 +107,28 @@ export function nodeSignature(
   return parts.join();
 }
 
-/** Metres as half floats: each texel has the value of the field's pixel that it lies in. */
+/** Metres as half floats: each texel has the value of the square that it lies in, or the mean of those under it. */
 export function resampleNodeField(
   plan: NodeFieldPlan,
   cellAt: CellAt,
   name: FieldName,
 ): Uint16Array<ArrayBuffer> {
-  const { size, nCols, cells, colIdx, rowIdx, txU, tyV } = plan;
+  const { z, x, y, size, nCols, cells, colIdx, rowIdx, txU, tyV } = plan;
   const out = new Uint16Array(size * size).fill(HALF_NODATA);
   const columns = new Uint16Array(size);
   for (const [i, cellKey] of cells.entries()) {
     const field = snowOf(cellAt(cellKey), name);
     if (!field) continue;
-    const { u16, w, h } = field;
+    const far = farSnowOf(field, cellKey, size * 2 ** z);
+    const { u16, w } = far ?? field;
     const [row, column] = [Math.floor(i / nCols), i % nCols];
     const left = colIdx.indexOf(column);
     const right = colIdx.lastIndexOf(column) + 1;
-    for (let tx = left; tx < right; tx++) columns[tx] = Math.floor(txU[tx] * w);
+    for (let tx = left; tx < right; tx++) {
+      columns[tx] = far ? size * x + tx - far.column : Math.floor(txU[tx] * w);
+    }
     for (let ty = rowIdx.indexOf(row); rowIdx[ty] === row; ty++) {
-      const from = Math.floor(tyV[ty] * h) * w;
+      const from = (far ? size * y + ty - far.row : Math.floor(tyV[ty] * field.h)) * w;
       const to = ty * size;
       for (let tx = left; tx < right; tx++) out[to + tx] = u16[from + columns[tx]];
     }

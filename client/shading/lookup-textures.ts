@@ -18,8 +18,7 @@ function lookupTexture(
   bytes: Uint8Array<ArrayBuffer>,
   filter: typeof LinearFilter | typeof NearestFilter,
 ): DataTexture {
-  const rows = bytes.length / (4 * TEXELS);
-  const texture = new DataTexture(bytes, TEXELS, rows, RGBAFormat, UnsignedByteType);
+  const texture = new DataTexture(bytes, TEXELS, 1, RGBAFormat, UnsignedByteType);
   texture.magFilter = filter;
   texture.minFilter = filter;
   texture.wrapS = ClampToEdgeWrapping;
@@ -29,11 +28,10 @@ function lookupTexture(
   return texture;
 }
 
-/** A row a ramp; texel i holds the ramp at i / 255. Whoever draws with it marks it as raw data first. */
-export function makeLUT(...ramps: readonly Ramp[]): DataTexture {
-  const row = (ramp: Ramp) =>
-    Array.from({ length: TEXELS }, (_, i) => ramp(i / (TEXELS - 1)).map(toByte));
-  return lookupTexture(new Uint8Array(ramps.flatMap(row).flat()), LinearFilter);
+/** Texel i holds the ramp at i / 255. Whoever draws with it marks it as raw data first. */
+export function makeLUT(ramp: Ramp): DataTexture {
+  const texels = Array.from({ length: TEXELS }, (_, i) => ramp(i / (TEXELS - 1)).map(toByte));
+  return lookupTexture(new Uint8Array(texels.flat()), LinearFilter);
 }
 
 /** Texel i holds the colour of land-cover class i. */

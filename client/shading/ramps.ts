@@ -226,51 +226,6 @@ export const CMAPS = {
   curvConcave: curvWhere((t) => t <= 0.5),
 } satisfies Record<string, Ramp>;
 
-/** A scheme on ground that is turned from the light, on level ground and on ground turned toward it. */
-export type ReliefRamps = readonly [shade: Ramp, level: Ramp, sun: Ramp];
-
-/**
- * Depths in full shade and in full sun. The legend's colour of a deeper or shallower square is often just a
- * darker one, so the relief may not simply scale its colours: these differ from them in lightness as far as they
- * can while the legend's nearest colour stays that of the depth, over dark ground and bright. None is more vivid
- * than its place in the legend: deep snow covers whole mountains.
- */
-const SNOW_RELIEF = [
-  [0.05, '#b5cbea', '#ecf4ff'],
-  [0.13, '#84afeb', '#a0d4ff'],
-  [0.22, '#5c9ae3', '#68b2ff'],
-  [0.34, '#5470cf', '#5b80f6'],
-  [0.45, '#463fc0', '#594dee'],
-  [0.585, '#7848d6', '#8070f0'],
-  [0.72, '#ab54e8', '#b47cf2'],
-] as const;
-
-const withAlphaOf = (opaque: Ramp, ramp: Ramp): Ramp => {
-  return (t) => {
-    const [r, g, b] = opaque(t);
-    return [r, g, b, ramp(t)[3]];
-  };
-};
-
-/** Changes lie far enough apart in hue to be lit as they are, but for the glowing top of their scale. */
-const litChange = (light: number): Ramp => {
-  return (t) => {
-    const [r, g, b, a] = CMAPS.powder(t);
-    const k = 1 + light * (1 - 0.95 * smooth(clamp01((a - 0.85) / 0.15)));
-    return [clamp01(k * r), clamp01(k * g), clamp01(k * b), a];
-  };
-};
-
-/** What the ground is coloured by: the legend's ramp between those of its slopes. */
-export const RELIEF_RAMPS: Readonly<Record<'snow' | 'powder', ReliefRamps>> = {
-  snow: [
-    withAlphaOf(stops(SNOW_RELIEF.map(([t, shade]) => [t, shade])), CMAPS.snow),
-    CMAPS.snow,
-    withAlphaOf(stops(SNOW_RELIEF.map(([t, , sun]) => [t, sun])), CMAPS.snow),
-  ],
-  powder: [litChange(-0.15), CMAPS.powder, litChange(0.15)],
-};
-
 export interface LandcoverClass {
   readonly name: string;
   readonly hex: string;

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import { avySwatch, boundaryMsa, C, lnRR, riskClass } from './avy-classes.ts';
-import type { Rgba } from './colour.ts';
 import { contourMpp, contourRung, contourStep, labelFrame, labelMppStep } from './contours.ts';
 import { makeLandcoverLUT } from './lookup-textures.ts';
 import {
@@ -10,7 +9,6 @@ import {
   powderBarCss,
   powderBarX,
   powderT,
-  RELIEF_RAMPS,
   turbo,
 } from './ramps.ts';
 import {
@@ -145,25 +143,4 @@ test('the avalanche model meets its anchor and its published boundaries', () => 
   expect(boundaries(1)).toEqual(['36.032', '41.970', undefined]);
   expect(boundaries(3)).toEqual(['25.444', '29.865', '33.000']);
   expect(boundaries(4)).toEqual(['0.000', '23.605', '27.885']);
-});
-
-test('a depth reads as itself by the legend in shade and in the sun, over dark ground and bright', () => {
-  const [shade, legend, sun] = RELIEF_RAMPS.snow;
-  const depths = Array.from({ length: 201 }, (_, i) => i / 200);
-  const apart = (one: readonly number[], other: readonly number[]) =>
-    Math.hypot(...one.map((channel, i) => channel - other[i]));
-  for (const ground of [0.15, 0.4, 0.7]) {
-    const over = ([r, g, b, a]: Rgba) => [r, g, b].map((c) => ground + 0.78 * a * (c - ground));
-    const colours = depths.map((t) => over(legend(t)));
-    for (const t of depths.filter((each) => each > 0.02)) {
-      for (const lit of [shade, sun]) {
-        const distances = colours.map((each) => apart(each, over(lit(t))));
-        const nearest = colours[distances.indexOf(Math.min(...distances))];
-        // The legend's last quarter is of one colour.
-        const read = depths.filter((_, i) => apart(colours[i], nearest) < 0.008);
-        const off = Math.min(...read.map((each) => Math.abs(each - t)));
-        expect(off, `${t} over ${ground}`).toBeLessThan(0.06);
-      }
-    }
-  }
 });

@@ -30,7 +30,7 @@ import {
 import { TILE_FRAG } from '../../client/ground/shader/tile-frag.ts';
 import { groundVaryings } from '../../client/ground/shader/varyings.ts';
 import { makeLUT } from '../../client/shading/lookup-textures.ts';
-import { RELIEF_RAMPS } from '../../client/shading/ramps.ts';
+import { CMAPS } from '../../client/shading/ramps.ts';
 import { drawStrip } from '../shading/strip.ts';
 
 const SIDE_PX = 64;
@@ -144,10 +144,10 @@ function paint({ layer, rise = 0, landcover, values = {}, textures = {}, ...dept
     rect: [0, 0, SIDE_M, SIDE_M],
   });
   const ramp = (texture: Texture) => Object.assign(texture, { colorSpace: '' });
-  const snow = ramp(makeLUT(...RELIEF_RAMPS.snow));
+  const snow = ramp(makeLUT(CMAPS.snow));
   const isChange = layer === LAYER_POWDER;
   set({
-    cmap: isChange ? ramp(makeLUT(...RELIEF_RAMPS.powder)) : snow,
+    cmap: isChange ? ramp(makeLUT(CMAPS.powder)) : snow,
     vrange: isChange ? [-0.5, 1.2] : [0, 2],
   });
   set({ cmapP: snow, vrangeP: [0, 2], prevOpacity: 1 });

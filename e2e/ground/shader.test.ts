@@ -99,20 +99,36 @@ test('ground shows in the colours of the legends', async ({ lab }) => {
   for (const [name, input, wanted] of cases) expectColour(name, await colourOf(input), wanted);
 });
 
-test('snow is darker in shade and lighter in the sun, and the legend holds on level ground', async ({
+test('light and shade move the brightness of snow colours, and leave their hue and strength', async ({
   lab,
 }) => {
   const { colourOf } = lab.load<typeof import('./shader.page.ts')>(MODULE);
-  const brightness: number[] = [];
-  for (const rise of [-1.5, -0.7, 0, 0.7]) {
-    const found = await colourOf({ layer: LAYER_SNOW, depthM: 1, rise, values: { shadeMix: 1 } });
-    if (rise === 0) expectColour('level', found, over(CMAPS.snow(0.5)));
-    brightness.push(found[0] + found[1] + found[2]);
+  const snow = { layer: LAYER_SNOW, depthM: 1 };
+  const level = over(CMAPS.snow(0.5));
+  const picture = (linear: number) => ({
+    values: { hasOrtho: 1 },
+    textures: { ortho: { width: 1, texels: [[linear, linear, linear, 255]] } },
+  });
+  const cases: [string, Omit<Parameters<typeof colourOf>[0], 'layer'>, from: number, to: number][] =
+    [
+      ['level', { values: { shadeMix: 1 } }, 0.98, 1.02],
+      ['steep shade', { rise: -1.5, values: { shadeMix: 1 } }, 0.5, 0.8],
+      ['shade', { rise: -0.7, values: { shadeMix: 1 } }, 0.8, 0.95],
+      ['sun', { rise: 0.7, values: { shadeMix: 1 } }, 1.04, 1.15],
+      ['a picture of snow', picture(155), 0.95, 1.05],
+      ['a picture of rock', picture(15), 0.5, 0.75],
+    ];
+  for (const [name, ground, from, to] of cases) {
+    const found = await colourOf({ ...snow, ...ground });
+    const light = found[2] / level[2];
+    expect(light, name).toBeGreaterThan(from);
+    expect(light, name).toBeLessThan(to);
+    expectColour(
+      name,
+      found,
+      level.map((channel) => light * channel),
+    );
   }
-  const [shade, , level, sun] = brightness;
-  expect(brightness).toEqual(brightness.toSorted((one, other) => one - other));
-  expect(shade).toBeLessThan(0.92 * level);
-  expect(sun).toBeGreaterThan(1.04 * level);
 });
 
 test('layers, days and the overview image give way to one another', async ({ lab }) => {

@@ -17,11 +17,21 @@ const depthsOf = ({ u16 }: FieldEntry) => Array.from(u16, (_, i) => halfAt(u16, 
 test('the finer day is averaged onto the squares of the coarser one, whichever it is', () => {
   // Wind has filled one of each four squares; one has no data, and so has a whole quarter.
   const fine = field([4, 0, 1, 1, 0, 0, 1, -1, 2, 2, -1, -1, 2, 2, -1, -1]);
-  const coarse = field([0.5, 0.5, 0.5, 0.5]);
+  const coarse = field([0.5, 0.5, 0.5, -1]);
   const later = onOneGrid(fine, coarse);
   expect([depthsOf(later.fieldA), later.fieldB]).toEqual([[1, 1, 2, -1], coarse]);
   // What is drawn is told apart by the object, so it stays the same one.
   expect(onOneGrid(coarse, fine)).toEqual({ fieldA: coarse, fieldB: later.fieldA });
   expect(onOneGrid(coarse, fine).fieldB).toBe(later.fieldA);
   expect(onOneGrid(fine, fine).fieldA).toBe(fine);
+});
+
+test('a square without data on one day is left out of both', () => {
+  const [day, before] = [field([3, 3, -1, 3]), field([1, -1, 1, 1])];
+  const pair = onOneGrid(day, before);
+  expect([depthsOf(pair.fieldA), depthsOf(pair.fieldB)]).toEqual([
+    [3, -1, -1, 3],
+    [1, -1, -1, 1],
+  ]);
+  expect(onOneGrid(day, before).fieldA).toBe(pair.fieldA);
 });

@@ -37,8 +37,36 @@ function averageOn(fine: FieldEntry, { w, h, product }: FieldEntry): FieldEntry 
   return average;
 }
 
+const hasData = (half: number) => half < 0x8000;
+
+function haveSameData(a: Uint16Array, b: Uint16Array): boolean {
+  for (let i = 0; i < a.length; i++) if (hasData(a[i]) !== hasData(b[i])) return false;
+  return true;
+}
+
+/** What is left of a field beside that of another day. */
+const shared = new WeakMap<FieldEntry, WeakMap<FieldEntry, FieldEntry>>();
+
+function onGroundOf(other: FieldEntry, field: FieldEntry): FieldEntry {
+  const known = shared.get(field) ?? new WeakMap<FieldEntry, FieldEntry>();
+  shared.set(field, known);
+  let left = known.get(other);
+  if (!left) {
+    const u16 = field.u16.map((half, i) => (hasData(other.u16[i]) ? half : NO_DATA));
+    left = { ...field, u16, stats: null, dispose: () => {} };
+    known.set(other, left);
+  }
+  return left;
+}
+
+/** Averages drawn from afar are to tell of the same ground on both days: squares that one lacks are left out. */
+function onSharedGround(fieldA: FieldEntry, fieldB: FieldEntry): SnowPair {
+  if (haveSameData(fieldA.u16, fieldB.u16)) return { fieldA, fieldB };
+  return { fieldA: onGroundOf(fieldB, fieldA), fieldB: onGroundOf(fieldA, fieldB) };
+}
+
 export function onOneGrid(fieldA: FieldEntry, fieldB: FieldEntry): SnowPair {
-  if (fieldA.w > fieldB.w) return { fieldA: averageOn(fieldA, fieldB), fieldB };
-  if (fieldB.w > fieldA.w) return { fieldA, fieldB: averageOn(fieldB, fieldA) };
-  return { fieldA, fieldB };
+  if (fieldA.w > fieldB.w) return onSharedGround(averageOn(fieldA, fieldB), fieldB);
+  if (fieldB.w > fieldA.w) return onSharedGround(fieldA, averageOn(fieldB, fieldA));
+  return onSharedGround(fieldA, fieldB);
 }

@@ -5,10 +5,22 @@ import { slopeGlsl } from '../../shading/slope.ts';
 export const DATA_LAYERS_GLSL = `${slopeGlsl()}
 ${aspectGlsl()}
 ${landcoverGlsl()}
-float rampRow; // the pixel's place between a ramp's shade and its sun
-vec4 rampAt(sampler2D ramp, vec2 range, float value) {
+/**
+ * Light and shade on snow colours, 1 on level snow. They scale a colour, which leaves its hue and strength: by
+ * these the legend is read. A picture tells them by its own brightness; tints tell heights by theirs.
+ */
+float lightOn(Ground g) {
+  const float SNOW = 0.8; // how bright pictures show snow on level ground
+  float picture = mix(1.0, luma(g.base) / SNOW, g.imgK * (1.0 - topoMix));
+  return mix(1.0, picture * mix(1.0, slopeLight(g), 0.5 * shadeMix), 0.64);
+}
+float snowLight; // the pixel's
+/** Over a metre of new snow glows: the top of its scale takes hardly any shade. */
+const float GLOW = 0.95;
+vec4 rampAt(sampler2D ramp, vec2 range, float value, float glow) {
   float t = clamp((value - range.x) / (range.y - range.x), 0.0, 1.0);
-  return textureLod(ramp, vec2(t, rampRow), 0.0);
+  vec4 c = textureLod(ramp, vec2(t, 0.5), 0.0);
+  return vec4(c.rgb * mix(snowLight, 1.0, glow * smoothstep(0.85, 1.0, c.a)), c.a);
 }
 /** The field of now; while it fades in, blended with the one before where both have data. */
 float depthAt(vec2 fuv) {
@@ -24,7 +36,7 @@ float depthAt(vec2 fuv) {
 vec4 snowAt(sampler2D ramp, vec2 range, vec2 fuv) {
   float d = hasA > 0.5 ? depthAt(fuv) : -1.0;
   // Half floats lie up to half a millimetre below what they were made from.
-  return d >= 0.0 && d >= snowFloor - 0.0005 ? rampAt(ramp, range, d) : vec4(0.0);
+  return d >= 0.0 && d >= snowFloor - 0.0005 ? rampAt(ramp, range, d, 0.0) : vec4(0.0);
 }
 vec4 changeAt(sampler2D ramp, vec2 range, vec2 fuv) {
   if (hasA < 0.5 || hasB < 0.5) return vec4(0.0);
@@ -37,7 +49,7 @@ vec4 changeAt(sampler2D ramp, vec2 range, vec2 fuv) {
     if (min(min(d.x, d.y), min(before.x, before.y)) >= 0.0) d = mix(before, d, fmix);
   }
 #endif
-  return min(d.x, d.y) >= 0.0 ? rampAt(ramp, range, d.x - d.y) : vec4(0.0);
+  return min(d.x, d.y) >= 0.0 ? rampAt(ramp, range, d.x - d.y, GLOW) : vec4(0.0);
 }
 /** How much of a layer's snow is not there; a change takes two days. */
 float missingAt(int m, vec2 fuv) {
@@ -93,7 +105,7 @@ vec4 overviewChangeAt(vec2 uv, vec2 range, sampler2D ramp) {
     vec2 a = precAt(ovTexPA, uv);
     vec2 b = precAt(ovTexB, uv);
     float change = a.x - b.x;
-    return abs(change) < 0.0099 ? vec4(0.0) : rampAt(ramp, range, change) * vec4(1.0, 1.0, 1.0, a.y * b.y * ovOnB);
+    return abs(change) < 0.0099 ? vec4(0.0) : rampAt(ramp, range, change, GLOW) * vec4(1.0, 1.0, 1.0, a.y * b.y * ovOnB);
   }
   vec4 s = textureLod(ovTex, uv, 0.0);
   vec4 b = textureLod(ovTexB, uv, 0.0);
@@ -101,7 +113,7 @@ vec4 overviewChangeAt(vec2 uv, vec2 range, sampler2D ramp) {
   float db = ovDmaxB * b.r * b.r;
   // The depths are coded in 255 steps of their square root: less than this is noise.
   float noise = max(0.005, 2.6 * 2.0 * sqrt(max(da, db) * max(ovDmax, ovDmaxB)) / 255.0);
-  return abs(da - db) < noise ? vec4(0.0) : rampAt(ramp, range, da - db) * vec4(1.0, 1.0, 1.0, s.a * b.a * ovOnB);
+  return abs(da - db) < noise ? vec4(0.0) : rampAt(ramp, range, da - db, GLOW) * vec4(1.0, 1.0, 1.0, s.a * b.a * ovOnB);
 }
 #endif
 /** The day's snow from the one picture of the whole range. */
@@ -118,7 +130,7 @@ vec4 overviewAt(vec2 world, vec2 range, sampler2D ramp, int m) {
     vec4 near = texture(ov1Tex, clamp(u1, 0.0, 1.0));
     s = mix(s, near, ov1On * insideOf(u1));
     float d = ovDmax * s.r * s.r;
-    c = rampAt(ramp, range, d);
+    c = rampAt(ramp, range, d, 0.0);
     c.a *= d < snowFloor ? 0.0 : s.a;
   }
   c.a *= insideOf(uv);
@@ -154,7 +166,7 @@ vec3 layersOver(Ground g, vec2 uv, out Layers k) {
   k.ground = c;
   vec2 fuv = frect.xy + uv * frect.zw;
   float arriving = 1.0 - prevMix;
-  rampRow = litRow(g);
+  snowLight = lightOn(g);
   vec4 lay = layerAt(layerMode, cmap, vrange, fuv);
   float cover = forecastCover();
   if (isSnow(layerMode)) lay.a *= cover;

@@ -86,12 +86,4 @@ float reliefAt(Ground g, float shadeK, float terrA) {
   // A picture's own deep shadow is not darkened again.
   float photoK = max(photoMix, (1.0 - topoMix) * (1.0 - terrA));
   return k < 1.0 ? mix(k, 1.0, g.imgK * photoK * (1.0 - smoothstep(0.01, 0.08, g.yRaw))) : k;
-}
-/**
- * Row of the ramps' textures that colours snow here: they hold its colours in shade, on level ground and in the
- * sun. Gentle ground takes the larger part of the range, or glaciers would look flat.
- */
-float litRow(Ground g) {
-  float light = slopeLight(g) - 1.0;
-  return 0.5 + shadeMix * 0.43 * light / (abs(light) + 0.3);
 }`;
