@@ -7,7 +7,10 @@ import type { PictureRequest } from './requests.ts';
 export interface MercCaps {
   /** Nodes of a view. */
   readonly maxNodes: number;
-  /** Entries kept: heights, pictures, and each kind of data texture. */
+  /**
+   * Entries kept: heights, pictures, and each kind of data texture. Of snow, room for so many on near nodes
+   * (`FIELD_BYTES` each).
+   */
   readonly h: number;
   readonly p: number;
   readonly f: number;

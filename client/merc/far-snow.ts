@@ -58,25 +58,35 @@ function average({ u16, w, h }: FieldEntry, cellKey: number, around: number): Fa
   const rows = edgesIn(h, height, (t) => north - 10 * v2lat((row + t) / around));
   const means = new Uint16Array(width * height);
   for (let ty = 0, to = 0; ty < height; ty++) {
-    const top = rows[ty] * w;
-    const bottom = Math.max(top + w, rows[ty + 1] * w);
     for (let tx = 0; tx < width; tx++, to++) {
-      const left = columns[tx];
-      const right = Math.max(left + 1, columns[tx + 1]);
-      let sum = 0;
-      let count = 0;
-      for (let line = top; line < bottom; line += w) {
-        for (let at = line + left; at < line + right; at++) {
-          const depth = halfAt(u16, at);
-          if (depth < 0) continue;
-          sum += depth;
-          count++;
-        }
-      }
-      means[to] = count ? toHalf(sum / count) : NO_DATA;
+      means[to] = meanOf(u16, w, columns[tx], columns[tx + 1], rows[ty], rows[ty + 1]);
     }
   }
   return { u16: means, w: width, column, row };
+}
+
+/** Of half floats in rows of `w`, those with data; there is always one to ask, where the second edge is the first. */
+export function meanOf(
+  u16: Uint16Array,
+  w: number,
+  left: number,
+  right: number,
+  top: number,
+  bottom: number,
+): number {
+  const end = Math.max(top + 1, bottom) * w;
+  const width = Math.max(1, right - left);
+  let sum = 0;
+  let count = 0;
+  for (let from = top * w + left; from < end; from += w) {
+    for (let at = from; at < from + width; at++) {
+      const depth = halfAt(u16, at);
+      if (depth < 0) continue;
+      sum += depth;
+      count++;
+    }
+  }
+  return count ? toHalf(sum / count) : NO_DATA;
 }
 
 /** The first square of each texel, and where the last one ends; a square lies where its middle does. */

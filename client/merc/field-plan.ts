@@ -9,6 +9,8 @@ import type { NodeFieldPlan } from './field.ts';
 
 /** Texels a side of a node's data textures. */
 export const FIELD_SIZE = 128;
+/** Of the snow on a near node. */
+export const FIELD_BYTES = 2 * FIELD_SIZE ** 2;
 /**
  * Texels a side of a node's snow. From level 13 on `FIELD_SIZE` of them are as small as the forecast's squares
  * of 30 m. Seen from afar it takes more, or a pixel would show the depth of a slope beside it.

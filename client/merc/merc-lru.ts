@@ -10,20 +10,36 @@ export interface Kept {
 /** Heights of laser surveys: the largest number of tiles for the smallest ground. */
 const DEEP_Z = 17;
 
+interface Rules<Value> {
+  readonly deepFirst?: boolean;
+  /** What each takes of `max`; else all count alike. */
+  readonly sizeOf?: (value: Value) => number;
+}
+
 export class MercLRU<Value extends Kept> {
   max: number;
   readonly deepFirst: boolean;
+  readonly #sizeOf: ((value: Value) => number) | undefined;
   /** From least to most recently used. */
   readonly map = new Map<string, Value>();
   inUse: ((value: Value) => boolean) | null = null;
 
-  constructor(max: number, { deepFirst = false } = {}) {
+  constructor(max: number, { deepFirst = false, sizeOf }: Rules<Value> = {}) {
     this.max = max;
     this.deepFirst = deepFirst;
+    this.#sizeOf = sizeOf;
   }
 
   get size(): number {
     return this.map.size;
+  }
+
+  /** How much of `max` is taken. */
+  held(): number {
+    if (!this.#sizeOf) return this.size;
+    let sum = 0;
+    for (const value of this.map.values()) sum += this.#sizeOf(value);
+    return sum;
   }
 
   has(key: string): boolean {
@@ -48,18 +64,24 @@ export class MercLRU<Value extends Kept> {
   }
 
   trim(protect?: string): void {
-    if (this.size <= this.max) return;
+    let over = this.held() - this.max;
+    if (over <= 0) return;
     const mayGo = (key: string, value: Value) =>
       key !== protect && !value.uploading && !this.inUse?.(value);
+    const evict = (key: string, value: Value) => {
+      over -= this.#sizeOf?.(value) ?? 1;
+      this.map.delete(key);
+      value.dispose();
+    };
     if (this.deepFirst) {
       for (const [key, value] of this.map) {
-        if (this.size <= this.max) return;
-        if ((value.z ?? 0) >= DEEP_Z && mayGo(key, value)) this.#evict(key, value);
+        if (over <= 0) return;
+        if ((value.z ?? 0) >= DEEP_Z && mayGo(key, value)) evict(key, value);
       }
     }
-    for (let steps = this.size; steps > 0 && this.size > this.max; steps--) {
+    for (let steps = this.size; steps > 0 && over > 0; steps--) {
       const [[key, value]] = this.map;
-      if (mayGo(key, value)) this.#evict(key, value);
+      if (mayGo(key, value)) evict(key, value);
       else this.#renew(key, value);
     }
   }
@@ -73,10 +95,5 @@ export class MercLRU<Value extends Kept> {
   #renew(key: string, value: Value): void {
     this.map.delete(key);
     this.map.set(key, value);
-  }
-
-  #evict(key: string, value: Value): void {
-    this.map.delete(key);
-    value.dispose();
   }
 }

@@ -7,7 +7,7 @@
 //   merges.ts     many nodes that give way to one
 //   queries.ts    the drawn surface: heights, picks, resolutions
 //   pictures.ts   which picture a node shows; picture-requests.ts which are read, picture-reads.ts how
-//   fields.ts     snow and land cover on nodes
+//   fields.ts     snow and land cover on nodes; kept-fields.ts what of it can go
 //   avalanche/    avalanche terrain on nodes, and what of it is computed ahead of need
 //   preload.ts    reading for where the camera is going to be
 //   caches.ts     what is kept, and which reads are held back while the camera moves
@@ -43,10 +43,11 @@ import { avalancheAt, avyNearTiles, ensureAvalancheAt } from './scene/avalanche/
 import { setBudgets, setShotMode } from './scene/budgets.ts';
 import { dispose, type MercStats, resetGL, stats } from './scene/census.ts';
 import type { RevealGate } from './scene/field-state.ts';
-import { holdReveal, isFieldInUse, isLandcoverInUse, releaseReveal } from './scene/fields.ts';
+import { holdReveal, releaseReveal } from './scene/fields.ts';
 import { finestGround } from './scene/finest.ts';
 import { makeGroundMesh } from './scene/ground-mesh.ts';
 import { keepHeights } from './scene/heights.ts';
+import { isFieldInUse, isLandcoverInUse } from './scene/kept-fields.ts';
 import { loadMeta } from './scene/meta.ts';
 import { tick } from './scene/nodes.ts';
 import { baseProviderFor, isPictureInUse, setWinter, syncProviders } from './scene/pictures.ts';

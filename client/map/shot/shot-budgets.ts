@@ -1,5 +1,6 @@
 // What a still picture may cost: its pixels, its nodes and their textures, by what the device can bear. Pure.
 import type { MercShotOptions } from '../../merc/budgets.ts';
+import { FIELD_BYTES } from '../../merc/field-plan.ts';
 
 export interface ShotProfile {
   readonly coarse: boolean;
@@ -32,7 +33,7 @@ const RATIO_STEP = 0.25;
  * Estimated bytes on the GPU. Heights really take twice as much: the ceiling on live bytes, at which a
  * load ends, bounds them all.
  */
-export const SHOT_TEXTURE_BYTES = { height: 33_282, field: 32_768, picture: 349_525 } as const;
+export const SHOT_TEXTURE_BYTES = { height: 33_282, field: FIELD_BYTES, picture: 349_525 } as const;
 
 const isPhone = ({ coarse, lowPerf, memoryGB = 8 }: ShotProfile) =>
   coarse || lowPerf || memoryGB <= PHONE_GB;

@@ -1,10 +1,12 @@
 // The data textures that nodes wear, as the scene's caches hold them.
 import type { DataTexture } from 'three';
 
-/** A node's snow, land cover or avalanche regions, 128 texels a side. */
+/** A node's snow, land cover or avalanche regions. */
 export interface NodeTexEntry {
   /** Node key, kind and identity of the data, joined by "|". */
   readonly key: string;
+  /** The day that was shown when it was made; empty for what only a memory may bring back. */
+  readonly epoch: string;
   /** Keeps its array, from which merges are composed. */
   readonly tex: DataTexture;
   dead: boolean;
@@ -13,9 +15,10 @@ export interface NodeTexEntry {
   dispose(): void;
 }
 
-export function makeNodeTexture(key: string, tex: DataTexture): NodeTexEntry {
+export function makeNodeTexture(key: string, tex: DataTexture, epoch = ''): NodeTexEntry {
   const entry: NodeTexEntry = {
     key,
+    epoch,
     tex,
     dead: false,
     uploading: false,

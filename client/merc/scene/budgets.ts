@@ -1,5 +1,6 @@
 // Budgets change while the scene lives: for weak or hot devices, and for a still picture at full detail.
 import type { MercCaps, MercShotOptions } from '../budgets.ts';
+import { dropOldSnow } from './kept-fields.ts';
 import type { SceneState } from './state.ts';
 
 /** What is not given stays as it is. */
@@ -11,6 +12,7 @@ function setCacheSizes(s: SceneState, { h, p, f }: Partial<MercCaps>): void {
 }
 
 export function trimCaches(s: SceneState): void {
+  dropOldSnow(s);
   for (const cache of cachesOf(s)) cache.trim();
 }
 

@@ -2,7 +2,8 @@
 import type { Texture } from 'three';
 import type { UnitRect } from '../../geo/rectangles.ts';
 import type { NodeFieldPlan } from '../field.ts';
-import type { MercLRU } from '../merc-lru.ts';
+import { FIELD_BYTES } from '../field-plan.ts';
+import { MercLRU } from '../merc-lru.ts';
 import type { MercNode } from '../node/node.ts';
 import type { NodeTexEntry } from '../node/node-textures.ts';
 
@@ -40,12 +41,12 @@ export interface FieldState {
   reveal: RevealGate | null;
 }
 
-export const makeFieldState = (
-  textures: MercLRU<NodeTexEntry>,
-  landcover: MercLRU<NodeTexEntry>,
-): FieldState => ({
-  textures,
-  landcover,
+/** Snow takes as much of its room as it has bytes: far nodes wear larger textures than near ones. */
+const roomOf = ({ tex }: NodeTexEntry): number => (tex.image.data?.byteLength ?? 0) / FIELD_BYTES;
+
+export const makeFieldState = (room: number): FieldState => ({
+  textures: new MercLRU(room, { sizeOf: roomOf }),
+  landcover: new MercLRU(room),
   areaPlans: new Map(),
   pointPlans: new Map(),
   ids: new WeakMap(),

@@ -69,17 +69,42 @@ test('far ground shows its snow while more comes in with every frame', async () 
   merc.dispose();
 });
 
-test('a long way over changes of snow keeps to the cache, and builds no texture twice', async () => {
-  const { merc, cells, place, drawFrame, held } = snowyAlps({ fieldsCap: 350 });
+/** Rounded like the scene's own count. */
+function shownMB(nodes: Iterable<MercNode>): number {
+  const shown = new Set([...nodes].flatMap(drawn));
+  const bytes = [...shown].map(
+    ({ image }) => (image as DataTexture['image']).data?.byteLength ?? 0,
+  );
+  return Math.round((10 * bytes.reduce((sum, each) => sum + each, 0)) / 2 ** 20) / 10;
+}
+
+test('of twelve days from afar a phone keeps only the one that it shows', async () => {
+  const { merc, cells, place, drawFrame } = snowyAlps({ phone: true });
+  place(11, 46.9, 100_000);
+  for (let day = 1; day <= 12; day++) {
+    cells.clearFields();
+    for (let frame = 0; frame < 40; frame++) {
+      const landed = CELLS.filter((_, at) => (7 * at) % 20 === frame);
+      for (const cell of landed) cells.tile(cell).setFields(field(day), field(100 + day));
+      await drawFrame();
+    }
+    expect(merc.stats().fieldsMB).toBe(shownMB(merc.nodes.values()));
+  }
+  expect(merc.stats().fieldsMB).toBeGreaterThan(1);
+  merc.dispose();
+});
+
+test('a long way over changes of snow builds no texture twice, and a phone keeps few behind it', async () => {
+  const { merc, cells, place, drawFrame, held } = snowyAlps({ phone: true });
   for (const cell of CELLS) cells.tile(cell).setFields(field(1), field(2));
-  let most = 0;
+  let mostMB = 0;
   for (let step = 0; step < 200; step++) {
     place(10.2 + 0.008 * step, 46.9);
     await drawFrame();
-    most = Math.max(most, merc.stats().fields);
+    mostMB = Math.max(mostMB, merc.stats().fieldsMB - shownMB(merc.nodes.values()));
   }
   const { fieldStats, hShare } = merc.stats();
-  expect(most).toBeLessThan(450);
+  expect(mostMB).toBeLessThan(24);
   // A pair for each node.
   expect(fieldStats.resamples).toBeLessThan(2 * (hShare.ownCreated + hShare.sharedCreated));
   merc.dispose();

@@ -7,6 +7,7 @@ import type { CellSource } from '../../ground/cells/cell-source.ts';
 import { halfTexture, landcoverTexture, rgba8NearestTexture } from '../../ground/data-textures.ts';
 import { EMPTY_F16, EMPTY_LC } from '../../ground/placeholders.ts';
 import { distanceTo } from '../cut/screen-size.ts';
+import { meanOf } from '../far-snow.ts';
 import type { NodeFieldPlan } from '../field.ts';
 import {
   type CellAt,
@@ -26,6 +27,7 @@ import { OWN_TERRAIN_Z, takeOffAvalanche, terrainOf, wearAvalanche } from './ava
 import { wantsAvalanche } from './avalanche/state.ts';
 import { animate } from './fades.ts';
 import type { FieldMemo, RevealGate } from './field-state.ts';
+import { dropOldSnow, epochOf } from './kept-fields.ts';
 import type { SceneState } from './state.ts';
 
 /** Textures built in one pass, and the time after which no further one starts. */
@@ -36,37 +38,6 @@ const MEMOS = 512;
 const FEWEST_MEMOS = 64;
 const REVEAL_MS = 2500;
 const WHOLE: UnitRect = [0, 0, 1, 1];
-
-/** What nodes draw and what is remembered. The cache asks for each of its textures, so one list serves. */
-function texturesInUse({ fields, nodes }: SceneState): ReadonlySet<Texture | null> {
-  if (fields.inUse) return fields.inUse;
-  const all = new Set<Texture | null>();
-  for (const { mat } of nodes.values()) {
-    const { fieldA, fieldB, fieldAP, fieldBP } = mat.uniforms;
-    all.add(fieldA.value).add(fieldB.value).add(fieldAP.value).add(fieldBP.value);
-  }
-  for (const { texA, texB } of fields.memos.values()) all.add(texA).add(texB);
-  fields.inUse = all;
-  return all;
-}
-
-export function isFieldInUse(s: SceneState, { tex, key: entryKey }: NodeTexEntry): boolean {
-  if (texturesInUse(s).has(tex)) return true;
-  // One of a pair is kept until the other has come, or each would push the other out.
-  const node = s.nodes.get(entryKey.slice(0, entryKey.indexOf('|')));
-  return node?._needsFieldSync === true;
-}
-
-export function isLandcoverInUse(s: SceneState, { tex }: NodeTexEntry): boolean {
-  for (const { mat } of s.nodes.values()) if (mat.uniforms.lcTex.value === tex) return true;
-  return false;
-}
-
-/** Names the day that all shown snow has to belong to. */
-function epochOf({ options: { cellSource } }: SceneState): string {
-  const days = cellSource?.snowTiles?.days;
-  return [cellSource?.fieldEpoch ?? 0, days?.A?.key ?? '', days?.B?.key ?? ''].join('|');
-}
 
 function planOf(
   s: SceneState,
@@ -161,6 +132,7 @@ class FieldPass {
       fields.lastFrameMs = Math.round(100 * (s.now() - this.#startMs)) / 100;
     }
     if (hasBound) {
+      dropOldSnow(s);
       s.fields.textures.trim();
       s.fields.landcover.trim();
       s.avalanche.regions.trim();
@@ -299,7 +271,7 @@ class FieldPass {
     const isOver = this.#builds >= BUILDS || this.#s.now() - this.#startMs >= BUILD_MS;
     if (this.#builds > 0 && isOver) return NOT_READY;
     this.#builds++;
-    const entry = makeNodeTexture(entryKey, this.#timed(make));
+    const entry = makeNodeTexture(entryKey, this.#timed(make), this.#epoch);
     cache.set(entryKey, entry);
     if (!this.#s.options.upload) return { ready: true, entry };
     void this.#upload(node, entry, cache);
@@ -320,7 +292,10 @@ class FieldPass {
   async #upload(node: MercNode, entry: NodeTexEntry, cache: MercLRU<NodeTexEntry>): Promise<void> {
     const s = this.#s;
     const isWanted = () =>
-      !s.disposed && s.nodes.get(node.key) === node && cache.peek(entry.key) === entry;
+      !s.disposed &&
+      s.nodes.get(node.key) === node &&
+      cache.peek(entry.key) === entry &&
+      entry.epoch === epochOf(s);
     entry.uploading = true;
     s.uploadPending++;
     const isUploaded = await s.options.upload?.(entry.tex, isWanted).catch(() => false);
@@ -360,14 +335,14 @@ class FieldPass {
       u.hasAP.value = u.hasA.value;
       u.hasBP.value = u.hasB.value;
       u.frectP.value.copy(u.frectA.value);
-      animate(s, u.fmix, 1, () => forgetPrevious(node), 0);
+      animate(s, u.fmix, 1, () => forgetPrevious(s, node), 0);
     } else if (texA && !hadA && wasInit && s.shared.ovOn.value <= 0) {
       // The ground has been seen without snow.
       animate(s, u.fmix, 1, undefined, 0);
     } else if (!texA) {
       s.fades.delete(u.fmix);
       u.fmix.value = 1;
-      forgetPrevious(node);
+      forgetPrevious(s, node);
     }
     if (texA && !hadOwnA && s.shared.ovOn.value > 0) {
       if (s.fields.reveal) s.fields.reveal.waiting.add(node);
@@ -389,7 +364,8 @@ class FieldPass {
 const bound = ({ mat: { uniforms } }: MercNode, name: FieldName, has: 'hasA' | 'hasB') =>
   uniforms[has].value > 0 ? uniforms[name].value : null;
 
-function forgetPrevious({ mat: { uniforms } }: MercNode): void {
+function forgetPrevious(s: SceneState, { mat: { uniforms } }: MercNode): void {
+  s.fields.inUse = null;
   uniforms.fieldAP.value = EMPTY_F16;
   uniforms.fieldBP.value = EMPTY_F16;
   uniforms.hasAP.value = 0;
@@ -448,7 +424,7 @@ function keepMemo({ fields }: SceneState, nodeKey: string, memo: FieldMemo): voi
   memos.delete(nodeKey);
   memos.set(nodeKey, memo);
   // A full cache gets room back by and by.
-  const isFull = textures.size > textures.max;
+  const isFull = textures.held() > textures.max;
   const most = isFull ? Math.max(FEWEST_MEMOS, memos.size - 2) : MEMOS;
   for (const oldest of memos.keys()) {
     if (memos.size <= most) break;
@@ -461,7 +437,7 @@ export function rememberFields(s: SceneState, node: MercNode): void {
   if (node.mat.uniforms.hasA.value > 0) keepMemo(s, node.key, memoOf(node));
 }
 
-/** Copies what a node shows into its square of a larger one; answers how many texels that were. */
+/** Draws what a node shows into its square of a larger one; answers how many texels that were. */
 function paste(
   out: Uint16Array,
   texture: Texture,
@@ -475,14 +451,17 @@ function paste(
     height: h,
   } = texture.image as { data?: Uint16Array; width: number; height: number };
   if (!data) return 0;
-  const columns = new Uint16Array(side);
-  for (let i = 0; i < side; i++) {
-    columns[i] = Math.min(w - 1, Math.floor((left + ((i + 0.5) / side) * width) * w));
-  }
+  const edges = (from: number, share: number, texels: number) =>
+    Uint16Array.from({ length: side + 1 }, (_, i) =>
+      Math.floor((from + (i / side) * share) * texels),
+    );
+  const columns = edges(left, width, w);
+  const rows = edges(top, height, h);
   for (let j = 0; j < side; j++) {
-    const from = Math.min(h - 1, Math.floor((top + ((j + 0.5) / side) * height) * h)) * w;
     const to = (row + j) * FIELD_SIZE + column;
-    for (let i = 0; i < side; i++) out[to + i] = data[from + columns[i]];
+    for (let i = 0; i < side; i++) {
+      out[to + i] = meanOf(data, w, columns[i], columns[i + 1], rows[j], rows[j + 1]);
+    }
   }
   return side * side;
 }

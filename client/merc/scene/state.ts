@@ -305,7 +305,7 @@ export class SceneState {
     this.hBudget = options.heightsBudgetPx ?? HEIGHTS_BUDGET_PX;
     this.baseCaps = { ...caps, hBudget: this.hBudget };
     this.heightsCache = new MercLRU(this.baseCaps.h, { deepFirst: options.deepFirst ?? true });
-    this.fields = makeFieldState(new MercLRU(this.baseCaps.f), new MercLRU(this.baseCaps.f));
+    this.fields = makeFieldState(this.baseCaps.f);
     const device = options.lowPerf ? 'lowPerf' : options.phone ? 'phone' : 'desktop';
     this.avalanche = makeAvalancheState(this.baseCaps.f, device);
     this.pictures = makePictureState(
