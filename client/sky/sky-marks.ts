@@ -70,7 +70,7 @@ function createMark(id: keyof SkyBodies) {
   button.hidden = true;
   // The map is not to take it for a place.
   button.addEventListener('click', (event) => event.stopPropagation());
-  document.body.append(button);
+  document.getElementById('overMap')!.append(button);
   const shown = { look: '', leftPx: Number.NaN, side: '' as MarkSide, title: '' };
 
   function paint(bodies: SkyBodies): void {

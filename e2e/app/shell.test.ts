@@ -11,8 +11,13 @@ async function startShell(lab: Lab) {
 }
 const shellIn = async (page: Page) => startShell(await labIn(page));
 
-/** A finger on the glass, from one point to another. */
-async function drag(page: Page, [x, y]: [number, number], [toX, toY]: [number, number]) {
+/** A finger on the glass, from one point to another. `look` comes before it is lifted. */
+async function drag(
+  page: Page,
+  [x, y]: [number, number],
+  [toX, toY]: [number, number],
+  look?: () => Promise<void>,
+) {
   const session = await page.context().newCDPSession(page);
   const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', points: [number, number][]) =>
     session.send('Input.dispatchTouchEvent', {
@@ -23,6 +28,7 @@ async function drag(page: Page, [x, y]: [number, number], [toX, toY]: [number, n
   for (let step = 1; step <= 8; step++) {
     await send('touchMove', [[x + ((toX - x) * step) / 8, y + ((toY - y) * step) / 8]]);
   }
+  await look?.();
   await send('touchEnd', []);
   await session.detach();
 }
@@ -264,6 +270,28 @@ test("a phone's sheet with a tour is pulled up to read on, and down again before
   };
   expect([await pull(-40), await pull(60), await pull(20)]).toEqual([658, 464, 464]);
   await pull(90);
+  expect((await shell.state()).open).toBe('');
+});
+
+test("a tablet's panel of a measured line is pulled straight down, with the ground behind it", async ({
+  open,
+}) => {
+  const page = await open({ viewport: { width: 820, height: 1180 }, hasTouch: true });
+  const shell = await shellIn(page);
+  await shell.open('sheetMeasure');
+  await shell.settled();
+  const placeOf = async (id: string) => {
+    const { x, y } = (await page.locator(id).boundingBox())!;
+    return [x, y];
+  };
+  const [, top] = await placeOf('#sheetMeasure');
+  await drag(page, [120, top! + 20], [160, top! + 70], async () => {
+    await expect.poll(() => placeOf('#sheetMeasure')).toEqual([0, top! + 50]);
+    expect(await placeOf('#dockFrost')).toEqual([0, 50]);
+  });
+  await shell.settled();
+  expect(await placeOf('#sheetMeasure')).toEqual([0, top]);
+  await drag(page, [120, top! + 20], [160, top! + 90]);
   expect((await shell.state()).open).toBe('');
 });
 

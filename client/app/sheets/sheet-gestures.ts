@@ -22,8 +22,9 @@ const FOLLOW_PX = 6;
 /** Moved in ways of their own. */
 const OTHERS = ['sheetReport', 'sheetSpot', 'sheetLayers', 'sheetTour', 'sheetMeasure'];
 
+/** A profile is one too: the finger reads it. */
 export const isControl = ({ target }: Event): boolean =>
-  target instanceof Element && target.closest('button, input, a') !== null;
+  target instanceof Element && target.closest('button, input, a, canvas') !== null;
 
 export function createSheetGestures(ctx: ShellContext): void {
   const { $, mqPhone } = ctx;

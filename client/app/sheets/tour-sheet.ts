@@ -1,5 +1,5 @@
-// A phone's sheet for the tour on show. Low, it leaves the tour in sight; pulled up, one reads on. The same sheet tells
-// of a measured line, which has less to say: that one only closes.
+// The sheet of the tour on show, moved by a finger. A phone's has two heights: low, it leaves the tour in sight; pulled
+// up, one reads on. A measured line has less to say, and a tablet shows all at once: there it only closes.
 import { followFinger } from '../../core/finger-drag.ts';
 import { isOpen } from '../../core/panel-focus.ts';
 import type { ShellContext } from '../shell-context.ts';
@@ -13,27 +13,35 @@ export function createTourSheet(ctx: ShellContext): void {
   const { $, mqPhone } = ctx;
   const sheet = $('sheetMeasure');
   const mqLandscape = matchMedia(LANDSCAPE_PHONE);
-  const hasTour = () => sheet.querySelector('.tv') !== null;
-  const isRaised = () => sheet.matches('.raised') && hasTour();
-  const raise = (isWanted: boolean) => sheet.classList.toggle('raised', isWanted && hasTour());
+  /** Behind it on tablets, whose sheet has no ground of its own. */
+  const frost = $('dockFrost');
+  const canRise = () => mqPhone.matches && sheet.querySelector('.tv') !== null;
+  const isRaised = () => sheet.matches('.raised') && canRise();
+  const raise = (isWanted: boolean) => sheet.classList.toggle('raised', isWanted && canRise());
+
+  function pullDown(downPx: number): void {
+    for (const part of [sheet, frost]) {
+      part.style.transform = downPx > 0 ? `translateY(${downPx}px)` : '';
+    }
+  }
 
   followFinger(sheet, {
     begins(event) {
       const fromTop = event.clientY - sheet.getBoundingClientRect().top;
-      const isUpright = mqPhone.matches && !mqLandscape.matches;
-      const begins = isUpright && isOpen(sheet) && !isControl(event) && fromTop <= HANDLE_PX;
-      if (begins) sheet.classList.add('drag');
+      const begins =
+        !mqLandscape.matches && isOpen(sheet) && !isControl(event) && fromTop <= HANDLE_PX;
+      if (begins) for (const part of [sheet, frost]) part.classList.add('drag');
       return begins;
     },
     moves(_, dy) {
       // The styles keep it between its two heights.
       sheet.style.setProperty('--pulled', `${-dy}px`);
-      sheet.style.transform = dy > 0 && !isRaised() ? `translateY(${dy}px)` : '';
+      pullDown(isRaised() ? 0 : dy);
     },
     ends(_, dy, isReleased) {
-      sheet.classList.remove('drag');
+      for (const part of [sheet, frost]) part.classList.remove('drag');
       sheet.style.removeProperty('--pulled');
-      sheet.style.transform = '';
+      pullDown(0);
       if (Math.abs(dy) <= TAP_PX) {
         if (isReleased) raise(!isRaised());
       } else if (dy < -FLICK_PX) raise(true);

@@ -37,7 +37,7 @@ export interface NoteLabels {
 
 export function createNoteLabels(acts: LabelActs): NoteLabels {
   const layer = withId('teNotes', h('div'));
-  document.body.append(layer);
+  document.getElementById('overMap')!.append(layer);
   const made = new Map<string, Made>();
 
   function make(id: string): Made {
@@ -45,7 +45,7 @@ export function createNoteLabels(acts: LabelActs): NoteLabels {
     sign.type = 'button';
     const text = h('span');
     const edit = textButton(t('Edit'), t('Edit or delete this note'), 'link');
-    const bubble = h('div', 'te-nl-text g-read', text, edit);
+    const bubble = h('div', 'te-nl-text', text, edit);
     bubble.role = 'note';
     const el = h('div', 'te-nl', sign, bubble);
     el.addEventListener('pointerdown', (event) => event.stopPropagation());

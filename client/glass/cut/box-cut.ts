@@ -1,46 +1,39 @@
 // A panel that floats over another one, as the drawer over the bar, blurs only the map. What the lower one has
-// to say would show through, and so would marks that stand on the map: they are cut away under it.
+// to say would show through: it is cut away under it.
 import { type Box, boxOf, hasArea, overlap } from '../box.ts';
 import { areaOf, covers, type GlassPanel } from '../panels.ts';
 import { cutPath } from './cut-path.ts';
 import { outermost, regionIn } from './holes.ts';
 
-/** Sun and moon, and the cross of a line that is being measured. */
-const MARKS = '.skymark, #measureCross';
 /** No shadow reaches further out of its box. */
 const PAD_PX = 96;
-
-type Floating = HTMLElement | SVGElement;
 
 const isOn = (upper: GlassPanel, rect: Box) =>
   areaOf(upper).some((area) => hasArea(overlap(area, rect)));
 
 export class BoxCut {
   /** The path that each box has been given. */
-  readonly #cut = new Map<Floating, string>();
+  readonly #cut = new Map<HTMLElement, string>();
 
   isCut(el: Element): boolean {
-    return this.#cut.has(el as Floating);
+    return this.#cut.has(el as HTMLElement);
   }
 
   write(panels: readonly GlassPanel[], [width, height]: readonly [number, number]): void {
-    const due = new Map<Floating, { readonly uppers: Set<GlassPanel>; paints: Box }>();
+    const due = new Map<HTMLElement, { readonly uppers: Set<GlassPanel>; paints: Box }>();
     const covering = panels.filter(covers);
-    const lose = (box: Floating, rect: Box, uppers: readonly GlassPanel[]) => {
-      const lost = uppers.filter((upper) => !box.contains(upper.el) && isOn(upper, rect));
-      if (!lost.length || !this.#mayCut(box)) return;
+    for (const [at, { box, rect }] of covering.entries()) {
+      if (!box) continue;
+      const lost = covering
+        .slice(at + 1)
+        .filter((upper) => !box.contains(upper.el) && isOn(upper, rect));
+      if (!lost.length || !this.#mayCut(box)) continue;
       const entry = due.get(box) ?? {
         uppers: new Set(),
         paints: boxOf(box.getBoundingClientRect()),
       };
       for (const upper of lost) entry.uppers.add(upper);
       due.set(box, entry);
-    };
-    for (const [at, { box, rect }] of covering.entries()) {
-      if (box) lose(box, rect, covering.slice(at + 1));
-    }
-    for (const mark of document.querySelectorAll<Floating>(MARKS)) {
-      lose(mark, boxOf(mark.getBoundingClientRect()), covering);
     }
     // A box paints wherever its panels are.
     for (const { box, rect } of panels) {
@@ -58,7 +51,7 @@ export class BoxCut {
     for (const box of this.#cut.keys()) if (!due.has(box)) this.#set(box, null);
     for (const [box, { uppers, paints }] of due) {
       const { left, top, width: shownPx } = box.getBoundingClientRect();
-      const scale = ('offsetWidth' in box && box.offsetWidth && shownPx / box.offsetWidth) || 1;
+      const scale = (box.offsetWidth && shownPx / box.offsetWidth) || 1;
       const [x0, y0, x1, y1] = overlap(
         [paints[0] - PAD_PX, paints[1] - PAD_PX, paints[2] + PAD_PX, paints[3] + PAD_PX],
         [0, 0, width, height],
@@ -84,11 +77,11 @@ export class BoxCut {
   }
 
   /** One that has a clip path of its own would lose it. */
-  #mayCut(box: Floating): boolean {
+  #mayCut(box: HTMLElement): boolean {
     return this.#cut.has(box) || getComputedStyle(box).clipPath === 'none';
   }
 
-  #set(box: Floating, path: string | null): void {
+  #set(box: HTMLElement, path: string | null): void {
     if (this.#cut.get(box) === (path ?? undefined)) return;
     if (path) this.#cut.set(box, path);
     else this.#cut.delete(box);

@@ -18,7 +18,7 @@ export function createCrosshair(): Crosshair {
     svg('path', { class: 'core', d: RING_AND_TICKS }),
     svg('circle', { r: 2.4 }),
   );
-  document.body.append(el);
+  document.getElementById('overMap')!.append(el);
   return {
     show: (on) => el.toggleAttribute('hidden', !on),
     setStale: (on) => el.classList.toggle('stale', on),
