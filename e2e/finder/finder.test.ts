@@ -28,8 +28,8 @@ test('a tour is found in the finder, read about, and shown on the map', async ({
     await finder.locator('.tg-row').first().waitFor();
   };
   await open();
-  await finder.getByRole('button', { name: 'Filters' }).click();
-  await pressBack(page, 2); // the filters, then the list
+  await finder.locator('.dial').first().click();
+  await pressBack(page, 2); // the filter, then the list
   await finder.waitFor({ state: 'hidden' });
   await open();
 
