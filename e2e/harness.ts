@@ -141,4 +141,22 @@ export async function answering(page: Page): Promise<void> {
   await page.locator('#ctlShare[data-tip]').waitFor({ state: 'attached' });
 }
 
+/**
+ * The browser's own back button, pressed so many times while nobody touches the page: then it passes over entries
+ * that `goBack` and whatever runs in the page would not.
+ */
+export async function pressBack(page: Page, times = 1): Promise<void> {
+  const session = await page.context().newCDPSession(page);
+  const entryNow = async () => (await session.send('Page.getNavigationHistory')).currentIndex;
+  for (let press = 0; press < times; press++) {
+    const left = await entryNow();
+    await session.send('Input.dispatchMouseEvent', {
+      ...{ type: 'mouseReleased', button: 'back' },
+      ...{ x: 1, y: 1, clickCount: 1 },
+    });
+    await expect.poll(entryNow).not.toBe(left);
+  }
+  await session.detach();
+}
+
 export { expect };

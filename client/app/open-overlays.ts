@@ -5,6 +5,14 @@ import type { SheetId } from './page-elements.ts';
 
 export type OverlayId = SheetId | 'readout' | 'search' | 'ovcard' | 'finder' | 'units' | 'slope';
 
+/** All 0 for an entry that belongs to no overlay. */
+export interface EntryPlace {
+  /** How many entries of overlays end with it. */
+  readonly at: number;
+  /** With which of them its panel came: the entries above that one are steps inside the panel. */
+  readonly panel: number;
+}
+
 /** `overlays`: many read and write it. */
 export interface OpenOverlays {
   readonly open: Set<OverlayId>;
@@ -12,8 +20,8 @@ export interface OpenOverlays {
   entry: boolean;
   /** A step back has been asked for and not landed yet. */
   backPending: boolean;
-  /** How many entries of a report's steps end with the present one. */
-  reportSteps: number;
+  /** Where the present entry stands among theirs. */
+  place: EntryPlace;
   /** Whether anything is still open is about to be looked at. */
   checkQueued: boolean;
   /** Above 0 nothing adds an entry: a step of the history is showing a place. */

@@ -17,7 +17,7 @@ import type { EditorState, EditorTool } from './state.ts';
 export type Step = object;
 
 export interface TourHistory {
-  readonly canUndo: boolean;
+  readonly undoSteps: number;
   /**
    * Before each change of the tour: gives up a reading that runs, and with `isEdit` shows how the tour was
    * drawn. A note gives nothing up.

@@ -9,7 +9,8 @@ import { installHotkeys } from '../../client/app/keys/install.ts';
 import { noNeighbours } from '../../client/app/neighbours.ts';
 import { elementFinder } from '../../client/app/page-elements.ts';
 import { createPill } from '../../client/app/progress/pill.ts';
-import { createOpenOverlays } from '../../client/app/sheets/overlay-entry.ts';
+import { strokesToUndo } from '../../client/app/sheets/history-steps.ts';
+import { createOpenOverlays, keepSteps } from '../../client/app/sheets/overlay-entry.ts';
 import { createSheets } from '../../client/app/sheets/sheets.ts';
 import type { ShellContext } from '../../client/app/shell-context.ts';
 import { Net } from '../../client/core/net/net.ts';
@@ -20,7 +21,7 @@ import { noLabels } from '../../client/map/ports/labels.ts';
 import { NO_REGION_PLACES, NO_TOPO_LABELS } from '../../client/map/ports/name-layers.ts';
 
 const asked: string[] = [];
-const painted = { canUndo: 0 };
+const painted = { strokes: 0 };
 const net = new Net(browserRuntime.ticksMs);
 
 /** Notes the call; the answer is what most of the map's answers are. */
@@ -66,10 +67,10 @@ export function start(): void {
     ...neighbours.tourEd,
     active: true,
     tool: 'paint',
-    get canUndo() {
-      return painted.canUndo > 0;
+    get undoSteps() {
+      return painted.strokes;
     },
-    undo: () => painted.canUndo-- > 0,
+    undo: () => painted.strokes-- > 0,
   };
   neighbours.spot = {
     ...neighbours.spot,
@@ -148,7 +149,8 @@ export async function settled(): Promise<void> {
 }
 
 export const paint = (strokes: number) => {
-  painted.canUndo = strokes;
+  painted.strokes = strokes;
+  keepSteps(ctx.overlays, history, strokesToUndo(ctx));
 };
 export const takeAsked = () => asked.splice(0);
 

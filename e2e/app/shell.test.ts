@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { expect, type Lab, labIn, labOn, test } from '../harness.ts';
+import { expect, type Lab, labIn, labOn, pressBack, test } from '../harness.ts';
 
 const PHONE = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
 const DESKTOP = { viewport: { width: 1280, height: 800 } };
@@ -97,11 +97,11 @@ test('while a tour is painted by finger, back takes back strokes first', async (
   const page = await open(PHONE);
   const shell = await shellIn(page);
   await shell.open('sheetTour');
-  await shell.paint(1);
-  await page.goBack();
+  await shell.paint(3);
+  await pressBack(page, 2);
   expect((await shell.state()).open).toBe('sheetTour');
   expect(await page.textContent('#toast')).toBe('undone');
-  await page.goBack();
+  await pressBack(page, 2);
   expect((await shell.state()).open).toBe('');
 });
 

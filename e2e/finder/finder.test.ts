@@ -1,4 +1,4 @@
-import { answering, expect, test } from '../harness.ts';
+import { answering, expect, pressBack, test } from '../harness.ts';
 
 test('a tour is found in the finder, read about, and shown on the map', async ({ site }) => {
   const page = await site('?lon=11.2&lat=47&d=9000&tilt=60', {
@@ -28,7 +28,8 @@ test('a tour is found in the finder, read about, and shown on the map', async ({
     await finder.locator('.tg-row').first().waitFor();
   };
   await open();
-  await page.goBack();
+  await finder.locator('.dial').first().click();
+  await pressBack(page, 2); // the filter, then the list
   await finder.waitFor({ state: 'hidden' });
   await open();
 

@@ -13,7 +13,7 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import { REGIONS, type RegionId } from '../../geo/regions.ts';
 import { getFix, type PositionFix } from '../../map/follow/position-fix.ts';
 import type { LoadBulletin } from '../avalanche/bulletin-door.ts';
-import { leaveFinderEntry } from '../sheets/overlay-entry.ts';
+import { keepSteps, leaveFinderEntry } from '../sheets/overlay-entry.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { asShared } from '../tours/search-rows.ts';
 import type { TourDoor } from '../tours/tour-door.ts';
@@ -117,6 +117,7 @@ export function createFinderHost(
       panelFocus.enter(root());
       panelFocus.setModal(root(), true);
     },
+    keepSteps: (count) => keepSteps(overlays, history, count),
     onClose(how) {
       if (how?.isForTour && overlays.entry) leaveFinderEntry(overlays, history);
       overlays.closed('finder');

@@ -4,7 +4,7 @@ import { slopeAspectAt, slopeStepAt } from '../../ground/readouts/slope-readout.
 import type { ReportsHost } from '../../reports/host.ts';
 import { FINE, type GroundPoint, valueAt } from '../../spot/spot-reading.ts';
 import { createSquareMarker } from '../../spot/square-marker.ts';
-import { keepReportSteps } from '../sheets/overlay-entry.ts';
+import { keepSteps } from '../sheets/overlay-entry.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { slopeRange } from './slope-range.ts';
 
@@ -144,7 +144,7 @@ export function createReportsHost(
       env.frameAboveCard();
     },
     closeSheet: () => ctx.closeSheet('sheetReport'),
-    keepSteps: (count) => keepReportSteps(ctx.overlays, history, count),
+    keepSteps: (count) => keepSteps(ctx.overlays, history, count),
     hold() {
       if (map.layerHeld()) lookPlain();
     },

@@ -2,31 +2,33 @@
 import { commitUrl, stateUrl } from '../../core/address/urlstate.ts';
 import { t } from '../../core/language/i18n.ts';
 import type { ShellContext } from '../shell-context.ts';
-import { addOverlayEntry, isFinderEntry, overlayEntries, reportSteps } from './overlay-entry.ts';
+import { addOverlayEntry, isFinderEntry, overlayEntries, placeOf } from './overlay-entry.ts';
 
 const UNDONE_MS = 1200;
 
-export function createHistorySteps(ctx: ShellContext) {
+/** While somebody paints a tour by finger, the back button takes back the strokes: so many. */
+export function strokesToUndo({ neighbours, mqPhone }: ShellContext): number {
+  const { tourEd, phone } = neighbours;
+  const isByFinger =
+    phone.nativeOn() ||
+    mqPhone.matches ||
+    tourEd.touchUsed ||
+    matchMedia('(pointer: coarse)').matches;
+  return isByFinger && tourEd.active && tourEd.tool === 'paint' ? tourEd.undoSteps : 0;
+}
+
+export function createHistorySteps(ctx: ShellContext): void {
   const { overlays } = ctx;
 
-  /** While somebody paints a tour by finger, the back button takes back a stroke. */
   function tourBackUndo(): boolean {
-    const { tourEd, phone } = ctx.neighbours;
-    const isByFinger =
-      phone.nativeOn() ||
-      ctx.mqPhone.matches ||
-      tourEd.touchUsed ||
-      matchMedia('(pointer: coarse)').matches;
     const isAlone = overlays.open.size === 1 && overlays.open.has('sheetTour');
-    const isPainting = tourEd.active && tourEd.tool === 'paint' && tourEd.canUndo;
-    if (!isPainting || !isAlone || !isByFinger || !tourEd.undo()) return false;
+    if (!isAlone || !strokesToUndo(ctx) || !ctx.neighbours.tourEd.undo()) return false;
     ctx.env.toast(t('undone'), UNDONE_MS);
     return true;
   }
 
   function closeAll(): void {
     const { spot, mapOv, search } = ctx.neighbours;
-    overlays.entry = false;
     for (const close of [...overlays.dialogs.values()]) close();
     ctx.closeSheets();
     spot.closeReadout();
@@ -42,29 +44,42 @@ export function createHistorySteps(ctx: ShellContext) {
     overlays.finder.open({ isStepBack: true });
   }
 
-  /** Whatever is open stays open. */
+  /** Whatever is open stays open. False where the panel is at its first step. */
   function stepInside(): boolean {
     const { finder } = overlays;
+    const { reportsCtl } = ctx.neighbours;
+    if (reportsCtl.isOpen()) return reportsCtl.stepBack();
     return finder?.isOpen ? finder.stepBack() : tourBackUndo();
+  }
+
+  /** A step forward leads to panels that have closed: without this, the next press of back would do nothing. */
+  function takeBack(entries: number): void {
+    overlays.backPending = true;
+    history.go(-entries);
+  }
+
+  function leaveEmptyEntry(): void {
+    const entries = overlayEntries(history.state);
+    if (entries && !overlays.entry && !overlays.backPending) takeBack(entries);
   }
 
   /** `hash` is the entry's own, from before anything rewrote it. */
   function step(hash: string): void {
-    const { placeNav, tourPlaces, reportsCtl } = ctx.neighbours;
-    const left = overlays.reportSteps;
-    overlays.reportSteps = reportSteps(history.state);
-    const isInReport = reportsCtl.isOpen() && left !== overlays.reportSteps;
+    const { placeNav, tourPlaces } = ctx.neighbours;
+    const left = overlays.place;
+    const { at, panel } = placeOf(history.state);
+    overlays.place = { at, panel };
     if (overlays.backPending) {
       overlays.backPending = false;
       if (overlays.open.size > 0 && !overlays.entry) addOverlayEntry(overlays, history);
       placeNav.flushDeferred();
       tourPlaces.nameInAddress();
-    } else if (isInReport) {
-      if (overlays.reportSteps < left && !reportsCtl.stepBack()) ctx.closeSheets();
-    } else if (overlays.entry && stepInside()) {
-      addOverlayEntry(overlays, history);
+    } else if (overlays.entry && at > 0 && panel === left.panel) {
+      if (at > left.at) takeBack(at - left.at);
+      else if (!stepInside()) closeAll();
     } else {
       const wasOpen = overlays.entry;
+      overlays.entry = false;
       if (!wasOpen) void placeNav.onPop(hash);
       if (tourPlaces.onPop()) return;
       if (wasOpen) closeAll();
@@ -99,8 +114,7 @@ export function createHistorySteps(ctx: ShellContext) {
   window.addEventListener('popstate', () => {
     step(location.hash);
     syncUrl();
+    ctx.runtime.after(0, leaveEmptyEntry); // others hear of the step too, and may open something
   });
   ctx.neighbours.phone.setBackHandler(tourBackUndo);
-
-  return { tourBackUndo };
 }

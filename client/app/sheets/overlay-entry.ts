@@ -1,6 +1,6 @@
 // Keeps the history entries of what is open over the map. All overlays share one, which comes with the first and goes
 // with the last; a panel that leads from page to page may put more on top of it.
-import type { OpenOverlays } from '../open-overlays.ts';
+import type { EntryPlace, OpenOverlays } from '../open-overlays.ts';
 
 export interface EntryHistory {
   readonly state: unknown;
@@ -14,42 +14,52 @@ export function overlayEntries(state: unknown): number {
   return Number(state.brelkanOverlay) || 1;
 }
 
+export function placeOf(state: unknown): EntryPlace {
+  const at = overlayEntries(state);
+  return { at, panel: at && ((state as Partial<EntryPlace>).panel ?? at) };
+}
+
 /** Adds an entry at the present address. */
 export function addOverlayEntry(
-  overlays: Pick<OpenOverlays, 'entry'>,
+  overlays: Pick<OpenOverlays, 'entry' | 'place'>,
   history: Pick<EntryHistory, 'pushState' | 'state'>,
   marks: object = {},
 ): void {
   history.pushState({ ...marks, brelkanOverlay: overlayEntries(history.state) + 1 }, '');
   overlays.entry = true;
+  overlays.place = placeOf(history.state);
 }
 
-/** How many of them are steps of a report. */
-export const reportSteps = (state: unknown): number =>
-  overlayEntries(state) && Number((state as { reportSteps?: number }).reportSteps ?? 0);
+/** Browsers drop the oldest of some 50 entries. */
+const MOST_STEPS = 20;
 
 /**
- * Sees to it that a report has an entry for each step back. They come with the steps forward: browsers pass over
- * entries that a page adds while nobody touches it, as between two presses of the back button.
+ * Sees to it that the open panel has an entry for each step back inside it. They come with the steps forward:
+ * browsers pass over entries from which a page went on while nobody touched it, so that of two presses of the back
+ * button in a row the second would leave the site.
  */
-export function keepReportSteps(
-  overlays: Pick<OpenOverlays, 'entry' | 'reportSteps'>,
+export function keepSteps(
+  overlays: Pick<OpenOverlays, 'entry' | 'place'>,
   history: Pick<EntryHistory, 'pushState' | 'state'>,
   count: number,
 ): void {
-  while (overlays.reportSteps < count) {
-    overlays.reportSteps++;
-    addOverlayEntry(overlays, history, { reportSteps: overlays.reportSteps });
-  }
+  if (!overlays.entry) return;
+  const { panel } = overlays.place;
+  const last = panel + Math.min(count, MOST_STEPS);
+  while (overlays.place.at < last) addOverlayEntry(overlays, history, { panel });
 }
 
-/** The finder gives way to a tour: its entry stays under the tour's, so that a step back leads to the list again. */
+/**
+ * The finder gives way to a tour, whose panel has opened behind it: its entry stays under the tour's, so that a step
+ * back leads to the list again.
+ */
 export function leaveFinderEntry(
-  overlays: Pick<OpenOverlays, 'entry'>,
+  overlays: Pick<OpenOverlays, 'entry' | 'place'>,
   history: Pick<History, 'pushState' | 'replaceState' | 'state'>,
 ): void {
-  history.replaceState({ brelkanOverlay: overlayEntries(history.state), finder: true }, '');
-  addOverlayEntry(overlays, history);
+  const { tour, ...own } = history.state;
+  history.replaceState({ ...own, finder: true }, '');
+  addOverlayEntry(overlays, history, tour && { tour });
 }
 
 export const isFinderEntry = (state: unknown): boolean =>
@@ -77,7 +87,7 @@ export function createOpenOverlays(history: EntryHistory): OpenOverlays {
     dialogs: new Map(),
     entry: false,
     backPending: false,
-    reportSteps: 0,
+    place: placeOf(history.state),
     checkQueued: false,
     quiet: 0,
     opened(id, closeDialog) {

@@ -13,6 +13,8 @@ import type { Overlays } from '../../extras/overlays.ts';
 import { NO_TOUR_EDITOR, type TourEditor } from '../../map/ports/tour-editor.ts';
 import type { LoadBulletin } from '../avalanche/bulletin-door.ts';
 import type { LateParts } from '../late-parts.ts';
+import { strokesToUndo } from '../sheets/history-steps.ts';
+import { keepSteps } from '../sheets/overlay-entry.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { createEditingSlopes } from './editing-slopes.ts';
 import type { MappedTours } from './mapped-tours.ts';
@@ -66,7 +68,10 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
         if (tv.link) editDone();
         else ctx.closeSheet('sheetTour');
       },
-      onSummary: () => neighbours.tourView.renderTourView(),
+      onSummary() {
+        neighbours.tourView.renderTourView();
+        keepSteps(ctx.overlays, history, strokesToUndo(ctx));
+      },
       publishTour: async (slug, tour) => (await published()).publishTourToR2(slug, tour),
     });
     // Safari copies a published link only for a press that waits for no code.
@@ -165,8 +170,8 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
     get tool() {
       return editor?.tool ?? '';
     },
-    get canUndo() {
-      return editor?.canUndo ?? false;
+    get undoSteps() {
+      return editor?.undoSteps ?? 0;
     },
     get touchUsed() {
       return editor?.touchUsed ?? false;

@@ -64,8 +64,8 @@ export function createHistory({ state, host, rooms, changed }: EditorContext): T
   }
 
   return {
-    get canUndo() {
-      return back.length > 0;
+    get undoSteps() {
+      return back.length;
     },
 
     record({ isEdit = false, isNote = false } = {}) {

@@ -60,7 +60,7 @@ test('a tour that is edited takes the place of the reader’s own once something
   await edit();
   expect(stored()).toEqual(['Own']);
   onShow.takeOff();
-  expect([legs(state.doc), history.canUndo]).toEqual([[], false]);
+  expect([legs(state.doc), history.undoSteps]).toEqual([[], 0]);
 
   await edit();
   history.record();

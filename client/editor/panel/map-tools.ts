@@ -121,7 +121,7 @@ export function createMapTools(
     }
     add.hidden = brushes.isShown('B');
     note.ariaPressed = String(state.tool === 'note');
-    undo.disabled = !rooms.history.canUndo;
+    undo.disabled = !rooms.history.undoSteps;
     clear.disabled = acts.isEmpty();
     finger.ariaPressed = String(rooms.hand.isBrushOn);
     finger.style.setProperty('--teBrush', brushColour(state.brush));

@@ -110,7 +110,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     classList.toggle('touring', active);
     classList.toggle('te-touch', active && state.touchSeen);
     frame.hint.textContent = hintOf();
-    frame.undo.disabled = !rooms.history.canUndo;
+    frame.undo.disabled = !rooms.history.undoSteps;
     tools.render();
     variantRow.render();
   }
@@ -282,7 +282,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
       renderLine(stats);
       renderFiles();
       // A stroke can be taken back while its way is still looked for.
-      frame.undo.disabled = !rooms.history.canUndo;
+      frame.undo.disabled = !rooms.history.undoSteps;
       tools.render();
     },
 

@@ -103,7 +103,10 @@ function build(parts: FinderParts) {
   const view = createFinderWindow({
     close: () => close(),
     date: parts.date,
-    openFilter: (id, opener) => popover.toggle(id, opener),
+    openFilter(id, opener) {
+      popover.toggle(id, opener);
+      keepSteps();
+    },
     setScope,
     choose(changes) {
       Object.assign(state, changes);
@@ -334,7 +337,11 @@ function build(parts: FinderParts) {
 
   function setDetail(isDetail: boolean): void {
     root.classList.toggle('detail', isDetail);
+    keepSteps();
   }
+
+  const isInDetail = () => parts.phone() && root.classList.contains('detail');
+  const keepSteps = () => parts.keepSteps(Number(popover.openId !== null) + Number(isInDetail()));
 
   /** `isOpened`: on a phone its page takes the list's place. */
   function select(key: string, isOpened: boolean): void {
@@ -431,9 +438,8 @@ function build(parts: FinderParts) {
   }
 
   function stepBack(): boolean {
-    const isDetail = parts.phone() && root.classList.contains('detail');
     if (popover.openId) popover.close();
-    else if (isDetail) setDetail(false);
+    else if (isInDetail()) setDetail(false);
     else return false;
     return true;
   }

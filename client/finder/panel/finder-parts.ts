@@ -67,6 +67,8 @@ export interface FinderParts {
   /** Whether the map took it; if not, the reader has been told why. */
   show(tour: TourToShow): Promise<boolean>;
   onOpen(): void;
+  /** So many steps back lead to the list: the browser's back button takes them too. */
+  keepSteps(count: number): void;
   onClose(how?: CloseFinder): void;
   toast(text: string): void;
   /** Whether the page is laid out for a phone. */

@@ -10,7 +10,8 @@ export interface TourEditor {
   readonly active: boolean;
   readonly viewing: boolean;
   readonly tool: string;
-  readonly canUndo: boolean;
+  /** How many can be taken back. */
+  readonly undoSteps: number;
   readonly touchUsed: boolean;
   /** Opens for a new tour from there, and on to a first target. */
   startTourAt(lon: number, lat: number, to?: LonLat): Promise<void>;
@@ -34,7 +35,7 @@ export const NO_TOUR_EDITOR: TourEditor = {
   active: false,
   viewing: false,
   tool: '',
-  canUndo: false,
+  undoSteps: 0,
   touchUsed: false,
   startTourAt: async () => {},
   close: () => {},
