@@ -32,6 +32,7 @@ function list(items: readonly HTMLElement[]): HTMLElement {
 
 export function createTrustSheet(ctx: ShellContext) {
   const { $, S, runtime } = ctx;
+  const [newest, calendar] = $('staleBox').querySelectorAll('div, ul');
   let shownModels = '';
   /** Why it is not known how right the forecast was. */
   let reason = '';
@@ -172,8 +173,9 @@ export function createTrustSheet(ctx: ShellContext) {
       words.classList.toggle('in-full', isOffline);
       $('fresh').replaceChildren(mark, words);
       $('fresh').ariaLabel = `${t('freshness and trust')}: ${words.textContent}`;
-      const { run: newest, days } = staleness(facts);
-      $('staleBox').replaceChildren(line('p', newest), list(days.map((each) => line('li', each))));
+      const { head, days } = staleness(facts);
+      newest.replaceChildren(...head.map((each) => line('p', each)));
+      calendar.replaceChildren(...days.map((each) => line('li', each)));
       renderAbout();
       renderAttribution();
     },
