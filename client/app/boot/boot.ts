@@ -2,6 +2,7 @@
 // screen, then all that can wait for the first paint.
 import { slugFromPath } from '../../core/address/place-slug.ts';
 import { BASE, holdAddress, urlState } from '../../core/address/urlstate.ts';
+import { dayLabel } from '../../core/days/calendar.ts';
 import { fmtDate, innsbruckToday } from '../../core/days/dates.ts';
 import { t } from '../../core/language/i18n.ts';
 import { openModal } from '../../core/language/unit-card.ts';
@@ -186,7 +187,9 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     const row = S.rows[index];
     splash.step(
       'snow',
-      row?.any ? `${layerName()}, ${fmtDate(row.date)}` : t('No published day yet'),
+      row?.any
+        ? `${layerName()}, ${row.isExample ? dayLabel(row) : fmtDate(row.date)}`
+        : t('No published day yet'),
     );
     await Promise.race([terrain, patience(INDEX_MS)]);
     S.firstPass = true;

@@ -24,6 +24,8 @@ const FIRST_PAUSE_MS = 5000;
 const LONGEST_PAUSE_MS = 30_000;
 /** New forecasts come twice a day, at no fixed minute. */
 const LOOK_MS = 15 * 60_000;
+/** With a forecast on the device, the start waits no longer for the published one. */
+const PATIENCE_MS = 5000;
 
 const longer = (pauseMs: number) => Math.min(LONGEST_PAUSE_MS, 2 * pauseMs);
 
@@ -103,11 +105,21 @@ export function createForecastInForce(ctx: ShellContext, parts: ForecastParts) {
   /** What was read on an earlier visit is a forecast; the example is none. */
   async function readFirst(): Promise<Found> {
     const meta: ReadMeta = {};
+    const copy = await savedCurrent(roots);
+    const live = fetchLiveCurrent(roots, { early: takeEarly, meta }).then((choice) => ({
+      ...choice,
+      meta,
+    }));
+    if (copy) {
+      const standIn: Found = { ...copy, meta: { fromSWCache: true } };
+      const late = new Promise<Found>((end) => {
+        runtime.after(PATIENCE_MS, () => end(standIn));
+      });
+      return Promise.race([live.catch(() => standIn), late]);
+    }
     try {
-      return { ...(await fetchLiveCurrent(roots, { early: takeEarly, meta })), meta };
+      return await live;
     } catch (error) {
-      const copy = await savedCurrent(roots);
-      if (copy) return { ...copy, meta: { fromSWCache: true } };
       const isMissing = (error as { status?: number }).status === 404 && !q.get('data');
       if (!isMissing) throw error;
       return { ...(await readExample(roots.DATA_FIXTURE)), meta: {} };

@@ -237,6 +237,16 @@ test.each<[string, DocumentVisibilityState, number, string, string]>([
   expect(shown()).toBe(`${atOne.split(':')[0]}: data/30m/${run}`);
 });
 
+test('a server that never answers keeps nobody from the forecast of an earlier visit', async () => {
+  const { site, pass, visit } = createWorld();
+  visit();
+  await pass(2);
+  site.fault = (url) => (url.endsWith('current.json') ? new Promise(() => {}) : undefined);
+  const { S, shown } = visit();
+  await pass(6);
+  expect([shown(), S.offline]).toEqual([TODAY, true]);
+});
+
 test('a question that was lost in a dead link is asked anew as soon as the link brings anything', async () => {
   const { site, net, pass, visit } = createWorld();
   site.fault = () => new Promise(() => {});
