@@ -26,6 +26,8 @@ const LONGEST_PAUSE_MS = 30_000;
 const LOOK_MS = 15 * 60_000;
 /** With a forecast on the device, the start waits no longer for the published one. */
 const PATIENCE_MS = 5000;
+/** The day in the tab's address, while that is there for today. */
+const TODAY_KEY = 'brelkan.today';
 
 const longer = (pauseMs: number) => Math.min(LONGEST_PAUSE_MS, 2 * pauseMs);
 
@@ -150,6 +152,15 @@ export function createForecastInForce(ctx: ShellContext, parts: ForecastParts) {
     return !leavesBeta && isOlderRun(current, shown, root === S.dataRoot);
   }
 
+  /** Not the one that a weather chart shows for a moment. */
+  function chosenDay(): number {
+    const { wxPreview } = ctx.neighbours;
+    return wxPreview.active ? (wxPreview.committed ?? S.dateIdx) : S.dateIdx;
+  }
+
+  const isForToday = (index: number) =>
+    S.rows[index]?.date === standInDay || standsForToday(S.rows, index);
+
   const isStandInOver = () => standInDay !== undefined && !S.offline;
 
   /**
@@ -157,16 +168,15 @@ export function createForecastInForce(ctx: ShellContext, parts: ForecastParts) {
    * Without a network the shown snow may be all that the device has.
    */
   function renewCalendar(current: ForecastManifest): void {
-    const { wxPreview } = ctx.neighbours;
-    const shown = wxPreview.active ? (wxPreview.committed ?? S.dateIdx) : S.dateIdx;
+    const shown = chosenDay();
     const date = S.rows[shown]?.date;
-    const follows = date === standInDay || standsForToday(S.rows, shown);
+    const follows = isForToday(shown);
     standInDay = follows && S.offline ? date : undefined;
     S.rows = parts.rowsOf(current);
     parts.invalidateDateList();
     parts.updateFreshness();
     const index = pickDayIndex(S.rows, todayIso(), follows && !S.offline ? null : date);
-    wxPreview.rebase(index);
+    ctx.neighbours.wxPreview.rebase(index);
     void ctx.setDate(index, { fromUser: false, keepStation: S.rows[index]?.date === date });
   }
 
@@ -223,6 +233,7 @@ export function createForecastInForce(ctx: ShellContext, parts: ForecastParts) {
   return {
     /** Settles when there is one, with its days. */
     async start(news: StartNews): Promise<void> {
+      if (q.get('date') === runtime.tab.read(TODAY_KEY)) q.delete('date');
       const found = await untilRead(news);
       put(found);
       lookedMs = runtime.ticksMs();
@@ -233,6 +244,13 @@ export function createForecastInForce(ctx: ShellContext, parts: ForecastParts) {
 
     refreshCurrent,
     followToday,
+
+    /** Phones drop a tab that lies in the back, and load it anew the next morning. */
+    noteToday(): void {
+      const index = chosenDay();
+      const date = isForToday(index) ? S.rows[index]?.date : undefined;
+      runtime.tab.write(TODAY_KEY, date ?? '');
+    },
 
     /** Whether it is time to read the manifest again: soon where it lists a day that the server lacks. */
     isLookDue(): boolean {
