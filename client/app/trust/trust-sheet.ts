@@ -62,7 +62,8 @@ export function createTrustSheet(ctx: ShellContext) {
     const { fine, coarse } = isRead ? models : {};
     const wall = Math.round(S.avy?.wallDeg ?? WALL_DEG);
     const isCorrected = S.rows.some((row) => row.fine?.root);
-    const key = [S.fixture, fine, coarse, wall, isCorrected].join('|');
+    // What was graded yesterday was graded two days ago after midnight.
+    const key = [S.fixture, fine, coarse, wall, isCorrected, S.rows[0]?.today].join('|');
     if (key === shownModels) return;
     shownModels = key;
     if (S.accuracy) renderAccuracy();
