@@ -8,7 +8,7 @@ import type { ShellContext } from './shell-context.ts';
 
 type Refresh = Pick<
   ForecastInForce,
-  'refreshCurrent' | 'followToday' | 'isLookDue' | 'setOffline' | 'noteRevalidation'
+  'refreshCurrent' | 'followToday' | 'noteToday' | 'isLookDue' | 'setOffline' | 'noteRevalidation'
 >;
 
 const MINUTE_MS = 60_000;
@@ -25,7 +25,7 @@ const isManifest = ({ key }: StoreNews, root = '') =>
 
 export function installRefresh(
   ctx: Pick<ShellContext, 'S' | 'neighbours' | 'reloadStations' | 'runtime'>,
-  { refreshCurrent, followToday, isLookDue, setOffline, noteRevalidation }: Refresh,
+  { refreshCurrent, followToday, noteToday, isLookDue, setOffline, noteRevalidation }: Refresh,
   page: Pick<Window, 'addEventListener'> & {
     readonly document: Pick<Document, 'addEventListener' | 'visibilityState'>;
   } = window,
@@ -55,6 +55,7 @@ export function installRefresh(
   });
   page.document.addEventListener('visibilitychange', () => {
     if (isSeen()) look();
+    else noteToday();
   });
   if (!neighbours.phone.nativeOn()) return;
   page.addEventListener('velmora:offline-fresh', (event) => {

@@ -125,8 +125,8 @@ export interface MapHooks {
   onShotState?(indicator: ShotIndicator | null): void;
   /** As the phone app knows it; undefined where only the browser can tell. */
   deviceMemoryGB?(): number | undefined;
-  /** 0, or 1 and 2 on a hot phone. */
-  onThermalTier?(tier: number): void;
+  /** The device has grown hotter or cooler. */
+  onThermalTier?(): void;
   // The avalanche layer works ahead while nothing else happens.
   onAvyInput?(): void;
   onAvyCameraMove?(): void;

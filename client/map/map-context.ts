@@ -93,7 +93,6 @@ export interface SharedPlan {
 
 /** What the device may spend, by its tier, its heat and Low performance mode. */
 export interface PictureBudget {
-  thermalTier: 0 | 1 | 2;
   effectivePixelRatio(): number;
   nodesCaps(): MercCaps;
 }

@@ -294,6 +294,8 @@ export interface MapPicture {
   applyLowPerf(on: boolean): void;
   /** Gives the ground the nodes that the device may draw now; fewer while the map loads. */
   fitNodes(): void;
+  /** 0, or 1 and 2 on a hot phone. */
+  thermalTier: 0 | 1 | 2;
   applyThermalTier(tier: 0 | 1 | 2): void;
   skyLevel(): SkyLevel;
   /** Reads the day's weather for the sky. */

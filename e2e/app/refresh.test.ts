@@ -56,4 +56,5 @@ test('an open page follows the network, and reads the forecast again when its re
   });
   await setVisible(page, true);
   await expect.poll(() => day.textContent()).toMatch(/^Today .*21 Jan/);
+  expect(await page.locator('#accChip').textContent()).toContain('19 Jan');
 });

@@ -102,6 +102,9 @@ test('accuracy is told with what it rests on', async ({ open }) => {
   expect(await chip.textContent()).toMatch(/^station error Fri,? 24 Nov ±15 cm$/);
   expect(await chip.locator('.good').count()).toBe(1);
   const text = await card.textContent();
+  expect(await card.locator('p').first().textContent()).toMatch(
+    /^Typically 15 cm off on Fri,? 24 Nov\.$/,
+  );
   for (const part of [
     'ran shallow −3.2 cm',
     'n 38 stations',

@@ -44,7 +44,6 @@ export function createDesk(ctx: ShellContext, bulletin: ShownBulletin): Avalanch
   const { uploads } = env;
   let isDue = false;
   let hasRegions = false;
-  let thermalTier = 0;
   let stopLooking: (() => void) | undefined;
   let isWatching = false;
 
@@ -113,7 +112,7 @@ export function createDesk(ctx: ShellContext, bulletin: ShownBulletin): Avalanch
   }
 
   function syncIdle(): void {
-    const isFree = !env.lowPerf() && !env.QUALITY.slowNet && thermalTier === 0;
+    const isFree = !env.lowPerf() && !env.QUALITY.slowNet && map.thermalTier === 0;
     extender.setEnabled(S.terrain === 'avalanche' && isFree);
   }
 
@@ -145,10 +144,7 @@ export function createDesk(ctx: ShellContext, bulletin: ShownBulletin): Avalanch
     onAvyInput: () => extender.onInput(),
     onAvyCameraMove: () => extender.onCameraMove(),
     onAvyIdleKick: () => void extender.kick(),
-    onThermalTier(tier: number) {
-      thermalTier = tier;
-      syncIdle();
-    },
+    onThermalTier: syncIdle,
   });
 
   return {

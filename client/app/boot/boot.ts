@@ -2,6 +2,7 @@
 // screen, then all that can wait for the first paint.
 import { slugFromPath } from '../../core/address/place-slug.ts';
 import { BASE, holdAddress, urlState } from '../../core/address/urlstate.ts';
+import { snowDate } from '../../core/days/calendar.ts';
 import { fmtDate, innsbruckToday } from '../../core/days/dates.ts';
 import { t } from '../../core/language/i18n.ts';
 import { openModal } from '../../core/language/unit-card.ts';
@@ -184,10 +185,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
 
   async function drawFirstDay(index: number, terrain: Promise<void>): Promise<number> {
     const row = S.rows[index];
-    splash.step(
-      'snow',
-      row?.any ? `${layerName()}, ${fmtDate(row.date)}` : t('No published day yet'),
-    );
+    splash.step('snow', row?.any ? `${layerName()}, ${snowDate(row)}` : t('No published day yet'));
     await Promise.race([terrain, patience(INDEX_MS)]);
     S.firstPass = true;
     let holdMs = 0;

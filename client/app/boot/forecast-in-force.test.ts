@@ -40,7 +40,7 @@ async function setUp(
   const S = { ...startState({} as ImageryRegistry, 1), rows, dateIdx: 0 };
   const ctx = {
     ...shellAlone(),
-    ...{ S, runtime, roots: { DATA_LIVE: './data' } },
+    ...{ S, runtime, q: new URLSearchParams(), roots: { DATA_LIVE: './data' } },
     $: () => ({}),
     map: { loadSky() {} },
     neighbours: { wxPreview: { active: false, rebase() {} }, phone: { copies: () => copies } },

@@ -24,6 +24,10 @@ const FIRST_PAUSE_MS = 5000;
 const LONGEST_PAUSE_MS = 30_000;
 /** New forecasts come twice a day, at no fixed minute. */
 const LOOK_MS = 15 * 60_000;
+/** With a forecast on the device, the start waits no longer for the published one. */
+const PATIENCE_MS = 5000;
+/** The day in the tab's address, while that is there for today. */
+const TODAY_KEY = 'brelkan.today';
 
 const longer = (pauseMs: number) => Math.min(LONGEST_PAUSE_MS, 2 * pauseMs);
 
@@ -103,11 +107,21 @@ export function createForecastInForce(ctx: ShellContext, parts: ForecastParts) {
   /** What was read on an earlier visit is a forecast; the example is none. */
   async function readFirst(): Promise<Found> {
     const meta: ReadMeta = {};
+    const copy = await savedCurrent(roots);
+    const live = fetchLiveCurrent(roots, { early: takeEarly, meta }).then((choice) => ({
+      ...choice,
+      meta,
+    }));
+    if (copy) {
+      const standIn: Found = { ...copy, meta: { fromSWCache: true } };
+      const late = new Promise<Found>((end) => {
+        runtime.after(PATIENCE_MS, () => end(standIn));
+      });
+      return Promise.race([live.catch(() => standIn), late]);
+    }
     try {
-      return { ...(await fetchLiveCurrent(roots, { early: takeEarly, meta })), meta };
+      return await live;
     } catch (error) {
-      const copy = await savedCurrent(roots);
-      if (copy) return { ...copy, meta: { fromSWCache: true } };
       const isMissing = (error as { status?: number }).status === 404 && !q.get('data');
       if (!isMissing) throw error;
       return { ...(await readExample(roots.DATA_FIXTURE)), meta: {} };
@@ -138,6 +152,15 @@ export function createForecastInForce(ctx: ShellContext, parts: ForecastParts) {
     return !leavesBeta && isOlderRun(current, shown, root === S.dataRoot);
   }
 
+  /** Not the one that a weather chart shows for a moment. */
+  function chosenDay(): number {
+    const { wxPreview } = ctx.neighbours;
+    return wxPreview.active ? (wxPreview.committed ?? S.dateIdx) : S.dateIdx;
+  }
+
+  const isForToday = (index: number) =>
+    S.rows[index]?.date === standInDay || standsForToday(S.rows, index);
+
   const isStandInOver = () => standInDay !== undefined && !S.offline;
 
   /**
@@ -145,16 +168,15 @@ export function createForecastInForce(ctx: ShellContext, parts: ForecastParts) {
    * Without a network the shown snow may be all that the device has.
    */
   function renewCalendar(current: ForecastManifest): void {
-    const { wxPreview } = ctx.neighbours;
-    const shown = wxPreview.active ? (wxPreview.committed ?? S.dateIdx) : S.dateIdx;
+    const shown = chosenDay();
     const date = S.rows[shown]?.date;
-    const follows = date === standInDay || standsForToday(S.rows, shown);
+    const follows = isForToday(shown);
     standInDay = follows && S.offline ? date : undefined;
     S.rows = parts.rowsOf(current);
     parts.invalidateDateList();
     parts.updateFreshness();
     const index = pickDayIndex(S.rows, todayIso(), follows && !S.offline ? null : date);
-    wxPreview.rebase(index);
+    ctx.neighbours.wxPreview.rebase(index);
     void ctx.setDate(index, { fromUser: false, keepStation: S.rows[index]?.date === date });
   }
 
@@ -211,6 +233,7 @@ export function createForecastInForce(ctx: ShellContext, parts: ForecastParts) {
   return {
     /** Settles when there is one, with its days. */
     async start(news: StartNews): Promise<void> {
+      if (q.get('date') === runtime.tab.read(TODAY_KEY)) q.delete('date');
       const found = await untilRead(news);
       put(found);
       lookedMs = runtime.ticksMs();
@@ -221,6 +244,13 @@ export function createForecastInForce(ctx: ShellContext, parts: ForecastParts) {
 
     refreshCurrent,
     followToday,
+
+    /** Phones drop a tab that lies in the back, and load it anew the next morning. */
+    noteToday(): void {
+      const index = chosenDay();
+      const date = isForToday(index) ? S.rows[index]?.date : undefined;
+      runtime.tab.write(TODAY_KEY, date ?? '');
+    },
 
     /** Whether it is time to read the manifest again: soon where it lists a day that the server lacks. */
     isLookDue(): boolean {

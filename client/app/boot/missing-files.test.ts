@@ -67,7 +67,7 @@ function createWorld(startMs = MORNING_MS) {
   const passMinutes = (minutes: number) => pass(minutes, undefined, 60_000);
   const net = new Net(runtime.ticksMs);
 
-  function visit() {
+  function visit(address = new URLSearchParams()) {
     const page = new EventTarget();
     vi.stubGlobal('window', page);
     for (const name of ['addEventListener', 'removeEventListener'] as const) {
@@ -96,7 +96,7 @@ function createWorld(startMs = MORNING_MS) {
     };
     const ctx = {
       ...shellAlone(),
-      ...{ S, env, map, runtime, q: new URLSearchParams(), news: shellNews() },
+      ...{ S, env, map, runtime, q: address, news: shellNews() },
       roots: { DATA_LIVE: 'data', DATA_FIXTURE: EXAMPLE },
       neighbours: noNeighbours(runtime),
       $: (id: string) => (id === 'dayNotice' ? notice : element()),
@@ -106,7 +106,10 @@ function createWorld(startMs = MORNING_MS) {
     env.updateDayNotice = dayNotice.updateDayNotice;
     const nothing = () => {};
     const parts = { ...dayNotice, selectDateInList: nothing, paintIngest: nothing };
-    Object.assign(ctx, createDayChange(ctx, { ...parts, writeDate: nothing }));
+    Object.assign(
+      ctx,
+      createDayChange(ctx, { ...parts, writeDate: (iso) => address.set('date', iso) }),
+    );
     const forecast = createForecastInForce(ctx, {
       net,
       rowsOf: (current) => buildRows(current, innsbruckToday(runtime.nowMs())),
@@ -131,7 +134,7 @@ function createWorld(startMs = MORNING_MS) {
         failed: () => void (splash = 'no forecast'),
         triesAgain: () => void (splash = ''),
       });
-      const first = await forecast.firstDay(null);
+      const first = await forecast.firstDay(address.get('date'));
       S.firstPass = false;
       await ctx.setDate(first, { fromUser: false });
       await forecast.afterStart();
@@ -235,6 +238,33 @@ test.each<[string, DocumentVisibilityState, number, string, string]>([
   site.publishedOn = '2027-01-21';
   await passMinutes(16);
   expect(shown()).toBe(`${atOne.split(':')[0]}: data/30m/${run}`);
+});
+
+test.each([
+  [0, 'Today: data/30m/2027-01-21/2027012100'],
+  [-2, '3 days ago: data/30m/2027-01-18/2027012100'],
+])('a tab on day %i that is loaded anew the next morning', async (rel, name) => {
+  const { site, pass, passMinutes, visit } = createWorld(EVENING_MS);
+  const address = new URLSearchParams();
+  const { S, ctx, show } = visit(address);
+  await pass(2);
+  void ctx.setDate(S.dateIdx + rel);
+  show('hidden');
+  await passMinutes(8 * 60);
+  site.publishedOn = '2027-01-21';
+  const { shown } = visit(address);
+  await pass(2);
+  expect(shown()).toBe(name);
+});
+
+test('a server that never answers keeps nobody from the forecast of an earlier visit', async () => {
+  const { site, pass, visit } = createWorld();
+  visit();
+  await pass(2);
+  site.fault = (url) => (url.endsWith('current.json') ? new Promise(() => {}) : undefined);
+  const { S, shown } = visit();
+  await pass(6);
+  expect([shown(), S.offline]).toEqual([TODAY, true]);
 });
 
 test('a question that was lost in a dead link is asked anew as soon as the link brings anything', async () => {

@@ -1,5 +1,6 @@
 // Loads the index of the terrain release, for as long as it takes: the map runs without it meanwhile.
 import { fetchJSON } from '../../core/net/fetches.ts';
+import { pause } from '../../core/net/until-answered.ts';
 import type { TerrainIndex } from '../../ground/cells/terrain-index.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { takeEarly } from './early.ts';
@@ -39,6 +40,6 @@ export async function loadTerrainIndex({
       console.warn('terrain index unavailable:', error);
     }
     response = undefined;
-    await new Promise<void>((again) => runtime.after(waitMs, again));
+    await pause(runtime, waitMs);
   }
 }

@@ -1,7 +1,8 @@
 import { h } from '../../core/dom.ts';
+import type { DayRow } from '../../core/forecast-data.ts';
 import { t } from '../../core/language/i18n.ts';
 import type { ShellContext } from '../shell-context.ts';
-import { type PillWords, pillWords } from './pill-words.ts';
+import { type DayGap, type PillWords, pillWords } from './pill-words.ts';
 import { isUnheardOf } from './unheard-of.ts';
 
 export interface DatePill extends Pick<ShellContext, 'renderDatePill' | 'nameDatePill'> {
@@ -13,9 +14,14 @@ export function createDatePill(ctx: ShellContext): DatePill {
   const pill = ctx.$('datePill');
   const [big, small] = [...pill.querySelectorAll<HTMLElement>('.big, .small')];
 
+  function gapOf(row: DayRow): DayGap {
+    if (isUnheardOf(row, ctx.S)) return 'unheard';
+    return ctx.S.badDays.has(row.date) ? 'missing' : null;
+  }
+
   function wordsNow(): PillWords | null {
     const row = ctx.env.row();
-    return row && pillWords(row, isUnheardOf(row, ctx.S));
+    return row && pillWords(row, gapOf(row));
   }
 
   function nameDatePill(): void {

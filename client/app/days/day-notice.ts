@@ -105,6 +105,14 @@ export function createDayNotice(ctx: ShellContext): DayNotice {
     if (element.hidden !== isHidden) element.hidden = isHidden;
   }
 
+  /** The day's pill says so too. */
+  function noteFiles({ date }: DayRow, areMissing: boolean): void {
+    if (S.badDays.has(date) === areMissing) return;
+    if (areMissing) S.badDays.add(date);
+    else S.badDays.delete(date);
+    ctx.renderDatePill();
+  }
+
   const hideDayNotice = () => setHidden(notice, true);
 
   return {
@@ -121,12 +129,12 @@ export function createDayNotice(ctx: ShellContext): DayNotice {
         cancelRetry = ctx.runtime.after(RETRY_MS, readAgain);
       }
       if (isDrawn) {
-        S.badDays.delete(row.date);
+        noteFiles(row, false);
         hideDayNotice();
         return;
       }
       const isUnreachable = Boolean(failure) || isUnheardOf(row, S);
-      if (!isUnreachable && row.any) S.badDays.add(row.date);
+      if (!isUnreachable && row.any) noteFiles(row, true);
       offersReload = isPageBroken(errors);
       // A cover lacks no snow, and avalanche danger may well be there for the day.
       if (S.layer === 'off' && !isUnreachable && !offersReload) {

@@ -3,22 +3,25 @@ import type { DayRow } from '../../core/forecast-data.ts';
 import { dayRow } from '../fields/fake-forecast.ts';
 import { depthLabel } from '../layers/depth-label.ts';
 import { nearestPublished } from './day-notice.ts';
-import { pillWords } from './pill-words.ts';
+import { type DayGap, pillWords } from './pill-words.ts';
 import { treeDescription, treeStatus } from './tree-words.ts';
 
 const DAY = '2027-01-20';
 const entry = (run: string, lead_h: number) => ({ run, lead_h, path: 'p' });
 const NONE = { any: false, fine: undefined };
 
-test.each<[Partial<DayRow>, string, boolean]>([
+test.each<[Partial<DayRow>, string, boolean, DayGap?]>([
   [{ fine: entry('2027012012', 0) }, 'evening run (12 UTC)', false],
   [{ rel: 1, fine: entry('2027012000', 36) }, 'morning run (00 UTC) · 36 h ahead', false],
   [{ fine: undefined, coarse: entry('new', 0) }, 'unknown run', false],
   [{ rel: -3 }, 'archive', false],
   [{ rel: -3, ...NONE }, 'nothing published for this day', true],
   [{ rel: 2, ...NONE }, 'forecast being prepared', true],
-])('of a day with %o the pill says "%s"', (more, status, isWarning) => {
-  expect(pillWords(dayRow(DAY, more))).toMatchObject({ status, isWarning });
+  [{ rel: -3 }, 'nothing published for this day', true, 'missing'],
+  [{ rel: 0 }, 'forecast being prepared', true, 'missing'],
+  [{ rel: 2, ...NONE }, 'no connection', true, 'unheard'],
+])('of a day with %o the pill says "%s"', (more, status, isWarning, gap) => {
+  expect(pillWords(dayRow(DAY, more), gap)).toMatchObject({ status, isWarning });
 });
 
 test('the nearest day with a forecast is the earlier of two, and one whose files are there', () => {

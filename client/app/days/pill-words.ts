@@ -13,18 +13,20 @@ export interface PillWords {
   readonly isWarning: boolean;
 }
 
-function statusOf({ rel, fine, coarse }: DayRow, isUnheard: boolean): string {
-  const entry = fine ?? coarse;
-  if (isUnheard) return t('no connection');
+/** What the calendar does not know of a day: whether there is one, or that its files are missing. */
+export type DayGap = 'unheard' | 'missing' | null;
+
+function statusOf({ rel, fine, coarse }: DayRow, gap: DayGap): string {
+  const entry = gap === 'missing' ? undefined : (fine ?? coarse);
+  if (gap === 'unheard') return t('no connection');
   if (!entry) return t(rel < 0 ? 'nothing published for this day' : 'forecast being prepared');
   if (rel < 0) return t('archive');
   const run = runWords(entry);
   return entry.lead_h > 0 ? `${run} · ${leadLabel(entry.lead_h)}` : run;
 }
 
-/** `isUnheard`: nobody knows what there is of the day. */
-export function pillWords(row: DayRow, isUnheard = false): PillWords {
+export function pillWords(row: DayRow, gap: DayGap = null): PillWords {
   const [day, date] = [dayLabel(row), fmtDate(row.date)];
   if (row.isExample) return { day, date: '', status: date, isWarning: true };
-  return { day, date, status: statusOf(row, isUnheard), isWarning: !row.any };
+  return { day, date, status: statusOf(row, gap), isWarning: !row.any || gap !== null };
 }

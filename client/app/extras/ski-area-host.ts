@@ -3,6 +3,7 @@ import { slugFromPath } from '../../core/address/place-slug.ts';
 import { BASE, commitUrl, compactHref, stateUrl } from '../../core/address/urlstate.ts';
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { copyText } from '../../core/clipboard.ts';
+import { snowDate } from '../../core/days/calendar.ts';
 import { onChange as onUnits } from '../../core/language/units.ts';
 import type { Overlays } from '../../extras/overlays.ts';
 import { createAreaPanel } from '../../extras/ski-areas/panel.ts';
@@ -56,7 +57,10 @@ export function createSkiAreaHost(
       return (at && S.ts?.finestHeightAt(...at)) ?? Number.NaN;
     },
     snowAt: weather.snowAt,
-    date: onMap.date,
+    dayName() {
+      const row = ctx.env.row();
+      return row ? snowDate(row) : '–';
+    },
     fmtSnow,
     runs: extras.runs,
     depthSeries: weather.depthSeries,

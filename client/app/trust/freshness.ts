@@ -131,8 +131,8 @@ function runLine({ current, nowMs }: FreshnessFacts): StaleLine {
   };
 }
 
-/** The run, then what every day of the calendar has. */
-export function staleness(facts: FreshnessFacts): { run: StaleLine; days: StaleLine[] } {
+/** What everybody should know, and what every day of the calendar has. */
+export function staleness(facts: FreshnessFacts): { head: StaleLine[]; days: StaleLine[] } {
   const { rows, fixture, nowMs } = facts;
   const todayIso = innsbruckToday(nowMs);
   const ahead = rows.filter(({ rel }) => rel > 0);
@@ -141,8 +141,11 @@ export function staleness(facts: FreshnessFacts): { run: StaleLine; days: StaleL
   const past = rows.filter(({ rel, any }) => rel <= 0 && !any);
   const coarse = rows.filter((row) => row.any && !row.fine);
   const owner = foreignNote(facts.foreignHost);
+  const head = [runLine(facts)];
+  if (owner) head.push({ name: '', strong: owner });
+  if (fixture)
+    head.push({ name: t('FIXTURE: the archival 2025-26 render re-dated, not a forecast') });
   const days: StaleLine[] = [
-    ...(owner ? [{ name: '', strong: owner }] : []),
     {
       name: labelled(t('Forecast days published')),
       strong: t('{n} of {total}', {
@@ -162,7 +165,5 @@ export function staleness(facts: FreshnessFacts): { run: StaleLine; days: StaleL
     { name: labelled(t('Archive days missing')), rest: ended(datesOf(past)) },
     { name: labelled(t('Coarse-only days')), rest: ended(datesOf(coarse)) },
   ];
-  if (fixture)
-    days.push({ name: t('FIXTURE: the archival 2025-26 render re-dated, not a forecast') });
-  return { run: runLine(facts), days };
+  return { head, days };
 }

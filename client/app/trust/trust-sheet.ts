@@ -32,6 +32,7 @@ function list(items: readonly HTMLElement[]): HTMLElement {
 
 export function createTrustSheet(ctx: ShellContext) {
   const { $, S, runtime } = ctx;
+  const [newest, calendar] = $('staleBox').querySelectorAll('div, ul');
   let shownModels = '';
   /** Why it is not known how right the forecast was. */
   let reason = '';
@@ -61,7 +62,8 @@ export function createTrustSheet(ctx: ShellContext) {
     const { fine, coarse } = isRead ? models : {};
     const wall = Math.round(S.avy?.wallDeg ?? WALL_DEG);
     const isCorrected = S.rows.some((row) => row.fine?.root);
-    const key = [S.fixture, fine, coarse, wall, isCorrected].join('|');
+    // What was graded yesterday was graded two days ago after midnight.
+    const key = [S.fixture, fine, coarse, wall, isCorrected, S.rows[0]?.today].join('|');
     if (key === shownModels) return;
     shownModels = key;
     if (S.accuracy) renderAccuracy();
@@ -172,8 +174,9 @@ export function createTrustSheet(ctx: ShellContext) {
       words.classList.toggle('in-full', isOffline);
       $('fresh').replaceChildren(mark, words);
       $('fresh').ariaLabel = `${t('freshness and trust')}: ${words.textContent}`;
-      const { run: newest, days } = staleness(facts);
-      $('staleBox').replaceChildren(line('p', newest), list(days.map((each) => line('li', each))));
+      const { head, days } = staleness(facts);
+      newest.replaceChildren(...head.map((each) => line('p', each)));
+      calendar.replaceChildren(...days.map((each) => line('li', each)));
       renderAbout();
       renderAttribution();
     },

@@ -147,6 +147,10 @@ export function relLabel(rel: number): string {
 export const dayLabel = ({ rel, isExample }: Pick<DayRow, 'rel' | 'isExample'>) =>
   isExample ? t('Example, last winter') : relLabel(rel);
 
+/** Beside numbers of the day's snow. */
+export const snowDate = ({ date, isExample }: Pick<DayRow, 'date' | 'isExample'>) =>
+  isExample ? t('Example, last winter') : fmtDate(date);
+
 export function groupOf({
   rel,
   isExample,

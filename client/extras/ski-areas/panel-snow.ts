@@ -1,5 +1,4 @@
 // How high a ski area lies, how much snow the forecast has there, and its weather at the top, middle and base.
-import { fmtDate } from '../../core/days/dates.ts';
 import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import type { Clock } from '../../core/runtime.ts';
@@ -18,8 +17,8 @@ export interface SnowApi {
   heightAt(lon: number, lat: number): number;
   /** Metres of snow on the shown day, and what has come since some days ago; null where none is loaded. */
   snowAt(lon: number, lat: number): { readonly depth: number; readonly change: number } | null;
-  /** The day on the map, YYYY-MM-DD. */
-  date(): string | null;
+  /** The day on the map, as people read it. */
+  dayName(): string;
   /** Metres of snow in the reader's unit. */
   fmtSnow(metres: number): string;
   /** The runs whose files are there. */
@@ -106,10 +105,9 @@ export function snowSection(api: SnowApi, area: SkiArea, life: AbortSignal): Sno
     snow.textContent = t('{depth} deep', { depth: api.fmtSnow(found.depth) });
     const fresh = `${found.change < 0 ? '−' : '+'}${api.fmtSnow(Math.abs(found.change))}`;
     change.textContent = Number.isFinite(found.change) ? t('{change} new', { change: fresh }) : '';
-    const day = api.date();
     note.textContent = t(
       'Median over the ski area ({n} points), {day}. The model’s cells are 30–120 m: a quick number, not the snow on a piste.',
-      { n: found.count, day: day ? fmtDate(day) : '–' },
+      { n: found.count, day: api.dayName() },
     );
   }
 

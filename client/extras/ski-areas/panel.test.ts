@@ -77,7 +77,7 @@ test('a weather service in trouble is not asked again with every move of the map
       clock,
       heightAt: () => 2000,
       snowAt: () => null,
-      date: () => null,
+      dayName: () => '–',
       fmtSnow: String,
       runs: () => runs,
       depthSeries: async () => [],

@@ -184,7 +184,7 @@ export function createLook(ctx: MapContext): LookShare {
       if (tier > 0) ctx.shotLoop.cancel();
       applyPixelRatio();
       ctx.fitNodes();
-      env.onThermalTier?.(tier);
+      env.onThermalTier?.();
       ctx.poke();
     },
   };

@@ -48,7 +48,10 @@ export function renderAccuracy(
   const file: Fields | null = summary ? fieldsOf(summary) : null;
   const period = gradePeriod(fieldsOf(file?.today).date, viennaDay(Number(now)), locale);
   if (variant === 'card') {
+    const isUnfolded = element.querySelector('details')?.open === true;
     element.replaceChildren(...card(file, period, locale, isCorrected, reason));
+    const more = element.querySelector('details');
+    if (more) more.open = isUnfolded;
     return;
   }
   const { parts, label } = chip(file, period, reason);

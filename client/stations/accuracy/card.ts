@@ -51,14 +51,33 @@ function bias(value: unknown): HTMLElement {
   return item(`${word} `, h('b', `qd-bias${side}`, `${text} cm`));
 }
 
-const big = (mae: unknown, ...tags: readonly (Part | null)[]) =>
-  h('div', 'qd-big', b(fixed(mae, 1)), h('small', '', t('cm off, typically')), ...tags);
+const big = (mae: unknown) =>
+  h('div', 'qd-big', b(fixed(mae, 1)), h('small', '', t('cm off, typically')));
 
 /** Of every live mast; older files have it beside the detail. */
 const rawOf = (block: Fields): Fields | null => {
   const raw = fieldsOf(block.detail).raw_all ?? block.raw_all;
   return raw ? fieldsOf(raw) : null;
 };
+
+/** The one number that most readers look for; the rest of the card does not repeat it. */
+function lead({ today, season }: Fields, period: GradePeriod | null, isHoldout: boolean) {
+  const ofSeason = isHoldout ? t('this season (expected)') : t('this season');
+  const errors = [
+    { cm: fieldsOf(today).mae_cm, when: period?.sentence ?? t('yesterday') },
+    { cm: fieldsOf(season).mae_cm, when: ofSeason },
+  ].filter(({ cm }) => numberOf(cm) !== null);
+  const text = errors.reduce(
+    (text, { cm, when }) =>
+      text
+        ? t('{text}, {cm} cm {when}', { text, cm: fixed(cm), when })
+        : t('Typically {cm} cm off {when}', { cm: fixed(cm), when }),
+    '',
+  );
+  const ungraded = () =>
+    t('Forecast accuracy: {text}.', { text: t('not graded against the stations yet') });
+  return h('p', 'qd-lead', text ? `${text}.` : ungraded());
+}
 
 export interface Cell {
   readonly title: string;
@@ -81,7 +100,7 @@ export function cell({ title, when, block, count, noun, tag }: Cell): HTMLElemen
     'div',
     'qd-cell',
     h('div', 'qd-lab', b(title), h('span', '', when)),
-    big(block.mae_cm, tag),
+    tag,
     h(
       'div',
       'qd-sub',
@@ -140,6 +159,10 @@ function snowCell(today: Fields, title: string, isCorrected: boolean): HTMLEleme
       : null;
   }
   const snow = fieldsOf(today.snow);
+  // In midwinter every mast has snow, and its numbers are those of the day.
+  if (snow.n_stations === today.n_stations && snow.mae_cm === today.mae_cm) {
+    return h('div', 'qd-cell qd-snow', note);
+  }
   const raw = fieldsOf(snow.detail).raw_all;
   const { mae_cm: rawMae, n: rawN } = fieldsOf(raw);
   return h(
@@ -297,18 +320,24 @@ export function card(
     }),
     snowCell(today, title, isCorrected),
   );
+  const about = h(
+    'span',
+    'qd-asof',
+    t('as of {date}', { date: instantText(file.as_of, locale) }).trim(),
+  );
   return [
+    lead(file, period, isHoldout),
+    file.fixture === true && tag(t('fixture'), ' fx'),
+    isEarly && earlyNote(bands),
     h(
-      'div',
-      'qd-head',
-      h('span', 'qd-title', t('Forecast vs. stations')),
-      file.fixture === true && tag(t('fixture'), ' fx'),
-      h('span', 'qd-asof', t('as of {date}', { date: instantText(file.as_of, locale) }).trim()),
+      'details',
+      '',
+      h('summary', 'link', t('More')),
+      h('div', 'qd-head', h('span', 'qd-title', t('Forecast vs. stations')), about),
+      grid,
+      bandsOf(bands),
+      definitions(file, isHoldout),
+      expectation(fieldsOf(file.expected)),
     ),
-    grid,
-    bandsOf(bands),
-    isEarly ? earlyNote(bands) : null,
-    definitions(file, isHoldout),
-    expectation(fieldsOf(file.expected)),
-  ].filter((part) => part !== null);
+  ].filter((part) => part !== false);
 }

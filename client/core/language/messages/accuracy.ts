@@ -77,6 +77,25 @@ export const accuracy: Rows = {
     'Abre «Actualidad y fiabilidad».',
   ],
 
+  'Typically {cm} cm off {when}': [
+    'Typische Abweichung {when}: {cm} cm',
+    'Écart typique {when} : {cm} cm',
+    'Scarto tipico {when}: {cm} cm',
+    'Error típico {when}: {cm} cm',
+  ],
+  '{text}, {cm} cm {when}': [
+    '{text}, {when}: {cm} cm',
+    '{text}, {when} : {cm} cm',
+    '{text}, {when}: {cm} cm',
+    '{text}, {when}: {cm} cm',
+  ],
+  'this season': ['diese Saison', 'cette saison', 'questa stagione', 'esta temporada'],
+  'this season (expected)': [
+    'diese Saison (erwartet)',
+    'cette saison (attendu)',
+    'questa stagione (atteso)',
+    'esta temporada (esperado)',
+  ],
   'Forecast accuracy': [
     'Genauigkeit der Prognose',
     'Fiabilité de la prévision',
