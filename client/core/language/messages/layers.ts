@@ -60,7 +60,7 @@ export const layers: Rows = {
   'Land cover': [
     'Bodenbedeckung',
     'Occupation du sol',
-    'Copertura del suolo',
+    'Copertura suolo',
     'Cubierta del suelo',
   ],
   Topo: ['Topo', 'Topo', 'Topo', 'Topo'],
