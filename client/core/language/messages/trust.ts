@@ -2,6 +2,24 @@
 import type { Rows } from './row.ts';
 
 export const trust: Rows = {
+  'Imagery © Microsoft': [
+    'Bilder © Microsoft',
+    'Images © Microsoft',
+    'Immagini © Microsoft',
+    'Imágenes © Microsoft',
+  ],
+  'Imagery © swisstopo': [
+    'Bilder © swisstopo',
+    'Images © swisstopo',
+    'Immagini © swisstopo',
+    'Imágenes © swisstopo',
+  ],
+  'Winter imagery © RealityMaps': [
+    'Winterbilder © RealityMaps',
+    'Images d’hiver © RealityMaps',
+    'Immagini invernali © RealityMaps',
+    'Imágenes de invierno © RealityMaps',
+  ],
   'Unofficial data from {host}': [
     'Inoffizielle Daten von {host}',
     'Données non officielles d’{host}',
