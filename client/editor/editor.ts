@@ -1,5 +1,5 @@
 // The tour editor: puts its rooms together, and is what the page opens, closes and asks.
-import { t } from '../core/language/i18n.ts';
+import { errorText, t } from '../core/language/i18n.ts';
 import type { DbTour } from '../extras/db-tour.ts';
 import type { LonLat } from '../geo/lon-lat.ts';
 import type { TourEditor } from '../map/ports/tour-editor.ts';
@@ -220,7 +220,7 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
       try {
         await made.legs.addTerrain(made.legs.desk, to);
       } catch (error) {
-        if (error !== STALE) host.toast(t((error as Error).message || 'that did not work'));
+        if (error !== STALE) host.toast(errorText(error, 'that did not work'));
       }
       if (!made.reading.isRunning) made.panel.busy('');
       changed();

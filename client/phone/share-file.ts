@@ -1,6 +1,7 @@
 // Hands a file to the phone's other apps. A web view would ignore a download without a word.
 import { t } from '../core/language/i18n.ts';
 import type { FindPlugin } from './bridge/plugin-types.ts';
+import { refusalWords } from './refusal.ts';
 
 /** The phone may empty it at any time. */
 const FOLDER = 'cache';
@@ -50,7 +51,9 @@ export async function shareFile(
   } catch (error) {
     const message = error instanceof Error ? error.message : String(error);
     if (/cancel/i.test(message)) return 'cancelled';
-    toast(t('Could not share the {kind}: {reason}', { kind: t(kind), reason: message }), 5000);
+    console.warn(`${name} was not shared`, error);
+    const reason = refusalWords(error);
+    toast(t('Could not share the {kind}: {reason}', { kind: t(kind), reason }), 5000);
     return 'failed';
   }
 }

@@ -54,9 +54,9 @@ test.each([
   expect(treeStatus({ ...PLAIN, ...facts })).toBe(words);
 });
 
-test("the corrected forecast describes itself in the page's language, else in English", () => {
+test("the corrected forecast describes itself in the page's language, or leaves that to the page", () => {
   const info = { description: { de: 'Mit Stationen', en: 'With stations', it: ' ' } };
   const languages = ['de', 'fr', 'it'].map((language) => treeDescription(info, language));
-  expect(languages).toEqual(['Mit Stationen', 'With stations', 'With stations']);
+  expect(languages).toEqual(['Mit Stationen', undefined, undefined]);
   expect(treeDescription({ description: 'text' }, 'en')).toBeUndefined();
 });

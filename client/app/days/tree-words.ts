@@ -58,10 +58,9 @@ export function treeStatus({ info, ageH, isWanted, isDayCorrected }: TreeFacts):
   return parts.join(' · ');
 }
 
-/** The tree's own description in the language, else in English. */
+/** The tree's own description, where it has one in the language. */
 export function treeDescription(info: TreeInfo | null, language: string): string | undefined {
   const texts = (info?.description ?? {}) as Readonly<Record<string, unknown>>;
-  return [texts[language], texts.en].find(
-    (text): text is string => typeof text === 'string' && text.trim() !== '',
-  );
+  const text = texts[language];
+  return typeof text === 'string' && text.trim() ? text : undefined;
 }

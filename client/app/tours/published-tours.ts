@@ -2,7 +2,7 @@
 import { BASE, pushPath } from '../../core/address/urlstate.ts';
 import { copyText } from '../../core/clipboard.ts';
 import { h } from '../../core/dom.ts';
-import { t } from '../../core/language/i18n.ts';
+import { errorText, t } from '../../core/language/i18n.ts';
 import { fetchJSON } from '../../core/net/fetches.ts';
 import { readText } from '../../core/net/netcache.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
@@ -155,7 +155,7 @@ export function createPublishedTours(
         env.toast(t(text, { url }), LINK_MS);
         void loadPublishedTours().catch(() => {}); // the search keeps its list
       } catch (error) {
-        const reason = t((error as Error).message);
+        const reason = errorText(error, 'the service is not answering properly');
         env.toast(t('Publish failed: {reason}', { reason }), SAID_MS);
       }
     },

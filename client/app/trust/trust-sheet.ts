@@ -134,7 +134,8 @@ export function createTrustSheet(ctx: ShellContext) {
     if (S.imagery.winter && S.imagery.winterRow) credits.push(WINTER_CREDIT);
     if (S.globe) credits.push(S.globe.attribution);
     if (S.lcIx) credits.push(S.lcIx.attribution);
-    $('attrib').textContent = [...new Set(credits)].filter(Boolean).join(' · ');
+    const shown = [...new Set(credits)].filter(Boolean).map((credit) => t(credit));
+    $('attrib').textContent = shown.join(' · ');
   }
 
   /** Whose forecast the shown day is, where that is not the site's; else "". */

@@ -16,6 +16,7 @@ function textsOf(argument: Tree | undefined): string[] {
 const NAME_AT: Readonly<Record<string, number>> = {
   t: 0,
   sense: 0,
+  errorText: 1,
   fetchJSON: 1,
   fetchBytes: 1,
   fetchImageBitmap: 2,

@@ -1,7 +1,16 @@
 import { readdirSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { fakeRuntime } from '../fake-runtime.ts';
-import { addressIn, chooseLanguage, LANGUAGES, labelled, sense, speak, t } from './i18n.ts';
+import {
+  addressIn,
+  chooseLanguage,
+  errorText,
+  LANGUAGES,
+  labelled,
+  sense,
+  speak,
+  t,
+} from './i18n.ts';
 import type { Rows } from './messages/row.ts';
 import { messages, textsIn } from './messages.ts';
 
@@ -52,6 +61,18 @@ test('a text is looked up exactly, and filled in one pass', () => {
     'constructor',
   ]);
   expect(t('{n} on')).toBe('{n} aktiv');
+});
+
+test('a failure in foreign words is told in those of the reader', () => {
+  const tell = (words: string) => errorText(new Error(words), 'that did not work');
+  const told = (['en', 'de'] as const).map((code) => {
+    speak(textsIn(code));
+    return ['no connection', 'worker error: 3', ''].map(tell);
+  });
+  expect(told).toEqual([
+    ['no connection', 'worker error: 3', 'that did not work'],
+    ['keine Verbindung', 'das hat nicht geklappt', 'das hat nicht geklappt'],
+  ]);
 });
 
 test('a word in several senses has a translation for each', () => {

@@ -97,6 +97,16 @@ export const t: Translate = (key, args = {}) => {
   });
 };
 
+/**
+ * What went wrong, for the reader. Words that are none of ours, such as a system's or a worker's, help in English
+ * alone: readers of other languages get `instead`.
+ */
+export function errorText(error: unknown, instead: string): string {
+  const words = error instanceof Error ? error.message : String(error ?? '');
+  const isEnglish = Object.keys(texts).length === 0;
+  return t(words && (isEnglish || Object.hasOwn(texts, words)) ? words : instead);
+}
+
 /** For a word that English uses in several senses: the key tells the one that is meant, as in "Off (a switch)". */
 export const sense = (key: string): string => t(key).replace(/ \([^)]*\)$/, '');
 

@@ -1,5 +1,5 @@
 // The room of the tour editor that opens tours from files, writes them, and tells of the one on show.
-import { t } from '../../core/language/i18n.ts';
+import { errorText, t } from '../../core/language/i18n.ts';
 import { refuseTooLarge } from '../../route/document/file-size.ts';
 import { toGpx } from '../../route/document/gpx.ts';
 import { touch } from '../../route/document/new-route.ts';
@@ -61,7 +61,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
     } catch (error) {
       if (own !== opening) return;
       console.warn('the tour could not be opened', error);
-      host.toast(t((error as Error).message || 'could not read that file'), SAID_MS);
+      host.toast(errorText(error, 'could not read that file'), SAID_MS);
     }
   }
 

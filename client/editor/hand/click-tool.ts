@@ -1,5 +1,5 @@
 // Leads the route from click to click: up a lift, along a run, or over open ground.
-import { t } from '../../core/language/i18n.ts';
+import { errorText, t } from '../../core/language/i18n.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { STALE } from '../legs/leg-desk.ts';
 import { endPoint } from '../legs/leg-writer.ts';
@@ -44,7 +44,7 @@ export function createClickTool(
     } catch (error) {
       if (error !== STALE) {
         rooms.history.withdraw(step);
-        host.toast(t((error as Error).message || 'that did not work'));
+        host.toast(errorText(error, 'that did not work'));
       }
     } finally {
       isBusy = false;

@@ -1,5 +1,5 @@
 // Leads the route over open ground to a target, as legs that say how each part is travelled.
-import { t } from '../../core/language/i18n.ts';
+import { errorText } from '../../core/language/i18n.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { rounded } from '../../route/document/position.ts';
 import { legs, nodes } from '../../route/document/read.ts';
@@ -145,7 +145,7 @@ export function createTerrainLegs({ terrain, search, toast }: TerrainLegParts): 
         chain = await search.chain(desk, from, to, { via, profile, brush, isFree: !dir });
       } catch (error) {
         if (error === STALE) throw error;
-        toast(t((error as Error).message || 'could not route that'));
+        toast(errorText(error, 'could not route that'));
       }
     }
     const coords = [from, ...(chain?.coords.slice(1, -1) ?? via), to];

@@ -1,6 +1,6 @@
 // The room of the tour editor that reads strokes into a route. One reading runs at a time; whatever changes the tour
 // ends it, and the next one reads all strokes anew.
-import { t } from '../../core/language/i18n.ts';
+import { errorText, t } from '../../core/language/i18n.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
 import { yieldTick } from '../../core/yield-tick.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
@@ -62,7 +62,7 @@ export function createReading(ctx: EditorContext): RouteReading {
       const text = (error instanceof Error && error.message) || String(error);
       if (stroke) stroke.error = text;
       console.warn('reading the paint failed', error);
-      host.toast(t(text || 'that did not work'));
+      host.toast(errorText(error, 'that did not work'));
     },
     landed(vid, commit) {
       const before = snappedIn(state.doc);

@@ -7,24 +7,29 @@ const MONTHS = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ');
 const MONTH = `(${MONTHS.join('|')})`;
 /** Days may be left out: whole months are meant then. */
 const SPAN = new RegExp(`^${MONTH}(?: (\\d{1,2}))?(?:\\s*-\\s*${MONTH}?(?: ?(\\d{1,2}))?)?$`);
+/** Behind a season: each day of the week, and from when to when. */
+const HOURS = /:?(?: (?:Mo-Su|24\/7))?(?: (\d\d:\d\d-\d\d:\d\d))?$/;
+const ALL_DAY = '00:00-24:00';
 /** Any without a 29 February. */
 const YEAR = 2027;
 
-/** Dates of that year, YYYY-MM-DD; a winter season ends before it begins. */
-type Span = readonly [from: string, to: string];
+/** Dates of that year, YYYY-MM-DD; a winter season ends before it begins. The hours are empty for all day. */
+type Span = readonly [from: string, to: string, hours: string];
 
 const lastOf = (month: number) => new Date(Date.UTC(YEAR, month, 0)).getUTCDate();
 const dateOf = (month: number, day: number) =>
   [YEAR, month, day].map((part) => String(part).padStart(2, '0')).join('-');
 
-function spanOf(text: string): Span | null {
-  const [, first, firstDay, last = first, lastDay] = SPAN.exec(text.trim()) ?? [];
+function spanOf(mapped: string): Span | null {
+  const text = mapped.trim().replace(HOURS, '');
+  const [, first, firstDay, last = first, lastDay] = SPAN.exec(text) ?? [];
   if (!first) return null;
   const [from, to] = [first, last].map((name) => MONTHS.indexOf(name) + 1) as [number, number];
   const isOneDay = firstDay && !text.includes('-');
   const end = Number(lastDay ?? (isOneDay ? firstDay : lastOf(to)));
   const span = [dateOf(from, Number(firstDay ?? 1)), dateOf(to, end)] as const;
-  return span.every(isDay) ? span : null;
+  const [, hours = ALL_DAY] = HOURS.exec(mapped.trim()) ?? [];
+  return span.every(isDay) ? [...span, hours === ALL_DAY ? '' : hours] : null;
 }
 
 const holds = ([from, to]: Span, day: string) =>
@@ -37,7 +42,10 @@ export function seasonText(mapped: string, today: string): string {
   const spans = mapped.split(/[,;]/).map(spanOf);
   if (!spans.every((span) => span !== null)) return mapped;
   const text = spans
-    .map(([from, to]) => t('{from} to {to}', { from: worded(from), to: worded(to) }))
+    .map(([from, to, hours]) => {
+      const season = t('{from} to {to}', { from: worded(from), to: worded(to) });
+      return hours ? `${season} (${hours.replace('-', '–')})` : season;
+    })
     .join(', ');
   const day = `${YEAR}${today.slice(4)}`;
   return spans.some((span) => holds(span, day)) ? text : `${text} · ${t('closed today')}`;

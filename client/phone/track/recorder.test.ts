@@ -122,7 +122,7 @@ test('a track that the full phone refuses is kept until there is room', async ()
     throw new Error('no space left');
   };
   await app.recorder.stop();
-  expect(app.toasts).toEqual(['The track could not be saved: no space left']);
+  expect(app.toasts).toEqual(['The track could not be saved: the phone is full']);
   expect(await pointsKept(app)).toEqual([15]);
   expect(await pointsKept(app.reopened())).toEqual([10]);
 

@@ -2,6 +2,7 @@
 import { locale, t } from '../../core/language/i18n.ts';
 import type { Runtime } from '../../core/runtime.ts';
 import { keepFix, type TrackPoint } from '../../tour/recorded/track-gpx.ts';
+import { refusalWords } from '../refusal.ts';
 import type { PhonePositionOptions } from '../sensors/geolocation.ts';
 import type { TrackFile, TrackFiles } from './track-file.ts';
 import { NOT_ALLOWED, savedText } from './track-text.ts';
@@ -104,13 +105,14 @@ export function createRecorder(env: RecorderEnv): Recorder {
     return tracks.save(recording);
   }
 
-  async function saveStopped(failed: (message: string) => void = ignore): Promise<void> {
+  async function saveStopped(failed: (reason: string) => void = ignore): Promise<void> {
     for (const track of [...unsaved.values()]) {
       if (!unsaved.has(track.id)) continue; // deleted while the one before was written
       try {
         await save(track);
       } catch (error) {
-        failed(messageOf(error));
+        env.note(`not saved: ${messageOf(error)}`);
+        failed(refusalWords(error));
         continue;
       }
       // Another try was faster, or the person has deleted it.

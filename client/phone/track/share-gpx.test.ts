@@ -10,7 +10,11 @@ const NAME = 'velmora-track-2026-02-03-0905.gpx';
 test.each<[end: string, share: (() => Promise<void>) | null, toasts: string[]]>([
   ['shared', async () => {}, []],
   ['cancelled', () => Promise.reject(new Error('Share canceled')), []],
-  ['failed', () => Promise.reject(new Error('no app')), ['Could not share the GPX: no app']],
+  [
+    'failed',
+    () => Promise.reject(new Error('no app')),
+    ['Could not share the GPX: the phone refused it'],
+  ],
   [
     'written',
     null,

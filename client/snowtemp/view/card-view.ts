@@ -1,6 +1,6 @@
 // The figure of one line in a card, kept at the page's day and hour.
 import { h } from '../../core/dom.ts';
-import { t } from '../../core/language/i18n.ts';
+import { errorText, t } from '../../core/language/i18n.ts';
 import { createDayClock } from '../../weather/clock/day-clock.ts';
 import { type CaseResults, createFigure, type Figure } from '../figure/figure.ts';
 import '../figure/figure.css';
@@ -107,7 +107,9 @@ export function createCardView(
       return [
         state(
           'alert',
-          t('The profile is unavailable: {error}', { error: t(failure) }),
+          t('The profile is unavailable: {error}', {
+            error: errorText(failure, 'that did not work'),
+          }),
           h('br'),
           retryButton(t('Try again')),
         ),

@@ -58,7 +58,8 @@ export function createLineWeather(parts: LineWeatherParts): LineWeather {
     else failures = 0;
     const isUsable = !unavailable && ids.length > 0;
     state = isUsable ? 'ok' : 'nospread';
-    reason = isUsable ? '' : (unavailable ?? 'no ensemble members');
+    reason = isUsable ? '' : 'the forecast has gaps';
+    if (unavailable) console.info(unavailable);
     answer = isUsable ? got : null;
   }
 

@@ -4,8 +4,9 @@ import type { Rows } from './row.ts';
 export const avalanche: Rows = {
   'in the morning': ['am Vormittag', 'le matin', 'al mattino', 'por la mañana'],
   'in the afternoon': ['am Nachmittag', 'l’après-midi', 'nel pomeriggio', 'por la tarde'],
-  morning: ['Vormittag', 'matin', 'mattina', 'mañana'],
-  afternoon: ['Nachmittag', 'après-midi', 'pomeriggio', 'tarde'],
+  // "Mañana" alone would be tomorrow.
+  morning: ['Vormittag', 'matin', 'mattina', 'por la mañana'],
+  afternoon: ['Nachmittag', 'après-midi', 'pomeriggio', 'por la tarde'],
   'The warning regions could not be loaded: {reason}': [
     'Die Warnregionen konnten nicht geladen werden: {reason}',
     'Les régions d’alerte n’ont pas pu être chargées : {reason}',

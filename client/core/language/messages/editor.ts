@@ -168,7 +168,7 @@ export const editor: Rows = {
     'Hier ist kein Platz mehr, um diese Tour zu behalten: Lade sie herunter, bevor du gehst.',
     'Il n’y a plus de place ici pour garder cette rando : télécharge-la avant de partir.',
     'Qui non c’è più spazio per conservare questa gita: scaricala prima di uscire.',
-    'Aquí no queda sitio para guardar esta travesía: descárgala antes de salir.',
+    'Aquí no queda sitio para guardar esta ruta: descárgala antes de salir.',
   ],
   'could not read that file': [
     'diese Datei ließ sich nicht lesen',

@@ -98,13 +98,13 @@ export const finderPanel: Rows = {
     'parte de las orientaciones elegidas',
   ],
   'avalanche bulletins from {n} services': [
-    'Lawinenberichte von {n} Warndiensten',
+    'Lawinenbulletins von {n} Warndiensten',
     'bulletins d’avalanche de {n} services',
     'bollettini valanghe di {n} servizi',
     'boletines de aludes de {n} servicios',
   ],
   'no official bulletin: Velmora estimates only': [
-    'kein amtlicher Bericht: nur Schätzungen von Velmora',
+    'kein amtliches Bulletin: nur Schätzungen von Velmora',
     'pas de bulletin officiel : seulement des estimations de Velmora',
     'nessun bollettino ufficiale: solo stime di Velmora',
     'sin boletín oficial: solo estimaciones de Velmora',
@@ -117,7 +117,7 @@ export const finderPanel: Rows = {
   ],
   "A check of the line against the day's bulletin, not a judgment of the day. Tours it filters are hidden, marked or shown as you choose.":
     [
-      'Vergleicht die Linie mit dem Lawinenbericht des Tages und beurteilt nicht den Tag. Was dabei auffällt, wird ausgeblendet, markiert oder gezeigt, wie du willst.',
+      'Vergleicht die Linie mit dem Lawinenbulletin des Tages und beurteilt nicht den Tag. Was dabei auffällt, wird ausgeblendet, markiert oder gezeigt, wie du willst.',
       'Compare le tracé au bulletin du jour, sans juger la journée. Les randos écartées sont masquées, signalées ou montrées, à ton choix.',
       'Confronta la traccia con il bollettino del giorno e non giudica la giornata. Le gite segnalate vengono nascoste, marcate o mostrate, come vuoi.',
       'Compara el trazado con el boletín del día y no juzga la jornada. Las rutas descartadas se ocultan, se marcan o se muestran, como elijas.',

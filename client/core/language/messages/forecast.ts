@@ -191,10 +191,10 @@ export const forecast: Rows = {
     '120 m · vista alejada',
   ],
   '30 m · student': [
-    '30 m · Student-Modell',
+    '30 m · Schülermodell',
     '30 m · modèle élève',
-    '30 m · modello studente',
-    '30 m · modelo estudiante',
+    '30 m · modello allievo',
+    '30 m · modelo alumno',
   ],
   fixture: ['Beispieldaten', 'données d’exemple', 'dati di esempio', 'datos de ejemplo'],
   'Today ({date}) is unpublished. Showing the latest available day.': [

@@ -20,7 +20,7 @@ export const hazards: Rows = {
   ],
   '{rated}; it touches level {level} ({name})': [
     '{rated}; die Tour berührt Stufe {level} ({name})',
-    '{rated} ; le tour touche le niveau {level} ({name})',
+    '{rated} ; la rando touche le niveau {level} ({name})',
     '{rated}; il percorso tocca il grado {level} ({name})',
     '{rated}; la ruta toca el nivel {level} ({name})',
   ],

@@ -57,12 +57,7 @@ export const layers: Rows = {
   'Snow depth': ['Schneehöhe', 'Hauteur de neige', 'Altezza neve', 'Espesor de nieve'],
   Slope: ['Hangneigung', 'Pente', 'Pendenza', 'Pendiente'],
   Aspect: ['Exposition', 'Exposition', 'Esposizione', 'Orientación'],
-  'Land cover': [
-    'Bodenbedeckung',
-    'Occupation du sol',
-    'Copertura del suolo',
-    'Cubierta del suelo',
-  ],
+  'Land cover': ['Bodenbedeckung', 'Occupation du sol', 'Copertura suolo', 'Cubierta del suelo'],
   Topo: ['Topo', 'Topo', 'Topo', 'Topo'],
   Satellite: ['Satellit', 'Satellite', 'Satellite', 'Satélite'],
   'New satellite pictures need a network connection': [

@@ -78,7 +78,7 @@ export const lineCards: Rows = {
   ],
   'They say nothing about avalanche danger: read the bulletin and judge the slope on the day. Terrain model: about 30 m, which smooths short steep pitches.':
     [
-      'Sie sagen nichts über die Lawinengefahr: Lies den Lagebericht und beurteile den Hang am Tag selbst. Geländemodell: etwa 30 m, das kurze Steilstufen glättet.',
+      'Sie sagen nichts über die Lawinengefahr: Lies das Bulletin und beurteile den Hang am Tag selbst. Geländemodell: etwa 30 m, das kurze Steilstufen glättet.',
       'Ils ne disent rien du danger d’avalanche : lis le bulletin et juge la pente le jour même. Modèle de terrain : environ 30 m, ce qui lisse les courts passages raides.',
       'Non dicono nulla del pericolo di valanghe: leggi il bollettino e valuta il pendio il giorno stesso. Modello del terreno: circa 30 m, che smussa i brevi tratti ripidi.',
       'No dicen nada del peligro de aludes: lee el boletín y juzga la ladera ese mismo día. Modelo del terreno: unos 30 m, que suaviza los tramos cortos y empinados.',

@@ -491,6 +491,18 @@ export const phone: Rows = {
     'Registrazione di «{name}» ancora in corso',
     'Se sigue grabando «{name}»',
   ],
+  'the phone is full': [
+    'das Handy ist voll',
+    'le téléphone est plein',
+    'il telefono è pieno',
+    'el móvil está lleno',
+  ],
+  'the phone refused it': [
+    'das Handy hat es abgelehnt',
+    'le téléphone a refusé',
+    'il telefono ha rifiutato',
+    'el móvil lo ha rechazado',
+  ],
   'The track could not be saved: {reason}': [
     'Der Track konnte nicht gespeichert werden: {reason}',
     'La trace n’a pas pu être enregistrée : {reason}',

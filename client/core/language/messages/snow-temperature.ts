@@ -202,11 +202,11 @@ export const snowTemperature: Rows = {
   'behind cloud': ['hinter Wolken', 'sous nuages', 'dietro nubi', 'tras nubes'],
   shade: ['Schatten', 'ombre', 'ombra', 'sombra'],
   dark: ['dunkel', 'nuit', 'buio', 'oscuro'],
-  'no ensemble members': [
-    'keine Ensemble-Läufe',
-    'aucun membre d’ensemble',
-    'nessun membro dell’ensemble',
-    'ningún miembro del conjunto',
+  'the forecast has gaps': [
+    'die Prognose ist lückenhaft',
+    'la prévision est incomplète',
+    'la previsione è incompleta',
+    'el pronóstico está incompleto',
   ],
   moonlit: ['Mondlicht', 'clair de lune', 'luna', 'luna'],
   'sun behind cloud': [

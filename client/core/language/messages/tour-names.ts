@@ -51,13 +51,13 @@ export const tourNames: Rows = {
     'Skitour: du steigst {own} aus eigener Kraft.',
     'Randonnée à ski : {own} de montée à la force des jambes.',
     'Scialpinismo: sali {own} con le tue gambe.',
-    'Travesía: subes {own} por tus medios.',
+    'Esquí de montaña: subes {own} por tus medios.',
   ],
   'Ski tour: you climb {own} on your own legs ({share} of all the climbing; {lift} is by lift).': [
     'Skitour: du steigst {own} aus eigener Kraft ({share} aller Höhenmeter; {lift} mit dem Lift).',
     'Randonnée à ski : {own} à la force des jambes ({share} de toute la montée ; {lift} en remontée).',
     'Scialpinismo: sali {own} con le tue gambe ({share} di tutta la salita; {lift} in impianto).',
-    'Travesía: subes {own} por tus medios ({share} de toda la subida; {lift} en remonte).',
+    'Esquí de montaña: subes {own} por tus medios ({share} de toda la subida; {lift} en remonte).',
   ],
   'Freeride: {lift} climbed by lift, only {own} on your own legs, and {off} of the {all} skied is off-piste ({share}).':
     [

@@ -158,7 +158,7 @@ export const tourPanel: Rows = {
   ],
   'Avalanche bar and lines: experimental, never a substitute for the bulletin or your own judgement. © OpenStreetMap contributors':
     [
-      'Lawinenbalken und Linien sind ein Versuch und ersetzen nie den Lagebericht oder dein eigenes Urteil. © OpenStreetMap-Mitwirkende',
+      'Lawinenbalken und Linien sind ein Versuch und ersetzen nie das Bulletin oder dein eigenes Urteil. © OpenStreetMap-Mitwirkende',
       'Bande avalanches et lignes : expérimental, ne remplace jamais le bulletin ni ton jugement. © contributeurs OpenStreetMap',
       'Barra valanghe e linee: sperimentali, non sostituiscono mai il bollettino né il tuo giudizio. © contributori OpenStreetMap',
       'Barra de aludes y líneas: experimental, nunca sustituyen al boletín ni a tu propio criterio. © colaboradores de OpenStreetMap',
