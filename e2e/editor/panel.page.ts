@@ -97,7 +97,7 @@ export async function open(ground: string, what: 'tour' | 'empty', touchSeen = f
       toScreen,
       ...{ isSeen: () => true, settle: () => {}, drawPaint: () => {} },
     },
-    title: { tip: '' },
+    title: { tip: '', renew: async () => {} },
   });
   editor.changed = () => {
     editor.rooms.notes.draw();
@@ -112,6 +112,11 @@ export async function open(ground: string, what: 'tour' | 'empty', touchSeen = f
   }
   editor.rooms.panel.opened();
   editor.changed();
+}
+
+export function close(): void {
+  editor.state.active = false;
+  editor.rooms.panel.closed();
 }
 
 /** A stroke round the middle of the map, as the hand hands it on. */

@@ -97,6 +97,25 @@ test.for(WINDOWS)('at $size the editor leaves room for the map', async (window, 
   expect(openFile.y + openFile.height).toBeLessThanOrEqual(height);
 });
 
+test('who has named the tour goes on by keyboard, and a closed editor takes no focus', async ({
+  open,
+}) => {
+  const page = await open({ viewport: { width: 1280, height: 800 }, reducedMotion: 'reduce' });
+  const editor = (await labIn(page)).load<typeof import('./panel.page.ts')>(
+    'e2e/editor/panel.page.ts',
+  );
+  await editor.open(GROUND, 'tour');
+  await page.fill('#teTitle', 'Karhütte');
+  await page.keyboard.press('Enter');
+  expect(await page.locator('#sheetTour h2:focus').count()).toBe(1);
+  const files = page.locator('#tourSum .btn');
+  await files.first().focus();
+  await editor.select('B');
+  expect(await files.first().evaluate((each) => each.matches(':focus'))).toBe(true);
+  await editor.close();
+  await expect.poll(() => files.first().isVisible()).toBe(false);
+});
+
 test('a note is drawn, written, found again and taken back', async ({ open }) => {
   const page = await open({ viewport: { width: 1280, height: 800 }, reducedMotion: 'reduce' });
   const editor = (await labIn(page)).load<typeof import('./panel.page.ts')>(

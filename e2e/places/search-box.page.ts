@@ -79,7 +79,7 @@ export const heard = () => told.splice(0);
 
 /** Lines of the list; the marked one begins with ">". */
 export const lines = () =>
-  [...document.querySelector('#list')!.children].map((line) => {
+  [...document.querySelectorAll('#list :is(.sr, .sr-adv, .sr-div, .sr-msg)')].map((line) => {
     const texts = [...line.querySelectorAll('span')].map(({ textContent }) => textContent);
     const mark = line.ariaSelected === 'true' ? '> ' : '';
     return mark + (texts.length ? texts.filter(Boolean).join(', ') : line.textContent);

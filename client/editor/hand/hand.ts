@@ -12,6 +12,7 @@ import { createWaypointDots } from './waypoint-dots.ts';
 import { startDrag, type WaypointDrag } from './waypoint-drag.ts';
 
 const TYPING = 'input, textarea, select, [contenteditable]';
+const OWN_BUTTON = ':is(#sheetTour, #tourSum, #teMapTools) button';
 /** After a press that took hold, the click that it also is does nothing. */
 const AFTER_HOLD_MS = 700;
 const AFTER_SPAWN_MS = 250;
@@ -388,8 +389,11 @@ export function createHand(ctx: EditorContext): EditorHand {
       if (held.delete(event.code)) heldChanged();
       return;
     }
-    const isTyping = event.target instanceof Element && event.target.closest(TYPING) !== null;
-    const brush = isTyping ? null : brushOfKey(event);
+    const isAt = (place: string) =>
+      event.target instanceof Element && event.target.closest(place) !== null;
+    const isTyping = isAt(TYPING);
+    const isPressing = event.code === 'Space' && isAt(OWN_BUTTON);
+    const brush = isTyping || isPressing ? null : brushOfKey(event);
     if (brush) paintKey(event, brush);
     if (!state.active) return;
     if (event.key === 'Escape') {
@@ -406,6 +410,14 @@ export function createHand(ctx: EditorContext): EditorHand {
     }
   }
 
+  /** The space key presses a button that the keys have reached. One that the pointer has pressed leaves it to the brush. */
+  function onClick({ detail }: MouseEvent): void {
+    const { activeElement } = document;
+    const isByPointer = state.active && detail > 0;
+    if (isByPointer && activeElement?.matches(OWN_BUTTON)) (activeElement as HTMLElement).blur();
+  }
+
+  addEventListener('click', onClick);
   addEventListener('pointerdown', onDown, { capture: true });
   addEventListener('pointermove', onMove);
   addEventListener('pointerup', onUp);

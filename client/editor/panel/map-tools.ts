@@ -65,9 +65,8 @@ export function createMapTools(
   const clear = textButton(t('Clear'), '', 'te-wide te-clear');
   const palette = withId(
     'teMapTools',
-    h('div', 'g-act', buttons.A, buttons.B, add, note, undo, clear),
+    h('section', 'g-act', buttons.A, buttons.B, add, note, undo, clear),
   );
-  palette.role = 'toolbar';
   palette.ariaLabel = t('drawing tools');
   palette.hidden = true;
   const finger = withId('teFab', iconButton('brush', t('paint with one finger'), 'g-ctl'));
@@ -90,14 +89,8 @@ export function createMapTools(
   note.addEventListener('click', () =>
     rooms.panel.setTool(state.tool === 'note' ? 'paint' : 'note'),
   );
-  undo.addEventListener('click', () => {
-    undo.blur();
-    acts.undo();
-  });
-  clear.addEventListener('click', () => {
-    clear.blur();
-    acts.clear();
-  });
+  undo.addEventListener('click', acts.undo);
+  clear.addEventListener('click', acts.clear);
   finger.addEventListener('click', () => setFinger(!rooms.hand.isBrushOn));
   followVolumeKeys({
     isActive: () => state.active,

@@ -34,7 +34,6 @@ import { createVariantRow } from './variant-row.ts';
 
 const SAID_MS = 2500;
 const TOOLS: readonly EditorTool[] = ['paint', 'click', 'split', 'note'];
-const OWN = '#sheetTour, #tourSum, #teMapTools';
 const TYPING = 'input, textarea, select, [contenteditable]';
 
 export function createPanel(ctx: EditorContext): EditorPanel {
@@ -199,6 +198,12 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     host.onSummary();
   }
 
+  /** The focus rests where the space key paints, and neither types nor presses. */
+  function rest(): void {
+    (document.activeElement as HTMLElement | null)?.blur();
+    frame.heading.focus({ preventScroll: true }); // phones have none
+  }
+
   host.danger.onLanded(render);
   frame.close.addEventListener('click', (event) => {
     event.stopPropagation(); // any other close button closes all sheets
@@ -209,7 +214,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     const { key, target } = event;
     if (key !== 'Escape' || !(target instanceof HTMLElement) || !target.matches(TYPING)) return;
     event.preventDefault();
-    target.blur();
+    rest();
   });
   frame.undo.addEventListener('click', () => rooms.history.undo());
   frame.title.addEventListener('input', () => {
@@ -222,7 +227,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
   frame.title.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter') return;
     event.preventDefault();
-    frame.title.blur();
+    rest();
   });
   frame.open.addEventListener('click', () => frame.file.click());
   frame.file.addEventListener('change', () => {
@@ -245,11 +250,6 @@ export function createPanel(ctx: EditorContext): EditorPanel {
 
   function setTool(tool: EditorTool): void {
     state.tool = tool;
-    // Or the space key, which paints, would press it.
-    const { activeElement } = document;
-    if (activeElement instanceof HTMLButtonElement && activeElement.closest(OWN)) {
-      activeElement.blur();
-    }
     if (tool !== 'paint') rooms.hand.hoverClear();
     if (tool !== 'note') rooms.notes.leave();
     renderTools();
@@ -325,6 +325,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
       sheet.layout();
       tools.place();
       setTool(state.tool);
+      if (document.activeElement === frame.close) rest(); // opened by the keyboard
     },
 
     closed() {

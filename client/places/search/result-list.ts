@@ -38,10 +38,13 @@ const dayElement = (day: Node | string) => h('span', typeof day === 'string' ? '
 
 export const message = (text: string) => h('div', 'sr-msg', text);
 
-export function separator(text: string): HTMLElement {
-  const line = h('div', 'sr-div', text);
-  line.role = 'separator';
-  return line;
+export function group(title: string, rows: readonly Node[]): HTMLElement {
+  const heading = h('div', 'sr-div', title);
+  heading.ariaHidden = 'true'; // a listbox holds options and groups, and the group has its name
+  const made = h('div', '', heading, ...rows);
+  made.role = 'group';
+  made.ariaLabel = title;
+  return made;
 }
 
 export function finderEntry(): HTMLButtonElement {

@@ -10,7 +10,7 @@ import type { PlaceSearch } from '../../map/ports/place-navigation.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
 import { rankBlocks, toursByPlace } from './blocks.ts';
 import { NO_TYPOS, rankScored } from './rank.ts';
-import { finderEntry, message, paintDays, resultRow, separator } from './result-list.ts';
+import { finderEntry, group, message, paintDays, resultRow } from './result-list.ts';
 import { rowKey } from './result-words.ts';
 import { prepareTexts } from './row-texts.ts';
 import { createSearchRows, type SearchRows } from './rows.ts';
@@ -207,11 +207,11 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
     const what = t('Peaks, ski areas, ski tours, huts, towns, glaciers, valleys, passes and lakes');
     const nodes: Node[] = [message(t('{what} in the Alps and the Pyrenees', { what }))];
     if (!tourBtn && hooks.onTourFinder) nodes.push(finderEntry());
-    if (published.length) nodes.push(separator(t('Published tours')));
     const tours = published.map((row, index) =>
       resultRow(row, { id: rowId(index), index, query: '', elsewhere: '', day: null }),
     );
-    show(published, published.length ? 0 : -1, ...nodes, ...tours);
+    if (tours.length) nodes.push(group(t('Published tours'), tours));
+    show(published, tours.length ? 0 : -1, ...nodes);
   }
 
   function ownTours(): SearchTourRow[] {
@@ -245,7 +245,7 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
     }
     const nodes: Node[] = all.map((row, index) => rowElement(row, index, query));
     if (tours.length) {
-      nodes.splice(places.length, 0, separator(t('Tours from and to these places')));
+      nodes.push(group(t('Tours from and to these places'), nodes.splice(places.length)));
     }
     if (isGuess) nodes.unshift(message(hooks.missingWords()));
     const kept = keep === null ? -1 : all.findIndex((row) => rowKey(row) === keep);
