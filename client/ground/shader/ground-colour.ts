@@ -32,7 +32,7 @@ vec4 pictureAt(vec2 uv) {
  */
 vec3 snowedIn(vec3 c, float heightM, vec3 n, float water) {
   float most = max(max(c.r, c.g), 0.05);
-  float warm = (max(c.r, c.g - 0.1 * most) - c.b) / most;
+  float warm = max(c.r - c.b, c.g - max(c.r, c.b) - 0.06 * most) / most;
   float summer = smoothstep(-0.05, 0.03, warm) * (1.0 - water);
   float y = luma(c);
   float dark = 1.0 - min(y, 1.0);
