@@ -61,7 +61,7 @@ const NOTES: Partial<Record<RowId, Note>> = {
   winter: {
     short: 'Winter pictures where they exist.',
     more: [
-      'The winter orthophotos over the satellite picture where they exist (the summer picture elsewhere), and the winter colours of the Topo map where they exist.',
+      'The winter orthophotos over the satellite picture where they exist, the summer picture with snow painted on it elsewhere, and the winter colours of the Topo map.',
     ],
   },
   suggest: {

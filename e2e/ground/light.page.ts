@@ -10,7 +10,7 @@ import {
   Vector3,
   WebGLRenderer,
 } from 'three';
-import { coverageTexture, heightTexture } from '../../client/ground/data-textures.ts';
+import { heightTexture } from '../../client/ground/data-textures.ts';
 import { gridGeometry } from '../../client/ground/grid-geometry.ts';
 import { tileMaterial } from '../../client/ground/shader/overview-material.ts';
 import { nodeUniforms, sharedUniforms } from '../../client/ground/shader/terrain-uniforms.ts';
@@ -33,6 +33,8 @@ export interface Ground {
   /** Bytes of a picture of one colour. */
   picture?: [number, number, number];
   hasWater?: boolean;
+  /** Water lies south of a line that falls so many samples a sample, as each sample's yes or no. */
+  shoreFall?: number;
   /** Metres from the mesh's north-west corner at `heightM`: east, up, south. */
   camera?: [number, number, number];
   /** Uniforms; vectors and colours as lists. */
@@ -44,22 +46,31 @@ renderer.setSize(SIDE_PX, SIDE_PX);
 renderer.setClearColor(0, 0);
 
 /** Pairs as the ground's shader reads them. */
-const withWater = (codes: Uint16Array, isWater = false) =>
+const withWater = (codes: Uint16Array, isWater: (at: number) => boolean = () => false) =>
   Uint16Array.from({ length: 2 * codes.length }, (_, at) =>
-    at % 2 ? Number(isWater) : codes[at / 2],
+    at % 2 ? Number(isWater((at - 1) / 2)) : codes[at / 2],
   );
 
-function material({ isNode, heightM, rise = 0, picture, hasWater }: Ground): ShaderMaterial {
+function material({
+  isNode,
+  heightM,
+  rise = 0,
+  picture,
+  hasWater,
+  shoreFall,
+}: Ground): ShaderMaterial {
   const side = N + 1;
   const codes = Uint16Array.from(
     { length: side * side },
     (_, at) => 10 * (heightM + rise * ((at % side) - N / 2) * (SIDE_M / N)) + (isNode ? 1 : 0),
   );
-  const heights = heightTexture(withWater(codes, hasWater), side);
+  const isWater = (at: number) =>
+    shoreFall === undefined
+      ? hasWater === true
+      : Math.floor(at / side) > 3 + shoreFall * (at % side);
+  const heights = heightTexture(withWater(codes, isWater), side);
   const ground = tileMaterial(sharedUniforms(), heights, N, [0, 0, SIDE_M, SIDE_M]);
   const u = ground.uniforms;
-  u.winterCov.value = coverageTexture(new Uint8Array([255]), 1, 1);
-  u.covRect.value.set(0, 0, SIDE_M, SIDE_M);
   if (picture) {
     const texture = new DataTexture(new Uint8Array([...picture, 255]), 1, 1);
     texture.colorSpace = SRGBColorSpace;

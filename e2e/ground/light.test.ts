@@ -30,7 +30,7 @@ test('snow and water answer the sky, slopes the light, and distance hazes', asyn
   });
   const overview = (values: Ground['values']): Ground => ({
     heightM: 2600,
-    values: { orthoOpacity: 0, ovTerr: 1, winterOn: 1, covOn: 1, ...values },
+    values: { orthoOpacity: 0, ovTerr: 1, winterOn: 1, ...values },
   });
   const contour = (values: Ground['values']): Ground => ({
     isNode: true,
@@ -86,6 +86,59 @@ test('snow and water answer the sky, slopes the light, and distance hazes', asyn
     const off = Math.max(...wanted.map((channel, i) => Math.abs(channel - found[i])));
     expect(off, `${name}: ${found} instead of ${wanted}`).toBeLessThanOrEqual(2);
   }
+});
+
+test('in winter all ground lies under snow, but for lakes, steep rock and what winter itself has shown', async ({
+  lab,
+}) => {
+  const { coloursAt } = lab.load<typeof import('./light.page.ts')>(MODULE);
+  const colour = async (ground: Ground, winterOn = 1) => {
+    const values = { shadeMix: 0, winterOn };
+    const [[r, g, b]] = await coloursAt({ isNode: true, ...ground, values }, [MIDDLE]);
+    return { r, g, b, brightness: (r + g + b) / 3 };
+  };
+  const MEADOW: Ground['picture'] = [132, 126, 92];
+  const summer = await colour({ heightM: 2200, picture: MEADOW }, 0);
+  expect(summer.r).toBeGreaterThan(summer.b + 30);
+  const meadow = await colour({ heightM: 2200, picture: MEADOW });
+  expect(meadow.brightness).toBeGreaterThan(190);
+  expect(meadow.b).toBeGreaterThan(meadow.r);
+  const rock = await colour({ heightM: 2200, rise: 1.6, picture: [142, 136, 127] });
+  expect(rock.brightness).toBeLessThan(140);
+  const forest = await colour({ heightM: 1300, picture: [52, 72, 48] });
+  expect(forest.brightness).toBeLessThan(130);
+
+  const keeps: Ground[] = [
+    { heightM: 2200, picture: [212, 217, 226] },
+    { heightM: 1300, picture: [96, 108, 106] },
+    { heightM: 2200, picture: [70, 90, 60], hasWater: true },
+  ];
+  for (const ground of keeps) expect(await colour(ground)).toEqual(await colour(ground, 0));
+});
+
+test('a far shore runs straight over the steps of its samples', async ({ lab }) => {
+  const { coloursAt } = lab.load<typeof import('./light.page.ts')>(MODULE);
+  const SAMPLE_PX = 4;
+  const FALL = 1 / 5;
+  const all = Array.from({ length: 64 * 64 }, (_, at): Pixel => [at % 64, Math.floor(at / 64)]);
+  const shoreOff = async (texelM: number) => {
+    const values = {
+      orthoOpacity: 0,
+      shadeMix: 0,
+      hRect: [0, 0, 1 / 8, 1 / 8],
+      texelM: [texelM, texelM],
+    };
+    const ground: Ground = { isNode: true, heightM: 500, shoreFall: FALL, values };
+    const found = await coloursAt(ground, all);
+    // The tint of land is green, that of water blue. The rim knows no samples beyond it.
+    const off = Array.from({ length: 40 }, (_, i) => i + 12).map((column) => {
+      const land = found.filter(([r, , b], at) => at % 64 === column && r > b).length;
+      return land / SAMPLE_PX - FALL * ((column + 0.5) / SAMPLE_PX);
+    });
+    return Math.max(...off) - Math.min(...off);
+  };
+  expect(await shoreOff(10)).toBeGreaterThan(0.6);
+  expect(await shoreOff(500)).toBeLessThan(0.45);
 });
 
 test('a square and a position are marked by lines of a few pixels', async ({ lab }) => {

@@ -13,7 +13,6 @@ export function createWinterLook(
     const { ts, merc } = S;
     imagery.setSeason(isOn ? 'winter' : 'summer');
     document.body.classList.toggle('winterbg', isOn);
-    if (isNew) ts?.setWinterCoverage(imagery.winterCoverage());
     ts?.setWinterTint(isOn);
     merc?.setWinter(isOn, isNew);
     renderAttribution();

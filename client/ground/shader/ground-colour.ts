@@ -31,13 +31,13 @@ vec4 pictureAt(vec2 uv) {
  * pictures have none of summer's warm colours and stay as they were taken, as ice and lakes do.
  */
 vec3 snowedIn(vec3 c, float heightM, vec3 n, float water) {
-  float most = max(max(c.r, c.g), 0.05);
-  float warm = (max(c.r, c.g - 0.1 * most) - c.b) / most;
-  float summer = smoothstep(-0.05, 0.03, warm) * (1.0 - water);
   float y = luma(c);
   float dark = 1.0 - min(y, 1.0);
+  // Winter's forests are a little green as well.
+  float warm = max(c.r - c.b, c.g - max(c.r, c.b) - 0.2 * dark * c.g) / max(max(c.r, c.g), 0.05);
+  float summer = smoothstep(-0.05, 0.03, warm) * (1.0 - water);
   float high = smoothstep(1400.0, 2000.0, heightM);
-  float light = mix(0.95 * smoothstep(-0.1, 0.75, y), 0.9 - 0.9 * dark * dark * dark, high);
+  float light = mix(0.95 * smoothstep(-0.1, 0.75, y), 0.94 - 0.94 * dark * dark * dark, high);
   light = mix(light, 0.9 * y, high * (1.0 - smoothstep(0.6, 0.8, n.y)));
   // Lowlands are pale, but seldom white.
   light = mix(y, light, mix(0.4, 1.0, smoothstep(200.0, 800.0, heightM)));
@@ -58,8 +58,10 @@ Ground groundAt(vec2 uv, vec3 n, float water) {
   g.wpos = rect.xy + vLocal;
 
   float hz = vH;
-  vec3 tint = winterOn > 0.0 ? winterTint(hz) : summerTint(hz);
-  g.wt = winterOn * (1.0 - g.imgK);
+  // The globe around the ranges knows no seasons: as it comes in sight, lowlands and seas take its colours.
+  float winter = winterOn * mix(1.0, smoothstep(1000.0, 2000.0, hz), smoothstep(350.0, 800.0, topoMpp));
+  vec3 tint = mix(summerTint(hz), winterTint(hz), winter);
+  g.wt = winter * (1.0 - g.imgK);
   bool isTintSeen = topoMix > 0.0 || g.imgK < 0.999;
   bool mayReflect = skyK > 0.001 && g.regional < 0.999 && ovTerr < 0.5;
   g.water = isTintSeen || mayReflect ? water : 0.0;

@@ -378,12 +378,12 @@ export const layers: Rows = {
     'Nombres de estaciones',
   ],
 
-  'The winter orthophotos over the satellite picture where they exist (the summer picture elsewhere), and the winter colours of the Topo map where they exist.':
+  'The winter orthophotos over the satellite picture where they exist, the summer picture with snow painted on it elsewhere, and the winter colours of the Topo map.':
     [
-      'Winterluftbilder über dem Satellitenbild und Winterfarben der Topo-Karte, wo es sie gibt; sonst das Sommerbild.',
-      'Photos aériennes d’hiver sur l’image satellite et couleurs d’hiver de la carte Topo, là où elles existent ; ailleurs l’image d’été.',
-      'Foto aeree invernali sull’immagine satellitare e colori invernali della mappa Topo, dove esistono; altrove l’immagine estiva.',
-      'Fotos aéreas de invierno sobre la imagen de satélite y colores de invierno del mapa Topo donde existen; si no, la imagen de verano.',
+      'Winterluftbilder über dem Satellitenbild, wo es sie gibt, sonst das Sommerbild mit aufgemaltem Schnee; dazu die Winterfarben der Topo-Karte.',
+      'Photos aériennes d’hiver sur l’image satellite là où elles existent, ailleurs l’image d’été avec de la neige peinte ; et les couleurs d’hiver de la carte Topo.',
+      'Foto aeree invernali sull’immagine satellitare dove esistono, altrove l’immagine estiva con neve dipinta; e i colori invernali della mappa Topo.',
+      'Fotos aéreas de invierno sobre la imagen de satélite donde existen; si no, la imagen de verano con nieve pintada; y los colores de invierno del mapa Topo.',
     ],
   'The best-scoring ski tours within 30 km of the view for the chosen day, from the forecast snow, melt and weather and, once the day is checked, filtered by the avalanche bulletin, each with a one-line reason. Not a recommendation and not a hazard rating. Beta.':
     [
