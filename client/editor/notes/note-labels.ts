@@ -4,6 +4,9 @@ import { t } from '../../core/language/i18n.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { textButton, withId } from '../panel/panel-frame.ts';
 
+/** Of the window's height, from its top: there a text above its sign would lie under the legend. */
+const HIGH = 1 / 3;
+
 export interface NoteLabel {
   readonly id: string;
   readonly text: string;
@@ -97,6 +100,7 @@ export function createNoteLabels(acts: LabelActs): NoteLabels {
         const point = toScreen(at);
         el.hidden = !point;
         if (!point) continue;
+        el.classList.toggle('high', point[1] < HIGH * innerHeight);
         el.style.transform = `translate(${Math.round(point[0])}px, ${Math.round(point[1])}px)`;
       }
     },
