@@ -1,6 +1,7 @@
 // The forecast's number at a point of the ground: that of the square which the point lies in, as baked.
 import type { DayRow, FieldEntry } from '../core/forecast-data.ts';
 import { halfAt } from '../core/raster/half-float.ts';
+import type { Frame } from '../geo/frame.ts';
 import type { WorldRect } from '../geo/rectangles.ts';
 import { onOneGrid } from '../ground/cells/snow-change.ts';
 import type { AppState } from '../map/app-state.ts';
@@ -62,26 +63,35 @@ export const shareOf = ({ x, z }: GroundPoint, [x0, z0, width, depth]: WorldRect
   v: (z - z0) / depth,
 });
 
-/** Null where no snow of the shown day has been loaded. */
-export function valueAt({ ts }: Pick<AppState, 'ts'>, hit: GroundPoint): SpotReading | null {
-  const tile = ts?.tileAt(hit.x, hit.z);
-  if (!ts || !tile?.fieldA) return null;
-  const { cell, rect, fieldA, fieldB } = tile;
+/** From the snow of the point's cell; `base` is that of the day that powder is counted from. */
+export function readingIn(
+  frame: Frame,
+  hit: GroundPoint,
+  { cell, rect }: { readonly cell: string; readonly rect: WorldRect },
+  field: FieldEntry,
+  base: FieldEntry | null = null,
+): SpotReading {
   const { u, v } = shareOf(hit, rect);
-  const [lon, lat] = ts.frame.toGeo(hit.x, hit.z);
-  const change = changeAtUV(fieldA, fieldB, u, v);
+  const [lon, lat] = frame.toGeo(hit.x, hit.z);
+  const change = changeAtUV(field, base, u, v);
   return {
-    depth: fieldAtUV(fieldA, u, v),
+    depth: fieldAtUV(field, u, v),
     change: change.metres,
     changeRes: change.res,
-    field: fieldA,
-    product: fieldA.product,
+    field,
+    product: field.product,
     cell,
     lon,
     lat,
     u,
     v,
   };
+}
+
+/** Null where no snow of the shown day has been loaded. */
+export function valueAt({ ts }: Pick<AppState, 'ts'>, hit: GroundPoint): SpotReading | null {
+  const tile = ts?.tileAt(hit.x, hit.z);
+  return ts && tile?.fieldA ? readingIn(ts.frame, hit, tile, tile.fieldA, tile.fieldB) : null;
 }
 
 /**

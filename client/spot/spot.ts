@@ -23,7 +23,7 @@ import { installSpotActions } from './spot-actions.ts';
 import { createSpotChanges } from './spot-change.ts';
 import { createSpotFacts } from './spot-facts.ts';
 import { CARD_GAPS, cardPlace } from './spot-places.ts';
-import { isOnItsWay, valueAt } from './spot-reading.ts';
+import { createSpotSnow } from './spot-snow.ts';
 import { lineCell, lineRow, spotActions, spotLines, spotTitle } from './spot-words.ts';
 import { createSquareMarker, type SquareMarker } from './square-marker.ts';
 
@@ -90,7 +90,9 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   /** The outline on the ground is the spot's. */
   let spotMark = false;
 
-  const spotChanges = createSpotChanges(host, createCellReader(host), () => refreshReadout());
+  const readCell = createCellReader(host);
+  const spotSnow = createSpotSnow(host, readCell, () => refreshReadout());
+  const spotChanges = createSpotChanges(host, readCell, () => refreshReadout());
   const spotFacts = createSpotFacts({
     places: () => S.places ?? fallbackPlaces(),
     stationRow: () =>
@@ -116,7 +118,8 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   const isMissing = () => S.badDays.has(env.row()?.date ?? '');
 
   function contents(hit: GroundHit) {
-    const reading = valueAt(S, hit);
+    const snow = spotSnow.at(hit);
+    const reading = snow === 'loading' ? null : snow;
     const height = heightAt(hit);
     const [lon, lat] = S.frame?.toGeo(hit.x, hit.z) ?? [Number.NaN, Number.NaN];
     const danger = neighbours.avalanche.avySpotAll(hit);
@@ -127,7 +130,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
         base: env.prevRowOf(S.dateIdx, S.since),
         layer: S.layer,
         reading,
-        isReading: !isMissing() && isOnItsWay(S, env.row(), hit),
+        isReading: !isMissing() && snow === 'loading',
         change: spotChanges.spotChange(hit, reading),
         height,
         slope: S.ts && slopeAspectAt(S.ts, hit.x, hit.z),
@@ -372,6 +375,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
     floatReadout,
     refreshReadout,
     forgetAnswers() {
+      spotSnow.forget();
       spotChanges.forget();
       parts.forgetLines();
     },

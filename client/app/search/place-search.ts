@@ -104,6 +104,7 @@ export function createPlaceSearch(
   followKeyboard(ctx, search);
 
   const placeNav = createPlaceNav({
+    clock: ctx.runtime,
     items: () => search.filed,
     isComplete: places.isIndexComplete,
     find: places.findPlace,

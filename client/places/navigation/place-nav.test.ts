@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { slugFromPath } from '../../core/address/place-slug.ts';
+import { fakeRuntime } from '../../core/fake-runtime.ts';
 import type { PlaceNav } from '../../map/ports/place-navigation.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
 import { createPlaceNav } from './place-nav.ts';
@@ -29,7 +30,9 @@ function page(path = '/', rows: readonly PlaceRow[] = [HABICHT, SERLES]) {
     entries.push([to, state]);
     go(to);
   };
+  const clock = fakeRuntime();
   const nav = createPlaceNav({
+    clock,
     items: () => world.rows,
     isComplete: () => world.isComplete,
     async find(slug) {
@@ -66,7 +69,16 @@ function page(path = '/', rows: readonly PlaceRow[] = [HABICHT, SERLES]) {
     location,
     base: '/',
   });
-  return { nav, world, overlays, shown, go, paths: () => entries.map(([to]) => to), entries };
+  return {
+    nav,
+    clock,
+    world,
+    overlays,
+    shown,
+    go,
+    paths: () => entries.map(([to]) => to),
+    entries,
+  };
 }
 
 test('each place that is opened gets an entry, once', () => {
@@ -208,7 +220,7 @@ test('the address that opened the page becomes the shortest one', () => {
 });
 
 test('an address that names nothing is given up, but not while places are missing', async () => {
-  const { nav, world, shown, paths } = page('/aneto');
+  const { nav, clock, world, shown, paths } = page('/aneto');
   world.isComplete = false;
   nav.garbage('aneto', { place: null, suggestions: [] });
   await nav.retry(); // still offline
@@ -216,7 +228,7 @@ test('an address that names nothing is given up, but not while places are missin
 
   world.missing = [ANETO];
   world.isComplete = true;
-  await nav.retry();
+  await clock.advance(10_000); // the server has come round
   await nav.retry();
   expect([shown, paths()]).toEqual([['missing', 'Aneto'], ['/aneto']]);
 

@@ -3,11 +3,16 @@
 
 import type { AddressState } from '../../core/address/address-state.ts';
 import { slugFromPath } from '../../core/address/place-slug.ts';
+import type { Clock } from '../../core/runtime.ts';
 import type { OpenedPlace, PlaceNav } from '../../map/ports/place-navigation.ts';
 import type { PlacePose, PlaceRow, Places, SlugResolution } from '../../map/ports/places.ts';
 import { findInIndex, pinnedSlug, resolvePlace, slugOf } from './slugs.ts';
 
+/** A server may fail for a moment without the network being gone: then nobody tells that it is back. */
+const AGAIN_MS = [10_000, 30_000];
+
 export interface PlaceNavParts {
+  readonly clock: Pick<Clock, 'after'>;
   /** The rows that addresses are read against. */
   items(): readonly PlaceRow[];
   /** None of them is missing. */
@@ -114,8 +119,14 @@ export function createPlaceNav(parts: PlaceNavParts): PlaceHistory {
 
   /** The address stays, since it may well name a place. */
   function waitForPlaces(slug: string, hash: string): void {
-    unread = { slug, pose: urlState.cameraOf(hash) };
+    const waiting = { slug, pose: urlState.cameraOf(hash) };
+    unread = waiting;
     parts.tellMissing();
+    for (const waitMs of AGAIN_MS) {
+      parts.clock.after(waitMs, () => {
+        if (unread === waiting) void retry();
+      });
+    }
   }
 
   function resolveAfterReading(slug: string): Promise<SlugResolution> {
@@ -137,6 +148,20 @@ export function createPlaceNav(parts: PlaceNavParts): PlaceHistory {
 
   function bootResolved(place: PlaceRow, raw: string): void {
     rename(place, (parts.isComplete() && slugFor(place)) || raw);
+  }
+
+  async function retry(): Promise<void> {
+    const waiting = unread;
+    if (!waiting) return;
+    const found = await resolveAfterReading(waiting.slug);
+    if (unread !== waiting || slugNow() !== waiting.slug) return;
+    const { place } = found;
+    if (!place && !parts.isComplete()) return;
+    unread = null;
+    if (place) {
+      bootResolved(place, waiting.slug);
+      await parts.show(place, { fly: true, pose: waiting.pose });
+    } else giveUp(waiting.slug, found);
   }
 
   return {
@@ -197,18 +222,6 @@ export function createPlaceNav(parts: PlaceNavParts): PlaceHistory {
       }
     },
 
-    async retry() {
-      const waiting = unread;
-      if (!waiting) return;
-      const found = await resolveAfterReading(waiting.slug);
-      if (unread !== waiting || slugNow() !== waiting.slug) return;
-      const { place } = found;
-      if (!place && !parts.isComplete()) return;
-      unread = null;
-      if (place) {
-        bootResolved(place, waiting.slug);
-        await parts.show(place, { fly: true, pose: waiting.pose });
-      } else giveUp(waiting.slug, found);
-    },
+    retry,
   };
 }

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+import { dayRow, fakeForecast } from '../app/fields/fake-forecast.ts';
+import { dayIndex } from '../map/plan/fake-plan-map.ts';
+import { createCellReader } from './cell-reader.ts';
+import { createSpotSnow } from './spot-snow.ts';
+
+const FAR = 'E0113_N0469';
+const BARE = 'E0114_N0469';
+const HALF_A_METRE = 0x3800;
+
+test('snow that the map does not hold is read for the cell of the spot, again after a failure', async () => {
+  const { S, ts, ctx, asked, answer, runtime } = fakeForecast(['E0111_N0469']);
+  S.rows = [dayRow('2027-01-21')];
+  S.dateIdx = 0;
+  let landed = 0;
+  const snow = createSpotSnow(ctx, createCellReader(ctx), () => landed++);
+  const at = (cell: string) => {
+    const [x, z] = ts.centre(cell);
+    return snow.at({ x, z });
+  };
+  expect([at(FAR), at(FAR), asked.length]).toEqual(['loading', 'loading', 1]);
+  await answer('index.json', new Error('503'));
+  await runtime.advance(15_100);
+  expect([landed, at(FAR), asked.length]).toEqual([1, 'loading', 2]);
+  await answer('index.json', { ...dayIndex('dezorozer_30m', [FAR], 100), date: '2027-01-21' });
+  await answer(`${FAR}.nq`, HALF_A_METRE);
+  expect(at(FAR)).toMatchObject({ depth: 0.5, cell: FAR });
+
+  expect(at(BARE)).toBe('loading');
+  await runtime.advance(0);
+  expect([at(BARE), asked.length]).toEqual([null, 3]);
+});

@@ -1,0 +1,58 @@
+// The shown day's snow at the spot. From far out the map holds none of it: then it is read for the spot's cell alone.
+import { createAnswers, pairId } from '../core/net/stale.ts';
+import { cellOf } from '../geo/frame.ts';
+import { AFTER_RETRY_MS, ANSWER_RETRY_MS, type CellReader, type CellSnow } from './cell-reader.ts';
+import type { SpotHost } from './host.ts';
+import {
+  type GroundPoint,
+  isOnItsWay,
+  readingIn,
+  type SpotReading,
+  valueAt,
+} from './spot-reading.ts';
+
+export interface SpotSnow {
+  /** Null where the day has none. */
+  at(hit: GroundPoint): SpotReading | 'loading' | null;
+  forget(): void;
+}
+
+/** `landed`: an answer has come, or it is time to ask again. */
+export function createSpotSnow(
+  { S, env, runtime }: Pick<SpotHost, 'S' | 'env' | 'runtime'>,
+  readCell: CellReader,
+  landed: () => void,
+): SpotSnow {
+  const snow = createAnswers<CellSnow>({ now: runtime.ticksMs });
+
+  async function read(key: string, ...which: Parameters<CellReader>): Promise<void> {
+    const claim = snow.start(key);
+    try {
+      snow.settle(key, claim, await readCell(...which));
+      landed();
+    } catch {
+      snow.settle(key, claim, undefined, ANSWER_RETRY_MS);
+      runtime.after(AFTER_RETRY_MS, landed);
+    }
+  }
+
+  return {
+    forget: snow.clear,
+
+    at(hit) {
+      const { ts } = S;
+      const row = env.row();
+      const reading = valueAt(S, hit);
+      if (reading || !ts || !row?.any) return reading;
+      if (isOnItsWay(S, row, hit)) return 'loading';
+      const cell = cellOf(...ts.frame.toGeo(hit.x, hit.z));
+      const key = `${pairId(row, S.dataRoot ?? '')}/${cell}`;
+      const known = snow.get(key);
+      if (known) {
+        return known.field && readingIn(ts.frame, hit, { cell, rect: ts.rect(cell) }, known.field);
+      }
+      if (!snow.pending(key)) void read(key, row, cell);
+      return 'loading';
+    },
+  };
+}
