@@ -87,7 +87,9 @@ test('a tap tells what was published for that very square, the turned phone stil
 test('a press on the bar closes an open drawer, and acts although the bar moves', async ({
   site,
 }) => {
-  const page = await site('#off,@46.985_11.11,d7k,v2');
+  const page = await site('#off,@46.985_11.11,d7k,v2', {
+    viewport: { width: 1000, height: 700 },
+  });
   await answering(page);
   await page.click('#fresh');
   await page.click('#prevDay');
