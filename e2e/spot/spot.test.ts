@@ -83,3 +83,16 @@ test('a tap tells what was published for that very square, the turned phone stil
   await expect.poll(() => text('#stCard h2'), { timeout: 60_000 }).toBe(mast);
   expect(await text('#stCard .sc-tiles b')).toBe(await measuredCm(mast));
 }, 240_000);
+
+test('a press on the bar closes an open drawer, and acts although the bar moves', async ({
+  site,
+}) => {
+  const page = await site('#off,@46.985_11.11,d7k,v2', {
+    viewport: { width: 1000, height: 700 },
+  });
+  await answering(page);
+  await page.click('#fresh');
+  await page.click('#prevDay');
+  expect(await page.textContent('#datePill .big')).toContain('Yesterday');
+  expect(await page.locator('#sheetTrust.open').count()).toBe(0);
+});

@@ -114,11 +114,21 @@ export function installPresses(
   window.addEventListener('pointerup', ended);
   window.addEventListener('pointercancel', ended);
 
+  let isBeside = false;
   document.addEventListener(
     'pointerdown',
     ({ target }) => {
-      if (mqPhone.matches || !(target instanceof Element) || map.isMapTarget(target)) return;
-      if (target.closest(OWN_GROUND)) return;
+      isBeside =
+        target instanceof Element && !map.isMapTarget(target) && !target.closest(OWN_GROUND);
+    },
+    true,
+  );
+  // Not before the release: the bar moves into the drawer's room, away from under the pointer.
+  document.addEventListener(
+    'click',
+    ({ detail }) => {
+      const isByKeys = detail === 0;
+      if (!isBeside || isByKeys || mqPhone.matches) return;
       for (const { id } of document.querySelectorAll('.lpanel.open')) {
         if (!STAYING.includes(id)) host.closeSheet(id as PanelId);
       }
