@@ -41,6 +41,8 @@ export interface SourceCredit {
   readonly href?: string;
 }
 
+const osmWords = () => t('© OpenStreetMap contributors, ODbL');
+
 const isId = (id: unknown): boolean => /^[1-9]\d*$/.test(String(id));
 
 const SW_PUBLISHERS = ['SAC', 'Petzl Foundation / Skitourenguru', 'DAV, ÖAV, AVS', 'topo.verlag'];
@@ -58,7 +60,7 @@ const CREDITS: readonly (readonly [bit: number, credit: (tour: TourSource) => So
   [
     SRC.osm,
     ({ osm = '' }) => ({
-      text: 'OpenSkiData / © OpenStreetMap contributors, ODbL',
+      text: `OpenSkiData / ${osmWords()}`,
       href: /^(node|way|relation)\/\d+$/.test(osm) ? `${OSM_BASE}/${osm}` : undefined,
     }),
   ],
@@ -99,7 +101,7 @@ const OSM_KINDS: Readonly<Record<string, string>> = { n: 'node', w: 'way', r: 'r
 export function osmCredit(id = ''): SourceCredit {
   const [, kind = '', number] = /^([nwr])(\d+)$/.exec(id) ?? [];
   return {
-    text: '© OpenStreetMap contributors, ODbL',
+    text: osmWords(),
     href: number && `${OSM_BASE}/${OSM_KINDS[kind]}/${number}`,
   };
 }

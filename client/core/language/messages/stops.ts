@@ -107,11 +107,11 @@ export const stops: Rows = {
     'Cerca collegamenti per questa fermata',
     'Buscar conexiones a esta parada',
   ],
-  '© OpenStreetMap contributors, ODbL.': [
-    '© OpenStreetMap-Mitwirkende, ODbL.',
-    '© les contributeurs d’OpenStreetMap, ODbL.',
-    '© i contributori di OpenStreetMap, ODbL.',
-    '© los colaboradores de OpenStreetMap, ODbL.',
+  '© OpenStreetMap contributors, ODbL': [
+    '© OpenStreetMap-Mitwirkende, ODbL',
+    '© les contributeurs d’OpenStreetMap, ODbL',
+    '© i contributori di OpenStreetMap, ODbL',
+    '© los colaboradores de OpenStreetMap, ODbL',
   ],
   'Stops built {date}.': [
     'Haltestellen vom {date}.',

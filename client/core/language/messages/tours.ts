@@ -355,7 +355,7 @@ export const tours: Rows = {
   Vertical: ['Höhenmeter', 'Dénivelé', 'Dislivello', 'Desnivel'],
   'Skiing at': ['Abfahrt auf', 'Altitude ski', 'Si scia a', 'Se esquía a'],
   Grade: ['Schwierigkeit', 'Cotation', 'Difficoltà', 'Dificultad'],
-  Effort: ['Aufwand', 'Effort', 'Fatica', 'Esfuerzo'],
+  Effort: ['Aufwand', 'Effort', 'Impegno', 'Esfuerzo'],
   More: ['Mehr', 'Plus', 'Altro', 'Más'],
   Any: ['Beliebig', 'Tout', 'Qualsiasi', 'Da igual'],
   'Any height': ['Jede Höhe', 'Toutes', 'Ogni quota', 'Da igual'],
@@ -397,7 +397,7 @@ export const tours: Rows = {
     'Mejor orientación',
   ],
   'Most skiing': ['Am meisten Abfahrt', 'Le plus de ski', 'Più discesa', 'Más esquí'],
-  'Least effort': ['Geringster Aufwand', 'Le moins d’effort', 'Meno fatica', 'Menos esfuerzo'],
+  'Least effort': ['Geringster Aufwand', 'Le moins d’effort', 'Meno impegno', 'Menos esfuerzo'],
   'Most new snow': [
     'Am meisten Neuschnee',
     'Le plus de neige fraîche',
