@@ -45,9 +45,9 @@ export function createPanelFocus(): PanelFocus {
   }
 
   /** A button that its own press has hidden or put to rest would lose the keys: the one before it takes them. */
-  function handOn(): void {
-    const pressed = focused();
-    if (isByPointer || !pressed || (isSeen(pressed) && !pressed.matches(':disabled'))) return;
+  function handOn(pressed: HTMLElement): void {
+    const from = focused();
+    if ((from && from !== pressed) || (isSeen(pressed) && !pressed.matches(':disabled'))) return;
     for (let room = pressed.parentElement; room; room = room.parentElement) {
       const stops = [...room.querySelectorAll<HTMLElement>(STOPS)].filter(isSeen);
       const before = stops.findLast(
@@ -75,7 +75,14 @@ export function createPanelFocus(): PanelFocus {
     },
     early,
   );
-  window.addEventListener('click', handOn);
+  window.addEventListener(
+    'click',
+    () => {
+      const pressed = focused();
+      if (pressed && !isByPointer) setTimeout(handOn, 0, pressed); // once the press has done its work
+    },
+    early,
+  );
 
   return {
     enter(panel) {

@@ -59,7 +59,7 @@ test('at the last day the keys pass from the arrow to the date', async ({ open }
   const next = page.locator('#nextDay');
   await next.focus();
   while (await next.isEnabled()) await page.keyboard.press('Enter');
-  expect(await page.evaluate(() => document.activeElement?.id)).toBe('datePill');
+  await expect.poll(() => page.evaluate(() => document.activeElement?.id)).toBe('datePill');
 });
 
 test('the list of days opens at the shown one, and stays as it is from day to day', async ({
