@@ -44,6 +44,21 @@ export function createPanelFocus(): PanelFocus {
     other?.focus();
   }
 
+  /** A button that its own press has hidden or put to rest would lose the keys: the one before it takes them. */
+  function handOn(pressed: HTMLElement): void {
+    const from = focused();
+    if ((from && from !== pressed) || (isSeen(pressed) && !pressed.matches(':disabled'))) return;
+    for (let room = pressed.parentElement; room; room = room.parentElement) {
+      const stops = [...room.querySelectorAll<HTMLElement>(STOPS)].filter(isSeen);
+      const before = stops.findLast(
+        (stop) => stop.compareDocumentPosition(pressed) & Node.DOCUMENT_POSITION_FOLLOWING,
+      );
+      const next = before ?? stops[0];
+      next?.focus();
+      if (next) return;
+    }
+  }
+
   const early = { capture: true };
   window.addEventListener(
     'pointerdown',
@@ -57,6 +72,14 @@ export function createPanelFocus(): PanelFocus {
     (event) => {
       isByPointer = false;
       goRound(event);
+    },
+    early,
+  );
+  window.addEventListener(
+    'click',
+    () => {
+      const pressed = focused();
+      if (pressed && !isByPointer) setTimeout(handOn, 0, pressed); // once the press has done its work
     },
     early,
   );

@@ -53,6 +53,15 @@ test('a day without snow says why, and offers the nearest one with some', async 
   expect(await notice(page)).toEqual([]);
 });
 
+test('at the last day the keys pass from the arrow to the date', async ({ open }) => {
+  const page = await open();
+  await daysIn(page);
+  const next = page.locator('#nextDay');
+  await next.focus();
+  while (await next.isEnabled()) await page.keyboard.press('Enter');
+  await expect.poll(() => page.evaluate(() => document.activeElement?.id)).toBe('datePill');
+});
+
 test('the list of days opens at the shown one, and stays as it is from day to day', async ({
   open,
 }) => {

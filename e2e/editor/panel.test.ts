@@ -107,7 +107,7 @@ test('who has named the tour goes on by keyboard, and a closed editor takes no f
   await editor.open(GROUND, 'tour');
   await page.fill('#teTitle', 'Karhütte');
   await page.keyboard.press('Enter');
-  expect(await page.locator('#sheetTour h2:focus').count()).toBe(1);
+  expect(await page.locator('#sheetTour .sheet-head:focus').count()).toBe(1);
   const files = page.locator('#tourSum .btn');
   await files.first().focus();
   await editor.select('B');

@@ -37,6 +37,20 @@ test.for(WINDOWS)('on a $name a mast is found in the list and read', async (wind
   await picture('season');
 });
 
+test('on a phone the keys find each order of the list in sight', async ({ open }) => {
+  const page = await open(WINDOWS[1]);
+  const stations = (await labIn(page)).load<typeof import('./stations.page.ts')>(MODULE);
+  await stations.start();
+  await stations.openList();
+  await page.focus('#stSearch');
+  const orders = page.locator('#stPills button');
+  for (let i = 0; i < (await orders.count()); i++) {
+    await page.keyboard.press('Tab');
+    const { x, width } = (await page.locator('#stPills :focus').boundingBox())!;
+    expect([x >= 0, x + width <= 390]).toEqual([true, true]);
+  }
+});
+
 test('a day is read with the keys and put on the map, and the card goes along', async ({
   open,
 }) => {

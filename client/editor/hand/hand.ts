@@ -12,7 +12,7 @@ import { createWaypointDots } from './waypoint-dots.ts';
 import { startDrag, type WaypointDrag } from './waypoint-drag.ts';
 
 const TYPING = 'input, textarea, select, [contenteditable]';
-const OWN_BUTTON = ':is(#sheetTour, #tourSum, #teMapTools) button';
+const OWN_PANELS = ':is(#sheetTour, #tourSum, #teMapTools)';
 /** After a press that took hold, the click that it also is does nothing. */
 const AFTER_HOLD_MS = 700;
 const AFTER_SPAWN_MS = 250;
@@ -392,7 +392,7 @@ export function createHand(ctx: EditorContext): EditorHand {
     const isAt = (place: string) =>
       event.target instanceof Element && event.target.closest(place) !== null;
     const isTyping = isAt(TYPING);
-    const isPressing = event.code === 'Space' && isAt(OWN_BUTTON);
+    const isPressing = event.code === 'Space' && isAt(`${OWN_PANELS} button`);
     const brush = isTyping || isPressing ? null : brushOfKey(event);
     if (brush) paintKey(event, brush);
     if (!state.active) return;
@@ -410,11 +410,11 @@ export function createHand(ctx: EditorContext): EditorHand {
     }
   }
 
-  /** The space key presses a button that the keys have reached. One that the pointer has pressed leaves it to the brush. */
+  /** The space key presses a button that the keys have reached. What the pointer has pressed leaves it to the brush. */
   function onClick({ detail }: MouseEvent): void {
     const { activeElement } = document;
-    const isByPointer = state.active && detail > 0;
-    if (isByPointer && activeElement?.matches(OWN_BUTTON)) (activeElement as HTMLElement).blur();
+    if (!state.active || detail === 0 || !(activeElement instanceof HTMLElement)) return;
+    if (activeElement.closest(OWN_PANELS) && !activeElement.matches(TYPING)) activeElement.blur();
   }
 
   addEventListener('click', onClick);

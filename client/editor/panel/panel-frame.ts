@@ -43,9 +43,8 @@ export function createPanelFrame(
   const undo = iconButton('undo', t('undo'));
   undo.title = t('Undo (or tap with two fingers)');
   const line = h('span', 'te-line-sum');
-  const heading = h('h2', '', t('Tour editor'));
-  heading.tabIndex = -1;
-  const head = h('div', 'sheet-head', heading, line, undo, close);
+  const head = h('div', 'sheet-head', h('h2', '', t('Tour editor')), line, undo, close);
+  head.tabIndex = -1;
 
   const title = withId('teTitle', h('textarea'));
   title.rows = 1;
@@ -107,7 +106,7 @@ export function createPanelFrame(
 
   return {
     fitTitle: growing(title),
-    ...{ panel, head, heading, close, undo, line, title, busy, busyText, legs, hint, slot, scroll },
+    ...{ panel, head, close, undo, line, title, busy, busyText, legs, hint, slot, scroll },
     ...{
       day,
       ground,

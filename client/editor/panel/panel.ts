@@ -34,6 +34,8 @@ import { createVariantRow } from './variant-row.ts';
 
 const SAID_MS = 2500;
 const TOOLS: readonly EditorTool[] = ['paint', 'click', 'split', 'note'];
+/** They go with the panel, which alone knows where the focus came from. */
+const BESIDE = '#tourSum, #teMapTools, #profileStrip';
 const TYPING = 'input, textarea, select, [contenteditable]';
 
 export function createPanel(ctx: EditorContext): EditorPanel {
@@ -199,10 +201,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
   }
 
   /** The focus rests where the space key paints, and neither types nor presses. */
-  function rest(): void {
-    (document.activeElement as HTMLElement | null)?.blur();
-    frame.heading.focus({ preventScroll: true }); // phones have none
-  }
+  const rest = () => frame.head.focus({ preventScroll: true });
 
   host.danger.onLanded(render);
   frame.close.addEventListener('click', (event) => {
@@ -329,6 +328,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     },
 
     closed() {
+      if (document.activeElement?.closest(BESIDE)) rest();
       frame.docked.classList.remove('open');
       state.tool = 'paint';
       rooms.notes.leave();

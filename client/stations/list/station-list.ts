@@ -150,6 +150,10 @@ export function createStationList(
   }
 
   $('stPills').replaceChildren(...pills.map(({ pill }) => pill));
+  // Browsers leave a button whose edge shows where it is. A pointer's press must not move it.
+  $('stPills').addEventListener('keyup', ({ target }) =>
+    (target as Element).scrollIntoView({ block: 'nearest', inline: 'nearest' }),
+  );
   paintPills();
   $('stSearch').addEventListener('input', startOver);
   $('stShow').addEventListener('change', () =>

@@ -59,7 +59,8 @@ export function createStartMark(cls = ''): StartMark {
       el.classList.toggle('dc-left', x > LABEL_TURNS);
       label.textContent = text;
       el.dataset.time = clockText(minutes!);
-      el.setAttribute('aria-label', words);
+      el.ariaLabel = text;
+      el.ariaDescription = words;
       tip.textContent = words;
       const isFar = x > TIP_TURNS;
       tip.style.left = isFar ? 'auto' : `${Math.max(0, x - TIP_SHIFT)}%`;
