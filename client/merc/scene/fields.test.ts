@@ -85,7 +85,8 @@ test('while the camera rises, nodes that join into one never show single squares
     for (const { z, fieldSeed, mat } of merc.nodes.values()) {
       const isJoined = fieldSeed && mat.uniforms.frectA.value.z === 1;
       if (z > 11 || !isJoined) continue;
-      const halves = mat.uniforms.fieldA.value.image.data as Uint16Array;
+      const { data } = (mat.uniforms.fieldA.value as DataTexture).image;
+      const halves = data as Uint16Array;
       for (let at = 0; at < halves.length; at += 97) {
         if (halves[at] === HALF_NODATA) continue;
         texels++;
