@@ -85,6 +85,6 @@ test.each([
   const off = [...sums]
     .filter(([at]) => isInside(at))
     .map(([at, { total, count }]) => Math.abs(halfAt(drawn, at) - total / count));
-  expect(off.length).toBeGreaterThan(100);
+  expect(off.length).toBeGreaterThan(50);
   expect(Math.max(...off)).toBeLessThan(0.01);
 });

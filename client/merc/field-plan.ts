@@ -13,9 +13,10 @@ export const FIELD_SIZE = 128;
 export const FIELD_BYTES = 2 * FIELD_SIZE ** 2;
 /**
  * Texels a side of a node's snow. From level 13 on `FIELD_SIZE` of them are as small as the forecast's squares
- * of 30 m. Seen from afar it takes more, or a pixel would show the depth of a slope beside it.
+ * of 30 m. The two levels above are seen from where slopes can be told apart: there it takes more, or a pixel
+ * would show the depth of the slope beside it. From farther away fewer make the calmer picture.
  */
-export const snowSize = (z: number): number => (z >= 13 ? FIELD_SIZE : 2 * FIELD_SIZE);
+export const snowSize = (z: number): number => (z === 11 || z === 12 ? 2 * FIELD_SIZE : FIELD_SIZE);
 /** -1 as a half float. */
 export const HALF_NODATA = 0xbc00;
 

@@ -1,6 +1,8 @@
 import type { DataTexture, Texture } from 'three';
 import { expect, test, vi } from 'vitest';
 import type { FieldEntry } from '../../core/forecast-data.ts';
+import { halfAt } from '../../core/raster/half-float.ts';
+import { toHalf } from '../../core/raster/to-half.ts';
 import { cellId } from '../../geo/frame.ts';
 import { snowyAlps } from '../fake-scene.ts';
 import { HALF_NODATA } from '../field-plan.ts';
@@ -66,6 +68,34 @@ test('far ground shows its snow while more comes in with every frame', async () 
   const early = snowy();
   for (let frame = 0; frame < 20; frame++) await drawFrame();
   expect([early > 0, early]).toEqual([true, snowy()]);
+  merc.dispose();
+});
+
+test('while the camera rises, nodes that join into one never show single squares of theirs', async () => {
+  const { merc, cells, place, drawFrame } = snowyAlps();
+  const side = 360;
+  const u16 = Uint16Array.from({ length: side * side }, (_, at) => toHalf(2 * (at % 2)));
+  const stripes: FieldEntry = { ...field(0), u16, w: side, h: side };
+  for (const cell of CELLS) cells.tile(cell).setFields(stripes);
+  let texels = 0;
+  let single = 0;
+  for (let frame = 0; frame < 60; frame++) {
+    place(11, 46.9, 12_000 * 1.08 ** Math.max(0, frame - 30));
+    await drawFrame();
+    for (const { z, fieldSeed, mat } of merc.nodes.values()) {
+      const isJoined = fieldSeed && mat.uniforms.frectA.value.z === 1;
+      if (z > 11 || !isJoined) continue;
+      const { data } = (mat.uniforms.fieldA.value as DataTexture).image;
+      const halves = data as Uint16Array;
+      for (let at = 0; at < halves.length; at += 97) {
+        if (halves[at] === HALF_NODATA) continue;
+        texels++;
+        if (Math.abs(halfAt(halves, at) - 1) > 0.9) single++;
+      }
+    }
+  }
+  expect(texels).toBeGreaterThan(0);
+  expect(single).toBe(0);
   merc.dispose();
 });
 
