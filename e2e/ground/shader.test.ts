@@ -112,9 +112,9 @@ test('light and shade move the brightness of snow colours, and leave their hue a
   const cases: [string, Omit<Parameters<typeof colourOf>[0], 'layer'>, from: number, to: number][] =
     [
       ['level', { values: { shadeMix: 1 } }, 0.98, 1.02],
-      ['steep shade', { rise: -1.5, values: { shadeMix: 1 } }, 0.5, 0.8],
-      ['shade', { rise: -0.7, values: { shadeMix: 1 } }, 0.8, 0.95],
-      ['sun', { rise: 0.7, values: { shadeMix: 1 } }, 1.04, 1.15],
+      ['steep shade', { rise: -1.5, values: { shadeMix: 1 } }, 0.5, 0.7],
+      ['shade', { rise: -0.7, values: { shadeMix: 1 } }, 0.7, 0.8],
+      ['sun', { rise: 0.3, values: { shadeMix: 1 } }, 1.04, 1.15],
       ['a picture of snow', picture(155), 0.95, 1.05],
       ['a picture of rock', picture(15), 0.5, 0.75],
     ];
