@@ -111,9 +111,9 @@ test('light and shade move the brightness of snow colours, and leave their hue a
   });
   for (const [name, ground, from, to] of [
     ['level', slope(0), 0.98, 1.02],
-    ['steep shade', slope(-1.5), 0.5, 0.7],
-    ['shade', slope(-0.7), 0.7, 0.8],
-    ['sun', slope(0.3), 1.04, 1.15],
+    ['steep shade', slope(-1.5), 0.4, 0.55],
+    ['shade', slope(-0.7), 0.55, 0.75],
+    ['sun', slope(0.2), 1.04, 1.15],
     ['a picture of snow', picture(155), 0.95, 1.05],
     ['a picture of rock', picture(15), 0.5, 0.75],
   ] as const) {

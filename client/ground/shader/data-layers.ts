@@ -16,8 +16,8 @@ vec4 rampAt(sampler2D ramp, vec2 range, float value) {
 float lightOn(Ground g) {
   const float SNOW = 0.8; // how bright pictures show snow on level ground
   float photo = g.imgK * (1.0 - topoMix);
-  float relief = mix(1.0, slopeLight(g), shadeMix * mix(0.8, 0.5, photo));
-  return mix(1.0, mix(1.0, luma(g.base) / SNOW, photo) * relief, 0.6);
+  float relief = mix(1.0, slopeLight(g), shadeMix * mix(1.0, 0.5, photo));
+  return mix(1.0, mix(1.0, luma(g.base) / SNOW, photo) * relief, 0.65);
 }
 /** Over a metre of new snow glows, and takes hardly any shade. */
 float glowOf(int m, float alpha) { return m == LAYER_POWDER ? 0.95 * smoothstep(0.85, 1.0, alpha) : 0.0; }
