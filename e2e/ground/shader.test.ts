@@ -103,31 +103,26 @@ test('light and shade move the brightness of snow colours, and leave their hue a
   lab,
 }) => {
   const { colourOf } = lab.load<typeof import('./shader.page.ts')>(MODULE);
-  const snow = { layer: LAYER_SNOW, depthM: 1 };
   const level = over(CMAPS.snow(0.5));
+  const slope = (rise: number) => ({ rise, values: { shadeMix: 1 } });
   const picture = (linear: number) => ({
     values: { hasOrtho: 1 },
     textures: { ortho: { width: 1, texels: [[linear, linear, linear, 255]] } },
   });
-  const cases: [string, Omit<Parameters<typeof colourOf>[0], 'layer'>, from: number, to: number][] =
-    [
-      ['level', { values: { shadeMix: 1 } }, 0.98, 1.02],
-      ['steep shade', { rise: -1.5, values: { shadeMix: 1 } }, 0.5, 0.8],
-      ['shade', { rise: -0.7, values: { shadeMix: 1 } }, 0.8, 0.95],
-      ['sun', { rise: 0.7, values: { shadeMix: 1 } }, 1.04, 1.15],
-      ['a picture of snow', picture(155), 0.95, 1.05],
-      ['a picture of rock', picture(15), 0.5, 0.75],
-    ];
-  for (const [name, ground, from, to] of cases) {
-    const found = await colourOf({ ...snow, ...ground });
+  for (const [name, ground, from, to] of [
+    ['level', slope(0), 0.98, 1.02],
+    ['steep shade', slope(-1.5), 0.4, 0.55],
+    ['shade', slope(-0.7), 0.55, 0.75],
+    ['sun', slope(0.2), 1.04, 1.15],
+    ['a picture of snow', picture(155), 0.95, 1.05],
+    ['a picture of rock', picture(15), 0.5, 0.75],
+  ] as const) {
+    const found = await colourOf({ layer: LAYER_SNOW, depthM: 1, ...ground });
     const light = found[2] / level[2];
     expect(light, name).toBeGreaterThan(from);
     expect(light, name).toBeLessThan(to);
-    expectColour(
-      name,
-      found,
-      level.map((channel) => light * channel),
-    );
+    const sameTone = level.map((channel) => light * channel);
+    expectColour(name, found, sameTone);
   }
 });
 

@@ -5,23 +5,22 @@ import { slopeGlsl } from '../../shading/slope.ts';
 export const DATA_LAYERS_GLSL = `${slopeGlsl()}
 ${aspectGlsl()}
 ${landcoverGlsl()}
+vec4 rampAt(sampler2D ramp, vec2 range, float value) {
+  float t = clamp((value - range.x) / (range.y - range.x), 0.0, 1.0);
+  return textureLod(ramp, vec2(t, 0.5), 0.0);
+}
 /**
- * Light and shade on snow colours, 1 on level snow. They scale a colour, which leaves its hue and strength: by
- * these the legend is read. A picture tells them by its own brightness; tints tell heights by theirs.
+ * Light and shade on snow colours, 1 on level snow. Pictures bring much of it in their own brightness; that of
+ * tints tells heights.
  */
 float lightOn(Ground g) {
   const float SNOW = 0.8; // how bright pictures show snow on level ground
-  float picture = mix(1.0, luma(g.base) / SNOW, g.imgK * (1.0 - topoMix));
-  return mix(1.0, picture * mix(1.0, slopeLight(g), 0.5 * shadeMix), 0.64);
+  float photo = g.imgK * (1.0 - topoMix);
+  float relief = mix(1.0, slopeLight(g), shadeMix * mix(1.0, 0.5, photo));
+  return mix(1.0, mix(1.0, luma(g.base) / SNOW, photo) * relief, 0.65);
 }
-float snowLight; // the pixel's
-/** Over a metre of new snow glows: the top of its scale takes hardly any shade. */
-const float GLOW = 0.95;
-vec4 rampAt(sampler2D ramp, vec2 range, float value, float glow) {
-  float t = clamp((value - range.x) / (range.y - range.x), 0.0, 1.0);
-  vec4 c = textureLod(ramp, vec2(t, 0.5), 0.0);
-  return vec4(c.rgb * mix(snowLight, 1.0, glow * smoothstep(0.85, 1.0, c.a)), c.a);
-}
+/** Over a metre of new snow glows, and takes hardly any shade. */
+float glowOf(int m, float alpha) { return m == LAYER_POWDER ? 0.95 * smoothstep(0.85, 1.0, alpha) : 0.0; }
 /** The field of now; while it fades in, blended with the one before where both have data. */
 float depthAt(vec2 fuv) {
   float d = textureLod(fieldA, frectA.xy + fuv * frectA.zw, 0.0).r;
@@ -36,7 +35,7 @@ float depthAt(vec2 fuv) {
 vec4 snowAt(sampler2D ramp, vec2 range, vec2 fuv) {
   float d = hasA > 0.5 ? depthAt(fuv) : -1.0;
   // Half floats lie up to half a millimetre below what they were made from.
-  return d >= 0.0 && d >= snowFloor - 0.0005 ? rampAt(ramp, range, d, 0.0) : vec4(0.0);
+  return d >= 0.0 && d >= snowFloor - 0.0005 ? rampAt(ramp, range, d) : vec4(0.0);
 }
 vec4 changeAt(sampler2D ramp, vec2 range, vec2 fuv) {
   if (hasA < 0.5 || hasB < 0.5) return vec4(0.0);
@@ -49,7 +48,7 @@ vec4 changeAt(sampler2D ramp, vec2 range, vec2 fuv) {
     if (min(min(d.x, d.y), min(before.x, before.y)) >= 0.0) d = mix(before, d, fmix);
   }
 #endif
-  return min(d.x, d.y) >= 0.0 ? rampAt(ramp, range, d.x - d.y, GLOW) : vec4(0.0);
+  return min(d.x, d.y) >= 0.0 ? rampAt(ramp, range, d.x - d.y) : vec4(0.0);
 }
 /** How much of a layer's snow is not there; a change takes two days. */
 float missingAt(int m, vec2 fuv) {
@@ -105,7 +104,7 @@ vec4 overviewChangeAt(vec2 uv, vec2 range, sampler2D ramp) {
     vec2 a = precAt(ovTexPA, uv);
     vec2 b = precAt(ovTexB, uv);
     float change = a.x - b.x;
-    return abs(change) < 0.0099 ? vec4(0.0) : rampAt(ramp, range, change, GLOW) * vec4(1.0, 1.0, 1.0, a.y * b.y * ovOnB);
+    return abs(change) < 0.0099 ? vec4(0.0) : rampAt(ramp, range, change) * vec4(1.0, 1.0, 1.0, a.y * b.y * ovOnB);
   }
   vec4 s = textureLod(ovTex, uv, 0.0);
   vec4 b = textureLod(ovTexB, uv, 0.0);
@@ -113,7 +112,7 @@ vec4 overviewChangeAt(vec2 uv, vec2 range, sampler2D ramp) {
   float db = ovDmaxB * b.r * b.r;
   // The depths are coded in 255 steps of their square root: less than this is noise.
   float noise = max(0.005, 2.6 * 2.0 * sqrt(max(da, db) * max(ovDmax, ovDmaxB)) / 255.0);
-  return abs(da - db) < noise ? vec4(0.0) : rampAt(ramp, range, da - db, GLOW) * vec4(1.0, 1.0, 1.0, s.a * b.a * ovOnB);
+  return abs(da - db) < noise ? vec4(0.0) : rampAt(ramp, range, da - db) * vec4(1.0, 1.0, 1.0, s.a * b.a * ovOnB);
 }
 #endif
 /** The day's snow from the one picture of the whole range. */
@@ -130,7 +129,7 @@ vec4 overviewAt(vec2 world, vec2 range, sampler2D ramp, int m) {
     vec4 near = texture(ov1Tex, clamp(u1, 0.0, 1.0));
     s = mix(s, near, ov1On * insideOf(u1));
     float d = ovDmax * s.r * s.r;
-    c = rampAt(ramp, range, d, 0.0);
+    c = rampAt(ramp, range, d);
     c.a *= d < snowFloor ? 0.0 : s.a;
   }
   c.a *= insideOf(uv);
@@ -166,7 +165,6 @@ vec3 layersOver(Ground g, vec2 uv, out Layers k) {
   k.ground = c;
   vec2 fuv = frect.xy + uv * frect.zw;
   float arriving = 1.0 - prevMix;
-  snowLight = lightOn(g);
   vec4 lay = layerAt(layerMode, cmap, vrange, fuv);
   float cover = forecastCover();
   if (isSnow(layerMode)) lay.a *= cover;
@@ -182,6 +180,7 @@ vec3 layersOver(Ground g, vec2 uv, out Layers k) {
   k.terrA = layerMode >= LAYER_SLOPE ? layA : 0.0;
   k.snowA = ovA + (isSnow(layerMode) ? layA : 0.0);
   k.dataK = min(1.0, ovA + layA);
+  float glow = arriving * glowOf(layerMode, max(lay.a, ovl.a));
   if (prevMix > 0.0) {
     vec4 lp = layerAt(prevMode, cmapP, vrangeP, fuv);
     if (isSnow(prevMode)) lp.a *= cover;
@@ -196,12 +195,18 @@ vec3 layersOver(Ground g, vec2 uv, out Layers k) {
     if (prevMode >= LAYER_SLOPE) k.terrA += pA;
     if (isSnow(prevMode)) {
       k.snowA += pA;
+      glow += prevMix * glowOf(prevMode, lp.a);
       unknown += prevMix * (1.0 - ovP);
     }
   }
   c = mix(mix(c, ovl.rgb, ovA), lay.rgb, layA);
   k.ground *= (1.0 - ovA) * (1.0 - layA);
   if (layerMode >= LAYER_SLOPE) k.ground += lay.rgb * layA;
+  // All of the mixture takes the light, or the ground's share would wash out the colours in shade: their hue and
+  // strength are what the legend is read by.
+  float light = mix(1.0, lightOn(g), k.snowA * (1.0 - glow));
+  c *= light;
+  k.ground *= light;
   // Ground without a forecast must not pass for bare ground; lakes have none either.
   if (unknown > 0.0) {
     vec3 noForecast = vec3(0.07, 0.08, 0.11);
