@@ -31,11 +31,11 @@ export function placeOf(shape: Shape, lon: number, lat: number): Place {
   const trees = coverOf(shape, lon, lat) === TREES ? 0.75 : 1;
   const share = hold * (1 + shade) * Math.max(0.25, wind) * trees;
   // All winter the wind fills the high bowls, where glaciers lie too, up to three times as deep.
-  const bowl = between(basinM + 1.5 * hollowM, 10, 55) ** 1.5 * between(heightM, 2100, 2800);
+  const bowl = between(basinM, 5, 45) ** 1.5 * between(heightM, 2100, 2800);
   // Fresh snow lies more evenly than old.
   return {
     heightM,
-    oldShare: share * (1 + 2 * bowl),
+    oldShare: share + 2 * hold * bowl,
     newShare: ((1 + share) / 2) * hold * ridgeFactor(lon, lat),
   };
 }
