@@ -60,6 +60,10 @@ export const landcoverTexture = (classes: Bytes, n: number): DataTexture =>
 export const halfTexture = (halves: Codes, w: number, h: number): DataTexture =>
   dataTexture(halves, [w, h], RedFormat, HalfFloatType, LinearFilter);
 
+/** Filtered, so that the mask's edge is a soft ramp. */
+export const coverageTexture = (mask: Bytes, w: number, h: number): DataTexture =>
+  dataTexture(mask, [w, h], RedFormat, UnsignedByteType, LinearFilter);
+
 /** Two and four bytes a texel that are read one by one: numbers, not colours. */
 export const rg8NearestTexture = (bytes: Bytes, w: number, h: number): DataTexture =>
   dataTexture(bytes, [w, h], RGFormat, UnsignedByteType, NearestFilter);

@@ -9,10 +9,10 @@ test('background, season and sources are chosen for the map, its address and the
   const look = () =>
     page.evaluate(() => {
       const { S } = brelkan;
-      const { winterOn, topoMix } = S.ts?.shared ?? {};
-      return { winter: winterOn?.value, topo: topoMix?.value };
+      const { winterOn, covOn, topoMix } = S.ts?.shared ?? {};
+      return { winter: winterOn?.value, covered: covOn?.value, topo: topoMix?.value };
     });
-  await expect.poll(look).toEqual({ winter: 1, topo: 0 });
+  await expect.poll(look).toEqual({ winter: 1, covered: 1, topo: 0 });
 
   await page.locator('#barBg [data-bg="topo"]').click();
   await page.locator('#goodiesBtn').click();
@@ -20,7 +20,7 @@ test('background, season and sources are chosen for the map, its address and the
     Number.parseInt((await page.locator('#goodiesN').textContent()) ?? '', 10);
   const before = await countOn();
   await page.locator('[data-ov="winter"]').click();
-  await expect.poll(look).toEqual({ winter: 0, topo: 1 });
+  await expect.poll(look).toEqual({ winter: 0, covered: 1, topo: 1 });
   expect(page.url()).toMatch(/,topo,.*-winter/);
   expect(await countOn()).toBe(before - 1);
 
@@ -28,7 +28,7 @@ test('background, season and sources are chosen for the map, its address and the
   await page.getByRole('switch', { name: 'Austria' }).dispatchEvent('click');
   await page.reload();
   await page.locator('#splash').waitFor({ state: 'hidden', timeout: 60_000 });
-  await expect.poll(look).toEqual({ winter: 0, topo: 1 });
+  await expect.poll(look).toEqual({ winter: 0, covered: 1, topo: 1 });
   const isAustria = () =>
     page.evaluate(() => brelkan.S.imagery.baseFor({ w: 11, e: 11, s: 47, n: 47 }));
   await expect.poll(isAustria).toBe('austria');

@@ -13,6 +13,7 @@ export function createWinterLook(
     const { ts, merc } = S;
     imagery.setSeason(isOn ? 'winter' : 'summer');
     document.body.classList.toggle('winterbg', isOn);
+    if (isNew) ts?.setWinterCoverage(imagery.winterCoverage());
     ts?.setWinterTint(isOn);
     merc?.setWinter(isOn, isNew);
     renderAttribution();

@@ -18,9 +18,11 @@ import {
   type AvyTerrainEntry,
   NO_AVY_LAYER,
 } from '../avy-layer.ts';
-import { halfTexture } from '../data-textures.ts';
+import { coverageTexture, halfTexture } from '../data-textures.ts';
 import type { DrawnGround, GroundHit, GroundQuestions, GroundRay } from '../ground-questions.ts';
-import { EMPTY_F16, EMPTY_RGBA } from '../placeholders.ts';
+import { softBorder } from '../pictures/coverage-mask.ts';
+import type { CoverageRaster } from '../pictures/imagery-registry.ts';
+import { EMPTY_F16, EMPTY_R8, EMPTY_RGBA } from '../placeholders.ts';
 import { LAYER_AVALANCHE } from '../shader/layer-codes.ts';
 import {
   type OverviewMaterial,
@@ -85,6 +87,7 @@ export class CellStore implements CellSource, CellOwner, GroundQuestions {
   readonly #options: CellStoreOptions;
   readonly #fades: UniformFades;
   readonly #materials = new Map<ShaderMaterial, ShaderMaterial['defines']>();
+  #winterCov: Texture | null = null;
   #border: Texture | null = null;
   /** The index that the border was made from. */
   #borderOf: TerrainIndex | null = null;
@@ -374,6 +377,22 @@ export class CellStore implements CellSource, CellOwner, GroundQuestions {
     this.changed();
   }
 
+  /** Where winter pictures exist. */
+  setWinterCoverage(coverage: CoverageRaster | null): void {
+    const { winterCov, covRect, covOn } = this.shared;
+    const previous = this.#winterCov;
+    this.#winterCov = null;
+    if (coverage && coverage.w > 0 && coverage.h > 0) {
+      const { mask, w, h, bbox } = coverage;
+      this.#winterCov = coverageTexture(softBorder(mask, w, h), w, h);
+      covRect.value.set(...rectBetween(this.frame, ...bbox));
+    }
+    winterCov.value = this.#winterCov ?? EMPTY_R8;
+    covOn.value = this.#winterCov ? 1 : 0;
+    previous?.dispose();
+    this.changed();
+  }
+
   /** After the scene. Materials, the avalanche layer and the snow pictures have other owners. */
   dispose(): void {
     this.disposed = true;
@@ -388,6 +407,8 @@ export class CellStore implements CellSource, CellOwner, GroundQuestions {
     this.release.dispose();
     this.landCover.dispose();
     this.#fades.clear();
+    this.#winterCov?.dispose();
+    this.#winterCov = null;
     this.#border?.dispose();
     this.#border = null;
     this.surface = null;

@@ -50,6 +50,15 @@ export interface TileBitmap {
   readonly bits: string;
 }
 
+/** Where winter imagery exists, a byte a tile: 255 or 0, by rows from the north. */
+export interface CoverageRaster {
+  readonly w: number;
+  readonly h: number;
+  readonly mask: Uint8Array;
+  readonly zoom: number;
+  readonly bbox: GeoBox;
+}
+
 export type Season = 'summer' | 'winter';
 
 /** For diagnosis. */
@@ -82,6 +91,7 @@ export interface ImageryRegistry {
    */
   loadWinter(root: string, template?: string, set?: string): Promise<boolean>;
   winterOn(on: boolean): void;
+  winterCoverage(): CoverageRaster | null;
   /** Null when the row has no id or address. */
   addProvider(module: ProviderModule): ProviderEntry | null;
   setProvider(id: string, on: boolean): void;

@@ -75,6 +75,7 @@ test('winter pictures come from the first set that is published', async () => {
       : new Response('<html>', { status: url.includes('flights') ? 200 : 404 }),
   );
   const imagery = registry();
+  expect(imagery.winterCoverage()).toBeNull();
   expect(await imagery.loadWinter('./terrain', undefined, 'matched')).toBe(false);
   expect(await imagery.loadWinter('./terrain')).toBe(true);
   const stats = { winterSet: 'winter_xyz_raw', uploads: { n: 3 }, season: null };
@@ -86,6 +87,10 @@ test('winter pictures come from the first set that is published', async () => {
     maxZoom: 16,
     indexUrl: `${folder}index.json`,
   });
+  const coverage = imagery.winterCoverage();
+  expect(coverage).toMatchObject({ w: 3, h: 2, zoom: 13 });
+  expect(coverage?.bbox[0]).toBeCloseTo((2160 / 4096) * 360 - 180, 9);
+  expect(coverage?.bbox[3]).toBeGreaterThan(coverage?.bbox[1] ?? 90);
 });
 
 test('winter pictures are looked for until the sets have answered', async () => {

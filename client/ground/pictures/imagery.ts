@@ -3,6 +3,7 @@ import { statusError } from '../../core/net/fetches.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
 import { browserRuntime, type Clock } from '../../core/runtime.ts';
 import { readServices, type Services } from '../../core/services.ts';
+import { u2lon, v2lat } from '../../geo/mercator.ts';
 import type { GeoBox } from '../../geo/rectangles.ts';
 import { isInRing } from '../../geo/ring.ts';
 import type {
@@ -12,12 +13,15 @@ import type {
   Ring,
 } from '../../imagery-providers/imagery-provider.ts';
 import type { UploadQueue } from '../upload-queue.ts';
+import { coverageMask } from './coverage-mask.ts';
 import type {
+  CoverageRaster,
   ImageryRegistry,
   ImageryStats,
   ProviderEntry,
   ProviderRow,
   Season,
+  TileBitmap,
   WinterIndex,
 } from './imagery-registry.ts';
 
@@ -29,6 +33,8 @@ const WINTER = 'winter';
 const WINTER_SETS = ['winter_flights', 'winter_xyz_raw', 'winter_xyz'];
 const WINTER_ZOOMS = [10, 17];
 const WINTER_BOX: GeoBox = [10.0, 46.7, 12.1, 47.7];
+/** A byte a tile: larger bitmaps would make large textures. */
+const COVERAGE_MAX = 256;
 
 /** A service that is not named has no address, and is not asked. */
 export const builtIn = ({ aerial, satellite }: Services): Record<string, ImageryProvider> => ({
@@ -192,6 +198,28 @@ export class Imagery implements ImageryRegistry {
 
   winterOn(on: boolean): void {
     this.winter = on;
+  }
+
+  winterCoverage(): CoverageRaster | null {
+    const { tiles, zooms } = this.winterIndex ?? {};
+    if (!tiles || !zooms) return null;
+    const isSmall = (entry: (typeof tiles)[string] | undefined): entry is TileBitmap =>
+      entry !== undefined && 'bits' in entry && Math.max(entry.nx, entry.ny) <= COVERAGE_MAX;
+    // Of `tiles`, since `zooms` may name only the first and the last level.
+    const levels = Object.keys(tiles).map(Number);
+    const zoom = levels.sort((a, b) => b - a).find((z) => isSmall(tiles[z]));
+    if (zoom === undefined) return null;
+    const bitmap = tiles[zoom] as TileBitmap;
+    const mask = coverageMask(bitmap);
+    const { x0, y0, nx, ny } = bitmap;
+    const side = 2 ** zoom;
+    const bbox: GeoBox = [
+      u2lon(x0 / side),
+      v2lat((y0 + ny) / side),
+      u2lon((x0 + nx) / side),
+      v2lat(y0 / side),
+    ];
+    return mask && { ...mask, zoom, bbox };
   }
 
   addProvider(module: ProviderModule): ProviderEntry | null {

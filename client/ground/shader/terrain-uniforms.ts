@@ -6,7 +6,7 @@
 import { Color, type IUniform, type Texture, Vector2, Vector3, Vector4 } from 'three';
 import { castShadowUniforms } from '../../shading/cast-shadow.ts';
 import { RELIEF_SUN } from '../../shading/map-look.ts';
-import { EMPTY_F16, EMPTY_LC, EMPTY_RG16UI, EMPTY_RGBA } from '../placeholders.ts';
+import { EMPTY_F16, EMPTY_LC, EMPTY_R8, EMPTY_RG16UI, EMPTY_RGBA } from '../placeholders.ts';
 import { LAYER_NONE, VIEW_NORMAL } from './layer-codes.ts';
 import { PackedTable } from './packed-uniforms.ts';
 
@@ -137,8 +137,11 @@ export const SHARED_UNIFORMS = {
   /** Radians a metre, east and north. */
   curvB: vec2(1, 1),
 
-  /** Flag: all ground looks as it does in winter. */
+  // Where winter imagery exists.
   winterOn: float(0),
+  winterCov: sampler(EMPTY_R8),
+  covRect: vec4(0, 0, 1, 1),
+  covOn: float(0),
 
   // Metres to the border of the forecast's area.
   borderTex: sampler(EMPTY_F16),
