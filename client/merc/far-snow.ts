@@ -1,6 +1,6 @@
 // Snow as it is drawn from afar, where many of a field's squares lie under one texel: their mean. Pure.
 import type { FieldEntry } from '../core/forecast-data.ts';
-import { halfAt } from '../core/raster/half-float.ts';
+import { halfValues } from '../core/raster/half-float.ts';
 import { toHalf } from '../core/raster/to-half.ts';
 import { HALF_SECOND_TENTHS } from '../geo/frame.ts';
 import { lat2v, lon2u, u2lon, v2lat } from '../geo/mercator.ts';
@@ -76,11 +76,12 @@ export function meanOf(
 ): number {
   const end = Math.max(top + 1, bottom) * w;
   const width = Math.max(1, right - left);
+  const metres = halfValues();
   let sum = 0;
   let count = 0;
   for (let from = top * w + left; from < end; from += w) {
     for (let at = from; at < from + width; at++) {
-      const depth = halfAt(u16, at);
+      const depth = metres[u16[at]];
       if (depth < 0) continue;
       sum += depth;
       count++;
@@ -91,8 +92,10 @@ export function meanOf(
 
 /** The first square of each texel, and where the last one ends; a square lies where its middle does. */
 function edgesIn(squares: number, texels: number, shareAt: (texel: number) => number): Uint16Array {
-  return Uint16Array.from({ length: texels + 1 }, (_, texel) => {
+  const edges = new Uint16Array(texels + 1);
+  for (let texel = 0; texel <= texels; texel++) {
     const first = Math.ceil(squares * shareAt(texel) - 0.5);
-    return Math.min(texel < texels ? squares - 1 : squares, Math.max(0, first));
-  });
+    edges[texel] = Math.min(texel < texels ? squares - 1 : squares, Math.max(0, first));
+  }
+  return edges;
 }

@@ -33,5 +33,5 @@ test('a square without data on one day is left out of both', () => {
     [3, -1, -1, 3],
     [1, -1, -1, 1],
   ]);
-  expect(onOneGrid(day, before).fieldA).toBe(pair.fieldA);
+  expect(onOneGrid(day, before)).toBe(pair);
 });

@@ -44,19 +44,9 @@ function haveSameData(a: Uint16Array, b: Uint16Array): boolean {
   return true;
 }
 
-/** What is left of a field beside that of another day. */
-const shared = new WeakMap<FieldEntry, WeakMap<FieldEntry, FieldEntry>>();
-
 function onGroundOf(other: FieldEntry, field: FieldEntry): FieldEntry {
-  const known = shared.get(field) ?? new WeakMap<FieldEntry, FieldEntry>();
-  shared.set(field, known);
-  let left = known.get(other);
-  if (!left) {
-    const u16 = field.u16.map((half, i) => (hasData(other.u16[i]) ? half : NO_DATA));
-    left = { ...field, u16, stats: null, dispose: () => {} };
-    known.set(other, left);
-  }
-  return left;
+  const u16 = field.u16.map((half, i) => (hasData(other.u16[i]) ? half : NO_DATA));
+  return { ...field, u16, stats: null, dispose: () => {} };
 }
 
 /** Averages drawn from afar are to tell of the same ground on both days: squares that one lacks are left out. */
@@ -65,8 +55,19 @@ function onSharedGround(fieldA: FieldEntry, fieldB: FieldEntry): SnowPair {
   return { fieldA: onGroundOf(fieldB, fieldA), fieldB: onGroundOf(fieldA, fieldB) };
 }
 
-export function onOneGrid(fieldA: FieldEntry, fieldB: FieldEntry): SnowPair {
+/** Of two days' fields: a line asks for each of its points. */
+const pairs = new WeakMap<FieldEntry, WeakMap<FieldEntry, SnowPair>>();
+
+function makePair(fieldA: FieldEntry, fieldB: FieldEntry): SnowPair {
   if (fieldA.w > fieldB.w) return onSharedGround(averageOn(fieldA, fieldB), fieldB);
   if (fieldB.w > fieldA.w) return onSharedGround(fieldA, averageOn(fieldB, fieldA));
   return onSharedGround(fieldA, fieldB);
+}
+
+export function onOneGrid(fieldA: FieldEntry, fieldB: FieldEntry): SnowPair {
+  const known = pairs.get(fieldA)?.get(fieldB);
+  if (known) return known;
+  const pair = makePair(fieldA, fieldB);
+  pairs.set(fieldA, (pairs.get(fieldA) ?? new WeakMap()).set(fieldB, pair));
+  return pair;
 }
