@@ -188,9 +188,10 @@ vec3 layersOver(Ground g, vec2 uv, out Layers k) {
   vec4 lay = layerAt(layerMode, cmap, vrange, fuv);
   float cover = forecastCover();
   if (isSnow(layerMode)) lay.a *= cover;
-  // Where the node's own snow ends the overview's goes on, but for views so near that it would be a blur.
+  // Where the node's own snow ends the overview's goes on, but for ground so near that it would be a blur.
   float missing = max(1.0 - cover, missingAt(layerMode, fuv));
-  float beyond = min(1.0, 3.0 * missing) * smoothstep(14.0, 32.0, topoMpp);
+  float pixelM = max(topoMpp, min(length(dFdx(vWorld)), length(dFdy(vWorld))));
+  float beyond = min(1.0, 3.0 * missing) * smoothstep(14.0, 32.0, pixelM);
   float ovThere = ovOn * max(ovTile, beyond);
   float ovK = isInOverview(layerMode) ? ovThere : 0.0;
   vec4 ovl = ovK > 0.001 ? overviewAt(vWorld.xz, vrange, cmap, layerMode) : vec4(0.0);
