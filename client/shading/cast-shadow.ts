@@ -78,7 +78,9 @@ vec3 nightTone(vec3 c, float keep, float dataK) {
 vec3 goldenTone(vec3 c, vec3 n, float keep, float dataK) {
   if (csGold <= 0.0 || keep <= 0.0) return c;
   float face = mix(csGoldAway, 1.0, smoothstep(-0.05, 0.45, dot(n, csSunW)));
-  return c * mix(vec3(1.0), csGoldTint, csGold * keep * face * (1.0 - 0.4 * dataK));
+  // Data keeps its hue here too: a warm light only brightens it, or the depths of blue and violet turn pink.
+  vec3 tint = mix(csGoldTint, vec3(csGoldTint.r), dataK);
+  return c * mix(vec3(1.0), tint, csGold * keep * face * (1.0 - 0.4 * dataK));
 }
 #ifdef CAST_SHADOWS
 uniform sampler2D csTex;

@@ -109,7 +109,8 @@ export interface Case {
   /** Rise toward the east in metres a metre; the ground faces west. */
   rise?: number;
   depthM?: number;
-  depthBM?: number;
+  /** One for all ground, or four from west to east. */
+  depthBM?: number | number[];
   /** The day's snow before `depthM`, still fading out. */
   depthBeforeM?: number;
   landcover?: number;
@@ -152,7 +153,14 @@ function paint({ layer, rise = 0, landcover, values = {}, textures = {}, ...dept
   });
   set({ cmapP: snow, vrangeP: [0, 2], prevOpacity: 1 });
   set({ layerMode: layer, layerOpacity: 1, shadeMix: 0, fogFar: 1e8 });
-  const field = (depth: number) => halfTexture(new Uint16Array(16).fill(HALVES[depth]), 4, 4);
+  const field = (depth: number | number[]) => {
+    const columns = Array.isArray(depth) ? depth : Array(4).fill(depth);
+    return halfTexture(
+      Uint16Array.from({ length: 16 }, (_, at) => HALVES[columns[at % 4]]),
+      4,
+      4,
+    );
+  };
   const { depthM, depthBM, depthBeforeM } = depths;
   if (depthM !== undefined) set({ fieldA: field(depthM), hasA: 1 });
   if (depthBM !== undefined) set({ fieldB: field(depthBM), hasB: 1 });

@@ -226,6 +226,16 @@ test('layers, days and the overview image give way to one another', async ({ lab
   for (const [name, input, wanted] of cases) expectColour(name, await colourOf(input), wanted);
 });
 
+test('a change ends without a false snowfall where the earlier day is still to come', async ({
+  lab,
+}) => {
+  const { coloursOf } = lab.load<typeof import('./shader.page.ts')>(MODULE);
+  const found = await coloursOf({ layer: LAYER_POWDER, depthM: 1, depthBM: [0.5, 0.5, -1, -1] });
+  const [red] = over(CMAPS.powder(powderT(50)));
+  const reddest = Math.max(...found.map(({ colour }) => colour[0]));
+  expect(Math.abs(reddest - red)).toBeLessThanOrEqual(2);
+});
+
 /** Degrees as the avalanche terrain holds them; 0 is no data, 255 a rock wall. */
 const slopeByte = (deg: number) => 1 + 4 * deg;
 const SOUTH = 1 << 4;

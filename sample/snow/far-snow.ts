@@ -23,8 +23,8 @@ const SIDES: readonly Side[] = ['north', 'west', 'south'];
 const OPEN_SHARE = 0.91;
 const WOODED_SHARE = 0.8;
 const TREE_LINE_M = [1650, 1950] as const;
-/** What the wind has left in bowls and on glaciers in the course of a winter, on a square's average. */
-const gatheredShare = (heightM: number) => 1 + 0.5 * between(heightM, 2000, 2800);
+/** What the wind has left on glaciers in the course of a winter, on a square's average. */
+const gatheredShare = (heightM: number) => 1 + 2 * between(heightM, 2650, 3250) ** 1.5;
 
 export function readFarPlaces(
   ground: Ground,

@@ -24,14 +24,15 @@ export function placeOf(shape: Shape, lon: number, lat: number): Place {
   const shade = rise > 0 ? (0.25 * isSlope * -north) / rise : 0;
   // West wind strips ridges and windward slopes, and fills hollows, basins and the lee.
   const lee = rise > 0 ? (0.15 * isSlope * -east) / rise : 0;
-  const drift = lee + 0.38 * Math.tanh(hollowM / 14) + 0.14 * Math.tanh(basinM / 70) - 0.08;
+  const drift = lee + 0.2 * Math.tanh(hollowM / 25) + 0.14 * Math.tanh(basinM / 70);
   const x = (lon * METRES_PER_DEGREE * Math.cos((lat * Math.PI) / 180)) / 260;
-  const patches = 0.16 * fractal(x, (lat * METRES_PER_DEGREE) / 260, 2, 91);
+  const patches = 0.1 * fractal(x, (lat * METRES_PER_DEGREE) / 260, 2, 91);
   const wind = 1 + between(heightM, 1700, 2500) * drift + patches;
   const trees = coverOf(shape, lon, lat) === TREES ? 0.75 : 1;
   const share = hold * (1 + shade) * Math.max(0.25, wind) * trees;
-  // All winter the wind fills the high bowls, where glaciers lie too, up to three times as deep.
-  const bowl = between(basinM, 5, 45) ** 1.5 * between(heightM, 2100, 2800);
+  // All winter the wind fills bowls and glaciers, up to three times as deep. They go by the height of the land
+  // around, or each rib in them would stand out as a thread from afar.
+  const bowl = between(heightM + basinM, 2650, 3250) ** 1.5 * between(basinM, -250, -20);
   // Fresh snow lies more evenly than old.
   return {
     heightM,

@@ -37,18 +37,38 @@ vec4 snowAt(sampler2D ramp, vec2 range, vec2 fuv) {
   // Half floats lie up to half a millimetre below what they were made from.
   return d >= 0.0 && d >= snowFloor - 0.0005 ? rampAt(ramp, range, d) : vec4(0.0);
 }
+/**
+ * A depth that leaves out texels without data. The filter would mix their -1 into it, and where only one of two days
+ * is known yet, their difference would show snow that never fell. x is what the filter gives: negative in a hole.
+ */
+vec2 wholeDepthAt(sampler2D field, vec2 uv) {
+  ivec2 last = textureSize(field, 0) - 1;
+  vec2 p = uv * vec2(last + 1) - 0.5;
+  ivec2 i = ivec2(floor(p));
+  vec4 d = vec4(texelFetch(field, clamp(i, ivec2(0), last), 0).r,
+    texelFetch(field, clamp(i + ivec2(1, 0), ivec2(0), last), 0).r,
+    texelFetch(field, clamp(i + ivec2(0, 1), ivec2(0), last), 0).r,
+    texelFetch(field, clamp(i + ivec2(1, 1), ivec2(0), last), 0).r);
+  vec2 f = fract(p);
+  vec4 weight = vec4(1.0 - f.x, f.x, 1.0 - f.x, f.x) * vec4(1.0 - f.y, 1.0 - f.y, f.y, f.y);
+  vec4 known = weight * step(0.0, d);
+  return vec2(dot(weight, d), dot(known, d) / max(dot(known, vec4(1.0)), 0.0001));
+}
 vec4 changeAt(sampler2D ramp, vec2 range, vec2 fuv) {
   if (hasA < 0.5 || hasB < 0.5) return vec4(0.0);
   vec2 fa = frectA.xy + fuv * frectA.zw;
-  vec2 d = vec2(textureLod(fieldA, fa, 0.0).r, textureLod(fieldB, fa, 0.0).r);
+  vec2 a = wholeDepthAt(fieldA, fa);
+  vec2 b = wholeDepthAt(fieldB, fa);
+  float change = a.y - b.y;
 #ifndef AVY
   if (fmix < 1.0 && hasAP > 0.5 && hasBP > 0.5) {
     vec2 fp = frectP.xy + fuv * frectP.zw;
-    vec2 before = vec2(textureLod(fieldAP, fp, 0.0).r, textureLod(fieldBP, fp, 0.0).r);
-    if (min(min(d.x, d.y), min(before.x, before.y)) >= 0.0) d = mix(before, d, fmix);
+    vec2 ap = wholeDepthAt(fieldAP, fp);
+    vec2 bp = wholeDepthAt(fieldBP, fp);
+    if (min(min(a.x, b.x), min(ap.x, bp.x)) >= 0.0) change = mix(ap.y - bp.y, change, fmix);
   }
 #endif
-  return min(d.x, d.y) >= 0.0 ? rampAt(ramp, range, d.x - d.y) : vec4(0.0);
+  return min(a.x, b.x) >= 0.0 ? rampAt(ramp, range, change) : vec4(0.0);
 }
 /** How much of a layer's snow is not there; a change takes two days. */
 float missingAt(int m, vec2 fuv) {
@@ -168,9 +188,10 @@ vec3 layersOver(Ground g, vec2 uv, out Layers k) {
   vec4 lay = layerAt(layerMode, cmap, vrange, fuv);
   float cover = forecastCover();
   if (isSnow(layerMode)) lay.a *= cover;
-  // Where the node's own snow ends the overview's goes on, but for views so near that it would be a blur.
+  // Where the node's own snow ends the overview's goes on, but for ground so near that it would be a blur.
   float missing = max(1.0 - cover, missingAt(layerMode, fuv));
-  float beyond = min(1.0, 3.0 * missing) * smoothstep(14.0, 32.0, topoMpp);
+  float pixelM = max(topoMpp, min(length(dFdx(vWorld)), length(dFdy(vWorld))));
+  float beyond = min(1.0, 3.0 * missing) * smoothstep(14.0, 32.0, pixelM);
   float ovThere = ovOn * max(ovTile, beyond);
   float ovK = isInOverview(layerMode) ? ovThere : 0.0;
   vec4 ovl = ovK > 0.001 ? overviewAt(vWorld.xz, vrange, cmap, layerMode) : vec4(0.0);

@@ -69,6 +69,8 @@ Ground groundAt(vec2 uv, vec3 n, float water) {
 
   float wh = fwidth(hz);
   float line = isTintSeen && ovTerr < 0.5 ? contourLines(hz, wh, topoMpp) : 0.0;
+  // From far out it rings each valley, and the relief tells heights better.
+  line *= mix(1.0, 0.35, g.regional);
   vec3 topo = tint * (1.0 - min(1.3 * line, 0.6));
   // Lines that a picture will cover would flash up before it.
   tint *= 1.0 - min(line, 0.45) * (1.0 - g.photo);
