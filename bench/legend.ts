@@ -3,6 +3,7 @@
 // compared with the published squares under them.
 import type { Page } from 'playwright-core';
 import { startClockAt, TEST_NOW_MS } from '../e2e/test-world.ts';
+import type { Bench, Figure } from './lab/take.ts';
 import { withTwoSites } from './lab/two-sites.ts';
 
 const POSES = [
@@ -178,30 +179,33 @@ async function show(page: Page, layer: SnowLayer, pose: (typeof POSES)[number]):
   );
 }
 
-export async function benchLegend(): Promise<{ name: string; value: string }[]> {
-  return withTwoSites('dist', async ({ browser, own }) => {
+const misread = (name: string, off: readonly number[]): Figure => ({
+  name: `${name} over ${MOST_OFF_CM} cm off`,
+  value: `${off.filter((cm) => cm > MOST_OFF_CM).length} of ${off.length}`,
+});
+
+export const benchLegend: Bench = (take) =>
+  withTwoSites('dist', async ({ browser, own }) => {
     const page = await browser.newPage({ viewport: { width: 1000, height: 640 } });
     await page.addInitScript(startClockAt, TEST_NOW_MS);
     await page.goto(`${own}?overview=0&snow=0&layer=snow`);
     await page.locator('#splash').waitFor({ state: 'hidden', timeout: 120_000 });
-    const figures = [];
     for (const layer of ['snow', 'powder'] as const) {
-      const off: number[] = [];
+      const what = layer === 'snow' ? 'depth' : 'change';
+      const off = new Map<object, number[]>();
       for (const pose of POSES) {
         await show(page, layer, pose);
-        off.push(
-          ...(await page.evaluate(misreadings, {
+        await take(async () => {
+          const found = await page.evaluate(misreadings, {
             layer,
             places: PLACES_A_VIEW,
             fadeM: FADE_M,
             isFar: pose.dist >= FAR_M,
-          })),
-        );
+          });
+          off.set(pose, found);
+          return [misread(`From ${pose.dist / 1000} km, places whose ${what} reads`, found)];
+        });
       }
-      const wrong = off.filter((cm) => cm > MOST_OFF_CM).length;
-      const name = `Places whose ${layer === 'snow' ? 'depth' : 'change'} reads over ${MOST_OFF_CM} cm off`;
-      figures.push({ name, value: `${wrong} of ${off.length}` });
+      await take(() => [misread(`All places whose ${what} reads`, [...off.values()].flat())]);
     }
-    return figures;
   });
-}
