@@ -11,6 +11,8 @@ const benches = new Map(
 
 const [, , wanted] = process.argv;
 const runs = wanted ? 5 : 1;
+/** Each run that takes longer is told of, so that nobody wonders whether it still goes on. */
+const LONG_RUN_MS = 2000;
 
 const middle = (figures: readonly Figure[]) =>
   figures.toSorted((a, b) => Number.parseFloat(a.value) - Number.parseFloat(b.value))[runs >> 1]!;
@@ -18,10 +20,11 @@ const middle = (figures: readonly Figure[]) =>
 const take: Take = async (measure) => {
   const taken: (readonly Figure[])[] = [];
   while (taken.length < runs) {
+    const startMs = performance.now();
     taken.push(await measure());
-    if (runs > 1) process.stdout.write('.');
+    const isLong = performance.now() - startMs > LONG_RUN_MS;
+    if (isLong && taken.length < runs) console.log(`  ${taken.length} of ${runs} runs …`);
   }
-  if (runs > 1) console.log();
   for (const at of taken[0]!.keys()) {
     const { name, value } = middle(taken.map((figures) => figures[at]!));
     console.log(`  ${name}: ${value}`);
