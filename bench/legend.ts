@@ -179,6 +179,15 @@ async function show(page: Page, layer: SnowLayer, pose: (typeof POSES)[number]):
   );
 }
 
+/** Runs in the page. Smoothed edges take the software renderer three times as long, and ground is read, not edges. */
+function withoutSmoothing(): void {
+  const { getContext } = HTMLCanvasElement.prototype;
+  const plain = function (this: HTMLCanvasElement, kind: 'webgl2', settings?: object) {
+    return getContext.call(this, kind, { ...settings, antialias: false });
+  };
+  HTMLCanvasElement.prototype.getContext = plain as typeof getContext;
+}
+
 const misread = (name: string, off: readonly number[]): Figure => ({
   name: `${name} over ${MOST_OFF_CM} cm off`,
   value: `${off.filter((cm) => cm > MOST_OFF_CM).length} of ${off.length}`,
@@ -189,6 +198,7 @@ export const benchLegend: Bench = (take) =>
     const page = await browser.newPage({ viewport: { width: 1000, height: 640 } });
     await page.addInitScript(startClockAt, TEST_NOW_MS);
     await page.addInitScript(drawOnDemand);
+    await page.addInitScript(withoutSmoothing);
     await page.goto(`${own}?overview=0&snow=0&layer=snow`);
     await page.locator('#splash').waitFor({ state: 'hidden', timeout: 120_000 });
     for (const layer of ['snow', 'powder'] as const) {
