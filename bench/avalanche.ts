@@ -11,6 +11,7 @@ import { statementsForRegion } from '../client/bulletins/statements/region-state
 import { SEG } from '../client/geo/mercator.ts';
 import { dayFile } from '../sample/bulletins/day-file.ts';
 import { fractal } from '../sample/ground/noise.ts';
+import type { Bench } from './lab/take.ts';
 
 const RUNS = 15;
 /** Metres between the heights of the levels that have a model lattice of their own, and of a coarser one. */
@@ -58,18 +59,16 @@ function bulletinsMs(text: string): number {
   return performance.now() - startMs;
 }
 
-export async function benchAvalanche(): Promise<{ name: string; value: string }[]> {
-  const figures: { name: string; value: string }[] = [];
+export const benchAvalanche: Bench = async (take) => {
   for (const spacingM of SPACINGS) {
     const name = `Avalanche terrain of a tile with heights ${spacingM} m apart`;
-    figures.push({ name, value: `${(await tileMs(spacingM)).toFixed(1)} ms` });
+    await take(async () => [{ name, value: `${(await tileMs(spacingM)).toFixed(1)} ms` }]);
   }
   const text = manyRegions();
   const first = bulletinsMs(text);
-  const later = median(Array.from({ length: RUNS }, () => bulletinsMs(text)));
   const name = `Reading and matching the bulletins of ${REGIONS} regions`;
-  return [
-    ...figures,
-    { name, value: `${later.toFixed(1)} ms, the first time ${first.toFixed(1)} ms` },
-  ];
-}
+  await take(() => {
+    const later = median(Array.from({ length: RUNS }, () => bulletinsMs(text)));
+    return [{ name, value: `${later.toFixed(1)} ms, the first time ${first.toFixed(1)} ms` }];
+  });
+};

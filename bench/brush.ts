@@ -1,5 +1,6 @@
 // What it costs to paint a tour: each event of the pointer, and the way from the end of the stroke to a route.
 import type { Page } from 'playwright-core';
+import type { Bench } from './lab/take.ts';
 import { openSite } from './lab/turned-site.ts';
 import { withTwoSites } from './lab/two-sites.ts';
 
@@ -55,28 +56,34 @@ const paint = (page: Page, row: number) =>
     [0.3 + 0.1 * row, EVENTS, STROKE_PX],
   );
 
-export async function benchBrush(): Promise<{ name: string; value: string }[]> {
-  return withTwoSites('dist', async ({ browser, own }) => {
-    const page = await openSite(browser, `${own}?overview=0&snow=0`);
-    await page.evaluate(async (pose) => {
-      brelkan.view.setCamera(pose);
-      await brelkan.view.settled();
-      document.querySelector<HTMLElement>('#mTour')?.click();
-    }, VIEW);
-    await page.locator('#sheetTour').waitFor();
-    await page.keyboard.down('a');
-    const strokes: Stroke[] = [];
-    for (let row = 0; row < STROKES; row++) strokes.push(await paint(page, row));
-    await page.keyboard.up('a');
-    const [, ...warm] = strokes; // the first loads the engine
-    const eventsMs = warm.flatMap((stroke) => stroke.eventsMs).sort((a, b) => a - b);
-    const routesMs = strokes.map(({ routeMs }) => `${Math.round(routeMs)} ms`);
-    return [
-      {
-        name: 'Script an event of the pointer that paints, middle and longest',
-        value: `${eventsMs[eventsMs.length >> 1]?.toFixed(1)} and ${eventsMs.at(-1)?.toFixed(1)} ms`,
-      },
-      { name: 'From a stroke of 3 km to its route, each longer tour', value: routesMs.join(', ') },
-    ];
-  });
-}
+/** Each run has a page of its own: its tour grows, and the first stroke loads the code. */
+export const benchBrush: Bench = (take) =>
+  withTwoSites('dist', ({ browser, own }) =>
+    take(async () => {
+      const page = await openSite(browser, `${own}?overview=0&snow=0`);
+      await page.evaluate(async (pose) => {
+        brelkan.view.setCamera(pose);
+        await brelkan.view.settled();
+        document.querySelector<HTMLElement>('#mTour')?.click();
+      }, VIEW);
+      await page.locator('#sheetTour').waitFor();
+      await page.keyboard.down('a');
+      const strokes: Stroke[] = [];
+      for (let row = 0; row < STROKES; row++) strokes.push(await paint(page, row));
+      await page.keyboard.up('a');
+      const [, ...warm] = strokes; // the first loads the engine
+      const eventsMs = warm.flatMap((stroke) => stroke.eventsMs).sort((a, b) => a - b);
+      await page.close();
+      const routesMs = strokes.map(({ routeMs }) => `${Math.round(routeMs)} ms`);
+      return [
+        {
+          name: 'Script an event of the pointer that paints, middle and longest',
+          value: `${eventsMs[eventsMs.length >> 1]?.toFixed(1)} and ${eventsMs.at(-1)?.toFixed(1)} ms`,
+        },
+        {
+          name: 'From a stroke of 3 km to its route, each longer tour',
+          value: routesMs.join(', '),
+        },
+      ];
+    }),
+  );

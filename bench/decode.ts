@@ -3,6 +3,7 @@ import { encodeNq1, gzipStill } from '../sample/formats/nq1.ts';
 import { fractal } from '../sample/ground/noise.ts';
 import type { DecodeTimes } from './decode.page.ts';
 import { askWorker } from './lab/ask-worker.ts';
+import type { Bench, Figure } from './lab/take.ts';
 
 const SIDE = 360;
 
@@ -15,7 +16,7 @@ function snowField(): Buffer {
   return gzipStill(encodeNq1({ w: SIDE, h: SIDE, frames: [codes], scale: 0.001, offset: 0 }));
 }
 
-export async function benchDecode(): Promise<{ name: string; value: string }[]> {
+async function decode(): Promise<Figure[]> {
   const { inflateMs, decodeMs } = await askWorker<DecodeTimes>(
     'bench/decode.page.ts',
     '/field.nq.gz',
@@ -27,3 +28,5 @@ export async function benchDecode(): Promise<{ name: string; value: string }[]> 
     { name: 'The same beside inflating it alone', value: `${ratio} times as long` },
   ];
 }
+
+export const benchDecode: Bench = (take) => take(decode);

@@ -3,6 +3,7 @@ import { Scene } from 'three';
 import { Frame } from '../client/geo/frame.ts';
 import { Draped } from '../client/ground/draped/draped.ts';
 import { figuresOf, SLICE_MS, type Slice, timeSlice, withPauses } from './lab/slices.ts';
+import type { Bench, Figure } from './lab/take.ts';
 
 const POINTS = 30;
 const POINT_GAP_M = 60;
@@ -28,7 +29,7 @@ function layerOf(lines: number, pointsOf = (_line: number) => POINTS): Draped {
   return layer;
 }
 
-export async function benchRedrape(): Promise<{ name: string; value: string }[]> {
+async function redrape(): Promise<Figure[]> {
   const layer = layerOf(5000);
   const run = (riseM: number) => {
     const startMs = performance.now();
@@ -72,10 +73,14 @@ async function benchCuts(name: string, makeLayer: () => Draped, tol = 1) {
   ];
 }
 
-export async function benchSurfaceCut(): Promise<{ name: string; value: string }[]> {
+async function cutToSurface(): Promise<Figure[]> {
   return [
     ...(await benchCuts('2000 lines', () => layerOf(2000))),
     ...(await benchCuts('2000 lines to 20 cm', () => layerOf(2000), 0.2)),
     ...(await benchCuts('a line of 50000 points', () => layerOf(1, () => 50_000))),
   ];
 }
+
+export const benchRedrape: Bench = (take) => take(redrape);
+
+export const benchSurfaceCut: Bench = (take) => take(cutToSurface);

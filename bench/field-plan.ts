@@ -12,16 +12,21 @@ import {
   squareOfCells,
 } from '../client/map/plan/fake-plan-map.ts';
 import { createFieldPlan } from '../client/map/plan/field-plan.ts';
+import type { Bench, Figure } from './lab/take.ts';
 
 Object.assign(globalThis, { innerHeight: 900 });
 
 const PASSES = 40;
 
-/** Longest of many passes over cells that are new each time; the first ones warm the code up. */
-async function longestPass(side: number, distM: number): Promise<{ name: string; value: string }> {
+/**
+ * Over cells that are new each time, how long a pass holds the page up at the most, and how soon it has asked for
+ * all of them. The first passes warm the code up.
+ */
+async function planOften(side: number, distM: number): Promise<Figure[]> {
   const cells = squareOfCells(side);
   const fine = dayIndex('dezorozer_30m', cells, FINE_BYTES);
   const coarse = dayIndex('coarse_120m', cells, COARSE_BYTES);
+  const plannedMs: number[] = [];
   let longestMs = 0;
   let held = 0;
   for (let pass = 0; pass < PASSES; pass++) {
@@ -29,25 +34,34 @@ async function longestPass(side: number, distM: number): Promise<{ name: string;
     env.loadIndex = async () => fine;
     env.pickField = (_, __, nearEnough) => (nearEnough ? fine : coarse);
     look(11.15, 46.95, distM);
-    void createFieldPlan(ctx).updateLOD();
-    await new Promise((done) => setTimeout(done));
-    if (pass >= PASSES / 2) longestMs = Math.max(longestMs, S.lodSync.max);
+    const startMs = performance.now();
+    await new Promise<void>((planned) => {
+      ctx.resortQueue = planned;
+      void createFieldPlan(ctx).updateLOD();
+    });
     held = ts.tiles.size;
+    if (pass < PASSES / 2) continue;
+    longestMs = Math.max(longestMs, S.lodSync.max);
+    plannedMs.push(performance.now() - startMs);
   }
-  return { name: `Longest planning of ${held} new cells`, value: `${longestMs.toFixed(1)} ms` };
+  const middleMs = plannedMs.sort((a, b) => a - b)[plannedMs.length >> 1]!;
+  return [
+    { name: `Longest planning of ${held} new cells`, value: `${longestMs.toFixed(1)} ms` },
+    { name: 'Until all of them are planned', value: `${middleMs.toFixed(1)} ms` },
+  ];
 }
 
 /** Just before the far view, and in it. */
-export const benchFieldPlan = async () => [
-  await longestPass(25, 69_900),
-  await longestPass(45, 80_000),
-];
+export const benchFieldPlan: Bench = async (take) => {
+  await take(() => planOften(25, 69_900));
+  await take(() => planOften(45, 80_000));
+};
 
 const CALLS = 50_000;
 const RUNS = 41;
 
 /** Bytes are those of the numbers handed back: the rule itself is to make no objects. */
-export async function benchJobPriority(): Promise<{ name: string; value: string }[]> {
+async function rateDownloads(): Promise<Figure[]> {
   const cells = squareOfCells(25);
   const { ctx, ts } = fakePlanMap(browserRuntime, cells);
   for (const cell of cells) ts.tile(cell);
@@ -86,3 +100,5 @@ export async function benchJobPriority(): Promise<{ name: string; value: string 
     { name: 'Memory that a rating takes', value: `${median('bytes')} bytes` },
   ];
 }
+
+export const benchJobPriority: Bench = (take) => take(rateDownloads);

@@ -6,6 +6,7 @@ import { createTourDay } from '../client/finder/core/day-loader.ts';
 import { parseTable } from '../client/finder/core/tables.ts';
 import { DEF, type FinderFilterState } from '../client/finder/panel/filter-state.ts';
 import { createTourSearch } from '../client/finder/panel/tour-search.ts';
+import type { Bench } from './lab/take.ts';
 
 const TOURS = 20_000;
 const TODAY = '2027-01-20';
@@ -108,7 +109,7 @@ const CHANGES: Readonly<Record<string, Partial<FinderFilterState>>> = {
 const TYPED = ['w', 'wi', 'wildspitze', 'hütte 12', 'nowhere'];
 
 /** All of the work but drawing the answer: places, text, filters, the day, order and groups. */
-export async function benchFinder(): Promise<{ name: string; value: string }[]> {
+export const benchFinder: Bench = async (take) => {
   const table = madeTable();
   const ranking = madeRanking();
   const graphDay = createGraphDay({
@@ -130,19 +131,17 @@ export async function benchFinder(): Promise<{ name: string; value: string }[]> 
       ...{ me: null, minutesTo: () => null },
     });
   await ask({});
-  const figures = [
-    { name: `Reading a table of ${TOURS} tours`, value: await typicalMs(() => parseTable(table)) },
-  ];
+  const tell = (name: string, run: () => unknown, before?: () => unknown) =>
+    take(async () => [{ name, value: await typicalMs(run, before) }]);
+  await tell(`Reading a table of ${TOURS} tours`, () => parseTable(table));
   for (const [name, state] of Object.entries(CHANGES)) {
-    const value = await typicalMs(() => ask(state));
-    figures.push({ name: `A change of filters over them, ${name}`, value });
+    await tell(`A change of filters over them, ${name}`, () => ask(state));
   }
   for (const text of TYPED) {
-    const value = await typicalMs(
+    await tell(
+      `Typing "${text}"`,
       () => ask({}, text),
       () => ask({}, 'another'),
     );
-    figures.push({ name: `Typing "${text}"`, value });
   }
-  return figures;
-}
+};

@@ -1,9 +1,10 @@
 // What the map's names cost a frame in motion. At rest they are not placed at all.
 import { inLab } from './lab/in-lab.ts';
+import type { Bench } from './lab/take.ts';
 import type { LabelTimes } from './labels.page.ts';
 
-export function benchLabels(): Promise<{ name: string; value: string }[]> {
-  return inLab(async (page) => {
+export const benchLabels: Bench = (take) =>
+  inLab(async (page) => {
     const panOver = (near: number, all: number) =>
       page.evaluate(
         (call) =>
@@ -12,12 +13,14 @@ export function benchLabels(): Promise<{ name: string; value: string }[]> {
           ),
         ['/bench/labels.page.ts', 'panOver', [near, all]],
       );
-    const near = await panOver(500, 500);
-    const range = await panOver(500, 20_000);
     const ms = ({ movingMs }: LabelTimes) => `${movingMs.toFixed(2)} ms`;
-    return [
-      { name: `Placing 500 names, ${near.drawn} of them drawn, in a moving view`, value: ms(near) },
-      { name: 'The same among the 20000 names of a range', value: ms(range) },
-    ];
+    await take(async () => {
+      const near = await panOver(500, 500);
+      const name = `Placing 500 names, ${near.drawn} of them drawn, in a moving view`;
+      return [{ name, value: ms(near) }];
+    });
+    await take(async () => {
+      const range = await panOver(500, 20_000);
+      return [{ name: 'The same among the 20000 names of a range', value: ms(range) }];
+    });
   });
-}

@@ -3,6 +3,8 @@
 // compared with the published squares under them.
 import type { Page } from 'playwright-core';
 import { startClockAt, TEST_NOW_MS } from '../e2e/test-world.ts';
+import { type DrawnOnDemand, drawOnDemand } from './lab/draw-on-demand.ts';
+import type { Bench, Figure } from './lab/take.ts';
 import { withTwoSites } from './lab/two-sites.ts';
 
 const POSES = [
@@ -40,12 +42,15 @@ function misreadings({
   /** No more than rounding each channel makes; the legend's colours lie up to 0.5 apart. */
   const SAME_COLOUR = 0.01;
   const gl = renderer.getContext();
+  const look = window as unknown as DrawnOnDemand;
   const [width, height] = [gl.drawingBufferWidth, gl.drawingBufferHeight];
 
   function picture(mode: number): Uint8Array {
     u.layerMode.value = mode;
     renderer.setRenderTarget(null);
+    look.isLookedAt = true;
     renderer.render(scene, camera);
+    look.isLookedAt = false;
     const pixels = new Uint8Array(4 * width * height);
     gl.readPixels(0, 0, width, height, gl.RGBA, gl.UNSIGNED_BYTE, pixels);
     return pixels;
@@ -163,45 +168,56 @@ function misreadings({
 async function show(page: Page, layer: SnowLayer, pose: (typeof POSES)[number]): Promise<void> {
   await page.evaluate(
     async ([wanted, camera]) => {
-      const { S, view, renderer } = brelkan;
+      const { S, view } = brelkan;
       view.setCamera(camera);
       const name = wanted === 'snow' ? 'Depth' : 'Zuvere';
       const buttons = [...document.querySelectorAll<HTMLElement>('#layerSeg button')];
       if (S.layer !== wanted) buttons.find((each) => each.textContent?.includes(name))?.click();
-      // Nobody looks while the ground loads, and drawing it in software takes most of the time.
-      const { render } = renderer;
-      renderer.render = (_, seenBy) => seenBy.updateMatrixWorld();
       await view.settled({ timeoutMs: 40_000 });
-      renderer.render = render;
     },
     [layer, pose] as const,
   );
 }
 
-export async function benchLegend(): Promise<{ name: string; value: string }[]> {
-  return withTwoSites('dist', async ({ browser, own }) => {
+/** Runs in the page. Smoothed edges take the software renderer three times as long, and ground is read, not edges. */
+function withoutSmoothing(): void {
+  const { getContext } = HTMLCanvasElement.prototype;
+  const plain = function (this: HTMLCanvasElement, kind: 'webgl2', settings?: object) {
+    return getContext.call(this, kind, { ...settings, antialias: false });
+  };
+  HTMLCanvasElement.prototype.getContext = plain as typeof getContext;
+}
+
+const misread = (name: string, off: readonly number[]): Figure => ({
+  name: `${name} over ${MOST_OFF_CM} cm off`,
+  value: `${off.filter((cm) => cm > MOST_OFF_CM).length} of ${off.length}`,
+});
+
+export const benchLegend: Bench = (take) =>
+  withTwoSites('dist', async ({ browser, own }) => {
     const page = await browser.newPage({ viewport: { width: 1000, height: 640 } });
     await page.addInitScript(startClockAt, TEST_NOW_MS);
+    await page.addInitScript(drawOnDemand);
+    await page.addInitScript(withoutSmoothing);
     await page.goto(`${own}?overview=0&snow=0&layer=snow`);
     await page.locator('#splash').waitFor({ state: 'hidden', timeout: 120_000 });
-    const figures = [];
     for (const layer of ['snow', 'powder'] as const) {
+      const what = layer === 'snow' ? 'depth' : 'change';
       const off: number[] = [];
       for (const pose of POSES) {
         await show(page, layer, pose);
-        off.push(
-          ...(await page.evaluate(misreadings, {
-            layer,
-            places: PLACES_A_VIEW,
-            fadeM: FADE_M,
-            isFar: pose.dist >= FAR_M,
-          })),
-        );
+        // Once is enough: the same view reads the same each time.
+        const found = await page.evaluate(misreadings, {
+          layer,
+          places: PLACES_A_VIEW,
+          fadeM: FADE_M,
+          isFar: pose.dist >= FAR_M,
+        });
+        off.push(...found);
+        await take(() => [
+          misread(`From ${pose.dist / 1000} km, places whose ${what} reads`, found),
+        ]);
       }
-      const wrong = off.filter((cm) => cm > MOST_OFF_CM).length;
-      const name = `Places whose ${layer === 'snow' ? 'depth' : 'change'} reads over ${MOST_OFF_CM} cm off`;
-      figures.push({ name, value: `${wrong} of ${off.length}` });
+      await take(() => [misread(`All places whose ${what} reads`, off)]);
     }
-    return figures;
   });
-}

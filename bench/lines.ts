@@ -6,8 +6,9 @@ import { PisteLayer } from '../client/extras/lines/piste-layer.ts';
 import { groundAround } from './lab/humped-ground.ts';
 import { madeUpPistes } from './lab/made-up-pistes.ts';
 import { figuresOf, type Slice, timeSlice, withPauses } from './lab/slices.ts';
-import { LOOK, median, openTurned, settle } from './lab/turned-site.ts';
-import { type FrameCost, START_DEG, turn } from './lab/turning.ts';
+import type { Bench, Figure } from './lab/take.ts';
+import { LOOK, openTurned, settle } from './lab/turned-site.ts';
+import { START_DEG, turn } from './lab/turning.ts';
 import { withTwoSites } from './lab/two-sites.ts';
 
 const MIDDLE = [11.25, 47.25] as const;
@@ -55,7 +56,7 @@ async function drawn(layer: PisteLayer): Promise<void> {
   while (!layer.cutSlice(5).done) await new Promise((next) => setTimeout(next));
 }
 
-export async function benchLines(): Promise<{ name: string; value: string }[]> {
+async function layLines(): Promise<Figure[]> {
   const ground = await groundAround(MIDDLE);
   const [{ slices, layer }, pauses] = await withPauses(async () => {
     const all: Slice[] = [];
@@ -76,9 +77,8 @@ export async function benchLines(): Promise<{ name: string; value: string }[]> {
   ];
 }
 
-/** Without the lines and with them in turns, so that a busy machine slows both. */
-export async function benchTurnOverLines(): Promise<{ name: string; value: string }[]> {
-  return withTwoSites('dist', async ({ browser, own }) => {
+export const benchTurnOverLines: Bench = (take) =>
+  withTwoSites('dist', async ({ browser, own }) => {
     const files = new Map(madeUpPistes([LOOK.lon, LOOK.lat], LINES, TILES));
     const page = await openTurned(browser, `${own}?overview=0`, (opened) =>
       opened.route('**/places/overlays/pistes/**', (route) => {
@@ -86,21 +86,23 @@ export async function benchTurnOverLines(): Promise<{ name: string; value: strin
         return route.fulfill({ contentType: 'application/json', body: files.get(path) ?? '{}' });
       }),
     );
-    const costs = new Map<boolean, FrameCost[]>([
-      [false, []],
-      [true, []],
-    ]);
-    for (let run = 0; run <= RUNS; run++) {
-      for (const [hasLines, found] of costs) {
-        await page.evaluate((on) => brelkan.mapOv.set('pistes', on), hasLines);
-        await settle(page, START_DEG);
-        const cost = await turn(page);
-        if (run) found.push(cost); // the first warms up
+    const turnWith = async (hasLines: boolean) => {
+      await page.evaluate((on) => brelkan.mapOv.set('pistes', on), hasLines);
+      await settle(page, START_DEG);
+      return (await turn(page)).scriptMs;
+    };
+    for (const hasLines of [false, true]) await turnWith(hasLines); // warms up
+    // In turns, so that a busy machine slows both.
+    await take(async () => {
+      const figures: Figure[] = [];
+      for (const hasLines of [false, true]) {
+        figures.push({
+          name: `Script a frame of a view that turns with${hasLines ? '' : 'out'} ${LINES} lines`,
+          value: `${(await turnWith(hasLines)).toFixed(2)} ms`,
+        });
       }
-    }
-    return [...costs].map(([hasLines, found]) => ({
-      name: `Script a frame of a view that turns with${hasLines ? '' : 'out'} ${LINES} lines`,
-      value: `${median(found, 'scriptMs').toFixed(2)} ms`,
-    }));
+      return figures;
+    });
   });
-}
+
+export const benchLines: Bench = (take) => take(layLines);

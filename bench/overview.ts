@@ -2,6 +2,7 @@
 import type { Page } from 'playwright-core';
 import type {} from '../client/app/page-handle.ts';
 import { openUntil, ownPicture, PAGE, packedKB } from './lab/start.ts';
+import type { Bench } from './lab/take.ts';
 import { openSite } from './lab/turned-site.ts';
 import { turn } from './lab/turning.ts';
 import { withTwoSites } from './lab/two-sites.ts';
@@ -16,18 +17,15 @@ const withoutSnowfall = (page: Page) =>
     localStorage['brelkan.snow'] = '0';
   });
 
-/** Script a frame while the view turns around a place. */
-async function turnAround(page: Page, pose: typeof GLOBE): Promise<number> {
-  await page.evaluate(async (at) => {
+/** The view turns around the place from then on. */
+const lookAt = (page: Page, pose: typeof GLOBE) =>
+  page.evaluate(async (at) => {
     Object.assign(window, {
       turnTo: (az: number) => brelkan.view.setCamera({ ...at, az }),
     });
     brelkan.view.setCamera({ ...at, az: 0 });
     await brelkan.view.settled({ timeoutMs: 60_000 });
   }, pose);
-  await turn(page); // warms up
-  return (await turn(page)).scriptMs;
-}
 
 const framesAtRest = (page: Page) =>
   page.evaluate(async (ms) => {
@@ -39,25 +37,37 @@ const framesAtRest = (page: Page) =>
     return frames;
   }, STILL_MS);
 
-export function benchOverview(): Promise<{ name: string; value: string }[]> {
-  return withTwoSites(PAGE, async (sites) => {
+export const benchOverview: Bench = (take) =>
+  withTwoSites(PAGE, async (sites) => {
     const near = `${sites.own}?overview=0`;
-    await openUntil(sites, sites.own, ownPicture);
-    const far = await openUntil(sites, sites.own, ownPicture);
-    const ground = await openUntil(sites, near, ownPicture);
+    await openUntil(sites, sites.own, ownPicture); // warms up
+    await take(async () => {
+      const far = await openUntil(sites, sites.own, ownPicture);
+      const ground = await openUntil(sites, near, ownPicture);
+      const times = (far.mainMs / ground.mainMs).toFixed(2);
+      return [
+        {
+          name: 'Main thread until the whole range is there',
+          value: `${far.mainMs.toFixed(0)} ms`,
+        },
+        { name: 'The same beside the near map', value: `${times} times as long` },
+        { name: 'Downloads until then', value: `${(far.bytes / 1e6).toFixed(1)} MB` },
+        { name: 'Code until then, gzip', value: await packedKB(far.files, '.js') },
+      ];
+    });
     const page = await openSite(sites.browser, sites.own, withoutSnowfall);
-    const still = await framesAtRest(page);
-    const globeMs = await turnAround(page, GLOBE);
-    const groundMs = await turnAround(page, GROUND);
-    const times = (far.mainMs / ground.mainMs).toFixed(2);
-    return [
-      { name: 'Main thread until the whole range is there', value: `${far.mainMs.toFixed(0)} ms` },
-      { name: 'The same beside the near map', value: `${times} times as long` },
-      { name: 'Downloads until then', value: `${(far.bytes / 1e6).toFixed(1)} MB` },
-      { name: 'Code until then, gzip', value: await packedKB(far.files, '.js') },
-      { name: 'Script a frame while the globe turns', value: `${globeMs.toFixed(2)} ms` },
-      { name: 'The same near the ground', value: `${groundMs.toFixed(2)} ms` },
-      { name: `Frames in ${STILL_MS / 1000} s of rest over the range`, value: String(still) },
-    ];
+    await take(async () => [
+      {
+        name: `Frames in ${STILL_MS / 1000} s of rest over the range`,
+        value: String(await framesAtRest(page)),
+      },
+    ]);
+    for (const [name, pose] of [
+      ['Script a frame while the globe turns', GLOBE],
+      ['The same near the ground', GROUND],
+    ] as const) {
+      await lookAt(page, pose);
+      await turn(page); // warms up
+      await take(async () => [{ name, value: `${(await turn(page)).scriptMs.toFixed(2)} ms` }]);
+    }
   });
-}

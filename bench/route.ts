@@ -7,6 +7,7 @@ import { sampleLine } from '../client/route/line/sample-line.ts';
 import { ROUTE_FINDER, type RouteFinder } from '../client/route/search/finder.ts';
 import { loadRouteWasm } from '../client/route/search/load-wasm.ts';
 import { fromLattice, keysUnder, planBox } from '../client/route/terrain/lattice.ts';
+import type { Bench, Figure } from './lab/take.ts';
 
 const RUNS = 5;
 const KX = METRES_PER_DEGREE * Math.cos((47 * Math.PI) / 180);
@@ -52,7 +53,7 @@ function makeJob(): RouteSearchJob {
 
 const middle = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]!;
 
-export async function benchRoute(): Promise<{ name: string; value: string }[]> {
+async function findRoute(): Promise<Figure[]> {
   const job = makeJob();
   const tiles = new Map(job.qkeys.map((key) => [key, quarter(key)]));
   const qget = (key: string) => tiles.get(key);
@@ -100,3 +101,5 @@ export async function benchRoute(): Promise<{ name: string; value: string }[]> {
     { name: 'Sampling a line of 20 km', value: ms(middle(sampled)) },
   ];
 }
+
+export const benchRoute: Bench = (take) => take(findRoute);

@@ -4,6 +4,7 @@ import { laneSizes } from '../client/core/net/downloads.ts';
 import { CLS, priorityOf } from '../client/core/net/job-priority.ts';
 import type { JobTag, WorldBox } from '../client/core/net/job-tag.ts';
 import { Scheduler } from '../client/core/net/scheduler.ts';
+import type { Bench, Figure } from './lab/take.ts';
 
 const JOBS = 2000;
 /** Camera moves in a run; only the second run counts. */
@@ -73,7 +74,7 @@ function priorityFrom(camera: Camera, tag: JobTag | undefined): number | null {
   });
 }
 
-export async function benchScheduler(): Promise<{ name: string; value: string }[]> {
+async function orderDownloads(): Promise<Figure[]> {
   const camera: Camera = { x: 0, z: 30_000 };
   const sched = new Scheduler({ lanes: laneSizes(undefined), now: () => performance.now() });
   const consumers = new Consumers((key) => sched.jobs.has(key));
@@ -100,3 +101,5 @@ export async function benchScheduler(): Promise<{ name: string; value: string }[
   resort();
   return [{ name: `Ordering ${JOBS} queued downloads`, value: `${resort().toFixed(2)} ms` }];
 }
+
+export const benchScheduler: Bench = (take) => take(orderDownloads);

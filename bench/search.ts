@@ -5,6 +5,7 @@ import { resolvePlace, slugOf } from '../client/places/navigation/slugs.ts';
 import { rankBlocks } from '../client/places/search/blocks.ts';
 import { prepareTexts } from '../client/places/search/row-texts.ts';
 import type { SearchTourRow } from '../client/places/search/tour-rows.ts';
+import type { Bench, Figure } from './lab/take.ts';
 
 const ROWS = 30_000;
 const TOURS = 20_000;
@@ -80,7 +81,7 @@ function slowest(texts: readonly string[], run: (text: string) => unknown): stri
   return `${slowestMs.toFixed(1)} ms ("${of}")`;
 }
 
-export async function benchSearch(): Promise<{ name: string; value: string }[]> {
+async function search(): Promise<Figure[]> {
   const rows = asRead(madeRows());
   const tours = asRead(madeTours(rows));
   const startMs = performance.now();
@@ -114,3 +115,5 @@ export async function benchSearch(): Promise<{ name: string; value: string }[]> 
     },
   ];
 }
+
+export const benchSearch: Bench = (take) => take(search);

@@ -4,10 +4,11 @@ import { REGIONS } from '../client/geo/regions.ts';
 import type { MercView } from '../client/merc/cut/cut.ts';
 import { selectNodes } from '../client/merc/cut/select-nodes.ts';
 import { MercCoverage } from '../client/merc/release/merc-coverage.ts';
+import type { Bench, Figure } from './lab/take.ts';
 
 const VIEWS = 100;
 
-export async function benchSelection(): Promise<{ name: string; value: string }[]> {
+async function selectOften(): Promise<Figure[]> {
   const cov = new MercCoverage({ regions: { alps: [5, 43, 17, 49] } });
   const frame = new Frame(REGIONS.alps.frame);
   const { lon, lat } = REGIONS.alps.home;
@@ -36,3 +37,5 @@ export async function benchSelection(): Promise<{ name: string; value: string }[
     return { name: `Choosing ${maxNodes} nodes of a view`, value: `${run().toFixed(2)} ms` };
   });
 }
+
+export const benchSelection: Bench = (take) => take(selectOften);

@@ -3,6 +3,7 @@ import { Frame, rectBetween } from '../client/geo/frame.ts';
 import { SEG, tileBounds, tileOf } from '../client/geo/mercator.ts';
 import { REGIONS } from '../client/geo/regions.ts';
 import { type MosaicTile, mosaicSteps } from '../client/sky/shadow-mosaic.ts';
+import type { Bench, Figure } from './lab/take.ts';
 
 const N = 1024;
 const S = 33_941;
@@ -21,7 +22,7 @@ function tilesAround(frame: Frame): MosaicTile[] {
   });
 }
 
-export async function benchShadowMosaic(): Promise<{ name: string; value: string }[]> {
+async function gatherHeights(): Promise<Figure[]> {
   const frame = new Frame(REGIONS.alps.frame);
   const tiles = tilesAround(frame);
   const [x, z] = frame.toWorld(LON, LAT);
@@ -43,3 +44,5 @@ export async function benchShadowMosaic(): Promise<{ name: string; value: string
     { name: 'Its longest piece', value: `${median('longestMs').toFixed(2)} ms` },
   ];
 }
+
+export const benchShadowMosaic: Bench = (take) => take(gatherHeights);

@@ -4,11 +4,12 @@ import { Frame } from '../client/geo/frame.ts';
 import { REGIONS } from '../client/geo/regions.ts';
 import { CellStore } from '../client/ground/cells/cell-store.ts';
 import { levelAlps } from '../client/merc/fake-scene.ts';
+import type { Bench, Figure } from './lab/take.ts';
 
 const FRAMES = 100_000;
 const RUNS = 9;
 
-export async function benchStillFrame(): Promise<{ name: string; value: string }[]> {
+async function standStill(): Promise<Figure[]> {
   const never = () => Promise.reject(new Error('not needed'));
   const cellSource = new CellStore(
     new Frame(REGIONS.alps.frame),
@@ -39,3 +40,5 @@ export async function benchStillFrame(): Promise<{ name: string; value: string }
     { name: 'Memory that it takes', value: `${median('bytes').toFixed(0)} bytes` },
   ];
 }
+
+export const benchStillFrame: Bench = (take) => take(standStill);

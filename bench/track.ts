@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { inLab } from './lab/in-lab.ts';
+import type { Bench } from './lab/take.ts';
 import { openSite } from './lab/turned-site.ts';
 import { withTwoSites } from './lab/two-sites.ts';
 
@@ -57,7 +58,7 @@ async function tasksOf(page: Page, work: () => Promise<unknown>): Promise<number
 const sum = (all: readonly number[]) => all.reduce((total, ms) => total + ms, 0);
 
 /** The map draws nothing meanwhile, and has loaded all: only the track is left to work on. */
-export async function benchTrack(): Promise<{ name: string; value: string }[]> {
+export const benchTrack: Bench = async (take) => {
   const file = join(tmpdir(), 'recording.gpx');
   await writeFile(file, recording());
   return withTwoSites('dist', async ({ browser, own }) => {
@@ -73,20 +74,22 @@ export async function benchTrack(): Promise<{ name: string; value: string }[]> {
     };
     const rest = () => page.evaluate(() => brelkan.view.settled({ timeoutMs: 20_000 }));
     await open(); // its code loads, and is compiled
-    await rest(); // the next track lies in the same place, so that no flight is counted
-    await page.locator('#mGpxClear').dispatchEvent('click');
-    await rest();
-    const loading = await tasksOf(page, open);
-    const over = loading.filter((ms) => ms > SLICE_MS);
-    return [
-      { name: `Opening a track of ${POINTS} points`, value: `${sum(loading).toFixed(0)} ms` },
-      {
-        name: '  Longest task',
-        value: `${Math.max(...loading).toFixed(1)} ms; ${over.length} over ${SLICE_MS} ms`,
-      },
-    ];
+    await take(async () => {
+      await rest(); // the next track lies in the same place, so that no flight is counted
+      await page.locator('#mGpxClear').dispatchEvent('click');
+      await rest();
+      const loading = await tasksOf(page, open);
+      const over = loading.filter((ms) => ms > SLICE_MS);
+      return [
+        { name: `Opening a track of ${POINTS} points`, value: `${sum(loading).toFixed(0)} ms` },
+        {
+          name: '  Longest task',
+          value: `${Math.max(...loading).toFixed(1)} ms; ${over.length} over ${SLICE_MS} ms`,
+        },
+      ];
+    });
   });
-}
+};
 
 /** A frame a step. */
 async function moveAlong([steps, isMoving]: readonly [steps: number, isMoving: boolean]) {
@@ -99,8 +102,8 @@ async function moveAlong([steps, isMoving]: readonly [steps: number, isMoving: b
   }
 }
 
-export async function benchProfile(): Promise<{ name: string; value: string }[]> {
-  return inLab(async (page) => {
+export const benchProfile: Bench = (take) =>
+  inLab(async (page) => {
     const size = { widthPx: 1100, heightPx: 270 };
     await page.evaluate((call) => (window as unknown as Lab).callModule(call), [
       '/e2e/tour/strip.page.ts',
@@ -109,9 +112,10 @@ export async function benchProfile(): Promise<{ name: string; value: string }[]>
     ] as const);
     await page.locator('.dc-moon').waitFor();
     await page.evaluate(moveAlong, [STEPS, true] as const); // its code is compiled
-    const still = await tasksOf(page, () => page.evaluate(moveAlong, [STEPS, false] as const));
-    const moving = await tasksOf(page, () => page.evaluate(moveAlong, [STEPS, true] as const));
-    const stepMs = (sum(moving) - sum(still)) / STEPS;
-    return [{ name: 'A step of the pointer along a profile', value: `${stepMs.toFixed(2)} ms` }];
+    await take(async () => {
+      const still = await tasksOf(page, () => page.evaluate(moveAlong, [STEPS, false] as const));
+      const moving = await tasksOf(page, () => page.evaluate(moveAlong, [STEPS, true] as const));
+      const stepMs = (sum(moving) - sum(still)) / STEPS;
+      return [{ name: 'A step of the pointer along a profile', value: `${stepMs.toFixed(2)} ms` }];
+    });
   });
-}

@@ -2,12 +2,10 @@
 // panels; and what its sky and the mountains' shadows add. The other page shows as many names: it has to take
 // them by `showNames([[lon, lat, text], …])`, which answers when they stand on its ground.
 import type { Page } from 'playwright-core';
-import { median, type Name, openTurned, settle } from './lab/turned-site.ts';
-import { END_DEG, type FrameCost, openPeer, START_DEG, turn } from './lab/turning.ts';
+import type { Bench, Figure } from './lab/take.ts';
+import { type Name, openTurned, settle } from './lab/turned-site.ts';
+import { END_DEG, openPeer, START_DEG, turn } from './lab/turning.ts';
 import { withTwoSites } from './lab/two-sites.ts';
-
-/** Both pages in turns, so that a busy machine slows both. */
-const RUNS = 5;
 
 interface Peer {
   showNames(names: readonly Name[]): Promise<void>;
@@ -22,11 +20,10 @@ interface Turned {
   readonly name: string;
   readonly page: Page;
   ready(): Promise<unknown>;
-  readonly costs: FrameCost[];
 }
 
-export async function benchTurnSite(): Promise<{ name: string; value: string }[]> {
-  return withTwoSites('dist', async ({ browser, own, peer }) => {
+export const benchTurnSite: Bench = (take) =>
+  withTwoSites('dist', async ({ browser, own, peer }) => {
     const site = await openTurned(browser, `${own}?overview=0`);
     const names = new Map<string, Name>();
     for (const deg of [START_DEG, (START_DEG + END_DEG) / 2, END_DEG]) {
@@ -38,34 +35,35 @@ export async function benchTurnSite(): Promise<{ name: string; value: string }[]
     };
     const skyless = await openTurned(browser, `${own}?overview=0&perfoff=skybg,skywx`);
     const turned: Turned[] = [
-      { name: 'the whole page', page: site, ready: withShadows(false), costs: [] },
-      { name: 'it with cast shadows', page: site, ready: withShadows(true), costs: [] },
+      { name: 'the whole page', page: site, ready: withShadows(false) },
+      { name: 'it with cast shadows', page: site, ready: withShadows(true) },
       {
         name: 'it without the sky',
         page: skyless,
         ready: () => settle(skyless, START_DEG),
-        costs: [],
       },
     ];
     if (peer) {
       const page = await openPeer(browser, peer);
       const show = (given: readonly Name[]) => (window as unknown as Peer).showNames(given);
       await page.evaluate(show, [...names.values()]);
-      turned.push({ name: 'the other page with names', page, ready: async () => {}, costs: [] });
+      turned.push({ name: 'the other page with names', page, ready: async () => {} });
     }
-    for (let run = 0; run <= RUNS; run++) {
-      for (const { page, ready, costs } of turned) {
-        await ready();
-        const cost = await turn(page);
-        if (run) costs.push(cost); // the first warms up
+    const turnFromStart = async ({ page, ready }: Turned) => {
+      await ready();
+      return turn(page);
+    };
+    for (const each of turned) await turnFromStart(each); // warms up
+    // In turns, so that a busy machine slows all of them.
+    await take(async () => {
+      const figures: Figure[] = [];
+      for (const each of turned) {
+        const { scriptMs, threadMs } = await turnFromStart(each);
+        figures.push(
+          { name: `Script a frame while ${each.name} turns`, value: `${scriptMs.toFixed(2)} ms` },
+          { name: 'The main thread in all', value: `${threadMs.toFixed(2)} ms` },
+        );
       }
-    }
-    return turned.flatMap(({ name, costs }) => {
-      const ms = (part: keyof FrameCost) => `${median(costs, part).toFixed(2)} ms`;
-      return [
-        { name: `Script a frame while ${name} turns`, value: ms('scriptMs') },
-        { name: 'The main thread in all', value: ms('threadMs') },
-      ];
+      return figures;
     });
   });
-}

@@ -3,6 +3,7 @@ import { rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Browser, Page } from 'playwright-core';
 import { build } from 'vite';
+import type { Bench } from './lab/take.ts';
 import { END_DEG, openPeer, openToTurn, START_DEG, turn } from './lab/turning.ts';
 import { withTwoSites } from './lab/two-sites.ts';
 
@@ -41,20 +42,19 @@ const settle = (page: Page, deg: number) =>
     deg,
   );
 
-export async function benchTurn(): Promise<{ name: string; value: string }[]> {
+export const benchTurn: Bench = async (take) => {
   await buildPage();
-  const figures: { name: string; value: string }[] = [];
-  const tell = async (name: string, page: Page) => {
-    const { scriptMs } = await turn(page);
-    figures.push({ name, value: `${scriptMs.toFixed(2)} ms` });
-  };
+  const tell = (name: string, page: Page, ready = async () => {}) =>
+    take(async () => {
+      await ready();
+      return [{ name, value: `${(await turn(page)).scriptMs.toFixed(2)} ms` }];
+    });
   await withTwoSites(OUT, async (sites) => {
     const own = await openOwn(sites.browser, sites.own);
     // The first turn reads what lies beside the first view, and warms the code up.
     for (const deg of [START_DEG, END_DEG]) await settle(own, deg);
     await turn(own);
-    await settle(own, START_DEG);
-    await tell('Script a frame of a turning view', own);
+    await tell('Script a frame of a turning view', own, () => settle(own, START_DEG));
     await own.close();
     if (!sites.peer) return;
     const peer = await openPeer(sites.browser, sites.peer);
@@ -62,5 +62,4 @@ export async function benchTurn(): Promise<{ name: string; value: string }[]> {
     await tell('The same on the other page', peer);
   });
   await rm(OUT, { recursive: true, force: true });
-  return figures;
-}
+};

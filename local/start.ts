@@ -110,7 +110,7 @@ export async function startSite(options: SiteOptions): Promise<LocalSite> {
 }
 
 /** One line that is written over until its work is done. */
-function showProgress(stage: string, done: number, total: number): void {
+export function showProgress(stage: string, done: number, total: number): void {
   const line = `  ${stage}: ${done} of ${total}`;
   if (process.stdout.isTTY) {
     process.stdout.write(`\r${line.padEnd(60)}${done === total ? '\n' : ''}`);

@@ -1,7 +1,7 @@
 // The whole page as a visitor has it, made to turn about one place.
 import type { Browser, Page } from 'playwright-core';
 import { startClockAt, TEST_NOW_MS } from '../../e2e/test-world.ts';
-import { type FrameCost, openToTurn, START_DEG, type Turning } from './turning.ts';
+import { openToTurn, START_DEG, type Turning } from './turning.ts';
 
 export const LOOK = { lon: 11.15, lat: 47, dist: 14_000, tilt: 65 };
 export type Name = readonly [lon: number, lat: number, text: string];
@@ -60,6 +60,3 @@ export const settle = (page: Page, az: number): Promise<Name[]> =>
     },
     { ...LOOK, az },
   );
-
-export const median = (costs: readonly FrameCost[], part: keyof FrameCost) =>
-  costs.map((cost) => cost[part]).sort((a, b) => a - b)[costs.length >> 1];

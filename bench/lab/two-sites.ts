@@ -45,7 +45,7 @@ export async function withTwoSites<Answer>(
 ): Promise<Answer> {
   const { PEER_PAGE: peerFile } = process.env;
   const bundle = pathToFileURL(resolve('.cache/node/start.js')).href;
-  const { startSite } = (await import(/* @vite-ignore */ bundle)) as typeof Site;
+  const { showProgress, startSite } = (await import(/* @vite-ignore */ bundle)) as typeof Site;
   const site = await alone('.cache/test-site', () =>
     startSite({
       page,
@@ -53,6 +53,7 @@ export async function withTwoSites<Answer>(
       sample: TEST_SAMPLE,
       port: 0,
       nowMs: () => TEST_NOW_MS,
+      report: showProgress,
     }),
   );
   const peer = peerFile ? await servePeer(peerFile) : null;

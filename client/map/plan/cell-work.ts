@@ -41,14 +41,14 @@ function askCovers(env: MapEnv, cells: readonly PassCell[], frustum: Frustum): v
   }
 }
 
-/** Covers are for the first view. */
-export function askForCells(
+/** Covers are for the first view. It may rest after each cell. */
+export function* askForCells(
   env: MapEnv,
   store: CellStore,
   cells: readonly PassCell[],
   views: readonly (FineView & { readonly frustum: Frustum })[],
   ix: DayIndexes,
-): Asked {
+): Generator<void, Asked> {
   const work: Promise<unknown>[] = [];
   let bytes = 0;
   // All heights first: a small grid must not wait behind the snow of the cells before it.
@@ -56,6 +56,7 @@ export function askForCells(
     const tier = entry.fillBlock ? 'farfill' : entry.fill ? 'far' : 'coarse';
     if (!tile.tier) bytes += store.release.bytes(tier, entry.cid);
     work.push(tile.setTier(tier));
+    yield;
   }
   for (const cell of cells) {
     const { cid, fill } = cell.entry;
@@ -68,6 +69,7 @@ export function askForCells(
     const fieldA = pick(ix.fine, ix.coarse);
     const fieldB = pick(ix.pfine, ix.pcoarse);
     work.push(env.applyField(cell.tile, fieldA, fieldB, env.S.dateGen));
+    yield;
   }
   askCovers(env, cells, views[0].frustum);
   return { work, bytes };

@@ -134,6 +134,29 @@ test('an overtaken pass applies nothing', async () => {
   expect(S.lodBusy).toBe(0);
 });
 
+test('a long planning rests between cells, and ends once it is overtaken', async () => {
+  let ticksMs = 0;
+  runtime = { ...runtime, ticksMs: () => ticksMs };
+  const { plan, S, ts, asked, raster } = setup();
+  raster.mockImplementation((url) => {
+    asked.push(url);
+    ticksMs += 0.5;
+    return new Promise<never>(() => {});
+  });
+  const overtaken = plan.updateLOD();
+  await issue();
+  expect(asked).toHaveLength(2);
+  S.dateGen++;
+  await overtaken;
+  expect(asked).toHaveLength(2);
+
+  void plan.updateLOD();
+  await vi.waitFor(() => expect(asked).toHaveLength(2 * ts.tiles.size));
+  expect(S.lodSync.max).toBe(1);
+  // Still all heights before the first snow.
+  expect(asked.findIndex((what) => !what.startsWith('t/coarse/'))).toBe(ts.tiles.size);
+});
+
 test('a day with one index is drawn from it, and the other one told as failed', async () => {
   const { plan, S, env, asked } = setup();
   const missing = new Error('HTTP 404');

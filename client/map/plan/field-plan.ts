@@ -13,14 +13,16 @@ import {
   SSE_PX,
   texelPx,
 } from '../../merc/cut/screen-size.ts';
+import type { DayIndexes } from '../app-state.ts';
 import type { PlannedView } from '../camera/flight.ts';
 import { savingsOff } from '../loop/perf-off.ts';
 import type { MapContext } from '../map-context.ts';
 import type { PlanParameters } from '../map-handle.ts';
 import type { RevealGate } from '../scene/terrain-scene.ts';
-import { askForCells, type PassCell } from './cell-work.ts';
+import { type Asked, askForCells, type PassCell } from './cell-work.ts';
 import { readDay, unreadSnow } from './day-indexes.ts';
 import { createGroundHit } from './ground-hit.ts';
+import { inSlices } from './in-slices.ts';
 import { cellsInViews, inLoadOrder, type ListedCell, listCells } from './plan-cells.ts';
 import { FAR_D, flatParams, lodParams } from './plan-parameters.ts';
 import { viewCamera } from './view-camera.ts';
@@ -127,14 +129,15 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
   function measureView(view: PassView, d: number, first: boolean): MeasuredView {
     const { camera, canvas } = ctx;
     const { P, isAhead } = view;
+    const cp = view.cp.clone(); // the live camera may move on between two slices
     const frustum = frustumOf(isAhead ? viewCamera(view, camera) : camera).clone();
     if (P.far && farDetailFor(d, first)) {
       // The far map is refined down to the pixels that are really drawn.
       const K = pxPerM(camera, canvas.height);
-      return { ...view, frustum, K, withFill: false, finePx: FAR_MAP_TEXEL_PX };
+      return { ...view, cp, frustum, K, withFill: false, finePx: FAR_MAP_TEXEL_PX };
     }
     const K = P.screen ? pxPerM(camera, innerHeight) : 0;
-    return { ...view, frustum, K, withFill: true, finePx: P.ssePx ?? SSE_PX };
+    return { ...view, cp, frustum, K, withFill: true, finePx: P.ssePx ?? SSE_PX };
   }
 
   function measureCell(cell: ListedCell, tile: CellTile, views: readonly MeasuredView[]): PassCell {
@@ -144,6 +147,20 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
       return isAsked ? texelPx(COARSE_TEXEL_M, box, frustum, cp, K) : 0;
     });
     return { entry: cell.entry, distM: cell.distM, px, tile };
+  }
+
+  function* planCells(
+    store: CellStore,
+    listed: Iterable<ListedCell>,
+    views: readonly MeasuredView[],
+    ix: DayIndexes,
+  ): Generator<void, Asked> {
+    const cells: PassCell[] = [];
+    for (const cell of listed) {
+      cells.push(measureCell(cell, store.tile(cell.entry.cid), views));
+      yield;
+    }
+    return yield* askForCells(env, store, inLoadOrder(cells), views, ix);
   }
 
   /** Snow that comes in for a far view is shown together, not as a ring that grows. */
@@ -204,7 +221,8 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
     for (const cid of store.tiles.keys()) if (!listed.has(cid)) store.drop(cid);
     const { dateGen } = S;
     const { row, ix, hasSnow, errors } = await readDay(env, store, first);
-    if (gen !== S.lodGen || dateGen !== S.dateGen) return;
+    const isOvertaken = () => gen !== S.lodGen || dateGen !== S.dateGen;
+    if (isOvertaken()) return;
     S.ix = ix;
     env.updateLegend();
     env.renderAbout();
@@ -215,21 +233,16 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
     };
     tellOfDay();
 
-    const startMs = runtime.ticksMs();
-    const measured = views.map((view) => measureView(view, d, first));
-    const cells = inLoadOrder(
-      Array.from(listed.values(), (cell) =>
-        measureCell(cell, store.tile(cell.entry.cid), measured),
-      ),
-    );
     const gate = gateReveal(d, first, store);
-    const { work, bytes } = askForCells(env, store, cells, measured, ix);
-    if (first) splash.expectBytes(bytes);
+    const measured = views.map((view) => measureView(view, d, first));
+    const planning = planCells(store, listed.values(), measured, ix);
+    const asked = await inSlices(planning, runtime, () => !isOvertaken(), lodSyncStat);
+    if (!asked) return;
+    if (first) splash.expectBytes(asked.bytes);
     else if (ctx.camMoving()) ctx.armRestPass();
-    lodSyncStat(runtime.ticksMs() - startMs);
     ctx.resortQueue();
 
-    await Promise.allSettled(work);
+    await Promise.allSettled(asked.work);
     const isNewest = gen === S.lodGen;
     if (isNewest && gate) S.merc?.releaseReveal(gate);
     ctx.poke();
