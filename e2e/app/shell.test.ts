@@ -214,8 +214,16 @@ test("a finger moves a phone's sheets", async ({ open }) => {
   await page.tap('#scrim', { position: { x: 200, y: 60 } });
   expect(await page.locator('#sheetSpot.peek.open').count()).toBe(1);
   await shell.settled();
+  // The coordinates, which a tap copies, fill much of the row that it is pulled by.
+  await page.evaluate(() => {
+    const title = document.getElementById('spotTtl')!;
+    title.innerHTML = '<button type="button" class="coords">46.9470, 11.1054</button>';
+    title.addEventListener('click', () => title.classList.add('copied'));
+  });
+  await page.tap('#spotTtl > .coords');
+  expect(await page.locator('#sheetSpot.peek > * > .copied').count()).toBe(1);
   const peekTop = await topOf('#sheetSpot');
-  await drag(page, [150, peekTop + 20], [150, peekTop - 40]);
+  await drag(page, [60, peekTop + 28], [60, peekTop - 32]);
   expect(await page.locator('#sheetSpot.open:not(.peek)').count()).toBe(1);
 
   const { width, height } = PHONE.viewport;

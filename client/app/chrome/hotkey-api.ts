@@ -22,11 +22,12 @@ export function hotkeyApi(ctx: ShellContext, parts: KeyToggles): HotkeyApi {
   }
 
   function closeTopmost(): void {
-    const { layerSelector, measure, mapOv, spot } = neighbours;
+    const { layerSelector, measure, mapOv, search, spot } = neighbours;
     const restore = $('layerMenu').contains(document.activeElement);
     const isDone =
       layerSelector.close({ restore, suppressHover: true }) || measure.escape() || mapOv.dismiss();
     if (isDone) return;
+    search.close();
     ctx.closeSheets();
     spot.closeReadout();
   }

@@ -97,10 +97,15 @@ export function createSheetGestures(ctx: ShellContext): void {
     const sheet = $('sheetSpot');
     const isPeek = () => sheet.classList.contains('peek');
     const toggle = () => ctx.neighbours.spot.setSpotBig(isPeek());
+    /** Pulled by like the rest of the row, but a tap is theirs. */
+    let coords: HTMLElement | null = null;
 
     followFinger($('spotGrab'), {
-      begins: ({ target }) =>
-        mqPhone.matches && isOpen(sheet) && !(target as Element).closest('.coords, .x'),
+      begins({ target }) {
+        const pressed = target as Element;
+        coords = pressed.closest<HTMLElement>('.coords');
+        return mqPhone.matches && isOpen(sheet) && !pressed.closest('.x');
+      },
       moves(_, dy) {
         const isFollowing = dy > FOLLOW_PX;
         sheet.classList.toggle('drag', isFollowing);
@@ -109,7 +114,7 @@ export function createSheetGestures(ctx: ShellContext): void {
       ends(_, dy, isReleased) {
         release(sheet);
         if (Math.abs(dy) <= TAP_PX) {
-          if (isReleased) toggle();
+          if (isReleased) coords ? coords.click() : toggle();
         } else if (dy < -FLICK_PX) ctx.neighbours.spot.setSpotBig(true);
         else if (dy <= FLICK_PX) return false;
         else if (isPeek()) ctx.closeSheets();
