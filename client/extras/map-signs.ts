@@ -98,8 +98,8 @@ export function createMapSigns(api: MapSignsApi): MapSigns {
       },
     });
     open = at;
+    opened?.(); // ends the glow of the place before, which may be a hut as well
     kind.layer.select(sign._k);
-    opened?.();
   }
 
   return {

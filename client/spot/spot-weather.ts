@@ -1,7 +1,7 @@
 // The weather of the spot, and snow and weather on the cards of places. The charts are loaded when somebody
 // first sees one.
 
-import { fmtDate } from '../core/days/dates.ts';
+import { snowDate } from '../core/days/calendar.ts';
 import { h } from '../core/dom.ts';
 import { t } from '../core/language/i18n.ts';
 import { loadModule } from '../core/load-module.ts';
@@ -141,7 +141,7 @@ export function createSpotWeather(host: SpotHost, { depthSeries }: DepthSeries):
     const snow = snowAround(readings.map(({ depth }) => depth));
     const row = env.row();
     if (!snow || !row) return null;
-    const source = [fmtDate(row.date), t('our model')];
+    const source = [snowDate(row), t('our model')];
     if (readings.some(({ field }) => field.isCorrected)) source.push(t('station-corrected'));
     const span = `${fmtSnow(snow.low)}–${fmtSnow(snow.high)}`;
     return h(

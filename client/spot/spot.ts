@@ -44,6 +44,8 @@ export interface SpotParts {
 export interface SpotAbout {
   /** Of the place whose name was tapped. */
   readonly name?: string;
+  /** As its name on the map tells it; the terrain model rounds summits off. */
+  readonly surveyedM?: number;
   readonly resort?: SkiArea | null;
 }
 
@@ -82,8 +84,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   const sheet = $('sheetSpot');
 
   let pinned: GroundHit | null = null;
-  let pinnedResort: SkiArea | null = null;
-  let pinnedName = '';
+  let about: SpotAbout = {};
   let readoutAt: readonly [x: number, y: number] | null = null;
   /** What the card says while it belongs to no spot. */
   let cardWords: (() => CardWords) | null = null;
@@ -120,11 +121,11 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   function contents(hit: GroundHit) {
     const snow = spotSnow.at(hit);
     const reading = snow === 'loading' ? null : snow;
-    const height = heightAt(hit);
+    const height = about.surveyedM || heightAt(hit);
     const [lon, lat] = S.frame?.toGeo(hit.x, hit.z) ?? [Number.NaN, Number.NaN];
     const danger = neighbours.avalanche.avySpotAll(hit);
     return {
-      title: spotTitle(pinnedName, lon, lat),
+      title: spotTitle(about.name ?? '', lon, lat),
       lines: spotLines({
         row: env.row(),
         base: env.prevRowOf(S.dateIdx, S.since),
@@ -184,8 +185,8 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
     fill($('spotBody'), ...inOrder(danger, warnings, grid, h('div', 'nums', ...near)));
     fill($('spotTtl'), title);
     fill($('spotAct'), ...spotActions(canMeasure()));
-    $('spotResort').hidden = !pinnedResort;
-    $('spotResort').textContent = pinnedResort?.name ?? '';
+    $('spotResort').hidden = !about.resort;
+    $('spotResort').textContent = about.resort?.name ?? '';
     const isThere = {
       spotReport: neighbours.reportsCtl !== NO_REPORTS,
       spotTour: neighbours.tourEd !== NO_TOUR_EDITOR,
@@ -261,11 +262,10 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   function openReadout(
     { clientX, clientY }: PagePoint,
     hit: GroundHit,
-    { name = '', resort = null }: SpotAbout = {},
+    known: SpotAbout = {},
   ): void {
     pinned = hit;
-    pinnedResort = resort;
-    pinnedName = name;
+    about = known;
     readoutAt = [clientX, clientY];
     neighbours.mapOv.closeCard();
     neighbours.avalanche.ensureAvalancheForSpot();
@@ -341,7 +341,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
 
   function clearSpot(): void {
     pinned = null;
-    pinnedResort = null;
+    about = {};
     readoutAt = null;
     $('spotResort').hidden = true;
     parts.clearWeather();
@@ -362,7 +362,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
       return pinned;
     },
     get pinnedResort() {
-      return pinnedResort;
+      return about.resort ?? null;
     },
     get isCardOpen() {
       return isCardOpen();

@@ -90,6 +90,8 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
   const { places, placeNav, search, phone } = neighbours;
   const camera: AddressCamera = { ...cameraOf(q), ...phone.startView() };
   const drawFirstPicture = createFirstPicture(ctx);
+  /** Reloads find the state that the page has given its entry. */
+  const isSent = history.state === null;
 
   function failSentence(error: unknown): string {
     const reason = t(failWords(error));
@@ -210,6 +212,15 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     return holdMs;
   }
 
+  /** A name is opened wherever it stands in the window, and the next reader's may be narrower. */
+  function isBesideWindow({ lon, lat }: PlaceRow): boolean {
+    if (!S.frame) return false;
+    const [x, z] = S.frame.toWorld(lon, lat);
+    const look = map.target();
+    const isAround = Math.hypot(x - look.x, z - look.z) < map.viewDistance();
+    return isAround && Math.abs(map.projectPoint(x, look.y, z).x) > 1;
+  }
+
   /** Small things that must not cover a working map when they fail. */
   function afterFirstPaint(
     index: number,
@@ -278,7 +289,8 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     }
     if (!inTime) placeNav.bootResolved(place, slug);
     const { d, az, tilt } = camera;
-    const fly = !inTime || az === undefined || tilt === undefined;
+    const isPlaced = inTime && az !== undefined && tilt !== undefined;
+    const fly = !isPlaced || (isSent && isBesideWindow(place));
     await places.showPlace(place, { fly, pose: { d, tilt } });
   }
 

@@ -123,6 +123,7 @@ function change(facts: LegendFacts): LegendSpec {
   }
   const note =
     start &&
+    !row.isExample && // its dates are this winter's
     t('From {start} to {end}, modelled. Orange shows settling and melt.', {
       start,
       end: fmtDate(row.date),

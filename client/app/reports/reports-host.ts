@@ -61,8 +61,10 @@ export function createReportsHost(
     },
     geo: (x, z) => S.frame?.toGeo(x, z) ?? [Number.NaN, Number.NaN],
     modelAt(x, z) {
-      const reading = valueAt(S, { x, z });
-      const row = env.row();
+      const shown = env.row();
+      // The example's snow is last winter's: a report would be compared with it for good.
+      const row = shown?.isExample ? null : shown;
+      const reading = row && valueAt(S, { x, z });
       return {
         depthCm: reading && cmOf(reading.depth),
         changeCm: reading && cmOf(reading.change),
@@ -99,7 +101,9 @@ export function createReportsHost(
         today,
         shown,
         shownIsToday: shown === today,
-        todayPublished: S.rows.some(({ date, any }) => any && date === today),
+        todayPublished: S.rows.some(
+          ({ date, any, isExample }) => any && !isExample && date === today,
+        ),
       };
     },
     region: () => S.region?.id ?? 'alps',

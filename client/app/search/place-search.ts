@@ -116,6 +116,7 @@ export function createPlaceSearch(
       neighbours.mapOv.closeCard({ fromHistory: true });
       highlightPlace(null);
     },
+    endGlow: () => highlightPlace(null),
     banner: showNothingFound,
     tellMissing: () => env.toast(places.missingWords()),
     address: { urlState, pushPath, pathFor, setNoindex },

@@ -82,7 +82,7 @@ export function waySnow(entry: RankedDayEntry | null | undefined): string {
   if (!entry) return '';
   const { depth_cm: depth, carry_m: carry } = entry;
   return [
-    isGiven(depth) && `${number(Math.round(depth))} cm ${t('base')}`,
+    isGiven(depth) && t('{n} cm base', { n: number(Math.round(depth)) }),
     newSnowText(snowOf(entry)),
     isGiven(carry) && (carry > 0 ? t('{d} carry', { d: wayText(carry) }) : t('ski from start')),
     danger(entry),

@@ -5,6 +5,7 @@ import { Frame } from '../../geo/frame.ts';
 import { REGIONS } from '../../geo/regions.ts';
 import type { HeightFunction } from '../../ground/ground-questions.ts';
 import type { Overview } from '../ports/overview.ts';
+import type { MapTerrainScene } from '../scene/terrain-scene.ts';
 import { fakeCameraMap } from './fake-camera-map.ts';
 import { flightShape, viewsAhead } from './flight-path.ts';
 import { jumpDroppable } from './jump.ts';
@@ -242,6 +243,25 @@ test('a view set at once keeps its tilt, and finds the ground when that comes', 
   expect(ctx.cameraPose().tilt).toBeCloseTo(50, 4);
   expect(ctx.cameraPose().d).toBeCloseTo(9000, 2);
   expect(ctx.target().y).toBeCloseTo(1800, 6);
+});
+
+test.each([1200, 8000])('a link to a valley, %i m away, looks at its ground', (dist) => {
+  const { ctx, S, frame } = fakeCameraMap(fakeRuntime(), () => Number.NaN);
+  ctx.homeCamera(S.region!, TO.lon, TO.lat, dist, 0, 60);
+  let [groundM, resM] = [Number.NaN, 120];
+  const ground = { heightAt: () => groundM, finestResAt: () => resM, availableResAt: () => 10 };
+  S.merc = ground as unknown as MapTerrainScene;
+  for (const [heightM, spacingM] of [
+    [Number.NaN, 120],
+    [340, 120],
+    [325, 10],
+  ]) {
+    [groundM, resM] = [heightM, spacingM];
+    ctx.rebaseDeepLink();
+  }
+  const [x, z] = frame.toWorld(TO.lon, TO.lat);
+  expect(ctx.controls.target.toArray().map(Math.round)).toEqual([x, 325, z].map(Math.round));
+  expect(ctx.cameraPose()).toMatchObject({ d: expect.closeTo(dist), tilt: expect.closeTo(60) });
 });
 
 test('from the overview down to the flat map the camera looks ever more straight down', async () => {

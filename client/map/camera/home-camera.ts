@@ -1,5 +1,5 @@
-// The range's opening view, and links that put the camera close to the ground: finer heights go on
-// arriving under those, so the view is set onto them until the finest is there.
+// The range's opening view, and those of links: how high the ground lies there is read later, and ever
+// finer, so the view is set onto it until the finest is there.
 import { MathUtils, type Vector3 } from 'three';
 import type { Region } from '../../geo/regions.ts';
 import { CAM_FLAT_D1 } from '../../geo/view-ramps.ts';
@@ -8,12 +8,10 @@ import type { MapContext } from '../map-context.ts';
 import { cameraAt } from './camera-pose.ts';
 
 const { degToRad, clamp } = MathUtils;
-/** Metres to the look point; farther views need no setting. */
-const CLOSE_M = 1500;
 /** The person has taken the camera. */
 const MOVED_M = 1;
 
-interface CloseLink {
+interface LinkedView {
   readonly region: Region;
   camera: Vector3;
   target: Vector3;
@@ -26,7 +24,7 @@ export function createHomeCamera(
 ): Pick<MapContext, 'homeCamera' | 'rebaseDeepLink'> {
   const { camera, controls } = ctx;
   const { S } = ctx.env;
-  let link: CloseLink | null = null;
+  let link: LinkedView | null = null;
 
   /** Camera and look point are set: what they were before counts no more. */
   function settle(): void {
@@ -47,13 +45,15 @@ export function createHomeCamera(
       ctx.settleRelief(d);
       const [x, z] = S.frame.toWorld(lon ?? home.lon, lat ?? home.lat);
       // A landscape has its best side, a map has north at its top.
-      const homeAz = d < CAM_FLAT_D1 ? home.az : 0;
+      const isLandscape = d < CAM_FLAT_D1;
+      const homeAz = isLandscape ? home.az : 0;
       const tiltDeg = clamp(tilt ?? home.tilt, 5, 85);
       controls.target.set(x, (h ?? home.h) * S.exag, z);
       camera.position.copy(cameraAt(controls.target, d, degToRad(az ?? homeAz), degToRad(tiltDeg)));
       settle();
-      const isClose = h === undefined && d < CLOSE_M;
-      link = isClose
+      // The range's own view has its height; a valley lies kilometres lower.
+      const isGuess = isLandscape && lon !== undefined && h === undefined;
+      link = isGuess
         ? {
             region,
             camera: camera.position.clone(),

@@ -50,6 +50,7 @@ function page(path = '/', rows: readonly PlaceRow[] = [HABICHT, SERLES]) {
       shown.push(pose?.d ? `${name} from ${pose.d} m` : name);
     },
     closePlace: () => shown.push('-'),
+    endGlow: () => shown.push('no glow'),
     banner: (raw, near) => shown.push(`no ${raw}, but ${near.map(({ name }) => name)}`),
     tellMissing: () => shown.push('missing'),
     address: {
@@ -142,7 +143,8 @@ test('a hut that no list holds has an address, and a step back to it reads no fi
   world.read = () => shown.push('read');
   go(hut);
   await nav.onPop('');
-  expect([hut.slice(0, -6), shown]).toEqual(['/becherhaus-hut~', ['-', 'Becherhaus']]);
+  const did = ['no glow', 'no glow', '-', 'Becherhaus'];
+  expect([hut.slice(0, -6), shown]).toEqual(['/becherhaus-hut~', did]);
 });
 
 test('a place that was left gets its address again when it is opened anew', () => {

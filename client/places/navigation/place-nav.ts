@@ -28,6 +28,8 @@ export interface PlaceNavParts {
   addOverlayEntry(): void;
   readonly show: Places['showPlace'];
   closePlace(): void;
+  /** Of the place that was open before: its name glows. */
+  endGlow(): void;
   /** Says that the address names nothing, and offers what resembles it. */
   banner(raw: string, suggestions: readonly PlaceRow[]): void;
   /** Says that places could not be read. */
@@ -95,6 +97,7 @@ export function createPlaceNav(parts: PlaceNavParts): PlaceHistory {
       return;
     }
     remember(place, slug);
+    if (!isFlying) parts.endGlow();
     // The panels' entry becomes the place's, or their closing would step back from the place.
     const replace = overlays.entry;
     address.pushPath(address.pathFor(slug), stateOf(slug), { replace, keepCamera: !isFlying });

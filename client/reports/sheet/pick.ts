@@ -63,7 +63,8 @@ function notice({ day, model }: Ground, showToday: () => void): HTMLElement | nu
 }
 
 function modelBlock({ model, day }: Ground): HTMLElement {
-  const side = h('small', '', model.res ? `${model.res} student` : 'loading the model');
+  const coming = day.todayPublished ? 'loading the model' : '';
+  const side = h('small', '', model.res ? `${model.res} student` : coming);
   if (model.changeCm !== null) {
     side.append(h('br'), `${signedCm(model.changeCm)} since last night`);
   }

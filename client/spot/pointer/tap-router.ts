@@ -31,7 +31,8 @@ export function createTapRouter(
     const hit = isLettered ? map.pickAimed() : groundOf(place);
     if (!hit) return;
     const resort = skiAreas.skiAreaAtHit(hit)?.area;
-    spot.openReadout(at, hit, { name: place.name, resort });
+    const surveyedM = place.kind === 'peak' ? place.ele : undefined;
+    spot.openReadout(at, hit, { name: place.name, surveyedM, resort });
     placeNav.opened(place);
   }
 

@@ -705,7 +705,6 @@ export const tours: Rows = {
   ],
   carry: ['tragen', 'portage', 'portage', 'porteo'],
   '{d} carry': ['{d} tragen', '{d} de portage', '{d} di portage', '{d} de porteo'],
-  base: ['Unterlage', 'sous-couche', 'fondo', 'base'],
   source: ['Quelle', 'source', 'fonte', 'fuente'],
   'by lift & descent': [
     'mit Lift und Abfahrt',
@@ -818,7 +817,7 @@ export const tours: Rows = {
     'Gita non nell’indice di questa zona',
     'Ruta fuera del índice de esta zona',
   ],
-  up: ['hinauf', 'montée', 'salita', 'subida'],
+  up: ['hinauf', 'de montée', 'in salita', 'de subida'],
   traverse: ['Überschreitung', 'traversée', 'traversata', 'travesía'],
   more: ['weitere', 'de plus', 'altri', 'más'],
   'None mapped yet.': [
