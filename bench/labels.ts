@@ -1,18 +1,12 @@
 // What the map's names cost a frame in motion. At rest they are not placed at all.
-import { inLab } from './lab/in-lab.ts';
+import { callInLab, inLab } from './lab/in-lab.ts';
 import type { Bench } from './lab/take.ts';
 import type { LabelTimes } from './labels.page.ts';
 
 export const benchLabels: Bench = (take) =>
   inLab(async (page) => {
     const panOver = (near: number, all: number) =>
-      page.evaluate(
-        (call) =>
-          (window as unknown as { callModule(call: unknown): Promise<LabelTimes> }).callModule(
-            call,
-          ),
-        ['/bench/labels.page.ts', 'panOver', [near, all]],
-      );
+      callInLab<LabelTimes>(page, '/bench/labels.page.ts', 'panOver', near, all);
     const ms = ({ movingMs }: LabelTimes) => `${movingMs.toFixed(2)} ms`;
     await take(async () => {
       const near = await panOver(500, 500);

@@ -1,5 +1,5 @@
 // What the signs on the map cost a frame in motion. At rest they are not drawn at all.
-import { inLab } from './lab/in-lab.ts';
+import { callInLab, inLab } from './lab/in-lab.ts';
 import type { Bench } from './lab/take.ts';
 
 const EACH = 300;
@@ -7,11 +7,7 @@ const EACH = 300;
 export const benchSigns: Bench = (take) =>
   inLab((page) =>
     take(async () => {
-      const medianMs = await page.evaluate(
-        (call) =>
-          (window as unknown as { callModule(call: unknown): Promise<number> }).callModule(call),
-        ['/bench/signs.page.ts', 'panOverSigns', [EACH]],
-      );
+      const medianMs = await callInLab<number>(page, '/bench/signs.page.ts', 'panOverSigns', EACH);
       return [
         {
           name: `Choosing and drawing signs, ${EACH} of each kind in a moving view`,

@@ -1,16 +1,12 @@
 // What it costs to compute the snow's temperature along a piste.
-import { inLab } from './lab/in-lab.ts';
+import { callInLab, inLab } from './lab/in-lab.ts';
 import type { Bench } from './lab/take.ts';
 import type { LineTimes } from './snow-line.page.ts';
 
 export const benchSnowLine: Bench = (take) =>
   inLab(async (page) => {
     const compute = (cores: number) =>
-      page.evaluate(
-        (call) =>
-          (window as unknown as { callModule(call: unknown): Promise<LineTimes> }).callModule(call),
-        ['/bench/snow-line.page.ts', 'computeLine', [cores]],
-      );
+      callInLab<LineTimes>(page, '/bench/snow-line.page.ts', 'computeLine', cores);
     const seconds = (ms: number) => `${(ms / 1000).toFixed(1)} s`;
     await take(async () => {
       const { allMs, firstMs } = await compute(5);

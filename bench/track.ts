@@ -3,7 +3,7 @@ import { writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { inLab } from './lab/in-lab.ts';
+import { callInLab, inLab } from './lab/in-lab.ts';
 import type { Bench } from './lab/take.ts';
 import { openSite } from './lab/turned-site.ts';
 import { withTwoSites } from './lab/two-sites.ts';
@@ -11,10 +11,6 @@ import { withTwoSites } from './lab/two-sites.ts';
 const POINTS = 20_000;
 const STEPS = 60;
 const SLICE_MS = 10;
-
-interface Lab {
-  callModule(call: readonly [url: string, name: string, values: readonly unknown[]]): unknown;
-}
 
 /** A winding track over the sample's mountains, with the tremble of a receiver. */
 function recording(): string {
@@ -105,11 +101,7 @@ async function moveAlong([steps, isMoving]: readonly [steps: number, isMoving: b
 export const benchProfile: Bench = (take) =>
   inLab(async (page) => {
     const size = { widthPx: 1100, heightPx: 270 };
-    await page.evaluate((call) => (window as unknown as Lab).callModule(call), [
-      '/e2e/tour/strip.page.ts',
-      'show',
-      [size],
-    ] as const);
+    await callInLab(page, '/e2e/tour/strip.page.ts', 'show', size);
     await page.locator('.dc-moon').waitFor();
     await page.evaluate(moveAlong, [STEPS, true] as const); // its code is compiled
     await take(async () => {

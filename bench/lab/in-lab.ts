@@ -25,3 +25,11 @@ export async function inLab<Answer>(use: (page: Page) => Promise<Answer>): Promi
     await lab.close();
   }
 }
+
+/** What a function of a module answers there. */
+export const callInLab = <Answer>(page: Page, path: string, name: string, ...args: unknown[]) =>
+  page.evaluate(
+    (call) =>
+      (window as unknown as { callModule(call: unknown): Promise<Answer> }).callModule(call),
+    [path, name, args],
+  );
