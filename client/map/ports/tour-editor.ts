@@ -10,6 +10,7 @@ export interface TourEditor {
   readonly active: boolean;
   readonly viewing: boolean;
   readonly tool: string;
+  readonly canUndo: boolean;
   /** How many can be taken back. */
   readonly undoSteps: number;
   readonly touchUsed: boolean;
@@ -35,6 +36,7 @@ export const NO_TOUR_EDITOR: TourEditor = {
   active: false,
   viewing: false,
   tool: '',
+  canUndo: false,
   undoSteps: 0,
   touchUsed: false,
   startTourAt: async () => {},
