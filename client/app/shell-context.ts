@@ -1,8 +1,9 @@
 // What the shell's files share. Each is handed this record, so that none imports another that needs it in
 // turn; app.ts makes the record and fills in what the files ask of each other.
-import type { DayRow, FieldEntry, ProductIndex } from '../core/forecast-data.ts';
+
 import type { PanelFocus } from '../core/panel-focus.ts';
 import type { Runtime } from '../core/runtime.ts';
+import type { DayRow, FieldEntry, ProductIndex } from '../forecast/records.ts';
 import type { RegionId } from '../geo/regions.ts';
 import type { PanelRoom } from '../look/panel-room.ts';
 import type { AppState, SnowLayer, TerrainCover } from '../map/app-state.ts';

@@ -1,8 +1,8 @@
 // The state of the application, `S`: one record for as long as the page lives, which map and shell
 // share. Each group says who writes it; everybody may read all of it.
 import type { Vector3Like } from 'three';
-import type { DayRow, FieldEntry, ForecastManifest, ProductIndex } from '../core/forecast-data.ts';
 import { LRU } from '../core/net/lru.ts';
+import type { DayRow, FieldEntry, ForecastManifest, ProductIndex } from '../forecast/records.ts';
 import type { Frame } from '../geo/frame.ts';
 import type { BendParams } from '../geo/globe-bend.ts';
 import type { Region } from '../geo/regions.ts';

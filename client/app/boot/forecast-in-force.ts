@@ -1,13 +1,14 @@
 // Which forecast is in force, which day is today, and when either is looked for anew.
-import { pickDayIndex, standsForToday } from '../../core/days/calendar.ts';
+
 import { innsbruckToday } from '../../core/days/dates.ts';
-import type { ForecastManifest } from '../../core/forecast-data.ts';
 import { t } from '../../core/language/i18n.ts';
 import type { ReadMeta } from '../../core/net/fetches.ts';
 import { watchLink } from '../../core/net/link-back.ts';
 import type { Net } from '../../core/net/net.ts';
-import { createRefreshGuard, isOlder, isOlderRun } from '../../core/net/stale.ts';
 import { pause } from '../../core/net/until-answered.ts';
+import { createRefreshGuard, isOlder, isOlderRun } from '../../forecast/answers.ts';
+import { pickDayIndex, standsForToday } from '../../forecast/calendar.ts';
+import type { ForecastManifest } from '../../forecast/records.ts';
 import { rowsOnDevice } from '../days/days-on-device.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { takeEarly } from './early.ts';

@@ -1,8 +1,9 @@
 // Reads the forecast's manifest, from where there is one.
-import type { ForecastManifest } from '../../core/forecast-data.ts';
+
 import { fetchJSON, type ReadMeta, type ReadOptions } from '../../core/net/fetches.ts';
 import { save, saved } from '../../core/net/netcache.ts';
-import { pickBetaData } from '../../core/net/stale.ts';
+import { pickBetaData } from '../../forecast/answers.ts';
+import type { ForecastManifest } from '../../forecast/records.ts';
 import type { DataRoots } from '../shell-context.ts';
 import { manifestDeadline, type takeEarly } from './early.ts';
 

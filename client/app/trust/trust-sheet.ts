@@ -1,9 +1,10 @@
 // The pill that tells how fresh the forecast is, and the sheet behind it: days, models and credits.
-import type { DayRow, ProductEntry } from '../../core/forecast-data.ts';
+
 import { number, t } from '../../core/language/i18n.ts';
 import { statusError } from '../../core/net/fetches.ts';
 import { failWords, whenOnline } from '../../core/net/netcache.ts';
 import { isOpen } from '../../core/panel-focus.ts';
+import type { DayRow, ProductEntry } from '../../forecast/records.ts';
 import { modelId } from '../../look/format.ts';
 import { NO_AVALANCHE_COVER } from '../../map/ports/avalanche.ts';
 import type { ShellContext } from '../shell-context.ts';

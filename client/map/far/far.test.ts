@@ -1,7 +1,7 @@
 import { Color, Scene, SRGBColorSpace, Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
-import type { DayRow } from '../../core/forecast-data.ts';
+import type { DayRow } from '../../forecast/records.ts';
 import { nodeBounds, worldRect } from '../../geo/overview-geo.ts';
 import { REGIONS } from '../../geo/regions.ts';
 import { HAZE } from '../../ground/shader/terrain-uniforms.ts';

@@ -1,6 +1,6 @@
 // Answers computed from published data, filed under what they were computed from: a day can be
 // published again, and requests can finish out of order. Pure but for the clock it is given.
-import type { DayRow, ForecastManifest, ProductEntry } from '../forecast-data.ts';
+import type { DayRow, ForecastManifest, ProductEntry } from './records.ts';
 
 export function productId(entry: ProductEntry | null | undefined, root: string): string {
   if (!entry) return '-';

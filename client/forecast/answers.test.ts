@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import type { ForecastManifest } from '../forecast-data.ts';
 import {
   createAnswers,
   createRefreshGuard,
@@ -7,7 +6,8 @@ import {
   isOlderRun,
   pairId,
   pickBetaData,
-} from './stale.ts';
+} from './answers.ts';
+import type { ForecastManifest } from './records.ts';
 
 test('a day published again is another answer', () => {
   const row = (run: string) => ({
