@@ -11,10 +11,6 @@ export const shellAlone = (): ShellCommands => ({
   loadStations: async () => null,
   updateFreshness: () => {},
 
-  loadField: () => Promise.reject(new Error('no forecast is read yet')),
-  relayer: () => {},
-  refields: () => {},
-
   setDataLayer: () => {},
   setSince: () => {},
   setLayerOpacity: () => {},

@@ -16,7 +16,6 @@ import type { SkiAreaPick } from '../map/ports/ski-areas.ts';
 import type { CardWords, Spot } from '../map/ports/spot.ts';
 import { NO_TOUR_EDITOR } from '../map/ports/tour-editor.ts';
 import { fallbackPlaces } from '../places/fallback-places.ts';
-import { createCellReader } from './cell-reader.ts';
 import type { SpotHost } from './host.ts';
 import { markup } from './markup.ts';
 import { installSpotActions } from './spot-actions.ts';
@@ -91,9 +90,8 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   /** The outline on the ground is the spot's. */
   let spotMark = false;
 
-  const readCell = createCellReader(host);
-  const spotSnow = createSpotSnow(host, readCell, () => refreshReadout());
-  const spotChanges = createSpotChanges(host, readCell, () => refreshReadout());
+  const spotSnow = createSpotSnow(host, () => refreshReadout());
+  const spotChanges = createSpotChanges(host, () => refreshReadout());
   const spotFacts = createSpotFacts({
     places: () => S.places ?? fallbackPlaces(),
     stationRow: () =>

@@ -10,7 +10,7 @@ import type { CapturedView } from '../../map/map-handle.ts';
 import { dayIndex, fakePlanMap } from '../../map/plan/fake-plan-map.ts';
 import { createFieldPlan } from '../../map/plan/field-plan.ts';
 import type { Globe, Overview } from '../../map/ports/overview.ts';
-import { dayRow } from '../fields/fake-forecast.ts';
+import { dayRow } from '../days/fake-forecast.ts';
 import { noNeighbours } from '../neighbours.ts';
 import { createCoverage } from '../position/coverage.ts';
 import type { ShellContext } from '../shell-context.ts';
