@@ -107,8 +107,8 @@ export function createSharedRecord(phone: PhoneBridge): { base: ShellBase; splas
     TERRAIN: roots.TERRAIN,
     MERC_ROOT: roots.MERC_ROOT,
     make: MAKE,
+    ...createForecast(S, { fetchJSON, nq }),
   });
-  add(env, createForecast(S, { fetchJSON, nq }));
   const tellMissing = () => env.toast(missingPart(S));
   for (const id of ['language', 'unitsLang'] as const) $(id).append(...languagePills(tellMissing));
   const base: ShellBase = {
