@@ -50,13 +50,6 @@ const MAKE: SceneMakers = {
   overview: overviewMakers,
 };
 
-/** Members that compute their values go on doing so. */
-export function add<Target extends object>(target: Target, ...shares: Partial<Target>[]): void {
-  for (const share of shares) {
-    Object.defineProperties(target, Object.getOwnPropertyDescriptors(share));
-  }
-}
-
 /** Null for a browser that cannot draw the map, which the page then says. */
 export function createSharedRecord(phone: PhoneBridge): { base: ShellBase; splash: Splash } | null {
   const $ = elementFinder(document);
