@@ -14,15 +14,6 @@ export const TERRAIN = {
 
 export const BACKGROUND = { topo: 'Topo', satellite: 'Satellite' } as const;
 
-/** Map extras by the ids of their rows: columns on a desktop, one under the other on a phone. */
-export const GOODIE_GROUPS = [
-  { title: 'Ski', ids: ['pistes', 'tours', 'traverses', 'suggest'] },
-  { title: 'Light and imagery', ids: ['winter', 'shadows'] },
-  { title: 'Getting there', ids: ['transit', 'roads', 'paths'] },
-  { title: 'Places', ids: ['huts', 'wc', 'webcams'] },
-  { title: 'Weather and names', ids: ['stations', 'lbl-peaks', 'lbl-towns'] },
-] as const;
-
 /** A second press on its button opens the window of days instead of turning it off. */
 const CLICK_KEEP = 'powder';
 

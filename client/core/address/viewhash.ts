@@ -3,7 +3,7 @@
 import { decodeText } from './place-slug.ts';
 
 /** In the order in which they are written; true where the overlay is on by default. */
-export const OV_DEFAULT: Readonly<Record<string, boolean>> = {
+export const OV_DEFAULT = {
   pistes: true,
   tours: true,
   traverses: false,
@@ -17,10 +17,12 @@ export const OV_DEFAULT: Readonly<Record<string, boolean>> = {
   stations: true,
   shadows: false,
   suggest: false,
-};
+} as const;
+
+export type OverlayId = keyof typeof OV_DEFAULT;
 
 /** What links without `VIEW_TOKEN` were written against, where it differed. */
-export const LEGACY_OV_DEFAULT: Readonly<Record<string, boolean>> = {
+export const LEGACY_OV_DEFAULT: Readonly<Partial<Record<OverlayId, boolean>>> = {
   tours: false,
   huts: false,
   transit: false,
