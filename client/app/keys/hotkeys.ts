@@ -3,6 +3,7 @@
 import { t } from '../../core/language/i18n.ts';
 import { ROWS } from '../../extras/all.ts';
 import type { ExtraKey } from '../../extras/extra.ts';
+import { coverNames } from '../../look/layer-tables.ts';
 import type { CameraAction } from '../../map/map-handle.ts';
 import { conflictsIn, findIn, type KeyPress, type KeySpec } from './find-row.ts';
 import {
@@ -80,10 +81,10 @@ const SNOW: Cycle = {
   label: 'Snow',
   names: { off: 'Off', powder: 'Zuvere', snow: 'Depth' },
 };
-const TERRAIN: Cycle = {
+const COVER: Cycle = {
   attribute: 'data-terrain',
   label: 'Terrain',
-  names: { off: 'Off', slope: 'Slope', aspect: 'Aspect', landcover: 'Land cover' },
+  names: { off: 'Off', ...coverNames(({ hasKey }) => hasKey) },
 };
 const BACKGROUND: Cycle = {
   attribute: 'data-bg',
@@ -281,9 +282,9 @@ export const HOTKEYS: readonly Hotkey[] = [
     group: 'Layers',
     keys: [at('KeyT')],
     name: 'Next terrain layer',
-    desc: 'step through the terrain layers: off, slope, aspect, land cover, and back to off (a terrain layer replaces the snow layer)',
-    run: ({ api }) => cycle(TERRAIN, api.toast),
-    tips: Object.entries({ ...TERRAIN.names, off: 'No terrain layer' }).map(([id, name]) => ({
+    desc: `step through the terrain layers: ${Object.values(COVER.names).join(', ').toLowerCase()}, and back to off (a terrain layer replaces the snow layer)`,
+    run: ({ api }) => cycle(COVER, api.toast),
+    tips: Object.entries({ ...COVER.names, off: 'No terrain layer' }).map(([id, name]) => ({
       on: `button[data-terrain="${id}"]`,
       name,
     })),

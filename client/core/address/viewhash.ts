@@ -35,8 +35,8 @@ export const CAMERA_KEYS = ['lon', 'lat', 'd', 'az', 'tilt'] as const;
 export const VIEW_TOKEN = 'v2';
 
 const LABEL_KEYS = LABEL_IDS.map((id) => `lbl-${id}`);
-export const LAYERS = ['snow', 'powder', 'off'];
-export const COVERS = ['slope', 'aspect', 'landcover', 'avalanche'];
+export const LAYERS = ['snow', 'powder', 'off'] as const;
+export const COVERS = ['slope', 'aspect', 'landcover', 'avalanche'] as const;
 const BACKGROUNDS = ['topo', 'satellite', 'summer', 'winter'];
 const RANGES = ['alps', 'pyrenees'];
 const DAY = /^\d{4}-\d{2}-\d{2}$/;
@@ -103,7 +103,7 @@ export function decodeHash(hash: string): URLSearchParams {
 
 type Param = [key: string, value: string];
 
-const asWord = (key: string, words: string[]): [RegExp, (word: string) => Param[]] => [
+const asWord = (key: string, words: readonly string[]): [RegExp, (word: string) => Param[]] => [
   new RegExp(`^(${words.join('|')})$`),
   (word) => [[key, word]],
 ];
@@ -152,6 +152,8 @@ function readSwitches(token: string): Param[] {
     .filter(([key]) => isViewKey(key));
 }
 
+const isIn = (words: readonly string[]) => (value: string) => words.includes(value);
+
 /** Brings the names and values of older links to their present form, in place. */
 export function normalizeParams(params: URLSearchParams): URLSearchParams {
   const rename = (from: string, to: string) => {
@@ -176,10 +178,10 @@ export function normalizeParams(params: URLSearchParams): URLSearchParams {
   if (layer === 'topo' || layer === 'photo') params.set('layer', 'off');
   rename('imagery', 'bg');
 
-  keep('layer', (value) => LAYERS.includes(value));
-  keep('terr', (value) => COVERS.includes(value));
-  keep('bg', (value) => BACKGROUNDS.includes(value));
-  keep('region', (value) => RANGES.includes(value));
+  keep('layer', isIn(LAYERS));
+  keep('terr', isIn(COVERS));
+  keep('bg', isIn(BACKGROUNDS));
+  keep('region', isIn(RANGES));
   keep('mode', (value) => value === 'terrain');
   keep('date', (value) => DAY.test(value));
   for (const key of [...CAMERA_KEYS, 'opacity']) {
