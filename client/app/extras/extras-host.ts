@@ -1,7 +1,6 @@
 // What the shell does for the map's extras, and where their rows stand.
 import { legacyLink } from '../../core/address/urlstate.ts';
 import { h } from '../../core/dom.ts';
-import { t } from '../../core/language/i18n.ts';
 import { isOffline, missingPart } from '../../core/missing-part.ts';
 import type { MapLinesApi } from '../../extras/map-lines.ts';
 import type { MapSignsApi } from '../../extras/map-signs.ts';
@@ -9,7 +8,7 @@ import { createOverlays, type Overlays } from '../../extras/overlays.ts';
 import { CAM_FLAT_D0, CAM_FLAT_D1 } from '../../geo/view-ramps.ts';
 import { BG_KEY, OLD_BG_KEY } from '../../look/background-control.ts';
 import { legacyWinterPick } from '../../look/background-rules.ts';
-import { GOODIE_GROUPS } from '../../look/layer-tables.ts';
+import type { ExtraRow } from '../../map/ports/extras.ts';
 import { NO_PLACES } from '../../map/ports/places.ts';
 import { NO_SUGGESTED_TOURS } from '../../map/ports/tours.ts';
 import { NO_SCENE_MAKERS } from '../../map/scene/scene-makers.ts';
@@ -17,24 +16,6 @@ import type { CardFrame } from '../../places/card/card-frame.ts';
 import type { Neighbours } from '../neighbours.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { mapForExtras } from './map-for-extras.ts';
-import { matchWebcamView } from './webcam-view.ts';
-
-/** A row's note stays with it. */
-function groupRows(host: HTMLElement): void {
-  const cells = new Map(
-    [...host.querySelectorAll<HTMLElement>('.ov-row')].map((row) => {
-      const note = row.nextElementSibling?.matches('.ov-note') ? row.nextElementSibling : null;
-      return [row.dataset.ov, h('div', 'gp-cell', row, note)];
-    }),
-  );
-  const groups = GOODIE_GROUPS.map(({ title, ids }) => {
-    const found = ids.flatMap((id) => cells.get(id) ?? []);
-    for (const id of ids) cells.delete(id);
-    return found.length ? h('section', 'gp-col', h('h3', '', t(title)), ...found) : null;
-  });
-  const others = cells.size ? h('section', 'gp-col', ...cells.values()) : null;
-  host.replaceChildren(...[...groups, others].filter((group) => group !== null));
-}
 
 export interface ExtrasHostParts {
   onWinter(on: boolean): void;
@@ -52,13 +33,24 @@ export interface ExtrasHostParts {
   readonly skiNews: Promise<Pick<Neighbours, 'skiPasses' | 'skiStatus'>>;
 }
 
+const WEBCAM_FLIGHT_MS = 1700;
+
 const SIGN_CANVASES = {
   webcams: 'ovCanvas',
   huts: 'hutCanvas',
   transit: 'transitCanvas',
   wc: 'wcCanvas',
-  parking: 'parkCanvas',
+  roads: 'parkCanvas',
 } as const;
+
+/** Signs without a canvas in the page get one over the others. */
+function signCanvas($: ShellContext['$'], extra: ExtraRow): HTMLCanvasElement {
+  if (extra in SIGN_CANVASES) return $(SIGN_CANVASES[extra as keyof typeof SIGN_CANVASES]);
+  const canvas = h('canvas', 'over-map signs');
+  canvas.ariaHidden = 'true';
+  $('transitCanvas').after(canvas);
+  return canvas;
+}
 
 function linesApi(
   ctx: ShellContext,
@@ -89,22 +81,24 @@ export function createExtras(ctx: ShellContext, parts: ExtrasHostParts): Overlay
   const { places, suggestedTours } = neighbours;
   const noQuery = new URLSearchParams();
   const hasShadows = ctx.env.make.castShadows !== NO_SCENE_MAKERS.castShadows;
-  const rows = ctx.$('overlayRows');
   const lines = linesApi(ctx, parts);
   const extras = createOverlays({
-    rows,
+    rows: ctx.$('overlayRows'),
     lines,
     signs: {
       ...lines,
       weather: parts.placeWeather,
-      canvasOf: (id) => ctx.$(SIGN_CANVASES[id]),
+      canvasOf: (id) => signCanvas(ctx.$, id),
       clock: runtime,
       labels: ctx.env.labels,
       toast: (text) => ctx.env.toast(text),
       openHutTours: (hut) => void neighbours.tourPlaces.openHutTours(hut),
       placeOpened: (place) => neighbours.placeNav.opened(place),
       isOffline: () => isOffline(ctx.S),
-      matchView: (cam) => matchWebcamView(ctx, parts.card, cam),
+      matchView(pose) {
+        parts.card.leavePlace();
+        void ctx.map.view.flyTo(pose, { dur: WEBCAM_FLIGHT_MS });
+      },
     },
     skiPass: {
       passRow: ctx.$('passRow'),
@@ -138,7 +132,6 @@ export function createExtras(ctx: ShellContext, parts: ExtrasHostParts): Overlay
     onUserOn: (id) => ctx.map.focusLayer(id),
     poke: () => ctx.map.poke(),
   });
-  groupRows(rows);
   ctx.map.setFlyHook(extras.flyingTo);
   return extras;
 }
