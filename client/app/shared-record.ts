@@ -10,7 +10,7 @@ import { createUploads } from '../ground/uploads.ts';
 import { startState } from '../map/app-state.ts';
 import { mapAlone } from '../map/map-alone.ts';
 import type { PhoneBridge } from '../map/ports/phone.ts';
-import { NO_SCENE_MAKERS, type SceneMakers } from '../map/scene/scene-makers.ts';
+import type { SceneMakers } from '../map/scene/scene-makers.ts';
 import { overviewMakers } from '../overview/makers.ts';
 import { makeLabels } from '../places/labels/make-labels.ts';
 import { createCastShadows } from '../sky/cast-shadows.ts';
@@ -37,7 +37,6 @@ const NO_WEBGL =
 const PROGRESS_MS = 200;
 
 const MAKE: SceneMakers = {
-  ...NO_SCENE_MAKERS,
   skyBg: createSkyBg,
   skyMarks: createSkyMarks,
   castShadows: createCastShadows,

@@ -2,8 +2,8 @@
 // share. Each group says who writes it; everybody may read all of it.
 import type { Vector3Like } from 'three';
 import type { COVERS, LAYERS } from '../core/address/viewhash.ts';
-import type { DayRow, FieldEntry, ForecastManifest, ProductIndex } from '../core/forecast-data.ts';
 import { LRU } from '../core/net/lru.ts';
+import type { DayRow, FieldEntry, ForecastManifest, ProductIndex } from '../forecast/records.ts';
 import type { Frame } from '../geo/frame.ts';
 import type { BendParams } from '../geo/globe-bend.ts';
 import type { Region } from '../geo/regions.ts';

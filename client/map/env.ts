@@ -1,8 +1,9 @@
 // What the map is handed by the page, `env`. The map reads each member when it needs it and keeps none,
 // but for those of `MapSettings`: the page may put the real thing in place of a stand-in at any time
 // before the first frame.
-import type { DayRow, FieldEntry, ProductEntry, ProductIndex } from '../core/forecast-data.ts';
+
 import type { Runtime } from '../core/runtime.ts';
+import type { DayRow, FieldEntry, ProductEntry, ProductIndex } from '../forecast/records.ts';
 import type { CellTile } from '../ground/cells/cell-tile.ts';
 import type { CheckedUploadQueue } from '../ground/uploads.ts';
 import type { AppState, LayerId } from './app-state.ts';

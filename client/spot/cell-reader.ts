@@ -1,6 +1,6 @@
 // Reads the snow of one cell on one day, whatever the map shows: quietly, and through the caches that the
 // map itself draws from.
-import type { DayRow, FieldEntry } from '../core/forecast-data.ts';
+import type { DayRow, FieldEntry } from '../forecast/records.ts';
 import type { SpotHost } from './host.ts';
 import { FINE } from './spot-reading.ts';
 

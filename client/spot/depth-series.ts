@@ -1,6 +1,6 @@
 // Our own depth at one point or several, day by day, for the weather charts.
-import { pairRow } from '../core/days/calendar.ts';
-import type { DayRow } from '../core/forecast-data.ts';
+import { pairRow } from '../forecast/calendar.ts';
+import type { DayRow } from '../forecast/records.ts';
 import { cellOf } from '../geo/frame.ts';
 import { median } from '../weather/series.ts';
 import { createCellReader } from './cell-reader.ts';

@@ -1,7 +1,8 @@
 // What the spot, the pointer and the ranking need of the page around them.
-import type { DayRow, FieldEntry, ProductIndex } from '../core/forecast-data.ts';
+
 import type { PanelFocus } from '../core/panel-focus.ts';
 import type { Runtime } from '../core/runtime.ts';
+import type { DayRow, FieldEntry, ProductIndex } from '../forecast/records.ts';
 import type { PanelRoom } from '../look/panel-room.ts';
 import type { AppState } from '../map/app-state.ts';
 import type { MapEnv } from '../map/env.ts';

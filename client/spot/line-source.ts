@@ -1,7 +1,8 @@
 // The ground along a drawn line. A line reads snow of its own for each cell that it crosses: the map holds
 // only that of the cells in view, and the base day only while the change is shown. Degrees in, metres out.
-import type { DayRow, FieldEntry } from '../core/forecast-data.ts';
-import { createAnswers, pairId } from '../core/net/stale.ts';
+
+import { createAnswers, pairId } from '../forecast/answers.ts';
+import type { DayRow, FieldEntry } from '../forecast/records.ts';
 import { cellOf } from '../geo/frame.ts';
 import { LEAST_FACING_DEG, slopeAspectAt } from '../ground/readouts/slope-readout.ts';
 import { AFTER_RETRY_MS, ANSWER_RETRY_MS, createCellReader } from './cell-reader.ts';

@@ -1,7 +1,7 @@
 // How much the snow at the spot has changed since the base day. The map's cells hold that day only while
 // the change itself is shown; at other times it is read for the spot's cell alone.
 import { failWords } from '../core/net/netcache.ts';
-import { createAnswers, pairId } from '../core/net/stale.ts';
+import { createAnswers, pairId } from '../forecast/answers.ts';
 import type { GroundHit } from '../ground/ground-questions.ts';
 import { AFTER_RETRY_MS, ANSWER_RETRY_MS, type CellReader } from './cell-reader.ts';
 import type { SpotHost } from './host.ts';

@@ -1,6 +1,7 @@
 // The forecast's number at a point of the ground: that of the square which the point lies in, as baked.
-import type { DayRow, FieldEntry } from '../core/forecast-data.ts';
+
 import { halfAt } from '../core/raster/half-float.ts';
+import type { DayRow, FieldEntry } from '../forecast/records.ts';
 import type { Frame } from '../geo/frame.ts';
 import type { WorldRect } from '../geo/rectangles.ts';
 import { onOneGrid } from '../ground/cells/snow-change.ts';

@@ -1,5 +1,5 @@
 // The shown day's snow at the spot. From far out the map holds none of it: then it is read for the spot's cell alone.
-import { createAnswers, pairId } from '../core/net/stale.ts';
+import { createAnswers, pairId } from '../forecast/answers.ts';
 import { cellOf } from '../geo/frame.ts';
 import { AFTER_RETRY_MS, ANSWER_RETRY_MS, type CellReader, type CellSnow } from './cell-reader.ts';
 import type { SpotHost } from './host.ts';

@@ -1,11 +1,11 @@
 // The weather of the spot, and snow and weather on the cards of places. The charts are loaded when somebody
 // first sees one.
 
-import { snowDate } from '../core/days/calendar.ts';
 import { h } from '../core/dom.ts';
 import { t } from '../core/language/i18n.ts';
 import { loadModule } from '../core/load-module.ts';
 import { missingPart } from '../core/missing-part.ts';
+import { snowDate } from '../forecast/calendar.ts';
 import { METRES_PER_DEGREE } from '../geo/frame.ts';
 import type { GroundHit } from '../ground/ground-questions.ts';
 import type { PageWeatherOptions } from '../weather/panel/page-weather.ts';

@@ -1,23 +1,26 @@
 // Which forecast is in force, which day is today, and when either is looked for anew.
-import { pickDayIndex, standsForToday } from '../../core/days/calendar.ts';
+
 import { innsbruckToday } from '../../core/days/dates.ts';
-import type { ForecastManifest } from '../../core/forecast-data.ts';
 import { t } from '../../core/language/i18n.ts';
+import { takeEarly } from '../../core/net/early.ts';
 import type { ReadMeta } from '../../core/net/fetches.ts';
 import { watchLink } from '../../core/net/link-back.ts';
 import type { Net } from '../../core/net/net.ts';
-import { createRefreshGuard, isOlder, isOlderRun } from '../../core/net/stale.ts';
 import { pause } from '../../core/net/until-answered.ts';
-import { rowsOnDevice } from '../days/days-on-device.ts';
-import type { ShellContext } from '../shell-context.ts';
-import { takeEarly } from './early.ts';
+import { pickDayIndex, standsForToday } from '../../forecast/calendar.ts';
 import {
+  createRefreshGuard,
   fetchLiveCurrent,
+  isOlder,
+  isOlderRun,
   type ManifestChoice,
   readExample,
   saveCurrent,
   savedCurrent,
-} from './manifest.ts';
+} from '../../forecast/manifest.ts';
+import type { ForecastManifest } from '../../forecast/records.ts';
+import { rowsOnDevice } from '../days/days-on-device.ts';
+import type { ShellContext } from '../shell-context.ts';
 
 /** Between the tries to read a forecast that is missing. A link that comes back is not always told as such. */
 const FIRST_PAUSE_MS = 5000;

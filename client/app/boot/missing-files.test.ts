@@ -1,10 +1,10 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { buildRows, dayLabel } from '../../core/days/calendar.ts';
 import { addDays, innsbruckToday } from '../../core/days/dates.ts';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
-import type { ForecastManifest } from '../../core/forecast-data.ts';
 import { fetchJSON } from '../../core/net/fetches.ts';
 import { Net } from '../../core/net/net.ts';
+import { buildRows, dayLabel } from '../../forecast/calendar.ts';
+import type { ForecastManifest } from '../../forecast/records.ts';
 import type { ImageryRegistry } from '../../ground/pictures/imagery-registry.ts';
 import { startState } from '../../map/app-state.ts';
 import type { MapSettings } from '../../map/env.ts';

@@ -10,7 +10,6 @@ import { createSheetGestures } from '../sheets/sheet-gestures.ts';
 import type { Sheets } from '../sheets/sheets.ts';
 import { createTourSheet } from '../sheets/tour-sheet.ts';
 import type { ShellContext } from '../shell-context.ts';
-import { hideAbsentControls } from './absent-controls.ts';
 import { createDatePillFit } from './date-pill-fit.ts';
 import { createDayControls } from './day-controls.ts';
 import { installFullscreen } from './fullscreen.ts';
@@ -45,7 +44,6 @@ export function installControls(ctx: ShellContext, parts: ControlsParts) {
      * wait for it.
      */
     finishControls(): void {
-      hideAbsentControls(ctx.neighbours);
       pops.placeLayerNodes();
       createLayout(ctx, { ...pops, layersSheet });
       createDatePillFit(ctx);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { DayRow } from '../../core/forecast-data.ts';
 import { statusError } from '../../core/net/fetches.ts';
+import type { DayRow } from '../../forecast/records.ts';
 import type { StationFile } from '../../map/ports/stations.ts';
 import { dayRow, fakeForecast } from '../fields/fake-forecast.ts';
 import { createDayChange } from './change-day.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { DayRow } from '../../core/forecast-data.ts';
+import type { DayRow } from '../../forecast/records.ts';
 import { dayRow } from '../fields/fake-forecast.ts';
 import { depthLabel } from '../layers/depth-label.ts';
 import { nearestPublished } from './day-notice.ts';

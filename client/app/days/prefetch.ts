@@ -1,7 +1,8 @@
 // Reads the days beside the shown one while nothing else is wanted, so that a step to them shows its
 // snow at once.
-import type { DayRow, ProductEntry, ProductIndex } from '../../core/forecast-data.ts';
+
 import type { Net } from '../../core/net/net.ts';
+import type { DayRow, ProductEntry, ProductIndex } from '../../forecast/records.ts';
 import type { MapEnv } from '../../map/env.ts';
 import type { ShellContext } from '../shell-context.ts';
 

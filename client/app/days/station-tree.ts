@@ -1,10 +1,10 @@
 // A second forecast whose past weather was corrected by snow stations. It lies over the published one
 // wherever it has the same run.
 
-import { buildRows, overlayFine } from '../../core/days/calendar.ts';
 import { hoursAgo, innsbruckToday } from '../../core/days/dates.ts';
-import type { DayRow, ForecastManifest } from '../../core/forecast-data.ts';
 import { language } from '../../core/language/i18n.ts';
+import { buildRows, overlayFine } from '../../forecast/calendar.ts';
+import type { DayRow, ForecastManifest } from '../../forecast/records.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { INGEST_MAX_AGE_H, type TreeInfo, treeDescription, treeStatus } from './tree-words.ts';
 

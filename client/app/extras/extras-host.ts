@@ -9,9 +9,6 @@ import { CAM_FLAT_D0, CAM_FLAT_D1 } from '../../geo/view-ramps.ts';
 import { BG_KEY, OLD_BG_KEY } from '../../look/background-control.ts';
 import { legacyWinterPick } from '../../look/background-rules.ts';
 import type { ExtraRow } from '../../map/ports/extras.ts';
-import { NO_PLACES } from '../../map/ports/places.ts';
-import { NO_SUGGESTED_TOURS } from '../../map/ports/tours.ts';
-import { NO_SCENE_MAKERS } from '../../map/scene/scene-makers.ts';
 import type { CardFrame } from '../../places/card/card-frame.ts';
 import type { Neighbours } from '../neighbours.ts';
 import type { ShellContext } from '../shell-context.ts';
@@ -80,7 +77,6 @@ export function createExtras(ctx: ShellContext, parts: ExtrasHostParts): Overlay
   const { local } = runtime;
   const { places, suggestedTours } = neighbours;
   const noQuery = new URLSearchParams();
-  const hasShadows = ctx.env.make.castShadows !== NO_SCENE_MAKERS.castShadows;
   const lines = linesApi(ctx, parts);
   const extras = createOverlays({
     rows: ctx.$('overlayRows'),
@@ -121,10 +117,10 @@ export function createExtras(ctx: ShellContext, parts: ExtrasHostParts): Overlay
     }),
     writeUrl: parts.writeUrl,
     onWinter: parts.onWinter,
-    onSuggest: suggestedTours === NO_SUGGESTED_TOURS ? undefined : suggestedTours.setOn,
-    onShadows: hasShadows ? (on) => ctx.map.castShadows.setOn(on) : undefined,
+    onSuggest: suggestedTours.setOn,
+    onShadows: (on) => ctx.map.castShadows.setOn(on),
     onStations: (on) => neighbours.stations.setShowStations(on),
-    setLabelGroupOff: places === NO_PLACES ? undefined : places.setLabelGroupOff,
+    setLabelGroupOff: places.setLabelGroupOff,
     onChange(id, _on, keep) {
       if (id === 'shadows' && keep) parts.onShadowsSwitched();
       ctx.paintLayerSummaries();

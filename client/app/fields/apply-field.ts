@@ -1,8 +1,8 @@
 // Binds the snow that a cell draws: the shown day's, and for a change that of the day it is counted from.
 
-import type { FieldEntry, ProductIndex } from '../../core/forecast-data.ts';
 import { fieldReadAlive } from '../../core/net/downloads.ts';
 import { isStale } from '../../core/net/scheduler.ts';
+import type { FieldEntry, ProductIndex } from '../../forecast/records.ts';
 import type { CellTile } from '../../ground/cells/cell-tile.ts';
 import type { MapDays } from '../../map/env.ts';
 import type { ShellContext } from '../shell-context.ts';

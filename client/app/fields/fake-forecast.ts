@@ -1,10 +1,10 @@
 // The shell's snow over made-up files, for tests: nothing is answered until the test says so.
 import { fakeRuntime } from '../../core/fake-runtime.ts';
-import type { DayRow, ProductEntry } from '../../core/forecast-data.ts';
 import { Net } from '../../core/net/net.ts';
 import { Scheduler } from '../../core/net/scheduler.ts';
 import { type DecodeWorker, NQPool } from '../../core/raster/nq-pool.ts';
 import type { FromNqWorker, NqJob, ToNqWorker } from '../../core/raster/nq-protocol.ts';
+import type { DayRow, ProductEntry } from '../../forecast/records.ts';
 import { fakePlanMap } from '../../map/plan/fake-plan-map.ts';
 import { noNeighbours } from '../neighbours.ts';
 import type { ShellContext } from '../shell-context.ts';

@@ -1,8 +1,9 @@
 // The snow of single cells: one download a field, however many ask, and one cache for all.
-import type { FieldEntry, ProductIndex } from '../../core/forecast-data.ts';
+
 import { isStale } from '../../core/net/scheduler.ts';
 import type { NQPool, NqRequest } from '../../core/raster/nq-pool.ts';
 import type { NqDecodeResult } from '../../core/raster/nq1.ts';
+import type { FieldEntry, ProductIndex } from '../../forecast/records.ts';
 import type { AppState } from '../../map/app-state.ts';
 import type { ShellContext } from '../shell-context.ts';
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ProductIndex } from '../../core/forecast-data.ts';
+import type { ProductIndex } from '../../forecast/records.ts';
 import { dayIndex } from '../../map/plan/fake-plan-map.ts';
 import { dayRow, entryOf, fakeForecast } from './fake-forecast.ts';
 

@@ -1,7 +1,8 @@
 // The published snow that the map draws: days, their indexes, and the fields of cells.
-import { pairRow } from '../../core/days/calendar.ts';
+
 import type { fetchJSON } from '../../core/net/fetches.ts';
 import type { NQPool } from '../../core/raster/nq-pool.ts';
+import { pairRow } from '../../forecast/calendar.ts';
 import type { MapDays } from '../../map/env.ts';
 import type { FieldCommands, ShellContext } from '../shell-context.ts';
 import { createApplyField } from './apply-field.ts';

@@ -1,7 +1,8 @@
 // Which cells a published day has, read once for all who ask.
-import { mergeIngestIndex } from '../../core/days/calendar.ts';
-import { type ProductEntry, type ProductIndex, productIndexUrl } from '../../core/forecast-data.ts';
+
 import type { fetchJSON } from '../../core/net/fetches.ts';
+import { mergeIngestIndex } from '../../forecast/calendar.ts';
+import { type ProductEntry, type ProductIndex, productIndexUrl } from '../../forecast/records.ts';
 import type { MapDays } from '../../map/env.ts';
 import type { ShellContext } from '../shell-context.ts';
 

@@ -1,4 +1,4 @@
-import type { ProductIndex } from '../../core/forecast-data.ts';
+import type { ProductIndex } from '../../forecast/records.ts';
 
 /** The 30 m snow close by and the 120 m snow farther out, or whichever of them has the cell. */
 export function pickField(

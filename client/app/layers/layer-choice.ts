@@ -2,7 +2,6 @@
 // ground.
 import { coverNames } from '../../look/layer-tables.ts';
 import type { AppState, LayerId, SnowLayer, TerrainCover } from '../../map/app-state.ts';
-import { NO_AVALANCHE_COVER } from '../../map/ports/avalanche.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { writeLayerAddress } from './layer-address.ts';
 
@@ -37,10 +36,6 @@ export function createLayerChoice(
   let wasOverview = false;
 
   function possible(choice: Choice): Choice {
-    // Ground without danger colours would read as safe everywhere.
-    const isAbsent =
-      choice.terrain === 'avalanche' && ctx.neighbours.avalanche === NO_AVALANCHE_COVER;
-    if (isAbsent) return choiceOf('snow');
     const isTooCoarse = ctx.map.ovShowing() && OV_DISABLED_TERRAINS.includes(choice.terrain);
     return isTooCoarse ? choiceOf('off') : choice;
   }

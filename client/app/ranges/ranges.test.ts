@@ -1,7 +1,7 @@
 import { type Frustum, Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
-import type { ProductIndex } from '../../core/forecast-data.ts';
+import type { ProductIndex } from '../../forecast/records.ts';
 import { Frame } from '../../geo/frame.ts';
 import { REGIONS, type RegionId } from '../../geo/regions.ts';
 import { CellStore } from '../../ground/cells/cell-store.ts';

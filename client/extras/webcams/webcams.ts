@@ -3,6 +3,7 @@ import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { fetchVec } from '../../core/net/downloads.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
+import { addressOf } from '../../core/published.ts';
 import { readServices } from '../../core/services.ts';
 import type { RegionId } from '../../geo/regions.ts';
 import type { WantedPose } from '../../map/camera/pose.ts';
@@ -50,7 +51,7 @@ export function createWebcams(host: WebcamsHost, canvas: HTMLCanvasElement): Web
     clock: host.clock,
     read: host.read ?? fetchVec,
     addresses: {
-      indexUrl: (region) => `places/webcams_${region}.json`,
+      indexUrl: (region) => addressOf('webcams', region),
       tileUrl: () => '', // the catalogue is all there is
     },
     decode: (none) => none as never,

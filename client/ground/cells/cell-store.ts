@@ -1,8 +1,8 @@
 // The ground of one mountain range: its forecast cells, the uniforms that all terrain materials share,
 // and every question about the ground. The terrain scene, once bound, answers for what is drawn.
 import type { IUniform, ShaderMaterial, Texture } from 'three';
-import type { FieldEntry } from '../../core/forecast-data.ts';
 import type { Clock } from '../../core/runtime.ts';
+import type { FieldEntry } from '../../forecast/records.ts';
 import {
   cellIndex,
   cellKey,

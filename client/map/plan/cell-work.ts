@@ -1,6 +1,6 @@
 // What a pass asks for its cells, in their order: heights, snow, and the raster of the cover on the map.
 import { Box3, type Frustum } from 'three';
-import type { ProductIndex } from '../../core/forecast-data.ts';
+import type { ProductIndex } from '../../forecast/records.ts';
 import type { CellStore } from '../../ground/cells/cell-store.ts';
 import type { CellTile } from '../../ground/cells/cell-tile.ts';
 import { boxOf } from '../../merc/cut/screen-size.ts';

@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { type FakeRuntime, fakeRuntime } from '../../core/fake-runtime.ts';
-import type { DayRow, ProductEntry, ProductIndex } from '../../core/forecast-data.ts';
+import type { DayRow, ProductEntry, ProductIndex } from '../../forecast/records.ts';
 import { curveParams } from '../../geo/globe-bend.ts';
 import { type AvyLayer, NO_AVY_LAYER } from '../../ground/avy-layer.ts';
 import type { AvyRegionEntry } from '../../ground/cells/cell-rasters.ts';

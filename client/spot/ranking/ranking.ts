@@ -1,12 +1,12 @@
 // Where the most snow fell and where it lies deepest, among the loaded cells: the ranking and its sheet.
 import { isOpen } from '../../core/panel-focus.ts';
 import './ranking.css';
-import { bySentence } from '../../core/days/calendar.ts';
 import { addDays, fmtDate } from '../../core/days/dates.ts';
 import { h } from '../../core/dom.ts';
-import type { DayRow, ProductIndex } from '../../core/forecast-data.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { onChange as onUnits } from '../../core/language/units.ts';
+import { bySentence } from '../../forecast/calendar.ts';
+import type { DayRow, ProductIndex } from '../../forecast/records.ts';
 import { regionOfLon } from '../../geo/regions.ts';
 import type { CellTile } from '../../ground/cells/cell-tile.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';

@@ -1,4 +1,5 @@
 // The records of the published forecast, as its files have them and as the page adds to them.
+import type { FieldStats } from '../core/raster/nq1.ts';
 
 /** One product of a day in the manifest. */
 export interface ProductEntry {
@@ -33,15 +34,6 @@ export interface ForecastManifest {
   fixture?: boolean;
   accuracy?: string;
   dates: Record<string, ManifestDay>;
-}
-
-/** Depths in metres over the pixels with data. */
-export interface FieldStats {
-  n: number;
-  mean: number;
-  p50: number;
-  p90: number;
-  max: number;
 }
 
 /** Where a product's entry says that its index lies. */

@@ -1,9 +1,10 @@
 // The forecast calendar: one row for each day from 1 October of the season to three days after
 // today, published or not, and the words that name a row.
-import type { DayRow, ForecastManifest, ProductEntry, ProductIndex } from '../forecast-data.ts';
-import { number, t } from '../language/i18n.ts';
-import { addDays, fmtDate, innsbruckToday, leadLabel, runInfo } from './dates.ts';
-import { daysBetween, isDay } from './vienna-clock.ts';
+
+import { addDays, fmtDate, innsbruckToday, leadLabel, runInfo } from '../core/days/dates.ts';
+import { daysBetween, isDay } from '../core/days/vienna-clock.ts';
+import { number, t } from '../core/language/i18n.ts';
+import type { DayRow, ForecastManifest, ProductEntry, ProductIndex } from './records.ts';
 
 /** Days ahead of today that are always listed. */
 const AHEAD_DAYS = 3;

@@ -1,5 +1,13 @@
 import { expect, test } from 'vitest';
-import type { ForecastManifest, ManifestDay, ProductIndex } from '../forecast-data.ts';
+import {
+  addDays,
+  fmtTime,
+  hoursAgo,
+  innsbruckToday,
+  leadLabel,
+  runInfo,
+} from '../core/days/dates.ts';
+import { daysBetween } from '../core/days/vienna-clock.ts';
 import {
   buildRows,
   mergeIngestIndex,
@@ -10,8 +18,7 @@ import {
   rowTitle,
   runSentence,
 } from './calendar.ts';
-import { addDays, fmtTime, hoursAgo, innsbruckToday, leadLabel, runInfo } from './dates.ts';
-import { daysBetween } from './vienna-clock.ts';
+import type { ForecastManifest, ManifestDay, ProductIndex } from './records.ts';
 
 const entry = (date: string, run = `${date.replaceAll('-', '')}00`) => ({
   run,

@@ -1,16 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { requestEarly, takeEarly } from './early.ts';
-import { tourBase } from './tour-folder.ts';
-
-test.each([
-  ['/tour/abc', '/'],
-  ['/beta/tour/abc/', '/beta/'],
-  ['/tour/', undefined],
-  ['/tour/a/b', undefined],
-  ['/tours/abc', undefined],
-])('the path %s has its application in %s', (path, base) => {
-  expect(tourBase(path)).toBe(base);
-});
 
 afterEach(() => vi.unstubAllGlobals());
 

@@ -1,10 +1,20 @@
-// Reads the forecast's manifest, from where there is one.
-import type { ForecastManifest } from '../../core/forecast-data.ts';
-import { fetchJSON, type ReadMeta, type ReadOptions } from '../../core/net/fetches.ts';
-import { save, saved } from '../../core/net/netcache.ts';
-import { pickBetaData } from '../../core/net/stale.ts';
-import type { DataRoots } from '../shell-context.ts';
-import { manifestDeadline, type takeEarly } from './early.ts';
+// Reads the forecast's manifest, from where there is one, and tells which of two is the newer.
+import { manifestDeadline, type takeEarly } from '../core/net/early.ts';
+import { fetchJSON, type ReadMeta, type ReadOptions } from '../core/net/fetches.ts';
+import { save, saved } from '../core/net/netcache.ts';
+import type { ForecastManifest } from './records.ts';
+
+/** Where forecasts are published; no address ends in a slash. */
+export interface ForecastRoots {
+  readonly DATA_LIVE: string;
+  /** The beta publisher's own forecast; nowhere else. */
+  readonly DATA_BETA: string | undefined;
+  readonly DATA_FIXTURE: string;
+  /** The forecast that station measurements have corrected. */
+  readonly DATA_ST: string;
+}
+
+type OwnRoots = Pick<ForecastRoots, 'DATA_LIVE' | 'DATA_BETA'>;
 
 export interface ManifestChoice {
   readonly current: ForecastManifest;
@@ -49,7 +59,7 @@ async function readEarly(
 
 /** Rejects when no usable manifest came. */
 export async function fetchLiveCurrent(
-  roots: Pick<DataRoots, 'DATA_LIVE' | 'DATA_BETA'>,
+  roots: OwnRoots,
   { early, meta }: ManifestOptions = {},
 ): Promise<ManifestChoice> {
   const { DATA_LIVE, DATA_BETA } = roots;
@@ -80,7 +90,7 @@ export async function fetchLiveCurrent(
 export async function savedCurrent({
   DATA_LIVE,
   DATA_BETA,
-}: Pick<DataRoots, 'DATA_LIVE' | 'DATA_BETA'>): Promise<ManifestChoice | undefined> {
+}: OwnRoots): Promise<ManifestChoice | undefined> {
   const copyOf = async (root: string) =>
     (await saved(`${root}/current.json`))?.json as ForecastManifest | undefined;
   const live = await copyOf(DATA_LIVE);
@@ -94,4 +104,57 @@ export const saveCurrent = ({ current, root }: ManifestChoice): Promise<void> =>
 /** A past season, for a site without a forecast. */
 export async function readExample(root: string): Promise<ManifestChoice> {
   return { current: { ...(await readManifest(root)), fixture: true }, root };
+}
+
+/** Only the refresh that began last may apply what it read. */
+export function createRefreshGuard() {
+  let latest = 0;
+  return {
+    begin: () => ++latest,
+    owns: (generation: number) => generation === latest,
+  };
+}
+
+export function isOlder(candidate: ForecastManifest, inUse: ForecastManifest): boolean {
+  // A stamp that is missing or no date compares as NaN: not older.
+  return Date.parse(candidate.generated ?? '') < Date.parse(inUse.generated ?? '');
+}
+
+export function isOlderRun(
+  candidate: ForecastManifest,
+  inUse: ForecastManifest,
+  sameRoot: boolean,
+): boolean {
+  const run = candidate.latest_run ?? '';
+  const shown = inUse.latest_run ?? '';
+  return run === shown ? sameRoot && isOlder(candidate, inUse) : run < shown;
+}
+
+/** The test site shows its own forecast unless production's is fresher. */
+export function pickBetaData(
+  beta: ForecastManifest | null | undefined,
+  live: ForecastManifest | null | undefined,
+  betaRoot: string,
+  liveRoot: string,
+): (ManifestChoice & { source: 'beta' | 'live' }) | undefined {
+  const hasBeta = isUsable(beta);
+  const hasLive = isUsable(live);
+  if (hasBeta && (!hasLive || (beta.latest_run ?? '') >= (live.latest_run ?? ''))) {
+    return { current: beta, root: betaRoot, source: 'beta' };
+  }
+  if (hasLive) return { current: live, root: liveRoot, source: 'live', betaUnavailable: !hasBeta };
+  return undefined;
+}
+
+function isUsable(manifest: ForecastManifest | null | undefined): manifest is ForecastManifest {
+  if (!manifest || manifest.fixture) return false;
+  const run = manifest.latest_run;
+  if (typeof run !== 'string' || !/^\d{10}$/.test(run)) return false;
+  return Object.entries(manifest.dates ?? {}).some(
+    ([date, day]) =>
+      /^\d{4}-\d{2}-\d{2}$/.test(date) &&
+      [day?.dezorozer_30m, day?.coarse_120m].some(
+        (entry) => entry?.run === run && typeof entry.path === 'string' && entry.path !== '',
+      ),
+  );
 }

@@ -1,5 +1,4 @@
 // The first data requests, which leave before any module has loaded, and how the start takes them over.
-import type { DataRoots } from '../shell-context.ts';
 
 export interface EarlyRequest {
   /** As it was asked for; may be relative to the page. */
@@ -15,12 +14,18 @@ export interface EarlyRequests {
   terrain?: EarlyRequest;
 }
 
+interface EarlyRoots {
+  readonly DATA_LIVE: string;
+  readonly DATA_BETA: string | undefined;
+  readonly TERRAIN: string;
+}
+
 declare global {
   var __early: EarlyRequests | undefined;
 }
 
 /** A request that hangs is given up and made anew; sooner where two manifests are compared. */
-export const manifestDeadline = ({ DATA_BETA }: Pick<DataRoots, 'DATA_BETA'>): AbortSignal =>
+export const manifestDeadline = ({ DATA_BETA }: Pick<EarlyRoots, 'DATA_BETA'>): AbortSignal =>
   AbortSignal.timeout(DATA_BETA ? 12_000 : 30_000);
 
 function ask(url: string, options?: RequestInit): EarlyRequest {
@@ -30,9 +35,7 @@ function ask(url: string, options?: RequestInit): EarlyRequest {
   return { url, p };
 }
 
-export function requestEarly(
-  roots: Pick<DataRoots, 'DATA_BETA' | 'DATA_LIVE' | 'TERRAIN'>,
-): EarlyRequests {
+export function requestEarly(roots: EarlyRoots): EarlyRequests {
   const manifest = (root: string) =>
     ask(`${root}/current.json`, { cache: 'no-cache', signal: manifestDeadline(roots) });
   return {

@@ -1,6 +1,6 @@
 // Answers computed from published data, filed under what they were computed from: a day can be
 // published again, and requests can finish out of order. Pure but for the clock it is given.
-import type { DayRow, ForecastManifest, ProductEntry } from '../forecast-data.ts';
+import type { DayRow, ProductEntry } from './records.ts';
 
 export function productId(entry: ProductEntry | null | undefined, root: string): string {
   if (!entry) return '-';
@@ -89,64 +89,4 @@ export function createAnswers<Value>({
       return true;
     },
   };
-}
-
-/** Only the refresh that began last may apply what it read. */
-export function createRefreshGuard() {
-  let latest = 0;
-  return {
-    begin: () => ++latest,
-    owns: (generation: number) => generation === latest,
-  };
-}
-
-export function isOlder(candidate: ForecastManifest, inUse: ForecastManifest): boolean {
-  // A stamp that is missing or no date compares as NaN: not older.
-  return Date.parse(candidate.generated ?? '') < Date.parse(inUse.generated ?? '');
-}
-
-export function isOlderRun(
-  candidate: ForecastManifest,
-  inUse: ForecastManifest,
-  sameRoot: boolean,
-): boolean {
-  const run = candidate.latest_run ?? '';
-  const shown = inUse.latest_run ?? '';
-  return run === shown ? sameRoot && isOlder(candidate, inUse) : run < shown;
-}
-
-export interface DataChoice {
-  current: ForecastManifest;
-  root: string;
-  source: 'beta' | 'live';
-  betaUnavailable?: boolean;
-}
-
-/** The test site shows its own forecast unless production's is fresher. */
-export function pickBetaData(
-  beta: ForecastManifest | null | undefined,
-  live: ForecastManifest | null | undefined,
-  betaRoot: string,
-  liveRoot: string,
-): DataChoice | undefined {
-  const hasBeta = isUsable(beta);
-  const hasLive = isUsable(live);
-  if (hasBeta && (!hasLive || (beta.latest_run ?? '') >= (live.latest_run ?? ''))) {
-    return { current: beta, root: betaRoot, source: 'beta' };
-  }
-  if (hasLive) return { current: live, root: liveRoot, source: 'live', betaUnavailable: !hasBeta };
-  return undefined;
-}
-
-function isUsable(manifest: ForecastManifest | null | undefined): manifest is ForecastManifest {
-  if (!manifest || manifest.fixture) return false;
-  const run = manifest.latest_run;
-  if (typeof run !== 'string' || !/^\d{10}$/.test(run)) return false;
-  return Object.entries(manifest.dates ?? {}).some(
-    ([date, day]) =>
-      /^\d{4}-\d{2}-\d{2}$/.test(date) &&
-      [day?.dezorozer_30m, day?.coarse_120m].some(
-        (entry) => entry?.run === run && typeof entry.path === 'string' && entry.path !== '',
-      ),
-  );
 }
