@@ -3,6 +3,7 @@ import { t } from '../../core/language/i18n.ts';
 import { fetchJSON } from '../../core/net/fetches.ts';
 import { dbTour } from '../../extras/db-tour.ts';
 import { tourgraphRegion } from '../../extras/graph/graph-files.ts';
+import { sharing } from '../../extras/graph/shared-reads.ts';
 import { decodeTour } from '../../extras/lines/line-tile.ts';
 import { createTourFinder } from '../../finder/panel/finder-panel.ts';
 import type { TourFinder, TourToShow } from '../../finder/panel/finder-parts.ts';
@@ -40,7 +41,8 @@ export function createFinderHost(
   data: PlaceData,
 ): TourFinder {
   const { $, S, env, map, neighbours, overlays, panelFocus, roots, runtime } = ctx;
-  const read = (path: string) => fetchJSON(`${roots.SITE}/${path}`, 'tour finder');
+  const readShared = sharing(fetchJSON);
+  const read = (path: string) => readShared(`${roots.SITE}/${path}`, 'tour finder');
   let ownFix: LonLat | null = null;
   /** The finder closes for a tour, whose panel has opened behind it. */
   let hasShown = false;
@@ -154,7 +156,7 @@ export function createFinderHost(
         if (!finder.isOpen) overlays.closed('finder');
       }
     },
-    tourPage: createTourPages({ read, folderOf, places: neighbours.tourPlaces }),
+    tourPage: createTourPages({ root: roots.SITE, folderOf, places: neighbours.tourPlaces }),
   });
   overlays.finder = finder;
   return finder;

@@ -5,7 +5,7 @@ import { createKeptFiles, type KeptFiles } from '../../core/net/kept-files.ts';
 import { publishedFolder } from '../../core/published.ts';
 import { yieldTick } from '../../core/yield-tick.ts';
 import { TG_ROOT } from '../../extras/graph/graph-files.ts';
-import { pageBucket } from '../../tour/pages/tour-page.ts';
+import { memberOf, pageBucket } from '../../tour/pages/tour-page.ts';
 import { createTourDay, type TourDay } from '../core/day-loader.ts';
 import { createTourDays, type TourDays } from '../core/tour-days.ts';
 import { type GraphRows, graphRows } from './graph-rows.ts';
@@ -58,8 +58,7 @@ export function createPlaceData({ read, nowMs }: PlaceDataParts): PlaceData {
   }
 
   async function member(folder: string, kind: string, id: string | number): Promise<unknown> {
-    const bucket = await load(folder, `${kind}/${pageBucket(id)}`);
-    return isRecord(bucket) && Object.hasOwn(bucket, id) ? bucket[id] : null;
+    return memberOf(await load(folder, `${kind}/${pageBucket(id)}`), id);
   }
 
   return {
