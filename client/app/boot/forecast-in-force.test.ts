@@ -3,7 +3,6 @@ import { fakeRuntime } from '../../core/fake-runtime.ts';
 import type { ImageryRegistry } from '../../ground/pictures/imagery-registry.ts';
 import { startState } from '../../map/app-state.ts';
 import { dayRow } from '../fields/fake-forecast.ts';
-import { shellAlone } from '../shell-alone.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { createForecastInForce } from './forecast-in-force.ts';
 
@@ -39,7 +38,6 @@ async function setUp(
   );
   const S = { ...startState({} as ImageryRegistry, 1), rows, dateIdx: 0 };
   const ctx = {
-    ...shellAlone(),
     ...{ S, runtime, q: new URLSearchParams(), roots: { DATA_LIVE: './data' } },
     $: () => ({}),
     map: { loadSky() {} },

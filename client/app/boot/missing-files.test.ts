@@ -13,10 +13,9 @@ import { readDay } from '../../map/plan/day-indexes.ts';
 import { fakeCaches } from '../../sw/fake-caches.ts';
 import { createDayChange } from '../days/change-day.ts';
 import { createDayNotice } from '../days/day-notice.ts';
+import { fakeNeighbours } from '../fake-neighbours.ts';
 import { createForecastFields } from '../fields/forecast-fields.ts';
-import { noNeighbours } from '../neighbours.ts';
 import { installRefresh } from '../refresh.ts';
-import { shellAlone } from '../shell-alone.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { shellNews } from '../shell-news.ts';
 import { createForecastInForce } from './forecast-in-force.ts';
@@ -95,10 +94,11 @@ function createWorld(startMs = MORNING_MS) {
       loadSky() {},
     };
     const ctx = {
-      ...shellAlone(),
       ...{ S, env, map, runtime, q: address, news: shellNews() },
       roots: { DATA_LIVE: 'data', DATA_FIXTURE: EXAMPLE },
-      neighbours: noNeighbours(runtime),
+      neighbours: fakeNeighbours(),
+      ...{ closeSheet() {}, setDepthScaleNow() {}, renderDatePill() {} },
+      ...{ reloadStations() {}, schedulePrefetch() {}, ovDay: async () => false },
       $: (id: string) => (id === 'dayNotice' ? notice : element()),
     } as unknown as ShellContext;
     Object.assign(env, createForecastFields(ctx, { fetchJSON, nq: {} as never }));

@@ -6,7 +6,7 @@ import { type DecodeWorker, NQPool } from '../../core/raster/nq-pool.ts';
 import type { FromNqWorker, NqJob, ToNqWorker } from '../../core/raster/nq-protocol.ts';
 import type { DayRow, ProductEntry } from '../../forecast/records.ts';
 import { fakePlanMap } from '../../map/plan/fake-plan-map.ts';
-import { noNeighbours } from '../neighbours.ts';
+import { fakeNeighbours } from '../fake-neighbours.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { shellNews } from '../shell-news.ts';
 import { createForecastFields } from './forecast-fields.ts';
@@ -97,7 +97,7 @@ export function fakeForecast(cells: string[]) {
   });
 
   const map = { updateLOD: async () => {}, armRestPass: () => void asked.push('plan') };
-  const made = { S, env, runtime, map, neighbours: noNeighbours(runtime), news: shellNews() };
+  const made = { S, env, runtime, map, neighbours: fakeNeighbours(), news: shellNews() };
   const ctx = made as unknown as ShellContext;
   const fields = createForecastFields(ctx, { fetchJSON: (url) => ask(url), nq });
   Object.assign(env, fields);

@@ -46,11 +46,7 @@ export interface RangePainter {
   advances(text: string, px: number): ArrayLike<number>;
 }
 
-export const NO_RANGE_PAINTER: RangePainter = { draw: () => {}, advances: () => [] };
-
 /** Borders on the flat map; `d` is metres to the look point. */
 export interface BorderLayer {
   draw(w: number, h: number, on: boolean, d: number): void;
 }
-
-export const NO_BORDERS: BorderLayer = { draw: () => {} };
