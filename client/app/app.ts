@@ -7,13 +7,12 @@ import { sched } from '../core/net/downloads.ts';
 import { fetchJSON } from '../core/net/fetches.ts';
 import { net } from '../core/net/net.ts';
 import { untilAnswered } from '../core/net/until-answered.ts';
-import { nq } from '../core/raster/nq.ts';
 import { browserRuntime as runtime } from '../core/runtime.ts';
+import { createForecastInForce } from '../forecast/in-force.ts';
 import { createLayerFx } from '../look/layer-fx.ts';
 import { createLayerSelector } from '../look/layer-popover.ts';
 import { createPanelRoom } from '../look/panel-room.ts';
 import { Compass } from '../map/camera/compass.ts';
-import type { MapEnv } from '../map/env.ts';
 import { createMap } from '../map/index.ts';
 import { NO_PHONE } from '../map/ports/phone.ts';
 import type { StartedPhone } from '../phone/start.ts';
@@ -27,17 +26,14 @@ import { bulletinDoor } from './avalanche/bulletin-door.ts';
 import { createBackground } from './background/background.ts';
 import { createBoot } from './boot/boot.ts';
 import { checkBuild } from './boot/build-check.ts';
-import { createForecastInForce } from './boot/forecast-in-force.ts';
 import { createChrome } from './chrome/chrome.ts';
 import { installControls } from './chrome/controls.ts';
 import { createToast } from './chrome/toast.ts';
 import { dateCommand } from './days/date-command.ts';
 import { createDays } from './days/days.ts';
+import { createForecastPage } from './days/new-forecast.ts';
 import { createExtras, type ExtrasHostParts } from './extras/extras-host.ts';
 import { createSkiAreaDoor } from './extras/ski-areas.ts';
-import { createForecastFields } from './fields/forecast-fields.ts';
-import { createNewGround } from './fields/new-ground.ts';
-import { createRamps } from './fields/ramps.ts';
 import { createFinderDoor } from './finder/finder-door.ts';
 import { createSharedInstants } from './instant.ts';
 import { installPictureReadout } from './instruments/picture-readout.ts';
@@ -47,6 +43,7 @@ import { depthLabel } from './layers/depth-label.ts';
 import { createLayerButtons } from './layers/layer-buttons.ts';
 import { createLayerChoice } from './layers/layer-choice.ts';
 import { createLayerLook } from './layers/layer-look.ts';
+import { createRamps } from './layers/ramps.ts';
 import { createLineTemperature } from './lines/line-temperature.ts';
 import { type Neighbours, withoutLateOnes } from './neighbours.ts';
 import { publishHandle } from './page-handle.ts';
@@ -56,6 +53,7 @@ import { createPosition } from './position/position.ts';
 import { createPill } from './progress/pill.ts';
 import { createLowPerf } from './quality/low-perf.ts';
 import { deviceMemoryGB } from './quality/quality.ts';
+import { createNewGround } from './ranges/new-ground.ts';
 import { createRanges } from './ranges/ranges.ts';
 import { followUnits, installRefresh } from './refresh.ts';
 import { createPlaceSearch } from './search/place-search.ts';
@@ -126,14 +124,12 @@ function addNames(ctx: ShellContext, openCard: PlaceCard['open'], tourDoor: () =
 /** Days, and the snow of each. */
 function addDays(ctx: ShellContext) {
   const { env } = ctx;
-  const forecast = createForecastFields(ctx, { fetchJSON, nq });
   const days = createDays(ctx, { fetchJSON, net });
-  add(env, forecast as Partial<MapEnv>, createNewGround(ctx), {
+  add(env, createNewGround(ctx), {
     updateDayNotice: days.updateDayNotice,
-    prefetch: days.prefetch,
     setDate: dateCommand(ctx),
   });
-  return { ...forecast, ...days };
+  return days;
 }
 
 /** The hour that the page shows, around the day. */
@@ -247,10 +243,6 @@ export function startApp(phone?: StartedPhone): void {
     reloadStations: (index) => days.reloadStations(index),
     loadStations: (row) => days.loadStations(row),
     updateFreshness: () => layers.trust.updateFreshness(),
-
-    loadField: (...field) => days.loadField(...field),
-    relayer: () => days.relayer(),
-    refields: () => days.refields(),
 
     setDataLayer: (...choice) => layers.setDataLayer(...choice),
     setSince: (count) => layers.setSince(count),
@@ -375,7 +367,10 @@ export function startApp(phone?: StartedPhone): void {
   const sunControls = createSunRing(ctx, async () => (await late.promise).refreshTips());
   extras.init();
 
-  const forecast = createForecastInForce(ctx, { net, ...days, ...layers.trust });
+  const forecast = createForecastInForce(
+    { ...base, net, tree: days.tree },
+    createForecastPage(ctx, { ...days, ...layers.trust }),
+  );
   const boot = createBoot(ctx, {
     splash,
     forecast,
@@ -413,7 +408,7 @@ export function startApp(phone?: StartedPhone): void {
     setLowPerf,
     coverage,
     frameWatch,
-    prefetch: days.prefetch,
+    prefetch: env.prefetch,
     locate: position.locate,
   });
   if (q.has('debug')) void late.promise.then(() => Object.assign(brelkan, { topo: env.topo }));

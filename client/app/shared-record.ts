@@ -2,9 +2,12 @@
 import { viewQuery } from '../core/address/urlstate.ts';
 import { installLanguage, languagePills, t } from '../core/language/i18n.ts';
 import { missingPart } from '../core/missing-part.ts';
+import { fetchJSON } from '../core/net/fetches.ts';
 import { net } from '../core/net/net.ts';
 import { createPanelFocus } from '../core/panel-focus.ts';
+import { nq } from '../core/raster/nq.ts';
 import { browserRuntime as runtime } from '../core/runtime.ts';
+import { createForecast } from '../forecast/forecast.ts';
 import { Imagery } from '../ground/pictures/imagery.ts';
 import { createUploads } from '../ground/uploads.ts';
 import { startState } from '../map/app-state.ts';
@@ -104,6 +107,7 @@ export function createSharedRecord(
     MERC_ROOT: roots.MERC_ROOT,
     make: MAKE,
   });
+  add(env, createForecast(S, { fetchJSON, nq }));
   const tellMissing = () => env.toast(missingPart(S));
   for (const id of ['language', 'unitsLang'] as const) $(id).append(...languagePills(tellMissing));
   const base: ShellBase = {
