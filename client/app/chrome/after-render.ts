@@ -25,11 +25,11 @@ export function createAfterRender(
     const [w, h] = [innerWidth, innerHeight];
     const d = map.viewDistance();
     const isFlat = labelsOnly ? body.matches('.map2d') : scale.update(d);
-    env.labels.update(w, h, ctx.S.exag, () => {
-      const isOnWinterMap = isFlat && body.matches('.winterbg');
-      rangePaint.draw(env.labels.curves, w, h, isOnWinterMap);
-      env.topo.draw(w, h, ctx.S.exag);
-    });
+    const { labels } = env;
+    labels.update(w, h, ctx.S.exag);
+    const isOnWinterMap = isFlat && body.matches('.winterbg');
+    rangePaint.draw(labels.curves, w, h, isOnWinterMap, labels);
+    env.topo.draw(w, h, ctx.S.exag);
     if (labelsOnly) return;
     body.classList.toggle('map2d', isFlat);
     neighbours.mapOv.update(w, h);

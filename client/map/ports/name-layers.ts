@@ -40,9 +40,18 @@ export const NO_REGION_PLACES: RegionPlaces = {
   relocate: () => {},
 };
 
+/** What else stands on their canvas: the names that the last update placed upright. */
+export type UprightNames = Pick<LabelEngine, 'drawn' | 'stalkPx' | 'hov' | 'moving' | 'poke'>;
+
 /** Names of ranges and valleys along their crests. */
 export interface RangePainter {
-  draw(curves: readonly CurveName[], w: number, h: number, dark: boolean): void;
+  draw(
+    curves: readonly CurveName[],
+    w: number,
+    h: number,
+    dark: boolean,
+    upright?: UprightNames,
+  ): void;
   advances(text: string, px: number): ArrayLike<number>;
 }
 
