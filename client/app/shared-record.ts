@@ -12,8 +12,7 @@ import { Imagery } from '../ground/pictures/imagery.ts';
 import { createUploads } from '../ground/uploads.ts';
 import { startState } from '../map/app-state.ts';
 import { mapAlone } from '../map/map-alone.ts';
-import type { PhoneBridge } from '../map/ports/phone.ts';
-import { NO_SCENE_MAKERS, type SceneMakers } from '../map/scene/scene-makers.ts';
+import type { SceneMakers } from '../map/scene/scene-makers.ts';
 import { overviewMakers } from '../overview/makers.ts';
 import { makeLabels } from '../places/labels/make-labels.ts';
 import { createCastShadows } from '../sky/cast-shadows.ts';
@@ -22,7 +21,7 @@ import { createSkyMarks } from '../sky/sky-marks.ts';
 import { PointLayer } from '../stations/point-layer.ts';
 import { makeSnowfall } from '../weather/snowfall/snowfall.ts';
 import { dataRoots } from './data-roots.ts';
-import { type Neighbours, noNeighbours } from './neighbours.ts';
+import type { Neighbours } from './neighbours.ts';
 import { elementFinder } from './page-elements.ts';
 import { createSplash, type Splash } from './progress/splash.ts';
 import { readQuality } from './quality/quality.ts';
@@ -40,7 +39,6 @@ const NO_WEBGL =
 const PROGRESS_MS = 200;
 
 const MAKE: SceneMakers = {
-  ...NO_SCENE_MAKERS,
   skyBg: createSkyBg,
   skyMarks: createSkyMarks,
   castShadows: createCastShadows,
@@ -51,7 +49,9 @@ const MAKE: SceneMakers = {
 };
 
 /** Null for a browser that cannot draw the map, which the page then says. */
-export function createSharedRecord(phone: PhoneBridge): { base: ShellBase; splash: Splash } | null {
+export function createSharedRecord(
+  neighbours: Neighbours,
+): { base: ShellBase; splash: Splash } | null {
   const $ = elementFinder(document);
   const q = viewQuery();
   installLanguage();
@@ -68,8 +68,7 @@ export function createSharedRecord(phone: PhoneBridge): { base: ShellBase; splas
   // A closed sheet costs no drawing.
   for (const sheet of document.querySelectorAll('.sheet:not(.open)')) sheet.classList.add('shut');
 
-  const neighbours: Neighbours = { ...noNeighbours(runtime), phone };
-  const QUALITY = readQuality(runtime, phone);
+  const QUALITY = readQuality(runtime, neighbours.phone);
   if (!QUALITY) {
     splash.fail(t(NO_WEBGL));
     return null;

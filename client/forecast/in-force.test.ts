@@ -1,7 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { dayRow } from '../app/days/fake-forecast.ts';
 import { createForecastPage } from '../app/days/new-forecast.ts';
-import { shellAlone } from '../app/shell-alone.ts';
 import type { ShellContext } from '../app/shell-context.ts';
 import { fakeRuntime } from '../core/fake-runtime.ts';
 import type { ImageryRegistry } from '../ground/pictures/imagery-registry.ts';
@@ -40,7 +39,6 @@ async function setUp(
   );
   const S = { ...startState({} as ImageryRegistry, 1), rows, dateIdx: 0 };
   const ctx = {
-    ...shellAlone(),
     ...{ S, runtime, q: new URLSearchParams(), roots: { DATA_LIVE: './data' } },
     $: () => ({}),
     map: { loadSky() {} },

@@ -103,7 +103,7 @@ function action(name: 'open' | 'measure', text: string, icon: string, cls: strin
 }
 
 /** Of the card and the phone's low sheet. */
-export const spotActions = (canMeasure: boolean): HTMLElement[] => [
+export const spotActions = (): HTMLElement[] => [
   action('open', 'Open Morvane', 'i-weather', 'btn main'),
-  ...(canMeasure ? [action('measure', 'Measure from here', 'i-ruler', 'btn')] : []),
+  action('measure', 'Measure from here', 'i-ruler', 'btn'),
 ];

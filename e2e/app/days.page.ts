@@ -3,7 +3,7 @@ import '../../client/styles/look.css';
 import '../../client/styles/page.css';
 import { createDayControls } from '../../client/app/chrome/day-controls.ts';
 import { createDays } from '../../client/app/days/days.ts';
-import { noNeighbours } from '../../client/app/neighbours.ts';
+import { fakeNeighbours } from '../../client/app/fake-neighbours.ts';
 import { elementFinder } from '../../client/app/page-elements.ts';
 import { createOpenOverlays } from '../../client/app/sheets/overlay-entry.ts';
 import { createSheets } from '../../client/app/sheets/sheets.ts';
@@ -53,7 +53,7 @@ export async function start(missing: readonly number[]): Promise<void> {
     $,
     env,
     map,
-    neighbours: noNeighbours(browserRuntime),
+    neighbours: fakeNeighbours(),
     news: shellNews(),
     overlays: createOpenOverlays(history),
     panelFocus: createPanelFocus(),

@@ -16,9 +16,8 @@ import { fakeCaches } from '../../sw/fake-caches.ts';
 import { createDayChange } from '../days/change-day.ts';
 import { createDayNotice } from '../days/day-notice.ts';
 import { createForecastPage } from '../days/new-forecast.ts';
-import { noNeighbours } from '../neighbours.ts';
+import { fakeNeighbours } from '../fake-neighbours.ts';
 import { installRefresh } from '../refresh.ts';
-import { shellAlone } from '../shell-alone.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { shellNews } from '../shell-news.ts';
 
@@ -96,10 +95,11 @@ function createWorld(startMs = MORNING_MS) {
       loadSky() {},
     };
     const ctx = {
-      ...shellAlone(),
       ...{ S, env, map, runtime, q: address, news: shellNews() },
       roots: { DATA_LIVE: 'data', DATA_FIXTURE: EXAMPLE },
-      neighbours: noNeighbours(runtime),
+      neighbours: fakeNeighbours(),
+      ...{ closeSheet() {}, setDepthScaleNow() {}, renderDatePill() {}, updateLabelInsets() {} },
+      ...{ reloadStations() {}, schedulePrefetch() {}, ovDay: async () => false },
       $: (id: string) => (id === 'dayNotice' ? notice : element()),
     } as unknown as ShellContext;
     Object.assign(env, createForecast(S, { fetchJSON, nq: {} as never }));

@@ -2,6 +2,7 @@
 // for everybody else. Decided by the country and place that the visitor's address belongs to.
 import type { Runtime } from '../../core/runtime.ts';
 import { REGIONS, type RegionId } from '../../geo/regions.ts';
+import { toSegment } from '../../geo/segment.ts';
 
 const KEY = 'brelkan.geoRegion';
 const KEPT_MS = 86_400_000;
@@ -16,10 +17,8 @@ const OWN_COUNTRIES = ['ES', 'AD'];
 export function kmToPyrenees(lon: number, lat: number): number {
   const kx = 111.32 * Math.cos((lat * Math.PI) / 180);
   const ky = 110.57;
-  const [px, py] = [(lon - WEST.lon) * kx, (lat - WEST.lat) * ky];
-  const [vx, vy] = [(EAST.lon - WEST.lon) * kx, (EAST.lat - WEST.lat) * ky];
-  const along = Math.min(1, Math.max(0, (px * vx + py * vy) / (vx * vx + vy * vy)));
-  return Math.hypot(px - along * vx, py - along * vy);
+  const flat = (at: typeof WEST) => [at.lon * kx, at.lat * ky] as const;
+  return toSegment(flat({ lon, lat }), flat(WEST), flat(EAST)).d;
 }
 
 const isRange = (id: unknown): id is RegionId =>

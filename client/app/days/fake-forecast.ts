@@ -8,7 +8,7 @@ import { createForecast } from '../../forecast/forecast.ts';
 import type { DayRow, ProductEntry } from '../../forecast/records.ts';
 import { createApplyField } from '../../map/plan/apply-field.ts';
 import { fakePlanMap } from '../../map/plan/fake-plan-map.ts';
-import { noNeighbours } from '../neighbours.ts';
+import { fakeNeighbours } from '../fake-neighbours.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { shellNews } from '../shell-news.ts';
 
@@ -98,7 +98,7 @@ export function fakeForecast(cells: string[]) {
   });
 
   const map = { updateLOD: async () => {} };
-  const made = { S, env, runtime, map, neighbours: noNeighbours(runtime), news: shellNews() };
+  const made = { S, env, runtime, map, neighbours: fakeNeighbours(), news: shellNews() };
   const ctx = made as unknown as ShellContext;
   Object.assign(env, createForecast(S, { fetchJSON: ask, nq }));
   env.applyField = createApplyField({ env, armRestPass: () => void asked.push('plan') });

@@ -1,12 +1,12 @@
 // The one place where the data layer changes. At most one is drawn: a snow layer or a cover of the
 // ground.
+import { coverNames } from '../../look/layer-tables.ts';
 import type { AppState, LayerId, SnowLayer, TerrainCover } from '../../map/app-state.ts';
-import { NO_AVALANCHE_COVER } from '../../map/ports/avalanche.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { writeLayerAddress } from './layer-address.ts';
 
 /** The relief of the whole range is too coarse for these. */
-export const OV_DISABLED_TERRAINS: readonly TerrainCover[] = ['slope', 'landcover'];
+export const OV_DISABLED_TERRAINS = Object.keys(coverNames(({ isFine }) => isFine));
 
 const MOST_DAYS = 5;
 
@@ -36,10 +36,6 @@ export function createLayerChoice(
   let wasOverview = false;
 
   function possible(choice: Choice): Choice {
-    // Ground without danger colours would read as safe everywhere.
-    const isAbsent =
-      choice.terrain === 'avalanche' && ctx.neighbours.avalanche === NO_AVALANCHE_COVER;
-    if (isAbsent) return choiceOf('snow');
     const isTooCoarse = ctx.map.ovShowing() && OV_DISABLED_TERRAINS.includes(choice.terrain);
     return isTooCoarse ? choiceOf('off') : choice;
   }

@@ -11,7 +11,7 @@ const SLOW_SPLASH_MS = 5000;
 
 const HINT =
   'Starts in Topo by default to load faster; a background you pick, or one a link names, keeps priority. Imagery is still available.';
-const AUTO_HINT = `Switched on by itself: the connection looked slow. ${HINT}`;
+const AUTO_HINT = 'Switched on by itself: the connection looked slow.';
 
 export interface Connection {
   readonly saveData?: boolean;
@@ -42,7 +42,7 @@ export function createSlowNet(ctx: ShellContext, { downloads, stopPrefetch }: Sl
     const isOn = QUALITY.slowNet;
     $('slowNetShow').ariaChecked = String(isOn);
     const isAuto = isOn && tab.read(SLOW_AUTO_KEY) === '1';
-    $('slowNetHint').textContent = t(isAuto ? AUTO_HINT : HINT);
+    $('slowNetHint').textContent = isAuto ? `${t(AUTO_HINT)} ${t(HINT)}` : t(HINT);
   }
 
   function setSlowNet(on: boolean, { auto = false } = {}): void {

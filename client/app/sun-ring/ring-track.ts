@@ -1,4 +1,5 @@
 // The way that the sun takes around the date pill: a rounded rectangle, clockwise from its top. Pure.
+import { toSegment } from '../../geo/segment.ts';
 
 type Point = readonly [x: number, y: number];
 
@@ -47,12 +48,8 @@ export function ringTrack(x: number, y: number, w: number, h: number, radius: nu
     nearest(px, py) {
       let best = { s: 0, d: Number.POSITIVE_INFINITY };
       for (let i = 1; i < points.length; i++) {
-        const [[ax, ay], [bx, by]] = [points[i - 1], points[i]];
-        const [dx, dy] = [bx - ax, by - ay];
-        const along = ((px - ax) * dx + (py - ay) * dy) / (dx * dx + dy * dy || 1);
-        const k = Math.min(1, Math.max(0, along));
-        const d = Math.hypot(px - ax - k * dx, py - ay - k * dy);
-        if (d < best.d) best = { s: ((ends[i - 1] + k * (ends[i] - ends[i - 1])) / total) % 1, d };
+        const { d, t } = toSegment([px, py], points[i - 1], points[i]);
+        if (d < best.d) best = { s: ((ends[i - 1] + t * (ends[i] - ends[i - 1])) / total) % 1, d };
       }
       return best;
     },

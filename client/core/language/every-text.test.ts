@@ -45,6 +45,57 @@ test('every text that the code has translated stands in the table', () => {
   expect(texts.filter((text) => text && !Object.hasOwn(messages, text))).toEqual([]);
 });
 
+/** What published files and the site's own answers say: reports of a tour's conditions, gradings, refused tours. */
+const FROM_OUTSIDE = [
+  ...['excellent', 'good', 'average', 'poor', 'awful'],
+  'Error = (model − point conversion) − observed depth at the mast',
+  'tour payload empty or exceeds 2 MB',
+];
+
+/** A text with gaps, as in `${difficulty} run`. */
+function patternsOf(argument: Tree | undefined): RegExp[] {
+  if (argument?.type === 'ConditionalExpression') {
+    return [argument.consequent, argument.alternate].flatMap((each) => patternsOf(each as Tree));
+  }
+  if (argument?.type !== 'TemplateLiteral') return [];
+  const parts = argument.quasis as { value: { cooked: string } }[];
+  return [new RegExp(`^${parts.map(({ value }) => value.cooked).join('.+')}$`)];
+}
+
+/** All texts in a piece of code, also as names of members: tables have their keys from there. */
+function wordsIn(tree: unknown): (string | RegExp)[] {
+  if (typeof tree !== 'object' || tree === null) return [];
+  const node = tree as Tree;
+  const own = [node.value, node.type === 'Property' && (node.key as Tree).name];
+  const asked = (node.callee as Tree | undefined)?.name === 't' ? (node.arguments as Tree[]) : [];
+  return [
+    ...own.filter((each) => typeof each === 'string'),
+    ...patternsOf(asked[0]),
+    ...Object.values(node).flatMap(wordsIn),
+  ];
+}
+
+test('every text in the table is asked for', () => {
+  const page = readFileSync('client/index.html', 'utf8').replaceAll('&amp;', '&');
+  const inPage = [...page.matchAll(/>([^<]+)|="([^"]+)"/g)].map(([, text, value]) =>
+    (text ?? value).trim().replace(/\s+/g, ' '),
+  );
+  const inCode = trees
+    .filter(({ file }) => !file.startsWith('core/language/messages/'))
+    .flatMap(({ file, tree }) => {
+      const words = wordsIn(tree);
+      // As titles, the bulletin's words begin with a capital.
+      if (!file.startsWith('bulletins/words/')) return words;
+      return words.map((each) => String(each).replace(/^./, (first) => first.toUpperCase()));
+    });
+  const texts = new Set([...FROM_OUTSIDE, ...inPage, ...inCode]);
+  const patterns = inCode.filter((each) => each instanceof RegExp);
+  const unasked = Object.keys(messages).filter(
+    (text) => !texts.has(text) && !patterns.some((pattern) => pattern.test(text)),
+  );
+  expect(unasked).toEqual([]);
+});
+
 /** The field report speaks English, as do the readouts for developers. */
 const ENGLISH = /^(reports|phone\/debug|phone\/fake)\//;
 /** Read alike in every language. */

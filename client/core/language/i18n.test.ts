@@ -21,7 +21,7 @@ test('every text has its four translations, with the same placeholders', () => {
     const wanted = [...new Set(placeholders(key))];
     const isWhole = (text: string) =>
       text.trim() !== '' && `${[...new Set(placeholders(text))]}` === `${wanted}`;
-    return row.length !== 4 || !row.every(isWhole) || (key !== key.trim() && key !== 'Avalanche ');
+    return row.length !== 4 || !row.every(isWhole) || key !== key.trim();
   });
   expect(broken).toEqual([]);
 });
@@ -56,7 +56,7 @@ test('a text is looked up exactly, and filled in one pass', () => {
   expect(texts.map((text) => t(text, { n: 3 }))).toEqual([
     '3 aktiv',
     'Lawinen',
-    'Lawine',
+    'Avalanche ',
     'no such text',
     'constructor',
   ]);

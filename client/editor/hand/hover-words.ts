@@ -1,6 +1,7 @@
 // What the bubble says of the tour under the pointer.
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
+import { toSegment } from '../../geo/segment.ts';
 import { path } from '../../route/document/path.ts';
 import { byId, isNode } from '../../route/document/read.ts';
 import type { TourLeg } from '../../route/document/types.ts';
@@ -8,7 +9,6 @@ import { fmtDeg, fmtDist, fmtH } from '../../route/line/line-format.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import { travelWords } from '../panel/leg-words.ts';
 import type { EditorContext } from '../rooms.ts';
-import { toSegment } from './route-hits.ts';
 
 const HOVER_PX = 14;
 /** Of so many samples one is looked for on the screen first, and the line between two of them counts. */

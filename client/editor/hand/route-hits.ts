@@ -1,6 +1,7 @@
 // What of the tour lies under the pointer: its line, the circles on it, and variants that are not selected.
 import type { LineFeature } from '../../extras/lines/line-feature.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
+import { toSegment } from '../../geo/segment.ts';
 import { path } from '../../route/document/path.ts';
 import { byId, isNode, legs, variantBrush, waypoints } from '../../route/document/read.ts';
 import type { Brush, TourLeg, TourNode, TourWaypoint } from '../../route/document/types.ts';
@@ -9,7 +10,6 @@ import { isRide } from '../../route/stats/pace.ts';
 import { ownCount } from '../../route/strokes/anchors.ts';
 import { geomSig } from '../legs/leg-samples.ts';
 import { metresApart } from '../legs/polyline.ts';
-import type { ScreenPoint } from '../map/drawn-ground.ts';
 import type { EditorContext } from '../rooms.ts';
 
 const STEP_M = 40;
@@ -188,12 +188,4 @@ export function createRouteHits({ host, rooms, state }: EditorContext): RouteHit
       return hit ? (variantBrush(state.doc, hit.leg.properties.variant) ?? null) : null;
     },
   };
-}
-
-/** How far a point is from a segment, and the share of the segment before the nearest place. */
-export function toSegment([x, y]: ScreenPoint, a: ScreenPoint, b: ScreenPoint) {
-  const [dx, dy] = [b[0] - a[0], b[1] - a[1]];
-  const along = ((x - a[0]) * dx + (y - a[1]) * dy) / (dx * dx + dy * dy || 1);
-  const t = Math.min(1, Math.max(0, along));
-  return { t, d: Math.hypot(x - a[0] - t * dx, y - a[1] - t * dy) };
 }

@@ -1,4 +1,5 @@
 // Lines and places of a tour in metres on a plane, which is good enough over its extent. Pure.
+import { toSegment } from '../../geo/segment.ts';
 
 export type FlatPoint = readonly [east: number, north: number];
 
@@ -29,17 +30,9 @@ export function densify(line: readonly FlatPoint[], stepM: number): FlatPoint[] 
   return dense;
 }
 
-function toSegment([x, y]: FlatPoint, a: FlatPoint, b: FlatPoint): number {
-  const [dx, dy] = [b[0] - a[0], b[1] - a[1]];
-  const length2 = dx * dx + dy * dy;
-  const along = length2 > 0 ? ((x - a[0]) * dx + (y - a[1]) * dy) / length2 : 0;
-  const t = Math.min(1, Math.max(0, along));
-  return Math.hypot(x - a[0] - dx * t, y - a[1] - dy * t);
-}
-
 export function isNear(point: FlatPoint, line: readonly FlatPoint[], withinM: number): boolean {
   if (line.length === 1) return apart(point, line[0]) <= withinM;
-  return line.some((end, i) => i > 0 && toSegment(point, line[i - 1], end) <= withinM);
+  return line.some((end, i) => i > 0 && toSegment(point, line[i - 1], end).d <= withinM);
 }
 
 export const shareNear = (

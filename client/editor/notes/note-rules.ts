@@ -1,6 +1,7 @@
 // Which note lies under the pointer, and what a drawing is. Pure; screen points are CSS pixels of the window.
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { isInRing } from '../../geo/ring.ts';
+import { toSegment } from '../../geo/segment.ts';
 
 export const NOTE = {
   /** A drawn point is kept so far from the last one. */
@@ -49,13 +50,6 @@ export interface DrawnNote {
   readonly pts: readonly LonLat[];
 }
 
-function toSegment([x, y]: ScreenPoint, a: ScreenPoint, b: ScreenPoint): number {
-  const [dx, dy] = [b[0] - a[0], b[1] - a[1]];
-  const share = ((x - a[0]) * dx + (y - a[1]) * dy) / (dx * dx + dy * dy) || 0;
-  const t = Math.min(1, Math.max(0, share));
-  return Math.hypot(a[0] + t * dx - x, a[1] + t * dy - y);
-}
-
 /** For comparing areas with each other. */
 function sizeOf(ring: readonly LonLat[]): number {
   const shrink = Math.cos((ring[0][1] * Math.PI) / 180);
@@ -82,7 +76,7 @@ export function noteAt(
     for (let i = 1; i < points.length; i++) {
       const [a, b] = [points[i - 1], points[i]];
       if (!a || !b) continue;
-      const d = toSegment(pointer, a, b);
+      const { d } = toSegment(pointer, a, b);
       if (d < (rim?.d ?? px)) rim = { id, d };
     }
     if (!area || !at || !isInRing(pts, ...at)) continue;

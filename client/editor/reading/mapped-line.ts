@@ -2,6 +2,7 @@
 import type { LineFeature } from '../../extras/lines/line-feature.ts';
 import { METRES_PER_DEGREE } from '../../geo/frame.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
+import { nearestShare } from '../../geo/segment.ts';
 import type { ClaimedLine } from '../../route/strokes/claim-run.ts';
 import type { PaintedCorridor } from '../../route/strokes/corridor.ts';
 import { SNAP_M } from '../legs/leg-writer.ts';
@@ -106,12 +107,9 @@ export function measureLine(mapped: Mapped, corridor: PaintedCorridor): MappedLi
     if (isFar) continue;
     let nearest = Infinity;
     for (let k = 1; k < x.length; k++) {
-      const dx = x[k] - x[k - 1];
-      const dy = y[k] - y[k - 1];
-      const along = ((px - x[k - 1]) * dx + (py - y[k - 1]) * dy) / (dx * dx + dy * dy || 1);
-      const t = Math.max(0, Math.min(1, along));
-      const offX = px - x[k - 1] - t * dx;
-      const offY = py - y[k - 1] - t * dy;
+      const t = nearestShare(px, py, x[k - 1], y[k - 1], x[k], y[k]);
+      const offX = px - x[k - 1] - t * (x[k] - x[k - 1]);
+      const offY = py - y[k - 1] - t * (y[k] - y[k - 1]);
       const square = offX * offX + offY * offY;
       if (square >= nearest) continue;
       nearest = square;

@@ -3,6 +3,7 @@
 // other members up to `ropeOf`. The manager of the extras calls the rest.
 import { fetchVec } from '../../core/net/downloads.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
+import type { IsLate } from '../../core/slices.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { GeoBox } from '../../geo/rectangles.ts';
 import type { RegionId } from '../../geo/regions.ts';
@@ -24,7 +25,6 @@ import type { DrawnLine } from './line-feature.ts';
 import type { LineGround, LineLayerApi } from './line-layer-api.ts';
 import type { LineStyle } from './line-style.ts';
 import { type DrawnPath, isHidden, linesUnder } from './lines-under.ts';
-import type { IsLate } from './slices.ts';
 
 export interface LineOverlayOptions<Line extends DrawnLine> extends Partial<TileAddresses> {
   /** Names the folder of its files, unless their addresses are given. */
@@ -93,7 +93,6 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
 
   constructor(options: LineOverlayOptions<Line>) {
     const { kind, label, api, extra = kind, width = 2.8, rimAlpha } = options;
-    const folder = `places/overlays/${kind}`;
     this.kind = kind;
     this.api = api;
     this.files =
@@ -105,11 +104,7 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
         root: api.root,
         clock: api.clock,
         read: api.read ?? fetchVec,
-        addresses: {
-          indexUrl: (region) => `${folder}/${region}/index.json`,
-          tileUrl: (region, key) => `${folder}/${region}/${key}.json`,
-          ...options,
-        },
+        addresses: options,
         decode: (json, key, index) => this.decodeTile(json, key, index),
       });
     this.files.readers.add(this);

@@ -1,5 +1,6 @@
 // Which drawn lines lie near a point of the screen.
 import { type PerspectiveCamera, Vector3, type Vector3Like } from 'three';
+import { nearestShare } from '../../geo/segment.ts';
 import type { DrapedPolyState } from '../../ground/draped-line.ts';
 import type { GroundQuestions } from '../../ground/ground-questions.ts';
 import { cameraPV, lineBlocked } from '../../ground/readouts/line-of-sight.ts';
@@ -44,14 +45,6 @@ interface Seen {
   w: number;
 }
 const seen = (): Seen => ({ x: 0, y: 0, z: 0, sx: 0, sy: 0, w: 1 });
-
-/** How far along the stretch between two points, as a share of it, the screen shows it nearest to another. */
-function nearestShare(px: number, py: number, a: Seen, b: Seen): number {
-  const dx = b.sx - a.sx;
-  const dy = b.sy - a.sy;
-  const size = dx * dx + dy * dy;
-  return size ? Math.min(1, Math.max(0, ((px - a.sx) * dx + (py - a.sy) * dy) / size)) : 0;
-}
 
 /** The nearest first. `ropeOf` answers where a line is drawn that does not lie on the ground. */
 export function linesUnder(
@@ -111,7 +104,7 @@ export function linesUnder(
     next.sx = ((m![0]! * wx + m![4]! * wy + m![8]! * wz + m![12]!) / w + 1) * 0.5 * width;
     next.sy = (1 - (m![1]! * wx + m![5]! * wy + m![9]! * wz + m![13]!) / w) * 0.5 * height;
     const from = hasLast ? last : next;
-    const share = nearestShare(x, y, from, next);
+    const share = nearestShare(x, y, from.sx, from.sy, next.sx, next.sy);
     const offX = x - from.sx - share * (next.sx - from.sx);
     const offY = y - from.sy - share * (next.sy - from.sy);
     const square = offX * offX + offY * offY;

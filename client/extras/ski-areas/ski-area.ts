@@ -4,6 +4,7 @@ import { normalizeSearchText } from '../../core/search-text.ts';
 import { METRES_PER_DEGREE } from '../../geo/frame.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { GeoBox } from '../../geo/rectangles.ts';
+import { toSegment } from '../../geo/segment.ts';
 import type { LineFeature } from '../lines/line-feature.ts';
 
 export interface SkiAreaRecord {
@@ -157,13 +158,10 @@ export function distToAreaKm(area: SkiArea, lon: number, lat: number): number {
   const eastKm = KM_PER_DEGREE * cosOf(lat);
   let leastKm = Number.POSITIVE_INFINITY;
   for (const ring of area.rings) {
+    const flatAt = (i: number) =>
+      [(ring.lon[i] - lon) * eastKm, (ring.lat[i] - lat) * KM_PER_DEGREE] as const;
     for (let i = 1; i < ring.lon.length; i++) {
-      const x = (ring.lon[i - 1] - lon) * eastKm;
-      const y = (ring.lat[i - 1] - lat) * KM_PER_DEGREE;
-      const dx = (ring.lon[i] - ring.lon[i - 1]) * eastKm;
-      const dy = (ring.lat[i] - ring.lat[i - 1]) * KM_PER_DEGREE;
-      const share = Math.min(1, Math.max(0, -(x * dx + y * dy) / (dx * dx + dy * dy || 1)));
-      leastKm = Math.min(leastKm, Math.hypot(x + share * dx, y + share * dy));
+      leastKm = Math.min(leastKm, toSegment([0, 0], flatAt(i - 1), flatAt(i)).d);
     }
   }
   return leastKm;

@@ -1,6 +1,5 @@
 // Shadows that mountains cast on each other, and with them the hour that the map shows.
 import type { Vector3Like, WebGLRenderer } from 'three';
-import { viennaMinutes } from '../../core/days/vienna-clock.ts';
 import type { Clock } from '../../core/runtime.ts';
 import type { Frame } from '../../geo/frame.ts';
 import type { SharedUniforms } from '../../ground/shader/terrain-uniforms.ts';
@@ -11,7 +10,7 @@ export interface CastShadowsOptions {
   readonly renderer: WebGLRenderer;
   /** A phone: a smaller raster. */
   readonly coarse: boolean;
-  readonly clock: Pick<Clock, 'nowMs' | 'ticksMs' | 'after'>;
+  readonly clock: Clock;
   /** Minutes of the day to start at; the present time when not given. */
   readonly time?: number;
   poke(): void;
@@ -48,18 +47,3 @@ export interface CastShadows {
     readonly bytes: Uint8Array;
   } | null;
 }
-
-/** No shadows, and the present hour. */
-export const noCastShadows = ({ clock }: { clock: Pick<Clock, 'nowMs'> }): CastShadows => ({
-  on: false,
-  override: null,
-  bodies: null,
-  light: 'sun',
-  minutes: () => viennaMinutes(clock.nowMs()),
-  setOn: () => {},
-  setTime: () => {},
-  listen: () => () => {},
-  update: () => false,
-  resetGL: () => {},
-  probe: () => null,
-});

@@ -1,5 +1,6 @@
 // Horizontal distances between places, and from a place to a line, as every rule on tours measures them.
 import { METRES_PER_DEGREE } from '../../geo/frame.ts';
+import { nearestShare } from '../../geo/segment.ts';
 
 const RAD = Math.PI / 180;
 
@@ -39,10 +40,13 @@ export function nearestOnSegment(
   scaleLat = lat,
 ): NearestOnSegment {
   const scale = Math.cos(scaleLat * RAD);
-  const dx = (lonB - lonA) * scale;
-  const dy = latB - latA;
-  const length2 = dx * dx + dy * dy;
-  const along = ((lon - lonA) * scale * dx + (lat - latA) * dy) / length2;
-  const t = length2 > 0 ? Math.min(1, Math.max(0, along)) : 0;
+  const t = nearestShare(
+    (lon - lonA) * scale,
+    lat - latA,
+    0,
+    0,
+    (lonB - lonA) * scale,
+    latB - latA,
+  );
   return { t, lon: lonA + (lonB - lonA) * t, lat: latA + (latB - latA) * t };
 }

@@ -3,6 +3,7 @@ import { asText } from '../../core/foreign-json.ts';
 import { METRES_PER_DEGREE } from '../../geo/frame.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { isInRing } from '../../geo/ring.ts';
+import { toSegment } from '../../geo/segment.ts';
 
 /** Metres from the line within which a note is marked on its profile, and listed with a leg. */
 export const NOTE_NEAR_M = 30;
@@ -184,23 +185,16 @@ function approach({ points, area }: Drawing, a: Point, b: Point): Approach {
   };
   if (area && isInRing(points, ...a)) offer(0, 0);
   for (const [j, point] of points.entries()) {
-    const onLine = nearestOn(a, b, point);
+    const onLine = toSegment(point, a, b);
     offer(onLine.d, onLine.t);
     const next = points[j + 1];
     if (!next) break;
     const crossing = crossingOf(a, b, point, next);
     if (crossing !== undefined) offer(0, crossing);
-    offer(nearestOn(point, next, a).d, 0);
-    offer(nearestOn(point, next, b).d, 1);
+    offer(toSegment(a, point, next).d, 0);
+    offer(toSegment(b, point, next).d, 1);
   }
   return best;
-}
-
-function nearestOn(a: Point, b: Point, [x, y]: Point): Approach {
-  const [dx, dy] = [b[0] - a[0], b[1] - a[1]];
-  const part = ((x - a[0]) * dx + (y - a[1]) * dy) / (dx * dx + dy * dy) || 0;
-  const t = Math.min(1, Math.max(0, part));
-  return { d: Math.hypot(a[0] + t * dx - x, a[1] + t * dy - y), t };
 }
 
 /** At which part of the way from a to b it crosses the piece from c to e. */

@@ -1,14 +1,11 @@
 // The samples near a painted line, where its route may go.
+import { nearestShare } from '../../geo/segment.ts';
 import type { RouteGrid, XZ } from './route-grid.ts';
 
 /** Squared metres from a point to a segment. */
 export function segmentDistance2(x: number, z: number, [ax, az]: XZ, [bx, bz]: XZ): number {
-  const dx = bx - ax;
-  const dz = bz - az;
-  const length2 = dx * dx + dz * dz;
-  const along = length2 > 0 ? ((x - ax) * dx + (z - az) * dz) / length2 : 0;
-  const t = Math.min(1, Math.max(0, along));
-  return (x - ax - t * dx) ** 2 + (z - az - t * dz) ** 2;
+  const t = nearestShare(x, z, ax, az, bx, bz);
+  return (x - ax - t * (bx - ax)) ** 2 + (z - az - t * (bz - az)) ** 2;
 }
 
 /** Calls for each sample within `radius` metres of the segment, with its squared distance. */

@@ -1,19 +1,13 @@
 // How much of a line runs along other lines.
 import { METRES_PER_DEGREE } from '../../geo/frame.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
+import { toSegment } from '../../geo/segment.ts';
 
 const PIECE_M = 25;
 const RAD = Math.PI / 180;
 
 type Metres = readonly [x: number, y: number];
 type Stretch = readonly [from: Metres, to: Metres];
-
-function distanceTo([x, y]: Metres, [[x0, y0], [x1, y1]]: Stretch): number {
-  const [dx, dy] = [x1 - x0, y1 - y0];
-  const length2 = dx * dx + dy * dy;
-  const t = length2 ? Math.max(0, Math.min(1, ((x - x0) * dx + (y - y0) * dy) / length2)) : 0;
-  return Math.hypot(x0 + t * dx - x, y0 + t * dy - y);
-}
 
 /** Share of `line` within `tol` metres of the others, 0 to 1. */
 export function coveredShare(
@@ -40,7 +34,7 @@ export function coveredShare(
         (other) =>
           x > Math.min(other[0][0], other[1][0]) - tol &&
           x < Math.max(other[0][0], other[1][0]) + tol &&
-          distanceTo([x, y], other) <= tol,
+          toSegment([x, y], ...other).d <= tol,
       );
       if (isNear) near += metres / pieces;
     }

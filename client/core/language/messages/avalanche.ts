@@ -94,12 +94,6 @@ export const avalanche: Rows = {
     'Nessun bollettino valido: {reason}',
     'Ningún boletín válido: {reason}',
   ],
-  'Activity · {text}': [
-    'Aktivität · {text}',
-    'Activité · {text}',
-    'Attività · {text}',
-    'Actividad · {text}',
-  ],
   'Mobile signal': ['Handynetz', 'Réseau mobile', 'Segnale mobile', 'Cobertura móvil'],
   'no mobile coverage data': [
     'keine Daten zum Handynetz',

@@ -262,14 +262,6 @@ export const finderTours: Rows = {
     'La línea del mapa es de la fuente; Velmora añade el terreno y los números del día.',
   ],
   'tour finder': ['Tourensuche', 'recherche de randos', 'ricerca gite', 'buscador de rutas'],
-  'tour day': ['Tourentag', 'jour de rando', 'giorno di gita', 'día de ruta'],
-  'tour graph': ['Tourennetz', 'réseau de randos', 'rete delle gite', 'red de rutas'],
-  'avalanche regions': [
-    'Lawinenregionen',
-    'régions du bulletin',
-    'regioni valanghe',
-    'regiones de aludes',
-  ],
   'could not open the tour finder': [
     'Die Tourensuche ließ sich nicht öffnen',
     'impossible d’ouvrir la recherche de randos',

@@ -160,12 +160,6 @@ export const forecast: Rows = {
     'Cerco la previsione di oggi',
     'Buscando el pronóstico de hoy',
   ],
-  'Terrain index': [
-    'Geländeverzeichnis',
-    'Index du relief',
-    'Indice del terreno',
-    'Índice del terreno',
-  ],
   'No published day yet': [
     'Noch kein Tag veröffentlicht',
     'Aucun jour publié pour l’instant',
@@ -189,12 +183,6 @@ export const forecast: Rows = {
     '120 m · vue éloignée',
     '120 m · vista da lontano',
     '120 m · vista alejada',
-  ],
-  '30 m · student': [
-    '30 m · Schülermodell',
-    '30 m · modèle élève',
-    '30 m · modello allievo',
-    '30 m · modelo alumno',
   ],
   fixture: ['Beispieldaten', 'données d’exemple', 'dati di esempio', 'datos de ejemplo'],
   'Today ({date}) is unpublished. Showing the latest available day.': [
@@ -362,12 +350,6 @@ export const forecast: Rows = {
     'Évolution sur les {n} derniers jours',
     'Variazione degli ultimi {n} giorni',
     'Variación de los últimos {n} días',
-  ],
-  'forecast for today': [
-    'Prognose für heute',
-    'prévision pour aujourd’hui',
-    'previsione per oggi',
-    'pronóstico para hoy',
   ],
   'model, not measured': [
     'Modell, nicht gemessen',

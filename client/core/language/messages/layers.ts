@@ -66,8 +66,6 @@ export const layers: Rows = {
     'Le nuove immagini satellitari richiedono una connessione di rete',
     'Las nuevas imágenes de satélite necesitan una conexión de red',
   ],
-  Summer: ['Sommer', 'Été', 'Estate', 'Verano'],
-  Winter: ['Winter', 'Hiver', 'Inverno', 'Invierno'],
   Avalanche: ['Lawinen', 'Avalanches', 'Valanghe', 'Aludes'],
   // Beside the colours of slopes and regions.
   'Risk of each slope': [
@@ -139,7 +137,6 @@ export const layers: Rows = {
   ],
   'Snow layer': ['Schnee-Ebene', 'Couche de neige', 'Livello neve', 'Capa de nieve'],
   'Terrain layer': ['Gelände-Ebene', 'Couche de terrain', 'Livello terreno', 'Capa de terreno'],
-  'Last days': ['Letzte Tage', 'Derniers jours', 'Ultimi giorni', 'Últimos días'],
   'Zuvere window': [
     'Zeitraum für den Zuwachs',
     'Période de l’évolution',
@@ -150,7 +147,6 @@ export const layers: Rows = {
   '{n} days': ['{n} Tage', '{n} jours', '{n} giorni', '{n} días'],
   Layers: ['Ebenen', 'Couches', 'Livelli', 'Capas'],
   'Topo background': ['Topo-Hintergrund', 'Fond topo', 'Sfondo topo', 'Fondo topográfico'],
-  'Summer imagery': ['Sommerbilder', 'Images d’été', 'Immagini estive', 'Imágenes de verano'],
   'Winter imagery': [
     'Winterbilder',
     'Images d’hiver',
@@ -280,13 +276,6 @@ export const layers: Rows = {
     'Scegli Variazione o Altezza neve per vedere la neve.',
     'Elige Variación o Espesor de nieve para ver la nieve.',
   ],
-  'Background imagery': [
-    'Hintergrundbilder',
-    'Images de fond',
-    'Immagini di sfondo',
-    'Imágenes de fondo',
-  ],
-  'coming soon': ['kommt bald', 'bientôt', 'in arrivo', 'próximamente'],
   'Snow threshold': ['Schneeschwelle', 'Seuil de neige', 'Soglia neve', 'Umbral de nieve'],
   'Why?': ['Warum?', 'Pourquoi ?', 'Perché?', '¿Por qué?'],
   'snow threshold: hide snow thinner than this, in centimetres': [
@@ -315,18 +304,6 @@ export const layers: Rows = {
       'El mapa sale de una red neuronal, y a las redes les cuestan los bordes nítidos, como 0 cm aquí y 1 cm al lado: su activación es suave, y también la función de pérdida con la que se entrenó. La nieve muy fina quizá no exista.',
     ],
 
-  'Ski pistes & lifts': [
-    'Pisten & Lifte',
-    'Pistes et remontées',
-    'Piste e impianti',
-    'Pistas y remontes',
-  ],
-  'Ski pistes and lifts': [
-    'Pisten und Lifte',
-    'Pistes et remontées mécaniques',
-    'Piste e impianti di risalita',
-    'Pistas y remontes',
-  ],
   'Ski tours': ['Skitouren', 'Randos à ski', 'Scialpinismo', 'Esquí de montaña'],
   Traverses: ['Durchquerungen', 'Traversées', 'Traversate', 'Travesías'],
   'Suggested tours': ['Tourentipps', 'Randos suggérées', 'Gite consigliate', 'Rutas sugeridas'],
@@ -338,7 +315,6 @@ export const layers: Rows = {
   'Bus & train': ['Bus & Bahn', 'Bus et train', 'Bus e treno', 'Bus y tren'],
   Peaks: ['Gipfel', 'Sommets', 'Cime', 'Cumbres'],
   Towns: ['Orte', 'Localités', 'Località', 'Poblaciones'],
-  'Ski areas': ['Skigebiete', 'Domaines skiables', 'Comprensori sciistici', 'Estaciones de esquí'],
   'Ski areas & pistes': [
     'Skigebiete & Pisten',
     'Domaines et pistes',
@@ -370,12 +346,6 @@ export const layers: Rows = {
     'Noms des localités',
     'Nomi delle località',
     'Nombres de poblaciones',
-  ],
-  'Ski area labels': [
-    'Namen der Skigebiete',
-    'Noms des domaines skiables',
-    'Nomi dei comprensori',
-    'Nombres de estaciones',
   ],
 
   'The winter orthophotos over the satellite picture where they exist, the summer picture with snow painted on it elsewhere, and the winter colours of the Topo map.':

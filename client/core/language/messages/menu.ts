@@ -185,26 +185,8 @@ export const menu: Rows = {
     'aggiornamento e affidabilità',
     'actualidad y fiabilidad',
   ],
-  'Explore the methodology': [
-    'Methodik ansehen',
-    'Découvrir la méthode',
-    'Scopri il metodo',
-    'Ver la metodología',
-  ],
-  'how the model works': [
-    'wie das Modell arbeitet',
-    'comment marche le modèle',
-    'come funziona il modello',
-    'cómo funciona el modelo',
-  ],
   Archive: ['Archiv', 'Archives', 'Archivio', 'Archivo'],
   archive: ['Archiv', 'archives', 'archivio', 'archivo'],
-  '2025-26 snow demo': [
-    'Schneedemo 2025/26',
-    'démo neige 2025-26',
-    'demo neve 2025-26',
-    'demo de nieve 2025-26',
-  ],
   'Report snow': ['Schnee melden', 'Signaler la neige', 'Segnala la neve', 'Informar de la nieve'],
   'Draw a tour': ['Tour zeichnen', 'Tracer une rando', 'Disegna una gita', 'Dibujar una ruta'],
   Measure: ['Messen', 'Mesurer', 'Misura', 'Medir'],
@@ -263,13 +245,12 @@ export const menu: Rows = {
       'Di norma parte da Topo per caricare più in fretta; uno sfondo scelto da te, o indicato da un link, ha la precedenza. Le immagini restano disponibili.',
       'Empieza normalmente en Topo para cargar más rápido; un fondo que elijas, o que indique un enlace, tiene prioridad. Las imágenes siguen disponibles.',
     ],
-  'Switched on by itself: the connection looked slow. Starts in Topo by default to load faster; a background you pick, or one a link names, keeps priority. Imagery is still available.':
-    [
-      'Hat sich selbst eingeschaltet: Die Verbindung wirkte langsam. Startet in der Regel mit Topo, damit es schneller lädt; ein Hintergrund, den du wählst oder ein Link nennt, hat Vorrang. Luftbilder bleiben verfügbar.',
-      'S’est activé tout seul : la connexion semblait lente. Démarre en général sur Topo pour charger plus vite ; un fond que tu choisis, ou qu’un lien indique, reste prioritaire. Les images restent disponibles.',
-      'Si è attivata da sola: la connessione sembrava lenta. Di norma parte da Topo per caricare più in fretta; uno sfondo scelto da te, o indicato da un link, ha la precedenza. Le immagini restano disponibili.',
-      'Se activó solo: la conexión parecía lenta. Empieza normalmente en Topo para cargar más rápido; un fondo que elijas, o que indique un enlace, tiene prioridad. Las imágenes siguen disponibles.',
-    ],
+  'Switched on by itself: the connection looked slow.': [
+    'Hat sich selbst eingeschaltet: Die Verbindung wirkte langsam.',
+    'S’est activé tout seul : la connexion semblait lente.',
+    'Si è attivata da sola: la connessione sembrava lenta.',
+    'Se activó solo: la conexión parecía lenta.',
+  ],
   'Plain frosted panels, no falling snow, a lower render resolution and fewer patches of 5 m detail. It turns on by itself when the map struggles, and stays on until you turn it off.':
     [
       'Schlichte Milchglas-Flächen, kein Schneefall, geringere Auflösung und weniger Stellen mit 5-m-Details. Schaltet sich von selbst ein, wenn die Karte ruckelt, und bleibt an, bis du ihn ausschaltest.',
@@ -315,12 +296,6 @@ export const menu: Rows = {
     'Nada encontrado para «{name}»',
   ],
   'Did you mean': ['Meinst du', 'Tu voulais dire', 'Forse cercavi', 'Quizá buscabas'],
-  'Tirol · places from Wikidata and © OpenStreetMap contributors': [
-    'Tirol · Orte aus Wikidata und © OpenStreetMap-Mitwirkende',
-    'Tyrol · lieux de Wikidata et © les contributeurs d’OpenStreetMap',
-    'Tirolo · luoghi da Wikidata e © i contributori di OpenStreetMap',
-    'Tirol · lugares de Wikidata y © colaboradores de OpenStreetMap',
-  ],
   'map overlay details': [
     'Details zum Kartenobjekt',
     'détails de l’objet sur la carte',
@@ -438,12 +413,6 @@ export const menu: Rows = {
   ],
   'copied {text}': ['{text} kopiert', '{text} copié', '{text} copiato', '{text} copiado'],
   'tour cleared': ['Tour entfernt', 'rando effacée', 'gita tolta', 'ruta quitada'],
-  'drawing a route needs the desktop for now': [
-    'Routen lassen sich vorerst nur am Computer zeichnen',
-    'pour l’instant, il faut un ordinateur pour tracer un itinéraire',
-    'per ora i percorsi si disegnano solo da computer',
-    'de momento solo se pueden dibujar rutas en el ordenador',
-  ],
   'the map has no square here yet': [
     'die Karte hat hier noch kein Feld',
     'la carte n’a pas encore de case ici',

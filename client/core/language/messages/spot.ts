@@ -2,12 +2,6 @@
 import type { Rows } from './row.ts';
 
 export const spot: Rows = {
-  'spot details': [
-    'Details zum Punkt',
-    'détails du point',
-    'dettagli del punto',
-    'detalles del punto',
-  ],
   'Spot details': [
     'Details zum Punkt',
     'Détails du point',
@@ -20,27 +14,8 @@ export const spot: Rows = {
     'mostra tutti i dettagli del punto',
     'mostrar todos los detalles del punto',
   ],
-  'More details': ['Mehr Details', 'Plus de détails', 'Altri dettagli', 'Más detalles'],
   'Open Morvane': ['Morvane öffnen', 'Ouvrir Morvane', 'Apri Morvane', 'Abrir Morvane'],
   'Measure from here': ['Von hier messen', 'Mesurer d’ici', 'Misura da qui', 'Medir desde aquí'],
-  'snow depth at this spot, by day': [
-    'Schneehöhe an diesem Punkt, Tag für Tag',
-    'hauteur de neige à ce point, jour par jour',
-    'altezza neve in questo punto, giorno per giorno',
-    'espesor de nieve en este punto, día a día',
-  ],
-  'Quick measure from here': [
-    'Schnell von hier messen',
-    'Mesure rapide d’ici',
-    'Misura rapida da qui',
-    'Medición rápida desde aquí',
-  ],
-  'Report snow here': [
-    'Schnee hier melden',
-    'Signaler la neige ici',
-    'Segnala la neve qui',
-    'Informar de la nieve aquí',
-  ],
   'no forecast here': [
     'hier keine Vorhersage',
     'pas de prévision ici',
@@ -121,26 +96,17 @@ export const spot: Rows = {
     'nessun bollettino né stima qui',
     'aquí no hay boletín ni estimación',
   ],
-  Activity: ['Aktivität', 'Activité', 'Attività', 'Actividad'],
-  'here, at {z} m': ['hier, auf {z} m', 'ici, à {z} m', 'qui, a {z} m', 'aquí, a {z} m'],
   bulletin: ['Bulletin', 'bulletin', 'bollettino', 'boletín'],
   conditional: ['bedingt', 'sous conditions', 'condizionato', 'condicional'],
   Bulletin: ['Bulletin', 'Bulletin', 'Bollettino', 'Boletín'],
   level: ['Stufe', 'niveau', 'grado', 'nivel'],
   'no bulletin': ['kein Bulletin', 'pas de bulletin', 'nessun bollettino', 'sin boletín'],
-  'no valid bulletin': [
-    'kein gültiges Bulletin',
-    'pas de bulletin valable',
-    'nessun bollettino valido',
-    'sin boletín vigente',
-  ],
   'not a danger level': [
     'keine Gefahrenstufe',
     'pas un niveau de danger',
     'non è un grado di pericolo',
     'no es un nivel de peligro',
   ],
-  'rock wall': ['Felswand', 'paroi rocheuse', 'parete rocciosa', 'pared de roca'],
   'not coloured: its own slope here is steeper than {deg}°': [
     'nicht eingefärbt: die Neigung hier ist steiler als {deg}°',
     'non colorée : la pente ici dépasse {deg}°',
@@ -215,12 +181,6 @@ export const spot: Rows = {
     'Stima del terreno della mappa',
     'Estimación del terreno del mapa',
   ],
-  'Bulletin-relevant avalanche information is only available in certain high-resolution regions.': [
-    'Lawinenangaben zum Bulletin gibt es nur in bestimmten hoch aufgelösten Gebieten.',
-    'Les informations liées au bulletin n’existent que dans certaines régions à haute résolution.',
-    'Le informazioni legate al bollettino ci sono solo in alcune zone ad alta risoluzione.',
-    'La información ligada al boletín solo existe en ciertas zonas de alta resolución.',
-  ],
   'faces {asp}': ['schaut nach {asp}', 'exposé {asp}', 'esposto a {asp}', 'mira al {asp}'],
   'Loading the avalanche bulletins ...': [
     'Lawinenbulletins laden ...',
@@ -234,19 +194,7 @@ export const spot: Rows = {
     'traduzione automatica',
     'traducción automática',
   ],
-  'Machine translation of the service’s text': [
-    'Maschinelle Übersetzung des Warndienst-Textes',
-    'Traduction automatique du texte du service',
-    'Traduzione automatica del testo del servizio',
-    'Traducción automática del texto del servicio',
-  ],
   Original: ['Original', 'Original', 'Originale', 'Original'],
-  'Everything the bulletin says for this region': [
-    'Alles, was das Bulletin für diese Region sagt',
-    'Tout ce que dit le bulletin pour cette région',
-    'Tutto ciò che dice il bollettino per questa zona',
-    'Todo lo que dice el boletín para esta zona',
-  ],
   'very low': ['sehr gering', 'très faible', 'molto basso', 'muy bajo'],
   low: ['gering', 'faible', 'basso', 'bajo'],
   elevated: ['erhöht', 'accru', 'aumentato', 'aumentado'],

@@ -25,38 +25,14 @@ export const stations: Rows = {
   Model: ['Modell', 'Modèle', 'Modello', 'Modelo'],
   Error: ['Fehler', 'Erreur', 'Errore', 'Error'],
   'Show diamonds': ['Rauten zeigen', 'Afficher les losanges', 'Mostra i rombi', 'Mostrar rombos'],
-  'tap or drag the chart to read a day': [
-    'tipp oder zieh im Diagramm, um einen Tag abzulesen',
-    'touche ou glisse sur le graphique pour lire un jour',
-    'tocca o trascina sul grafico per leggere un giorno',
-    'toca o arrastra en el gráfico para leer un día',
-  ],
-  'season series of observed, model and converted snow depth': [
-    'Saisonverlauf der gemessenen, modellierten und umgerechneten Schneehöhe',
-    'série de la saison : hauteur mesurée, modélisée et convertie',
-    'serie della stagione: altezza misurata, modellata e convertita',
-    'serie de la temporada: espesor medido, del modelo y convertido',
-  ],
   observed: ['gemessen', 'mesuré', 'misurato', 'medido'],
   model: ['Modell', 'modèle', 'modello', 'modelo'],
   error: ['Fehler', 'erreur', 'errore', 'error'],
-  "model at the mast's pixel": [
-    'Modell im Pixel der Station',
-    'modèle au pixel de la station',
-    'modello nel pixel della stazione',
-    'modelo en el píxel de la estación',
-  ],
   'model − point conversion': [
     'Modell − Punktumrechnung',
     'modèle − conversion ponctuelle',
     'modello − conversione puntuale',
     'modelo − conversión puntual',
-  ],
-  '· amber = the day on the map · hatched = forecast': [
-    '· gelb = der Tag auf der Karte · schraffiert = Prognose',
-    '· ambre = le jour sur la carte · hachuré = prévision',
-    '· ambra = il giorno sulla mappa · tratteggio = previsione',
-    '· ámbar = el día del mapa · rayado = pronóstico',
   ],
   'every mast, its error': [
     'jede Station und ihr Fehler',
@@ -170,18 +146,6 @@ export const stations: Rows = {
     'Archivo de estaciones: {run}, publicado a la mañana siguiente.',
   ],
   'not graded': ['nicht bewertet', 'sans évaluation', 'senza valutazione', 'sin evaluar'],
-  'no model value': [
-    'kein Modellwert',
-    'pas de valeur du modèle',
-    'nessun valore del modello',
-    'sin valor del modelo',
-  ],
-  'not graded or no conversion': [
-    'nicht bewertet oder ohne Umrechnung',
-    'non évaluée ou sans conversion',
-    'non valutata o senza conversione',
-    'sin evaluar o sin conversión',
-  ],
   'earlier days': ['frühere Tage', 'jours précédents', 'giorni precedenti', 'días anteriores'],
   'later days': ['spätere Tage', 'jours suivants', 'giorni successivi', 'días posteriores'],
   '{date}: the start of the season': [
@@ -333,18 +297,6 @@ export const stations: Rows = {
     'niente sulla mappa per questo giorno',
     'nada en el mapa para este día',
   ],
-  'Click to show on the map': [
-    'Anklicken zeigt ihn auf der Karte',
-    'Clique pour l’afficher sur la carte',
-    'Fai clic per mostrarlo sulla mappa',
-    'Haz clic para verlo en el mapa',
-  ],
-  'Tap to show on the map': [
-    'Antippen zeigt ihn auf der Karte',
-    'Touche pour l’afficher sur la carte',
-    'Tocca per mostrarlo sulla mappa',
-    'Toca para verlo en el mapa',
-  ],
   'loading the season…': [
     'Saison lädt…',
     'chargement de la saison…',
@@ -389,12 +341,6 @@ export const stations: Rows = {
     'Les plus proches d’abord',
     'Prima le più vicine',
     'Primero las más cercanas',
-  ],
-  'no conversion': [
-    'keine Umrechnung',
-    'pas de conversion',
-    'nessuna conversione',
-    'sin conversión',
   ],
   '{network} station {id}': [
     '{network}, Station {id}',

@@ -35,7 +35,6 @@ export const stops: Rows = {
   ],
   lines: ['Linien', 'lignes', 'linee', 'líneas'],
   network: ['Betreiber', 'réseau', 'rete', 'red'],
-  'about {height}': ['rund {height}', 'environ {height}', 'circa {height}', 'unos {height}'],
   'Check the timetable before you go.': [
     'Schau in den Fahrplan, bevor du aufbrichst.',
     'Consulte l’horaire avant de partir.',

@@ -117,12 +117,6 @@ export const tours: Rows = {
     'i numeri di questa gita',
     'las cifras de esta ruta',
   ],
-  'Start drawing a tour here': [
-    'Hier eine Tour zu zeichnen beginnen',
-    'Commencer à tracer une rando ici',
-    'Inizia a disegnare una gita qui',
-    'Empezar a dibujar una ruta aquí',
-  ],
   'Start drawing a tour from here': [
     'Von hier eine Tour zeichnen',
     'Tracer une rando depuis ici',
@@ -205,12 +199,6 @@ export const tours: Rows = {
     'terrain plus raide que',
     'terreno più ripido di',
     'terreno de más de',
-  ],
-  'share of the route': [
-    'Anteil an der Route',
-    'part de l’itinéraire',
-    'quota del percorso',
-    'parte de la ruta',
   ],
   avalanche: ['Lawinen', 'avalanche', 'valanghe', 'aludes'],
   'on the route · above it': [
@@ -295,12 +283,6 @@ export const tours: Rows = {
     'Scarica il percorso in GPX',
     'Descargar la ruta en GPX',
   ],
-  'measure distance': [
-    'Strecke messen',
-    'mesurer une distance',
-    'misura una distanza',
-    'medir distancia',
-  ],
   'Measure distance': [
     'Strecke messen',
     'Mesurer une distance',
@@ -352,7 +334,6 @@ export const tours: Rows = {
   ],
   filters: ['Filter', 'filtres', 'filtri', 'filtros'],
   Vert: ['Hm', 'Déniv.', 'Disl.', 'Desn.'],
-  Vertical: ['Höhenmeter', 'Dénivelé', 'Dislivello', 'Desnivel'],
   'Skiing at': ['Abfahrt auf', 'Altitude ski', 'Si scia a', 'Se esquía a'],
   Grade: ['Schwierigkeit', 'Cotation', 'Difficoltà', 'Dificultad'],
   Effort: ['Aufwand', 'Effort', 'Impegno', 'Esfuerzo'],
@@ -378,7 +359,6 @@ export const tours: Rows = {
   ],
   'On screen': ['Im Bild', 'À l’écran', 'Sullo schermo', 'En pantalla'],
   'Near me': ['In der Nähe', 'Près de moi', 'Vicino a me', 'Cerca de mí'],
-  Everywhere: ['Überall', 'Partout', 'Ovunque', 'En todas partes'],
   Group: ['Gruppieren', 'Grouper', 'Raggruppa', 'Agrupar'],
   Sort: ['Sortieren', 'Trier', 'Ordina', 'Ordenar'],
   Objective: ['Ziel', 'Objectif', 'Meta', 'Objetivo'],
@@ -432,12 +412,6 @@ export const tours: Rows = {
   ],
   Reset: ['Zurücksetzen', 'Réinitialiser', 'Azzera', 'Restablecer'],
   Done: ['Fertig', 'Terminé', 'Fatto', 'Listo'],
-  'Vertical metres': [
-    'Höhenmeter',
-    'Mètres de dénivelé',
-    'Metri di dislivello',
-    'Metros de desnivel',
-  ],
   'Where the skiing is': [
     'Wo die Abfahrt liegt',
     'Où se trouve la descente',
@@ -561,14 +535,7 @@ export const tours: Rows = {
     'Nessuna gita corrisponde.',
     'Ninguna ruta coincide.',
   ],
-  'Clear the filters': [
-    'Filter löschen',
-    'Effacer les filtres',
-    'Togli i filtri',
-    'Quitar los filtros',
-  ],
   'or look': ['oder such', 'ou cherche', 'o cerca', 'o busca'],
-  everywhere: ['überall', 'partout', 'ovunque', 'en todas partes'],
   'Loading the tour database…': [
     'Tourendatenbank lädt…',
     'Chargement de la base de randos…',
@@ -592,7 +559,6 @@ export const tours: Rows = {
   Bootpack: ['Stapfen', 'À pied', 'A piedi', 'A pie'],
   Steepest: ['Steilste Stelle', 'Le plus raide', 'Più ripido', 'Lo más empinado'],
   Length: ['Länge', 'Longueur', 'Lunghezza', 'Longitud'],
-  'Avalanche ': ['Lawine', 'Avalanche ', 'Valanghe ', 'Aludes '],
   Skinning: ['Mit Fellen', 'En peaux', 'Con le pelli', 'Con pieles'],
   'vs region': ['vs. Region', 'vs région', 'vs zona', 'vs. zona'],
   'New snow': ['Neuschnee', 'Neige fraîche', 'Neve fresca', 'Nieve nueva'],
@@ -960,7 +926,6 @@ export const tours: Rows = {
     'Avviso di prudenza su questo tratto: vedi la pagina della gita.',
     'Aviso de precaución en este tramo: mira la página de la ruta.',
   ],
-  'In {name}': ['In {name}', 'À {name}', 'A {name}', 'En {name}'],
   'In the {name}': ['Im {name}', 'Dans {name}', 'In {name}', 'En {name}'],
   glide: ['Gleitstück', 'faux plat', 'tratto scorrevole', 'tramo suave'],
   'No photo along this stretch in the tour graph yet.': [

@@ -1,6 +1,7 @@
 // What lies within a distance of a tour's lines, or of a point.
 import { METRES_PER_DEGREE } from '../../../geo/frame.ts';
 import type { GeoBox } from '../../../geo/rectangles.ts';
+import { toSegment } from '../../../geo/segment.ts';
 import type { TourLines } from '../../../route/document/route-lines.ts';
 
 /** Metres a degree of latitude. */
@@ -92,12 +93,7 @@ export function rectSegDist(
   if (crossesRect(x0, y0, x1, y1, ax, ay, bx, by)) return 0;
   const toRect = (x: number, y: number) =>
     Math.hypot(Math.max(x0 - x, 0, x - x1), Math.max(y0 - y, 0, y - y1));
-  const toLine = (x: number, y: number) => {
-    const [dx, dy] = [bx - ax, by - ay];
-    const along = ((x - ax) * dx + (y - ay) * dy) / (dx * dx + dy * dy || 1);
-    const part = Math.min(1, Math.max(0, along));
-    return Math.hypot(x - ax - part * dx, y - ay - part * dy);
-  };
+  const toLine = (x: number, y: number) => toSegment([x, y], [ax, ay], [bx, by]).d;
   return Math.min(
     toRect(ax, ay),
     toRect(bx, by),

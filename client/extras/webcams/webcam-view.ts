@@ -3,8 +3,7 @@
 import type { Frame } from '../../geo/frame.ts';
 import type { CellStore } from '../../ground/cells/cell-store.ts';
 import type { WantedPose } from '../../map/camera/pose.ts';
-import type { CardFrame } from '../../places/card/card-frame.ts';
-import type { ShellContext } from '../shell-context.ts';
+import type { WebcamsHost } from './webcams.ts';
 
 export interface Lookout {
   readonly lon: number;
@@ -40,14 +39,10 @@ export function webcamPose(
   return { lon: toLon, lat: toLat, h: eyeM - DROP_M, dist, az, tilt: TILT_DEG };
 }
 
-const FLIGHT_MS = 1700;
-
 export function matchWebcamView(
-  { S, map }: Pick<ShellContext, 'S' | 'map'>,
-  card: Pick<CardFrame, 'leavePlace'>,
+  { frame, ts, matchView }: Pick<WebcamsHost, 'frame' | 'ts' | 'matchView'>,
   cam: Lookout,
 ): void {
-  if (!S.frame || !S.ts) return;
-  card.leavePlace();
-  void map.view.flyTo(webcamPose(cam, S.frame, S.ts), { dur: FLIGHT_MS });
+  const [drawn, ground] = [frame(), ts()];
+  if (drawn && ground) matchView(webcamPose(cam, drawn, ground));
 }
