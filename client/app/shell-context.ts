@@ -4,7 +4,7 @@
 import type { PanelFocus } from '../core/panel-focus.ts';
 import type { Runtime } from '../core/runtime.ts';
 import type { ForecastRoots } from '../forecast/manifest.ts';
-import type { DayRow, FieldEntry, ProductIndex } from '../forecast/records.ts';
+import type { DayRow } from '../forecast/records.ts';
 import type { RegionId } from '../geo/regions.ts';
 import type { PanelRoom } from '../look/panel-room.ts';
 import type { AppState, SnowLayer, TerrainCover } from '../map/app-state.ts';
@@ -47,18 +47,6 @@ export interface DayCommands {
   /** Each file is read once for all who ask. Null for a day without one; rejects when the read fails. */
   loadStations(row: DayRow): Promise<StationFile | null>;
   updateFreshness(): void;
-}
-
-export interface FieldCommands {
-  /** Rejects when the read fails, or when nobody wants the field any more. */
-  loadField(
-    index: ProductIndex,
-    cell: string,
-    options?: { label?: string; silent?: boolean; prefetch?: boolean; alive?: () => boolean },
-  ): Promise<FieldEntry>;
-  /** Plans anew for another layer, keeping the snow that cells hold; and without keeping it. */
-  relayer(): void;
-  refields(): void;
 }
 
 export interface LayerCommands {
@@ -135,7 +123,6 @@ export interface ShellBase {
 
 export interface ShellCommands
   extends DayCommands,
-    FieldCommands,
     LayerCommands,
     RangeCommands,
     SheetCommands,

@@ -9,3 +9,22 @@ export function yieldTick(): Promise<void> {
     port2.postMessage(null);
   });
 }
+
+/** A part of the work is noticed late, and a slice should stay under 5 ms all the same. */
+export const SLICE_MS = 3;
+
+/** For long work that asks wherever it may rest whether a pause is due. */
+export function createRests(
+  { ticksMs }: { ticksMs(): number },
+  yieldOnce: () => Promise<unknown> = yieldTick,
+  sliceMs = SLICE_MS,
+) {
+  let startMs = ticksMs();
+  return {
+    isDue: () => ticksMs() - startMs >= sliceMs,
+    async pause(): Promise<void> {
+      await yieldOnce();
+      startMs = ticksMs();
+    },
+  };
+}

@@ -1,6 +1,9 @@
 // The records of the published forecast, as its files have them and as the page adds to them.
 import type { FieldStats } from '../core/raster/nq1.ts';
 
+/** The product with 30 m squares, by its id. */
+export const FINE = 'dezorozer_30m';
+
 /** One product of a day in the manifest. */
 export interface ProductEntry {
   /** YYYYMMDDHH, UTC. */

@@ -53,15 +53,17 @@ import { tick } from './scene/nodes.ts';
 import { baseProviderFor, isPictureInUse, setWinter, syncProviders } from './scene/pictures.ts';
 import { isPreOnly, preload } from './scene/preload.ts';
 import * as queries from './scene/queries.ts';
-import {
-  type MercReport,
-  mercReport,
-  type ReportContext,
-  type ReportOptions,
-} from './scene/report.ts';
+import type { MercReport, ReportContext, ReportOptions } from './scene/report.ts';
 import { areHeightsInUse, forgetFailures } from './scene/request-cap.ts';
 import { type MercSceneOptions, SceneState } from './scene/state.ts';
 import { type Look, update } from './scene/update.ts';
+
+let instrument: typeof import('./scene/report.ts') | undefined;
+
+/** For developers alone, so that nobody else reads its code. */
+export const loadReport = async () => {
+  instrument ??= await import('./scene/report.ts');
+};
 
 export class MercScene implements DrawnGround {
   readonly #state: SceneState;
@@ -282,9 +284,10 @@ export class MercScene implements DrawnGround {
     return preload(this.#state, { camera, viewH, exag, fogFar, imgOn });
   }
 
-  /** How well the ground and snow in view are what the view wants. */
-  report(context: ReportContext, options?: ReportOptions): MercReport {
-    return mercReport(this.#state, context, options);
+  /** How well the ground and snow in view are what the view wants; null until the code for it has come. */
+  report(context: ReportContext, options?: ReportOptions): MercReport | null {
+    if (!instrument) void loadReport();
+    return instrument?.mercReport(this.#state, context, options) ?? null;
   }
 
   stats(): MercStats {

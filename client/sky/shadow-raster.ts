@@ -3,6 +3,7 @@
 import { type Texture, Vector3, type WebGLRenderer } from 'three';
 import type { SkyPosition } from '../core/days/sun-position.ts';
 import type { Clock } from '../core/runtime.ts';
+import { createSlices, type IsLate, type Slices, whenLate } from '../core/slices.ts';
 import type { Frame } from '../geo/frame.ts';
 import type { CastShadows } from '../map/ports/cast-shadows.ts';
 import { towards } from './bodies.ts';
@@ -14,8 +15,6 @@ type View = Pick<Parameters<CastShadows['update']>[0], 'scene' | 'frame' | 'targ
 
 /** Texels a side, and how often new ground in an unchanged window is taken in. */
 const RASTER = { coarse: { N: 512, everyMs: 700 }, fine: { N: 1024, everyMs: 450 } };
-/** The page's thread works on heights for so long at a time. */
-const SLICE_MS = 4;
 
 export interface CastingLight {
   /** Changes with the hour and the body. */
@@ -26,7 +25,7 @@ export interface CastingLight {
 export interface ShadowRasterOptions {
   readonly renderer: WebGLRenderer;
   readonly coarse: boolean;
-  readonly clock: Pick<Clock, 'ticksMs' | 'after'>;
+  readonly clock: Clock;
   poke(): void;
 }
 
@@ -37,6 +36,7 @@ export class ShadowRaster {
   window: ShadowWindow | null = null;
   readonly #options: ShadowRasterOptions;
   readonly #everyMs: number;
+  readonly #slices: Slices;
   readonly #bake: ShadowBake;
   readonly #light = { middle: new Vector3(), eastEdge: new Vector3(), southEdge: new Vector3() };
   #scene: View['scene'] | null = null;
@@ -49,7 +49,6 @@ export class ShadowRaster {
   /** What the signature was last worked out for. */
   #seen = '';
   #bakedFor = '';
-  #cancelWork: (() => void) | undefined;
   #cancelRetry: (() => void) | undefined;
 
   constructor(options: ShadowRasterOptions) {
@@ -57,6 +56,7 @@ export class ShadowRaster {
     this.N = N;
     this.#options = options;
     this.#everyMs = everyMs;
+    this.#slices = createSlices(options.clock);
     this.#bake = new ShadowBake(options.renderer, N);
     this.texture = this.#bake.texture;
   }
@@ -75,8 +75,7 @@ export class ShadowRaster {
 
   /** The raster's content is lost, or belongs to other ground. */
   forget(): void {
-    this.#cancelWork?.();
-    this.#cancelWork = undefined;
+    this.#slices.cancel();
     this.#gathered = null;
     this.window = null;
     this.#signature = '';
@@ -105,7 +104,7 @@ export class ShadowRaster {
 
   /** Sees to the heights of the view's window; they come in a later step. */
   #followView(view: View): void {
-    if (this.#cancelWork) return;
+    if (this.#slices.isBusy) return;
     const { scene, frame } = view;
     const w = wantWindow(view.target, view.dist);
     const place = [w.x0, w.z0, w.S].join();
@@ -130,27 +129,21 @@ export class ShadowRaster {
       }
       this.#signature = signature;
       this.#gatheredMs = clock.ticksMs();
-      this.#work(this.#bake.gather(w, tiles, frame), w);
+      this.#slices.run(
+        (isLate) => this.#gather(this.#bake.gather(w, tiles, frame), w, isLate),
+        true,
+      );
     }
     this.#seen = seen;
   }
 
-  /** In slices between frames; the raster stands until all heights are there. */
-  #work(steps: Generator<void, void>, w: ShadowWindow): void {
-    const { clock, poke } = this.#options;
-    const slice = () => {
-      const untilMs = clock.ticksMs() + SLICE_MS;
-      while (!steps.next().done) {
-        if (clock.ticksMs() < untilMs) continue;
-        this.#cancelWork = clock.after(0, slice);
-        return;
-      }
-      this.#cancelWork = undefined;
-      this.#gathered = w;
-      this.#gatherings++;
-      poke();
-    };
-    this.#cancelWork = clock.after(0, slice);
+  /** The raster stands until all heights are there. */
+  *#gather(steps: Iterator<void>, w: ShadowWindow, isLate: IsLate): Generator<void> {
+    yield; // the frame goes first
+    yield* whenLate(steps, isLate);
+    this.#gathered = w;
+    this.#gatherings++;
+    this.#options.poke();
   }
 
   /** Every place has its own sun: seen from the look point, shadows would creep as the camera moves. */

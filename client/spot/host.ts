@@ -2,7 +2,7 @@
 
 import type { PanelFocus } from '../core/panel-focus.ts';
 import type { Runtime } from '../core/runtime.ts';
-import type { DayRow, FieldEntry, ProductIndex } from '../forecast/records.ts';
+import type { DayRow } from '../forecast/records.ts';
 import type { PanelRoom } from '../look/panel-room.ts';
 import type { AppState } from '../map/app-state.ts';
 import type { MapEnv } from '../map/env.ts';
@@ -63,7 +63,6 @@ export interface SpotHost {
   readonly overlays: { opened(id: 'readout'): void; closed(id: 'readout'): void };
 
   setDate(index: number, options?: { preview?: boolean }): Promise<void>;
-  loadField(index: ProductIndex, cell: string, options?: { silent?: boolean }): Promise<FieldEntry>;
   loadStations(row: DayRow): Promise<StationFile | null>;
   openSheet(id: PanelId): void;
   closeSheet(id: PanelId): void;

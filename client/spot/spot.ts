@@ -13,7 +13,6 @@ import type { PositionFix } from '../map/follow/position-fix.ts';
 import type { SkiAreaPick } from '../map/ports/ski-areas.ts';
 import type { CardWords, Spot } from '../map/ports/spot.ts';
 import { fallbackPlaces } from '../places/fallback-places.ts';
-import { createCellReader } from './cell-reader.ts';
 import type { SpotHost } from './host.ts';
 import { markup } from './markup.ts';
 import { installSpotActions } from './spot-actions.ts';
@@ -88,9 +87,8 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   /** The outline on the ground is the spot's. */
   let spotMark = false;
 
-  const readCell = createCellReader(host);
-  const spotSnow = createSpotSnow(host, readCell, () => refreshReadout());
-  const spotChanges = createSpotChanges(host, readCell, () => refreshReadout());
+  const spotSnow = createSpotSnow(host, () => refreshReadout());
+  const spotChanges = createSpotChanges(host, () => refreshReadout());
   const spotFacts = createSpotFacts({
     places: () => S.places ?? fallbackPlaces(),
     stationRow: () =>

@@ -5,7 +5,7 @@ import '../../client/styles/page.css';
 import '../../client/styles/unit-card.css';
 import '../../client/styles/splash.css';
 import { halfName } from '../../client/app/avalanche/issue-words.ts';
-import { dayRow } from '../../client/app/fields/fake-forecast.ts';
+import { dayRow } from '../../client/app/days/fake-forecast.ts';
 import { type LegendFacts, legendSpec } from '../../client/app/layers/legend-spec.ts';
 import { elementFinder } from '../../client/app/page-elements.ts';
 import {

@@ -3,7 +3,7 @@
 import '../../client/styles/look.css';
 import '../../client/styles/page.css';
 import { Scene } from 'three';
-import { noNeighbours } from '../../client/app/neighbours.ts';
+import { fakeNeighbours } from '../../client/app/fake-neighbours.ts';
 import { elementFinder } from '../../client/app/page-elements.ts';
 import { createSheets } from '../../client/app/sheets/sheets.ts';
 import type { ShellContext } from '../../client/app/shell-context.ts';
@@ -82,7 +82,7 @@ export function start(isHeld = false): void {
     ts: { finestHeightAt: () => 2400 } as never,
   };
   const scene = new Scene();
-  const neighbours = noNeighbours(browserRuntime);
+  const neighbours = fakeNeighbours();
   const map = {
     view: { onFrame: () => {} },
     makePointLayer: () => new PointLayer(scene),

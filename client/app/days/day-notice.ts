@@ -107,10 +107,7 @@ export function createDayNotice(ctx: ShellContext): DayNotice {
 
   /** The day's pill says so too. */
   function noteFiles({ date }: DayRow, areMissing: boolean): void {
-    if (S.badDays.has(date) === areMissing) return;
-    if (areMissing) S.badDays.add(date);
-    else S.badDays.delete(date);
-    ctx.renderDatePill();
+    if (ctx.env.noteFiles(date, areMissing)) ctx.renderDatePill();
   }
 
   const hideDayNotice = () => setHidden(notice, true);

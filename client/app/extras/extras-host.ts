@@ -9,8 +9,10 @@ import { CAM_FLAT_D0, CAM_FLAT_D1 } from '../../geo/view-ramps.ts';
 import { BG_KEY, OLD_BG_KEY } from '../../look/background-control.ts';
 import { legacyWinterPick } from '../../look/background-rules.ts';
 import type { ExtraRow } from '../../map/ports/extras.ts';
+import type { Places } from '../../map/ports/places.ts';
+import type { SuggestedTours } from '../../map/ports/tours.ts';
 import type { CardFrame } from '../../places/card/card-frame.ts';
-import type { Neighbours } from '../neighbours.ts';
+import type { LateParts } from '../late-parts.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { mapForExtras } from './map-for-extras.ts';
 
@@ -27,7 +29,9 @@ export interface ExtrasHostParts {
   /** The names of ski areas follow the chosen pass. */
   onPass(): void;
   /** Whoever presses a switch early has the extras before what is told of lifts and passes. */
-  readonly skiNews: Promise<Pick<Neighbours, 'skiPasses' | 'skiStatus'>>;
+  readonly late: Promise<Pick<LateParts, 'skiPasses' | 'skiStatus'>>;
+  readonly suggestedTours: SuggestedTours;
+  readonly places: Pick<Places, 'setLabelGroupOff'>;
 }
 
 const WEBCAM_FLIGHT_MS = 1700;
@@ -51,7 +55,7 @@ function signCanvas($: ShellContext['$'], extra: ExtraRow): HTMLCanvasElement {
 
 function linesApi(
   ctx: ShellContext,
-  { card, snowAlong, openDbTour, skiNews }: ExtrasHostParts,
+  { card, snowAlong, openDbTour, late }: ExtrasHostParts,
 ): MapLinesApi {
   const { S, map, neighbours } = ctx;
   return {
@@ -61,7 +65,7 @@ function linesApi(
     openDbTour,
     fade: { d0: CAM_FLAT_D0, d1: CAM_FLAT_D1 },
     tellMissing: () => ctx.env.toast(missingPart(S)),
-    skiStatus: skiNews.then(({ skiStatus }) => skiStatus),
+    skiStatus: late.then(({ skiStatus }) => skiStatus),
     openConnection: ({ conn, region }) =>
       void neighbours.tourPlaces.openConnectionPage(conn, { region }),
     groundAt(x, y) {
@@ -71,11 +75,10 @@ function linesApi(
   };
 }
 
-/** After places, tours and the sky are in the record. `init` follows once the layer controls stand. */
+/** `init` follows once the layer controls stand. */
 export function createExtras(ctx: ShellContext, parts: ExtrasHostParts): Overlays {
   const { q, neighbours, runtime } = ctx;
   const { local } = runtime;
-  const { places, suggestedTours } = neighbours;
   const noQuery = new URLSearchParams();
   const lines = linesApi(ctx, parts);
   const extras = createOverlays({
@@ -100,8 +103,8 @@ export function createExtras(ctx: ShellContext, parts: ExtrasHostParts): Overlay
       passRow: ctx.$('passRow'),
       runtime,
       passes: {
-        listPasses: async () => (await parts.skiNews).skiPasses.listPasses(),
-        loadPass: async (id) => (await parts.skiNews).skiPasses.loadPass(id),
+        listPasses: async () => (await parts.late).skiPasses.listPasses(),
+        loadPass: async (id) => (await parts.late).skiPasses.loadPass(id),
       },
       toast: ctx.env.toast,
     },
@@ -117,10 +120,10 @@ export function createExtras(ctx: ShellContext, parts: ExtrasHostParts): Overlay
     }),
     writeUrl: parts.writeUrl,
     onWinter: parts.onWinter,
-    onSuggest: suggestedTours.setOn,
+    onSuggest: parts.suggestedTours.setOn,
     onShadows: (on) => ctx.map.castShadows.setOn(on),
     onStations: (on) => neighbours.stations.setShowStations(on),
-    setLabelGroupOff: places.setLabelGroupOff,
+    setLabelGroupOff: parts.places.setLabelGroupOff,
     onChange(id, _on, keep) {
       if (id === 'shadows' && keep) parts.onShadowsSwitched();
       ctx.paintLayerSummaries();

@@ -20,6 +20,7 @@ export function installLodReadout(
   function paint(): void {
     const report = map.view.report({ cols: 40, rows: 30, worst: 4 }) as MercReport | null;
     if (report) box.textContent = lodText(report, net.files.size);
+    else paintSoon(); // its code is on its way, or the range
   }
 
   function paintSoon(): void {

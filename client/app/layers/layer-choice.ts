@@ -100,13 +100,24 @@ export function createLayerChoice(
   news.layer.on('fields', ({ layer, terrain, leaving }) => {
     const needsCells = (cover: TerrainCover) => cover === 'landcover' || cover === 'avalanche';
     if (layer !== leaving.layer) {
-      ctx.relayer();
+      relayer();
       ctx.schedulePrefetch();
       ctx.ovBase();
     } else if (needsCells(terrain) || needsCells(leaving.terrain)) void ctx.map.updateLOD();
   });
   news.layer.on('spot', () => ctx.neighbours.spot.refreshReadout());
   news.layer.on('topo', () => ctx.env.topo.refresh());
+
+  /** The cells keep the snow that they hold. */
+  function relayer(): void {
+    ctx.neighbours.ranking.resetDumps();
+    void ctx.map.updateLOD();
+  }
+
+  function refields(): void {
+    S.ts?.clearFields();
+    relayer();
+  }
 
   async function readLandcover(): Promise<void> {
     const { ts } = S;
@@ -150,7 +161,7 @@ export function createLayerChoice(
       writeLayerAddress(ctx);
       ctx.env.updateLegend();
       // No snow of the old window is ever shown under the new one's name.
-      ctx.refields();
+      refields();
       ctx.neighbours.spot.refreshReadout();
       ctx.ovBase();
       ctx.neighbours.tourEd.refreshSnow();

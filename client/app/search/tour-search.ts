@@ -7,7 +7,6 @@ import { addressOf } from '../../core/published.ts';
 import { yieldTick } from '../../core/yield-tick.ts';
 import { dbTour } from '../../extras/db-tour.ts';
 import { TG_ROOT, tourgraphRegion } from '../../extras/graph/graph-files.ts';
-import { createTourDay } from '../../finder/core/day-loader.ts';
 import { NOT_LISTED } from '../../finder/core/day-records.ts';
 import { dayLine } from '../../finder/core/day-texts.ts';
 import { rangeLetter } from '../../finder/core/range-letter.ts';
@@ -51,8 +50,7 @@ export async function createTourSearch(
   const { env, neighbours, q, roots } = ctx;
   const read = (url: string) => fetchJSON(url, 'ski tours', { cache: 'no-cache' });
   const [shared, network] = await Promise.all([tours.published(), neighbours.tourPlaces.data()]);
-  const { files } = network;
-  const ranking = createTourDay({ base: 'tour_rank/', files });
+  const { files, olderDays: ranking } = network;
 
   /** Both answer whether all could be read. */
   async function loadShared(): Promise<boolean> {

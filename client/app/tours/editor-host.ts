@@ -20,11 +20,12 @@ import { lookBeside } from './look-beside.ts';
 import { mapLookNow } from './map-look.ts';
 import { showRangeOf } from './show-range.ts';
 
-export interface EditorParts {
-  readonly lines: LateParts['lines'];
+export interface EditorParts extends Pick<LateParts, 'lines' | 'skiStatus'> {
   readonly bulletin: ShownBulletin;
   readonly extras: Pick<Overlays, 'pistes' | 'tourGraph' | 'readTourGraph'>;
   readonly sun: RouteSun;
+  /** The hour that the tour's strip shows. */
+  readonly time: TourEditorHost['time'];
   /** Its close button, and new numbers of the tour on show. */
   onClose(): void;
   onSummary(): void;
@@ -41,7 +42,7 @@ const SHEET_SHARE = 0.65;
 
 export function createEditorHost(
   ctx: ShellContext,
-  { lines, bulletin, extras, sun, onClose, onSummary, publishTour }: EditorParts,
+  { lines, skiStatus, bulletin, extras, sun, time, onClose, onSummary, publishTour }: EditorParts,
 ): OpenTourEditor {
   const { $, S, env, map, mqPhone, neighbours, runtime } = ctx;
   const { mapOv } = neighbours;
@@ -150,7 +151,7 @@ export function createEditorHost(
     build: () => $('buildStamp').textContent ?? '',
     roadsFolder: () =>
       `${ctx.roots.SITE}/${publishedFolder('overlay', 'roads', S.region?.id ?? 'alps')}`,
-    skiStatus: () => neighbours.skiStatus,
+    skiStatus: () => skiStatus,
     passOn: mapOv.skiStatus,
     pistes: extras.pistes,
     tourGraph: extras.tourGraph,
@@ -163,7 +164,7 @@ export function createEditorHost(
 
     panel: $('sheetTour'),
     strip: profileStrip(),
-    time: neighbours.timeFor('strip'),
+    time,
     viewState: (points: readonly LonLat[]) => mapLookNow(ctx, points),
     handOver: (name, text, type) => handOver({ name, text, type }, neighbours.phone, env.toast),
   });

@@ -1,6 +1,7 @@
 // What endangers each sample of a route: its own slope, a fall over cliffs below, and slopes above that
 // may release on it.
 import { aofOf, dceOf } from '../../bulletins/inputs/bulletin-inputs.ts';
+import { createRests } from '../../core/yield-tick.ts';
 import { CLASS_LIMITS, lnRR, riskClass } from '../../shading/avy-classes.ts';
 import { fallLine } from './fall-line.ts';
 import type { RouteFeatures, RouteGrid } from './features.ts';
@@ -67,15 +68,14 @@ export async function routeHazardsAsync(
   { shouldCancel, yieldTick, nowMs = () => performance.now() }: ScanOptions = {},
 ): Promise<RouteHazards | { readonly cancelled: true }> {
   const scan = new RouteScan(grid, features, job);
-  let sliceMs = nowMs();
+  const rests = createRests({ ticksMs: nowMs }, yieldTick, SLICE_MS);
   for (let i = 0; i < job.xs.length; i++) {
     if (shouldCancel?.()) return { cancelled: true };
     scan.stepSample(i);
     const isLook = (i + 1) % SAMPLES_A_LOOK === 0;
-    if (!yieldTick || !isLook || nowMs() - sliceMs < SLICE_MS) continue;
-    await yieldTick();
+    if (!yieldTick || !isLook || !rests.isDue()) continue;
+    await rests.pause();
     if (shouldCancel?.()) return { cancelled: true };
-    sliceMs = nowMs();
   }
   return scan.result;
 }

@@ -7,7 +7,7 @@ import {
   treelineOf,
 } from '../../bulletins/danger/region-index.ts';
 import { failWords, getJSON, type ReadFailure } from '../../core/net/netcache.ts';
-import { yieldTick } from '../../core/yield-tick.ts';
+import { createRests, yieldTick } from '../../core/yield-tick.ts';
 import { packFar } from '../far/far-raster.ts';
 import { rasterRegions } from '../far/region-raster.ts';
 import { assembleTerrainTiles } from '../terrain/assemble.ts';
@@ -98,14 +98,12 @@ export function createAvyJobs({
     const coverageAt = await coverageOf(job.cov, job.w, job.s);
     const rowBytes = size * 4;
     const reg = new Uint8Array(Math.max(0, row1 - row0) * rowBytes);
-    let sliceMs = nowMs();
+    const rests = createRests({ ticksMs: nowMs }, yieldOnce, SLICE_MS);
     for (let j = row0; j < row1; j++) {
       checkpoint(job.id);
       const { regions: index, numbers } = outlines;
       writeRegionRow(reg, (j - row0) * rowBytes, j, job, index, numbers, coverageAt);
-      if (!job.low || j + 1 === row1 || nowMs() - sliceMs < SLICE_MS) continue;
-      await yieldOnce();
-      sliceMs = nowMs();
+      if (job.low && j + 1 < row1 && rests.isDue()) await rests.pause();
     }
     return { reg, size, row0, row1, ms: nowMs() - startMs };
   }

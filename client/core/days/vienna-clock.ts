@@ -69,6 +69,14 @@ export function hhmm(minutes: number): string {
   return `${two(Math.floor(time / 60))}:${two(time % 60)}`;
 }
 
+/** The wall clock with its offset, such as 2027-01-20T09:30:00+01:00. */
+export function viennaStamp(ms: number): string {
+  const [day, minutes] = [viennaDay(ms), viennaMinutes(ms)];
+  const offsetMin = offsetMs(ms) / MINUTE_MS;
+  const seconds = new Date(ms).toISOString().slice(17, 19);
+  return `${day}T${hhmm(minutes)}:${seconds}${offsetMin < 0 ? '-' : '+'}${hhmm(Math.abs(offsetMin))}`;
+}
+
 export const advanceDay = (iso: string, days: number) => isoDay(utcMidnightMs(iso) + days * DAY_MS);
 
 /** Whole days from one date to another. */

@@ -1,6 +1,6 @@
 // Where one reading writes its legs, and how a newer one ends it.
 import type { Clock } from '../../core/runtime.ts';
-import { yieldTick } from '../../core/yield-tick.ts';
+import { createRests } from '../../core/yield-tick.ts';
 import type { RouteRequest } from '../../route/worker/route-client.ts';
 import { type LegDesk, STALE } from '../legs/leg-desk.ts';
 
@@ -36,25 +36,21 @@ export class Generations {
   }
 }
 
-/** So long the page's own thread works without a pause. */
-const SLICE_MS = 8;
-
 export function createReadingDesk(
   generations: Generations,
   generation: number,
   clock: Pick<Clock, 'ticksMs'>,
   { doc, vid, after }: Pick<LegDesk, 'doc' | 'vid'> & { readonly after: number },
 ): LegDesk & { readonly reading: NonNullable<LegDesk['reading']> } {
-  let pausedMs = clock.ticksMs();
+  const rests = createRests(clock);
   const alive = () => generations.check(generation);
   return {
     ...{ doc, vid, alive, start: null, samples: new Map() },
     reading: { after, from: null, terrain: new Set() },
     wait: (search) => generations.wait(generation, search),
     async slice() {
-      if (clock.ticksMs() - pausedMs < SLICE_MS) return;
-      await yieldTick();
-      pausedMs = clock.ticksMs();
+      if (!rests.isDue()) return;
+      await rests.pause();
       alive();
     },
   };

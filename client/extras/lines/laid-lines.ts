@@ -1,10 +1,11 @@
 // Lays the lines of a layer on the ground, and keeps them there: at a glance while the ground comes, and close
 // once the view rests. All of it in slices.
+
+import { createSlices, type IsLate, type Slices } from '../../core/slices.ts';
 import type { Draped } from '../../ground/draped/draped.ts';
 import type { CutProvider } from '../../ground/draped/surface-cut.ts';
 import type { DrapedPoly } from '../../ground/draped-line.ts';
 import type { LineGround, LineLayerApi } from './line-layer-api.ts';
-import { createSlices, type IsLate, type Slices } from './slices.ts';
 
 export interface ChosenLines {
   readonly polys: readonly DrapedPoly[];

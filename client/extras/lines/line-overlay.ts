@@ -3,6 +3,7 @@
 // other members up to `ropeOf`. The manager of the extras calls the rest.
 import { fetchVec } from '../../core/net/downloads.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
+import type { IsLate } from '../../core/slices.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { GeoBox } from '../../geo/rectangles.ts';
 import type { RegionId } from '../../geo/regions.ts';
@@ -24,7 +25,6 @@ import type { DrawnLine } from './line-feature.ts';
 import type { LineGround, LineLayerApi } from './line-layer-api.ts';
 import type { LineStyle } from './line-style.ts';
 import { type DrawnPath, isHidden, linesUnder } from './lines-under.ts';
-import type { IsLate } from './slices.ts';
 
 export interface LineOverlayOptions<Line extends DrawnLine> extends Partial<TileAddresses> {
   /** Names the folder of its files, unless their addresses are given. */

@@ -1,7 +1,8 @@
 // Tiles of pistes, lifts and tours.
+
+import type { IsLate } from '../../core/slices.ts';
 import { decodeLine, roomFor } from '../../geo/overlay-tiles.ts';
 import type { LineFeature, TourFeature } from './line-feature.ts';
-import type { IsLate } from './slices.ts';
 
 interface LineRecord {
   readonly id: number;

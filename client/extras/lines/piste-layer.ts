@@ -1,6 +1,7 @@
 // Pistes by difficulty, and lifts. A run that is mapped in pieces is one run.
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { t } from '../../core/language/i18n.ts';
+import { type IsLate, inSlices } from '../../core/slices.ts';
 import type { HeightFunction } from '../../ground/ground-questions.ts';
 import type { PassVerdict } from '../../map/ports/labels.ts';
 import { groundStations, type LiftPiece, starOn } from '../lifts/ground-stations.ts';
@@ -15,7 +16,6 @@ import { difficultyStyle, type LineStyle, liftLabel, liftStyle } from './line-st
 import { decodePistes, type LineTile } from './line-tile.ts';
 import type { DrawnPath } from './lines-under.ts';
 import { groupRuns, type RunGroups } from './run-groups.ts';
-import { type IsLate, inSlices } from './slices.ts';
 
 /** The course of a whole run, piece by piece, in degrees. */
 export interface PisteGeometry {

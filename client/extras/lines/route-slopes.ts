@@ -1,8 +1,9 @@
 // How steep the ground is on a route, and how near steep ground lies beside it. Pure.
+
+import type { IsLate } from '../../core/slices.ts';
 import type { GroundQuestions } from '../../ground/ground-questions.ts';
 import { finestResAmong } from '../../ground/readouts/line-of-sight.ts';
 import { slopeAspectAt } from '../../ground/readouts/slope-readout.ts';
-import type { IsLate } from './slices.ts';
 
 export interface RouteSlopes {
   /** Points looked at, and the share of them whose slope is known. */

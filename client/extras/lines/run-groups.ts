@@ -1,8 +1,9 @@
 // Finds the pieces that one run was mapped in. Pure.
+
+import type { IsLate } from '../../core/slices.ts';
 import { METRES_PER_DEGREE } from '../../geo/frame.ts';
 import { joinedPieces } from './joined-pieces.ts';
 import type { LineFeature } from './line-feature.ts';
-import type { IsLate } from './slices.ts';
 
 const JOIN_M = 30;
 

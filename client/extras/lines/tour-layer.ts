@@ -1,5 +1,6 @@
 // Mapped ski tours: those of a day, or those of several.
 import { t } from '../../core/language/i18n.ts';
+import type { IsLate } from '../../core/slices.ts';
 import {
   type IndexFile,
   OUTSIDE,
@@ -12,7 +13,6 @@ import { LineOverlay } from './line-overlay.ts';
 import { type LineStyle, TOUR_STYLE } from './line-style.ts';
 import { decodeTour, type LineTile, type TourRecord } from './line-tile.ts';
 import { type RouteSlopes, routeSlopes } from './route-slopes.ts';
-import type { IsLate } from './slices.ts';
 
 export interface TourLayerOptions extends Partial<TileAddresses> {
   readonly api: LineLayerApi;

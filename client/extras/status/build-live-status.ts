@@ -1,6 +1,6 @@
 // Turns what a resort tells of itself into a status document. A mapping that people have checked says which lines
 // on the map each of its lifts and runs is.
-import { hhmm, utcMidnightMs, viennaDay, viennaMinutes } from '../../core/days/vienna-clock.ts';
+import { viennaStamp } from '../../core/days/vienna-clock.ts';
 import { asText, isRecord, listOf } from '../../core/foreign-json.ts';
 import { unescapeMarkup } from '../../core/markup.ts';
 import {
@@ -82,14 +82,6 @@ const count = (rows: readonly StatusRow[]): OpenCount => {
   const ofState = (state: RowState) => rows.filter(({ s }) => s === state).length;
   return { open: ofState('o'), total: rows.length, unknown: ofState('u') };
 };
-
-/** Such as 2027-01-20T09:30:00+01:00. */
-function viennaStamp(ms: number): string {
-  const [day, minutes] = [viennaDay(ms), viennaMinutes(ms)];
-  const seconds = String(Math.floor(ms / 1000) % 60).padStart(2, '0');
-  const offsetMin = utcMidnightMs(day) / 60_000 + minutes - Math.floor(ms / 60_000);
-  return `${day}T${hhmm(minutes)}:${seconds}${offsetMin < 0 ? '-' : '+'}${hhmm(Math.abs(offsetMin))}`;
-}
 
 /** `feedText` is the feed as it came. Throws for a mapping of another version: its ids may mean something else. */
 export function buildLiveStatus(

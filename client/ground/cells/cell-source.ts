@@ -31,11 +31,19 @@ export interface SourceCell {
   ): Promise<boolean> | boolean;
 }
 
+/** A day of the forecast, as far as its ready-made pictures go by it. */
+export interface PicturedDay {
+  readonly date: string;
+  readonly fine: { readonly run: string; readonly root?: string } | undefined;
+}
+
 /** Ready-made snow pictures, which may stand in for a node's resampled cells. */
 export interface SnowPictures {
   /** Moves whenever an answer of `nodeField` may have changed. */
   readonly rev: number;
   readonly days: { readonly A: SnowDay | null; readonly B: SnowDay | null };
+  /** The shown day, and the one that a change is counted from. */
+  showDays(dataRoot: string | null, day: PicturedDay | null, base: PicturedDay | null): void;
   /** 128 x 128 half floats of metres (-1 no data) with their identity; null leaves it to the cells. */
   nodeField(
     which: 'A' | 'B',

@@ -246,7 +246,10 @@ export class CellStore implements CellSource, CellOwner, GroundQuestions {
 
   /** For another day or time span. Ground may still draw the snow of cells that are long gone. */
   clearFields(): void {
-    for (const tile of this.tiles.values()) tile.setFields(null, null);
+    for (const tile of this.tiles.values()) {
+      tile.fieldRequest = undefined;
+      tile.setFields(null, null);
+    }
     this.fieldEpoch++;
     this.fieldsRev++;
   }

@@ -2,7 +2,6 @@
 import type { DayRow, ProductEntry, ProductIndex } from '../../forecast/records.ts';
 import type { CellStore } from '../../ground/cells/cell-store.ts';
 import type { CellTile } from '../../ground/cells/cell-tile.ts';
-import { SnowTiles } from '../../merc/snow/snow-tiles.ts';
 import type { DayIndexes } from '../app-state.ts';
 import type { MapEnv } from '../env.ts';
 
@@ -36,31 +35,13 @@ export function unreadSnow(
   return isBare ? errors : errors.filter((error) => !isMissing(error));
 }
 
-function showReadyMade(
-  store: CellStore,
-  dataRoot: string | null,
-  row: DayRow | null,
-  base: DayRow | null,
-): void {
-  if (!(store.snowTiles instanceof SnowTiles)) return;
-  // Snow that stations have corrected has no ready-made pictures.
-  const published = (day: DayRow | null) =>
-    day?.fine && !day.fine.root
-      ? SnowTiles.dayOf(dataRoot ?? undefined, day.date, day.fine.run)
-      : null;
-  const [a, b] = [published(row), published(base)];
-  // Two days are subtracted on a grid that both have, and only the cells can average one.
-  const isWhole = !base || (a && b);
-  store.snowTiles.setDays(isWhole ? a : null, isWhole ? b : null);
-}
-
 /** What cannot be read is null. `isFirst`: the loading screen waits for it. */
 export async function readDay(env: MapEnv, store: CellStore, isFirst: boolean): Promise<ReadDay> {
   const { S, QUALITY } = env;
   const row = env.row();
   const base = env.prevRowOf(S.dateIdx, S.since);
   const isChange = S.layer === 'powder';
-  showReadyMade(store, S.dataRoot, row, isChange ? base : null);
+  store.snowTiles?.showDays(S.dataRoot, row, isChange ? base : null);
   if (!isChange && !isFirst && !QUALITY.slowNet) {
     // For a later change of layer or day.
     for (const entry of [base?.fine, base?.coarse]) {

@@ -10,7 +10,7 @@ export interface CastShadowsOptions {
   readonly renderer: WebGLRenderer;
   /** A phone: a smaller raster. */
   readonly coarse: boolean;
-  readonly clock: Pick<Clock, 'nowMs' | 'ticksMs' | 'after'>;
+  readonly clock: Clock;
   /** Minutes of the day to start at; the present time when not given. */
   readonly time?: number;
   poke(): void;

@@ -2,6 +2,7 @@
 // cells, the terrain scene, and the overview where there is one.
 
 import { t } from '../../core/language/i18n.ts';
+import { loadModule } from '../../core/load-module.ts';
 import { fetchJSON } from '../../core/net/fetches.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
 import { nq } from '../../core/raster/nq.ts';
@@ -14,7 +15,7 @@ import { publishedGround } from '../../ground/cells/published-ground.ts';
 import { canUseWorkerEncode, gpuPool, warmUp } from '../../ground/pictures/gpu-pool.ts';
 import type { Upload } from '../../ground/upload-queue.ts';
 import { MercScene } from '../../merc/scene.ts';
-import { SnowTiles } from '../../merc/snow/snow-tiles.ts';
+import type { SnowTiles } from '../../merc/snow/snow-tiles.ts';
 import type { MapContext } from '../map-context.ts';
 import type { Overview } from '../ports/overview.ts';
 
@@ -87,9 +88,11 @@ export function createRangeBuild(
 
   let snowTiles: SnowTiles | null = null;
 
-  function buildSnowTiles(): SnowTiles | null {
-    if (q.get('snowtiles') !== '1') return null;
-    return new SnowTiles({
+  /** Pictures of the snow that were published ready-made: for measurements, so that nobody else reads their code. */
+  async function loadSnowTiles(store: CellStore): Promise<void> {
+    const { SnowTiles } = await loadModule(() => import('../../merc/snow/snow-tiles.ts'));
+    if (S.ts !== store) return;
+    snowTiles = new SnowTiles({
       clock: runtime,
       fetchJSON: (url) =>
         fetchJSON(url, 'snow', { silent: true, cache: 'no-store' }).catch(() => null),
@@ -103,6 +106,9 @@ export function createRangeBuild(
         ctx.invalidate();
       },
     });
+    store.snowTiles = snowTiles;
+    // A pass tells them the days.
+    await ctx.updateLOD(S.firstPass);
   }
 
   /** A number of the address, for measurements; undefined leaves it to the scene. */
@@ -238,8 +244,7 @@ export function createRangeBuild(
       S.frame = frame;
       const store = buildCells(frame);
       S.ts = store;
-      snowTiles = buildSnowTiles();
-      store.snowTiles = snowTiles;
+      if (q.get('snowtiles') === '1') void loadSnowTiles(store);
       const merc = buildScene(frame, store);
       S.merc = merc;
       ctx.fitNodes();

@@ -1,5 +1,6 @@
 // What surrounds the ground: the sky with its marks, cast shadows, falling snow and the panels' glass. All
 // live as long as the page.
+import { parseSunParam, SUN_PARAM } from '../../core/days/vienna-clock.ts';
 import { SKY } from '../far/atmosphere.ts';
 import type { MapContext } from '../map-context.ts';
 import type { Snowfall } from '../ports/snowfall.ts';
@@ -9,13 +10,6 @@ import { skyDome } from './sky-dome.ts';
 const SNOW_KEY = 'brelkan.snow';
 /** Panels come and go, such as a loading pill that blinks: the labels follow once. */
 const SCAN_MS = 150;
-
-/** Minutes of the day, from "14", "9:30" or "930"; undefined for none. */
-function askedMinutes(asked: string | null): number | undefined {
-  const [, hours, minutes = 0] = asked?.match(/^(\d{1,2})(?::?(\d{2}))?$/) ?? [];
-  const isTime = hours !== undefined && Number(hours) < 24 && Number(minutes) < 60;
-  return isTime ? 60 * Number(hours) + Number(minutes) : undefined;
-}
 
 /** The whole number that the text begins with. */
 const askedWhole = (asked: string | null, otherwise: number): number => {
@@ -53,7 +47,7 @@ export function createSceneExtras(ctx: MapContext): ExtrasShare {
     renderer,
     coarse: QUALITY.coarse,
     clock: runtime,
-    time: askedMinutes(q.get('sun')),
+    time: parseSunParam(q.get(SUN_PARAM)),
     poke: () => ctx.poke(),
   });
   // The sky goes on changing these colours.

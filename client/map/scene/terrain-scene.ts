@@ -93,7 +93,7 @@ export interface MapTerrainScene extends DrawnGround {
   collectAvyIdleCandidates(view?: IdleView): IdleCandidate[];
   avyIdleBytes(): number;
   /** How well a view's ground and snow are what it wants. */
-  report(context: ReportContext, options?: ReportOptions): MercReport;
+  report(context: ReportContext, options?: ReportOptions): MercReport | null;
   /** Costly: it walks all that is drawn or kept. */
   stats(): MercStats;
   resetGL(): void;

@@ -1,9 +1,10 @@
 // The map view over the range's terrain scene.
 import { Vector3 } from 'three';
 import { net } from '../../core/net/net.ts';
-import { type LodContext, lodReport, lodVerdict } from '../../merc/cut/lod.ts';
+import type { LodContext } from '../../merc/cut/lod.ts';
 import { pxPerM } from '../../merc/cut/screen-size.ts';
 import type { ReportOptions } from '../../merc/scene/report.ts';
+import { loadReport } from '../../merc/scene.ts';
 import type { MapContext } from '../map-context.ts';
 import { MAP } from '../scene/map-ramp.ts';
 import { createMapView } from './create-map-view.ts';
@@ -61,6 +62,10 @@ async function settle(
     nowMs = runtime.ticksMs();
     quietFromMs = isBusy(ctx) ? null : (quietFromMs ?? nowMs);
   }
+  const [{ lodReport, lodVerdict }] = await Promise.all([
+    import('../../merc/cut/lod.ts'),
+    loadReport(),
+  ]);
   const report = lodReport(lodContext(ctx));
   const verdict = lodVerdict(report, tolPct);
   const settleMs = Math.round(nowMs - startMs);
@@ -95,7 +100,7 @@ function createSceneAdapter(
     finestResAt: (x, z) => S.merc?.finestResAt(x, z) ?? Number.NaN,
     screenRay: (x, y) => ctx.screenRay(x, y),
     toGeo: (x, z) => S.frame?.toGeo(x, z) ?? [Number.NaN, Number.NaN],
-    report: (options?: ReportOptions) => lodReport(lodContext(ctx), options),
+    report: (options?: ReportOptions) => S.merc?.report(lodContext(ctx), options) ?? null,
     settle: (options) => settle(ctx, options),
     stats: () => S.merc?.stats() ?? null,
 

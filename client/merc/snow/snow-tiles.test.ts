@@ -6,7 +6,7 @@ import { extractSub, SnowTiles, snowSource } from './snow-tiles.ts';
 
 const SIDE = 128;
 const TILE = Uint16Array.from({ length: SIDE * SIDE }, (_, at) => at);
-const DAY = SnowTiles.dayOf('data', '2027-01-20', '2027012000');
+const DAY = { date: '2027-01-20', fine: { run: '2027012000' } };
 
 test.each([
   [6, 0, 0, null],
@@ -43,7 +43,9 @@ test('tiles come when they are there; the cells draw until then, and after a fai
     await clock.advance(0);
     return answer?.u16[1];
   };
-  snow.setDays(DAY, null);
+  snow.showDays('data', DAY, { ...DAY, fine: undefined });
+  expect(snow.days).toEqual({ A: null, B: null }); // a change needs both days
+  snow.showDays('data', DAY, null);
   expect(await ask(4, 3)).toBeUndefined();
   expect(await ask(4, 3)).toBeUndefined();
   expect([await ask(4, 3), await ask(0, 0), snow.nodeField('B', 13, 4, 3)]).toEqual([

@@ -2,7 +2,7 @@
 // people read comes from the forecast's own cells, and so does the picture where a tile is missing.
 import type { Clock } from '../../core/runtime.ts';
 import { key } from '../../geo/mercator.ts';
-import type { SnowDay, SnowPictures } from '../../ground/cells/cell-source.ts';
+import type { PicturedDay, SnowDay, SnowPictures } from '../../ground/cells/cell-source.ts';
 import { FIELD_SIZE, HALF_NODATA } from '../field-plan.ts';
 import { fetchPackedTile, type Halves } from './packed-tile.ts';
 
@@ -102,6 +102,18 @@ export class SnowTiles implements SnowPictures {
   static dayOf(root?: string, date?: string, run?: string): PublishedDay | null {
     if (!root || !date || !run) return null;
     return { key: [root, date, run].join('|'), base: `${root}/merc/dezorozer_30m/${date}/${run}` };
+  }
+
+  showDays(dataRoot: string | null, day: PicturedDay | null, base: PicturedDay | null): void {
+    // Snow that stations have corrected has no ready-made pictures.
+    const published = (each: PicturedDay | null) =>
+      each?.fine && !each.fine.root
+        ? SnowTiles.dayOf(dataRoot ?? undefined, each.date, each.fine.run)
+        : null;
+    const [a, b] = [published(day), published(base)];
+    // Two days are subtracted on a grid that both have, and only the cells can average one.
+    const isWhole = !base || (a && b);
+    this.setDays(isWhole ? a : null, isWhole ? b : null);
   }
 
   /** Null for a day whose snow the cells draw. */

@@ -1,6 +1,7 @@
 // Chooses the ground points where contour lines may carry their heights: after the ground has changed or
 // the view has moved on, never in a frame.
 import type { Clock } from '../../core/runtime.ts';
+import { createSlices, whenLate } from '../../core/slices.ts';
 import { FAR_MAP_D } from '../../geo/farmap.ts';
 import type { WorldRect } from '../../geo/rectangles.ts';
 import type { CellStore } from '../../ground/cells/cell-store.ts';
@@ -16,7 +17,6 @@ import {
 import { CellChoice, type CrossingCandidate, rankOf } from './choose.ts';
 import type { ContourAnchor, NumberState } from './number-state.ts';
 import { estimate, findCrossing, type ScanRule, type Stretch, scanNode } from './scan.ts';
-import { runInSlices } from './slices.ts';
 
 /** CSS pixels between numbers: on a phone, and elsewhere. */
 export const LABEL_SEP = [145, 190] as const;
@@ -35,7 +35,7 @@ export interface BuildStats {
 
 export interface AnchorOptions
   extends Pick<TopoLabelsOptions, 'getScene' | 'camera' | 'getTarget' | 'isOn' | 'size'> {
-  readonly clock: Pick<Clock, 'ticksMs' | 'after'>;
+  readonly clock: Clock;
   /** No room for many numbers. */
   isPhone(): boolean;
   readonly labels: Pick<TopoLabelsOptions['labels'], 'poke'>;
@@ -54,15 +54,13 @@ export interface Anchors {
 }
 
 export function createAnchors(options: AnchorOptions, state: NumberState): Anchors {
-  const { camera, clock } = options;
+  const { camera } = options;
   const stats: BuildStats = { builds: 0, ms: 0, lastMs: 0 };
   let builtKey: string | undefined;
-  let stop = () => {};
-
-  function spent(ms: number): void {
+  const slices = createSlices(options.clock, undefined, (ms) => {
     stats.lastMs += ms;
     stats.ms += ms;
-  }
+  });
 
   /** Null while no numbers are wanted. */
   function view(): View | null {
@@ -127,13 +125,15 @@ export function createAnchors(options: AnchorOptions, state: NumberState): Ancho
       const seen = view();
       const key = seen ? keyOf(seen.mpp) : '';
       if (key === builtKey && ts === state.store) return state.anchors;
-      stop();
+      slices.cancel();
       builtKey = key;
       if (!seen || !merc || ts !== state.store) state.anchors = [];
       state.store = ts;
       stats.builds++;
       stats.lastMs = 0;
-      if (seen && ts && merc) stop = runInSlices(build(seen, ts, merc), clock, spent);
+      if (seen && ts && merc) {
+        slices.run((isLate) => whenLate(build(seen, ts, merc), isLate), true);
+      }
       return state.anchors;
     },
   };

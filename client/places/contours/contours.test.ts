@@ -15,7 +15,7 @@ import { levelBetween } from './scan.ts';
 const SIDE_M = 12_000;
 
 /** Two nodes side by side, whose ground is a cone: 3000 m where they meet, falling by half its distance. */
-function coneMap(clock: Pick<Clock, 'ticksMs' | 'after'> = fakeRuntime()) {
+function coneMap(clock: Clock = fakeRuntime()) {
   const heightAt = (x: number, z: number) =>
     Math.abs(x) < SIDE_M && Math.abs(z) < SIDE_M / 2 ? 3000 - Math.hypot(x, z) / 2 : Number.NaN;
   const node = (x0: number, dead = false) =>

@@ -10,7 +10,7 @@ const isPhone = () =>
 
 export function createTopoLabels(
   options: TopoLabelsOptions,
-  clock: Pick<Clock, 'ticksMs' | 'after'> = browserRuntime,
+  clock: Clock = browserRuntime,
 ): TopoLabels & Anchors & NumberPainter {
   const state = noNumbers();
   const anchors = createAnchors({ ...options, clock, isPhone }, state);

@@ -2,6 +2,7 @@
 
 import { t } from '../../core/language/i18n.ts';
 import { escHtml } from '../../core/markup.ts';
+import { createSlices, type IsLate } from '../../core/slices.ts';
 import { OV_REGIONS } from '../../geo/overview-geo.ts';
 import { REGIONS, type Region, type RegionId } from '../../geo/regions.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
@@ -12,8 +13,6 @@ import type { PlaceNames } from './place-names.ts';
 import { RANGES } from './range-crests.ts';
 
 const RANGE_PX = 15;
-/** A range has tens of thousands of places: their names are made in pieces, between which others have their turn. */
-const PIECE_MS = 5;
 /** Above all other names. */
 const GLOBE_PRIO = 200_000;
 
@@ -32,7 +31,7 @@ export function createRegionNames(
   { S, env, map, runtime }: Pick<PlacesHost, 'S' | 'env' | 'map' | 'runtime'>,
   { names, baseOf, cleared, completed }: RegionNamesParts,
 ): () => void {
-  let cancelRest = () => {};
+  const slices = createSlices(runtime);
 
   /** Places of other ranges stay known. */
   function setRegionBase(rows: readonly PlaceRow[] | null): void {
@@ -63,14 +62,12 @@ export function createRegionNames(
     }
   }
 
-  function addPlaces(region: Region, places: readonly PlaceRow[], first = 0): void {
-    if (S.region !== region) return;
-    const untilMs = runtime.ticksMs() + PIECE_MS;
-    for (let i = first; i < places.length; i++) {
-      if (region.has(places[i].lon)) names.addPlaceLabel(places[i]);
-      if (runtime.ticksMs() < untilMs) continue;
-      cancelRest = runtime.after(0, () => addPlaces(region, places, i + 1));
-      return;
+  /** In slices: a range has tens of thousands of places. */
+  function* addPlaces(region: Region, places: readonly PlaceRow[], isLate: IsLate) {
+    for (const place of places) {
+      if (region.has(place.lon)) names.addPlaceLabel(place);
+      if (isLate()) yield;
+      if (S.region !== region) return;
     }
     completed();
     map.poke();
@@ -79,12 +76,13 @@ export function createRegionNames(
   return function addRegionLabels(): void {
     const { region } = S;
     if (!region) return;
-    cancelRest();
+    slices.cancel();
     env.labels.clear();
     cleared();
     setRegionBase(baseOf(region.id));
     addRanges();
     addGlobeLabels();
-    addPlaces(region, S.placesBase ?? fallbackPlaces());
+    const places = S.placesBase ?? fallbackPlaces();
+    slices.run((isLate) => addPlaces(region, places, isLate), true);
   };
 }

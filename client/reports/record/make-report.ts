@@ -1,26 +1,12 @@
 // Builds the record of a field report.
-import { TZ, utcMidnightMs, viennaDay, viennaMinutes } from '../../core/days/vienna-clock.ts';
+import { TZ, viennaStamp } from '../../core/days/vienna-clock.ts';
 import type { FieldReport, Payload, ReportBase } from './field-report.ts';
 import { BUILD, SCHEMA } from './words.ts';
-
-const MINUTE_MS = 60_000;
-
-const two = (value: number) => String(value).padStart(2, '0');
 
 /** YYYY-MM-DDTHH:MM:SSZ. */
 export const utcSeconds = (ms: number) => `${new Date(ms).toISOString().slice(0, 19)}Z`;
 
-/** The wall clock of Innsbruck with its offset, YYYY-MM-DDTHH:MM:SS+HH:MM. */
-export function innsbruckIso(instant: number | Date): string {
-  const ms = Number(instant);
-  const [day, minutes] = [viennaDay(ms), viennaMinutes(ms)];
-  const offset = utcMidnightMs(day) / MINUTE_MS + minutes - Math.floor(ms / MINUTE_MS);
-  const size = Math.abs(offset);
-  const clock = `${two(Math.floor(minutes / 60))}:${two(minutes % 60)}`;
-  const seconds = new Date(ms).toISOString().slice(17, 19);
-  const sign = offset < 0 ? '-' : '+';
-  return `${day}T${clock}:${seconds}${sign}${two(Math.floor(size / 60))}:${two(size % 60)}`;
-}
+export const innsbruckIso = (instant: number | Date): string => viennaStamp(Number(instant));
 
 /** Browsers offer `randomUUID` on secure pages alone. */
 function newId(): string {

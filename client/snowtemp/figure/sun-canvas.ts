@@ -2,7 +2,7 @@
 // is whole.
 import { h } from '../../core/dom.ts';
 import type { Clock } from '../../core/runtime.ts';
-import { createSlices, type IsLate } from '../../extras/lines/slices.ts';
+import { createSlices, type IsLate } from '../../core/slices.ts';
 import type { PistePlan } from '../line/plan.ts';
 import { sunImage } from '../sun/sun-colour.ts';
 import type { SunOfDay } from '../sun/sun-grid.ts';
@@ -21,7 +21,7 @@ export interface SunCanvas {
 
 export function createSunCanvas(clock: Pick<Clock, 'after' | 'nextFrame' | 'ticksMs'>): SunCanvas {
   const el = h('canvas');
-  const slices = createSlices(clock, () => true);
+  const slices = createSlices(clock);
   let paintedFrom: readonly unknown[] = [];
   let tell = () => {};
 

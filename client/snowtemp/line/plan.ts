@@ -1,4 +1,5 @@
 // What is read of the ground along a line before its snow can be computed.
+import { createRests } from '../../core/yield-tick.ts';
 import { METRES_PER_DEGREE } from '../../geo/frame.ts';
 import type { LineSource } from '../../spot/line-source.ts';
 import { CONFIG } from '../model/config.ts';
@@ -58,7 +59,6 @@ const FEWEST_POINTS_A_HORIZON = 4;
 const HORIZONS = 150;
 /** Unknown places around the line that are remembered. */
 const HOLES = 64;
-const SLICE_MS = 4;
 
 interface Seen extends Candidate {
   /** Its point of the track. */
@@ -91,7 +91,7 @@ export async function buildPlan(
   const seen: Seen[] = [];
   let hz: Float32Array | null = null;
   let svf = 1;
-  let sliceMs = parts.ticksMs();
+  const rests = createRests(parts, parts.yieldTick);
   for (const [i, { lon, lat, s }] of pts.entries()) {
     const ele = heightAt(lon, lat);
     if (!Number.isFinite(ele)) continue;
@@ -106,10 +106,7 @@ export async function buildPlan(
       const { horizonAzimuths, horizonRangeM } = CONFIG.terrain;
       hz = horizonProfile(around, ele, horizonAzimuths, horizonRangeM);
       svf = skyViewFactor(hz);
-      if (parts.ticksMs() - sliceMs > SLICE_MS) {
-        await parts.yieldTick();
-        sliceMs = parts.ticksMs();
-      }
+      if (rests.isDue()) await rests.pause();
     }
     const aspect = radians(ground.aspectAt?.(lon, lat));
     const slope = radians(ground.slopeAt?.(lon, lat));

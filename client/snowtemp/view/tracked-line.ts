@@ -1,6 +1,6 @@
 // A route whose sun somebody else draws.
 import { t } from '../../core/language/i18n.ts';
-import { createSlices } from '../../extras/lines/slices.ts';
+import { createSlices } from '../../core/slices.ts';
 import type { SharedInstant } from '../../map/ports/shared-instant.ts';
 import type { CoveredDay } from '../../weather/clock/covered-days.ts';
 import type { PisteGeometry } from '../line/plan.ts';
@@ -48,7 +48,7 @@ export function trackLine(
   onChange: (snapshot: PisteTempSnapshot) => void,
 ): Tracked {
   let listener = onChange;
-  const slices = createSlices(parts.clock, () => true);
+  const slices = createSlices(parts.clock);
   /** The listener keeps what it has until the day's sun is whole. */
   const tell = () =>
     slices.run(function* (isLate) {

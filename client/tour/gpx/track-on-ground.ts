@@ -1,6 +1,6 @@
 // Draws a track on the ground and reads what lies under it, a few milliseconds at a time: a long recording has
 // thousands of points.
-import { createSlices, type IsLate } from '../../extras/lines/slices.ts';
+import { createSlices, type IsLate } from '../../core/slices.ts';
 import { Draped } from '../../ground/draped/draped.ts';
 import type { DrapedPoly } from '../../ground/draped-line.ts';
 import type { DenseLine } from '../../route/line/densify.ts';
@@ -48,7 +48,7 @@ export function createTrackOnGround(
 ): TrackOnGround {
   const fog = { ts: () => host.ground().ts, ...FADE };
   const line = new Draped(host.scene, { ...LINE, fog });
-  const slices = createSlices(host.clock, () => true);
+  const slices = createSlices(host.clock);
   const heightAt = (x: number, z: number) => host.ground().ts?.finestHeightAt(x, z) ?? Number.NaN;
   let wanted: GpxTrack | null = null;
   let drawn: GpxTrack | null = null;

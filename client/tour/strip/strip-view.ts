@@ -2,7 +2,7 @@
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import type { Clock } from '../../core/runtime.ts';
-import { createSlices, type IsLate } from '../../extras/lines/slices.ts';
+import { createSlices, type IsLate } from '../../core/slices.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { PisteTempSnapshot } from '../../snowtemp/view/tracked-line.ts';
 import { stripBars } from './bars.ts';
@@ -98,7 +98,7 @@ export function createStripView({ clock, yieldTick }: StripViewParts): StripView
   let isStale = true;
   let isAsked = false;
 
-  const painting = createSlices(clock, () => true);
+  const painting = createSlices(clock);
 
   function redraw(): void {
     if (isAsked) return;

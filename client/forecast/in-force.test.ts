@@ -1,11 +1,11 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { fakeRuntime } from '../../core/fake-runtime.ts';
-import type { ImageryRegistry } from '../../ground/pictures/imagery-registry.ts';
-import { startState } from '../../map/app-state.ts';
-import { dayRow } from '../fields/fake-forecast.ts';
-import { shellAlone } from '../shell-alone.ts';
-import type { ShellContext } from '../shell-context.ts';
-import { createForecastInForce } from './forecast-in-force.ts';
+import { dayRow } from '../app/days/fake-forecast.ts';
+import { createForecastPage } from '../app/days/new-forecast.ts';
+import type { ShellContext } from '../app/shell-context.ts';
+import { fakeRuntime } from '../core/fake-runtime.ts';
+import type { ImageryRegistry } from '../ground/pictures/imagery-registry.ts';
+import { startState } from '../map/app-state.ts';
+import { createForecastInForce } from './in-force.ts';
 
 afterEach(() => vi.unstubAllGlobals());
 
@@ -39,7 +39,6 @@ async function setUp(
   );
   const S = { ...startState({} as ImageryRegistry, 1), rows, dateIdx: 0 };
   const ctx = {
-    ...shellAlone(),
     ...{ S, runtime, q: new URLSearchParams(), roots: { DATA_LIVE: './data' } },
     $: () => ({}),
     map: { loadSky() {} },
@@ -48,14 +47,15 @@ async function setUp(
       S.dateIdx = index;
     },
   } as unknown as ShellContext;
-  const refresh = createForecastInForce(ctx, {
-    net: { listeners: new Set() },
-    rowsOf: () => rows,
-    waitForIngest: async () => {},
-    invalidateDateList() {},
-    updateFreshness() {},
-    loadAccuracy: async () => {},
-  });
+  const tree = { waitForIngest: async () => {}, layRows: () => void (S.rows = rows) };
+  const refresh = createForecastInForce(
+    { ...ctx, net: { listeners: new Set() }, tree },
+    createForecastPage(ctx, {
+      invalidateDateList() {},
+      updateFreshness() {},
+      loadAccuracy: async () => {},
+    }),
+  );
   await refresh.start({ failed() {}, triesAgain() {} });
   S.firstPass = false;
   return { S, link, rows, runtime, refresh, cameBack };

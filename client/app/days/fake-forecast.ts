@@ -4,12 +4,13 @@ import { Net } from '../../core/net/net.ts';
 import { Scheduler } from '../../core/net/scheduler.ts';
 import { type DecodeWorker, NQPool } from '../../core/raster/nq-pool.ts';
 import type { FromNqWorker, NqJob, ToNqWorker } from '../../core/raster/nq-protocol.ts';
+import { createForecast } from '../../forecast/forecast.ts';
 import type { DayRow, ProductEntry } from '../../forecast/records.ts';
+import { createApplyField } from '../../map/plan/apply-field.ts';
 import { fakePlanMap } from '../../map/plan/fake-plan-map.ts';
-import { noNeighbours } from '../neighbours.ts';
+import { fakeNeighbours } from '../fake-neighbours.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { shellNews } from '../shell-news.ts';
-import { createForecastFields } from './forecast-fields.ts';
 
 interface Question {
   readonly url: string;
@@ -96,12 +97,12 @@ export function fakeForecast(cells: string[]) {
     base: () => 'https://map.example/',
   });
 
-  const map = { updateLOD: async () => {}, armRestPass: () => void asked.push('plan') };
-  const made = { S, env, runtime, map, neighbours: noNeighbours(runtime), news: shellNews() };
+  const map = { updateLOD: async () => {} };
+  const made = { S, env, runtime, map, neighbours: fakeNeighbours(), news: shellNews() };
   const ctx = made as unknown as ShellContext;
-  const fields = createForecastFields(ctx, { fetchJSON: (url) => ask(url), nq });
-  Object.assign(env, fields);
-  Object.assign(ctx, { QUALITY: env.QUALITY, loadField: fields.loadField });
+  Object.assign(env, createForecast(S, { fetchJSON: ask, nq }));
+  env.applyField = createApplyField({ env, armRestPass: () => void asked.push('plan') });
+  Object.assign(ctx, { QUALITY: env.QUALITY });
   S.dataRoot = 'data';
 
   return {
@@ -109,7 +110,6 @@ export function fakeForecast(cells: string[]) {
     S,
     ts,
     env,
-    fields,
     net,
     sched,
     runtime,

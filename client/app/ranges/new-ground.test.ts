@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { fakeForecast } from './fake-forecast.ts';
+import { fakeForecast } from '../days/fake-forecast.ts';
 import { createNewGround } from './new-ground.ts';
 
 test('what lies on the ground hears of new ground, and of new snow on it, once each', () => {

@@ -1,15 +1,17 @@
 // Which forecast is in force, which day is today, and when either is looked for anew.
 
-import { innsbruckToday } from '../../core/days/dates.ts';
-import { t } from '../../core/language/i18n.ts';
-import { takeEarly } from '../../core/net/early.ts';
-import type { ReadMeta } from '../../core/net/fetches.ts';
-import { watchLink } from '../../core/net/link-back.ts';
-import type { Net } from '../../core/net/net.ts';
-import { pause } from '../../core/net/until-answered.ts';
-import { pickDayIndex, standsForToday } from '../../forecast/calendar.ts';
+import { innsbruckToday } from '../core/days/dates.ts';
+import { takeEarly } from '../core/net/early.ts';
+import type { ReadMeta } from '../core/net/fetches.ts';
+import { watchLink } from '../core/net/link-back.ts';
+import type { Net } from '../core/net/net.ts';
+import { pause } from '../core/net/until-answered.ts';
+import type { Runtime } from '../core/runtime.ts';
+import { pickDayIndex, standsForToday } from './calendar.ts';
+import type { CorrectedTree } from './corrected-tree.ts';
 import {
   createRefreshGuard,
+  type ForecastRoots,
   fetchLiveCurrent,
   isOlder,
   isOlderRun,
@@ -17,10 +19,9 @@ import {
   readExample,
   saveCurrent,
   savedCurrent,
-} from '../../forecast/manifest.ts';
-import type { ForecastManifest } from '../../forecast/records.ts';
-import { rowsOnDevice } from '../days/days-on-device.ts';
-import type { ShellContext } from '../shell-context.ts';
+} from './manifest.ts';
+import type { DayRow, ForecastManifest } from './records.ts';
+import type { ForecastState } from './state.ts';
 
 /** Between the tries to read a forecast that is missing. A link that comes back is not always told as such. */
 const FIRST_PAUSE_MS = 5000;
@@ -34,15 +35,30 @@ const TODAY_KEY = 'brelkan.today';
 
 const longer = (pauseMs: number) => Math.min(LONGEST_PAUSE_MS, 2 * pauseMs);
 
-export interface ForecastParts {
+export interface InForceHost {
+  /** `firstPass`: the start shows its first day, and is not disturbed. */
+  readonly S: ForecastState & { readonly firstPass: boolean };
+  /** The address's keys as the page was opened. */
+  readonly q: URLSearchParams;
+  readonly roots: ForecastRoots;
+  readonly runtime: Runtime;
   readonly net: Pick<Net, 'listeners'>;
-  /** The calendar's rows of the manifest in use. */
-  rowsOf(current: ForecastManifest): ShellContext['S']['rows'];
-  /** Settles when the station-corrected tree has come or takes too long. */
-  waitForIngest(): Promise<void>;
-  invalidateDateList(): void;
+  readonly tree: Pick<CorrectedTree, 'waitForIngest' | 'layRows'>;
+}
+
+/** What the page does about it. */
+export interface ForecastPage {
+  /** The calendar with nothing on the days whose snow this device lacks. */
+  rowsOnDevice(): Promise<readonly DayRow[]>;
+  /** Not the one that a weather chart shows for a moment. */
+  chosenDay(): number;
   updateFreshness(): void;
-  loadAccuracy(): Promise<void>;
+  /** Another manifest is in use, and its days are to follow. */
+  manifestChanged(): void;
+  /** Other rows are in use: shows one of them, which may be the same day as before. */
+  rowsChanged(index: number, isSameDay: boolean): void;
+  /** Both have changed on a page that was open. */
+  renewed(): void;
 }
 
 /** Of the start, while nothing can be read. */
@@ -57,8 +73,10 @@ interface Found extends ManifestChoice {
 
 export type ForecastInForce = ReturnType<typeof createForecastInForce>;
 
-export function createForecastInForce(ctx: ShellContext, parts: ForecastParts) {
-  const { $, S, q, roots, runtime } = ctx;
+export function createForecastInForce(
+  { S, q, roots, runtime, net, tree }: InForceHost,
+  page: ForecastPage,
+) {
   const guard = createRefreshGuard();
   /** Whether the manifest in use stands in for one that nobody could read: only a new one ends that. */
   let isSaved = false;
@@ -90,7 +108,7 @@ export function createForecastInForce(ctx: ShellContext, parts: ForecastParts) {
 
   function setOffline(): void {
     S.offline = isSaved || !navigator.onLine;
-    parts.updateFreshness();
+    page.updateFreshness();
   }
 
   function put({ current, root, meta }: Found): void {
@@ -99,12 +117,9 @@ export function createForecastInForce(ctx: ShellContext, parts: ForecastParts) {
     S.dataRoot = root;
     S.fixture = current.fixture === true;
     S.indexes = new Map();
-    S.stationsByDate = new Map();
     S.badDays.clear();
-    $('ribbon').hidden = !S.fixture;
-    $('ribbon').textContent = t('FIXTURE: the archival 2025-26 render re-dated, not a forecast');
     if (!S.fixture && !isSaved && !S.fromPhone) void saveCurrent({ current, root });
-    ctx.map.loadSky();
+    page.manifestChanged();
   }
 
   /** What was read on an earlier visit is a forecast; the example is none. */
@@ -134,7 +149,7 @@ export function createForecastInForce(ctx: ShellContext, parts: ForecastParts) {
   /** For as long as it takes: a train leaves its tunnel. */
   async function untilRead({ failed, triesAgain }: StartNews): Promise<Found> {
     for (let waitMs = FIRST_PAUSE_MS; ; waitMs = longer(waitMs)) {
-      const link = watchLink(parts.net, runtime);
+      const link = watchLink(net, runtime);
       try {
         return await Promise.race([readFirst(), link.isBack.then(readFirst)]);
       } catch (error) {
@@ -155,12 +170,6 @@ export function createForecastInForce(ctx: ShellContext, parts: ForecastParts) {
     return !leavesBeta && isOlderRun(current, shown, root === S.dataRoot);
   }
 
-  /** Not the one that a weather chart shows for a moment. */
-  function chosenDay(): number {
-    const { wxPreview } = ctx.neighbours;
-    return wxPreview.active ? (wxPreview.committed ?? S.dateIdx) : S.dateIdx;
-  }
-
   const isForToday = (index: number) =>
     S.rows[index]?.date === standInDay || standsForToday(S.rows, index);
 
@@ -171,26 +180,19 @@ export function createForecastInForce(ctx: ShellContext, parts: ForecastParts) {
    * Without a network the shown snow may be all that the device has.
    */
   function renewCalendar(current: ForecastManifest): void {
-    const shown = chosenDay();
+    const shown = page.chosenDay();
     const date = S.rows[shown]?.date;
     const follows = isForToday(shown);
     standInDay = follows && S.offline ? date : undefined;
-    S.rows = parts.rowsOf(current);
-    parts.invalidateDateList();
-    parts.updateFreshness();
+    tree.layRows(current);
     const index = pickDayIndex(S.rows, todayIso(), follows && !S.offline ? null : date);
-    ctx.neighbours.wxPreview.rebase(index);
-    void ctx.setDate(index, { fromUser: false, keepStation: S.rows[index]?.date === date });
+    page.rowsChanged(index, S.rows[index]?.date === date);
   }
 
   function apply(found: Found): void {
-    if (found.root !== S.dataRoot) {
-      for (const image of S.ov ? [S.ov.image, ...S.ov.images2] : []) image.setDataRoot(found.root);
-    }
     put(found);
     renewCalendar(found.current);
-    ctx.updateLabelInsets();
-    void parts.loadAccuracy();
+    page.renewed();
   }
 
   /** A page that stays open over midnight calls yesterday today, also when nothing new is published. */
@@ -226,7 +228,7 @@ export function createForecastInForce(ctx: ShellContext, parts: ForecastParts) {
     if (isNew || S.fixture) apply({ ...choice, meta });
     else {
       noteSource(meta);
-      parts.updateFreshness();
+      page.updateFreshness();
       if (isStandInOver()) renewCalendar(choice.current);
     }
     // All who wait for the network listen to this alone.
@@ -240,8 +242,8 @@ export function createForecastInForce(ctx: ShellContext, parts: ForecastParts) {
       const found = await untilRead(news);
       put(found);
       lookedMs = runtime.ticksMs();
-      if (!S.fixture) await parts.waitForIngest();
-      S.rows = parts.rowsOf(found.current);
+      if (!S.fixture) await tree.waitForIngest();
+      tree.layRows(found.current);
       retryLater();
     },
 
@@ -250,7 +252,7 @@ export function createForecastInForce(ctx: ShellContext, parts: ForecastParts) {
 
     /** Phones drop a tab that lies in the back, and load it anew the next morning. */
     noteToday(): void {
-      const index = chosenDay();
+      const index = page.chosenDay();
       const date = isForToday(index) ? S.rows[index]?.date : undefined;
       runtime.tab.write(TODAY_KEY, date ?? '');
     },
@@ -265,7 +267,7 @@ export function createForecastInForce(ctx: ShellContext, parts: ForecastParts) {
     async firstDay(wanted: string | null): Promise<number> {
       const index = pickDayIndex(S.rows, todayIso(), wanted);
       if (wanted || !(S.offline || S.fromPhone)) return index;
-      const rows = S.offline ? await rowsOnDevice(S.rows, ctx.neighbours.phone.copies()) : S.rows;
+      const rows = S.offline ? await page.rowsOnDevice() : S.rows;
       const kept = pickDayIndex(rows, todayIso());
       // An old manifest may not know of today yet.
       if (S.rows[kept]?.date !== todayIso()) standInDay = S.rows[kept]?.date;

@@ -4,15 +4,35 @@ import { fieldReadAlive } from '../../core/net/downloads.ts';
 import { isStale } from '../../core/net/scheduler.ts';
 import type { FieldEntry, ProductIndex } from '../../forecast/records.ts';
 import type { CellTile } from '../../ground/cells/cell-tile.ts';
-import type { MapDays } from '../../map/env.ts';
-import type { ShellContext } from '../shell-context.ts';
-import type { Fields } from './fields.ts';
+import type { AppState } from '../app-state.ts';
+import type { MapEnv } from '../env.ts';
+import type { MapContext } from '../map-context.ts';
 
-export function createApplyField(
-  ctx: Pick<ShellContext, 'S' | 'env' | 'map' | 'neighbours'>,
-  { fieldKey, fieldCached, loadField }: Fields,
-): Pick<MapDays, 'applyField'> {
-  const { S } = ctx;
+/**
+ * Whether a cell draws a field. A far view holds thousands, and the cache asks for each of them whenever
+ * one more comes, so the cells are looked through once a change.
+ */
+function fieldsInUse(S: Pick<AppState, 'ts'>): (field: FieldEntry) => boolean {
+  let store: AppState['ts'] = null;
+  let rev = -1;
+  const held = new Set<FieldEntry | null>();
+  return (field) => {
+    if (S.ts !== store || S.ts?.fieldsRev !== rev) {
+      store = S.ts;
+      rev = S.ts?.fieldsRev ?? -1;
+      held.clear();
+      for (const { fieldA, fieldB } of S.ts?.tiles.values() ?? []) held.add(fieldA).add(fieldB);
+    }
+    return held.has(field);
+  };
+}
+
+export function createApplyField({
+  env,
+  armRestPass,
+}: Pick<MapContext, 'env' | 'armRestPass'>): MapEnv['applyField'] {
+  const { S } = env;
+  S.fields.inUse = fieldsInUse(S);
 
   function bind(tile: CellTile, day: FieldEntry, base: FieldEntry | null): void {
     const isNewDepth = tile.fieldA !== day;
@@ -20,23 +40,16 @@ export function createApplyField(
     tile.setFields(day, base);
     // Each plan binds thousands of cells anew that hold their snow already.
     if (!isNew) return;
-    const { ranking } = ctx.neighbours;
-    ranking.freshStats(tile);
-    ranking.scheduleDumps();
-    if (isNewDepth && day.stats) ctx.env.scheduleDepthScale();
+    env.scheduleDumps(tile);
+    if (isNewDepth && day.stats) env.scheduleDepthScale();
   }
 
   /** Listed, but not on the server: the next plan takes the day's other product. */
   function useOther(index: ProductIndex, cell: string): void {
-    if (index.cellSet?.delete(cell)) ctx.map.armRestPass();
+    if (index.cellSet?.delete(cell)) armRestPass();
   }
 
-  async function applyField(
-    tile: CellTile,
-    indexA: ProductIndex | null,
-    indexB: ProductIndex | null,
-    dateGen: number,
-  ): Promise<void> {
+  return async (tile, indexA, indexB, dateGen) => {
     const { cell } = tile;
     const request = {};
     tile.fieldRequest = request;
@@ -46,9 +59,9 @@ export function createApplyField(
       return;
     }
     const baseIndex = S.layer === 'powder' ? indexB : undefined;
-    tile.fieldWish = [fieldKey(indexA, cell), baseIndex && fieldKey(baseIndex, cell)];
-    const cached = fieldCached(indexA, cell);
-    const cachedBase = fieldCached(baseIndex, cell);
+    tile.fieldWish = [env.fieldKey(indexA, cell), baseIndex && env.fieldKey(baseIndex, cell)];
+    const cached = env.fieldCached(indexA, cell);
+    const cachedBase = env.fieldCached(baseIndex, cell);
     if (cached && (cachedBase || !baseIndex)) {
       bind(tile, cached, cachedBase ?? null);
       return;
@@ -58,8 +71,8 @@ export function createApplyField(
     let failure: unknown;
     const read = async (index: ProductIndex | null | undefined) => {
       if (!index) return null;
-      const alive = fieldReadAlive(tile, fieldKey(index, cell), isHere);
-      return loadField(index, cell, { alive }).catch((error: unknown) => {
+      const alive = fieldReadAlive(tile, env.fieldKey(index, cell), isHere);
+      return env.loadField(index, cell, { alive }).catch((error: unknown) => {
         if (!isStale(error)) failure = error;
         if ((error as { status?: number }).status === 404) useOther(index, cell);
         return null;
@@ -70,7 +83,5 @@ export function createApplyField(
     // One may have left the cache while the other was on its way: the next plan asks again.
     if (day && !day.dead && !base?.dead) bind(tile, day, base);
     tile.fieldError = failure;
-  }
-
-  return { applyField };
+  };
 }

@@ -1,13 +1,20 @@
 // The snow of single cells: one download a field, however many ask, and one cache for all.
+import { isStale } from '../core/net/scheduler.ts';
+import type { NQPool, NqRequest } from '../core/raster/nq-pool.ts';
+import type { NqDecodeResult } from '../core/raster/nq1.ts';
+import { FINE, type FieldEntry, type ProductIndex } from './records.ts';
+import type { ForecastState } from './state.ts';
 
-import { isStale } from '../../core/net/scheduler.ts';
-import type { NQPool, NqRequest } from '../../core/raster/nq-pool.ts';
-import type { NqDecodeResult } from '../../core/raster/nq1.ts';
-import type { FieldEntry, ProductIndex } from '../../forecast/records.ts';
-import type { AppState } from '../../map/app-state.ts';
-import type { ShellContext } from '../shell-context.ts';
+export interface FieldReads {
+  readonly nq: Pick<NQPool, 'load' | 'join'>;
+}
 
-type FieldOptions = NonNullable<Parameters<ShellContext['loadField']>[2]>;
+interface FieldOptions {
+  readonly label?: string;
+  readonly silent?: boolean;
+  readonly prefetch?: boolean;
+  readonly alive?: () => boolean;
+}
 
 /** Nothing of the caller: a cached field must not keep a cell alive that is long gone. */
 function fieldEntry(
@@ -37,36 +44,9 @@ function isWorthAnother(error: unknown, { prefetch, alive }: FieldOptions): bool
   return isStale(error) && error.reason !== 'jump' && !prefetch && alive?.() !== false;
 }
 
-/**
- * Whether a cell draws a field. A far view holds thousands, and the cache asks for each of them whenever
- * one more comes, so the cells are looked through once a change.
- */
-function fieldsInUse(S: Pick<AppState, 'ts'>): (field: FieldEntry) => boolean {
-  let store: AppState['ts'] = null;
-  let rev = -1;
-  const held = new Set<FieldEntry | null>();
-  return (field) => {
-    if (S.ts !== store || S.ts?.fieldsRev !== rev) {
-      store = S.ts;
-      rev = S.ts?.fieldsRev ?? -1;
-      held.clear();
-      for (const { fieldA, fieldB } of S.ts?.tiles.values() ?? []) held.add(fieldA).add(fieldB);
-    }
-    return held.has(field);
-  };
-}
-
-export interface Fields extends Pick<ShellContext, 'loadField'> {
-  /** The field's name in the cache, and in a cell's wish. */
-  fieldKey(index: ProductIndex, cell: string): string;
-  fieldCached(index: ProductIndex | null | undefined, cell: string): FieldEntry | undefined;
-}
-
-export function createFields(
-  { S, env }: Pick<ShellContext, 'S' | 'env'>,
-  { nq }: { readonly nq: Pick<NQPool, 'load' | 'join'> },
-): Fields {
-  S.fields.inUse = fieldsInUse(S);
+export function createFields(S: Pick<ForecastState, 'dataRoot' | 'fields'>, { nq }: FieldReads) {
+  /** The plan by which other days are read ahead: what an older one asked for is dropped. */
+  const ahead = { gen: 0 };
 
   const rootOf = (index: ProductIndex, cell: string) =>
     index.cellRoot?.get(cell) ?? index.root ?? S.dataRoot;
@@ -79,10 +59,10 @@ export function createFields(
     cell: string,
     { label, silent = false, prefetch = false, alive }: FieldOptions,
   ): NqRequest {
-    const { gen } = env.prefetch;
+    const { gen } = ahead;
     return {
       bytes: index.bytes[cell] ?? 0,
-      label: label ?? (index.product === 'dezorozer_30m' ? '30 m snow' : '120 m snow'),
+      label: label ?? (index.product === FINE ? '30 m snow' : '120 m snow'),
       silent,
       tag: {
         what: 'field',
@@ -92,7 +72,7 @@ export function createFields(
         gen,
         keep: !prefetch && !alive,
       },
-      alive: prefetch ? () => env.prefetch.gen === gen : alive,
+      alive: prefetch ? () => ahead.gen === gen : alive,
     };
   }
 
@@ -106,11 +86,20 @@ export function createFields(
   }
 
   return {
+    prefetch: ahead,
+
+    /** The field's name in the cache, and in a cell's wish. */
     fieldKey,
 
-    fieldCached: (index, cell) => (index ? S.fields.get(fieldKey(index, cell)) : undefined),
+    fieldCached: (index: ProductIndex | null | undefined, cell: string): FieldEntry | undefined =>
+      index ? S.fields.get(fieldKey(index, cell)) : undefined,
 
-    async loadField(index, cell, options = {}) {
+    /** Rejects when the read fails, or when nobody wants the field any more. */
+    async loadField(
+      index: ProductIndex,
+      cell: string,
+      options: FieldOptions = {},
+    ): Promise<FieldEntry> {
       try {
         return await loadOnce(index, cell, options);
       } catch (error) {

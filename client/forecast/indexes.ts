@@ -1,20 +1,31 @@
 // Which cells a published day has, read once for all who ask.
-
-import type { fetchJSON } from '../../core/net/fetches.ts';
-import { mergeIngestIndex } from '../../forecast/calendar.ts';
-import { type ProductEntry, type ProductIndex, productIndexUrl } from '../../forecast/records.ts';
-import type { MapDays } from '../../map/env.ts';
-import type { ShellContext } from '../shell-context.ts';
+import type { fetchJSON } from '../core/net/fetches.ts';
+import { mergeIngestIndex } from './calendar.ts';
+import { type ProductEntry, type ProductIndex, productIndexUrl } from './records.ts';
+import type { ForecastState } from './state.ts';
 
 interface IndexOptions {
   readonly label?: string;
   readonly silent?: boolean;
 }
 
-export function createIndexes(
-  { S }: Pick<ShellContext, 'S'>,
-  reads: { readonly fetchJSON: typeof fetchJSON },
-): Pick<MapDays, 'loadIndex'> {
+export interface IndexReads {
+  readonly fetchJSON: typeof fetchJSON;
+}
+
+/** The 30 m snow close by and the 120 m snow farther out, or whichever of them has the cell. */
+export function pickField(
+  fine: ProductIndex | null,
+  coarse: ProductIndex | null,
+  nearEnough: boolean,
+  cell: string,
+): ProductIndex | null {
+  const [first, second] = nearEnough ? [fine, coarse] : [coarse, fine];
+  if (first?.cellSet?.has(cell)) return first;
+  return second?.cellSet?.has(cell) ? second : null;
+}
+
+export function createIndexes(S: Pick<ForecastState, 'dataRoot' | 'indexes'>, reads: IndexReads) {
   /** A failed read is forgotten, so that the next caller asks again. */
   function once(key: string, read: () => Promise<ProductIndex>): Promise<ProductIndex> {
     // A newer manifest brings a cache of its own.
@@ -63,6 +74,7 @@ export function createIndexes(
     return { ...merged, unread };
   }
 
+  /** Null without an entry. Rejects when the read fails. */
   async function loadIndex(
     entry: ProductEntry | null | undefined,
     options: IndexOptions = {},
@@ -75,5 +87,5 @@ export function createIndexes(
     return once(mergedKey, () => readMerged(entry, root, options, () => indexes.delete(mergedKey)));
   }
 
-  return { loadIndex };
+  return { loadIndex, pickField };
 }

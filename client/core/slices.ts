@@ -1,5 +1,6 @@
 // Work that would hold the page up, done in slices with pauses between.
-import type { Clock } from '../../core/runtime.ts';
+import type { Clock } from './runtime.ts';
+import { SLICE_MS } from './yield-tick.ts';
 
 export type IsLate = () => boolean;
 
@@ -15,14 +16,14 @@ export interface Slices {
   cancel(): void;
 }
 
-/** A part of the work is noticed late, and a slice should stay under 5 ms all the same. */
-const SLICE_MS = 3;
 /** Once a frame while the view moves, which has other things to do then. */
 const MOVING_SLICE_MS = 0.5;
 
 export function createSlices(
-  { after, nextFrame, ticksMs }: Pick<Clock, 'after' | 'nextFrame' | 'ticksMs'>,
-  still: () => boolean,
+  clock: Pick<Clock, 'after' | 'nextFrame' | 'ticksMs'>,
+  still: () => boolean = () => true,
+  /** How long each slice took. */
+  spent: (ms: number) => void = () => {},
 ): Slices {
   let job: Iterator<unknown> | null = null;
   let cancelNext: (() => void) | null = null;
@@ -33,13 +34,15 @@ export function createSlices(
     cancelNext = null;
     const current = job;
     const isGentle = !isUrgent && !still();
-    lateMs = ticksMs() + (isGentle ? MOVING_SLICE_MS : SLICE_MS);
+    const startMs = clock.ticksMs();
+    lateMs = startMs + (isGentle ? MOVING_SLICE_MS : SLICE_MS);
     let hasMore = false;
     try {
       hasMore = !current?.next().done;
     } finally {
+      spent(clock.ticksMs() - startMs);
       if (job === current) {
-        if (hasMore) cancelNext = isGentle ? nextFrame(slice) : after(0, slice);
+        if (hasMore) cancelNext = isGentle ? clock.nextFrame(slice) : clock.after(0, slice);
         else job = null;
       }
     }
@@ -62,10 +65,22 @@ export function createSlices(
     run(begin, urgent) {
       cancel();
       isUrgent = urgent;
-      job = begin(() => ticksMs() >= lateMs);
+      job = begin(() => clock.ticksMs() >= lateMs);
       slice();
     },
   };
+}
+
+/** Work that yields wherever it may rest does so only when it is late. */
+export function* whenLate<Value>(
+  work: Iterator<unknown, Value>,
+  isLate: IsLate,
+): Generator<void, Value> {
+  for (;;) {
+    const { done, value } = work.next();
+    if (done) return value;
+    if (isLate()) yield;
+  }
 }
 
 /** Does all of what has come with a file, whose own reading has held the page up already. */
