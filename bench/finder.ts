@@ -1,11 +1,11 @@
 // What the finder costs at each change of its filters, over many more tours than are published.
 import { createGraphDay } from '../client/app/finder/graph-day.ts';
 import { fakeRuntime } from '../client/core/fake-runtime.ts';
-import { createKeptFiles } from '../client/core/net/kept-files.ts';
 import { createTourDay } from '../client/finder/core/day-loader.ts';
 import { parseTable } from '../client/finder/core/tables.ts';
 import { DEF, type FinderFilterState } from '../client/finder/panel/filter-state.ts';
 import { createTourSearch } from '../client/finder/panel/tour-search.ts';
+import { createPlaceData } from '../client/finder/places/place-data.ts';
 import type { Bench } from './lab/take.ts';
 
 const TOURS = 20_000;
@@ -112,10 +112,8 @@ const TYPED = ['w', 'wi', 'wildspitze', 'hütte 12', 'nowhere'];
 export const benchFinder: Bench = async (take) => {
   const table = madeTable();
   const ranking = madeRanking();
-  const graphDay = createGraphDay({
-    files: createKeptFiles<unknown>({ read: async () => ranking, nowMs: () => 0 }),
-    folderOf: () => 'made',
-  });
+  const data = createPlaceData({ read: async () => ranking, nowMs: () => 0 });
+  const graphDay = createGraphDay(data, () => 'made');
   const tours = parseTable(table);
   const search = createTourSearch(
     {

@@ -1,7 +1,9 @@
 // Runs in the page: names on made-up mountains, while the camera pans over them.
 import { PerspectiveCamera } from 'three';
+import { browserRuntime } from '../client/core/runtime.ts';
 import { steppedLabels } from '../client/places/labels/fake-labels.ts';
 import { pageSheet } from '../client/places/labels/label-sheet.ts';
+import { createRangePainter } from '../client/places/labels/range-painter.ts';
 import '../client/styles/look.css';
 import '../client/places/labels/labels.css';
 import { fractal, grain } from '../sample/ground/noise.ts';
@@ -27,9 +29,11 @@ export interface LabelTimes {
 export function panOver(near: number, all: number): LabelTimes {
   const layer = document.createElement('div');
   layer.style.cssText = 'position:fixed;inset:0';
-  document.body.replaceChildren(layer);
+  const canvas = document.createElement('canvas');
+  document.body.replaceChildren(canvas, layer);
+  const painter = createRangePainter({ canvas });
   const camera = new PerspectiveCamera(46, innerWidth / innerHeight, 10, 1e6);
-  const { labels, step } = steppedLabels(pageSheet(layer), camera, heightAt);
+  const { labels, step } = steppedLabels(pageSheet(layer, browserRuntime), camera, heightAt);
   for (let i = 0; i < all; i++) {
     const side = i < near ? NEAR_M : RANGE_M;
     const [x, z] = [grain(i, 0, 1), grain(i, 1, 1)].map((share) => (share - 0.5) * side);
@@ -49,6 +53,7 @@ export function panOver(near: number, all: number): LabelTimes {
     camera.lookAt(camera.position.x, 1500, 0);
     const startMs = performance.now();
     step(FRAME_MS);
+    painter.draw(labels.curves, innerWidth, innerHeight, false, labels);
     return performance.now() - startMs;
   };
   Object.assign(labels, { moving: true, viewD: VIEW_D });

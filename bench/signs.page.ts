@@ -1,9 +1,10 @@
 // Runs in the page: all kinds of signs on humped ground, while the camera pans over them.
 import { fakeLineApi } from '../client/extras/lines/fake-line-api.ts';
-import { createMapSigns, type MapSignsApi, type SignId } from '../client/extras/map-signs.ts';
+import { createMapSigns, type MapSignsApi } from '../client/extras/map-signs.ts';
 import { PK } from '../client/extras/roads/road-tile.ts';
 import { RoadsLayer } from '../client/extras/roads/roads-layer.ts';
 import { WC } from '../client/extras/toilets/toilet-tile.ts';
+import * as toilets from '../client/extras/toilets/toilets.ts';
 import type { LonLat } from '../client/geo/lon-lat.ts';
 import { noLabels } from '../client/map/ports/labels.ts';
 import { grain } from '../sample/ground/noise.ts';
@@ -97,7 +98,8 @@ export async function panOverSigns(count: number): Promise<number> {
     card: { open: () => {}, close: () => false, panelClosed: () => {} },
     weather: { show: () => {}, close: () => {} },
     matchView: () => {},
-    canvasOf: (id: SignId) => canvases.get(id === 'parking' ? 'roads' : id),
+    canvasOf: (id: (typeof KINDS)[number]) => canvases.get(id),
+    ownSigns: new Map([['wc', toilets]]),
   } as unknown as MapSignsApi;
   const roads = new RoadsLayer({ api: { ...fake, read: api.read }, mode: 'roads' });
   const signs = createMapSigns({ ...api, roadFiles: roads.files });

@@ -5,6 +5,7 @@ export const LAYERS: readonly string[] = [
   'shading',
   'imagery-providers',
   'gpuenc',
+  'forecast',
   'ground',
   'bulletins',
   'merc',

@@ -1,5 +1,5 @@
-// The application: puts each part's commands into the record that all share, in the order in which they need
-// each other, and starts. Whoever is handed the record asks for a neighbour's members when it runs.
+// The application: makes each part, tells all how to reach each other, and starts. What a part needs while it is
+// made it is handed by name. All else it asks of the shared record when it runs.
 import { commitUrl, stateUrl } from '../core/address/urlstate.ts';
 import { loadModule } from '../core/load-module.ts';
 import { missingPart } from '../core/missing-part.ts';
@@ -7,13 +7,12 @@ import { sched } from '../core/net/downloads.ts';
 import { fetchJSON } from '../core/net/fetches.ts';
 import { net } from '../core/net/net.ts';
 import { untilAnswered } from '../core/net/until-answered.ts';
-import { nq } from '../core/raster/nq.ts';
 import { browserRuntime as runtime } from '../core/runtime.ts';
+import { createForecastInForce } from '../forecast/in-force.ts';
 import { createLayerFx } from '../look/layer-fx.ts';
 import { createLayerSelector } from '../look/layer-popover.ts';
 import { createPanelRoom } from '../look/panel-room.ts';
 import { Compass } from '../map/camera/compass.ts';
-import type { MapEnv } from '../map/env.ts';
 import { createMap } from '../map/index.ts';
 import { NO_PHONE } from '../map/ports/phone.ts';
 import type { StartedPhone } from '../phone/start.ts';
@@ -27,17 +26,14 @@ import { bulletinDoor } from './avalanche/bulletin-door.ts';
 import { createBackground } from './background/background.ts';
 import { createBoot } from './boot/boot.ts';
 import { checkBuild } from './boot/build-check.ts';
-import { createForecastInForce } from './boot/forecast-in-force.ts';
 import { createChrome } from './chrome/chrome.ts';
 import { installControls } from './chrome/controls.ts';
 import { createToast } from './chrome/toast.ts';
 import { dateCommand } from './days/date-command.ts';
 import { createDays } from './days/days.ts';
+import { createForecastPage } from './days/new-forecast.ts';
 import { createExtras, type ExtrasHostParts } from './extras/extras-host.ts';
 import { createSkiAreaDoor } from './extras/ski-areas.ts';
-import { createForecastFields } from './fields/forecast-fields.ts';
-import { createNewGround } from './fields/new-ground.ts';
-import { createRamps } from './fields/ramps.ts';
 import { createFinderDoor } from './finder/finder-door.ts';
 import { createSharedInstants } from './instant.ts';
 import { installPictureReadout } from './instruments/picture-readout.ts';
@@ -47,7 +43,9 @@ import { depthLabel } from './layers/depth-label.ts';
 import { createLayerButtons } from './layers/layer-buttons.ts';
 import { createLayerChoice } from './layers/layer-choice.ts';
 import { createLayerLook } from './layers/layer-look.ts';
+import { createRamps } from './layers/ramps.ts';
 import { createLineTemperature } from './lines/line-temperature.ts';
+import { type Neighbours, withoutLateOnes } from './neighbours.ts';
 import { publishHandle } from './page-handle.ts';
 import { startPanelGlass } from './panel-glass.ts';
 import { createCoverage } from './position/coverage.ts';
@@ -55,6 +53,7 @@ import { createPosition } from './position/position.ts';
 import { createPill } from './progress/pill.ts';
 import { createLowPerf } from './quality/low-perf.ts';
 import { deviceMemoryGB } from './quality/quality.ts';
+import { createNewGround } from './ranges/new-ground.ts';
 import { createRanges } from './ranges/ranges.ts';
 import { followUnits, installRefresh } from './refresh.ts';
 import { createPlaceSearch } from './search/place-search.ts';
@@ -62,7 +61,6 @@ import { createShareButton } from './share/share-button.ts';
 import { createViewAddress } from './share/view-address.ts';
 import { add, createSharedRecord } from './shared-record.ts';
 import { createSheets } from './sheets/sheets.ts';
-import { shellAlone } from './shell-alone.ts';
 import type { ShellBase, ShellContext } from './shell-context.ts';
 import { createSunAddress } from './sun-ring/sun-address.ts';
 import { createSunControls } from './sun-ring/sun-ring.ts';
@@ -93,17 +91,15 @@ function addMap(base: ShellBase) {
   const map = createMap(env);
   const panelRoom = createPanelRoom({ ...base, map });
   add(env, { frameAboveCard: panelRoom.frameAboveCard });
-  const ctx: ShellContext = { ...shellAlone(), ...base, map, panelRoom };
-  return { ctx, setLowPerf, frameWatch: power.frameWatch };
+  return { map, panelRoom, setLowPerf, frameWatch: power.frameWatch };
 }
 
 /** Names and borders, and the search that finds them. */
 function addNames(ctx: ShellContext, openCard: PlaceCard['open'], tourDoor: () => TourDoor) {
   const { $, S, env, map, neighbours } = ctx;
   const { labels, rangePaint } = createMapLabels(ctx);
-  neighbours.rangePaint = rangePaint;
   add(env, { labels });
-  neighbours.map2d = createMap2D({
+  const borders = createMap2D({
     canvas: $('borderCanvas'),
     camera: map.camera,
     frame: () => S.ts?.frame,
@@ -121,30 +117,25 @@ function addNames(ctx: ShellContext, openCard: PlaceCard['open'], tourDoor: () =
     },
     selectHut: (key) => neighbours.mapOv.selectHut(key),
   });
-  neighbours.places = places.places;
-  Object.assign(neighbours, createPlaceSearch(ctx, places, tourDoor));
   add(env, { regionPlaces: places.regionPlaces });
-  return places;
+  return { ...places, ...createPlaceSearch(ctx, places, tourDoor), rangePaint, borders };
 }
 
 /** Days, and the snow of each. */
 function addDays(ctx: ShellContext) {
   const { env } = ctx;
-  const forecast = createForecastFields(ctx, { fetchJSON, nq });
   const days = createDays(ctx, { fetchJSON, net });
-  add(ctx, forecast as Partial<ShellContext>, days as Partial<ShellContext>);
-  add(env, forecast as Partial<MapEnv>, createNewGround(ctx), {
+  add(env, createNewGround(ctx), {
     updateDayNotice: days.updateDayNotice,
-    prefetch: days.prefetch,
     setDate: dateCommand(ctx),
   });
   return days;
 }
 
 /** The hour that the page shows, around the day. */
-function addSunRing(ctx: ShellContext, onTip: () => void): void {
+function createSunRing(ctx: ShellContext, onTip: () => void) {
   const { $, S, env, map, neighbours, runtime } = ctx;
-  neighbours.sunControls = createSunControls({
+  return createSunControls({
     shadows: map.castShadows,
     clock: runtime,
     host: $('daterow'),
@@ -180,11 +171,6 @@ function addLayers(ctx: ShellContext) {
     opacity: buttons.paintOpacity,
     days: buttons.paintDays,
   });
-  add(ctx, choice, {
-    updateFreshness: trust.updateFreshness,
-    paintLayerSummaries: buttons.paintLayerSummaries,
-    setDepthScaleNow: look.setDepthScaleNow,
-  });
   add(env, {
     setLayer,
     updateLegend: look.updateLegend,
@@ -192,6 +178,9 @@ function addLayers(ctx: ShellContext) {
     scheduleDepthScale: look.scheduleDepthScale,
   });
   return {
+    ...choice,
+    paintLayerSummaries: buttons.paintLayerSummaries,
+    setDepthScaleNow: look.setDepthScaleNow,
     trust,
     pulse,
     onWinter: background.onWinter,
@@ -202,29 +191,101 @@ function addLayers(ctx: ShellContext) {
 
 /** `phone` is the app that the page runs in, if any. */
 export function startApp(phone?: StartedPhone): void {
-  const record = createSharedRecord(phone?.bridge ?? NO_PHONE);
+  const neighbours: Neighbours = {
+    ...withoutLateOnes(),
+    phone: phone?.bridge ?? NO_PHONE,
+    get avalanche() {
+      return avalanche;
+    },
+    get layerSelector() {
+      return layerSelector;
+    },
+    get sunControls() {
+      return sunControls;
+    },
+    get places() {
+      return names.places;
+    },
+    get placeNav() {
+      return names.placeNav;
+    },
+    get search() {
+      return names.search;
+    },
+    get mapOv() {
+      return extras;
+    },
+    get skiAreas() {
+      return skiAreas;
+    },
+    get tourEd() {
+      return tours;
+    },
+    get tourPlaces() {
+      return tourPlaces;
+    },
+    openTourFinder: (how) => openTourFinder(how),
+  };
+  const record = createSharedRecord(neighbours);
   if (!record) return;
   const { base, splash } = record;
-  const { ctx, setLowPerf, frameWatch } = addMap(base);
-  const { $, S, q, env, neighbours, map } = ctx;
-  const { applyPassToLabels } = addNames(
+  const { map, panelRoom, setLowPerf, frameWatch } = addMap(base);
+  const ctx: ShellContext = {
+    ...base,
+    map,
+    panelRoom,
+
+    setDate: (...day) => days.setDate(...day),
+    stepDay: (by) => controls.stepDay(by),
+    renderDatePill: () => days.renderDatePill(),
+    nameDatePill: () => days.nameDatePill(),
+    schedulePrefetch: () => days.schedulePrefetch(),
+    reloadStations: (index) => days.reloadStations(index),
+    loadStations: (row) => days.loadStations(row),
+    updateFreshness: () => layers.trust.updateFreshness(),
+
+    setDataLayer: (...choice) => layers.setDataLayer(...choice),
+    setSince: (count) => layers.setSince(count),
+    setLayerOpacity: (...opacity) => layers.setLayerOpacity(...opacity),
+    setLayerParams: (address) => layers.setLayerParams(address),
+    paintLayerSummaries: () => layers.paintLayerSummaries(),
+    setDepthScaleNow: () => layers.setDepthScaleNow(),
+    syncOverviewTerrain: () => layers.syncOverviewTerrain(),
+
+    switchRegion: (...range) => ranges.switchRegion(...range),
+    ovDay: () => ranges.ovDay(),
+    ovBase: () => ranges.ovBase(),
+
+    openSheet: (...sheet) => sheets.openSheet(...sheet),
+    closeSheet: (id) => sheets.closeSheet(id),
+    closeSheets: (except) => sheets.closeSheets(except),
+    syncScrim: () => sheets.syncScrim(),
+    syncMenuBtn: () => sheets.syncMenuBtn(),
+    onSheetOpening: (...heard) => sheets.onSheetOpening(...heard),
+    onSheetClosed: (...heard) => sheets.onSheetClosed(...heard),
+
+    pillUpdate: () => pill.pillUpdate(),
+    syncChromeState: () => chrome.syncChromeState(),
+    updateLabelInsets: () => chrome.updateLabelInsets(),
+    syncLabelAvoid: () => chrome.syncLabelAvoid(),
+  };
+  const { $, S, q, env } = ctx;
+  const sheets = createSheets(ctx);
+  const names = addNames(
     ctx,
     (place, status) => placeCard.open(place, status),
     () => tours,
   );
   const coverage = createCoverage(S);
   const { landAt, ovEnabled, ovLoad, ...ranges } = createRanges(ctx, coverage);
-  add(ctx, ranges);
   add(env, { ovEnabled, ovLoad });
-  const sheets = createSheets(ctx);
-  add(ctx, sheets as Partial<ShellContext>);
   const days = addDays(ctx);
   const layers = addLayers(ctx);
 
   const position = createPosition(ctx, { coverage, landAt });
   add(env, { follow: position.follow });
   const loadBulletin = bulletinDoor(ctx);
-  neighbours.avalanche = createAvalancheCover(ctx, loadBulletin);
+  const avalanche = createAvalancheCover(ctx, loadBulletin);
   neighbours.phone.governHeat(map.applyThermalTier);
   followUnits(ctx);
   const late = Promise.withResolvers<LateParts>();
@@ -239,9 +300,7 @@ export function startApp(phone?: StartedPhone): void {
     closePlaceWeather: placeWeather.close,
   });
   const instants = createSharedInstants(ctx);
-  neighbours.timeFor = instants.timeFor;
-  const lineTemperature = createLineTemperature(ctx, async () => (await late.promise).lines);
-  neighbours.suggestedTours = createSuggestionsDoor(ctx, () => tours);
+  const lineTemperature = createLineTemperature(ctx, instants, late.promise);
   const extras = createExtras(ctx, {
     onShadowsSwitched: instants.shadowsSwitched,
     onWinter: layers.onWinter,
@@ -250,36 +309,32 @@ export function startApp(phone?: StartedPhone): void {
     placeWeather,
     snowAlong: lineTemperature,
     openDbTour: (tour) => tours.openDbTour(tour),
-    onPass: applyPassToLabels,
-    skiNews: late.promise.then(() => neighbours),
+    onPass: names.applyPassToLabels,
+    places: names.places,
+    suggestedTours: createSuggestionsDoor(ctx, () => tours),
+    late: late.promise,
   });
-  neighbours.mapOv = extras;
   add(env, { mapOv: extras });
   const tours = createTourDoor(ctx, {
     extras,
     sun: lineTemperature.sun,
-    lines: async () => (await late.promise).lines,
+    timeFor: instants.timeFor,
+    late: late.promise,
     preferImagery: layers.preferImagery,
     loadBulletin,
   });
-  neighbours.tourEd = tours;
-  neighbours.tourPlaces = createTourPlaces(ctx, late.promise);
-  neighbours.tourPlaces.setTourOpener(({ id, name }, folder) =>
-    tours.openGraphTourView(id, folder, { name }),
-  );
-  neighbours.openTourFinder = createFinderDoor(ctx, {
+  const tourPlaces = createTourPlaces(ctx, late.promise);
+  tourPlaces.setTourOpener(({ id, name }, folder) => tours.openGraphTourView(id, folder, { name }));
+  const openTourFinder = createFinderDoor(ctx, {
     tours,
     lastFix: () => position.lastFix,
     loadBulletin,
   });
   $('mTour').addEventListener('click', () => void tours.open());
-  neighbours.skiAreas = createSkiAreaDoor(ctx, async () => {
-    const { weather } = await late.promise;
-    return { weather, extras };
-  });
+  const skiAreas = createSkiAreaDoor(ctx, async () => ({ ...(await late.promise), extras }));
 
   // Panels and controls.
-  neighbours.layerSelector = createLayerSelector($('layerMenu'), {
+  const layerSelector = createLayerSelector($('layerMenu'), {
     clock: runtime,
     phone: ctx.mqPhone,
     top: $('top'),
@@ -287,17 +342,19 @@ export function startApp(phone?: StartedPhone): void {
   });
   const { afterRender, ...chrome } = createChrome(ctx, {
     compass: new Compass($('ctlNorth'), { reduced: ctx.REDUCED }),
+    rangePaint: names.rangePaint,
+    borders: names.borders,
     paintMe: position.paintMe,
   });
   const pill = createPill(ctx, net, splash);
   const address = createViewAddress(ctx);
-  add(ctx, chrome, { pillUpdate: pill.pillUpdate });
   add(env, { afterRender, onShotState: pill.onShotState, viewUrl: address.viewUrl });
   net.on(pill.pillUpdate);
   splash.onHidden(pill.pillUpdate);
   createShareButton(ctx);
-  const { autoSlowNet, stepDay, keyToggles, finishControls } = installControls(ctx, {
+  const controls = installControls(ctx, {
     sheets,
+    countReports: async () => (await late.promise).outbox.count(),
     downloads: sched,
     stopPrefetch: days.stopPrefetch,
     toggleIngest: days.toggleIngest,
@@ -307,11 +364,13 @@ export function startApp(phone?: StartedPhone): void {
       return (extra) => createFpsMeter({ renderer: map.renderer, clock: runtime, extra });
     },
   });
-  add(ctx, { stepDay });
-  addSunRing(ctx, async () => (await late.promise).refreshTips());
-  neighbours.mapOv.init();
+  const sunControls = createSunRing(ctx, async () => (await late.promise).refreshTips());
+  extras.init();
 
-  const forecast = createForecastInForce(ctx, { net, ...days, ...layers.trust });
+  const forecast = createForecastInForce(
+    { ...base, net, tree: days.tree },
+    createForecastPage(ctx, { ...days, ...layers.trust }),
+  );
   const boot = createBoot(ctx, {
     splash,
     forecast,
@@ -319,8 +378,8 @@ export function startApp(phone?: StartedPhone): void {
     ...layers.pulse,
     locate: (onOverview) => position.locate(false, onOverview),
     armCameraUrl: address.armCameraUrl,
-    mayStartSlow: autoSlowNet,
-    finishControls,
+    mayStartSlow: controls.autoSlowNet,
+    finishControls: controls.finishControls,
     async loadLateParts() {
       const module = await untilAnswered(() => loadModule(() => import('./late-parts.ts')), {
         clock: runtime,
@@ -333,7 +392,7 @@ export function startApp(phone?: StartedPhone): void {
         stopFollowing: () => position.follow.stop(),
       };
       const track = { coverage, lineTemperature };
-      late.resolve(module.createLateParts(ctx, { ...keyToggles, ...pointing, ...track }));
+      late.resolve(module.createLateParts(ctx, { ...controls.keyToggles, ...pointing, ...track }));
       void startPanelGlass(ctx);
       void layers.trust.loadAccuracy();
     },
@@ -349,7 +408,7 @@ export function startApp(phone?: StartedPhone): void {
     setLowPerf,
     coverage,
     frameWatch,
-    prefetch: days.prefetch,
+    prefetch: env.prefetch,
     locate: position.locate,
   });
   if (q.has('debug')) void late.promise.then(() => Object.assign(brelkan, { topo: env.topo }));

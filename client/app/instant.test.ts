@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { fakeRuntime } from '../core/fake-runtime.ts';
 import { createCastShadows } from '../sky/cast-shadows.ts';
+import { fakeNeighbours } from './fake-neighbours.ts';
 import { createSharedInstants } from './instant.ts';
-import { noNeighbours } from './neighbours.ts';
 import type { ShellContext } from './shell-context.ts';
 import { shellNews } from './shell-news.ts';
 
@@ -10,7 +10,7 @@ function setUp(startsOn = false) {
   const clock = fakeRuntime();
   const castShadows = createCastShadows({ clock, coarse: true, poke: () => {} } as never);
   castShadows.setOn(startsOn);
-  const neighbours = noNeighbours(clock);
+  const neighbours = fakeNeighbours();
   const kept: unknown[] = [];
   neighbours.mapOv = {
     ...neighbours.mapOv,

@@ -5,7 +5,10 @@ import { fetchJSON } from '../core/net/fetches.ts';
 import { isOpen } from '../core/panel-focus.ts';
 import { readServices } from '../core/services.ts';
 import { createPassFiles } from '../extras/passes/pass-files.ts';
+import type { SkiPasses } from '../extras/passes/ski-passes.ts';
+import type { SkiStatus } from '../extras/status/live-status.ts';
 import { createSkiStatus } from '../extras/status/ski-status.ts';
+import type { Outbox } from '../map/ports/reports.ts';
 import { createTopoLabels } from '../places/contours/topo-labels.ts';
 import { createPointing, type PointingParts } from '../spot/pointing.ts';
 import type { SpotWeather } from '../spot/spot-weather.ts';
@@ -24,6 +27,9 @@ import type { ShellContext } from './shell-context.ts';
 export interface LateParts {
   readonly weather: SpotWeather;
   readonly lines: ReturnType<typeof createPointing>['lines'];
+  readonly skiPasses: SkiPasses;
+  readonly skiStatus: SkiStatus;
+  readonly outbox: Outbox;
   /** For controls that have changed what they add to their tooltip. */
   refreshTips(): void;
 }
@@ -40,11 +46,11 @@ export function createLateParts(
   const { frameTrack } = createTrackFile(ctx, lines, parts);
   const { measure, frameMeasure } = createMeasuring(ctx, lines);
   neighbours.measure = measure;
-  Object.assign(neighbours, createReportsDoor(ctx, parts));
+  const { reportsCtl, outbox } = createReportsDoor(ctx, parts);
+  neighbours.reportsCtl = reportsCtl;
   add(env, forMap, createLinesOnGround(ctx, lines, [frameTrack, frameMeasure]));
   ranking.scheduleDumps();
   addNumbers(ctx);
-  addSkiNews(ctx);
   void neighbours.mapOv.load();
   // Browsers refuse it in private windows; the page does without.
   keepSite(ctx).catch((error: unknown) => console.info('the site is not kept:', error));
@@ -52,7 +58,7 @@ export function createLateParts(
   const { writeHelp, refreshTips } = installHotkeys(hotkeyApi(ctx, parts), $, ctx.runtime);
   ctx.onSheetOpening('sheetHelp', writeHelp);
   if (isOpen($('sheetHelp'))) writeHelp();
-  return { weather, lines, refreshTips };
+  return { weather, lines, outbox, refreshTips, ...createSkiNews(ctx) };
 }
 
 function addStations(ctx: ShellContext): void {
@@ -64,16 +70,21 @@ function addStations(ctx: ShellContext): void {
 }
 
 /** What resorts and ski passes say of lifts and runs. */
-function addSkiNews({ neighbours, roots, runtime }: ShellContext): void {
+function createSkiNews({
+  roots,
+  runtime,
+}: ShellContext): Pick<LateParts, 'skiPasses' | 'skiStatus'> {
   const root = roots.SITE;
-  neighbours.skiPasses = createPassFiles(root, fetchJSON);
-  neighbours.skiStatus = createSkiStatus({
-    clock: runtime,
-    local: runtime.local,
-    page: document,
-    root,
-    feeds: readServices().liftStatus,
-  });
+  return {
+    skiPasses: createPassFiles(root, fetchJSON),
+    skiStatus: createSkiStatus({
+      clock: runtime,
+      local: runtime.local,
+      page: document,
+      root,
+      feeds: readServices().liftStatus,
+    }),
+  };
 }
 
 /** Heights on the contour lines. */

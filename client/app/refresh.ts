@@ -3,7 +3,7 @@
 
 import { onChange } from '../core/language/units.ts';
 import { isOpen } from '../core/panel-focus.ts';
-import type { ForecastInForce } from './boot/forecast-in-force.ts';
+import type { ForecastInForce } from '../forecast/in-force.ts';
 import type { ShellContext } from './shell-context.ts';
 
 type Refresh = Pick<

@@ -2,15 +2,17 @@
 import { viewQuery } from '../core/address/urlstate.ts';
 import { installLanguage, languagePills, t } from '../core/language/i18n.ts';
 import { missingPart } from '../core/missing-part.ts';
+import { fetchJSON } from '../core/net/fetches.ts';
 import { net } from '../core/net/net.ts';
 import { createPanelFocus } from '../core/panel-focus.ts';
+import { nq } from '../core/raster/nq.ts';
 import { browserRuntime as runtime } from '../core/runtime.ts';
+import { createForecast } from '../forecast/forecast.ts';
 import { Imagery } from '../ground/pictures/imagery.ts';
 import { createUploads } from '../ground/uploads.ts';
 import { startState } from '../map/app-state.ts';
 import { mapAlone } from '../map/map-alone.ts';
-import type { PhoneBridge } from '../map/ports/phone.ts';
-import { NO_SCENE_MAKERS, type SceneMakers } from '../map/scene/scene-makers.ts';
+import type { SceneMakers } from '../map/scene/scene-makers.ts';
 import { overviewMakers } from '../overview/makers.ts';
 import { makeLabels } from '../places/labels/make-labels.ts';
 import { createCastShadows } from '../sky/cast-shadows.ts';
@@ -19,7 +21,7 @@ import { createSkyMarks } from '../sky/sky-marks.ts';
 import { PointLayer } from '../stations/point-layer.ts';
 import { makeSnowfall } from '../weather/snowfall/snowfall.ts';
 import { dataRoots } from './data-roots.ts';
-import { type Neighbours, noNeighbours } from './neighbours.ts';
+import type { Neighbours } from './neighbours.ts';
 import { elementFinder } from './page-elements.ts';
 import { createSplash, type Splash } from './progress/splash.ts';
 import { readQuality } from './quality/quality.ts';
@@ -37,7 +39,6 @@ const NO_WEBGL =
 const PROGRESS_MS = 200;
 
 const MAKE: SceneMakers = {
-  ...NO_SCENE_MAKERS,
   skyBg: createSkyBg,
   skyMarks: createSkyMarks,
   castShadows: createCastShadows,
@@ -55,7 +56,9 @@ export function add<Target extends object>(target: Target, ...shares: Partial<Ta
 }
 
 /** Null for a browser that cannot draw the map, which the page then says. */
-export function createSharedRecord(phone: PhoneBridge): { base: ShellBase; splash: Splash } | null {
+export function createSharedRecord(
+  neighbours: Neighbours,
+): { base: ShellBase; splash: Splash } | null {
   const $ = elementFinder(document);
   const q = viewQuery();
   installLanguage();
@@ -72,8 +75,7 @@ export function createSharedRecord(phone: PhoneBridge): { base: ShellBase; splas
   // A closed sheet costs no drawing.
   for (const sheet of document.querySelectorAll('.sheet:not(.open)')) sheet.classList.add('shut');
 
-  const neighbours: Neighbours = { ...noNeighbours(runtime), phone };
-  const QUALITY = readQuality(runtime, phone);
+  const QUALITY = readQuality(runtime, neighbours.phone);
   if (!QUALITY) {
     splash.fail(t(NO_WEBGL));
     return null;
@@ -105,6 +107,7 @@ export function createSharedRecord(phone: PhoneBridge): { base: ShellBase; splas
     MERC_ROOT: roots.MERC_ROOT,
     make: MAKE,
   });
+  add(env, createForecast(S, { fetchJSON, nq }));
   const tellMissing = () => env.toast(missingPart(S));
   for (const id of ['language', 'unitsLang'] as const) $(id).append(...languagePills(tellMissing));
   const base: ShellBase = {

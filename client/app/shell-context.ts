@@ -1,8 +1,10 @@
 // What the shell's files share. Each is handed this record, so that none imports another that needs it in
 // turn; app.ts makes the record and fills in what the files ask of each other.
-import type { DayRow, FieldEntry, ProductIndex } from '../core/forecast-data.ts';
+
 import type { PanelFocus } from '../core/panel-focus.ts';
 import type { Runtime } from '../core/runtime.ts';
+import type { ForecastRoots } from '../forecast/manifest.ts';
+import type { DayRow } from '../forecast/records.ts';
 import type { RegionId } from '../geo/regions.ts';
 import type { PanelRoom } from '../look/panel-room.ts';
 import type { AppState, SnowLayer, TerrainCover } from '../map/app-state.ts';
@@ -17,16 +19,10 @@ import type { FindElement, SheetId } from './page-elements.ts';
 import type { ShellNews } from './shell-news.ts';
 
 /** Where published data lie, fixed when the page loads; no address ends in a slash. */
-export interface DataRoots {
+export interface DataRoots extends ForecastRoots {
   readonly SITE: string;
   readonly TERRAIN: string;
   readonly MERC_ROOT: string;
-  readonly DATA_LIVE: string;
-  /** The beta publisher's own forecast; nowhere else. */
-  readonly DATA_BETA: string | undefined;
-  readonly DATA_FIXTURE: string;
-  /** The forecast that station measurements have corrected. */
-  readonly DATA_ST: string;
   readonly AVALANCHE: string;
   /** Forecasts of mobile coverage, with a slash at the end; null for none. */
   readonly COVERAGE: string | null;
@@ -51,18 +47,6 @@ export interface DayCommands {
   /** Each file is read once for all who ask. Null for a day without one; rejects when the read fails. */
   loadStations(row: DayRow): Promise<StationFile | null>;
   updateFreshness(): void;
-}
-
-export interface FieldCommands {
-  /** Rejects when the read fails, or when nobody wants the field any more. */
-  loadField(
-    index: ProductIndex,
-    cell: string,
-    options?: { label?: string; silent?: boolean; prefetch?: boolean; alive?: () => boolean },
-  ): Promise<FieldEntry>;
-  /** Plans anew for another layer, keeping the snow that cells hold; and without keeping it. */
-  relayer(): void;
-  refields(): void;
 }
 
 export interface LayerCommands {
@@ -139,7 +123,6 @@ export interface ShellBase {
 
 export interface ShellCommands
   extends DayCommands,
-    FieldCommands,
     LayerCommands,
     RangeCommands,
     SheetCommands,

@@ -1,5 +1,5 @@
 // What the shell tells its files and their neighbours, and in which order they hear it.
-import type { DayRow } from '../core/forecast-data.ts';
+import type { DayRow } from '../forecast/records.ts';
 import type { Region } from '../geo/regions.ts';
 import type { SnowLayer, TerrainCover } from '../map/app-state.ts';
 import type { LayerSnapshot } from '../map/ports/crossfader.ts';

@@ -1,10 +1,10 @@
 // The layers that a page opens with: as its address says, else as the device remembers.
+import { COVERS } from '../core/address/viewhash.ts';
 import type { TextStore } from '../core/runtime.ts';
-import type { AppState, SnowLayer, TerrainCover } from '../map/app-state.ts';
+import type { AppState, SnowLayer } from '../map/app-state.ts';
 
 type StartChoices = Pick<AppState, 'layer' | 'terrain' | 'primary' | 'terrainOpacity' | 'since'>;
 
-const COVERS: readonly TerrainCover[] = ['slope', 'aspect', 'landcover', 'avalanche'];
 /** Older links name backgrounds and the slope cover here too. */
 const NO_SNOW: readonly (string | null)[] = ['off', 'topo', 'photo', 'slope'];
 const OPACITY = 78;

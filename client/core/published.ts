@@ -1,4 +1,5 @@
-// The kinds of files that the site publishes beside the page. Whoever keeps copies of them goes by this list.
+// The kinds of files that the site publishes beside the page. Whoever reads one asks this list for its address, and
+// whoever keeps copies goes by it.
 import type { DATA_PREFIXES } from './address/place-slug.ts';
 
 export interface PublishedFile {
@@ -24,6 +25,23 @@ type Row = readonly [
 const TOO_MANY = 'too many for their stores';
 /** See `getJSON`. */
 const DATED = 'the page itself does, since it tells how old they are';
+
+/** What `addressOf` knows by name. */
+const ASKED = {
+  /** Signs and lines on the map: "index", or the key of a tile. */
+  overlay: ['places/overlays/{kind}/{range}/{file}.json', 'changes', 'no'],
+  tourNetwork: ['places/overlays/tourgraph/{network}/{...}.json', 'changes', 'no'],
+  tourDetails: ['places/overlays/tourdetails/c2c/{bucket}.json', 'changes', 'no'],
+  placeTile: ['places/regions/{range}/{file}.json', 'changes', 'no'],
+  skiAreas: ['places/skiareas/{range}.json', 'changes', 'anew'],
+  webcams: ['places/webcams_{range}.json', 'changes', 'no'],
+  liveStatus: ['places/status_live_map/{resort}.json', 'changes', 'anew'],
+  resortStatus: ['status/{...}.json', 'changes', 'anew', DATED],
+  regionalSnow: ['data/region_snow/{day}.{kind}.json', 'changes', 'no'],
+  sharedTour: ['tour/{slug}.tour', 'changes', 'anew'],
+  ranking: ['tour_rank_v3/{...}.json', 'changes', 'no'],
+  olderRanking: ['tour_rank/{...}.json', 'changes', 'no'],
+} as const satisfies Readonly<Record<string, Row>>;
 
 /** The first that fits a file says what it is. */
 const PUBLISHED: readonly Row[] = [
@@ -52,7 +70,6 @@ const PUBLISHED: readonly Row[] = [
   ['data-stations/{...}.nq.gz', 'changes', 'once'],
 
   ['avalanche/{...}.json', 'changes', 'anew', DATED],
-  ['status/{...}.json', 'changes', 'anew', DATED],
   ['coverage/v1/index.json', 'changes', 'anew', DATED],
   ['coverage/v1/{build}/{cell}.bin', 'stays', 'once'],
 
@@ -64,16 +81,32 @@ const PUBLISHED: readonly Row[] = [
   ['places/overlays/tourgraph/{network}/{conn|unsorted|hazards}/{...}.json', 'changes', 'once'],
   ['places/overlays/corrections.json', 'changes', 'anew'],
   ['places/{tirol_places|curated_labels}.json', 'changes', 'anew'],
-  ['places/{ski_areas_|skiareas/}{range}.json', 'changes', 'anew'],
+  ['places/ski_areas_{range}.json', 'changes', 'anew'],
   ['places/regions/{range}/search.json', 'changes', 'anew'],
-  ['places/status_live_map/{resort}.json', 'changes', 'anew'],
-  ['places/{...}.json', 'changes', 'no'],
-
-  ['tour/{slug}.tour', 'changes', 'anew'],
   ['tour/index.json', 'changes', 'no'],
-  ['tour_rank/{...}.json', 'changes', 'no'],
-  ['tour_rank_v3/{...}.json', 'changes', 'no'],
+
+  ...Object.values(ASKED),
+  ['places/{...}.json', 'changes', 'no'],
 ];
+
+function fill(name: keyof typeof ASKED, words: readonly string[]): string {
+  let at = 0;
+  return ASKED[name][0].replace(/\{.+?\}/g, (brace) => words[at++] ?? brace);
+}
+
+/** For the braces of an address, in their order. */
+type Words<Address> = Address extends `${string}{${string}}${infer Rest}`
+  ? [word: string, ...Words<Rest>]
+  : [];
+
+export const addressOf = <Name extends keyof typeof ASKED>(
+  name: Name,
+  ...words: Words<(typeof ASKED)[Name][0]>
+): string => fill(name, words);
+
+/** Where such files lie, as far as the words lead. */
+export const publishedFolder = (name: keyof typeof ASKED, ...words: readonly string[]): string =>
+  fill(name, words).replace(/\/[^/]*\{.*/, '');
 
 function patternOf(address: string): RegExp {
   const pattern = address.replace(/\{(.+?)\}|\./g, (found, name) => {
@@ -84,14 +117,16 @@ function patternOf(address: string): RegExp {
   return new RegExp(`^${pattern}$`);
 }
 
-const FILES = PUBLISHED.map(([address, content, tour, notInBrowsers]) => ({
-  pattern: patternOf(address),
-  ...{ content, tour, notInBrowsers },
-}));
+/** Made when they are first wanted: the first picture asks for addresses alone. */
+let files: readonly (PublishedFile & { readonly pattern: RegExp })[] | null = null;
 
 /** Of a path without the site's own folder in front. */
 export function publishedAs(path: string): PublishedFile | undefined {
   // A past season, for when there is no forecast.
   const own = path.replace(/^fixtures\//, 'data/');
-  return FILES.find(({ pattern }) => pattern.test(own));
+  files ??= PUBLISHED.map(([address, content, tour, notInBrowsers]) => ({
+    pattern: patternOf(address),
+    ...{ content, tour, notInBrowsers },
+  }));
+  return files.find(({ pattern }) => pattern.test(own));
 }

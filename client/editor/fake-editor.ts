@@ -1,12 +1,12 @@
 // For tests of the editor's rooms: a mountain of a simple form, the real route search on it, and a page that keeps
 // what it is told. Rooms that a test does not bring do nothing.
 import { PerspectiveCamera, Scene } from 'three';
+import { viennaMinutes } from '../core/days/vienna-clock.ts';
 import { type FakeRuntime, fakeRuntime } from '../core/fake-runtime.ts';
 import { NO_SKI_STATUS } from '../extras/status/live-status.ts';
 import { Frame } from '../geo/frame.ts';
 import type { LonLat } from '../geo/lon-lat.ts';
 import { REGIONS } from '../geo/regions.ts';
-import { noSharedInstant } from '../map/ports/shared-instant.ts';
 import { distM } from '../route/line/distance.ts';
 import { ROUTE_FINDER } from '../route/search/finder.ts';
 import { type HeightAt, raster } from '../route/terrain/made-up-tiles.ts';
@@ -108,7 +108,15 @@ export function fakeEditor({
     },
     ...{ build: () => 'test', tourGraph: () => null, readTourGraph: async () => {} },
     roadsFolder: () => '/places/overlays/roads/alps',
-    time: noSharedInstant(runtime),
+    time: {
+      when: () => ({ date: null, minutes: viennaMinutes(runtime.nowMs()) }),
+      onWhen: () => () => {},
+      setMinutes() {},
+      hasDate: () => false,
+      setDate() {},
+      hold() {},
+      release() {},
+    },
   };
   const stand: Partial<EditorRooms> = {};
   const editor: FakeEditor = {

@@ -8,8 +8,9 @@ import { scheduleIdle } from '../core/idle.ts';
 import type { Clock } from '../core/runtime.ts';
 import { createSlices } from '../core/slices.ts';
 import type { PlaceOnMap } from '../look/panel-room.ts';
-import type { ExtraId, OverlayManager } from '../map/ports/extras.ts';
+import type { ExtraRow, OverlayManager } from '../map/ports/extras.ts';
 import type { CardFrame } from '../places/card/card-frame.ts';
+import type { DrawnBy } from './all.ts';
 import { pisteTeller, tourTeller } from './cards/line-card.ts';
 import { type OpenLineCard, openLineCard } from './cards/open-line-card.ts';
 import { roadTeller } from './cards/road-card.ts';
@@ -70,7 +71,7 @@ export interface MapLines
     | 'cutting'
   > {
   /** Extras that are no lines are passed over. */
-  setOn(id: ExtraId, on: boolean): void;
+  setOn(id: ExtraRow, on: boolean): void;
   /** The ski pass that pistes and lifts are drawn by. */
   setPass(pass: Pass | null): void;
   /** Pistes whose files are there, also those that lie in two of them. */
@@ -107,7 +108,7 @@ export function createMapLines({ card: frame, snowAlong, ...api }: MapLinesApi):
   const roads = new RoadsLayer({ api: layerApi, mode: 'roads' });
   const paths = new RoadsLayer({ api: layerApi, mode: 'paths', files: roads.files });
 
-  const ofExtra: Partial<Record<ExtraId, readonly LineOverlay[]>> = {
+  const ofExtra: Readonly<Record<DrawnBy<'lines'>, readonly LineOverlay[]>> = {
     pistes: [pistes],
     tours: [tours, ribbons],
     traverses: [traverses],
@@ -221,7 +222,7 @@ export function createMapLines({ card: frame, snowAlong, ...api }: MapLinesApi):
     runs: () => [...pistes.files.tiles.values()].flat().filter(({ type }) => type === 'run'),
 
     setOn(id, on) {
-      for (const layer of ofExtra[id] ?? []) {
+      for (const layer of ofExtra[id as DrawnBy<'lines'>] ?? []) {
         layer.setOn(on);
         if (!on && card?.line.layer === layer) frame.close();
       }

@@ -1,10 +1,11 @@
 // All signs of the map's extras: huts, stops, webcams, car parks, toilets. It gives each kind its turn in every
 // frame, finds the sign that is meant, and opens its card.
 import './map-signs.css';
-import type { ExtraId, OverlayManager } from '../map/ports/extras.ts';
+import type { ExtraRow, OverlayManager } from '../map/ports/extras.ts';
 import type { OpenedPlace } from '../map/ports/place-navigation.ts';
 import type { CardFrame } from '../places/card/card-frame.ts';
 import { createCarParks } from './car-parks/car-parks.ts';
+import type { OwnSigns } from './extra.ts';
 import type { MappedHut } from './graph/hut-places.ts';
 import { createHuts, type PlaceWeather } from './huts/huts.ts';
 import type { RoadsLayer } from './roads/roads-layer.ts';
@@ -12,19 +13,18 @@ import { nearestSign, type SignAt } from './signs/nearest-sign.ts';
 import { signFrame } from './signs/sign-frame.ts';
 import type { SignHost, SignKind } from './signs/sign-layer.ts';
 import { createStops } from './stops/stops.ts';
-import { createToilets } from './toilets/toilets.ts';
 import { createWebcams, type WebcamsHost } from './webcams/webcams.ts';
-
-/** The kinds whose signs stand on a canvas of their own. */
-export type SignId = Extract<ExtraId, 'webcams' | 'huts' | 'transit' | 'wc'> | 'parking';
 
 export interface MapSignsApi extends SignHost, Pick<WebcamsHost, 'matchView' | 'isOffline'> {
   readonly card: CardFrame;
-  canvasOf(id: SignId): HTMLCanvasElement;
+  /** By the extra that switches them. */
+  canvasOf(id: ExtraRow): HTMLCanvasElement;
   readonly weather: PlaceWeather;
   openHutTours(hut: MappedHut): void;
   /** The card of a place has opened, which the address names from now on. */
   placeOpened(place: OpenedPlace): void;
+  /** Made here with the others. */
+  readonly ownSigns: ReadonlyMap<ExtraRow, Pick<OwnSigns, 'createSigns'>>;
   /** Car parks come with the roads. */
   readonly roadFiles: RoadsLayer['files'];
 }
@@ -46,7 +46,7 @@ export interface MapSigns
     | 'relocate'
   > {
   /** Extras without signs are passed over. */
-  setOn(id: ExtraId, on: boolean): void;
+  setOn(id: ExtraRow, on: boolean): void;
 }
 
 /** CSS pixels around the middle of a sign. */
@@ -62,15 +62,17 @@ export function createMapSigns(api: MapSignsApi): MapSigns {
     openTours: api.openHutTours,
     opened: api.placeOpened,
   });
-  const carParks = createCarParks(api, api.canvasOf('parking'), api.roadFiles);
+  const carParks = createCarParks(api, api.canvasOf('roads'), api.roadFiles);
   const stops = createStops(api, api.canvasOf('transit'));
   const webcams = createWebcams(api, api.canvasOf('webcams'));
   /** With the extra that switches each. The first has the first choice of room. */
-  const kinds: readonly (readonly [extra: ExtraId, kind: SignKind])[] = [
+  const kinds: readonly (readonly [extra: ExtraRow, kind: SignKind])[] = [
     ['huts', huts],
     ['transit', stops],
     ['webcams', webcams],
-    ['wc', createToilets(api, api.canvasOf('wc'))],
+    ...[...api.ownSigns].map(
+      ([id, { createSigns }]) => [id, createSigns(api, api.canvasOf(id))] as const,
+    ),
     ['roads', carParks],
   ];
   const all = kinds.map(([, kind]) => kind);

@@ -3,16 +3,17 @@
 import { loadModule } from '../core/load-module.ts';
 import { whenOnline } from '../core/net/netcache.ts';
 import {
-  type ExtraId,
   type ExtraRow,
   type LabelGroup,
   NO_OVERLAYS,
   type OverlayManager,
 } from '../map/ports/extras.ts';
+import { type DrawnBy, ROWS, type RowId } from './all.ts';
+import type { OwnSigns } from './extra.ts';
 import type { MapLines, MapLinesApi } from './map-lines.ts';
 import type { MapSigns, MapSignsApi } from './map-signs.ts';
 import type { SkiPass, SkiPassHost } from './passes/ski-pass.ts';
-import { createRows, type RowId } from './rows.ts';
+import { createRows } from './rows.ts';
 import { createSwitches, type SwitchesOptions } from './switches.ts';
 
 type Switched = (on: boolean) => void;
@@ -21,7 +22,7 @@ type Switched = (on: boolean) => void;
 export interface OverlaysApi extends SwitchesOptions {
   readonly rows: HTMLElement;
   readonly lines: MapLinesApi;
-  readonly signs: Omit<MapSignsApi, 'roadFiles'>;
+  readonly signs: Omit<MapSignsApi, 'roadFiles' | 'ownSigns'>;
   readonly skiPass: SkiPassHost;
   /** Another ski pass holds for the names of ski areas. */
   onPass(): void;
@@ -39,19 +40,6 @@ export interface OverlaysApi extends SwitchesOptions {
 
 const AGAIN_MS = 30_000;
 
-/** What lines and signs draw. */
-const DRAWN: readonly ExtraId[] = [
-  'pistes',
-  'tours',
-  'traverses',
-  'roads',
-  'paths',
-  'webcams',
-  'huts',
-  'transit',
-  'wc',
-];
-
 const NO_LINES: MapLines = {
   ...NO_OVERLAYS,
   setOn: () => {},
@@ -64,6 +52,13 @@ const NO_LINES: MapLines = {
 };
 const NO_SIGNS: MapSigns = { ...NO_OVERLAYS, setOn: () => {} };
 
+async function loadOwnSigns(): Promise<ReadonlyMap<ExtraRow, OwnSigns>> {
+  const found = ROWS.map(async ([id, { drawn }]) =>
+    typeof drawn === 'string' ? [] : [[id, await loadModule(drawn)] as const],
+  );
+  return new Map((await Promise.all(found)).flat());
+}
+
 export interface Overlays
   extends OverlayManager,
     Pick<MapLines, 'runs' | 'pistes' | 'tourGraph' | 'hazards' | 'readTourGraph'> {}
@@ -73,7 +68,7 @@ export function createOverlays(api: OverlaysApi): Overlays {
   const { setLabelGroupOff } = api;
   const ofNames = (group: LabelGroup): Switched | undefined =>
     setLabelGroupOff && ((on) => setLabelGroupOff(group, !on));
-  const ofPage: Partial<Record<ExtraRow, Switched>> = {
+  const ofPage: Readonly<Record<DrawnBy<'page'> | 'lbl-ski', Switched | undefined>> = {
     winter: api.onWinter,
     suggest: api.onSuggest,
     shadows: api.onShadows,
@@ -91,7 +86,7 @@ export function createOverlays(api: OverlaysApi): Overlays {
   const tried = Promise.withResolvers<void>();
 
   const rows = createRows(api.rows, {
-    has: (id) => DRAWN.includes(id as ExtraId) || ofPage[id] !== undefined,
+    has: (id) => !(id in ofPage) || ofPage[id as keyof typeof ofPage] !== undefined,
     isOn: switches.isOn,
     pressed(id: RowId) {
       void load(); // again, where it has failed
@@ -103,9 +98,9 @@ export function createOverlays(api: OverlaysApi): Overlays {
 
   function apply(id: ExtraRow, keep: boolean): void {
     const on = switches.isOn(id);
-    ofPage[id]?.(on);
-    lines.setOn(id as ExtraId, on);
-    signs.setOn(id as ExtraId, on);
+    ofPage[id as keyof typeof ofPage]?.(on);
+    lines.setOn(id, on);
+    signs.setOn(id, on);
     api.onChange(id, on, keep);
   }
 
@@ -119,27 +114,16 @@ export function createOverlays(api: OverlaysApi): Overlays {
   }
 
   async function loadDrawn(): Promise<void> {
-    const [{ createMapLines }, { createMapSigns }, { createSkiPass }, { noteOf }] =
-      await Promise.all([
-        loadModule(() => import('./map-lines.ts')),
-        loadModule(() => import('./map-signs.ts')),
-        loadModule(() => import('./passes/ski-pass.ts')),
-        loadModule(() => import('./row-notes.ts')),
-      ]);
-    rows.explain(noteOf);
-    const mapLines = createMapLines(api.lines);
-    lines = mapLines;
-    signs = createMapSigns({ ...api.signs, roadFiles: mapLines.roadFiles });
-    for (const id of DRAWN) {
+    const [{ createDrawn }, ownSigns] = await Promise.all([
+      loadModule(() => import('./drawn.ts')),
+      loadOwnSigns(),
+    ]);
+    const drawn = createDrawn(api, { rows, ownSigns, arePistesOn: () => switches.isOn('pistes') });
+    ({ lines, signs, skiPass } = drawn);
+    for (const id of ids) {
       lines.setOn(id, switches.isOn(id));
       signs.setOn(id, switches.isOn(id));
     }
-    const arePistesOn = () => switches.isOn('pistes');
-    skiPass = createSkiPass(api.skiPass, arePistesOn, (pass) => {
-      lines.setPass(pass);
-      rows.explain((id) => noteOf(id, pass));
-      api.onPass();
-    });
     api.poke();
   }
 

@@ -96,7 +96,9 @@ export function createSwitches(options: SwitchesOptions) {
         if (isUsual) searchParams.delete(key);
         else searchParams.set(key, on ? '1' : '0');
       };
-      for (const [id, on] of Object.entries(extras)) write(id, on, on === OV_DEFAULT[id]);
+      for (const [id, on] of Object.entries(extras)) {
+        write(id, on, on === OV_DEFAULT[id as ExtraId]);
+      }
       for (const group of ['peaks', 'towns'] as const) {
         write(`lbl-${group}`, names[group], names[group]);
       }

@@ -1,27 +1,37 @@
 // What can be chosen for the map's look. Every layer control of the page draws from these tables; their
 // order is the buttons'. Names are English and shown through `t`.
 import { t } from '../core/language/i18n.ts';
+import type { TerrainCover } from '../map/app-state.ts';
 
 export const SNOW = { off: 'Off', snow: 'Depth', powder: 'Zuvere' } as const;
 
-export const TERRAIN = {
-  off: 'Off',
-  slope: 'Slope',
-  aspect: 'Aspect',
-  landcover: 'Land cover',
-  avalanche: 'Avalanche',
-} as const;
+interface Cover {
+  readonly name: string;
+  /** The relief of a whole range is too coarse for it. */
+  readonly isFine: boolean;
+  /** It tells something of a route. Beside the editor there is room for these alone. */
+  readonly isForTours: boolean;
+  /** One key steps through these. */
+  readonly hasKey: boolean;
+}
+
+/** Of the ground. */
+export const COVERS: Readonly<Record<Exclude<TerrainCover, 'off'>, Cover>> = {
+  slope: { name: 'Slope', isFine: true, isForTours: true, hasKey: true },
+  aspect: { name: 'Aspect', isFine: false, isForTours: true, hasKey: true },
+  landcover: { name: 'Land cover', isFine: true, isForTours: false, hasKey: true },
+  avalanche: { name: 'Avalanche', isFine: false, isForTours: true, hasKey: false },
+};
+
+/** Names by id, of those that are `only` so. */
+export const coverNames = (only: (cover: Cover) => boolean = () => true) =>
+  Object.fromEntries(
+    Object.entries(COVERS).flatMap(([id, cover]) => (only(cover) ? [[id, cover.name]] : [])),
+  );
+
+export const TERRAIN = { off: 'Off', ...coverNames() } as Readonly<Record<TerrainCover, string>>;
 
 export const BACKGROUND = { topo: 'Topo', satellite: 'Satellite' } as const;
-
-/** Map extras by the ids of their rows: columns on a desktop, one under the other on a phone. */
-export const GOODIE_GROUPS = [
-  { title: 'Ski', ids: ['pistes', 'tours', 'traverses', 'suggest'] },
-  { title: 'Light and imagery', ids: ['winter', 'shadows'] },
-  { title: 'Getting there', ids: ['transit', 'roads', 'paths'] },
-  { title: 'Places', ids: ['huts', 'wc', 'webcams'] },
-  { title: 'Weather and names', ids: ['stations', 'lbl-peaks', 'lbl-towns'] },
-] as const;
 
 /** A second press on its button opens the window of days instead of turning it off. */
 const CLICK_KEEP = 'powder';

@@ -1,8 +1,9 @@
 // The state of the application, `S`: one record for as long as the page lives, which map and shell
 // share. Each group says who writes it; everybody may read all of it.
 import type { Vector3Like } from 'three';
-import type { DayRow, FieldEntry, ForecastManifest, ProductIndex } from '../core/forecast-data.ts';
-import { LRU } from '../core/net/lru.ts';
+import type { COVERS, LAYERS } from '../core/address/viewhash.ts';
+import type { DayRow, ProductIndex } from '../forecast/records.ts';
+import { type ForecastState, noForecast } from '../forecast/state.ts';
 import type { Frame } from '../geo/frame.ts';
 import type { BendParams } from '../geo/globe-bend.ts';
 import type { Region } from '../geo/regions.ts';
@@ -20,38 +21,12 @@ import type { StationFile } from './ports/stations.ts';
 import type { MapTerrainScene } from './scene/terrain-scene.ts';
 
 /** "powder" is the change of depth over some days. */
-export type SnowLayer = 'off' | 'snow' | 'powder';
-export type TerrainCover = 'off' | 'slope' | 'aspect' | 'landcover' | 'avalanche';
+export type SnowLayer = (typeof LAYERS)[number];
+export type TerrainCover = 'off' | (typeof COVERS)[number];
 export type LayerId = SnowLayer | TerrainCover;
 
 /** A snow layer's opacity. Only that of a cover can be chosen. */
 export const SNOW_OPACITY = 0.78;
-
-/** Written by the shell: start-up, refresh of the manifest, and the change of day. */
-export interface ForecastState {
-  /** Root of the tree that `current` came from. */
-  dataRoot: string | null;
-  current: ForecastManifest | null;
-  /** A past season under new dates, not a forecast. */
-  fixture: boolean;
-  /** No network, or the manifest is a saved copy that stands in for one. */
-  offline: boolean;
-  /** The manifest is the phone app's copy, which answers before the network does. */
-  fromPhone: boolean;
-  rows: readonly DayRow[];
-  /** The shown day among `rows`; -1 before the first. */
-  dateIdx: number;
-  /** Moves with every change of day and range: what was asked for before is dropped. */
-  dateGen: number;
-  /** Published days whose files the server does not have, YYYY-MM-DD. */
-  badDays: Set<string>;
-  /** Loaded once for all who ask. Emptied when the manifest changes. */
-  indexes: Map<string, Promise<ProductIndex>>;
-  /** Keeps whatever a cell holds. */
-  readonly fields: LRU<FieldEntry>;
-  /** How right the forecast was, as its file says; null for no file. */
-  accuracy: unknown;
-}
 
 /** Written by the shell's layer choice. At most one of `layer` and `terrain` is on. */
 export interface LayerState {
@@ -159,6 +134,8 @@ export interface PlaceState {
 
 /** Written by stations, their files by the shell. */
 export interface StationState {
+  /** How right the forecast was, as its file says; null for no file. */
+  accuracy: unknown;
   showStations: boolean;
   /** Files by path. */
   stationsByDate: Map<string, Promise<StationFile>>;
@@ -182,7 +159,7 @@ export interface RankingState {
 }
 
 export interface AppState
-  extends ForecastState,
+  extends Readonly<ForecastState>,
     LayerState,
     RangeState,
     ReliefState,
@@ -192,19 +169,11 @@ export interface AppState
     RankingState {}
 
 /** Before the address and the stored choices have had their say. */
-export const startState = (imagery: ImageryRegistry, fieldCache: number): AppState => ({
-  dataRoot: null,
-  current: null,
-  fixture: false,
-  offline: false,
-  fromPhone: false,
-  rows: [],
-  dateIdx: -1,
-  dateGen: 0,
-  badDays: new Set(),
-  indexes: new Map(),
-  fields: new LRU(fieldCache),
-  accuracy: null,
+export const startState = (
+  imagery: ImageryRegistry,
+  fieldCache: number,
+): AppState & ForecastState => ({
+  ...noForecast(fieldCache),
 
   layer: 'snow',
   terrain: 'off',
@@ -250,6 +219,7 @@ export const startState = (imagery: ImageryRegistry, fieldCache: number): AppSta
   highlight: null,
   highlightHut: null,
 
+  accuracy: null,
   showStations: false,
   stationsByDate: new Map(),
   stationsDay: null,

@@ -1,8 +1,10 @@
 // What the map is handed by the page, `env`. The map reads each member when it needs it and keeps none,
 // but for those of `MapSettings`: the page may put the real thing in place of a stand-in at any time
 // before the first frame.
-import type { DayRow, FieldEntry, ProductEntry, ProductIndex } from '../core/forecast-data.ts';
+
 import type { Runtime } from '../core/runtime.ts';
+import type { Forecast } from '../forecast/forecast.ts';
+import type { DayRow, ProductIndex } from '../forecast/records.ts';
 import type { CellTile } from '../ground/cells/cell-tile.ts';
 import type { CheckedUploadQueue } from '../ground/uploads.ts';
 import type { AppState, LayerId } from './app-state.ts';
@@ -54,26 +56,9 @@ export interface ShellCommands extends Pick<MapCommands, 'setBackground' | 'setD
   setLayer(id: LayerId): void;
 }
 
-/** Days, and the snow of cells. */
-export interface MapDays {
-  /** The shown day; null before the first. */
-  row(): DayRow | null;
-  /** Exactly so many days before, published or not. */
-  prevRowOf(index: number, days?: number): DayRow | null;
-  /** Null without an entry. Rejects when the read fails. */
-  loadIndex(
-    entry: ProductEntry | null | undefined,
-    options?: { label?: string; silent?: boolean },
-  ): Promise<ProductIndex | null>;
-  /** Which of a day's two products serves a cell. */
-  pickField(
-    fine: ProductIndex | null,
-    coarse: ProductIndex | null,
-    nearEnough: boolean,
-    cell: string,
-  ): ProductIndex | null;
-  fieldCached(index: ProductIndex | null, cell: string): FieldEntry | undefined;
-  /** Binds a cell's snow, now or when it has been read, unless `dateGen` has moved by then. */
+/** The forecast, and what the map and the page do with it. */
+export interface MapDays extends Forecast {
+  /** The map's own: binds a cell's snow, now or when it has been read, unless `dateGen` has moved by then. */
   applyField(
     tile: CellTile,
     indexA: ProductIndex | null,
@@ -91,7 +76,8 @@ export interface AfterPlan {
   /** Whether any of the day's indexes came, and why the others did not. */
   updateDayNotice(row: DayRow | null, drew?: boolean, errors?: readonly unknown[]): void;
   renderAbout(): void;
-  scheduleDumps(): void;
+  /** A cell that holds new snow is named. */
+  scheduleDumps(tile?: CellTile): void;
   scheduleDepthScale(): void;
   redrapeOverlays(): void;
   refreshStationHeights(): void;
@@ -142,8 +128,6 @@ export interface LaterMembers {
   /** True when it moved the camera. */
   follow: { step(now: number): boolean };
   frameWatch: { frame(now: number, sinceLastMs: number): void };
-  /** The plan by which other days are read ahead: what an older one asked for is dropped. */
-  prefetch: { readonly gen: number };
 }
 
 export interface MapEnv

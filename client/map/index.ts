@@ -25,6 +25,7 @@ import { watchWindow } from './loop/drawing-buffer.ts';
 import { createLoop } from './loop/loop.ts';
 import type { MapContext } from './map-context.ts';
 import type { MapBuilders, MapHandle, MapPointer } from './map-handle.ts';
+import { createApplyField } from './plan/apply-field.ts';
 import { createPriority } from './plan/download-order.ts';
 import { createFieldPlan } from './plan/field-plan.ts';
 import { createLook } from './scene/look.ts';
@@ -115,6 +116,7 @@ export function createMap(env: MapEnv): MapHandle {
   add({ gestures: installGestures(hand) });
 
   add(createCameraPasses(ctx));
+  env.applyField = createApplyField(ctx);
   add(createFieldPlan(ctx));
   add(createHomeCamera(ctx));
   add(createRangeBuild(ctx));

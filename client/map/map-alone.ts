@@ -20,9 +20,14 @@ export const mapAlone = (settings: MapSettings): MapEnv => ({
 
   row: () => null,
   prevRowOf: () => null,
+  showRow: () => {},
+  noteFiles: () => false,
   loadIndex: async () => null,
   pickField: () => null,
+  fieldKey: () => '',
   fieldCached: () => undefined,
+  loadField: () => Promise.reject(new Error('no forecast is read yet')),
+  prefetch: { gen: 0 },
   applyField: async () => {},
   ovEnabled: () => false,
   ovLoad: async () => false,
@@ -55,5 +60,4 @@ export const mapAlone = (settings: MapSettings): MapEnv => ({
   mapOv: NO_OVERLAYS,
   follow: { step: () => false },
   frameWatch: { frame: () => {} },
-  prefetch: { gen: 0 },
 });

@@ -1,7 +1,8 @@
 // Snow as it is drawn from afar, where many of a field's squares lie under one texel: their mean. Pure.
-import type { FieldEntry } from '../core/forecast-data.ts';
+
 import { halfValues } from '../core/raster/half-float.ts';
 import { toHalf } from '../core/raster/to-half.ts';
+import type { FieldEntry } from '../forecast/records.ts';
 import { HALF_SECOND_TENTHS } from '../geo/frame.ts';
 import { lat2v, lon2u, u2lon, v2lat } from '../geo/mercator.ts';
 

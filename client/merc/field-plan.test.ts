@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import type { FieldEntry } from '../core/forecast-data.ts';
 import { halfAt } from '../core/raster/half-float.ts';
 import { toHalf } from '../core/raster/to-half.ts';
+import type { FieldEntry } from '../forecast/records.ts';
 import { cellId, cellIndex, cellKeyAt, cellSW } from '../geo/frame.ts';
 import { lat2v, lon2u, tileOf, u2lon, v2lat } from '../geo/mercator.ts';
 import type { SourceCell } from '../ground/cells/cell-source.ts';

@@ -1,6 +1,6 @@
 // The data of 0.1 degree cells on the square of a node: which cell and which place in it each texel
 // reads, and whether anything under the node has changed. Pure.
-import type { FieldEntry } from '../core/forecast-data.ts';
+import type { FieldEntry } from '../forecast/records.ts';
 import { cellIndex, cellKeyAt, HALF_SECOND_TENTHS } from '../geo/frame.ts';
 import { u2lon, v2lat } from '../geo/mercator.ts';
 import type { SourceCell } from '../ground/cells/cell-source.ts';

@@ -184,11 +184,24 @@ test('a still picture plans anew at once with budgets of its own, and gives them
   expect(merc.stats().heights).toBeLessThanOrEqual(100);
 });
 
+test('a view that turns away and comes back finds its ground as it was', async () => {
+  const { merc, place, drawFrames } = alpsOver();
+  const seen = () => [...merc.nodes.values()].filter(({ mesh }) => mesh.visible);
+  place(11, 47, 4000);
+  await drawFrames(60);
+  const before = seen();
+  place(11, 47, 4000, 120);
+  await drawFrames(60);
+  place(11, 47, 4000);
+  await drawFrames(1);
+  expect(seen()).toEqual(before);
+});
+
 test('a node on its way to a coarser surface stays joined to neighbours that remain', async () => {
   const { merc, place, drawFrames } = alpsOver();
   place(11, 47, 3000);
   await drawFrames(60);
-  place(11, 47, 6000);
+  place(11, 47, 12_000);
   await drawFrames(3, 30);
   const index = new Map(
     [...merc.nodes.values()].map((node) => [nid(node.z, node.x, node.y), node]),

@@ -1,5 +1,5 @@
 // What a day's overview folder holds, as published.
-import type { FieldStats } from '../core/forecast-data.ts';
+import type { FieldStats } from '../core/raster/nq1.ts';
 import type { GeoBox } from '../geo/rectangles.ts';
 import type { RegionId } from '../geo/regions.ts';
 

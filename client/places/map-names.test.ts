@@ -11,15 +11,7 @@ import { createMapNames } from './map-names.ts';
 import type { PlaceLabel } from './names/place-names.ts';
 import { type HutGlyph, noPlaceParts, type PlacesHost } from './places-host.ts';
 
-const NO_PAGE: LabelSheet = {
-  measure: () => {},
-  paint: () => {},
-  hide: () => {},
-  write: () => {},
-  remove: () => {},
-  setClasses: () => {},
-  setStalk: () => {},
-};
+const NO_PAGE: LabelSheet = { measure: () => {}, show: () => {}, remove: () => {} };
 
 const place = (kind: string, name: string, lat = 47, more: Partial<PlaceRow> = {}): PlaceRow => ({
   ...{ kind, name, lat, lon: 11, tier: 2 },

@@ -264,17 +264,21 @@ ${tests.join('\n')}
 }`;
 }
 
-const MAKERS: Readonly<Record<string, () => string>> = {
-  'snow/snow': () => cssGradient(CMAPS.snow, 16),
-  'snow/powder': () => cssGradient(CMAPS.powder, 16),
-  'terrain/slope': slopeSwatch,
-  'terrain/aspect': aspectSwatch,
-  'terrain/landcover': landcoverSwatch,
-  'terrain/avalanche': avySwatch,
+export const COVER_SWATCHES = {
+  slope: slopeSwatch,
+  aspect: aspectSwatch,
+  landcover: landcoverSwatch,
+  avalanche: avySwatch,
+};
+
+const MAKERS: Readonly<Record<string, Readonly<Record<string, () => string>>>> = {
+  snow: {
+    snow: () => cssGradient(CMAPS.snow, 16),
+    powder: () => cssGradient(CMAPS.powder, 16),
+  },
+  terrain: COVER_SWATCHES,
 };
 
 /** The strip under a layer's button; null for a button without colours. */
-export function layerSwatch(group: string, id: string): string | null {
-  const key = `${group}/${id}`;
-  return Object.hasOwn(MAKERS, key) ? MAKERS[key]() : null;
-}
+export const layerSwatch = (group: string, id: string): string | null =>
+  MAKERS[group]?.[id]?.() ?? null;

@@ -89,10 +89,10 @@ test('it is worked out anew only for another minute, place or forecast', () => {
     true,
   ]);
   expect(sky.uniforms.skyCover.value).toBe(0);
-  sky.set?.(clouds);
+  sky.set(clouds);
   expect([sky.update(at(61)), sky.uniforms.skyCover.value]).toEqual([true, 1]);
   // Whatever has no forecast follows the sun alone.
-  sky.set?.({ error: 'not found' });
+  sky.set({ error: 'not found' });
   expect([sky.update(at(61)), sky.uniforms.skyCover.value]).toEqual([true, 0]);
   expect(viennaInstant('2027-01-20', 0)).toBe(T0_MS);
 });

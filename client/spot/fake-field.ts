@@ -1,6 +1,7 @@
 // Snow fields for tests, from depths in metres.
-import type { FieldEntry } from '../core/forecast-data.ts';
+
 import { halfAt } from '../core/raster/half-float.ts';
+import type { FieldEntry } from '../forecast/records.ts';
 
 const EVERY_HALF = Uint16Array.from({ length: 65_536 }, (_, bits) => bits);
 

@@ -1,7 +1,8 @@
 // What the spot, the pointer and the ranking need of the page around them.
-import type { DayRow, FieldEntry, ProductIndex } from '../core/forecast-data.ts';
+
 import type { PanelFocus } from '../core/panel-focus.ts';
 import type { Runtime } from '../core/runtime.ts';
+import type { DayRow } from '../forecast/records.ts';
 import type { PanelRoom } from '../look/panel-room.ts';
 import type { AppState } from '../map/app-state.ts';
 import type { MapEnv } from '../map/env.ts';
@@ -62,7 +63,6 @@ export interface SpotHost {
   readonly overlays: { opened(id: 'readout'): void; closed(id: 'readout'): void };
 
   setDate(index: number, options?: { preview?: boolean }): Promise<void>;
-  loadField(index: ProductIndex, cell: string, options?: { silent?: boolean }): Promise<FieldEntry>;
   loadStations(row: DayRow): Promise<StationFile | null>;
   openSheet(id: PanelId): void;
   closeSheet(id: PanelId): void;

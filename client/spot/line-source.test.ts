@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { dayRow, fakeForecast } from '../app/fields/fake-forecast.ts';
+import { dayRow, fakeForecast } from '../app/days/fake-forecast.ts';
 import { cellId } from '../geo/frame.ts';
 import { dayIndex } from '../map/plan/fake-plan-map.ts';
 import { createLineReader } from './line-source.ts';

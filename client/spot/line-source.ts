@@ -1,12 +1,13 @@
 // The ground along a drawn line. A line reads snow of its own for each cell that it crosses: the map holds
 // only that of the cells in view, and the base day only while the change is shown. Degrees in, metres out.
-import type { DayRow, FieldEntry } from '../core/forecast-data.ts';
-import { createAnswers, pairId } from '../core/net/stale.ts';
+
+import { createAnswers, pairId } from '../forecast/answers.ts';
+import type { DayRow, FieldEntry } from '../forecast/records.ts';
+import { AFTER_RETRY_MS, ANSWER_RETRY_MS, fieldAtUV, readCell } from '../forecast/snow-at.ts';
 import { cellOf } from '../geo/frame.ts';
 import { LEAST_FACING_DEG, slopeAspectAt } from '../ground/readouts/slope-readout.ts';
-import { AFTER_RETRY_MS, ANSWER_RETRY_MS, createCellReader } from './cell-reader.ts';
 import type { SpotHost } from './host.ts';
-import { changeAtUV, fieldAtUV, shareOf, valueAt } from './spot-reading.ts';
+import { changeAtUV, shareOf, valueAt } from './spot-reading.ts';
 
 /** Cells kept with two days of snow each, half a megabyte together. */
 const CELLS = 160;
@@ -47,7 +48,6 @@ interface CellSnow {
 
 export function createLineReader(host: SpotHost) {
   const { S, env, runtime } = host;
-  const readCell = createCellReader(host);
   const lineSnow = createAnswers<CellSnow>({
     limit: host.mqPhone.matches ? CELLS_ON_PHONES : CELLS,
     now: runtime.ticksMs,
@@ -73,8 +73,9 @@ export function createLineReader(host: SpotHost) {
       if (S.ts === ts) tellLanded();
     };
     try {
-      const { field: a } = await readCell(row, cell);
-      const { field: b } = a && base?.any ? await readCell(base, cell, a.product) : { field: null };
+      const { field: a } = await readCell(env, row, cell);
+      const { field: b } =
+        a && base?.any ? await readCell(env, base, cell, a.product) : { field: null };
       if (lineSnow.settle(key, claim, { a, b })) readMs.set(key, runtime.ticksMs());
     } catch {
       lineSnow.settle(key, claim, undefined, ANSWER_RETRY_MS);

@@ -3,7 +3,6 @@
 import type { MapEnv } from '../map/env.ts';
 import type { PositionFix } from '../map/follow/position-fix.ts';
 import type { WxPreview } from '../map/ports/weather-preview.ts';
-import { createDepthSeries } from './depth-series.ts';
 import type { SpotHost } from './host.ts';
 import { createLineCursor } from './line-cursor.ts';
 import { createLineReader } from './line-source.ts';
@@ -24,7 +23,7 @@ export interface PointingParts {
 /** After the map, its days and the sheets. */
 export function createPointing(host: SpotHost, parts: PointingParts) {
   const { S, map, mqPhone, runtime } = host;
-  const weather = createSpotWeather(host, createDepthSeries(host));
+  const weather = createSpotWeather(host);
   const lines = { ...createLineReader(host), ...createLineCursor(host) };
   const { lastFix } = parts;
   const spot = createSpot(host, { ...weather, lastFix, forgetLines: lines.forget });

@@ -1,8 +1,6 @@
 import { expect, test } from 'vitest';
-import { dayRow, entryOf, fakeForecast } from '../app/fields/fake-forecast.ts';
+import { dayRow, fakeForecast } from '../app/days/fake-forecast.ts';
 import { dayIndex } from '../map/plan/fake-plan-map.ts';
-import { createCellReader } from './cell-reader.ts';
-import { createDepthSeries } from './depth-series.ts';
 import { halfField } from './fake-field.ts';
 import { createSpotChanges } from './spot-change.ts';
 import { valueAt } from './spot-reading.ts';
@@ -19,7 +17,7 @@ function fake() {
   S.rows = [18, 19, 20, 21].map((day) => dayRow(`2027-01-${day}`));
   for (const cell of [CELL, BARE]) ts.tile(cell).setFields(halfField(1, 1, () => 2));
   const state = { refreshes: 0 };
-  const changes = createSpotChanges(ctx, createCellReader(ctx), () => {
+  const changes = createSpotChanges(ctx, () => {
     state.refreshes++;
   });
   const [x, z] = ts.centre(CELL);
@@ -83,30 +81,4 @@ test('a base day whose files are gone is not published', async () => {
   ask();
   await answer('index.json', Object.assign(new Error('HTTP 404'), { status: 404 }));
   expect([ask(), asked.length]).toEqual(['not published', 1]);
-});
-
-test.each([
-  [4, 150],
-  [5, Number.NaN],
-])('one of %i points with snow stands for %d cm', async (points, depth) => {
-  const { ctx, answer, ts } = fake();
-  const { depthSeries } = createDepthSeries(ctx);
-  const geo = (cell: string) => ts.frame.toGeo(...ts.centre(cell));
-  const places = [geo(CELL), ...Array.from({ length: points - 1 }, () => geo(BARE))];
-  const series = depthSeries(places, ['2027-01-19', '2026-07-01']);
-  await answer('index.json', index);
-  await answer(`${CELL}.nq`, 0x3e00);
-  expect(await series).toEqual([depth, Number.NaN]);
-});
-
-test('a series is plain throughout while stations have not corrected its last day', async () => {
-  const { ctx, S, asked, ts } = fake();
-  const [day, next] = ['2027-01-19', '2027-01-20'];
-  const corrected = { ...entryOf(day), root: 'corrected' };
-  S.rows = [
-    dayRow(day, { fine: corrected, fineSt: corrected, fineProd: entryOf(day) }),
-    dayRow(next, { fineProd: entryOf(next) }),
-  ];
-  void createDepthSeries(ctx).depthSeries([ts.frame.toGeo(...ts.centre(CELL))], [day, next]);
-  expect(asked).toEqual([`data/${entryOf(day).path}/index.json`]);
 });

@@ -1,9 +1,10 @@
 // How much the snow at the spot has changed since the base day. The map's cells hold that day only while
 // the change itself is shown; at other times it is read for the spot's cell alone.
 import { failWords } from '../core/net/netcache.ts';
-import { createAnswers, pairId } from '../core/net/stale.ts';
+import { createAnswers, pairId } from '../forecast/answers.ts';
+import type { DayRow } from '../forecast/records.ts';
+import { AFTER_RETRY_MS, ANSWER_RETRY_MS, readCell } from '../forecast/snow-at.ts';
 import type { GroundHit } from '../ground/ground-questions.ts';
-import { AFTER_RETRY_MS, ANSWER_RETRY_MS, type CellReader } from './cell-reader.ts';
 import type { SpotHost } from './host.ts';
 import { type Change, changeAtUV, type SpotReading } from './spot-reading.ts';
 
@@ -19,7 +20,6 @@ export interface SpotChanges {
 /** `landed`: an answer has come, or it is time to ask again. */
 export function createSpotChanges(
   { S, env, runtime }: Pick<SpotHost, 'S' | 'env' | 'runtime'>,
-  readCell: CellReader,
   landed: () => void,
 ): SpotChanges {
   const spotPrev = createAnswers<SpotChange>({ now: runtime.ticksMs });
@@ -27,10 +27,10 @@ export function createSpotChanges(
   /** Of the last read that found no network: it may be long until there is one. */
   let unreached = '';
 
-  async function read(key: string, reading: SpotReading, base: Parameters<CellReader>[0]) {
+  async function read(key: string, reading: SpotReading, base: DayRow) {
     const claim = spotPrev.start(key);
     try {
-      const { field, isPublished } = await readCell(base, reading.cell, reading.product);
+      const { field, isPublished } = await readCell(env, base, reading.cell, reading.product);
       const change = changeAtUV(reading.field, field, reading.u, reading.v);
       spotPrev.settle(key, claim, isPublished ? change : 'not published');
     } catch (error) {

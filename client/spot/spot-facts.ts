@@ -3,10 +3,10 @@
 
 import { weekday } from '../core/days/dates.ts';
 import { h } from '../core/dom.ts';
-import type { DayRow } from '../core/forecast-data.ts';
 import { number, t } from '../core/language/i18n.ts';
 import { cm } from '../core/language/units.ts';
 import type { Clock } from '../core/runtime.ts';
+import type { DayRow } from '../forecast/records.ts';
 import { compass8 } from '../geo/compass.ts';
 import { METRES_PER_DEGREE } from '../geo/frame.ts';
 import { greatCircleM } from '../geo/great-circle.ts';

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
+import { fieldAtUV } from '../forecast/snow-at.ts';
 import { pixelAtWorld } from '../geo/model-square.ts';
 import { halfField } from './fake-field.ts';
-import { fieldAtUV, isOnItsWay, shareOf } from './spot-reading.ts';
+import { isOnItsWay, shareOf } from './spot-reading.ts';
 
 const CELL = [-3812.7, 1204.3, 7591.13, 11_132] as const;
 

@@ -1,12 +1,12 @@
 // The forecast's number at a point of the ground: that of the square which the point lies in, as baked.
-import type { DayRow, FieldEntry } from '../core/forecast-data.ts';
-import { halfAt } from '../core/raster/half-float.ts';
+
+import { type DayRow, FINE, type FieldEntry } from '../forecast/records.ts';
+import { fieldAtUV } from '../forecast/snow-at.ts';
 import type { Frame } from '../geo/frame.ts';
 import type { WorldRect } from '../geo/rectangles.ts';
 import { onOneGrid } from '../ground/cells/snow-change.ts';
 import type { AppState } from '../map/app-state.ts';
 
-export const FINE = 'dezorozer_30m';
 export type Resolution = '30 m' | '120 m';
 
 export interface GroundPoint {
@@ -30,17 +30,6 @@ export interface SpotReading {
   /** Shares of the cell from its west and its north edge. */
   readonly u: number;
   readonly v: number;
-}
-
-const pixel = (share: number, count: number) =>
-  Math.min(count - 1, Math.max(0, Math.floor(share * count)));
-
-/** Also of a field that the cache has let go: its pixels are still those of that day. */
-export function fieldAtUV(field: FieldEntry | null | undefined, u: number, v: number): number {
-  if (!field) return Number.NaN;
-  const { u16, w, h } = field;
-  const depth = halfAt(u16, pixel(v, h) * w + pixel(u, w));
-  return depth >= 0 ? depth : Number.NaN;
 }
 
 export interface Change {

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
-import { dayRow, fakeForecast } from '../app/fields/fake-forecast.ts';
+import { dayRow, fakeForecast } from '../app/days/fake-forecast.ts';
 import { dayIndex } from '../map/plan/fake-plan-map.ts';
-import { createCellReader } from './cell-reader.ts';
 import { createSpotSnow } from './spot-snow.ts';
 
 const FAR = 'E0113_N0469';
@@ -13,7 +12,7 @@ test('snow that the map does not hold is read for the cell of the spot, again af
   S.rows = [dayRow('2027-01-21')];
   S.dateIdx = 0;
   let landed = 0;
-  const snow = createSpotSnow(ctx, createCellReader(ctx), () => landed++);
+  const snow = createSpotSnow(ctx, () => landed++);
   const at = (cell: string) => {
     const [x, z] = ts.centre(cell);
     return snow.at({ x, z });

@@ -1,7 +1,8 @@
 // The shown day's snow at the spot. From far out the map holds none of it: then it is read for the spot's cell alone.
-import { createAnswers, pairId } from '../core/net/stale.ts';
+import { createAnswers, pairId } from '../forecast/answers.ts';
+import type { DayRow } from '../forecast/records.ts';
+import { AFTER_RETRY_MS, ANSWER_RETRY_MS, type CellSnow, readCell } from '../forecast/snow-at.ts';
 import { cellOf } from '../geo/frame.ts';
-import { AFTER_RETRY_MS, ANSWER_RETRY_MS, type CellReader, type CellSnow } from './cell-reader.ts';
 import type { SpotHost } from './host.ts';
 import {
   type GroundPoint,
@@ -20,15 +21,14 @@ export interface SpotSnow {
 /** `landed`: an answer has come, or it is time to ask again. */
 export function createSpotSnow(
   { S, env, runtime }: Pick<SpotHost, 'S' | 'env' | 'runtime'>,
-  readCell: CellReader,
   landed: () => void,
 ): SpotSnow {
   const snow = createAnswers<CellSnow>({ now: runtime.ticksMs });
 
-  async function read(key: string, ...which: Parameters<CellReader>): Promise<void> {
+  async function read(key: string, row: DayRow, cell: string): Promise<void> {
     const claim = snow.start(key);
     try {
-      snow.settle(key, claim, await readCell(...which));
+      snow.settle(key, claim, await readCell(env, row, cell));
       landed();
     } catch {
       snow.settle(key, claim, undefined, ANSWER_RETRY_MS);

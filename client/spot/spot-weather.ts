@@ -1,16 +1,17 @@
 // The weather of the spot, and snow and weather on the cards of places. The charts are loaded when somebody
 // first sees one.
 
-import { snowDate } from '../core/days/calendar.ts';
 import { h } from '../core/dom.ts';
 import { t } from '../core/language/i18n.ts';
 import { loadModule } from '../core/load-module.ts';
 import { missingPart } from '../core/missing-part.ts';
+import { snowDate } from '../forecast/calendar.ts';
+import { depthSeries } from '../forecast/snow-at.ts';
 import { METRES_PER_DEGREE } from '../geo/frame.ts';
+import type { LonLat } from '../geo/lon-lat.ts';
 import type { GroundHit } from '../ground/ground-questions.ts';
 import type { PageWeatherOptions } from '../weather/panel/page-weather.ts';
 import type { WeatherPanel } from '../weather/panel/weather-panel.ts';
-import type { DepthSeries } from './depth-series.ts';
 import type { SpotHost } from './host.ts';
 import { fmtSnow } from './snow-text.ts';
 import { valueAt } from './spot-reading.ts';
@@ -22,7 +23,7 @@ export interface WeatherPlace {
   readonly ele?: number;
 }
 
-export interface SpotWeather extends Pick<DepthSeries, 'depthSeries'> {
+export interface SpotWeather {
   /** A panel of its own, which its owner disposes of; null when its code can't be had. */
   createPanel(box: HTMLElement, options?: PageWeatherOptions): Promise<WeatherPanel | null>;
   showWeather(hit: GroundHit): void;
@@ -33,6 +34,8 @@ export interface SpotWeather extends Pick<DepthSeries, 'depthSeries'> {
   closePlaceWeather(): void;
   /** The shown layer's depth and change in metres; null where no depth is loaded. */
   snowAt(lon: number, lat: number): { readonly depth: number; readonly change: number } | null;
+  /** Centimetres on each day, in the middle of all places. */
+  depthSeries(places: readonly LonLat[], days: readonly string[]): Promise<number[]>;
   /** A day of a chart was pressed. */
   pickDay(iso: string): void;
 }
@@ -72,7 +75,7 @@ function snowAround(depths: readonly number[]) {
   };
 }
 
-export function createSpotWeather(host: SpotHost, { depthSeries }: DepthSeries): SpotWeather {
+export function createSpotWeather(host: SpotHost): SpotWeather {
   const { $, S, env, neighbours, runtime } = host;
   let spotWx: WeatherPanel | null = null;
   let isMaking = false;
@@ -105,12 +108,19 @@ export function createSpotWeather(host: SpotHost, { depthSeries }: DepthSeries):
     void host.setDate(i);
   }
 
-  function snowAt(lon: number, lat: number) {
+  function readingAt(lon: number, lat: number) {
     if (!S.frame) return null;
     const [x, z] = S.frame.toWorld(lon, lat);
-    const reading = valueAt(S, { x, z });
+    return valueAt(S, { x, z });
+  }
+
+  function snowAt(lon: number, lat: number) {
+    const reading = readingAt(lon, lat);
     return reading && Number.isFinite(reading.depth) ? reading : null;
   }
+
+  const seriesOf: SpotWeather['depthSeries'] = (places, days) =>
+    depthSeries(env, places, days, (place) => readingAt(...place)?.product);
 
   async function makeSpotPanel(): Promise<void> {
     if (isMaking) return;
@@ -131,7 +141,7 @@ export function createSpotWeather(host: SpotHost, { depthSeries }: DepthSeries):
       ours: {
         key: [S.current?.generated, ...square].join('/'),
         what: 'this spot',
-        depthFor: (days) => depthSeries([[lon, lat]], days),
+        depthFor: (days) => seriesOf([[lon, lat]], days),
       },
     });
   }
@@ -176,7 +186,7 @@ export function createSpotWeather(host: SpotHost, { depthSeries }: DepthSeries):
 
   return {
     createPanel,
-    depthSeries,
+    depthSeries: seriesOf,
     snowAt,
     pickDay,
 

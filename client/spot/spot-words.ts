@@ -1,11 +1,11 @@
 // What the spot's card says, in every form.
 
-import { bySentence } from '../core/days/calendar.ts';
 import { weekday } from '../core/days/dates.ts';
 import { h } from '../core/dom.ts';
-import type { DayRow } from '../core/forecast-data.ts';
 import { number, t } from '../core/language/i18n.ts';
 import { cm, signedCm } from '../core/language/units.ts';
+import { bySentence } from '../forecast/calendar.ts';
+import type { DayRow } from '../forecast/records.ts';
 import type { SlopeAspect } from '../ground/ground-questions.ts';
 import { slopeAspectText } from '../ground/readouts/slope-readout.ts';
 import type { SnowLayer } from '../map/app-state.ts';
@@ -103,7 +103,7 @@ function action(name: 'open' | 'measure', text: string, icon: string, cls: strin
 }
 
 /** Of the card and the phone's low sheet. */
-export const spotActions = (canMeasure: boolean): HTMLElement[] => [
+export const spotActions = (): HTMLElement[] => [
   action('open', 'Open Morvane', 'i-weather', 'btn main'),
-  ...(canMeasure ? [action('measure', 'Measure from here', 'i-ruler', 'btn')] : []),
+  action('measure', 'Measure from here', 'i-ruler', 'btn'),
 ];

@@ -10,13 +10,9 @@ import type { WorldCorners } from '../geo/rectangles.ts';
 import type { GroundHit } from '../ground/ground-questions.ts';
 import { isCoarseAt, slopeAspectAt } from '../ground/readouts/slope-readout.ts';
 import type { PositionFix } from '../map/follow/position-fix.ts';
-import { NO_MEASURE_TOOL } from '../map/ports/measure.ts';
-import { NO_REPORTS } from '../map/ports/reports.ts';
 import type { SkiAreaPick } from '../map/ports/ski-areas.ts';
 import type { CardWords, Spot } from '../map/ports/spot.ts';
-import { NO_TOUR_EDITOR } from '../map/ports/tour-editor.ts';
 import { fallbackPlaces } from '../places/fallback-places.ts';
-import { createCellReader } from './cell-reader.ts';
 import type { SpotHost } from './host.ts';
 import { markup } from './markup.ts';
 import { installSpotActions } from './spot-actions.ts';
@@ -91,9 +87,8 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   /** The outline on the ground is the spot's. */
   let spotMark = false;
 
-  const readCell = createCellReader(host);
-  const spotSnow = createSpotSnow(host, readCell, () => refreshReadout());
-  const spotChanges = createSpotChanges(host, readCell, () => refreshReadout());
+  const spotSnow = createSpotSnow(host, () => refreshReadout());
+  const spotChanges = createSpotChanges(host, () => refreshReadout());
   const spotFacts = createSpotFacts({
     places: () => S.places ?? fallbackPlaces(),
     stationRow: () =>
@@ -149,8 +144,6 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
       ? [danger, warnings, numbers, near]
       : [danger, numbers, warnings, near];
 
-  const canMeasure = () => neighbours.measure !== NO_MEASURE_TOOL;
-
   function cardHead(title: Node): HTMLElement {
     const close = h('button', 'x', h('i', 'i i-close'));
     close.type = 'button';
@@ -174,7 +167,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
       card,
       cardHead(title),
       h('div', 'card-body', ...facts),
-      h('div', 'actions', ...spotActions(canMeasure())),
+      h('div', 'actions', ...spotActions()),
     );
   }
 
@@ -184,16 +177,9 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
     const grid = h('div', 'nums', ...lines.map(lineCell));
     fill($('spotBody'), ...inOrder(danger, warnings, grid, h('div', 'nums', ...near)));
     fill($('spotTtl'), title);
-    fill($('spotAct'), ...spotActions(canMeasure()));
+    fill($('spotAct'), ...spotActions());
     $('spotResort').hidden = !about.resort;
     $('spotResort').textContent = about.resort?.name ?? '';
-    const isThere = {
-      spotReport: neighbours.reportsCtl !== NO_REPORTS,
-      spotTour: neighbours.tourEd !== NO_TOUR_EDITOR,
-      spotMeasure: canMeasure(),
-    };
-    for (const [id, is] of Object.entries(isThere)) $(id as keyof typeof isThere).hidden = !is;
-    $('spotActions').hidden = !Object.values(isThere).some(Boolean);
     showSpotWeather();
   }
 

@@ -1,5 +1,5 @@
 // Which day's measurements stand for a day: they are published the morning after.
-import type { DayRow } from '../core/forecast-data.ts';
+import type { DayRow } from '../forecast/records.ts';
 
 /** The day itself, else the nearest earlier one, else the nearest later one, up to `maxBack` days off. */
 export function gradedStationRow(

@@ -1,9 +1,9 @@
 // Reads a mast's season: one file a day, shared with all other masts.
 
-import { runSentence } from '../core/days/calendar.ts';
 import { fmtDate } from '../core/days/dates.ts';
-import type { DayRow, ProductEntry } from '../core/forecast-data.ts';
 import { t } from '../core/language/i18n.ts';
+import { runSentence } from '../forecast/calendar.ts';
+import type { DayRow, ProductEntry } from '../forecast/records.ts';
 import type { StationFile } from '../map/ports/stations.ts';
 import { measured, type StationDay } from './card/season-day.ts';
 

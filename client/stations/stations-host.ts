@@ -1,6 +1,7 @@
 // What the stations need of the page.
-import type { DayRow } from '../core/forecast-data.ts';
+
 import type { Runtime } from '../core/runtime.ts';
+import type { DayRow } from '../forecast/records.ts';
 import type { PanelRoom } from '../look/panel-room.ts';
 import type { AppState } from '../map/app-state.ts';
 import type { MapEnv } from '../map/env.ts';

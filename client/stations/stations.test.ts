@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { DayRow } from '../core/forecast-data.ts';
+import type { DayRow } from '../forecast/records.ts';
 import { REGIONS } from '../geo/regions.ts';
 import type { StationRecord } from '../map/ports/stations.ts';
 import { errorScale } from './error-colours.ts';

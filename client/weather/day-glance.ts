@@ -1,14 +1,8 @@
 // A day in one look: the middle of the models, so that none of them can swing it.
+import { median, quantile, sortedFinite } from '../core/quantile.ts';
 import type { ParsedEnsemble, ParsedForecast, Series } from './answers.ts';
 import { MODELS, type ModelId } from './models.ts';
-import {
-  dailySums,
-  meanDirection,
-  median,
-  quantile,
-  sortedFinite,
-  totalBetween,
-} from './series.ts';
+import { dailySums, meanDirection, totalBetween } from './series.ts';
 import { roundUp } from './time-axis.ts';
 
 /** Degrees Celsius above which some of the water is rain. */

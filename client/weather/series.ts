@@ -1,21 +1,10 @@
 // Arithmetic over hourly series. A missing value is NaN and stays missing: nothing turns it into 0. A
 // stamp of an accumulated quantity (water, snow, sunshine) totals the hour before it.
+import { quantile, sortedFinite } from '../core/quantile.ts';
 import type { Series } from './answers.ts';
 
 const HOUR = 1 / 24;
 const HAIR = 1e-9;
-
-export function quantile(sorted: Series, p: number): number {
-  if (!sorted.length) return Number.NaN;
-  const at = (sorted.length - 1) * p;
-  const low = sorted[Math.floor(at)];
-  return low + (sorted[Math.ceil(at)] - low) * (at - Math.floor(at));
-}
-
-export const sortedFinite = (values: Series): number[] =>
-  values.filter(Number.isFinite).sort((a, b) => a - b);
-
-export const median = (values: Series): number => quantile(sortedFinite(values), 0.5);
 
 export interface Band {
   readonly p10: number;

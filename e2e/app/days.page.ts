@@ -3,19 +3,19 @@ import '../../client/styles/look.css';
 import '../../client/styles/page.css';
 import { createDayControls } from '../../client/app/chrome/day-controls.ts';
 import { createDays } from '../../client/app/days/days.ts';
-import { createForecastFields } from '../../client/app/fields/forecast-fields.ts';
-import { noNeighbours } from '../../client/app/neighbours.ts';
+import { fakeNeighbours } from '../../client/app/fake-neighbours.ts';
 import { elementFinder } from '../../client/app/page-elements.ts';
 import { createOpenOverlays } from '../../client/app/sheets/overlay-entry.ts';
 import { createSheets } from '../../client/app/sheets/sheets.ts';
 import type { ShellContext } from '../../client/app/shell-context.ts';
 import { shellNews } from '../../client/app/shell-news.ts';
 import { addDays, innsbruckToday } from '../../client/core/days/dates.ts';
-import type { ForecastManifest } from '../../client/core/forecast-data.ts';
 import { statusError } from '../../client/core/net/fetches.ts';
 import { Net } from '../../client/core/net/net.ts';
 import { createPanelFocus } from '../../client/core/panel-focus.ts';
 import { browserRuntime } from '../../client/core/runtime.ts';
+import { createForecast } from '../../client/forecast/forecast.ts';
+import type { ForecastManifest } from '../../client/forecast/records.ts';
 import type { CellStore } from '../../client/ground/cells/cell-store.ts';
 import type { ImageryRegistry } from '../../client/ground/pictures/imagery-registry.ts';
 import html from '../../client/index.html?raw';
@@ -53,7 +53,7 @@ export async function start(missing: readonly number[]): Promise<void> {
     $,
     env,
     map,
-    neighbours: noNeighbours(browserRuntime),
+    neighbours: fakeNeighbours(),
     news: shellNews(),
     overlays: createOpenOverlays(history),
     panelFocus: createPanelFocus(),
@@ -71,7 +71,7 @@ export async function start(missing: readonly number[]): Promise<void> {
     return { cells: [] };
   }
   const nq = { load: () => new Promise<never>(() => {}), join: () => false };
-  Object.assign(env, createForecastFields(ctx, { fetchJSON, nq }));
+  Object.assign(env, createForecast(S, { fetchJSON, nq }));
   Object.assign(ctx, createSheets(ctx));
   const days = createDays(ctx, { fetchJSON, net: new Net(() => 0) });
   env.updateDayNotice = days.updateDayNotice;
@@ -86,7 +86,7 @@ export async function start(missing: readonly number[]): Promise<void> {
   S.dataRoot = 'data';
   S.firstPass = false;
   S.current = { dates };
-  S.rows = days.rowsOf(S.current);
+  days.tree.layRows(S.current);
   await ctx.setDate(S.rows.findIndex(({ rel }) => rel === 0));
 }
 

@@ -5,7 +5,7 @@ import '../../client/styles/page.css';
 import '../../client/styles/unit-card.css';
 import '../../client/styles/splash.css';
 import { halfName } from '../../client/app/avalanche/issue-words.ts';
-import { dayRow } from '../../client/app/fields/fake-forecast.ts';
+import { dayRow } from '../../client/app/days/fake-forecast.ts';
 import { type LegendFacts, legendSpec } from '../../client/app/layers/legend-spec.ts';
 import { elementFinder } from '../../client/app/page-elements.ts';
 import {
@@ -17,7 +17,9 @@ import {
   t,
 } from '../../client/core/language/i18n.ts';
 import { textsIn } from '../../client/core/language/messages.ts';
+import { EXTRAS, GOODIE_GROUPS } from '../../client/extras/all.ts';
 import html from '../../client/index.html?raw';
+import { SNOW, TERRAIN } from '../../client/look/layer-tables.ts';
 import { renderCoverLegend, renderLegend } from '../../client/look/legend.ts';
 import { NO_DANGER } from '../../client/map/ports/avalanche.ts';
 import { cssGradient } from '../../client/shading/colour.ts';
@@ -31,29 +33,12 @@ speak(textsIn(language));
 
 const $ = elementFinder(document);
 
-type Options = readonly (readonly [id: string, name: string])[];
-const SNOW: Options = [
-  ['off', 'Off'],
-  ['snow', 'Depth'],
-  ['powder', 'Zuvere'],
-];
-const TERRAIN: Options = [
-  ['off', 'Off'],
-  ['slope', 'Slope'],
-  ['aspect', 'Aspect'],
-  ['landcover', 'Land cover'],
-  ['avalanche', 'Avalanche'],
-];
-const GOODIES: readonly (readonly [title: string, ...rows: string[]])[] = [
-  ['Ski', 'Ski areas & pistes', 'Ski tours', 'Traverses', 'Suggested tours'],
-  ['Light and imagery', 'Winter imagery', 'Cast shadows'],
-  ['Getting there', 'Bus & train', 'Roads', 'Hiking paths'],
-  ['Places', 'Huts', 'Toilets', 'Webcams'],
-  ['Weather and names', 'Stations', 'Peaks', 'Towns'],
-];
-
-const tabs = (group: 'snow' | 'terrain', options: Options, chosen?: string) =>
-  options
+const tabs = (
+  group: 'snow' | 'terrain',
+  options: Readonly<Record<string, string>>,
+  chosen?: string,
+) =>
+  Object.entries(options)
     .map(([id, name]) => {
       const swatch = layerSwatch(group, id);
       const attribute = group === 'snow' ? 'data-layer' : 'data-terrain';
@@ -66,14 +51,14 @@ const background = `<div class="img-seg" role="group" style="--n:2;--i:1">
   <button type="button" data-bg="topo" aria-pressed="false">${t('Topo')}</button>
   <button type="button" data-bg="satellite" class="on" aria-pressed="true">${t('Satellite')}</button></div>`;
 
-const goodies = GOODIES.map(
-  ([title, ...rows]) =>
-    `<section class="gp-col"><h3>${title}</h3>${rows
-      .map((name, at) => {
+const goodies = GOODIE_GROUPS.map(
+  ({ title, ids }) =>
+    `<section class="gp-col"><h3>${t(title)}</h3>${ids
+      .map((id, at) => {
         const isOn = at < 2;
         return `<div class="gp-cell"><button type="button" role="switch" aria-checked="${isOn}"
-        class="ov-row ${isOn ? 'on' : ''}">${t(name)}</button>${
-          name === 'Huts' ? '<p class="ov-note">Check with the hut before you go.</p>' : ''
+        class="ov-row ${isOn ? 'on' : ''}">${t(EXTRAS[id].name)}</button>${
+          id === 'huts' ? '<p class="ov-note">Check with the hut before you go.</p>' : ''
         }</div>`;
       })
       .join('')}</section>`,

@@ -5,8 +5,8 @@ import { createChrome } from '../../client/app/chrome/chrome.ts';
 import { installControls } from '../../client/app/chrome/controls.ts';
 import { hotkeyApi } from '../../client/app/chrome/hotkey-api.ts';
 import { createToast } from '../../client/app/chrome/toast.ts';
+import { fakeNeighbours } from '../../client/app/fake-neighbours.ts';
 import { installHotkeys } from '../../client/app/keys/install.ts';
-import { noNeighbours } from '../../client/app/neighbours.ts';
 import { elementFinder } from '../../client/app/page-elements.ts';
 import { createPill } from '../../client/app/progress/pill.ts';
 import { strokesToUndo } from '../../client/app/sheets/history-steps.ts';
@@ -62,7 +62,7 @@ export function start(): void {
     $(id).innerHTML = '<button type="button" class="btn">Layer</button>';
   }
   $('fresh').innerHTML = '<i class="dot warn"></i><span>evening run</span>';
-  const neighbours = noNeighbours(browserRuntime);
+  const neighbours = fakeNeighbours();
   neighbours.tourEd = {
     ...neighbours.tourEd,
     active: true,
@@ -111,11 +111,17 @@ export function start(): void {
   };
   ctx = made as unknown as ShellContext;
   const sheets = createSheets(ctx);
-  const chrome = createChrome(ctx, { compass: { update: () => false }, paintMe: () => {} });
+  const chrome = createChrome(ctx, {
+    compass: { update: () => false },
+    rangePaint: { draw: () => {} },
+    borders: { draw: () => {} },
+    paintMe: () => {},
+  });
   ({ afterRender } = chrome);
   Object.assign(ctx, sheets, chrome);
   const { keyToggles, finishControls } = installControls(ctx, {
     sheets,
+    countReports: async () => 0,
     downloads: { setSlow: () => {} },
     stopPrefetch: () => {},
     setLowPerf: note('setLowPerf'),

@@ -309,7 +309,7 @@ test('a narrowed window gets the layout of phones, open sheets and all', async (
   const rowsIn = () =>
     page.evaluate(() => document.getElementById('overlayRows')!.parentElement!.id);
   await page.click('#menuBtn');
-  expect(await rowsIn()).toBe('layerGoodies');
+  expect(await rowsIn()).toBe('goodiesPop');
   await page.setViewportSize(PHONE.viewport);
   await expect.poll(rowsIn).toBe('lpGoodies');
   expect(await shell.state()).toMatchObject({ open: 'sheetMenu', scrim: 'on clear' });

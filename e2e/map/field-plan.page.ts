@@ -1,9 +1,10 @@
 // Runs in the page: the field plan over the sample world, through the page's own queue and decoders.
-import type { FieldEntry, ProductIndex } from '../../client/core/forecast-data.ts';
+
 import { sched } from '../../client/core/net/downloads.ts';
 import { net } from '../../client/core/net/net.ts';
 import { nq } from '../../client/core/raster/nq.ts';
 import { browserRuntime } from '../../client/core/runtime.ts';
+import type { FieldEntry, ProductIndex } from '../../client/forecast/records.ts';
 import { publishedGround } from '../../client/ground/cells/published-ground.ts';
 import type { TerrainIndex } from '../../client/ground/cells/terrain-index.ts';
 import { createPriority } from '../../client/map/plan/download-order.ts';

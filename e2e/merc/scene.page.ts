@@ -11,11 +11,11 @@ import {
   WebGLRenderer,
   WebGLRenderTarget,
 } from 'three';
-import type { ProductIndex } from '../../client/core/forecast-data.ts';
 import { nq } from '../../client/core/raster/nq.ts';
 import type { NqRequest } from '../../client/core/raster/nq-pool.ts';
 import { browserRuntime } from '../../client/core/runtime.ts';
 import type { Services } from '../../client/core/services.ts';
+import type { ProductIndex } from '../../client/forecast/records.ts';
 import { Frame } from '../../client/geo/frame.ts';
 import { REGIONS } from '../../client/geo/regions.ts';
 import { CellStore } from '../../client/ground/cells/cell-store.ts';

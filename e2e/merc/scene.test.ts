@@ -1,4 +1,4 @@
-import type { ForecastManifest } from '../../client/core/forecast-data.ts';
+import type { ForecastManifest } from '../../client/forecast/records.ts';
 import { expect, type Lab, siteUrl, test } from '../harness.ts';
 
 /** Gives the blank page the sample world's files. */

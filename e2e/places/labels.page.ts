@@ -12,6 +12,7 @@ import {
   Scene,
   WebGLRenderer,
 } from 'three';
+import { browserRuntime } from '../../client/core/runtime.ts';
 import '../../client/styles/look.css';
 import '../../client/styles/page.css';
 import '../../client/places/labels/labels.css';
@@ -68,7 +69,7 @@ scene.add(mesh);
 
 const camera = new PerspectiveCamera(46, innerWidth / innerHeight, 20, 400_000);
 let pokes = 0;
-const { labels, step } = steppedLabels(pageSheet(layer), camera, heightAt);
+const { labels, step } = steppedLabels(pageSheet(layer, browserRuntime), camera, heightAt);
 labels.poke = () => pokes++;
 const painter = createRangePainter({ canvas });
 labels.measure = painter.advances;
@@ -156,7 +157,7 @@ function place({ x, z, d, tilt, bearing = 0, flat = 0 }: Look): void {
   labels.viewD = d;
   labels.flat = flat;
   step(FRAME_MS, exag);
-  painter.draw(labels.curves, innerWidth, innerHeight, false);
+  painter.draw(labels.curves, innerWidth, innerHeight, false, labels);
 }
 
 export interface Shown {
@@ -168,11 +169,18 @@ export interface Shown {
 }
 
 const shown = (): Shown[] =>
-  [...layer.children].flatMap((node, id) => {
-    if (!node.checkVisibility()) return [];
-    const { left, top, right, bottom } = node.getBoundingClientRect();
-    const opacity = Number(getComputedStyle(node).opacity);
-    return { id, name: node.textContent ?? '', opacity, box: [left, top, right, bottom] };
+  labels.drawn.map(({ seq, node, alpha, bx0, by0, bx1, by1 }) => ({
+    id: seq,
+    name: node?.textContent ?? '',
+    opacity: alpha,
+    box: [bx0, by0, bx1, by1],
+  }));
+
+/** What the page tells of the names, by their elements. */
+export const told = () =>
+  [...layer.children].map((node) => {
+    const { left, top } = node.getBoundingClientRect();
+    return { name: node.textContent, left, top };
   });
 
 /** What is shown on each frame of a camera in motion. The ground is not drawn, which takes longest. */
@@ -182,6 +190,16 @@ export function move(looks: readonly Look[]): Shown[][] {
     place(look);
     return shown();
   });
+}
+
+/** What a movement writes to the page. */
+export async function writesOf(looks: readonly Look[]): Promise<number> {
+  const watch = new MutationObserver(() => {});
+  watch.observe(layer, { subtree: true, childList: true, attributes: true });
+  move(looks);
+  const writes = watch.takeRecords().length;
+  watch.disconnect();
+  return writes;
 }
 
 /** Draws until the labels ask for nothing more, then tells what one more frame writes to the page. */
@@ -208,14 +226,15 @@ export async function rest(
 export function hover(x: number, y: number): string | null {
   const label = labels.hitTest(x, y);
   labels.setHover(label);
-  return layer.querySelector('.hv')?.textContent ?? null;
+  return label?.node?.textContent ?? null;
 }
 
 export const curves = () =>
   labels.curves.map(({ text, alpha, cv }) => ({ text, alpha, glyphs: cv.glyphs }));
 
-/** Pixels of the names' canvas that anything was painted on. */
+/** Pixels of the names' canvas that names along lines are painted on. */
 export function inkedShare(): number {
+  painter.draw(labels.curves, innerWidth, innerHeight, false);
   if (!canvas.width) return 0;
   const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);
   let inked = 0;

@@ -64,6 +64,24 @@ test('names keep their places while the camera trembles, pans and turns', async 
   expect(names(frames.at(-1) ?? [])).toEqual(names(before));
 });
 
+test('names are told where they are drawn once the view rests, and a moving one writes nothing', async ({
+  open,
+}) => {
+  const lab = (await labIn(await open(DESKTOP))).load<typeof import('./labels.page.ts')>(
+    'e2e/places/labels.page.ts',
+  );
+  await lab.fill();
+  const { shown } = await lab.rest(TILTED);
+  const drawn = shown.map(({ name, box: [left, top] }) => ({
+    name,
+    left: Math.round(left),
+    top: Math.round(top),
+  }));
+  await expect.poll(lab.told).toEqual(drawn);
+  const turning = Array.from({ length: 20 }, (_, i) => ({ ...TILTED, bearing: i }));
+  expect(await lab.writesOf(turning)).toBe(0);
+});
+
 test('a range is lettered along its axis from left to right, from either side', async ({
   open,
 }) => {

@@ -1,5 +1,5 @@
 import { fakeRuntime } from '../../client/core/fake-runtime.ts';
-import type { DayRow } from '../../client/core/forecast-data.ts';
+import type { DayRow } from '../../client/forecast/records.ts';
 import type { PlaceRow } from '../../client/map/ports/places.ts';
 import type { StationRecord } from '../../client/map/ports/stations.ts';
 import { createSpotFacts } from '../../client/spot/spot-facts.ts';

@@ -1,7 +1,7 @@
 import { gunzipSync } from 'node:zlib';
-import type { ForecastManifest } from '../../client/core/forecast-data.ts';
 import { halfAt } from '../../client/core/raster/half-float.ts';
 import { decodeNq1 } from '../../client/core/raster/nq1.ts';
+import type { ForecastManifest } from '../../client/forecast/records.ts';
 import { cellEdges, cellOf } from '../../client/geo/frame.ts';
 import type { StationFile } from '../../client/map/ports/stations.ts';
 import { answering, expect, siteUrl, test } from '../harness.ts';

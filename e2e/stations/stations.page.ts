@@ -3,15 +3,15 @@
 import '../../client/styles/look.css';
 import '../../client/styles/page.css';
 import { Scene } from 'three';
-import { noNeighbours } from '../../client/app/neighbours.ts';
+import { fakeNeighbours } from '../../client/app/fake-neighbours.ts';
 import { elementFinder } from '../../client/app/page-elements.ts';
 import { createSheets } from '../../client/app/sheets/sheets.ts';
 import type { ShellContext } from '../../client/app/shell-context.ts';
-import { buildRows } from '../../client/core/days/calendar.ts';
 import { addDays } from '../../client/core/days/dates.ts';
-import type { DayRow } from '../../client/core/forecast-data.ts';
 import { createPanelFocus } from '../../client/core/panel-focus.ts';
 import { browserRuntime } from '../../client/core/runtime.ts';
+import { buildRows } from '../../client/forecast/calendar.ts';
+import type { DayRow } from '../../client/forecast/records.ts';
 import { Frame } from '../../client/geo/frame.ts';
 import { REGIONS } from '../../client/geo/regions.ts';
 import html from '../../client/index.html?raw';
@@ -82,7 +82,7 @@ export function start(isHeld = false): void {
     ts: { finestHeightAt: () => 2400 } as never,
   };
   const scene = new Scene();
-  const neighbours = noNeighbours(browserRuntime);
+  const neighbours = fakeNeighbours();
   const map = {
     view: { onFrame: () => {} },
     makePointLayer: () => new PointLayer(scene),

@@ -8,7 +8,7 @@ import {
   Scene,
   WebGLRenderer,
 } from 'three';
-import { plainSky } from '../../client/map/ports/sky.ts';
+import { skyUniforms } from '../../client/map/ports/sky.ts';
 import { makeSnowfall } from '../../client/weather/snowfall/snowfall.ts';
 
 const SIDE_PX = 200;
@@ -22,11 +22,8 @@ export function snowOver(wallM: number, samples: number) {
   wall.position.set(0, -5000, -wallM);
   scene.add(wall);
   const camera = new PerspectiveCamera(50, 1, 5, 1e6);
-  const sky = plainSky({
-    haze: new Color(0.2, 0.4, 0.6),
-    zenith: new Color(0.2, 0.4, 0.6),
-    level: 'low',
-  });
+  const blue = new Color(0.2, 0.4, 0.6);
+  const sky = { uniforms: skyUniforms({ haze: blue, zenith: blue }), defines: { SKY_OCT: 0 } };
   const options = { count: 7000, msaa: samples, fps: 60, sky, onDisabled() {}, onRestored() {} };
   const snow = makeSnowfall(renderer, options);
 

@@ -1,7 +1,7 @@
 // The lists of all forecasts and their files. They are written once the files are there, and what they no
 // longer list goes.
 import { advanceDay } from '../../client/core/days/vienna-clock.ts';
-import type { ForecastManifest, ManifestDay } from '../../client/core/forecast-data.ts';
+import type { ForecastManifest, ManifestDay } from '../../client/forecast/records.ts';
 import { writeJson } from '../files.ts';
 import type { Stage, World } from '../stage.ts';
 import { stationPaths } from '../stations/station-files.ts';

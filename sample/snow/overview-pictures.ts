@@ -2,7 +2,7 @@
 // and from the same weather beyond them.
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { ProductIndex } from '../../client/core/forecast-data.ts';
+import type { ProductIndex } from '../../client/forecast/records.ts';
 import { cellEdges, cellSW } from '../../client/geo/frame.ts';
 import { nodeBounds, OV_REGIONS } from '../../client/geo/overview-geo.ts';
 import type { GeoBox } from '../../client/geo/rectangles.ts';

@@ -4,12 +4,12 @@ import type { AvyLayer } from '../../avalanche/layer.ts';
 import { stateWords } from '../../bulletins/issue/state-words.ts';
 import { bulletinOf } from '../../bulletins/region-bulletin.ts';
 import { KIND, type Period } from '../../bulletins/selected-state.ts';
-import { relLabel } from '../../core/days/calendar.ts';
 import { fmtDate, fmtDateTime } from '../../core/days/dates.ts';
 import { daysBetween } from '../../core/days/vienna-clock.ts';
 import { foreignNote } from '../../core/foreign-data.ts';
 import { labelled, t } from '../../core/language/i18n.ts';
 import { failWords } from '../../core/net/netcache.ts';
+import { relLabel } from '../../forecast/calendar.ts';
 import { type AvalancheLegend, NO_DANGER } from '../../map/ports/avalanche.ts';
 
 export const capital = (text: string) => text && text[0].toUpperCase() + text.slice(1);

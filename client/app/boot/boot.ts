@@ -2,7 +2,6 @@
 // screen, then all that can wait for the first paint.
 import { slugFromPath } from '../../core/address/place-slug.ts';
 import { BASE, holdAddress, urlState } from '../../core/address/urlstate.ts';
-import { snowDate } from '../../core/days/calendar.ts';
 import { fmtDate, innsbruckToday } from '../../core/days/dates.ts';
 import { t } from '../../core/language/i18n.ts';
 import { openModal } from '../../core/language/unit-card.ts';
@@ -10,6 +9,8 @@ import { declared } from '../../core/language/units.ts';
 import { net } from '../../core/net/net.ts';
 import { failWords } from '../../core/net/netcache.ts';
 import { readServices } from '../../core/services.ts';
+import { snowDate } from '../../forecast/calendar.ts';
+import type { ForecastInForce, StartNews } from '../../forecast/in-force.ts';
 import { REGIONS, type Region, type RegionId, regionOfLon } from '../../geo/regions.ts';
 import { OV_SHOW_D } from '../../geo/view-ramps.ts';
 import { TERRAIN } from '../../look/layer-tables.ts';
@@ -20,7 +21,6 @@ import { mb, type Splash } from '../progress/splash.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { SLOW_BYTES_S } from './code-speed.ts';
 import { createFirstPicture } from './first-picture.ts';
-import type { ForecastInForce, StartNews } from './forecast-in-force.ts';
 import { keepToGround } from './keep-to-ground.ts';
 import { openOnOverview } from './overview-landing.ts';
 import { regionFromIP } from './range-by-ip.ts';

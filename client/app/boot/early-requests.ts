@@ -1,6 +1,7 @@
 // Asks for the first data files while the code is still loading.
+
+import { requestEarly } from '../../core/net/early.ts';
 import { dataRoots } from '../data-roots.ts';
-import { requestEarly } from './early.ts';
 
 function storedChannel(): string | null {
   try {

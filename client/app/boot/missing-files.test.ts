@@ -1,10 +1,12 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { buildRows, dayLabel } from '../../core/days/calendar.ts';
 import { addDays, innsbruckToday } from '../../core/days/dates.ts';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
-import type { ForecastManifest } from '../../core/forecast-data.ts';
 import { fetchJSON } from '../../core/net/fetches.ts';
 import { Net } from '../../core/net/net.ts';
+import { buildRows, dayLabel } from '../../forecast/calendar.ts';
+import { createForecast } from '../../forecast/forecast.ts';
+import { createForecastInForce } from '../../forecast/in-force.ts';
+import type { ForecastManifest } from '../../forecast/records.ts';
 import type { ImageryRegistry } from '../../ground/pictures/imagery-registry.ts';
 import { startState } from '../../map/app-state.ts';
 import type { MapSettings } from '../../map/env.ts';
@@ -13,13 +15,11 @@ import { readDay } from '../../map/plan/day-indexes.ts';
 import { fakeCaches } from '../../sw/fake-caches.ts';
 import { createDayChange } from '../days/change-day.ts';
 import { createDayNotice } from '../days/day-notice.ts';
-import { createForecastFields } from '../fields/forecast-fields.ts';
-import { noNeighbours } from '../neighbours.ts';
+import { createForecastPage } from '../days/new-forecast.ts';
+import { fakeNeighbours } from '../fake-neighbours.ts';
 import { installRefresh } from '../refresh.ts';
-import { shellAlone } from '../shell-alone.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { shellNews } from '../shell-news.ts';
-import { createForecastInForce } from './forecast-in-force.ts';
 
 afterEach(() => vi.unstubAllGlobals());
 
@@ -95,13 +95,14 @@ function createWorld(startMs = MORNING_MS) {
       loadSky() {},
     };
     const ctx = {
-      ...shellAlone(),
       ...{ S, env, map, runtime, q: address, news: shellNews() },
       roots: { DATA_LIVE: 'data', DATA_FIXTURE: EXAMPLE },
-      neighbours: noNeighbours(runtime),
+      neighbours: fakeNeighbours(),
+      ...{ closeSheet() {}, setDepthScaleNow() {}, renderDatePill() {}, updateLabelInsets() {} },
+      ...{ reloadStations() {}, schedulePrefetch() {}, ovDay: async () => false },
       $: (id: string) => (id === 'dayNotice' ? notice : element()),
     } as unknown as ShellContext;
-    Object.assign(env, createForecastFields(ctx, { fetchJSON, nq: {} as never }));
+    Object.assign(env, createForecast(S, { fetchJSON, nq: {} as never }));
     const dayNotice = createDayNotice(ctx);
     env.updateDayNotice = dayNotice.updateDayNotice;
     const nothing = () => {};
@@ -110,14 +111,17 @@ function createWorld(startMs = MORNING_MS) {
       ctx,
       createDayChange(ctx, { ...parts, writeDate: (iso) => address.set('date', iso) }),
     );
-    const forecast = createForecastInForce(ctx, {
-      net,
-      rowsOf: (current) => buildRows(current, innsbruckToday(runtime.nowMs())),
+    const tree = {
       waitForIngest: async () => {},
+      layRows: (current: ForecastManifest) =>
+        void (S.rows = buildRows(current, innsbruckToday(runtime.nowMs()))),
+    };
+    const forecastPage = createForecastPage(ctx, {
       invalidateDateList: nothing,
       updateFreshness: nothing,
       loadAccuracy: async () => {},
     });
+    const forecast = createForecastInForce({ ...ctx, net, tree }, forecastPage);
     const document = Object.assign(new EventTarget(), {
       visibilityState: 'visible' as DocumentVisibilityState,
     });

@@ -44,6 +44,7 @@ test.each([
   const ctx = {
     S: { ov: {}, region: REGIONS.alps, rows: [{ overview: 'day' }] },
     env: {
+      showRow: () => {},
       ovEnabled: () => true,
       ovLoad() {
         loadedFrom = camera;

@@ -34,7 +34,7 @@ export async function openOnOverview(
   if (!isNeeded || !S.ov || !S.region || !S.rows[index]?.overview) return false;
 
   splash.step('overview', t('Overview of the {range}', { range: t(S.region.name) }));
-  S.dateIdx = index;
+  env.showRow(index);
   // Nothing of the ground near by is read from up there, so the link belongs to the overview.
   const named = map.captureView(true);
   if (S.ovLanding) map.placeOverviewCamera();

@@ -1,9 +1,10 @@
 // Loads the index of the terrain release, for as long as it takes: the map runs without it meanwhile.
+
+import { takeEarly } from '../../core/net/early.ts';
 import { fetchJSON } from '../../core/net/fetches.ts';
 import { pause } from '../../core/net/until-answered.ts';
 import type { TerrainIndex } from '../../ground/cells/terrain-index.ts';
 import type { ShellContext } from '../shell-context.ts';
-import { takeEarly } from './early.ts';
 
 const TIMEOUT_MS = 15_000;
 const LONGEST_WAIT_MS = 60_000;

@@ -1,19 +1,22 @@
 // What the page draws over a finished frame of the map. Nothing here asks for more frames, but for the
 // compass while its needle swings.
 import type { MapCamera } from '../../map/map-handle.ts';
+import type { BorderLayer, RangePainter } from '../../map/ports/name-layers.ts';
 import type { ShellContext } from '../shell-context.ts';
 import type { Scale } from './scale.ts';
 
 export interface AfterRenderParts {
   readonly scale: Pick<Scale, 'update'>;
   readonly compass: Parameters<MapCamera['updateCompass']>[0];
+  readonly rangePaint: Pick<RangePainter, 'draw'>;
+  readonly borders: BorderLayer;
   /** The dot where the reader is. */
   paintMe(now: number): void;
 }
 
 export function createAfterRender(
   ctx: ShellContext,
-  { scale, compass, paintMe }: AfterRenderParts,
+  { scale, compass, rangePaint, borders, paintMe }: AfterRenderParts,
 ): ShellContext['env']['afterRender'] {
   const { body } = document;
 
@@ -22,11 +25,11 @@ export function createAfterRender(
     const [w, h] = [innerWidth, innerHeight];
     const d = map.viewDistance();
     const isFlat = labelsOnly ? body.matches('.map2d') : scale.update(d);
-    env.labels.update(w, h, ctx.S.exag, () => {
-      const isOnWinterMap = isFlat && body.matches('.winterbg');
-      neighbours.rangePaint.draw(env.labels.curves, w, h, isOnWinterMap);
-      env.topo.draw(w, h, ctx.S.exag);
-    });
+    const { labels } = env;
+    labels.update(w, h, ctx.S.exag);
+    const isOnWinterMap = isFlat && body.matches('.winterbg');
+    rangePaint.draw(labels.curves, w, h, isOnWinterMap, labels);
+    env.topo.draw(w, h, ctx.S.exag);
     if (labelsOnly) return;
     body.classList.toggle('map2d', isFlat);
     neighbours.mapOv.update(w, h);
@@ -34,6 +37,6 @@ export function createAfterRender(
     paintMe(now);
     if (map.updateCompass(compass, now)) map.poke();
     neighbours.reportsCtl.onFrame();
-    neighbours.map2d.draw(w, h, isFlat, d);
+    borders.draw(w, h, isFlat, d);
   };
 }

@@ -1,25 +1,21 @@
 // Connects the page's controls with what they do, once the shell is whole.
 import { wire as wireUnitCard } from '../../core/language/unit-card.ts';
-import { createMenu } from '../menu/menu.ts';
+import { createMenu, type MenuParts } from '../menu/menu.ts';
 import { createSettings, type SettingsParts } from '../menu/settings.ts';
 import { createSlowNet, type SlowNetParts } from '../menu/slow-net.ts';
 import { createHistorySteps } from '../sheets/history-steps.ts';
 import { createLayersSheet } from '../sheets/layers-sheet.ts';
 import { installSheetEndings } from '../sheets/sheet-endings.ts';
 import { createSheetGestures } from '../sheets/sheet-gestures.ts';
-import type { Sheets } from '../sheets/sheets.ts';
 import { createTourSheet } from '../sheets/tour-sheet.ts';
 import type { ShellContext } from '../shell-context.ts';
-import { hideAbsentControls } from './absent-controls.ts';
 import { createDatePillFit } from './date-pill-fit.ts';
 import { createDayControls } from './day-controls.ts';
 import { installFullscreen } from './fullscreen.ts';
 import { createLayerPops } from './layer-pops.ts';
 import { createLayout } from './layout.ts';
 
-export interface ControlsParts extends SettingsParts, SlowNetParts {
-  readonly sheets: Pick<Sheets, 'menuPanel'>;
-}
+export interface ControlsParts extends MenuParts, SettingsParts, SlowNetParts {}
 
 export function installControls(ctx: ShellContext, parts: ControlsParts) {
   const { $, REDUCED } = ctx;
@@ -30,7 +26,7 @@ export function installControls(ctx: ShellContext, parts: ControlsParts) {
   createSheetGestures(ctx);
   createTourSheet(ctx);
   const pops = createLayerPops(ctx, layersSheet);
-  const { toggleHelp } = createMenu(ctx, parts.sheets);
+  const { toggleHelp } = createMenu(ctx, parts);
   const { toggleSnow } = createSettings(ctx, parts);
   const { autoSlowNet } = createSlowNet(ctx, parts);
   const { stepDay } = createDayControls(ctx);
@@ -45,7 +41,6 @@ export function installControls(ctx: ShellContext, parts: ControlsParts) {
      * wait for it.
      */
     finishControls(): void {
-      hideAbsentControls(ctx.neighbours);
       pops.placeLayerNodes();
       createLayout(ctx, { ...pops, layersSheet });
       createDatePillFit(ctx);

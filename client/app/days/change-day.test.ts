@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import type { DayRow } from '../../core/forecast-data.ts';
 import { statusError } from '../../core/net/fetches.ts';
+import type { DayRow } from '../../forecast/records.ts';
 import type { StationFile } from '../../map/ports/stations.ts';
-import { dayRow, fakeForecast } from '../fields/fake-forecast.ts';
 import { createDayChange } from './change-day.ts';
+import { dayRow, fakeForecast } from './fake-forecast.ts';
 import { createStationFiles } from './station-files.ts';
 
 const CELL = 'E0111_N0469';

@@ -69,8 +69,7 @@ export function createDayChange(
       if (!row) return;
       // Leaving a weather chart must not bring the day before back.
       if (fromUser && !preview) neighbours.wxPreview.commit(index);
-      S.dateIdx = index;
-      S.dateGen++;
+      ctx.env.showRow(index);
       day.tell({ row, fromUser, preview, keepStation });
       if (preview) {
         await ctx.map.updateLOD(false);

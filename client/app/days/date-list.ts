@@ -1,12 +1,12 @@
 // The days to choose from, latest first. There are up to 370, so they are built when somebody looks and
 // kept from day to day.
 
-import { dayLabel, groupOf, rowSubtitle } from '../../core/days/calendar.ts';
 import { fmtDate } from '../../core/days/dates.ts';
 import { h } from '../../core/dom.ts';
-import type { DayRow } from '../../core/forecast-data.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { isOpen } from '../../core/panel-focus.ts';
+import { dayLabel, groupOf, rowSubtitle } from '../../forecast/calendar.ts';
+import type { DayRow } from '../../forecast/records.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { fullMoonNight, nextFullMoonNight } from './moon-nights.ts';
 

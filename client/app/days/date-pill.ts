@@ -1,6 +1,6 @@
 import { h } from '../../core/dom.ts';
-import type { DayRow } from '../../core/forecast-data.ts';
 import { t } from '../../core/language/i18n.ts';
+import type { DayRow } from '../../forecast/records.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { type DayGap, type PillWords, pillWords } from './pill-words.ts';
 import { isUnheardOf } from './unheard-of.ts';

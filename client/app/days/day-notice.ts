@@ -1,10 +1,10 @@
 // Tells over the map why a day has no snow, and offers the nearest one that has.
 import { fmtDate } from '../../core/days/dates.ts';
-import type { DayRow } from '../../core/forecast-data.ts';
 import { t } from '../../core/language/i18n.ts';
 import { failWords, whenOnline } from '../../core/net/netcache.ts';
 import type { NqReadError } from '../../core/raster/nq-pool.ts';
 import { SITE_HOST } from '../../core/site.ts';
+import type { DayRow } from '../../forecast/records.ts';
 import type { AppState } from '../../map/app-state.ts';
 import type { MapEnv } from '../../map/env.ts';
 import type { ShellContext } from '../shell-context.ts';
@@ -107,10 +107,7 @@ export function createDayNotice(ctx: ShellContext): DayNotice {
 
   /** The day's pill says so too. */
   function noteFiles({ date }: DayRow, areMissing: boolean): void {
-    if (S.badDays.has(date) === areMissing) return;
-    if (areMissing) S.badDays.add(date);
-    else S.badDays.delete(date);
-    ctx.renderDatePill();
+    if (ctx.env.noteFiles(date, areMissing)) ctx.renderDatePill();
   }
 
   const hideDayNotice = () => setHidden(notice, true);

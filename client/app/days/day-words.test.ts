@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import type { DayRow } from '../../core/forecast-data.ts';
-import { dayRow } from '../fields/fake-forecast.ts';
+import type { DayRow } from '../../forecast/records.ts';
 import { depthLabel } from '../layers/depth-label.ts';
 import { nearestPublished } from './day-notice.ts';
+import { dayRow } from './fake-forecast.ts';
 import { type DayGap, pillWords } from './pill-words.ts';
 import { treeDescription, treeStatus } from './tree-words.ts';
 

@@ -1,5 +1,5 @@
 // Which days a start without a network can show: the forecast reaches further than the snow that was read.
-import type { DayRow } from '../../core/forecast-data.ts';
+import type { DayRow } from '../../forecast/records.ts';
 import { FIELD_STORE } from '../../sw/store-names.ts';
 
 /** The folder of a day's run, with its cells and its picture of the whole range. */

@@ -2,6 +2,7 @@
 import { commitUrl, stateUrl } from '../../core/address/urlstate.ts';
 import type { fetchJSON } from '../../core/net/fetches.ts';
 import type { Net } from '../../core/net/net.ts';
+import { type CorrectedTree, createCorrectedTree } from '../../forecast/corrected-tree.ts';
 import type { MapEnv } from '../../map/env.ts';
 import type { DayCommands, ShellContext } from '../shell-context.ts';
 import { createDayChange } from './change-day.ts';
@@ -16,8 +17,8 @@ type Days = Omit<DayCommands, 'stepDay' | 'updateFreshness'> &
   Pick<MapEnv, 'updateDayNotice'> &
   Pick<DateList, 'invalidateDateList'> &
   Pick<DatePill, 'writeStatus'> &
-  Omit<StationTree, 'paintIngest'> &
-  Prefetch;
+  Pick<StationTree, 'toggleIngest'> &
+  Prefetch & { readonly tree: CorrectedTree };
 
 /** Made after the sheets. */
 export function createDays(
@@ -26,10 +27,8 @@ export function createDays(
 ): Days {
   const notice = createDayNotice(ctx);
   const list = createDateList(ctx);
-  const tree = createStationTree(ctx, {
-    ...list,
-    read: (url) => fetch(url, { cache: 'no-cache' }),
-  });
+  const tree = createCorrectedTree(ctx, (url) => fetch(url, { cache: 'no-cache' }));
+  const stationTree = createStationTree(ctx, tree, list.invalidateDateList);
 
   function writeDate(iso: string): void {
     const address = stateUrl();
@@ -41,10 +40,11 @@ export function createDays(
   return {
     ...notice,
     ...list,
-    ...tree,
+    ...stationTree,
+    tree,
     ...createDatePill(ctx),
     ...createStationFiles(ctx, reads),
     ...createPrefetch(ctx, reads),
-    ...createDayChange(ctx, { ...notice, ...list, ...tree, writeDate }),
+    ...createDayChange(ctx, { ...notice, ...list, ...stationTree, writeDate }),
   };
 }

@@ -1,9 +1,9 @@
 // What the date pill says of a day. Pure.
 
-import { dayLabel, runWords } from '../../core/days/calendar.ts';
 import { fmtDate, leadLabel } from '../../core/days/dates.ts';
-import type { DayRow } from '../../core/forecast-data.ts';
 import { t } from '../../core/language/i18n.ts';
+import { dayLabel, runWords } from '../../forecast/calendar.ts';
+import type { DayRow } from '../../forecast/records.ts';
 
 export interface PillWords {
   readonly day: string;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { dayRow, entryOf, fakeForecast } from '../fields/fake-forecast.ts';
+import { dayRow, entryOf, fakeForecast } from './fake-forecast.ts';
 import { createPrefetch } from './prefetch.ts';
 
 const [WEST, HERE, EAST] = ['E0109_N0469', 'E0111_N0469', 'E0112_N0469'];
@@ -20,7 +20,6 @@ function setUp() {
   });
   Object.assign(env.splash, { active: false });
   const plan = createPrefetch(ctx, { net });
-  env.prefetch = plan.prefetch;
   const fieldsAsked = () =>
     world.asked.filter((url) => url.includes('/cells/')).map((url) => url.slice(-17, -6));
   return { ...world, ...plan, fieldsAsked };

@@ -1,8 +1,8 @@
 // Reads the days beside the shown one while nothing else is wanted, so that a step to them shows its
 // snow at once.
-import type { DayRow, ProductEntry, ProductIndex } from '../../core/forecast-data.ts';
+
 import type { Net } from '../../core/net/net.ts';
-import type { MapEnv } from '../../map/env.ts';
+import type { DayRow, ProductEntry, ProductIndex } from '../../forecast/records.ts';
 import type { ShellContext } from '../shell-context.ts';
 
 const PREFETCH = 'next day';
@@ -13,8 +13,6 @@ const DAY_BYTES = 3_000_000;
 const READS_AT_ONCE = 6;
 
 export interface Prefetch extends Pick<ShellContext, 'schedulePrefetch'> {
-  /** The generation of the newest plan: what an older one asked for is dropped. */
-  readonly prefetch: MapEnv['prefetch'];
   stopPrefetch(): void;
 }
 
@@ -26,11 +24,11 @@ interface NearCell {
 type DayPair = readonly [fine: ProductIndex | null, coarse: ProductIndex | null];
 
 export function createPrefetch(
-  ctx: Pick<ShellContext, 'S' | 'QUALITY' | 'env' | 'map' | 'runtime' | 'loadField'>,
+  ctx: Pick<ShellContext, 'S' | 'QUALITY' | 'env' | 'map' | 'runtime'>,
   { net }: { readonly net: Pick<Net, 'files' | 'userFiles'> },
 ): Prefetch {
-  const { S, QUALITY, runtime } = ctx;
-  const prefetch = { gen: 0 };
+  const { S, QUALITY, env, runtime } = ctx;
+  const { prefetch } = env;
   let tries = 0;
   let cancel: (() => void) | undefined;
 
@@ -49,7 +47,7 @@ export function createPrefetch(
   }
 
   function prefetchTick(): void {
-    if (ctx.env.splash.active || !S.ts || S.dateIdx < 0 || net.files.size > 0) {
+    if (env.splash.active || !S.ts || S.dateIdx < 0 || net.files.size > 0) {
       if (++tries <= MOST_TRIES) cancel = runtime.after(RETRY_MS, prefetchTick);
       return;
     }
@@ -79,23 +77,23 @@ export function createPrefetch(
   }
 
   async function readDay(index: number, cells: readonly NearCell[], gen: number): Promise<void> {
-    const base = S.layer === 'powder' ? ctx.env.prevRowOf(index, S.since) : null;
+    const base = S.layer === 'powder' ? env.prevRowOf(index, S.since) : null;
     const days = await Promise.all([readIndexes(S.rows[index]), readIndexes(base)]);
     let leftBytes = DAY_BYTES;
     let reads: Promise<unknown>[] = [];
 
     function read(field: ProductIndex, cell: string): void {
       const bytes = field.bytes[cell] ?? 0;
-      if (bytes > leftBytes || ctx.env.fieldCached(field, cell)) return;
+      if (bytes > leftBytes || env.fieldCached(field, cell)) return;
       leftBytes -= bytes;
       const options = { label: PREFETCH, silent: true, prefetch: true };
-      reads.push(ctx.loadField(field, cell, options).catch(() => {}));
+      reads.push(env.loadField(field, cell, options).catch(() => {}));
     }
 
     for (const { cell, isNear } of cells) {
       if (gen !== prefetch.gen || !prefetchIdle()) return;
       for (const [fine, coarse] of days) {
-        const field = ctx.env.pickField(fine, coarse, isNear, cell);
+        const field = env.pickField(fine, coarse, isNear, cell);
         if (field) read(field, cell);
       }
       if (reads.length < READS_AT_ONCE) continue;
@@ -107,9 +105,9 @@ export function createPrefetch(
 
   async function readIndexes(row: DayRow | null): Promise<DayPair> {
     const read = (entry: ProductEntry | undefined) =>
-      ctx.env.loadIndex(entry, { label: PREFETCH, silent: true }).catch(() => null);
+      env.loadIndex(entry, { label: PREFETCH, silent: true }).catch(() => null);
     return Promise.all([read(row?.fine), read(row?.coarse)]);
   }
 
-  return { prefetch, schedulePrefetch, stopPrefetch };
+  return { schedulePrefetch, stopPrefetch };
 }

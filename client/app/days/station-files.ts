@@ -1,8 +1,9 @@
 // The graded stations that stand for a day: its own from the morning after it, else those of a near day.
-import type { DayRow } from '../../core/forecast-data.ts';
+
 import { t } from '../../core/language/i18n.ts';
 import type { fetchJSON } from '../../core/net/fetches.ts';
 import { failWords } from '../../core/net/netcache.ts';
+import type { DayRow } from '../../forecast/records.ts';
 import type { StationFile } from '../../map/ports/stations.ts';
 import type { ShellContext } from '../shell-context.ts';
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { dayRow, entryOf, fakeForecast } from '../fields/fake-forecast.ts';
+import { createCorrectedTree } from '../../forecast/corrected-tree.ts';
+import { dayRow, entryOf, fakeForecast } from './fake-forecast.ts';
 import { createStationTree } from './station-tree.ts';
 
 const DAYS = ['14', '15', '16', '17', '18', '19', '20'].map((day) => `2027-01-${day}`);
@@ -28,17 +29,18 @@ function setUp({ files, stored }: { files: Record<string, unknown>; stored?: str
   S.rows = [dayRow('2027-01-13'), ...DAYS.map((date) => dayRow(date))];
   S.dateIdx = 6;
   const asked: string[] = [];
-  const tree = createStationTree(ctx, {
-    invalidateDateList: () => {},
-    async read(url) {
-      asked.push(url);
-      const file = files[url.slice(3)];
-      return new Response(JSON.stringify(file), { status: file === undefined ? 404 : 200 });
-    },
+  const tree = createCorrectedTree(ctx, async (url) => {
+    asked.push(url);
+    const file = files[url.slice(3)];
+    return new Response(JSON.stringify(file), { status: file === undefined ? 404 : 200 });
   });
-  const rootOf = (date: string) =>
-    tree.rowsOf(manifest('2027-01-20')).find((row) => row.date === date)?.fine?.root;
-  return { ...tree, S, runtime, asked, days, elements, rootOf };
+  const { toggleIngest } = createStationTree(ctx, tree, () => {});
+  const rootOf = (date: string) => {
+    tree.layRows(manifest('2027-01-20'));
+    return S.rows.find((row) => row.date === date)?.fine?.root;
+  };
+  const { waitForIngest } = tree;
+  return { toggleIngest, waitForIngest, S, runtime, asked, days, elements, rootOf };
 }
 
 const FILES = { 'ingest.json': { generated: '2027-01-20T02:00Z' }, 'current.json': manifest() };

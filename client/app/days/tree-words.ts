@@ -1,15 +1,7 @@
 // What the menu says of the station-corrected forecast. Pure.
 import { fmtDate } from '../../core/days/dates.ts';
 import { number, t } from '../../core/language/i18n.ts';
-
-/** `ingest.json`, which may come from an address in a link. */
-export interface TreeInfo {
-  readonly generated?: unknown;
-  /** By language. */
-  readonly description?: unknown;
-  /** The last day whose measurements went in. */
-  readonly stations_through?: unknown;
-}
+import { INGEST_MAX_AGE_H, type TreeInfo } from '../../forecast/corrected-tree.ts';
 
 export interface TreeFacts {
   /** Null while the tree does not answer. */
@@ -21,8 +13,6 @@ export interface TreeFacts {
   /** Whether the shown day is corrected; null where the tree is not in use or no day is shown. */
   readonly isDayCorrected: boolean | null;
 }
-
-export const INGEST_MAX_AGE_H = 36;
 
 const isDay = (text: unknown): text is string =>
   typeof text === 'string' && /^\d{4}-\d{2}-\d{2}$/.test(text) && !Number.isNaN(Date.parse(text));

@@ -1,6 +1,6 @@
 // Whether nobody can say if a day has been published: the calendar is a saved one, and older than the day.
 import { innsbruckToday } from '../../core/days/dates.ts';
-import type { DayRow } from '../../core/forecast-data.ts';
+import type { DayRow } from '../../forecast/records.ts';
 import type { AppState } from '../../map/app-state.ts';
 
 export function isUnheardOf(

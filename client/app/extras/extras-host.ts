@@ -1,7 +1,6 @@
 // What the shell does for the map's extras, and where their rows stand.
 import { legacyLink } from '../../core/address/urlstate.ts';
 import { h } from '../../core/dom.ts';
-import { t } from '../../core/language/i18n.ts';
 import { isOffline, missingPart } from '../../core/missing-part.ts';
 import type { MapLinesApi } from '../../extras/map-lines.ts';
 import type { MapSignsApi } from '../../extras/map-signs.ts';
@@ -9,32 +8,13 @@ import { createOverlays, type Overlays } from '../../extras/overlays.ts';
 import { CAM_FLAT_D0, CAM_FLAT_D1 } from '../../geo/view-ramps.ts';
 import { BG_KEY, OLD_BG_KEY } from '../../look/background-control.ts';
 import { legacyWinterPick } from '../../look/background-rules.ts';
-import { GOODIE_GROUPS } from '../../look/layer-tables.ts';
-import { NO_PLACES } from '../../map/ports/places.ts';
-import { NO_SUGGESTED_TOURS } from '../../map/ports/tours.ts';
-import { NO_SCENE_MAKERS } from '../../map/scene/scene-makers.ts';
+import type { ExtraRow } from '../../map/ports/extras.ts';
+import type { Places } from '../../map/ports/places.ts';
+import type { SuggestedTours } from '../../map/ports/tours.ts';
 import type { CardFrame } from '../../places/card/card-frame.ts';
-import type { Neighbours } from '../neighbours.ts';
+import type { LateParts } from '../late-parts.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { mapForExtras } from './map-for-extras.ts';
-import { matchWebcamView } from './webcam-view.ts';
-
-/** A row's note stays with it. */
-function groupRows(host: HTMLElement): void {
-  const cells = new Map(
-    [...host.querySelectorAll<HTMLElement>('.ov-row')].map((row) => {
-      const note = row.nextElementSibling?.matches('.ov-note') ? row.nextElementSibling : null;
-      return [row.dataset.ov, h('div', 'gp-cell', row, note)];
-    }),
-  );
-  const groups = GOODIE_GROUPS.map(({ title, ids }) => {
-    const found = ids.flatMap((id) => cells.get(id) ?? []);
-    for (const id of ids) cells.delete(id);
-    return found.length ? h('section', 'gp-col', h('h3', '', t(title)), ...found) : null;
-  });
-  const others = cells.size ? h('section', 'gp-col', ...cells.values()) : null;
-  host.replaceChildren(...[...groups, others].filter((group) => group !== null));
-}
 
 export interface ExtrasHostParts {
   onWinter(on: boolean): void;
@@ -49,20 +29,33 @@ export interface ExtrasHostParts {
   /** The names of ski areas follow the chosen pass. */
   onPass(): void;
   /** Whoever presses a switch early has the extras before what is told of lifts and passes. */
-  readonly skiNews: Promise<Pick<Neighbours, 'skiPasses' | 'skiStatus'>>;
+  readonly late: Promise<Pick<LateParts, 'skiPasses' | 'skiStatus'>>;
+  readonly suggestedTours: SuggestedTours;
+  readonly places: Pick<Places, 'setLabelGroupOff'>;
 }
+
+const WEBCAM_FLIGHT_MS = 1700;
 
 const SIGN_CANVASES = {
   webcams: 'ovCanvas',
   huts: 'hutCanvas',
   transit: 'transitCanvas',
   wc: 'wcCanvas',
-  parking: 'parkCanvas',
+  roads: 'parkCanvas',
 } as const;
+
+/** Signs without a canvas in the page get one over the others. */
+function signCanvas($: ShellContext['$'], extra: ExtraRow): HTMLCanvasElement {
+  if (extra in SIGN_CANVASES) return $(SIGN_CANVASES[extra as keyof typeof SIGN_CANVASES]);
+  const canvas = h('canvas', 'over-map signs');
+  canvas.ariaHidden = 'true';
+  $('transitCanvas').after(canvas);
+  return canvas;
+}
 
 function linesApi(
   ctx: ShellContext,
-  { card, snowAlong, openDbTour, skiNews }: ExtrasHostParts,
+  { card, snowAlong, openDbTour, late }: ExtrasHostParts,
 ): MapLinesApi {
   const { S, map, neighbours } = ctx;
   return {
@@ -72,7 +65,7 @@ function linesApi(
     openDbTour,
     fade: { d0: CAM_FLAT_D0, d1: CAM_FLAT_D1 },
     tellMissing: () => ctx.env.toast(missingPart(S)),
-    skiStatus: skiNews.then(({ skiStatus }) => skiStatus),
+    skiStatus: late.then(({ skiStatus }) => skiStatus),
     openConnection: ({ conn, region }) =>
       void neighbours.tourPlaces.openConnectionPage(conn, { region }),
     groundAt(x, y) {
@@ -82,36 +75,36 @@ function linesApi(
   };
 }
 
-/** After places, tours and the sky are in the record. `init` follows once the layer controls stand. */
+/** `init` follows once the layer controls stand. */
 export function createExtras(ctx: ShellContext, parts: ExtrasHostParts): Overlays {
   const { q, neighbours, runtime } = ctx;
   const { local } = runtime;
-  const { places, suggestedTours } = neighbours;
   const noQuery = new URLSearchParams();
-  const hasShadows = ctx.env.make.castShadows !== NO_SCENE_MAKERS.castShadows;
-  const rows = ctx.$('overlayRows');
   const lines = linesApi(ctx, parts);
   const extras = createOverlays({
-    rows,
+    rows: ctx.$('overlayRows'),
     lines,
     signs: {
       ...lines,
       weather: parts.placeWeather,
-      canvasOf: (id) => ctx.$(SIGN_CANVASES[id]),
+      canvasOf: (id) => signCanvas(ctx.$, id),
       clock: runtime,
       labels: ctx.env.labels,
       toast: (text) => ctx.env.toast(text),
       openHutTours: (hut) => void neighbours.tourPlaces.openHutTours(hut),
       placeOpened: (place) => neighbours.placeNav.opened(place),
       isOffline: () => isOffline(ctx.S),
-      matchView: (cam) => matchWebcamView(ctx, parts.card, cam),
+      matchView(pose) {
+        parts.card.leavePlace();
+        void ctx.map.view.flyTo(pose, { dur: WEBCAM_FLIGHT_MS });
+      },
     },
     skiPass: {
       passRow: ctx.$('passRow'),
       runtime,
       passes: {
-        listPasses: async () => (await parts.skiNews).skiPasses.listPasses(),
-        loadPass: async (id) => (await parts.skiNews).skiPasses.loadPass(id),
+        listPasses: async () => (await parts.late).skiPasses.listPasses(),
+        loadPass: async (id) => (await parts.late).skiPasses.loadPass(id),
       },
       toast: ctx.env.toast,
     },
@@ -127,10 +120,10 @@ export function createExtras(ctx: ShellContext, parts: ExtrasHostParts): Overlay
     }),
     writeUrl: parts.writeUrl,
     onWinter: parts.onWinter,
-    onSuggest: suggestedTours === NO_SUGGESTED_TOURS ? undefined : suggestedTours.setOn,
-    onShadows: hasShadows ? (on) => ctx.map.castShadows.setOn(on) : undefined,
+    onSuggest: parts.suggestedTours.setOn,
+    onShadows: (on) => ctx.map.castShadows.setOn(on),
     onStations: (on) => neighbours.stations.setShowStations(on),
-    setLabelGroupOff: places === NO_PLACES ? undefined : places.setLabelGroupOff,
+    setLabelGroupOff: parts.places.setLabelGroupOff,
     onChange(id, _on, keep) {
       if (id === 'shadows' && keep) parts.onShadowsSwitched();
       ctx.paintLayerSummaries();
@@ -138,7 +131,6 @@ export function createExtras(ctx: ShellContext, parts: ExtrasHostParts): Overlay
     onUserOn: (id) => ctx.map.focusLayer(id),
     poke: () => ctx.map.poke(),
   });
-  groupRows(rows);
   ctx.map.setFlyHook(extras.flyingTo);
   return extras;
 }

@@ -3,20 +3,19 @@ import { slugFromPath } from '../../core/address/place-slug.ts';
 import { BASE, commitUrl, compactHref, stateUrl } from '../../core/address/urlstate.ts';
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { copyText } from '../../core/clipboard.ts';
-import { snowDate } from '../../core/days/calendar.ts';
 import { onChange as onUnits } from '../../core/language/units.ts';
 import type { Overlays } from '../../extras/overlays.ts';
 import { createAreaPanel } from '../../extras/ski-areas/panel.ts';
 import type { SkiArea } from '../../extras/ski-areas/ski-area.ts';
 import { createSkiAreas, type SkiAreaController } from '../../extras/ski-areas/ski-areas.ts';
+import { snowDate } from '../../forecast/calendar.ts';
 import { fmtSnow } from '../../spot/snow-text.ts';
-import type { SpotWeather } from '../../spot/spot-weather.ts';
 import { stationName } from '../../stations/names.ts';
+import type { LateParts } from '../late-parts.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { mapForExtras } from './map-for-extras.ts';
 
-export interface SkiAreaParts {
-  readonly weather: SpotWeather;
+export interface SkiAreaParts extends Pick<LateParts, 'weather' | 'skiPasses' | 'skiStatus'> {
   readonly extras: Pick<Overlays, 'runs' | 'webcams' | 'openWebcam'>;
 }
 
@@ -33,7 +32,7 @@ const CALM_MS = 700;
 
 export function createSkiAreaHost(
   ctx: ShellContext,
-  { weather, extras }: SkiAreaParts,
+  { weather, skiPasses, skiStatus, extras }: SkiAreaParts,
 ): SkiAreaController {
   const { $, S, map, mqPhone, neighbours, news, panelRoom, runtime } = ctx;
   const sheet = $('sheetSkiArea');
@@ -66,8 +65,8 @@ export function createSkiAreaHost(
     depthSeries: weather.depthSeries,
     weatherPanel: (box, title) => weather.createPanel(box, { title }),
 
-    status: neighbours.skiStatus,
-    passes: neighbours.skiPasses,
+    status: skiStatus,
+    passes: skiPasses,
 
     webcams: extras.webcams,
     openWebcam(slug) {
@@ -131,7 +130,7 @@ export function createSkiAreaHost(
   });
   news.range.on('skiArea', areas.relocate);
   onUnits(panel.refresh);
-  neighbours.skiStatus.onChange(panel.refreshStatus);
-  neighbours.skiStatus.follow(() => (areas.selected ? [areas.selected.sid] : []));
+  skiStatus.onChange(panel.refreshStatus);
+  skiStatus.follow(() => (areas.selected ? [areas.selected.sid] : []));
   return areas;
 }

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
-import { noNeighbours } from '../neighbours.ts';
+import { fakeNeighbours } from '../fake-neighbours.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { createSkiAreaDoor } from './ski-areas.ts';
 
@@ -14,7 +14,7 @@ function open(getParts: () => Promise<never>, address = '') {
     q: new URLSearchParams(address),
     S: { region: { id: 'alps' } },
     env: { toast: (text: string) => told.push(text), reportingMap: () => false },
-    neighbours: noNeighbours(runtime),
+    neighbours: fakeNeighbours(),
     overlays: { quiet: 0 },
     runtime,
   };

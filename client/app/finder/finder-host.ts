@@ -3,8 +3,8 @@ import { t } from '../../core/language/i18n.ts';
 import { fetchJSON } from '../../core/net/fetches.ts';
 import { dbTour } from '../../extras/db-tour.ts';
 import { tourgraphRegion } from '../../extras/graph/graph-files.ts';
+import { sharing } from '../../extras/graph/shared-reads.ts';
 import { decodeTour } from '../../extras/lines/line-tile.ts';
-import { createTourDay } from '../../finder/core/day-loader.ts';
 import { createTourFinder } from '../../finder/panel/finder-panel.ts';
 import type { TourFinder, TourToShow } from '../../finder/panel/finder-parts.ts';
 import { SEEN_KM } from '../../finder/panel/question.ts';
@@ -33,15 +33,16 @@ export interface FinderHostParts {
   readonly loadBulletin: LoadBulletin;
 }
 
-const folderOf = (region: string) => tourgraphRegion(region as RegionId);
+const folderOf = (region: string) => tourgraphRegion(region as RegionId) ?? '';
 
 export function createFinderHost(
   ctx: ShellContext,
   { tours, lastFix, loadBulletin }: FinderHostParts,
-  { files, learnLevel }: Pick<PlaceData, 'files' | 'learnLevel'>,
+  data: PlaceData,
 ): TourFinder {
   const { $, S, env, map, neighbours, overlays, panelFocus, roots, runtime } = ctx;
-  const read = (path: string) => fetchJSON(`${roots.SITE}/${path}`, 'tour finder');
+  const readShared = sharing(fetchJSON);
+  const read = (path: string) => readShared(`${roots.SITE}/${path}`, 'tour finder');
   let ownFix: LonLat | null = null;
   /** The finder closes for a tour, whose panel has opened behind it. */
   let hasShown = false;
@@ -71,8 +72,8 @@ export function createFinderHost(
     regions: Object.keys(REGIONS) as RegionId[],
     runtime,
     fetchJSON: read,
-    day: createTourDay({ base: 'tour_rank/', files }),
-    graphDay: createGraphDay({ files, folderOf }),
+    day: data.olderDays,
+    graphDay: createGraphDay(data, folderOf),
     date: () => env.row()?.date ?? null,
 
     view() {
@@ -106,7 +107,7 @@ export function createFinderHost(
     async show(tour) {
       const { tid, region, n: name } = tour;
       hasShown = tour.graph
-        ? await tours.openGraphTourView(String(tid), folderOf(region) ?? '', { name })
+        ? await tours.openGraphTourView(String(tid), folderOf(region), { name })
         : await openRankedTour(tour);
       return hasShown;
     },
@@ -142,7 +143,7 @@ export function createFinderHost(
 
     learnLevel({ tid }, level) {
       const date = env.row()?.date;
-      if (date) learnLevel(date, String(tid), level);
+      if (date) data.learnLevel(date, String(tid), level);
     },
 
     publishedTours: async () => asShared(await (await tours.published()).sharedTours()),
@@ -155,7 +156,7 @@ export function createFinderHost(
         if (!finder.isOpen) overlays.closed('finder');
       }
     },
-    tourPage: createTourPages({ read, folderOf, places: neighbours.tourPlaces }),
+    tourPage: createTourPages({ root: roots.SITE, folderOf, places: neighbours.tourPlaces }),
   });
   overlays.finder = finder;
   return finder;

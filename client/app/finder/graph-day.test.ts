@@ -1,32 +1,27 @@
 import { expect, test } from 'vitest';
 import { statusError } from '../../core/net/fetches.ts';
-import { createKeptFiles } from '../../core/net/kept-files.ts';
+import { createPlaceData } from '../../finder/places/place-data.ts';
 import { createGraphDay } from './graph-day.ts';
 
 const DAY = '2027-01-20';
 const RANKING = `tour_rank_v3/${DAY}/all.json`;
-const OWN = `places/overlays/tourgraph/tirol/day/${DAY}.json`;
+const OWN = `places/overlays/tourgraph/alps/day/${DAY}.json`;
 
 function day(files: Record<string, unknown>) {
-  let online = () => {};
-  const kept = createKeptFiles({
+  const data = createPlaceData({
     nowMs: () => 0,
-    online(back) {
-      online = back;
-      return () => {};
-    },
     async read(url) {
       if (!Object.hasOwn(files, url)) throw statusError(404, url);
       if (files[url] instanceof Error) throw files[url];
       return files[url];
     },
   });
-  const graphDay = createGraphDay({ files: kept, folderOf: () => 'tirol' });
+  const graphDay = createGraphDay(data, (region) => region);
   const get = (tid: string) => graphDay.get(DAY, { tid, region: 'alps' });
-  return { ...graphDay, get, backOnline: () => online() };
+  return { ...graphDay, get };
 }
 
-test('takes the ranking of all tours, where there is one', async () => {
+test('takes the ranking of all tours, and what a network tells itself', async () => {
   const fields = ['st', 'score', 'new3_cm'];
   const tours = { 't-1': ['listed', 40, 12], 't-2': ['avalanche', 9, 0] };
   const { load, get, has, snowDays, index } = day({
@@ -37,10 +32,11 @@ test('takes the ranking of all tours, where there is one', async () => {
   expect([get('t-1'), has(DAY), index(DAY)]).toEqual([undefined, false, null]);
   await load(DAY, ['alps']);
   expect([has(DAY), snowDays(DAY)]).toEqual([true, 3]);
-  expect(index(DAY)?.avalanche.status).toBe('estimates only');
+  expect(index(DAY)?.avalanche?.status).toBe('estimates only');
   expect(get('t-1')).toMatchObject({ listed: true, score: 40, new3: 12 });
   expect(get('t-2')).toMatchObject({ listed: false, why: 'avalanche' });
-  expect(get('t-3')).toMatchObject({ absent: true });
+  expect(get('t-3')).toMatchObject({ listed: true, score: 1 });
+  expect(get('t-4')).toMatchObject({ listed: false, absent: true });
 });
 
 test("takes each region's own day where no ranking is published", async () => {
@@ -54,14 +50,14 @@ test("takes each region's own day where no ranking is published", async () => {
 test('says nothing of a day without any list, and waits for one that could not be read', async () => {
   const none = day({});
   await none.load(DAY, ['alps']);
-  expect([none.has(DAY), none.get('t-1')]).toEqual([false, null]);
+  expect([none.has(DAY), none.hasFailed(DAY), none.get('t-1')]).toEqual([false, false, null]);
 
   const files: Record<string, unknown> = { [OWN]: new Error('offline') };
   const cut = day(files);
   await cut.load(DAY, ['alps']);
-  expect(cut.get('t-1')).toBeUndefined();
+  expect([cut.hasFailed(DAY), cut.get('t-1')]).toEqual([true, undefined]);
   files[OWN] = { 't-1': { score: 7 } };
-  cut.backOnline();
+  cut.retry();
   await cut.load(DAY, ['alps']);
   expect(cut.get('t-1')).toMatchObject({ score: 7 });
 });

@@ -1,12 +1,11 @@
 // Finds the line of a tour that only the older catalogue knows: its tiles name tours by number.
 import { isRecord, listOf } from '../../core/foreign-json.ts';
+import { addressOf } from '../../core/published.ts';
 import type { TourRecord } from '../../extras/lines/line-tile.ts';
 import type { FinderTour } from '../../finder/core/finder-tour.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { tileBox, tileKey } from '../../geo/overlay-tiles.ts';
 import type { RegionId } from '../../geo/regions.ts';
-
-const ROOT = 'places/overlays/tours';
 
 /** A crowded tile is split, and its parts stand in the index under their own keys. */
 export function runTileOf(tiles: readonly string[], [lon, lat]: LonLat): string | null {
@@ -32,11 +31,11 @@ export async function rankedRun(
   read: (url: string) => Promise<unknown>,
 ): Promise<RankedRun | null> {
   const region = r === 'p' ? 'pyrenees' : 'alps';
-  const index = await read(`${ROOT}/${region}/index.json`);
+  const index = await read(addressOf('overlay', 'tours', region, 'index'));
   const tiles = isRecord(index) && isRecord(index.tiles) ? Object.keys(index.tiles) : [];
   const tile = runTileOf(tiles, [lon, lat]);
   if (!tile) return null;
-  const file = await read(`${ROOT}/${region}/${tile}.json`);
+  const file = await read(addressOf('overlay', 'tours', region, tile));
   const runs = isRecord(file) ? (listOf(file.runs) as readonly TourRecord[]) : [];
   const run = runs.find((each) => each?.id === id);
   return run && (run.line?.length ?? 0) >= 4 ? { run, region, tile } : null;

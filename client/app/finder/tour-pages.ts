@@ -10,19 +10,22 @@ import { hasKindLabel, kindLabel, kindOfId } from '../../finder/places/place-kin
 import type { TourPlaces } from '../../finder/places/tour-places.ts';
 import { loadTourChain } from '../../tour/chain/tour-chain.ts';
 import { loadTourPage, type TourPage } from '../../tour/pages/tour-page.ts';
-import { type ReadFile, readWhole } from '../tours/whole-read.ts';
+import { readWhole } from '../tours/whole-read.ts';
 
 export function createTourPages({
-  read,
+  root,
   folderOf,
   places,
 }: {
-  readonly read: ReadFile;
+  /** The folder that holds `places/`. */
+  readonly root: string;
   readonly folderOf: (region: string) => string | null;
   readonly places: Pick<TourPlaces, 'data'>;
 }): (tour: FinderTour) => Promise<FinderTourPage | null> {
+  const baseOf = (folder: string) => `${root}/${TG_ROOT}/${folder}/`;
+
   async function readChain(page: TourPage, folder: string) {
-    const base = `${TG_ROOT}/${folder}/`;
+    const base = baseOf(folder);
     const data = await places.data();
     const rows = await data.loadGraphRows(folder);
     if (!rows && data.hasFailed(folder)) throw new Error('the names of places are missing');
@@ -32,7 +35,7 @@ export function createTourPages({
         ...{ fetchJSON, base, index: isRecord(index) ? index : null },
         placeAt: (id) => rows?.places.get(id) ?? null,
       });
-    }, read);
+    });
     return { rows, chain };
   }
   type Read = Awaited<ReturnType<typeof readChain>>;
@@ -48,10 +51,7 @@ export function createTourPages({
 
   return async ({ tid, region }) => {
     const folder = folderOf(region) ?? '';
-    const page = await readWhole(
-      (fetchJSON) => loadTourPage(tid, fetchJSON, `${TG_ROOT}/${folder}/`),
-      read,
-    );
+    const page = await readWhole((fetchJSON) => loadTourPage(tid, fetchJSON, baseOf(folder)));
     if (!page || page.up?.some(isRecord)) return page;
     const chainOnce = loadOnce(() => readChain(page, folder));
     return {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { KeyPress } from './find-row.ts';
 import { helpHTML } from './help-page.ts';
-import { conflicts, findRow, HOTKEYS } from './hotkeys.ts';
+import { conflicts, findRow, GROUPS, HOTKEYS } from './hotkeys.ts';
 import { labelOf, setKeyboardLayout } from './key-labels.ts';
 import { nextOpacity } from './page-actions.ts';
 import { tooltipPlace } from './tooltip-place.ts';
@@ -50,7 +50,8 @@ test('no press means two things', () => {
 test('the help page has a line for every shortcut, with the letters that are printed on the keys', () => {
   const keyboard = helpHTML().split('<h3>').slice(2);
   const lines = keyboard.flatMap((section) => section.match(/<li>.*?<\/li>/g) ?? []);
-  expect([keyboard.length, lines.length]).toEqual([6, 48]);
+  const told = HOTKEYS.filter(({ help }) => help !== false);
+  expect([keyboard.length, lines.length]).toEqual([GROUPS.length, told.length]);
   expect(lines[0]).toBe('<li>Press <kbd>W</kbd> to pan the map forward, away from you.</li>');
   expect(lines).toContain(
     '<li>Press <kbd>Shift+F</kbd>, <kbd>/</kbd> or <kbd>Ctrl+K</kbd> to search for a peak, hut, ski area or town.</li>',

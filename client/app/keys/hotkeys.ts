@@ -1,6 +1,9 @@
 // Every shortcut of the page. What a key does, what tooltips name and what the help page prints all come
 // from this one table.
 import { t } from '../../core/language/i18n.ts';
+import { ROWS } from '../../extras/all.ts';
+import type { ExtraKey } from '../../extras/extra.ts';
+import { coverNames } from '../../look/layer-tables.ts';
 import type { CameraAction } from '../../map/map-handle.ts';
 import { conflictsIn, findIn, type KeyPress, type KeySpec } from './find-row.ts';
 import {
@@ -78,10 +81,10 @@ const SNOW: Cycle = {
   label: 'Snow',
   names: { off: 'Off', powder: 'Zuvere', snow: 'Depth' },
 };
-const TERRAIN: Cycle = {
+const COVER: Cycle = {
   attribute: 'data-terrain',
   label: 'Terrain',
-  names: { off: 'Off', slope: 'Slope', aspect: 'Aspect', landcover: 'Land cover' },
+  names: { off: 'Off', ...coverNames(({ hasKey }) => hasKey) },
 };
 const BACKGROUND: Cycle = {
   attribute: 'data-bg',
@@ -126,16 +129,25 @@ const zuvere = (days: number): Hotkey => {
   };
 };
 
-const extra = (digit: number, id: string, name: string, what: string): Hotkey => ({
-  id: `ov-${id}`,
-  group: 'Overlays',
-  keys: [shift(`Digit${digit}`)],
-  name,
-  desc: `show or hide the ${what}`,
-  run: ({ api }) => pressExtra(id, name, api.toast),
-  needs: `button.ov-row[data-ov="${id}"]`,
-  tips: [{ on: `button.ov-row[data-ov="${id}"]` }],
-});
+/** Shift and a digit, in the order of the help page. */
+const EXTRA_DIGITS = [1, 2, 3, 4, 8, 5, 6, 7, 9, 0] as const;
+
+const extrasAt = (digit: ExtraKey['digit']): Hotkey[] =>
+  ROWS.flatMap(([id, { name: rowName, key }]) => {
+    if (key?.digit !== digit) return [];
+    const { name = rowName, what } = key;
+    const needs = `button.ov-row[data-ov="${id}"]`;
+    return {
+      id: `ov-${id}`,
+      group: 'Overlays',
+      keys: [shift(`Digit${digit}`)],
+      name,
+      desc: `show or hide the ${what}`,
+      run: ({ api }) => pressExtra(id, name, api.toast),
+      needs,
+      tips: [{ on: needs }],
+    };
+  });
 
 function measureFromPointer({ api, mouse }: HotkeyContext): void {
   if (!mouse) api.toast(t('Move the mouse over the map first'));
@@ -270,9 +282,9 @@ export const HOTKEYS: readonly Hotkey[] = [
     group: 'Layers',
     keys: [at('KeyT')],
     name: 'Next terrain layer',
-    desc: 'step through the terrain layers: off, slope, aspect, land cover, and back to off (a terrain layer replaces the snow layer)',
-    run: ({ api }) => cycle(TERRAIN, api.toast),
-    tips: Object.entries({ ...TERRAIN.names, off: 'No terrain layer' }).map(([id, name]) => ({
+    desc: `step through the terrain layers: ${Object.values(COVER.names).join(', ').toLowerCase()}, and back to off (a terrain layer replaces the snow layer)`,
+    run: ({ api }) => cycle(COVER, api.toast),
+    tips: Object.entries({ ...COVER.names, off: 'No terrain layer' }).map(([id, name]) => ({
       on: `button[data-terrain="${id}"]`,
       name,
     })),
@@ -307,14 +319,7 @@ export const HOTKEYS: readonly Hotkey[] = [
     run: ({ api }) => api.toggleLayers(),
   },
 
-  extra(1, 'pistes', 'Ski areas and pistes', 'ski-area names, outlines, pistes and lifts'),
-  extra(2, 'tours', 'Ski tours', 'ski tour routes'),
-  extra(3, 'webcams', 'Webcams', 'webcams'),
-  extra(4, 'huts', 'Huts', 'mountain huts, bivouacs and shelters'),
-  extra(8, 'wc', 'Toilets', 'public toilets'),
-  extra(5, 'lbl-peaks', 'Peak labels', 'summit, pass, valley, glacier and lake names'),
-  extra(6, 'lbl-towns', 'Town labels', 'town and village names'),
-  extra(7, 'winter', 'Winter imagery', 'winter orthophotos and the winter colours of the Topo map'),
+  ...EXTRA_DIGITS.flatMap(extrasAt),
 
   {
     id: 'search',

@@ -1,7 +1,7 @@
 // The buttons of layers, wherever they stand: the desktop's bar, its layers menu, the phone's sheet, and the legend
 // while a tour is drawn.
 import { number, t } from '../../core/language/i18n.ts';
-import { clickPick, layerOptions, SNOW, TERRAIN } from '../../look/layer-tables.ts';
+import { clickPick, coverNames, layerOptions, SNOW, TERRAIN } from '../../look/layer-tables.ts';
 import type { SnowLayer, TerrainCover } from '../../map/app-state.ts';
 import { layerSwatch } from '../../shading/ramps.ts';
 import type { ShellContext } from '../shell-context.ts';
@@ -10,8 +10,6 @@ import { OV_DISABLED_TERRAINS } from './layer-choice.ts';
 import { paintOpacitySlider, wireOpacitySlider } from './opacity-slider.ts';
 
 const DAYS = [1, 2, 3, 4, 5];
-/** What the ground tells about a route. Beside the editor there is room for these alone, and on phones no bar. */
-const FOR_TOURS = { slope: TERRAIN.slope, aspect: TERRAIN.aspect, avalanche: TERRAIN.avalanche };
 const SLIDERS = ['layerOpacity', 'flyOpacity', 'lpOpacity'] as const;
 
 function optionsOf(group: 'snow' | 'terrain'): HTMLElement[] {
@@ -68,7 +66,12 @@ export function createLayerButtons(ctx: ShellContext) {
     inLegend.className = 'lg-layers lg-choices';
     inLegend.role = 'group';
     inLegend.ariaLabel = t('Terrain layer');
-    inLegend.append(...layerOptions(FOR_TOURS, 'terrain'));
+    inLegend.append(
+      ...layerOptions(
+        coverNames(({ isForTours }) => isForTours),
+        'terrain',
+      ),
+    );
     for (const button of inLegend.children) button.classList.add('chip');
     $('legend').append(inLegend);
 

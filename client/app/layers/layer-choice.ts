@@ -1,12 +1,12 @@
 // The one place where the data layer changes. At most one is drawn: a snow layer or a cover of the
 // ground.
+import { coverNames } from '../../look/layer-tables.ts';
 import type { AppState, LayerId, SnowLayer, TerrainCover } from '../../map/app-state.ts';
-import { NO_AVALANCHE_COVER } from '../../map/ports/avalanche.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { writeLayerAddress } from './layer-address.ts';
 
 /** The relief of the whole range is too coarse for these. */
-export const OV_DISABLED_TERRAINS: readonly TerrainCover[] = ['slope', 'landcover'];
+export const OV_DISABLED_TERRAINS = Object.keys(coverNames(({ isFine }) => isFine));
 
 const MOST_DAYS = 5;
 
@@ -36,10 +36,6 @@ export function createLayerChoice(
   let wasOverview = false;
 
   function possible(choice: Choice): Choice {
-    // Ground without danger colours would read as safe everywhere.
-    const isAbsent =
-      choice.terrain === 'avalanche' && ctx.neighbours.avalanche === NO_AVALANCHE_COVER;
-    if (isAbsent) return choiceOf('snow');
     const isTooCoarse = ctx.map.ovShowing() && OV_DISABLED_TERRAINS.includes(choice.terrain);
     return isTooCoarse ? choiceOf('off') : choice;
   }
@@ -104,13 +100,24 @@ export function createLayerChoice(
   news.layer.on('fields', ({ layer, terrain, leaving }) => {
     const needsCells = (cover: TerrainCover) => cover === 'landcover' || cover === 'avalanche';
     if (layer !== leaving.layer) {
-      ctx.relayer();
+      relayer();
       ctx.schedulePrefetch();
       ctx.ovBase();
     } else if (needsCells(terrain) || needsCells(leaving.terrain)) void ctx.map.updateLOD();
   });
   news.layer.on('spot', () => ctx.neighbours.spot.refreshReadout());
   news.layer.on('topo', () => ctx.env.topo.refresh());
+
+  /** The cells keep the snow that they hold. */
+  function relayer(): void {
+    ctx.neighbours.ranking.resetDumps();
+    void ctx.map.updateLOD();
+  }
+
+  function refields(): void {
+    S.ts?.clearFields();
+    relayer();
+  }
 
   async function readLandcover(): Promise<void> {
     const { ts } = S;
@@ -154,7 +161,7 @@ export function createLayerChoice(
       writeLayerAddress(ctx);
       ctx.env.updateLegend();
       // No snow of the old window is ever shown under the new one's name.
-      ctx.refields();
+      refields();
       ctx.neighbours.spot.refreshReadout();
       ctx.ovBase();
       ctx.neighbours.tourEd.refreshSnow();

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { type DangerScale, NO_DANGER } from '../../map/ports/avalanche.ts';
-import { dayRow } from '../fields/fake-forecast.ts';
+import { dayRow } from '../days/fake-forecast.ts';
 import { type LegendFacts, legendSpec } from './legend-spec.ts';
 
 const facts: LegendFacts = {

@@ -2,12 +2,12 @@
 
 import { levelName } from '../../bulletins/conditions/danger-title.ts';
 import { DANGER_COLORS } from '../../bulletins/danger/danger-scale.ts';
-import { bySentence } from '../../core/days/calendar.ts';
 import { addDays, fmtDate } from '../../core/days/dates.ts';
-import type { DayRow } from '../../core/forecast-data.ts';
 import { foreignNote } from '../../core/foreign-data.ts';
 import { language, number, t } from '../../core/language/i18n.ts';
 import { tick } from '../../core/language/units.ts';
+import { bySentence } from '../../forecast/calendar.ts';
+import type { DayRow } from '../../forecast/records.ts';
 import type { LegendSpec } from '../../look/legend.ts';
 import type { SnowLayer, TerrainCover } from '../../map/app-state.ts';
 import type { AvalancheLegend, DangerScale } from '../../map/ports/avalanche.ts';

@@ -1,20 +1,14 @@
 // The slider of a cover's opacity: its track shows the cover's colours, and a drag rests at quarters.
 import { number } from '../../core/language/i18n.ts';
 import type { TerrainCover } from '../../map/app-state.ts';
-import { avySwatch } from '../../shading/avy-classes.ts';
-import { aspectSwatch, landcoverSwatch } from '../../shading/ramps.ts';
-import { slopeSwatch } from '../../shading/slope.ts';
+import { COVER_SWATCHES } from '../../shading/ramps.ts';
 
 const DETENTS = [0, 25, 50, 75, 100];
 const REACH = 2;
 const TICK_MS = 5;
 
-export function opacityRamp(terrain: TerrainCover): string {
-  if (terrain === 'slope') return slopeSwatch();
-  if (terrain === 'aspect') return aspectSwatch();
-  if (terrain === 'landcover') return landcoverSwatch();
-  return terrain === 'avalanche' ? avySwatch() : 'linear-gradient(#fff, #fff)';
-}
+export const opacityRamp = (terrain: TerrainCover): string =>
+  terrain === 'off' ? 'linear-gradient(#fff, #fff)' : COVER_SWATCHES[terrain]();
 
 export function paintOpacitySlider(
   input: HTMLInputElement,

@@ -7,8 +7,8 @@ import type { RouteSun } from '../../editor/host.ts';
 import type { PisteGeometry } from '../../snowtemp/line/plan.ts';
 import type { RouteAction, RouteActionOptions } from '../../snowtemp/route-action.ts';
 import type { PisteTempController } from '../../snowtemp/view/piste-temp.ts';
-import type { LineCursor } from '../../spot/line-cursor.ts';
-import type { TileReader } from '../../spot/line-source.ts';
+import type { SharedInstants } from '../instant.ts';
+import type { LateParts } from '../late-parts.ts';
 import type { ShellContext } from '../shell-context.ts';
 
 export interface LineTemperature {
@@ -25,16 +25,16 @@ export interface LineTemperature {
 }
 
 export function createLineTemperature(
-  { S, neighbours }: Pick<ShellContext, 'S' | 'neighbours'>,
-  /** There after the first picture. */
-  lines: () => Promise<Pick<TileReader, 'lineSource'> & Pick<LineCursor, 'lineCursor'>>,
+  { S }: Pick<ShellContext, 'S'>,
+  { timeFor }: Pick<SharedInstants, 'timeFor'>,
+  late: Promise<Pick<LateParts, 'lines'>>,
 ): LineTemperature {
   let controller: PisteTempController | null = null;
 
   const getPt = loadOnce(async (): Promise<PisteTempController> => {
     const { makePisteTemp } = await loadModule(() => import('../../snowtemp/make-piste-temp.ts'));
-    const { lineSource, lineCursor } = await lines();
-    const api = { ...neighbours.timeFor('piste'), source: lineSource, cursor: lineCursor };
+    const { lineSource, lineCursor } = (await late).lines;
+    const api = { ...timeFor('piste'), source: lineSource, cursor: lineCursor };
     controller = makePisteTemp(api, () => S.ts);
     return controller;
   });

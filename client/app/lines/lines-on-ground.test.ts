@@ -6,7 +6,7 @@ import { REGIONS } from '../../geo/regions.ts';
 import { Draped } from '../../ground/draped/draped.ts';
 import { fakeCameraMap } from '../../map/camera/fake-camera-map.ts';
 import { createLineCursor } from '../../spot/line-cursor.ts';
-import { noNeighbours } from '../neighbours.ts';
+import { fakeNeighbours } from '../fake-neighbours.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { shellNews } from '../shell-news.ts';
 import { createLinesOnGround } from './lines-on-ground.ts';
@@ -26,7 +26,7 @@ function setUp() {
     registerOverlay: (id: string, take: (data: unknown) => void) => overlays.set(id, take),
     pixelRatio: () => 2,
   });
-  const ctx = { S, map, news: shellNews(), neighbours: noNeighbours(runtime) };
+  const ctx = { S, map, news: shellNews(), neighbours: fakeNeighbours() };
   const cursor = createLineCursor(ctx);
   createLinesOnGround(ctx as unknown as ShellContext, cursor, []);
 

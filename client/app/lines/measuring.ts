@@ -6,7 +6,6 @@ import { isOpen } from '../../core/panel-focus.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
 import type { OverlayManager } from '../../map/ports/extras.ts';
 import type { MeasureTool } from '../../map/ports/measure.ts';
-import { NO_TOUR_EDITOR } from '../../map/ports/tour-editor.ts';
 import type { LineCursor } from '../../spot/line-cursor.ts';
 import type { TileReader } from '../../spot/line-source.ts';
 import { fmtSnow } from '../../spot/snow-text.ts';
@@ -72,7 +71,7 @@ export function createMeasuring(
         head: $('measureHead').querySelector<HTMLElement>('.ttl')!,
         fmtSnow,
         onAgain: () => tool?.start(),
-        onTour: neighbours.tourEd === NO_TOUR_EDITOR ? undefined : drawTour,
+        onTour: drawTour,
         isTourShown: () => neighbours.tourView.tv.link,
       }),
       onEnd: leavePanel,
@@ -104,7 +103,6 @@ export function createMeasuring(
   news.range.on('measure', end); // its places are metres in the range's frame
   news.ground.on('measure', ({ hasMoved }) => tool?.redrape(hasMoved));
   lines.onLineLanded(() => tool?.redrape(false));
-  $('spotMeasure').hidden = false; // it was while nothing could measure
 
   return {
     measure: {

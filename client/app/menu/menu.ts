@@ -16,7 +16,13 @@ import type { ShellContext } from '../shell-context.ts';
 /** Phones whose browser wants to be asked, from a tap. */
 type AskingMotionEvent = { requestPermission?(): Promise<string> };
 
-export function createMenu(ctx: ShellContext, sheets: Pick<Sheets, 'menuPanel'>) {
+export interface MenuParts {
+  readonly sheets: Pick<Sheets, 'menuPanel'>;
+  /** Field reports that wait for a network. */
+  countReports(): Promise<number>;
+}
+
+export function createMenu(ctx: ShellContext, { sheets, countReports }: MenuParts) {
   const { $, S, runtime } = ctx;
 
   function paintTrustRow(): void {
@@ -90,7 +96,7 @@ export function createMenu(ctx: ShellContext, sheets: Pick<Sheets, 'menuPanel'>)
     isCounting = true;
     let waiting = 0;
     try {
-      waiting = await ctx.neighbours.outbox.count();
+      waiting = await countReports();
     } catch {
       // Unreadable reports are not told of here.
     } finally {

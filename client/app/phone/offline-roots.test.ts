@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { DayRow } from '../../core/forecast-data.ts';
+import type { DayRow } from '../../forecast/records.ts';
 import { offlineCtx, type RootsContext } from './offline-roots.ts';
 
 const BASE = 'https://brelkan.example/wildspitze';

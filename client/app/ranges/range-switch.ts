@@ -15,7 +15,7 @@ export function createRangeSwitch(ctx: ShellContext): Pick<RangeCommands, 'switc
     async switchRegion(id, { keepView = false, from } = {}) {
       if (id === S.region?.id) return;
       ctx.closeSheet('sheetReport'); // a report is about one square of one range
-      S.dateGen++; // what is still being read for the old range is dropped
+      env.showRow(S.dateIdx); // what is still being read for the old range is dropped
       S.selectedStation = null;
       ctx.closeSheet('sheetStation');
 

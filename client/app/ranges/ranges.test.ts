@@ -1,7 +1,7 @@
 import { type Frustum, Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
-import type { ProductIndex } from '../../core/forecast-data.ts';
+import type { ProductIndex } from '../../forecast/records.ts';
 import { Frame } from '../../geo/frame.ts';
 import { REGIONS, type RegionId } from '../../geo/regions.ts';
 import { CellStore } from '../../ground/cells/cell-store.ts';
@@ -10,8 +10,8 @@ import type { CapturedView } from '../../map/map-handle.ts';
 import { dayIndex, fakePlanMap } from '../../map/plan/fake-plan-map.ts';
 import { createFieldPlan } from '../../map/plan/field-plan.ts';
 import type { Globe, Overview } from '../../map/ports/overview.ts';
-import { dayRow } from '../fields/fake-forecast.ts';
-import { noNeighbours } from '../neighbours.ts';
+import { dayRow } from '../days/fake-forecast.ts';
+import { fakeNeighbours } from '../fake-neighbours.ts';
 import { createCoverage } from '../position/coverage.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { createLanding } from './landing.ts';
@@ -98,7 +98,7 @@ function setUp() {
     env,
     runtime,
     map,
-    neighbours: noNeighbours(runtime),
+    neighbours: fakeNeighbours(),
     q: new URLSearchParams(),
     mqPhone: { matches: false },
     closeSheet: () => {},

@@ -1,8 +1,9 @@
 // What field reports get of the map, the terrain and the shown day.
 import { innsbruckToday } from '../../core/days/dates.ts';
+import { FINE } from '../../forecast/records.ts';
 import { slopeAspectAt, slopeStepAt } from '../../ground/readouts/slope-readout.ts';
 import type { ReportsHost } from '../../reports/host.ts';
-import { FINE, type GroundPoint, valueAt } from '../../spot/spot-reading.ts';
+import { type GroundPoint, valueAt } from '../../spot/spot-reading.ts';
 import { createSquareMarker } from '../../spot/square-marker.ts';
 import { keepSteps } from '../sheets/overlay-entry.ts';
 import type { ShellContext } from '../shell-context.ts';

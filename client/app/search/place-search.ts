@@ -41,14 +41,13 @@ function followKeyboard({ $, mqPhone }: ShellContext, search: SearchBox): void {
 /** Metres from a place that has a page of tours. */
 const PLACE_M = 8000;
 
-/** `neighbours.places` must be in place. The code for tours comes when the search first lists them. */
+/** The code for tours comes when the search first lists them. */
 export function createPlaceSearch(
   ctx: ShellContext,
-  { goToPlace, highlightPlace, showNothingFound }: PlacesShare,
+  { places, goToPlace, highlightPlace, showNothingFound }: PlacesShare,
   tourDoor: () => TourDoor,
 ) {
   const { $, env, map, neighbours, overlays } = ctx;
-  const { places } = neighbours;
   async function readAll(): Promise<void> {
     await places.loadSearchIndex({ all: true });
     placeNav.shorten();

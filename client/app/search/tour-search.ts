@@ -3,10 +3,10 @@
 import { fetchJSON } from '../../core/net/fetches.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
+import { addressOf } from '../../core/published.ts';
 import { yieldTick } from '../../core/yield-tick.ts';
 import { dbTour } from '../../extras/db-tour.ts';
 import { TG_ROOT, tourgraphRegion } from '../../extras/graph/graph-files.ts';
-import { createTourDay } from '../../finder/core/day-loader.ts';
 import { NOT_LISTED } from '../../finder/core/day-records.ts';
 import { dayLine } from '../../finder/core/day-texts.ts';
 import { rangeLetter } from '../../finder/core/range-letter.ts';
@@ -18,8 +18,6 @@ import type { SearchTourRow } from '../../places/search/tour-rows.ts';
 import type { ShellContext } from '../shell-context.ts';
 import type { TourDoor } from '../tours/tour-door.ts';
 import { beyondNetworks, olderTourRows, tourInTile } from './older-tours.ts';
-
-const OLDER = 'places/overlays/tours';
 
 /** The networks of a range. An address that names several has them all searched as parts of the Alps. */
 function foldersOf(range: RegionId, query: URLSearchParams): readonly string[] {
@@ -52,8 +50,7 @@ export async function createTourSearch(
   const { env, neighbours, q, roots } = ctx;
   const read = (url: string) => fetchJSON(url, 'ski tours', { cache: 'no-cache' });
   const [shared, network] = await Promise.all([tours.published(), neighbours.tourPlaces.data()]);
-  const { files } = network;
-  const ranking = createTourDay({ base: 'tour_rank/', files });
+  const { files, olderDays: ranking } = network;
 
   /** Both answer whether all could be read. */
   async function loadShared(): Promise<boolean> {
@@ -70,7 +67,7 @@ export async function createTourSearch(
   const merged = new Map<RegionId, readonly unknown[]>();
 
   async function loadRange(range: RegionId): Promise<boolean> {
-    const olderPath = `${OLDER}/${range}/search.json`;
+    const olderPath = addressOf('overlay', 'tours', range, 'search');
     const folders = foldersOf(range, q);
     const [older, ...graphs] = await Promise.all([
       files.load(olderPath),
@@ -140,7 +137,7 @@ export async function createTourSearch(
   }
 
   async function openOlder(row: SearchTourRow): Promise<void> {
-    const path = `${roots.SITE}/${OLDER}/${row.region}/${row.tile}.json`;
+    const path = `${roots.SITE}/${addressOf('overlay', 'tours', row.region ?? '', row.tile ?? '')}`;
     await tours.openReadTour(row.name, async (patient) => {
       const tour = tourInTile(await untilAnswered(() => read(path), patient), row.id);
       if (!tour) throw new Error('the tile lacks the tour');

@@ -1,6 +1,6 @@
 // The address of the view on the screen: for the Share button, and for starting anew on the same view.
 import { stateUrl, urlState } from '../../core/address/urlstate.ts';
-import { OV_DEFAULT } from '../../core/address/viewhash.ts';
+import { OV_DEFAULT, type OverlayId } from '../../core/address/viewhash.ts';
 import { afterQuiet } from '../../core/after-quiet.ts';
 import type { ShellContext } from '../shell-context.ts';
 
@@ -9,7 +9,7 @@ const REST_MS = 600;
 const GLOBE_K = 0.5;
 
 /** Label groups are on unless somebody says otherwise. */
-const isOnByDefault = (id: string) => id.startsWith('lbl-') || OV_DEFAULT[id] === true;
+const isOnByDefault = (id: string) => id.startsWith('lbl-') || OV_DEFAULT[id as OverlayId];
 
 export function createViewAddress(ctx: ShellContext) {
   const { S, runtime } = ctx;

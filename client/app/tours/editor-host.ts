@@ -3,6 +3,7 @@ import type { ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
 import { fetchBytes } from '../../core/net/fetches.ts';
 import { getJSON } from '../../core/net/netcache.ts';
 import { isOpen } from '../../core/panel-focus.ts';
+import { publishedFolder } from '../../core/published.ts';
 import { createTourEditor, type OpenTourEditor } from '../../editor/editor.ts';
 import { createHazardSource } from '../../editor/hazards/hazard-source.ts';
 import type { RouteSun, TourEditorHost } from '../../editor/host.ts';
@@ -19,11 +20,12 @@ import { lookBeside } from './look-beside.ts';
 import { mapLookNow } from './map-look.ts';
 import { showRangeOf } from './show-range.ts';
 
-export interface EditorParts {
-  readonly lines: LateParts['lines'];
+export interface EditorParts extends Pick<LateParts, 'lines' | 'skiStatus'> {
   readonly bulletin: ShownBulletin;
   readonly extras: Pick<Overlays, 'pistes' | 'tourGraph' | 'readTourGraph'>;
   readonly sun: RouteSun;
+  /** The hour that the tour's strip shows. */
+  readonly time: TourEditorHost['time'];
   /** Its close button, and new numbers of the tour on show. */
   onClose(): void;
   onSummary(): void;
@@ -40,7 +42,7 @@ const SHEET_SHARE = 0.65;
 
 export function createEditorHost(
   ctx: ShellContext,
-  { lines, bulletin, extras, sun, onClose, onSummary, publishTour }: EditorParts,
+  { lines, skiStatus, bulletin, extras, sun, time, onClose, onSummary, publishTour }: EditorParts,
 ): OpenTourEditor {
   const { $, S, env, map, mqPhone, neighbours, runtime } = ctx;
   const { mapOv } = neighbours;
@@ -147,8 +149,9 @@ export function createEditorHost(
         ...{ kind, name: n, lon, lat },
       })),
     build: () => $('buildStamp').textContent ?? '',
-    roadsFolder: () => `${ctx.roots.SITE}/places/overlays/roads/${S.region?.id ?? 'alps'}`,
-    skiStatus: () => neighbours.skiStatus,
+    roadsFolder: () =>
+      `${ctx.roots.SITE}/${publishedFolder('overlay', 'roads', S.region?.id ?? 'alps')}`,
+    skiStatus: () => skiStatus,
     passOn: mapOv.skiStatus,
     pistes: extras.pistes,
     tourGraph: extras.tourGraph,
@@ -161,7 +164,7 @@ export function createEditorHost(
 
     panel: $('sheetTour'),
     strip: profileStrip(),
-    time: neighbours.timeFor('strip'),
+    time,
     viewState: (points: readonly LonLat[]) => mapLookNow(ctx, points),
     handOver: (name, text, type) => handOver({ name, text, type }, neighbours.phone, env.toast),
   });

@@ -6,6 +6,7 @@ import { errorText, t } from '../../core/language/i18n.ts';
 import { fetchJSON } from '../../core/net/fetches.ts';
 import { readText } from '../../core/net/netcache.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
+import { addressOf } from '../../core/published.ts';
 import { keptDrafts, readDraft } from '../../editor/document/draft.ts';
 import { readDocument } from '../../editor/files/read-tour-file.ts';
 import type { SearchTourRow } from '../../places/search/tour-rows.ts';
@@ -66,7 +67,10 @@ export function createPublishedTours(
   }
 
   async function readTour(slug: string, patient: Patient): Promise<TourDocument> {
-    const text = await untilAnswered(() => readText(`${BASE}tour/${slug}.tour`, {}), patient);
+    const text = await untilAnswered(
+      () => readText(BASE + addressOf('sharedTour', slug), {}),
+      patient,
+    );
     if (text === null) throw new TourRefusal(t('tour not found'));
     const tour = readDocument(text);
     if (!legs(tour).length) throw new Error('a tour without a way');

@@ -1,9 +1,9 @@
 // What the shell does for the suggested tours.
 import { whenOnline } from '../../core/net/netcache.ts';
+import { addressOf } from '../../core/published.ts';
 import { readServices } from '../../core/services.ts';
 import { tourgraphRegion } from '../../extras/graph/graph-files.ts';
 import { checkOf } from '../../finder/core/day-check.ts';
-import { rankingFolder } from '../../finder/core/day-records.ts';
 import type { DayIndex } from '../../finder/panel/finder-parts.ts';
 import {
   createSuggestedTours,
@@ -41,7 +41,7 @@ export function createSuggestionsHost(ctx: ShellContext, tours: TourDoor): Sugge
       const [rows, day, index] = await Promise.all([
         data.loadGraphRows(folder),
         data.loadDay(folder, date),
-        data.files.load(`${rankingFolder(date)}/index.json`),
+        data.files.load(addressOf('ranking', `${date}/index`)),
       ]);
       const valleys = (S.places ?? []).filter(({ kind }) => kind === 'valley');
       return {

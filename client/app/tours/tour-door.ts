@@ -12,6 +12,7 @@ import type { DbTour } from '../../extras/db-tour.ts';
 import type { Overlays } from '../../extras/overlays.ts';
 import { NO_TOUR_EDITOR, type TourEditor } from '../../map/ports/tour-editor.ts';
 import type { LoadBulletin } from '../avalanche/bulletin-door.ts';
+import type { SharedInstants } from '../instant.ts';
 import type { LateParts } from '../late-parts.ts';
 import { strokesToUndo } from '../sheets/history-steps.ts';
 import { keepSteps } from '../sheets/overlay-entry.ts';
@@ -27,8 +28,8 @@ export interface TourDoorParts {
   readonly extras: Pick<Overlays, 'pistes' | 'tourGraph' | 'hazards' | 'readTourGraph'>;
   readonly sun: RouteSun;
   readonly loadBulletin: LoadBulletin;
-  /** There after the first picture. */
-  lines(): Promise<LateParts['lines']>;
+  readonly timeFor: SharedInstants['timeFor'];
+  readonly late: Promise<LateParts>;
 }
 
 export interface TourDoor extends TourEditor, MappedTours {
@@ -56,13 +57,14 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
   ctx.news.layer.on('tourEditor', slopes.changed);
 
   const load = loadOnce(async () => {
-    const lines = await parts.lines();
+    const { lines, skiStatus } = await parts.late;
     const [{ createEditorHost }, bulletin] = await Promise.all([
       loadModule(() => import('./editor-host.ts')),
       parts.loadBulletin(),
     ]);
     editor = createEditorHost(ctx, {
-      ...{ lines, bulletin, extras: parts.extras, sun: parts.sun },
+      ...{ lines, skiStatus, bulletin, extras: parts.extras },
+      ...{ sun: parts.sun, time: parts.timeFor('strip') },
       onClose() {
         const { tv, editDone } = neighbours.tourView;
         if (tv.link) editDone();
@@ -204,12 +206,12 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
   if (linked) void openLinked(linked);
   else if (ctx.q.get('tour') || location.pathname.startsWith('/tours/')) {
     // Whoever comes by such an address wants to draw.
-    void parts.lines().then(() => door.open());
+    void parts.late.then(() => door.open());
   }
 
   /** The map comes first. */
   async function openLinked(slug: string): Promise<void> {
-    await parts.lines();
+    await parts.late;
     const tours = await untilAnswered(published, { clock: runtime, failed: tellMissing });
     await tours?.openPublishedTour(slug);
   }

@@ -7,6 +7,7 @@ import { missingPart } from '../../core/missing-part.ts';
 import { fetchJSON } from '../../core/net/fetches.ts';
 import { tourgraphRegion } from '../../extras/graph/graph-files.ts';
 import { hutGraphIds } from '../../extras/graph/hut-places.ts';
+import { sharing } from '../../extras/graph/shared-reads.ts';
 import { type PageLink, readLink, writeLink } from '../../finder/places/page-link.ts';
 import type { PlacePages } from '../../finder/places/place-pages.ts';
 import type { TourOpener, TourPlaces } from '../../finder/places/tour-places.ts';
@@ -38,8 +39,9 @@ export function createTourPlaces(ctx: ShellContext, ready: Promise<unknown>): To
 
   const data = loadOnce(async () => {
     const { createPlaceData } = await loadModule(() => import('../../finder/places/place-data.ts'));
+    const read = sharing((url) => fetchJSON(url, 'ski tours', { cache: 'no-cache' }));
     return createPlaceData({
-      read: (path) => fetchJSON(`${roots.SITE}/${path}`, 'ski tours', { cache: 'no-cache' }),
+      read: (path) => read(`${roots.SITE}/${path}`),
       nowMs: runtime.nowMs,
     });
   });

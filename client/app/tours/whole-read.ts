@@ -1,6 +1,10 @@
 // Reads made up of many files, which do without what they can't have.
 import { fetchJSON } from '../../core/net/fetches.ts';
 import { type Patience, untilAnswered } from '../../core/net/until-answered.ts';
+import { sharing } from '../../extras/graph/shared-reads.ts';
+
+/** Published tours are read again and again, and share most of their files. */
+const readShared = sharing(fetchJSON);
 
 export type ReadFile = (url: string, label?: string) => Promise<unknown>;
 
@@ -10,7 +14,7 @@ export type ReadFile = (url: string, label?: string) => Promise<unknown>;
  */
 export async function readWhole<Answer>(
   run: (read: ReadFile) => Promise<Answer>,
-  readFile: ReadFile = fetchJSON,
+  readFile: ReadFile = readShared,
 ): Promise<Answer> {
   const failures: unknown[] = [];
   const answer = await run((url, label) =>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { buildRows } from '../../core/days/calendar.ts';
+import { buildRows } from '../../forecast/calendar.ts';
 import { type FreshnessFacts, freshness, staleness } from './freshness.ts';
 
 const NOW_MS = Date.parse('2027-01-20T21:00Z');

@@ -1,6 +1,5 @@
 // How current the forecast on the screen is. Pure.
 
-import { runSentence } from '../../core/days/calendar.ts';
 import {
   fmtDate,
   fmtDateTime,
@@ -9,9 +8,10 @@ import {
   innsbruckToday,
   runInfo,
 } from '../../core/days/dates.ts';
-import type { DayRow, ForecastManifest } from '../../core/forecast-data.ts';
 import { foreignNote } from '../../core/foreign-data.ts';
 import { labelled, number, t } from '../../core/language/i18n.ts';
+import { runSentence } from '../../forecast/calendar.ts';
+import type { DayRow, ForecastManifest } from '../../forecast/records.ts';
 
 const OLD_H = 14;
 const STALE_H = 36;

@@ -1,14 +1,14 @@
 // The pill that tells how fresh the forecast is, and the sheet behind it: days, models and credits.
-import type { DayRow, ProductEntry } from '../../core/forecast-data.ts';
+
 import { number, t } from '../../core/language/i18n.ts';
 import { statusError } from '../../core/net/fetches.ts';
 import { failWords, whenOnline } from '../../core/net/netcache.ts';
 import { isOpen } from '../../core/panel-focus.ts';
+import type { DayRow, ProductEntry } from '../../forecast/records.ts';
 import { modelId } from '../../look/format.ts';
-import { NO_AVALANCHE_COVER } from '../../map/ports/avalanche.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { freshness, type StaleLine, staleness } from './freshness.ts';
-import { AVALANCHE_MEANING, MEANINGS } from './meanings.ts';
+import { MEANINGS } from './meanings.ts';
 
 /** Degrees from which ground holds no slab, while no avalanche layer says so. */
 const WALL_DEG = 60;
@@ -85,9 +85,7 @@ export function createTrustSheet(ctx: ShellContext) {
             rest: coarse === '' ? t('– (none for this day)') : coarse,
           },
         ].filter(({ rest }) => rest !== undefined);
-    const isLayer = ctx.neighbours.avalanche !== NO_AVALANCHE_COVER;
-    const told = MEANINGS.filter((meaning) => isLayer || meaning !== AVALANCHE_MEANING);
-    const meanings = told.map(([head, text]) => ({
+    const meanings = MEANINGS.map(([head, text]) => ({
       name: '',
       strong: `${t(head)} `,
       rest: t(text, { wall: number(wall) }),

@@ -3,7 +3,7 @@
 import { decodeText } from './place-slug.ts';
 
 /** In the order in which they are written; true where the overlay is on by default. */
-export const OV_DEFAULT: Readonly<Record<string, boolean>> = {
+export const OV_DEFAULT = {
   pistes: true,
   tours: true,
   traverses: false,
@@ -17,10 +17,12 @@ export const OV_DEFAULT: Readonly<Record<string, boolean>> = {
   stations: true,
   shadows: false,
   suggest: false,
-};
+} as const;
+
+export type OverlayId = keyof typeof OV_DEFAULT;
 
 /** What links without `VIEW_TOKEN` were written against, where it differed. */
-export const LEGACY_OV_DEFAULT: Readonly<Record<string, boolean>> = {
+export const LEGACY_OV_DEFAULT: Readonly<Partial<Record<OverlayId, boolean>>> = {
   tours: false,
   huts: false,
   transit: false,
@@ -33,8 +35,8 @@ export const CAMERA_KEYS = ['lon', 'lat', 'd', 'az', 'tilt'] as const;
 export const VIEW_TOKEN = 'v2';
 
 const LABEL_KEYS = LABEL_IDS.map((id) => `lbl-${id}`);
-export const LAYERS = ['snow', 'powder', 'off'];
-export const COVERS = ['slope', 'aspect', 'landcover', 'avalanche'];
+export const LAYERS = ['snow', 'powder', 'off'] as const;
+export const COVERS = ['slope', 'aspect', 'landcover', 'avalanche'] as const;
 const BACKGROUNDS = ['topo', 'satellite', 'summer', 'winter'];
 const RANGES = ['alps', 'pyrenees'];
 const DAY = /^\d{4}-\d{2}-\d{2}$/;
@@ -101,7 +103,7 @@ export function decodeHash(hash: string): URLSearchParams {
 
 type Param = [key: string, value: string];
 
-const asWord = (key: string, words: string[]): [RegExp, (word: string) => Param[]] => [
+const asWord = (key: string, words: readonly string[]): [RegExp, (word: string) => Param[]] => [
   new RegExp(`^(${words.join('|')})$`),
   (word) => [[key, word]],
 ];
@@ -150,6 +152,8 @@ function readSwitches(token: string): Param[] {
     .filter(([key]) => isViewKey(key));
 }
 
+const isIn = (words: readonly string[]) => (value: string) => words.includes(value);
+
 /** Brings the names and values of older links to their present form, in place. */
 export function normalizeParams(params: URLSearchParams): URLSearchParams {
   const rename = (from: string, to: string) => {
@@ -174,10 +178,10 @@ export function normalizeParams(params: URLSearchParams): URLSearchParams {
   if (layer === 'topo' || layer === 'photo') params.set('layer', 'off');
   rename('imagery', 'bg');
 
-  keep('layer', (value) => LAYERS.includes(value));
-  keep('terr', (value) => COVERS.includes(value));
-  keep('bg', (value) => BACKGROUNDS.includes(value));
-  keep('region', (value) => RANGES.includes(value));
+  keep('layer', isIn(LAYERS));
+  keep('terr', isIn(COVERS));
+  keep('bg', isIn(BACKGROUNDS));
+  keep('region', isIn(RANGES));
   keep('mode', (value) => value === 'terrain');
   keep('date', (value) => DAY.test(value));
   for (const key of [...CAMERA_KEYS, 'opacity']) {

@@ -3,7 +3,6 @@
 // A header of 32 bytes, then frame after frame. A code is predicted from its neighbours and stored as
 // a zigzag residual; 16-bit codes lie in two planes, all low bytes before all high ones. Code 0 is no
 // data, any other stands for (code - 1) * scale + offset. Rows run as their reader has it.
-import type { FieldStats } from '../forecast-data.ts';
 import type { HeightGrid } from './height-grid.ts';
 import { toHalf } from './to-half.ts';
 
@@ -19,6 +18,15 @@ export type NqOut = 'half' | 'codes' | 'bytes';
 
 type Bytes = Uint8Array<ArrayBuffer>;
 type Codes = Uint16Array<ArrayBuffer>;
+
+/** Over the pixels with data; metres where the raster holds snow depths. */
+export interface FieldStats {
+  n: number;
+  mean: number;
+  p50: number;
+  p90: number;
+  max: number;
+}
 
 export interface NqDecodeResult {
   w: number;

@@ -2,6 +2,7 @@
 // and when to ask again. Layers that draw the same files share one of these.
 import type { fetchVec } from '../../core/net/downloads.ts';
 import { isStale } from '../../core/net/scheduler.ts';
+import { addressOf } from '../../core/published.ts';
 import type { Clock } from '../../core/runtime.ts';
 import { tileBox } from '../../geo/overlay-tiles.ts';
 import type { GeoBox } from '../../geo/rectangles.ts';
@@ -55,7 +56,8 @@ export interface TileFilesOptions<Tile> {
   /** What the download indicator calls them, and the map extra they belong to. */
   readonly label: string;
   readonly extra: string;
-  readonly addresses: TileAddresses;
+  /** For files that do not lie in the folder of their kind. */
+  readonly addresses?: Partial<TileAddresses>;
   readonly root: string;
   readonly clock: Pick<Clock, 'after' | 'ticksMs'>;
   readonly read: typeof fetchVec;
@@ -103,6 +105,7 @@ class RangeFiles<Tile> {
 export class TileFiles<Tile> {
   readonly readers = new Set<TileReader>();
   readonly #options: TileFilesOptions<Tile>;
+  readonly #addresses: TileAddresses;
   /** An answer for a range that has gone lands in its own record, which nobody reads any more. */
   #range: RangeFiles<Tile> | null = null;
   #waitMs = FIRST_WAIT_MS;
@@ -110,6 +113,12 @@ export class TileFiles<Tile> {
 
   constructor(options: TileFilesOptions<Tile>) {
     this.#options = options;
+    const { kind, addresses } = options;
+    this.#addresses = {
+      indexUrl: (region) => addressOf('overlay', kind, region, 'index'),
+      tileUrl: (region, key) => addressOf('overlay', kind, region, key),
+      ...addresses,
+    };
   }
 
   /** In the order in which they came. */
@@ -181,7 +190,8 @@ export class TileFiles<Tile> {
   }
 
   async #readIndex(range: RangeFiles<Tile>): Promise<TileIndex | null> {
-    const { kind, addresses } = this.#options;
+    const { kind } = this.#options;
+    const addresses = this.#addresses;
     const { indexUrl, adaptIndex = (file) => file, fallbackIndexUrl, includeFallback } = addresses;
     const readStandIn = async () =>
       (await this.#read(fallbackIndexUrl?.(range.id) as string)) as IndexFile;
@@ -240,8 +250,8 @@ export class TileFiles<Tile> {
   }
 
   async #readTile(range: RangeFiles<Tile>, key: string, index: TileIndex): Promise<void> {
-    const { kind, addresses, decode } = this.#options;
-    const { tileUrl, fallbackTileUrl = tileUrl } = addresses;
+    const { kind, decode } = this.#options;
+    const { tileUrl, fallbackTileUrl = tileUrl } = this.#addresses;
     const isOutside = key.startsWith(OUTSIDE);
     const urlOf = isOutside || index.fallback ? fallbackTileUrl : tileUrl;
     const [west, south, east, north] = index.boxes.get(key) ?? [];

@@ -1,6 +1,7 @@
 // The published network of ski tours: places, and the connections that tours share between them. Each region's
 // files lie in a folder of their own. Pure.
 import { asText, isRecord, listOf } from '../../core/foreign-json.ts';
+import { publishedFolder } from '../../core/published.ts';
 import { decodeLine } from '../../geo/overlay-tiles.ts';
 import type { GeoBox } from '../../geo/rectangles.ts';
 import type { RegionId } from '../../geo/regions.ts';
@@ -8,7 +9,7 @@ import type { IndexFile } from '../files/tile-files.ts';
 import type { DrawnLine } from '../lines/line-feature.ts';
 
 /** From the folder that holds `places/`. */
-export const TG_ROOT = 'places/overlays/tourgraph';
+export const TG_ROOT = publishedFolder('tourNetwork');
 
 /** Bits of a connection's `flags`. */
 export const CONN_FLAG = {

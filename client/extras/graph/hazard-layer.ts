@@ -1,5 +1,6 @@
 // Outlines of the hazards that a tour crosses. They are drawn only while that tour is open.
 import { t } from '../../core/language/i18n.ts';
+import { fetchVec } from '../../core/net/downloads.ts';
 import { parseKey, tileBounds } from '../../geo/mercator.ts';
 import type { GeoBox } from '../../geo/rectangles.ts';
 import type { TileIndex } from '../files/tile-files.ts';
@@ -9,6 +10,7 @@ import type { LineStyle } from '../lines/line-style.ts';
 import { TG_ROOT, tourgraphRegion } from './graph-files.ts';
 import { decodeHazards, type HazardOutline, tilesCovering } from './hazard-files.ts';
 import { CORE_PX } from './ribbon-style.ts';
+import { sharing } from './shared-reads.ts';
 
 const STYLE: LineStyle = { color: 0xf97316, wmul: 1, dash: true };
 
@@ -28,7 +30,7 @@ export class HazardLayer extends LineOverlay<HazardOutline> {
       extra: 'tours',
       label: 'hazards on this tour',
       width: CORE_PX,
-      api,
+      api: { read: sharing(fetchVec), ...api },
       tileUrl: (region, key) => `${TG_ROOT}/${tourgraphRegion(region)}/hazards/${key}.json`,
     });
   }

@@ -19,6 +19,7 @@ import {
   tourgraphRegion,
 } from './graph-files.ts';
 import { CORE_PX, ribbonStyle } from './ribbon-style.ts';
+import { sharing } from './shared-reads.ts';
 
 /** What the read tiles of one folder hold. Ids are good in their folder only. */
 export interface TourGraph {
@@ -61,7 +62,7 @@ export class TourRibbonLayer extends LineOverlay<RibbonFeature> {
       label: 'ski tour graph',
       width: CORE_PX,
       rimAlpha: RIM_ALPHA,
-      api: options.api,
+      api: { read: sharing(fetchVec), ...options.api },
       indexUrl: (region) => `${TG_ROOT}/${tourgraphRegion(region)}/index.json`,
       tileUrl: (region, key) => `${TG_ROOT}/${tourgraphRegion(region)}/conn/${key}.json`,
       adaptIndex: (file) => graphIndex(file, 'conn_tiles'),

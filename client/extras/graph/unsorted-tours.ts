@@ -1,16 +1,15 @@
 // Tours that nobody has sorted into the network yet are drawn as whole lines. Beyond the network's extent, the
 // files of all mapped tours serve.
+import { addressOf } from '../../core/published.ts';
 import type { TileAddresses } from '../files/tile-files.ts';
 import { graphCovers, graphIndex, TG_ROOT, tourgraphRegion } from './graph-files.ts';
-
-const ALL_TOURS = 'places/overlays/tours';
 
 /** Where the layer of day tours finds its lines. */
 export const UNSORTED_TOURS: TileAddresses = {
   indexUrl: (region) => `${TG_ROOT}/${tourgraphRegion(region)}/index.json`,
   tileUrl: (region, key) => `${TG_ROOT}/${tourgraphRegion(region)}/unsorted/${key}.json`,
   adaptIndex: (file) => graphIndex(file, 'unsorted_tiles'),
-  fallbackIndexUrl: (region) => `${ALL_TOURS}/${region}/index.json`,
-  fallbackTileUrl: (region, key) => `${ALL_TOURS}/${region}/${key}.json`,
+  fallbackIndexUrl: (region) => addressOf('overlay', 'tours', region, 'index'),
+  fallbackTileUrl: (region, key) => addressOf('overlay', 'tours', region, key),
   includeFallback: ({ bbox }, ...place) => !graphCovers(bbox, ...place),
 };

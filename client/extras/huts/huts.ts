@@ -8,6 +8,7 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import type { OpenedPlace } from '../../map/ports/place-navigation.ts';
 import { fmtH } from '../../route/line/line-format.ts';
 import { signCard } from '../cards/sign-card.ts';
+import type { Note } from '../extra.ts';
 import { hutGraphIds, type MappedHut } from '../graph/hut-places.ts';
 import { createSignLayer } from '../signs/create-sign-layer.ts';
 import type { SignHost, SignKind } from '../signs/sign-layer.ts';
@@ -26,6 +27,17 @@ export interface HutsOptions {
   /** The card of a hut with a name has opened. */
   opened(hut: OpenedPlace): void;
 }
+
+export const HUTS_NOTE: Note = {
+  samples: [
+    ['staffed', CLASSES.s.face],
+    ['self-catering', CLASSES.c.face],
+    ['bivouac', CLASSES.b.face],
+    ['winter room', hutFace('s', true)],
+  ],
+  short: 'Check with the hut before you go.',
+  more: ['From OpenStreetMap and lists of shelters.'],
+};
 
 /** Fills a card's box with the weather of a place. */
 export interface PlaceWeather {

@@ -93,7 +93,6 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
 
   constructor(options: LineOverlayOptions<Line>) {
     const { kind, label, api, extra = kind, width = 2.8, rimAlpha } = options;
-    const folder = `places/overlays/${kind}`;
     this.kind = kind;
     this.api = api;
     this.files =
@@ -105,11 +104,7 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
         root: api.root,
         clock: api.clock,
         read: api.read ?? fetchVec,
-        addresses: {
-          indexUrl: (region) => `${folder}/${region}/index.json`,
-          tileUrl: (region, key) => `${folder}/${region}/${key}.json`,
-          ...options,
-        },
+        addresses: options,
         decode: (json, key, index) => this.decodeTile(json, key, index),
       });
     this.files.readers.add(this);

@@ -22,8 +22,3 @@ export interface SkiPasses {
   /** Null for an unknown pass, or one that could not be read. */
   loadPass(id: string): Promise<Pass | null>;
 }
-
-export const NO_SKI_PASSES: SkiPasses = {
-  listPasses: async () => [],
-  loadPass: async () => null,
-};

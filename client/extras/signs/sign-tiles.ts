@@ -59,7 +59,6 @@ export function createSignTiles<Item extends Sign>(
 ): SignTiles<Item> {
   const { host, kind, label, extra, missing, reach, decode, ...addresses } = options;
   const { farthestM = host.fade.d1 } = options;
-  const folder = `places/overlays/${kind}`;
   let signs: readonly Item[] = [];
   let on = false;
   let isToldMissing = false;
@@ -79,11 +78,7 @@ export function createSignTiles<Item extends Sign>(
     root: host.root,
     clock: host.clock,
     read: host.read ?? fetchVec,
-    addresses: {
-      indexUrl: (region) => `${folder}/${region}/index.json`,
-      tileUrl: (region, key) => `${folder}/${region}/${key}.json`,
-      ...addresses,
-    },
+    addresses,
     decode(json, key) {
       const frame = host.frame();
       if (!frame) return [];

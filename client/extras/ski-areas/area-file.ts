@@ -1,6 +1,7 @@
 // Reads the ski areas of the range on the map, and finds one by what it is known by.
 import type { fetchVec } from '../../core/net/downloads.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
+import { addressOf } from '../../core/published.ts';
 import type { Clock } from '../../core/runtime.ts';
 import type { RegionId } from '../../geo/regions.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
@@ -45,7 +46,7 @@ export function createAreaFile({ root, clock, read, region }: AreaFileOptions): 
 
   async function readAreas(id: RegionId): Promise<void> {
     try {
-      const file = await read(`${root}/places/skiareas/${id}.json`, 'ski areas', {
+      const file = await read(`${root}/${addressOf('skiAreas', id)}`, 'ski areas', {
         layer: 'pistes',
       });
       const { areas = [] } = file as { readonly areas?: readonly SkiAreaRecord[] };

@@ -1,12 +1,12 @@
 // How high a ski area lies, how much snow the forecast has there, and its weather at the top, middle and base.
 import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
+import { median } from '../../core/quantile.ts';
 import type { Clock } from '../../core/runtime.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { HeightChip } from '../../weather/panel/layout.ts';
 import type { OwnDepth, WeatherPanel } from '../../weather/panel/weather-panel.ts';
 import { pisteCells, type RunLine } from '../../weather/piste-cells.ts';
-import { median } from '../../weather/series.ts';
 import type { LineFeature } from '../lines/line-feature.ts';
 import { elevRange, samplePoints } from './area-points.ts';
 import { distToAreaKm, featureInArea, type SkiArea } from './ski-area.ts';

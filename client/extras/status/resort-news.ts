@@ -8,6 +8,7 @@ import {
   type ReadFailure,
   readText,
 } from '../../core/net/netcache.ts';
+import { addressOf } from '../../core/published.ts';
 import type { Clock, TextStore } from '../../core/runtime.ts';
 import { buildLiveStatus, type LiveStatusMapping } from './build-live-status.ts';
 import { asStatusDocument, type StatusDocument } from './status-document.ts';
@@ -59,9 +60,7 @@ export function createNewsReader({ clock, local, root, feeds, fetcher }: NewsSou
   function mappingOf(slug: string): Promise<LiveStatusMapping> {
     let mapping = mappings.get(slug);
     if (!mapping) {
-      mapping = read(`places/status_live_map/${slug}.json`).then(
-        ({ json }) => json as LiveStatusMapping,
-      );
+      mapping = read(addressOf('liveStatus', slug)).then(({ json }) => json as LiveStatusMapping);
       mapping.catch(() => mappings.delete(slug));
       mappings.set(slug, mapping);
     }
@@ -116,7 +115,7 @@ export function createNewsReader({ clock, local, root, feeds, fetcher }: NewsSou
     }
     let published: Copy | null = null;
     try {
-      const { json, cached, savedAt, error } = await read(`status/${slug}.json`);
+      const { json, cached, savedAt, error } = await read(addressOf('resortStatus', slug));
       const doc = asStatusDocument(json);
       if (doc && !cached) {
         // A feed that fails for a moment must not open the lifts that it has closed since the morning.

@@ -2,6 +2,7 @@
 // have something new to say.
 import { isRecord, listOf } from '../../core/foreign-json.ts';
 import { getJSON, type ReadFailure, whenOnline } from '../../core/net/netcache.ts';
+import { addressOf } from '../../core/published.ts';
 import type { Clock } from '../../core/runtime.ts';
 import type { SkiStatus, ToldLine } from './live-status.ts';
 import {
@@ -73,7 +74,7 @@ export function createSkiStatus(options: SkiStatusOptions): SkiStatus {
   const askIndex = () =>
     ask(index, async () => {
       try {
-        const url = `${root}/status/index.json`;
+        const url = `${root}/${addressOf('resortStatus', 'index')}`;
         const { json, cached, error } = await getJSON(url, { timeout: TIMEOUT_MS, fetcher });
         listedOf = byArea(json);
         index.fail = cached ? wordsOf(error) : null;

@@ -5,6 +5,7 @@ import { readServices } from '../../core/services.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { NearStop } from '../../map/ports/extras.ts';
 import { cutShort } from '../cards/card-parts.ts';
+import type { Note } from '../extra.ts';
 import { createSignLayer } from '../signs/create-sign-layer.ts';
 import type { SignHost, SignKind } from '../signs/sign-layer.ts';
 import { createSignTiles } from '../signs/sign-tiles.ts';
@@ -15,6 +16,15 @@ import { decodeStops, type StopRecord } from './stop-record.ts';
 /** Metres of ground between the camera and a stop, up to which it is drawn, by tier from 1. */
 const REACHES_M = [40_000, 20_000, 10_500, 5000];
 const LONGEST_LINES = 40;
+
+export const STOPS_NOTE: Note = {
+  samples: [
+    ['train', KINDS.R.face],
+    ['bus', KINDS.B.face],
+  ],
+  short: 'Check the timetable before you go.',
+  more: ['Stations and bus stops from OpenStreetMap.'],
+};
 
 export interface Stops extends SignKind<StopRecord> {
   /** Those close to any of the points, whether they are drawn or not. */

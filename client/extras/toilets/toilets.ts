@@ -3,6 +3,7 @@ import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { roadCellBox } from '../../geo/overlay-tiles.ts';
 import { signCard } from '../cards/sign-card.ts';
+import type { Note } from '../extra.ts';
 import { createSignLayer } from '../signs/create-sign-layer.ts';
 import { letterFace } from '../signs/letter-face.ts';
 import type { SignHost, SignKind } from '../signs/sign-layer.ts';
@@ -14,9 +15,15 @@ import { decodeWcTile, type Toilet } from './toilet-tile.ts';
 const GATES_M = [12_000, 7000, 3500];
 const REACHES_M = [15_000, 9000, 4500];
 
-export const WC_FACE = letterFace('WC', '#c4a4fb');
+const WC_FACE = letterFace('WC', '#c4a4fb');
 
-export function createToilets(host: SignHost, canvas: HTMLCanvasElement): SignKind<Toilet> {
+export const note: Note = {
+  samples: [['public toilets', WC_FACE]],
+  short: 'Often closed in winter: check before you go.',
+  more: ['From OpenStreetMap, shown when zoomed in.'],
+};
+
+export function createSigns(host: SignHost, canvas: HTMLCanvasElement): SignKind<Toilet> {
   const source = createSignTiles<Toilet>({
     host,
     kind: 'wc',

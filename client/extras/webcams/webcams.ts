@@ -3,21 +3,27 @@ import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { fetchVec } from '../../core/net/downloads.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
+import { addressOf } from '../../core/published.ts';
 import { readServices } from '../../core/services.ts';
 import type { RegionId } from '../../geo/regions.ts';
+import type { WantedPose } from '../../map/camera/pose.ts';
+import type { Note } from '../extra.ts';
 import { TileFiles, type TileIndex } from '../files/tile-files.ts';
 import { createSignLayer } from '../signs/create-sign-layer.ts';
 import type { SignHost, SignKind } from '../signs/sign-layer.ts';
 import { webcamCard } from './webcam-card.ts';
 import { createWebcamView, WEBCAM_FACE } from './webcam-face.ts';
 import { decodeWebcams, type WebcamRecord } from './webcam-record.ts';
+import { matchWebcamView } from './webcam-view.ts';
 
 const REACH_M = 70_000;
 const MOST = 60;
 
+export const WEBCAMS_NOTE: Note = { short: 'The wedge shows where each camera looks.' };
+
 export interface WebcamsHost extends SignHost {
-  /** Turns the map into what the camera sees. */
-  matchView(cam: WebcamRecord): void;
+  /** Turns the map into what a camera sees from there. */
+  matchView(pose: WantedPose): void;
   readonly card: { close(): boolean };
   isOffline(): boolean;
 }
@@ -45,7 +51,7 @@ export function createWebcams(host: WebcamsHost, canvas: HTMLCanvasElement): Web
     clock: host.clock,
     read: host.read ?? fetchVec,
     addresses: {
-      indexUrl: (region) => `places/webcams_${region}.json`,
+      indexUrl: (region) => addressOf('webcams', region),
       tileUrl: () => '', // the catalogue is all there is
     },
     decode: (none) => none as never,
@@ -117,7 +123,7 @@ export function createWebcams(host: WebcamsHost, canvas: HTMLCanvasElement): Web
       webcamCard(cam, {
         clock: host.clock,
         network,
-        matchView: host.matchView,
+        matchView: (cam) => matchWebcamView(host, cam),
         close: host.card.close,
         isOffline: host.isOffline,
       }),

@@ -1,37 +1,38 @@
-// Reads a row of each published ranking into the one record of a tour's day. Pure.
-import type { TourId } from './finder-tour.ts';
+// Reads the row of each published ranking into the one record of a tour's day. Pure.
+import { isRecord } from '../../core/foreign-json.ts';
 import type { AvalancheSource, TourDayAnswer, TourDayRecord } from './tour-day.ts';
-
-/** Where the newest ranking of a day lies, under the site's root. */
-export const rankingFolder = (date: string): string => `tour_rank_v3/${date}`;
 
 /** A tour's values in the order of the ranking's columns. */
 export type RankingRow = readonly unknown[];
 
-/** The newest ranking: every tour, listed or not, by its lasting id. */
-export interface RankingTable {
-  readonly fields: readonly string[];
-  readonly tours: Readonly<Record<string, RankingRow>>;
-}
-
-/** A tour in the network's own file of a day, which has listed tours only. What nobody knows is null or absent. */
+/** What is told of a tour by its lasting id, named as in the network's own file of a day. What nobody knows is null or absent. */
 export interface GraphDayEntry {
+  /** "listed", or why the ranking leaves it out; absent in the network's own file, which has listed tours only. */
+  readonly st?: string | null;
   readonly score?: number | null;
   readonly avy_level?: number | null;
+  readonly avy_core_m?: number | null;
   readonly avy_src?: string | null;
-  readonly avy_text?: string;
+  readonly avy_text?: string | null;
   /** New snow of one, three and five days. */
   readonly new_cm?: number | null;
   readonly new3_cm?: number | null;
   readonly new5_cm?: number | null;
+  readonly loss5_cm?: number | null;
   /** The mean along the tour. */
   readonly depth_cm?: number | null;
+  readonly base?: unknown;
   /** How far the skis are carried from the start. */
   readonly carry_m?: number | null;
   /** Snow along the descent against the regional average. */
   readonly vs_region_cm?: number | null;
   readonly way_down?: unknown;
 }
+
+/** Columns of the newest ranking that the network's own file calls otherwise. */
+const NAMES: Readonly<Record<string, keyof GraphDayEntry>> = {
+  ...{ avy_lvl: 'avy_level', new1_cm: 'new_cm', way_down_why: 'avy_text' },
+};
 
 /** A tour among the best of its tile in the oldest ranking. */
 export interface TileDayEntry {
@@ -59,7 +60,9 @@ export interface TileDayEntry {
 
 const UNLISTED = { listed: false, score: 0, src: 'none' } as const;
 
-const ABSENT: TourDayRecord = { ...UNLISTED, why: '', absent: true };
+/** The ranking's word for a tour on the day's list. */
+const LISTED = 'listed';
+export const ABSENT: TourDayRecord = { ...UNLISTED, why: '', absent: true };
 /** For rankings that tell of listed tours only. */
 export const NOT_LISTED: TourDayRecord = { ...UNLISTED, why: "not on today's list" };
 
@@ -69,77 +72,90 @@ const sourceOf = (word: unknown): AvalancheSource =>
 const finite = (value: unknown): number | null =>
   Number.isFinite(value) ? (value as number) : null;
 
-export function dayFromV3Row(
-  fields: readonly string[] | null | undefined,
-  row: RankingRow | null | undefined,
-): TourDayRecord {
-  if (!fields || !row) return ABSENT;
-  const at = <Value>(name: string) => (row[fields.indexOf(name)] ?? null) as Value | null;
-  const state = at<string>('st');
-  const listed = state === 'listed';
+function recordOf({ st = LISTED, ...entry }: GraphDayEntry): TourDayRecord {
+  const listed = st === LISTED;
+  const score = finite(entry.score);
   return {
-    score: (listed && finite(at('score'))) || 0,
+    score: (listed && score) || 0,
+    ...(listed && score === null && { unscored: true }),
     listed,
-    why: listed ? '' : state || 'not listed',
-    l: at('avy_lvl'),
-    cm: at('avy_core_m'),
-    src: sourceOf(at('avy_src')),
-    note: at<string>('way_down_why') ?? '',
-    new1: at('new1_cm'),
-    new3: at('new3_cm'),
-    new5: at('new5_cm'),
-    loss5: at('loss5_cm'),
-    dmean: at('depth_cm'),
-    base: at('base'),
-    carry: finite(at('carry_m')),
-    vs: finite(at('vs_region_cm')),
-    wayDown: at('way_down'),
-    graph: true,
-  };
-}
-
-/** Reads each row once: every change of a filter asks for all of them. */
-export function readRanking({ fields, tours }: RankingTable): (tid: TourId) => TourDayRecord {
-  const records = new Map<TourId, TourDayRecord>();
-  return (tid) => {
-    let record = records.get(tid);
-    if (!record) {
-      record = dayFromV3Row(fields, Object.hasOwn(tours, tid) ? tours[tid] : null);
-      records.set(tid, record);
-    }
-    return record;
-  };
-}
-
-/** `fileLoaded` tells whether the day's file has come. */
-export function dayFromGraph(entry: GraphDayEntry | null | undefined): TourDayRecord;
-export function dayFromGraph(
-  entry: GraphDayEntry | null | undefined,
-  fileLoaded: boolean,
-): TourDayAnswer;
-export function dayFromGraph(
-  entry: GraphDayEntry | null | undefined,
-  fileLoaded = true,
-): TourDayAnswer {
-  if (!fileLoaded) return undefined;
-  if (!entry) return ABSENT;
-  return {
-    score: finite(entry.score) ?? 0,
-    listed: true,
-    why: '',
+    why: listed ? '' : st || 'not listed',
     l: entry.avy_level ?? null,
-    cm: null,
+    cm: entry.avy_core_m ?? null,
     src: sourceOf(entry.avy_src),
     note: entry.avy_text ?? '',
     new1: entry.new_cm ?? null,
     new3: entry.new3_cm ?? null,
     new5: entry.new5_cm ?? null,
+    loss5: entry.loss5_cm,
     dmean: entry.depth_cm ?? null,
+    base: entry.base,
     carry: finite(entry.carry_m),
     vs: finite(entry.vs_region_cm),
     wayDown: entry.way_down ?? null,
     graph: true,
   };
+}
+
+const entryOfRow = (fields: readonly string[], row: RankingRow): GraphDayEntry => ({
+  st: null,
+  ...Object.fromEntries(fields.map((name, i) => [NAMES[name] ?? name, row[i] ?? null])),
+});
+
+export const dayFromV3Row = (
+  fields: readonly string[] | null | undefined,
+  row: RankingRow | null | undefined,
+): TourDayRecord => (fields && row ? recordOf(entryOfRow(fields, row)) : ABSENT);
+
+/** `fileLoaded` tells whether the day's file has come. */
+export function dayFromGraph(
+  entry: GraphDayEntry | null | undefined,
+  fileLoaded = true,
+): TourDayAnswer {
+  if (!fileLoaded) return undefined;
+  return entry ? recordOf(entry) : ABSENT;
+}
+
+/** A day of the network's tours, by their lasting ids. */
+export interface DayTable {
+  /** Undefined for a tour that the day doesn't know. */
+  get(id: string): TourDayRecord | undefined;
+  has(id: string): boolean;
+}
+
+/** The newest ranking, which has every tour; null for what is none. */
+function parseV3Day(file: unknown): ((id: string) => GraphDayEntry | null) | null {
+  const { fields, tours } = isRecord(file) ? file : {};
+  if (!Array.isArray(fields) || !isRecord(tours)) return null;
+  return (id) => {
+    const row = Object.hasOwn(tours, id) ? tours[id] : null;
+    return Array.isArray(row) ? entryOfRow(fields, row) : null;
+  };
+}
+
+/** Of the newest ranking, and over it the network's own file of the day. Null when neither holds a table. */
+export function dayTable(ranking: unknown, graphDay: unknown): DayTable | null {
+  const ranked = parseV3Day(ranking);
+  const own = isRecord(graphDay) ? graphDay : null;
+  if (!ranked && !own) return null;
+  /** Each is made once: every change of a filter asks for all of them. */
+  const records = new Map<string, TourDayRecord | undefined>();
+
+  function read(id: string): TourDayRecord | undefined {
+    const row = ranked?.(id);
+    const entry = own && Object.hasOwn(own, id) && isRecord(own[id]) ? own[id] : null;
+    return row || entry ? recordOf({ ...row, ...entry }) : undefined;
+  }
+
+  function get(id: string): TourDayRecord | undefined {
+    let record = records.get(id);
+    if (!record && !records.has(id)) {
+      record = read(id);
+      records.set(id, record);
+    }
+    return record;
+  }
+  return { get, has: (id) => get(id) !== undefined };
 }
 
 /** A row of a whole day in the oldest ranking. `why` and `src` are the words that its codes stand for. */

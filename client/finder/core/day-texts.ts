@@ -1,8 +1,9 @@
 // What a tour's day says in a few words. It tells what the check against the avalanche bulletin found, and never
 // calls a tour safe. Pure.
 import { onDay } from '../../core/days/day-words.ts';
-import { number, t } from '../../core/language/i18n.ts';
-import { newSnowText } from './new-snow.ts';
+import { number, sense, t } from '../../core/language/i18n.ts';
+import { newSnow, newSnowText } from './new-snow.ts';
+import { wayText } from './texts.ts';
 import type { TourDayAnswer, TourDayRecord } from './tour-day.ts';
 
 /** From calm to alarming, with `mid` for what was not told in full. */
@@ -56,6 +57,69 @@ export function dayLine(record: TourDayAnswer, day?: string | null): string {
     newSnowText(record),
     dmean && t('{n} cm base', { n: Math.round(dmean) }),
     avyBadge(record, day)?.text,
+  ]
+    .filter(Boolean)
+    .join(' · ');
+}
+
+const isGiven = (value: unknown): value is number => Number.isFinite(value);
+
+/** Null where nobody gave one. */
+export const toldScore = ({ listed, unscored, score }: TourDayRecord): number | null =>
+  listed && !unscored ? score : null;
+
+/** The danger beside a tour's name. Empty where the day knows none. */
+export function dangerText({ l: level, listed, why }: TourDayRecord): string {
+  const words = isGiven(level) ? t('avalanche {n}', { n: level }) : '';
+  const isFlagged = !listed && why === 'avalanche';
+  return isFlagged ? `${words || t('avalanche')} (${t('flagged')})` : words;
+}
+
+export interface DaySlot {
+  readonly value: string;
+  readonly label: string;
+  /** Why there is no value. */
+  readonly why: string;
+}
+
+/** What stands beside a tour's name: its score, the new snow, the danger. `date` is the record's day, YYYY-MM-DD. */
+export function daySlots(record: TourDayAnswer, date?: string | null): DaySlot[] {
+  const score = record ? toldScore(record) : null;
+  const fresh = record && newSnow(record);
+  return [
+    {
+      value: score === null ? '' : number(Math.round(score)),
+      label: sense('score (after its number)'),
+      why: onDay(date, "Today's score is not available for this tour yet"),
+    },
+    {
+      value: fresh?.depth ?? '',
+      label: fresh?.words ?? '',
+      why: t('New snow for this tour is not in the daily table yet'),
+    },
+    {
+      value: record ? dangerText(record) : '',
+      label: '',
+      why: onDay(date, "Today's avalanche check is not available for this tour yet"),
+    },
+  ];
+}
+
+/** How far the skis are carried; `none` is said of a start on snow. */
+export function carryText({ carry }: TourDayRecord, none: string): string {
+  if (!isGiven(carry)) return '';
+  return carry > 0 ? t('{d} carry', { d: wayText(carry) }) : none;
+}
+
+/** The snow on a way, in one line; empty when nothing is known. */
+export function waySnow(record: TourDayAnswer): string {
+  if (!record) return '';
+  const { dmean } = record;
+  return [
+    isGiven(dmean) && t('{n} cm base', { n: number(Math.round(dmean)) }),
+    newSnowText(record),
+    carryText(record, t('ski from start')),
+    dangerText(record),
   ]
     .filter(Boolean)
     .join(' · ');

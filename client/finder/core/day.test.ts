@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { createTourDay } from './day-loader.ts';
-import { dayFromGraph, dayFromRow, dayFromTile, dayFromV3Row } from './day-records.ts';
+import { dayFromGraph, dayFromRow, dayFromTile, dayFromV3Row, dayTable } from './day-records.ts';
 import { avyBadge, dayLine } from './day-texts.ts';
 import type { TourDayRecord } from './tour-day.ts';
 
@@ -35,6 +35,28 @@ test.each([
   ],
 ])('each ranking gives the same record (%#)', (record, expected) => {
   expect(record).toMatchObject(expected);
+});
+
+const RANKING = {
+  fields: ['st', 'score', 'avy_lvl', 'avy_core_m', 'new1_cm', 'new3_cm', 'depth_cm'],
+  tours: {
+    a: ['listed', 50, 2, 80, null, 30, 120],
+    b: ['avalanche', 77, 3, 0, 5, null, 90],
+    c: 'cut off',
+  },
+};
+
+test("a network's own day lies over the ranking, which keeps what it lacks", () => {
+  const day = dayTable(RANKING, { a: { score: 48, new_cm: 10 }, d: { score: 60 }, e: null });
+  expect(day?.get('a')).toMatchObject({
+    ...{ score: 48, new1: 10, new3: 30, dmean: 120, cm: 80, listed: true },
+  });
+  expect(day?.get('b')).toMatchObject({ score: 0, listed: false, why: 'avalanche', l: 3 });
+  expect(day?.get('d')).toMatchObject({ score: 60, listed: true, cm: null });
+  expect(['a', 'b', 'c', 'd', 'e', 'toString'].filter((id) => day?.has(id))).toEqual([
+    ...['a', 'b', 'd'],
+  ]);
+  expect([dayTable(null, null), dayTable('x', [])]).toEqual([null, null]);
 });
 
 const LISTED: TourDayRecord = { score: 41.5, listed: true, why: '', src: 'bulletin' };

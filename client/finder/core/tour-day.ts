@@ -6,6 +6,8 @@ export type AvalancheSource = 'bulletin' | 'estimate' | 'none';
 /** A value is null where its file knows none, and absent where that kind of file never has it. */
 export interface TourDayRecord {
   readonly score: number;
+  /** It is listed, but nobody gave it a score: 0 only orders it. */
+  readonly unscored?: boolean;
   readonly listed: boolean;
   /** The ranking's reason word; empty for a listed tour. */
   readonly why: string;
@@ -48,7 +50,10 @@ export interface TourDayRecord {
 export type TourDayAnswer = TourDayRecord | null | undefined;
 
 /** Whatever the ranking says, no tour is told safer than the bulletins have its line. */
-export function withDanger(record: TourDayAnswer, danger: TourDanger | null): TourDayAnswer {
+export function withDanger<Answer extends TourDayAnswer>(
+  record: Answer,
+  danger: TourDanger | null,
+): Answer | TourDayRecord {
   if (!record || record.absent || !danger) return record;
   const { l, src } = record;
   const isTold = danger.level === l && src === 'bulletin';

@@ -1,9 +1,8 @@
 // What the shown day means for a tour. Pure.
 import { onDay } from '../../core/days/day-words.ts';
 import { labelled, number, t } from '../../core/language/i18n.ts';
-import { type AvyBadge, avyBadge } from '../core/day-texts.ts';
+import { type AvyBadge, avyBadge, carryText, toldScore } from '../core/day-texts.ts';
 import { newSnowText } from '../core/new-snow.ts';
-import { wayText } from '../core/texts.ts';
 import type { TourDayRecord } from '../core/tour-day.ts';
 
 export interface ConditionsView {
@@ -38,12 +37,7 @@ function depth({ dmean }: TourDayRecord): string {
   return dmean ? t('{n} cm mean depth', { n: number(Math.round(dmean)) }) : '';
 }
 
-/** How far the skis are carried. */
-function carry({ carry: metres }: TourDayRecord): string {
-  if (metres == null) return '';
-  if (metres === 0) return t('ski from car');
-  return t('{d} carry', { d: wayText(metres) });
-}
+const carry = (record: TourDayRecord) => carryText(record, t('ski from car'));
 
 function refusalOf({ why }: TourDayRecord, date: string | null): string {
   const heading = onDay(date, "Not on today's list");
@@ -56,7 +50,7 @@ export function conditionsOf(
   date: string | null,
   isChecked: boolean,
 ): ConditionsView {
-  const { listed, score, note, src, checkedBy = src } = record;
+  const { listed, note, src, checkedBy = src } = record;
   const told = listed ? [newSnowText, depth, carry] : [depth, carry];
   const snow = told
     .map((tell) => tell(record))
@@ -65,11 +59,12 @@ export function conditionsOf(
   if (!listed) {
     return { score: null, refusal: refusalOf(record, date), snow, avalanche: null, basis: null };
   }
+  const score = toldScore(record);
   const badge = avyBadge(record, date);
   // The ranking's own sentence may be about the way down alone: it never stands in for the danger.
   const words = badge && !note?.includes(badge.text) ? [badge.text, note] : [note];
   return {
-    score: Number.isFinite(score) ? number(Math.round(score)) : '—',
+    score: score === null ? '—' : number(Math.round(score)),
     refusal: null,
     snow,
     avalanche: badge && { cls: badge.cls, text: words.filter(Boolean).join(' · ') },

@@ -3,11 +3,10 @@ import type { IssueInForce, ShownBulletin } from '../../avalanche/day/shown-bull
 import { regionAt } from '../../bulletins/danger/region-index.ts';
 import { bulletinOf } from '../../bulletins/region-bulletin.ts';
 import { createKeptFiles } from '../../core/net/kept-files.ts';
+import { addressOf } from '../../core/published.ts';
 import { POINTS } from '../../geo/compass.ts';
 import { type DepthCurve, type RegionSnow, regionDepthCurve } from '../core/region-snow.ts';
 import type { FinderParts } from './finder-parts.ts';
-
-const FOLDER = 'data/region_snow';
 
 interface AspectFile {
   readonly fields?: readonly string[];
@@ -66,7 +65,7 @@ export function createRegionalSnow(
     if (!date || !view) return null;
     files.retry(); // whoever opens a filter again wants what failed before
     const [file, bulletin] = await Promise.all([
-      read<File>(`${FOLDER}/${date}.${kind}.json`),
+      read<File>(addressOf('regionalSnow', date, kind)),
       parts.bulletin().catch(() => null),
     ]);
     const regions = file && (await bulletin?.regions());

@@ -1,5 +1,6 @@
 // Reads the tables of all ranges: the network's own, and the older ones for what it doesn't cover.
 import { isRecord } from '../../core/foreign-json.ts';
+import { addressOf } from '../../core/published.ts';
 import { yieldTick } from '../../core/yield-tick.ts';
 import { graphCovers, TG_ROOT, tourgraphRegion } from '../../extras/graph/graph-files.ts';
 import type { RegionId } from '../../geo/regions.ts';
@@ -50,7 +51,7 @@ async function readRange(
   const folder = `${TG_ROOT}/${tourgraphRegion(region)}`;
   const [first = '', ...others] = urls ?? [
     `${folder}/finder.json`,
-    `places/overlays/tours/${region}/finder.json`,
+    addressOf('overlay', 'tours', region, 'finder'),
   ];
   const newest = await read(first, (file) => {
     if (!isTable(file)) return null;

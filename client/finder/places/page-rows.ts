@@ -3,9 +3,11 @@
 import { h } from '../../core/dom.ts';
 import { labelled, number, t } from '../../core/language/i18n.ts';
 import { fmtH } from '../../route/line/line-format.ts';
+import type { DayTable } from '../core/day-records.ts';
+import { toldScore } from '../core/day-texts.ts';
 import { sourcesText, toursText, wayText } from '../core/texts.ts';
+import type { TourDayAnswer, TourDayRecord } from '../core/tour-day.ts';
 import { slotsHTML, waySnowHTML } from './day-slots.ts';
-import { bestEntry, type DayTable, type RankedDayEntry } from './day-table.ts';
 import { kindLabel } from './place-kind.ts';
 import type {
   DescentRow,
@@ -35,8 +37,24 @@ export interface PageDay {
   readonly table: DayTable | null;
 }
 
-const entryOf = ({ id }: TourReference, { table }: PageDay): RankedDayEntry | null =>
-  table?.get(id) ?? null;
+const recordOf = ({ id }: TourReference, { table }: PageDay): TourDayAnswer => table?.get(id);
+
+/** Those without a score come last. */
+export const scoreOf = (record: TourDayRecord | null): number =>
+  (record && toldScore(record)) ?? Number.NEGATIVE_INFINITY;
+
+/** Of a row of tours, what the best one of them has; null when the day knows none. */
+export function bestRecord(
+  tours: readonly { readonly id: string }[],
+  day: DayTable | null,
+): TourDayRecord | null {
+  let best: TourDayRecord | null = null;
+  for (const { id } of tours) {
+    const record = day?.get(id);
+    if (record && (!best || scoreOf(record) > scoreOf(best))) best = record;
+  }
+  return best;
+}
 
 function row(
   data: Readonly<Record<string, string>>,
@@ -76,7 +94,7 @@ export function tourRowHTML(
     { tour: id, ...attrs },
     name,
     [missing && t(MISSING), length(len), climb(asc), shapeOf(tour)],
-    slotsHTML(entryOf(tour, day), day.date),
+    slotsHTML(recordOf(tour, day), day.date),
   );
 }
 
@@ -101,7 +119,7 @@ function reachRow({ tour, way, len, asc, nsrc }: ReachRow, day: PageDay): HTMLBu
       nsrc > 0 && sourcesText(nsrc),
       way === 'lift_descent' && t('by lift & descent'),
     ],
-    waySnowHTML(entryOf(tour, day), day.date),
+    waySnowHTML(recordOf(tour, day), day.date),
   );
 }
 
@@ -120,7 +138,7 @@ function objectiveRow(
       toursText(tours.length),
       up && isOnTheWay ? labelled(t('Whole tour'), up) : up,
     ],
-    waySnowHTML(bestEntry(tours, day.table), day.date),
+    waySnowHTML(bestRecord(tours, day.table), day.date),
   );
 }
 

@@ -57,7 +57,7 @@ test('no row tells a tour safer than its line is, once somebody has opened it', 
     'places/overlays/tourgraph/tirol/day/2027-01-20.json': { a: { score: 5, avy_level: 3 } },
   });
   const day = await data.loadDay('tirol', '2027-01-20');
-  const levels = () => ['a', 'unlisted'].map((id) => day?.get(id)?.avy_level);
+  const levels = () => ['a', 'unlisted'].map((id) => day?.get(id)?.l);
   for (const id of ['a', 'unlisted']) data.learnLevel('2027-01-20', id, 2);
   expect(levels()).toEqual([3, 2]);
   for (const id of ['a', 'unlisted']) data.learnLevel('2027-01-20', id, 4);

@@ -5,9 +5,8 @@ import { number, t } from '../../core/language/i18n.ts';
 import { NETWORK_SOURCES } from '../../extras/graph/ribbon-words.ts';
 import type { WikiInfo } from '../../places/card/wiki-text.ts';
 import { fmtH } from '../../route/line/line-format.ts';
-import { bestEntry, scoreOf } from './day-table.ts';
 import { photosHTML } from './page-photos.ts';
-import { type PageDay, type PageRow, sectionRows } from './page-rows.ts';
+import { bestRecord, type PageDay, type PageRow, scoreOf, sectionRows } from './page-rows.ts';
 import { kindLabel } from './place-kind.ts';
 import type { PageModel, RowSection, Section } from './place-model.ts';
 
@@ -24,7 +23,7 @@ export interface PageParts {
 /** Destinations stand by the day's best tour to each, where a day is known. */
 function inOrder(section: RowSection, { table }: PageDay): RowSection {
   if (section.key !== 'onward' || !table) return section;
-  const scored = section.rows.map((row) => ({ row, score: scoreOf(bestEntry(row.tours, table)) }));
+  const scored = section.rows.map((row) => ({ row, score: scoreOf(bestRecord(row.tours, table)) }));
   // Two without a score differ by no number.
   scored.sort((a, b) => (a.score === b.score ? 0 : b.score - a.score));
   return { ...section, rows: scored.map(({ row }) => row) };

@@ -24,14 +24,3 @@ export interface TourPlaces extends Pick<PlacePages, 'openPlacePage' | 'openConn
   /** The page that shows is named in the address, if it isn't yet. */
   nameInAddress(): void;
 }
-
-export const NO_TOUR_PLACES: TourPlaces = {
-  data: () => Promise.reject(new Error('no tour places')),
-  openPlacePage: async () => false,
-  openConnectionPage: async () => false,
-  openHutTours: async () => false,
-  setTourOpener: () => {},
-  openGraphTour: async () => false,
-  onPop: () => false,
-  nameInAddress: () => {},
-};

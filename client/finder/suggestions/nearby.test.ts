@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { LonLat } from '../../geo/lon-lat.ts';
+import { dayTable } from '../core/day-records.ts';
 import type { GraphTourRow } from '../places/graph-rows.ts';
 import { followView, nearShared, nearTours } from './nearby.ts';
 
@@ -12,11 +13,13 @@ const tour = (id: string, km: number) => {
 };
 
 test('suggests what is near and not taken off the list for its danger, with the day’s score', () => {
-  const day = new Map([
-    ['scored', { listed: true, score: 60 }],
-    ['dangerous', { listed: false, score: null, why: 'avalanche' }],
-    ['twin', { listed: false, score: null, why: 'near-duplicate' }],
-  ]);
+  const day = dayTable(
+    {
+      fields: ['st', 'score'],
+      tours: { scored: ['listed', 60], dangerous: ['avalanche'], twin: ['near-duplicate'] },
+    },
+    null,
+  );
   const unlisted = tour('unlisted', 3);
   const tours = [tour('scored', 29.9), tour('dangerous', 1), tour('twin', 2), tour('far', 30.1)];
   const near = nearTours([...tours, unlisted], day, HERE).map(({ id, score }) => [id, score]);

@@ -1,8 +1,10 @@
 // Which tours are suggested for a view, and when it has moved on far enough for others. Pure.
 import { greatCircleM } from '../../geo/great-circle.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
+import type { DayTable } from '../core/day-records.ts';
+import { toldScore } from '../core/day-texts.ts';
 import { nearestFirst, type SharedTour, type SharedTourNear } from '../core/shared-tours.ts';
-import type { DayTable, RankedDayEntry } from '../places/day-table.ts';
+import type { TourDayRecord } from '../core/tour-day.ts';
 import type { GraphTourRow } from '../places/graph-rows.ts';
 
 export const RADIUS_KM = 30;
@@ -13,8 +15,8 @@ const kmBetween = ([lon, lat]: LonLat, to: LonLat) => greatCircleM(lon, lat, ...
 export interface NearTour extends GraphTourRow {
   /** The day's; null for a tour that nobody scored. */
   readonly score: number | null;
-  /** What the day says of it. */
-  readonly day: RankedDayEntry;
+  /** Null for a tour that the day doesn't know. */
+  readonly day: TourDayRecord | null;
 }
 
 /**
@@ -28,10 +30,9 @@ export function nearTours(
 ): NearTour[] {
   const near = tours.flatMap((tour) => {
     const isNear = kmBetween(at, [tour.lon, tour.lat]) <= RADIUS_KM;
-    const entry = day?.get(tour.id) ?? {};
-    const { listed, why, score = null } = entry;
-    const isFlagged = listed === false && why === 'avalanche';
-    return isNear && !isFlagged ? [{ score, day: entry, ...tour }] : [];
+    const record = day?.get(tour.id) ?? null;
+    if (!isNear || record?.why === 'avalanche') return [];
+    return [{ score: record && toldScore(record), day: record, ...tour }];
   });
   const told = near.filter(({ id }) => day?.has(id));
   return told.length ? told : near;

@@ -7,8 +7,8 @@ import type { Clock } from '../../core/runtime.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { WikiInfo } from '../../places/card/wiki-text.ts';
 import { dayText } from '../../weather/clock/clock-text.ts';
+import type { DayTable } from '../core/day-records.ts';
 import type { SharedTour } from '../core/shared-tours.ts';
-import type { DayTable } from '../places/day-table.ts';
 import type { GraphRows } from '../places/graph-rows.ts';
 import {
   attachValleys,

@@ -1,10 +1,10 @@
 // The elements of the suggested tours: those that people have shared, then groups by where one sets out.
 import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
+import { dangerText } from '../core/day-texts.ts';
 import type { SharedTourNear } from '../core/shared-tours.ts';
 import { toursText } from '../core/texts.ts';
 import { fewFirst } from '../list/few-first.ts';
-import { danger } from '../places/day-slots.ts';
 import { groupHeading, type SuggestionGroup } from '../places/suggestion-groups.ts';
 import type { NearTour } from './nearby.ts';
 
@@ -45,7 +45,7 @@ const aboutTour = ({ len, asc, score, day }: NearTour) =>
     len > 0 && `${number(Math.round(len / 100) / 10)} km`,
     asc > 0 && t('{m} m up', { m: number(Math.round(asc)) }),
     score !== null && `${t('score')} ${number(Math.round(score))}`,
-    danger(day),
+    day && dangerText(day),
   );
 
 export function groupBlock(

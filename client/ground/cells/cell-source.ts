@@ -1,6 +1,6 @@
 // The cell store as the terrain scene reads it: the forecast and the rasters that lie on 0.1 degree
 // cells, which the scene resamples onto its nodes.
-import type { FieldEntry } from '../../core/forecast-data.ts';
+import type { FieldEntry } from '../../forecast/records.ts';
 import type { WorldRect } from '../../geo/rectangles.ts';
 import type { AvyLayer, AvyTerrainEntry } from '../avy-layer.ts';
 import type { GroundQuestions } from '../ground-questions.ts';

@@ -1,9 +1,9 @@
 import { ShaderMaterial, type Texture } from 'three';
 import { expect, test, vi } from 'vitest';
 import { type FakeRuntime, fakeRuntime } from '../../core/fake-runtime.ts';
-import type { FieldEntry } from '../../core/forecast-data.ts';
 import { statusError } from '../../core/net/fetches.ts';
 import type { NqRequest } from '../../core/raster/nq-pool.ts';
+import type { FieldEntry } from '../../forecast/records.ts';
 import { cellEdges, Frame } from '../../geo/frame.ts';
 import { REGIONS } from '../../geo/regions.ts';
 import { type AvyLayer, NO_AVY_LAYER } from '../avy-layer.ts';

@@ -1,8 +1,8 @@
 // The ground of one mountain range: its forecast cells, the uniforms that all terrain materials share,
 // and every question about the ground. The terrain scene, once bound, answers for what is drawn.
 import type { IUniform, ShaderMaterial, Texture } from 'three';
-import type { FieldEntry } from '../../core/forecast-data.ts';
 import type { Clock } from '../../core/runtime.ts';
+import type { FieldEntry } from '../../forecast/records.ts';
 import {
   cellIndex,
   cellKey,
@@ -246,7 +246,10 @@ export class CellStore implements CellSource, CellOwner, GroundQuestions {
 
   /** For another day or time span. Ground may still draw the snow of cells that are long gone. */
   clearFields(): void {
-    for (const tile of this.tiles.values()) tile.setFields(null, null);
+    for (const tile of this.tiles.values()) {
+      tile.fieldRequest = undefined;
+      tile.setFields(null, null);
+    }
     this.fieldEpoch++;
     this.fieldsRev++;
   }

@@ -1,6 +1,6 @@
 // One 0.1 degree cell of the forecast, or one fill block that stands in for many: heights, snow, land
 // cover and avalanche regions as data. A late answer finds its generation gone and changes nothing.
-import type { FieldEntry } from '../../core/forecast-data.ts';
+import type { FieldEntry } from '../../forecast/records.ts';
 import { cellSW } from '../../geo/frame.ts';
 import type { GeoBox, WorldRect } from '../../geo/rectangles.ts';
 import { type AvyLayer, NO_AVY_LAYER } from '../avy-layer.ts';

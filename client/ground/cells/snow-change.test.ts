@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import type { FieldEntry } from '../../core/forecast-data.ts';
 import { halfAt } from '../../core/raster/half-float.ts';
 import { toHalf } from '../../core/raster/to-half.ts';
+import type { FieldEntry } from '../../forecast/records.ts';
 import { onOneGrid } from './snow-change.ts';
 
 /** A square field of depths in metres, row by row from the north. */

@@ -1,8 +1,9 @@
 // Two days of a cell's snow on one grid. Most of what a slope holds is wind's work within 120 m: a square of
 // 30 m less the mean of the 120 m around it would tell that, and not what fell.
-import type { FieldEntry } from '../../core/forecast-data.ts';
+
 import { halfAt } from '../../core/raster/half-float.ts';
 import { toHalf } from '../../core/raster/to-half.ts';
+import type { FieldEntry } from '../../forecast/records.ts';
 
 export interface SnowPair {
   /** The shown day's snow, and that of the day a change is counted from. */

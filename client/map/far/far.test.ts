@@ -1,15 +1,14 @@
 import { Color, Scene, SRGBColorSpace, Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
-import type { DayRow } from '../../core/forecast-data.ts';
+import type { DayRow } from '../../forecast/records.ts';
 import { nodeBounds, worldRect } from '../../geo/overview-geo.ts';
 import { REGIONS } from '../../geo/regions.ts';
 import { HAZE } from '../../ground/shader/terrain-uniforms.ts';
 import { fakeCameraMap } from '../camera/fake-camera-map.ts';
 import { NO_BACKGROUND_CONTROL } from '../ports/background.ts';
-import { noCastShadows } from '../ports/cast-shadows.ts';
 import type { Globe, Overview } from '../ports/overview.ts';
-import { plainSky } from '../ports/sky.ts';
+import { type SkyBg, skyUniforms } from '../ports/sky.ts';
 import { skyDome } from '../scene/sky-dome.ts';
 import { createAtmosphere, SKY } from './atmosphere.ts';
 import { createFarFrame } from './far-frame.ts';
@@ -27,7 +26,16 @@ function farMap(dist: number, tilt: number) {
   const runtime = fakeRuntime();
   const map = fakeCameraMap(runtime, () => 1500);
   const { ctx, S } = map;
-  const skyBg = plainSky({ haze: new Color(), zenith: new Color(), level: 'full' });
+  const skyBg: SkyBg = {
+    uniforms: skyUniforms({ haze: new Color(), zenith: new Color() }),
+    defines: { SKY_OCT: 0 },
+    bodies: null,
+    setLevel: () => false,
+    set: () => {},
+    setK: () => false,
+    setPixel: () => false,
+    update: () => false,
+  };
   const snow = {
     wanted: true,
     disabled: false,
@@ -45,7 +53,7 @@ function farMap(dist: number, tilt: number) {
     skyBg,
     sky: skyDome(skyBg),
     snow,
-    castShadows: noCastShadows({ clock: runtime }),
+    castShadows: { override: null, minutes: () => 720 },
     lodFor: () => ({ meshR: 45_000 }),
     farDetailFor: () => true,
     moveHeld: () => {},

@@ -50,10 +50,10 @@ export function createSkyClock(ctx: MapContext, readFile = fetchJSON): SkyClock 
 
     loadSky() {
       const { dataRoot, current } = S;
-      if (!dataRoot || noWeather || !ctx.skyBg.set) return;
+      if (!dataRoot || noWeather) return;
       const show = (file: unknown) => {
         if (dataRoot !== S.dataRoot || current !== S.current) return;
-        ctx.skyBg.set?.(file);
+        ctx.skyBg.set(file);
         updatedMs = Number.NEGATIVE_INFINITY;
         ctx.poke();
       };

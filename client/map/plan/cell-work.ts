@@ -1,19 +1,28 @@
 // What a pass asks for its cells, in their order: heights, snow, and the raster of the cover on the map.
-import { Box3, type Frustum } from 'three';
-import type { ProductIndex } from '../../core/forecast-data.ts';
+import { Box3, type Frustum, type Vector3 } from 'three';
+import type { ProductIndex } from '../../forecast/records.ts';
 import type { CellStore } from '../../ground/cells/cell-store.ts';
 import type { CellTile } from '../../ground/cells/cell-tile.ts';
-import { boxOf } from '../../merc/cut/screen-size.ts';
+import { boxOf, distanceTo } from '../../merc/cut/screen-size.ts';
 import type { DayIndexes } from '../app-state.ts';
 import type { MapEnv } from '../env.ts';
 import { type FineView, type MeasuredCell, wantsFine } from './plan-cells.ts';
 
+export const COARSE_TEXEL_M = 120;
 /** Cells in view that get a raster for the cover. */
 const MOST_LANDCOVER = 160;
 const MOST_AVALANCHE = 120;
 
 export interface PassCell extends MeasuredCell {
   readonly tile: CellTile;
+}
+
+export interface MeasuredView extends FineView {
+  /** The camera. */
+  readonly cp: Vector3;
+  readonly frustum: Frustum;
+  /** Pixels a metre takes at one metre; 0 when sizes on the screen don't count. */
+  readonly K: number;
 }
 
 export interface Asked {
@@ -41,12 +50,27 @@ function askCovers(env: MapEnv, cells: readonly PassCell[], frustum: Frustum): v
   }
 }
 
+/** A view that turns away from a cell mostly comes back: its 30 m snow stays for as long as it is near enough. */
+function keepsFine(
+  env: MapEnv,
+  { tile, distM }: PassCell,
+  views: readonly MeasuredView[],
+  fine: ProductIndex | null,
+): boolean {
+  if (!tile.fieldA || tile.fieldA !== env.fieldCached(fine, tile.cell)) return false;
+  boxOf(tile.rect, tile.heights, env.S.exag, box);
+  return views.some(
+    ({ cp, K, finePx }, view) =>
+      distM[view] !== undefined && COARSE_TEXEL_M * K > finePx * distanceTo(box, cp),
+  );
+}
+
 /** Covers are for the first view. It may rest after each cell. */
 export function* askForCells(
   env: MapEnv,
   store: CellStore,
   cells: readonly PassCell[],
-  views: readonly (FineView & { readonly frustum: Frustum })[],
+  views: readonly MeasuredView[],
   ix: DayIndexes,
 ): Generator<void, Asked> {
   const work: Promise<unknown>[] = [];
@@ -60,7 +84,7 @@ export function* askForCells(
   }
   for (const cell of cells) {
     const { cid, fill } = cell.entry;
-    const isNear = wantsFine(cell, views);
+    const isNear = wantsFine(cell, views) || keepsFine(env, cell, views, ix.fine);
     const pick = (fine: ProductIndex | null, coarse: ProductIndex | null) => {
       const field = fill ? null : env.pickField(fine, coarse, isNear, cid);
       if (field && !env.fieldCached(field, cid)) bytes += field.bytes[cid] ?? 0;

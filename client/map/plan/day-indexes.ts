@@ -1,5 +1,5 @@
 // The indexes of the shown day, and of the day that a change is counted from.
-import type { DayRow, ProductEntry, ProductIndex } from '../../core/forecast-data.ts';
+import type { DayRow, ProductEntry, ProductIndex } from '../../forecast/records.ts';
 import type { CellStore } from '../../ground/cells/cell-store.ts';
 import type { CellTile } from '../../ground/cells/cell-tile.ts';
 import type { DayIndexes } from '../app-state.ts';

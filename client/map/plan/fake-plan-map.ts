@@ -1,8 +1,8 @@
 // A map for tests and measurements of the field plan: real cells over a square of ground, and a camera, but
 // no screen. Nothing is read unless `raster` answers.
 import { PerspectiveCamera, Vector3 } from 'three';
-import type { ProductIndex } from '../../core/forecast-data.ts';
 import type { Runtime } from '../../core/runtime.ts';
+import type { ProductIndex } from '../../forecast/records.ts';
 import { cellId, Frame } from '../../geo/frame.ts';
 import { REGIONS } from '../../geo/regions.ts';
 import { CellStore } from '../../ground/cells/cell-store.ts';

@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { type FakeRuntime, fakeRuntime } from '../../core/fake-runtime.ts';
-import type { DayRow, ProductEntry, ProductIndex } from '../../core/forecast-data.ts';
+import type { DayRow, FieldEntry, ProductEntry, ProductIndex } from '../../forecast/records.ts';
 import { curveParams } from '../../geo/globe-bend.ts';
 import { type AvyLayer, NO_AVY_LAYER } from '../../ground/avy-layer.ts';
 import type { AvyRegionEntry } from '../../ground/cells/cell-rasters.ts';
@@ -104,6 +104,31 @@ test('cells on the screen go first, near ones with their 30 m snow; the others l
   await issue();
   expect(ts.tiles.size).toBeGreaterThan(held);
   expect(ts.tiles.size).toBeLessThanOrEqual(held + 80);
+});
+
+test('a cell that the view turns away from keeps its 30 m snow until it is far away', async () => {
+  const { plan, env, ts, ctx, look } = setup();
+  const held = new Map(CELLS.map((cell) => [cell, {} as FieldEntry]));
+  env.fieldCached = (index, cell) => (index === FINE ? held.get(cell) : undefined);
+  env.applyField = async (tile, index) => {
+    tile.fieldA = index === FINE ? (held.get(tile.cell) ?? null) : ({} as FieldEntry);
+  };
+  const fineAhead = async () => {
+    void plan.updateLOD();
+    await issue();
+    return ts.tiles.get('E0111_N0471')?.fieldA === held.get('E0111_N0471');
+  };
+  const turnAround = () => ctx.camera.rotateY(Math.PI);
+  look(11.15, 46.95, 12_000, 80);
+  turnAround();
+  expect(await fineAhead()).toBe(false);
+  turnAround();
+  expect(await fineAhead()).toBe(true);
+  turnAround();
+  expect(await fineAhead()).toBe(true);
+  look(11.15, 46.75, 12_000, 80);
+  turnAround();
+  expect(await fineAhead()).toBe(false);
 });
 
 test.each<[string, boolean, number, boolean]>([

@@ -1,6 +1,6 @@
 // The field plan: which cells the range holds, with which heights and which of the day's snow. It runs in
 // passes that may overlap; what an older one still brings is dropped.
-import { Box3, type Frustum } from 'three';
+import { Box3 } from 'three';
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { OV_SHOW_D } from '../../geo/view-ramps.ts';
 import type { CellStore } from '../../ground/cells/cell-store.ts';
@@ -19,7 +19,13 @@ import { savingsOff } from '../loop/perf-off.ts';
 import type { MapContext } from '../map-context.ts';
 import type { PlanParameters } from '../map-handle.ts';
 import type { RevealGate } from '../scene/terrain-scene.ts';
-import { type Asked, askForCells, type PassCell } from './cell-work.ts';
+import {
+  type Asked,
+  askForCells,
+  COARSE_TEXEL_M,
+  type MeasuredView,
+  type PassCell,
+} from './cell-work.ts';
 import { readDay, unreadSnow } from './day-indexes.ts';
 import { createGroundHit } from './ground-hit.ts';
 import { inSlices } from './in-slices.ts';
@@ -27,7 +33,6 @@ import { cellsInViews, inLoadOrder, type ListedCell, listCells } from './plan-ce
 import { FAR_D, flatParams, lodParams } from './plan-parameters.ts';
 import { viewCamera } from './view-camera.ts';
 
-const COARSE_TEXEL_M = 120;
 /** After the last change of the drawn ground, lines and marks are laid on it anew. */
 const SURFACE_REDRAPE_MS = 400;
 const LONGEST_RETRY_MS = 60_000;
@@ -69,13 +74,9 @@ interface PassView extends PlannedView {
   readonly isAhead: boolean;
 }
 
-interface MeasuredView extends PassView {
-  readonly frustum: Frustum;
-  /** Pixels a metre takes at one metre; 0 when sizes on the screen don't count. */
-  readonly K: number;
+interface PlanView extends MeasuredView {
   /** Ground without a forecast is measured too. */
   readonly withFill: boolean;
-  readonly finePx: number;
 }
 
 export function createFieldPlan(ctx: PlanContext): PlanShare {
@@ -126,7 +127,7 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
     return views;
   }
 
-  function measureView(view: PassView, d: number, first: boolean): MeasuredView {
+  function measureView(view: PassView, d: number, first: boolean): PlanView {
     const { camera, canvas } = ctx;
     const { P, isAhead } = view;
     const cp = view.cp.clone(); // the live camera may move on between two slices
@@ -140,7 +141,7 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
     return { ...view, cp, frustum, K, withFill: true, finePx: P.ssePx ?? SSE_PX };
   }
 
-  function measureCell(cell: ListedCell, tile: CellTile, views: readonly MeasuredView[]): PassCell {
+  function measureCell(cell: ListedCell, tile: CellTile, views: readonly PlanView[]): PassCell {
     boxOf(tile.rect, tile.heights, S.exag, box);
     const px = views.map(({ frustum, cp, K, withFill }, view) => {
       const isAsked = K > 0 && cell.distM[view] !== undefined && (withFill || !cell.entry.fill);
@@ -152,7 +153,7 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
   function* planCells(
     store: CellStore,
     listed: Iterable<ListedCell>,
-    views: readonly MeasuredView[],
+    views: readonly PlanView[],
     ix: DayIndexes,
   ): Generator<void, Asked> {
     const cells: PassCell[] = [];

@@ -92,18 +92,3 @@ export interface AvalancheCover {
 
 /** Before there is a bulletin to tell of. */
 export const NO_DANGER = { scales: [], half: '', halves: [], hasColours: false } as const;
-
-export const NO_AVALANCHE_COVER: AvalancheCover = {
-  ensureAvalanche: () => {},
-  ensureAvalancheForSpot: () => {},
-  avyLegend: { ...NO_DANGER, note: '', warnings: [] },
-  stopAvyNearTimer: () => {},
-  syncAvyIdleState: () => {},
-  avyOvSync: () => {},
-  avyOv: { visible: false },
-  avyOvAt: () => null,
-  avyRegionHTML: () => '',
-  avyRegionCard: () => {},
-  avySpotAll: () => ({ head: '', body: '' }),
-  avalancheHover: () => null,
-};

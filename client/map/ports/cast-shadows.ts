@@ -1,6 +1,5 @@
 // Shadows that mountains cast on each other, and with them the hour that the map shows.
 import type { Vector3Like, WebGLRenderer } from 'three';
-import { viennaMinutes } from '../../core/days/vienna-clock.ts';
 import type { Clock } from '../../core/runtime.ts';
 import type { Frame } from '../../geo/frame.ts';
 import type { SharedUniforms } from '../../ground/shader/terrain-uniforms.ts';
@@ -48,18 +47,3 @@ export interface CastShadows {
     readonly bytes: Uint8Array;
   } | null;
 }
-
-/** No shadows, and the present hour. */
-export const noCastShadows = ({ clock }: { clock: Pick<Clock, 'nowMs'> }): CastShadows => ({
-  on: false,
-  override: null,
-  bodies: null,
-  light: 'sun',
-  minutes: () => viennaMinutes(clock.nowMs()),
-  setOn: () => {},
-  setTime: () => {},
-  listen: () => () => {},
-  update: () => false,
-  resetGL: () => {},
-  probe: () => null,
-});

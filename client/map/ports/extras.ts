@@ -1,24 +1,11 @@
 // The map extras: pistes, tours, roads, huts, stops, webcams and the rest, behind one manager.
 
+import type { LABEL_IDS, OverlayId } from '../../core/address/viewhash.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { PassVerdict } from './labels.ts';
 
-export type ExtraId =
-  | 'pistes'
-  | 'tours'
-  | 'traverses'
-  | 'winter'
-  | 'suggest'
-  | 'shadows'
-  | 'webcams'
-  | 'huts'
-  | 'roads'
-  | 'paths'
-  | 'transit'
-  | 'wc'
-  | 'stations';
-
-export type LabelGroup = 'peaks' | 'towns' | 'ski';
+export type ExtraId = OverlayId;
+export type LabelGroup = (typeof LABEL_IDS)[number];
 
 /** A row of the layers box. */
 export type ExtraRow = ExtraId | `lbl-${LabelGroup}`;

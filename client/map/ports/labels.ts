@@ -53,7 +53,7 @@ export interface LabelItem extends LabelTraits {
   z: number;
   /** The more important of two names gets the room. */
   prio?: number;
-  /** Made when the label first comes into view. */
+  /** Made when the label first comes into view; stands on the page once the view rests. */
   readonly node: HTMLElement | null;
   readonly shown: boolean;
   /** Shown wherever its place is in view, before all others; from its next `restyle` on. */
@@ -75,6 +75,21 @@ export interface CurveName {
   readonly px: number;
   readonly alpha: number;
   readonly cv: { readonly glyphs: readonly CurveGlyph[] };
+}
+
+/** A name that stands upright, as it was last placed. Lengths are CSS pixels of the window. */
+export interface DrawnName {
+  /** With its height above the sea, if it tells that. Null for a label that is an element to be seen. */
+  readonly words: { readonly name: string; readonly height: string } | null;
+  readonly cls: string;
+  /** At scale 1. */
+  readonly w: number;
+  readonly h: number;
+  /** Its upper left corner. */
+  readonly bx0: number;
+  readonly by0: number;
+  readonly scl: number;
+  readonly alpha: number;
 }
 
 /** What the map writes into the engine before each update. */
@@ -114,9 +129,14 @@ export interface LabelEngine extends LabelView {
   sightHeightAt: HeightFunction | null;
 
   readonly items: readonly LabelItem[];
-  /** Of the last update: the boxes taken, four numbers each, and the names along curves. */
+  /** Of the last update: the boxes taken, four numbers each, and the names to be drawn. */
   readonly placed: readonly number[];
   readonly curves: readonly CurveName[];
+  readonly drawn: readonly DrawnName[];
+  /** How long the flagstalks under peaks are, in CSS pixels. */
+  readonly stalkPx: number;
+  /** Under the pointer. */
+  readonly hov: DrawnName | null;
 
   /** Label and reach in metres; `lift` is metres above the ground, and a higher `prio` wins. */
   add(
@@ -135,12 +155,8 @@ export interface LabelEngine extends LabelView {
   hitTest(x: number, y: number, pad?: number): LabelItem | null;
   /** How well a point is seen past the ground, 0 to 1; `y` is exaggerated. */
   sightTo(x: number, y: number, z: number, exag: number): number;
-  /**
-   * Places everything anew in a window of w x h CSS pixels. `drawText` may draw more names on canvases once
-   * all have their places: text on a canvas makes the browser work out the page's styles at once, which is
-   * for nothing before the names have written theirs.
-   */
-  update(w: number, h: number, exag?: number, drawText?: () => void): void;
+  /** Places everything anew in a window of w x h CSS pixels. */
+  update(w: number, h: number, exag?: number): void;
 }
 
 /** `groundRevision` answers another value whenever the drawn ground has changed. */
@@ -175,6 +191,9 @@ export const noLabels = (heightAt: HeightFunction = () => Number.NaN): LabelEngi
   items: [],
   placed: [],
   curves: [],
+  drawn: [],
+  stalkPx: 0,
+  hov: null,
   add: (x, z) => ({ x, z, node: null, shown: false, force: false }),
   remove: () => {},
   clear: () => {},

@@ -14,9 +14,3 @@ export interface LayerSelector {
     readonly goodies: number;
   }): void;
 }
-
-export const NO_LAYER_SELECTOR: LayerSelector = {
-  close: () => false,
-  toggle: () => {},
-  sync: () => {},
-};

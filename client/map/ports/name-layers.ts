@@ -40,17 +40,22 @@ export const NO_REGION_PLACES: RegionPlaces = {
   relocate: () => {},
 };
 
+/** What else stands on their canvas: the names that the last update placed upright. */
+export type UprightNames = Pick<LabelEngine, 'drawn' | 'stalkPx' | 'hov' | 'moving' | 'poke'>;
+
 /** Names of ranges and valleys along their crests. */
 export interface RangePainter {
-  draw(curves: readonly CurveName[], w: number, h: number, dark: boolean): void;
+  draw(
+    curves: readonly CurveName[],
+    w: number,
+    h: number,
+    dark: boolean,
+    upright?: UprightNames,
+  ): void;
   advances(text: string, px: number): ArrayLike<number>;
 }
-
-export const NO_RANGE_PAINTER: RangePainter = { draw: () => {}, advances: () => [] };
 
 /** Borders on the flat map; `d` is metres to the look point. */
 export interface BorderLayer {
   draw(w: number, h: number, on: boolean, d: number): void;
 }
-
-export const NO_BORDERS: BorderLayer = { draw: () => {} };

@@ -2,7 +2,7 @@
 //
 // There is no stand-in: a map without them is a map that somebody opened without an overview.
 import type { Frustum, Mesh, Scene, Vector3 } from 'three';
-import type { FieldStats } from '../../core/forecast-data.ts';
+import type { FieldStats } from '../../core/raster/nq1.ts';
 import type { Frame } from '../../geo/frame.ts';
 import type { BendParams } from '../../geo/globe-bend.ts';
 import type { GeoBox, WorldRect } from '../../geo/rectangles.ts';

@@ -22,17 +22,6 @@ export interface PlaceNav {
   leave(): void;
 }
 
-export const NO_PLACE_NAV: PlaceNav = {
-  push: () => {},
-  opened: () => {},
-  quiet: (show) => show(),
-  flushDeferred: () => {},
-  onPop: async () => {},
-  bootResolved: () => {},
-  garbage: () => {},
-  leave: () => {},
-};
-
 export interface PlaceSearch {
   readonly items: readonly PlaceRow[];
   readonly isOpen: boolean;
@@ -42,12 +31,3 @@ export interface PlaceSearch {
   setRegion(id: RegionId): void;
   setRegionIndex(id: RegionId, rows: readonly PlaceRow[]): void;
 }
-
-export const NO_SEARCH: PlaceSearch = {
-  items: [],
-  isOpen: false,
-  open: () => {},
-  close: () => {},
-  setRegion: () => {},
-  setRegionIndex: () => {},
-};

@@ -70,16 +70,3 @@ export interface Places {
   /** Takes all names of a group off the map, or puts them back. */
   setLabelGroupOff(group: LabelGroup, off: boolean): void;
 }
-
-export const NO_PLACES: Places = {
-  labelPlaceAt: () => null,
-  loadSearchIndex: async () => [],
-  isIndexComplete: () => true,
-  missingWords: () => '',
-  resolvePlace: () => ({ place: null, suggestions: [] }),
-  findPlace: async () => ({ place: null, suggestions: [] }),
-  loadPlaces: async () => {},
-  useRegionPlaces: async () => {},
-  showPlace: async () => {},
-  setLabelGroupOff: () => {},
-};

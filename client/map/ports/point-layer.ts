@@ -38,16 +38,3 @@ export interface PointLayer {
 }
 
 export type MakePointLayer = (scene: Scene) => PointLayer;
-
-export const NO_POINT_LAYER: PointLayer = {
-  set: () => {},
-  positions: () => null,
-  colors: () => null,
-  setSize: () => {},
-  setRing: () => {},
-  setPixelRatio: () => {},
-  setVisible: () => {},
-  setFade: () => {},
-  pick: () => null,
-  dispose: () => {},
-};

@@ -32,5 +32,3 @@ export interface Outbox {
   /** Rejects when they cannot be read. */
   count(): Promise<number>;
 }
-
-export const NO_OUTBOX: Outbox = { count: async () => 0 };

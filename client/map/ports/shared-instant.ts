@@ -1,7 +1,3 @@
-// The one day and hour that the map and every clock on the page show.
-import { viennaMinutes } from '../../core/days/vienna-clock.ts';
-import type { Clock } from '../../core/runtime.ts';
-
 /** One clock's hold on it. */
 export interface SharedInstant {
   /** Minutes of the day in Vienna. */
@@ -16,14 +12,3 @@ export interface SharedInstant {
   hold(): void;
   release(): void;
 }
-
-/** The present hour of no day, which nobody can set. */
-export const noSharedInstant = (clock: Pick<Clock, 'nowMs'>): SharedInstant => ({
-  when: () => ({ date: null, minutes: viennaMinutes(clock.nowMs()) }),
-  onWhen: () => () => {},
-  setMinutes: () => {},
-  hasDate: () => false,
-  setDate: () => {},
-  hold: () => {},
-  release: () => {},
-});

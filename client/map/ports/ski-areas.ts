@@ -27,14 +27,3 @@ export interface SkiAreas {
   /** Before each drawn frame; the size in CSS pixels. */
   frame(w: number, h: number, pixelRatio: number, exag: number): void;
 }
-
-export const NO_SKI_AREAS: SkiAreas = {
-  skiAreaLabelTap: () => false,
-  skiAreaAtHit: () => null,
-  openSkiAreaSummary: () => {},
-  dismiss: () => false,
-  hoverAt: () => {},
-  hovering: false,
-  hoverClear: () => {},
-  frame: () => {},
-};

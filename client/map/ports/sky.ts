@@ -64,25 +64,14 @@ export interface SkyBg {
   /** At the hour shown; null before there is one. */
   readonly bodies: SkyBodies | null;
   setLevel(level: SkyLevel): boolean;
-  /** The weather, `sky.json` as it was read; null for none. Absent where none is drawn. */
-  set?(file: unknown): void;
+  /** The weather, `sky.json` as it was read; null for none. */
+  set(file: unknown): void;
   /** Share of the hour's sky, 0 to 1. */
   setK(k: number): boolean;
   setPixel(fovDeg: number, heightPx: number): boolean;
   /** `minutes` are those of the day in Vienna. */
   update(at: { date: string; minutes: number; lat: number; lon: number }): boolean;
 }
-
-/** A plain fall from `zenith` to `haze` at every hour. */
-export const plainSky = (options: SkyOptions): SkyBg => ({
-  uniforms: skyUniforms(options),
-  defines: { SKY_OCT: 0 },
-  bodies: null,
-  setLevel: () => false,
-  setK: () => false,
-  setPixel: () => false,
-  update: () => false,
-});
 
 export interface SkyMarksOptions {
   readonly camera: PerspectiveCamera;
@@ -95,5 +84,3 @@ export interface SkyMarks {
   /** With every frame that draws the scene. */
   update(): void;
 }
-
-export const NO_SKY_MARKS: SkyMarks = { update: () => {} };

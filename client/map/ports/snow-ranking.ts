@@ -28,15 +28,12 @@ export interface Ranking {
 export const EMPTY_RANKING: Ranking = { N: 0, F: 0, M: 0, fresh: [], depth: [] };
 
 export interface SnowRanking {
-  /** Reads a cell's gains ahead, when its fields have just been bound. */
-  freshStats(tile: CellTile): void;
-  /** Soon, however often it is asked. */
-  scheduleDumps(): void;
+  /** Soon, however often it is asked. The gains of a cell that has just got its snow are read at once. */
+  scheduleDumps(tile?: CellTile): void;
   resetDumps(): void;
 }
 
 export const NO_SNOW_RANKING: SnowRanking = {
-  freshStats: () => {},
   scheduleDumps: () => {},
   resetDumps: () => {},
 };

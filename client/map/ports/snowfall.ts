@@ -48,22 +48,3 @@ export interface Snowfall {
   release(): void;
   setHold(on: boolean): void;
 }
-
-/** It cannot be switched on. */
-export const NO_SNOWFALL: Snowfall = {
-  get wanted() {
-    return false;
-  },
-  set wanted(_) {},
-  strength: 0,
-  disabled: false,
-  active: false,
-  time: 0,
-  interval: 0,
-  target: null,
-  blit: { needsUpdate: false },
-  flakes: { geometry: { setDrawRange: () => {} } },
-  frame: () => {},
-  release: () => {},
-  setHold: () => {},
-};

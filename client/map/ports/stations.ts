@@ -1,5 +1,5 @@
 // Snow stations: how far the model was off where somebody measured.
-import type { DayRow } from '../../core/forecast-data.ts';
+import type { DayRow } from '../../forecast/records.ts';
 
 /** A mast on one day. Depths and errors are centimetres; null or nothing is no value. */
 export interface StationRecord {

@@ -8,10 +8,3 @@ export interface SunControls {
   runLine(line: HTMLElement, text: string, warning?: boolean): void;
   paint(): void;
 }
-
-export const NO_SUN_CONTROLS: SunControls = {
-  runLine(line, text) {
-    line.textContent = text;
-  },
-  paint: () => {},
-};

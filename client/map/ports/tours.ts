@@ -26,5 +26,3 @@ export const NO_TOUR_VIEW: TourView = {
 export interface SuggestedTours {
   setOn(on: boolean): void;
 }
-
-export const NO_SUGGESTED_TOURS: SuggestedTours = { setOn: () => {} };

@@ -17,7 +17,7 @@ import type { Upload } from '../../ground/upload-queue.ts';
 import { MercScene } from '../../merc/scene.ts';
 import type { SnowTiles } from '../../merc/snow/snow-tiles.ts';
 import type { MapContext } from '../map-context.ts';
-import type { Overview, OverviewMakers } from '../ports/overview.ts';
+import type { Overview } from '../ports/overview.ts';
 
 const FADE_MS = 220;
 /** Metres to the look point: without an overview, with one, and with a globe. */
@@ -164,15 +164,14 @@ export function createRangeBuild(
 
   /** Null where the page does without. What is there already goes on in the frame of another range. */
   function buildOverview(region: Region, frame: Frame, store: CellStore): Overview | null {
-    const make = env.make.overview;
     const held = S.ov ? [S.ov.image, ...S.ov.images2] : [];
-    if (!make || !env.ovEnabled()) {
+    if (!env.ovEnabled()) {
       S.ov?.terrain.dispose();
       for (const image of held) image.dispose();
       return null;
     }
     for (const image of held) image.moveTo(store, frame, image.region !== region.id);
-    const images = held.length ? held : makeImages(make, region, frame, store);
+    const images = held.length ? held : makeImages(region, frame, store);
     const image = images.find((each) => each.region === region.id)!;
     const images2 = images.filter((each) => each !== image);
     const range = { region: region.id, also: images2 };
@@ -180,9 +179,9 @@ export function createRangeBuild(
       S.ov.terrain.moveTo(store, frame, range);
       return Object.assign(S.ov, { image, images2 });
     }
-    buildGlobe(make);
+    buildGlobe();
     return {
-      terrain: make.terrain(store, ctx.scene, frame, { root: env.TERRAIN, ...range }),
+      terrain: env.make.overview.terrain(store, ctx.scene, frame, { root: env.TERRAIN, ...range }),
       image,
       images2,
       exagMax: OVERVIEW_EXAG,
@@ -193,7 +192,7 @@ export function createRangeBuild(
 
   const isWeak = () => QUALITY.coarse || env.lowPerf();
 
-  function makeImages(make: OverviewMakers, shown: Region, frame: Frame, store: CellStore) {
+  function makeImages(shown: Region, frame: Frame, store: CellStore) {
     let cancelPass: (() => void) | undefined;
     function onL1(): void {
       ctx.poke();
@@ -201,7 +200,7 @@ export function createRangeBuild(
       cancelPass = runtime.after(OVERVIEW_PICTURE_MS, ctx.ovL1Pass);
     }
     return Object.values(REGIONS).map(({ id }) => {
-      const image = make.image(store, frame, {
+      const image = env.make.overview.image(store, frame, {
         dataRoot: S.dataRoot,
         region: id,
         l1Cap: isWeak() ? 12 : 40,
@@ -212,9 +211,9 @@ export function createRangeBuild(
     });
   }
 
-  function buildGlobe(make: OverviewMakers): void {
+  function buildGlobe(): void {
     if (S.globe || q.get('globe') === '0') return;
-    S.globe = make.globe(ctx.scene, {
+    S.globe = env.make.overview.globe(ctx.scene, {
       root: env.TERRAIN,
       coarse: isWeak(),
       upload,

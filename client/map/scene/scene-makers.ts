@@ -1,17 +1,10 @@
 // What later folders draw in the map's scene. The map says when and with what; how comes from the page.
-import { type CastShadows, type CastShadowsOptions, noCastShadows } from '../ports/cast-shadows.ts';
-import { type MakeLabels, noLabels } from '../ports/labels.ts';
+import type { CastShadows, CastShadowsOptions } from '../ports/cast-shadows.ts';
+import type { MakeLabels } from '../ports/labels.ts';
 import type { OverviewMakers } from '../ports/overview.ts';
-import { type MakePointLayer, NO_POINT_LAYER } from '../ports/point-layer.ts';
-import {
-  NO_SKY_MARKS,
-  plainSky,
-  type SkyBg,
-  type SkyMarks,
-  type SkyMarksOptions,
-  type SkyOptions,
-} from '../ports/sky.ts';
-import { type MakeSnowfall, NO_SNOWFALL } from '../ports/snowfall.ts';
+import type { MakePointLayer } from '../ports/point-layer.ts';
+import type { SkyBg, SkyMarks, SkyMarksOptions, SkyOptions } from '../ports/sky.ts';
+import type { MakeSnowfall } from '../ports/snowfall.ts';
 
 export interface SceneMakers {
   skyBg(options: SkyOptions): SkyBg;
@@ -20,17 +13,5 @@ export interface SceneMakers {
   snowfall: MakeSnowfall;
   labels: MakeLabels;
   pointLayer: MakePointLayer;
-  /** Null: there is no overview. */
-  readonly overview: OverviewMakers | null;
+  readonly overview: OverviewMakers;
 }
-
-/** The ground under a plain sky. */
-export const NO_SCENE_MAKERS: SceneMakers = {
-  skyBg: plainSky,
-  skyMarks: () => NO_SKY_MARKS,
-  castShadows: noCastShadows,
-  snowfall: () => NO_SNOWFALL,
-  labels: (_container, _camera, heightAt) => noLabels(heightAt),
-  pointLayer: () => NO_POINT_LAYER,
-  overview: null,
-};

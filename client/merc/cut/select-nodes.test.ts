@@ -1,11 +1,19 @@
 import { expect, test } from 'vitest';
+import type { WorldBox } from '../../core/net/job-tag.ts';
 import { Frame } from '../../geo/frame.ts';
 import { key, nid, parseKey, tileOf } from '../../geo/mercator.ts';
 import { REGIONS } from '../../geo/regions.ts';
 import { MercCoverage } from '../release/merc-coverage.ts';
 import type { CutLeaf, MercView } from './cut.ts';
 import { drawnSet } from './drawn-set.ts';
-import { balance, coarseNeighbour, edgeFlags, selectNodes, splitAbove } from './select-nodes.ts';
+import {
+  balance,
+  coarseNeighbour,
+  edgeFlags,
+  type SelectOptions,
+  selectNodes,
+  splitAbove,
+} from './select-nodes.ts';
 
 const cov = new MercCoverage({ regions: { alps: [5, 43, 17, 49] } });
 const frame = new Frame(REGIONS.alps.frame);
@@ -73,6 +81,18 @@ test('splitting ends at the budget, and nothing out of view splits', () => {
   expect(selectNodes(view, cov, { maxNodes: roots + 2 })).toMatchObject({ budgetHit: true });
   expect(selectNodes(view, cov, { maxNodes: roots + 3 }).split.size).toBeGreaterThan(0);
   expect(selectNodes({ ...view, inFrustum: () => false }, cov).split.size).toBe(0);
+});
+
+test('ground that the view turned away from stays split, in the room that the view leaves', () => {
+  const [x] = frame.toWorld(11, 47);
+  const east = viewFrom(11, 47, 2000, { inFrustum: ({ max }) => max[0] > x });
+  const west = { ...east, inFrustum: ({ min }: WorldBox) => min[0] < x };
+  const { split: prevSplit } = selectNodes(east, cov);
+  const cut = (options: SelectOptions) => selectNodes(west, cov, { prevSplit, ...options });
+  const { split } = cut({ keepHidden: true });
+  expect([...prevSplit, ...cut({}).split].filter((each) => !split.has(each))).toEqual([]);
+  const tight = cut({ maxNodes: 60 });
+  expect([tight.budgetHit, cut({ maxNodes: 60, keepHidden: true })]).toEqual([true, tight]);
 });
 
 test('balance splits only coarse neighbours, and only as far as needed', () => {

@@ -30,6 +30,8 @@ export interface SelectOptions {
   readonly maxNodes?: number;
   /** `split` of the last cut. */
   readonly prevSplit?: ReadonlySet<string>;
+  /** What a view turned away from stays split too, as far as `maxNodes` has room: it mostly comes back. */
+  readonly keepHidden?: boolean;
 }
 
 function cornersOf(view: MercView, z: number, x: number, y: number): WorldCorners {
@@ -123,15 +125,24 @@ export function selectNodes(
   options: SelectOptions = {},
 ): WantedCut {
   const { splitPx = 2, mergeFrac = 0.75, maxZ = MAX_Z, rootZ = 5, maxNodes = 420 } = options;
+  const { prevSplit, keepHidden = false } = options;
   const leaves: CutLeaf[] = [];
   const gone = new Set<CutLeaf>();
   const heap: CutLeaf[] = [];
+  const hidden: CutLeaf[] = [];
   let live = 0;
   const add = (z: number, x: number, y: number) => {
     const leaf = buildLeaf(view, z, x, y);
     leaves.push(leaf);
     live++;
-    if (leaf.inView && z < maxZ) push(heap, leaf);
+    if (z >= maxZ) return;
+    if (leaf.inView) push(heap, leaf);
+    else if (keepHidden && prevSplit?.has(leaf.key)) push(hidden, leaf);
+  };
+  const split = (leaf: CutLeaf) => {
+    gone.add(leaf);
+    live--;
+    for (const child of childrenOf(leaf.z, leaf.x, leaf.y)) if (cov.exists(...child)) add(...child);
   };
   for (const [x, y] of cov.rootsAt(rootZ)) add(rootZ, x, y);
 
@@ -139,14 +150,15 @@ export function selectNodes(
   let budgetHit = false;
   while (heap.length && heap[0].px > keepPx) {
     const leaf = pop(heap);
-    if (leaf.px <= splitPx && !options.prevSplit?.has(leaf.key)) continue;
+    if (leaf.px <= splitPx && !prevSplit?.has(leaf.key)) continue;
     if (live + SPLIT_ADDS > maxNodes) {
       budgetHit = true;
       break;
     }
-    gone.add(leaf);
-    live--;
-    for (const child of childrenOf(leaf.z, leaf.x, leaf.y)) if (cov.exists(...child)) add(...child);
+    split(leaf);
+  }
+  while (hidden.length && hidden[0].px > keepPx && live + SPLIT_ADDS <= maxNodes) {
+    split(pop(hidden));
   }
   const kept = leaves.filter((leaf) => !gone.has(leaf) && leaf.dist <= view.maxDist);
   const balanced = balance(kept, cov, view);

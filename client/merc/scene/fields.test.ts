@@ -1,8 +1,8 @@
 import type { DataTexture, Texture } from 'three';
 import { expect, test, vi } from 'vitest';
-import type { FieldEntry } from '../../core/forecast-data.ts';
 import { halfAt } from '../../core/raster/half-float.ts';
 import { toHalf } from '../../core/raster/to-half.ts';
+import type { FieldEntry } from '../../forecast/records.ts';
 import { cellId } from '../../geo/frame.ts';
 import { snowyAlps } from '../fake-scene.ts';
 import { HALF_NODATA } from '../field-plan.ts';

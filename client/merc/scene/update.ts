@@ -220,7 +220,15 @@ function chooseCut(s: SceneState, view: MercView, camera: PerspectiveCamera): Wa
   const { splitPx, mergeFrac, maxZ, rootZ, maxNodes, shot, imgOn } = s;
   const prevSplit = s.wanted?.split;
   if (!shot?.selectNodes) {
-    return selectNodes(view, cov, { splitPx, mergeFrac, maxZ, rootZ, maxNodes, prevSplit });
+    return selectNodes(view, cov, {
+      splitPx,
+      mergeFrac,
+      maxZ,
+      rootZ,
+      maxNodes,
+      prevSplit,
+      keepHidden: true,
+    });
   }
   const merc = {
     imgOn,

@@ -1,5 +1,6 @@
 // Most huts stand in no list of places, only in the files of their own signs.
 import { asText, isRecord, listOf } from '../../core/foreign-json.ts';
+import { addressOf } from '../../core/published.ts';
 import { decodeLine, tileKey } from '../../geo/overlay-tiles.ts';
 import { REGIONS, type RegionId } from '../../geo/regions.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
@@ -30,11 +31,12 @@ export async function readHuts(
       points.filter(({ lon }) => has(lon)).map(({ lon, lat }) => tileKey(lon, lat)),
     );
     if (!keys.size) return [];
-    const folder = `${root}/places/overlays/huts/${id}`;
-    const index = await read(`${folder}/index.json`, 'huts');
+    const readFile = (file: string) =>
+      read(`${root}/${addressOf('overlay', 'huts', id, file)}`, 'huts');
+    const index = await readFile('index');
     const tiles = isRecord(index) && isRecord(index.tiles) ? index.tiles : {};
     const there = [...keys].filter((key) => Object.hasOwn(tiles, key));
-    const files = await Promise.all(there.map((key) => read(`${folder}/${key}.json`, 'huts')));
+    const files = await Promise.all(there.map(readFile));
     return files.flatMap((file) => hutRows(file, id));
   });
   return (await Promise.all(ofRanges)).flat();

@@ -10,25 +10,14 @@ import type { LabelSheet } from './label-sheet.ts';
 const [W, H] = [1000, 800];
 const FRAME_MS = 100;
 
-/** Labels of 80 x 20 pixels, and opacities in place of a page. */
-class Sheet implements LabelSheet {
-  readonly opacities = new Map<Label, number>();
-  measure(labels: readonly Label[]): void {
+/** Labels of 80 x 20 pixels in place of a page. */
+const sheet: LabelSheet = {
+  measure(labels) {
     for (const label of labels) Object.assign(label, { w: 80, h: 20, isMeasured: true });
-  }
-  paint(label: Label, _x: number, _y: number, opacity: number): void {
-    label.shown = true;
-    this.opacities.set(label, opacity);
-  }
-  hide(label: Label): void {
-    label.shown = false;
-    this.opacities.delete(label);
-  }
-  write(): void {}
-  remove(): void {}
-  setClasses(): void {}
-  setStalk(): void {}
-}
+  },
+  show: () => {},
+  remove: () => {},
+};
 
 interface World {
   readonly labels: Labels;
@@ -54,7 +43,6 @@ function world({
     camera.position.set(0, 14_000, 0);
   } else camera.position.set(0, 10_000, 10_000);
   camera.lookAt(0, 0, 0);
-  const sheet = new Sheet();
   let pokes = 0;
   const { labels, step } = steppedLabels(sheet, camera, heightAt);
   labels.poke = () => pokes++;
@@ -73,10 +61,7 @@ function world({
         pokes = 0;
         step(FRAME_MS, 1 - flat, w, h);
       }
-      const opacities = [...sheet.opacities].map(([label, opacity]) => [
-        label.html,
-        Number(opacity.toFixed(2)),
-      ]);
+      const opacities = labels.drawn.map(({ html, alpha }) => [html, Number(alpha.toFixed(2))]);
       return Object.fromEntries(opacities);
     },
   };

@@ -79,7 +79,7 @@ export class Labels implements LabelEngine {
   constructor(parts: LabelsParts) {
     this.#parts = parts;
     this.heightAt = parts.heightAt;
-    this.#placement = new Placement(parts.sheet, (label) => this.hide(label));
+    this.#placement = new Placement((label) => this.hide(label));
   }
 
   get items(): readonly Label[] {
@@ -98,6 +98,14 @@ export class Labels implements LabelEngine {
 
   get curves(): readonly CurveName[] {
     return this.#placement.curves;
+  }
+
+  get drawn(): readonly Label[] {
+    return this.#placement.drawn;
+  }
+
+  get stalkPx(): number {
+    return this.#placement.stalkPx;
   }
 
   get sightSamples(): number {
@@ -145,18 +153,16 @@ export class Labels implements LabelEngine {
   }
 
   hide(label: Label): void {
-    this.#parts.sheet.hide(label);
+    label.shown = false;
     label.pa = 0;
     label.won = false;
     if (this.hov === label) this.setHover(null);
   }
 
   setHover(label: Label | null): void {
-    const { hov } = this;
-    if (label === hov) return;
+    if (label === this.hov) return;
     this.hov = label;
-    if (hov) this.#parts.sheet.setClasses(hov, false);
-    if (label) this.#parts.sheet.setClasses(label, true);
+    this.poke?.();
   }
 
   restyle(label: Label, cls: string): void {
@@ -164,7 +170,7 @@ export class Labels implements LabelEngine {
     label.cls = cls;
     label.isMeasured = false;
     this.#near = null; // one that lights up is shown from anywhere
-    this.#parts.sheet.setClasses(label, label === this.hov);
+    if (label.shown) this.poke?.();
   }
 
   /** Fonts or their sizes have changed. */
@@ -200,7 +206,7 @@ export class Labels implements LabelEngine {
     return seenShare(this.#parts.camera.position, x, y, z, exag, heightAt).share;
   }
 
-  update(w: number, h: number, exag = 1, drawText?: () => void): void {
+  update(w: number, h: number, exag = 1): void {
     if (w <= PHONE_W !== this.#isNarrow) {
       this.#isNarrow = !this.#isNarrow;
       this.forgetSizes();
@@ -218,8 +224,7 @@ export class Labels implements LabelEngine {
     }
     this.#parts.sheet.measure(candidates);
     const isFading = this.#placement.run(candidates, this.#pass(view, revision, switches));
-    drawText?.();
-    this.#parts.sheet.write();
+    this.#parts.sheet.show(this.drawn, this.moving);
     if (isFading) this.poke?.();
   }
 

@@ -1,117 +1,99 @@
-// Labels as elements of the page. Each is made when its label first comes into view, and touched only when
-// something about it changes.
+// The names' elements. Names are drawn on a canvas, and the page tells them to whoever has it read aloud or
+// searches it: once the view rests, their elements stand unseen where the names are drawn. A label that is more
+// than a name, as the reader's own place, is an element to be seen, and follows with every frame.
+import { afterQuiet } from '../../core/after-quiet.ts';
 import { h } from '../../core/dom.ts';
+import type { Clock } from '../../core/runtime.ts';
 import type { Label } from './label.ts';
+import { nameFace, nameSize } from './name-face.ts';
 
 export interface LabelSheet {
-  /** Lays out all labels without a size in one pass. */
+  /** Finds out how large all labels are whose size is unknown. */
   measure(labels: readonly Label[]): void;
-  /** Puts a label's upper left corner there, in CSS pixels of the window, with the next `write`. */
-  paint(label: Label, x: number, y: number, opacity: number, scale: number): void;
-  /** With the next `write` too. */
-  hide(label: Label): void;
-  write(): void;
+  /** After each update: these are drawn, and no others. */
+  show(drawn: readonly Label[], isMoving: boolean): void;
   remove(label: Label): void;
-  setClasses(label: Label, isHovered: boolean): void;
-  /** Length of the peaks' flagstalks, in CSS pixels. */
-  setStalk(px: number): void;
 }
 
-const HOVERED = 'hv';
+const REST_MS = 150;
 
-interface Change {
-  readonly style: CSSStyleDeclaration;
-  readonly property: 'display' | 'opacity' | 'transform';
-  readonly value: string;
-}
+export function pageSheet(
+  container: HTMLElement,
+  clock: Pick<Clock, 'after' | 'ticksMs'>,
+): LabelSheet {
+  const ruler = new OffscreenCanvas(1, 1).getContext('2d');
+  if (!ruler) throw new Error('The browser gave no canvas to draw on');
+  /** All whose elements stand on the page. */
+  const standing = new Set<Label>();
+  let drawn: readonly Label[] = [];
+  let isRestDue = false;
+  const restSoon = afterQuiet(clock, REST_MS, () => {
+    isRestDue = false;
+    for (const label of drawn) write(label);
+    for (const label of standing) if (!label.shown) remove(label);
+  });
 
-export function pageSheet(container: HTMLElement): LabelSheet {
-  let stalk = '';
-  const changes: Change[] = [];
-
-  const change = ({ style }: HTMLElement, property: Change['property'], value: string) =>
-    changes.push({ style, property, value });
-
-  function make({ cls, html }: Label): HTMLElement {
-    const node = h('div', cls);
-    node.innerHTML = html;
-    node.style.transformOrigin = '0 0';
-    node.style.display = 'none';
-    container.append(node);
+  function make(label: Label): HTMLElement {
+    const node = h('div', label.cls);
+    node.innerHTML = label.html;
+    const height = node.querySelector(':scope > .e')?.textContent ?? '';
+    const isName = !node.querySelector(':scope > :not(i, .e)');
+    const text = node.textContent ?? '';
+    if (isName) label.words = { name: text.slice(0, text.length - height.length), height };
     return node;
+  }
+
+  function write(label: Label): void {
+    const { node, shown, bx0, by0, scl } = label;
+    if (!node || !shown) return;
+    if (!standing.has(label)) {
+      standing.add(label);
+      container.append(node);
+    }
+    const corner = `translate(${Math.round(bx0)}px, ${Math.round(by0)}px)`;
+    const place = scl === 1 ? corner : `${corner} scale(${scl})`;
+    if (place === label.tx) return;
+    label.tx = place;
+    node.style.transform = place;
+  }
+
+  function remove(label: Label): void {
+    if (standing.delete(label)) label.node?.remove();
+  }
+
+  /** Answers whether it could: a layer that is itself not laid out gives no sizes. */
+  function measureElement(label: Label, node: HTMLElement): boolean {
+    if (!standing.has(label)) container.append(node);
+    label.w = node.offsetWidth;
+    label.h = node.offsetHeight;
+    if (!standing.has(label)) node.remove();
+    return label.w > 0;
   }
 
   return {
     measure(labels) {
-      const fresh = labels.filter(({ isMeasured }) => !isMeasured);
-      // A layer that is itself not laid out gives no sizes.
-      if (!fresh.length || !container.offsetWidth) return;
-      const nodes = fresh.map((label) => {
+      for (const label of labels) {
+        if (label.isMeasured) continue;
         label.node ??= make(label);
-        return label.node;
-      });
-      for (const { style } of nodes) {
-        style.visibility = 'hidden';
-        style.display = '';
-      }
-      fresh.forEach((label, i) => {
-        label.w = nodes[i].offsetWidth;
-        label.h = nodes[i].offsetHeight;
-        label.isMeasured = true;
-      });
-      fresh.forEach(({ shown }, i) => {
-        nodes[i].style.visibility = '';
-        if (!shown) nodes[i].style.display = 'none';
-      });
-    },
-
-    paint(label, x, y, opacity, scale) {
-      const { node } = label;
-      if (!node) return;
-      const corner = `translate(${Math.round(x)}px, ${Math.round(y)}px)`;
-      const transform = scale === 1 ? corner : `${corner} scale(${scale})`;
-      if (transform !== label.tx) {
-        label.tx = transform;
-        change(node, 'transform', transform);
-      }
-      if (!label.shown) {
-        label.shown = true;
-        change(node, 'display', '');
-      }
-      // An opaque label leaves its opacity to the style sheet.
-      const text = opacity < 0.995 ? opacity.toFixed(2) : '';
-      if (text !== label.fq) {
-        label.fq = text;
-        change(node, 'opacity', text);
+        const { node, cls, words } = label;
+        if (node.className !== cls) node.className = cls;
+        if (words) {
+          [label.w, label.h] = nameSize(ruler, words, nameFace(cls));
+          node.style.width = `${label.w}px`;
+        }
+        label.isMeasured = words !== null || measureElement(label, node);
       }
     },
 
-    hide(label) {
-      if (!label.shown) return;
-      label.shown = false;
-      if (label.node) change(label.node, 'display', 'none');
+    show(shown, isMoving) {
+      drawn = shown;
+      for (const label of drawn) if (!label.words) write(label);
+      for (const label of standing) if (!label.words && !label.shown) remove(label);
+      if (isRestDue && !isMoving) return;
+      isRestDue = true;
+      restSoon();
     },
 
-    write() {
-      for (const { style, property, value } of changes) style[property] = value;
-      changes.length = 0;
-    },
-
-    remove(label) {
-      label.node?.remove();
-      label.node = null;
-      label.shown = false;
-    },
-
-    setClasses({ node, cls }, isHovered) {
-      if (node) node.className = isHovered ? `${cls} ${HOVERED}` : cls;
-    },
-
-    setStalk(px) {
-      const text = px.toFixed(1);
-      if (text === stalk) return;
-      stalk = text;
-      container.style.setProperty('--stalk', text);
-    },
+    remove,
   };
 }

@@ -1,12 +1,13 @@
 // A name on the map, as the engine keeps it.
 import type { ScreenBox } from '../../map/ports/glass.ts';
-import type { LabelItem } from '../../map/ports/labels.ts';
+import type { DrawnName, LabelItem } from '../../map/ports/labels.ts';
 import type { SightKey } from './sight.ts';
 
 /** Lengths on the screen are CSS pixels of the window, all others metres of the range's frame. */
-export interface Label extends LabelItem {
+export interface Label extends LabelItem, DrawnName {
   node: HTMLElement | null;
   shown: boolean;
+  words: DrawnName['words'];
   /** Of its anchor, exaggerated; NaN until known. */
   y: number;
   html: string;
@@ -20,9 +21,8 @@ export interface Label extends LabelItem {
   w: number;
   h: number;
   isMeasured: boolean;
-  /** Transform and opacity as last written. */
+  /** Its element's transform as last written. */
   tx: string;
-  fq: string;
   /** Counts labels in the order added. */
   seq: number;
 
@@ -46,6 +46,7 @@ export interface Label extends LabelItem {
   bx1: number;
   by1: number;
   scl: number;
+  alpha: number;
   /** Of a name along a line: the boxes of its letters there. */
   letters: readonly ScreenBox[] | null;
 
@@ -84,8 +85,8 @@ export const createLabel = ({ x, z, html, cls, maxDist, lift, prio, seq }: Given
   force: false,
   node: null,
   shown: false,
+  words: null,
   tx: '',
-  fq: '',
   w: 0,
   h: 0,
   isMeasured: false,
@@ -102,6 +103,7 @@ export const createLabel = ({ x, z, html, cls, maxDist, lift, prio, seq }: Given
   bx1: 0,
   by1: 0,
   scl: 1,
+  alpha: 1,
   letters: null,
   ground: null,
   sight: null,

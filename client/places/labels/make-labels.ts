@@ -12,7 +12,7 @@ export const makeLabels: MakeLabels = (container, camera, heightAt, groundRevisi
     camera,
     heightAt,
     groundRevision,
-    sheet: pageSheet(container),
+    sheet: pageSheet(container, browserRuntime),
     clock: browserRuntime,
     isCoarse: () => coarse.matches,
   });

@@ -13,7 +13,7 @@ const FEW_PEAKS_D = 40_000;
 
 export interface MapLabelsHost {
   readonly S: Pick<AppState, 'ts' | 'merc' | 'ov'>;
-  readonly map: Pick<MapHandle, 'makeLabels' | 'pokeLabels' | 'pixelRatio' | 'mapGlass'>;
+  readonly map: Pick<MapHandle, 'makeLabels' | 'pokeLabels' | 'mapGlass'>;
   $(id: 'labels'): HTMLElement;
   $(id: 'rangeCanvas'): HTMLCanvasElement;
 }
@@ -49,7 +49,8 @@ export function createMapLabels({ S, map, $ }: MapLabelsHost): {
 
   const rangePaint = createRangePainter({
     canvas: $('rangeCanvas'),
-    pixelRatio: map.pixelRatio,
+    // Names stay as sharp as the page where the map is drawn coarser.
+    pixelRatio: () => devicePixelRatio,
   });
   labels.measure = rangePaint.advances;
   return { labels, rangePaint };

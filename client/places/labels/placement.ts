@@ -5,7 +5,6 @@ import type { CurveName } from '../../map/ports/labels.ts';
 import { FAINTEST } from './candidates.ts';
 import type { CurveLayout } from './curve-names.ts';
 import { isOnAxis, type Label } from './label.ts';
-import type { LabelSheet } from './label-sheet.ts';
 import type { PlacingView } from './label-view.ts';
 import {
   compareFlat,
@@ -52,17 +51,19 @@ export class Placement {
   readonly room = new Room();
   readonly vis: Label[] = [];
   readonly curves: CurveName[] = [];
+  /** Those that stand upright, with those that still fade out. */
+  readonly drawn: Label[] = [];
+  /** Length of the peaks' flagstalks. */
+  stalkPx = 0;
   /** Heights read for labels so far. */
   sightSamples = 0;
-  readonly #sheet: LabelSheet;
   readonly #hide: (label: Label) => void;
   readonly #caps = new FlatCaps();
   #sightsLeft = 0;
   #updates = 0;
   #isFading = false;
 
-  constructor(sheet: LabelSheet, hide: (label: Label) => void) {
-    this.#sheet = sheet;
+  constructor(hide: (label: Label) => void) {
     this.#hide = hide;
   }
 
@@ -70,22 +71,22 @@ export class Placement {
   run(candidates: Label[], pass: PlacingPass): boolean {
     this.vis.length = 0;
     this.curves.length = 0;
+    this.drawn.length = 0;
     this.room.clear(pass.kept);
     this.#caps.start(pass.isUniform ? pass.capKey : '');
     this.#sightsLeft = pass.moving ? MOVING_SIGHTS : Infinity;
     this.#updates++;
     this.#isFading = false;
-    const stalk = pass.exag > 0 ? FLAG_STALK * (1 - pass.flat) : 0;
-    this.#sheet.setStalk(stalk);
+    this.stalkPx = pass.exag > 0 ? FLAG_STALK * (1 - pass.flat) : 0;
     candidates.sort(pass.isUniform ? compareFlat : compareTilted);
     for (const label of candidates) {
-      if (!this.#place(label, stalk, pass)) this.#hide(label);
+      if (!this.#place(label, pass)) this.#hide(label);
     }
     return this.#isFading;
   }
 
   /** False for a label that hides at once. */
-  #place(label: Label, stalk: number, pass: PlacingPass): boolean {
+  #place(label: Label, pass: PlacingPass): boolean {
     const { force } = label;
     const { isUniform, cap, kindCaps, seconds } = pass;
     const isCounted = isUniform && !force;
@@ -93,7 +94,7 @@ export class Placement {
 
     const curve = isOnAxis(label) ? pass.curveOf(label) : null;
     if (isOnAxis(label) && !(curve && label.fo * curve.alpha >= FAINTEST)) return false;
-    const rects = curve?.rects ?? [standLabel(label, scaleOf(label, pass), stalk)];
+    const rects = curve?.rects ?? [standLabel(label, scaleOf(label, pass), this.stalkPx)];
     if (curve) setBoxAround(label, rects);
     const isBeside = !curve && isOutside(label, pass);
     if (!force && !this.#hasRoom(label, rects, !!curve, pass)) {
@@ -115,20 +116,21 @@ export class Placement {
       label.pa = Math.min(1, label.pa + seconds / PLACE_FADE_S);
       this.#isFading = true;
     }
-    if (isBeside) {
-      this.#sheet.hide(label);
-      return true;
-    }
+    label.shown = false;
+    if (isBeside) return true;
 
     this.vis.push(label);
     if (curve) {
-      this.#sheet.hide(label);
       const { px, alpha } = curve;
       this.curves.push({ text: label.text ?? '', px, cv: curve, alpha: label.fo * alpha });
-    } else {
-      this.#sheet.paint(label, label.bx0, label.by0, label.fo * seen * label.pa, label.scl);
-    }
+    } else this.#draw(label, seen);
     return true;
+  }
+
+  #draw(label: Label, seen: number): void {
+    label.shown = true;
+    label.alpha = label.fo * seen * label.pa;
+    this.drawn.push(label);
   }
 
   #hasRoom(
@@ -153,8 +155,7 @@ export class Placement {
     label.won = false;
     label.pa -= step;
     this.#isFading = true;
-    const opacity = label.fo * (label.occ ?? 1) * label.pa;
-    this.#sheet.paint(label, label.bx0, label.by0, opacity, label.scl);
+    this.#draw(label, label.occ ?? 1);
     return true;
   }
 

@@ -1,10 +1,11 @@
 // Draws the names that are lettered along crests and valleys: italic capitals without a chip, in a soft
-// halo. It measures their letters too, in the font that it draws them in.
+// halo. It measures their letters too, in the font that it draws them in. Upright names stand on its canvas too.
 import { onFontLoad } from '../../core/font-loads.ts';
 import type { CurveName } from '../../map/ports/labels.ts';
 import type { RangePainter } from '../../map/ports/name-layers.ts';
 import { MAP2D_INK } from '../../shading/map-look.ts';
 import { createScreenCanvas } from '../screen-canvas.ts';
+import { createUprightPainter } from './upright-painter.ts';
 
 /** A step lighter than the straight names, so that places come first. */
 export const RANGE_FONT = (px: number): string =>
@@ -26,6 +27,7 @@ export function createRangePainter({
   const ruler = createScreenCanvas(document.createElement('canvas')).pen;
   const widths = new Map<string, readonly number[]>();
   onFontLoad(() => widths.clear());
+  const paintUpright = createUprightPainter(pen);
 
   /** `ratio` is device pixels a CSS pixel. */
   function eachLetter(
@@ -75,8 +77,8 @@ export function createRangePainter({
       return measured;
     },
 
-    draw(list, w, h, winter = false) {
-      if (!list.length) {
+    draw(list, w, h, winter = false, upright) {
+      if (!list.length && !upright?.drawn.length) {
         screen.clear();
         return;
       }
@@ -85,6 +87,10 @@ export function createRangePainter({
       pen.textBaseline = 'middle';
       pen.lineJoin = 'round';
       for (const name of list) paint(name, ratio, winter ? MAP2D_INK.winter : MAP2D_INK.summer);
+      if (upright) {
+        pen.setTransform(ratio, 0, 0, ratio, 0, 0);
+        paintUpright(upright, ratio, winter);
+      }
       pen.globalAlpha = 1;
     },
   };

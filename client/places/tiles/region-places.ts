@@ -1,5 +1,6 @@
 // Names the places that a range's own list lacks: reads them in squares around the view, and takes them off
 // again when the view has left. Nothing of it runs within a frame.
+import { addressOf } from '../../core/published.ts';
 import type { Clock } from '../../core/runtime.ts';
 import type { Frame } from '../../geo/frame.ts';
 import { tileBox } from '../../geo/overlay-tiles.ts';
@@ -105,7 +106,7 @@ export function createRegionPlaces<Item>(api: RegionPlacesApi<Item>): TiledPlace
 
   async function readIndex(of: RangeTiles<Item>): Promise<ReadonlyMap<string, GeoBox> | null> {
     try {
-      const url = `${api.root}/places/regions/${of.id}/index.json`;
+      const url = `${api.root}/${addressOf('placeTile', of.id, 'index')}`;
       const index = (await api.read(url, 'places')) as {
         tiles?: Record<string, { bytes?: number }>;
       };
@@ -137,7 +138,7 @@ export function createRegionPlaces<Item>(api: RegionPlacesApi<Item>): TiledPlace
     }
     of.pending.add(key);
     try {
-      const url = `${api.root}/places/regions/${of.id}/${key}.json`;
+      const url = `${api.root}/${addressOf('placeTile', of.id, key)}`;
       const rows = mapTileRows(await api.read(url, 'places'));
       if (of === range && api.enabled()) {
         of.tiles.set(key, { rows, shownRows: [], its: [] });

@@ -4,14 +4,16 @@ import { t } from '../../core/language/i18n.ts';
 import { signedCm } from '../../core/language/units.ts';
 import { compass8 } from '../../geo/compass.ts';
 import { cellOf } from '../../geo/frame.ts';
+import type { CellStore } from '../../ground/cells/cell-store.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
 import { isCoarseAt, slopeAspectAt } from '../../ground/readouts/slope-readout.ts';
 import { fmt } from '../../look/format.ts';
-import type { AppState } from '../../map/app-state.ts';
+import type { AppState, TerrainCover } from '../../map/app-state.ts';
 import type { AvalancheCover } from '../../map/ports/avalanche.ts';
 import type { StationRecord } from '../../map/ports/stations.ts';
-import { LANDCOVER } from '../../shading/ramps.ts';
-import { slopeBarPos } from '../../shading/slope.ts';
+import { AVY_CLASSES } from '../../shading/avy-classes.ts';
+import { ASPECT_WHEEL, LANDCOVER } from '../../shading/ramps.ts';
+import { SLOPE_BANDS, slopeBarPos } from '../../shading/slope.ts';
 import { stationName } from '../../stations/names.ts';
 import { fmtSnow } from '../snow-text.ts';
 import type { SpotReading } from '../spot-reading.ts';
@@ -33,41 +35,67 @@ const LEAST_FACING_DEG = 5;
 const bold = (text: string) => h('b', '', text);
 const capitalised = (text: string) => text[0].toUpperCase() + text.slice(1);
 
-export function terrainHover(
-  { ts, terrain }: Pick<AppState, 'ts' | 'terrain'>,
-  avalanche: Pick<AvalancheCover, 'avalancheHover'>,
-  hit: GroundHit,
-): TerrainWords | null {
-  if (!ts) return null;
-  if (terrain === 'slope' || terrain === 'aspect') {
-    const ground = slopeAspectAt(ts, hit.x, hit.z);
-    if (!ground) return null;
-    const { slope_deg: slope, aspect_deg: aspect } = ground;
-    const coarse = isCoarseAt(ts, hit.x, hit.z) ? ` · ${t('coarse terrain')}` : '';
-    if (terrain === 'slope') {
+const coarseNote = (ts: CellStore, { x, z }: GroundHit) =>
+  isCoarseAt(ts, x, z) ? ` · ${t('coarse terrain')}` : '';
+
+interface CoverWords {
+  /** Where the legend's bar ends, if the pointer has a place on it. */
+  readonly barTop?: number;
+  at(hit: GroundHit, ts: CellStore, avalanche: AvalancheWords): TerrainWords | null;
+}
+
+type AvalancheWords = Pick<AvalancheCover, 'avalancheHover'>;
+
+const COVER_WORDS: Readonly<Record<Exclude<TerrainCover, 'off'>, CoverWords>> = {
+  slope: {
+    barTop: SLOPE_BANDS.length,
+    at(hit, ts) {
+      const slope = slopeAspectAt(ts, hit.x, hit.z)?.slope_deg;
+      if (slope === undefined) return null;
       return {
-        part: [bold(String(Math.round(slope))), `° ${t('slope')}${coarse}`],
+        part: [bold(String(Math.round(slope))), `° ${t('slope')}${coarseNote(ts, hit)}`],
         bar: slopeBarPos(slope),
       };
-    }
-    if (slope < LEAST_FACING_DEG) return null;
-    return {
-      part: [`${t('faces')} `, bold(t(compass8(aspect))), coarse],
-      bar: ((aspect + 22.5) % 360) / 45,
-    };
-  }
-  if (terrain === 'landcover') {
-    const code = ts.landcoverAt(hit.x, hit.z);
-    const kind = code > 0 && LANDCOVER[code];
-    if (kind) return { part: [bold(capitalised(t(kind.name)))], bar: null };
-    return ts.landCover.isMissing(hit.x, hit.z) ? { part: [t('no data here')], bar: null } : null;
-  }
-  if (terrain === 'avalanche') {
-    const found = avalanche.avalancheHover(hit);
-    return found && { part: null, ...found };
-  }
-  return null;
-}
+    },
+  },
+  aspect: {
+    barTop: ASPECT_WHEEL.length,
+    at(hit, ts) {
+      const ground = slopeAspectAt(ts, hit.x, hit.z);
+      if (!ground || ground.slope_deg < LEAST_FACING_DEG) return null;
+      const aspect = ground.aspect_deg;
+      return {
+        part: [`${t('faces')} `, bold(t(compass8(aspect))), coarseNote(ts, hit)],
+        bar: ((aspect + 22.5) % 360) / 45,
+      };
+    },
+  },
+  landcover: {
+    at({ x, z }, ts) {
+      const code = ts.landcoverAt(x, z);
+      const kind = code > 0 && LANDCOVER[code];
+      if (kind) return { part: [bold(capitalised(t(kind.name)))], bar: null };
+      return ts.landCover.isMissing(x, z) ? { part: [t('no data here')], bar: null } : null;
+    },
+  },
+  avalanche: {
+    barTop: AVY_CLASSES.length - 1,
+    at(hit, _, { avalancheHover }) {
+      const found = avalancheHover(hit);
+      return found && { part: null, ...found };
+    },
+  },
+};
+
+export const coverBarTop = (terrain: TerrainCover): number | undefined =>
+  terrain === 'off' ? undefined : COVER_WORDS[terrain].barTop;
+
+export const terrainHover = (
+  { ts, terrain }: Pick<AppState, 'ts' | 'terrain'>,
+  avalanche: AvalancheWords,
+  hit: GroundHit,
+): TerrainWords | null =>
+  ts && terrain !== 'off' ? COVER_WORDS[terrain].at(hit, ts, avalanche) : null;
 
 /** Ground outside the forecast's area is not bare. */
 export function lacksForecast({ ts }: Pick<AppState, 'ts'>, { x, z }: GroundHit): boolean {

@@ -6,8 +6,6 @@ import { t } from '../../core/language/i18n.ts';
 import { type LegendScale, legendTick } from '../../look/legend.ts';
 import type { LabelItem } from '../../map/ports/labels.ts';
 import type { StationMark } from '../../map/ports/stations.ts';
-import { AVY_CLASSES } from '../../shading/avy-classes.ts';
-import { SLOPE_BANDS } from '../../shading/slope.ts';
 import type { SpotHost } from '../host.ts';
 import { markup } from '../markup.ts';
 import type { OpenSpot } from '../spot.ts';
@@ -15,6 +13,7 @@ import { valueAt } from '../spot-reading.ts';
 import { createBubble } from './bubble.ts';
 import type { PagePoint } from './double-tap.ts';
 import {
+  coverBarTop,
   elevationPart,
   lacksForecast,
   type Part,
@@ -68,12 +67,7 @@ export function installHover(
     legendTick(legend, S.legend, S.layer === 'off' ? null : main);
     const bar = legend.querySelector<HTMLElement>('.lg-terrain');
     if (!bar) return;
-    const tops: Partial<Record<typeof S.terrain, number>> = {
-      aspect: 8,
-      avalanche: AVY_CLASSES.length - 1,
-      slope: SLOPE_BANDS.length,
-    };
-    const vmax = tops[S.terrain];
+    const vmax = coverBarTop(S.terrain);
     const scale: LegendScale | null = vmax ? { vmin: 0, vmax } : null;
     legendTick(bar, scale, terrain);
   }

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
-import { noNeighbours } from '../../app/neighbours.ts';
-import { fakeRuntime } from '../../core/fake-runtime.ts';
+import { fakeNeighbours } from '../../app/fake-neighbours.ts';
 import type { SpotHost } from '../host.ts';
 import type { OpenSpot } from '../spot.ts';
 import { createTapRouter } from './tap-router.ts';
@@ -38,7 +37,7 @@ function tap(
 ) {
   const did: string[] = [];
   const isThere = (what: NonNullable<Scene['has']>[number]) => has.includes(what);
-  const none = noNeighbours(fakeRuntime());
+  const none = fakeNeighbours();
   const named = (['area name', 'town name', 'summit name'] as const).find(isThere);
   const neighbours = {
     ...none,

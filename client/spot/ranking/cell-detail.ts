@@ -1,7 +1,8 @@
 // A cell's snow above and below 2000 m, and its best pixel. Heights are the cell's own coarse ones, about
 // 120 m apart. Depths in metres; pure.
-import type { FieldEntry } from '../../core/forecast-data.ts';
+
 import { halfAt } from '../../core/raster/half-float.ts';
+import type { FieldEntry } from '../../forecast/records.ts';
 import type { HeightEntry } from '../../ground/cells/cell-rasters.ts';
 import type { SnowPair } from '../../ground/cells/snow-change.ts';
 import { gainAt } from './fresh-snow.ts';

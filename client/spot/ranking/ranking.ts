@@ -1,12 +1,12 @@
 // Where the most snow fell and where it lies deepest, among the loaded cells: the ranking and its sheet.
 import { isOpen } from '../../core/panel-focus.ts';
 import './ranking.css';
-import { bySentence } from '../../core/days/calendar.ts';
 import { addDays, fmtDate } from '../../core/days/dates.ts';
 import { h } from '../../core/dom.ts';
-import type { DayRow, ProductIndex } from '../../core/forecast-data.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { onChange as onUnits } from '../../core/language/units.ts';
+import { bySentence } from '../../forecast/calendar.ts';
+import { type DayRow, FINE, type ProductIndex } from '../../forecast/records.ts';
 import { regionOfLon } from '../../geo/regions.ts';
 import type { CellTile } from '../../ground/cells/cell-tile.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
@@ -19,7 +19,6 @@ import {
 import { extraPlaces, fallbackPlaces } from '../../places/fallback-places.ts';
 import type { SpotHost } from '../host.ts';
 import type { OpenSpot } from '../spot.ts';
-import { FINE } from '../spot-reading.ts';
 import { type CellDetail, cellDetail } from './cell-detail.ts';
 import { type Anchor, nameOf } from './cell-names.ts';
 import { type FreshStats, freshOf } from './fresh-snow.ts';
@@ -238,9 +237,9 @@ export function createRanking(
 
   return {
     openDumps,
-    freshStats: (tile) => void freshStats(tile),
 
-    scheduleDumps() {
+    scheduleDumps(tile) {
+      if (tile) freshStats(tile);
       cancel?.();
       cancel = runtime.after(SETTLE_MS, aggregateDumps);
     },

@@ -1,10 +1,10 @@
 // What the list of masts shows. Pure.
 
-import { runSentence } from '../../core/days/calendar.ts';
 import { fmtDate } from '../../core/days/dates.ts';
-import type { DayRow, ProductEntry } from '../../core/forecast-data.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { normalizeSearchText } from '../../core/search-text.ts';
+import { runSentence } from '../../forecast/calendar.ts';
+import type { DayRow, ProductEntry } from '../../forecast/records.ts';
 import type { Region } from '../../geo/regions.ts';
 import type { StationFile, StationRecord } from '../../map/ports/stations.ts';
 import { stationName } from '../names.ts';

@@ -32,31 +32,19 @@ export interface PageConns {
 }
 
 interface GraphTile {
-  readonly conns: ReadonlyMap<string, ConnRow>;
+  readonly rows: readonly ConnRow[];
   readonly places: readonly GraphPlace[];
 }
 
-const EMPTY: GraphTile = { conns: new Map(), places: [] };
-const tiles = new Map<string, Promise<GraphTile>>();
-
-/** Each is read once; a failure is forgotten, but a file that does not exist counts as empty. */
-function loadTile(base: string, key: string, fetchJSON: ReadJSON): Promise<GraphTile> {
-  const id = `${base}|${key}`;
-  const known = tiles.get(id);
-  if (known) return known;
-  const read = fetchJSON(`${base}conn/${key}.json`).then(
-    (tile) => ({
-      conns: new Map(connRows(tile).map((row) => [String(row.id), row])),
-      places: tilePlaces(tile),
-    }),
+/** A file that does not exist counts as empty. */
+async function loadTile(base: string, key: string, fetchJSON: ReadJSON): Promise<GraphTile> {
+  const tile = await fetchJSON(`${base}conn/${key}.json`).catch(
     (error: { status?: number } | undefined) => {
-      if (error?.status === 404) return EMPTY;
-      tiles.delete(id);
+      if (error?.status === 404) return null;
       throw error;
     },
   );
-  tiles.set(id, read);
-  return read;
+  return { rows: connRows(tile), places: tilePlaces(tile) };
 }
 
 /** The eight tiles around one, column by column from the south-west. */
@@ -110,7 +98,8 @@ export async function loadPageConns(page: TourPage, options: PageConnsOptions): 
         isPartial = true;
         continue;
       }
-      for (const [id, row] of answer.value.conns) {
+      for (const row of answer.value.rows) {
+        const id = String(row.id);
         if (wanted.has(id) && !conns.has(id)) conns.set(id, row);
       }
       for (const place of answer.value.places) places.set(place.id, place);

@@ -29,9 +29,9 @@ export interface MeasurePanelOptions {
   readonly head: HTMLElement;
   fmtSnow(metres: number): string;
   onAgain(): void;
-  /** Draws a tour along the line, where tours can be drawn, or edits the one on show. */
-  readonly onTour?: () => void;
-  isTourShown?(): boolean;
+  /** Draws a tour along the line, or edits the one on show. */
+  onTour(): void;
+  isTourShown(): boolean;
 }
 
 function hintOf({ state, live, hasEnd, phone }: MeasureView): string {
@@ -93,7 +93,7 @@ function button(text: string, run: () => void): HTMLButtonElement {
 }
 
 export function createMeasurePanel(options: MeasurePanelOptions): MeasurePanel {
-  const { body, head, fmtSnow, onAgain, onTour, isTourShown = () => false } = options;
+  const { body, head, fmtSnow, onAgain, onTour, isTourShown } = options;
   const tourWords = () => t(isTourShown() ? 'Edit this tour' : 'Start drawing a tour from here');
 
   const actions = (phone: boolean) =>
@@ -101,7 +101,7 @@ export function createMeasurePanel(options: MeasurePanelOptions): MeasurePanel {
       'div',
       'actions',
       button(t('Measure again from here'), onAgain),
-      onTour && (isTourShown() || !phone) && button(tourWords(), onTour),
+      (isTourShown() || !phone) && button(tourWords(), onTour),
     );
 
   return {

@@ -1,6 +1,7 @@
 // The published page of a tour: its connections, its ways down, texts, photos and sources. Outside data: each reader
 // skips what it lacks.
 import { fnv1aBytes } from '../../core/fnv.ts';
+import { isRecord } from '../../core/foreign-json.ts';
 
 export interface PageWay {
   readonly conns?: readonly (string | number)[];
@@ -54,6 +55,10 @@ const BUCKETS = 64;
 export const pageBucket = (id: string | number): string =>
   String(fnv1aBytes(String(id)) % BUCKETS).padStart(2, '0');
 
+/** What a file of many has under an id; null for nothing. */
+export const memberOf = (file: unknown, id: string | number): unknown =>
+  isRecord(file) && Object.hasOwn(file, id) ? file[id] : null;
+
 /** Of a folder that may come without one. */
 export const withSlash = (base: string): string => base.replace(/\/?$/, '/');
 
@@ -65,9 +70,8 @@ export async function loadTourPage(
 ): Promise<TourPage | null> {
   if (id === null || id === undefined || id === '') return null;
   const url = `${withSlash(base)}tour/${pageBucket(id)}.json`;
-  const bucket = (await fetchJSON(url).catch(() => null)) as Record<string, TourPage> | null;
-  const page = bucket && Object.hasOwn(bucket, String(id)) ? bucket[String(id)] : null;
-  return page && typeof page === 'object' ? page : null;
+  const page = memberOf(await fetchJSON(url).catch(() => null), id);
+  return isRecord(page) ? page : null;
 }
 
 export interface PageSummary {

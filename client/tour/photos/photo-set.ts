@@ -2,7 +2,7 @@
 // encyclopedia.
 import { isRecord } from '../../core/foreign-json.ts';
 import { readServices } from '../../core/services.ts';
-import { pageBucket, type TourPage, withSlash } from '../pages/tour-page.ts';
+import { memberOf, pageBucket, type TourPage, withSlash } from '../pages/tour-page.ts';
 import type { PhotoRecord } from './photo.ts';
 import { detailsFile, routePhotos } from './route-details.ts';
 
@@ -20,19 +20,13 @@ interface MediaReference {
   readonly src_id?: string | number | null;
 }
 
-/** Nothing for a file that cannot be read. */
-async function memberOf(read: Promise<unknown>, id: string): Promise<unknown> {
-  const file = await read.catch(() => null);
-  return isRecord(file) && Object.hasOwn(file, id) ? file[id] : null;
-}
-
 /** Of a mapped route. */
 export async function loadC2cPhotos(
   routeId: string | number,
   fetchJSON: ReadLabelled,
 ): Promise<PhotoRecord[]> {
   const file = detailsFile(routeId);
-  const detail = file && (await memberOf(fetchJSON(file), String(routeId)));
+  const detail = file && memberOf(await fetchJSON(file).catch(() => null), routeId);
   return isRecord(detail) ? routePhotos(detail.img) : [];
 }
 
@@ -42,28 +36,13 @@ export const pagePhotos = ({ media }: Pick<TourPage, 'media'>): PhotoRecord[] =>
     (row) => row?.kind === 'photo' && (row.embed_small || row.id),
   );
 
-/** One table a folder; a failed read is forgotten. */
-const tables = new Map<string, Promise<unknown>>();
-
-function mediaTable(base: string, fetchJSON: ReadLabelled): Promise<unknown> {
-  let table = tables.get(base);
-  if (!table) {
-    table = fetchJSON(`${base}media.json`).catch((error: { status?: number } | undefined) => {
-      if (error?.status !== 404) tables.delete(base);
-      return null;
-    });
-    tables.set(base, table);
-  }
-  return table;
-}
-
 export async function resolveMedia(
   references: readonly MediaReference[],
   fetchJSON: ReadLabelled,
   base: string,
 ): Promise<PhotoRecord[]> {
   if (!references.length) return [];
-  const table = await mediaTable(withSlash(base), fetchJSON);
+  const table = await fetchJSON(`${withSlash(base)}media.json`).catch(() => null);
   if (!isRecord(table)) return [];
   return references.flatMap(({ src, src_id: id }) => {
     const key = `${src}|${id}`;
@@ -124,8 +103,8 @@ export async function photoSet({
   if (own.length) return { why: 'tour', list: own };
   const none = { why: 'none', list: [] } as const;
   if (!placeId) return none;
-  const bucket = fetchJSON(`${withSlash(base)}place/${pageBucket(placeId)}.json`);
-  const page = await memberOf(bucket, placeId);
+  const url = `${withSlash(base)}place/${pageBucket(placeId)}.json`;
+  const page = memberOf(await fetchJSON(url).catch(() => null), placeId);
   if (!isRecord(page)) return none;
   const references = (Array.isArray(page.media) ? page.media : []).filter(isRecord);
   const list = await resolveMedia(references, fetchJSON, base);

@@ -1,5 +1,6 @@
 // What Camptocamp tells of mapped routes lies in files of many routes each. Pure. Outside data.
 import { asText, isRecord, listOf } from '../../core/foreign-json.ts';
+import { addressOf } from '../../core/published.ts';
 import type { PhotoRecord } from './photo.ts';
 
 const BUCKETS = 64;
@@ -8,7 +9,7 @@ const BUCKETS = 64;
 export function detailsFile(route: string | number | null | undefined): string | null {
   if (!/^\d+$/.test(asText(route))) return null;
   const bucket = String(Number(route) % BUCKETS).padStart(2, '0');
-  return `places/overlays/tourdetails/c2c/${bucket}.json`;
+  return addressOf('tourDetails', bucket);
 }
 
 /** Each a list of what is known of it, or a record that names a file. */

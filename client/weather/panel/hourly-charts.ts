@@ -1,11 +1,12 @@
 // Temperature, wind and the 0 °C line, hour by hour.
 import { svg } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
+import { median } from '../../core/quantile.ts';
 import { compass8 } from '../../geo/compass.ts';
 import { niceScale, stepFor } from '../../look/round-steps.ts';
 import type { Series } from '../answers.ts';
 import type { EnsembleVar } from '../models.ts';
-import { hourlyBands, meanDirection, median, valueAt } from '../series.ts';
+import { hourlyBands, meanDirection, valueAt } from '../series.ts';
 import type { Layout } from './layout.ts';
 import { type Chart, type ChartTip, Plot } from './plot.ts';
 import { clock, dayName, deg, fmtM } from './words.ts';

@@ -1,7 +1,7 @@
 import { Color, PerspectiveCamera, Scene, type Vector2 } from 'three';
 import { expect, test, vi } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
-import { plainSky } from '../../map/ports/sky.ts';
+import { skyUniforms } from '../../map/ports/sky.ts';
 import { flakeField } from './flakes.ts';
 import { RETRY_MS, Snowfall } from './snowfall.ts';
 
@@ -25,7 +25,8 @@ function snowfall(count = 7000, fps = 60) {
     setRenderTarget: () => {},
   };
   const [onDisabled, onRestored] = [vi.fn(), vi.fn()];
-  const sky = plainSky({ haze: new Color(), zenith: new Color(), level: 'full' });
+  const uniforms = skyUniforms({ haze: new Color(), zenith: new Color() });
+  const sky = { uniforms, defines: { SKY_OCT: 0 } };
   const options = { count, msaa: 0, fps, sky, onDisabled, onRestored };
   const snow = new Snowfall(renderer as never, options, { clock, page });
   snow.strength = 1;

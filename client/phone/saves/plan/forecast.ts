@@ -1,7 +1,7 @@
 // The snow of each day, near in 30 m and around in 120 m cells, also as stations have corrected it.
 import { advanceDay } from '../../../core/days/vienna-clock.ts';
-import { productIndexUrl } from '../../../core/forecast-data.ts';
 import { listOf } from '../../../core/foreign-json.ts';
+import { productIndexUrl } from '../../../forecast/records.ts';
 import { dayKey } from '../../index/budget.ts';
 import { cellsNear } from '../area/pieces.ts';
 import { entryOf, type JsonRecord, type PlanDraft, RING } from './plan-draft.ts';

@@ -1,0 +1,49 @@
+// What the page does when another forecast is in force.
+import { t } from '../../core/language/i18n.ts';
+import type { ForecastPage } from '../../forecast/in-force.ts';
+import type { ShellContext } from '../shell-context.ts';
+import type { DateList } from './date-list.ts';
+import { rowsOnDevice } from './days-on-device.ts';
+
+export interface NewForecastParts
+  extends Pick<ForecastPage, 'updateFreshness'>,
+    Pick<DateList, 'invalidateDateList'> {
+  loadAccuracy(): Promise<void>;
+}
+
+/** Not the one that a weather chart shows for a moment. */
+export function chosenDay({ S, neighbours }: Pick<ShellContext, 'S' | 'neighbours'>): number {
+  const { wxPreview } = neighbours;
+  return wxPreview.active ? (wxPreview.committed ?? S.dateIdx) : S.dateIdx;
+}
+
+export function createForecastPage(ctx: ShellContext, parts: NewForecastParts): ForecastPage {
+  const { $, S, neighbours } = ctx;
+  return {
+    updateFreshness: parts.updateFreshness,
+    chosenDay: () => chosenDay(ctx),
+    rowsOnDevice: () => rowsOnDevice(S.rows, neighbours.phone.copies()),
+
+    manifestChanged() {
+      S.stationsByDate = new Map();
+      for (const image of S.ov ? [S.ov.image, ...S.ov.images2] : []) {
+        image.setDataRoot(S.dataRoot ?? '');
+      }
+      $('ribbon').hidden = !S.fixture;
+      $('ribbon').textContent = t('FIXTURE: the archival 2025-26 render re-dated, not a forecast');
+      ctx.map.loadSky();
+    },
+
+    rowsChanged(index, isSameDay) {
+      parts.invalidateDateList();
+      parts.updateFreshness();
+      neighbours.wxPreview.rebase(index);
+      void ctx.setDate(index, { fromUser: false, keepStation: isSameDay });
+    },
+
+    renewed() {
+      ctx.updateLabelInsets();
+      void parts.loadAccuracy();
+    },
+  };
+}

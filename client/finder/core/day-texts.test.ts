@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { daySlots, waySnow } from './day-texts.ts';
+import type { TourDayRecord } from './tour-day.ts';
+
+const LISTED: TourDayRecord = { score: 0, listed: true, why: '', src: 'bulletin' };
+const FLAGGED = { ...LISTED, listed: false, why: 'avalanche' };
+
+test('a slot is empty only when nobody knows', () => {
+  const values = (record: TourDayRecord | null) => daySlots(record).map(({ value }) => value);
+  expect(values({ ...LISTED, new1: 0, new5: 7, l: 3 })).toEqual(['0', '7 cm', 'avalanche 3']);
+  expect(values({ ...LISTED, unscored: true, new5: 7.5 })).toEqual(['', '8 cm', '']);
+  expect(values(null)).toEqual(['', '', '']);
+  expect(values({ ...FLAGGED, l: 2 })).toEqual(['', '', 'avalanche 2 (flagged)']);
+});
+
+test.each<[Partial<TourDayRecord>, string]>([
+  [
+    { dmean: 119.6, new1: 0, new5: 7, carry: 0 },
+    '120 cm base · 7 cm new snow in 5 days · ski from start',
+  ],
+  [{ new3: 4, new5: 9, carry: 450 }, '4 cm new snow in 3 days · 450 m carry'],
+  [{ new1: 0, l: 2 }, '0 cm new snow in one day · avalanche 2'],
+  [{ ...FLAGGED, l: 3 }, 'avalanche 3 (flagged)'],
+  [{}, ''],
+])('the snow on a way: %j', (record, words) => {
+  expect(waySnow({ ...LISTED, ...record })).toBe(words);
+});

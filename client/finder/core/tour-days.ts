@@ -1,0 +1,117 @@
+// Reads what the forecast says of the network's tours, by day. Lists, the search, pages and suggestions all ask here.
+import type { KeptFiles } from '../../core/net/kept-files.ts';
+import { addressOf } from '../../core/published.ts';
+import { ABSENT, type DayTable, dayTable } from './day-records.ts';
+import { type TourDayRecord, withDanger } from './tour-day.ts';
+
+/** `folder` names a region's network; `date` is YYYY-MM-DD. */
+export interface TourDays {
+  /** Null without a date, and for a day that no file knows. */
+  loadDay(folder: string, date: string | null): Promise<DayTable | null>;
+  /** What is there by now. */
+  dayNow(folder: string, date: string | null): DayTable | null;
+  /** As `dayNow`. `onDay` hears once of a table that was still to come. */
+  requireDay(folder: string, date: string | null, onDay: () => void): DayTable | null;
+  dayRecord(folder: string, date: string | null, tourId: string): TourDayRecord | null;
+  /** Whether all has been read that there is of the day. */
+  isDayWhole(folder: string, date: string): boolean;
+  /** Whether a file of the day may be there, but could not be read. */
+  hasDayFailed(folder: string, date: string | null): boolean;
+  /** Somebody has opened a tour: that danger level is the highest along its line on that day. */
+  learnLevel(date: string, tourId: string, level: number): void;
+}
+
+interface Day {
+  readonly urls: readonly [ranking: string, own: string];
+  /** What the table was made from. */
+  ranking?: unknown;
+  own?: unknown;
+  table: DayTable | null;
+}
+
+/** Danger levels along tours that somebody has opened. */
+type Levels = Map<string, number>;
+
+/** No tour is told safer than its own line is, where that is known. `has` goes on telling what the day knows. */
+const withLevels = (table: DayTable, levels: Levels): DayTable => ({
+  has: table.has,
+  get(id) {
+    const record = table.get(id);
+    const level = levels.get(id);
+    if (!level) return record;
+    return record ? withDanger(record, { level, halves: [] }) : { ...ABSENT, l: level };
+  },
+});
+
+export function createTourDays(files: KeptFiles<unknown>): TourDays {
+  const days = new Map<string, Day>();
+  const awaited = new Set<Day>();
+  const levels = new Map<string, Levels>();
+
+  function dayOf(folder: string, date: string): Day {
+    const key = `${folder}|${date}`;
+    let day = days.get(key);
+    if (!day) {
+      const urls = [
+        addressOf('ranking', `${date}/all`),
+        addressOf('tourNetwork', folder, `day/${date}`),
+      ] as const;
+      day = { urls, table: null };
+      days.set(key, day);
+    }
+    return day;
+  }
+
+  function levelsOn(date: string): Levels {
+    const known = levels.get(date) ?? new Map();
+    levels.set(date, known);
+    return known;
+  }
+
+  function dayNow(folder: string, date: string | null): DayTable | null {
+    if (!folder || !date) return null;
+    const day = dayOf(folder, date);
+    const ranking = files.get(day.urls[0]);
+    const own = files.get(day.urls[1]);
+    if (ranking !== day.ranking || own !== day.own) {
+      const table = dayTable(ranking, own);
+      Object.assign(day, { ranking, own, table: table && withLevels(table, levelsOn(date)) });
+    }
+    return day.table;
+  }
+
+  async function loadDay(folder: string, date: string | null): Promise<DayTable | null> {
+    if (!folder || !date) return null;
+    await Promise.all(dayOf(folder, date).urls.map(files.load));
+    return dayNow(folder, date);
+  }
+
+  return {
+    loadDay,
+    dayNow,
+
+    requireDay(folder, date, onDay) {
+      const before = dayNow(folder, date);
+      const day = folder && date ? dayOf(folder, date) : null;
+      if (day && !awaited.has(day) && !day.urls.every((url) => files.get(url))) {
+        awaited.add(day);
+        void loadDay(folder, date).then((table) => {
+          awaited.delete(day);
+          if (table !== before) onDay();
+        });
+      }
+      return before;
+    },
+
+    dayRecord: (folder, date, tourId) => dayNow(folder, date)?.get(tourId) ?? null,
+
+    isDayWhole: (folder, date) =>
+      dayOf(folder, date).urls.every(
+        (url) => files.get(url) !== undefined && !files.hasFailed(url),
+      ),
+    hasDayFailed: (folder, date) =>
+      date !== null && dayOf(folder, date).urls.some((url) => files.hasFailed(url)),
+
+    learnLevel: (date, tourId, level) => void levelsOn(date).set(tourId, level),
+  };
+}

@@ -1,0 +1,111 @@
+// The snow of single cells: one download a field, however many ask, and one cache for all.
+import { isStale } from '../core/net/scheduler.ts';
+import type { NQPool, NqRequest } from '../core/raster/nq-pool.ts';
+import type { NqDecodeResult } from '../core/raster/nq1.ts';
+import { FINE, type FieldEntry, type ProductIndex } from './records.ts';
+import type { ForecastState } from './state.ts';
+
+export interface FieldReads {
+  readonly nq: Pick<NQPool, 'load' | 'join'>;
+}
+
+interface FieldOptions {
+  readonly label?: string;
+  readonly silent?: boolean;
+  readonly prefetch?: boolean;
+  readonly alive?: () => boolean;
+}
+
+/** Nothing of the caller: a cached field must not keep a cell alive that is long gone. */
+function fieldEntry(
+  { frames, w, h, stats }: NqDecodeResult,
+  { product, corrected }: ProductIndex,
+  cell: string,
+): FieldEntry {
+  return {
+    u16: frames[0] as Uint16Array,
+    w,
+    h,
+    product,
+    stats: stats ?? null,
+    isCorrected: corrected?.has(cell) ?? false,
+    dead: false,
+    dispose() {
+      this.dead = true;
+    },
+  };
+}
+
+/**
+ * Whether a read is tried once more: another caller gave it up in the very moment in which this one
+ * joined it. What a jump to another place dropped stays dropped.
+ */
+function isWorthAnother(error: unknown, { prefetch, alive }: FieldOptions): boolean {
+  return isStale(error) && error.reason !== 'jump' && !prefetch && alive?.() !== false;
+}
+
+export function createFields(S: Pick<ForecastState, 'dataRoot' | 'fields'>, { nq }: FieldReads) {
+  /** The plan by which other days are read ahead: what an older one asked for is dropped. */
+  const ahead = { gen: 0 };
+
+  const rootOf = (index: ProductIndex, cell: string) =>
+    index.cellRoot?.get(cell) ?? index.root ?? S.dataRoot;
+  const folderOf = ({ product, date, run }: ProductIndex) => `${product}/${date}/${run}`;
+  const fieldKey = (index: ProductIndex, cell: string) =>
+    `${rootOf(index, cell)}|${folderOf(index)}/${cell}`;
+
+  function requestOf(
+    index: ProductIndex,
+    cell: string,
+    { label, silent = false, prefetch = false, alive }: FieldOptions,
+  ): NqRequest {
+    const { gen } = ahead;
+    return {
+      bytes: index.bytes[cell] ?? 0,
+      label: label ?? (index.product === FINE ? '30 m snow' : '120 m snow'),
+      silent,
+      tag: {
+        what: 'field',
+        cell,
+        day: index.date,
+        prefetch,
+        gen,
+        keep: !prefetch && !alive,
+      },
+      alive: prefetch ? () => ahead.gen === gen : alive,
+    };
+  }
+
+  function loadOnce(index: ProductIndex, cell: string, options: FieldOptions): Promise<FieldEntry> {
+    const key = fieldKey(index, cell);
+    const url = `${rootOf(index, cell)}/${folderOf(index)}/cells/${cell}.nq.gz`;
+    const request = requestOf(index, cell, options);
+    // The cache answers from its own pending load, and the pool would not learn who else waits.
+    if (S.fields.pending.has(key)) nq.join(url, request);
+    return S.fields.load(key, async () => fieldEntry(await nq.load(url, request), index, cell));
+  }
+
+  return {
+    prefetch: ahead,
+
+    /** The field's name in the cache, and in a cell's wish. */
+    fieldKey,
+
+    fieldCached: (index: ProductIndex | null | undefined, cell: string): FieldEntry | undefined =>
+      index ? S.fields.get(fieldKey(index, cell)) : undefined,
+
+    /** Rejects when the read fails, or when nobody wants the field any more. */
+    async loadField(
+      index: ProductIndex,
+      cell: string,
+      options: FieldOptions = {},
+    ): Promise<FieldEntry> {
+      try {
+        return await loadOnce(index, cell, options);
+      } catch (error) {
+        if (!isWorthAnother(error, options)) throw error;
+        return loadOnce(index, cell, options);
+      }
+    },
+  };
+}

@@ -1,0 +1,121 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { dayRow } from '../app/days/fake-forecast.ts';
+import { createForecastPage } from '../app/days/new-forecast.ts';
+import type { ShellContext } from '../app/shell-context.ts';
+import { fakeRuntime } from '../core/fake-runtime.ts';
+import type { ImageryRegistry } from '../ground/pictures/imagery-registry.ts';
+import { startState } from '../map/app-state.ts';
+import { createForecastInForce } from './in-force.ts';
+
+afterEach(() => vi.unstubAllGlobals());
+
+const COPY = { 'X-From-SW-Cache': '1' };
+const PHONE_COPY = { 'X-Velmora-Offline': '1' };
+
+/** A page that opened on a saved forecast, on 20 January, while the device believes in its link. */
+async function setUp(
+  cells: readonly string[] = [],
+  copies: readonly string[] | null = null,
+  saved: Record<string, string> = COPY,
+) {
+  const runtime = fakeRuntime();
+  const page = new EventTarget();
+  const cameBack = vi.fn();
+  page.addEventListener('online', cameBack);
+  vi.stubGlobal('window', page);
+  vi.stubGlobal('document', { baseURI: 'https://brelkan.example/' });
+  vi.stubGlobal('navigator', { onLine: true });
+  vi.stubGlobal('caches', {
+    open: async () => ({ keys: async () => cells.map((url) => ({ url })) }),
+  });
+  const current = { generated: '2027-01-19T08:00:00Z', dates: {} };
+  const link = { isUp: false };
+  vi.stubGlobal('fetch', async () => {
+    const headers = link.isUp ? undefined : saved;
+    return new Response(JSON.stringify(current), { headers });
+  });
+  const rows = ['2027-01-18', '2027-01-19', '2027-01-20'].map((date, at) =>
+    dayRow(date, { rel: at - 2, today: '2027-01-20' }),
+  );
+  const S = { ...startState({} as ImageryRegistry, 1), rows, dateIdx: 0 };
+  const ctx = {
+    ...{ S, runtime, q: new URLSearchParams(), roots: { DATA_LIVE: './data' } },
+    $: () => ({}),
+    map: { loadSky() {} },
+    neighbours: { wxPreview: { active: false, rebase() {} }, phone: { copies: () => copies } },
+    setDate: async (index: number) => {
+      S.dateIdx = index;
+    },
+  } as unknown as ShellContext;
+  const tree = { waitForIngest: async () => {}, layRows: () => void (S.rows = rows) };
+  const refresh = createForecastInForce(
+    { ...ctx, net: { listeners: new Set() }, tree },
+    createForecastPage(ctx, {
+      invalidateDateList() {},
+      updateFreshness() {},
+      loadAccuracy: async () => {},
+    }),
+  );
+  await refresh.start({ failed() {}, triesAgain() {} });
+  S.firstPass = false;
+  return { S, link, rows, runtime, refresh, cameBack };
+}
+
+test('a slow link passes for none only until the page has started', async () => {
+  const { S, link, refresh } = await setUp();
+  link.isUp = true;
+  await refresh.afterStart();
+  expect(S.offline).toBe(false);
+});
+
+test('a page on a saved forecast finds out by itself that a dead link is back', async () => {
+  const { S, link, runtime, cameBack } = await setUp();
+  await runtime.advance(20_000);
+  await vi.waitFor(() => expect(runtime.waiting()).toBe(1));
+  expect(S.offline).toBe(true);
+  link.isUp = true;
+  await runtime.advance(20_000);
+  await vi.waitFor(() => expect(S.offline).toBe(false));
+  expect(cameBack).toHaveBeenCalledTimes(1);
+  expect(runtime.waiting()).toBe(0);
+});
+
+test('a phone whose copy could not be compared looks again by itself', async () => {
+  const { S, link, runtime, refresh, cameBack } = await setUp([], null, PHONE_COPY);
+  refresh.noteRevalidation(false);
+  expect(S.offline).toBe(true);
+  link.isUp = true;
+  await runtime.advance(20_000);
+  await vi.waitFor(() => expect(S.offline).toBe(false));
+  expect(cameBack).toHaveBeenCalledTimes(1);
+});
+
+test('without a network the last day opens whose snow is there, and today follows', async () => {
+  const { S, link, refresh } = await setUp(['data/x/2027-01-19/2027011900/cells/a.nq.gz']);
+  expect(await refresh.firstDay('2027-01-18')).toBe(0);
+  S.dateIdx = await refresh.firstDay(null);
+  expect(S.dateIdx).toBe(1);
+  await refresh.refreshCurrent();
+  expect(S.dateIdx).toBe(1);
+  link.isUp = true;
+  await refresh.refreshCurrent();
+  expect(S.dateIdx).toBe(2);
+});
+
+test('a phone that opens on an old copy goes to today once the map stands, whenever the news came', async () => {
+  const { S, link, rows, refresh } = await setUp([], null, PHONE_COPY);
+  const today = rows.pop()!;
+  expect(S.offline).toBe(false);
+  S.dateIdx = await refresh.firstDay(null);
+  expect(S.dateIdx).toBe(1);
+  rows.push(today);
+  link.isUp = true;
+  await refresh.afterStart();
+  expect(S.dateIdx).toBe(2);
+});
+
+test('without a network, a phone opens on the last day of which it has copies', async () => {
+  const copies = ['~/data/x/2027-01-18/2027011800/cells/a.nq.gz'];
+  const { refresh } = await setUp([], copies, { ...PHONE_COPY, ...COPY });
+  expect(await refresh.firstDay(null)).toBe(0);
+});

@@ -1,0 +1,295 @@
+// Which forecast is in force, which day is today, and when either is looked for anew.
+
+import { innsbruckToday } from '../core/days/dates.ts';
+import { takeEarly } from '../core/net/early.ts';
+import type { ReadMeta } from '../core/net/fetches.ts';
+import { watchLink } from '../core/net/link-back.ts';
+import type { Net } from '../core/net/net.ts';
+import { pause } from '../core/net/until-answered.ts';
+import type { Runtime } from '../core/runtime.ts';
+import { pickDayIndex, standsForToday } from './calendar.ts';
+import type { CorrectedTree } from './corrected-tree.ts';
+import {
+  createRefreshGuard,
+  type ForecastRoots,
+  fetchLiveCurrent,
+  isOlder,
+  isOlderRun,
+  type ManifestChoice,
+  readExample,
+  saveCurrent,
+  savedCurrent,
+} from './manifest.ts';
+import type { DayRow, ForecastManifest } from './records.ts';
+import type { ForecastState } from './state.ts';
+
+/** Between the tries to read a forecast that is missing. A link that comes back is not always told as such. */
+const FIRST_PAUSE_MS = 5000;
+const LONGEST_PAUSE_MS = 30_000;
+/** New forecasts come twice a day, at no fixed minute. */
+const LOOK_MS = 15 * 60_000;
+/** With a forecast on the device, the start waits no longer for the published one. */
+const PATIENCE_MS = 5000;
+/** The day in the tab's address, while that is there for today. */
+const TODAY_KEY = 'brelkan.today';
+
+const longer = (pauseMs: number) => Math.min(LONGEST_PAUSE_MS, 2 * pauseMs);
+
+export interface InForceHost {
+  /** `firstPass`: the start shows its first day, and is not disturbed. */
+  readonly S: ForecastState & { readonly firstPass: boolean };
+  /** The address's keys as the page was opened. */
+  readonly q: URLSearchParams;
+  readonly roots: ForecastRoots;
+  readonly runtime: Runtime;
+  readonly net: Pick<Net, 'listeners'>;
+  readonly tree: Pick<CorrectedTree, 'waitForIngest' | 'layRows'>;
+}
+
+/** What the page does about it. */
+export interface ForecastPage {
+  /** The calendar with nothing on the days whose snow this device lacks. */
+  rowsOnDevice(): Promise<readonly DayRow[]>;
+  /** Not the one that a weather chart shows for a moment. */
+  chosenDay(): number;
+  updateFreshness(): void;
+  /** Another manifest is in use, and its days are to follow. */
+  manifestChanged(): void;
+  /** Other rows are in use: shows one of them, which may be the same day as before. */
+  rowsChanged(index: number, isSameDay: boolean): void;
+  /** Both have changed on a page that was open. */
+  renewed(): void;
+}
+
+/** Of the start, while nothing can be read. */
+export interface StartNews {
+  failed(error: unknown): void;
+  triesAgain(): void;
+}
+
+interface Found extends ManifestChoice {
+  readonly meta: ReadMeta;
+}
+
+export type ForecastInForce = ReturnType<typeof createForecastInForce>;
+
+export function createForecastInForce(
+  { S, q, roots, runtime, net, tree }: InForceHost,
+  page: ForecastPage,
+) {
+  const guard = createRefreshGuard();
+  /** Whether the manifest in use stands in for one that nobody could read: only a new one ends that. */
+  let isSaved = false;
+  /** Whether the device takes that network for a good one. */
+  let standsIn = false;
+  let pauseMs = FIRST_PAUSE_MS;
+  let cancelRetry: (() => void) | undefined;
+  let lookedMs = 0;
+  /** Shown since nothing is there of the day that would have opened. */
+  let standInDay: string | undefined;
+
+  const todayIso = () => innsbruckToday(runtime.nowMs());
+
+  function noteSource(meta: ReadMeta): void {
+    isSaved = meta.fromSWCache === true;
+    standsIn = isSaved && navigator.onLine;
+    S.offline = isSaved || !navigator.onLine;
+    S.fromPhone = meta.fromOffline === true;
+  }
+
+  function retryLater(): void {
+    cancelRetry?.();
+    cancelRetry = undefined;
+    if (standsIn || S.fixture) {
+      cancelRetry = runtime.after(pauseMs, () => void refreshCurrent());
+      pauseMs = longer(pauseMs);
+    } else pauseMs = FIRST_PAUSE_MS;
+  }
+
+  function setOffline(): void {
+    S.offline = isSaved || !navigator.onLine;
+    page.updateFreshness();
+  }
+
+  function put({ current, root, meta }: Found): void {
+    noteSource(meta);
+    S.current = current;
+    S.dataRoot = root;
+    S.fixture = current.fixture === true;
+    S.indexes = new Map();
+    S.badDays.clear();
+    if (!S.fixture && !isSaved && !S.fromPhone) void saveCurrent({ current, root });
+    page.manifestChanged();
+  }
+
+  /** What was read on an earlier visit is a forecast; the example is none. */
+  async function readFirst(): Promise<Found> {
+    const meta: ReadMeta = {};
+    const copy = await savedCurrent(roots);
+    const live = fetchLiveCurrent(roots, { early: takeEarly, meta }).then((choice) => ({
+      ...choice,
+      meta,
+    }));
+    if (copy) {
+      const standIn: Found = { ...copy, meta: { fromSWCache: true } };
+      const late = new Promise<Found>((end) => {
+        runtime.after(PATIENCE_MS, () => end(standIn));
+      });
+      return Promise.race([live.catch(() => standIn), late]);
+    }
+    try {
+      return await live;
+    } catch (error) {
+      const isMissing = (error as { status?: number }).status === 404 && !q.get('data');
+      if (!isMissing) throw error;
+      return { ...(await readExample(roots.DATA_FIXTURE)), meta: {} };
+    }
+  }
+
+  /** For as long as it takes: a train leaves its tunnel. */
+  async function untilRead({ failed, triesAgain }: StartNews): Promise<Found> {
+    for (let waitMs = FIRST_PAUSE_MS; ; waitMs = longer(waitMs)) {
+      const link = watchLink(net, runtime);
+      try {
+        return await Promise.race([readFirst(), link.isBack.then(readFirst)]);
+      } catch (error) {
+        failed(error);
+        await Promise.race([pause(runtime, waitMs), link.isBack]);
+        triesAgain();
+      } finally {
+        link.stop();
+      }
+    }
+  }
+
+  function isOutdated({ current, root, betaUnavailable }: ManifestChoice): boolean {
+    const shown = S.current as ForecastManifest;
+    if (S.fixture) return false;
+    if (!roots.DATA_BETA) return isOlder(current, shown);
+    const leavesBeta = betaUnavailable === true && S.dataRoot === roots.DATA_BETA;
+    return !leavesBeta && isOlderRun(current, shown, root === S.dataRoot);
+  }
+
+  const isForToday = (index: number) =>
+    S.rows[index]?.date === standInDay || standsForToday(S.rows, index);
+
+  const isStandInOver = () => standInDay !== undefined && !S.offline;
+
+  /**
+   * Whoever looks at today goes on to the new one, and any other day stays, wherever it lies in the new calendar.
+   * Without a network the shown snow may be all that the device has.
+   */
+  function renewCalendar(current: ForecastManifest): void {
+    const shown = page.chosenDay();
+    const date = S.rows[shown]?.date;
+    const follows = isForToday(shown);
+    standInDay = follows && S.offline ? date : undefined;
+    tree.layRows(current);
+    const index = pickDayIndex(S.rows, todayIso(), follows && !S.offline ? null : date);
+    page.rowsChanged(index, S.rows[index]?.date === date);
+  }
+
+  function apply(found: Found): void {
+    put(found);
+    renewCalendar(found.current);
+    page.renewed();
+  }
+
+  /** A page that stays open over midnight calls yesterday today, also when nothing new is published. */
+  function followToday(): void {
+    const named = S.rows[0]?.today;
+    if (S.firstPass || !S.current || named === undefined) return;
+    if (named < todayIso()) renewCalendar(S.current);
+  }
+
+  async function refreshCurrent(): Promise<void> {
+    // The start reads its own, and shows its first day undisturbed.
+    if (S.current && !S.firstPass) {
+      followToday();
+      await refresh();
+    }
+    retryLater();
+  }
+
+  async function refresh(): Promise<void> {
+    const generation = guard.begin();
+    lookedMs = runtime.ticksMs();
+    const meta: ReadMeta = {};
+    let choice: ManifestChoice;
+    try {
+      choice = await fetchLiveCurrent(roots, { meta });
+    } catch {
+      if (guard.owns(generation) && !navigator.onLine) setOffline();
+      return;
+    }
+    if (!guard.owns(generation) || isOutdated(choice)) return;
+    const wasMissing = standsIn || S.fixture;
+    const isNew = choice.root !== S.dataRoot || choice.current.generated !== S.current?.generated;
+    if (isNew || S.fixture) apply({ ...choice, meta });
+    else {
+      noteSource(meta);
+      page.updateFreshness();
+      if (isStandInOver()) renewCalendar(choice.current);
+    }
+    // All who wait for the network listen to this alone.
+    if (wasMissing && !S.offline) window.dispatchEvent(new Event('online'));
+  }
+
+  return {
+    /** Settles when there is one, with its days. */
+    async start(news: StartNews): Promise<void> {
+      if (q.get('date') === runtime.tab.read(TODAY_KEY)) q.delete('date');
+      const found = await untilRead(news);
+      put(found);
+      lookedMs = runtime.ticksMs();
+      if (!S.fixture) await tree.waitForIngest();
+      tree.layRows(found.current);
+      retryLater();
+    },
+
+    refreshCurrent,
+    followToday,
+
+    /** Phones drop a tab that lies in the back, and load it anew the next morning. */
+    noteToday(): void {
+      const index = page.chosenDay();
+      const date = isForToday(index) ? S.rows[index]?.date : undefined;
+      runtime.tab.write(TODAY_KEY, date ?? '');
+    },
+
+    /** Whether it is time to read the manifest again: soon where it lists a day that the server lacks. */
+    isLookDue(): boolean {
+      const isMissing = S.badDays.has(S.rows[S.dateIdx]?.date ?? '');
+      return isMissing || runtime.ticksMs() - lookedMs >= LOOK_MS;
+    },
+
+    /** Its index in the calendar. */
+    async firstDay(wanted: string | null): Promise<number> {
+      const index = pickDayIndex(S.rows, todayIso(), wanted);
+      if (wanted || !(S.offline || S.fromPhone)) return index;
+      const rows = S.offline ? await page.rowsOnDevice() : S.rows;
+      const kept = pickDayIndex(rows, todayIso());
+      // An old manifest may not know of today yet.
+      if (S.rows[kept]?.date !== todayIso()) standInDay = S.rows[kept]?.date;
+      return kept;
+    },
+
+    /** The start showed a copy undisturbed, also when the published manifest had come meanwhile, as on a slow link. */
+    async afterStart(): Promise<void> {
+      if (S.fromPhone || standsIn || S.fixture) await refreshCurrent();
+    },
+
+    /** Being connected again does not make a saved copy new. */
+    setOffline,
+
+    /** The saved copy in use has been compared with the published one, or could not be. */
+    noteRevalidation(isSame: boolean): void {
+      const hadNoLink = standsIn;
+      isSaved = !isSame;
+      standsIn = isSaved && navigator.onLine;
+      setOffline();
+      retryLater();
+      if (hadNoLink && !S.offline) window.dispatchEvent(new Event('online'));
+    },
+  };
+}

@@ -1,0 +1,91 @@
+// Which cells a published day has, read once for all who ask.
+import type { fetchJSON } from '../core/net/fetches.ts';
+import { mergeIngestIndex } from './calendar.ts';
+import { type ProductEntry, type ProductIndex, productIndexUrl } from './records.ts';
+import type { ForecastState } from './state.ts';
+
+interface IndexOptions {
+  readonly label?: string;
+  readonly silent?: boolean;
+}
+
+export interface IndexReads {
+  readonly fetchJSON: typeof fetchJSON;
+}
+
+/** The 30 m snow close by and the 120 m snow farther out, or whichever of them has the cell. */
+export function pickField(
+  fine: ProductIndex | null,
+  coarse: ProductIndex | null,
+  nearEnough: boolean,
+  cell: string,
+): ProductIndex | null {
+  const [first, second] = nearEnough ? [fine, coarse] : [coarse, fine];
+  if (first?.cellSet?.has(cell)) return first;
+  return second?.cellSet?.has(cell) ? second : null;
+}
+
+export function createIndexes(S: Pick<ForecastState, 'dataRoot' | 'indexes'>, reads: IndexReads) {
+  /** A failed read is forgotten, so that the next caller asks again. */
+  function once(key: string, read: () => Promise<ProductIndex>): Promise<ProductIndex> {
+    // A newer manifest brings a cache of its own.
+    const { indexes } = S;
+    const known = indexes.get(key);
+    if (known) return known;
+    const reading = read();
+    indexes.set(key, reading);
+    reading.catch(() => indexes.delete(key));
+    return reading;
+  }
+
+  async function read(
+    root: string,
+    path: string,
+    { label = 'snow', silent = false }: IndexOptions,
+  ): Promise<ProductIndex> {
+    const url = productIndexUrl(root, path);
+    const file = (await reads.fetchJSON(url, label, { silent })) as ProductIndex | null;
+    // As with half a file: what stands there is not the index.
+    if (!Array.isArray(file?.cells)) throw new SyntaxError(`${url} lists no cells`);
+    return { ...file, bytes: file.bytes ?? {}, cellSet: new Set(file.cells), root };
+  }
+
+  const readOnce = (root: string, path: string, options: IndexOptions) =>
+    once(`${root}|${path}`, () => read(root, path, options));
+
+  /** Corrected cells, and production's where there are none. */
+  async function readMerged(
+    { fallback, path }: ProductEntry,
+    root: string,
+    options: IndexOptions,
+    forget: () => void,
+  ): Promise<ProductIndex> {
+    let unread: unknown;
+    const [own, production] = await Promise.all([
+      readOnce(root, path, options),
+      loadIndex(fallback, options).catch((error: unknown) => {
+        unread = error;
+        return null;
+      }),
+    ]);
+    // The corrected cells serve until the others can be read.
+    if (!production && fallback) forget();
+    const merged = mergeIngestIndex(own, production, root, fallback?.root ?? S.dataRoot ?? '');
+    return { ...merged, unread };
+  }
+
+  /** Null without an entry. Rejects when the read fails. */
+  async function loadIndex(
+    entry: ProductEntry | null | undefined,
+    options: IndexOptions = {},
+  ): Promise<ProductIndex | null> {
+    if (!entry) return null;
+    const root = entry.root ?? S.dataRoot ?? '';
+    if (!entry.root) return readOnce(root, entry.path, options);
+    const { indexes } = S;
+    const mergedKey = `${root}|${entry.path}|merged`;
+    return once(mergedKey, () => readMerged(entry, root, options, () => indexes.delete(mergedKey)));
+  }
+
+  return { loadIndex, pickField };
+}

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import { dayRow, entryOf, fakeForecast } from '../app/days/fake-forecast.ts';
+import type { LonLat } from '../geo/lon-lat.ts';
+import { dayIndex } from '../map/plan/fake-plan-map.ts';
+import { depthSeries } from './snow-at.ts';
+
+const CELL = 'E0111_N0469';
+const [HERE, BARE]: LonLat[] = [
+  [11.15, 46.95],
+  [11.25, 46.95],
+];
+const noneShown = () => undefined;
+
+test.each([
+  [4, 150],
+  [5, Number.NaN],
+])('one of %i places with snow stands for %d cm', async (count, depth) => {
+  const { env, S, answer } = fakeForecast([]);
+  S.rows = [dayRow('2027-01-19')];
+  const places = [HERE, ...Array<LonLat>(count - 1).fill(BARE)];
+  const series = depthSeries(env, places, ['2027-01-19', '2026-07-01'], noneShown);
+  await answer('index.json', dayIndex('dezorozer_30m', [CELL], 100));
+  await answer(`${CELL}.nq`, 0x3e00);
+  expect(await series).toEqual([depth, Number.NaN]);
+});
+
+test('a series is plain throughout while stations have not corrected its last day', async () => {
+  const { env, S, asked } = fakeForecast([]);
+  const [day, next] = ['2027-01-19', '2027-01-20'];
+  const corrected = { ...entryOf(day), root: 'corrected' };
+  S.rows = [
+    dayRow(day, { fine: corrected, fineSt: corrected, fineProd: entryOf(day) }),
+    dayRow(next, { fineProd: entryOf(next) }),
+  ];
+  void depthSeries(env, [HERE], [day, next], noneShown);
+  expect(asked).toEqual([`data/${entryOf(day).path}/index.json`]);
+});

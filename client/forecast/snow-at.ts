@@ -1,0 +1,116 @@
+// The snow at a place on any day, whatever the map shows: read quietly, and through the caches that the map
+// itself draws from.
+import { median } from '../core/quantile.ts';
+import { halfAt } from '../core/raster/half-float.ts';
+import { cellEdges, cellOf } from '../geo/frame.ts';
+import type { LonLat } from '../geo/lon-lat.ts';
+import { pairRow } from './calendar.ts';
+import type { Forecast } from './forecast.ts';
+import { type DayRow, FINE, type FieldEntry } from './records.ts';
+import type { ForecastState } from './state.ts';
+
+/** A failed read is not tried again for so long, and shown as still reading. */
+export const ANSWER_RETRY_MS = 15_000;
+/** Timers may fire a little before the clock says so. */
+export const AFTER_RETRY_MS = ANSWER_RETRY_MS + 50;
+
+const SILENT = { silent: true };
+/** So many of several places must have a depth for a day to have one. */
+const LEAST_SHARE = 0.25;
+
+type CellReads = Pick<Forecast, 'loadIndex' | 'loadField'>;
+
+export interface CellSnow {
+  /** Whether the day has any files: the calendar may list a day whose files are gone. */
+  readonly isPublished: boolean;
+  /** Null where no product of the day has the cell. */
+  readonly field: FieldEntry | null;
+}
+
+const pixel = (share: number, count: number) =>
+  Math.min(count - 1, Math.max(0, Math.floor(share * count)));
+
+/**
+ * Metres, NaN for no data. `u` and `v` are shares of the cell from its west and its north edge. Also of a field
+ * that the cache has let go: its pixels are still those of that day.
+ */
+export function fieldAtUV(field: FieldEntry | null | undefined, u: number, v: number): number {
+  if (!field) return Number.NaN;
+  const { u16, w, h } = field;
+  const depth = halfAt(u16, pixel(v, h) * w + pixel(u, w));
+  return depth >= 0 ? depth : Number.NaN;
+}
+
+/** That the server has no such file is an answer, and asking again would bring no other. */
+const unlessGone = <Read>(reading: Promise<Read>): Promise<Read | null> =>
+  reading.catch((error: { status?: number }) => {
+    if (error.status === 404) return null;
+    throw error;
+  });
+
+/** The preferred product's when it has the cell, else the other's. Rejects when a read fails. */
+export async function readCell(
+  { loadIndex, loadField }: CellReads,
+  { fine, coarse }: Pick<DayRow, 'fine' | 'coarse'>,
+  cell: string,
+  preferred = FINE,
+): Promise<CellSnow> {
+  let isPublished = false;
+  for (const entry of preferred === FINE ? [fine, coarse] : [coarse, fine]) {
+    const index = await unlessGone(loadIndex(entry, SILENT));
+    if (!index) continue;
+    isPublished = true;
+    const field = index.cellSet?.has(cell)
+      ? await unlessGone(loadField(index, cell, SILENT))
+      : null;
+    if (field) return { isPublished, field };
+  }
+  return { isPublished, field: null };
+}
+
+/** Metres on a day, NaN where the forecast gives none. The other product's depth is taken rather than none. */
+export async function spotDepthOn(
+  { loadIndex, loadField }: CellReads,
+  row: DayRow | undefined,
+  [lon, lat]: LonLat,
+  preferred?: string,
+): Promise<number> {
+  if (!row?.any) return Number.NaN;
+  const reads: CellReads = {
+    loadIndex: (...which) => loadIndex(...which).catch(() => null),
+    loadField,
+  };
+  const cell = cellOf(lon, lat);
+  const snow = await readCell(reads, row, cell, preferred).catch(() => null);
+  const { w, e, s, n } = cellEdges(cell);
+  return fieldAtUV(snow?.field, (lon - w) / (e - w), (n - lat) / (n - s));
+}
+
+/**
+ * Stations correct a day some hours after it is published. Until then the whole series is the plain forecast: from
+ * one to the other, the snow would seem to grow or melt overnight.
+ */
+function rowsOf(all: readonly DayRow[], days: readonly string[]): (DayRow | undefined)[] {
+  const rows = days.map((iso) => all.find(({ date }) => date === iso));
+  const plain = rows.find((row) => row?.fine && !row.fine.root);
+  return plain ? rows.map((row) => pairRow(row, plain)) : rows;
+}
+
+/** Centimetres on each day, in the middle of all places. `shownProduct` is what the map draws at one of them. */
+export async function depthSeries(
+  forecast: CellReads & { readonly S: Pick<ForecastState, 'rows'> },
+  places: readonly LonLat[],
+  days: readonly string[],
+  shownProduct: (place: LonLat) => string | undefined,
+): Promise<number[]> {
+  const depths: number[] = [];
+  for (const row of rowsOf(forecast.S.rows, days)) {
+    const found = await Promise.all(
+      places.map((place) => spotDepthOn(forecast, row, place, shownProduct(place))),
+    );
+    const known = found.filter(Number.isFinite);
+    const isEnough = known.length >= Math.max(1, LEAST_SHARE * places.length);
+    depths.push(isEnough ? 100 * median(known) : Number.NaN);
+  }
+  return depths;
+}

@@ -1,0 +1,93 @@
+import { expect, test } from 'vitest';
+import { fakeForecast } from '../../app/days/fake-forecast.ts';
+import type { ProductIndex } from '../../forecast/records.ts';
+import { dayIndex } from './fake-plan-map.ts';
+
+const CELL = 'E0111_N0469';
+const EAST = 'E0112_N0469';
+const [MONDAY, TUESDAY] = ['2027-01-18', '2027-01-19'].map(
+  (date): ProductIndex => ({
+    ...dayIndex('dezorozer_30m', [CELL, EAST], 100),
+    date,
+    run: `${date.replaceAll('-', '')}00`,
+  }),
+);
+
+test('a field is read once however many ask, and bound at once from then on', async () => {
+  const { S, ts, env, sched, asked, answer } = fakeForecast([CELL]);
+  const tile = ts.tile(CELL);
+  const ahead = env.loadField(MONDAY, CELL, { prefetch: true });
+  void env.applyField(tile, MONDAY, null, S.dateGen);
+  void env.applyField(tile, MONDAY, null, S.dateGen);
+  const readout = env.loadField(MONDAY, CELL);
+  // Nobody reads ahead any more, but the cell still waits.
+  Object.assign(env.prefetch, { gen: 1 });
+  sched.resort();
+  await answer(CELL, 7);
+  expect(asked).toEqual([`data/dezorozer_30m/2027-01-18/2027011800/cells/${CELL}.nq.gz`]);
+  expect(tile.fieldA).toMatchObject({ u16: Uint16Array.of(7), dead: false });
+  expect([await ahead, await readout]).toEqual([tile.fieldA, tile.fieldA]);
+
+  const [field] = [tile.fieldA];
+  tile.setFields(null, null);
+  void env.applyField(tile, MONDAY, null, S.dateGen);
+  expect(tile.fieldA).toBe(field);
+});
+
+test('of two quick changes of the day, a cell never shows the older', async () => {
+  const { S, ts, env, answer } = fakeForecast([CELL]);
+  const tile = ts.tile(CELL);
+  void env.applyField(tile, MONDAY, null, S.dateGen);
+  S.dateGen++;
+  void env.applyField(tile, TUESDAY, null, S.dateGen);
+  await answer('2027-01-18', 1);
+  expect(tile.fieldA).toBeNull();
+  await answer('2027-01-19', 2);
+  expect(tile.fieldA?.u16[0]).toBe(2);
+});
+
+test('a change needs both days; other layers read the shown one alone', async () => {
+  const { S, ts, env, asked, answer } = fakeForecast([CELL]);
+  const tile = ts.tile(CELL);
+  S.layer = 'powder';
+  void env.applyField(tile, TUESDAY, MONDAY, S.dateGen);
+  await answer('2027-01-19', 2);
+  expect(tile.fieldA).toBeNull();
+  // The window of the change becomes another while the old base is on its way.
+  ts.clearFields();
+  await answer('2027-01-18', 1);
+  expect(tile.fieldA).toBeNull();
+  void env.applyField(tile, TUESDAY, MONDAY, S.dateGen);
+  expect([tile.fieldA?.u16[0], tile.fieldB?.u16[0]]).toEqual([2, 1]);
+
+  S.layer = 'snow';
+  await env.applyField(tile, TUESDAY, MONDAY, S.dateGen);
+  expect([tile.fieldA?.u16[0], tile.fieldB, asked.length]).toEqual([2, null, 2]);
+  await env.applyField(tile, null, null, S.dateGen);
+  expect([tile.fieldA, tile.fieldWish]).toEqual([null, null]);
+});
+
+test("a cell whose file is missing gets the day's other product", async () => {
+  const { S, ts, env, asked, answer } = fakeForecast([CELL]);
+  const fine = { ...MONDAY, cellSet: new Set([CELL]) };
+  const coarse = { ...fine, product: 'dezorozer_120m', cellSet: new Set([CELL]) };
+  void env.applyField(ts.tile(CELL), fine, null, S.dateGen);
+  await answer(CELL, new Error('404 a.nq.gz'));
+  expect([asked.at(-1), env.pickField(fine, coarse, true, CELL)]).toEqual(['plan', coarse]);
+});
+
+test('nothing is bound to a cell that has gone, nor a field that the cache has let go', async () => {
+  const { S, ts, env, answer } = fakeForecast([CELL, EAST]);
+  const [gone, kept] = [ts.tile(CELL), ts.tile(EAST)];
+  void env.applyField(gone, MONDAY, null, S.dateGen);
+  ts.drop(CELL);
+  await answer(CELL, 1);
+  expect(gone.fieldA).toBeNull();
+
+  S.layer = 'powder';
+  void env.applyField(kept, TUESDAY, MONDAY, S.dateGen);
+  await answer('2027-01-19', 2);
+  S.fields.clear();
+  await answer('2027-01-18', 1);
+  expect(kept.fieldA).toBeNull();
+});

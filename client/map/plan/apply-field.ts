@@ -1,0 +1,87 @@
+// Binds the snow that a cell draws: the shown day's, and for a change that of the day it is counted from.
+
+import { fieldReadAlive } from '../../core/net/downloads.ts';
+import { isStale } from '../../core/net/scheduler.ts';
+import type { FieldEntry, ProductIndex } from '../../forecast/records.ts';
+import type { CellTile } from '../../ground/cells/cell-tile.ts';
+import type { AppState } from '../app-state.ts';
+import type { MapEnv } from '../env.ts';
+import type { MapContext } from '../map-context.ts';
+
+/**
+ * Whether a cell draws a field. A far view holds thousands, and the cache asks for each of them whenever
+ * one more comes, so the cells are looked through once a change.
+ */
+function fieldsInUse(S: Pick<AppState, 'ts'>): (field: FieldEntry) => boolean {
+  let store: AppState['ts'] = null;
+  let rev = -1;
+  const held = new Set<FieldEntry | null>();
+  return (field) => {
+    if (S.ts !== store || S.ts?.fieldsRev !== rev) {
+      store = S.ts;
+      rev = S.ts?.fieldsRev ?? -1;
+      held.clear();
+      for (const { fieldA, fieldB } of S.ts?.tiles.values() ?? []) held.add(fieldA).add(fieldB);
+    }
+    return held.has(field);
+  };
+}
+
+export function createApplyField({
+  env,
+  armRestPass,
+}: Pick<MapContext, 'env' | 'armRestPass'>): MapEnv['applyField'] {
+  const { S } = env;
+  S.fields.inUse = fieldsInUse(S);
+
+  function bind(tile: CellTile, day: FieldEntry, base: FieldEntry | null): void {
+    const isNewDepth = tile.fieldA !== day;
+    const isNew = isNewDepth || tile.fieldB !== base;
+    tile.setFields(day, base);
+    // Each plan binds thousands of cells anew that hold their snow already.
+    if (!isNew) return;
+    env.scheduleDumps(tile);
+    if (isNewDepth && day.stats) env.scheduleDepthScale();
+  }
+
+  /** Listed, but not on the server: the next plan takes the day's other product. */
+  function useOther(index: ProductIndex, cell: string): void {
+    if (index.cellSet?.delete(cell)) armRestPass();
+  }
+
+  return async (tile, indexA, indexB, dateGen) => {
+    const { cell } = tile;
+    const request = {};
+    tile.fieldRequest = request;
+    if (!indexA) {
+      tile.fieldWish = null;
+      tile.setFields(null, null);
+      return;
+    }
+    const baseIndex = S.layer === 'powder' ? indexB : undefined;
+    tile.fieldWish = [env.fieldKey(indexA, cell), baseIndex && env.fieldKey(baseIndex, cell)];
+    const cached = env.fieldCached(indexA, cell);
+    const cachedBase = env.fieldCached(baseIndex, cell);
+    if (cached && (cachedBase || !baseIndex)) {
+      bind(tile, cached, cachedBase ?? null);
+      return;
+    }
+
+    const isHere = () => S.dateGen === dateGen && S.ts?.tiles.get(cell) === tile;
+    let failure: unknown;
+    const read = async (index: ProductIndex | null | undefined) => {
+      if (!index) return null;
+      const alive = fieldReadAlive(tile, env.fieldKey(index, cell), isHere);
+      return env.loadField(index, cell, { alive }).catch((error: unknown) => {
+        if (!isStale(error)) failure = error;
+        if ((error as { status?: number }).status === 404) useOther(index, cell);
+        return null;
+      });
+    };
+    const [day, base] = await Promise.all([read(indexA), read(baseIndex)]);
+    if (tile.fieldRequest !== request || !isHere()) return;
+    // One may have left the cache while the other was on its way: the next plan asks again.
+    if (day && !day.dead && !base?.dead) bind(tile, day, base);
+    tile.fieldError = failure;
+  };
+}

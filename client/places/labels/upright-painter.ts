@@ -1,0 +1,132 @@
+// Draws the names that stand upright. Each is painted once, as a picture, for its look and size, and then copied
+// into every frame.
+import { onFontLoad } from '../../core/font-loads.ts';
+import type { DrawnName } from '../../map/ports/labels.ts';
+import type { UprightNames } from '../../map/ports/name-layers.ts';
+import { type NameFace, nameFace, paintName } from './name-face.ts';
+
+interface NamePicture {
+  readonly bitmap: ImageBitmap;
+  readonly face: NameFace;
+  readonly w: number;
+  readonly scale: number;
+  readonly isWinter: boolean;
+  /** Device pixels from the picture's corner to the name's. */
+  readonly edge: number;
+}
+
+/** More are kept only while they are drawn. */
+const MOST_KEPT = 300;
+/** A moving view resizes no more names in a frame: the others wait, a few hundredths too large or small. */
+const MOVING_RESIZES = 2;
+const STALK_PX = 18;
+/** From a peak's left end. */
+const STALK_X = 8.5;
+
+function makePicture(
+  name: DrawnName,
+  face: NameFace,
+  scale: number,
+  isWinter: boolean,
+): NamePicture {
+  const { w, h, words } = name;
+  const edge = Math.ceil(face.edgePx * scale);
+  const canvas = new OffscreenCanvas(
+    Math.ceil(w * scale) + 2 * edge,
+    Math.ceil(h * scale) + 2 * edge,
+  );
+  const pen = canvas.getContext('2d');
+  if (pen && words) {
+    pen.setTransform(scale, 0, 0, scale, edge, edge);
+    paintName(pen, words, face, w, scale, isWinter);
+  }
+  return { bitmap: canvas.transferToImageBitmap(), face, w, scale, isWinter, edge };
+}
+
+function makeStalk(): OffscreenCanvas {
+  const canvas = new OffscreenCanvas(1, STALK_PX);
+  const pen = canvas.getContext('2d');
+  if (pen) {
+    const light = pen.createLinearGradient(0, 0, 0, STALK_PX);
+    light.addColorStop(0, 'rgba(255, 255, 255, 0.85)');
+    light.addColorStop(1, 'rgba(255, 255, 255, 0.3)');
+    pen.fillStyle = light;
+    pen.fillRect(0, 0, 1, STALK_PX);
+  }
+  return canvas;
+}
+
+/** The pen counts in CSS pixels; `ratio` is device pixels in one. */
+export function createUprightPainter(
+  pen: CanvasRenderingContext2D,
+): (names: UprightNames, ratio: number, isWinter: boolean) => void {
+  const pictures = new Map<DrawnName, NamePicture>();
+  const stalk = makeStalk().transferToImageBitmap();
+  let resizesLeft = 0;
+  let isOneStale = false;
+
+  function forget(kept: ReadonlySet<DrawnName>): void {
+    for (const [name, { bitmap }] of pictures) {
+      if (kept.has(name)) continue;
+      bitmap.close();
+      pictures.delete(name);
+    }
+  }
+  onFontLoad(() => forget(new Set()));
+
+  function pictureOf(
+    name: DrawnName,
+    face: NameFace,
+    scale: number,
+    isWinter: boolean,
+  ): NamePicture {
+    const known = pictures.get(name);
+    if (known?.face === face && known.w === name.w && known.isWinter === isWinter) {
+      if (known.scale === scale) return known;
+      if (resizesLeft <= 0) {
+        isOneStale = true;
+        return known;
+      }
+      resizesLeft--;
+    }
+    known?.bitmap.close();
+    const picture = makePicture(name, face, scale, isWinter);
+    pictures.set(name, picture);
+    return picture;
+  }
+
+  function paint(
+    name: DrawnName,
+    face: NameFace,
+    stalkPx: number,
+    ratio: number,
+    isWinter: boolean,
+  ): void {
+    const { bx0, by0, h, scl, alpha } = name;
+    const { bitmap, edge } = pictureOf(name, face, scl * ratio, isWinter);
+    // Between two device pixels it would be blurred.
+    const x = Math.round(bx0 * ratio);
+    const y = Math.round(by0 * ratio);
+    pen.globalAlpha = alpha;
+    pen.drawImage(bitmap, x - edge, y - edge);
+    if (!face.isPeak || stalkPx <= 0) return;
+    const px = scl * ratio;
+    const thick = Math.max(1, Math.round(px));
+    pen.drawImage(stalk, x + Math.round(STALK_X * px), y + Math.round(h * px), thick, stalkPx * px);
+  }
+
+  return ({ drawn, stalkPx, hov, moving, poke }, ratio, isWinter) => {
+    resizesLeft = moving ? MOVING_RESIZES : Number.POSITIVE_INFINITY;
+    isOneStale = false;
+    pen.setTransform(1, 0, 0, 1, 0, 0);
+    for (let rank = 0; rank <= 2; rank++) {
+      for (const name of drawn) {
+        if (!name.words) continue;
+        const face = nameFace(name.cls, name === hov);
+        if (face.rank === rank) paint(name, face, stalkPx, ratio, isWinter);
+      }
+    }
+    if (pictures.size > MOST_KEPT) forget(new Set(drawn));
+    if (isOneStale) poke?.();
+  };
+}
