@@ -2,7 +2,7 @@
 // symbol. Each is drawn once for every size and then copied.
 
 /** The disc, the symbols on it, and the dark parts of symbols. */
-export const SIGN_DISC = 'rgba(15, 23, 42, 0.88)';
+const SIGN_DISC = 'rgba(15, 23, 42, 0.88)';
 export const SIGN_INK = '#f8fafc';
 export const SIGN_DARK = '#0f172a';
 /** Of the sign under the pointer, and of the one whose card is open. */

@@ -40,7 +40,7 @@ export interface DebugFacts {
   } | null;
 }
 
-export function fmtGiB(bytes: unknown): string {
+function fmtGiB(bytes: unknown): string {
   if (typeof bytes !== 'number' || !(bytes >= 0) || bytes === Infinity) return '?';
   return `${(bytes / 2 ** 30).toFixed(2)} GiB`;
 }
