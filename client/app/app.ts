@@ -28,6 +28,7 @@ import { createBackground } from './background/background.ts';
 import { createBoot } from './boot/boot.ts';
 import { checkBuild } from './boot/build-check.ts';
 import { createForecastInForce } from './boot/forecast-in-force.ts';
+import { linkGround } from './boot/link-ground.ts';
 import { createChrome } from './chrome/chrome.ts';
 import { installControls } from './chrome/controls.ts';
 import { createToast } from './chrome/toast.ts';
@@ -207,6 +208,7 @@ export function startApp(phone?: StartedPhone): void {
   const { base, splash } = record;
   const { ctx, setLowPerf, frameWatch } = addMap(base);
   const { $, S, q, env, neighbours, map } = ctx;
+  linkGround(ctx);
   const { applyPassToLabels } = addNames(
     ctx,
     (place, status) => placeCard.open(place, status),

@@ -16,7 +16,6 @@ import { boxOf, HIGHEST_M } from '../merc/cut/screen-size.ts';
 import { layBeside } from '../merc/heights/beyond-edges.ts';
 import { DIRS, heightsBeside } from '../merc/heights/height-margins.ts';
 
-const NOWHERE: WorldRect = [0, 0, 1, 1];
 /** Quads along a mesh's side: half as many as there are heights, which all shade the ground. */
 const NODE_SEG = 45;
 
@@ -92,8 +91,6 @@ export class OverviewRelief implements OverviewTerrain {
   #frame: Frame;
   #range: ReliefRange;
   #parts: readonly Part[] = [];
-  /** Never drawn. Drivers take seconds for the program that all nodes share, and may begin before the first is there. */
-  #pattern: OverviewMaterial | undefined;
   /** What a range's nodes wear instead of the shared uniforms. */
   #dress = new Map<RegionId, Partial<OverviewMaterial['uniforms']>>();
   #disposed = false;
@@ -110,7 +107,6 @@ export class OverviewRelief implements OverviewTerrain {
   /** Reads only the nodes that are missing. */
   async load(onBytes: (bytes: number) => void, view?: Frustum): Promise<void> {
     const { reads, root } = this.#options;
-    this.#addPattern();
     const parts = this.#partsOf(
       (await reads.json(`${root}/overview/index.json`)) as OverviewReliefIndex,
     );
@@ -134,7 +130,6 @@ export class OverviewRelief implements OverviewTerrain {
     this.#frame = frame;
     this.#range = range;
     this.#makeDress();
-    if (this.#pattern) store.adopt(this.#pattern, NOWHERE);
     for (const node of this.nodes.values()) {
       node.rect = worldRect(frame, nodeBounds(node.key)!);
       store.adopt(node.mat, node.rect);
@@ -203,7 +198,6 @@ export class OverviewRelief implements OverviewTerrain {
     this.#disposed = true;
     this.ready = false;
     this.#group.removeFromParent();
-    this.#pattern?.dispose();
     for (const { mat } of this.nodes.values()) {
       mat.uniforms.hmap.value.dispose();
       mat.dispose();
@@ -281,30 +275,15 @@ export class OverviewRelief implements OverviewTerrain {
       lay(hmap, direction, other.heights);
       lay(other.mat.uniforms.hmap.value, (direction + 4) % DIRS.length, heights!);
     }
-    const mesh = this.#addMesh(hmap, w - 1, rect);
-    const { material: mat } = mesh;
+    const mat = this.#store.material(hmap, w - 1, rect);
+    mat.uniforms.edgeFix.value = 1;
+    mat.uniforms.ovTerr.value = 1;
     Object.assign(mat.uniforms, this.#dress.get(region));
-    this.nodes.set(key, { key, region, rect, mat, mesh, heights: heights!, intervals: w - 1 });
-    this.#store.changed();
-  }
-
-  #addPattern(): void {
-    if (this.#pattern) return;
-    const mesh = this.#addMesh(null, 1, NOWHERE);
-    mesh.visible = false;
-    this.#pattern = mesh.material;
-  }
-
-  #addMesh(hmap: Texture | null, intervals: number, rect: WorldRect) {
-    const material = this.#store.material(hmap, intervals, rect);
-    material.uniforms.edgeFix.value = 1;
-    material.uniforms.ovTerr.value = 1;
-    // Its edge fades into the globe.
-    material.transparent = true;
-    const mesh = new Mesh(gridGeometry(NODE_SEG), material);
+    const mesh = new Mesh(gridGeometry(NODE_SEG), mat);
     mesh.frustumCulled = false; // `cull` knows of the bend
     this.#group.add(mesh);
-    return mesh;
+    this.nodes.set(key, { key, region, rect, mat, mesh, heights: heights!, intervals: w - 1 });
+    this.#store.changed();
   }
 }
 

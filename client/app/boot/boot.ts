@@ -89,7 +89,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
   const { splash } = parts;
   const { places, placeNav, search, phone } = neighbours;
   const camera: AddressCamera = { ...cameraOf(q), ...phone.startView() };
-  const firstPicture = createFirstPicture(ctx);
+  const drawFirstPicture = createFirstPicture(ctx);
   /** Reloads find the state that the page has given its entry. */
   const isSent = history.state === null;
 
@@ -198,7 +198,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
       if (isNamed && (await Promise.race([keepToGround(ctx), silence()]))) urlState.setCamera(null);
       // How long the ground takes to draw tells nothing of the network.
       parts.mayStartSlow();
-      holdMs = await firstPicture.draw();
+      holdMs = await drawFirstPicture();
     } catch (error) {
       S.firstPass = false;
       throw error;
@@ -321,9 +321,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     }
     ctx.setDataLayer(S.primary, S.layer, S.terrain, false);
     map.snow.setHold(true);
-    const landing = openOnOverview(ctx, splash, index, silence);
-    firstPicture.startLinking();
-    const onOverview = await landing;
+    const onOverview = await openOnOverview(ctx, splash, index, silence);
     const holdMs = await drawFirstDay(index, terrain);
     const lateParts = parts.loadLateParts();
     // The map answers before it grows finer: on a slow link, pictures would keep that code waiting for seconds.

@@ -41,7 +41,7 @@ function start(linkMs: number, gpuMs = 0) {
         new Promise<void>((done) => linkMs < Infinity && runtime.after(linkMs, done)),
     },
   };
-  const isDone = createFirstPicture({ S, map, runtime } as unknown as ShellContext).draw();
+  const isDone = createFirstPicture({ S, map, runtime } as unknown as ShellContext)();
   return { S, map, runtime, isDone, drawnMs: () => drawnMs };
 }
 

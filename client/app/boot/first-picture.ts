@@ -11,14 +11,8 @@ const SLOW_MS = 250;
 const FADE_MS = 1000;
 const FINISH_MS = 5000;
 
-export interface FirstPicture {
-  /** Once the scene has its materials. Drivers take seconds for the ground's program, as long as its files take. */
-  startLinking(): void;
-  /** Answers for how many more milliseconds nothing else is drawn. */
-  draw(): Promise<number>;
-}
-
-export function createFirstPicture({ S, map, runtime }: ShellContext): FirstPicture {
+/** Its function answers for how many more milliseconds nothing else is drawn. */
+export function createFirstPicture({ S, map, runtime }: ShellContext): () => Promise<number> {
   const pause = (ms: number) => new Promise<void>((go) => runtime.after(ms, go));
 
   function isReady(): boolean {
@@ -37,17 +31,8 @@ export function createFirstPicture({ S, map, runtime }: ShellContext): FirstPict
     while (!isReady() && runtime.ticksMs() < endMs) await pause(LOOK_MS);
   }
 
-  function startLinking(): void {
-    const { renderer, scene, camera } = map;
-    // The ground's program depends on the layer.
-    S.merc?.tick(runtime.ticksMs());
-    renderer.compile(scene, camera);
-    // Or the driver would hear of it only with the next picture that is sent to it.
-    renderer.getContext().flush();
-  }
-
-  /** Some drivers tell when they are done, which may be late. Others keep the page waiting at the first use. */
-  async function linked(): Promise<void> {
+  /** Some drivers link programs beside the page's own work, and may be slow to say that they are done. */
+  async function linkPrograms(): Promise<void> {
     const { renderer, scene, camera } = map;
     if (!renderer.extensions.has('KHR_parallel_shader_compile')) return;
     await Promise.race([renderer.compileAsync(scene, camera), pause(LINK_MS)]);
@@ -82,17 +67,13 @@ export function createFirstPicture({ S, map, runtime }: ShellContext): FirstPict
     return holdMs;
   }
 
-  return {
-    startLinking,
-
-    async draw() {
-      await ready();
-      await linked();
-      S.isCovered = false;
-      await drawn();
-      const holdMs = await finished();
-      performance.mark('first picture');
-      return holdMs;
-    },
+  return async () => {
+    await ready();
+    await linkPrograms();
+    S.isCovered = false;
+    await drawn();
+    const holdMs = await finished();
+    performance.mark('first picture');
+    return holdMs;
   };
 }
