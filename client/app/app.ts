@@ -27,6 +27,7 @@ import { bulletinDoor } from './avalanche/bulletin-door.ts';
 import { createBackground } from './background/background.ts';
 import { createBoot } from './boot/boot.ts';
 import { checkBuild } from './boot/build-check.ts';
+import { linkGround } from './boot/link-ground.ts';
 import { createChrome } from './chrome/chrome.ts';
 import { installControls } from './chrome/controls.ts';
 import { createToast } from './chrome/toast.ts';
@@ -271,6 +272,7 @@ export function startApp(phone?: StartedPhone): void {
     syncLabelAvoid: () => chrome.syncLabelAvoid(),
   };
   const { $, S, q, env } = ctx;
+  linkGround(ctx);
   const sheets = createSheets(ctx);
   const names = addNames(
     ctx,
