@@ -41,13 +41,16 @@ export function pageSheet(container: HTMLElement, clock: Pick<Clock, 'after'>): 
     return node;
   }
 
+  function stand(label: Label, node: HTMLElement): void {
+    if (standing.has(label)) return;
+    standing.add(label);
+    container.append(node);
+  }
+
   function write(label: Label): void {
     const { node, shown, bx0, by0, scl } = label;
     if (!node || !shown) return;
-    if (!standing.has(label)) {
-      standing.add(label);
-      container.append(node);
-    }
+    stand(label, node);
     const corner = `translate(${Math.round(bx0)}px, ${Math.round(by0)}px)`;
     const place = scl === 1 ? corner : `${corner} scale(${scl})`;
     if (place === label.tx) return;
@@ -61,10 +64,9 @@ export function pageSheet(container: HTMLElement, clock: Pick<Clock, 'after'>): 
 
   /** Answers whether it could: a layer that is itself not laid out gives no sizes. */
   function measureElement(label: Label, node: HTMLElement): boolean {
-    if (!standing.has(label)) container.append(node);
+    stand(label, node);
     label.w = node.offsetWidth;
     label.h = node.offsetHeight;
-    if (!standing.has(label)) node.remove();
     return label.w > 0;
   }
 
