@@ -18,7 +18,7 @@ import { createSwitches, type SwitchesOptions } from './switches.ts';
 
 type Switched = (on: boolean) => void;
 
-/** What the page brings. Extras and names that it draws itself have rows when it can switch them. */
+/** What the page brings. */
 export interface OverlaysApi extends SwitchesOptions {
   readonly rows: HTMLElement;
   readonly lines: MapLinesApi;
@@ -26,11 +26,11 @@ export interface OverlaysApi extends SwitchesOptions {
   readonly skiPass: SkiPassHost;
   /** Another ski pass holds for the names of ski areas. */
   onPass(): void;
-  readonly onWinter?: Switched;
-  readonly onSuggest?: Switched;
-  readonly onShadows?: Switched;
-  readonly onStations?: Switched;
-  readonly setLabelGroupOff?: (group: LabelGroup, off: boolean) => void;
+  readonly onWinter: Switched;
+  readonly onSuggest: Switched;
+  readonly onShadows: Switched;
+  readonly onStations: Switched;
+  setLabelGroupOff(group: LabelGroup, off: boolean): void;
   /** After every change of a switch, and for each once at the start. */
   onChange(id: ExtraRow, on: boolean, keep: boolean): void;
   /** A person is about to switch it on. */
@@ -65,10 +65,11 @@ export interface Overlays
 
 export function createOverlays(api: OverlaysApi): Overlays {
   const switches = createSwitches(api);
-  const { setLabelGroupOff } = api;
-  const ofNames = (group: LabelGroup): Switched | undefined =>
-    setLabelGroupOff && ((on) => setLabelGroupOff(group, !on));
-  const ofPage: Readonly<Record<DrawnBy<'page'> | 'lbl-ski', Switched | undefined>> = {
+  const ofNames =
+    (group: LabelGroup): Switched =>
+    (on) =>
+      api.setLabelGroupOff(group, !on);
+  const ofPage: Readonly<Record<DrawnBy<'page'> | 'lbl-ski', Switched>> = {
     winter: api.onWinter,
     suggest: api.onSuggest,
     shadows: api.onShadows,
@@ -86,7 +87,6 @@ export function createOverlays(api: OverlaysApi): Overlays {
   const tried = Promise.withResolvers<void>();
 
   const rows = createRows(api.rows, {
-    has: (id) => !(id in ofPage) || ofPage[id as keyof typeof ofPage] !== undefined,
     isOn: switches.isOn,
     pressed(id: RowId) {
       void load(); // again, where it has failed

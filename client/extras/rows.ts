@@ -5,8 +5,6 @@ import { EXTRAS, GOODIE_GROUPS, type RowId } from './all.ts';
 import type { Extra } from './extra.ts';
 
 export interface RowsOptions {
-  /** Only what can be switched gets a row. */
-  has(id: RowId): boolean;
   isOn(id: RowId): boolean;
   pressed(id: RowId): void;
 }
@@ -18,7 +16,7 @@ export interface Rows {
   explain(noteOf: (id: RowId) => readonly Node[]): void;
 }
 
-export function createRows(host: HTMLElement, { has, isOn, pressed }: RowsOptions): Rows {
+export function createRows(host: HTMLElement, { isOn, pressed }: RowsOptions): Rows {
   const rows: { id: RowId; row: HTMLElement; note: HTMLElement }[] = [];
 
   /** A row's note stays with it. */
@@ -36,8 +34,7 @@ export function createRows(host: HTMLElement, { has, isOn, pressed }: RowsOption
   }
 
   for (const { title, ids } of GOODIE_GROUPS) {
-    const cells = ids.filter(has).map(cellOf);
-    if (cells.length) host.append(h('section', 'gp-col', h('h3', '', t(title)), ...cells));
+    host.append(h('section', 'gp-col', h('h3', '', t(title)), ...ids.map(cellOf)));
   }
 
   function paint(): void {
