@@ -120,7 +120,7 @@ function addNames(ctx: ShellContext, openCard: PlaceCard['open'], tourDoor: () =
     selectHut: (key) => neighbours.mapOv.selectHut(key),
   });
   add(env, { regionPlaces: places.regionPlaces });
-  return { ...places, ...createPlaceSearch(ctx, places, tourDoor), rangePaint, borders };
+  return { ...places, ...createPlaceSearch(ctx, places, tourDoor), labels, rangePaint, borders };
 }
 
 /** Days, and the snow of each. */
@@ -314,6 +314,7 @@ export function startApp(phone?: StartedPhone): void {
     openDbTour: (tour) => tours.openDbTour(tour),
     onPass: names.applyPassToLabels,
     places: names.places,
+    labels: names.labels,
     suggestedTours: createSuggestionsDoor(ctx, () => tours),
     late: late.promise,
   });

@@ -3,7 +3,7 @@ import { messages } from '../core/language/messages.ts';
 import { GOODIE_GROUPS, ROWS } from './all.ts';
 import type { Note } from './extra.ts';
 
-vi.stubGlobal('matchMedia', () => ({ matches: false }));
+vi.stubGlobal('matchMedia', () => ({ matches: false, addEventListener() {} }));
 const { NOTES } = await import('./row-notes.ts');
 
 test('all that extras say of themselves is translated', async () => {

@@ -9,7 +9,7 @@ import { Labels } from './labels/engine.ts';
 import type { LabelSheet } from './labels/label-sheet.ts';
 import { createMapNames } from './map-names.ts';
 import type { PlaceLabel } from './names/place-names.ts';
-import { type HutGlyph, noPlaceParts, type PlacesHost } from './places-host.ts';
+import type { HutGlyph, PlacesHost } from './places-host.ts';
 
 const NO_PAGE: LabelSheet = { measure: () => {}, show: () => {}, remove: () => {} };
 
@@ -50,7 +50,7 @@ function world(base: readonly PlaceRow[], files: Readonly<Record<string, unknown
     neighbours: { mapOv: { isOn: () => true } },
   } as unknown as PlacesHost;
   const huts: HutGlyph[] = [];
-  const parts = { ...noPlaceParts(), hutsNear: async () => huts };
+  const parts = { openCard() {}, passOf: () => null, hutsNear: async () => huts, selectHut() {} };
   const names = createMapNames(ctx, {
     ...parts,
     passOf: ({ sid }) => (sid ? { access: 'limited', text: '' } : null),

@@ -40,7 +40,7 @@ export interface HutGlyph {
   readonly name: string;
 }
 
-/** What other subsystems do for places; each that is missing does nothing. */
+/** What other subsystems do for places. */
 export interface PlaceParts {
   /** `status`: of a name that was tapped. Without it the map is on its way to the place. */
   openCard(place: PlaceRow, status?: PassVerdict | null): void;
@@ -51,10 +51,3 @@ export interface PlaceParts {
   /** Lights a hut; null lights none. */
   selectHut(key: string | null): void;
 }
-
-export const noPlaceParts = (): PlaceParts => ({
-  openCard: () => {},
-  passOf: () => null,
-  hutsNear: async () => [],
-  selectHut: () => {},
-});

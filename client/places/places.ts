@@ -13,7 +13,7 @@ import { isOnAxis } from './labels/label.ts';
 import { createMapNames } from './map-names.ts';
 import { isPlaceLabel } from './names/place-names.ts';
 import { hutPoints, resolvePlace } from './navigation/slugs.ts';
-import { noPlaceParts, type PlaceParts, type PlacesHost } from './places-host.ts';
+import type { PlaceParts, PlacesHost } from './places-host.ts';
 import { createNotFound, type ShowNothingFound } from './show/not-found.ts';
 import { createShowPlace } from './show/show-place.ts';
 import type { TiledPlaces } from './tiles/region-places.ts';
@@ -37,9 +37,8 @@ export interface PlacesShare {
 /** Builds of the page below the site's root read the squares that the site itself has. */
 const tileRoot = () => (/^\/(beta\d*|tours)\//.test(location.pathname) ? '..' : '.');
 
-export function createPlaces(ctx: PlacesHost, given: Partial<PlaceParts> = {}): PlacesShare {
+export function createPlaces(ctx: PlacesHost, parts: PlaceParts): PlacesShare {
   const { S, env, neighbours, runtime } = ctx;
-  const parts: PlaceParts = Object.assign(noPlaceParts(), given);
   /** Of the last file that did not come. */
   let failure: unknown;
   const read: ReadFile = async (url, label) => {

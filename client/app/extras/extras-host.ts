@@ -32,6 +32,7 @@ export interface ExtrasHostParts {
   readonly late: Promise<Pick<LateParts, 'skiPasses' | 'skiStatus'>>;
   readonly suggestedTours: SuggestedTours;
   readonly places: Pick<Places, 'setLabelGroupOff'>;
+  readonly labels: MapSignsApi['labels'];
 }
 
 const WEBCAM_FLIGHT_MS = 1700;
@@ -89,7 +90,7 @@ export function createExtras(ctx: ShellContext, parts: ExtrasHostParts): Overlay
       weather: parts.placeWeather,
       canvasOf: (id) => signCanvas(ctx.$, id),
       clock: runtime,
-      labels: ctx.env.labels,
+      labels: parts.labels,
       toast: (text) => ctx.env.toast(text),
       openHutTours: (hut) => void neighbours.tourPlaces.openHutTours(hut),
       placeOpened: (place) => neighbours.placeNav.opened(place),

@@ -8,7 +8,7 @@ import { letterFace } from '../signs/letter-face.ts';
 import { carParkCard, carParkWords } from './car-park-card.ts';
 import { parkScore, parkTier } from './park-tier.ts';
 
-vi.stubGlobal('matchMedia', () => ({ matches: false }));
+vi.stubGlobal('matchMedia', () => ({ matches: false, addEventListener() {} }));
 const { createCarParks } = await import('./car-parks.ts');
 
 const park = (about: Partial<ParkingRecord> = {}): ParkingRecord => ({

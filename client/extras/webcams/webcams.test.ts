@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { noLabels } from '../../map/ports/labels.ts';
 import { fakeLineApi } from '../lines/fake-line-api.ts';
 
-vi.stubGlobal('matchMedia', () => ({ matches: false }));
+vi.stubGlobal('matchMedia', () => ({ matches: false, addEventListener() {} }));
 const { createWebcams } = await import('./webcams.ts');
 
 test('webcams that a ski area asked for in vain are asked for again, and missed aloud, once switched on', async () => {
