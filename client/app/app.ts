@@ -13,6 +13,7 @@ import { createLayerFx } from '../look/layer-fx.ts';
 import { createLayerSelector } from '../look/layer-popover.ts';
 import { createPanelRoom } from '../look/panel-room.ts';
 import { Compass } from '../map/camera/compass.ts';
+import { createCompassDial } from '../map/camera/compass-dial.ts';
 import { createMap } from '../map/index.ts';
 import { NO_PHONE } from '../map/ports/phone.ts';
 import type { StartedPhone } from '../phone/start.ts';
@@ -345,7 +346,7 @@ export function startApp(phone?: StartedPhone): void {
     bar: $('bar'),
   });
   const { afterRender, ...chrome } = createChrome(ctx, {
-    compass: new Compass($('ctlNorth'), { reduced: ctx.REDUCED }),
+    compass: new Compass(createCompassDial($('ctlNorth')), { reduced: ctx.REDUCED }),
     rangePaint: names.rangePaint,
     borders: names.borders,
     paintMe: position.paintMe,

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { Compass, compassRotation, facedLetter } from './compass.ts';
+import type { CompassPose } from './compass-dial.ts';
 
 const TARGET = { x: 0, y: 0, z: 0 };
 
@@ -31,36 +32,15 @@ test('a bearing between two letters takes the next one clockwise', () => {
   expect([-22.5, 22.5, 180, -180].map(facedLetter)).toEqual(['NE', 'N', 'S', 'S']);
 });
 
-function compass(reduced = false, parts = ['.cneedle', '.csheen', '.cletter']) {
-  let writes = 0;
-  const elements = new Map(
-    parts.map((name) => {
-      const style = {
-        text: '',
-        get transform() {
-          return this.text;
-        },
-        set transform(text) {
-          writes++;
-          this.text = text;
-        },
-      };
-      return [name, { style, textContent: '', ownerSVGElement: { style: {} } }];
-    }),
-  );
-  const root = { querySelector: (name: string) => elements.get(name) ?? null };
-  const unit = new Compass(root as unknown as ParentNode, { reduced });
-  const numbers = () =>
-    elements
-      .get('.cneedle')
-      ?.style.text.match(/-?[\d.]+/g)
-      ?.map(Number) ?? [];
+function compass(reduced = false) {
+  const drawn: CompassPose[] = [];
+  const unit = new Compass({ draw: (pose) => drawn.push(pose) }, { reduced });
   return {
     update: (camera: ReturnType<typeof looking>, now: number) => unit.update(camera, TARGET, now),
-    angle: () => numbers()[1],
-    bob: () => numbers()[0],
-    letter: () => elements.get('.cletter')?.textContent,
-    writes: () => writes,
+    angle: () => drawn.at(-1)?.needle ?? Number.NaN,
+    bob: () => drawn.at(-1)?.bob ?? Number.NaN,
+    letter: () => drawn.at(-1)?.letter,
+    writes: () => drawn.length,
   };
 }
 
@@ -86,7 +66,7 @@ test('the needle swings the short way, a little too far, and rests', () => {
 });
 
 test('the card rises while the camera climbs, and comes back', () => {
-  const needle = compass(false, ['.cneedle']);
+  const needle = compass();
   const bobs: number[] = [];
   let now = 0;
   needle.update(looking(0, 0.5), now);

@@ -4,6 +4,7 @@ import { MathUtils, type Vector3Like } from 'three';
 import { t } from '../../core/language/i18n.ts';
 import { compass8 } from '../../geo/compass.ts';
 import { shortWay } from './angles.ts';
+import type { CompassDial } from './compass-dial.ts';
 
 const { clamp, degToRad, radToDeg } = MathUtils;
 
@@ -44,10 +45,8 @@ const tenth = (value: number) => Math.round(10 * value) / 10 || 0;
 export class Compass {
   /** Without any motion of its own. */
   readonly reduced: boolean;
-  readonly #needle: HTMLElement;
-  readonly #sheen: HTMLElement | null;
-  readonly #letter: SVGTextElement | null;
-  #shown = '';
+  readonly #dial: CompassDial;
+  #letter = '';
   #drawn = '';
   // Radians and radians a second.
   #angle = 0;
@@ -60,13 +59,9 @@ export class Compass {
   #pitch: number | undefined;
   #lastMs: number | undefined;
 
-  constructor(root: ParentNode, { reduced = false } = {}) {
-    const needle = root.querySelector<HTMLElement>('.cneedle');
-    if (!needle) throw new Error('the compass has no needle');
+  constructor(dial: CompassDial, { reduced = false } = {}) {
     this.reduced = reduced;
-    this.#needle = needle;
-    this.#sheen = root.querySelector<HTMLElement>('.csheen');
-    this.#letter = root.querySelector<SVGTextElement>('.cletter');
+    this.#dial = dial;
   }
 
   /** Once in each drawn frame. True while another is wanted. */
@@ -76,7 +71,7 @@ export class Compass {
     now = performance.now(),
   ): boolean {
     const degrees = compassRotation({ camera: camera.position, target });
-    this.#write(facedLetter(degrees));
+    this.#letter = facedLetter(degrees);
     if (this.reduced) {
       this.drawNeedle(degrees, 0);
       return false;
@@ -104,30 +99,30 @@ export class Compass {
       this.#angle = goal;
       this.#speed = this.#bob = this.#bobSpeed = 0;
     }
+    if (isTurning) this.#sheenAngle += this.#speed * seconds * SHEEN;
     this.drawNeedle(radToDeg(this.#angle), this.#bob, degrees);
-    if (isTurning && this.#sheen) {
-      this.#sheenAngle += this.#speed * seconds * SHEEN;
-      this.#sheen.style.transform = `rotate(${radToDeg(this.#sheenAngle).toFixed(1)}deg)`;
-    }
     return isSettling;
   }
 
   /** `bob` is pixels downward; the letter stands upright once the needle is at `targetDegrees`. */
   drawNeedle(degrees: number, bob: number, targetDegrees = degrees): void {
-    const [angle, shift, upright] = [degrees, bob, targetDegrees].map(tenth);
-    const key = `${angle} ${shift} ${upright}`;
+    const [needle, down, upright, sheen] = [
+      degrees,
+      bob,
+      targetDegrees,
+      radToDeg(this.#sheenAngle),
+    ].map(tenth);
+    const letter = this.#letter;
+    const key = `${needle} ${down} ${upright} ${sheen} ${letter}`;
     if (key === this.#drawn) return;
     this.#drawn = key;
-    this.#needle.style.transform = `translateY(${shift}px) rotate(${angle}deg)`;
-    // With the drawing that it has to itself: text that turns within one is laid out anew.
-    const face = this.#letter?.ownerSVGElement;
-    if (face) face.style.transform = `rotate(${-upright}deg)`;
-  }
-
-  #write(letter: string): void {
-    if (!this.#letter || letter === this.#shown) return;
-    this.#shown = letter;
-    this.#letter.textContent = t(letter);
+    this.#dial.draw({
+      needle,
+      letterTurn: -upright,
+      sheen,
+      bob: down,
+      letter: letter && t(letter),
+    });
   }
 
   #bobGoal(camera: Vector3Like, target: Vector3Like, seconds: number): number {
