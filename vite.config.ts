@@ -17,7 +17,7 @@ const TARGET = 'es2024';
  * Most of their functions run before the first picture, so the browser compiles them as the files come, on
  * threads of their own, and not one by one while the page starts.
  */
-const COMPILED_AT_ONCE = ['index', 'three'];
+const COMPILED_AT_ONCE = ['first', 'three'];
 
 /** A file that names a deployment's outside services; the local site puts its own into the page. */
 const { SERVICES } = process.env;
@@ -128,7 +128,9 @@ function withoutThreeShaders(): Plugin {
       const emptied = pieces.replace(/^(var|const) ([\w$]+) = ".+";$/gm, (line, kind, name) =>
         name === THREE_SHADER ? line : `${kind} ${name} = '';`,
       );
-      return { code: `${emptied}const ShaderChunk = ${rest}`, map: null };
+      // Copying their uniforms is a good part of what it does as it starts.
+      const plain = rest.replace(/mergeUniforms\( \[.*?\] \)/gs, '{}');
+      return { code: `${emptied}const ShaderChunk = ${plain}`, map: null };
     },
   };
 }
@@ -255,7 +257,13 @@ export default defineConfig({
     rollupOptions: {
       output: {
         ...OUTPUT,
-        codeSplitting: { groups: [{ name: 'three', test: /node_modules\/three\// }] },
+        codeSplitting: {
+          groups: [
+            { name: 'three', test: /node_modules\/three\//, priority: 1 },
+            // With all that it imports, or what later code shares with it would come in a dozen small files.
+            { name: 'first', test: /client\/app\/app\.ts$/ },
+          ],
+        },
       },
     },
   },

@@ -102,8 +102,9 @@ export function nodeSignature(
   idOf: (object: object) => number,
 ): string {
   const parts: string[] = [];
-  for (const [i, cellKey] of plan.cells.entries()) {
-    const cell = cellAt(cellKey);
+  const { cells } = plan;
+  for (let i = 0; i < cells.length; i++) {
+    const cell = cellAt(cells[i]);
     const held = name === 'fieldA' || name === 'fieldB' ? snowOf(cell, name) : rasterOf(cell, name);
     if (held) parts.push(`${i}:${idOf(held)}`);
   }

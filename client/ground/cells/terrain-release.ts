@@ -247,7 +247,8 @@ export function stitch(nodes: readonly HeightRaster[], side: number): HeightRast
 function heightEntry(codes: Uint16Array, N: number): HeightEntry {
   let lowest = Infinity;
   let highest = 0;
-  for (const code of codes) {
+  for (let at = 0; at < codes.length; at++) {
+    const code = codes[at];
     if (code === 0) continue;
     if (code < lowest) lowest = code;
     if (code > highest) highest = code;

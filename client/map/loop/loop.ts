@@ -12,6 +12,8 @@ const MOVING_MS = 150;
 const STILL_SHARE = 3e-5;
 /** Behind the loading screen the loop takes a step so often, and longer ones. */
 const COVERED_MS = 50;
+/** Once all files have come, longer pauses would only hold up the first picture. */
+const LAST_STEPS_MS = 10;
 const COVERED_WORK_MS = 25;
 /** A frame may come a little before its turn. */
 const SLACK_MS = 1.5;
@@ -49,8 +51,10 @@ export function createLoop(ctx: MapContext): LoopShare {
   function wake(): void {
     if (isRequested) return;
     isRequested = true;
-    if (drawsNothing()) runtime.after(COVERED_MS, () => step(runtime.ticksMs()));
-    else runtime.nextFrame(step);
+    if (drawsNothing()) {
+      const pauseMs = S.isCovered && !net.userFiles ? LAST_STEPS_MS : COVERED_MS;
+      runtime.after(pauseMs, () => step(runtime.ticksMs()));
+    } else runtime.nextFrame(step);
   }
 
   function poke(): void {

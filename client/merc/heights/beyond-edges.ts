@@ -73,7 +73,8 @@ function join(tile: Joined, direction: number, beside: Beside): void {
   const onTile = (at: number) => Math.min(N, Math.max(0, at));
   /** Coarser ground meets the tile's edge a little higher or lower: it goes on from there as it rises and falls. */
   const goOn = (column: number, row: number) => {
-    const [i, j] = [onTile(column), onTile(row)];
+    const i = onTile(column);
+    const j = onTile(row);
     return h[j * (N + 1) + i] + heightAt(column, row) - heightAt(i, j);
   };
   const metresAt = beside.k ? goOn : heightAt;

@@ -17,8 +17,12 @@ export function decimatedGridGeometry(segments: number): BufferGeometry {
       geometry.setAttribute(name, attribute);
     }
     const fullIndex = full.index?.array as Uint32Array;
-    const index = [...surface(step), ...fullIndex.subarray(6 * SEG * SEG)];
-    geometry.setIndex(new BufferAttribute(Uint32Array.from(index), 1));
+    const inside = surface(step);
+    const skirt = fullIndex.subarray(6 * SEG * SEG);
+    const index = new Uint32Array(inside.length + skirt.length);
+    index.set(inside);
+    index.set(skirt, inside.length);
+    geometry.setIndex(new BufferAttribute(index, 1));
     geometry.boundingSphere = full.boundingSphere;
     geometry.userData.segments = segments;
     cache.set(segments, geometry);

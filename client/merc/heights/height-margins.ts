@@ -153,7 +153,8 @@ function marginRange(side: -1 | 0 | 1, N: number, pn: number): { from: number; t
 function between({ N, h }: TileHeights, px: number, py: number): number {
   const x = Math.min(N - 1, Math.floor(px));
   const y = Math.min(N - 1, Math.floor(py));
-  const [fx, fy] = [px - x, py - y];
+  const fx = px - x;
+  const fy = py - y;
   const at = y * (N + 1) + x;
   const north = h[at] * (1 - fx) + h[at + 1] * fx;
   const south = h[at + N + 1] * (1 - fx) + h[at + N + 2] * fx;

@@ -117,6 +117,8 @@ function joined(densities: readonly BufferGeometry[]) {
   }
   geometry.setIndex(new BufferAttribute(index, 1));
   geometry.setDrawRange(0, 0);
+  // Or the renderer looks for one in thousands of vertices that all lie in one place.
+  geometry.boundingSphere = densities[0].boundingSphere;
   return { geometry, starts };
 }
 

@@ -71,11 +71,13 @@ void main() {
 
 /** Four numbers from 0 to 1 a flake: its place in the box, and its own for size, speed and sway. */
 export function flakeField(count: number): Float32Array {
+  const field = new Float32Array(4 * count);
   let state = SEED;
-  return Float32Array.from({ length: 4 * count }, () => {
+  for (let at = 0; at < field.length; at++) {
     state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0;
-    return state / 2 ** 32;
-  });
+    field[at] = state / 2 ** 32;
+  }
+  return field;
 }
 
 const positiveRest = (value: number, size: number) => ((value % size) + size) % size;
