@@ -21,11 +21,13 @@ import { createCardFrame } from '../places/card/card-frame.ts';
 import { createPlaceCard, type PlaceCard } from '../places/card/place-card.ts';
 import { createMapLabels } from '../places/labels/map-labels.ts';
 import { createPlaces } from '../places/places.ts';
+import { add } from './add.ts';
 import { createAvalancheCover } from './avalanche/avalanche-cover.ts';
 import { bulletinDoor } from './avalanche/bulletin-door.ts';
 import { createBackground } from './background/background.ts';
 import { createBoot } from './boot/boot.ts';
 import { checkBuild } from './boot/build-check.ts';
+import { linkGround } from './boot/link-ground.ts';
 import { createChrome } from './chrome/chrome.ts';
 import { installControls } from './chrome/controls.ts';
 import { createToast } from './chrome/toast.ts';
@@ -59,7 +61,7 @@ import { followUnits, installRefresh } from './refresh.ts';
 import { createPlaceSearch } from './search/place-search.ts';
 import { createShareButton } from './share/share-button.ts';
 import { createViewAddress } from './share/view-address.ts';
-import { add, createSharedRecord } from './shared-record.ts';
+import { createSharedRecord } from './shared-record.ts';
 import { createSheets } from './sheets/sheets.ts';
 import type { ShellBase, ShellContext } from './shell-context.ts';
 import { createSunAddress } from './sun-ring/sun-address.ts';
@@ -270,6 +272,7 @@ export function startApp(phone?: StartedPhone): void {
     syncLabelAvoid: () => chrome.syncLabelAvoid(),
   };
   const { $, S, q, env } = ctx;
+  linkGround(ctx);
   const sheets = createSheets(ctx);
   const names = addNames(
     ctx,

@@ -13,6 +13,7 @@ import { createTopoLabels } from '../places/contours/topo-labels.ts';
 import { createPointing, type PointingParts } from '../spot/pointing.ts';
 import type { SpotWeather } from '../spot/spot-weather.ts';
 import { createStations } from '../stations/stations.ts';
+import { add } from './add.ts';
 import { keepSite } from './boot/keep-site.ts';
 import { hotkeyApi, type KeyToggles } from './chrome/hotkey-api.ts';
 import { installHotkeys } from './keys/install.ts';
@@ -21,7 +22,6 @@ import { createMeasuring } from './lines/measuring.ts';
 import { createTrackFile, type TrackFileParts } from './lines/track-file.ts';
 import { createReportsDoor } from './reports/reports-door.ts';
 import type { ReportsHostParts } from './reports/reports-host.ts';
-import { add } from './shared-record.ts';
 import type { ShellContext } from './shell-context.ts';
 
 export interface LateParts {

@@ -48,13 +48,6 @@ const MAKE: SceneMakers = {
   overview: overviewMakers,
 };
 
-/** Members that compute their values go on doing so. */
-export function add<Target extends object>(target: Target, ...shares: Partial<Target>[]): void {
-  for (const share of shares) {
-    Object.defineProperties(target, Object.getOwnPropertyDescriptors(share));
-  }
-}
-
 /** Null for a browser that cannot draw the map, which the page then says. */
 export function createSharedRecord(
   neighbours: Neighbours,
@@ -106,8 +99,8 @@ export function createSharedRecord(
     TERRAIN: roots.TERRAIN,
     MERC_ROOT: roots.MERC_ROOT,
     make: MAKE,
+    ...createForecast(S, { fetchJSON, nq }),
   });
-  add(env, createForecast(S, { fetchJSON, nq }));
   const tellMissing = () => env.toast(missingPart(S));
   for (const id of ['language', 'unitsLang'] as const) $(id).append(...languagePills(tellMissing));
   const base: ShellBase = {

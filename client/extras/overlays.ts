@@ -18,7 +18,7 @@ import { createSwitches, type SwitchesOptions } from './switches.ts';
 
 type Switched = (on: boolean) => void;
 
-/** What the page brings. */
+/** What the page brings, with the switches of what it draws itself. */
 export interface OverlaysApi extends SwitchesOptions {
   readonly rows: HTMLElement;
   readonly lines: MapLinesApi;
@@ -30,7 +30,7 @@ export interface OverlaysApi extends SwitchesOptions {
   readonly onSuggest: Switched;
   readonly onShadows: Switched;
   readonly onStations: Switched;
-  setLabelGroupOff(group: LabelGroup, off: boolean): void;
+  readonly setLabelGroupOff: (group: LabelGroup, off: boolean) => void;
   /** After every change of a switch, and for each once at the start. */
   onChange(id: ExtraRow, on: boolean, keep: boolean): void;
   /** A person is about to switch it on. */

@@ -2,7 +2,7 @@
 import { h } from '../core/dom.ts';
 import type { LineStyle } from './lines/line-style.ts';
 
-const cssColour = (hex: number): string => `#${hex.toString(16).padStart(6, '0')}`;
+export const cssColour = (hex: number): string => `#${hex.toString(16).padStart(6, '0')}`;
 
 /** CSS pixels of a line whose `wmul` is 1; lifts that hang in the air have none on the ground. */
 const HEIGHT_PX = 4;

@@ -1,10 +1,10 @@
 // The snow at a place on any day, whatever the map shows: read quietly, and through the caches that the map
 // itself draws from.
 import { median } from '../core/quantile.ts';
-import { halfAt } from '../core/raster/half-float.ts';
 import { cellEdges, cellOf } from '../geo/frame.ts';
 import type { LonLat } from '../geo/lon-lat.ts';
 import { pairRow } from './calendar.ts';
+import { fieldAtUV } from './field-at.ts';
 import type { Forecast } from './forecast.ts';
 import { type DayRow, FINE, type FieldEntry } from './records.ts';
 import type { ForecastState } from './state.ts';
@@ -25,20 +25,6 @@ export interface CellSnow {
   readonly isPublished: boolean;
   /** Null where no product of the day has the cell. */
   readonly field: FieldEntry | null;
-}
-
-const pixel = (share: number, count: number) =>
-  Math.min(count - 1, Math.max(0, Math.floor(share * count)));
-
-/**
- * Metres, NaN for no data. `u` and `v` are shares of the cell from its west and its north edge. Also of a field
- * that the cache has let go: its pixels are still those of that day.
- */
-export function fieldAtUV(field: FieldEntry | null | undefined, u: number, v: number): number {
-  if (!field) return Number.NaN;
-  const { u16, w, h } = field;
-  const depth = halfAt(u16, pixel(v, h) * w + pixel(u, w));
-  return depth >= 0 ? depth : Number.NaN;
 }
 
 /** That the server has no such file is an answer, and asking again would bring no other. */

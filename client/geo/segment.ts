@@ -1,8 +1,10 @@
-// The place on a straight piece of a line that is nearest to another place, on any plane.
+// Distances on any plane: between two places, and from a place to a straight piece of a line.
 
 type Point = readonly [x: number, y: number];
 
-/** Share of the way from a to b. Makes no objects, for loops over thousands of points. */
+export const apart = (a: Point, b: Point): number => Math.hypot(a[0] - b[0], a[1] - b[1]);
+
+/** Share of the way from a to b before the place nearest to (x, y). Makes no objects, for loops over thousands of points. */
 export function nearestShare(
   x: number,
   y: number,

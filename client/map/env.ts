@@ -27,7 +27,7 @@ export interface Splash {
 }
 
 /** There before the map is made. */
-export interface MapSettings {
+export interface MapSettings extends Forecast {
   readonly S: AppState;
   readonly QUALITY: Quality;
   /** The address's keys as the page was opened. */
@@ -56,8 +56,8 @@ export interface ShellCommands extends Pick<MapCommands, 'setBackground' | 'setD
   setLayer(id: LayerId): void;
 }
 
-/** The forecast, and what the map and the page do with it. */
-export interface MapDays extends Forecast {
+/** How the day's snow is drawn. */
+export interface MapDays {
   /** The map's own: binds a cell's snow, now or when it has been read, unless `dateGen` has moved by then. */
   applyField(
     tile: CellTile,

@@ -1,4 +1,4 @@
-// A map without a page around it: no forecast, nothing to repaint. The page starts from this and puts
+// A map without a page around it: nothing to repaint. The page starts from this and puts
 // its own members over it; tests of the map leave it as it is.
 import type { MapEnv, MapSettings } from './env.ts';
 import { NO_BACKGROUND_CONTROL } from './ports/background.ts';
@@ -18,16 +18,6 @@ export const mapAlone = (settings: MapSettings): MapEnv => ({
   setBackground: () => {},
   setDate: async () => {},
 
-  row: () => null,
-  prevRowOf: () => null,
-  showRow: () => {},
-  noteFiles: () => false,
-  loadIndex: async () => null,
-  pickField: () => null,
-  fieldKey: () => '',
-  fieldCached: () => undefined,
-  loadField: () => Promise.reject(new Error('no forecast is read yet')),
-  prefetch: { gen: 0 },
   applyField: async () => {},
   ovEnabled: () => false,
   ovLoad: async () => false,

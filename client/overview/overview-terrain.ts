@@ -278,8 +278,6 @@ export class OverviewRelief implements OverviewTerrain {
     const mat = this.#store.material(hmap, w - 1, rect);
     mat.uniforms.edgeFix.value = 1;
     mat.uniforms.ovTerr.value = 1;
-    // Its edge fades into the globe.
-    mat.transparent = true;
     Object.assign(mat.uniforms, this.#dress.get(region));
     const mesh = new Mesh(gridGeometry(NODE_SEG), mat);
     mesh.frustumCulled = false; // `cull` knows of the bend

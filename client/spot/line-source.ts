@@ -2,8 +2,9 @@
 // only that of the cells in view, and the base day only while the change is shown. Degrees in, metres out.
 
 import { createAnswers, pairId } from '../forecast/answers.ts';
+import { fieldAtUV } from '../forecast/field-at.ts';
 import type { DayRow, FieldEntry } from '../forecast/records.ts';
-import { AFTER_RETRY_MS, ANSWER_RETRY_MS, fieldAtUV, readCell } from '../forecast/snow-at.ts';
+import { AFTER_RETRY_MS, ANSWER_RETRY_MS, readCell } from '../forecast/snow-at.ts';
 import { cellOf } from '../geo/frame.ts';
 import { LEAST_FACING_DEG, slopeAspectAt } from '../ground/readouts/slope-readout.ts';
 import type { SpotHost } from './host.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { fieldAtUV } from '../forecast/snow-at.ts';
+import { fieldAtUV } from '../forecast/field-at.ts';
 import { pixelAtWorld } from '../geo/model-square.ts';
 import { halfField } from './fake-field.ts';
 import { isOnItsWay, shareOf } from './spot-reading.ts';

@@ -1,7 +1,7 @@
 // The forecast's number at a point of the ground: that of the square which the point lies in, as baked.
 
+import { fieldAtUV } from '../forecast/field-at.ts';
 import { type DayRow, FINE, type FieldEntry } from '../forecast/records.ts';
-import { fieldAtUV } from '../forecast/snow-at.ts';
 import type { Frame } from '../geo/frame.ts';
 import type { WorldRect } from '../geo/rectangles.ts';
 import { onOneGrid } from '../ground/cells/snow-change.ts';

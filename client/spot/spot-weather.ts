@@ -52,7 +52,7 @@ const SETTLED_MS = 1500;
 const SQUARE_M = 30;
 
 /** The place itself, then rings around it from north. */
-export function ringAround({ lat, lon }: WeatherPlace): [lon: number, lat: number][] {
+function ringAround({ lat, lon }: WeatherPlace): [lon: number, lat: number][] {
   const eastM = METRES_PER_DEGREE * Math.cos((lat * Math.PI) / 180);
   const rings = RINGS.flatMap(([r, n]) =>
     Array.from({ length: n }, (_, k): [number, number] => {
@@ -64,7 +64,7 @@ export function ringAround({ lat, lon }: WeatherPlace): [lon: number, lat: numbe
 }
 
 /** The middle depth, and the span that leaves out the tenth at either end. Null for too few. */
-export function snowAround(depths: readonly number[]) {
+function snowAround(depths: readonly number[]) {
   const sorted = depths.filter(Number.isFinite).sort((a, b) => a - b);
   const n = sorted.length;
   if (n < LEAST_DEPTHS) return null;

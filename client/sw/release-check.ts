@@ -1,7 +1,8 @@
 // The terrain release in force, as the service worker lets pages have it: only together with a whole coverage
 // file, or a page that reads one and not the other would have no ground.
 import { isRecord } from '../core/foreign-json.ts';
-import { isManifest, sha256 } from '../merc/release/release-manifest.ts';
+import { sha256Hex } from '../core/sha256.ts';
+import { isManifest } from '../merc/release/release-manifest.ts';
 import type { BoundedStore } from './bounded-store.ts';
 
 const COVERAGE_Z = 13;
@@ -31,7 +32,7 @@ export async function readRelease(
     const answer = saved ?? (await read(url));
     if (!answer.ok) return unsound();
     const bytes = new Uint8Array(await answer.clone().arrayBuffer());
-    if ((await sha256(bytes)) !== manifest.coverageSha256) {
+    if ((await sha256Hex(bytes)) !== manifest.coverageSha256) {
       if (saved) await fields.remove(url).catch(() => {});
       return unsound();
     }

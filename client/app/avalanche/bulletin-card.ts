@@ -18,9 +18,10 @@ import type { BulletinSource } from '../../bulletins/day-file.ts';
 import type { BulletinSays, MeasuredPlace } from '../../bulletins/matching/bulletin-says.ts';
 import type { Period } from '../../bulletins/selected-state.ts';
 import type { StatementExplanation } from '../../bulletins/statement.ts';
+import { joined } from '../../core/joined.ts';
 import { language, number, t } from '../../core/language/i18n.ts';
 import { isSpecificSourceUrl } from '../../core/source-links.ts';
-import { capital, dayText, joined, noBulletin, noRegions, standIn } from './issue-words.ts';
+import { capital, dayText, noBulletin, noRegions, standIn } from './issue-words.ts';
 
 export type CardMode = 'hover' | 'card';
 

@@ -12,13 +12,13 @@ import {
 } from '../../bulletins/card/card-html.ts';
 import type { AvalancheCardFold, AvalancheCardModel } from '../../bulletins/card-model.ts';
 import { regionAt, regionName } from '../../bulletins/danger/region-index.ts';
+import { joined } from '../../core/joined.ts';
 import { labelled, language, number, t } from '../../core/language/i18n.ts';
 import { isSpecificSourceUrl } from '../../core/source-links.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
 import { slopeAspectAt } from '../../ground/readouts/slope-readout.ts';
 import { type CardMode, QUIET_LEVEL, regionCardModel } from './bulletin-card.ts';
 import { cliffWords, type GroundPlace, slopeWords } from './ground-words.ts';
-import { joined } from './issue-words.ts';
 
 export interface CardPlace extends GroundPlace {
   readonly bulletin: Pick<ShownBulletin, 'issue' | 'standing'>;

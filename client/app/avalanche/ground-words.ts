@@ -2,12 +2,13 @@
 import type { AvyLayer } from '../../avalanche/layer.ts';
 import type { AvyPlace } from '../../avalanche/readout.ts';
 import type { AvalancheCardModel } from '../../bulletins/card-model.ts';
+import { joined } from '../../core/joined.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import type { GroundHit, SlopeAspect } from '../../ground/ground-questions.ts';
 import type { AppState } from '../../map/app-state.ts';
 import { AVY_CLASSES } from '../../shading/avy-classes.ts';
 import { heightText } from './bulletin-card.ts';
-import { capital, joined } from './issue-words.ts';
+import { capital } from './issue-words.ts';
 
 /** A slab can release there, whatever the ground around is like. */
 const STEEP_DEG = 30;

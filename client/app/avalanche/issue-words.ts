@@ -7,14 +7,13 @@ import { KIND, type Period } from '../../bulletins/selected-state.ts';
 import { fmtDate, fmtDateTime } from '../../core/days/dates.ts';
 import { daysBetween } from '../../core/days/vienna-clock.ts';
 import { foreignNote } from '../../core/foreign-data.ts';
+import { joined } from '../../core/joined.ts';
 import { labelled, t } from '../../core/language/i18n.ts';
 import { failWords } from '../../core/net/netcache.ts';
 import { relLabel } from '../../forecast/calendar.ts';
 import { type AvalancheLegend, NO_DANGER } from '../../map/ports/avalanche.ts';
 
 export const capital = (text: string) => text && text[0].toUpperCase() + text.slice(1);
-export const joined = (...parts: (string | false | null | undefined)[]) =>
-  parts.filter(Boolean).join(' · ');
 export const dayText = (day: string | null) => (day ? fmtDate(day) : '');
 
 export const halfName = (half: Period) => capital(t(half));

@@ -7,38 +7,30 @@ import type { PlaceData } from '../../finder/places/place-data.ts';
 import { REGIONS } from '../../geo/regions.ts';
 
 export function createGraphDay(
-  data: Pick<PlaceData, 'files' | 'loadDay' | 'dayNow' | 'isDayWhole' | 'hasDayFailed' | 'retry'>,
+  data: PlaceData,
   /** Where a range's network lies. */
   folderOf: (region: string) => string,
 ): GraphDayReader {
-  const { files } = data;
   const folders = Object.keys(REGIONS).map(folderOf);
-  const indexUrl = (date: string) => addressOf('ranking', `${date}/index`);
 
   return {
     load: (date, regions) =>
       Promise.all([
-        files.load(indexUrl(date)),
+        data.loadDayIndex(date),
         ...regions.map((region) => data.loadDay(folderOf(region), date)),
       ]),
 
     snowDays(date) {
-      const ranking = files.get(addressOf('ranking', `${date}/all`));
+      const ranking = data.files.get(addressOf('ranking', `${date}/all`));
       const fields = isRecord(ranking) ? ranking.fields : null;
       return Array.isArray(fields) && fields.includes('new3_cm') ? 3 : 5;
     },
 
     has: (date) => folders.some((folder) => data.dayNow(folder, date)),
-    hasFailed: (date) =>
-      files.hasFailed(indexUrl(date)) || folders.some((folder) => data.hasDayFailed(folder, date)),
+    hasFailed: (date) => folders.some((folder) => data.hasDayFailed(folder, date)),
     retry: data.retry,
 
-    index(date) {
-      const file = files.get(indexUrl(date));
-      if (!isRecord(file)) return null;
-      const { status, source } = isRecord(file.avalanche) ? file.avalanche : {};
-      return { avalanche: { status: String(status || source || '') } };
-    },
+    index: data.dayIndex,
 
     get(date, { tid, region }) {
       const folder = folderOf(region);

@@ -122,5 +122,5 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
     }
   }
 
-  return { ...scale, updateLegend, bindColours };
+  return { ...scale, updateLegend };
 }

@@ -6,7 +6,7 @@ import { untilAnswered } from '../../core/net/until-answered.ts';
 import { addressOf } from '../../core/published.ts';
 import { yieldTick } from '../../core/yield-tick.ts';
 import { dbTour } from '../../extras/db-tour.ts';
-import { TG_ROOT, tourgraphRegion } from '../../extras/graph/graph-files.ts';
+import { tourgraphRegion } from '../../extras/graph/graph-files.ts';
 import { NOT_LISTED } from '../../finder/core/day-records.ts';
 import { dayLine } from '../../finder/core/day-texts.ts';
 import { rangeLetter } from '../../finder/core/range-letter.ts';
@@ -74,7 +74,7 @@ export async function createTourSearch(
       ...folders.map(async (folder): Promise<Graph> => {
         const [rows, index] = await Promise.all([
           network.loadGraphRows(folder),
-          files.load(`${TG_ROOT}/${folder}/index.json`),
+          files.load(addressOf('tourNetwork', folder, 'index')),
         ]);
         return { rows, index: index as Graph['index'] };
       }),
@@ -86,7 +86,10 @@ export async function createTourSearch(
       await yieldTick(); // reading the tables has held the page up for long enough
       merge(range, older, graphs);
     }
-    const paths = [olderPath, ...folders.map((folder) => `${TG_ROOT}/${folder}/index.json`)];
+    const paths = [
+      olderPath,
+      ...folders.map((folder) => addressOf('tourNetwork', folder, 'index')),
+    ];
     return !paths.some(files.hasFailed) && !folders.some(network.hasFailed);
   }
 

@@ -1,5 +1,6 @@
 // The ring's scale of time. Pure. A place on the ring is its share of the way round, clockwise from the top:
 // 0 noon, 0.25 sunset, 0.5 midnight, 0.75 sunrise. Each quarter is linear, so day and night have half each.
+import { clamp } from '../../core/clamp.ts';
 import { sunPosition } from '../../core/days/sun-position.ts';
 import { viennaInstant } from '../../core/days/vienna-clock.ts';
 
@@ -27,8 +28,6 @@ export function sunWindow(iso: string, lat: number, lon: number): SunWindow | nu
   }
   return rise === null || set === null ? null : { rise, set };
 }
-
-const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value));
 
 /** From 6 to 18 hours without a sunrise. */
 const ringDay = (sun: SunWindow | null): SunWindow => ({

@@ -1,10 +1,8 @@
 // What the shell does for the suggested tours.
 import { whenOnline } from '../../core/net/netcache.ts';
-import { addressOf } from '../../core/published.ts';
 import { readServices } from '../../core/services.ts';
 import { tourgraphRegion } from '../../extras/graph/graph-files.ts';
 import { checkOf } from '../../finder/core/day-check.ts';
-import type { DayIndex } from '../../finder/panel/finder-parts.ts';
 import {
   createSuggestedTours,
   type SuggestedToursPanel,
@@ -41,13 +39,13 @@ export function createSuggestionsHost(ctx: ShellContext, tours: TourDoor): Sugge
       const [rows, day, index] = await Promise.all([
         data.loadGraphRows(folder),
         data.loadDay(folder, date),
-        data.files.load(addressOf('ranking', `${date}/index`)),
+        data.loadDayIndex(date),
       ]);
       const valleys = (S.places ?? []).filter(({ kind }) => kind === 'valley');
       return {
         ...{ rows, day, valleys, isPartial: data.hasFailed(folder) },
         isDayPartial: data.hasDayFailed(folder, date),
-        isChecked: checkOf(index as DayIndex | null) !== null,
+        isChecked: checkOf(index) !== null,
       };
     },
 

@@ -138,7 +138,7 @@ function problemSentence(problem: VectorProblem, lang: SentenceLang): string {
 }
 
 /** The strongest first. A remark never takes the place of a warning. */
-export function strongestNotes(
+function strongestNotes(
   notes: readonly { readonly text?: string; readonly quote?: string; readonly kind?: string }[],
   max: number,
 ): readonly SummaryNote[] {

@@ -48,7 +48,7 @@ function readRegion(
 }
 
 /** A half that the day has not is stood for by the whole day, or by the riskier half. */
-export function readBulletin(
+function readBulletin(
   { danger = {}, problems = [] }: Pick<Bulletin, 'danger' | 'problems'>,
   asked: PeriodKey | null,
   treelineM: number,

@@ -9,8 +9,7 @@ const FORMATS = {
 };
 
 /** Whole metres, grouped by thousands as the language does. */
-export const wholeMetres = (m: number, lang: SentenceLang = 'en') =>
-  FORMATS[lang].format(Math.round(m));
+const wholeMetres = (m: number, lang: SentenceLang = 'en') => FORMATS[lang].format(Math.round(m));
 
 export function fmtM(bound: ElevationBound, lang: SentenceLang = 'en'): string {
   if (bound === 'treeline') return lang === 'de' ? 'der Waldgrenze' : 'the treeline';

@@ -1,5 +1,6 @@
 // Leads the brush over the ground after the pointer. Where the pointer has slipped over a crest, onto ground far
 // behind it, the brush does not jump there: it walks on over what can be seen. Pure, given the ground.
+import { apart } from '../../geo/segment.ts';
 import type { GroundPoint } from '../map/drawn-ground.ts';
 import type { BrushGround } from './brush-ground.ts';
 
@@ -26,8 +27,6 @@ const FAR = 0.6;
 /** Metres of a ridge or a gully between the brush and the hit, and as a share of their distance. */
 const RIDGE = { leastM: 12, share: 0.35 };
 const SAMPLES = 7;
-
-const apart = (a: GroundPoint, b: GroundPoint) => Math.hypot(a[0] - b[0], a[1] - b[1]);
 
 export const beginStroke = (at: GroundPoint, radius: number): BrushStroke => ({
   ...{ radius, pts: [at], dot: at, length: 0, guarded: 0 },

@@ -52,7 +52,7 @@ export const keptDrafts = ({ local }: Device): readonly TourDraft[] =>
  * Puts the stored draft beside those that were kept, unless this tour has all of it. What another tab has made of the
  * same tour is a tour of its own.
  */
-export function keepDraft(device: Device, takenBy: TourDocument): void {
+function keepDraft(device: Device, takenBy: TourDocument): void {
   const draft = readDraft(device);
   if (!draft || (!legs(draft.doc).length && !strokes(draft.doc).length)) return;
   if (isSameWork(draft.doc, takenBy)) return;

@@ -2,7 +2,7 @@
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { addLeg, splitLeg } from '../../route/document/edit.ts';
 import { newRoute } from '../../route/document/new-route.ts';
-import { byId, isNode, legs } from '../../route/document/read.ts';
+import { legs, nodeById } from '../../route/document/read.ts';
 import { parse } from '../../route/document/text.ts';
 import { setTitle } from '../../route/document/title.ts';
 import type { Mode, TourDocument, TourNode } from '../../route/document/types.ts';
@@ -139,15 +139,10 @@ function nameHut(doc: TourDocument, hut: NamedPlace): void {
   if (isAt(line[0])) id = from;
   else if (isAt(line[line.length - 1])) id = to;
   else id = splitLeg(doc, leg.id, place.i, place.at)?.node;
-  const node = nodeOf(doc, id);
+  const node = nodeById(doc, id);
   if (node && node.properties.kind !== 'summit') {
     Object.assign(node.properties, { kind: 'hut', name: hut.name });
   }
-}
-
-function nodeOf(doc: TourDocument, id?: string): TourNode | undefined {
-  const feature = id ? byId(doc, id) : undefined;
-  return feature && isNode(feature) ? feature : undefined;
 }
 
 function nameEnds(
@@ -158,7 +153,7 @@ function nameEnds(
   const main = legs(doc, 'main');
   const peaks = places.filter(({ kind }) => kind === 'peak');
   for (const id of [main[0]?.properties.from, main.at(-1)?.properties.to]) {
-    const node = nodeOf(doc, id);
+    const node = nodeById(doc, id);
     if (!node || node.properties.kind === 'hut') continue;
     const peak = nearest(peaks, node, PEAK_M);
     const stop = nearest(stops, node, STOP_M);

@@ -8,7 +8,7 @@ const NARROW_RANGE_M = 50;
 const LEAST_CORE = 0.005;
 
 /** "of the route", as sentences go on after a share of it. */
-export const ofLine = (what: 'ascent' | 'route') =>
+const ofLine = (what: 'ascent' | 'route') =>
   what === 'ascent' ? t('of the ascent') : t('of the route');
 
 const percent = (share: number) => `${Math.round(100 * share)} %`;

@@ -1,7 +1,7 @@
 // Puts new legs at the end of the route that is being written.
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { addLeg, type NewLeg } from '../../route/document/edit.ts';
-import { byId, isNode, legs, nodes, variant } from '../../route/document/read.ts';
+import { byId, isNode, legs, nodeById, nodes, variant } from '../../route/document/read.ts';
 import type { Mode, TourDocument, TourLeg, TourNode } from '../../route/document/types.ts';
 import type { LegDesk } from './leg-desk.ts';
 import { metresApart } from './polyline.ts';
@@ -15,11 +15,6 @@ export interface RouteEnd {
   /** Null where only a place was chosen. */
   readonly node: string | null;
   readonly at: LonLat;
-}
-
-function nodeById(doc: TourDocument, id?: string | null): TourNode | undefined {
-  const feature = id ? byId(doc, id) : undefined;
-  return feature && isNode(feature) ? feature : undefined;
 }
 
 const atNode = ({ id, geometry }: TourNode): RouteEnd => ({ node: id, at: geometry.coordinates });

@@ -1,5 +1,5 @@
 // Lines and places of a tour in metres on a plane, which is good enough over its extent. Pure.
-import { toSegment } from '../../geo/segment.ts';
+import { apart, toSegment } from '../../geo/segment.ts';
 
 export type FlatPoint = readonly [east: number, north: number];
 
@@ -13,8 +13,6 @@ export function flatAt(lat0: number) {
     lat * METRES_PER_LAT,
   ];
 }
-
-export const apart = (a: FlatPoint, b: FlatPoint) => Math.hypot(a[0] - b[0], a[1] - b[1]);
 
 /** Its own points, and others between them where they lie more than `stepM` apart. */
 export function densify(line: readonly FlatPoint[], stepM: number): FlatPoint[] {

@@ -1,7 +1,8 @@
 // Which connections of the tours' network a leg runs over. Pure.
 import type { ConnectionRecord } from '../../extras/graph/graph-files.ts';
+import { apart } from '../../geo/segment.ts';
 import type { TourLeg } from '../../route/document/types.ts';
-import { apart, boxOf, densify, type FlatPoint, isNear, mayMeet, shareNear } from './flat-lines.ts';
+import { boxOf, densify, type FlatPoint, isNear, mayMeet, shareNear } from './flat-lines.ts';
 import type { NetworkRules } from './network-rules.ts';
 
 /** A connection with its lines on the plane of the tour. */

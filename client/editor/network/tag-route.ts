@@ -1,6 +1,7 @@
 // Names the places and connections of the tours' network that a drawn tour runs over, so that it can be found among
 // the network's own tours. Pure.
 import type { ConnectionRecord, GraphPlace } from '../../extras/graph/graph-files.ts';
+import { apart } from '../../geo/segment.ts';
 import { legs, nodes } from '../../route/document/read.ts';
 import type {
   Mode,
@@ -9,7 +10,7 @@ import type {
   TourLeg,
   TourNode,
 } from '../../route/document/types.ts';
-import { apart, boxOf, type FlatPoint, flatAt, mayMeet } from './flat-lines.ts';
+import { boxOf, type FlatPoint, flatAt, mayMeet } from './flat-lines.ts';
 import { connectionsOf, type FlatConnection } from './leg-connections.ts';
 import type { NetworkRules } from './network-rules.ts';
 

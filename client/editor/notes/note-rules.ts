@@ -1,7 +1,7 @@
 // Which note lies under the pointer, and what a drawing is. Pure; screen points are CSS pixels of the window.
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { isInRing } from '../../geo/ring.ts';
-import { toSegment } from '../../geo/segment.ts';
+import { apart, toSegment } from '../../geo/segment.ts';
 
 export const NOTE = {
   /** A drawn point is kept so far from the last one. */
@@ -22,8 +22,6 @@ export const NOTE = {
 const LOOP = { leastPx: 20, gaps: 2.5, sizes: 2 };
 
 export type ScreenPoint = readonly [x: number, y: number];
-
-const apart = (a: ScreenPoint, b: ScreenPoint) => Math.hypot(a[0] - b[0], a[1] - b[1]);
 
 export const lengthPx = (points: readonly ScreenPoint[]): number =>
   points.slice(1).reduce((sum, point, i) => sum + apart(points[i], point), 0);

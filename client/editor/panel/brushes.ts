@@ -1,10 +1,10 @@
 // Which brushes have a button. B has one once somebody asked for it, or the tour has some of it.
+import { cssColour } from '../../extras/swatch.ts';
 import { brushOf, brushVariant, strokes } from '../../route/document/read.ts';
 import type { Brush } from '../../route/document/types.ts';
 import { BRUSH_HEX } from '../brush/paint-material.ts';
 import type { EditorState } from '../state.ts';
 
-export const cssColour = (hex: number): string => `#${hex.toString(16).padStart(6, '0')}`;
 export const brushColour = (brush: Brush): string => cssColour(BRUSH_HEX[brush]);
 
 export interface Brushes {

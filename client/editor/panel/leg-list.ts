@@ -2,7 +2,7 @@
 // a variant forks.
 import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
-import { byId, isNode } from '../../route/document/read.ts';
+import { nodeById } from '../../route/document/read.ts';
 import type {
   Brush,
   Mode,
@@ -69,8 +69,8 @@ export function legList(tour: ShownTour): readonly HTMLElement[] {
   const timesOf = (legs: readonly TourLeg[]) => legTimes(legs.map((leg) => tour.sample(leg).stats));
   const times = timesOf(way);
   const nodeAt = (id: string) => {
-    const node = byId(doc, id);
-    return node && isNode(node) ? placeOfNode(node) : null;
+    const node = nodeById(doc, id);
+    return node ? placeOfNode(node) : null;
   };
 
   function hazards(leg: TourLeg, sampled: SampledRoute): HTMLElement | null {

@@ -1,4 +1,5 @@
 // The room of the tour editor that tells the tour, and holds all of its controls.
+import { cssColour } from '../../extras/swatch.ts';
 import './travel-icons.css';
 import './panel.css';
 import { h } from '../../core/dom.ts';
@@ -20,7 +21,7 @@ import { createHazards } from '../hazards/hazards.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import type { EditorContext, EditorPanel } from '../rooms.ts';
 import type { EditorTool } from '../state.ts';
-import { createBrushes, cssColour } from './brushes.ts';
+import { createBrushes } from './brushes.ts';
 import { dayNumbers, liftTickets } from './day-numbers.ts';
 import { unlessUnknown } from './leg-words.ts';
 import { createLiftLines } from './lift-lines.ts';

@@ -1,6 +1,6 @@
 // The shown way as the profile strip wants it. Pure.
 import { t } from '../../core/language/i18n.ts';
-import { byId, isNode } from '../../route/document/read.ts';
+import { nodeById } from '../../route/document/read.ts';
 import type { TourDocument, TourLeg } from '../../route/document/types.ts';
 import { SKI_DOWN } from '../../route/stats/pace.ts';
 import { legStarts } from '../../route/stats/path-stats.ts';
@@ -40,8 +40,8 @@ export function tourSections(
 ): readonly ProfileSection[] {
   const starts = legStarts(sampled.map(({ stats }) => stats));
   const placeAt = (id: string) => {
-    const node = byId(doc, id);
-    return node && isNode(node) ? placeOfNode(node) : null;
+    const node = nodeById(doc, id);
+    return node ? placeOfNode(node) : null;
   };
   return way.map((leg, i) => {
     const { from, to, mode } = leg.properties;

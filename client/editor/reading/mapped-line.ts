@@ -40,7 +40,7 @@ export interface DegreeBox {
   north: number;
 }
 
-export function boxAround(
+function boxAround(
   { lon, lat }: { readonly lon: ArrayLike<number>; readonly lat: ArrayLike<number> },
   padLon = 0,
   padLat = 0,

@@ -12,10 +12,10 @@ import type { CardView } from './card-view.ts';
 import type { LineReading } from './line-reading.ts';
 import type { Teller } from './teller.ts';
 
-export const ON_GROUND = 'Heights are read from the terrain model under the line.';
+const ON_GROUND = 'Heights are read from the terrain model under the line.';
 const IN_TUNNEL =
   'Runs in a tunnel: drawn as a straight dashed line between its two ends, seen through the ground. Heights are those of the stations, read from the terrain model.';
-export const NO_RATING =
+const NO_RATING =
   'They say nothing about avalanche danger: read the bulletin and judge the slope on the day. Terrain model: about 30 m, which smooths short steep pitches.';
 const NOT_LOADED = 'The terrain along this route is not loaded yet; zoom in and open it again.';
 
@@ -26,9 +26,9 @@ const NEARLY_ALL = 0.98;
 type HeightWords = readonly [top: string, bottom: string, drop: string];
 const OF_LIFT: HeightWords = ['top station', 'bottom station', 'rise'];
 const OF_RUN: HeightWords = ['top', 'bottom', 'vertical drop'];
-export const OF_TOUR: HeightWords = ['highest point', 'lowest point', 'height range'];
+const OF_TOUR: HeightWords = ['highest point', 'lowest point', 'height range'];
 
-export function heightNumbers(
+function heightNumbers(
   { facts }: LineReading,
   [top, bottom, drop]: HeightWords,
 ): CardView['numbers'] {

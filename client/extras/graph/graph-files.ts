@@ -1,7 +1,7 @@
 // The published network of ski tours: places, and the connections that tours share between them. Each region's
 // files lie in a folder of their own. Pure.
 import { asText, isRecord, listOf } from '../../core/foreign-json.ts';
-import { publishedFolder } from '../../core/published.ts';
+import { addressOf, publishedFolder } from '../../core/published.ts';
 import { decodeLine } from '../../geo/overlay-tiles.ts';
 import type { GeoBox } from '../../geo/rectangles.ts';
 import type { RegionId } from '../../geo/regions.ts';
@@ -95,6 +95,10 @@ export function tourgraphRegion(
   const named = query.get('tgregions')?.split(',')[0]?.trim();
   return named || (region === 'alps' ? 'tirol' : region);
 }
+
+/** Of a range's network. */
+export const graphFile = (region: RegionId, file: string): string =>
+  addressOf('tourNetwork', `${tourgraphRegion(region)}`, file);
 
 /** Whether a box, or a point, lies wholly inside. */
 export function graphCovers(

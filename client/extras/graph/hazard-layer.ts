@@ -7,7 +7,7 @@ import type { TileIndex } from '../files/tile-files.ts';
 import type { LineLayerApi } from '../lines/line-layer-api.ts';
 import { LineOverlay } from '../lines/line-overlay.ts';
 import type { LineStyle } from '../lines/line-style.ts';
-import { TG_ROOT, tourgraphRegion } from './graph-files.ts';
+import { graphFile } from './graph-files.ts';
 import { decodeHazards, type HazardOutline, tilesCovering } from './hazard-files.ts';
 import { CORE_PX } from './ribbon-style.ts';
 import { sharing } from './shared-reads.ts';
@@ -31,7 +31,7 @@ export class HazardLayer extends LineOverlay<HazardOutline> {
       label: 'hazards on this tour',
       width: CORE_PX,
       api: { read: sharing(fetchVec), ...api },
-      tileUrl: (region, key) => `${TG_ROOT}/${tourgraphRegion(region)}/hazards/${key}.json`,
+      tileUrl: (region, key) => graphFile(region, `hazards/${key}`),
     });
   }
 

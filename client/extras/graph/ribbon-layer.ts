@@ -1,6 +1,7 @@
 // The network of ski tours on the ground: a ribbon for each connection, as bright as its season in the month shown.
 import { t } from '../../core/language/i18n.ts';
 import { fetchVec } from '../../core/net/downloads.ts';
+import { addressOf } from '../../core/published.ts';
 import type { RegionId } from '../../geo/regions.ts';
 import type { TileIndex } from '../files/tile-files.ts';
 import type { LineLayerApi } from '../lines/line-layer-api.ts';
@@ -12,9 +13,9 @@ import {
   connectionRecords,
   decodeConnTile,
   type GraphPlace,
+  graphFile,
   graphIndex,
   type RibbonFeature,
-  TG_ROOT,
   tilePlaces,
   tourgraphRegion,
 } from './graph-files.ts';
@@ -63,8 +64,8 @@ export class TourRibbonLayer extends LineOverlay<RibbonFeature> {
       width: CORE_PX,
       rimAlpha: RIM_ALPHA,
       api: { read: sharing(fetchVec), ...options.api },
-      indexUrl: (region) => `${TG_ROOT}/${tourgraphRegion(region)}/index.json`,
-      tileUrl: (region, key) => `${TG_ROOT}/${tourgraphRegion(region)}/conn/${key}.json`,
+      indexUrl: (region) => graphFile(region, 'index'),
+      tileUrl: (region, key) => graphFile(region, `conn/${key}`),
       adaptIndex: (file) => graphIndex(file, 'conn_tiles'),
     });
     this.#options = options;
@@ -106,7 +107,10 @@ export class TourRibbonLayer extends LineOverlay<RibbonFeature> {
     const { read = fetchVec, root } = this.api;
     graph.areRulesAsked = true;
     try {
-      graph.rules = await read(`${root}/${TG_ROOT}/${graph.folder}/rules.json`, 'ski tour graph');
+      graph.rules = await read(
+        `${root}/${addressOf('tourNetwork', graph.folder, 'rules')}`,
+        'ski tour graph',
+      );
     } catch (error) {
       // Few networks have any. What could not be read is asked for again with the next tile.
       graph.areRulesAsked = (error as { status?: number } | null)?.status === 404;

@@ -1,5 +1,6 @@
 // How wide and how bright a connection of the tour network is drawn: the more goals it leads to the wider, the
 // better its season the brighter. Pure. Colours are 0xRRGGBB as displayed, months count from 0.
+import { clamp } from '../../core/clamp.ts';
 import type { LineStyle } from '../lines/line-style.ts';
 import type { RibbonFeature } from './graph-files.ts';
 
@@ -19,8 +20,6 @@ export const SEASON_MAX = 15;
 
 const SLATE = [0x94a3b8, 0xf8fafc] as const;
 const MIST = [0x6495b3, 0xbae6fd] as const;
-
-const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value));
 
 function widthPx({ obj, down }: Pick<RibbonFeature, 'obj' | 'down'>): number {
   const share = clamp((obj - 1) / (OBJ_FULL - 1), 0, 1);

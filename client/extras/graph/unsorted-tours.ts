@@ -2,12 +2,12 @@
 // files of all mapped tours serve.
 import { addressOf } from '../../core/published.ts';
 import type { TileAddresses } from '../files/tile-files.ts';
-import { graphCovers, graphIndex, TG_ROOT, tourgraphRegion } from './graph-files.ts';
+import { graphCovers, graphFile, graphIndex } from './graph-files.ts';
 
 /** Where the layer of day tours finds its lines. */
 export const UNSORTED_TOURS: TileAddresses = {
-  indexUrl: (region) => `${TG_ROOT}/${tourgraphRegion(region)}/index.json`,
-  tileUrl: (region, key) => `${TG_ROOT}/${tourgraphRegion(region)}/unsorted/${key}.json`,
+  indexUrl: (region) => graphFile(region, 'index'),
+  tileUrl: (region, key) => graphFile(region, `unsorted/${key}`),
   adaptIndex: (file) => graphIndex(file, 'unsorted_tiles'),
   fallbackIndexUrl: (region) => addressOf('overlay', 'tours', region, 'index'),
   fallbackTileUrl: (region, key) => addressOf('overlay', 'tours', region, key),

@@ -1,5 +1,5 @@
 // The classes of huts: how each is called, drawn, and from how far away.
-import { SIGN_DARK, type SignFace } from '../signs/sign-face.ts';
+import { SIGN_DARK, type SignFace, type SignPen } from '../signs/sign-face.ts';
 
 export interface HutClass {
   readonly label: string;
@@ -17,7 +17,7 @@ const RING = '#fdba74';
 /** Twelve times round the ring. */
 const DASH = [3.3, (22 * Math.PI) / 12 - 3.3];
 
-function staffed(pen: CanvasRenderingContext2D): void {
+function staffed(pen: SignPen): void {
   pen.beginPath();
   pen.moveTo(-6.6, -0.3);
   pen.lineTo(0, -6.4);
@@ -29,7 +29,7 @@ function staffed(pen: CanvasRenderingContext2D): void {
   pen.fillRect(-1.4, 1.7, 2.8, 3.5);
 }
 
-function selfCatering(pen: CanvasRenderingContext2D): void {
+function selfCatering(pen: SignPen): void {
   pen.beginPath();
   pen.moveTo(-6.4, -0.2);
   pen.lineTo(0, -6.2);
@@ -45,7 +45,7 @@ function selfCatering(pen: CanvasRenderingContext2D): void {
   pen.stroke();
 }
 
-function bivouac(pen: CanvasRenderingContext2D): void {
+function bivouac(pen: SignPen): void {
   pen.beginPath();
   pen.moveTo(0, -5);
   pen.lineTo(-5.6, 4.6);
@@ -55,7 +55,7 @@ function bivouac(pen: CanvasRenderingContext2D): void {
   pen.stroke();
 }
 
-function shelter(pen: CanvasRenderingContext2D): void {
+function shelter(pen: SignPen): void {
   pen.beginPath();
   pen.moveTo(-6.2, -1.2);
   pen.lineTo(0, -5.6);
@@ -107,7 +107,7 @@ export const CLASSES = {
 export type HutKind = keyof typeof CLASSES;
 
 /** A flake at the sign's shoulder. */
-function winterRoom(pen: CanvasRenderingContext2D): void {
+function winterRoom(pen: SignPen): void {
   pen.translate(8.6, -8.6);
   pen.beginPath();
   pen.arc(0, 0, 4.6, 0, 2 * Math.PI);

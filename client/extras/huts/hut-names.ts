@@ -3,7 +3,7 @@ import { onFontLoad } from '../../core/font-loads.ts';
 import { t } from '../../core/language/i18n.ts';
 import { capSpacing, tooNear } from '../../places/labels/glyph-order.ts';
 import type { SignExtra } from '../signs/create-sign-layer.ts';
-import { makeStamp, type Stamp } from '../signs/sign-face.ts';
+import { makeStamp, type SignPen, type Stamp } from '../signs/sign-face.ts';
 import { CLASSES } from './hut-class.ts';
 import type { Hut } from './hut-tile.ts';
 
@@ -58,11 +58,7 @@ export function createHutNames(changed: () => void): SignExtra<Hut> {
     return name;
   }
 
-  function paint(
-    pen: CanvasRenderingContext2D,
-    hut: Hut,
-    { text, number, textPx, px }: Name,
-  ): void {
+  function paint(pen: SignPen, hut: Hut, { text, number, textPx, px }: Name): void {
     pen.beginPath();
     pen.roundRect(0, 0, px, HEIGHT, 6);
     pen.fillStyle = 'rgba(11, 13, 18, 0.7)';

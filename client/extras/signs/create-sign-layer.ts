@@ -43,7 +43,12 @@ export interface SignLayerOptions<Item extends Sign> extends SignRules<Item> {
 const HOVER_SCALE = 1.22;
 const HOVER_ALPHA = 0.95;
 
-const isTouch = matchMedia('(pointer: coarse)');
+const coarse = matchMedia('(pointer: coarse)');
+/** Asked with every frame, which is dear to ask the browser. */
+let isTouch = coarse.matches;
+coarse.addEventListener('change', () => {
+  isTouch = coarse.matches;
+});
 
 export function createSignLayer<Item extends Sign>(
   options: SignLayerOptions<Item>,
@@ -129,7 +134,7 @@ export function createSignLayer<Item extends Sign>(
       if (frame) {
         source.follow();
         extra?.start?.(frame);
-        chooser.choose(source.signs, frame, selected, isTouch.matches, placed, (sign, awayM) =>
+        chooser.choose(source.signs, frame, selected, isTouch, placed, (sign, awayM) =>
           extra?.captionOf?.(sign, awayM, frame),
         );
       }

@@ -2,7 +2,7 @@
 // symbol. Each is drawn once for every size and then copied.
 
 /** The disc, the symbols on it, and the dark parts of symbols. */
-export const SIGN_DISC = 'rgba(15, 23, 42, 0.88)';
+const SIGN_DISC = 'rgba(15, 23, 42, 0.88)';
 export const SIGN_INK = '#f8fafc';
 export const SIGN_DARK = '#0f172a';
 /** Of the sign under the pointer, and of the one whose card is open. */
@@ -12,6 +12,8 @@ const LIT_PX = 2.8;
 const SHADOW = 'rgba(9, 14, 26, 0.5)';
 const SHADOW_PX = 3;
 
+export type SignPen = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
+
 export interface SignFace {
   /** Faces of an equal name look the same. */
   readonly name: string;
@@ -20,11 +22,11 @@ export interface SignFace {
   /** In elevenths of the radius, as the symbol. */
   readonly dash?: readonly number[];
   /** Around 0, 0 in elevenths of the radius: x right, y down. The pen is set to `SIGN_INK`. */
-  symbol(pen: CanvasRenderingContext2D): void;
+  symbol(pen: SignPen): void;
 }
 
 function paintFace(
-  pen: CanvasRenderingContext2D,
+  pen: SignPen,
   { ring, ringPx, dash, symbol }: SignFace,
   r: number,
   isLit: boolean,
@@ -51,7 +53,8 @@ function paintFace(
 
 /** A picture that is drawn once; `anchor` is where its 0, 0 lies in it. Lengths are CSS pixels. */
 export interface Stamp {
-  readonly picture: HTMLCanvasElement;
+  /** No canvas, which the browser would copy each time that it is drawn. */
+  readonly picture: ImageBitmap;
   readonly w: number;
   readonly h: number;
   readonly anchor: number;
@@ -62,18 +65,17 @@ export function makeStamp(
   h: number,
   anchor: number,
   ratio: number,
-  draw: (pen: CanvasRenderingContext2D) => void,
+  draw: (pen: SignPen) => void,
 ): Stamp {
-  const picture = document.createElement('canvas');
-  picture.width = Math.ceil(w * ratio);
-  picture.height = Math.ceil(h * ratio);
-  const pen = picture.getContext('2d');
+  const canvas = new OffscreenCanvas(Math.ceil(w * ratio), Math.ceil(h * ratio));
+  const { width, height } = canvas;
+  const pen = canvas.getContext('2d');
   if (pen) {
     pen.scale(ratio, ratio);
     pen.translate(anchor, anchor);
     draw(pen);
   }
-  return { picture, w: picture.width / ratio, h: picture.height / ratio, anchor };
+  return { picture: canvas.transferToImageBitmap(), w: width / ratio, h: height / ratio, anchor };
 }
 
 /**
@@ -83,7 +85,7 @@ export function makeStamp(
 export const MAST_PX = 31;
 
 /** From the middle of its sign down to the ground. */
-function paintMast(pen: CanvasRenderingContext2D): void {
+function paintMast(pen: SignPen): void {
   pen.beginPath();
   pen.moveTo(0, 0);
   pen.lineTo(0, MAST_PX);
@@ -116,9 +118,15 @@ export function faceStamp(
 /** For words beside it: a legend, the head of a card. `r`: CSS pixels. */
 export function signPicture(face: SignFace, r = 9): HTMLCanvasElement {
   const half = 1.25 * r; // a symbol may reach over the ring
-  const { picture } = makeStamp(2 * half, 2 * half, half, 2, (pen) =>
-    paintFace(pen, face, r, false),
-  );
+  const picture = document.createElement('canvas');
+  picture.width = Math.ceil(4 * half);
+  picture.height = picture.width;
+  const pen = picture.getContext('2d');
+  if (pen) {
+    pen.scale(2, 2);
+    pen.translate(half, half);
+    paintFace(pen, face, r, false);
+  }
   picture.className = 'sign-picture';
   picture.ariaHidden = 'true';
   picture.style.width = `${2 * half}px`;

@@ -1,5 +1,6 @@
 // Ski areas as ground: finds the one under a tap or the pointer, lights its outline, and opens its panel.
 import { Matrix4, Vector4 } from 'three';
+import { clamp } from '../../core/clamp.ts';
 import { fetchVec } from '../../core/net/downloads.ts';
 import { farMapFade } from '../../geo/farmap.ts';
 import { METRES_PER_DEGREE } from '../../geo/frame.ts';
@@ -63,9 +64,6 @@ export interface SkiAreaController {
   closed(): void;
 }
 
-const between = (value: number, least: number, most: number) =>
-  Math.min(most, Math.max(least, value));
-
 export function createSkiAreas(api: SkiAreasApi): SkiAreaController {
   const { camera, clock, root, read = fetchVec, region } = api;
   const file = createAreaFile({ root, clock, read, region });
@@ -86,8 +84,8 @@ export function createSkiAreas(api: SkiAreasApi): SkiAreaController {
     if (!frame) return false;
     const { x, z } = api.target();
     const [lon, lat] = frame.toGeo(x, z);
-    const [nearX, nearZ] = frame.toWorld(between(lon, west, east), between(lat, south, north));
-    const reachM = between(REACH.share * api.viewDist(), REACH.leastM, REACH.mostM);
+    const [nearX, nearZ] = frame.toWorld(clamp(lon, west, east), clamp(lat, south, north));
+    const reachM = clamp(REACH.share * api.viewDist(), REACH.leastM, REACH.mostM);
     return Math.hypot(nearX - x, nearZ - z) <= reachM;
   }
 
@@ -144,7 +142,7 @@ export function createSkiAreas(api: SkiAreasApi): SkiAreaController {
   function flyToArea({ c: [lon, lat], bb: [west, south, east, north] }: SkiArea): void {
     const wide = (east - west) * Math.cos((lat * Math.PI) / 180);
     const spanM = METRES_PER_DEGREE * Math.max(wide, north - south);
-    api.flyTo(lon, lat, between(FLIGHT.share * spanM, FLIGHT.leastM, FLIGHT.mostM));
+    api.flyTo(lon, lat, clamp(FLIGHT.share * spanM, FLIGHT.leastM, FLIGHT.mostM));
   }
 
   async function load(): Promise<void> {

@@ -1,4 +1,5 @@
 // How the two values of a slider move: in whole steps, inside the scale, and never past each other. Pure.
+import { clamp } from '../../core/clamp.ts';
 
 export type Pair = readonly [lo: number, hi: number];
 /** 0 moves the lower value, 1 the upper one. */
@@ -14,9 +15,6 @@ export interface Scale {
 }
 
 const BIG_STEPS = 10;
-
-export const clamp = (value: number, lo: number, hi: number): number =>
-  Math.max(lo, Math.min(hi, value));
 
 /** Steps such as 0.1 add up to 0.30000000000000004. */
 function withDecimalsOf(value: number, step: number): number {

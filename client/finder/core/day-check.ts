@@ -5,12 +5,9 @@ export type DayCheck =
 
 /** From the ranking's own words; null for a day that nobody has checked. */
 export function checkOf(
-  index:
-    | { readonly avalanche?: { readonly status?: string; readonly source?: string } }
-    | null
-    | undefined,
+  index: { readonly avalanche?: { readonly status?: string } } | null | undefined,
 ): DayCheck | null {
-  const status = index?.avalanche?.status || index?.avalanche?.source || '';
+  const status = index?.avalanche?.status ?? '';
   const services = /^bulletins from (\d+) services/.exec(status)?.[1];
   if (services) return { against: 'bulletin', services };
   return status.includes('estimates only') ? { against: 'estimate' } : null;

@@ -5,7 +5,7 @@ import type { AvalancheSource, TourDayAnswer, TourDayRecord } from './tour-day.t
 /** A tour's values in the order of the ranking's columns. */
 export type RankingRow = readonly unknown[];
 
-/** What is told of a tour by its lasting id, named as in the network's own file of a day. What nobody knows is null or absent. */
+/** A tour by its lasting id, named as in the network's own file of a day. What nobody knows is null or absent. */
 export interface GraphDayEntry {
   /** "listed", or why the ranking leaves it out; absent in the network's own file, which has listed tours only. */
   readonly st?: string | null;
@@ -27,11 +27,13 @@ export interface GraphDayEntry {
   /** Snow along the descent against the regional average. */
   readonly vs_region_cm?: number | null;
   readonly way_down?: unknown;
+  /** The ranking's own sentence. */
+  readonly way_down_why?: string | null;
 }
 
 /** Columns of the newest ranking that the network's own file calls otherwise. */
 const NAMES: Readonly<Record<string, keyof GraphDayEntry>> = {
-  ...{ avy_lvl: 'avy_level', new1_cm: 'new_cm', way_down_why: 'avy_text' },
+  ...{ avy_lvl: 'avy_level', new1_cm: 'new_cm' },
 };
 
 /** A tour among the best of its tile in the oldest ranking. */
@@ -83,7 +85,7 @@ function recordOf({ st = LISTED, ...entry }: GraphDayEntry): TourDayRecord {
     l: entry.avy_level ?? null,
     cm: entry.avy_core_m ?? null,
     src: sourceOf(entry.avy_src),
-    note: entry.avy_text ?? '',
+    note: entry.way_down_why ?? entry.avy_text ?? '',
     new1: entry.new_cm ?? null,
     new3: entry.new3_cm ?? null,
     new5: entry.new5_cm ?? null,
@@ -144,7 +146,8 @@ export function dayTable(ranking: unknown, graphDay: unknown): DayTable | null {
   function read(id: string): TourDayRecord | undefined {
     const row = ranked?.(id);
     const entry = own && Object.hasOwn(own, id) && isRecord(own[id]) ? own[id] : null;
-    return row || entry ? recordOf({ ...row, ...entry }) : undefined;
+    const told = Object.entries(entry ?? {}).filter(([, value]) => value !== null);
+    return row || entry ? recordOf({ ...row, ...Object.fromEntries(told) }) : undefined;
   }
 
   function get(id: string): TourDayRecord | undefined {

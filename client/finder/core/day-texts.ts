@@ -75,7 +75,7 @@ export function dangerText({ l: level, listed, why }: TourDayRecord): string {
   return isFlagged ? `${words || t('avalanche')} (${t('flagged')})` : words;
 }
 
-export interface DaySlot {
+interface DaySlot {
   readonly value: string;
   readonly label: string;
   /** Why there is no value. */

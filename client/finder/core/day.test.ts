@@ -47,7 +47,11 @@ const RANKING = {
 };
 
 test("a network's own day lies over the ranking, which keeps what it lacks", () => {
-  const day = dayTable(RANKING, { a: { score: 48, new_cm: 10 }, d: { score: 60 }, e: null });
+  const day = dayTable(RANKING, {
+    a: { score: 48, new_cm: 10, depth_cm: null },
+    d: { score: 60 },
+    e: null,
+  });
   expect(day?.get('a')).toMatchObject({
     ...{ score: 48, new1: 10, new3: 30, dmean: 120, cm: 80, listed: true },
   });

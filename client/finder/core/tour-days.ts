@@ -1,4 +1,5 @@
 // Reads what the forecast says of the network's tours, by day. Lists, the search, pages and suggestions all ask here.
+import { asText, isRecord } from '../../core/foreign-json.ts';
 import type { KeptFiles } from '../../core/net/kept-files.ts';
 import { addressOf } from '../../core/published.ts';
 import { ABSENT, type DayTable, dayTable } from './day-records.ts';
@@ -13,12 +14,19 @@ export interface TourDays {
   /** As `dayNow`. `onDay` hears once of a table that was still to come. */
   requireDay(folder: string, date: string | null, onDay: () => void): DayTable | null;
   dayRecord(folder: string, date: string | null, tourId: string): TourDayRecord | null;
+  /** Against which avalanche danger the ranking has checked the tours. */
+  loadDayIndex(date: string): Promise<DayIndex | null>;
+  dayIndex(date: string): DayIndex | null;
   /** Whether all has been read that there is of the day. */
   isDayWhole(folder: string, date: string): boolean;
   /** Whether a file of the day may be there, but could not be read. */
   hasDayFailed(folder: string, date: string | null): boolean;
   /** Somebody has opened a tour: that danger level is the highest along its line on that day. */
   learnLevel(date: string, tourId: string, level: number): void;
+}
+
+export interface DayIndex {
+  readonly avalanche?: { readonly status?: string };
 }
 
 interface Day {
@@ -86,7 +94,22 @@ export function createTourDays(files: KeptFiles<unknown>): TourDays {
     return dayNow(folder, date);
   }
 
+  const indexUrl = (date: string) => addressOf('ranking', `${date}/index`);
+
+  function dayIndex(date: string): DayIndex | null {
+    const file = files.get(indexUrl(date));
+    if (!isRecord(file)) return null;
+    const { status, source } = isRecord(file.avalanche) ? file.avalanche : {};
+    return { avalanche: { status: asText(status || source) } };
+  }
+
   return {
+    dayIndex,
+    async loadDayIndex(date) {
+      await files.load(indexUrl(date));
+      return dayIndex(date);
+    },
+
     loadDay,
     dayNow,
 
@@ -110,7 +133,7 @@ export function createTourDays(files: KeptFiles<unknown>): TourDays {
         (url) => files.get(url) !== undefined && !files.hasFailed(url),
       ),
     hasDayFailed: (folder, date) =>
-      date !== null && dayOf(folder, date).urls.some((url) => files.hasFailed(url)),
+      date !== null && [indexUrl(date), ...dayOf(folder, date).urls].some(files.hasFailed),
 
     learnLevel: (date, tourId, level) => void levelsOn(date).set(tourId, level),
   };

@@ -18,7 +18,7 @@ const ANY = 'Any';
 const MOST_LETTERS = 9;
 
 /** Both numbers with their unit, which gives way where there is no room. */
-export function rangeText([lo, hi]: Pair): string {
+function rangeText([lo, hi]: Pair): string {
   const numbers = `${number(lo)}–${number(hi)}`;
   return numbers.length > MOST_LETTERS ? numbers : `${numbers} m`;
 }

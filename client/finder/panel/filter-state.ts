@@ -44,7 +44,7 @@ export interface FinderFilterState {
   classic: NonNullable<FinderFilter['classic']>;
 }
 
-export const STORE_KEY = 'velmora.tourgraph.finder.v1';
+const STORE_KEY = 'velmora.tourgraph.finder.v1';
 export const RADII = [10, 25, 50, 100, 200] as const;
 
 export const DEF: Readonly<FinderFilterState> = {

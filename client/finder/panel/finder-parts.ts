@@ -9,12 +9,8 @@ import type { FinderTour } from '../core/finder-tour.ts';
 import type { SortMode } from '../core/order.ts';
 import type { SharedTour } from '../core/shared-tours.ts';
 import type { TourDayAnswer } from '../core/tour-day.ts';
+import type { DayIndex } from '../core/tour-days.ts';
 import type { FinderTourPage } from '../page/ways.ts';
-
-/** The page loads each when it has come to it. */
-export interface DayIndex {
-  readonly avalanche?: { readonly status?: string };
-}
 
 /** Conditions from the oldest ranking, which knows tours by letter and number. */
 export interface OldDayReader {

@@ -68,8 +68,6 @@ interface PaintedWith {
   readonly isUnchecked: boolean;
 }
 
-export type FinderWindow = ReturnType<typeof createFinderWindow>;
-
 export function createFinderWindow(parts: WindowParts) {
   const field = h('input');
   field.type = 'search';

@@ -17,7 +17,7 @@ export interface KeyParts {
 }
 
 /** Where a key leads among so many rows; null for other keys. `at` is -1 from none. */
-export function rowAfter(key: string, at: number, count: number): number | null {
+function rowAfter(key: string, at: number, count: number): number | null {
   const last = count - 1;
   if (key === 'Home') return 0;
   if (key === 'End') return last;

@@ -1,5 +1,5 @@
 // Where a popover stands under the tile that opened it. Pure; CSS pixels, whole ones.
-import { clamp } from '../controls/range-rules.ts';
+import { clamp } from '../../core/clamp.ts';
 
 interface Edges {
   readonly left: number;

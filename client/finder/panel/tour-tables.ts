@@ -2,7 +2,7 @@
 import { isRecord } from '../../core/foreign-json.ts';
 import { addressOf } from '../../core/published.ts';
 import { yieldTick } from '../../core/yield-tick.ts';
-import { graphCovers, TG_ROOT, tourgraphRegion } from '../../extras/graph/graph-files.ts';
+import { graphCovers, tourgraphRegion } from '../../extras/graph/graph-files.ts';
 import type { RegionId } from '../../geo/regions.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import { adaptLegacy, type FinderTable, parseIndex, parseTable } from '../core/tables.ts';
@@ -48,9 +48,9 @@ async function readRange(
     }
   }
 
-  const folder = `${TG_ROOT}/${tourgraphRegion(region)}`;
+  const network = tourgraphRegion(region) ?? '';
   const [first = '', ...others] = urls ?? [
-    `${folder}/finder.json`,
+    addressOf('tourNetwork', network, 'finder'),
     addressOf('overlay', 'tours', region, 'finder'),
   ];
   const newest = await read(first, (file) => {
@@ -64,7 +64,9 @@ async function readRange(
   const ranked = newest?.tours ?? [];
   const extent =
     newest && !urls
-      ? await read(`${folder}/index.json`, (file) => (isRecord(file) ? file.bbox : null))
+      ? await read(addressOf('tourNetwork', network, 'index'), (file) =>
+          isRecord(file) ? file.bbox : null,
+        )
       : null;
   if (newest && !extent) return ranked;
   for (const url of others) {

@@ -2,12 +2,9 @@
 import { h, outsideLink } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { isSpecificSourceUrl } from '../../core/source-links.ts';
-import { photoPage, photoUrls } from '../../tour/photos/photo.ts';
+import { isSecure, photoPage, photoUrls } from '../../tour/photos/photo.ts';
 import type { PageModel, PhotoSection } from './place-model.ts';
 import { type PlacePhoto, photoCaption } from './place-photos.ts';
-
-const isSecure = (url: unknown): url is string =>
-  typeof url === 'string' && url.startsWith('https://');
 
 function sourceOf(photo: PlacePhoto, name: string): HTMLElement | string {
   const page = photoPage(photo) ?? (isSpecificSourceUrl(photo.url) ? photo.url : null);

@@ -2,9 +2,8 @@
 // what is known of one place or connection, and the tours' days.
 import { isRecord } from '../../core/foreign-json.ts';
 import { createKeptFiles, type KeptFiles } from '../../core/net/kept-files.ts';
-import { publishedFolder } from '../../core/published.ts';
+import { addressOf, publishedFolder } from '../../core/published.ts';
 import { yieldTick } from '../../core/yield-tick.ts';
-import { TG_ROOT } from '../../extras/graph/graph-files.ts';
 import { memberOf, pageBucket } from '../../tour/pages/tour-page.ts';
 import { createTourDay, type TourDay } from '../core/day-loader.ts';
 import { createTourDays, type TourDays } from '../core/tour-days.ts';
@@ -42,16 +41,15 @@ export function createPlaceData({ read, nowMs }: PlaceDataParts): PlaceData {
   const tables = createKeptFiles({
     nowMs,
     async read(folder) {
-      const table = await read(pathOf(folder, 'search'));
+      const table = await read(addressOf('tourNetwork', folder, 'search'));
       await yieldTick(); // a large table has held the page up already
       return graphRows(table, folder);
     },
   });
-  const pathOf = (folder: string, file: string) => `${TG_ROOT}/${folder}/${file}.json`;
   const asked = new Map<string, Set<string>>();
 
   function load(folder: string, file: string): Promise<unknown> {
-    const url = pathOf(folder, file);
+    const url = addressOf('tourNetwork', folder, file);
     const own = asked.get(folder) ?? new Set();
     asked.set(folder, own.add(url));
     return files.load(url);

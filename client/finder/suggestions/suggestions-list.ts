@@ -1,5 +1,6 @@
 // The elements of the suggested tours: those that people have shared, then groups by where one sets out.
 import { h } from '../../core/dom.ts';
+import { joined } from '../../core/joined.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { dangerText } from '../core/day-texts.ts';
 import type { SharedTourNear } from '../core/shared-tours.ts';
@@ -17,8 +18,6 @@ export interface SuggestionActs {
 
 /** Nobody has told where the reader is. */
 const fromView = (km: number) => t('{km} km from the view', { km: number(Math.round(km)) });
-
-const joined = (...parts: readonly (string | false | null)[]) => parts.filter(Boolean).join(' · ');
 
 function row(cls: string, name: string, line: string, open: () => void): HTMLButtonElement {
   const button = h('button', `sr ${cls}`, h('i'), h('span', 'n', name), h('span', 'm', line));

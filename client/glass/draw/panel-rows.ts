@@ -46,7 +46,7 @@ function cornersOf({ shape }: GlassPanel): { pts: readonly number[]; isEvenOdd: 
   return { pts: [x0, y0, x1, y0, x1, y1, x0, y1], isEvenOdd: false };
 }
 
-export function panelRow(panel: GlassPanel, row: number): number[] {
+function panelRow(panel: GlassPanel, row: number): number[] {
   const { rect, rad, clip, op, f, kind, bg, isUnder, under, el } = panel;
   const { pts, isEvenOdd } = cornersOf(panel);
   const isNested = under?.el?.contains(el) === true;

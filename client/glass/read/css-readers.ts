@@ -15,7 +15,7 @@ export const OPS = {
   invert: 6,
 } as const;
 const CODES: ReadonlyMap<string, number> = new Map(Object.entries(OPS));
-export const MOST_OPS = 4;
+const MOST_OPS = 4;
 
 export interface GlassFilter {
   /** Of the blur, in CSS pixels. */

@@ -8,7 +8,7 @@ import { glassSelector } from './glass-selectors.ts';
 import { StateMemo, stateOf } from './state-memo.ts';
 
 /** A panel whose glass the map draws, and one whose colour the map draws too, since other glass lies on it. */
-export const PANEL_CLASS = 'mg-p';
+const PANEL_CLASS = 'mg-p';
 export const COLOUR_CLASS = 'mg-bg';
 
 /** Colours over the whole window that lie between the map and the panels above. */

@@ -69,5 +69,7 @@ export function tileMaterial(
     fragmentShader: TILE_FRAG,
     // A range has hundreds of these: to spread both into one object takes the browser a hundred times as long.
     uniforms: Object.assign({ ...shared }, own),
+    // The relief's edge fades into the globe.
+    transparent: true,
   }) as unknown as OverviewMaterial;
 }

@@ -67,7 +67,8 @@ export function fakeCameraMap(
     ts: ts as unknown as CellStore,
   });
   const splash = { active: false };
-  const settings = { S, q: new URLSearchParams(), runtime, splash } as unknown as MapSettings;
+  const made = { S, q: new URLSearchParams(), runtime, splash, row: () => null };
+  const settings = made as unknown as MapSettings;
   const camera = new PerspectiveCamera(46, 16 / 9, 5, 900_000);
   const controls = new MapControls(camera, canvas);
   Object.assign(controls, {

@@ -18,7 +18,7 @@ const UNSEEN_M = 0.01;
  * A landscape stays one, and so does the flat map. Between the two, and from where the map turns into the
  * overview, each distance has a picture of its own.
  */
-export function settledDistance(d: number, toGround: number, least: number): number {
+function settledDistance(d: number, toGround: number, least: number): number {
   if (d < CAM_FLAT_D0) {
     return Math.max(least, Math.min(toGround, MOST_GROWTH * d, CAM_FLAT_D0 - 1));
   }

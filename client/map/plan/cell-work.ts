@@ -33,7 +33,11 @@ export interface Asked {
 
 const box = new Box3();
 
-function askCovers(env: MapEnv, cells: readonly PassCell[], frustum: Frustum): void {
+function* askForCovers(
+  env: MapEnv,
+  cells: readonly PassCell[],
+  frustum: Frustum,
+): Generator<void, void> {
   const { S } = env;
   const isFree = !env.reportingMap();
   const withLandcover = isFree && S.terrain === 'landcover';
@@ -47,6 +51,7 @@ function askCovers(env: MapEnv, cells: readonly PassCell[], frustum: Frustum): v
     // A region raster is kept for when its cell comes back into view.
     const keeps = withAvalanche && !entry.fill && tile.avyReg !== null;
     if (!keeps) void tile.setAvalanche(withAvalanche && isCovered);
+    yield;
   }
 }
 
@@ -95,6 +100,6 @@ export function* askForCells(
     work.push(env.applyField(cell.tile, fieldA, fieldB, env.S.dateGen));
     yield;
   }
-  askCovers(env, cells, views[0].frustum);
+  yield* askForCovers(env, cells, views[0].frustum);
   return { work, bytes };
 }

@@ -1,7 +1,9 @@
 // A map for tests and measurements of the field plan: real cells over a square of ground, and a camera, but
 // no screen. Nothing is read unless `raster` answers.
 import { PerspectiveCamera, Vector3 } from 'three';
+import type { NQPool } from '../../core/raster/nq-pool.ts';
 import type { Runtime } from '../../core/runtime.ts';
+import { createForecast } from '../../forecast/forecast.ts';
 import type { ProductIndex } from '../../forecast/records.ts';
 import { cellId, Frame } from '../../geo/frame.ts';
 import { REGIONS } from '../../geo/regions.ts';
@@ -71,6 +73,7 @@ export function fakePlanMap(
     runtime,
     uploads: { q: [] },
     splash: { expectBytes: () => {} },
+    ...createForecast(S, { fetchJSON: async () => null, nq: {} as NQPool }),
   };
   const env = mapAlone(settings as unknown as MapSettings);
   env.pickField = (fine, coarse, nearEnough) => (nearEnough ? fine : coarse);

@@ -168,12 +168,16 @@ test('a long planning rests between cells, and ends once it is overtaken', async
     ticksMs += 0.5;
     return new Promise<never>(() => {});
   });
-  const overtaken = plan.updateLOD();
-  await issue();
-  expect(asked).toHaveLength(2);
-  S.dateGen++;
-  await overtaken;
-  expect(asked).toHaveLength(2);
+  const newDay = () => S.dateGen++;
+  const otherRange = () => Object.assign(S, { ts: null });
+  for (const [times, overtake] of [newDay, otherRange].entries()) {
+    const overtaken = plan.updateLOD();
+    await issue();
+    overtake();
+    await overtaken;
+    expect(asked).toHaveLength(2 * (times + 1));
+    S.ts = ts;
+  }
 
   void plan.updateLOD();
   await vi.waitFor(() => expect(asked).toHaveLength(2 * ts.tiles.size));

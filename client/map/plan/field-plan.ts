@@ -222,7 +222,7 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
     for (const cid of store.tiles.keys()) if (!listed.has(cid)) store.drop(cid);
     const { dateGen } = S;
     const { row, ix, hasSnow, errors } = await readDay(env, store, first);
-    const isOvertaken = () => gen !== S.lodGen || dateGen !== S.dateGen;
+    const isOvertaken = () => gen !== S.lodGen || dateGen !== S.dateGen || store !== S.ts;
     if (isOvertaken()) return;
     S.ix = ix;
     env.updateLegend();

@@ -1,6 +1,7 @@
 // The surface as it is drawn: heights and picks on the very triangles that a node shows, with its seams
 // and its morph. World x east, z south; heights are metres, never exaggerated.
 import type { Vector3Like } from 'three';
+import { clamp } from '../../core/clamp.ts';
 import { SAMPLES, SEG } from '../../geo/mercator.ts';
 import type { GroundHit, GroundRay } from '../../ground/ground-questions.ts';
 import { rowsOf, sampleNodeHeight } from '../heights/row-polynomial.ts';
@@ -31,8 +32,6 @@ export function vertexHeight(node: MercNode, column: number, row: number): numbe
   if (Number.isNaN(other)) return own || 0;
   return Number.isNaN(own) ? other : other + (own - other) * morph;
 }
-
-const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value));
 
 /** The last band of rows that begins north of a place. Rows lie almost evenly: the first guess is mostly right. */
 function bandOf(rows: Float64Array, { segments, step }: SurfaceGrid, z: number): number {

@@ -38,8 +38,7 @@ const deadTiles = new Map<string, number>();
 const isDead = (tile: string) => (deadTiles.get(tile) ?? 0) > performance.now();
 const markDead = (tile: string) => remember(deadTiles, tile, performance.now() + DEAD_MS);
 
-const noTile = (message: string) =>
-  Object.assign(new Error(message), { status: 404, isNoTile: true });
+const noTile = (message: string) => Object.assign(new Error(message), { status: 404 });
 
 export const ask = (url: string, signal: AbortSignal) =>
   fetch(url, { mode: 'cors', credentials: 'omit', signal });

@@ -50,9 +50,3 @@ export function isManifest(file: unknown): file is MercReleaseManifest {
     Object.entries(HEIGHT_CODEC).every(([name, value]) => codec[name] === value)
   );
 }
-
-/** In hexadecimal digits. */
-export async function sha256(bytes: Uint8Array<ArrayBuffer>): Promise<string> {
-  const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', bytes));
-  return Array.from(digest, (byte) => byte.toString(16).padStart(2, '0')).join('');
-}

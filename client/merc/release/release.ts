@@ -1,6 +1,7 @@
 // Reads the terrain release in force: a small pointer names it, and vouches for its coverage file.
 import { isRecord } from '../../core/foreign-json.ts';
 import { fetchBytes, fetchJSON } from '../../core/net/fetches.ts';
+import { sha256Hex } from '../../core/sha256.ts';
 import { PHONE_SCHEME } from '../../core/site.ts';
 import type { GeoBox } from '../../geo/rectangles.ts';
 import { address, type CoverageFile, MercCoverage } from './merc-coverage.ts';
@@ -9,7 +10,6 @@ import {
   isManifest,
   isWhole,
   type MercReleaseManifest,
-  sha256,
 } from './release-manifest.ts';
 
 export interface MercRelease {
@@ -92,7 +92,7 @@ export async function loadMercRelease(root: string, signal?: AbortSignal): Promi
   if (!isManifest(manifest)) throw new Error('invalid or incomplete Mercator release manifest');
   const folder = `${root}/${manifest.version}`;
   const bytes = await fetchBytes(`${folder}/coverage.json`, 'terrain', { signal });
-  if ((await sha256(bytes)) !== manifest.coverageSha256) {
+  if ((await sha256Hex(bytes)) !== manifest.coverageSha256) {
     if (!isPhoneShell()) throw new Error('Mercator coverage does not match the release manifest');
     console.warn(
       'merc coverage: skipped the byte SHA-256 (the native HTTP route re-encodes application/json); verified structurally',

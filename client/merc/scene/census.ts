@@ -36,7 +36,7 @@ function bytesPerTexel({ format, type }: Texture): number {
 }
 
 /** Bytes on the GPU, by its size and kind. */
-export function oneTexBytes(texture: Texture): number {
+function oneTexBytes(texture: Texture): number {
   const { width, height } = (texture.image ?? {}) as Sized;
   if ((texture as Partial<CompressedTexture>).isCompressedTexture) {
     return (texture.userData.bytes as number) ?? (width ?? SIDE) * (height ?? SIDE);

@@ -12,13 +12,18 @@ import {
   type Texture,
   type WebGLRenderer,
 } from 'three';
-import { NODE_SAMPLERS, NODE_VALUES, nodeUniforms } from '../../ground/shader/terrain-uniforms.ts';
+import {
+  NODE_SAMPLERS,
+  NODE_VALUES,
+  nodeUniforms,
+  type SharedUniforms,
+} from '../../ground/shader/terrain-uniforms.ts';
 import { TILE_FRAG } from '../../ground/shader/tile-frag.ts';
 import type { MercNode, NodeMaterial } from '../node/node.ts';
 import { MERC_VERT } from '../node/node-shader.ts';
 import type { SceneState } from './state.ts';
 
-const featureDefines = ({ features: { AVY, CAST_SHADOWS } }: SceneState) => ({
+const featureDefines = ({ AVY, CAST_SHADOWS }: SceneState['features']) => ({
   MERC_NODE: 1,
   ...(AVY && { AVY: 1 }),
   ...(CAST_SHADOWS && { CAST_SHADOWS: 1 }),
@@ -28,7 +33,7 @@ const featureDefines = ({ features: { AVY, CAST_SHADOWS } }: SceneState) => ({
 export function applyFeatures(s: SceneState): void {
   if (!s.mesh) return;
   const { material } = s.mesh;
-  material.defines = featureDefines(s);
+  material.defines = featureDefines(s.features);
   material.needsUpdate = true;
 }
 
@@ -115,14 +120,17 @@ function joined(densities: readonly BufferGeometry[]) {
   return { geometry, starts };
 }
 
-export function makeGroundMesh(s: SceneState): Mesh<BufferGeometry, ShaderMaterial> {
-  const material = new ShaderMaterial({
+export const groundMaterial = (shared: SharedUniforms, features: SceneState['features']) =>
+  new ShaderMaterial({
     glslVersion: GLSL3,
     vertexShader: MERC_VERT,
     fragmentShader: TILE_FRAG,
-    defines: featureDefines(s),
-    uniforms: { ...s.shared, ...nodeUniforms() },
+    defines: featureDefines(features),
+    uniforms: { ...shared, ...nodeUniforms() },
   });
+
+export function makeGroundMesh(s: SceneState): Mesh<BufferGeometry, ShaderMaterial> {
+  const material = groundMaterial(s.shared, s.features);
   const { geometry, starts } = joined(s.geometries);
   const mesh = new Mesh(geometry, material);
   mesh.frustumCulled = false;

@@ -196,10 +196,10 @@ function select(s: SceneState, { camera, exag, fogFar }: Look, K: number, nowMs:
   s.cancelReplan = undefined;
   const cut = chooseCut(s, viewOf(s, camera, frustum, K, exag, fogFar), camera);
   s.counts.passes.selections++;
-  const before = s.wanted?.leaves;
+  // A turning view finds the same leaves in another order.
+  const before = new Set(s.wanted?.leaves.map((leaf) => leaf.key));
   const isSame =
-    before?.length === cut.leaves.length &&
-    cut.leaves.every((leaf, i) => leaf.key === before[i].key);
+    before.size === cut.leaves.length && cut.leaves.every((leaf) => before.has(leaf.key));
   if (!isSame) s.wantedRev++;
   s.wanted = cut;
   let nearestM = Infinity;

@@ -3,7 +3,7 @@ import type { OfflineFiles } from '../index/safe-files.ts';
 import { fromBase64, toBase64 } from './base64.ts';
 import type { FileSystemPlugin, FindPlugin, StorageInfo } from './plugin-types.ts';
 
-export const OFFLINE_FOLDER = 'offline';
+const OFFLINE_FOLDER = 'offline';
 
 export interface PhoneFiles extends OfflineFiles {
   readonly available: boolean;

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
 import { type FakeRuntime, fakeRuntime } from '../../core/fake-runtime.ts';
+import { sha256Hex } from '../../core/sha256.ts';
 import type { PhoneShell } from '../bridge/phone-shell.ts';
 import type { FindPlugin } from '../bridge/plugin-types.ts';
 import { headerProxy } from '../bridge/plugins.ts';
 import { createFakeShell } from '../fake/fake-shell.ts';
 import { createFakeFiles, type FakeFiles } from '../index/fake-files.ts';
 import { createCodeUpdater, type StartFacts } from './code-updater.ts';
-import { sha256Hex } from './snapshot-plan.ts';
 
 type Texts = Readonly<Record<string, string>>;
 

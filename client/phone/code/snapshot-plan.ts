@@ -1,5 +1,6 @@
 // Which files of a newer build of the page have to be fetched, and whether a file is what the build's list says.
 import { isRecord } from '../../core/foreign-json.ts';
+import { sha256Hex } from '../../core/sha256.ts';
 
 /** SHA-256 in small hexadecimal digits, and bytes. */
 export type FileMark = readonly [sha: string, bytes: number];
@@ -61,11 +62,6 @@ export function planSnapshotUpdate(remoteFiles: unknown, localFiles: unknown = {
     }
   }
   return { toCopy, toDownload, totalBytes, downloadBytes };
-}
-
-export async function sha256Hex(bytes: Uint8Array<ArrayBuffer>): Promise<string> {
-  const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', bytes));
-  return Array.from(digest, (byte) => byte.toString(16).padStart(2, '0')).join('');
 }
 
 export async function verifyFileHash(

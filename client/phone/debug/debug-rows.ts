@@ -1,4 +1,5 @@
 // What the debug panel says of the phone, row by row. English only, for developers.
+import { joined } from '../../core/joined.ts';
 import type { HeadingReading } from '../../map/follow/heading.ts';
 import type { SavedFix } from '../../map/ports/phone.ts';
 import type { DeviceInfo, StorageInfo } from '../bridge/plugin-types.ts';
@@ -40,13 +41,10 @@ export interface DebugFacts {
   } | null;
 }
 
-export function fmtGiB(bytes: unknown): string {
+function fmtGiB(bytes: unknown): string {
   if (typeof bytes !== 'number' || !(bytes >= 0) || bytes === Infinity) return '?';
   return `${(bytes / 2 ** 30).toFixed(2)} GiB`;
 }
-
-const joined = (...parts: readonly (string | false | null | undefined)[]) =>
-  parts.filter(Boolean).join(' · ');
 
 function memory({ info, deviceMemoryGB, cores }: DebugFacts): string {
   const total = info.totalMem ?? info.physicalMemory;

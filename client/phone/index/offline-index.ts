@@ -347,7 +347,7 @@ export class OfflineIndex {
   }
 }
 
-export const lastUseOf = ({ usedAt, savedAt }: OfflineManifest): number => usedAt || savedAt || 0;
+const lastUseOf = ({ usedAt, savedAt }: OfflineManifest): number => usedAt || savedAt || 0;
 
 const blobOf = (row: ManifestRow): string => row[1];
 

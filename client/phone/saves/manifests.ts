@@ -7,6 +7,12 @@ const MAX_DAYS = 5;
 
 export const REFRESH_MS = 3 * 3_600_000;
 
+/** Of a save without its map files. */
+export const noFiles = () => ({
+  ...{ refreshedAt: 0, complete: false, bytes: 0 },
+  ...{ counts: {}, entries: [], missing: [] },
+});
+
 /** Stands for a save that has not been downloaded, also after a restart. */
 export const pendingStub = (job: DownloadJob, now = Date.now()): OfflineManifest => ({
   v: 3,
@@ -25,12 +31,7 @@ export const pendingStub = (job: DownloadJob, now = Date.now()): OfflineManifest
   usedAt: now,
   d: dayKey(now),
   n: 1,
-  refreshedAt: 0,
-  complete: false,
-  counts: {},
-  entries: [],
-  missing: [],
-  bytes: 0,
+  ...noFiles(),
 });
 
 export const isFresh = ({ complete, refreshedAt }: OfflineManifest, now: number): boolean =>

@@ -1,6 +1,7 @@
 // Whether a save has room for its map files. Its name, text and lines stay in any case.
 import { t } from '../../core/language/i18n.ts';
 import type { OfflineManifest } from '../records.ts';
+import { noFiles } from './manifests.ts';
 import type { SavesEnv } from './saves-env.ts';
 
 type Phone = Pick<SavesEnv, 'store'>;
@@ -22,16 +23,7 @@ export function fitted(
   const { id } = manifest;
   const cost = index.keepCost(id);
   if (unfetched === null && (!cost || roomFor(env, id) >= 0)) return manifest;
-  return {
-    ...manifest,
-    refreshedAt: 0,
-    complete: false,
-    counts: {},
-    entries: [],
-    missing: [],
-    bytes: 0,
-    needs: 1 + cost + (unfetched ?? 0),
-  };
+  return { ...manifest, ...noFiles(), needs: 1 + cost + (unfetched ?? 0) };
 }
 
 /** Empty for an area that has yet to be downloaded: it is nothing but its files. */

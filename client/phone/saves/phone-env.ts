@@ -25,7 +25,7 @@ export interface SavesPhone {
 }
 
 /** The map knows its sources of aerial pictures by itself. */
-export const planRoots = (host: Pick<OfflineHostApi, 'ctx'>): PlanRoots => ({
+const planRoots = (host: Pick<OfflineHostApi, 'ctx'>): PlanRoots => ({
   bing: PROVIDERS[PRIMARY].url,
   ...host.ctx(),
 });

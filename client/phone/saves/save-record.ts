@@ -1,7 +1,7 @@
 // What a running download has brought so far, written down now and then: an app that is killed goes on from
 // there, and never has less than before.
 import type { DownloadJob, ManifestRow, OfflineManifest } from '../records.ts';
-import { usedAt, writeManifest } from './manifests.ts';
+import { pendingStub, usedAt, writeManifest } from './manifests.ts';
 import type { SavePlan } from './plan/save-plan.ts';
 import type { SavesEnv } from './saves-env.ts';
 
@@ -52,19 +52,9 @@ export function createSaveRecord(
     // Whoever asked for the tour has noted the use. A refresh is none: it would make all saves equally new.
     const use = env.store.index.tours.get(job.id) ?? usedAt(undefined, clock.nowMs());
     return {
-      v: 3,
-      id: job.id,
-      kind: job.kind,
-      pin: job.pin,
-      name: job.name,
-      tour: job.text,
-      link: job.link,
-      linesKey: job.linesKey,
+      ...pendingStub(job, savedAt),
       bbox: plan.area.bbox,
-      center: job.center,
-      radius: job.radius,
       today: plan.today ?? earlier?.today ?? null,
-      savedAt,
       usedAt: use.usedAt,
       d: use.d,
       n: use.n,

@@ -4,7 +4,7 @@ import { outsideAddresses } from '../index/outside-addresses.ts';
 const MOST_NOTED = 40;
 
 /** Pictures by their host and zoom, all else by its first two folders. */
-export function refusalKind(url: string, { pictures } = outsideAddresses()): string {
+function refusalKind(url: string, { pictures } = outsideAddresses()): string {
   if (!URL.canParse(url)) return url;
   const { host, pathname } = new URL(url);
   if (!pictures.some((start) => url.startsWith(start))) {

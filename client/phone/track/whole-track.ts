@@ -1,14 +1,12 @@
 // Where the camera sees a whole recorded track. Pure.
+import { asMapLies } from '../../editor/files/as-map-lies.ts';
 import type { Frame } from '../../geo/frame.ts';
-import { CAM_FLAT_D0 } from '../../geo/view-ramps.ts';
 import type { FlyToOptions } from '../../map/map-handle.ts';
-import { fitAt, frameTour, type TourViewport } from '../../route/fit/frame-tour.ts';
+import { frameTour, type TourViewport } from '../../route/fit/frame-tour.ts';
 import { eleOf, type TrackPoint } from '../../tour/recorded/track-gpx.ts';
 
 /** More would not show in its shape. */
 const MOST_POINTS = 500;
-/** From straight down, where the map lies flat under the camera. */
-const FLAT_TILT_DEG = 6;
 const RAD = Math.PI / 180;
 
 export interface TrackViewport extends TourViewport {
@@ -29,12 +27,7 @@ export function wholeTrack(
     const [x, z] = frame.toWorld(point.lon, point.lat);
     return { x, y: exag * (eleOf(point) ?? meanM), z };
   });
-  const near = frameTour(placed, view);
-  const flat = placed.map(({ x, z }) => ({ x, y: 0, z }));
-  const { x, z, dist, az, tilt } =
-    near.dist <= CAM_FLAT_D0
-      ? near
-      : fitAt(flat, near.az, FLAT_TILT_DEG, { ...view, center: { ...near, y: 0 } });
+  const { x, z, dist, az, tilt } = asMapLies(placed, frameTour(placed, view), view);
   const y = known.length ? meanM : undefined;
   return [...frame.toGeo(x, z), { dist, az, phi: tilt * RAD, y }];
 }

@@ -225,7 +225,8 @@ export class Labels implements LabelEngine {
     this.#parts.sheet.measure(candidates);
     const isFading = this.#placement.run(candidates, this.#pass(view, revision, switches));
     this.#parts.sheet.show(this.drawn, this.moving);
-    if (isFading) this.poke?.();
+    // One more update sees the view at rest.
+    if (isFading || this.moving) this.poke?.();
   }
 
   /** All others are hidden. */
@@ -293,7 +294,7 @@ export class Labels implements LabelEngine {
           typeof cap === 'function' ? cap(w, h) : cap,
         ]),
       ),
-      capKey: [zoom, w, h, this.items.length, switches].join(),
+      capKey: view.isUniform ? [zoom, w, h, this.items.length, switches].join() : '',
       kept: [...(this.avoid ?? []), ...(this.avoidGlass?.() ?? []), ...this.signs],
       curveOf: (label) => curveFor(label, view, camera.fov, this.measure),
     };

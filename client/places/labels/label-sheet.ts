@@ -1,7 +1,6 @@
 // The names' elements. Names are drawn on a canvas, and the page tells them to whoever has it read aloud or
 // searches it: once the view rests, their elements stand unseen where the names are drawn. A label that is more
 // than a name, as the reader's own place, is an element to be seen, and follows with every frame.
-import { afterQuiet } from '../../core/after-quiet.ts';
 import { h } from '../../core/dom.ts';
 import type { Clock } from '../../core/runtime.ts';
 import type { Label } from './label.ts';
@@ -15,23 +14,22 @@ export interface LabelSheet {
   remove(label: Label): void;
 }
 
+/** A drag may pause for a moment. */
 const REST_MS = 150;
 
-export function pageSheet(
-  container: HTMLElement,
-  clock: Pick<Clock, 'after' | 'ticksMs'>,
-): LabelSheet {
+export function pageSheet(container: HTMLElement, clock: Pick<Clock, 'after'>): LabelSheet {
   const ruler = new OffscreenCanvas(1, 1).getContext('2d');
   if (!ruler) throw new Error('The browser gave no canvas to draw on');
   /** All whose elements stand on the page. */
   const standing = new Set<Label>();
   let drawn: readonly Label[] = [];
-  let isRestDue = false;
-  const restSoon = afterQuiet(clock, REST_MS, () => {
-    isRestDue = false;
+  let cancelRest: (() => void) | undefined;
+
+  function rest(): void {
+    cancelRest = undefined;
     for (const label of drawn) write(label);
     for (const label of standing) if (!label.shown) remove(label);
-  });
+  }
 
   function make(label: Label): HTMLElement {
     const node = h('div', label.cls);
@@ -43,13 +41,16 @@ export function pageSheet(
     return node;
   }
 
+  function stand(label: Label, node: HTMLElement): void {
+    if (standing.has(label)) return;
+    standing.add(label);
+    container.append(node);
+  }
+
   function write(label: Label): void {
     const { node, shown, bx0, by0, scl } = label;
     if (!node || !shown) return;
-    if (!standing.has(label)) {
-      standing.add(label);
-      container.append(node);
-    }
+    stand(label, node);
     const corner = `translate(${Math.round(bx0)}px, ${Math.round(by0)}px)`;
     const place = scl === 1 ? corner : `${corner} scale(${scl})`;
     if (place === label.tx) return;
@@ -63,10 +64,9 @@ export function pageSheet(
 
   /** Answers whether it could: a layer that is itself not laid out gives no sizes. */
   function measureElement(label: Label, node: HTMLElement): boolean {
-    if (!standing.has(label)) container.append(node);
+    stand(label, node);
     label.w = node.offsetWidth;
     label.h = node.offsetHeight;
-    if (!standing.has(label)) node.remove();
     return label.w > 0;
   }
 
@@ -89,9 +89,11 @@ export function pageSheet(
       drawn = shown;
       for (const label of drawn) if (!label.words) write(label);
       for (const label of standing) if (!label.words && !label.shown) remove(label);
-      if (isRestDue && !isMoving) return;
-      isRestDue = true;
-      restSoon();
+      if (!isMoving) cancelRest ??= clock.after(REST_MS, rest);
+      else if (cancelRest) {
+        cancelRest();
+        cancelRest = undefined;
+      }
     },
 
     remove,

@@ -40,7 +40,7 @@ export interface PlacingPass extends PlacingView {
   /** How many labels fit, Infinity for no limit; and how many of a kind. */
   readonly cap: number;
   readonly kindCaps: KindCaps;
-  /** Labels are counted anew when it changes. */
+  /** Labels are counted anew when it changes; empty where none are counted. */
   readonly capKey: string;
   /** The page's own panels. */
   readonly kept: readonly ScreenBox[];
@@ -73,7 +73,7 @@ export class Placement {
     this.curves.length = 0;
     this.drawn.length = 0;
     this.room.clear(pass.kept);
-    this.#caps.start(pass.isUniform ? pass.capKey : '');
+    this.#caps.start(pass.capKey);
     this.#sightsLeft = pass.moving ? MOVING_SIGHTS : Infinity;
     this.#updates++;
     this.#isFading = false;

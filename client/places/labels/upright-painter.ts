@@ -17,13 +17,17 @@ interface NamePicture {
 
 /** More are kept only while they are drawn. */
 const MOST_KEPT = 300;
-/** A moving view resizes no more names in a frame: the others wait, a few hundredths too large or small. */
-const MOVING_RESIZES = 2;
+/** By this share a name may be too large or small: in a moving view, and until its turn has come. */
+const MOVING_MISFIT = 0.05;
+const MOST_MISFIT = 0.15;
+/** Names painted in another size in one frame; the rest follow in the next. */
+const MOST_RESIZES = 6;
 const STALK_PX = 18;
 /** From a peak's left end. */
 const STALK_X = 8.5;
 
 function makePicture(
+  easel: OffscreenCanvas,
   name: DrawnName,
   face: NameFace,
   scale: number,
@@ -31,16 +35,14 @@ function makePicture(
 ): NamePicture {
   const { w, h, words } = name;
   const edge = Math.ceil(face.edgePx * scale);
-  const canvas = new OffscreenCanvas(
-    Math.ceil(w * scale) + 2 * edge,
-    Math.ceil(h * scale) + 2 * edge,
-  );
-  const pen = canvas.getContext('2d');
-  if (pen && words) {
-    pen.setTransform(scale, 0, 0, scale, edge, edge);
-    paintName(pen, words, face, w, scale, isWinter);
+  easel.width = Math.ceil(w * scale) + 2 * edge;
+  easel.height = Math.ceil(h * scale) + 2 * edge;
+  const brush = easel.getContext('2d');
+  if (brush && words) {
+    brush.setTransform(scale, 0, 0, scale, edge, edge);
+    paintName(brush, words, face, w, scale, isWinter);
   }
-  return { bitmap: canvas.transferToImageBitmap(), face, w, scale, isWinter, edge };
+  return { bitmap: easel.transferToImageBitmap(), face, w, scale, isWinter, edge };
 }
 
 function makeStalk(): OffscreenCanvas {
@@ -61,7 +63,10 @@ export function createUprightPainter(
   pen: CanvasRenderingContext2D,
 ): (names: UprightNames, ratio: number, isWinter: boolean) => void {
   const pictures = new Map<DrawnName, NamePicture>();
+  /** One for all: a canvas takes longer to make than a picture. */
+  const easel = new OffscreenCanvas(1, 1);
   const stalk = makeStalk().transferToImageBitmap();
+  let misfit = 0;
   let resizesLeft = 0;
   let isOneStale = false;
 
@@ -82,15 +87,15 @@ export function createUprightPainter(
   ): NamePicture {
     const known = pictures.get(name);
     if (known?.face === face && known.w === name.w && known.isWinter === isWinter) {
-      if (known.scale === scale) return known;
-      if (resizesLeft <= 0) {
+      const off = Math.abs(known.scale / scale - 1);
+      if (off <= misfit) return known;
+      if (off <= MOST_MISFIT && resizesLeft-- <= 0) {
         isOneStale = true;
         return known;
       }
-      resizesLeft--;
     }
     known?.bitmap.close();
-    const picture = makePicture(name, face, scale, isWinter);
+    const picture = makePicture(easel, name, face, scale, isWinter);
     pictures.set(name, picture);
     return picture;
   }
@@ -116,7 +121,8 @@ export function createUprightPainter(
   }
 
   return ({ drawn, stalkPx, hov, moving, poke }, ratio, isWinter) => {
-    resizesLeft = moving ? MOVING_RESIZES : Number.POSITIVE_INFINITY;
+    misfit = moving ? MOVING_MISFIT : 0;
+    resizesLeft = MOST_RESIZES;
     isOneStale = false;
     pen.setTransform(1, 0, 0, 1, 0, 0);
     for (let rank = 0; rank <= 2; rank++) {

@@ -36,7 +36,7 @@ const ends = ({ from, to }: SearchTourRow) =>
   from && to && from !== to ? `${from} → ${to}` : from || to;
 
 /** The name in another language by which a text found the row; empty when its own name answers. */
-export function otherName({ name, terms = '' }: SearchResult, query: string): string {
+function otherName({ name, terms = '' }: SearchResult, query: string): string {
   const texts = searchVariants(normalizeSearchText(query));
   const answers = (term: string) => texts.some((text) => normalizeSearchText(term).includes(text));
   const found = answers(name) ? '' : (terms.split('|').find(answers) ?? '');

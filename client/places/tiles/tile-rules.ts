@@ -1,4 +1,5 @@
 // Which squares of places a view needs, and which of their places it can show. Distances are metres. Pure.
+import { clamp } from '../../core/clamp.ts';
 import { METRES_PER_DEGREE } from '../../geo/frame.ts';
 import type { GeoBox } from '../../geo/rectangles.ts';
 
@@ -14,8 +15,6 @@ const deepest = (d: number, limits: readonly number[]) => {
 export const maxTierFor = (d: number): number => deepest(d, [100_000, 50_000, 35_000]);
 /** The flat map judges every name by a fifth of the view's distance. */
 export const maxTierFlat = (d: number): number => deepest(d, [200_000, 80_000, 40_000]);
-
-const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value));
 
 /** 0 inside. */
 export function boxDistance([w, s, e, n]: GeoBox, lon: number, lat: number): number {

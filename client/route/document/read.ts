@@ -33,6 +33,11 @@ export function legs({ features }: TourDocument, variantId?: string): TourLeg[] 
 export const byId = ({ features }: TourDocument, id: string): TourFeature | undefined =>
   features.find((feature) => feature.id === id);
 
+export function nodeById(tour: TourDocument, id?: string | null): TourNode | undefined {
+  const feature = id ? byId(tour, id) : undefined;
+  return feature && isNode(feature) ? feature : undefined;
+}
+
 export const variant = ({ velmora }: TourDocument, id: string): TourVariant | undefined =>
   velmora.variants.find((each) => each.id === id);
 

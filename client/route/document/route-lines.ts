@@ -1,6 +1,7 @@
 // The lines of a tour document, for whoever looks around them.
 import { isRecord, listOf } from '../../core/foreign-json.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
+import { isPosition } from './position.ts';
 
 /** Polylines of longitude and latitude; a single point is a line of one. */
 export type TourLines = readonly (readonly LonLat[])[];
@@ -25,10 +26,5 @@ function linesOf(geometry: unknown): readonly unknown[] {
 }
 
 function positionOf(position: unknown): LonLat[] {
-  const [lon, lat] = listOf(position);
-  const isOnEarth = isWithin(lon, 180) && isWithin(lat, 90);
-  return isOnEarth ? [[lon, lat]] : [];
+  return isPosition(position) ? [[position[0], position[1]]] : [];
 }
-
-const isWithin = (value: unknown, most: number): value is number =>
-  typeof value === 'number' && Math.abs(value) <= most;

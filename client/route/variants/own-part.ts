@@ -1,12 +1,10 @@
 // Which paint of a variant lies on the main line and which is its own, and whether that climbs.
+import { clamp } from '../../core/clamp.ts';
 import type { RouteProfile } from '../bends/route-profile.ts';
 import { gainLoss } from '../line/profile-stats.ts';
 import type { PaintedCorridor } from '../strokes/corridor.ts';
 import { groundDistance } from './main-line.ts';
 import type { VariantNumbers } from './variant-rules.ts';
-
-const clamp = (value: number, least: number, most: number) =>
-  Math.min(most, Math.max(least, value));
 
 /** How near, in metres, an end of the paint has to come to the main line. */
 export const endReach = ({ rad }: PaintedCorridor, i: number, rules: VariantNumbers): number =>

@@ -1,9 +1,9 @@
 // The snow's temperature at the shown hour, beside the picture of the sun whose column it belongs to.
+import { clamp } from '../../core/clamp.ts';
 import { svg } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { MODEL_BY_ID } from '../../weather/models.ts';
 import type { PisteSample } from '../line/samples.ts';
-import { clamp } from '../model/formulas.ts';
 import { deg0 } from './degrees.ts';
 import { type FigureLayout, SIDE_R } from './layout.ts';
 import { axisTicks, type LineBand, type TempAxis } from './temperatures.ts';

@@ -1,6 +1,7 @@
 // A member's weather, brought from the height that it was forecast for to a place on the line.
+import { clamp } from '../../core/clamp.ts';
 import { CONFIG, type ModelConfig } from '../model/config.ts';
-import { clamp, esat } from '../model/formulas.ts';
+import { esat } from '../model/formulas.ts';
 import type { SampleForcing } from '../model/run.ts';
 import type { MemberSeries } from './answer.ts';
 

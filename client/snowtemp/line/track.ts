@@ -1,8 +1,8 @@
 // A line's segments on one axis, with visible gaps where they do not meet.
 
+import { clamp } from '../../core/clamp.ts';
 import { densify } from '../../route/line/densify.ts';
 import { lengthM } from '../../route/line/distance.ts';
-import { clamp } from '../model/formulas.ts';
 import type { LineSegment } from './pieces.ts';
 
 export interface TrackPoint {

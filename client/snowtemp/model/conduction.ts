@@ -21,7 +21,7 @@ const right = scratch();
 const solved = scratch();
 let stepS = 0;
 
-export function conductivityOf(rho: number, { conductivity }: ModelConfig): number {
+function conductivityOf(rho: number, { conductivity }: ModelConfig): number {
   const { a, b, c, min } = conductivity;
   return Math.max(min, a + b * rho + c * rho * rho);
 }

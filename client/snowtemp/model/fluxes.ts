@@ -1,6 +1,7 @@
 // What the air and the sun do to the surface of the snow. Fluxes into the surface are positive.
+import { clamp } from '../../core/clamp.ts';
 import { CONFIG, type ModelConfig } from './config.ts';
-import { CP, clamp, esatIce, G, glowOf, horizonAt, KAPPA, KELVIN, LS, RD } from './formulas.ts';
+import { CP, esatIce, G, glowOf, horizonAt, KAPPA, KELVIN, LS, RD } from './formulas.ts';
 
 /** Where a column stands. */
 export interface Site {

@@ -1,4 +1,5 @@
 // Air, light and horizon as the snow model sees them. Units as in `config.ts`.
+import { clamp } from '../../core/clamp.ts';
 import { sunPosition } from '../../core/days/sun-position.ts';
 import { CONFIG, type ModelConfig } from './config.ts';
 
@@ -17,9 +18,6 @@ export const KAPPA = 0.4;
 export const KELVIN = 273.15;
 
 const RAD = Math.PI / 180;
-
-export const clamp = (value: number, low: number, high: number): number =>
-  Math.max(low, Math.min(high, value));
 
 /** What a body of that temperature glows with, W/m². Not as a power: that takes longer than all else here. */
 export function glowOf(kelvin: number): number {

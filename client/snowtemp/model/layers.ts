@@ -1,7 +1,8 @@
 // The layers of a column of snow. A layer's heat is told by its enthalpy against ice at 0 °C, so that
 // melting, freezing and mixing conserve it.
+import { clamp } from '../../core/clamp.ts';
 import { CONFIG, type ModelConfig } from './config.ts';
-import { CI, CW, clamp, LF } from './formulas.ts';
+import { CI, CW, LF } from './formulas.ts';
 
 export interface SnowLayer {
   /** Ice and water. */

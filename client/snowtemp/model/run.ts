@@ -1,10 +1,10 @@
 // One place through a whole forecast, and the likely range over all of a forecast's members.
+import { clamp } from '../../core/clamp.ts';
 import { bands } from '../../weather/series.ts';
 import { groom, stepColumn } from './column.ts';
 import { CONFIG, type ModelConfig, type Scenario } from './config.ts';
 import { type Site, shortwaveOnSlope, skyShare } from './fluxes.ts';
 import {
-  clamp,
   clearSkyGhi,
   esat,
   glowOf,

@@ -1,7 +1,7 @@
 // How much of the moon's light falls on a slope at an instant.
+import { clamp } from '../../core/clamp.ts';
 import { moonIllumination, moonPosition } from '../../core/days/moon.ts';
 import { incidence, type Site } from '../model/fluxes.ts';
-import { clamp } from '../model/formulas.ts';
 
 /** Degrees over which a rising moon gains its light. */
 const MOONRISE_DEG = 5;

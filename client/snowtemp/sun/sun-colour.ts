@@ -1,6 +1,6 @@
 // The colours of a sun grid, the same wherever a slope is drawn: from moonlight over dark, shade and a low sun
 // to full sun. Cloud only takes colour away.
-import { clamp } from '../model/formulas.ts';
+import { clamp } from '../../core/clamp.ts';
 import type { SunGrid } from './sun-grid.ts';
 
 export type Rgb = [number, number, number];

@@ -1,9 +1,10 @@
 // Sun, shade, cloud and moonlight on each place of a line through one local day, decided as in the snow
 // model, so that picture and temperatures agree.
+import { clamp } from '../../core/clamp.ts';
 import type { EnsembleForcing } from '../forcing/answer.ts';
 import type { PisteSample } from '../line/samples.ts';
 import { shortwaveOnSlope } from '../model/fluxes.ts';
-import { clamp, clearSkyGhi, sunPos } from '../model/formulas.ts';
+import { clearSkyGhi, sunPos } from '../model/formulas.ts';
 import { moonlightAt } from './moonlight.ts';
 
 export const STEP_MIN = 5;

@@ -3,7 +3,7 @@
 import { h } from '../../core/dom.ts';
 
 /** Where it lies: CSS pixels. Right below the pointer, or on its other side where that has no room. */
-export function bubblePlace(
+function bubblePlace(
   [x, y]: readonly [x: number, y: number],
   bubble: { readonly w: number; readonly h: number },
   window: { readonly w: number; readonly h: number },

@@ -38,7 +38,7 @@ const SOURCES: Readonly<Record<string, { readonly name: string; readonly licence
   wikipedia: { name: 'Wikipedia' },
 };
 
-const isSecure = (url: unknown): url is string =>
+export const isSecure = (url: unknown): url is string =>
   typeof url === 'string' && url.startsWith('https://');
 
 /** Where it lies, then where else should that fail; none for a record that names no picture. */

@@ -42,7 +42,7 @@ export function descentOf(line: StripLine, { a, b, t }: SunWeights): Descent | n
 const LIFTS_RUN = { lo: 8 * 60 + 30, hi: 16 * 60 };
 
 /** When one may start so that every lift of the tour runs as one gets there. */
-export function startsOf(
+function startsOf(
   { legs }: Pick<StripLine, 'legs'>,
   { lo, hi }: Pick<CoveredDay, 'lo' | 'hi'>,
 ): { readonly lo: number; readonly hi: number } {

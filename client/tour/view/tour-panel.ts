@@ -1,4 +1,5 @@
 // All that is told about a tour on show: its name and numbers first, then what to do with it, then the rest.
+import { joined } from '../../core/joined.ts';
 import '../measure/measure-panel.css';
 import './tour-panel.css';
 import { h } from '../../core/dom.ts';
@@ -25,9 +26,6 @@ const ORIGIN: Readonly<Record<WayDown['origin'], string>> = {
 const GAPS =
   'Stretches of this tour are missing. The line runs straight over them, whatever the ground.';
 const HAZARDS_UNREAD = 'Not all hazards on this tour could be read.';
-
-const joined = (...parts: readonly (string | null | undefined | false)[]) =>
-  parts.filter(Boolean).join(' · ');
 
 function dateText(created: string | null | undefined): string {
   const date = new Date(created ?? '');

@@ -1,5 +1,6 @@
 // How the weather panel writes its numbers and days.
 import { locale, number, t } from '../../core/language/i18n.ts';
+import { clockText } from '../clock/clock-text.ts';
 import { type LikelyRange, rangeTxt } from '../day-glance.ts';
 import { roundUp } from '../time-axis.ts';
 
@@ -24,8 +25,7 @@ export const longDay = (iso: string) =>
 /** Time of day of a place on the axis, to a quarter of an hour; a day's end is "24:00". */
 export function clock(x: number): string {
   const minutes = 15 * Math.round((1440 * (x - Math.floor(x))) / 15);
-  const two = (value: number) => String(value).padStart(2, '0');
-  return `${two(Math.floor(minutes / 60))}:${two(minutes % 60)}`;
+  return clockText(minutes);
 }
 
 export const fmtM = (metres: number) => `${number(10 * roundUp(metres / 10))} m`;

@@ -145,7 +145,7 @@ function marginOf(
 }
 
 /** Lets the next field sync look at all nodes that draw the tile; answers whether one is seen. */
-export function markNodes(s: SceneState, entry: HeightsEntry): boolean {
+function markNodes(s: SceneState, entry: HeightsEntry): boolean {
   let isSeen = false;
   for (const node of s.nodes.values()) {
     if (node.hSrc !== entry) continue;

@@ -7,13 +7,13 @@ import { Heap } from './heap.ts';
 /** Columns and rows of the ways on; their order decides between equal routes. */
 const COLUMNS: i32[] = [1, 0, -1, 0, 1, 1, -1, -1, 2, 1, -1, -2, -2, -1, 1, 2];
 const ROWS: i32[] = [0, 1, 0, -1, 1, -1, 1, -1, 1, 2, 2, 1, -1, -2, -2, -1];
-export const WAYS: i32 = 16;
+const WAYS: i32 = 16;
 const FIRST_KNIGHT: i32 = 8;
 /** Keeps a lower bound below a cost that it equals, whatever the rounding. */
 const NEARLY: f64 = 0.999999;
 
 /** Metres of each way on. */
-export function wayLengths(dx: f64, dz: f64, into: Float64Array): void {
+function wayLengths(dx: f64, dz: f64, into: Float64Array): void {
   for (let n: i32 = 0; n < WAYS; n++) {
     const x: f64 = COLUMNS[n] * dx;
     const z: f64 = ROWS[n] * dz;
