@@ -10,10 +10,10 @@
 //   fields.ts     snow and land cover on nodes; kept-fields.ts what of it can go
 //   avalanche/    avalanche terrain on nodes, and what of it is computed ahead of need
 //   preload.ts    reading for where the camera is going to be
-//   caches.ts     what is kept, and which reads are held back while the camera moves
+//   request-cap.ts which reads are held back while the camera moves, and what the caches may let go
 //   budgets.ts    changing both limits while the scene lives
 //   census.ts     what it draws and costs; starting over after a lost context; the end
-//   report.ts     how well a view's ground and snow are what it wants
+//   report.ts     how well a view's ground and snow are what it wants; for developers, read on demand
 //
 // Rules that know no scene lie beside this file, as do the records that both share.
 import type { Object3D, PerspectiveCamera, Texture, Vector3Like } from 'three';
