@@ -43,12 +43,7 @@ export interface SignLayerOptions<Item extends Sign> extends SignRules<Item> {
 const HOVER_SCALE = 1.22;
 const HOVER_ALPHA = 0.95;
 
-const coarse = matchMedia('(pointer: coarse)');
-/** Asked with every frame, which is dear to ask the browser. */
-let isTouch = coarse.matches;
-coarse.addEventListener('change', () => {
-  isTouch = coarse.matches;
-});
+const isTouch = matchMedia('(pointer: coarse)');
 
 export function createSignLayer<Item extends Sign>(
   options: SignLayerOptions<Item>,
@@ -134,7 +129,7 @@ export function createSignLayer<Item extends Sign>(
       if (frame) {
         source.follow();
         extra?.start?.(frame);
-        chooser.choose(source.signs, frame, selected, isTouch, placed, (sign, awayM) =>
+        chooser.choose(source.signs, frame, selected, isTouch.matches, placed, (sign, awayM) =>
           extra?.captionOf?.(sign, awayM, frame),
         );
       }
