@@ -9,7 +9,10 @@ import { STOPS } from './stops/extra.ts';
 import { TOILETS } from './toilets/extra.ts';
 import { WEBCAMS } from './webcams/extra.ts';
 
-/** By their words in the address. Within its group, a row stands where it stands here. */
+/**
+ * By their words in the address, which `OV_DEFAULT` lists with their usual states. Within its group, a row stands where
+ * it stands here.
+ */
 export const EXTRAS = {
   pistes: PISTES,
   tours: TOURS,

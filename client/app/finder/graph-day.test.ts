@@ -61,3 +61,13 @@ test('says nothing of a day without any list, and waits for one that could not b
   await cut.load(DAY, ['alps']);
   expect(cut.get('t-1')).toMatchObject({ score: 7 });
 });
+
+test("a network's own day says nothing before the ranking has come, which may take its tours off the list", async () => {
+  const { load, get } = day({
+    [RANKING]: new Promise(() => {}),
+    [OWN]: { 't-1': { score: 7 } },
+  });
+  void load(DAY, ['alps']);
+  await new Promise((done) => setTimeout(done));
+  expect(get('t-1')).toBeUndefined();
+});

@@ -12,6 +12,7 @@ export function createGraphDay(
   folderOf: (region: string) => string,
 ): GraphDayReader {
   const folders = Object.keys(REGIONS).map(folderOf);
+  const rankingOf = (date: string) => data.files.get(addressOf('ranking', `${date}/all`));
 
   return {
     load: (date, regions) =>
@@ -21,7 +22,7 @@ export function createGraphDay(
       ]),
 
     snowDays(date) {
-      const ranking = data.files.get(addressOf('ranking', `${date}/all`));
+      const ranking = rankingOf(date);
       const fields = isRecord(ranking) ? ranking.fields : null;
       return Array.isArray(fields) && fields.includes('new3_cm') ? 3 : 5;
     },
@@ -33,6 +34,8 @@ export function createGraphDay(
     index: data.dayIndex,
 
     get(date, { tid, region }) {
+      // Alone, a network's own day has tours that the ranking takes off the list.
+      if (rankingOf(date) === undefined) return undefined;
       const folder = folderOf(region);
       const table = data.dayNow(folder, date);
       const record = table?.get(String(tid));

@@ -27,6 +27,10 @@ export interface PlanDraft {
   readIndex(url: string, label?: string): Promise<JsonRecord | null>;
 }
 
+/** A published file's address where the folder that it begins with lies at `root`. */
+export const under = (root: string, address: string): string =>
+  root + address.slice(address.indexOf('/'));
+
 /** What a table has under a name; null where there is no such table. */
 export function entryOf(table: unknown, name: string): JsonRecord | null {
   const entry = isRecord(table) && Object.hasOwn(table, name) ? table[name] : null;
