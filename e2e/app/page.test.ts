@@ -1,8 +1,10 @@
 import type { Page } from 'playwright-core';
 import { PAGE_ELEMENTS } from '../../client/app/page-elements.ts';
+import type {} from '../../client/app/page-handle.ts';
 import { messages } from '../../client/core/language/messages.ts';
 import { drawLittle } from '../draw-little.ts';
 import { answering, expect, siteUrl, test } from '../harness.ts';
+import { startClockAt, TEST_NOW_MS } from '../test-world.ts';
 
 /** The code, and the data that every start begins with. Resorts are asked once their lifts are in view. */
 const isFirstFile = (path: string) =>
@@ -46,6 +48,23 @@ test('each first file is asked for once; places and tours start the same page, a
     // The tour's own file may come later than the page's start.
     const inFolder = asked.filter((each) => /^\/(serles|tour)/.test(each));
     expect(inFolder.filter((each) => !files.includes(each))).toEqual([`/${path}`]);
+  }
+});
+
+test('near and far, the ground is drawn by the program that the driver was handed first', async ({
+  open,
+}) => {
+  for (const view of ['?overview=0', '?overview=1']) {
+    const page = await open();
+    await page.addInitScript(startClockAt, TEST_NOW_MS);
+    await page.addInitScript(drawLittle);
+    await page.goto((await siteUrl()) + view);
+    await answering(page);
+    const [first] = await page.evaluate(() =>
+      (brelkan.renderer.info.programs ?? []).map(({ usedTimes }) => usedTimes),
+    );
+    expect(first, view).toBeGreaterThan(1);
+    await page.close();
   }
 });
 
