@@ -33,6 +33,7 @@ import { createChrome } from './chrome/chrome.ts';
 import { installControls } from './chrome/controls.ts';
 import { createToast } from './chrome/toast.ts';
 import { dateCommand } from './days/date-command.ts';
+import type { DatePill } from './days/date-pill.ts';
 import { createDays } from './days/days.ts';
 import { createForecastPage } from './days/new-forecast.ts';
 import { createExtras, type ExtrasHostParts } from './extras/extras-host.ts';
@@ -102,7 +103,7 @@ function addNames(ctx: ShellContext, openCard: PlaceCard['open'], tourDoor: () =
   const { $, S, env, map, neighbours } = ctx;
   const { labels, rangePaint } = createMapLabels(ctx);
   add(env, { labels });
-  const borders = createMap2D({
+  const map2d = createMap2D({
     canvas: $('borderCanvas'),
     camera: map.camera,
     frame: () => S.ts?.frame,
@@ -121,7 +122,7 @@ function addNames(ctx: ShellContext, openCard: PlaceCard['open'], tourDoor: () =
     selectHut: (key) => neighbours.mapOv.selectHut(key),
   });
   add(env, { regionPlaces: places.regionPlaces });
-  return { ...places, ...createPlaceSearch(ctx, places, tourDoor), labels, rangePaint, borders };
+  return { ...places, ...createPlaceSearch(ctx, places, tourDoor), labels, rangePaint, map2d };
 }
 
 /** Days, and the snow of each. */
@@ -136,7 +137,7 @@ function addDays(ctx: ShellContext) {
 }
 
 /** The hour that the page shows, around the day. */
-function createSunRing(ctx: ShellContext, onTip: () => void) {
+function createSunRing(ctx: ShellContext, days: DatePill, onTip: () => void) {
   const { $, S, env, map, neighbours, runtime } = ctx;
   return createSunControls({
     shadows: map.castShadows,
@@ -150,8 +151,8 @@ function createSunRing(ctx: ShellContext, onTip: () => void) {
       return lon === undefined || lat === undefined ? null : [lat, lon];
     },
     onUrl: createSunAddress(runtime, writeAddress),
-    onChange: () => ctx.renderDatePill(),
-    onHour: () => ctx.nameDatePill(),
+    onChange: days.renderDatePill,
+    onHour: days.nameDatePill,
     onWant: () => neighbours.mapOv.set('shadows', true),
     onTip,
     setDay(iso) {
@@ -233,19 +234,19 @@ export function startApp(phone?: StartedPhone): void {
   if (!record) return;
   const { base, splash } = record;
   const { map, panelRoom, setLowPerf, frameWatch } = addMap(base);
+  const syncLabelAvoid = () => chrome.syncLabelAvoid();
+  const sheets = createSheets({ ...base, syncLabelAvoid });
   const ctx: ShellContext = {
     ...base,
+    ...sheets,
     map,
     panelRoom,
 
     setDate: (...day) => days.setDate(...day),
-    stepDay: (by) => controls.stepDay(by),
     renderDatePill: () => days.renderDatePill(),
-    nameDatePill: () => days.nameDatePill(),
     schedulePrefetch: () => days.schedulePrefetch(),
     reloadStations: (index) => days.reloadStations(index),
     loadStations: (row) => days.loadStations(row),
-    updateFreshness: () => layers.trust.updateFreshness(),
 
     setDataLayer: (...choice) => layers.setDataLayer(...choice),
     setSince: (count) => layers.setSince(count),
@@ -259,22 +260,12 @@ export function startApp(phone?: StartedPhone): void {
     ovDay: () => ranges.ovDay(),
     ovBase: () => ranges.ovBase(),
 
-    openSheet: (...sheet) => sheets.openSheet(...sheet),
-    closeSheet: (id) => sheets.closeSheet(id),
-    closeSheets: (except) => sheets.closeSheets(except),
-    syncScrim: () => sheets.syncScrim(),
-    syncMenuBtn: () => sheets.syncMenuBtn(),
-    onSheetOpening: (...heard) => sheets.onSheetOpening(...heard),
-    onSheetClosed: (...heard) => sheets.onSheetClosed(...heard),
-
-    pillUpdate: () => pill.pillUpdate(),
     syncChromeState: () => chrome.syncChromeState(),
     updateLabelInsets: () => chrome.updateLabelInsets(),
-    syncLabelAvoid: () => chrome.syncLabelAvoid(),
+    syncLabelAvoid,
   };
   const { $, S, q, env } = ctx;
   linkGround(ctx);
-  const sheets = createSheets(ctx);
   const names = addNames(
     ctx,
     (place, status) => placeCard.open(place, status),
@@ -348,7 +339,7 @@ export function startApp(phone?: StartedPhone): void {
   const { afterRender, ...chrome } = createChrome(ctx, {
     compass: new Compass(createCompassDial($('ctlNorth')), { reduced: ctx.REDUCED }),
     rangePaint: names.rangePaint,
-    borders: names.borders,
+    map2d: names.map2d,
     paintMe: position.paintMe,
   });
   const pill = createPill(ctx, net, splash);
@@ -369,7 +360,7 @@ export function startApp(phone?: StartedPhone): void {
       return (extra) => createFpsMeter({ renderer: map.renderer, clock: runtime, extra });
     },
   });
-  const sunControls = createSunRing(ctx, async () => (await late.promise).refreshTips());
+  const sunControls = createSunRing(ctx, days, async () => (await late.promise).refreshTips());
   extras.init();
 
   const forecast = createForecastInForce(
@@ -381,6 +372,7 @@ export function startApp(phone?: StartedPhone): void {
     forecast,
     ...days,
     ...layers.pulse,
+    updateFreshness: layers.trust.updateFreshness,
     locate: (onOverview) => position.locate(false, onOverview),
     armCameraUrl: address.armCameraUrl,
     mayStartSlow: controls.autoSlowNet,

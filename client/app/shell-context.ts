@@ -36,17 +36,13 @@ export interface DayCommands {
     index: number,
     options?: { fromUser?: boolean; keepStation?: boolean; preview?: boolean },
   ): Promise<void>;
-  stepDay(days: number): void;
   renderDatePill(): void;
-  /** Tells a screen reader what the pill shows. */
-  nameDatePill(): void;
   /** Reads the days beside the shown one when nothing else is wanted. */
   schedulePrefetch(): void;
   /** The graded stations that stand for a day. */
   reloadStations(index: number): void;
   /** Each file is read once for all who ask. Null for a day without one; rejects when the read fails. */
   loadStations(row: DayRow): Promise<StationFile | null>;
-  updateFreshness(): void;
 }
 
 export interface LayerCommands {
@@ -91,8 +87,6 @@ export interface SheetCommands {
 }
 
 export interface ChromeCommands {
-  /** Repaints the download pill with the next frame. */
-  pillUpdate(): void;
   syncChromeState(): void;
   /** Both keep the labels clear of bars and panels. */
   updateLabelInsets(): void;

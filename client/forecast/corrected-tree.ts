@@ -4,7 +4,7 @@ import { hoursAgo, innsbruckToday } from '../core/days/dates.ts';
 import type { Runtime } from '../core/runtime.ts';
 import { buildRows, overlayFine } from './calendar.ts';
 import type { ForecastRoots } from './manifest.ts';
-import type { ForecastManifest } from './records.ts';
+import type { DayRow, ForecastManifest } from './records.ts';
 import type { ForecastState } from './state.ts';
 
 const INGEST_KEY = 'brelkan.ingestStations';
@@ -42,9 +42,9 @@ export function createCorrectedTree(
   { S, roots, runtime }: CorrectedTreeHost,
   readFresh: (url: string) => Promise<Response>,
 ) {
-  let isWanted = runtime.local.read(INGEST_KEY) !== '0';
+  let ingestOn = runtime.local.read(INGEST_KEY) !== '0';
   let ingest: Ingest | null = null;
-  let isMissing = false;
+  let ingestMissing = false;
 
   async function readFile(name: string): Promise<unknown> {
     const response = await readFresh(`${roots.DATA_ST}/${name}`);
@@ -61,7 +61,7 @@ export function createCorrectedTree(
       current = (await readFile('current.json')) as ForecastManifest;
     } catch (error) {
       console.info('the station-corrected forecast is not available:', error);
-      isMissing = true;
+      ingestMissing = true;
       return;
     }
     if (typeof current?.dates !== 'object' || !current.dates) {
@@ -75,42 +75,47 @@ export function createCorrectedTree(
     ingest = { current, info, ageH };
   }
 
-  const tree = {
+  const ingestLoad = loadIngest();
+  const ingestActive = () => ingestOn && ingest !== null && !S.fixture;
+
+  function rowsOf(manifest: ForecastManifest): DayRow[] {
+    const rows = buildRows(manifest, innsbruckToday(runtime.nowMs()));
+    return ingest && ingestActive() ? overlayFine(rows, ingest.current, roots.DATA_ST) : rows;
+  }
+
+  return {
     /** Settles when the tree has answered, or failed to. */
-    loaded: loadIngest(),
+    ingestLoad,
+    ingestActive,
 
     get ingest() {
       return ingest;
     },
     /** The server has none. */
-    get isMissing() {
-      return isMissing;
+    get ingestMissing() {
+      return ingestMissing;
     },
-    /** The reader's choice, which the device keeps. */
-    get isWanted() {
-      return isWanted;
+    /** The reader's choice. */
+    get ingestOn() {
+      return ingestOn;
     },
-    set isWanted(on) {
-      isWanted = on;
+    /** The device keeps it. */
+    setIngest(on: boolean): void {
+      ingestOn = on;
       runtime.local.write(INGEST_KEY, on ? '1' : '0');
-    },
-    get isActive() {
-      return isWanted && ingest !== null && !S.fixture;
     },
 
     async waitForIngest(): Promise<void> {
-      if (!isWanted) return;
+      if (!ingestOn) return;
       const patience = new Promise<void>((done) => {
         runtime.after(S.fromPhone ? SAVED_WAIT_MS : WAIT_MS, done);
       });
-      await Promise.race([tree.loaded, patience]);
+      await Promise.race([ingestLoad, patience]);
     },
 
     /** The only way in which the calendar's rows are made. */
     layRows(manifest: ForecastManifest): void {
-      const rows = buildRows(manifest, innsbruckToday(runtime.nowMs()));
-      S.rows = ingest && tree.isActive ? overlayFine(rows, ingest.current, roots.DATA_ST) : rows;
+      S.rows = rowsOf(manifest);
     },
   };
-  return tree;
 }

@@ -75,7 +75,8 @@ export async function start(missing: readonly number[]): Promise<void> {
   Object.assign(ctx, createSheets(ctx));
   const days = createDays(ctx, { fetchJSON, net: new Net(() => 0) });
   env.updateDayNotice = days.updateDayNotice;
-  Object.assign(ctx, days, createDayControls(ctx));
+  Object.assign(ctx, days);
+  createDayControls(ctx);
 
   const dates: ForecastManifest['dates'] = {};
   for (let day = -5; day <= 0; day++) {

@@ -114,7 +114,7 @@ export function start(): void {
   const chrome = createChrome(ctx, {
     compass: { update: () => false },
     rangePaint: { draw: () => {} },
-    borders: { draw: () => {} },
+    map2d: { draw: () => {} },
     paintMe: () => {},
   });
   ({ afterRender } = chrome);

@@ -32,6 +32,7 @@ export interface BootParts {
   readonly forecast: Pick<ForecastInForce, 'start' | 'firstDay' | 'afterStart'>;
   /** The second line of the day's pill. */
   writeStatus: DatePill['writeStatus'];
+  updateFreshness(): void;
   /** The quiet locate of a page that has just opened, on the whole range or not. */
   locate(onOverview: boolean): Promise<unknown>;
   armCameraUrl(): void;
@@ -334,7 +335,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     writeAddress();
     ctx.env.updateLegend();
     parts.finishControls();
-    ctx.updateFreshness();
+    parts.updateFreshness();
     splash.hide();
     ctx.updateLabelInsets();
     map.fitNodes();

@@ -9,14 +9,14 @@ export interface AfterRenderParts {
   readonly scale: Pick<Scale, 'update'>;
   readonly compass: Parameters<MapCamera['updateCompass']>[0];
   readonly rangePaint: Pick<RangePainter, 'draw'>;
-  readonly borders: BorderLayer;
+  readonly map2d: BorderLayer;
   /** The dot where the reader is. */
   paintMe(now: number): void;
 }
 
 export function createAfterRender(
   ctx: ShellContext,
-  { scale, compass, rangePaint, borders, paintMe }: AfterRenderParts,
+  { scale, compass, rangePaint, map2d, paintMe }: AfterRenderParts,
 ): ShellContext['env']['afterRender'] {
   const { body } = document;
 
@@ -37,6 +37,6 @@ export function createAfterRender(
     paintMe(now);
     if (map.updateCompass(compass, now)) map.poke();
     neighbours.reportsCtl.onFrame();
-    borders.draw(w, h, isFlat, d);
+    map2d.draw(w, h, isFlat, d);
   };
 }

@@ -29,12 +29,11 @@ export function installControls(ctx: ShellContext, parts: ControlsParts) {
   const { toggleHelp } = createMenu(ctx, parts);
   const { toggleSnow } = createSettings(ctx, parts);
   const { autoSlowNet } = createSlowNet(ctx, parts);
-  const { stepDay } = createDayControls(ctx);
+  createDayControls(ctx);
   $('ctlNorth').addEventListener('click', () => ctx.map.faceNorth(REDUCED));
   $('ctlOverview').addEventListener('click', () => ctx.map.flyToOverview());
   return {
     autoSlowNet,
-    stepDay,
     keyToggles: { toggleSnow, toggleHelp, toggleLayers: pops.toggleLayers },
     /**
      * What measures the controls. Behind the loading screen nobody sees them, so the first picture does not

@@ -2,7 +2,7 @@
 import { isOpen } from '../../core/panel-focus.ts';
 import type { ShellContext } from '../shell-context.ts';
 
-export function createDayControls(ctx: ShellContext): Pick<ShellContext, 'stepDay'> {
+export function createDayControls(ctx: ShellContext): void {
   const { $ } = ctx;
   const pill = $('datePill');
 
@@ -29,6 +29,4 @@ export function createDayControls(ctx: ShellContext): Pick<ShellContext, 'stepDa
   });
   $('prevDay').addEventListener('click', () => stepDay(-1));
   $('nextDay').addEventListener('click', () => stepDay(1));
-
-  return { stepDay };
 }

@@ -5,7 +5,9 @@ import type { ShellContext } from '../shell-context.ts';
 import { type DayGap, type PillWords, pillWords } from './pill-words.ts';
 import { isUnheardOf } from './unheard-of.ts';
 
-export interface DatePill extends Pick<ShellContext, 'renderDatePill' | 'nameDatePill'> {
+export interface DatePill extends Pick<ShellContext, 'renderDatePill'> {
+  /** Tells a screen reader what the pill shows. */
+  nameDatePill(): void;
   /** In place of the day's own second line, until the next day. */
   writeStatus(status: string, isWarning: boolean): void;
 }

@@ -13,14 +13,13 @@ import { createPrefetch, type Prefetch } from './prefetch.ts';
 import { createStationFiles } from './station-files.ts';
 import { createStationTree, type StationTree } from './station-tree.ts';
 
-type Days = Omit<DayCommands, 'stepDay' | 'updateFreshness'> &
+type Days = DayCommands &
   Pick<MapEnv, 'updateDayNotice'> &
   Pick<DateList, 'invalidateDateList'> &
-  Pick<DatePill, 'writeStatus'> &
+  DatePill &
   Pick<StationTree, 'toggleIngest'> &
   Prefetch & { readonly tree: CorrectedTree };
 
-/** Made after the sheets. */
 export function createDays(
   ctx: ShellContext,
   reads: { readonly fetchJSON: typeof fetchJSON; readonly net: Net },

@@ -40,9 +40,10 @@ export function createStationTree(
   }
 
   function paintIngest(): void {
-    const { ingest, isActive, isMissing, isWanted } = tree;
-    $('ingestRow').hidden = !ingest && !isMissing;
-    const isOn = ingest ? isActive : isWanted;
+    const { ingest, ingestMissing, ingestOn } = tree;
+    const isActive = tree.ingestActive();
+    $('ingestRow').hidden = !ingest && !ingestMissing;
+    const isOn = ingest ? isActive : ingestOn;
     $('ingestShow').ariaChecked = String(isOn);
     $('ingestShow').classList.toggle('on', isOn);
     const info = ingest?.info ?? null;
@@ -51,22 +52,22 @@ export function createStationTree(
     $('ingestThrough').textContent = treeStatus({
       info,
       ageH: ingest?.ageH ?? 0,
-      isWanted,
+      isWanted: ingestOn,
       isDayCorrected: row && row.fineSt !== undefined && row.fine === row.fineSt,
     });
   }
 
-  void tree.loaded.then(() => {
-    if (tree.ingest || tree.isMissing) paintIngest();
-    if (tree.ingest && tree.isWanted) reIngest();
+  void tree.ingestLoad.then(() => {
+    if (tree.ingest || tree.ingestMissing) paintIngest();
+    if (tree.ingest && tree.ingestOn) reIngest();
   });
 
   return {
     paintIngest,
 
     toggleIngest() {
-      if (!tree.ingest && !tree.isMissing) return;
-      tree.isWanted = !tree.isWanted;
+      if (!tree.ingest && !tree.ingestMissing) return;
+      tree.setIngest(!tree.ingestOn);
       paintIngest();
       reIngest();
     },

@@ -1,7 +1,7 @@
 // The panels that slide over or beside the map: one is open at a time, and the page makes room for it.
 import { isOpen } from '../../core/panel-focus.ts';
 import type { SheetId } from '../page-elements.ts';
-import type { ShellContext } from '../shell-context.ts';
+import type { ShellBase, ShellContext } from '../shell-context.ts';
 import { isLeftPanel, isModalSheet, pageLook, type SheetFacts, secsMax } from './sheet-rules.ts';
 
 /** What a transition may be late before the sheet is shut without it. */
@@ -27,7 +27,7 @@ export type Sheets = Pick<
   menuPanel(): { readonly id: SheetId; readonly isFromMenu: boolean } | null;
 };
 
-export function createSheets(ctx: ShellContext): Sheets {
+export function createSheets(ctx: ShellBase & Pick<ShellContext, 'syncLabelAvoid'>): Sheets {
   const { $, mqPhone, panelFocus, runtime } = ctx;
   const menuPanels = new Set<string>(
     [...document.querySelectorAll('.sheet.mpanel')].map(({ id }) => id),
