@@ -106,8 +106,8 @@ test('cells on the screen go first, near ones with their 30 m snow; the others l
   expect(ts.tiles.size).toBeLessThanOrEqual(held + 80);
 });
 
-test('a cell that the view turns away from keeps its 30 m snow until it is far away', async () => {
-  const { plan, env, ts, ctx, look } = setup();
+test('a cell that the view turns away from keeps its 30 m snow while it is near and all there', async () => {
+  const { plan, env, S, ts, ctx, look } = setup();
   const held = new Map(CELLS.map((cell) => [cell, {} as FieldEntry]));
   env.fieldCached = (index, cell) => (index === FINE ? held.get(cell) : undefined);
   env.applyField = async (tile, index) => {
@@ -126,8 +126,21 @@ test('a cell that the view turns away from keeps its 30 m snow until it is far a
   expect(await fineAhead()).toBe(true);
   turnAround();
   expect(await fineAhead()).toBe(true);
+  const unreadBase = { ...FINE, date: BASE.date };
+  env.loadIndex = async (of) =>
+    of === BASE.fine ? unreadBase : of?.path.endsWith('fine') ? FINE : COARSE;
+  S.layer = 'powder';
+  expect(await fineAhead()).toBe(false);
+  S.layer = 'snow';
+  turnAround();
+  expect(await fineAhead()).toBe(true);
   look(11.15, 46.75, 12_000, 80);
   turnAround();
+  expect(await fineAhead()).toBe(false);
+
+  look(11.15, 46.95, 75_000, 0.01);
+  expect(await fineAhead()).toBe(true);
+  look(11.15, 46.35, 75_000, 0.01);
   expect(await fineAhead()).toBe(false);
 });
 
