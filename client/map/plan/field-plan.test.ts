@@ -1,10 +1,13 @@
 import { Vector3 } from 'three';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { type FakeRuntime, fakeRuntime } from '../../core/fake-runtime.ts';
+import { yieldTick } from '../../core/yield-tick.ts';
 import type { DayRow, FieldEntry, ProductEntry, ProductIndex } from '../../forecast/records.ts';
 import { curveParams } from '../../geo/globe-bend.ts';
 import { type AvyLayer, NO_AVY_LAYER } from '../../ground/avy-layer.ts';
 import type { AvyRegionEntry } from '../../ground/cells/cell-rasters.ts';
+import { createCameraPasses } from '../loop/camera-passes.ts';
+import type { MapContext } from '../map-context.ts';
 import type { AvalancheLayer } from '../ports/avalanche.ts';
 import type { Overview } from '../ports/overview.ts';
 import {
@@ -170,6 +173,30 @@ test('an overtaken pass applies nothing', async () => {
   expect(S.ix).toBeNull();
   expect(env.applyField).not.toHaveBeenCalled();
   expect(S.lodBusy).toBe(0);
+});
+
+test('a view that keeps moving on a slow device gets all its cells', async () => {
+  const clock = runtime;
+  let workMs = 0;
+  runtime = { ...clock, ticksMs: () => clock.ticksMs() + workMs };
+  const { plan, ctx, env, ts } = setup();
+  const withSnow = new Set<string>();
+  env.applyField = async ({ cell }) => {
+    withSnow.add(cell);
+    workMs++;
+  };
+  const map = ctx as unknown as MapContext;
+  const add = (share: object) =>
+    Object.defineProperties(map, Object.getOwnPropertyDescriptors(share));
+  add(plan);
+  add(createCameraPasses(map));
+  for (let frame = 0; frame < 150; frame++) {
+    map.scheduleCameraLOD();
+    await clock.advance(20);
+    await yieldTick();
+  }
+  expect(ts.tiles.size).toBeGreaterThan(60);
+  expect(withSnow.size).toBe(ts.tiles.size);
 });
 
 test('a long planning rests between cells, and ends once it is overtaken', async () => {
