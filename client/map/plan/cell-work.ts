@@ -6,6 +6,7 @@ import type { CellTile } from '../../ground/cells/cell-tile.ts';
 import { boxOf, distanceTo } from '../../merc/cut/screen-size.ts';
 import type { DayIndexes } from '../app-state.ts';
 import type { MapEnv } from '../env.ts';
+import type { PlanParameters } from '../map-handle.ts';
 import { type FineView, type MeasuredCell, wantsFine } from './plan-cells.ts';
 
 export const COARSE_TEXEL_M = 120;
@@ -23,6 +24,7 @@ export interface MeasuredView extends FineView {
   readonly frustum: Frustum;
   /** Pixels a metre takes at one metre; 0 when sizes on the screen don't count. */
   readonly K: number;
+  readonly P: PlanParameters;
 }
 
 export interface Asked {
@@ -55,18 +57,24 @@ function* askForCovers(
   }
 }
 
-/** A view that turns away from a cell mostly comes back: its 30 m snow stays for as long as it is near enough. */
+/**
+ * A view that turns away from a cell mostly comes back: its 30 m snow stays for as long as it is near enough. The
+ * far map only moves on, over hundreds of such cells, which would fill a phone.
+ */
 function keepsFine(
   env: MapEnv,
   { tile, distM }: PassCell,
   views: readonly MeasuredView[],
-  fine: ProductIndex | null,
+  { fine, pfine }: DayIndexes,
 ): boolean {
-  if (!tile.fieldA || tile.fieldA !== env.fieldCached(fine, tile.cell)) return false;
+  const { cell, fieldA } = tile;
+  if (!fieldA || fieldA !== env.fieldCached(fine, cell)) return false;
+  // Nothing is read for ground out of sight, as the other day of a change.
+  if (pfine && !env.fieldCached(pfine, cell)) return false;
   boxOf(tile.rect, tile.heights, env.S.exag, box);
   return views.some(
-    ({ cp, K, finePx }, view) =>
-      distM[view] !== undefined && COARSE_TEXEL_M * K > finePx * distanceTo(box, cp),
+    ({ cp, K, P, finePx }, view) =>
+      !P.far && distM[view] !== undefined && COARSE_TEXEL_M * K > finePx * distanceTo(box, cp),
   );
 }
 
@@ -89,7 +97,7 @@ export function* askForCells(
   }
   for (const cell of cells) {
     const { cid, fill } = cell.entry;
-    const isNear = wantsFine(cell, views) || keepsFine(env, cell, views, ix.fine);
+    const isNear = wantsFine(cell, views) || keepsFine(env, cell, views, ix);
     const pick = (fine: ProductIndex | null, coarse: ProductIndex | null) => {
       const field = fill ? null : env.pickField(fine, coarse, isNear, cid);
       if (field && !env.fieldCached(field, cid)) bytes += field.bytes[cid] ?? 0;

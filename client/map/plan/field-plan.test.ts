@@ -1,10 +1,13 @@
 import { Vector3 } from 'three';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { type FakeRuntime, fakeRuntime } from '../../core/fake-runtime.ts';
+import { yieldTick } from '../../core/yield-tick.ts';
 import type { DayRow, FieldEntry, ProductEntry, ProductIndex } from '../../forecast/records.ts';
 import { curveParams } from '../../geo/globe-bend.ts';
 import { type AvyLayer, NO_AVY_LAYER } from '../../ground/avy-layer.ts';
 import type { AvyRegionEntry } from '../../ground/cells/cell-rasters.ts';
+import { createCameraPasses } from '../loop/camera-passes.ts';
+import type { MapContext } from '../map-context.ts';
 import type { AvalancheLayer } from '../ports/avalanche.ts';
 import type { Overview } from '../ports/overview.ts';
 import {
@@ -106,8 +109,8 @@ test('cells on the screen go first, near ones with their 30 m snow; the others l
   expect(ts.tiles.size).toBeLessThanOrEqual(held + 80);
 });
 
-test('a cell that the view turns away from keeps its 30 m snow until it is far away', async () => {
-  const { plan, env, ts, ctx, look } = setup();
+test('a cell that the view turns away from keeps its 30 m snow while it is near and all there', async () => {
+  const { plan, env, S, ts, ctx, look } = setup();
   const held = new Map(CELLS.map((cell) => [cell, {} as FieldEntry]));
   env.fieldCached = (index, cell) => (index === FINE ? held.get(cell) : undefined);
   env.applyField = async (tile, index) => {
@@ -126,8 +129,21 @@ test('a cell that the view turns away from keeps its 30 m snow until it is far a
   expect(await fineAhead()).toBe(true);
   turnAround();
   expect(await fineAhead()).toBe(true);
+  const unreadBase = { ...FINE, date: BASE.date };
+  env.loadIndex = async (of) =>
+    of === BASE.fine ? unreadBase : of?.path.endsWith('fine') ? FINE : COARSE;
+  S.layer = 'powder';
+  expect(await fineAhead()).toBe(false);
+  S.layer = 'snow';
+  turnAround();
+  expect(await fineAhead()).toBe(true);
   look(11.15, 46.75, 12_000, 80);
   turnAround();
+  expect(await fineAhead()).toBe(false);
+
+  look(11.15, 46.95, 75_000, 0.01);
+  expect(await fineAhead()).toBe(true);
+  look(11.15, 46.35, 75_000, 0.01);
   expect(await fineAhead()).toBe(false);
 });
 
@@ -157,6 +173,30 @@ test('an overtaken pass applies nothing', async () => {
   expect(S.ix).toBeNull();
   expect(env.applyField).not.toHaveBeenCalled();
   expect(S.lodBusy).toBe(0);
+});
+
+test('a view that keeps moving on a slow device gets all its cells', async () => {
+  const clock = runtime;
+  let workMs = 0;
+  runtime = { ...clock, ticksMs: () => clock.ticksMs() + workMs };
+  const { plan, ctx, env, ts } = setup();
+  const withSnow = new Set<string>();
+  env.applyField = async ({ cell }) => {
+    withSnow.add(cell);
+    workMs++;
+  };
+  const map = ctx as unknown as MapContext;
+  const add = (share: object) =>
+    Object.defineProperties(map, Object.getOwnPropertyDescriptors(share));
+  add(plan);
+  add(createCameraPasses(map));
+  for (let frame = 0; frame < 150; frame++) {
+    map.scheduleCameraLOD();
+    await clock.advance(20);
+    await yieldTick();
+  }
+  expect(ts.tiles.size).toBeGreaterThan(60);
+  expect(withSnow.size).toBe(ts.tiles.size);
 });
 
 test('a long planning rests between cells, and ends once it is overtaken', async () => {

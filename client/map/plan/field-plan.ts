@@ -44,6 +44,7 @@ type PlanShare = Pick<
   | 'lodFor'
   | 'farDetailFor'
   | 'updateLOD'
+  | 'isPlanning'
   | 'cellsOf'
   | 'mercPreload'
   | 'scheduleSurfaceRedrape'
@@ -85,6 +86,7 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
   const keepsWideRadius = savingsOff(env.q).has('radius');
   const box = new Box3();
   let isRetryArmed = false;
+  let plannings = 0;
   const redrapeLater = afterQuiet(runtime, SURFACE_REDRAPE_MS, () => {
     env.redrapeOverlays();
     ctx.poke();
@@ -237,7 +239,10 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
     const gate = gateReveal(d, first, store);
     const measured = views.map((view) => measureView(view, d, first));
     const planning = planCells(store, listed.values(), measured, ix);
-    const asked = await inSlices(planning, runtime, () => !isOvertaken(), lodSyncStat);
+    plannings++;
+    const asked = await inSlices(planning, runtime, () => !isOvertaken(), lodSyncStat).finally(
+      () => plannings--,
+    );
     if (!asked) return;
     if (first) splash.expectBytes(asked.bytes);
     else if (ctx.camMoving()) ctx.armRestPass();
@@ -280,6 +285,10 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
     farDetailFor,
     updateLOD,
     mercPreload,
+
+    get isPlanning() {
+      return plannings > 0;
+    },
 
     cellsOf(region) {
       const { ts, terrainIndex } = S;
