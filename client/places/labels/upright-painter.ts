@@ -45,7 +45,7 @@ function makePicture(
   return { bitmap: easel.transferToImageBitmap(), face, w, scale, isWinter, edge };
 }
 
-function makeStalk(): OffscreenCanvas {
+function makeStalk(): ImageBitmap {
   const canvas = new OffscreenCanvas(1, STALK_PX);
   const pen = canvas.getContext('2d');
   if (pen) {
@@ -55,7 +55,7 @@ function makeStalk(): OffscreenCanvas {
     pen.fillStyle = light;
     pen.fillRect(0, 0, 1, STALK_PX);
   }
-  return canvas;
+  return canvas.transferToImageBitmap();
 }
 
 /** The pen counts in CSS pixels; `ratio` is device pixels in one. */
@@ -65,7 +65,7 @@ export function createUprightPainter(
   const pictures = new Map<DrawnName, NamePicture>();
   /** One for all: a canvas takes longer to make than a picture. */
   const easel = new OffscreenCanvas(1, 1);
-  const stalk = makeStalk().transferToImageBitmap();
+  let stalk = makeStalk();
   let misfit = 0;
   let resizesLeft = 0;
   let isOneStale = false;
@@ -77,7 +77,13 @@ export function createUprightPainter(
       pictures.delete(name);
     }
   }
-  onFontLoad(() => forget(new Set()));
+  const forgetAll = () => forget(new Set());
+  onFontLoad(forgetAll);
+  // Pictures lie in graphics memory, which the browser may take away while the page is in the background.
+  pen.canvas.addEventListener('contextrestored', () => {
+    stalk = makeStalk();
+    forgetAll();
+  });
 
   function pictureOf(
     name: DrawnName,
