@@ -15,8 +15,8 @@ interface NamePicture {
   readonly edge: number;
 }
 
-/** More are kept only while they are drawn. */
-const MOST_KEPT = 300;
+/** More are kept only while they are drawn: names on a screen of one device pixel a CSS pixel, about 8 MB. */
+const MOST_KEPT = 900;
 /** By this share a name may be too large or small: in a moving view, and until its turn has come. */
 const MOVING_MISFIT = 0.05;
 const MOST_MISFIT = 0.15;
@@ -138,7 +138,7 @@ export function createUprightPainter(
         if (face.rank === rank) paint(name, face, stalkPx, ratio, isWinter);
       }
     }
-    if (pictures.size > MOST_KEPT) forget(new Set(drawn));
+    if (pictures.size * ratio ** 2 > MOST_KEPT) forget(new Set(drawn));
     if (isOneStale) poke?.();
   };
 }
