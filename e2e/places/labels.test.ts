@@ -67,7 +67,8 @@ test('names keep their places while the camera trembles, pans and turns', async 
 test('names are told where they are drawn once the view rests, and a moving one writes nothing', async ({
   open,
 }) => {
-  const lab = (await labIn(await open(DESKTOP))).load<typeof import('./labels.page.ts')>(
+  const page = await open(DESKTOP);
+  const lab = (await labIn(page)).load<typeof import('./labels.page.ts')>(
     'e2e/places/labels.page.ts',
   );
   await lab.fill();
@@ -78,6 +79,13 @@ test('names are told where they are drawn once the view rests, and a moving one 
     top: Math.round(top),
   }));
   await expect.poll(lab.told).toEqual(drawn);
+  // Forced colours would write them over the drawn ones.
+  await page.emulateMedia({ forcedColors: 'active' });
+  const ink = await page
+    .locator('.lbl')
+    .first()
+    .evaluate((name) => getComputedStyle(name).color);
+  expect(ink).toBe('rgba(0, 0, 0, 0)');
   const turning = Array.from({ length: 20 }, (_, i) => ({ ...TILTED, bearing: i }));
   expect(await lab.writesOf(turning)).toBe(0);
 });

@@ -1,5 +1,6 @@
 // Draws the compass. On a canvas: an element that turns has the browser put all layers of the page together anew
 // in every frame.
+import { onFontLoad } from '../../core/font-loads.ts';
 
 export interface CompassPose {
   /** Degrees, clockwise: of the needle, of its letter, which then stands upright, and of the light on the glass. */
@@ -67,7 +68,7 @@ export function createCompassDial(button: HTMLElement): CompassDial {
     pen.fillText(letter, 0, 0.375 * LETTER_PX);
   };
 
-  new ResizeObserver(() => {
+  const fit = (): void => {
     const px = Math.round(canvas.clientWidth * devicePixelRatio);
     canvas.width = px;
     canvas.height = px;
@@ -80,7 +81,12 @@ export function createCompassDial(button: HTMLElement): CompassDial {
     pen.font = `600 ${LETTER_PX}px "IBM Plex Sans", system-ui, sans-serif`;
     pen.textAlign = 'center';
     if (last) paint(last);
-  }).observe(canvas);
+  };
+  new ResizeObserver(fit).observe(canvas);
+  // A zoomed page, or another screen, gives it more pixels in the same size.
+  addEventListener('resize', fit);
+  canvas.addEventListener('contextrestored', fit);
+  onFontLoad(fit);
 
   return {
     draw(pose) {

@@ -15,8 +15,8 @@ interface NamePicture {
   readonly edge: number;
 }
 
-/** More are kept only while they are drawn. */
-const MOST_KEPT = 300;
+/** More are kept only while they are drawn: names on a screen of one device pixel a CSS pixel, about 8 MB. */
+const MOST_KEPT = 900;
 /** By this share a name may be too large or small: in a moving view, and until its turn has come. */
 const MOVING_MISFIT = 0.05;
 const MOST_MISFIT = 0.15;
@@ -45,7 +45,7 @@ function makePicture(
   return { bitmap: easel.transferToImageBitmap(), face, w, scale, isWinter, edge };
 }
 
-function makeStalk(): OffscreenCanvas {
+function makeStalk(): ImageBitmap {
   const canvas = new OffscreenCanvas(1, STALK_PX);
   const pen = canvas.getContext('2d');
   if (pen) {
@@ -55,7 +55,7 @@ function makeStalk(): OffscreenCanvas {
     pen.fillStyle = light;
     pen.fillRect(0, 0, 1, STALK_PX);
   }
-  return canvas;
+  return canvas.transferToImageBitmap();
 }
 
 /** The pen counts in CSS pixels; `ratio` is device pixels in one. */
@@ -65,7 +65,7 @@ export function createUprightPainter(
   const pictures = new Map<DrawnName, NamePicture>();
   /** One for all: a canvas takes longer to make than a picture. */
   const easel = new OffscreenCanvas(1, 1);
-  const stalk = makeStalk().transferToImageBitmap();
+  let stalk = makeStalk();
   let misfit = 0;
   let resizesLeft = 0;
   let isOneStale = false;
@@ -77,7 +77,13 @@ export function createUprightPainter(
       pictures.delete(name);
     }
   }
-  onFontLoad(() => forget(new Set()));
+  const forgetAll = () => forget(new Set());
+  onFontLoad(forgetAll);
+  // Pictures lie in graphics memory, which the browser may take away while the page is in the background.
+  pen.canvas.addEventListener('contextrestored', () => {
+    stalk = makeStalk();
+    forgetAll();
+  });
 
   function pictureOf(
     name: DrawnName,
@@ -132,7 +138,7 @@ export function createUprightPainter(
         if (face.rank === rank) paint(name, face, stalkPx, ratio, isWinter);
       }
     }
-    if (pictures.size > MOST_KEPT) forget(new Set(drawn));
+    if (pictures.size * ratio ** 2 > MOST_KEPT) forget(new Set(drawn));
     if (isOneStale) poke?.();
   };
 }
