@@ -1,17 +1,14 @@
 import { expect, test } from 'vitest';
-import { dayRow, entryOf, fakeForecast } from '../app/days/fake-forecast.ts';
+import {
+  CELL,
+  dayRow,
+  EAST,
+  entryOf,
+  fakeForecast,
+  MONDAY,
+  TUESDAY,
+} from '../app/days/fake-forecast.ts';
 import { dayIndex } from '../map/plan/fake-plan-map.ts';
-import type { ProductIndex } from './records.ts';
-
-const CELL = 'E0111_N0469';
-const EAST = 'E0112_N0469';
-const [MONDAY, TUESDAY] = ['2027-01-18', '2027-01-19'].map(
-  (date): ProductIndex => ({
-    ...dayIndex('dezorozer_30m', [CELL, EAST], 100),
-    date,
-    run: `${date.replaceAll('-', '')}00`,
-  }),
-);
 
 test('an index is read once for all who ask, and again after a failure', async () => {
   const { env, asked, answer } = fakeForecast([]);

@@ -5,9 +5,9 @@ import { Scheduler } from '../../core/net/scheduler.ts';
 import { type DecodeWorker, NQPool } from '../../core/raster/nq-pool.ts';
 import type { FromNqWorker, NqJob, ToNqWorker } from '../../core/raster/nq-protocol.ts';
 import { createForecast } from '../../forecast/forecast.ts';
-import type { DayRow, ProductEntry } from '../../forecast/records.ts';
+import type { DayRow, ProductEntry, ProductIndex } from '../../forecast/records.ts';
 import { createApplyField } from '../../map/plan/apply-field.ts';
-import { fakePlanMap } from '../../map/plan/fake-plan-map.ts';
+import { dayIndex, fakePlanMap } from '../../map/plan/fake-plan-map.ts';
 import { fakeNeighbours } from '../fake-neighbours.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { shellNews } from '../shell-news.ts';
@@ -35,6 +35,17 @@ export const dayRow = (date: string, more: Partial<DayRow> = {}): DayRow => ({
   today: date,
   ...more,
 });
+
+/** Two cells, and the snow that two days publish for them. */
+export const CELL = 'E0111_N0469';
+export const EAST = 'E0112_N0469';
+export const [MONDAY, TUESDAY] = ['2027-01-18', '2027-01-19'].map(
+  (date): ProductIndex => ({
+    ...dayIndex('dezorozer_30m', [CELL, EAST], 100),
+    date,
+    run: `${date.replaceAll('-', '')}00`,
+  }),
+);
 
 export function fakeForecast(cells: string[]) {
   const runtime = fakeRuntime();

@@ -1,17 +1,5 @@
 import { expect, test } from 'vitest';
-import { fakeForecast } from '../../app/days/fake-forecast.ts';
-import type { ProductIndex } from '../../forecast/records.ts';
-import { dayIndex } from './fake-plan-map.ts';
-
-const CELL = 'E0111_N0469';
-const EAST = 'E0112_N0469';
-const [MONDAY, TUESDAY] = ['2027-01-18', '2027-01-19'].map(
-  (date): ProductIndex => ({
-    ...dayIndex('dezorozer_30m', [CELL, EAST], 100),
-    date,
-    run: `${date.replaceAll('-', '')}00`,
-  }),
-);
+import { CELL, EAST, fakeForecast, MONDAY, TUESDAY } from '../../app/days/fake-forecast.ts';
 
 test('a field is read once however many ask, and bound at once from then on', async () => {
   const { S, ts, env, sched, asked, answer } = fakeForecast([CELL]);
