@@ -2,6 +2,7 @@
 import { MathUtils, Matrix4, Vector3 } from 'three';
 import { h } from '../core/dom.ts';
 import { t } from '../core/language/i18n.ts';
+import { onPicturesLost } from '../core/lost-pictures.ts';
 import type { SkyBodies, SkyMarks, SkyMarksOptions } from '../map/ports/sky.ts';
 import { towards } from './bodies.ts';
 import { MARK_PX, type MarkSide, markPlace, markWords } from './mark-place.ts';
@@ -72,6 +73,9 @@ function createMark(id: keyof SkyBodies) {
   button.addEventListener('click', (event) => event.stopPropagation());
   document.getElementById('overMap')!.append(button);
   const shown = { look: '', leftPx: Number.NaN, side: '' as MarkSide, title: '' };
+  onPicturesLost(() => {
+    shown.look = '';
+  });
 
   function paint(bodies: SkyBodies): void {
     const ratio = Math.min(MOST_RATIO, devicePixelRatio);

@@ -4,6 +4,7 @@ import { moonIllumination, moonPosition, moonWords } from '../../core/days/moon.
 import { advanceDay, hhmm, viennaInstant, viennaMinutes } from '../../core/days/vienna-clock.ts';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
+import { onPicturesLost } from '../../core/lost-pictures.ts';
 import type { Clock } from '../../core/runtime.ts';
 import type { CastShadows } from '../../map/ports/cast-shadows.ts';
 import type { SunControls } from '../../map/ports/sun-controls.ts';
@@ -340,6 +341,7 @@ export function createSunControls(options: SunRingOptions): SunControls {
     draw();
   };
   window.addEventListener('resize', follow);
+  onPicturesLost(draw);
   const boxes = new ResizeObserver(follow);
   for (const box of [host, pill]) boxes.observe(box);
   shadows.listen(() => {

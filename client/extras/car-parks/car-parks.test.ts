@@ -9,6 +9,7 @@ import { carParkCard, carParkWords } from './car-park-card.ts';
 import { parkScore, parkTier } from './park-tier.ts';
 
 vi.stubGlobal('matchMedia', () => ({ matches: false, addEventListener() {} }));
+vi.stubGlobal('document', { addEventListener() {} });
 const { createCarParks } = await import('./car-parks.ts');
 
 const park = (about: Partial<ParkingRecord> = {}): ParkingRecord => ({

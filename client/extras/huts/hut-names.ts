@@ -1,6 +1,7 @@
 // The names of huts beside their signs, where the camera is near enough.
 import { onFontLoad } from '../../core/font-loads.ts';
 import { t } from '../../core/language/i18n.ts';
+import { onPicturesLost } from '../../core/lost-pictures.ts';
 import { capSpacing, tooNear } from '../../places/labels/glyph-order.ts';
 import type { SignExtra } from '../signs/create-sign-layer.ts';
 import { makeStamp, type SignPen, type Stamp } from '../signs/sign-face.ts';
@@ -34,10 +35,12 @@ export function createHutNames(changed: () => void): SignExtra<Hut> {
   const anchors: number[] = [];
   let spacing = 0;
   const ruler = document.createElement('canvas').getContext('2d');
-  onFontLoad(() => {
+  const forget = () => {
     names = new WeakMap();
     changed();
-  });
+  };
+  onFontLoad(forget);
+  onPicturesLost(forget);
 
   function widthOf(text: string, font: string): number {
     if (!ruler) return 0;

@@ -1,4 +1,5 @@
 // One kind of signs on a canvas of its own: chosen anew and drawn after every frame of the map.
+import { onPicturesLost } from '../../core/lost-pictures.ts';
 import type { ScreenBox } from '../../map/ports/glass.ts';
 import { createScreenCanvas } from '../../places/screen-canvas.ts';
 import { SignChooser, type SignRules } from './choose-signs.ts';
@@ -58,6 +59,7 @@ export function createSignLayer<Item extends Sign>(
   let selected: string | null = null;
   let hovered: string | null = null;
   let last: SignFrame | null = null;
+  onPicturesLost(() => stamps.clear());
 
   function clear(): void {
     placed.length = 0;

@@ -121,12 +121,14 @@ export function signPicture(face: SignFace, r = 9): HTMLCanvasElement {
   const picture = document.createElement('canvas');
   picture.width = Math.ceil(4 * half);
   picture.height = picture.width;
-  const pen = picture.getContext('2d');
-  if (pen) {
-    pen.scale(2, 2);
-    pen.translate(half, half);
+  const paint = () => {
+    const pen = picture.getContext('2d');
+    if (!pen) return;
+    pen.setTransform(2, 0, 0, 2, 2 * half, 2 * half);
     paintFace(pen, face, r, false);
-  }
+  };
+  paint();
+  picture.addEventListener('contextrestored', paint);
   picture.className = 'sign-picture';
   picture.ariaHidden = 'true';
   picture.style.width = `${2 * half}px`;

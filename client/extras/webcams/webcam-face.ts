@@ -1,4 +1,5 @@
 // How a webcam looks on the map: a camera, and a light that shows where it looks.
+import { onPicturesLost } from '../../core/lost-pictures.ts';
 import type { SignExtra } from '../signs/create-sign-layer.ts';
 import {
   MAST_PX,
@@ -50,6 +51,9 @@ const paintView = (ratio: number): Stamp =>
 export function createWebcamView(): SignExtra<WebcamRecord> {
   let view: Stamp | null = null;
   let viewRatio = 0;
+  onPicturesLost(() => {
+    view = null;
+  });
 
   return {
     drawUnder(pen, { s, sx, sy, y }, ratio, { pv, w, h }) {

@@ -3,6 +3,7 @@ import { noLabels } from '../../map/ports/labels.ts';
 import { fakeLineApi } from '../lines/fake-line-api.ts';
 
 vi.stubGlobal('matchMedia', () => ({ matches: false, addEventListener() {} }));
+vi.stubGlobal('document', { addEventListener() {} });
 const { createWebcams } = await import('./webcams.ts');
 
 test('webcams that a ski area asked for in vain are asked for again, and missed aloud, once switched on', async () => {

@@ -1,6 +1,7 @@
 // Draws the compass. On a canvas: an element that turns has the browser put all layers of the page together anew
 // in every frame.
 import { onFontLoad } from '../../core/font-loads.ts';
+import { onPicturesLost } from '../../core/lost-pictures.ts';
 
 export interface CompassPose {
   /** Degrees, clockwise: of the needle, of its letter, which then stands upright, and of the light on the glass. */
@@ -85,7 +86,7 @@ export function createCompassDial(button: HTMLElement): CompassDial {
   new ResizeObserver(fit).observe(canvas);
   // A zoomed page, or another screen, gives it more pixels in the same size.
   addEventListener('resize', fit);
-  canvas.addEventListener('contextrestored', fit);
+  onPicturesLost(fit);
   onFontLoad(fit);
 
   return {

@@ -2,6 +2,7 @@
 // the same view.
 import { commitUrl, compactHref, stateUrl } from '../../core/address/urlstate.ts';
 import { t } from '../../core/language/i18n.ts';
+import { onPicturesLost } from '../../core/lost-pictures.ts';
 import type { MapContext } from '../map-context.ts';
 
 const WAIT_MS = 3000;
@@ -47,6 +48,8 @@ export function watchContext(ctx: MapContext): void {
       location.reload();
     }
   }
+
+  onPicturesLost(ctx.poke);
 
   canvas.addEventListener('webglcontextrestored', () => {
     ctx.mapGlass?.resetGL();

@@ -1,5 +1,6 @@
 // The borders of countries and their states on the flat map, in dashes over the picture.
 import { type PerspectiveCamera, Vector3 } from 'three';
+import { onPicturesLost } from '../../core/lost-pictures.ts';
 import { fetchJSON } from '../../core/net/fetches.ts';
 import { browserRuntime } from '../../core/runtime.ts';
 import type { Frame } from '../../geo/frame.ts';
@@ -45,6 +46,9 @@ export function createMap2D(options: Map2DOptions): BorderLayer {
   let wasShown = false;
   /** All that the picture on the canvas was made from. */
   let drawnFrom: readonly unknown[] = [];
+  onPicturesLost(() => {
+    drawnFrom = [];
+  });
 
   function linesOf(from: typeof countries, frame: Frame): readonly WorldLine[] {
     if (frame !== preparedFor) prepared.clear();

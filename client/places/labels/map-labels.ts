@@ -52,7 +52,6 @@ export function createMapLabels({ S, map, $ }: MapLabelsHost): {
     // Names stay as sharp as the page where the map is drawn coarser.
     pixelRatio: () => devicePixelRatio,
   });
-  $('rangeCanvas').addEventListener('contextrestored', map.pokeLabels);
   labels.measure = rangePaint.advances;
   return { labels, rangePaint };
 }

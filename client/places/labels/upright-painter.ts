@@ -1,6 +1,7 @@
 // Draws the names that stand upright. Each is painted once, as a picture, for its look and size, and then copied
 // into every frame.
 import { onFontLoad } from '../../core/font-loads.ts';
+import { onPicturesLost } from '../../core/lost-pictures.ts';
 import type { DrawnName } from '../../map/ports/labels.ts';
 import type { UprightNames } from '../../map/ports/name-layers.ts';
 import { type NameFace, nameFace, paintName } from './name-face.ts';
@@ -79,8 +80,7 @@ export function createUprightPainter(
   }
   const forgetAll = () => forget(new Set());
   onFontLoad(forgetAll);
-  // Pictures lie in graphics memory, which the browser may take away while the page is in the background.
-  pen.canvas.addEventListener('contextrestored', () => {
+  onPicturesLost(() => {
     stalk = makeStalk();
     forgetAll();
   });

@@ -24,6 +24,8 @@ export function createSunCanvas(clock: Pick<Clock, 'after' | 'nextFrame' | 'tick
   const slices = createSlices(clock);
   let paintedFrom: readonly unknown[] = [];
   let tell = () => {};
+  let repaint = () => {};
+  el.addEventListener('contextrestored', () => repaint());
 
   function* colour(
     sun: SunOfDay,
@@ -75,7 +77,8 @@ export function createSunCanvas(clock: Pick<Clock, 'after' | 'nextFrame' | 'tick
       const from = [sun, layout.width, devicePixelRatio];
       if (from.every((each, i) => each === paintedFrom[i])) return;
       paintedFrom = from;
-      slices.run((isLate) => colour(sun, plan, layout, isLate), true);
+      repaint = () => slices.run((isLate) => colour(sun, plan, layout, isLate), true);
+      repaint();
     },
   };
 }

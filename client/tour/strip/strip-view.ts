@@ -1,6 +1,7 @@
 // The strip's panel: one line with its profile, a cursor through all of it, and a walk along it.
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
+import { onPicturesLost } from '../../core/lost-pictures.ts';
 import type { Clock } from '../../core/runtime.ts';
 import { createSlices, type IsLate } from '../../core/slices.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
@@ -241,6 +242,11 @@ export function createStripView({ clock, yieldTick }: StripViewParts): StripView
     if (i >= 0) options.onGo?.(placeOf(i));
   });
   new ResizeObserver(redraw).observe(canvas);
+  onPicturesLost(() => {
+    picture = null;
+    spare = null;
+    repaint();
+  });
 
   const tellClock = () => head.showClock(options, snapshot, sunlight.best, moon.startOf(line));
 
