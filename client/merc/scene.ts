@@ -51,12 +51,13 @@ import { isFieldInUse, isLandcoverInUse } from './scene/kept-fields.ts';
 import { loadMeta } from './scene/meta.ts';
 import { tick } from './scene/nodes.ts';
 import { baseProviderFor, isPictureInUse, setWinter, syncProviders } from './scene/pictures.ts';
+import type { Look } from './scene/pose-key.ts';
 import { isPreOnly, preload } from './scene/preload.ts';
 import * as queries from './scene/queries.ts';
 import type { MercReport, ReportContext, ReportOptions } from './scene/report.ts';
 import { areHeightsInUse, forgetFailures } from './scene/request-cap.ts';
 import { type MercSceneOptions, SceneState } from './scene/state.ts';
-import { type Look, update } from './scene/update.ts';
+import { update } from './scene/update.ts';
 
 let instrument: typeof import('./scene/report.ts') | undefined;
 

@@ -1,16 +1,13 @@
 // Huts, stops, webcams, car parks and toilets stand on the map as small round signs. Each kind has a layer of
 // this shape; the manager of the extras orders their frames, finds the sign that is meant and opens its card.
-import type { PerspectiveCamera } from 'three';
-import type { fetchVec } from '../../core/net/downloads.ts';
 import type { Clock } from '../../core/runtime.ts';
-import type { Frame } from '../../geo/frame.ts';
-import type { RegionId } from '../../geo/regions.ts';
 import type { CellStore } from '../../ground/cells/cell-store.ts';
 import type { GroundMark } from '../../ground/readouts/line-of-sight.ts';
 import type { HoverWords } from '../../map/ports/extras.ts';
 import type { ScreenBox } from '../../map/ports/glass.ts';
 import type { LabelEngine } from '../../map/ports/labels.ts';
 import type { CardContent } from '../../places/card/card-frame.ts';
+import type { LayerHost } from '../layer-host.ts';
 import type { SignFrame } from './sign-frame.ts';
 
 /** What one sign stands for. Its kind adds what it knows of it. */
@@ -23,26 +20,13 @@ export interface Sign extends GroundMark {
   readonly sc: number;
 }
 
-/** What every layer of signs is handed by the manager of the extras. */
-export interface SignHost {
-  readonly camera: PerspectiveCamera;
-  readonly clock: Pick<Clock, 'after' | 'nextFrame' | 'ticksMs' | 'nowMs'>;
-  /** Through the page's download queue unless given. */
-  readonly read?: typeof fetchVec;
-  /** The folder that holds `places/`, without a slash at its end. */
-  readonly root: string;
-  /** All three are null until a range is built. */
+export interface SignHost extends LayerHost {
+  readonly clock: LayerHost['clock'] & Pick<Clock, 'nowMs'>;
+  /** Null until a range is built. */
   ts(): Pick<
     CellStore,
     'shared' | 'surface' | 'drawnRev' | 'finestHeightAt' | 'sightHeightAt'
   > | null;
-  frame(): Frame | null;
-  region(): RegionId | null;
-  /** The look point in metres of the range's frame, and how far the camera is from it. */
-  target(): { readonly x: number; readonly z: number };
-  viewDist(): number;
-  /** The view distances in metres where signs begin to fade, and where they are gone. */
-  readonly fade: { readonly d0: number; readonly d1: number };
   /** A field report has the map for itself. */
   reporting(): boolean;
   /** Where names and panels leave no room, and which signs names keep clear of. */
@@ -50,7 +34,6 @@ export interface SignHost {
     LabelEngine,
     'avoid' | 'avoidGlass' | 'placed' | 'insetTop' | 'insetBottom' | 'signs' | 'poke'
   >;
-  poke(): void;
   toast(text: string): void;
 }
 

@@ -11,12 +11,14 @@ export type PoseKey = Float64Array;
 
 export const makePoseKey = (): PoseKey => new Float64Array(ALL).fill(Number.NaN);
 
-export interface PoseParts {
+export interface Look {
   readonly camera: PerspectiveCamera;
+  /** CSS pixels. */
   readonly viewH: number;
   readonly exag: number;
   readonly fogFar: number;
   readonly imgOn: boolean;
+  /** CSS pixels that a mesh segment may take; 0 draws every node at its full density. */
   readonly maxSegPx: number;
 }
 
@@ -24,7 +26,7 @@ const round = (value: number, parts: number) => Math.round(value * parts) / part
 
 export function readPose(
   out: PoseKey,
-  { camera, viewH, exag, fogFar, imgOn, maxSegPx }: PoseParts,
+  { camera, viewH, exag, fogFar, imgOn, maxSegPx }: Look,
   budgetPx: number,
   isShot: boolean,
 ): void {

@@ -1,5 +1,5 @@
 // Reads for where the camera is going to be. It only asks: nothing that is drawn or planned now changes.
-import { Box3, Frustum, type PerspectiveCamera } from 'three';
+import { Box3, Frustum } from 'three';
 import type { JobTag } from '../../core/net/job-tag.ts';
 import { key, parentOf, type Tile } from '../../geo/mercator.ts';
 import type { CutLeaf } from '../cut/cut.ts';
@@ -10,6 +10,7 @@ import type { HeightsRequest, PictureRequest } from '../requests.ts';
 import { fetchHeights, heightsBudget, sourceAt } from './heights.ts';
 import { fetchPicture } from './picture-reads.ts';
 import { hasPictureFailed, pictureTail } from './pictures.ts';
+import type { Look } from './pose-key.ts';
 import type { SceneState } from './state.ts';
 import { viewOf } from './view.ts';
 
@@ -17,14 +18,8 @@ const LEAVES = 160;
 /** Nobody has asked for it again in this time. */
 const KEPT_MS = 2500;
 
-export interface DestinationView {
-  /** Thrown away after the call. */
-  readonly camera: PerspectiveCamera;
-  readonly viewH: number;
-  readonly exag: number;
-  readonly fogFar: number;
-  readonly imgOn: boolean;
-}
+/** Its camera is thrown away after the call. */
+export type DestinationView = Omit<Look, 'maxSegPx'>;
 
 const frustum = new Frustum();
 const scratch = new Box3();

@@ -19,7 +19,14 @@ import { bindHeights, createNode, morphFrom, removeNode, surfaceMoved } from './
 import { abortDroppedPictures } from './picture-reads.ts';
 import { requestPictures } from './picture-requests.ts';
 import { baseProviderFor, syncProviders } from './pictures.ts';
-import { isMovedOnly, isSameLens, isSamePose, isSameView, readPose } from './pose-key.ts';
+import {
+  isMovedOnly,
+  isSameLens,
+  isSamePose,
+  isSameView,
+  type Look,
+  readPose,
+} from './pose-key.ts';
 import { armRetry, isTooLate, updateCap } from './request-cap.ts';
 import type { SceneState } from './state.ts';
 import { viewOf } from './view.ts';
@@ -36,17 +43,6 @@ const SPEED_MS = 250;
 /** After such a pause a movement is a new one. */
 const LONGEST_FRAME_MS = 1000;
 const TEXELS = 256;
-
-export interface Look {
-  readonly camera: PerspectiveCamera;
-  /** CSS pixels. */
-  readonly viewH: number;
-  readonly exag: number;
-  readonly fogFar: number;
-  readonly imgOn: boolean;
-  /** CSS pixels that a mesh segment may take; 0 draws every node at its full density. */
-  readonly maxSegPx: number;
-}
 
 const frustum = new Frustum();
 const scratchBox = new Box3();
