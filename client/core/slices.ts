@@ -82,18 +82,3 @@ export function* whenLate<Value>(
     if (isLate()) yield;
   }
 }
-
-/** Does all of what has come with a file, whose own reading has held the page up already. */
-export async function inSlices<Value>(
-  { after, ticksMs }: Pick<Clock, 'after' | 'ticksMs'>,
-  begin: (isLate: IsLate) => Generator<void, Value>,
-): Promise<Value> {
-  let lateMs = ticksMs();
-  const job = begin(() => ticksMs() >= lateMs);
-  for (;;) {
-    const { done, value } = job.next();
-    if (done) return value;
-    await new Promise<void>((next) => after(0, next));
-    lateMs = ticksMs() + SLICE_MS;
-  }
-}

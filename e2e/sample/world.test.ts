@@ -14,7 +14,6 @@ import { gunzipSync } from 'node:zlib';
 import { expect, test } from 'vitest';
 import { publishedAs } from '../../client/core/published.ts';
 import { decodeNq1 } from '../../client/core/raster/nq1.ts';
-import type { LineFeature } from '../../client/extras/lines/line-feature.ts';
 import { DIFFICULTY, LIFT_LABEL } from '../../client/extras/lines/line-style.ts';
 import { decodePistes, type LineTile } from '../../client/extras/lines/line-tile.ts';
 import { buildRows } from '../../client/forecast/calendar.ts';
@@ -157,11 +156,14 @@ test.each(['pistes/alps', 'pistes/pyrenees', 'tours/alps', 'tours/pyrenees', 'ro
   },
 );
 
-test('a line lies in every square that it touches', () => {
-  const tiles = overlay(`${OVERLAYS}/pistes/alps`).map(({ key, tile }) => ({
-    box: tileBox(key) as GeoBox,
-    lines: decodePistes(tile, () => false).next().value as LineFeature[],
-  }));
+test('a line lies in every square that it touches', async () => {
+  const atOnce = { isDue: () => false, pause: async () => {} };
+  const tiles = await Promise.all(
+    overlay(`${OVERLAYS}/pistes/alps`).map(async ({ key, tile }) => ({
+      box: tileBox(key) as GeoBox,
+      lines: await decodePistes(tile, atOnce),
+    })),
+  );
   const ids = (lines: readonly { id: string }[]) => lines.map(({ id }) => id).sort();
   const all = [
     ...new Map(tiles.flatMap(({ lines }) => lines).map((line) => [line.id, line])).values(),

@@ -1,6 +1,6 @@
 // Tiles of pistes, lifts and tours.
 
-import type { IsLate } from '../../core/slices.ts';
+import type { Rests } from '../../core/yield-tick.ts';
 import { decodeLine, roomFor } from '../../geo/overlay-tiles.ts';
 import type { LineFeature, TourFeature } from './line-feature.ts';
 
@@ -50,10 +50,11 @@ function featureOf(
   };
 }
 
-export function* decodePistes(
+export async function decodePistes(
   { ar, runs = [], lifts = [] }: LineTile,
-  isLate: IsLate,
-): Generator<void, LineFeature[]> {
+  { isDue, pause }: Rests,
+): Promise<LineFeature[]> {
+  await pause(); // reading the file has held the page up already
   let points = 0;
   for (const { line = [] } of [...runs, ...lifts]) points += line.length >> 1;
   const takeRoom = roomFor(points);
@@ -65,7 +66,7 @@ export function* decodePistes(
     for (const record of records) {
       const feature = featureOf(type, record, ar, takeRoom);
       if (feature) features.push(feature);
-      if (isLate()) yield;
+      if (isDue()) await pause();
     }
   }
   return features;

@@ -1,7 +1,8 @@
 // Pistes by difficulty, and lifts. A run that is mapped in pieces is one run.
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { t } from '../../core/language/i18n.ts';
-import { type IsLate, inSlices } from '../../core/slices.ts';
+import type { IsLate } from '../../core/slices.ts';
+import { createRests } from '../../core/yield-tick.ts';
 import type { HeightFunction } from '../../ground/ground-questions.ts';
 import type { PassVerdict } from '../../map/ports/labels.ts';
 import { groundStations, type LiftPiece, starOn } from '../lifts/ground-stations.ts';
@@ -83,7 +84,9 @@ export class PisteLayer extends LineOverlay<LineFeature> {
   }
 
   override decodeTile(json: unknown): Promise<readonly LineFeature[]> {
-    return inSlices(this.api.clock, (isLate) => decodePistes(json as LineTile, isLate));
+    const { clock } = this.api;
+    const pause = () => new Promise<void>((next) => clock.after(0, next));
+    return decodePistes(json as LineTile, createRests(clock, pause));
   }
 
   override select(lines: readonly LineFeature[]): readonly LineFeature[] {
