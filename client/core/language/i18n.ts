@@ -1,22 +1,27 @@
 // The page's language, chosen once as it loads. English texts are the keys of the message table;
 // another language means a new page.
 import { browserRuntime, type TextStore } from '../runtime.ts';
+import { COLUMNS } from './messages/row.ts';
 
 export interface Language {
-  readonly code: 'en' | 'de' | 'fr' | 'it' | 'es';
+  readonly code: 'en' | (typeof COLUMNS)[number];
   readonly name: string;
   readonly locale: string;
 }
 
 const ENGLISH: Language = { code: 'en', name: 'English', locale: 'en-GB' };
 
+const TRANSLATED: Readonly<Record<(typeof COLUMNS)[number], Omit<Language, 'code'>>> = {
+  de: { name: 'Deutsch', locale: 'de-AT' },
+  fr: { name: 'Français', locale: 'fr-FR' },
+  it: { name: 'Italiano', locale: 'it-IT' },
+  es: { name: 'Español', locale: 'es-ES' },
+};
+
 /** In the order of the pills. */
 export const LANGUAGES: readonly Language[] = [
   ENGLISH,
-  { code: 'de', name: 'Deutsch', locale: 'de-AT' },
-  { code: 'fr', name: 'Français', locale: 'fr-FR' },
-  { code: 'it', name: 'Italiano', locale: 'it-IT' },
-  { code: 'es', name: 'Español', locale: 'es-ES' },
+  ...COLUMNS.map((code) => ({ code, ...TRANSLATED[code] })),
 ];
 
 const KEY = 'brelkan.language';

@@ -92,7 +92,7 @@ export const messages: Rows = {
 const APART = /(?<=«) | (?=[:;?!»])/g;
 
 export const textsIn = (language: Language['code']): Texts => {
-  const column = COLUMNS.indexOf(language);
+  const column = (COLUMNS as readonly string[]).indexOf(language);
   if (column < 0) return {};
   const set = (text = '') => (language === 'fr' ? text.replace(APART, '\u00a0') : text);
   return Object.fromEntries(Object.entries(messages).map(([key, row]) => [key, set(row[column])]));

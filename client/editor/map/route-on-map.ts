@@ -11,6 +11,7 @@ import { MODE_COLORS } from '../../route/profile/colours.ts';
 import { isRide } from '../../route/stats/pace.ts';
 import { offsetOverlappingPolys } from '../../tour/parts/side-by-side.ts';
 import { switchbacks } from '../../tour/switchbacks.ts';
+import { BRUSH_HEX } from '../brush/paint-material.ts';
 import { lineOf } from '../legs/polyline.ts';
 import { SWITCH_DEG, switchRuns } from '../legs/switch-runs.ts';
 import type { EditorContext, RouteOnMap } from '../rooms.ts';
@@ -47,7 +48,7 @@ const LOOKS = {
     alpha: 0.9,
   },
   line: { width: 6.5, dots: [START, END], dotSize: 13, order: [9, 10, 11] },
-  forks: { width: 1, dots: [0x22c55e, 0xe879f9], dotSize: 15, order: [9, 10, 12] },
+  forks: { width: 1, dots: [BRUSH_HEX.B, BRUSH_HEX.C], dotSize: 15, order: [9, 10, 12] },
 } as const satisfies Record<string, LayerLook>;
 
 const isReduced = () =>

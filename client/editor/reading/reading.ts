@@ -9,7 +9,7 @@ import { addVariant } from '../../route/document/edit.ts';
 import { newRoute } from '../../route/document/new-route.ts';
 import { addStroke } from '../../route/document/paint.ts';
 import { beginningOf, brushVariant, byId, legs, variant } from '../../route/document/read.ts';
-import type { Brush, TourStroke } from '../../route/document/types.ts';
+import { type Brush, type TourStroke, VARIANT_BRUSHES } from '../../route/document/types.ts';
 import {
   anchorCount,
   brushStrokes,
@@ -30,7 +30,6 @@ const ONLINE_MS = 1500;
 const STAND_IN_MS = 5000;
 /** Dead links mostly come back without a word of the browser, and the terrain asks for its files all the time. */
 const LOOK_MS = 15_000;
-const VARIANT_BRUSHES = ['B', 'C'] as const;
 
 export function createReading(ctx: EditorContext): RouteReading {
   const { host, rooms, router, state, terrain } = ctx;

@@ -48,8 +48,9 @@ export const NODE_KINDS = [
 ] as const;
 export type NodeKind = (typeof NODE_KINDS)[number];
 
-/** A paints the main line, the others one variant each. */
-export const BRUSHES = ['A', 'B', 'C'] as const;
+/** Each paints one variant, and A the main line. */
+export const VARIANT_BRUSHES = ['B', 'C'] as const;
+export const BRUSHES = ['A', ...VARIANT_BRUSHES] as const;
 export type Brush = (typeof BRUSHES)[number];
 
 /** UTF-16 code units of a note's text. */
@@ -203,7 +204,7 @@ export interface TourVariant {
   to?: string | null;
   /** When to take it. */
   condition?: string;
-  brush?: Exclude<Brush, 'A'>;
+  brush?: (typeof VARIANT_BRUSHES)[number];
   kind?: 'approach' | 'descent';
   /** The person chose `kind`. */
   kindBy?: 'hand';

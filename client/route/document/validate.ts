@@ -3,7 +3,7 @@
 // are not looked at: make text of their members before use.
 import { asText, isOneOf, isRecord } from '../../core/foreign-json.ts';
 import { isLine, isPosition } from './position.ts';
-import { BRUSHES, MODES, SCHEMA } from './types.ts';
+import { BRUSHES, MODES, SCHEMA, VARIANT_BRUSHES } from './types.ts';
 
 type Members = Readonly<Record<string, unknown>>;
 
@@ -157,7 +157,7 @@ function* variantFaults(variants: readonly unknown[], nodeIds: ReadonlySet<unkno
     const { from, to, brush, kind } = variant;
     if (isNoNode(from)) yield `variant ${name} leaves from an unknown node`;
     if (isNoNode(to)) yield `variant ${name} rejoins at an unknown node`;
-    if (brush !== undefined && !isOneOf(BRUSHES.slice(1), brush)) {
+    if (brush !== undefined && !isOneOf(VARIANT_BRUSHES, brush)) {
       yield `variant ${name} has the unknown brush "${asText(brush)}"`;
     }
     if (kind !== undefined && !isOneOf(['approach', 'descent'], kind)) {
