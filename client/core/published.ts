@@ -26,18 +26,30 @@ const TOO_MANY = 'too many for their stores';
 /** See `getJSON`. */
 const DATED = 'the page itself does, since it tells how old they are';
 
-/** What `addressOf` knows by name. */
+/** What `addressOf` knows by name. Here, too, the first that fits a file says what it is. */
 const ASKED = {
   /** Signs and lines on the map: "index", or the key of a tile. */
   overlay: ['places/overlays/{kind}/{range}/{file}.json', 'changes', 'no'],
   tourNetwork: ['places/overlays/tourgraph/{network}/{...}.json', 'changes', 'no'],
   tourDetails: ['places/overlays/tourdetails/c2c/{bucket}.json', 'changes', 'no'],
+  corrections: ['places/overlays/corrections.json', 'changes', 'anew'],
+  borders: ['places/borders.json', 'changes', 'no'],
+  innerBorders: ['places/borders_admin1.json', 'changes', 'no'],
+  /** Names on the map from far out. */
+  chosenNames: ['places/curated_labels.json', 'changes', 'anew'],
+  rangeGroups: ['places/overview_ranges.json', 'changes', 'no'],
+  alpinePlaces: ['places/tirol_places.json', 'changes', 'anew'],
+  skiPlaces: ['places/ski_areas_{range}.json', 'changes', 'anew'],
+  /** What a range's other lists leave out. */
+  searchPlaces: ['places/regions/{range}/search.json', 'changes', 'anew'],
   placeTile: ['places/regions/{range}/{file}.json', 'changes', 'no'],
   skiAreas: ['places/skiareas/{range}.json', 'changes', 'anew'],
+  skiPass: ['places/passes/{pass}.json', 'changes', 'no'],
   webcams: ['places/webcams_{range}.json', 'changes', 'no'],
   liveStatus: ['places/status_live_map/{resort}.json', 'changes', 'anew'],
   resortStatus: ['status/{...}.json', 'changes', 'anew', DATED],
   regionalSnow: ['data/region_snow/{day}.{kind}.json', 'changes', 'no'],
+  sharedTours: ['tour/index.json', 'changes', 'no'],
   sharedTour: ['tour/{slug}.tour', 'changes', 'anew'],
   ranking: ['tour_rank_v3/{...}.json', 'changes', 'no'],
   olderRanking: ['tour_rank/{...}.json', 'changes', 'no'],
@@ -79,11 +91,6 @@ const PUBLISHED: readonly Row[] = [
   ['places/overlays/{pistes|huts|tours|roads}/{range}/{tile}.json', 'changes', 'once'],
   ['places/overlays/tourgraph/{network}/{index|rules|search|finder}.json', 'changes', 'anew'],
   ['places/overlays/tourgraph/{network}/{conn|unsorted|hazards}/{...}.json', 'changes', 'once'],
-  ['places/overlays/corrections.json', 'changes', 'anew'],
-  ['places/{tirol_places|curated_labels}.json', 'changes', 'anew'],
-  ['places/ski_areas_{range}.json', 'changes', 'anew'],
-  ['places/regions/{range}/search.json', 'changes', 'anew'],
-  ['tour/index.json', 'changes', 'no'],
 
   ...Object.values(ASKED),
   ['places/{...}.json', 'changes', 'no'],

@@ -107,7 +107,7 @@ export function fakeEditor({
       pistes: () => ({ visible: false, feats: [], linesAt: async () => [], pick: () => null }),
     },
     ...{ build: () => 'test', tourGraph: () => null, readTourGraph: async () => {} },
-    roadsFolder: () => '/places/overlays/roads/alps',
+    roadsUrl: (cell) => `/places/overlays/roads/alps/${cell}.json`,
     time: {
       when: () => ({ date: null, minutes: viennaMinutes(runtime.nowMs()) }),
       onWhen: () => () => {},

@@ -82,8 +82,8 @@ export interface TourEditorHost {
   stops(points: readonly LonLat[]): Promise<readonly NamedPlace[]>;
   /** Which build of the page this is, for the tour's own records. */
   build(): string;
-  /** Of the range's roads and paths, without a slash at its end. */
-  roadsFolder(): string;
+  /** Of the roads and paths in a cell of the range on the map. */
+  roadsUrl(cell: string): string;
   /** Which lifts run, and what the chosen ski pass says of a ski area; null without one. */
   skiStatus(): SkiStatus;
   passOn(areaId: string, name: string): PassVerdict | null;

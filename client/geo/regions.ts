@@ -1,4 +1,5 @@
 // The mountain ranges. Each is drawn in a metre frame of its own; a further range is one more row.
+import { addressOf } from '../core/published.ts';
 
 export type RegionId = 'alps' | 'pyrenees';
 
@@ -47,9 +48,9 @@ export const REGIONS: Readonly<Record<RegionId, Region>> = {
     home: { lon: 11.1195, lat: 46.9963, h: 2900, dist: 15_000, az: 252, tilt: 66 },
     has: (lon) => lon >= SPLIT_LON,
     places: {
-      core: './places/tirol_places.json',
-      ski: './places/ski_areas_alps.json',
-      search: 'places/regions/alps/search.json',
+      core: `./${addressOf('alpinePlaces')}`,
+      ski: `./${addressOf('skiPlaces', 'alps')}`,
+      search: addressOf('searchPlaces', 'alps'),
     },
   },
   pyrenees: {
@@ -59,8 +60,8 @@ export const REGIONS: Readonly<Record<RegionId, Region>> = {
     home: { lon: 0.6, lat: 42.65, h: 1800, dist: 70_000, az: 0, tilt: 44 },
     has: (lon) => lon < SPLIT_LON,
     places: {
-      ski: './places/ski_areas_pyrenees.json',
-      search: 'places/regions/pyrenees/search.json',
+      ski: `./${addressOf('skiPlaces', 'pyrenees')}`,
+      search: addressOf('searchPlaces', 'pyrenees'),
     },
   },
 };

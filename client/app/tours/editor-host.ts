@@ -3,7 +3,7 @@ import type { ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
 import { fetchBytes } from '../../core/net/fetches.ts';
 import { getJSON } from '../../core/net/netcache.ts';
 import { isOpen } from '../../core/panel-focus.ts';
-import { publishedFolder } from '../../core/published.ts';
+import { addressOf } from '../../core/published.ts';
 import { createTourEditor, type OpenTourEditor } from '../../editor/editor.ts';
 import { createHazardSource } from '../../editor/hazards/hazard-source.ts';
 import type { RouteSun, TourEditorHost } from '../../editor/host.ts';
@@ -149,8 +149,8 @@ export function createEditorHost(
         ...{ kind, name: n, lon, lat },
       })),
     build: () => $('buildStamp').textContent ?? '',
-    roadsFolder: () =>
-      `${ctx.roots.SITE}/${publishedFolder('overlay', 'roads', S.region?.id ?? 'alps')}`,
+    roadsUrl: (cell) =>
+      `${ctx.roots.SITE}/${addressOf('overlay', 'roads', S.region?.id ?? 'alps', cell)}`,
     skiStatus: () => skiStatus,
     passOn: mapOv.skiStatus,
     pistes: extras.pistes,

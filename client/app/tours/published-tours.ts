@@ -57,7 +57,7 @@ export function createPublishedTours(
   async function readList(): Promise<readonly TourRow[] | null> {
     const read = (path: string) => fetchJSON(BASE + path, 'shared tours', { cache: 'no-cache' });
     // Where only files are served, the list is one of them.
-    return publishedRows(await read('api/tours').catch(() => read('tour/index.json')));
+    return publishedRows(await read('api/tours').catch(() => read(addressOf('sharedTours'))));
   }
 
   async function loadPublishedTours(show = showList): Promise<void> {

@@ -123,7 +123,7 @@ export function createLegs(ctx: EditorContext): LegRoom {
     isTourHere,
     ...search,
     ...createMapLegs({ terrain, addTerrain, depthAt }),
-    ...createTourRoads(host.roadsFolder, { read: fetchJSON, nowMs: host.runtime.nowMs }),
+    ...createTourRoads(host.roadsUrl, { read: fetchJSON, nowMs: host.runtime.nowMs }),
 
     sample: (leg, kept = state.samples) =>
       sampleLeg(leg, kept, {

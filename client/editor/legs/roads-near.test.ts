@@ -13,7 +13,7 @@ test('roads that could not be read are there a minute later, without a word of t
     lines: [1_105_000, 4_695_000, 40, 0],
   };
   let [isDown, ms] = [true, 0];
-  const { near } = createTourRoads(() => 'roads', {
+  const { near } = createTourRoads((cell) => cell, {
     nowMs: () => ms,
     read: async <Json>() => {
       if (isDown) throw new Error('no answer');

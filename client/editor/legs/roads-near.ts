@@ -15,9 +15,9 @@ export interface TourRoads {
   near(points: readonly LonLat[], marginM?: number): Promise<readonly NearRoad[]>;
 }
 
-/** `folder` holds the range's cells, without a slash at its end. */
+/** `urlOf`: where a cell's file lies. */
 export function createTourRoads(
-  folder: () => string,
+  urlOf: (cell: string) => string,
   { read, nowMs }: { readonly read: typeof fetchJSON; readonly nowMs: () => number },
 ): TourRoads {
   const cells = createKeptFiles({
@@ -51,7 +51,7 @@ export function createTourRoads(
           (x, i) => x >= box.west && x <= box.east && lat[i] >= box.south && lat[i] <= box.north,
         );
       const tiles = await Promise.all(
-        [...keys].map(async (key) => (await cells.load(`${folder()}/${key}.json`)) ?? []),
+        [...keys].map(async (key) => (await cells.load(urlOf(key))) ?? []),
       );
       // A way that crosses an edge stands in every cell that it touches.
       const near = new Map<number, NearRoad>();

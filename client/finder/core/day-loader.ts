@@ -3,6 +3,7 @@
 import { isRecord, listOf } from '../../core/foreign-json.ts';
 import { fetchJSON } from '../../core/net/fetches.ts';
 import { createKeptFiles, type KeptFiles, type KeptFilesParts } from '../../core/net/kept-files.ts';
+import { publishedFolder } from '../../core/published.ts';
 import { tileKey } from '../../geo/overlay-tiles.ts';
 import {
   dayFromRow,
@@ -82,7 +83,7 @@ function recordsOf({ fields, st = [], src = [], ...rows }: WholeDay): Map<string
 const tableFile = ({ all }: RankDayIndex) => (typeof all === 'object' && all?.file) || 'all.json';
 
 export function createTourDay({
-  base = './tour_rank/',
+  base = `./${publishedFolder('olderRanking')}/`,
   fetch: request,
   nowMs = Date.now,
   online,

@@ -1,4 +1,5 @@
 // Starts the offline saves in the phone app, and ties them to the page's menu, map and events.
+import { publishedFolder } from '../../core/published.ts';
 import { browserRuntime } from '../../core/runtime.ts';
 import { isPhoneCopy } from '../../core/site.ts';
 import { nativeOn } from '../bridge/phone-shell.ts';
@@ -105,7 +106,9 @@ function listen(
     if (reason === 'save') saves.keepTour(doc, text, name, { pin: true, manual: true });
     else {
       const isLinked = reason === 'link' && file;
-      const link = isLinked ? new URL(`tour/${file}`, document.baseURI).href : null;
+      const link = isLinked
+        ? new URL(`${publishedFolder('sharedTour')}/${file}`, document.baseURI).href
+        : null;
       saves.keepTour(doc, text, name, { link });
     }
   });

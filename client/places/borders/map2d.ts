@@ -2,6 +2,7 @@
 import { type PerspectiveCamera, Vector3 } from 'three';
 import { onPicturesLost } from '../../core/lost-pictures.ts';
 import { fetchJSON } from '../../core/net/fetches.ts';
+import { addressOf } from '../../core/published.ts';
 import { browserRuntime } from '../../core/runtime.ts';
 import type { Frame } from '../../geo/frame.ts';
 import { type BendParams, curve } from '../../geo/globe-bend.ts';
@@ -39,8 +40,8 @@ export function createMap2D(options: Map2DOptions): BorderLayer {
   const { camera, poke, clock = browserRuntime, read = readQuietly } = options;
   const canvas = createScreenCanvas(options.canvas, options.pixelRatio);
   const { pen } = canvas;
-  const file = (name: string) => createBorderFile(`./places/${name}.json`, { clock, read, poke });
-  const [countries, states] = [file('borders'), file('borders_admin1')];
+  const file = (address: string) => createBorderFile(`./${address}`, { clock, read, poke });
+  const [countries, states] = [file(addressOf('borders')), file(addressOf('innerBorders'))];
   const prepared = new Map<typeof countries, readonly WorldLine[]>();
   let preparedFor: Frame | null = null;
   let wasShown = false;

@@ -1,6 +1,7 @@
 // What the map still names from far out: towns, peaks and valleys chosen by hand, and farther still the
 // large groups of ranges.
 import { escHtml } from '../../core/markup.ts';
+import { addressOf } from '../../core/published.ts';
 import type { RegionId } from '../../geo/regions.ts';
 import type { ReadFile } from '../files/range-files.ts';
 import type { PlacesHost } from '../places-host.ts';
@@ -92,8 +93,8 @@ export function createCuratedNames(
     async loadCurated() {
       if (curated.length) return;
       const [list, groups] = await Promise.all([
-        read('./places/curated_labels.json', 'places').catch(() => null),
-        read('./places/overview_ranges.json', 'places').catch(() => null),
+        read(`./${addressOf('chosenNames')}`, 'places').catch(() => null),
+        read(`./${addressOf('rangeGroups')}`, 'places').catch(() => null),
       ]);
       if (curated.length) return; // read twice at once
       curated = readCurated(list);

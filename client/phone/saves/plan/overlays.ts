@@ -39,13 +39,9 @@ export async function planOverlays(draft: PlanDraft): Promise<void> {
   for (const cell of cellsNear(area, RING.overlay)) add(filesOf('roads')(cell), 'overlay');
 
   add(under(places, addressOf('skiAreas', range)), 'overlay');
-  const names = Object.values(REGIONS[range].places);
-  for (const file of [
-    'overlays/corrections.json',
-    'curated_labels.json',
-    ...names.map((name) => name.replace(/^(\.\/)?places\//, '')),
-  ]) {
-    add(`${places}/${file}`, 'overlay');
+  const names = Object.values(REGIONS[range].places).map((url) => url.replace('./', ''));
+  for (const address of [addressOf('corrections'), addressOf('chosenNames'), ...names]) {
+    add(under(places, address), 'overlay');
   }
 }
 
