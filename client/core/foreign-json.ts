@@ -3,6 +3,9 @@
 export const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
+/** No text, and neither NaN nor endless. */
+export const isNumber = (value: unknown): value is number => Number.isFinite(value);
+
 /** Undefined for a text that is no JSON, as one that was torn. */
 export function parsed(text: string): unknown {
   try {

@@ -1,5 +1,5 @@
 // The older catalogue of tours, for the ranges and parts of ranges that the tours' network does not reach.
-import { asText, isRecord, listOf } from '../../core/foreign-json.ts';
+import { asText, isNumber, isRecord, listOf } from '../../core/foreign-json.ts';
 import { graphCovers } from '../../extras/graph/graph-files.ts';
 import type { TourFeature } from '../../extras/lines/line-feature.ts';
 import { decodeTour, type TourRecord } from '../../extras/lines/line-tile.ts';
@@ -11,8 +11,6 @@ type TourRow = Omit<SearchTourRow, 'kind'>;
 
 /** A bit of `flags`. */
 const TRAVERSE = 1;
-
-const isNumber = (value: unknown): value is number => Number.isFinite(value);
 
 /** From its table, whose columns are named. Rows without a place can't be opened. */
 export function olderTourRows(table: unknown, region: RegionId): TourRow[] {

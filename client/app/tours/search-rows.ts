@@ -1,5 +1,5 @@
 // Tours as the search lists them: those that people have shared, and the reader's own. Pure.
-import { asText, isRecord, listOf } from '../../core/foreign-json.ts';
+import { asText, isNumber, isRecord, listOf } from '../../core/foreign-json.ts';
 import { normalizeSearchText } from '../../core/search-text.ts';
 import type { SharedTour } from '../../finder/core/shared-tours.ts';
 import { regionOfLon } from '../../geo/regions.ts';
@@ -11,9 +11,6 @@ export type TourRow = Omit<SearchTourRow, 'kind'>;
 
 /** Where a tour stands in the list whose start nobody noted: above Innsbruck. */
 const SOMEWHERE = { lon: 11.39, lat: 47.26 };
-
-const isNumber = (value: unknown): value is number =>
-  typeof value === 'number' && Number.isFinite(value);
 
 /** Null for what is no list. */
 export function publishedRows(list: unknown): readonly TourRow[] | null {

@@ -1,5 +1,4 @@
 // Tiles of pistes, lifts and tours.
-
 import type { Rests } from '../../core/yield-tick.ts';
 import { decodeLine, roomFor } from '../../geo/overlay-tiles.ts';
 import type { LineFeature, TourFeature } from './line-feature.ts';

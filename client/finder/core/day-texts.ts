@@ -1,6 +1,7 @@
 // What a tour's day says in a few words. It tells what the check against the avalanche bulletin found, and never
 // calls a tour safe. Pure.
 import { onDay } from '../../core/days/day-words.ts';
+import { isNumber } from '../../core/foreign-json.ts';
 import { number, sense, t } from '../../core/language/i18n.ts';
 import { newSnow, newSnowText } from './new-snow.ts';
 import { wayText } from './texts.ts';
@@ -62,15 +63,13 @@ export function dayLine(record: TourDayAnswer, day?: string | null): string {
     .join(' · ');
 }
 
-const isGiven = (value: unknown): value is number => Number.isFinite(value);
-
 /** Null where nobody gave one. */
 export const toldScore = ({ listed, unscored, score }: TourDayRecord): number | null =>
   listed && !unscored ? score : null;
 
 /** The danger beside a tour's name. Empty where the day knows none. */
 export function dangerText({ l: level, listed, why }: TourDayRecord): string {
-  const words = isGiven(level) ? t('avalanche {n}', { n: level }) : '';
+  const words = isNumber(level) ? t('avalanche {n}', { n: level }) : '';
   const isFlagged = !listed && why === 'avalanche';
   return isFlagged ? `${words || t('avalanche')} (${t('flagged')})` : words;
 }
@@ -107,7 +106,7 @@ export function daySlots(record: TourDayAnswer, date?: string | null): DaySlot[]
 
 /** How far the skis are carried; `none` is said of a start on snow. */
 export function carryText({ carry }: TourDayRecord, none: string): string {
-  if (!isGiven(carry)) return '';
+  if (!isNumber(carry)) return '';
   return carry > 0 ? t('{d} carry', { d: wayText(carry) }) : none;
 }
 
@@ -116,7 +115,7 @@ export function waySnow(record: TourDayAnswer): string {
   if (!record) return '';
   const { dmean } = record;
   return [
-    isGiven(dmean) && t('{n} cm base', { n: number(Math.round(dmean)) }),
+    isNumber(dmean) && t('{n} cm base', { n: number(Math.round(dmean)) }),
     newSnowText(record),
     carryText(record, t('ski from start')),
     dangerText(record),

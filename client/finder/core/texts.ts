@@ -1,4 +1,5 @@
 // The texts of a listed tour that stand the same wherever they are shown. Pure.
+import { isNumber } from '../../core/foreign-json.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { difficultyLabel, SRC } from '../../extras/tour-sources.ts';
 import { fmt } from '../../look/format.ts';
@@ -55,10 +56,8 @@ export function tourTitle({ name, from, to }: NamedTour): string {
 export const sourceNames = (bits: Value): string[] =>
   SOURCE_NAMES.filter(([bit]) => (bits || SRC.osm) & bit).map(([, name]) => name);
 
-const isKnown = (value: Value): value is number => Number.isFinite(value);
-
 const above0 = (value: Value, unit = '') =>
-  isKnown(value) && value > 0 ? number(value) + unit : '';
+  isNumber(value) && value > 0 ? number(value) + unit : '';
 
 /** Empty for a tour that nobody graded. */
 export function gradeText(tour: FinderTour): string {
@@ -70,7 +69,7 @@ export function gradeText(tour: FinderTour): string {
 /** Null unless all three are known. */
 export function effortHours(tour: FinderTour): RowCells['effortParts'] {
   const { effort_flat_h: flat, effort_skin_h: skin, effort_boot_h: boot } = tour;
-  return isKnown(flat) && isKnown(skin) && isKnown(boot) ? [flat, skin, boot] : null;
+  return isNumber(flat) && isNumber(skin) && isNumber(boot) ? [flat, skin, boot] : null;
 }
 
 export function rowCells(tour: FinderTour, day: TourDayAnswer): RowCells {
@@ -79,8 +78,8 @@ export function rowCells(tour: FinderTour, day: TourDayAnswer): RowCells {
   return {
     climb: above0(asc, ' m'),
     fun: above0(fun_m, ' m'),
-    band: isKnown(fun_lo) && isKnown(fun_hi) ? `${number(fun_lo)}–${number(fun_hi)}` : '',
-    effort: isKnown(effort_h) ? fmt(effort_h, 1, ' h') : '',
+    band: isNumber(fun_lo) && isNumber(fun_hi) ? `${number(fun_lo)}–${number(fun_hi)}` : '',
+    effort: isNumber(effort_h) ? fmt(effort_h, 1, ' h') : '',
     effortParts: effortHours(tour),
     ...{ fresh: fresh?.depth ?? '', freshDays: fresh?.days ?? '' },
     sources: above0(nsrc),
@@ -89,10 +88,10 @@ export function rowCells(tour: FinderTour, day: TourDayAnswer): RowCells {
 }
 
 export const fmtKm = (metres: Value): string =>
-  isKnown(metres) ? fmt(metres / 1000, metres < 10_000 ? 1 : 0, ' km') : '';
+  isNumber(metres) ? fmt(metres / 1000, metres < 10_000 ? 1 : 0, ' km') : '';
 
 export const fmtDur = (minutes: Value): string =>
-  isKnown(minutes) ? fmtDuration(60 * minutes) : '';
+  isNumber(minutes) ? fmtDuration(60 * minutes) : '';
 
 /** A way on foot. */
 export const wayText = (metres: number): string =>

@@ -1,5 +1,5 @@
 // What the reader has chosen in the finder, and how it is kept for the next visit.
-import { isOneOf, isRecord } from '../../core/foreign-json.ts';
+import { isNumber, isOneOf, isRecord } from '../../core/foreign-json.ts';
 import type { TextStore } from '../../core/runtime.ts';
 import type {
   AspectStates,
@@ -73,8 +73,6 @@ export const DEF: Readonly<FinderFilterState> = {
 
 /** The value to take, or undefined to keep the usual one. */
 type Reader<Value> = (stored: unknown) => Value | undefined;
-
-const isNumber = (value: unknown): value is number => Number.isFinite(value);
 
 const oneOf =
   <Value>(values: readonly Value[]): Reader<Value> =>

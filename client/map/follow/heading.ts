@@ -1,4 +1,5 @@
 // The device's compass heading.
+import { isNumber } from '../../core/foreign-json.ts';
 import { wrap360 } from '../camera/angles.ts';
 
 export interface HeadingReading {
@@ -41,8 +42,6 @@ export type HeadingSource = (
 const screenAngle = (): number =>
   screen.orientation?.angle ?? (window as { orientation?: number }).orientation ?? 0;
 
-const finite = (value: number | null | undefined): value is number => Number.isFinite(value);
-
 /** The answer ends it. A phone app brings a `source` of its own. */
 export function watchHeading(
   heard: (reading: HeadingReading) => void,
@@ -51,14 +50,14 @@ export function watchHeading(
 ): () => void {
   let isStopped = false;
   function take({ heading, accuracy, reference, source, status }: RawHeading): void {
-    if (isStopped || !finite(heading)) return;
+    if (isStopped || !isNumber(heading)) return;
     heard({
       heading: wrap360(heading),
       screenHeading: wrap360(heading + screenAngle()),
-      accuracy: finite(accuracy) && accuracy >= 0 ? accuracy : null,
+      accuracy: isNumber(accuracy) && accuracy >= 0 ? accuracy : null,
       reference,
       source,
-      status: finite(status) ? status : null,
+      status: isNumber(status) ? status : null,
       t: Date.now(),
     });
   }
@@ -77,7 +76,7 @@ interface CompassEvent extends DeviceOrientationEvent {
 
 function rawHeading(event: CompassEvent): RawHeading | null {
   const { absolute, alpha, webkitCompassHeading, webkitCompassAccuracy } = event;
-  if (finite(webkitCompassHeading)) {
+  if (isNumber(webkitCompassHeading)) {
     return {
       heading: webkitCompassHeading,
       accuracy: webkitCompassAccuracy,
@@ -85,7 +84,7 @@ function rawHeading(event: CompassEvent): RawHeading | null {
       source: 'webkitCompassHeading',
     };
   }
-  if (!absolute || !finite(alpha)) return null;
+  if (!absolute || !isNumber(alpha)) return null;
   return { heading: 360 - alpha, reference: 'unknown', source: 'deviceorientationabsolute' };
 }
 

@@ -1,4 +1,5 @@
 // Shows a place: its range, its glow, the flight there and its panel.
+import { isNumber } from '../../core/foreign-json.ts';
 import { regionOfLon } from '../../geo/regions.ts';
 import { flyDist } from '../../map/camera/fly-dist.ts';
 import type { Places } from '../../map/ports/places.ts';
@@ -14,7 +15,6 @@ const GROUND_MS = 10_000;
 const TAKEN_M = 1;
 
 const rad = (degrees: number) => (degrees * Math.PI) / 180;
-const isNumber = (value: number | undefined): value is number => Number.isFinite(value);
 
 /** The newest place wins: an older one that still waits for its ground goes no further. */
 export function createShowPlace(

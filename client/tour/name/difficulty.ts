@@ -1,5 +1,6 @@
 // How hard a tour is, by the angles that it holds and by its size. A short bank beside the track raises it only a
 // little; the ends of the scale need more than an angle.
+import { isNumber } from '../../core/foreign-json.ts';
 import type { LegRef, Mode } from '../../route/document/types.ts';
 import { SKI_DOWN } from '../../route/stats/pace.ts';
 
@@ -89,7 +90,7 @@ export function bandOf(deg: number, prevIdx?: number): number {
 
 /** The greatest of the numbers that are known. */
 const most = (...values: (number | undefined)[]): number => {
-  const known = values.filter((value): value is number => Number.isFinite(value));
+  const known = values.filter(isNumber);
   return known.length ? Math.max(...known) : Number.NaN;
 };
 const known = (value: number | undefined): number => (Number.isFinite(value) ? value! : 0);
