@@ -279,7 +279,7 @@ export function startApp(phone?: StartedPhone): void {
     syncLabelAvoid,
   };
   const { $, S, q, env } = ctx;
-  // The map's work and any file that comes may ask for it from here on.
+  // From the first file on, the map tells it when there is time to work ahead.
   const loadBulletin = bulletinDoor(ctx);
   const avalanche = createAvalancheCover(ctx, loadBulletin);
   linkGround(ctx);
