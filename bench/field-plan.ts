@@ -65,7 +65,7 @@ async function rateDownloads(): Promise<Figure[]> {
   const cells = squareOfCells(25);
   const { ctx, ts } = fakePlanMap(browserRuntime, cells);
   for (const cell of cells) ts.tile(cell);
-  const map = { ...ctx, shotLoop: {} } as unknown as Parameters<typeof createPriority>[0];
+  const map = ctx as unknown as Parameters<typeof createPriority>[0];
   Object.assign(map.controls, { addEventListener: () => {} });
   const sched = new Scheduler();
   let rule: (tag: JobTag) => unknown = () => null;

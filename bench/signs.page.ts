@@ -6,7 +6,7 @@ import { RoadsLayer } from '../client/extras/roads/roads-layer.ts';
 import { WC } from '../client/extras/toilets/toilet-tile.ts';
 import * as toilets from '../client/extras/toilets/toilets.ts';
 import type { LonLat } from '../client/geo/lon-lat.ts';
-import { noLabels } from '../client/map/ports/labels.ts';
+import { noLabels } from '../client/map/map-alone.ts';
 import { grain } from '../sample/ground/noise.ts';
 import { groundAround } from './lab/humped-ground.ts';
 

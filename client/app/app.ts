@@ -15,6 +15,7 @@ import { createPanelRoom } from '../look/panel-room.ts';
 import { Compass } from '../map/camera/compass.ts';
 import { createCompassDial } from '../map/camera/compass-dial.ts';
 import { createMap } from '../map/index.ts';
+import { createApplyField } from '../map/plan/apply-field.ts';
 import { NO_PHONE } from '../map/ports/phone.ts';
 import type { StartedPhone } from '../phone/start.ts';
 import { createMap2D } from '../places/borders/map2d.ts';
@@ -22,7 +23,6 @@ import { createCardFrame } from '../places/card/card-frame.ts';
 import { createPlaceCard, type PlaceCard } from '../places/card/place-card.ts';
 import { createMapLabels } from '../places/labels/map-labels.ts';
 import { createPlaces } from '../places/places.ts';
-import { add } from './add.ts';
 import { createAvalancheCover } from './avalanche/avalanche-cover.ts';
 import { bulletinDoor } from './avalanche/bulletin-door.ts';
 import { createBackground } from './background/background.ts';
@@ -46,7 +46,7 @@ import { createAvyPulse } from './layers/avy-pulse.ts';
 import { depthLabel } from './layers/depth-label.ts';
 import { createLayerButtons } from './layers/layer-buttons.ts';
 import { createLayerChoice } from './layers/layer-choice.ts';
-import { createLayerLook } from './layers/layer-look.ts';
+import { createLayerLook, type LayerLookParts } from './layers/layer-look.ts';
 import { createRamps } from './layers/ramps.ts';
 import { createLineTemperature } from './lines/line-temperature.ts';
 import { type Neighbours, withoutLateOnes } from './neighbours.ts';
@@ -63,9 +63,9 @@ import { followUnits, installRefresh } from './refresh.ts';
 import { createPlaceSearch } from './search/place-search.ts';
 import { createShareButton } from './share/share-button.ts';
 import { createViewAddress } from './share/view-address.ts';
-import { createSharedRecord } from './shared-record.ts';
+import { createSharedRecord, type ForMap } from './shared-record.ts';
 import { createSheets } from './sheets/sheets.ts';
-import type { ShellBase, ShellContext } from './shell-context.ts';
+import type { ShellContext } from './shell-context.ts';
 import { createSunAddress } from './sun-ring/sun-address.ts';
 import { createSunControls } from './sun-ring/sun-ring.ts';
 import { createSuggestionsDoor } from './tours/suggestions-door.ts';
@@ -79,30 +79,9 @@ function writeAddress(change: (address: URL) => void): void {
   commitUrl(address);
 }
 
-/** The map, with what it asks for while it is made. */
-function addMap(base: ShellBase) {
-  const { S, env, neighbours } = base;
-  const { setLowPerf, ...power } = createLowPerf(base, () => map);
-  add(env, power, {
-    toast: createToast(base),
-    deviceMemoryGB: () => deviceMemoryGB(neighbours.phone),
-    layerFx: createLayerFx({
-      getShared: () => S.ts?.shared,
-      reduced: () => base.REDUCED,
-      clock: runtime,
-    }),
-  });
-  const map = createMap(env);
-  const panelRoom = createPanelRoom({ ...base, map });
-  add(env, { frameAboveCard: panelRoom.frameAboveCard });
-  return { map, panelRoom, setLowPerf, frameWatch: power.frameWatch };
-}
-
 /** Names and borders, and the search that finds them. */
-function addNames(ctx: ShellContext, openCard: PlaceCard['open'], tourDoor: () => TourDoor) {
-  const { $, S, env, map, neighbours } = ctx;
-  const { labels, rangePaint } = createMapLabels(ctx);
-  add(env, { labels });
+function createNames(ctx: ShellContext, openCard: PlaceCard['open'], tourDoor: () => TourDoor) {
+  const { $, S, map, neighbours } = ctx;
   const map2d = createMap2D({
     canvas: $('borderCanvas'),
     camera: map.camera,
@@ -121,19 +100,7 @@ function addNames(ctx: ShellContext, openCard: PlaceCard['open'], tourDoor: () =
     },
     selectHut: (key) => neighbours.mapOv.selectHut(key),
   });
-  add(env, { regionPlaces: places.regionPlaces });
-  return { ...places, ...createPlaceSearch(ctx, places, tourDoor), labels, rangePaint, map2d };
-}
-
-/** Days, and the snow of each. */
-function addDays(ctx: ShellContext) {
-  const { env } = ctx;
-  const days = createDays(ctx, { fetchJSON, net });
-  add(env, createNewGround(ctx), {
-    updateDayNotice: days.updateDayNotice,
-    setDate: dateCommand(ctx),
-  });
-  return days;
+  return { ...places, ...createPlaceSearch(ctx, places, tourDoor), map2d };
 }
 
 /** The hour that the page shows, around the day. */
@@ -161,36 +128,17 @@ function createSunRing(ctx: ShellContext, days: DatePill, onTip: () => void) {
   });
 }
 
-/** Layers, backgrounds, and what tells of them. */
-function addLayers(ctx: ShellContext) {
-  const { env } = ctx;
-  const trust = createTrustSheet(ctx);
-  const background = createBackground(ctx, { ...trust, writeUrl: writeAddress });
-  add(env, background.forMap);
-  const look = createLayerLook(ctx, { ...trust, ramp: createRamps(), depthLabel });
+/** Data layers, and what tells of them. */
+function createLayers(ctx: ShellContext, notes: Pick<LayerLookParts, 'modelNote' | 'snowHost'>) {
+  const look = createLayerLook(ctx, { ...notes, ramp: createRamps(), depthLabel });
   const buttons = createLayerButtons(ctx);
   const pulse = createAvyPulse(ctx, buttons.buttons);
-  const { setLayer, ...choice } = createLayerChoice(ctx, pulse, {
+  const choice = createLayerChoice(ctx, pulse, {
     buttons: buttons.paintButtons,
     opacity: buttons.paintOpacity,
     days: buttons.paintDays,
   });
-  add(env, {
-    setLayer,
-    updateLegend: look.updateLegend,
-    renderAbout: trust.renderAbout,
-    scheduleDepthScale: look.scheduleDepthScale,
-  });
-  return {
-    ...choice,
-    paintLayerSummaries: buttons.paintLayerSummaries,
-    setDepthScaleNow: look.setDepthScaleNow,
-    trust,
-    pulse,
-    onWinter: background.onWinter,
-    preferImagery: background.preferImagery,
-    holdDepthScale: look.holdDepthScale,
-  };
+  return { ...look, ...choice, pulse, paintLayerSummaries: buttons.paintLayerSummaries };
 }
 
 /** `phone` is the app that the page runs in, if any. */
@@ -230,10 +178,76 @@ export function startApp(phone?: StartedPhone): void {
     },
     openTourFinder: (how) => openTourFinder(how),
   };
-  const record = createSharedRecord(neighbours);
+  const forMap: ForMap = {
+    layerFx: createLayerFx({
+      getShared: () => base.S.ts?.shared,
+      reduced: () => base.REDUCED,
+      clock: runtime,
+    }),
+    get season() {
+      return background.season;
+    },
+    lowPerf: () => power.lowPerf(),
+    frameWatch: { frame: (...times) => power.frameWatch.frame(...times) },
+    deviceMemoryGB: () => deviceMemoryGB(neighbours.phone),
+
+    setLayer: (id) => layers.setLayer(id),
+    setBackground: (...choice) => background.setBackground(...choice),
+    setDate: (...day) => dateCommand(ctx)(...day),
+
+    applyField: (...field) => applyField(...field),
+    ovEnabled: () => ranges.ovEnabled(),
+    ovLoad: () => ranges.ovLoad(),
+
+    updateLegend: () => layers.updateLegend(),
+    updateDayNotice: (...day) => days.updateDayNotice(...day),
+    renderAbout: () => trust.renderAbout(),
+    scheduleDumps: (tile) => neighbours.ranking.scheduleDumps(tile),
+    scheduleDepthScale: () => layers.scheduleDepthScale(),
+    redrapeOverlays: () => newGround.redrapeOverlays(),
+    refreshStationHeights: () => neighbours.stations.refreshStationHeights(),
+
+    regionBuilt: () => newGround.regionBuilt(),
+    winterImageryOn: () => background.winterImageryOn(),
+    applyWinter: (isFirst) => background.applyWinter(isFirst),
+
+    linesFrame: () => neighbours.linesOnGround.linesFrame(),
+    afterRender: (...frame) => afterRender(...frame),
+    frameAboveCard: () => panelRoom.frameAboveCard(),
+    dtapDown: (event) => neighbours.pointing.dtapDown(event),
+    dtapAbort: () => neighbours.pointing.dtapAbort(),
+
+    reportingMap: () => neighbours.pointing.reportingMap(),
+    viewUrl: () => address.viewUrl(),
+    toast: (...words) => toast(...words),
+    onShotState: (indicator) => pill.onShotState(indicator),
+    onThermalTier: () => avalanche.syncAvyIdleState(),
+    onAvyInput: () => avalanche.onAvyInput(),
+    onAvyCameraMove: () => avalanche.onAvyCameraMove(),
+    onAvyIdleKick: () => avalanche.onAvyIdleKick(),
+
+    get labels() {
+      return labels;
+    },
+    get topo() {
+      return neighbours.topo;
+    },
+    get regionPlaces() {
+      return names.regionPlaces;
+    },
+    get mapOv() {
+      return extras;
+    },
+    follow: { step: (now) => position.follow.step(now) },
+  };
+  const record = createSharedRecord(neighbours, forMap);
   if (!record) return;
   const { base, splash } = record;
-  const { map, panelRoom, setLowPerf, frameWatch } = addMap(base);
+  const toast = createToast(base);
+  const power = createLowPerf(base, () => map);
+  const map = createMap(base.env);
+  const applyField = createApplyField({ env: base.env, armRestPass: map.armRestPass });
+  const panelRoom = createPanelRoom({ ...base, map });
   const syncLabelAvoid = () => chrome.syncLabelAvoid();
   const sheets = createSheets({ ...base, syncLabelAvoid });
   const ctx: ShellContext = {
@@ -265,22 +279,25 @@ export function startApp(phone?: StartedPhone): void {
     syncLabelAvoid,
   };
   const { $, S, q, env } = ctx;
+  // From the first file on, the map tells it when there is time to work ahead.
+  const loadBulletin = bulletinDoor(ctx);
+  const avalanche = createAvalancheCover(ctx, loadBulletin);
   linkGround(ctx);
-  const names = addNames(
+  const { labels, rangePaint } = createMapLabels(ctx);
+  const names = createNames(
     ctx,
     (place, status) => placeCard.open(place, status),
     () => tours,
   );
   const coverage = createCoverage(S);
-  const { landAt, ovEnabled, ovLoad, ...ranges } = createRanges(ctx, coverage);
-  add(env, { ovEnabled, ovLoad });
-  const days = addDays(ctx);
-  const layers = addLayers(ctx);
+  const ranges = createRanges(ctx, coverage);
+  const days = createDays(ctx, { fetchJSON, net });
+  const newGround = createNewGround(ctx);
+  const trust = createTrustSheet(ctx);
+  const background = createBackground(ctx, { ...trust, writeUrl: writeAddress });
+  const layers = createLayers(ctx, trust);
 
-  const position = createPosition(ctx, { coverage, landAt });
-  add(env, { follow: position.follow });
-  const loadBulletin = bulletinDoor(ctx);
-  const avalanche = createAvalancheCover(ctx, loadBulletin);
+  const position = createPosition(ctx, { coverage, landAt: ranges.landAt });
   neighbours.phone.governHeat(map.applyThermalTier);
   followUnits(ctx);
   const late = Promise.withResolvers<LateParts>();
@@ -298,7 +315,7 @@ export function startApp(phone?: StartedPhone): void {
   const lineTemperature = createLineTemperature(ctx, instants, late.promise);
   const extras = createExtras(ctx, {
     onShadowsSwitched: instants.shadowsSwitched,
-    onWinter: layers.onWinter,
+    onWinter: background.onWinter,
     writeUrl: writeAddress,
     card,
     placeWeather,
@@ -306,17 +323,16 @@ export function startApp(phone?: StartedPhone): void {
     openDbTour: (tour) => tours.openDbTour(tour),
     onPass: names.applyPassToLabels,
     places: names.places,
-    labels: names.labels,
+    labels,
     suggestedTours: createSuggestionsDoor(ctx, () => tours),
     late: late.promise,
   });
-  add(env, { mapOv: extras });
   const tours = createTourDoor(ctx, {
     extras,
     sun: lineTemperature.sun,
     timeFor: instants.timeFor,
     late: late.promise,
-    preferImagery: layers.preferImagery,
+    preferImagery: background.preferImagery,
     loadBulletin,
   });
   const tourPlaces = createTourPlaces(ctx, late.promise);
@@ -338,13 +354,12 @@ export function startApp(phone?: StartedPhone): void {
   });
   const { afterRender, ...chrome } = createChrome(ctx, {
     compass: new Compass(createCompassDial($('ctlNorth')), { reduced: ctx.REDUCED }),
-    rangePaint: names.rangePaint,
+    rangePaint,
     map2d: names.map2d,
     paintMe: position.paintMe,
   });
   const pill = createPill(ctx, net, splash);
   const address = createViewAddress(ctx);
-  add(env, { afterRender, onShotState: pill.onShotState, viewUrl: address.viewUrl });
   net.on(pill.pillUpdate);
   splash.onHidden(pill.pillUpdate);
   createShareButton(ctx);
@@ -354,7 +369,7 @@ export function startApp(phone?: StartedPhone): void {
     downloads: sched,
     stopPrefetch: days.stopPrefetch,
     toggleIngest: days.toggleIngest,
-    setLowPerf,
+    setLowPerf: power.setLowPerf,
     async loadFpsMeter() {
       const { createFpsMeter } = await loadModule(() => import('../map/governors/fps-meter.ts'));
       return (extra) => createFpsMeter({ renderer: map.renderer, clock: runtime, extra });
@@ -365,14 +380,14 @@ export function startApp(phone?: StartedPhone): void {
 
   const forecast = createForecastInForce(
     { ...base, net, tree: days.tree },
-    createForecastPage(ctx, { ...days, ...layers.trust }),
+    createForecastPage(ctx, { ...days, ...trust }),
   );
   const boot = createBoot(ctx, {
     splash,
     forecast,
     ...days,
     ...layers.pulse,
-    updateFreshness: layers.trust.updateFreshness,
+    updateFreshness: trust.updateFreshness,
     locate: (onOverview) => position.locate(false, onOverview),
     armCameraUrl: address.armCameraUrl,
     mayStartSlow: controls.autoSlowNet,
@@ -391,7 +406,7 @@ export function startApp(phone?: StartedPhone): void {
       const track = { coverage, lineTemperature };
       late.resolve(module.createLateParts(ctx, { ...controls.keyToggles, ...pointing, ...track }));
       void startPanelGlass(ctx);
-      void layers.trust.loadAccuracy();
+      void trust.loadAccuracy();
     },
   });
   installRefresh(ctx, forecast);
@@ -402,9 +417,8 @@ export function startApp(phone?: StartedPhone): void {
       .catch((error) => console.warn('what the phone app adds', error));
   }
   publishHandle(ctx, {
-    setLowPerf,
+    ...power,
     coverage,
-    frameWatch,
     prefetch: env.prefetch,
     locate: position.locate,
   });

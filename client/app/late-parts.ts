@@ -8,18 +8,19 @@ import { createPassFiles } from '../extras/passes/pass-files.ts';
 import type { SkiPasses } from '../extras/passes/ski-passes.ts';
 import type { SkiStatus } from '../extras/status/live-status.ts';
 import { createSkiStatus } from '../extras/status/ski-status.ts';
+import type { TopoLabels } from '../map/ports/name-layers.ts';
 import type { Outbox } from '../map/ports/reports.ts';
 import { createTopoLabels } from '../places/contours/topo-labels.ts';
 import { createPointing, type PointingParts } from '../spot/pointing.ts';
 import type { SpotWeather } from '../spot/spot-weather.ts';
 import { createStations } from '../stations/stations.ts';
-import { add } from './add.ts';
 import { keepSite } from './boot/keep-site.ts';
 import { hotkeyApi, type KeyToggles } from './chrome/hotkey-api.ts';
 import { installHotkeys } from './keys/install.ts';
 import { createLinesOnGround } from './lines/lines-on-ground.ts';
 import { createMeasuring } from './lines/measuring.ts';
 import { createTrackFile, type TrackFileParts } from './lines/track-file.ts';
+import type { LateNeighbours } from './neighbours.ts';
 import { createReportsDoor } from './reports/reports-door.ts';
 import type { ReportsHostParts } from './reports/reports-host.ts';
 import type { ShellContext } from './shell-context.ts';
@@ -39,18 +40,27 @@ export function createLateParts(
   ctx: ShellContext,
   parts: PointingParts & KeyToggles & TrackFileParts & ReportsHostParts,
 ): LateParts {
-  const { $, env, neighbours } = ctx;
-  addStations(ctx);
-  const { forMap, lines, weather, spot, ranking, wxPreview } = createPointing(ctx, parts);
-  Object.assign(neighbours, { spot, ranking, wxPreview });
+  const { $, neighbours } = ctx;
+  const stations = createStations(ctx);
+  const { lines, weather, ranking, ...pointing } = createPointing(ctx, parts);
   const { frameTrack } = createTrackFile(ctx, lines, parts);
   const { measure, frameMeasure } = createMeasuring(ctx, lines);
-  neighbours.measure = measure;
   const { reportsCtl, outbox } = createReportsDoor(ctx, parts);
-  neighbours.reportsCtl = reportsCtl;
-  add(env, forMap, createLinesOnGround(ctx, lines, [frameTrack, frameMeasure]));
+  const topo = createNumbers(ctx);
+  const made: Omit<LateNeighbours, 'tourView' | 'recordedTrack'> = {
+    ...pointing,
+    ranking,
+    stations,
+    measure,
+    reportsCtl,
+    topo,
+    linesOnGround: createLinesOnGround(ctx, lines, [frameTrack, frameMeasure]),
+  };
+  Object.assign(neighbours, made);
+  stations.setShowStations(neighbours.mapOv.isOn('stations'));
+  ctx.reloadStations(ctx.S.dateIdx);
   ranking.scheduleDumps();
-  addNumbers(ctx);
+  topo.refresh();
   void neighbours.mapOv.load();
   // Browsers refuse it in private windows; the page does without.
   keepSite(ctx).catch((error: unknown) => console.info('the site is not kept:', error));
@@ -59,14 +69,6 @@ export function createLateParts(
   ctx.onSheetOpening('sheetHelp', writeHelp);
   if (isOpen($('sheetHelp'))) writeHelp();
   return { weather, lines, outbox, refreshTips, ...createSkiNews(ctx) };
-}
-
-function addStations(ctx: ShellContext): void {
-  const stations = createStations(ctx);
-  ctx.neighbours.stations = stations;
-  add(ctx.env, { refreshStationHeights: stations.refreshStationHeights });
-  stations.setShowStations(ctx.neighbours.mapOv.isOn('stations'));
-  ctx.reloadStations(ctx.S.dateIdx);
 }
 
 /** What resorts and ski passes say of lifts and runs. */
@@ -88,8 +90,8 @@ function createSkiNews({
 }
 
 /** Heights on the contour lines. */
-function addNumbers({ $, S, env, map }: ShellContext): void {
-  const topo = createTopoLabels({
+const createNumbers = ({ $, S, env, map }: ShellContext): TopoLabels =>
+  createTopoLabels({
     canvas: $('topoLabelCanvas'),
     labels: env.labels,
     camera: map.camera,
@@ -99,6 +101,3 @@ function addNumbers({ $, S, env, map }: ShellContext): void {
     size: () => [innerWidth, innerHeight],
     pixelRatio: map.pixelRatio,
   });
-  add(env, { topo });
-  topo.refresh();
-}

@@ -1,10 +1,12 @@
 // The subsystems around the shell. They need each other in a ring, so each is asked for when somebody runs.
 import type { OpenFinder } from '../finder/panel/finder-parts.ts';
 import type { TourPlaces } from '../finder/places/tour-places.ts';
+import type { MapEnv } from '../map/env.ts';
 import type { AvalancheCover } from '../map/ports/avalanche.ts';
 import type { OverlayManager } from '../map/ports/extras.ts';
 import type { LayerSelector } from '../map/ports/layer-selector.ts';
 import { type MeasureTool, NO_MEASURE_TOOL } from '../map/ports/measure.ts';
+import { NO_TOPO_LABELS, type TopoLabels } from '../map/ports/name-layers.ts';
 import type { PhoneBridge } from '../map/ports/phone.ts';
 import type { PlaceNav, PlaceSearch } from '../map/ports/place-navigation.ts';
 import type { Places } from '../map/ports/places.ts';
@@ -28,6 +30,10 @@ export interface LateNeighbours {
   measure: MeasureTool;
   tourView: TourView;
   reportsCtl: Reports;
+  /** Heights on the contour lines. */
+  topo: TopoLabels;
+  pointing: Pick<MapEnv, 'dtapDown' | 'dtapAbort' | 'reportingMap'>;
+  linesOnGround: Pick<MapEnv, 'linesFrame'>;
   /** The track that the phone app records, as a line on the map. */
   recordedTrack: Pick<TrackLine, 'frame'>;
 }
@@ -59,5 +65,8 @@ export const withoutLateOnes = (): LateNeighbours => ({
   measure: NO_MEASURE_TOOL,
   tourView: NO_TOUR_VIEW,
   reportsCtl: NO_REPORTS,
+  topo: NO_TOPO_LABELS,
+  pointing: { dtapDown: () => false, dtapAbort: () => {}, reportingMap: () => false },
+  linesOnGround: { linesFrame: () => {} },
   recordedTrack: { frame: () => {} },
 });

@@ -11,7 +11,7 @@ import { createForecast } from '../forecast/forecast.ts';
 import { Imagery } from '../ground/pictures/imagery.ts';
 import { createUploads } from '../ground/uploads.ts';
 import { startState } from '../map/app-state.ts';
-import { mapAlone } from '../map/map-alone.ts';
+import type { MapEnv, MapSettings } from '../map/env.ts';
 import type { SceneMakers } from '../map/scene/scene-makers.ts';
 import { overviewMakers } from '../overview/makers.ts';
 import { makeLabels } from '../places/labels/make-labels.ts';
@@ -48,9 +48,13 @@ const MAKE: SceneMakers = {
   overview: overviewMakers,
 };
 
+/** What the page does for the map. */
+export type ForMap = Required<Omit<MapEnv, keyof MapSettings>>;
+
 /** Null for a browser that cannot draw the map, which the page then says. */
 export function createSharedRecord(
   neighbours: Neighbours,
+  forMap: ForMap,
 ): { base: ShellBase; splash: Splash } | null {
   const $ = elementFinder(document);
   const q = viewQuery();
@@ -87,7 +91,7 @@ export function createSharedRecord(
     channel: runtime.local.read('velmora.channel'),
   });
   const REDUCED = matchMedia('(prefers-reduced-motion: reduce)').matches;
-  const env = mapAlone({
+  const settings: MapSettings = {
     S,
     QUALITY,
     q,
@@ -100,7 +104,8 @@ export function createSharedRecord(
     MERC_ROOT: roots.MERC_ROOT,
     make: MAKE,
     ...createForecast(S, { fetchJSON, nq }),
-  });
+  };
+  const env: MapEnv = Object.assign(forMap, settings);
   const tellMissing = () => env.toast(missingPart(S));
   for (const id of ['language', 'unitsLang'] as const) $(id).append(...languagePills(tellMissing));
   const base: ShellBase = {

@@ -149,7 +149,6 @@ export function createOverlays(api: OverlaysApi): Overlays {
   }
 
   return {
-    ...NO_OVERLAYS,
     isOn: switches.isOn,
     set,
     shareState: switches.shareState,

@@ -1,6 +1,5 @@
 // What the map is handed by the page, `env`. The map reads each member when it needs it and keeps none,
-// but for those of `MapSettings`: the page may put the real thing in place of a stand-in at any time
-// before the first frame.
+// but for those of `MapSettings`: much of it is made after the map, and before the first frame.
 
 import type { Runtime } from '../core/runtime.ts';
 import type { Forecast } from '../forecast/forecast.ts';
@@ -58,7 +57,7 @@ export interface ShellCommands extends Pick<MapCommands, 'setBackground' | 'setD
 
 /** How the day's snow is drawn. */
 export interface MapDays {
-  /** The map's own: binds a cell's snow, now or when it has been read, unless `dateGen` has moved by then. */
+  /** Binds a cell's snow, now or when it has been read, unless `dateGen` has moved by then. */
   applyField(
     tile: CellTile,
     indexA: ProductIndex | null,
@@ -110,7 +109,7 @@ export interface MapHooks {
   toast(text: string, ms?: number): void;
   onShotState?(indicator: ShotIndicator | null): void;
   /** As the phone app knows it; undefined where only the browser can tell. */
-  deviceMemoryGB?(): number | undefined;
+  deviceMemoryGB(): number | undefined;
   /** The device has grown hotter or cooler. */
   onThermalTier?(): void;
   // The avalanche layer works ahead while nothing else happens.
@@ -119,7 +118,7 @@ export interface MapHooks {
   onAvyIdleKick?(): void;
 }
 
-/** Made with the map's help, so stand-ins until then. */
+/** Made with the map's help. */
 export interface LaterMembers {
   labels: LabelEngine;
   topo: TopoLabels;

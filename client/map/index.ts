@@ -25,7 +25,6 @@ import { watchWindow } from './loop/drawing-buffer.ts';
 import { createLoop } from './loop/loop.ts';
 import type { MapContext } from './map-context.ts';
 import type { MapBuilders, MapHandle, MapPointer } from './map-handle.ts';
-import { createApplyField } from './plan/apply-field.ts';
 import { createPriority } from './plan/download-order.ts';
 import { createFieldPlan } from './plan/field-plan.ts';
 import { createLook } from './scene/look.ts';
@@ -80,51 +79,56 @@ function builderShare({
   };
 }
 
+/** Members that compute their values go on doing so. */
+function add<Made extends object, Share extends Partial<MapContext>>(
+  made: Made,
+  share: Share,
+): asserts made is Made & Share {
+  Object.defineProperties(made, Object.getOwnPropertyDescriptors(share));
+}
+
 /** The first frame is drawn after the caller's own start-up code. Throws where the browser draws no 3D. */
 export function createMap(env: MapEnv): MapHandle {
   // Filled share by share. Each is handed the whole, and asks for a neighbour's members when it runs.
-  const ctx = { env } as MapContext;
-  /** Members that compute their values go on doing so. */
-  const add = (share: Partial<MapContext>) =>
-    void Object.defineProperties(ctx, Object.getOwnPropertyDescriptors(share));
+  const made = { env };
+  const ctx = made as MapContext;
 
-  add(createSceneObjects(env));
-  add(pointerShare(ctx));
-  add(builderShare(ctx));
-  add(createCameraPose(ctx));
-  add(createPicks(ctx));
-  add(createLook(ctx));
-  add(createSceneExtras(ctx));
+  add(made, createSceneObjects(env));
+  add(made, pointerShare(ctx));
+  add(made, builderShare(ctx));
+  add(made, createCameraPose(ctx));
+  add(made, createPicks(ctx));
+  add(made, createLook(ctx));
+  add(made, createSceneExtras(ctx));
 
   const { start, ...loop } = createLoop(ctx);
-  add(loop);
+  add(made, loop);
   const hand = createHand(ctx);
-  add(createPanOrbit(ctx, hand));
-  add(createFlights(ctx));
-  add(createFloor(ctx));
-  add(createLookPoint(ctx));
-  add(createJump());
-  add(createCollapse(ctx));
-  add(createReliefFade(ctx));
-  add(createAtmosphere(ctx));
-  add(createFarFrame(ctx));
-  add(createGlobeFrame(ctx));
-  add(createOverviewCamera(ctx));
-  add(createOverviewDetail(ctx));
-  add(createGlass(ctx));
-  add(createShot(ctx));
-  add({ gestures: installGestures(hand) });
+  add(made, createPanOrbit(ctx, hand));
+  add(made, createFlights(ctx));
+  add(made, createFloor(ctx));
+  add(made, createLookPoint(ctx));
+  add(made, createJump());
+  add(made, createCollapse(ctx));
+  add(made, createReliefFade(ctx));
+  add(made, createAtmosphere(ctx));
+  add(made, createFarFrame(ctx));
+  add(made, createGlobeFrame(ctx));
+  add(made, createOverviewCamera(ctx));
+  add(made, createOverviewDetail(ctx));
+  add(made, createGlass(ctx));
+  add(made, createShot(ctx));
+  add(made, { gestures: installGestures(hand) });
 
-  add(createCameraPasses(ctx));
-  env.applyField = createApplyField(ctx);
-  add(createFieldPlan(ctx));
-  add(createHomeCamera(ctx));
-  add(createRangeBuild(ctx));
-  add(createPriority(ctx));
-  add(createView(ctx));
+  add(made, createCameraPasses(ctx));
+  add(made, createFieldPlan(ctx));
+  add(made, createHomeCamera(ctx));
+  add(made, createRangeBuild(ctx));
+  add(made, createPriority(ctx));
+  add(made, createView(ctx));
 
   watchWindow(ctx);
   watchContext(ctx);
   start();
-  return ctx;
+  return made satisfies MapContext;
 }

@@ -1,17 +1,60 @@
-// A map without a page around it: nothing to repaint. The page starts from this and puts
-// its own members over it; tests of the map leave it as it is.
+// For tests: a map without a page around it. There is nothing to repaint.
+import { FAR_MAP_D } from '../geo/farmap.ts';
 import type { MapEnv, MapSettings } from './env.ts';
-import { NO_BACKGROUND_CONTROL } from './ports/background.ts';
-import { NO_LAYER_FX } from './ports/crossfader.ts';
 import { NO_OVERLAYS } from './ports/extras.ts';
-import { noLabels } from './ports/labels.ts';
-import { NO_REGION_PLACES, NO_TOPO_LABELS } from './ports/name-layers.ts';
+import type { LabelEngine } from './ports/labels.ts';
+import { NO_TOPO_LABELS } from './ports/name-layers.ts';
+
+/** A map without names. What is added is not held. */
+export const noLabels = (): LabelEngine => ({
+  moving: false,
+  curve: null,
+  fog: null,
+  flat: 0,
+  viewD: 0,
+  overview: false,
+  insetTop: 0,
+  insetBottom: 0,
+  avoid: null,
+  avoidGlass: null,
+  signs: [],
+  kindCap: {},
+  curated: false,
+  curFrom: FAR_MAP_D,
+  curT2: Infinity,
+  measure: null,
+  poke: null,
+  heightAt: () => Number.NaN,
+  sightHeightAt: null,
+  items: [],
+  placed: [],
+  curves: [],
+  drawn: [],
+  stalkPx: 0,
+  hov: null,
+  add: (x, z) => ({ x, z, node: null, shown: false, force: false }),
+  remove: () => {},
+  clear: () => {},
+  restyle: () => {},
+  setHover: () => {},
+  hitTest: () => null,
+  sightTo: () => 1,
+  update: () => {},
+});
 
 export const mapAlone = (settings: MapSettings): MapEnv => ({
   ...settings,
 
-  layerFx: NO_LAYER_FX,
-  season: NO_BACKGROUND_CONTROL,
+  layerFx: { target: () => {}, cross: () => {}, tick: () => false },
+  season: {
+    mode: 'satellite',
+    shown: 'satellite',
+    auto: false,
+    setAuto: () => {},
+    set: () => {},
+    startSlow: () => false,
+    syncUrl: () => {},
+  },
   lowPerf: () => false,
 
   setLayer: () => {},
@@ -43,10 +86,11 @@ export const mapAlone = (settings: MapSettings): MapEnv => ({
   reportingMap: () => false,
   viewUrl: () => new URL(location.href),
   toast: () => {},
+  deviceMemoryGB: () => undefined,
 
   labels: noLabels(),
   topo: NO_TOPO_LABELS,
-  regionPlaces: NO_REGION_PLACES,
+  regionPlaces: { start: () => {}, update: () => {}, relocate: () => {} },
   mapOv: NO_OVERLAYS,
   follow: { step: () => false },
   frameWatch: { frame: () => {} },

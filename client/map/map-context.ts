@@ -110,7 +110,7 @@ export interface ShotLoop {
     /** Ends a shot, and waits for the next rest of the camera. */
     cancel(): void;
     /** Order of the scene's downloads while a shot loads; null at other times. */
-    jobPriority?(tag: JobTag, inView: boolean, distM: number): number | null;
+    jobPriority(tag: JobTag, inView: boolean, distM: number): number | null;
   };
 }
 

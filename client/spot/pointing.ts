@@ -1,6 +1,5 @@
 // Everything that comes of pointing at the map: the spot with its weather, taps and hovers, the ranking of
 // fresh snow, and the hour that a weather chart shows on the map.
-import type { MapEnv } from '../map/env.ts';
 import type { PositionFix } from '../map/follow/position-fix.ts';
 import type { WxPreview } from '../map/ports/weather-preview.ts';
 import type { SpotHost } from './host.ts';
@@ -40,10 +39,6 @@ export function createPointing(host: SpotHost, parts: PointingParts) {
   });
   const { tellTour } = installHover(host, spot, parts.holdDepthScale);
   const taps = installPresses(host, spot, tellTour);
-  const forMap: Partial<MapEnv> = {
-    ...taps,
-    reportingMap: spot.reportingMap,
-    scheduleDumps: ranking.scheduleDumps,
-  };
-  return { spot, ranking, weather, lines, wxPreview, forMap };
+  const pointing = { ...taps, reportingMap: spot.reportingMap };
+  return { spot, ranking, weather, lines, wxPreview, pointing };
 }

@@ -17,8 +17,8 @@ import { Net } from '../../client/core/net/net.ts';
 import { createPanelFocus } from '../../client/core/panel-focus.ts';
 import { browserRuntime } from '../../client/core/runtime.ts';
 import html from '../../client/index.html?raw';
-import { noLabels } from '../../client/map/ports/labels.ts';
-import { NO_REGION_PLACES, NO_TOPO_LABELS } from '../../client/map/ports/name-layers.ts';
+import type { MapSettings } from '../../client/map/env.ts';
+import { mapAlone } from '../../client/map/map-alone.ts';
 
 const asked: string[] = [];
 const painted = { strokes: 0 };
@@ -99,15 +99,9 @@ export function start(): void {
     schedulePrefetch: () => {},
   };
   made.env = {
-    labels: noLabels(),
-    topo: NO_TOPO_LABELS,
-    regionPlaces: NO_REGION_PLACES,
-    season: { syncUrl: () => {} },
+    ...mapAlone({} as MapSettings),
     row: () => ({ date: '2026-12-23' }),
     toast: createToast({ $, runtime: browserRuntime }),
-    reportingMap: () => false,
-    lowPerf: () => false,
-    updateLegend: () => {},
   };
   ctx = made as unknown as ShellContext;
   const sheets = createSheets(ctx);

@@ -42,9 +42,7 @@ export async function firstPass(lon: number, lat: number) {
   };
   let told = 0;
   env.splash.expectBytes = (bytes) => (told += bytes);
-  const map = Object.assign(ctx, { shotLoop: {} }) as unknown as Parameters<
-    typeof createPriority
-  >[0];
+  const map = ctx as unknown as Parameters<typeof createPriority>[0];
   Object.assign(ctx.controls, { addEventListener: () => {} });
   Object.assign(ctx, createPriority(map));
   look(lon, lat, 15_000);

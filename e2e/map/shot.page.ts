@@ -54,6 +54,7 @@ function start() {
       mapOv: { cutting: () => false },
       prefetch: { gen: 0 },
       lowPerf: () => false,
+      deviceMemoryGB: () => undefined,
       onShotState: (indicator: { status: string } | null) => said.push(indicator?.status ?? 'none'),
     },
     renderer,

@@ -82,6 +82,9 @@ export function createAvalancheCover(
     syncAvyIdleState() {
       desk?.syncIdle();
     },
+    onAvyInput: () => desk?.idleWork.onInput(),
+    onAvyCameraMove: () => desk?.idleWork.onCameraMove(),
+    onAvyIdleKick: () => void desk?.idleWork.kick(),
 
     avyOvSync() {
       if (!desk?.overview.visible) desk?.overview.closeCard();

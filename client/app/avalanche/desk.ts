@@ -32,6 +32,7 @@ export interface AvalancheDesk {
   show(): void;
   hide(): void;
   syncIdle(): void;
+  readonly idleWork: Pick<AvyIdleExtender, 'onInput' | 'onCameraMove' | 'kick'>;
   /** Somebody has picked a place. */
   lookAtPlace(): void;
   /** Has computed what the place needs, while another layer is shown too. */
@@ -140,16 +141,11 @@ export function createDesk(ctx: ShellContext, bulletin: ShownBulletin): Avalanch
   S.avy = layer;
   bind();
   news.range.on('dangerMap', bind);
-  Object.assign(env, {
-    onAvyInput: () => extender.onInput(),
-    onAvyCameraMove: () => extender.onCameraMove(),
-    onAvyIdleKick: () => void extender.kick(),
-    onThermalTier: syncIdle,
-  });
 
   return {
     overview: new AvyOverview(ctx, layer, far),
     syncIdle,
+    idleWork: extender,
 
     legend: () =>
       avalancheLegend(layer, {

@@ -2,7 +2,7 @@
 import { t } from '../../core/language/i18n.ts';
 import { isOffline } from '../../core/missing-part.ts';
 import { createBackgroundControl } from '../../look/background-control.ts';
-import type { MapEnv } from '../../map/env.ts';
+import type { MapCommands } from '../../map/view/mapview.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { createImagerySources } from './imagery-sources.ts';
 import { createWinterLook } from './winter-look.ts';
@@ -19,7 +19,7 @@ export function createBackground(
   { renderAttribution, writeUrl }: BackgroundParts,
 ) {
   const { $, QUALITY, q, runtime } = ctx;
-  const { onWinter, ...winter } = createWinterLook(ctx, renderAttribution);
+  const winter = createWinterLook(ctx, renderAttribution);
   const { preferImagery } = createImagerySources(ctx);
   ctx.S.imagery.onUse = renderAttribution;
 
@@ -43,13 +43,9 @@ export function createBackground(
     onShown: () => ctx.paintLayerSummaries(),
   });
 
-  const forMap: Pick<MapEnv, 'season' | 'setBackground' | 'applyWinter' | 'winterImageryOn'> = {
-    ...winter,
-    season,
-    setBackground(mode, options) {
-      season.set(mode);
-      if (options?.winter !== undefined) ctx.neighbours.mapOv.set('winter', options.winter);
-    },
+  const setBackground: MapCommands['setBackground'] = (mode, options) => {
+    season.set(mode);
+    if (options?.winter !== undefined) ctx.neighbours.mapOv.set('winter', options.winter);
   };
-  return { forMap, onWinter, preferImagery };
+  return { ...winter, season, setBackground, preferImagery };
 }

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { roadCellKey } from '../../geo/overlay-tiles.ts';
-import { noLabels } from '../../map/ports/labels.ts';
+import { noLabels } from '../../map/map-alone.ts';
 import { fakeLineApi } from '../lines/fake-line-api.ts';
 import { type ParkingRecord, PK } from '../roads/road-tile.ts';
 import { RoadsLayer } from '../roads/roads-layer.ts';

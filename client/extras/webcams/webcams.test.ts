@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { noLabels } from '../../map/ports/labels.ts';
+import { noLabels } from '../../map/map-alone.ts';
 import { fakeLineApi } from '../lines/fake-line-api.ts';
 
 vi.stubGlobal('matchMedia', () => ({ matches: false, addEventListener() {} }));

@@ -6,7 +6,6 @@ import { nodeBounds, worldRect } from '../../geo/overview-geo.ts';
 import { REGIONS } from '../../geo/regions.ts';
 import { HAZE } from '../../ground/shader/terrain-uniforms.ts';
 import { fakeCameraMap } from '../camera/fake-camera-map.ts';
-import { NO_BACKGROUND_CONTROL } from '../ports/background.ts';
 import type { Globe, Overview } from '../ports/overview.ts';
 import { type SkyBg, skyUniforms } from '../ports/sky.ts';
 import { skyDome } from '../scene/sky-dome.ts';
@@ -82,7 +81,7 @@ test('a landscape has haze and pictures, a look down no haze, the flat map neith
   const { ctx, S, look } = farMap(10_000, 70);
   const shown: boolean[] = [];
   const setAuto = (on: boolean) => void shown.push(on);
-  Object.assign(ctx.env, { season: { ...NO_BACKGROUND_CONTROL, setAuto } });
+  Object.assign(ctx.env.season, { setAuto });
   const fade = () => {
     ctx.reliefFade(ctx.viewDistance());
     const { fogFar, orthoOpacity } = S.ts!.shared;

@@ -15,7 +15,7 @@ const SKI = { kind: 'ski', lon: 11.15, lat: 46.95 };
 function setup(bps?: number) {
   const { ctx, S } = fakePlanMap(runtime, squareOfCells(9));
   const controls = new EventDispatcher<{ change: object }>();
-  const map = { ...ctx, controls, shotLoop: {} } as unknown as Parameters<typeof createPriority>[0];
+  const map = { ...ctx, controls } as unknown as Parameters<typeof createPriority>[0];
   const sched = new Scheduler({
     lanes: { vector: 1, imagery: 1 },
     now: runtime.ticksMs,

@@ -64,7 +64,7 @@ export function createPriority(
       return env.prefetch.gen;
     },
     preOnly: (tag) => S.merc?.preOnly(tag) ?? false,
-    shotPriority: (tag, inView, distM) => ctx.shotLoop.jobPriority?.(tag, inView, distM) ?? null,
+    shotPriority: (...job) => ctx.shotLoop.jobPriority(...job),
   };
 
   function resortQueue(): void {

@@ -95,6 +95,7 @@ export function fakePlanMap(
     ovL1Pass: () => {},
     reliefFade: () => {},
     resortQueue: () => {},
+    shotLoop: { jobPriority: () => null },
   };
 
   /** The camera stands south of the place and looks north at it, `tilt` degrees from straight down. */

@@ -6,6 +6,7 @@ import type { DayRow, FieldEntry, ProductEntry, ProductIndex } from '../../forec
 import { curveParams } from '../../geo/globe-bend.ts';
 import { type AvyLayer, NO_AVY_LAYER } from '../../ground/avy-layer.ts';
 import type { AvyRegionEntry } from '../../ground/cells/cell-rasters.ts';
+import { createFlights } from '../camera/flights.ts';
 import { createCameraPasses } from '../loop/camera-passes.ts';
 import type { MapContext } from '../map-context.ts';
 import type { AvalancheLayer } from '../ports/avalanche.ts';
@@ -175,7 +176,8 @@ test('an overtaken pass applies nothing', async () => {
   expect(S.lodBusy).toBe(0);
 });
 
-test('a view that keeps moving on a slow device gets all its cells', async () => {
+/** A moving map that gets to plan one cell in each frame. */
+function slowMap() {
   const clock = runtime;
   let workMs = 0;
   runtime = { ...clock, ticksMs: () => clock.ticksMs() + workMs };
@@ -186,17 +188,40 @@ test('a view that keeps moving on a slow device gets all its cells', async () =>
     workMs++;
   };
   const map = ctx as unknown as MapContext;
-  const add = (share: object) =>
+  for (const share of [plan, createCameraPasses(map), createFlights(map)]) {
     Object.defineProperties(map, Object.getOwnPropertyDescriptors(share));
-  add(plan);
-  add(createCameraPasses(map));
-  for (let frame = 0; frame < 150; frame++) {
-    map.scheduleCameraLOD();
-    await clock.advance(20);
-    await yieldTick();
   }
+  async function frames(count: number, step: () => void): Promise<void> {
+    for (let frame = 0; frame < count; frame++) {
+      step();
+      await clock.advance(20);
+      await yieldTick();
+    }
+  }
+  return { map, ts, withSnow, frames };
+}
+
+test('a view that keeps moving on a slow device gets all its cells', async () => {
+  const { map, ts, withSnow, frames } = slowMap();
+  await frames(150, () => map.scheduleCameraLOD());
   expect(ts.tiles.size).toBeGreaterThan(60);
   expect(withSnow.size).toBe(ts.tiles.size);
+});
+
+test('halfway, a flight on a slow device has asked for the snow where it ends, though it left amid a plan', async () => {
+  const { map, withSnow, frames } = slowMap();
+  const { camera, controls } = map;
+  map.scheduleCameraLOD();
+  await frames(10, () => {});
+  const aside = new Vector3(60_000, 0, 0);
+  map.lodLast = Number.NEGATIVE_INFINITY;
+  map.fly = {
+    ...{ t0: runtime.ticksMs(), dur: 4000, hop: 0 },
+    ...{ p0: camera.position.clone(), q0: controls.target.clone() },
+    ...{ p1: camera.position.clone().add(aside), t1: controls.target.clone().add(aside) },
+  };
+  await frames(95, () => void map.stepFlight(runtime.ticksMs()));
+  expect(withSnow).toContain('E0119_N0469');
 });
 
 test('a long planning rests between cells, and ends once it is overtaken', async () => {

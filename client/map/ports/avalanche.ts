@@ -77,6 +77,10 @@ export interface AvalancheCover {
   stopAvyNearTimer(): void;
   /** Decides anew whether it may work ahead while the page is idle. */
   syncAvyIdleState(): void;
+  /** What such work gives way to, and when it may go on. */
+  onAvyInput(): void;
+  onAvyCameraMove(): void;
+  onAvyIdleKick(): void;
   /** The danger map of the whole range may have come or gone. */
   avyOvSync(): void;
   readonly avyOv: { readonly visible: boolean };

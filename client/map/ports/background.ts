@@ -16,13 +16,3 @@ export interface BackgroundControl {
   startSlow(): boolean;
   syncUrl(): void;
 }
-
-export const NO_BACKGROUND_CONTROL: BackgroundControl = {
-  mode: 'satellite',
-  shown: 'satellite',
-  auto: false,
-  setAuto: () => {},
-  set: () => {},
-  startSlow: () => false,
-  syncUrl: () => {},
-};

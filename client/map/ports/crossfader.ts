@@ -18,9 +18,3 @@ export interface LayerFx {
   /** True while something fades. */
   tick(now: number): boolean;
 }
-
-export const NO_LAYER_FX: LayerFx = {
-  target: () => {},
-  cross: () => {},
-  tick: () => false,
-};

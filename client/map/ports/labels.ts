@@ -1,6 +1,5 @@
 // The engine that keeps names standing on the map.
 import type { PerspectiveCamera } from 'three';
-import { FAR_MAP_D } from '../../geo/farmap.ts';
 import type { BendParams } from '../../geo/globe-bend.ts';
 import type { HeightFunction } from '../../ground/ground-questions.ts';
 import type { SharedUniforms } from '../../ground/shader/terrain-uniforms.ts';
@@ -166,40 +165,3 @@ export type MakeLabels = (
   heightAt: HeightFunction,
   groundRevision?: () => unknown,
 ) => LabelEngine;
-
-/** A map without names. What is added is not held. */
-export const noLabels = (heightAt: HeightFunction = () => Number.NaN): LabelEngine => ({
-  moving: false,
-  curve: null,
-  fog: null,
-  flat: 0,
-  viewD: 0,
-  overview: false,
-  insetTop: 0,
-  insetBottom: 0,
-  avoid: null,
-  avoidGlass: null,
-  signs: [],
-  kindCap: {},
-  curated: false,
-  curFrom: FAR_MAP_D,
-  curT2: Infinity,
-  measure: null,
-  poke: null,
-  heightAt,
-  sightHeightAt: null,
-  items: [],
-  placed: [],
-  curves: [],
-  drawn: [],
-  stalkPx: 0,
-  hov: null,
-  add: (x, z) => ({ x, z, node: null, shown: false, force: false }),
-  remove: () => {},
-  clear: () => {},
-  restyle: () => {},
-  setHover: () => {},
-  hitTest: () => null,
-  sightTo: () => 1,
-  update: () => {},
-});

@@ -34,12 +34,6 @@ export interface RegionPlaces {
   relocate(): void;
 }
 
-export const NO_REGION_PLACES: RegionPlaces = {
-  start: () => {},
-  update: () => {},
-  relocate: () => {},
-};
-
 /** What else stands on their canvas: the names that the last update placed upright. */
 export type UprightNames = Pick<LabelEngine, 'drawn' | 'stalkPx' | 'hov' | 'moving' | 'poke'>;
 

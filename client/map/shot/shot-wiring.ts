@@ -45,7 +45,7 @@ export function createShot(ctx: MapContext): Pick<MapContext, 'shotMode' | 'shot
     coarse: QUALITY.coarse,
     lowPerf: env.lowPerf(),
     ios: QUALITY.ios,
-    memoryGB: env.deviceMemoryGB?.() ?? browserMemoryGB(),
+    memoryGB: env.deviceMemoryGB() ?? browserMemoryGB(),
   });
 
   const pendingCount = () => (S.merc?.pendingCount() ?? 0) + uploads.q.length;
