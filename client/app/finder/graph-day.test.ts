@@ -17,7 +17,7 @@ function day(files: Record<string, unknown>) {
     },
   });
   const graphDay = createGraphDay(data, (region) => region);
-  const get = (tid: string) => graphDay.get(DAY, { tid, region: 'alps' });
+  const get = (tid: string) => graphDay.on(DAY)({ tid, region: 'alps' });
   return { ...graphDay, get };
 }
 

@@ -1,7 +1,8 @@
 // The day of the network's tours as the finder asks for it: by their ranges.
 import { isRecord } from '../../core/foreign-json.ts';
 import { addressOf } from '../../core/published.ts';
-import { ABSENT } from '../../finder/core/day-records.ts';
+import { ABSENT, type DayTable } from '../../finder/core/day-records.ts';
+import type { TourDayAnswer } from '../../finder/core/tour-day.ts';
 import type { GraphDayReader } from '../../finder/panel/finder-parts.ts';
 import type { PlaceData } from '../../finder/places/place-data.ts';
 import { REGIONS } from '../../geo/regions.ts';
@@ -11,14 +12,15 @@ export function createGraphDay(
   /** Where a range's network lies. */
   folderOf: (region: string) => string,
 ): GraphDayReader {
-  const folders = Object.keys(REGIONS).map(folderOf);
+  const regions = Object.keys(REGIONS);
+  const folders = regions.map(folderOf);
   const rankingOf = (date: string) => data.files.get(addressOf('ranking', `${date}/all`));
 
   return {
-    load: (date, regions) =>
+    load: (date, wanted) =>
       Promise.all([
         data.loadDayIndex(date),
-        ...regions.map((region) => data.loadDay(folderOf(region), date)),
+        ...wanted.map((region) => data.loadDay(folderOf(region), date)),
       ]),
 
     snowDays(date) {
@@ -33,15 +35,21 @@ export function createGraphDay(
 
     index: data.dayIndex,
 
-    get(date, { tid, region }) {
+    on(date) {
       // Alone, a network's own day has tours that the ranking takes off the list.
-      if (rankingOf(date) === undefined) return undefined;
-      const folder = folderOf(region);
-      const table = data.dayNow(folder, date);
-      const record = table?.get(String(tid));
-      if (record || !data.isDayWhole(folder, date)) return record;
-      // A day without any list lists nobody, so nobody is missing from it.
-      return table && ABSENT;
+      if (rankingOf(date) === undefined) return () => undefined;
+      const days = new Map<string, { table: DayTable | null; missing: TourDayAnswer }>();
+      for (const region of regions) {
+        const folder = folderOf(region);
+        const table = data.dayNow(folder, date);
+        // A day without any list lists nobody, so nobody is missing from it.
+        const missing = data.isDayWhole(folder, date) ? table && ABSENT : undefined;
+        days.set(region, { table, missing });
+      }
+      return ({ tid, region }) => {
+        const day = days.get(region);
+        return day?.table?.get(String(tid)) ?? day?.missing;
+      };
     },
   };
 }

@@ -74,40 +74,47 @@ const sourceOf = (word: unknown): AvalancheSource =>
 const finite = (value: unknown): number | null =>
   Number.isFinite(value) ? (value as number) : null;
 
-function recordOf({ st = LISTED, ...entry }: GraphDayEntry): TourDayRecord {
-  const listed = st === LISTED;
-  const score = finite(entry.score);
+/** What is known of one tour, value by value: objects for the rows of a whole day would take longer than all else. */
+type Told = <Name extends keyof GraphDayEntry>(name: Name) => GraphDayEntry[Name];
+
+function recordOf(told: Told): TourDayRecord {
+  const state = told('st');
+  const listed = state === undefined || state === LISTED;
+  const score = finite(told('score'));
   return {
     score: (listed && score) || 0,
-    ...(listed && score === null && { unscored: true }),
+    unscored: listed && score === null,
     listed,
-    why: listed ? '' : st || 'not listed',
-    l: entry.avy_level ?? null,
-    cm: entry.avy_core_m ?? null,
-    src: sourceOf(entry.avy_src),
-    note: entry.way_down_why ?? entry.avy_text ?? '',
-    new1: entry.new_cm ?? null,
-    new3: entry.new3_cm ?? null,
-    new5: entry.new5_cm ?? null,
-    loss5: entry.loss5_cm,
-    dmean: entry.depth_cm ?? null,
-    base: entry.base,
-    carry: finite(entry.carry_m),
-    vs: finite(entry.vs_region_cm),
-    wayDown: entry.way_down ?? null,
+    why: listed ? '' : state || 'not listed',
+    l: told('avy_level') ?? null,
+    cm: told('avy_core_m') ?? null,
+    src: sourceOf(told('avy_src')),
+    note: told('way_down_why') ?? told('avy_text') ?? '',
+    new1: told('new_cm') ?? null,
+    new3: told('new3_cm') ?? null,
+    new5: told('new5_cm') ?? null,
+    loss5: told('loss5_cm'),
+    dmean: told('depth_cm') ?? null,
+    base: told('base'),
+    carry: finite(told('carry_m')),
+    vs: finite(told('vs_region_cm')),
+    wayDown: told('way_down') ?? null,
     graph: true,
   };
 }
 
-const entryOfRow = (fields: readonly string[], row: RankingRow): GraphDayEntry => ({
-  st: null,
-  ...Object.fromEntries(fields.map((name, i) => [NAMES[name] ?? name, row[i] ?? null])),
-});
+function rowReader(fields: readonly string[]): (row: RankingRow) => Told {
+  const columns = new Map(fields.map((name, i) => [NAMES[name] ?? name, i]));
+  return (row) => (name) => {
+    const column = columns.get(name);
+    return (column === undefined ? null : (row[column] ?? null)) as never;
+  };
+}
 
 export const dayFromV3Row = (
   fields: readonly string[] | null | undefined,
   row: RankingRow | null | undefined,
-): TourDayRecord => (fields && row ? recordOf(entryOfRow(fields, row)) : ABSENT);
+): TourDayRecord => (fields && row ? recordOf(rowReader(fields)(row)) : ABSENT);
 
 /** `fileLoaded` tells whether the day's file has come. */
 export function dayFromGraph(
@@ -115,7 +122,7 @@ export function dayFromGraph(
   fileLoaded = true,
 ): TourDayAnswer {
   if (!fileLoaded) return undefined;
-  return entry ? recordOf(entry) : ABSENT;
+  return entry ? recordOf((name) => entry[name]) : ABSENT;
 }
 
 /** A day of the network's tours, by their lasting ids. */
@@ -126,12 +133,13 @@ export interface DayTable {
 }
 
 /** The newest ranking, which has every tour; null for what is none. */
-function parseV3Day(file: unknown): ((id: string) => GraphDayEntry | null) | null {
+function parseV3Day(file: unknown): ((id: string) => Told | null) | null {
   const { fields, tours } = isRecord(file) ? file : {};
   if (!Array.isArray(fields) || !isRecord(tours)) return null;
+  const read = rowReader(fields);
   return (id) => {
     const row = Object.hasOwn(tours, id) ? tours[id] : null;
-    return Array.isArray(row) ? entryOfRow(fields, row) : null;
+    return Array.isArray(row) ? read(row) : null;
   };
 }
 
@@ -145,9 +153,10 @@ export function dayTable(ranking: unknown, graphDay: unknown): DayTable | null {
 
   function read(id: string): TourDayRecord | undefined {
     const row = ranked?.(id);
-    const entry = own && Object.hasOwn(own, id) && isRecord(own[id]) ? own[id] : null;
-    const told = Object.entries(entry ?? {}).filter(([, value]) => value !== null);
-    return row || entry ? recordOf({ ...row, ...Object.fromEntries(told) }) : undefined;
+    const entry: GraphDayEntry | null =
+      own && Object.hasOwn(own, id) && isRecord(own[id]) ? own[id] : null;
+    if (!entry) return row ? recordOf(row) : undefined;
+    return recordOf((name) => entry[name] ?? row?.(name));
   }
 
   function get(id: string): TourDayRecord | undefined {

@@ -24,7 +24,8 @@ export interface OldDayReader {
 /** Conditions from the newer rankings, which know tours by their lasting id. */
 export interface GraphDayReader {
   load(date: string, regions: readonly string[]): Promise<unknown>;
-  get(date: string, tour: Pick<FinderTour, 'tid' | 'region'>): TourDayAnswer;
+  /** What is loaded by now, to be asked of many tours at once. */
+  on(date: string): (tour: Pick<FinderTour, 'tid' | 'region'>) => TourDayAnswer;
   /** How many days its new snow sums up. */
   snowDays(date: string): 3 | 5;
   has(date: string): boolean;

@@ -31,7 +31,10 @@ function setUp(loadDay: () => Promise<unknown> = async () => {}) {
       graphDay: {
         ...{ load: loadDay, snowDays: () => 3, has: () => true, index: () => null },
         ...{ hasFailed: () => false, retry() {} },
-        get: (_, { tid }) => (tid === 'steep' ? flagged : tid === 'bare' ? undefined : listed),
+        on:
+          () =>
+          ({ tid }) =>
+            tid === 'steep' ? flagged : tid === 'bare' ? undefined : listed,
       },
     },
     { load: async () => tours, isCut: false },

@@ -84,14 +84,16 @@ export function createTourSearch(
     readonly isWidened: boolean;
   }
 
-  function dayOf(tour: FinderTour): TourDayAnswer {
+  /** What is loaded of the shown day, to be asked of many tours at once. */
+  function dayReader(): (tour: FinderTour) => TourDayAnswer {
     const date = parts.date();
-    if (!date) return undefined;
-    const record =
-      tour.graph && graphDay
-        ? graphDay.get(date, tour)
-        : day.get(date, tour.r, tour.id, tour.lon, tour.lat);
-    return withDanger(record, dangerOf(tour));
+    if (!date) return () => undefined;
+    const ofGraph = graphDay?.on(date);
+    return (tour) => {
+      const { r, id, lon, lat } = tour;
+      const record = tour.graph && ofGraph ? ofGraph(tour) : day.get(date, r, id, lon, lat);
+      return withDanger(record, dangerOf(tour));
+    };
   }
 
   function inScope(tours: readonly FinderTour[], asked: FinderFilter): Scoped {
@@ -124,7 +126,7 @@ export function createTourSearch(
     get found() {
       return found;
     },
-    dayOf,
+    dayOf: (tour) => dayReader()(tour),
 
     isChecked(tour) {
       const date = parts.date();
@@ -156,6 +158,7 @@ export function createTourSearch(
       const snowDays = (date && graphDay?.snowDays(date)) || 5;
       const today = date ?? new Date(runtime.nowMs()).toISOString().slice(0, 10);
       const question = { ...questionOf(state, snowDays), traverses: true };
+      const dayOf = dayReader();
       const flagged: FinderTour[] = [];
       const untold: FinderTour[] = [];
       const passing = filterGraph(
