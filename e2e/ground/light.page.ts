@@ -87,7 +87,7 @@ function material({
   own.hasOrtho.value = u.hasOrtho.value;
   return new ShaderMaterial({
     glslVersion: GLSL3,
-    defines: { MERC_NODE: 1 },
+    defines: { MERC_NODE: 1, SLOPES: 1 },
     vertexShader: MERC_VERT,
     fragmentShader: TILE_FRAG,
     uniforms: { ...u, ...own, hmap: u.hmap, ortho: u.ortho },

@@ -19,12 +19,14 @@ import { Frame } from '../../client/geo/frame.ts';
 import { CURVE_GLSL, curve, curveParams, setCurveUniforms } from '../../client/geo/globe-bend.ts';
 import { halfTexture, heightTexture, landcoverTexture } from '../../client/ground/data-textures.ts';
 import { gridGeometry } from '../../client/ground/grid-geometry.ts';
-import { LAYER_AVALANCHE, LAYER_POWDER } from '../../client/ground/shader/layer-codes.ts';
+import { definesOf, noFeatures, syncFeatures } from '../../client/ground/shader/features.ts';
+import { LAYER_POWDER } from '../../client/ground/shader/layer-codes.ts';
 import { tileMaterial } from '../../client/ground/shader/overview-material.ts';
 import {
   MESH_UNIFORMS,
   makeUniforms,
   nodeUniforms,
+  type SharedUniforms,
   sharedUniforms,
 } from '../../client/ground/shader/terrain-uniforms.ts';
 import { TILE_FRAG } from '../../client/ground/shader/tile-frag.ts';
@@ -88,7 +90,12 @@ export function samplers(): Record<string, number> {
   const gl = renderer.getContext();
   const kinds = [gl.SAMPLER_2D, 0x8dd2]; // the latter is an unsigned integer sampler
   for (const variant of ['', 'MERC_NODE']) {
-    for (const parts of [[], ['CAST_SHADOWS'], ['AVY'], ['AVY', 'CAST_SHADOWS']]) {
+    for (const parts of [
+      [],
+      ['SLOPES', 'CAST_SHADOWS'],
+      ['AVY'],
+      ['AVY', 'SLOPES', 'CAST_SHADOWS'],
+    ]) {
       const names = [variant, ...parts].filter(Boolean);
       draw(material(Object.fromEntries(names.map((name) => [name, 1]))));
       const program = gl.getParameter(gl.CURRENT_PROGRAM) as WebGLProgram;
@@ -126,7 +133,7 @@ const withWater = (codes: Uint16Array) =>
 
 /** The pixels by rows, with relief, haze and sky switched off unless `values` sets them. */
 function paint({ layer, rise = 0, landcover, values = {}, textures = {}, ...depths }: Case) {
-  const ground = material({ MERC_NODE: 1, ...(layer === LAYER_AVALANCHE && { AVY: 1 }) });
+  const ground = material({ MERC_NODE: 1 });
   const u = ground.uniforms;
   const set = (all: Record<string, unknown>) => {
     for (const [name, value] of Object.entries(all)) {
@@ -174,6 +181,9 @@ function paint({ layer, rise = 0, landcover, values = {}, textures = {}, ...dept
     set({ [name]: texture });
   }
   set(values);
+  const features = noFeatures();
+  syncFeatures(features, ground.uniforms as unknown as SharedUniforms);
+  Object.assign(ground.defines, definesOf(features));
   draw(ground);
   const gl = renderer.getContext();
   const pixels = new Uint8Array(4 * SIDE_PX * SIDE_PX);

@@ -8,7 +8,7 @@ import { cellEdges, Frame } from '../../geo/frame.ts';
 import { REGIONS } from '../../geo/regions.ts';
 import { type AvyLayer, NO_AVY_LAYER } from '../avy-layer.ts';
 import type { DrawnGround } from '../ground-questions.ts';
-import { LAYER_AVALANCHE, LAYER_SNOW } from '../shader/layer-codes.ts';
+import { LAYER_ASPECT, LAYER_AVALANCHE, LAYER_SLOPE, LAYER_SNOW } from '../shader/layer-codes.ts';
 import { CellStore } from './cell-store.ts';
 import type { TerrainIndex } from './terrain-index.ts';
 
@@ -194,14 +194,18 @@ test('uniforms fade over 220 ms, and a new fade takes the place of the old one',
   expect([first.mock.calls.length, second.mock.calls.length]).toEqual([0, 1]);
 });
 
-test('avalanche samplers are compiled in only while that layer shows', () => {
+test.each([
+  [LAYER_AVALANCHE, { AVY: 1 }],
+  [LAYER_SLOPE, { SLOPES: 1 }],
+  [LAYER_ASPECT, { SLOPES: 1 }],
+])('what layer %i alone needs is compiled in only while it shows', (layer, defines) => {
   const { store } = setup();
   const material = store._track(new ShaderMaterial(), { OWN: 1 });
   const { layerMode, prevMode, prevMix } = store.shared;
-  layerMode.value = LAYER_AVALANCHE;
+  layerMode.value = layer;
   expect([store.tick(0), store.tick(0)]).toEqual([true, false]);
-  expect(material.defines).toEqual({ OWN: 1, AVY: 1 });
-  [layerMode.value, prevMode.value, prevMix.value] = [LAYER_SNOW, LAYER_AVALANCHE, 0.2];
+  expect(material.defines).toEqual({ OWN: 1, ...defines });
+  [layerMode.value, prevMode.value, prevMix.value] = [LAYER_SNOW, layer, 0.2];
   expect(store.tick(0)).toBe(false);
   prevMix.value = 0;
   expect(store.tick(0)).toBe(true);

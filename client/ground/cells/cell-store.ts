@@ -22,8 +22,8 @@ import { coverageTexture, halfTexture } from '../data-textures.ts';
 import type { DrawnGround, GroundHit, GroundQuestions, GroundRay } from '../ground-questions.ts';
 import { softBorder } from '../pictures/coverage-mask.ts';
 import type { CoverageRaster } from '../pictures/imagery-registry.ts';
-import { EMPTY_F16, EMPTY_R8, EMPTY_RGBA } from '../placeholders.ts';
-import { LAYER_AVALANCHE } from '../shader/layer-codes.ts';
+import { EMPTY_F16, EMPTY_R8 } from '../placeholders.ts';
+import { definesOf, noFeatures, syncFeatures } from '../shader/features.ts';
 import {
   type OverviewMaterial,
   placeMesh,
@@ -59,8 +59,6 @@ export interface CellStoreOptions {
   readonly upload?: Upload;
 }
 
-type ShaderFeature = 'AVY' | 'CAST_SHADOWS';
-
 export class CellStore implements CellSource, CellOwner, GroundQuestions {
   readonly frame: Frame;
   readonly terrain: { readonly root: string; index: TerrainIndex | null };
@@ -71,8 +69,8 @@ export class CellStore implements CellSource, CellOwner, GroundQuestions {
   readonly tiles = new Map<string, CellTile>();
   readonly tilesByInt = new Map<number, CellTile>();
   readonly waste = { tierSuperseded: 0, tierSupersededBytes: 0 };
-  /** Optional samplers that the terrain's materials are compiled with now. */
-  readonly features: Record<ShaderFeature, boolean> = { AVY: false, CAST_SHADOWS: false };
+  /** What the terrain's materials are compiled with now. */
+  readonly features = noFeatures();
   surface: DrawnGround | null = null;
   avy: AvyLayer = NO_AVY_LAYER;
   avyTerInUse: ((raster: AvyTerrainEntry) => boolean) | null = null;
@@ -170,18 +168,12 @@ export class CellStore implements CellSource, CellOwner, GroundQuestions {
 
   readonly #forget = ({ target }: { target: ShaderMaterial }) => this.#materials.delete(target);
 
-  _featDefs(): Partial<Record<ShaderFeature, 1>> {
-    const { AVY, CAST_SHADOWS } = this.features;
-    return { ...(AVY && { AVY: 1 }), ...(CAST_SHADOWS && { CAST_SHADOWS: 1 }) };
+  _featDefs(): ShaderMaterial['defines'] {
+    return definesOf(this.features);
   }
 
   syncShaderFeatures(): boolean {
-    const { layerMode, prevMode, prevMix, csTex } = this.shared;
-    const isLeaving = prevMix.value > 0 && prevMode.value === LAYER_AVALANCHE;
-    const AVY = layerMode.value === LAYER_AVALANCHE || isLeaving;
-    const CAST_SHADOWS = csTex.value !== EMPTY_RGBA;
-    if (AVY === this.features.AVY && CAST_SHADOWS === this.features.CAST_SHADOWS) return false;
-    Object.assign(this.features, { AVY, CAST_SHADOWS });
+    if (!syncFeatures(this.features, this.shared)) return false;
     for (const [material, defines] of this.#materials) {
       material.defines = { ...defines, ...this._featDefs() };
       material.needsUpdate = true;

@@ -2,8 +2,10 @@
 import { aspectGlsl, landcoverGlsl } from '../../shading/ramps.ts';
 import { slopeGlsl } from '../../shading/slope.ts';
 
-export const DATA_LAYERS_GLSL = `${slopeGlsl()}
+export const DATA_LAYERS_GLSL = `#ifdef SLOPES
+${slopeGlsl()}
 ${aspectGlsl()}
+#endif
 ${landcoverGlsl()}
 vec4 rampAt(sampler2D ramp, vec2 range, float value) {
   float t = clamp((value - range.x) / (range.y - range.x), 0.0, 1.0);
@@ -86,12 +88,14 @@ vec4 landcoverAt(vec2 fuv) {
 vec4 layerAt(int m, sampler2D ramp, vec2 range, vec2 fuv) {
   if (m == LAYER_SNOW) return snowAt(ramp, range, fuv);
   if (m == LAYER_POWDER) return changeAt(ramp, range, fuv);
+#ifdef SLOPES
   if (m == LAYER_SLOPE || m == LAYER_ASPECT) {
     vec2 ground = slopeAsp(vUv);
     vec4 c = m == LAYER_SLOPE ? slopeColor(ground.x)
       : vec4(aspectColor(ground.y), smoothstep(4.0, 7.0, ground.x));
     return ground.x >= 0.0 ? c : vec4(0.0);
   }
+#endif
   if (m == LAYER_LANDCOVER) return landcoverAt(fuv);
 #ifdef AVY
   if (m == LAYER_AVALANCHE) return avyLayerAt(fuv);

@@ -180,4 +180,6 @@ vec2 slopeAsp(vec2 uv) {
 
 export const HEIGHTS_GLSL = `${SAMPLES}
 ${NORMAL}
-${SLOPE}`;
+#ifdef SLOPES
+${SLOPE}
+#endif`;

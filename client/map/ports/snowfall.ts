@@ -1,5 +1,5 @@
 // Falling snow, drawn over the picture of the ground.
-import type { Camera, Scene, Texture, WebGLRenderer } from 'three';
+import type { Camera, Scene, WebGLRenderer, WebGLRenderTarget } from 'three';
 import type { SkyBg } from './sky.ts';
 
 export interface SnowfallOptions {
@@ -30,7 +30,7 @@ export interface Snowfall {
   /** Milliseconds between two frames while nothing else moves. */
   readonly interval: number;
   /** The picture without flakes, which panels blur. */
-  readonly target: { readonly texture: Texture } | null;
+  readonly target: WebGLRenderTarget | null;
   readonly blit: { needsUpdate: boolean };
   readonly flakes: {
     readonly geometry: { setDrawRange(start: number, count: number): void };

@@ -26,7 +26,7 @@ export const TERRAIN_MODES: Readonly<Record<Exclude<TerrainCover, 'off'>, number
   avalanche: LAYER_AVALANCHE,
 };
 
-function layerCode({ layer, terrain }: Pick<AppState, 'layer' | 'terrain'>): number {
+export function layerCode({ layer, terrain }: Pick<AppState, 'layer' | 'terrain'>): number {
   if (layer === 'powder') return LAYER_POWDER;
   if (layer === 'snow') return LAYER_SNOW;
   return terrain === 'off' ? LAYER_NONE : TERRAIN_MODES[terrain];

@@ -12,6 +12,7 @@ import {
   type Texture,
   type WebGLRenderer,
 } from 'three';
+import { definesOf, type ShaderFeatures } from '../../ground/shader/features.ts';
 import {
   NODE_SAMPLERS,
   NODE_VALUES,
@@ -23,17 +24,13 @@ import type { MercNode, NodeMaterial } from '../node/node.ts';
 import { MERC_VERT } from '../node/node-shader.ts';
 import type { SceneState } from './state.ts';
 
-const featureDefines = ({ AVY, CAST_SHADOWS }: SceneState['features']) => ({
-  MERC_NODE: 1,
-  ...(AVY && { AVY: 1 }),
-  ...(CAST_SHADOWS && { CAST_SHADOWS: 1 }),
-});
+const nodeDefines = (features: ShaderFeatures) => ({ MERC_NODE: 1, ...definesOf(features) });
 
 /** Compiles anew for the scene's features. */
 export function applyFeatures(s: SceneState): void {
   if (!s.mesh) return;
   const { material } = s.mesh;
-  material.defines = featureDefines(s.features);
+  material.defines = nodeDefines(s.features);
   material.needsUpdate = true;
 }
 
@@ -122,12 +119,12 @@ function joined(densities: readonly BufferGeometry[]) {
   return { geometry, starts };
 }
 
-export const groundMaterial = (shared: SharedUniforms, features: SceneState['features']) =>
+export const groundMaterial = (shared: SharedUniforms, features: ShaderFeatures) =>
   new ShaderMaterial({
     glslVersion: GLSL3,
     vertexShader: MERC_VERT,
     fragmentShader: TILE_FRAG,
-    defines: featureDefines(features),
+    defines: nodeDefines(features),
     uniforms: { ...shared, ...nodeUniforms() },
   });
 

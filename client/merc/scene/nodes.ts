@@ -2,8 +2,8 @@
 import { Box3 } from 'three';
 import { ancestorAt, key, nid, SEG, sourceResM, subRect, type Tile } from '../../geo/mercator.ts';
 import type { UnitRect } from '../../geo/rectangles.ts';
-import { EMPTY_RG16UI, EMPTY_RGBA } from '../../ground/placeholders.ts';
-import { LAYER_AVALANCHE } from '../../ground/shader/layer-codes.ts';
+import { EMPTY_RG16UI } from '../../ground/placeholders.ts';
+import { syncFeatures } from '../../ground/shader/features.ts';
 import { slopeSpan } from '../../shading/slope.ts';
 import type { HeightsEntry } from '../heights/heights-entry.ts';
 import type { MercNode } from '../node/node.ts';
@@ -24,15 +24,11 @@ const MEMO_MAX = 40_000;
 const FINE2_Z = 16;
 const FINE2_FROM_Z = 13;
 
-/** Recompiles the nodes' program when optional samplers come or go; answers whether it did. */
-function syncFeatures(s: SceneState): boolean {
-  const { layerMode, prevMode, prevMix, csTex } = s.shared;
-  const isLeaving = prevMix.value > 0 && prevMode.value === LAYER_AVALANCHE;
-  const AVY = layerMode.value === LAYER_AVALANCHE || isLeaving;
-  const CAST_SHADOWS = csTex.value !== EMPTY_RGBA;
-  if (AVY === s.features.AVY && CAST_SHADOWS === s.features.CAST_SHADOWS) return false;
+/** Recompiles the nodes' program when its features come or go; answers whether it did. */
+function recompile(s: SceneState): boolean {
+  const { AVY } = s.features;
+  if (!syncFeatures(s.features, s.shared)) return false;
   if (AVY !== s.features.AVY) for (const node of s.nodes.values()) node._needsFieldSync = true;
-  Object.assign(s.features, { AVY, CAST_SHADOWS });
   applyFeatures(s);
   return true;
 }
@@ -234,7 +230,7 @@ export function removeNode(s: SceneState, nodeKey: string): void {
 
 /** Once a loop step; true when the frame must be drawn. */
 export function tick(s: SceneState, nowMs: number): boolean {
-  const isRecompiled = syncFeatures(s);
+  const isRecompiled = recompile(s);
   if (!s.fades.size) return isRecompiled;
   let moved = false;
   let arrived = false;

@@ -22,6 +22,7 @@ import type { FormatName } from '../../gpuenc/formats.ts';
 import type { CellSource } from '../../ground/cells/cell-source.ts';
 import type { GpuEncodePool } from '../../ground/pictures/gpu-encode-pool.ts';
 import type { ImageryRegistry } from '../../ground/pictures/imagery-registry.ts';
+import { noFeatures } from '../../ground/shader/features.ts';
 import type { MeshUniforms, SharedUniforms } from '../../ground/shader/terrain-uniforms.ts';
 import type { Upload } from '../../ground/upload-queue.ts';
 import type { MercCaps, MercShotOptions } from '../budgets.ts';
@@ -170,7 +171,7 @@ export class SceneState {
   readonly nodes = new Map<string, MercNode>();
   drawn: ReadonlyMap<string, MercNode> = new Map();
   drawnZooms: readonly number[] = [];
-  readonly features = { AVY: false, CAST_SHADOWS: false };
+  readonly features = noFeatures();
   readonly fades = new Map<IUniform<number>, UniformFade>();
   /** Uniforms whose fades move the ground. */
   readonly morphs = new WeakSet<IUniform<number>>();
