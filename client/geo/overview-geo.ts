@@ -79,11 +79,10 @@ export function nodeKeyOf(frame: Frame, x: number, z: number): string {
   return cellId(corner(lon), corner(lat));
 }
 
-/** Steps count nodes, east and south. */
-export function nodeBeside(key: string, east: number, south: number): string {
+/** Nodes east and south of the one whose south-west corner lies on the meridian and the equator. */
+export function nodePlace(key: string): [east: number, south: number] {
   const [lon, lat] = cellSW(key);
-  const tenths = (deg: number, steps: number) => Math.round(10 * deg) + NODE_TENTHS * steps;
-  return cellId(tenths(lon, east), tenths(lat, -south));
+  return [Math.round((10 * lon) / NODE_TENTHS), -Math.round((10 * lat) / NODE_TENTHS)];
 }
 
 /** `deg` is the side. Like the cells, nodes lie half an arc-second west and south of whole tenths. */
