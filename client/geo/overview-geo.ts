@@ -79,12 +79,6 @@ export function nodeKeyOf(frame: Frame, x: number, z: number): string {
   return cellId(corner(lon), corner(lat));
 }
 
-/** Nodes east and south of the one whose south-west corner lies on the meridian and the equator. */
-export function nodePlace(key: string): [east: number, south: number] {
-  const [lon, lat] = cellSW(key);
-  return [Math.round((10 * lon) / NODE_TENTHS), -Math.round((10 * lat) / NODE_TENTHS)];
-}
-
 /** `deg` is the side. Like the cells, nodes lie half an arc-second west and south of whole tenths. */
 export function nodeBounds(key: string, deg = 0.8): GeoBox | undefined {
   const at = parseNodeKey(key);

@@ -13,7 +13,7 @@ import {
 import type { HeightSheet, SheetPlan } from '../core/raster/height-sheet.ts';
 import type { Frame } from '../geo/frame.ts';
 import { type BendParams, curve } from '../geo/globe-bend.ts';
-import { nodeBounds, nodeKeyOf, nodePlace, OV_REGIONS, worldRect } from '../geo/overview-geo.ts';
+import { nodeBounds, nodeKeyOf, OV_REGIONS, worldRect } from '../geo/overview-geo.ts';
 import type { GeoBox, WorldRect } from '../geo/rectangles.ts';
 import type { RegionId } from '../geo/regions.ts';
 import type { CellStore } from '../ground/cells/cell-store.ts';
@@ -27,6 +27,8 @@ import { boxOf, HIGHEST_M } from '../merc/cut/screen-size.ts';
 
 /** Between the heights along a node's side. Neighbours share those on their edges. */
 const INTERVALS = 90;
+/** Seconds of arc from one to the next. */
+const STEP_S = 32;
 /** Quads along a mesh's side: half as many as there are heights, which all shade the ground. */
 const NODE_SEG = 45;
 
@@ -57,6 +59,7 @@ export interface OverviewTerrainOptions extends ReliefRange {
 
 interface ReliefNode extends OverviewNode {
   readonly region: RegionId;
+  readonly bounds: GeoBox;
   rect: WorldRect;
   readonly mat: OverviewMaterial;
 }
@@ -71,6 +74,7 @@ interface Part {
 interface Job {
   readonly key: string;
   readonly region: RegionId;
+  readonly bounds: GeoBox;
   readonly url: string;
   readonly bytes: number;
 }
@@ -80,7 +84,7 @@ interface Sheet {
   readonly w: number;
   readonly h: number;
   /** Column and row of a node's north-west height. */
-  at(key: string): [column: number, row: number];
+  at(bounds: GeoBox): [column: number, row: number];
 }
 
 // The march along a view ray, in metres.
@@ -134,15 +138,18 @@ export class OverviewRelief implements OverviewTerrain {
     this.#parts = parts;
     this.bboxes = parts.map(({ bbox }) => bbox);
     this.#makeDress();
-    const jobs = parts.flatMap((part) =>
-      Object.entries(part.nodes)
-        .filter(([key]) => !this.nodes.has(key) && isOwn(key, part, parts))
-        .filter(([key]) => !view || this.#isIn(view, key))
-        .map(([key, { b = 0, v }]): Job => {
-          const url = `${root}/overview/${part.region}/${key}.nq.gz${v ? `?v=${v}` : ''}`;
-          return { key, region: part.region, url, bytes: b };
-        }),
-    );
+    const jobs: Job[] = [];
+    for (const part of parts) {
+      const { region, nodes } = part;
+      for (const [key, { b = 0, v }] of Object.entries(nodes)) {
+        if (this.nodes.has(key)) continue;
+        const bounds = nodeBounds(key);
+        if (!bounds || !isOwn(bounds, part, parts)) continue;
+        if (view && !this.#isIn(view, bounds)) continue;
+        const url = `${root}/overview/${region}/${key}.nq.gz${v ? `?v=${v}` : ''}`;
+        jobs.push({ key, region, bounds, url, bytes: b });
+      }
+    }
     const bytes = jobs.reduce((sum, job) => sum + job.bytes, 0);
     onBytes(bytes);
     if (jobs.length) await this.#read(jobs, bytes);
@@ -156,7 +163,7 @@ export class OverviewRelief implements OverviewTerrain {
     this.#range = range;
     this.#makeDress();
     for (const node of this.nodes.values()) {
-      node.rect = worldRect(frame, nodeBounds(node.key)!);
+      node.rect = worldRect(frame, node.bounds);
       store.adopt(node.mat, node.rect);
       Object.assign(node.mat.uniforms, this.#dress.get(node.region));
     }
@@ -247,8 +254,8 @@ export class OverviewRelief implements OverviewTerrain {
     return { x, z, h: ground };
   }
 
-  #isIn(view: Frustum, key: string): boolean {
-    const rect = worldRect(this.#frame, nodeBounds(key)!);
+  #isIn(view: Frustum, bounds: GeoBox): boolean {
+    const rect = worldRect(this.#frame, bounds);
     const box = boxOf(rect, null, this.#store.shared.exag.value);
     return view.intersectsBox(box.expandByScalar(BENT_M));
   }
@@ -274,16 +281,16 @@ export class OverviewRelief implements OverviewTerrain {
   }
 
   async #read(jobs: readonly Job[], bytes: number): Promise<void> {
-    const sheet = sheetOf([...this.nodes.keys(), ...jobs.map(({ key }) => key)]);
-    const files = jobs.map(({ key, url }) => {
-      const [column, row] = sheet.at(key);
+    const sheet = sheetOf([...this.nodes.values(), ...jobs].map(({ bounds }) => bounds));
+    const files = jobs.map(({ bounds, url }) => {
+      const [column, row] = sheet.at(bounds);
       return { url, column, row };
     });
     const { w, h } = sheet;
     const { pairs, failed } = await this.#options.reads.heights({ w, h, files }, bytes);
     if (this.#disposed) return;
     this.#lay(sheet, pairs);
-    for (const { key, region, url } of jobs) if (!failed.has(url)) this.#build(key, region);
+    for (const job of jobs) if (!failed.has(job.url)) this.#build(job);
     this.#store.changed();
     for (const reason of failed.values()) throw new Error(reason);
   }
@@ -292,9 +299,9 @@ export class OverviewRelief implements OverviewTerrain {
   #lay(sheet: Sheet, pairs: HeightSheet['pairs']): void {
     const before = this.#heights.value;
     const old = this.#sheet;
-    for (const { key, mat } of this.nodes.values()) {
+    for (const { bounds, mat } of this.nodes.values()) {
       const { hFirst } = mat.uniforms;
-      const [column, row] = sheet.at(key);
+      const [column, row] = sheet.at(bounds);
       for (let j = 0; old && j <= INTERVALS; j++) {
         const from = 2 * ((hFirst.value.y + j) * old.w + hFirst.value.x);
         const line = pairsOf(before).subarray(from, from + 2 * (INTERVALS + 1));
@@ -307,42 +314,35 @@ export class OverviewRelief implements OverviewTerrain {
     if (old) before.dispose();
   }
 
-  #build(key: string, region: RegionId): void {
-    const rect: WorldRect = worldRect(this.#frame, nodeBounds(key)!);
+  #build({ key, region, bounds }: Job): void {
+    const rect = worldRect(this.#frame, bounds);
     const mat = this.#store.material(null, INTERVALS, rect);
-    mat.uniforms.hFirst.value.set(...this.#sheet!.at(key));
+    mat.uniforms.hFirst.value.set(...this.#sheet!.at(bounds));
     mat.uniforms.edgeFix.value = 1;
     mat.uniforms.ovTerr.value = 1;
     Object.assign(mat.uniforms, { hmap: this.#heights }, this.#dress.get(region));
     const mesh = new Mesh(gridGeometry(NODE_SEG), mat);
     mesh.frustumCulled = false; // `cull` knows of the bend
     this.#group.add(mesh);
-    this.nodes.set(key, { key, region, rect, mat, mesh });
+    this.nodes.set(key, { key, region, bounds, rect, mat, mesh });
   }
 }
 
 const pairsOf = ({ image }: Texture) => (image as { data: Uint16Array }).data;
 
 /** As large as these nodes take, with one sample without data around them. */
-function sheetOf(keys: readonly string[]): Sheet {
-  const places = keys.map(nodePlace);
-  const columns = places.map(([east]) => east);
-  const rows = places.map(([, south]) => south);
-  const [west, north] = [Math.min(...columns), Math.min(...rows)];
-  const side = (from: number, to: number) => INTERVALS * (to - from + 1) + 3;
+function sheetOf(nodes: readonly GeoBox[]): Sheet {
+  const west = Math.min(...nodes.map(([w]) => w));
+  const north = Math.max(...nodes.map(([, , , n]) => n));
+  const steps = (deg: number) => Math.round((deg * 3600) / STEP_S);
   return {
-    w: side(west, Math.max(...columns)),
-    h: side(north, Math.max(...rows)),
-    at(key) {
-      const [east, south] = nodePlace(key);
-      return [1 + INTERVALS * (east - west), 1 + INTERVALS * (south - north)];
-    },
+    w: steps(Math.max(...nodes.map(([, , e]) => e)) - west) + 3,
+    h: steps(north - Math.min(...nodes.map(([, s]) => s))) + 3,
+    at: ([w, , , n]) => [1 + steps(w - west), 1 + steps(north - n)],
   };
 }
 
 /** The ranges overlap: a node is drawn by the one that its middle belongs to. */
-function isOwn(key: string, { region }: Part, { length }: readonly Part[]): boolean {
-  const bounds = nodeBounds(key);
-  if (!bounds) return false;
-  return length === 1 || OV_REGIONS[region].has((bounds[0] + bounds[2]) / 2);
+function isOwn([w, , e]: GeoBox, { region }: Part, { length }: readonly Part[]): boolean {
+  return length === 1 || OV_REGIONS[region].has((w + e) / 2);
 }
