@@ -292,7 +292,8 @@ export class OverviewRelief implements OverviewTerrain {
     this.#lay(sheet, pairs);
     for (const job of jobs) if (!failed.has(job.url)) this.#build(job);
     this.#store.changed();
-    for (const reason of failed.values()) throw new Error(reason);
+    const [reason] = failed.values();
+    if (reason !== undefined) throw new Error(reason);
   }
 
   /** The new sheet takes over what is drawn. */
