@@ -79,13 +79,6 @@ export function nodeKeyOf(frame: Frame, x: number, z: number): string {
   return cellId(corner(lon), corner(lat));
 }
 
-/** Steps count nodes, east and south. */
-export function nodeBeside(key: string, east: number, south: number): string {
-  const [lon, lat] = cellSW(key);
-  const tenths = (deg: number, steps: number) => Math.round(10 * deg) + NODE_TENTHS * steps;
-  return cellId(tenths(lon, east), tenths(lat, -south));
-}
-
 /** `deg` is the side. Like the cells, nodes lie half an arc-second west and south of whole tenths. */
 export function nodeBounds(key: string, deg = 0.8): GeoBox | undefined {
   const at = parseNodeKey(key);

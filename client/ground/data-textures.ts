@@ -50,8 +50,11 @@ export function heightTexture(pairs: Codes, side: number, margin = 1): DataTextu
     const from = 2 * row * side;
     data.set(pairs.subarray(from, from + 2 * side), 2 * ((row + margin) * width + margin));
   }
-  return dataTexture(data, [width, width], RGIntegerFormat, UnsignedShortType, NearestFilter);
+  return heightSheet(data, width, width);
 }
+
+export const heightSheet = (pairs: Codes, w: number, h: number): DataTexture =>
+  dataTexture(pairs, [w, h], RGIntegerFormat, UnsignedShortType, NearestFilter);
 
 export const landcoverTexture = (classes: Bytes, n: number): DataTexture =>
   dataTexture(classes, [n, n], RedIntegerFormat, UnsignedByteType, NearestFilter);

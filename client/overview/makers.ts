@@ -9,8 +9,8 @@ import { OverviewRelief, type ReliefReads } from './overview-terrain.ts';
 
 const RELIEF: ReliefReads = {
   json: (url) => fetchJSON(url, 'overview terrain index'),
-  raster: (url, bytes) =>
-    nq.load(url, { out: 'codes', bytes, label: 'overview terrain', tag: { what: 'overview' } }),
+  heights: (plan, bytes) =>
+    nq.loadSheet(plan, { bytes, label: 'overview terrain', tag: { what: 'overview' } }),
 };
 
 const DAYS: ImageReads = {

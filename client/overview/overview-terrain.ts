@@ -1,21 +1,34 @@
 // A coarse relief of the whole range with the sea around it, which takes the place of the terrain scene
 // far out, and lies beneath it nearer by. The other ranges lie beside it, each in snow of its own.
-import { type Frustum, Group, Mesh, type Scene, Sphere, type Texture, Vector4 } from 'three';
+import {
+  type Frustum,
+  Group,
+  type IUniform,
+  Mesh,
+  type Scene,
+  Sphere,
+  type Texture,
+  Vector4,
+} from 'three';
+import type { HeightSheet, SheetPlan } from '../core/raster/height-sheet.ts';
 import type { Frame } from '../geo/frame.ts';
 import { type BendParams, curve } from '../geo/globe-bend.ts';
-import { nodeBeside, nodeBounds, nodeKeyOf, OV_REGIONS, worldRect } from '../geo/overview-geo.ts';
+import { nodeBounds, nodeKeyOf, OV_REGIONS, worldRect } from '../geo/overview-geo.ts';
 import type { GeoBox, WorldRect } from '../geo/rectangles.ts';
 import type { RegionId } from '../geo/regions.ts';
 import type { CellStore } from '../ground/cells/cell-store.ts';
-import { heightTexture } from '../ground/data-textures.ts';
+import { heightSheet } from '../ground/data-textures.ts';
 import { gridGeometry } from '../ground/grid-geometry.ts';
 import type { GroundHit, GroundRay } from '../ground/ground-questions.ts';
+import { EMPTY_RG16UI } from '../ground/placeholders.ts';
 import type { OverviewMaterial } from '../ground/shader/overview-material.ts';
 import type { OverviewNode, OverviewTerrain, ReliefRange } from '../map/ports/overview.ts';
 import { boxOf, HIGHEST_M } from '../merc/cut/screen-size.ts';
-import { layBeside } from '../merc/heights/beyond-edges.ts';
-import { DIRS, heightsBeside } from '../merc/heights/height-margins.ts';
 
+/** Between the heights along a node's side. Neighbours share those on their edges. */
+const INTERVALS = 90;
+/** Seconds of arc from one to the next. */
+const STEP_S = 32;
 /** Quads along a mesh's side: half as many as there are heights, which all shade the ground. */
 const NODE_SEG = 45;
 
@@ -32,15 +45,10 @@ interface NodeFile {
   readonly v?: string;
 }
 
-/** Frames of 91 x 91: heights in decimetres (0: no data), and perhaps water. */
-export interface ReliefRaster {
-  readonly w: number;
-  readonly frames: readonly ArrayLike<number>[];
-}
-
 export interface ReliefReads {
   json(url: string): Promise<unknown>;
-  raster(url: string, bytes: number): Promise<ReliefRaster>;
+  /** Heights in decimetres. */
+  heights(plan: SheetPlan, bytes: number): Promise<HeightSheet>;
 }
 
 export interface OverviewTerrainOptions extends ReliefRange {
@@ -51,10 +59,8 @@ export interface OverviewTerrainOptions extends ReliefRange {
 
 interface ReliefNode extends OverviewNode {
   readonly region: RegionId;
+  readonly bounds: GeoBox;
   rect: WorldRect;
-  readonly heights: ArrayLike<number>;
-  /** Between the heights along a side. */
-  readonly intervals: number;
   readonly mat: OverviewMaterial;
 }
 
@@ -68,7 +74,17 @@ interface Part {
 interface Job {
   readonly key: string;
   readonly region: RegionId;
-  readonly file: NodeFile;
+  readonly bounds: GeoBox;
+  readonly url: string;
+  readonly bytes: number;
+}
+
+/** All heights that there are, in one piece: light falls across the nodes' edges as if there were none. */
+interface Sheet {
+  readonly w: number;
+  readonly h: number;
+  /** Column and row of a node's north-west height. */
+  at(bounds: GeoBox): [column: number, row: number];
 }
 
 // The march along a view ray, in metres.
@@ -91,6 +107,9 @@ export class OverviewRelief implements OverviewTerrain {
   #frame: Frame;
   #range: ReliefRange;
   #parts: readonly Part[] = [];
+  #sheet: Sheet | null = null;
+  readonly #heights: IUniform<Texture> = { value: EMPTY_RG16UI };
+  #loading: Promise<void> = Promise.resolve();
   /** What a range's nodes wear instead of the shared uniforms. */
   #dress = new Map<RegionId, Partial<OverviewMaterial['uniforms']>>();
   #disposed = false;
@@ -105,7 +124,13 @@ export class OverviewRelief implements OverviewTerrain {
   }
 
   /** Reads only the nodes that are missing. */
-  async load(onBytes: (bytes: number) => void, view?: Frustum): Promise<void> {
+  load(onBytes: (bytes: number) => void, view?: Frustum): Promise<void> {
+    const load = () => this.#load(onBytes, view);
+    this.#loading = this.#loading.then(load, load);
+    return this.#loading;
+  }
+
+  async #load(onBytes: (bytes: number) => void, view?: Frustum): Promise<void> {
     const { reads, root } = this.#options;
     const parts = this.#partsOf(
       (await reads.json(`${root}/overview/index.json`)) as OverviewReliefIndex,
@@ -113,14 +138,21 @@ export class OverviewRelief implements OverviewTerrain {
     this.#parts = parts;
     this.bboxes = parts.map(({ bbox }) => bbox);
     this.#makeDress();
-    const jobs = parts.flatMap((part) =>
-      Object.entries(part.nodes)
-        .filter(([key]) => !this.nodes.has(key) && isOwn(key, part, parts))
-        .filter(([key]) => !view || this.#isIn(view, key))
-        .map(([key, file]): Job => ({ key, region: part.region, file })),
-    );
-    onBytes(jobs.reduce((sum, { file }) => sum + (file.b ?? 0), 0));
-    await Promise.all(jobs.map((job) => this.#read(job)));
+    const jobs: Job[] = [];
+    for (const part of parts) {
+      const { region, nodes } = part;
+      for (const [key, { b = 0, v }] of Object.entries(nodes)) {
+        if (this.nodes.has(key)) continue;
+        const bounds = nodeBounds(key);
+        if (!bounds || !isOwn(bounds, part, parts)) continue;
+        if (view && !this.#isIn(view, bounds)) continue;
+        const url = `${root}/overview/${region}/${key}.nq.gz${v ? `?v=${v}` : ''}`;
+        jobs.push({ key, region, bounds, url, bytes: b });
+      }
+    }
+    const bytes = jobs.reduce((sum, job) => sum + job.bytes, 0);
+    onBytes(bytes);
+    if (jobs.length) await this.#read(jobs, bytes);
     this.ready = !this.#disposed;
   }
 
@@ -131,7 +163,7 @@ export class OverviewRelief implements OverviewTerrain {
     this.#range = range;
     this.#makeDress();
     for (const node of this.nodes.values()) {
-      node.rect = worldRect(frame, nodeBounds(node.key)!);
+      node.rect = worldRect(frame, node.bounds);
       store.adopt(node.mat, node.rect);
       Object.assign(node.mat.uniforms, this.#dress.get(node.region));
     }
@@ -157,16 +189,18 @@ export class OverviewRelief implements OverviewTerrain {
 
   heightAt = (x: number, z: number): number => {
     const node = this.nodes.get(nodeKeyOf(this.#frame, x, z));
-    if (!node) return Number.NaN;
-    const { heights, intervals, rect } = node;
-    const fx = ((x - rect[0]) / rect[2]) * intervals;
-    const fz = ((z - rect[1]) / rect[3]) * intervals;
-    if (!(fx >= 0 && fx <= intervals && fz >= 0 && fz <= intervals)) return Number.NaN;
-    const column = Math.min(intervals - 1, Math.floor(fx));
-    const row = Math.min(intervals - 1, Math.floor(fz));
-    const i = row * (intervals + 1) + column;
-    const below = i + intervals + 1;
-    const [a, b, c, d] = [heights[i]!, heights[i + 1]!, heights[below]!, heights[below + 1]!];
+    if (!node || !this.#sheet) return Number.NaN;
+    const { rect, mat } = node;
+    const fx = ((x - rect[0]) / rect[2]) * INTERVALS;
+    const fz = ((z - rect[1]) / rect[3]) * INTERVALS;
+    if (!(fx >= 0 && fx <= INTERVALS && fz >= 0 && fz <= INTERVALS)) return Number.NaN;
+    const column = Math.min(INTERVALS - 1, Math.floor(fx));
+    const row = Math.min(INTERVALS - 1, Math.floor(fz));
+    const first = mat.uniforms.hFirst.value;
+    const pairs = pairsOf(this.#heights.value);
+    const i = 2 * ((first.y + row) * this.#sheet.w + first.x + column);
+    const below = i + 2 * this.#sheet.w;
+    const [a, b, c, d] = [pairs[i]!, pairs[i + 2]!, pairs[below]!, pairs[below + 2]!];
     if (!(a && b && c && d)) return Number.NaN;
     const [tx, tz] = [fx - column, fz - row];
     return 0.1 * ((1 - tz) * ((1 - tx) * a + tx * b) + tz * ((1 - tx) * c + tx * d));
@@ -198,10 +232,8 @@ export class OverviewRelief implements OverviewTerrain {
     this.#disposed = true;
     this.ready = false;
     this.#group.removeFromParent();
-    for (const { mat } of this.nodes.values()) {
-      mat.uniforms.hmap.value.dispose();
-      mat.dispose();
-    }
+    if (this.#sheet) this.#heights.value.dispose();
+    for (const { mat } of this.nodes.values()) mat.dispose();
     this.nodes.clear();
   }
 
@@ -222,8 +254,8 @@ export class OverviewRelief implements OverviewTerrain {
     return { x, z, h: ground };
   }
 
-  #isIn(view: Frustum, key: string): boolean {
-    const rect = worldRect(this.#frame, nodeBounds(key)!);
+  #isIn(view: Frustum, bounds: GeoBox): boolean {
+    const rect = worldRect(this.#frame, bounds);
     const box = boxOf(rect, null, this.#store.shared.exag.value);
     return view.intersectsBox(box.expandByScalar(BENT_M));
   }
@@ -248,48 +280,70 @@ export class OverviewRelief implements OverviewTerrain {
     );
   }
 
-  async #read({ key, region, file }: Job): Promise<void> {
-    const { reads, root } = this.#options;
-    const version = file.v ? `?v=${file.v}` : '';
-    const url = `${root}/overview/${region}/${key}.nq.gz${version}`;
-    const raster = await reads.raster(url, file.b ?? 0);
-    if (!this.#disposed && !this.nodes.has(key)) this.#build(key, region, raster);
+  async #read(jobs: readonly Job[], bytes: number): Promise<void> {
+    const sheet = sheetOf([...this.nodes.values(), ...jobs].map(({ bounds }) => bounds));
+    const files = jobs.map(({ bounds, url }) => {
+      const [column, row] = sheet.at(bounds);
+      return { url, column, row };
+    });
+    const { w, h } = sheet;
+    const { pairs, failed } = await this.#options.reads.heights({ w, h, files }, bytes);
+    if (this.#disposed) return;
+    this.#lay(sheet, pairs);
+    for (const job of jobs) if (!failed.has(job.url)) this.#build(job);
+    this.#store.changed();
+    const [reason] = failed.values();
+    if (reason !== undefined) throw new Error(reason);
   }
 
-  #build(key: string, region: RegionId, { w, frames: [heights, water] }: ReliefRaster): void {
-    const rect: WorldRect = worldRect(this.#frame, nodeBounds(key)!);
-    const pairs = new Uint16Array(2 * w * w);
-    for (let i = 0; i < w * w; i++) {
-      pairs[2 * i] = heights![i]!;
-      pairs[2 * i + 1] = water?.[i] ? 1 : 0;
+  /** The new sheet takes over what is drawn. */
+  #lay(sheet: Sheet, pairs: HeightSheet['pairs']): void {
+    const before = this.#heights.value;
+    const old = this.#sheet;
+    for (const { bounds, mat } of this.nodes.values()) {
+      const { hFirst } = mat.uniforms;
+      const [column, row] = sheet.at(bounds);
+      for (let j = 0; old && j <= INTERVALS; j++) {
+        const from = 2 * ((hFirst.value.y + j) * old.w + hFirst.value.x);
+        const line = pairsOf(before).subarray(from, from + 2 * (INTERVALS + 1));
+        pairs.set(line, 2 * ((row + j) * sheet.w + column));
+      }
+      hFirst.value.set(column, row);
     }
-    const hmap = heightTexture(pairs, w);
-    const lay = (tex: Texture, direction: number, codes: ArrayLike<number>) => {
-      const beside = { entry: { N: w - 1, h: codes }, k: 0 };
-      const codeOf = heightsBeside(direction, beside, [0, 0, 0]);
-      layBeside({ N: w - 1, pad: 1, tex }, direction, codeOf);
-    };
-    for (const [direction, [east, south]] of DIRS.entries()) {
-      const other = this.nodes.get(nodeBeside(key, east, south));
-      if (other?.intervals !== w - 1) continue;
-      lay(hmap, direction, other.heights);
-      lay(other.mat.uniforms.hmap.value, (direction + 4) % DIRS.length, heights!);
-    }
-    const mat = this.#store.material(hmap, w - 1, rect);
+    this.#sheet = sheet;
+    this.#heights.value = heightSheet(pairs, sheet.w, sheet.h);
+    if (old) before.dispose();
+  }
+
+  #build({ key, region, bounds }: Job): void {
+    const rect = worldRect(this.#frame, bounds);
+    const mat = this.#store.material(null, INTERVALS, rect);
+    mat.uniforms.hFirst.value.set(...this.#sheet!.at(bounds));
     mat.uniforms.edgeFix.value = 1;
     mat.uniforms.ovTerr.value = 1;
-    Object.assign(mat.uniforms, this.#dress.get(region));
+    Object.assign(mat.uniforms, { hmap: this.#heights }, this.#dress.get(region));
     const mesh = new Mesh(gridGeometry(NODE_SEG), mat);
     mesh.frustumCulled = false; // `cull` knows of the bend
     this.#group.add(mesh);
-    this.nodes.set(key, { key, region, rect, mat, mesh, heights: heights!, intervals: w - 1 });
-    this.#store.changed();
+    this.nodes.set(key, { key, region, bounds, rect, mat, mesh });
   }
 }
 
+const pairsOf = ({ image }: Texture) => (image as { data: Uint16Array }).data;
+
+/** As large as these nodes take, with one sample without data around them. */
+function sheetOf(nodes: readonly GeoBox[]): Sheet {
+  const west = Math.min(...nodes.map(([w]) => w));
+  const north = Math.max(...nodes.map(([, , , n]) => n));
+  const steps = (deg: number) => Math.round((deg * 3600) / STEP_S);
+  return {
+    w: steps(Math.max(...nodes.map(([, , e]) => e)) - west) + 3,
+    h: steps(north - Math.min(...nodes.map(([, s]) => s))) + 3,
+    at: ([w, , , n]) => [1 + steps(w - west), 1 + steps(north - n)],
+  };
+}
+
 /** The ranges overlap: a node is drawn by the one that its middle belongs to. */
-function isOwn(key: string, { region }: Part, { length }: readonly Part[]): boolean {
-  const bounds = nodeBounds(key);
-  if (!bounds) return false;
-  return length === 1 || OV_REGIONS[region].has((bounds[0] + bounds[2]) / 2);
+function isOwn([w, , e]: GeoBox, { region }: Part, { length }: readonly Part[]): boolean {
+  return length === 1 || OV_REGIONS[region].has((w + e) / 2);
 }

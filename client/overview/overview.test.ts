@@ -1,5 +1,6 @@
 import { PerspectiveCamera, Scene, Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
+import { layHeights } from '../core/raster/height-sheet.ts';
 import { Frame } from '../geo/frame.ts';
 import { curveParams, globeKDist } from '../geo/globe-bend.ts';
 import { worldRect } from '../geo/overview-geo.ts';
@@ -8,9 +9,8 @@ import { REGIONS } from '../geo/regions.ts';
 import { CellStore } from '../ground/cells/cell-store.ts';
 import { MESH_UNIFORMS, makeUniforms } from '../ground/shader/terrain-uniforms.ts';
 import { frustumOf } from '../merc/cut/screen-size.ts';
-import { codeAt } from '../merc/heights/beyond-edges.ts';
 import { RangeImage } from './overview-image.ts';
-import { OverviewRelief } from './overview-terrain.ts';
+import { OverviewRelief, type ReliefReads } from './overview-terrain.ts';
 
 const frame = new Frame(REGIONS.alps.frame);
 const clock = { after: () => () => {}, ticksMs: () => 0 };
@@ -20,6 +20,21 @@ function makeStore(fadeMs = 0, frameOfStore = frame) {
 }
 
 const flush = () => new Promise((done) => setTimeout(done));
+
+/** Squares of 91 x 91 codes by their files; null for one that can't be read. */
+const squares =
+  (codesOf: (url: string) => Uint16Array<ArrayBuffer> | null): ReliefReads['heights'] =>
+  async (plan) => {
+    const pairs = new Uint16Array(2 * plan.w * plan.h);
+    const failed = new Map<string, string>();
+    for (const file of plan.files) {
+      const codes = codesOf(file.url);
+      if (codes) layHeights(pairs, plan, file, { w: 91, h: 91, frames: [codes] });
+      else failed.set(file.url, '500');
+    }
+    return { pairs, failed };
+  };
+const flat = squares(() => new Uint16Array(91 * 91).fill(10_000));
 
 test('the relief is drawn from all of its nodes, and a second load reads only those that failed', async () => {
   const codes = Uint16Array.from({ length: 91 * 91 }, (_, i) => 10_000 + (i % 91) * 10);
@@ -38,18 +53,17 @@ test('the relief is drawn from all of its nodes, and a second load reads only th
   };
   const asked: string[] = [];
   let isBroken = true;
-  const raster = async (url: string) => {
+  const heights = squares((url) => {
     asked.push(url);
-    if (url.includes('E0104') && isBroken) throw new Error('500');
-    return { w: 91, frames: [codes] };
-  };
+    return url.includes('E0104') && isBroken ? null : codes;
+  });
   const store = makeStore();
   const image = new RangeImage(store, frame, { ...options, region: 'pyrenees', own: true });
   const relief = new OverviewRelief(store, new Scene(), frame, {
     root: 'terrain',
     region: 'alps',
     also: [image],
-    reads: { json: async () => index, raster },
+    reads: { json: async () => index, heights },
   });
   const bytes = vi.fn();
   await expect(relief.load(bytes)).rejects.toThrow('500');
@@ -78,24 +92,32 @@ test('the relief is drawn from all of its nodes, and a second load reads only th
 });
 
 test('squares of relief know the heights beyond their edges, or light would fall differently on both sides', async () => {
-  const nodes = { E0104_N0464: {}, E0112_N0464: {} };
+  const nodes: Record<string, object> = { E0104_N0464: {} };
   // Heights grow by one code a column, from square to square.
-  const raster = async (url: string) => {
-    const first = url.includes('E0112') ? 20_090 : 20_000;
-    return { w: 91, frames: [Uint16Array.from({ length: 91 * 91 }, (_, i) => first + (i % 91))] };
-  };
+  const heights = squares((url) => {
+    const first = 20_000 + 90 * ['E0104', 'E0112', 'E0096'].findIndex((key) => url.includes(key));
+    return Uint16Array.from({ length: 91 * 91 }, (_, i) => first + (i % 91));
+  });
   const relief = new OverviewRelief(makeStore(), new Scene(), frame, {
     root: 'terrain',
     region: 'alps',
     reads: {
       json: async () => ({ regions: { alps: { bbox: [10.4, 46.4, 12, 47.2], nodes } } }),
-      raster,
+      heights,
     },
   });
+  const beyond = (key: string, column: number) => {
+    const { hmap, hFirst } = relief.nodes.get(key)!.mat.uniforms;
+    const { data, width } = hmap.value.image as { data: Uint16Array; width: number };
+    return data[2 * ((hFirst.value.y + 5) * width + hFirst.value.x + column)];
+  };
   await relief.load(() => {});
-  const beyond = (key: string, column: number) =>
-    codeAt({ N: 90, pad: 1, tex: relief.nodes.get(key)!.mat.uniforms.hmap.value }, column, 5);
+  expect([beyond('E0104_N0464', 91), beyond('E0104_N0464', 90)]).toEqual([0, 20_090]);
+  // They come later, to the east and to the north-west.
+  Object.assign(nodes, { E0112_N0464: {}, E0096_N0472: {} });
+  await relief.load(() => {});
   expect([beyond('E0104_N0464', 91), beyond('E0112_N0464', -1)]).toEqual([20_091, 20_089]);
+  expect([beyond('E0104_N0464', 0), beyond('E0104_N0464', -1)]).toEqual([20_000, 0]);
   relief.dispose();
 });
 
@@ -106,7 +128,7 @@ test('a view loads the relief that it shows, and the next load all around it', a
     region: 'alps',
     reads: {
       json: async () => ({ regions: { alps: { bbox: [2.4, 41.6, 18.4, 51.2], nodes } } }),
-      raster: async () => ({ w: 91, frames: [new Uint16Array(91 * 91)] }),
+      heights: flat,
     },
   });
   const camera = new PerspectiveCamera(46, 1, 5, 900_000);
@@ -127,7 +149,7 @@ test('a view draws the squares of relief that it shows, also on a bent map', asy
     region: 'alps',
     reads: {
       json: async () => ({ regions: { alps: { bbox: [-6, 41.6, 18.4, 51.2], nodes } } }),
-      raster: async () => ({ w: 91, frames: [new Uint16Array(91 * 91)] }),
+      heights: flat,
     },
   });
   await relief.load(() => {});
@@ -281,7 +303,6 @@ test('meshes wear the sharper pictures that are kept, the others the range', asy
 test('the ranges go on as they are drawn when the other one takes over', async () => {
   const { store, image, read, open } = makeImage();
   const beside = makeImage({ region: 'pyrenees', own: true });
-  const codes = new Uint16Array(91 * 91).fill(10_000);
   const nodes = { [NODE]: {} };
   const relief = new OverviewRelief(store, new Scene(), frame, {
     root: 'terrain',
@@ -294,7 +315,7 @@ test('the ranges go on as they are drawn when the other one takes over', async (
           pyrenees: { bbox: [-6.4, 40, 7.2, 46.4], nodes: { W0008_N0424: {} } },
         },
       }),
-      raster: async () => ({ w: 91, frames: [codes] }),
+      heights: flat,
     },
   });
   await relief.load(() => {});

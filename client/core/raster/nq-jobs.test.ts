@@ -39,6 +39,40 @@ test('progress is told with the first piece, and the size of a plain file by its
   expect((await read([FIELD], 500))[0]).toMatchObject({ total: 500 });
 });
 
+test('squares of heights come as one sheet, without those that fail', async () => {
+  const file = (codes: number[], water: number[]) =>
+    encodeNq1({
+      w: 2,
+      h: 2,
+      frames: [codes, water].map((each) => Uint16Array.from(each)),
+      scale: 1,
+      offset: 0,
+    });
+  const files: Record<string, Uint8Array<ArrayBuffer>> = {
+    west: file([1, 2, 3, 4], [0, 0, 0, 1]),
+    // Knows nothing of the edge that both share.
+    east: file([0, 5, 0, 6], [0, 0, 0, 0]),
+  };
+  const said: FromNqWorker[] = [];
+  const receive = createNqJobs(
+    (message) => said.push(message),
+    async (url) => new Response(files[String(url)], { status: files[String(url)] ? 200 : 404 }),
+  );
+  const sheet = {
+    w: 3,
+    h: 2,
+    files: ['west', 'east', 'missing'].map((url, column) => ({ url, column, row: 0 })),
+  };
+  await receive({ id: 1, sheet, bytes: 0, timeoutMs: 0 });
+  expect(said.at(-1)).toEqual({
+    id: 1,
+    result: {
+      pairs: Uint16Array.of(1, 0, 2, 0, 5, 0, 3, 0, 4, 1, 6, 0),
+      failed: new Map([['missing', '404 missing']]),
+    },
+  });
+});
+
 test('a damaged file fails, also where it inflates to its full length', async () => {
   const file = new Uint8Array(gzipSync(FIELD));
   file[file.length - 6] ^= 1; // in the checksum

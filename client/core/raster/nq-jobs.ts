@@ -3,7 +3,8 @@
 import { gunzip, isGzip, join } from '../net/gunzip.ts';
 import { type Link, watchSilence } from '../net/silence.ts';
 import { heightGrid } from './height-grid.ts';
-import type { FromNqWorker, NqJob, ToNqWorker } from './nq-protocol.ts';
+import { type HeightSheet, layHeights } from './height-sheet.ts';
+import type { FromNqWorker, NqJob, SheetJob, ToNqWorker } from './nq-protocol.ts';
 import {
   decodeNq1,
   LARGEST_BYTES,
@@ -14,6 +15,8 @@ import {
 } from './nq1.ts';
 
 const PROGRESS_MS = 80;
+/** Files of a sheet that are read at once. */
+const SHEET_FILES = 12;
 
 export function createNqJobs(
   post: (message: FromNqWorker, transfer?: Transferable[]) => void,
@@ -22,7 +25,7 @@ export function createNqJobs(
   const running = new Map<number, AbortController>();
   const link: Link = { heardMs: Number.NEGATIVE_INFINITY };
 
-  async function run(job: NqJob): Promise<void> {
+  async function run(job: NqJob | SheetJob): Promise<void> {
     const { id, timeoutMs } = job;
     const abort = new AbortController();
     running.set(id, abort);
@@ -31,12 +34,12 @@ export function createNqJobs(
       abort.abort(new Error('terrain request timed out')),
     );
     try {
-      const result = await read(job, abort.signal, silence?.heard);
-      const { metres, water, pairs } = result.grid ?? {};
-      const arrays = [...result.frames, metres, water, pairs].filter((each) => each !== undefined);
+      const result = await ('sheet' in job
+        ? readSheet(job, abort.signal, silence?.heard)
+        : read(job, abort.signal, silence?.heard));
       post(
         { id, result },
-        arrays.map(({ buffer }) => buffer),
+        arraysOf(result).map(({ buffer }) => buffer),
       );
     } catch (error) {
       // Browsers differ in whether an aborted request fails with the signal's reason.
@@ -55,20 +58,15 @@ export function createNqJobs(
     signal: AbortSignal,
     heard = () => {},
   ): Promise<NqDecodeResult> {
-    // Dozens may be asked for at once, and the code that answers a tap must not wait behind them.
-    const cache = isAnew ? 'reload' : 'default';
-    const response = await request(url, { signal, cache, priority: 'low' });
-    if (!response.ok) throw new Error(`${response.status} ${url}`);
     const pieces: Uint8Array[] = [];
     let got = 0;
     let total = bytes;
     let toldMs = 0; // the worker's start, so that a first piece is always told
-    for await (const piece of piecesOf(response)) {
+    for await (const piece of download(url, signal, isAnew)) {
       heard();
       pieces.push(piece);
       const isSizeNew = got < SIZE_BYTES && got + piece.length >= SIZE_BYTES;
       got += piece.length;
-      if (got > LARGEST_BYTES) throw new Error(`file of more than ${LARGEST_BYTES} bytes`);
       if (!bytes && isSizeNew) total = readSize(join(pieces, got))?.needed ?? 0;
       if (performance.now() - toldMs <= PROGRESS_MS) continue;
       toldMs = performance.now();
@@ -76,6 +74,62 @@ export function createNqJobs(
     }
     post({ id, progress: got, total: got, done: true });
     return decodeFile(join(pieces, got), out, grid);
+  }
+
+  async function readSheet(
+    { id, sheet, isAnew, bytes }: SheetJob,
+    signal: AbortSignal,
+    heard = () => {},
+  ): Promise<HeightSheet> {
+    const pairs = new Uint16Array(2 * sheet.w * sheet.h);
+    const failed = new Map<string, string>();
+    let got = 0;
+    let toldMs = 0;
+
+    async function lay(file: SheetJob['sheet']['files'][number]): Promise<void> {
+      const pieces: Uint8Array[] = [];
+      let length = 0;
+      for await (const piece of download(file.url, signal, isAnew)) {
+        heard();
+        pieces.push(piece);
+        length += piece.length;
+        got += piece.length;
+        if (performance.now() - toldMs <= PROGRESS_MS) continue;
+        toldMs = performance.now();
+        post({ id, progress: got, total: bytes });
+      }
+      layHeights(pairs, sheet, file, await decodeFile(join(pieces, length), 'codes'));
+    }
+
+    const waiting = sheet.files.values();
+    async function layOn(): Promise<void> {
+      for (const file of waiting) {
+        await lay(file).catch(({ message }: Error) => failed.set(file.url, message));
+        signal.throwIfAborted();
+      }
+    }
+    await Promise.all(Array.from({ length: SHEET_FILES }, layOn));
+    return { pairs, failed };
+  }
+
+  async function* download(
+    url: string,
+    signal: AbortSignal,
+    isAnew?: boolean,
+  ): AsyncGenerator<Uint8Array> {
+    // Dozens may be asked for at once, and the code that answers a tap must not wait behind them.
+    const cache = isAnew ? 'reload' : 'default';
+    const response = await request(url, { signal, cache, priority: 'low' });
+    if (!response.ok) throw new Error(`${response.status} ${url}`);
+    const reader = response.body?.getReader();
+    let got = 0;
+    while (reader) {
+      const { done, value } = await reader.read();
+      if (done) return;
+      got += value.length;
+      if (got > LARGEST_BYTES) throw new Error(`file of more than ${LARGEST_BYTES} bytes`);
+      yield value;
+    }
   }
 
   return async (message) => {
@@ -91,14 +145,10 @@ export function createNqJobs(
   };
 }
 
-async function* piecesOf(response: Response): AsyncGenerator<Uint8Array> {
-  const reader = response.body?.getReader();
-  if (!reader) return;
-  for (;;) {
-    const { done, value } = await reader.read();
-    if (done) return;
-    yield value;
-  }
+function arraysOf(result: NqDecodeResult | HeightSheet) {
+  if ('failed' in result) return [result.pairs];
+  const { metres, water, pairs } = result.grid ?? {};
+  return [...result.frames, metres, water, pairs].filter((each) => each !== undefined);
 }
 
 export async function decodeFile(

@@ -127,6 +127,19 @@ test('a file that arrived broken is read past the copy that the browser may have
   expect(jobs().map(({ isAnew }) => isAnew)).toEqual([undefined, true, undefined]);
 });
 
+test('files that are read together are kept or asked for anew one by one', async () => {
+  const { pool, workers, answer } = setUp();
+  const plan = { w: 3, h: 2, files: ['a', 'b'].map((url, column) => ({ url, column, row: 0 })) };
+  const [a, b] = ['https://map.example/a', 'https://map.example/b'];
+  const reading = pool.loadSheet(plan, { bytes: 7 });
+  expect(workers[0].said).toMatchObject([{ sheet: { files: [{ url: a }, { url: b }] }, bytes: 7 }]);
+  answer({ id: 1, result: { pairs: new Uint16Array(12), failed: new Map([[b, 'cut off']]) } });
+  await reading;
+  expect([...pool.landed]).toEqual([a]);
+  void pool.loadSheet({ ...plan, files: plan.files.slice(1) }, {});
+  expect(workers.flatMap(({ said }) => said).at(-1)).toMatchObject({ isAnew: true });
+});
+
 test('a dead worker takes its own reads along, and is replaced a few times', async () => {
   const { clock, net, pool, workers, jobs, crash } = setUp();
   const reads = ['a', 'b', 'c'].map((name) => pool.load(name));

@@ -4,7 +4,8 @@ import { type Alive, Consumers } from '../net/consumers.ts';
 import type { JobTag } from '../net/job-tag.ts';
 import type { Net } from '../net/net.ts';
 import type { Scheduler } from '../net/scheduler.ts';
-import type { FromNqWorker, ToNqWorker } from './nq-protocol.ts';
+import type { HeightSheet, SheetPlan } from './height-sheet.ts';
+import type { FromNqWorker, NqJob, SheetJob, ToNqWorker } from './nq-protocol.ts';
 import type { NqDecodeResult, NqOut } from './nq1.ts';
 
 const NOT_FOUND_MS = 60_000;
@@ -31,6 +32,8 @@ export interface NqRequest {
   /** A caller that brings its own signal reads alone, at once. */
   signal?: AbortSignal;
 }
+
+export type SheetRequest = Pick<NqRequest, 'bytes' | 'label' | 'tag'>;
 
 /** The part of a worker that the pool uses. */
 export interface DecodeWorker {
@@ -62,7 +65,7 @@ interface Read {
   aborted: boolean;
   /** A caller's signal may outlive the read by far, and would keep its result. */
   ignoreSignal(): void;
-  resolve(result: NqDecodeResult): void;
+  resolve(result: NqDecodeResult | HeightSheet): void;
   reject(error: NqReadError): void;
 }
 
@@ -131,6 +134,31 @@ export class NQPool {
     }
   }
 
+  /** Files that only serve together: the page hears of them once. */
+  loadSheet({ files, ...size }: SheetPlan, request: SheetRequest): Promise<HeightSheet> {
+    const sheet = {
+      ...size,
+      files: files.map((file) => ({ ...file, url: this.#absolute(file.url) })),
+    };
+    const urls = sheet.files.map(({ url }) => url);
+    const isAnew = urls.some((url) => this.#broken.has(url));
+    return this.#parts.sched.request({
+      key: `sheet|${urls.join()}`,
+      lane: 'heights',
+      tag: tagOf('', request),
+      start: async (signal) => {
+        const { bytes = 0 } = request;
+        const job = { sheet, bytes, timeoutMs: 0, ...(isAnew && { isAnew }) };
+        const answer = (await this.#ask('', job, request, signal)) as HeightSheet;
+        for (const url of urls) {
+          if (answer.failed.has(url)) this.#broken.add(url);
+          else this.#keep(url);
+        }
+        return answer;
+      },
+    });
+  }
+
   /**
    * Attaches a caller to a read that is waiting or running, and tells whether there was one. For
    * callers that a cache answers from its own pending load, which would not count as consumers.
@@ -172,10 +200,21 @@ export class NQPool {
   #absolute = (address: string) => new URL(address, this.#parts.base()).href;
 
   #read(url: string, request: NqRequest, signal?: AbortSignal): Promise<NqDecodeResult> {
-    const { out = 'half', grid, bytes = 0, label = '', silent, timeoutMs = 0 } = request;
+    const { out = 'half', grid, bytes = 0, timeoutMs = 0 } = request;
     if ((this.#notFound.get(url) ?? 0) > this.#parts.ticksMs()) {
       return Promise.reject(readError(`404 ${url}`));
     }
+    const isAnew = this.#broken.has(url);
+    const job = { url, out, ...(grid && { grid }), ...(isAnew && { isAnew }), bytes, timeoutMs };
+    return this.#ask(url, job, request, signal) as Promise<NqDecodeResult>;
+  }
+
+  #ask(
+    url: string,
+    job: Omit<NqJob, 'id'> | Omit<SheetJob, 'id'>,
+    { bytes = 0, label = '', silent }: NqRequest,
+    signal?: AbortSignal,
+  ): Promise<NqDecodeResult | HeightSheet> {
     if (!this.#seats.length) {
       const isResting = this.#parts.ticksMs() - this.#emptyAtMs < REST_MS;
       if (isResting) return Promise.reject(workerError('none left'));
@@ -194,16 +233,7 @@ export class NQPool {
       const ignoreSignal = () => signal?.removeEventListener('abort', cancel);
       const read: Read = { url, seat, bytes, aborted: false, ignoreSignal, resolve, reject };
       this.#reads.set(id, read);
-      const isAnew = this.#broken.delete(url);
-      seat.worker.postMessage({
-        id,
-        url,
-        out,
-        ...(grid && { grid }),
-        ...(isAnew && { isAnew }),
-        bytes,
-        timeoutMs,
-      });
+      seat.worker.postMessage({ id, ...job });
       if (signal?.aborted) cancel();
       else signal?.addEventListener('abort', cancel, { once: true });
     });
@@ -220,7 +250,7 @@ export class NQPool {
     read.seat.load--;
     this.#end(message.id, read);
     if ('result' in message) {
-      this.landed.add(read.url);
+      if (read.url) this.#keep(read.url);
       read.resolve(message.result);
       return;
     }
@@ -228,6 +258,11 @@ export class NQPool {
     if (error.status === 404) this.#notFound.set(read.url, this.#parts.ticksMs() + NOT_FOUND_MS);
     if (!error.status && !error.aborted) this.#broken.add(read.url);
     read.reject(error);
+  }
+
+  #keep(url: string): void {
+    this.landed.add(url);
+    this.#broken.delete(url);
   }
 
   /** Reads that wait for their turn may all be with one worker, and those that come with another. */

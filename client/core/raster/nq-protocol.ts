@@ -1,4 +1,5 @@
 // What the page and a decode worker say to each other.
+import type { HeightSheet, SheetPlan } from './height-sheet.ts';
 import type { NqDecodeResult, NqOut } from './nq1.ts';
 
 export interface NqJob {
@@ -16,11 +17,14 @@ export interface NqJob {
   timeoutMs: number;
 }
 
+/** Its files are read side by side, and told of as one. */
+export type SheetJob = Pick<NqJob, 'id' | 'isAnew' | 'bytes' | 'timeoutMs'> & { sheet: SheetPlan };
+
 /** `isLinkAlive`: another worker's file has grown. */
-export type ToNqWorker = NqJob | { cancel: number } | { isLinkAlive: true };
+export type ToNqWorker = NqJob | SheetJob | { cancel: number } | { isLinkAlive: true };
 
 /** Progress any number of times, then one result or one error. */
 export type FromNqWorker =
   | { id: number; progress: number; total: number; done?: true }
-  | { id: number; result: NqDecodeResult }
+  | { id: number; result: NqDecodeResult | HeightSheet }
   | { id: number; error: string; aborted: boolean };

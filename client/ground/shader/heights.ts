@@ -16,13 +16,14 @@ import {
 } from '../../shading/slope.ts';
 
 /** Reading one sample: as codes of a scene node, or as decimetres of the overview terrain. */
-const SAMPLES = `uvec2 sampleAt(ivec2 p) { return texelFetch(hmap, p + int(hPad), 0).rg; }
-#ifdef MERC_NODE
+const SAMPLES = `#ifdef MERC_NODE
+uvec2 sampleAt(ivec2 p) { return texelFetch(hmap, p + int(hPad), 0).rg; }
 float decodeH(uint c, float fallback) {
   return c == 0u ? fallback : (float(c) - 1.0) * hScale + hOff;
 }
 vec2 latticeAt(vec2 uv) { return clamp((hRect.xy + uv * hRect.zw) * hN, 0.0, hN); }
 #else
+uvec2 sampleAt(ivec2 p) { return texelFetch(hmap, p + ivec2(hFirst), 0).rg; }
 float decodeH(uint c, float fallback) { return c == 0u ? fallback : 0.1 * float(c); }
 vec2 latticeAt(vec2 uv) { return uv * hN; }
 #endif

@@ -24,7 +24,7 @@ precision highp int;
 precision highp usampler2D;
 uniform usampler2D hmap;
 uniform float hN;
-uniform float hPad;
+uniform vec2 hFirst;
 uniform vec4 rect;
 uniform float exag;
 uniform float ovTerr;
@@ -36,7 +36,7 @@ void main() {
   vUv = uv;
   vUvT = (uv * hN + 0.5) / (hN + 1.0);
   vLocal = uv * rect.zw;
-  vH = 0.1 * float(texelFetch(hmap, ivec2(uv * hN + 0.5) + int(hPad), 0).r);
+  vH = 0.1 * float(texelFetch(hmap, ivec2(uv * hN + 0.5) + ivec2(hFirst), 0).r);
   // The skirt hangs below the edge in the edge's own colour: it is seen from above, a fraction of a pixel wide.
   float drawnM = vH - position.y * rect.z;
   vWorld = vec3(rect.x + vLocal.x, drawnM * exag - ovTerr * ovDrop, rect.y + vLocal.y);

@@ -190,6 +190,8 @@ export const MESH_UNIFORMS = {
   hN: float(128),
   /** Samples of its neighbours that lie around the heights on each side. */
   hPad: float(1),
+  /** Of overview terrain: column and row of the first sample in `hmap`. */
+  hFirst: vec2(1, 1),
   rect: vec4(0, 0, 1, 1),
   texelM: vec2(1, 1),
   frect: vec4(0, 0, 1, 1),
