@@ -13,8 +13,11 @@ const CLICK_AFTER_TOUCH_MS = 700;
 
 /** Drawers that a press beside them leaves open. */
 const STAYING = ['sheetMeasure', 'sheetTour', 'sheetReport', 'sheetPlace'];
-/** Where a press is no press beside a drawer. The numbers of a profile's line may stand in one. */
-const OWN_GROUND = '.sheet.open, #profileStrip, #menuBtn, .cb-list, #copyModal, #toast';
+/**
+ * Where a press is no press beside a drawer. The numbers of a profile's line may stand in one, and what it tells
+ * follows the day.
+ */
+const OWN_GROUND = '.sheet.open, #profileStrip, #daterow, #menuBtn, .cb-list, #copyModal, #toast';
 
 export function installPresses(
   host: SpotHost,
