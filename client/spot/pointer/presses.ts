@@ -11,8 +11,10 @@ import { createTapRouter } from './tap-router.ts';
 /** A browser may add a double click to two touches. */
 const CLICK_AFTER_TOUCH_MS = 700;
 
+/** What these tell of a place follows the day that is chosen beside them. */
+const OF_A_PLACE = ['sheetPlace', 'sheetTgPlace', 'sheetSkiArea', 'sheetSpot'];
 /** Drawers that a press beside them leaves open. */
-const STAYING = ['sheetMeasure', 'sheetTour', 'sheetReport', 'sheetPlace'];
+const STAYING = ['sheetMeasure', 'sheetTour', 'sheetReport', ...OF_A_PLACE];
 /** Where a press is no press beside a drawer. The numbers of a profile's line may stand in one. */
 const OWN_GROUND = '.sheet.open, #profileStrip, #menuBtn, .cb-list, #copyModal, #toast';
 
