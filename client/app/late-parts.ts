@@ -14,6 +14,7 @@ import { createPointing, type PointingParts } from '../spot/pointing.ts';
 import type { SpotWeather } from '../spot/spot-weather.ts';
 import { createStations } from '../stations/stations.ts';
 import { add } from './add.ts';
+import type { LateAnswers } from './boot/early-presses.ts';
 import { keepSite } from './boot/keep-site.ts';
 import { hotkeyApi, type KeyToggles } from './chrome/hotkey-api.ts';
 import { installHotkeys } from './keys/install.ts';
@@ -24,7 +25,7 @@ import { createReportsDoor } from './reports/reports-door.ts';
 import type { ReportsHostParts } from './reports/reports-host.ts';
 import type { ShellContext } from './shell-context.ts';
 
-export interface LateParts {
+export interface LateParts extends LateAnswers {
   readonly weather: SpotWeather;
   readonly lines: ReturnType<typeof createPointing>['lines'];
   readonly skiPasses: SkiPasses;
@@ -41,7 +42,10 @@ export function createLateParts(
 ): LateParts {
   const { $, env, neighbours } = ctx;
   addStations(ctx);
-  const { forMap, lines, weather, spot, ranking, wxPreview } = createPointing(ctx, parts);
+  const { forMap, lines, weather, spot, ranking, wxPreview, hearPress } = createPointing(
+    ctx,
+    parts,
+  );
   Object.assign(neighbours, { spot, ranking, wxPreview });
   const { frameTrack } = createTrackFile(ctx, lines, parts);
   const { measure, frameMeasure } = createMeasuring(ctx, lines);
@@ -55,10 +59,10 @@ export function createLateParts(
   // Browsers refuse it in private windows; the page does without.
   keepSite(ctx).catch((error: unknown) => console.info('the site is not kept:', error));
 
-  const { writeHelp, refreshTips } = installHotkeys(hotkeyApi(ctx, parts), $, ctx.runtime);
+  const { writeHelp, refreshTips, hearKey } = installHotkeys(hotkeyApi(ctx, parts), $, ctx.runtime);
   ctx.onSheetOpening('sheetHelp', writeHelp);
   if (isOpen($('sheetHelp'))) writeHelp();
-  return { weather, lines, outbox, refreshTips, ...createSkiNews(ctx) };
+  return { weather, lines, outbox, refreshTips, hearPress, hearKey, ...createSkiNews(ctx) };
 }
 
 function addStations(ctx: ShellContext): void {

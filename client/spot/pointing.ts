@@ -39,11 +39,11 @@ export function createPointing(host: SpotHost, parts: PointingParts) {
     reduced: () => host.REDUCED,
   });
   const { tellTour } = installHover(host, spot, parts.holdDepthScale);
-  const taps = installPresses(host, spot, tellTour);
+  const { taps, hearPress } = installPresses(host, spot, tellTour);
   const forMap: Partial<MapEnv> = {
     ...taps,
     reportingMap: spot.reportingMap,
     scheduleDumps: ranking.scheduleDumps,
   };
-  return { spot, ranking, weather, lines, wxPreview, forMap };
+  return { spot, ranking, weather, lines, wxPreview, forMap, hearPress };
 }
