@@ -261,7 +261,7 @@ export default defineConfig({
           groups: [
             { name: 'three', test: /node_modules\/three\//, priority: 1 },
             // With all that it imports, or what later code shares with it would come in a dozen small files.
-            { name: 'first', test: /client\/app\/app\.ts$/ },
+            { name: 'first', test: /client\/(app\/app\.ts|styles\/.+\.css)$/ },
           ],
         },
       },

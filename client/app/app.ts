@@ -28,6 +28,7 @@ import { bulletinDoor } from './avalanche/bulletin-door.ts';
 import { createBackground } from './background/background.ts';
 import { createBoot } from './boot/boot.ts';
 import { checkBuild } from './boot/build-check.ts';
+import { hearEarlyPresses } from './boot/early-presses.ts';
 import { linkGround } from './boot/link-ground.ts';
 import { createChrome } from './chrome/chrome.ts';
 import { installControls } from './chrome/controls.ts';
@@ -393,6 +394,7 @@ export function startApp(phone?: StartedPhone): void {
     mayStartSlow: controls.autoSlowNet,
     finishControls: controls.finishControls,
     async loadLateParts() {
+      const answerEarlyPresses = hearEarlyPresses(map);
       const module = await untilAnswered(() => loadModule(() => import('./late-parts.ts')), {
         clock: runtime,
         failed: () => env.toast(missingPart(S)),
@@ -404,7 +406,9 @@ export function startApp(phone?: StartedPhone): void {
         stopFollowing: () => position.follow.stop(),
       };
       const track = { coverage, lineTemperature };
-      late.resolve(module.createLateParts(ctx, { ...controls.keyToggles, ...pointing, ...track }));
+      const parts = module.createLateParts(ctx, { ...controls.keyToggles, ...pointing, ...track });
+      late.resolve(parts);
+      answerEarlyPresses(parts);
       void startPanelGlass(ctx);
       void trust.loadAccuracy();
     },

@@ -14,6 +14,7 @@ import { createTopoLabels } from '../places/contours/topo-labels.ts';
 import { createPointing, type PointingParts } from '../spot/pointing.ts';
 import type { SpotWeather } from '../spot/spot-weather.ts';
 import { createStations } from '../stations/stations.ts';
+import type { LateAnswers } from './boot/early-presses.ts';
 import { keepSite } from './boot/keep-site.ts';
 import { hotkeyApi, type KeyToggles } from './chrome/hotkey-api.ts';
 import { installHotkeys } from './keys/install.ts';
@@ -25,7 +26,7 @@ import { createReportsDoor } from './reports/reports-door.ts';
 import type { ReportsHostParts } from './reports/reports-host.ts';
 import type { ShellContext } from './shell-context.ts';
 
-export interface LateParts {
+export interface LateParts extends LateAnswers {
   readonly weather: SpotWeather;
   readonly lines: ReturnType<typeof createPointing>['lines'];
   readonly skiPasses: SkiPasses;
@@ -42,7 +43,7 @@ export function createLateParts(
 ): LateParts {
   const { $, neighbours } = ctx;
   const stations = createStations(ctx);
-  const { lines, weather, ranking, ...pointing } = createPointing(ctx, parts);
+  const { lines, weather, ranking, hearPress, ...pointing } = createPointing(ctx, parts);
   const { frameTrack } = createTrackFile(ctx, lines, parts);
   const { measure, frameMeasure } = createMeasuring(ctx, lines);
   const { reportsCtl, outbox } = createReportsDoor(ctx, parts);
@@ -65,10 +66,10 @@ export function createLateParts(
   // Browsers refuse it in private windows; the page does without.
   keepSite(ctx).catch((error: unknown) => console.info('the site is not kept:', error));
 
-  const { writeHelp, refreshTips } = installHotkeys(hotkeyApi(ctx, parts), $, ctx.runtime);
+  const { writeHelp, refreshTips, hearKey } = installHotkeys(hotkeyApi(ctx, parts), $, ctx.runtime);
   ctx.onSheetOpening('sheetHelp', writeHelp);
   if (isOpen($('sheetHelp'))) writeHelp();
-  return { weather, lines, outbox, refreshTips, ...createSkiNews(ctx) };
+  return { weather, lines, outbox, refreshTips, hearPress, hearKey, ...createSkiNews(ctx) };
 }
 
 /** What resorts and ski passes say of lifts and runs. */

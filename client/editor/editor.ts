@@ -19,6 +19,7 @@ import { createHistory, variantOfBrush } from './document/history.ts';
 import { createToursOnShow } from './document/on-show.ts';
 import { tourOfLines } from './files/read-tour-file.ts';
 import { createTourFiles } from './files/tour-files.ts';
+import { isTourInView } from './files/whole-tour.ts';
 import { createHand } from './hand/hand.ts';
 import type { TourEditorHost } from './host.ts';
 import { STALE } from './legs/leg-desk.ts';
@@ -38,6 +39,8 @@ export interface OpenTourEditor extends Omit<TourEditor, 'startTourAt'> {
   readonly doc: TourDocument;
   /** With that tour, or with its own. Settles when the ground under it is there. */
   open(tour?: TourDraft): Promise<void>;
+  /** With its own, where that lies: whoever drew it elsewhere would paint on without seeing from where. */
+  resume(): Promise<void>;
   /** A new tour from there, and on to a first target. */
   startAt(lon: number, lat: number, to?: LonLat): Promise<void>;
   readonly openFile: TourFiles['open'];
@@ -170,6 +173,17 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
 
   return {
     open,
+
+    async resume() {
+      const opened = open();
+      const { doc } = state;
+      if (isTourInView(ctx)) return opened;
+      const isHere = made.legs.isTourHere();
+      host.showRange([legs(doc)[0].geometry.coordinates[0]]);
+      await (isHere ? opened : readGround()); // opening reads none of another range
+      if (state.active && state.doc === doc) made.files.fit();
+    },
+
     openFile: made.files.open,
     show: made.onShow.put,
     tourOfLine: (title, line) => tourOfLines(title, [asRecorded(line)], ctx),

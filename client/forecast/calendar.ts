@@ -176,9 +176,11 @@ export function runSentence(entry: ProductEntry | null | undefined): string {
 export const bySentence = ({ date, isExample }: Pick<DayRow, 'date' | 'isExample'>) =>
   isExample ? t('last winter') : t('by {day} night', { day: fmtDate(date, { weekday: 'long' }) });
 
-export function rowSubtitle(row: DayRow): string {
+/** `isUnheard`: nobody can say whether it is published. */
+export function rowSubtitle(row: DayRow, isUnheard = false): string {
   const entry = row.fine ?? row.coarse;
   const day = fmtDate(row.date, { weekday: 'long', day: 'numeric', month: 'long' });
+  if (isUnheard) return `${day} · ${t('no connection')}`;
   if (!entry) return `${day} · ${row.rel < 0 ? t('nothing published') : t('being prepared')}`;
   if (row.rel < 0) return day;
   const words = [day, runWords(entry)];

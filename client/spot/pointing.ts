@@ -38,7 +38,7 @@ export function createPointing(host: SpotHost, parts: PointingParts) {
     reduced: () => host.REDUCED,
   });
   const { tellTour } = installHover(host, spot, parts.holdDepthScale);
-  const taps = installPresses(host, spot, tellTour);
+  const { taps, hearPress } = installPresses(host, spot, tellTour);
   const pointing = { ...taps, reportingMap: spot.reportingMap };
-  return { spot, ranking, weather, lines, wxPreview, pointing };
+  return { spot, ranking, weather, lines, wxPreview, pointing, hearPress };
 }

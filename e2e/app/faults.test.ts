@@ -109,3 +109,17 @@ test('parts of the page whose files were cut short open at the next try', async 
   await page.locator('#tgFinder .tg-row').first().waitFor();
   expect(cut.size).toBeGreaterThan(0);
 });
+
+test('what is pressed before the code that answers has come is answered then', async ({ site }) => {
+  const page = await site(SMALL_MAP, { viewport: { width: 900, height: 600 } });
+  const late: Route[] = [];
+  await page.route('**/js/late-parts-*', (route) => void late.push(route));
+  await page.reload();
+  await started(page);
+  await page.keyboard.press('c');
+  await page.mouse.click(450, 300, { button: 'right' });
+  await expect.poll(() => late.length).toBeGreaterThan(0);
+  for (const route of late) await route.continue();
+  await page.locator('#datePill', { hasText: 'Yesterday' }).waitFor({ timeout: 20_000 });
+  await page.locator('#readout.open').waitFor({ timeout: 20_000 });
+});

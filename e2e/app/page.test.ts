@@ -131,3 +131,17 @@ test('every text of the page can be translated', async ({ open }) => {
   );
   expect([...new Set(unknown)]).toEqual([]);
 });
+
+test('a phone on its side shows the whole day from the start', async ({ site }) => {
+  const page = await site('?lang=fr', {
+    viewport: { width: 844, height: 390 },
+    hasTouch: true,
+    isMobile: true,
+    locale: 'fr',
+  });
+  await answering(page);
+  const cutPx = () =>
+    page.locator('#datePill .big').evaluate((line) => line.scrollWidth - line.clientWidth);
+  await expect.poll(cutPx).toBeLessThanOrEqual(0);
+  expect(await page.textContent('#datePill .big')).toContain('Aujourd’hui · mer.');
+});

@@ -19,6 +19,8 @@ test('pages of places lead to each other, and the history and the address lead b
 
   await isNamed('Amberger Hütte');
   expect(linked()).toBe(HUT);
+  await page.locator('#nextDay').click();
+  await sheet.getByText('Thu 21 Jan').first().waitFor();
   const summit = sheet.locator('[data-key=onward] [data-place]:visible').nth(1);
   const name = (await summit.locator('b').textContent()) ?? '';
   await summit.focus();

@@ -31,7 +31,8 @@ test('on a phone the card lies below its place, and closes by its button', async
   await openPlace(page, 'Zuckerhütl');
   const card = page.locator('#ovCard.open');
   await expect.poll(() => card.textContent()).toContain('Pan di Zucchero');
-  const cardTop = (await card.boundingBox())?.y ?? 0;
+  const { x, width, y: cardTop } = (await card.boundingBox())!;
+  expect([x, width]).toEqual([10, 370]); // the window's width
   const nameBottom = async () => {
     const box = await page.locator('#labels .hl').boundingBox();
     return box ? box.y + box.height : Number.POSITIVE_INFINITY;

@@ -2,7 +2,10 @@
 import '../../client/styles/look.css';
 import { browserRuntime } from '../../client/core/runtime.ts';
 import type { Services } from '../../client/core/services.ts';
+import type { DayGlance } from '../../client/weather/day-glance.ts';
+import { columns } from '../../client/weather/panel/layout.ts';
 import { createModelChoice } from '../../client/weather/panel/model-choice.ts';
+import { dayStrip } from '../../client/weather/panel/strip.ts';
 import { createWeather, type WeatherPanel } from '../../client/weather/panel/weather-panel.ts';
 import { createWeatherSource } from '../../client/weather/weather-source.ts';
 
@@ -40,3 +43,24 @@ export function open(services: Services, widthPx: number, nowMs: number, withOwn
 }
 
 export const heard = () => told;
+
+/** Texts of a week's strip that reach into the next day's column. */
+export async function crowded(widthPx: number, week: Partial<DayGlance>): Promise<string[]> {
+  const days = Array.from({ length: 7 }, (_, d) => ({
+    ...{ d, iso: `2027-01-${18 + d}`, kind: 'snow', cloud: 90, word: 'stormy', gust: 140 },
+    ...{ lo: 0, hi: 0, rain: 0, likely: null, hours: 24, complete: true, sun: 8 },
+    ...{ tmin: -28, tmax: -21, ...week },
+  })) as unknown as DayGlance[];
+  const { dw } = columns(widthPx, days.length);
+  const layout = { days, today: 2, dw, partial: days.map(() => false), endTxt: '24:00' };
+  const strip = dayStrip(layout, () => true);
+  const root = document.createElement('section');
+  root.className = 'wx';
+  root.style.width = `${widthPx}px`;
+  root.append(strip);
+  document.body.replaceChildren(root);
+  await document.fonts.ready;
+  const cells = [...strip.querySelectorAll<HTMLElement>('span:not(.wx-label)')];
+  const wide = cells.filter((cell) => cell.getBoundingClientRect().width > dw);
+  return [...new Set(wide.map(({ textContent }) => textContent))];
+}

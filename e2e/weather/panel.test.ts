@@ -65,3 +65,21 @@ test('a finger reads the chart that it slides onto, and a day of sun is told whi
   });
   expect(await page.locator('.wx-tip > small').first().textContent()).toMatch(/^wind/);
 });
+
+test('the days of a week keep to their columns, however much snow and wind they bring', async ({
+  lab,
+}) => {
+  const { crowded } = lab.load<typeof import('./panel.page.ts')>('e2e/weather/panel.page.ts');
+  const crowds: string[] = [];
+  // Of panels on phones from 320 px, and on a wide window.
+  for (const widthPx of [268, 308, 338, 360]) {
+    for (const snow of [7, 27, 124]) {
+      for (const wind of [43, 118]) {
+        // From the north-west: its letters are the widest.
+        const texts = await crowded(widthPx, { snow, wind, dir: 315 });
+        crowds.push(...texts.map((text) => `${text} in ${widthPx} px`));
+      }
+    }
+  }
+  expect(crowds).toEqual([]);
+});

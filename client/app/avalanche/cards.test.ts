@@ -177,7 +177,7 @@ test('a rock wall is steep enough for any warning', async () => {
   expect(vuror).toMatchObject({ label: 'Rock wall', wall: true });
 });
 
-test('an estimate quotes no service', async () => {
+test('an estimate quotes no service, and is told where no slopes have been computed too', async () => {
   const { bulletins, coverage } = dayOf({ hl: { en: 'Considerable danger' } });
   const { card } = await openDanger({
     [TODAY]: {
@@ -188,6 +188,7 @@ test('an estimate quotes no service', async () => {
   const { bulletin, more } = card({ ...SOUTH, around: { deg: 38, mask: 16 } });
   expect(bulletin).toMatchObject({ label: 'Velmora estimate · level 2.3*', levels: [] });
   expect(more).toMatchObject({ quotes: [], region: null, source: null });
+  expect(card(SOUTH)).toMatchObject({ bulletin, more: null });
 });
 
 test('a whole region tells its levels at all heights and each problem', async () => {

@@ -2,7 +2,7 @@
 // steep it is where that has been computed.
 import type { ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
 import { inHalf } from '../../avalanche/half-words.ts';
-import type { NamedRegion } from '../../avalanche/layer.ts';
+import type { AvyLayer, NamedRegion } from '../../avalanche/layer.ts';
 import type { AvyPlace } from '../../avalanche/readout.ts';
 import {
   type CardLayout,
@@ -12,6 +12,9 @@ import {
 } from '../../bulletins/card/card-html.ts';
 import type { AvalancheCardFold, AvalancheCardModel } from '../../bulletins/card-model.ts';
 import { regionAt, regionName } from '../../bulletins/danger/region-index.ts';
+import { regionInputs } from '../../bulletins/inputs/bulletin-inputs.ts';
+import { FLAG } from '../../bulletins/inputs-row.ts';
+import { mayPaint } from '../../bulletins/issue/rate.ts';
 import { joined } from '../../core/joined.ts';
 import { labelled, language, number, t } from '../../core/language/i18n.ts';
 import { isSpecificSourceUrl } from '../../core/source-links.ts';
@@ -41,15 +44,17 @@ export function avalancheCardModel(
     slopeAspect: S.ts && slopeAspectAt(S.ts, hit.x, hit.z),
   };
   const standing = bulletin.standing();
-  const said = regionCardModel(layer, regionHere(place, hit, ground), mode, {
+  const region = regionHere(place, hit, ground);
+  const said = regionCardModel(layer, region, mode, {
     ...spot,
     around: ground?.around,
     loadingRegions: standing === 'reading',
     lacksRegions: standing === 'unread' && layer.days.daily !== null,
   });
-  if (!ground) return said;
+  const estimated = region && estimatedLevel(layer, region);
+  const model = estimated ? estimateOf(estimated, said) : said;
+  if (!ground) return model;
 
-  const model = 'estimated' in ground && ground.estimated ? estimateOf(ground, said) : said;
   const isOtherWorse = model.bulletin.levels.length > 1;
   const half = isOtherWorse ? inHalf(layer.days.state.period) : '';
   const { row, detail } = slopeWords(ground, spot, half);
@@ -79,9 +84,15 @@ function regionHere(
   return record ? { id: record.id, name: regionName(record, language) } : null;
 }
 
+/** Where our own estimate rates the region, whether or not its slopes have been computed. */
+function estimatedLevel({ days }: AvyLayer, { id }: NamedRegion): number | null {
+  if (!mayPaint(days.state)) return null;
+  const inputs = regionInputs(days.daily, id, { period: days.periodShown ?? days.period() });
+  return inputs && inputs.flags & FLAG.ESTIMATED ? inputs.dl : null;
+}
+
 /** It stands in for a service that said nothing: no other words are told beside it. */
-function estimateOf({ inputs }: AvyPlace, model: AvalancheCardModel): AvalancheCardModel {
-  const { dl = 0 } = inputs ?? {};
+function estimateOf(dl: number, model: AvalancheCardModel): AvalancheCardModel {
   const level = number(dl, { minimumFractionDigits: 1, maximumFractionDigits: 1 });
   const label = `${t('Velmora estimate')} · ${t('level')} ${level}*`;
   const fallback = t('Not a bulletin: an estimate from the forecast’s new snow.');

@@ -17,6 +17,7 @@ import { TERRAIN } from '../../look/layer-tables.ts';
 import { flyDist } from '../../map/camera/fly-dist.ts';
 import type { PlaceRow, SlugResolution } from '../../map/ports/places.ts';
 import type { DatePill } from '../days/date-pill.ts';
+import { isUnheardOf } from '../days/unheard-of.ts';
 import { mb, type Splash } from '../progress/splash.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { SLOW_BYTES_S } from './code-speed.ts';
@@ -262,9 +263,11 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
         ) {
           return;
         }
-        const text = t('Today ({date}) is unpublished. Showing the latest available day.', {
-          date: fmtDate(todayIso),
-        });
+        const text = isUnheardOf(today, S)
+          ? t('no connection')
+          : t('Today ({date}) is unpublished. Showing the latest available day.', {
+              date: fmtDate(todayIso),
+            });
         parts.writeStatus(text, true);
       },
     ];

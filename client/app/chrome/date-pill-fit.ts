@@ -1,4 +1,5 @@
 // Phones show both lines of the date pill whole, however small.
+import { onFontLoad } from '../../core/font-loads.ts';
 import type { ShellContext } from '../shell-context.ts';
 
 const LEAST_FONT_PX = 8;
@@ -43,9 +44,11 @@ export function createDatePillFit({
     characterData: true,
     subtree: true,
   });
-  window.addEventListener('resize', () => {
+  function fitSoon(): void {
     cancel?.();
     cancel = runtime.nextFrame(fitDatePill);
-  });
-  fitDatePill();
+  }
+  // It has no width behind the loading screen, and less beside a panel.
+  new ResizeObserver(fitSoon).observe(pill);
+  onFontLoad(fitSoon);
 }

@@ -9,6 +9,7 @@ import { dayLabel, groupOf, rowSubtitle } from '../../forecast/calendar.ts';
 import type { DayRow } from '../../forecast/records.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { fullMoonNight, nextFullMoonNight } from './moon-nights.ts';
+import { isUnheardOf } from './unheard-of.ts';
 
 const HEADINGS = {
   example: 'Example, last winter',
@@ -30,12 +31,12 @@ function fullMoonMark(): HTMLElement {
   return mark;
 }
 
-function dayButton(row: DayRow): HTMLButtonElement {
+function dayButton(row: DayRow, isUnheard: boolean): HTMLButtonElement {
   const { date } = row;
   const day = h('b', '', number(Number(date.slice(8))));
   const month = h('small', '', fmtDate(date, { month: 'short' }));
   const name = h('span', '', dayLabel(row), fullMoonNight(date) && fullMoonMark());
-  name.append(h('small', '', rowSubtitle(row)));
+  name.append(h('small', '', rowSubtitle(row, isUnheard)));
   const button = h('button', 'drow lrow', h('span', 'lead', day, month), name);
   button.type = 'button';
   button.disabled = !row.any;
@@ -48,6 +49,7 @@ export function createDateList(ctx: ShellContext): DateList {
   const list = $('dateList');
   /** By the days' indexes; null until they are built. */
   let dateBtns: readonly HTMLButtonElement[] | null = null;
+  let wasOffline = false;
 
   function selectDateInList(): void {
     if (!dateBtns) return;
@@ -62,7 +64,8 @@ export function createDateList(ctx: ShellContext): DateList {
 
   function renderDateList(): void {
     const { rows } = S;
-    const buttons = rows.map(dayButton);
+    const buttons = rows.map((row) => dayButton(row, isUnheardOf(row, S)));
+    wasOffline = S.offline;
     const shown: HTMLElement[] = [];
     for (let index = rows.length - 1; index >= 0; index--) {
       const group = groupOf(rows[index]);
@@ -86,7 +89,7 @@ export function createDateList(ctx: ShellContext): DateList {
   }
 
   function ensureDateList(): void {
-    if (!dateBtns) renderDateList();
+    if (!dateBtns || wasOffline !== S.offline) renderDateList();
   }
 
   list.addEventListener('click', ({ target }) => {

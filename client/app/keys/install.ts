@@ -39,6 +39,8 @@ export interface Hotkeys {
   writeHelp(): void;
   /** For controls that have changed what they add to their tooltip. */
   refreshTips(): void;
+  /** A key from before anybody listened. */
+  hearKey(event: KeyboardEvent): void;
 }
 
 export function installHotkeys(
@@ -58,7 +60,7 @@ export function installHotkeys(
     { passive: true },
   );
 
-  window.addEventListener('keydown', (event) => {
+  function hearKey(event: KeyboardEvent): void {
     if (event.isComposing || event.defaultPrevented || isTyping(event)) return;
     if (!$('units').hidden) return;
     if (hasEmptied(event)) {
@@ -69,7 +71,8 @@ export function installHotkeys(
     if (!row || !isOffered(row) || (event.repeat && !row.repeat)) return;
     if (!row.passive) event.preventDefault();
     act(row, { api, mouse });
-  });
+  }
+  window.addEventListener('keydown', hearKey);
 
   // The button for it has another name then.
   for (const type of FULLSCREEN_EVENTS) document.addEventListener(type, tagControls);
@@ -91,5 +94,6 @@ export function installHotkeys(
       api.helpEl.tabIndex = 0; // keys can scroll only what can have the focus
     },
     refreshTips: tagControls,
+    hearKey,
   };
 }

@@ -86,9 +86,8 @@ export function createTrackFile(
   paintRows();
   mqPhone.addEventListener('change', paintRows);
 
-  const refuse = () => env.toast(t('Loading a GPX tour needs the desktop for now'));
   $('mGpx').addEventListener('click', () => {
-    if (mqPhone.matches) refuse();
+    if (mqPhone.matches) env.toast(t('Loading a GPX tour needs the desktop for now'));
     else $('gpxFile').click();
   });
   // Left to itself, the browser would go from the map to the dropped file.
@@ -99,7 +98,8 @@ export function createTrackFile(
     const [file] = event.dataTransfer?.files ?? [];
     if (!file) return;
     event.preventDefault();
-    if (mqPhone.matches) refuse();
+    const { tourEd } = ctx.neighbours;
+    if (mqPhone.matches || tourEd.active) void tourEd.openFile(file);
     else void show(file);
   });
   $('gpxFile').addEventListener('change', () => {

@@ -160,8 +160,13 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
     get editor() {
       return editor;
     },
-    open: (tour) => begin((loaded) => loaded.open(tour)),
+    open: (tour) => begin((loaded) => (tour ? loaded.open(tour) : loaded.resume())),
     startTourAt: (lon, lat, to) => begin((loaded) => loaded.startAt(lon, lat, to)),
+    openFile: (file) =>
+      begin((loaded) => {
+        void loaded.open(); // the ground that it waits for is another tour's
+        return loaded.openFile(file);
+      }),
 
     get active() {
       return editor?.active ?? false;
@@ -206,7 +211,7 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
   if (linked) void openLinked(linked);
   else if (ctx.q.get('tour') || location.pathname.startsWith('/tours/')) {
     // Whoever comes by such an address wants to draw.
-    void parts.late.then(() => door.open());
+    void parts.late.then(() => begin((loaded) => loaded.open()));
   }
 
   /** The map comes first. */

@@ -32,6 +32,17 @@ function pointsOf(doc: TourDocument): LonLat[] {
   });
 }
 
+/** False where the window shows nothing of it, and there is something to show. */
+export function isTourInView({ host, rooms, state }: EditorContext): boolean {
+  const { clientWidth, clientHeight } = host.canvas;
+  const points = legs(state.doc).flatMap(({ geometry }) => geometry.coordinates);
+  const isSeen = ([lon, lat]: LonLat) => {
+    const [x, y] = rooms.route.toScreen(lon, lat) ?? [-1, -1];
+    return x >= 0 && y >= 0 && x <= clientWidth && y <= clientHeight;
+  };
+  return !points.length || points.some(isSeen);
+}
+
 export function showWholeTour({ host, rooms, state, terrain }: EditorContext): void {
   const frame = host.frame();
   const points = pointsOf(state.doc);

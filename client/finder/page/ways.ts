@@ -1,7 +1,9 @@
 // A tour's way up and its ways down, as its page tells them. Pure. The page is outside data.
+
 import { asText, isRecord, listOf } from '../../core/foreign-json.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
+import { recordWords } from '../../tour/pages/record-words.ts';
 import type { TourPage } from '../../tour/pages/tour-page.ts';
 import { fmtKm } from '../core/texts.ts';
 
@@ -65,8 +67,7 @@ function evidenceOf({ evidence, records: seen }: Readonly<Record<string, unknown
   const [named, ...others] = [evidence].flat();
   const word = others.length || !Object.hasOwn(EVIDENCE, asText(named)) ? 'none' : asText(named);
   const count = Array.isArray(seen) ? seen.length : above0(seen);
-  const sources = count === 1 ? t('1 record') : t('{n} records', { n: number(count) });
-  return joined(t(EVIDENCE[word] as string), count ? sources : '');
+  return joined(t(EVIDENCE[word] as string), count ? recordWords(count) : '');
 }
 
 const ending = (way: Readonly<Record<string, unknown>>): string =>

@@ -1,8 +1,10 @@
 // The rows of a place's page: buttons that lead to tours and to other places. All texts come from files and go in
 // as text.
+
 import { h } from '../../core/dom.ts';
 import { labelled, number, t } from '../../core/language/i18n.ts';
 import { fmtH } from '../../route/line/line-format.ts';
+import { recordWords } from '../../tour/pages/record-words.ts';
 import type { DayTable } from '../core/day-records.ts';
 import { toldScore } from '../core/day-texts.ts';
 import { sourcesText, toursText, wayText } from '../core/texts.ts';
@@ -145,7 +147,7 @@ function objectiveRow(
 const descentRow = ({ to, name, records, evidence }: DescentRow) =>
   row({ place: to }, name, [
     t('descent recorded'),
-    records > 0 && `${number(records)} ${t('records')}`,
+    records > 0 && recordWords(records),
     evidence !== 'recorded' && evidence && t(evidence),
   ]);
 

@@ -16,6 +16,8 @@ export interface TourEditor {
   readonly touchUsed: boolean;
   /** Opens for a new tour from there, and on to a first target. */
   startTourAt(lon: number, lat: number, to?: LonLat): Promise<void>;
+  /** Opens with the tour of a file. */
+  openFile(file: File): Promise<void>;
   close(): void;
   /** True when a step was taken back. */
   undo(): boolean;
@@ -40,6 +42,7 @@ export const NO_TOUR_EDITOR: TourEditor = {
   undoSteps: 0,
   touchUsed: false,
   startTourAt: async () => {},
+  openFile: async () => {},
   close: () => {},
   undo: () => false,
   consume: () => false,

@@ -11,8 +11,10 @@ import { createTapRouter } from './tap-router.ts';
 /** A browser may add a double click to two touches. */
 const CLICK_AFTER_TOUCH_MS = 700;
 
+/** What these tell of a place follows the day that is chosen beside them. */
+const OF_A_PLACE = ['sheetPlace', 'sheetTgPlace', 'sheetSkiArea', 'sheetSpot'];
 /** Drawers that a press beside them leaves open. */
-const STAYING = ['sheetMeasure', 'sheetTour', 'sheetReport', 'sheetPlace'];
+const STAYING = ['sheetMeasure', 'sheetTour', 'sheetReport', ...OF_A_PLACE];
 /** Where a press is no press beside a drawer. The numbers of a profile's line may stand in one. */
 const OWN_GROUND = '.sheet.open, #profileStrip, #menuBtn, .cb-list, #copyModal, #toast';
 
@@ -20,7 +22,11 @@ export function installPresses(
   host: SpotHost,
   spot: OpenSpot,
   tellTour: (at: PagePoint) => boolean,
-): Pick<MapEnv, 'dtapDown' | 'dtapAbort'> {
+): {
+  taps: Pick<MapEnv, 'dtapDown' | 'dtapAbort'>;
+  /** A press on the map from before anybody listened: `pointerdown`, `pointerup` or `contextmenu`. */
+  hearPress(event: PointerEvent): void;
+} {
   const { $, map, mqPhone, neighbours, runtime } = host;
   const router = createTapRouter(host, spot, tellTour);
   const dpress = createTapPress();
@@ -47,16 +53,16 @@ export function installPresses(
     return kept;
   }
 
-  map.onMapEvent('pointerdown', (event) => {
+  function pressed(event: PointerEvent): void {
     const { pointerId, clientX, clientY, button, pointerType, timeStamp: t } = event;
     const fingers = map.touchCount();
     dpress.down({ pointerId, clientX, clientY, t, button, pointerType, fingers });
     menuAtDown = !mqPhone.matches && isMenuOpen();
     host.closeSheets(mapPressKeeps());
     if (neighbours.search.isOpen) neighbours.search.close();
-  });
+  }
 
-  map.onMapEvent('pointerup', (event) => {
+  function released(event: PointerEvent): void {
     const { pointerId, clientX, clientY, timeStamp: t } = event;
     if (doubleTap.isSecond(pointerId)) {
       dpress.cancel();
@@ -71,7 +77,10 @@ export function installPresses(
       host.closeSheet('sheetTrust');
     } else if (tap.pointerType === 'touch' && tap.button === 0) doubleTap.hold(event);
     else router.runTap(tap, tap.button, tap.pointerType);
-  });
+  }
+
+  map.onMapEvent('pointerdown', pressed);
+  map.onMapEvent('pointerup', released);
   map.onMapEvent('pointercancel', dpress.cancel);
 
   map.onMapEvent('dblclick', (event) => {
@@ -84,12 +93,13 @@ export function installPresses(
     map.poke();
   });
 
-  map.onMapEvent('contextmenu', (event) => {
+  function menuWanted(event: MouseEvent): void {
     event.preventDefault();
     // A long touch asks for the menu too, also when it is the second one and about to drag.
     const isDragging = doubleTap.isSecond((event as PointerEvent).pointerId);
     if (!isDragging && rightPress.menu(event.timeStamp)) router.spotAt(event);
-  });
+  }
+  map.onMapEvent('contextmenu', menuWanted);
 
   // The camera stops right presses before they reach the map.
   window.addEventListener(
@@ -136,5 +146,15 @@ export function installPresses(
     true,
   );
 
-  return { dtapDown: doubleTap.dtapDown, dtapAbort: doubleTap.dtapAbort };
+  return {
+    taps: { dtapDown: doubleTap.dtapDown, dtapAbort: doubleTap.dtapAbort },
+    hearPress(event) {
+      if (event.type === 'contextmenu') menuWanted(event);
+      else if (isRightPress(event)) {
+        if (event.type === 'pointerdown') rightPress.down(event);
+        else ended(event);
+      } else if (event.type === 'pointerdown') pressed(event);
+      else released(event);
+    },
+  };
 }

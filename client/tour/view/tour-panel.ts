@@ -1,5 +1,7 @@
 // All that is told about a tour on show: its name and numbers first, then what to do with it, then the rest.
+
 import { joined } from '../../core/joined.ts';
+import { recordWords } from '../pages/record-words.ts';
 import '../measure/measure-panel.css';
 import './tour-panel.css';
 import { h } from '../../core/dom.ts';
@@ -166,7 +168,7 @@ export function createTourPanel(body: HTMLElement, head: HTMLElement, acts: Tour
       const about = joined(
         t(ORIGIN[origin]),
         evidence && t(EVIDENCE[evidence] ?? evidence),
-        records > 0 && t('{n} records', { n: records }),
+        records > 0 && recordWords(records),
       );
       const way = button('tv-way', () => acts.way(key), h('b', '', name), h('small', '', about));
       way.ariaPressed = String(key === ways?.selected);

@@ -39,10 +39,25 @@ const WIND_COLOURS: Record<WindWord, string> = {
   stormy: '#fca5a5',
   '': 'rgba(255,255,255,.25)',
 };
-/** CSS pixels of a day from which the wind's direction fits beside its speed. */
-const WIDE_DAY = 40;
+/** CSS pixels of a day from which its numbers have their full size. */
+const WIDE_DAY = 42;
 
 type Cell = HTMLElement | null;
+type StripLayout = Pick<Layout, 'days' | 'today' | 'dw' | 'partial' | 'endTxt'>;
+
+/** Whether each of a row's texts fits into its column. Its letters and what lies around them, in CSS pixels. */
+function allFit(texts: readonly string[], dw: number): boolean {
+  const [letter, around] = dw < WIDE_DAY ? [6.4, 5] : [7.4, 6];
+  return texts.every((text) => text.length * letter + around <= dw);
+}
+
+const snowText = ({ snow, complete }: DayGlance): string =>
+  Number.isNaN(snow) ? '' : atLeast(snow, complete) + roundUp(snow);
+
+function windText({ wind, dir }: DayGlance): string {
+  if (Number.isNaN(wind)) return '';
+  return Number.isNaN(dir) ? String(roundUp(wind)) : `${t(compass8(dir))} ${roundUp(wind)}`;
+}
 
 function titled(element: HTMLElement, title: string): HTMLElement {
   element.title = title;
@@ -75,7 +90,7 @@ function skyCell({ kind, cloud, iso }: DayGlance): Cell {
   return titled(h('span', 'wx-sky', skyIcon(kind)), title);
 }
 
-function snowCell(day: DayGlance, { partial, endTxt }: Layout): Cell {
+function snowCell(day: DayGlance, { partial, endTxt }: StripLayout, unit: string): Cell {
   const { snow, lo, hi, complete, hours, likely, rain, d } = day;
   if (Number.isNaN(snow)) return null;
   const size = snow < 0.5 ? 'dim' : snow < 2.5 ? '' : 'pill';
@@ -87,7 +102,7 @@ function snowCell(day: DayGlance, { partial, endTxt }: Layout): Cell {
   );
   const title = [amount, likely && !partial[d] && likelyText(likely)];
   if (rain >= 1) title.push(t('and {mm} mm of rain', { mm: short(rain) }));
-  const text = `${atLeast(snow, complete)}${roundUp(snow)} cm`;
+  const text = snowText(day) + unit;
   return titled(h('span', `wx-snow ${size}`.trim(), text), title.filter(Boolean).join(', '));
 }
 
@@ -105,10 +120,11 @@ function sunCell({ sun, iso, d }: DayGlance): Cell {
   return chip;
 }
 
-function windCell({ wind, gust, word, dir }: DayGlance, { dw }: Layout): Cell {
+function windCell(day: DayGlance, hasDirection: boolean): Cell {
+  const { wind, gust, word, dir } = day;
   if (Number.isNaN(wind)) return null;
   const from = Number.isNaN(dir) ? '' : t(compass8(dir));
-  const chip = h('span', 'wx-wind', `${from && dw >= WIDE_DAY ? `${from} ` : ''}${roundUp(wind)}`);
+  const chip = h('span', 'wx-wind', hasDirection ? windText(day) : String(roundUp(wind)));
   chip.style.background = WIND_COLOURS[word];
   const gusts = Number.isNaN(gust) ? '' : `, ${t('gusts {n}', { n: roundUp(gust) })}`;
   const speed = t('wind up to {n} km/h', { n: roundUp(wind) }) + gusts;
@@ -123,8 +139,11 @@ const degrees = (value: number, cls: string) =>
 /** Whether a press on a day can show it on the map. */
 type CanPick = (iso: string) => boolean;
 
-export function dayStrip(layout: Layout, canPick: CanPick): HTMLElement {
+export function dayStrip(layout: StripLayout, canPick: CanPick): HTMLElement {
   const { days, today, dw } = layout;
+  const amounts = days.map((day) => `${snowText(day)} cm`);
+  const unit = allFit(amounts, dw) ? ' cm' : '';
+  const hasDirection = allFit(days.map(windText), dw);
   const strip = h('div', dw < WIDE_DAY ? 'wx-strip tight' : 'wx-strip');
   strip.style.setProperty('--days', String(days.length));
   stripRows().forEach((label, row) => {
@@ -138,11 +157,11 @@ export function dayStrip(layout: Layout, canPick: CanPick): HTMLElement {
       name,
       date,
       skyCell(day),
-      snowCell(day, layout),
+      snowCell(day, layout, unit),
       sunCell(day),
       degrees(day.tmax, ''),
       degrees(day.tmin, 'wx-low'),
-      windCell(day, layout),
+      windCell(day, hasDirection),
     ];
     cells.forEach((cell, row) => {
       if (!cell) return;

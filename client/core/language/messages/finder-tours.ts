@@ -216,7 +216,7 @@ export const finderTours: Rows = {
     'de vuelta por la subida',
   ],
   'no evidence': ['kein Beleg', 'aucune preuve', 'nessun riscontro', 'sin constancia'],
-  '1 record': ['1 Beleg', '1 trace', '1 riscontro', '1 registro'],
+  '1 record': ['1 Aufzeichnung', '1 enregistrement', '1 registrazione', '1 registro'],
   'No descent is recorded for this tour.': [
     'Für diese Tour ist keine Abfahrt verzeichnet.',
     'Aucune descente n’est enregistrée pour cette rando.',

@@ -798,7 +798,6 @@ export const tours: Rows = {
     'discesa registrata',
     'bajada registrada',
   ],
-  records: ['Aufzeichnungen', 'enregistrements', 'registrazioni', 'registros'],
   tour: ['Tour', 'rando', 'gita', 'ruta'],
   'Located photos': [
     'Fotos mit Ort',

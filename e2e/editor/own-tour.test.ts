@@ -1,0 +1,40 @@
+import type {} from '../../client/app/page-handle.ts';
+import { answering, expect, test } from '../harness.ts';
+
+const GPX = `<gpx><trk><name>Firn</name><trkseg>${Array.from(
+  { length: 20 },
+  (_, i) => `<trkpt lon="${11.1 + 0.001 * i}" lat="${46.95 + 0.001 * i}"/>`,
+).join('')}</trkseg></trk></gpx>`;
+
+test('a phone draws on with the tour of a dropped file, and finds it again from another range', async ({
+  site,
+}) => {
+  const phone = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true };
+  const page = await site('#off,pyrenees,@42.63_0.65,d12k,t40,v2', phone);
+  await answering(page);
+  const title = () => page.locator('#teTitle').inputValue();
+  /** Degrees from the tour's middle to where the map looks. */
+  const away = () =>
+    page.evaluate(() => {
+      const { x, z } = brelkan.controls.target;
+      const [lon, lat] = brelkan.S.frame!.toGeo(x, z);
+      return Math.hypot(lon - 11.11, lat - 46.96);
+    });
+
+  await page.evaluate((text) => {
+    const dataTransfer = new DataTransfer();
+    dataTransfer.items.add(new File([text], 'firn.gpx'));
+    dispatchEvent(new DragEvent('drop', { dataTransfer, cancelable: true }));
+  }, GPX);
+  await expect.poll(title).toBe('Firn');
+  await expect.poll(away).toBeLessThan(0.05);
+
+  await page.goto(new URL('/#off,pyrenees,@42.63_0.65,d12k,t40,v2', page.url()).href);
+  await page.reload();
+  await answering(page);
+  expect(await away()).toBeGreaterThan(5);
+  await page.locator('#menuBtn').click();
+  await page.locator('#mTour').click();
+  await expect.poll(title).toBe('Firn');
+  await expect.poll(away).toBeLessThan(0.05);
+});
