@@ -10,8 +10,8 @@ test('few of many shared tours stand above the list, and a filter leaves them al
   const shared = page.locator('.published .lrow');
   await showList(500);
   await narrow(30);
-  expect(await shared.allInnerTexts()).toEqual(
-    [499, 498, 497].map((i) => expect.stringMatching(`^Shared ${i}\\s+Published tour$`)),
+  expect(await shared.allTextContents()).toEqual(
+    [499, 498, 497].map((i) => expect.stringMatching(`^Shared ${i}\\s*Published tour$`)),
   );
 
   const all = page.getByRole('button', { name: 'Show all (500)' });
@@ -27,7 +27,7 @@ test('few of many shared tours stand above the list, and a filter leaves them al
   expect(await pressed()).toEqual(['s-496']);
 
   await narrow(20, 'shared 12');
-  expect(await shared.allInnerTexts()).toEqual(
+  expect(await shared.allTextContents()).toEqual(
     [129, 128, 127].map((i) => expect.stringContaining(`Shared ${i}`)),
   );
   await page.getByRole('button', { name: 'Show all (11)' }).waitFor();
