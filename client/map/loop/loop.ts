@@ -190,23 +190,16 @@ export function createLoop(ctx: MapContext): LoopShare {
   }
 
   function listen(): void {
-    for (const type of ['pointerdown', 'pointermove', 'wheel', 'keydown', 'touchmove']) {
-      window.addEventListener(type, wake, { passive: true });
-    }
-    const early = { passive: true, capture: true };
-    for (const type of ['pointerdown', 'wheel', 'keydown', 'touchstart', 'touchmove']) {
-      window.addEventListener(type, () => ctx.env.onAvyInput?.(), early);
-    }
-    window.addEventListener(
-      'pointermove',
-      ({ buttons }) => {
-        if (buttons) ctx.env.onAvyInput?.();
-      },
-      early,
-    );
-    // An overview landing that still loads lets go of a camera that somebody has taken.
-    for (const type of ['pointerdown', 'wheel', 'keydown', 'touchstart']) {
-      window.addEventListener(type, () => S.ovLandGen++, early);
+    const moves = ['pointermove', 'touchmove'];
+    const hear = (event: Event) => {
+      wake();
+      const isPassing = event.type === 'pointermove' && !(event as PointerEvent).buttons;
+      if (!isPassing) ctx.env.onAvyInput?.();
+      // An overview landing that still loads lets go of a camera that somebody has taken.
+      if (!moves.includes(event.type)) S.ovLandGen++;
+    };
+    for (const type of ['pointerdown', 'touchstart', 'wheel', 'keydown', ...moves]) {
+      window.addEventListener(type, hear, { passive: true, capture: true });
     }
     ctx.controls.addEventListener('change', () => {
       cameraMovedMs = runtime.ticksMs();
