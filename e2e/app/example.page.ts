@@ -172,6 +172,7 @@ function open(id: string, isPhone: boolean): void {
   panel.hidden = false;
   panel.classList.add('open', 'on');
   if (id === 'goodiesPop') panel.style.cssText = 'left: 108px; bottom: 86px; width: 1064px';
+  document.body.classList.toggle('search-open', id === 'search');
   if (!panel.matches('.sheet')) return;
   const isMeasure = id === 'sheetMeasure';
   const isLineTool = isMeasure || id === 'sheetTour';

@@ -7,7 +7,7 @@ import { fakeRuntime } from '../../client/core/fake-runtime.ts';
 function makeSplash(loaded = 0, expected = loaded) {
   document.body.innerHTML = `<button id="behind">Menu</button><div id="splash">
     <ul id="splashSteps"><li>Starting</li></ul><div id="splashBar"></div>
-    <p id="splashBytes"></p><p id="splashRate"></p><p id="splashErr" hidden></p></div>`;
+    <p id="splashBytes"></p><p id="splashRate"></p><p id="splashErr"></p></div>`;
   const clock = fakeRuntime();
   const net = { loadedEq: () => loaded, expectedEq: () => expected, bps: () => 12_340_000 };
   return { clock, splash: createSplash(elementFinder(document), net, clock) };

@@ -143,7 +143,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
       splash.fail(`${failSentence(error)} ${comesBack}`);
     },
     triesAgain() {
-      $('splashErr').hidden = true;
+      $('splash').classList.remove('failed');
     },
   };
 

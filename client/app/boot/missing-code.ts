@@ -61,5 +61,6 @@ globalThis.tellMissingCode = async (error) => {
   const again = document.getElementById('splashAgain')!;
   line.textContent = t('A part of this page could not be loaded');
   again.addEventListener('click', reload);
-  line.hidden = again.hidden = false;
+  again.hidden = false;
+  document.getElementById('splash')!.classList.add('failed');
 };

@@ -102,6 +102,7 @@ export function createLayerButtons(ctx: ShellContext) {
       $('layerSeg').querySelector<HTMLElement>('[data-layer="powder"]')?.focus();
     }
     showOverBar('layerSince', isOpen);
+    $('bar').classList.toggle('choosing', isOpen);
   }
 
   function pressSnow(id: string, isInBar: boolean): void {

@@ -109,9 +109,8 @@ export function createSplash(
       coverRest(true);
       cover.hidden = false;
       cover.classList.remove('gone');
-      const error = $('splashErr');
-      error.textContent = message;
-      error.hidden = false;
+      cover.classList.add('failed');
+      $('splashErr').textContent = message;
     },
   };
 }

@@ -278,6 +278,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     busy(text) {
       busyText = text;
       frame.busy.hidden = !text;
+      frame.legs.classList.toggle('te-waits', text !== '');
       frame.busyText.textContent = text;
       renderLine(stats);
       renderFiles();

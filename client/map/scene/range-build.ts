@@ -230,6 +230,7 @@ export function createRangeBuild(
   function labelOverviewControl({ name }: Region): void {
     const control = env.$('ctlOverview');
     control.hidden = !S.ov;
+    control.parentElement?.classList.toggle('no-overview', !S.ov);
     control.setAttribute('aria-label', t('Overview of the {range}', { range: t(name) }));
     control.title = `${t('Overview')} (O)`;
   }

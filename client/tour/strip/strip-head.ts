@@ -40,6 +40,8 @@ export function createStripHead(changed: () => void): StripHead {
   let days: PisteTempSnapshot['days'] = [];
 
   function sync(): void {
+    el.classList.toggle('ts-varied', !picker.hidden);
+    el.classList.toggle('ts-timed', !slot.hidden);
     const isHidden = picker.hidden && slot.hidden;
     if (el.hidden === isHidden) return;
     el.hidden = isHidden;
