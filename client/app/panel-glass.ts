@@ -15,7 +15,6 @@ export async function startPanelGlass({
   env,
 }: Pick<ShellContext, 'q' | 'map' | 'env'>): Promise<void> {
   const asked = q.get('glass');
-  document.documentElement.classList.toggle('flat', asked === 'none');
   if (asked === 'liquid') {
     const { initLiquidGlass } = await loadModule(() => import('../glass/liquid/liquid-glass.ts'));
     initLiquidGlass(q, env.lowPerf());
@@ -24,5 +23,5 @@ export async function startPanelGlass({
     if (!module) return;
     map.startGlass(module.makeGlass);
     Object.assign(globalThis, { __glass: map.mapGlass });
-  }
+  } else document.documentElement.classList.add(asked === 'none' ? 'flat' : 'frosted');
 }
