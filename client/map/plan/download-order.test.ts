@@ -37,7 +37,8 @@ beforeEach(() => {
 });
 
 test('a moving camera re-sorts ten times a second, and once more at its last pose', async () => {
-  const { sched, moved } = setup();
+  const { sched, ask, moved } = setup();
+  ask('picture', { kind: 'img' });
   const resort = vi.spyOn(sched, 'resort');
   await runtime.advance(1000);
   for (let frame = 0; frame < 60; frame++) {

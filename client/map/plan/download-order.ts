@@ -13,7 +13,7 @@ const LOOK_MS = 50;
 /** A moving camera puts the queue in order at most this often. */
 const RESORT_MS = 100;
 
-type Queue = Pick<Scheduler, 'setPriority' | 'resort' | 'setFocus' | 'clearFocus'>;
+type Queue = Pick<Scheduler, 'jobs' | 'setPriority' | 'resort' | 'setFocus' | 'clearFocus'>;
 
 /** `bps` is the link's speed, undefined until it is known. */
 export function createPriority(
@@ -80,7 +80,7 @@ export function createPriority(
 
   if (queue) {
     controls.addEventListener('change', () => {
-      if (isResortDue) return;
+      if (isResortDue || !queue.jobs.size) return;
       if (runtime.ticksMs() - lookedMs > RESORT_MS) {
         resortQueue();
         return;

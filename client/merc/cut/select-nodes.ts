@@ -126,22 +126,18 @@ export function selectNodes(
 ): WantedCut {
   const { splitPx = 2, mergeFrac = 0.75, maxZ = MAX_Z, rootZ = 5, maxNodes = 420 } = options;
   const { prevSplit, keepHidden = false } = options;
-  const leaves: CutLeaf[] = [];
-  const gone = new Set<CutLeaf>();
+  const leaves = new Set<CutLeaf>();
   const heap: CutLeaf[] = [];
   const hidden: CutLeaf[] = [];
-  let live = 0;
   const add = (z: number, x: number, y: number) => {
     const leaf = buildLeaf(view, z, x, y);
-    leaves.push(leaf);
-    live++;
+    leaves.add(leaf);
     if (z >= maxZ) return;
     if (leaf.inView) push(heap, leaf);
     else if (keepHidden && prevSplit?.has(leaf.key)) push(hidden, leaf);
   };
   const split = (leaf: CutLeaf) => {
-    gone.add(leaf);
-    live--;
+    leaves.delete(leaf);
     for (const child of childrenOf(leaf.z, leaf.x, leaf.y)) if (cov.exists(...child)) add(...child);
   };
   for (const [x, y] of cov.rootsAt(rootZ)) add(rootZ, x, y);
@@ -151,16 +147,16 @@ export function selectNodes(
   while (heap.length && heap[0].px > keepPx) {
     const leaf = pop(heap);
     if (leaf.px <= splitPx && !prevSplit?.has(leaf.key)) continue;
-    if (live + SPLIT_ADDS > maxNodes) {
+    if (leaves.size + SPLIT_ADDS > maxNodes) {
       budgetHit = true;
       break;
     }
     split(leaf);
   }
-  while (hidden.length && hidden[0].px > keepPx && live + SPLIT_ADDS <= maxNodes) {
+  while (hidden.length && hidden[0].px > keepPx && leaves.size + SPLIT_ADDS <= maxNodes) {
     split(pop(hidden));
   }
-  const kept = leaves.filter((leaf) => !gone.has(leaf) && leaf.dist <= view.maxDist);
+  const kept = [...leaves].filter((leaf) => leaf.dist <= view.maxDist);
   const balanced = balance(kept, cov, view);
   return { leaves: balanced, split: splitAbove(balanced, rootZ), budgetHit };
 }

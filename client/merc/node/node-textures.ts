@@ -5,6 +5,8 @@ import type { DataTexture } from 'three';
 export interface NodeTexEntry {
   /** Node key, kind and identity of the data, joined by "|". */
   readonly key: string;
+  /** Node and kind, which only one texture at a time is made for. */
+  readonly place: string;
   /** The day that was shown when it was made; empty for what only a memory may bring back. */
   readonly epoch: string;
   /** Keeps its array, from which merges are composed. */
@@ -18,6 +20,7 @@ export interface NodeTexEntry {
 export function makeNodeTexture(key: string, tex: DataTexture, epoch = ''): NodeTexEntry {
   const entry: NodeTexEntry = {
     key,
+    place: key.slice(0, key.indexOf('|', key.indexOf('|') + 1)),
     epoch,
     tex,
     dead: false,

@@ -72,7 +72,7 @@ export interface MercNode {
 
   /** The scene's `surfaceRevision` with which its surface last changed, and what that surface was made of. */
   movedAt: number;
-  drawnAs: readonly unknown[];
+  readonly drawnAs: unknown[];
 
   // Seams. Bit 0 north, 1 east, 2 south, 3 west: that edge draws the heights agreed with its
   // neighbours, 129 a side in the same order, from the west or the north.

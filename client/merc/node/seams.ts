@@ -24,7 +24,7 @@ interface Group extends Edge {
 
 interface Corner {
   source: HeightsEntry;
-  /** Set where a finer edge ends in the middle of a coarser one. */
+  /** The source's, once it was asked for, or that of a coarser edge in whose middle a finer one ends. */
   height?: number;
 }
 
@@ -194,8 +194,9 @@ function stitch({ node, side }: Edge, line: SeamLine): void {
 function endHeight(group: Group, corners: ReadonlyMap<number, Corner>, t: 0 | 1): number {
   const px = pointX(group, t);
   const py = pointY(group, t);
-  const corner = corners.get(pointKey(px, py));
-  return corner?.height ?? heightAt(corner?.source ?? group.source, px, py);
+  const corner = corners.get(pointKey(px, py)) as Corner;
+  corner.height ??= heightAt(corner.source, px, py);
+  return corner.height;
 }
 
 /** All but its ends, on which other edges have a say. */

@@ -160,7 +160,6 @@ export function dispose(s: SceneState): void {
   for (const nodeKey of [...s.nodes.keys()]) removeNode(s, nodeKey);
   s.fades.clear();
   s.drawn = new Map();
-  s.drawnZooms = [];
   s.wantedHeights = new Map();
   s.wantedPics = new Map();
   s.preload.heights.clear();

@@ -451,10 +451,11 @@ function paste(
     height: h,
   } = texture.image as { data?: Uint16Array; width: number; height: number };
   if (!data) return 0;
-  const edges = (from: number, share: number, texels: number) =>
-    Uint16Array.from({ length: side + 1 }, (_, i) =>
-      Math.floor((from + (i / side) * share) * texels),
-    );
+  const edges = (from: number, share: number, texels: number) => {
+    const all = new Uint16Array(side + 1);
+    for (let i = 0; i <= side; i++) all[i] = Math.floor((from + (i / side) * share) * texels);
+    return all;
+  };
   const columns = edges(left, width, w);
   const rows = edges(top, height, h);
   for (let j = 0; j < side; j++) {

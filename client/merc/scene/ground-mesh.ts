@@ -59,8 +59,19 @@ interface ProgramUniform {
   readonly cache: readonly number[];
 }
 
-const recordOf = ({ properties }: WebGLRenderer, texture: Texture) =>
-  properties.get(texture) as TextureRecord;
+/** Uploads a texture that the GPU lacks or has otherwise. */
+function handleOf(renderer: WebGLRenderer, gl: WebGL2RenderingContext, texture: Texture) {
+  const { properties, state } = renderer;
+  const record = properties.get(texture) as TextureRecord;
+  if (texture.version > 0 && record.__version !== texture.version) {
+    // It takes the first unit for that, and leaves it empty.
+    state.activeTexture(gl.TEXTURE0);
+    const bound = gl.getParameter(gl.TEXTURE_BINDING_2D);
+    renderer.initTexture(texture);
+    state.bindTexture(gl.TEXTURE_2D, bound, gl.TEXTURE0);
+  }
+  return record.__webglTexture as WebGLTexture;
+}
 
 /** The program leaves out what it does not use. */
 function programOf({ properties }: WebGLRenderer, material: ShaderMaterial) {
@@ -137,7 +148,7 @@ export function makeGroundMesh(s: SceneState): Mesh<BufferGeometry, ShaderMateri
   /** By sampler, as the last node had them: many share theirs. */
   const last: (Texture | null)[] = [];
 
-  mesh.onBeforeRender = (renderer, _, camera) => {
+  mesh.onBeforeRender = (_renderer, _scene, camera) => {
     seen.length = 0;
     for (const node of s.nodes.values()) {
       if (!node.mesh.visible) continue;
@@ -145,17 +156,6 @@ export function makeGroundMesh(s: SceneState): Mesh<BufferGeometry, ShaderMateri
       seen.push(node);
     }
     seen.sort(nearestFirst);
-    // An upload takes a unit of its own, so all of them come before any is bound.
-    last.fill(null);
-    for (const { mat } of seen) {
-      for (let i = 0; i < mat.textures.length; i++) {
-        const texture = mat.textures[i].value;
-        if (last[i] === texture) continue;
-        last[i] = texture;
-        const isKnown = recordOf(renderer, texture).__version === texture.version;
-        if (!isKnown && texture.version > 0) renderer.initTexture(texture);
-      }
-    }
   };
 
   mesh.onAfterRender = (renderer, _scene, _camera, _geometry, drawn) => {
@@ -172,8 +172,7 @@ export function makeGroundMesh(s: SceneState): Mesh<BufferGeometry, ShaderMateri
         const texture = mat.textures[i].value;
         if (units[i] < 0 || last[i] === texture) continue;
         last[i] = texture;
-        const { __webglTexture } = recordOf(renderer, texture);
-        state.bindTexture(gl.TEXTURE_2D, __webglTexture as WebGLTexture, gl.TEXTURE0 + units[i]);
+        state.bindTexture(gl.TEXTURE_2D, handleOf(renderer, gl, texture), gl.TEXTURE0 + units[i]);
       }
       gl.uniform4fv(values, mat.values);
       const count = own.geometry.index?.count ?? 0;

@@ -86,12 +86,6 @@ function skipGone(
   return level;
 }
 
-export interface PlannedHeights {
-  readonly key: string;
-  /** The level that was planned before neighbours were made to fit. */
-  readonly asked: number;
-}
-
 /** Plans the level of each leaf, unless nothing has changed that it follows from. */
 export function planHeights(s: SceneState, wanted: WantedCut): void {
   const budget = heightsBudget(s);
@@ -107,14 +101,15 @@ export function planHeights(s: SceneState, wanted: WantedCut): void {
     // Drawn heights only ever get finer.
     if (node && !node.hSrc.dead) S = Math.max(S, Math.min(node.srcZ, cap));
     S = skipGone(s, z, x, y, S, cap);
-    return [{ z, x, y, key: leaf.key, cap, S, asked: S }];
+    return [{ z, x, y, key: leaf.key, cap, S }];
   });
-  const isAsked = ({ key: nodeKey, asked }: PlannedHeights, i: number) =>
-    nodeKey === last.items[i].key && asked === last.items[i].asked;
   // A plan that meets an absent tile only after balancing has to be made anew, though it reads the same.
   const isSame =
-    last.goneRev === s.goneRev && items.length === last.items.length && items.every(isAsked);
-  s.heightPlan = { items, wanted, budget, goneRev: s.goneRev };
+    last.goneRev === s.goneRev &&
+    items.length === last.asked.size &&
+    items.every((item) => last.asked.get(item.key) === item.S);
+  const asked = isSame ? last.asked : new Map(items.map((item) => [item.key, item.S]));
+  s.heightPlan = { asked, wanted, budget, goneRev: s.goneRev };
   if (isSame) return;
   s.planRev++;
   s.heightLevels = new Map();

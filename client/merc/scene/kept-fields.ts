@@ -34,9 +34,6 @@ export function isLandcoverInUse(s: SceneState, { tex }: NodeTexEntry): boolean 
   return false;
 }
 
-/** Node and kind, which only one texture at a time is made for. */
-const placeOf = (entryKey: string) => entryKey.split('|', 2).join('|');
-
 /** Lets go of snow of another day, and of what newer snow has taken the place of. */
 export function dropOldSnow(s: SceneState): void {
   const { textures, memos } = s.fields;
@@ -48,12 +45,11 @@ export function dropOldSnow(s: SceneState): void {
   }
   const inUse = texturesInUse(s);
   const newest = new Map<string, number>();
-  for (const { key: entryKey, tex } of textures.map.values()) {
-    const place = placeOf(entryKey);
+  for (const { place, tex } of textures.map.values()) {
     newest.set(place, Math.max(tex.id, newest.get(place) ?? 0));
   }
   for (const [entryKey, entry] of textures.map) {
-    const mayReturn = entry.epoch === epoch && newest.get(placeOf(entryKey)) === entry.tex.id;
+    const mayReturn = entry.epoch === epoch && newest.get(entry.place) === entry.tex.id;
     if (mayReturn || entry.uploading || inUse.has(entry.tex)) continue;
     textures.map.delete(entryKey);
     entry.dispose();

@@ -219,6 +219,7 @@ export function removeNode(s: SceneState, nodeKey: string): void {
   const node = s.nodes.get(nodeKey);
   if (!node) return;
   s.nodes.delete(nodeKey);
+  s.found.fill(undefined);
   rememberFields(s, node);
   rememberAvalanche(s, node);
   unregisterPictureUser(s, node);
@@ -254,11 +255,18 @@ export function tick(s: SceneState, nowMs: number): boolean {
 
 /** Most changes are of a few nodes, and whoever has thousands of places on the ground need not look at all again. */
 function noteSurface(node: MercNode, revision: number): void {
-  const { hSrc, pSrc, edgeFlags, seamFrom, mesh, mat, drawnAs } = node;
-  const now = [hSrc, pSrc, mat.uniforms.morph.value, mesh.geometry, edgeFlags, ...seamFrom];
-  if (now.every((part, i) => part === drawnAs[i])) return;
-  node.drawnAs = now;
-  node.movedAt = revision;
+  const { drawnAs, seamFrom } = node;
+  const note = (at: number, part: unknown) => {
+    if (drawnAs[at] === part) return;
+    drawnAs[at] = part;
+    node.movedAt = revision;
+  };
+  note(0, node.hSrc);
+  note(1, node.pSrc);
+  note(2, node.mat.uniforms.morph.value);
+  note(3, node.mesh.geometry);
+  note(4, node.edgeFlags);
+  for (let side = 0; side < seamFrom.length; side++) note(5 + side, seamFrom[side]);
 }
 
 /** Tells whatever lies on the ground to look at it anew: at most ten times a second, the last one always. */

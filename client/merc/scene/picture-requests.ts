@@ -93,7 +93,8 @@ export function requestPictures(
     // Often the very same picture comes back, to stand in: the ground must not blink.
     const fade = !isWrong;
     if (!wereOn || node.picSearchTail !== tail) applyBestPicture(s, node, { fade });
-    want(node, node.boxObj, { firstPic: node.picKey === null, tail });
+    const showsOwn = node.picZ === node.z && node.picTail === tail;
+    if (!showsOwn) want(node, node.boxObj, { firstPic: node.picKey === null, tail });
   }
   // Nodes that merge stay until the one that takes over has its picture.
   for (const [target, merge] of s.merges) {

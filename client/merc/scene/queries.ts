@@ -1,5 +1,5 @@
 // What others ask of the drawn ground. A place where nothing is drawn answers NaN or null.
-import { gridResM, sourceResM, u2lon } from '../../geo/mercator.ts';
+import { gridResM, nid, sourceResM, u2lon } from '../../geo/mercator.ts';
 import type { GroundHit, GroundRay, SlopeAspect } from '../../ground/ground-questions.ts';
 import { evalZPoly, sampleNodeHeight } from '../heights/row-polynomial.ts';
 import { drawnSlope } from '../node/drawn-slope.ts';
@@ -7,40 +7,23 @@ import type { MercNode } from '../node/node.ts';
 import { surfaceHeight, surfaceRayHit } from '../node/surface.ts';
 import type { SceneState } from './state.ts';
 
-/** Nodes found are noted by the square of ground that was asked about, so many metres wide. */
+/** Nodes found are remembered by the square of ground that was asked about, so many metres wide. */
 const SQUARE_M = 512;
-const MEMO = 1024;
-/** Tiles of a level repeat after so many, farther than any range reaches. */
-const WRAP = 2 ** 15;
 
-interface NodeIndex {
+/** Of the drawn nodes: all by id, and the levels that there are. */
+export interface NodeIndex {
   readonly drawn: ReadonlyMap<string, MercNode>;
-  /** By level, then by place. */
-  readonly levels: readonly { readonly z: number; readonly nodes: ReadonlyMap<number, MercNode> }[];
-  readonly found: (MercNode | undefined)[];
+  readonly nodes: ReadonlyMap<number, MercNode>;
+  readonly levels: readonly number[];
 }
-
-const indexes = new WeakMap<SceneState, NodeIndex>();
-const placeOf = (x: number, y: number) => (y % WRAP) * WRAP + (x % WRAP);
 
 function indexOf(s: SceneState): NodeIndex {
-  const known = indexes.get(s);
-  if (known?.drawn === s.drawn) return known;
-  const levels = s.drawnZooms.map((z) => ({ z, nodes: new Map<number, MercNode>() }));
-  const byZ = new Map(levels.map(({ z, nodes }) => [z, nodes]));
-  for (const node of s.drawn.values()) byZ.get(node.z)?.set(placeOf(node.x, node.y), node);
-  const index = { drawn: s.drawn, levels, found: Array(MEMO) };
-  indexes.set(s, index);
-  return index;
-}
-
-/** Whether finer nodes are drawn above a node. */
-function isCovered({ drawn }: NodeIndex, { z, x, y }: MercNode): boolean {
-  for (const other of drawn.values()) {
-    const up = other.z - z;
-    if (up > 0 && other.x >> up === x && other.y >> up === y) return true;
-  }
-  return false;
+  if (s.drawnIndex?.drawn === s.drawn) return s.drawnIndex;
+  const nodes = new Map<number, MercNode>();
+  for (const node of s.drawn.values()) nodes.set(nid(node.z, node.x, node.y), node);
+  const levels = [...new Set([...s.drawn.values()].map(({ z }) => z))];
+  s.drawnIndex = { drawn: s.drawn, nodes, levels };
+  return s.drawnIndex;
 }
 
 const holds = ({ rect }: MercNode, x: number, z: number) =>
@@ -52,24 +35,23 @@ function mercatorOf(s: SceneState, x: number, z: number): [u: number, v: number]
   return [(lon - u2lon(0)) / 360, v];
 }
 
-/** The node under a point. Points of a line mostly lie in the same few. */
+/** The node under a point: there is only one. Points of a line mostly lie in the same few. */
 export function nodeAt(s: SceneState, x: number, z: number): MercNode | null {
-  const index = indexOf(s);
   const square = 31 * Math.floor(x / SQUARE_M) + Math.floor(z / SQUARE_M);
-  const slot = square & (MEMO - 1);
-  const found = index.found[slot];
+  const slot = square & (s.found.length - 1);
+  const found = s.found[slot];
   if (found && holds(found, x, z)) return found;
   // Lines of sight ask thousands of times a frame: a loop by numbers makes no objects.
   const [u, v] = mercatorOf(s, x, z);
   if (!(u >= 0 && u <= 1 && v >= 0 && v <= 1)) return null;
-  for (let i = 0; i < index.levels.length; i++) {
-    const { z: level, nodes } = index.levels[i];
-    const side = 2 ** level;
+  const { nodes, levels } = indexOf(s);
+  for (let i = 0; i < levels.length; i++) {
+    const side = 2 ** levels[i];
     const tx = Math.min(side - 1, Math.floor(u * side));
     const ty = Math.min(side - 1, Math.floor(v * side));
-    const node = nodes.get(placeOf(tx, ty));
-    if (!node || node.x !== tx || node.y !== ty) continue;
-    if (!isCovered(index, node)) index.found[slot] = node;
+    const node = nodes.get(nid(levels[i], tx, ty));
+    if (!node) continue;
+    s.found[slot] = node;
     return node;
   }
   return null;

@@ -41,9 +41,9 @@ import type { HeightsRequest, PictureRequest } from '../requests.ts';
 import { type AvalancheState, makeAvalancheState } from './avalanche/state.ts';
 import { makeCounts } from './counts.ts';
 import { type FieldState, makeFieldState } from './field-state.ts';
-import type { PlannedHeights } from './heights.ts';
 import { makePictureState, type PictureState } from './picture-state.ts';
 import { makePoseKey, type PoseKey } from './pose-key.ts';
+import type { NodeIndex } from './queries.ts';
 
 const MEMO_MAX = 40_000;
 /** Lowest and highest metres where nothing is known. */
@@ -170,7 +170,10 @@ export class SceneState {
   // Nodes. `drawn` is a copy of `nodes`, replaced only when the surface changed.
   readonly nodes = new Map<string, MercNode>();
   drawn: ReadonlyMap<string, MercNode> = new Map();
-  drawnZooms: readonly number[] = [];
+  /** By place, made when first asked for. */
+  drawnIndex: NodeIndex | null = null;
+  /** Nodes that were asked for by their place, in as many slots as a power of two; empty once any is gone. */
+  readonly found: (MercNode | undefined)[] = Array(1024).fill(undefined);
   readonly features = noFeatures();
   readonly fades = new Map<IUniform<number>, UniformFade>();
   /** Uniforms whose fades move the ground. */
@@ -209,12 +212,13 @@ export class SceneState {
   // Heights: the plan of each leaf, and what it was made for.
   heightLevels = new Map<string, number>();
   heightPlan: {
-    items: readonly PlannedHeights[];
+    /** By leaf, before neighbours were made to fit. */
+    asked: ReadonlyMap<string, number>;
     wanted: WantedCut | null;
     budget: number;
     goneRev: number;
   } = {
-    items: [],
+    asked: new Map(),
     wanted: null,
     budget: -1,
     goneRev: -1,

@@ -305,7 +305,6 @@ function indexDrawn(s: SceneState): void {
   if (s.drawnRev === s.surfRev) return;
   s.drawnRev = s.surfRev;
   s.drawn = new Map(s.nodes);
-  s.drawnZooms = [...new Set([...s.nodes.values()].map(({ z }) => z))].sort((a, b) => b - a);
 }
 
 function markEnds({ cov, drawn, rootZ }: SceneState): void {
