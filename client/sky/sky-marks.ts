@@ -127,10 +127,11 @@ export function createSkyMarks({ camera, sky, skyBg }: SkyMarksOptions): SkyMark
   let topPx = TOP_PX;
 
   function readTop(): void {
-    topPx = topRow?.getBoundingClientRect().bottom || TOP_PX;
+    const { bottom = 0 } = topRow?.getBoundingClientRect() ?? {};
+    if ((bottom || TOP_PX) === topPx) return;
+    topPx = bottom || TOP_PX;
     document.body.style.setProperty('--skymarkTop', `${Math.round(topPx + GAP_PX)}px`);
   }
-  readTop();
   if (topRow) new ResizeObserver(readTop).observe(topRow);
 
   return {

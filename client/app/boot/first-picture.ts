@@ -14,6 +14,7 @@ const FINISH_MS = 5000;
 /** Its function answers for how many more milliseconds nothing else is drawn. */
 export function createFirstPicture({ S, map, runtime }: ShellContext): () => Promise<number> {
   const pause = (ms: number) => new Promise<void>((go) => runtime.after(ms, go));
+  const frame = () => new Promise<unknown>((go) => runtime.nextFrame(go));
 
   function isReady(): boolean {
     if (map.ovShowing()) return true;
@@ -52,10 +53,12 @@ export function createFirstPicture({ S, map, runtime }: ShellContext): () => Pro
   async function finished(): Promise<number> {
     const startMs = runtime.ticksMs();
     const sinceMs = () => runtime.ticksMs() - startMs;
+    const late = pause(FINISH_MS);
     const gl = map.renderer.getContext() as WebGL2RenderingContext;
     const fence = gl.fenceSync(gl.SYNC_GPU_COMMANDS_COMPLETE, 0);
     gl.flush();
-    do await pause(LOOK_MS);
+    // The browser gives out no frames as long as the GPU has several to go, and a hidden page none at all.
+    do await Promise.race([frame(), late]);
     while (
       fence &&
       gl.getSyncParameter(fence, gl.SYNC_STATUS) !== gl.SIGNALED &&

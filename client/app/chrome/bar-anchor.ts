@@ -1,5 +1,6 @@
 // Fits the bar into the window and tells the styles where it lies: messages, scale and controls stand
 // on it.
+import { isPageCovered } from '../progress/splash.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { barZoom } from './bar-zoom.ts';
 import { dockPx } from './dock.ts';
@@ -36,6 +37,7 @@ export function createBarAnchor(ctx: ShellContext, scale: Pick<Scale, 'remeasure
   }
 
   function syncBarAnchor(): void {
+    if (isPageCovered()) return;
     scale.remeasure();
     fitBar();
     const { left, top, width, height } = bar.getBoundingClientRect();

@@ -1,5 +1,6 @@
 // Keeps the names on the map clear of the page's bars and panels.
 import type { ScreenBox } from '../../map/ports/glass.ts';
+import { isPageCovered } from '../progress/splash.ts';
 import { LANDSCAPE_PHONE } from '../sheets/sheet-gestures.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { dockPx } from './dock.ts';
@@ -113,6 +114,7 @@ export function createLabelRoom(ctx: ShellContext, scale: Pick<Scale, 'isShown'>
   }
 
   function syncLabelAvoid(): void {
+    if (isPageCovered()) return;
     // Behind a phone's other sheets the names fade as a whole.
     const areNamesAway = mqPhone.matches && body.matches('.sheet-open');
     const taken = areNamesAway ? [] : panels();
@@ -138,6 +140,7 @@ export function createLabelRoom(ctx: ShellContext, scale: Pick<Scale, 'isShown'>
   return {
     syncLabelAvoid,
     updateLabelInsets(): void {
+      if (isPageCovered()) return;
       const { labels } = ctx.env;
       if (ctx.env.reportingMap()) {
         labels.insetTop = 0;

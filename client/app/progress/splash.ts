@@ -29,6 +29,9 @@ export function linkSpeed(bitsPerSecond: number | undefined): string {
 export const linkBps = (net: Pick<Net, 'bps'>, isOffline = false): number | undefined =>
   isOffline || navigator.onLine === false ? undefined : net.bps();
 
+/** As long as nothing but the loading screen has a place in the window. */
+export const isPageCovered = () => document.body.matches('.covered');
+
 export interface Splash {
   readonly active: boolean;
   /** Makes or updates a line; what is not given stays as it is. */

@@ -132,11 +132,11 @@ export function createSunControls(options: SunRingOptions): SunControls {
   }
 
   function draw(): void {
+    const c = place && canvas.getContext('2d');
+    if (!place || !c) return;
     const minutes = shadows.minutes();
     ring.ariaValueNow = `${Math.round(minutes)}`;
     ring.ariaValueText = hhmm(minutes);
-    const c = canvas.getContext('2d');
-    if (!place || !c) return;
     const ratio = Math.min(MOST_RATIO, devicePixelRatio);
     const [width, height] = [place.width, place.height].map((px) => Math.round(px * ratio));
     if (canvas.width !== width || canvas.height !== height)
@@ -350,7 +350,6 @@ export function createSunControls(options: SunRingOptions): SunControls {
   });
   clock.after(TICK_MS, tick);
   attach();
-  paint();
 
   return {
     paint,

@@ -3,7 +3,7 @@ import type { PublishedVector, VectorBand } from '../conditions-document.ts';
 import { LEVEL_NAMES, TREELINE } from '../danger/danger-scale.ts';
 import type { ElevationBound, SubLevel } from '../day-file.ts';
 import { boundM, type ElevationRange } from '../elevation-range.ts';
-import { rangeWords } from '../words/elevation-words.ts';
+import { rangeWords, wholeMetres } from '../words/elevation-words.ts';
 
 interface TitleWords {
   readonly level: string;
@@ -30,9 +30,8 @@ function rangeIn(
     readonly between: readonly [string, string];
   },
 ): TitleWords['range'] {
-  const format = new Intl.NumberFormat(locale, { maximumFractionDigits: 0 });
   const height = (bound: ElevationBound) =>
-    bound === 'treeline' ? words.treeline : `${words.metres}${format.format(bound)} m`;
+    bound === 'treeline' ? words.treeline : `${words.metres}${wholeMetres(bound, locale)} m`;
   return ({ lo, hi }) => {
     const [from, and] = words.between;
     if (lo != null && hi != null) return `${from} ${height(lo)} ${and} ${height(hi)}`;

@@ -72,14 +72,18 @@ interface Card {
   open(onDone?: () => void): void;
 }
 
+let makeCard: (() => Card) | undefined;
 let card: Card | undefined;
 
 /** Opens the card; `onDone` runs after it closes. */
-export const openModal = (onDone?: () => void) => card?.open(onDone);
+export function openModal(onDone?: () => void): void {
+  card ??= makeCard?.();
+  card?.open(onDone);
+}
 
 /** Connects the card and the trust sheet's row; once, at start. */
 export function wire(panelFocus: PanelFocus, backButton: BackButton): void {
-  card = createCard(panelFocus, backButton);
+  makeCard = () => createCard(panelFocus, backButton);
   const now = element('unitsNow');
   const paintNow = () => {
     now.textContent = describe();

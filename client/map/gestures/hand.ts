@@ -37,7 +37,7 @@ const level = new Plane(UP);
 export interface Hand extends Rig {
   readonly map: GestureMap;
   /** CSS pixels of the window. */
-  readonly bounds: { readonly width: number; readonly height: number };
+  readonly bounds: Pick<DOMRect, 'left' | 'top' | 'width' | 'height'>;
   /** From the camera through the point that was aimed at last. */
   readonly ray: Ray;
   /** At a point of the window. */
@@ -76,9 +76,9 @@ export function createHand(map: GestureMap): Hand {
   const back = new Vector3();
   let moves = 0;
   // Read when it may have changed: a question of layout in each move of a finger costs frames.
-  let bounds = canvas.getBoundingClientRect();
+  let bounds: DOMRect | undefined;
   const measure = () => {
-    bounds = canvas.getBoundingClientRect();
+    bounds = undefined;
   };
   window.addEventListener('resize', measure);
   window.addEventListener('orientationchange', measure);
@@ -106,17 +106,17 @@ export function createHand(map: GestureMap): Hand {
     controls,
     ray,
     get bounds() {
+      bounds ??= canvas.getBoundingClientRect();
       return bounds;
     },
     get moves() {
       return moves;
     },
 
-    inView: (x, y, out) =>
-      out.set(
-        (2 * (x - bounds.left)) / bounds.width - 1,
-        1 - (2 * (y - bounds.top)) / bounds.height,
-      ),
+    inView(x, y, out) {
+      const { left, top, width, height } = hand.bounds;
+      return out.set((2 * (x - left)) / width - 1, 1 - (2 * (y - top)) / height);
+    },
 
     aim: (x, y) => aimIn(hand.inView(x, y, onScreen)),
 

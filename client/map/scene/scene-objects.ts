@@ -1,5 +1,13 @@
 // What the map draws with: the renderer with its canvas, the scene, the camera and its controls.
-import { Color, PerspectiveCamera, Raycaster, Scene, SRGBColorSpace, WebGLRenderer } from 'three';
+import {
+  Color,
+  createCanvasElement,
+  PerspectiveCamera,
+  Raycaster,
+  Scene,
+  SRGBColorSpace,
+  WebGLRenderer,
+} from 'three';
 import { MapControls } from 'three/addons/controls/MapControls.js';
 import { rendererSupportError } from '../../ground/renderer-check.ts';
 import { HAZE } from '../../ground/shader/terrain-uniforms.ts';
@@ -34,9 +42,15 @@ const byProgram = (a: DrawItem, b: DrawItem): number =>
   a.id - b.id;
 
 function createRenderer({ QUALITY, splash, $ }: MapSettings): WebGLRenderer {
+  const { pixelRatio } = QUALITY;
+  // As large as it stays: once it has a context, each change of a side waits for the GPU's new buffers.
+  const canvas = createCanvasElement();
+  canvas.width = Math.floor(innerWidth * pixelRatio);
+  canvas.height = Math.floor(innerHeight * pixelRatio);
   let renderer: WebGLRenderer | null = null;
   try {
     renderer = new WebGLRenderer({
+      canvas,
       antialias: QUALITY.antialias,
       powerPreference: QUALITY.coarse ? 'default' : 'high-performance',
     });
@@ -51,11 +65,11 @@ function createRenderer({ QUALITY, splash, $ }: MapSettings): WebGLRenderer {
   const gl = renderer.getContext();
   // Each stage has its own 16 samplers, of which the library counts one stage's.
   renderer.capabilities.maxTextures = gl.getParameter(gl.MAX_COMBINED_TEXTURE_IMAGE_UNITS);
-  renderer.setPixelRatio(QUALITY.pixelRatio);
+  renderer.setDrawingBufferSize(innerWidth, innerHeight, pixelRatio);
   renderer.setSize(innerWidth, innerHeight);
   renderer.outputColorSpace = SRGBColorSpace;
   renderer.setOpaqueSort(byProgram as unknown as Parameters<WebGLRenderer['setOpaqueSort']>[0]);
-  $('view').append(renderer.domElement);
+  $('view').append(canvas);
   return renderer;
 }
 
