@@ -41,6 +41,8 @@ export function createCompassDial(button: HTMLElement): CompassDial {
   const light = lightOnGlass(pen);
   let last: CompassPose | undefined;
   let scale = 0;
+  /** As large as the dial: text that turns would be set anew in every frame. */
+  let picture: ImageBitmap | undefined;
 
   const turn = (degrees: number) => pen.rotate((degrees * Math.PI) / 180);
 
@@ -65,8 +67,8 @@ export function createCompassDial(button: HTMLElement): CompassDial {
     pen.fillStyle = HUB_INK;
     disc(pen, HUB);
     turn(letterTurn);
-    pen.fillStyle = LETTER_INK;
-    pen.fillText(letter, 0, 0.375 * LETTER_PX);
+    picture ??= paintLetter(letter, canvas.width);
+    pen.drawImage(picture, -HALF, -HALF, SIDE, SIDE);
   };
 
   const fit = (): void => {
@@ -79,8 +81,7 @@ export function createCompassDial(button: HTMLElement): CompassDial {
     pen.lineWidth = TICKS.width;
     pen.setLineDash([TICKS.deg * degPx, (TICKS.apartDeg - TICKS.deg) * degPx]);
     pen.lineDashOffset = (TICKS.deg / 2) * degPx;
-    pen.font = `600 ${LETTER_PX}px "IBM Plex Sans", system-ui, sans-serif`;
-    pen.textAlign = 'center';
+    picture = undefined;
     if (last) paint(last);
   };
   new ResizeObserver(fit).observe(canvas);
@@ -91,11 +92,27 @@ export function createCompassDial(button: HTMLElement): CompassDial {
 
   return {
     draw(pose) {
-      if (pose.letter !== last?.letter) told.textContent = pose.letter;
+      if (pose.letter !== last?.letter) {
+        told.textContent = pose.letter;
+        picture = undefined;
+      }
       last = pose;
       paint(pose);
     },
   };
+}
+
+function paintLetter(letter: string, px: number): ImageBitmap {
+  const easel = new OffscreenCanvas(px, px);
+  const pen = easel.getContext('2d');
+  if (pen) {
+    pen.scale(px / SIDE, px / SIDE);
+    pen.font = `600 ${LETTER_PX}px "IBM Plex Sans", system-ui, sans-serif`;
+    pen.textAlign = 'center';
+    pen.fillStyle = LETTER_INK;
+    pen.fillText(letter, HALF, HALF + 0.375 * LETTER_PX);
+  }
+  return easel.transferToImageBitmap();
 }
 
 function disc(pen: CanvasRenderingContext2D, radius: number): void {
