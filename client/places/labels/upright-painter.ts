@@ -18,14 +18,16 @@ interface NamePicture {
 
 /** More are kept only while they are drawn: names on a screen of one device pixel a CSS pixel, about 8 MB. */
 const MOST_KEPT = 900;
-/** By this share a name may be too large or small: in a moving view, and until its turn has come. */
-const MOVING_MISFIT = 0.05;
+/** By this share a picture may be too large or small while it is not seen, and until it is painted anew. */
+const SMALL_MISFIT = 0.05;
 const MOST_MISFIT = 0.15;
-/** Names painted in another size in one frame; the rest follow in the next. */
+/** Names painted in another size in one frame of a resting view; the rest follow in the next. */
 const MOST_RESIZES = 6;
 const STALK_PX = 18;
 /** From a peak's left end. */
 const STALK_X = 8.5;
+
+const isNear = (a: number, b: number, share: number) => Math.abs(a / b - 1) <= share;
 
 function makePicture(
   easel: OffscreenCanvas,
@@ -67,7 +69,6 @@ export function createUprightPainter(
   /** One for all: a canvas takes longer to make than a picture. */
   const easel = new OffscreenCanvas(1, 1);
   let stalk = makeStalk();
-  let misfit = 0;
   let resizesLeft = 0;
   let isOneStale = false;
 
@@ -93,9 +94,8 @@ export function createUprightPainter(
   ): NamePicture {
     const known = pictures.get(name);
     if (known?.face === face && known.w === name.w && known.isWinter === isWinter) {
-      const off = Math.abs(known.scale / scale - 1);
-      if (off <= misfit) return known;
-      if (off <= MOST_MISFIT && resizesLeft-- <= 0) {
+      if (known.scale === scale) return known;
+      if (isNear(known.scale, scale, MOST_MISFIT) && resizesLeft-- <= 0) {
         isOneStale = true;
         return known;
       }
@@ -114,21 +114,22 @@ export function createUprightPainter(
     isWinter: boolean,
   ): void {
     const { bx0, by0, h, scl, alpha } = name;
-    const { bitmap, edge } = pictureOf(name, face, scl * ratio, isWinter);
+    const px = scl * ratio;
+    const { bitmap, edge, scale } = pictureOf(name, face, px, isWinter);
+    const fit = isNear(scale, px, SMALL_MISFIT) ? 1 : px / scale;
     // Between two device pixels it would be blurred.
     const x = Math.round(bx0 * ratio);
     const y = Math.round(by0 * ratio);
     pen.globalAlpha = alpha;
-    pen.drawImage(bitmap, x - edge, y - edge);
+    const [left, top] = [x - fit * edge, y - fit * edge];
+    pen.drawImage(bitmap, left, top, fit * bitmap.width, fit * bitmap.height);
     if (!face.isPeak || stalkPx <= 0) return;
-    const px = scl * ratio;
     const thick = Math.max(1, Math.round(px));
     pen.drawImage(stalk, x + Math.round(STALK_X * px), y + Math.round(h * px), thick, stalkPx * px);
   }
 
   return ({ drawn, stalkPx, hov, moving, poke }, ratio, isWinter) => {
-    misfit = moving ? MOVING_MISFIT : 0;
-    resizesLeft = MOST_RESIZES;
+    resizesLeft = moving ? 0 : MOST_RESIZES;
     isOneStale = false;
     pen.setTransform(1, 0, 0, 1, 0, 0);
     for (let rank = 0; rank <= 2; rank++) {
