@@ -41,8 +41,8 @@ export function createCompassDial(button: HTMLElement): CompassDial {
   const light = lightOnGlass(pen);
   let last: CompassPose | undefined;
   let scale = 0;
-  /** As large as the dial: text that turns would be set anew in every frame. */
-  let picture: ImageBitmap | undefined;
+  /** Pictures as large as the dial: text that turns would be set anew in every frame. */
+  const letters = new Map<string, ImageBitmap>();
 
   const turn = (degrees: number) => pen.rotate((degrees * Math.PI) / 180);
 
@@ -50,11 +50,10 @@ export function createCompassDial(button: HTMLElement): CompassDial {
     if (!scale) return;
     pen.setTransform(scale, 0, 0, scale, HALF * scale, HALF * scale);
     pen.clearRect(-HALF, -HALF, SIDE, SIDE);
-    pen.save();
     turn(sheen);
     pen.fillStyle = light;
     disc(pen, HALF);
-    pen.restore();
+    turn(-sheen);
 
     pen.translate(0, bob);
     turn(needle);
@@ -67,7 +66,8 @@ export function createCompassDial(button: HTMLElement): CompassDial {
     pen.fillStyle = HUB_INK;
     disc(pen, HUB);
     turn(letterTurn);
-    picture ??= paintLetter(letter, canvas.width);
+    const picture = letters.get(letter) ?? paintLetter(letter, canvas.width);
+    letters.set(letter, picture);
     pen.drawImage(picture, -HALF, -HALF, SIDE, SIDE);
   };
 
@@ -81,7 +81,7 @@ export function createCompassDial(button: HTMLElement): CompassDial {
     pen.lineWidth = TICKS.width;
     pen.setLineDash([TICKS.deg * degPx, (TICKS.apartDeg - TICKS.deg) * degPx]);
     pen.lineDashOffset = (TICKS.deg / 2) * degPx;
-    picture = undefined;
+    letters.clear();
     if (last) paint(last);
   };
   new ResizeObserver(fit).observe(canvas);
@@ -92,10 +92,7 @@ export function createCompassDial(button: HTMLElement): CompassDial {
 
   return {
     draw(pose) {
-      if (pose.letter !== last?.letter) {
-        told.textContent = pose.letter;
-        picture = undefined;
-      }
+      if (pose.letter !== last?.letter) told.textContent = pose.letter;
       last = pose;
       paint(pose);
     },
