@@ -14,6 +14,9 @@ interface NamePicture {
   readonly isWinter: boolean;
   /** Device pixels from the picture's corner to the name's. */
   readonly edge: number;
+  /** Where it was drawn last, in device pixels. */
+  x: number;
+  y: number;
 }
 
 /** More are kept only while they are drawn: names on a screen of one device pixel a CSS pixel, about 8 MB. */
@@ -21,7 +24,7 @@ const MOST_KEPT = 900;
 /** By this share a picture may be too large or small while it is not seen, and until it is painted anew. */
 const SMALL_MISFIT = 0.05;
 const MOST_MISFIT = 0.15;
-/** Names painted in another size in one frame of a resting view; the rest follow in the next. */
+/** Names painted in another size in one frame, of those that stand still; the rest follow in the next. */
 const MOST_RESIZES = 6;
 const STALK_PX = 18;
 /** From a peak's left end. */
@@ -45,7 +48,7 @@ function makePicture(
     brush.setTransform(scale, 0, 0, scale, edge, edge);
     paintName(brush, words, face, w, scale, isWinter);
   }
-  return { bitmap: easel.transferToImageBitmap(), face, w, scale, isWinter, edge };
+  return { bitmap: easel.transferToImageBitmap(), face, w, scale, isWinter, edge, x: 0, y: 0 };
 }
 
 function makeStalk(): ImageBitmap {
@@ -91,11 +94,14 @@ export function createUprightPainter(
     face: NameFace,
     scale: number,
     isWinter: boolean,
+    x: number,
+    y: number,
   ): NamePicture {
     const known = pictures.get(name);
     if (known?.face === face && known.w === name.w && known.isWinter === isWinter) {
       if (known.scale === scale) return known;
-      if (isNear(known.scale, scale, MOST_MISFIT) && resizesLeft-- <= 0) {
+      const isDue = known.x === x && known.y === y && resizesLeft-- > 0;
+      if (!isDue && isNear(known.scale, scale, MOST_MISFIT)) {
         isOneStale = true;
         return known;
       }
@@ -115,11 +121,14 @@ export function createUprightPainter(
   ): void {
     const { bx0, by0, h, scl, alpha } = name;
     const px = scl * ratio;
-    const { bitmap, edge, scale } = pictureOf(name, face, px, isWinter);
-    const fit = isNear(scale, px, SMALL_MISFIT) ? 1 : px / scale;
     // Between two device pixels it would be blurred.
     const x = Math.round(bx0 * ratio);
     const y = Math.round(by0 * ratio);
+    const picture = pictureOf(name, face, px, isWinter, x, y);
+    const { bitmap, edge, scale } = picture;
+    picture.x = x;
+    picture.y = y;
+    const fit = isNear(scale, px, SMALL_MISFIT) ? 1 : px / scale;
     pen.globalAlpha = alpha;
     const [left, top] = [x - fit * edge, y - fit * edge];
     pen.drawImage(bitmap, left, top, fit * bitmap.width, fit * bitmap.height);
@@ -128,8 +137,8 @@ export function createUprightPainter(
     pen.drawImage(stalk, x + Math.round(STALK_X * px), y + Math.round(h * px), thick, stalkPx * px);
   }
 
-  return ({ drawn, stalkPx, hov, moving, poke }, ratio, isWinter) => {
-    resizesLeft = moving ? 0 : MOST_RESIZES;
+  return ({ drawn, stalkPx, hov, poke }, ratio, isWinter) => {
+    resizesLeft = MOST_RESIZES;
     isOneStale = false;
     pen.setTransform(1, 0, 0, 1, 0, 0);
     for (let rank = 0; rank <= 2; rank++) {
