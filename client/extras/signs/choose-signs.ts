@@ -3,7 +3,9 @@
 import { smoothstep } from '../../geo/smoothstep.ts';
 import {
   groundHeightCached,
+  HIGHEST_M,
   inViewBand,
+  LOWEST_M,
   lineBlocked,
 } from '../../ground/readouts/line-of-sight.ts';
 import type { ScreenBox } from '../../map/ports/glass.ts';
@@ -52,9 +54,6 @@ const GATE_FADE = 0.2;
 const FEWEST = 2;
 /** Until the camera has moved by this share of its distance from a sign, what it sees of the sign stays. */
 const SIGHT_STEP = 0.003;
-/** The ground under a sign lies somewhere between, in metres above the sea. */
-const LOWEST_M = -500;
-const HIGHEST_M = 5500;
 
 interface Candidate<Item extends Sign> extends GlyphCandidate, PlacedSign<Item> {
   s: Item;

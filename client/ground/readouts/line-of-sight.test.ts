@@ -42,6 +42,23 @@ test('terrain blocks once it stands above the ray and its margin', () => {
   expect(lineBlocked(EYE, 2000, 1000, 0, 0.5, ridge(1006)).blocked).toBe(false);
 });
 
+test('a ray reads no ground while it passes over the highest summits, and still finds the one in its way', () => {
+  const from = { x: 0, y: 10_000, z: 0 };
+  const asked: number[] = [];
+  const peak = (heightM: number) => ({
+    sightHeightAt(x: number) {
+      asked.push(x);
+      return Math.abs(x - 8000) < 1000 ? heightM : 0;
+    },
+  });
+  expect(lineBlocked(from, 12_000, 0, 0, 1, peak(2000)).blocked).toBe(false);
+  expect(Math.min(...asked)).toBeGreaterThan(5000);
+  expect(lineBlocked(from, 12_000, 0, 0, 1, peak(4000)).blocked).toBe(true);
+  asked.length = 0;
+  expect(lineBlocked(from, 12_000, 0, 0, 2, peak(2000)).blocked).toBe(true);
+  expect(Math.min(...asked)).toBeLessThan(5);
+});
+
 test('columns that surely cannot be seen are left out', () => {
   const camera = new PerspectiveCamera(45, 1, 1, 10_000);
   camera.position.set(0, 1000, 0);

@@ -4,6 +4,9 @@ import type { Camera, Vector3Like } from 'three';
 import type { WorldRect } from '../../geo/rectangles.ts';
 import type { GroundQuestions, HeightFunction } from '../ground-questions.ts';
 
+/** Between these lies all ground of the ranges, in metres above the sea. */
+export const LOWEST_M = -500;
+export const HIGHEST_M = 5500;
 const FIRST_M = 4;
 /** Least growth of the distance from one sample to the next. */
 const LEAST_RATIO = 1.04;
@@ -19,7 +22,8 @@ export interface Sight {
 
 /**
  * Samples lie close together near the camera and ever further apart, so that a test costs no more for
- * a far target. Ground that is not loaded hides nothing. Stops once `ang` falls below `stopAngle`.
+ * a far target. Ground that is not loaded hides nothing. Stops once `ang` falls below `stopAngle`. Where the ray
+ * passes over `highestM` no ground is read: from high above, that is most of its way.
  */
 export function sightClearance(
   camera: Vector3Like,
@@ -30,6 +34,7 @@ export function sightClearance(
   heightAt: HeightFunction,
   cap = 48,
   stopAngle = 0,
+  highestM = Infinity,
 ): Sight {
   const [dx, dy, dz] = [tx - camera.x, ty - camera.y, tz - camera.z];
   const length = Math.hypot(dx, dy, dz);
@@ -40,17 +45,20 @@ export function sightClearance(
   let samples = 0;
   if (!(end > FIRST_M)) return { clear, ang, samples };
   const ratio = Math.max(LEAST_RATIO, (end / FIRST_M) ** (1 / Math.max(1, cap - 1)));
-  for (let s = FIRST_M; samples < cap; s = Math.min(end, Math.max(s * ratio, s + 2))) {
+  const highest = highestM * exaggeration;
+  let s = 0;
+  for (let i = 0; i < cap && s < end; i++) {
+    s = i ? Math.min(end, Math.max(s * ratio, s + 2)) : FIRST_M;
     const t = s / length;
+    const ray = camera.y + dy * t + 3 + 0.004 * s;
+    if (ray > highest) continue;
     const height = heightAt(camera.x + dx * t, camera.z + dz * t);
     samples++;
-    if (Number.isFinite(height)) {
-      const over = camera.y + dy * t + 3 + 0.004 * s - height * exaggeration;
-      clear = Math.min(clear, over);
-      ang = Math.min(ang, over / s);
-      if (ang < stopAngle) break;
-    }
-    if (s >= end) break;
+    if (!Number.isFinite(height)) continue;
+    const over = ray - height * exaggeration;
+    clear = Math.min(clear, over);
+    ang = Math.min(ang, over / s);
+    if (ang < stopAngle) break;
   }
   return { clear, ang, samples };
 }
@@ -65,7 +73,17 @@ export function lineBlocked(
   cap = 40,
 ): { blocked: boolean; samples: number } {
   const heightAt: HeightFunction = (x, z) => store.sightHeightAt(x, z);
-  const { clear, samples } = sightClearance(camera, tx, ty, tz, exaggeration, heightAt, cap);
+  const { clear, samples } = sightClearance(
+    camera,
+    tx,
+    ty,
+    tz,
+    exaggeration,
+    heightAt,
+    cap,
+    0,
+    HIGHEST_M,
+  );
   return { blocked: clear < 0, samples };
 }
 
@@ -99,8 +117,8 @@ export function inViewBand(
   m: ArrayLike<number> | null,
   x: number,
   z: number,
-  lowY = -500,
-  highY = 5500,
+  lowY = LOWEST_M,
+  highY = HIGHEST_M,
   margin = 1.08,
 ): boolean {
   if (!m) return true;

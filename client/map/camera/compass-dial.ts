@@ -41,6 +41,8 @@ export function createCompassDial(button: HTMLElement): CompassDial {
   const light = lightOnGlass(pen);
   let last: CompassPose | undefined;
   let scale = 0;
+  /** Pictures as large as the dial: text that turns would be set anew in every frame. */
+  const letters = new Map<string, ImageBitmap>();
 
   const turn = (degrees: number) => pen.rotate((degrees * Math.PI) / 180);
 
@@ -48,11 +50,10 @@ export function createCompassDial(button: HTMLElement): CompassDial {
     if (!scale) return;
     pen.setTransform(scale, 0, 0, scale, HALF * scale, HALF * scale);
     pen.clearRect(-HALF, -HALF, SIDE, SIDE);
-    pen.save();
     turn(sheen);
     pen.fillStyle = light;
     disc(pen, HALF);
-    pen.restore();
+    turn(-sheen);
 
     pen.translate(0, bob);
     turn(needle);
@@ -65,8 +66,9 @@ export function createCompassDial(button: HTMLElement): CompassDial {
     pen.fillStyle = HUB_INK;
     disc(pen, HUB);
     turn(letterTurn);
-    pen.fillStyle = LETTER_INK;
-    pen.fillText(letter, 0, 0.375 * LETTER_PX);
+    const picture = letters.get(letter) ?? paintLetter(letter, canvas.width);
+    letters.set(letter, picture);
+    pen.drawImage(picture, -HALF, -HALF, SIDE, SIDE);
   };
 
   const fit = (): void => {
@@ -79,8 +81,7 @@ export function createCompassDial(button: HTMLElement): CompassDial {
     pen.lineWidth = TICKS.width;
     pen.setLineDash([TICKS.deg * degPx, (TICKS.apartDeg - TICKS.deg) * degPx]);
     pen.lineDashOffset = (TICKS.deg / 2) * degPx;
-    pen.font = `600 ${LETTER_PX}px "IBM Plex Sans", system-ui, sans-serif`;
-    pen.textAlign = 'center';
+    letters.clear();
     if (last) paint(last);
   };
   new ResizeObserver(fit).observe(canvas);
@@ -96,6 +97,19 @@ export function createCompassDial(button: HTMLElement): CompassDial {
       paint(pose);
     },
   };
+}
+
+function paintLetter(letter: string, px: number): ImageBitmap {
+  const easel = new OffscreenCanvas(px, px);
+  const pen = easel.getContext('2d');
+  if (pen) {
+    pen.scale(px / SIDE, px / SIDE);
+    pen.font = `600 ${LETTER_PX}px "IBM Plex Sans", system-ui, sans-serif`;
+    pen.textAlign = 'center';
+    pen.fillStyle = LETTER_INK;
+    pen.fillText(letter, HALF, HALF + 0.375 * LETTER_PX);
+  }
+  return easel.transferToImageBitmap();
 }
 
 function disc(pen: CanvasRenderingContext2D, radius: number): void {

@@ -35,7 +35,7 @@ export interface RegionPlaces {
 }
 
 /** What else stands on their canvas: the names that the last update placed upright. */
-export type UprightNames = Pick<LabelEngine, 'drawn' | 'stalkPx' | 'hov' | 'moving' | 'poke'>;
+export type UprightNames = Pick<LabelEngine, 'drawn' | 'stalkPx' | 'hov' | 'poke'>;
 
 /** Names of ranges and valleys along their crests. */
 export interface RangePainter {

@@ -2,7 +2,7 @@
 // each time, so the cheapest questions come first.
 
 import { smoothstep } from '../../geo/smoothstep.ts';
-import { inViewBand } from '../../ground/readouts/line-of-sight.ts';
+import { HIGHEST_M, inViewBand, LOWEST_M } from '../../ground/readouts/line-of-sight.ts';
 import { isOnAxis, type Label } from './label.ts';
 import { type PlacingView, type Seen, screenX, screenY, see } from './label-view.ts';
 import { OV_RANGE_FROM, ovLabelShows } from './overview-labels.ts';
@@ -18,9 +18,6 @@ const FLAT_SHARE = 0.2;
 const NEAR_SHARE = 0.07;
 /** Names fainter than this are not worth drawing. */
 export const FAINTEST = 0.06;
-/** Between these lies all ground of the ranges. */
-const LOWEST_M = -500;
-const HIGHEST_M = 5500;
 const INSET_GAP_PX = 8;
 
 export interface CandidateView extends PlacingView {

@@ -41,7 +41,8 @@ export function curveFor(
   const px = curvePx * (w <= NARROW_PX ? NARROW_SHARE : 1);
   const adv = label.adv && label.advPx === px ? label.adv : pin(label, axis, px, measure);
   const options = { gap: 0.1 * px, maxTurn: 1.5, pad: 0.55 * px };
-  const layout = layoutPinned(seenPins(label, axisY * view.exag, view), adv, options);
+  const points = seenPins(label, axisY * view.exag, view, options.pad);
+  const layout = points && layoutPinned(points, adv, options);
   if (!layout?.rects.some(([x0, y0, x1, y1]) => x1 > 0 && x0 < w && y1 > 0 && y0 < h)) return null;
   const metresHigh = 2 * Math.tan((fovDeg * Math.PI) / 360) * Math.max(view.viewD, 1);
   const spread = (PIN_SPAN * axisLen * h) / metresHigh / label.pinW;
@@ -66,11 +67,20 @@ function pin(
 
 const seen: Seen = { nx: 0, ny: 0, nz: 0 };
 
-function seenPins({ pins }: Label, y: number, view: PlacingView): (Point | null)[] {
-  const points: (Point | null)[] = [];
+/** Null where a pin is out of sight, or the name lies wholly beside the window: most do in every view. */
+function seenPins({ pins }: Label, y: number, view: PlacingView, pad: number): Point[] | null {
+  const points: Point[] = [];
+  let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
   for (let i = 0; i < pins.length; i += 2) {
-    const isSeen = see(view, pins[i], y, pins[i + 1], seen) && seen.nz < 1;
-    points.push(isSeen ? [screenX(seen, view), screenY(seen, view)] : null);
+    if (!see(view, pins[i], y, pins[i + 1], seen) || seen.nz >= 1) return null;
+    const sx = screenX(seen, view);
+    const sy = screenY(seen, view);
+    if (sx < left) left = sx;
+    if (sx > right) right = sx;
+    if (sy < top) top = sy;
+    if (sy > bottom) bottom = sy;
+    points.push([sx, sy]);
   }
-  return points;
+  const isBeside = right < -pad || left > view.w + pad || bottom < -pad || top > view.h + pad;
+  return isBeside ? null : points;
 }

@@ -66,10 +66,13 @@ function setBox(label: Label, x: number, y: number, w: number, h: number): void 
 export function setBoxAround(label: Label, rects: readonly ScreenBox[]): void {
   label.scl = 1;
   label.letters = rects;
-  label.bx0 = Math.min(...rects.map(([x0]) => x0));
-  label.by0 = Math.min(...rects.map(([, y0]) => y0));
-  label.bx1 = Math.max(...rects.map(([, , x1]) => x1));
-  label.by1 = Math.max(...rects.map(([, , , y1]) => y1));
+  [label.bx0, label.by0, label.bx1, label.by1] = rects[0];
+  for (const rect of rects) {
+    label.bx0 = Math.min(label.bx0, rect[0]);
+    label.by0 = Math.min(label.by0, rect[1]);
+    label.bx1 = Math.max(label.bx1, rect[2]);
+    label.by1 = Math.max(label.by1, rect[3]);
+  }
 }
 
 /** Names ask thousands of times a frame: a box that is taken apart by names makes an object for each number. */

@@ -14,18 +14,23 @@ interface NamePicture {
   readonly isWinter: boolean;
   /** Device pixels from the picture's corner to the name's. */
   readonly edge: number;
+  /** Where it was drawn last, in device pixels. */
+  x: number;
+  y: number;
 }
 
 /** More are kept only while they are drawn: names on a screen of one device pixel a CSS pixel, about 8 MB. */
 const MOST_KEPT = 900;
-/** By this share a name may be too large or small: in a moving view, and until its turn has come. */
-const MOVING_MISFIT = 0.05;
+/** By this share a picture may be too large or small while it is not seen, and until it is painted anew. */
+const SMALL_MISFIT = 0.05;
 const MOST_MISFIT = 0.15;
-/** Names painted in another size in one frame; the rest follow in the next. */
+/** Names painted in another size in one frame, of those that stand still; the rest follow in the next. */
 const MOST_RESIZES = 6;
 const STALK_PX = 18;
 /** From a peak's left end. */
 const STALK_X = 8.5;
+
+const isNear = (a: number, b: number, share: number) => Math.abs(a / b - 1) <= share;
 
 function makePicture(
   easel: OffscreenCanvas,
@@ -43,7 +48,7 @@ function makePicture(
     brush.setTransform(scale, 0, 0, scale, edge, edge);
     paintName(brush, words, face, w, scale, isWinter);
   }
-  return { bitmap: easel.transferToImageBitmap(), face, w, scale, isWinter, edge };
+  return { bitmap: easel.transferToImageBitmap(), face, w, scale, isWinter, edge, x: 0, y: 0 };
 }
 
 function makeStalk(): ImageBitmap {
@@ -67,7 +72,6 @@ export function createUprightPainter(
   /** One for all: a canvas takes longer to make than a picture. */
   const easel = new OffscreenCanvas(1, 1);
   let stalk = makeStalk();
-  let misfit = 0;
   let resizesLeft = 0;
   let isOneStale = false;
 
@@ -90,12 +94,14 @@ export function createUprightPainter(
     face: NameFace,
     scale: number,
     isWinter: boolean,
+    x: number,
+    y: number,
   ): NamePicture {
     const known = pictures.get(name);
     if (known?.face === face && known.w === name.w && known.isWinter === isWinter) {
-      const off = Math.abs(known.scale / scale - 1);
-      if (off <= misfit) return known;
-      if (off <= MOST_MISFIT && resizesLeft-- <= 0) {
+      if (known.scale === scale) return known;
+      const isDue = known.x === x && known.y === y && resizesLeft-- > 0;
+      if (!isDue && isNear(known.scale, scale, MOST_MISFIT)) {
         isOneStale = true;
         return known;
       }
@@ -114,20 +120,24 @@ export function createUprightPainter(
     isWinter: boolean,
   ): void {
     const { bx0, by0, h, scl, alpha } = name;
-    const { bitmap, edge } = pictureOf(name, face, scl * ratio, isWinter);
+    const px = scl * ratio;
     // Between two device pixels it would be blurred.
     const x = Math.round(bx0 * ratio);
     const y = Math.round(by0 * ratio);
+    const picture = pictureOf(name, face, px, isWinter, x, y);
+    const { bitmap, edge, scale } = picture;
+    picture.x = x;
+    picture.y = y;
+    const fit = isNear(scale, px, SMALL_MISFIT) ? 1 : px / scale;
     pen.globalAlpha = alpha;
-    pen.drawImage(bitmap, x - edge, y - edge);
+    const [left, top] = [x - fit * edge, y - fit * edge];
+    pen.drawImage(bitmap, left, top, fit * bitmap.width, fit * bitmap.height);
     if (!face.isPeak || stalkPx <= 0) return;
-    const px = scl * ratio;
     const thick = Math.max(1, Math.round(px));
     pen.drawImage(stalk, x + Math.round(STALK_X * px), y + Math.round(h * px), thick, stalkPx * px);
   }
 
-  return ({ drawn, stalkPx, hov, moving, poke }, ratio, isWinter) => {
-    misfit = moving ? MOVING_MISFIT : 0;
+  return ({ drawn, stalkPx, hov, poke }, ratio, isWinter) => {
     resizesLeft = MOST_RESIZES;
     isOneStale = false;
     pen.setTransform(1, 0, 0, 1, 0, 0);
