@@ -2,6 +2,7 @@
 import type { LineStyle } from './lines/line-style.ts';
 import type { SignFace } from './signs/sign-face.ts';
 import type { SignHost, SignKind } from './signs/sign-layer.ts';
+import type { SignSheet } from './signs/sign-sheet.ts';
 
 /** Columns of the layers box. */
 export const GROUPS = [
@@ -31,7 +32,7 @@ export interface Note {
 
 export interface OwnSigns {
   readonly note: Note;
-  createSigns(host: SignHost, canvas: HTMLCanvasElement): SignKind;
+  createSigns(host: SignHost, sheet: SignSheet): SignKind;
 }
 
 export interface Extra {

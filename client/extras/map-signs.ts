@@ -12,12 +12,13 @@ import type { RoadsLayer } from './roads/roads-layer.ts';
 import { nearestSign, type SignAt } from './signs/nearest-sign.ts';
 import { signFrame } from './signs/sign-frame.ts';
 import type { SignHost, SignKind } from './signs/sign-layer.ts';
+import { createSignSheet, type SignSheet } from './signs/sign-sheet.ts';
 import { createStops } from './stops/stops.ts';
 import { createWebcams, type WebcamsHost } from './webcams/webcams.ts';
 
 export interface MapSignsApi extends SignHost, Pick<WebcamsHost, 'matchView' | 'isOffline'> {
   readonly card: CardFrame;
-  /** By the extra that switches them. */
+  /** By the extra that switches them; several may share one. */
   canvasOf(id: ExtraRow): HTMLCanvasElement;
   readonly weather: PlaceWeather;
   openHutTours(hut: MappedHut): void;
@@ -55,23 +56,30 @@ const MOUSE_REACH = 16;
 
 export function createMapSigns(api: MapSignsApi): MapSigns {
   const { card: frame, weather } = api;
+  const sheets = new Map<HTMLCanvasElement, SignSheet>();
+  function sheetOf(id: ExtraRow): SignSheet {
+    const canvas = api.canvasOf(id);
+    const sheet = sheets.get(canvas) ?? createSignSheet(canvas);
+    sheets.set(canvas, sheet);
+    return sheet;
+  }
   const huts = createHuts({
     host: api,
-    canvas: api.canvasOf('huts'),
+    sheet: sheetOf('huts'),
     weather,
     openTours: api.openHutTours,
     opened: api.placeOpened,
   });
-  const carParks = createCarParks(api, api.canvasOf('roads'), api.roadFiles);
-  const stops = createStops(api, api.canvasOf('transit'));
-  const webcams = createWebcams(api, api.canvasOf('webcams'));
+  const carParks = createCarParks(api, sheetOf('roads'), api.roadFiles);
+  const stops = createStops(api, sheetOf('transit'));
+  const webcams = createWebcams(api, sheetOf('webcams'));
   /** With the extra that switches each. The first has the first choice of room. */
   const kinds: readonly (readonly [extra: ExtraRow, kind: SignKind])[] = [
     ['huts', huts],
     ['transit', stops],
     ['webcams', webcams],
     ...[...api.ownSigns].map(
-      ([id, { createSigns }]) => [id, createSigns(api, api.canvasOf(id))] as const,
+      ([id, { createSigns }]) => [id, createSigns(api, sheetOf(id))] as const,
     ),
     ['roads', carParks],
   ];
@@ -140,6 +148,7 @@ export function createMapSigns(api: MapSignsApi): MapSigns {
     update(w, h) {
       const drawn = signFrame(api, w, h);
       for (const { layer } of all) layer.update(drawn);
+      for (const sheet of sheets.values()) sheet.paint(drawn);
       const { labels } = api;
       labels.signs = drawn?.room.firm ?? [];
       // The next frame's names would make way, but a map at rest draws none.

@@ -3,13 +3,15 @@ import { createSignLayer } from '../../client/extras/signs/create-sign-layer.ts'
 import { letterFace } from '../../client/extras/signs/letter-face.ts';
 import type { SignFrame } from '../../client/extras/signs/sign-frame.ts';
 import { SignRoom } from '../../client/extras/signs/sign-room.ts';
+import { createSignSheet } from '../../client/extras/signs/sign-sheet.ts';
 
 const SIDE_PX = 200;
 const canvas = document.createElement('canvas');
 document.body.append(canvas);
+const sheet = createSignSheet(canvas);
 
 const layer = createSignLayer({
-  canvas,
+  sheet,
   host: { poke: () => {} },
   source: {
     signs: [{ _k: 'a', lon: 0, lat: 0, x: 0, z: 0, sc: 1 }],
@@ -34,6 +36,7 @@ export function draw(): number {
     room: new SignRoom([]),
   };
   layer.update(frame as unknown as SignFrame);
+  sheet.paint(frame as unknown as SignFrame);
   const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);
   return data.filter((value, at) => at % 4 === 3 && value > 0).length;
 }

@@ -1,6 +1,5 @@
 // What the shell does for the map's extras, and where their rows stand.
 import { legacyLink } from '../../core/address/urlstate.ts';
-import { h } from '../../core/dom.ts';
 import { isOffline, missingPart } from '../../core/missing-part.ts';
 import type { MapLinesApi } from '../../extras/map-lines.ts';
 import type { MapSignsApi } from '../../extras/map-signs.ts';
@@ -8,7 +7,6 @@ import { createOverlays, type Overlays } from '../../extras/overlays.ts';
 import { CAM_FLAT_D0, CAM_FLAT_D1 } from '../../geo/view-ramps.ts';
 import { BG_KEY, OLD_BG_KEY } from '../../look/background-control.ts';
 import { legacyWinterPick } from '../../look/background-rules.ts';
-import type { ExtraRow } from '../../map/ports/extras.ts';
 import type { Places } from '../../map/ports/places.ts';
 import type { SuggestedTours } from '../../map/ports/tours.ts';
 import type { CardFrame } from '../../places/card/card-frame.ts';
@@ -36,23 +34,6 @@ export interface ExtrasHostParts {
 }
 
 const WEBCAM_FLIGHT_MS = 1700;
-
-const SIGN_CANVASES = {
-  webcams: 'ovCanvas',
-  huts: 'hutCanvas',
-  transit: 'transitCanvas',
-  wc: 'wcCanvas',
-  roads: 'parkCanvas',
-} as const;
-
-/** Signs without a canvas in the page get one over the others. */
-function signCanvas($: ShellContext['$'], extra: ExtraRow): HTMLCanvasElement {
-  if (extra in SIGN_CANVASES) return $(SIGN_CANVASES[extra as keyof typeof SIGN_CANVASES]);
-  const canvas = h('canvas', 'over-map signs');
-  canvas.ariaHidden = 'true';
-  $('transitCanvas').after(canvas);
-  return canvas;
-}
 
 function linesApi(
   ctx: ShellContext,
@@ -88,7 +69,8 @@ export function createExtras(ctx: ShellContext, parts: ExtrasHostParts): Overlay
     signs: {
       ...lines,
       weather: parts.placeWeather,
-      canvasOf: (id) => signCanvas(ctx.$, id),
+      // Webcams stay while others make way for what lies over the map.
+      canvasOf: (id) => ctx.$(id === 'webcams' ? 'ovCanvas' : 'hutCanvas'),
       clock: runtime,
       labels: parts.labels,
       toast: (text) => ctx.env.toast(text),

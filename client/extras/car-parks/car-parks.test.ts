@@ -74,9 +74,9 @@ test('the car parks along a long tour are found, also while no roads are drawn',
       ],
     });
   }
-  const canvas = { getContext: () => ({}) } as unknown as HTMLCanvasElement;
+  const sheet = { painters: [], paint: () => {} };
   const host = { ...api, reporting: () => false, labels: noLabels(), toast: () => {} };
   const { files } = new RoadsLayer({ api, mode: 'roads' });
-  const found = await createCarParks(host, canvas, files).around(tour);
+  const found = await createCarParks(host, sheet, files).around(tour);
   expect(found.map(({ lon }) => lon.toFixed(2))).toEqual(tour.map(([lon]) => lon.toFixed(2)));
 });

@@ -8,6 +8,7 @@ import type { RoadsLayer, RoadTile } from '../roads/roads-layer.ts';
 import { createSignLayer, type SignSource } from '../signs/create-sign-layer.ts';
 import { letterFace } from '../signs/letter-face.ts';
 import type { Sign, SignHost, SignKind } from '../signs/sign-layer.ts';
+import type { SignSheet } from '../signs/sign-sheet.ts';
 import { byImportance } from '../signs/sign-tiles.ts';
 import { carParkCard, carParkWords } from './car-park-card.ts';
 import { parkScore, parkTier, type Tier } from './park-tier.ts';
@@ -64,13 +65,13 @@ function carParksIn(host: SignHost, files: RoadsLayer['files']): SignSource<CarP
 
 export function createCarParks(
   host: SignHost,
-  canvas: HTMLCanvasElement,
+  sheet: SignSheet,
   files: RoadsLayer['files'],
 ): CarParks {
   return {
     layer: createSignLayer<CarPark>({
       host,
-      canvas,
+      sheet,
       source: carParksIn(host, files),
       areaPx2: 90_000,
       gates: { farthestM: GATES_M[0], of: ({ t }) => GATES_M[t - 1] },

@@ -12,6 +12,7 @@ import type { Note } from '../extra.ts';
 import { hutGraphIds, type MappedHut } from '../graph/hut-places.ts';
 import { createSignLayer } from '../signs/create-sign-layer.ts';
 import type { SignHost, SignKind } from '../signs/sign-layer.ts';
+import type { SignSheet } from '../signs/sign-sheet.ts';
 import { createSignTiles } from '../signs/sign-tiles.ts';
 import { hutCard } from './hut-card.ts';
 import { CLASSES, hutFace } from './hut-class.ts';
@@ -20,7 +21,7 @@ import { decodeHuts, type Hut, hutReach } from './hut-tile.ts';
 
 export interface HutsOptions {
   readonly host: SignHost;
-  readonly canvas: HTMLCanvasElement;
+  readonly sheet: SignSheet;
   readonly weather: PlaceWeather;
   /** Shows the tours to a hut and from it. */
   openTours(hut: MappedHut): void;
@@ -53,7 +54,7 @@ export interface Huts extends SignKind<Hut> {
   around(points: readonly LonLat[]): Promise<readonly Hut[]>;
 }
 
-export function createHuts({ host, canvas, weather, openTours, opened }: HutsOptions): Huts {
+export function createHuts({ host, sheet, weather, openTours, opened }: HutsOptions): Huts {
   const source = createSignTiles<Hut>({
     host,
     kind: 'huts',
@@ -65,7 +66,7 @@ export function createHuts({ host, canvas, weather, openTours, opened }: HutsOpt
   });
   const layer = createSignLayer<Hut>({
     host,
-    canvas,
+    sheet,
     source,
     extra: createHutNames(host.poke),
     areaPx2: 160_000,

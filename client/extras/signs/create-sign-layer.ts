@@ -1,11 +1,11 @@
-// One kind of signs on a canvas of its own: chosen anew and drawn after every frame of the map.
+// One kind of signs, chosen anew after every frame of the map.
 import { onPicturesLost } from '../../core/lost-pictures.ts';
 import type { ScreenBox } from '../../map/ports/glass.ts';
-import { createScreenCanvas } from '../../places/screen-canvas.ts';
 import { SignChooser, type SignRules } from './choose-signs.ts';
 import { faceStamp, type SignFace, type Stamp } from './sign-face.ts';
 import type { SignFrame } from './sign-frame.ts';
 import type { PlacedSign, Sign, SignHost, SignLayer } from './sign-layer.ts';
+import type { SignSheet } from './sign-sheet.ts';
 
 /** Where a kind's signs come from. */
 export interface SignSource<Item extends Sign> {
@@ -35,7 +35,7 @@ export interface SignExtra<Item extends Sign> {
 
 export interface SignLayerOptions<Item extends Sign> extends SignRules<Item> {
   readonly host: Pick<SignHost, 'poke'>;
-  readonly canvas: HTMLCanvasElement;
+  readonly sheet: SignSheet;
   readonly source: SignSource<Item>;
   faceOf(sign: Item): SignFace;
   readonly extra?: SignExtra<Item>;
@@ -49,8 +49,7 @@ const isTouch = matchMedia('(pointer: coarse)');
 export function createSignLayer<Item extends Sign>(
   options: SignLayerOptions<Item>,
 ): SignLayer<Item> {
-  const { host, source, faceOf, extra, hasMast } = options;
-  const canvas = createScreenCanvas(options.canvas);
+  const { host, sheet, source, faceOf, extra, hasMast } = options;
   const chooser = new SignChooser(options);
   const placed: PlacedSign<Item>[] = [];
   const stamps = new Map<string, Stamp>();
@@ -58,12 +57,11 @@ export function createSignLayer<Item extends Sign>(
   let on = false;
   let selected: string | null = null;
   let hovered: string | null = null;
-  let last: SignFrame | null = null;
   onPicturesLost(() => stamps.clear());
 
   function clear(): void {
     placed.length = 0;
-    canvas.clear();
+    sheet.paint();
   }
 
   function stampOf(face: SignFace, r: number, isLit: boolean): Stamp {
@@ -76,9 +74,7 @@ export function createSignLayer<Item extends Sign>(
     return stamp;
   }
 
-  function draw(frame: SignFrame): void {
-    const { pen } = canvas;
-    const newRatio = canvas.open(frame.w, frame.h);
+  function draw(pen: CanvasRenderingContext2D, newRatio: number, frame: SignFrame): void {
     if (newRatio !== ratio) stamps.clear();
     ratio = newRatio;
     for (const sign of placed) {
@@ -98,6 +94,7 @@ export function createSignLayer<Item extends Sign>(
     }
     pen.globalAlpha = 1;
   }
+  sheet.painters.push({ isEmpty: () => !placed.length, draw });
 
   return {
     placed,
@@ -127,16 +124,15 @@ export function createSignLayer<Item extends Sign>(
 
     update(frame) {
       if (!on) return;
-      last = frame;
-      if (frame) {
-        source.follow();
-        extra?.start?.(frame);
-        chooser.choose(source.signs, frame, selected, isTouch.matches, placed, (sign, awayM) =>
-          extra?.captionOf?.(sign, awayM, frame),
-        );
+      if (!frame) {
+        placed.length = 0;
+        return;
       }
-      if (frame && placed.length) draw(frame);
-      else clear();
+      source.follow();
+      extra?.start?.(frame);
+      chooser.choose(source.signs, frame, selected, isTouch.matches, placed, (sign, awayM) =>
+        extra?.captionOf?.(sign, awayM, frame),
+      );
     },
 
     select(key) {
@@ -149,7 +145,7 @@ export function createSignLayer<Item extends Sign>(
       if (key === hovered) return;
       hovered = key;
       // The map stands still under the pointer, and so do the signs.
-      if (last && placed.length) draw(last);
+      if (placed.length) sheet.paint();
     },
   };
 }

@@ -8,6 +8,7 @@ import { cutShort } from '../cards/card-parts.ts';
 import type { Note } from '../extra.ts';
 import { createSignLayer } from '../signs/create-sign-layer.ts';
 import type { SignHost, SignKind } from '../signs/sign-layer.ts';
+import type { SignSheet } from '../signs/sign-sheet.ts';
 import { createSignTiles } from '../signs/sign-tiles.ts';
 import { stopCard } from './stop-card.ts';
 import { isRail, KINDS } from './stop-kind.ts';
@@ -31,7 +32,7 @@ export interface Stops extends SignKind<StopRecord> {
   around(points: readonly LonLat[]): Promise<readonly NearStop[]>;
 }
 
-export function createStops(host: SignHost, canvas: HTMLCanvasElement): Stops {
+export function createStops(host: SignHost, sheet: SignSheet): Stops {
   const source = createSignTiles<StopRecord>({
     host,
     kind: 'transit',
@@ -45,7 +46,7 @@ export function createStops(host: SignHost, canvas: HTMLCanvasElement): Stops {
   return {
     layer: createSignLayer<StopRecord>({
       host,
-      canvas,
+      sheet,
       source,
       areaPx2: 160_000,
       hasMast: true,

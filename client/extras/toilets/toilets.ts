@@ -7,6 +7,7 @@ import type { Note } from '../extra.ts';
 import { createSignLayer } from '../signs/create-sign-layer.ts';
 import { letterFace } from '../signs/letter-face.ts';
 import type { SignHost, SignKind } from '../signs/sign-layer.ts';
+import type { SignSheet } from '../signs/sign-sheet.ts';
 import { createSignTiles } from '../signs/sign-tiles.ts';
 import { toiletCard, toiletWords } from './toilet-card.ts';
 import { decodeWcTile, type Toilet } from './toilet-tile.ts';
@@ -23,7 +24,7 @@ export const note: Note = {
   more: ['From OpenStreetMap, shown when zoomed in.'],
 };
 
-export function createSigns(host: SignHost, canvas: HTMLCanvasElement): SignKind<Toilet> {
+export function createSigns(host: SignHost, sheet: SignSheet): SignKind<Toilet> {
   const source = createSignTiles<Toilet>({
     host,
     kind: 'wc',
@@ -39,7 +40,7 @@ export function createSigns(host: SignHost, canvas: HTMLCanvasElement): SignKind
   return {
     layer: createSignLayer<Toilet>({
       host,
-      canvas,
+      sheet,
       source,
       areaPx2: 90_000,
       gates: { farthestM: GATES_M[0], of: ({ t: tier }) => GATES_M[tier - 1] },

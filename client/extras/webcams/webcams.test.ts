@@ -10,7 +10,6 @@ test('webcams that a ski area asked for in vain are asked for again, and missed 
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const api = fakeLineApi([11, 47]);
   const told: string[] = [];
-  const canvas = { getContext: () => ({ setTransform() {}, clearRect() {} }) };
   const webcams = createWebcams(
     {
       ...api,
@@ -21,7 +20,7 @@ test('webcams that a ski area asked for in vain are asked for again, and missed 
       card: { close: () => false },
       isOffline: () => false,
     },
-    canvas as unknown as HTMLCanvasElement,
+    { painters: [], paint: () => {} },
   );
   api.view.isOnline = false;
   expect([await webcams.list(), told]).toEqual([[], []]);

@@ -11,6 +11,7 @@ import type { Note } from '../extra.ts';
 import { TileFiles, type TileIndex } from '../files/tile-files.ts';
 import { createSignLayer } from '../signs/create-sign-layer.ts';
 import type { SignHost, SignKind } from '../signs/sign-layer.ts';
+import type { SignSheet } from '../signs/sign-sheet.ts';
 import { webcamCard } from './webcam-card.ts';
 import { createWebcamView, WEBCAM_FACE } from './webcam-face.ts';
 import { decodeWebcams, type WebcamRecord } from './webcam-record.ts';
@@ -34,7 +35,7 @@ export interface Webcams extends SignKind<WebcamRecord> {
   find(slug: string): WebcamRecord | undefined;
 }
 
-export function createWebcams(host: WebcamsHost, canvas: HTMLCanvasElement): Webcams {
+export function createWebcams(host: WebcamsHost, sheet: SignSheet): Webcams {
   const network = readServices().webcams;
   let on = false;
   let signs: readonly WebcamRecord[] = [];
@@ -80,7 +81,7 @@ export function createWebcams(host: WebcamsHost, canvas: HTMLCanvasElement): Web
 
   const layer = createSignLayer<WebcamRecord>({
     host,
-    canvas,
+    sheet,
     source: {
       get signs() {
         return signs;
