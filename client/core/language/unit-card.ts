@@ -72,18 +72,19 @@ interface Card {
   open(onDone?: () => void): void;
 }
 
-let makeCard: (() => Card) | undefined;
-let card: Card | undefined;
+/** Makes the card when it first opens. */
+let card: (() => Card) | undefined;
 
 /** Opens the card; `onDone` runs after it closes. */
-export function openModal(onDone?: () => void): void {
-  card ??= makeCard?.();
-  card?.open(onDone);
-}
+export const openModal = (onDone?: () => void) => card?.().open(onDone);
 
 /** Connects the card and the trust sheet's row; once, at start. */
 export function wire(panelFocus: PanelFocus, backButton: BackButton): void {
-  makeCard = () => createCard(panelFocus, backButton);
+  let made: Card | undefined;
+  card = () => {
+    made ??= createCard(panelFocus, backButton);
+    return made;
+  };
   const now = element('unitsNow');
   const paintNow = () => {
     now.textContent = describe();
