@@ -1,30 +1,66 @@
 // Does something once nobody has asked for it again for a while.
 import type { Clock } from './runtime.ts';
 
-/**
- * Each call of the answer puts it off, and answers how to give it up. One timer runs through a whole movement:
- * a new one with each frame would cost the frame more than most of what it draws.
- */
-export function afterQuiet(
-  clock: Pick<Clock, 'after' | 'ticksMs'>,
-  quietMs: number,
-  run: () => void,
-): () => () => void {
-  let dueMs = 0;
-  let cancelTimer: (() => void) | undefined;
+type Timers = Pick<Clock, 'after' | 'ticksMs'>;
 
+interface Task {
+  dueMs: number;
+  readonly run: () => void;
+}
+
+/**
+ * All that waits on a clock shares one timer, which runs on while they are put off: a moving view puts off a dozen
+ * things in each frame, and timers of their own would cost it more than most of what it draws.
+ */
+function makeQueue(clock: Timers) {
+  const tasks = new Set<Task>();
+  let timerMs = Number.POSITIVE_INFINITY;
+  let cancelTimer = () => {};
+
+  function wakeAt(dueMs: number): void {
+    if (dueMs >= timerMs) return;
+    cancelTimer();
+    timerMs = dueMs;
+    cancelTimer = clock.after(Math.ceil(dueMs - clock.ticksMs()), look);
+  }
   function look(): void {
-    const leftMs = dueMs - clock.ticksMs();
-    cancelTimer = leftMs > 0 ? clock.after(leftMs, look) : undefined;
-    if (!cancelTimer) run();
+    timerMs = Number.POSITIVE_INFINITY;
+    const [first, second] = [...tasks].sort((a, b) => a.dueMs - b.dueMs);
+    const isDue = first !== undefined && first.dueMs <= clock.ticksMs();
+    if (isDue) tasks.delete(first);
+    const next = isDue ? second : first;
+    if (next) wakeAt(next.dueMs);
+    if (isDue) first.run();
   }
-  function cancel(): void {
-    cancelTimer?.();
-    cancelTimer = undefined;
-  }
-  return () => {
-    dueMs = clock.ticksMs() + quietMs;
-    cancelTimer ??= clock.after(quietMs, look);
-    return cancel;
+  return {
+    put(task: Task): void {
+      tasks.add(task);
+      wakeAt(task.dueMs);
+    },
+    drop(task: Task): void {
+      if (!tasks.delete(task) || tasks.size) return;
+      cancelTimer();
+      timerMs = Number.POSITIVE_INFINITY;
+    },
   };
+}
+
+const queues = new WeakMap<Timers, ReturnType<typeof makeQueue>>();
+
+/** Each call of the answer puts it off for so long, and answers how to give it up. */
+export function putOff(clock: Timers, run: () => void): (waitMs: number) => () => void {
+  const queue = queues.get(clock) ?? makeQueue(clock);
+  queues.set(clock, queue);
+  const task = { dueMs: 0, run };
+  const giveUp = () => queue.drop(task);
+  return (waitMs) => {
+    task.dueMs = clock.ticksMs() + waitMs;
+    queue.put(task);
+    return giveUp;
+  };
+}
+
+export function afterQuiet(clock: Timers, quietMs: number, run: () => void): () => () => void {
+  const later = putOff(clock, run);
+  return () => later(quietMs);
 }

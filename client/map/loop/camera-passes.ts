@@ -1,5 +1,5 @@
 // When a moving camera starts field-plan passes, and the last one once it rests.
-import { afterQuiet } from '../../core/after-quiet.ts';
+import { afterQuiet, putOff } from '../../core/after-quiet.ts';
 import type { MapContext } from '../map-context.ts';
 
 /** A pass runs at once when the last one is older than this; else one follows the last change. */
@@ -12,7 +12,6 @@ export function createCameraPasses(
   ctx: MapContext,
 ): Pick<MapContext, 'scheduleCameraLOD' | 'armRestPass' | 'lodTimer' | 'lodLast'> {
   const { runtime } = ctx.env;
-  let cancelRest: (() => void) | undefined;
 
   function pass(): void {
     ctx.lodLast = runtime.ticksMs();
@@ -22,6 +21,13 @@ export function createCameraPasses(
   const passLater = afterQuiet(runtime, AFTER_MS, () => {
     ctx.lodTimer = null;
     pass();
+  });
+
+  const restAfter = putOff(runtime, () => {
+    // The pass that follows the camera's last change is one at rest already.
+    if (ctx.lodTimer) return;
+    if (ctx.camMoving()) restAfter(STILL_MOVING_MS);
+    else void ctx.updateLOD();
   });
 
   return {
@@ -41,16 +47,6 @@ export function createCameraPasses(
       pass();
     },
 
-    armRestPass() {
-      const arm = (waitMs: number) => {
-        cancelRest?.();
-        cancelRest = runtime.after(waitMs, () => {
-          cancelRest = undefined;
-          if (ctx.camMoving()) arm(STILL_MOVING_MS);
-          else void ctx.updateLOD();
-        });
-      };
-      arm(REST_MS);
-    },
+    armRestPass: () => void restAfter(REST_MS),
   };
 }

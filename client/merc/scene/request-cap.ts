@@ -26,16 +26,6 @@ export const etaMs = ({ latencyMs: { h, p } }: SceneState): number =>
 export const isTooLate = (s: SceneState, widthM: number, distM: number): boolean =>
   s.capActive && holdMs({ speedMps: s.speedMps, widthM, distM }) < etaMs(s);
 
-/**
- * Asks for what was held back once the camera rests, even when nothing else happens. One timer runs through a
- * whole movement: a new one for each frame would cost more than all else here.
- */
-function settle(s: SceneState): void {
-  const leftMs = s.settlesMs - s.now();
-  s.cancelSettle = leftMs > 0 ? s.options.clock.after(leftMs, () => settle(s)) : undefined;
-  if (!s.cancelSettle) s.changed();
-}
-
 export interface Motion {
   readonly moved: boolean;
   /** Metres a second. */
@@ -56,8 +46,7 @@ export function updateCap(s: SceneState, { moved, mps, frameMs, nowMs }: Motion)
   const isOn = s.speedMps > MOVING_MPS && s.options.speedCap !== false;
   if (isOn || s.capActive) {
     // A slow device draws no frame for so long while the camera moves.
-    s.settlesMs = nowMs + Math.max(SETTLE_MS, 2 * frameMs);
-    s.cancelSettle ??= s.options.clock.after(SETTLE_MS, () => settle(s));
+    s.cancelSettle = s.settleAfter(Math.max(SETTLE_MS, 2 * frameMs));
   }
   s.capActive = isOn;
 }

@@ -11,6 +11,7 @@ import {
   type Vector3,
   type WebGLRenderer,
 } from 'three';
+import { putOff } from '../../core/after-quiet.ts';
 import type { NqRequest } from '../../core/raster/nq-pool.ts';
 import type { NqDecodeResult } from '../../core/raster/nq1.ts';
 import type { Clock } from '../../core/runtime.ts';
@@ -266,7 +267,8 @@ export class SceneState {
   capActive = false;
   readonly latencyMs = { h: 0, p: 0 };
   readonly capSkipped = { heights: 0, pictures: 0 };
-  settlesMs = 0;
+  /** Asks for what was held back once the camera rests, even when nothing else happens. */
+  readonly settleAfter: (waitMs: number) => () => void;
   cancelSettle: (() => void) | undefined;
   wasFlying = false;
   flightEndedMs = Number.NEGATIVE_INFINITY;
@@ -297,6 +299,7 @@ export class SceneState {
     this.options = options;
     this.frame = frame;
     this.shared = shared;
+    this.settleAfter = putOff(options.clock, () => this.changed());
     this.fadeMs = options.fadeMs ?? 220;
     this.retryMs = options.retryMs ?? 10_000;
     this.splitPx = options.splitPx ?? 2;
