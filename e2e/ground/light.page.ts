@@ -177,7 +177,7 @@ export function slopesApart(part: number, reachM: number, skiReachM: number): nu
   };
   const scene = {
     drawn: new Map([['0/0/0', node]]),
-    drawnZooms: [0],
+    found: [null],
     frame: { toGeo: () => [0, 0] },
   } as unknown as Parameters<typeof slopeAspectAt>[0];
   let worst = 0;
