@@ -165,6 +165,10 @@ export class MercScene implements DrawnGround {
     return this.#state.pendingCount();
   }
 
+  get isReadingHeights(): boolean {
+    return this.#state.heightsPending.size > 0;
+  }
+
   /** Once a loop step; true when the frame must be drawn. */
   tick(nowMs: number): boolean {
     return tick(this.#state, nowMs);

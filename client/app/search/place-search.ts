@@ -22,7 +22,8 @@ import '../../places/search/search.css';
 function followKeyboard({ $, mqPhone }: ShellContext, search: SearchBox): void {
   const seen = window.visualViewport;
   if (!seen) return;
-  let state: KeyboardState = { full: seen.height, width: seen.width, isUp: false };
+  // Its own sizes, though the same, would have the page laid out at once.
+  let state: KeyboardState = { full: innerHeight, width: innerWidth, isUp: false };
   seen.addEventListener('resize', () => {
     const { width, height } = seen;
     document.documentElement.style.setProperty('--vvh', `${Math.round(height)}px`);

@@ -15,6 +15,8 @@ const COVERED_MS = 50;
 /** Once all files have come, longer pauses would only hold up the first picture. */
 const LAST_STEPS_MS = 10;
 const COVERED_WORK_MS = 25;
+/** As long as snow still loads, ground is laid once all of its heights have come, unless they take longer. */
+const HEIGHTS_MS = 1000;
 /** A frame may come a little before its turn. */
 const SLACK_MS = 1.5;
 
@@ -130,12 +132,14 @@ export function createLoop(ctx: MapContext): LoopShare {
   function stepCovered(now: number): void {
     const untilMs = now + COVERED_WORK_MS;
     while (uploads.q.length && runtime.ticksMs() < untilMs && pumpUploads(false));
-    if (dirty) {
+    const isEarly =
+      S.lodBusy > 0 && S.merc?.isReadingHeights === true && now - frame.lastMs < HEIGHTS_MS;
+    if (dirty && !isEarly) {
       dirty = false;
       dataFrames.drawn(now);
       frame.ready(now);
     }
-    if (uploads.q.length) wake();
+    if (dirty || uploads.q.length) wake();
   }
 
   function step(now: number): void {

@@ -69,6 +69,7 @@ export interface MapTerrainScene extends DrawnGround {
   /** Read ahead only: the live view does not want it. */
   preOnly(tag: JobTag): boolean;
   pendingCount(): number;
+  readonly isReadingHeights: boolean;
 
   readonly _capsFull: MercCaps;
   readonly _capsLowPerf: MercCaps;

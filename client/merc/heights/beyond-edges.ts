@@ -99,7 +99,7 @@ export function joinTiles(
   const { z, x, y } = tile;
   const around = idealNeighbours(z, x, y, (...neighbour) => neighbour);
   for (const [direction, { entry, k }] of neighbourSources(z, x, y, around, peek).src.entries()) {
-    if (entry) join(tile, direction, { entry, k });
+    if (entry && z - k > tile.besideZ[direction]) join(tile, direction, { entry, k });
   }
   for (const other of held) {
     const k = other.z - z;

@@ -306,7 +306,7 @@ class FieldPass {
       if (!entry.dead) entry.dispose();
     }
     node._needsFieldSync = true;
-    if (!s.disposed) s.changed();
+    if (!s.disposed) s.options.onChange?.();
   }
 
   #bind(

@@ -249,6 +249,15 @@ async function readHeights(s: SceneState, z: number, x: number, y: number, tileK
   }
 }
 
+/** Before they are drawn. One by one as they come, they would first be joined with the coarser ones that stand in. */
+export function joinHeights(s: SceneState): void {
+  const peek = (...tile: Tile) => s.liveHeights(key(...tile)) ?? null;
+  for (const entry of s.unjoinedHeights) {
+    if (!entry.dead) joinTiles(entry, s.heightsCache.map.values(), peek);
+  }
+  s.unjoinedHeights.clear();
+}
+
 function store(
   s: SceneState,
   z: number,
@@ -278,7 +287,7 @@ function store(
     },
   };
   s.heightsCache.set(tileKey, entry);
-  joinTiles(entry, s.heightsCache.map.values(), (...tile) => s.liveHeights(key(...tile)) ?? null);
+  s.unjoinedHeights.add(entry);
   neighbourArrived(s);
   s.resRev++;
   const id = nid(z, x, y);

@@ -248,6 +248,7 @@ export class SceneState {
   keptHeights: ReadonlyMap<string, Tile> = new Map();
   wantedPics = new Map<string, PictureRequest>();
   readonly heightsPending = new Map<string, Promise<void>>();
+  readonly unjoinedHeights = new Set<HeightsEntry>();
   readonly missing404 = new Map<string, number>();
   readonly failedHeights = new Map<string, number>();
   readonly failedPics = new Map<string, number>();

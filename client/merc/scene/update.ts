@@ -13,7 +13,14 @@ import { missingNeighbours } from './avalanche/terrain.ts';
 import { trimCaches } from './budgets.ts';
 import type { Phase } from './counts.ts';
 import { syncFields } from './fields.ts';
-import { fetchHeights, heightsBudget, planHeights, sourceAt, sourceFor } from './heights.ts';
+import {
+  fetchHeights,
+  heightsBudget,
+  joinHeights,
+  planHeights,
+  sourceAt,
+  sourceFor,
+} from './heights.ts';
 import { advanceMerges, endMerge, startLeaving, stopLeaving } from './merges.ts';
 import { bindHeights, createNode, morphFrom, removeNode, surfaceMoved } from './nodes.ts';
 import { abortDroppedPictures } from './picture-reads.ts';
@@ -128,6 +135,7 @@ function plan(s: SceneState, look: Look, keepsCut: boolean, nowMs: number): void
   if (!keepsCut) select(s, look, K, nowMs);
   ended('select');
   if (!s.wanted) return;
+  joinHeights(s);
   planHeights(s, s.wanted);
   ended('plan');
   const { drawn, missing } = resolveDrawn(s);
