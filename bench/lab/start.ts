@@ -36,8 +36,11 @@ interface TraceEvent {
   readonly args: { readonly data?: { readonly documentLoaderURL?: string } };
 }
 
+/** Answers to promises run beside the task that they follow. */
+const WORK = ['ThreadControllerImpl::RunTask', 'BlinkScheduler_PerformMicrotaskCheckpoint'];
+
 /** What a page's main thread ran until a moment: after it, much follows at once that nobody waits for. */
-function workUntil(trace: Buffer, address: string, untilMs: number): number {
+export function workUntil(trace: Buffer, address: string, untilMs: number): number {
   const { traceEvents } = JSON.parse(trace.toString()) as { traceEvents: TraceEvent[] };
   const start = traceEvents.findLast(
     ({ name, args }) =>
@@ -47,11 +50,7 @@ function workUntil(trace: Buffer, address: string, untilMs: number): number {
   const end = start.ts + 1000 * untilMs;
   const tasks = traceEvents.filter(
     ({ name, pid, tid, ts }) =>
-      name === 'ThreadControllerImpl::RunTask' &&
-      pid === start.pid &&
-      tid === start.tid &&
-      ts >= start.ts &&
-      ts < end,
+      WORK.includes(name) && pid === start.pid && tid === start.tid && ts >= start.ts && ts < end,
   );
   // The last one may go on after the moment.
   return tasks.reduce((sum, { ts, tdur = 0 }) => sum + Math.min(tdur, end - ts), 0) / 1000;
