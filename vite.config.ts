@@ -56,8 +56,11 @@ function withImports(bundle: Rollup.OutputBundle, name: string, found = new Set<
   return found;
 }
 
-/** A wrong guess at the language costs a moment or a file, no more. */
-const preloads = (modules: readonly string[], bytes: readonly number[]) => `{
+/**
+ * A wrong guess at the language costs a moment or a file, no more. The phone app's workers start when the part is there
+ * that reads its copies.
+ */
+const preloads = (modules: readonly string[], bytes: readonly number[], worker: string) => `{
 codeBytes = ${JSON.stringify(Object.fromEntries(modules.map((name, i) => [name, bytes[i]])))};
 const preload = (link) => document.head.append(Object.assign(document.createElement('link'), link));
 for (const href in codeBytes) preload({ rel: 'modulepreload', href });
@@ -65,6 +68,10 @@ let language = navigator.language;
 try { language = localStorage['brelkan.language'] || language } catch {}
 const texts = document.querySelector('meta[name=texts][lang="' + language.slice(0, 2) + '"]');
 if (texts) preload({ rel: 'preload', as: 'fetch', crossOrigin: '', href: texts.content });
+if (!globalThis.phoneShell && !location.search.includes('native_debug')) {
+  decodeWorker = new Worker('${worker}', { type: 'module' });
+  decodeWorker.onerror = () => (decodeWorker = undefined);
+}
 }`;
 
 const textFiles = (bundle: Rollup.OutputBundle) =>
@@ -151,6 +158,9 @@ function movableModules(): Plugin {
   };
 }
 
+/** See client/later-styles.css. */
+const LATER_STYLES = /#laterStyles\s*\{[^}]*\}/;
+
 function standAlonePage(): Plugin {
   let buildId = '';
   return {
@@ -167,12 +177,17 @@ function standAlonePage(): Plugin {
             'url($1js/',
           );
         });
+        const [early, later] = css.join('').split(LATER_STYLES);
+        if (!later) this.error('No styles follow those that the page starts with.');
         const modules = [...withImports(bundle, chunk.fileName)];
         const sizes = modules.map((name) => {
           const file = bundle[name];
           return file?.type === 'chunk' ? gzipSync(file.code).length : 0;
         });
-        const scripts = new Map([['preloads', preloads(modules, sizes)]]);
+        const worker = Object.keys(bundle).find((name) => name.includes('/nq-worker-'));
+        if (!worker)
+          this.error('The page starts its first decode worker by name, and there is none.');
+        const scripts = new Map([['preloads', preloads(modules, sizes, worker)]]);
         for (const [, file = ''] of html.matchAll(/<script data-boot="(\S+\.ts)">/g)) {
           const { code } = await bundleScript(join(filename, '..', file));
           scripts.set(file, code.trim());
@@ -184,7 +199,11 @@ function standAlonePage(): Plugin {
             inScript(scripts.get(name)!),
           )
           .replace('<!-- texts -->', textFiles(bundle))
-          .replace('</head>', () => `<style>${css.join('')}</style>\n</head>`)
+          .replace(
+            '</head>',
+            () =>
+              `<style>${early}</style>\n<template id="laterStyles"><style>${later}</style></template>\n</head>`,
+          )
           .replace(
             '</body>',
             () =>

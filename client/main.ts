@@ -1,5 +1,6 @@
 import './styles/look.css';
 import './styles/page.css';
+import './later-styles.css';
 import { startApp } from './app/app.ts';
 import { loadTexts } from './core/language/i18n.ts';
 import { nq } from './core/raster/nq.ts';

@@ -36,7 +36,7 @@ const NO_WEBGL =
   'This app needs WebGL 2, which this browser or graphics driver does not provide. A current Chrome, Safari, Edge or Firefox usually does.';
 
 /** Files come by the dozen, and each tells of every piece: the loading screen is painted this often. */
-const PROGRESS_MS = 200;
+const PROGRESS_MS = 300;
 
 const MAKE: SceneMakers = {
   skyBg: createSkyBg,

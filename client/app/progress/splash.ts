@@ -92,11 +92,12 @@ export function createSplash(
     },
     expectBytes(bytes = 0) {
       expected += bytes;
-      update();
     },
     update,
     hide() {
       active = false;
+      const later = document.querySelector<HTMLTemplateElement>('#laterStyles');
+      later?.replaceWith(later.content);
       coverRest(false);
       cover.classList.add('gone');
       clock.after(GONE_MS, () => {

@@ -5,9 +5,10 @@ import type { ToNqWorker } from './nq-protocol.ts';
 
 declare const self: DedicatedWorkerGlobalScope;
 
-// The first formatter of a browser's process reads its tables of languages and time zones. Here that
+// The first formatters of a browser's process read its tables of languages and time zones. Here that
 // happens while there is nothing to decode yet; the page's own thread would pay for it as it starts.
 new Intl.DateTimeFormat(undefined, { timeZone: TZ, weekday: 'short' }).format();
+new Intl.NumberFormat().format(0.5);
 
 const receive = createNqJobs((message, transfer = []) => self.postMessage(message, transfer));
 

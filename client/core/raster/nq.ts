@@ -4,8 +4,19 @@ import { net } from '../net/net.ts';
 import { whenOnline } from '../net/netcache.ts';
 import { NQPool } from './nq-pool.ts';
 
+declare global {
+  /** The page's head starts the first, while the code is still on its way; undefined where it could not. */
+  var decodeWorker: Worker | undefined;
+}
+
+function spawn(): Worker {
+  const early = globalThis.decodeWorker;
+  globalThis.decodeWorker = undefined;
+  return early ?? new Worker(new URL('./nq-worker.ts', import.meta.url), { type: 'module' });
+}
+
 export const nq = new NQPool({
-  spawn: () => new Worker(new URL('./nq-worker.ts', import.meta.url), { type: 'module' }),
+  spawn,
   cores: navigator.hardwareConcurrency,
   sched,
   isScheduled: SCHED_ON,
