@@ -118,6 +118,7 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
     if (spec) show(spec);
     else {
       S.legend = null;
+      renderLegend($('legend'), null);
       $('legend').hidden = false; // the styles hide it, but not from whoever draws a tour
     }
   }
