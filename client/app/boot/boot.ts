@@ -35,6 +35,7 @@ export interface BootParts {
   /** The second line of the day's pill. */
   writeStatus: DatePill['writeStatus'];
   updateFreshness(): void;
+  paintIngest(): void;
   /** The quiet locate of a page that has just opened, on the whole range or not. */
   locate(onOverview: boolean): Promise<unknown>;
   armCameraUrl(): void;
@@ -341,6 +342,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     ctx.env.updateLegend();
     parts.finishControls();
     parts.updateFreshness();
+    parts.paintIngest();
     splash.hide();
     ctx.updateLabelInsets();
     map.fitNodes();

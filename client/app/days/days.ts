@@ -17,7 +17,7 @@ type Days = DayCommands &
   Pick<MapEnv, 'updateDayNotice'> &
   Pick<DateList, 'invalidateDateList'> &
   DatePill &
-  Pick<StationTree, 'toggleIngest'> &
+  Pick<StationTree, 'toggleIngest' | 'paintIngest'> &
   Prefetch & { readonly tree: CorrectedTree };
 
 export function createDays(

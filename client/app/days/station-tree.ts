@@ -40,6 +40,7 @@ export function createStationTree(
   }
 
   function paintIngest(): void {
+    if (S.isCovered) return; // nobody reads it behind the loading screen
     const { ingest, ingestMissing, ingestOn } = tree;
     const isActive = tree.ingestActive();
     $('ingestRow').hidden = !ingest && !ingestMissing;

@@ -13,19 +13,14 @@ export function halfValues(): Float32Array {
   return values;
 }
 
-/** Widens exponent and mantissa in place, three times as fast as computing each value. */
+/** Widens exponent and mantissa in place, many times as fast as computing each value. */
 function allHalves(): Float32Array {
   const values = new Float32Array(65536);
   const bits = new Uint32Array(values.buffer);
-  for (let half = 0; half < values.length; half++) {
-    const exponent = (half >>> 10) & 31;
-    const mantissa = half & 0x3ff;
-    if (exponent === 0) {
-      values[half] = (half & 0x8000 ? -1 : 1) * mantissa * 2 ** -24;
-    } else {
-      const wide = exponent === 31 ? 255 : exponent + 112;
-      bits[half] = ((half & 0x8000) << 16) | (wide << 23) | (mantissa << 13);
-    }
-  }
+  const infinite = 31 << 10;
+  for (let half = 0; half < 1 << 10; half++) values[half] = half * 2 ** -24;
+  for (let half = 1 << 10; half < infinite; half++) bits[half] = (half + (112 << 10)) << 13;
+  for (let half = infinite; half < 1 << 15; half++) bits[half] = (half + (224 << 10)) << 13;
+  for (let half = 0; half < 1 << 15; half++) bits[half + (1 << 15)] = bits[half] | (1 << 31);
   return values;
 }

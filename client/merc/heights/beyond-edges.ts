@@ -8,9 +8,9 @@ import { HEIGHT_CODEC } from '../release/release-manifest.ts';
 import {
   type Beside,
   DIRS,
-  forMargin,
   heightsBeside,
   idealNeighbours,
+  marginOf,
   neighbourSources,
   type TileHeights,
 } from './height-margins.ts';
@@ -53,37 +53,29 @@ export function tileTexture(
   return { tex, pad, offset: offset - lift * scale };
 }
 
-/** Lays codes around the heights of a texture, in one of the `DIRS`. */
-export function layBeside(
-  heights: Pick<Joined, 'N' | 'pad' | 'tex'>,
-  direction: number,
-  codeOf: (column: number, row: number) => number,
-): void {
-  const { N, pad, tex } = heights;
-  const codes = codesOf(tex);
-  forMargin(direction, N, pad, (column, row) => {
-    codes[placeOf(heights, column, row)] = codeOf(column, row);
-  });
-  tex.needsUpdate = true;
-}
-
+/**
+ * Lays a neighbour's heights around the tile's own. Coarser ground meets the tile's edge a little higher or lower: it
+ * goes on from there as it rises and falls.
+ */
 function join(tile: Joined, direction: number, beside: Beside): void {
-  const { z, x, y, N, h, scale, offset } = tile;
+  const { z, x, y, N, pad, h, scale, offset, tex } = tile;
+  const codes = codesOf(tex);
   const heightAt = heightsBeside(direction, beside, [z, x, y]);
-  const onTile = (at: number) => Math.min(N, Math.max(0, at));
-  /** Coarser ground meets the tile's edge a little higher or lower: it goes on from there as it rises and falls. */
-  const goOn = (column: number, row: number) => {
-    const i = onTile(column);
-    const j = onTile(row);
-    return h[j * (N + 1) + i] + heightAt(column, row) - heightAt(i, j);
-  };
-  const metresAt = beside.k ? goOn : heightAt;
-  layBeside(tile, direction, (column, row) => {
-    const metres = metresAt(column, row);
-    if (Number.isNaN(metres)) return 0;
-    const code = Math.round((metres - offset) / scale) + 1;
-    return Math.min(HIGHEST_CODE, Math.max(1, code));
-  });
+  const { columns, rows } = marginOf(direction, N, pad);
+  for (let row = rows.from; row <= rows.to; row++) {
+    const j = Math.min(N, Math.max(0, row));
+    for (let column = columns.from; column <= columns.to; column++) {
+      let metres = heightAt(column, row);
+      if (beside.k) {
+        const i = Math.min(N, Math.max(0, column));
+        metres += h[j * (N + 1) + i] - heightAt(i, j);
+      }
+      const code = Math.round((metres - offset) / scale) + 1;
+      const isKnown = !Number.isNaN(metres);
+      codes[placeOf(tile, column, row)] = isKnown ? Math.min(HIGHEST_CODE, Math.max(1, code)) : 0;
+    }
+  }
+  tex.needsUpdate = true;
   tile.besideZ[direction] = z - beside.k;
 }
 

@@ -96,9 +96,12 @@ export function buildBlock(
   src.forEach(({ entry, k }, direction) => {
     if (!entry) return;
     const heightAt = heightsBeside(direction, { entry, k }, [z, x, y]);
-    forMargin(direction, N, pn, (column, row) => {
-      block[(row + pn) * W + column + pn] = heightAt(column, row);
-    });
+    const { columns, rows } = marginOf(direction, N, pn);
+    for (let row = rows.from; row <= rows.to; row++) {
+      for (let column = columns.from; column <= columns.to; column++) {
+        block[(row + pn) * W + column + pn] = heightAt(column, row);
+      }
+    }
   });
   return block;
 }
@@ -118,32 +121,21 @@ export function heightsBeside(
   const [east, south] = DIRS[direction];
   const { N, h } = entry;
   const n = 2 ** z;
+  const finer = 2 ** k;
   // The neighbour's place in the tile that stands for it, in tiles of its own size.
-  const left = (((x + east + n) % n) % 2 ** k) - east;
-  const top = ((y + south) % 2 ** k) - south;
-  return (column, row) => {
-    const px = (left * N + column) / 2 ** k;
-    const py = (top * N + row) / 2 ** k;
-    return k === 0 ? h[py * (N + 1) + px] : between(entry, px, py);
-  };
+  const left = N * ((((x + east + n) % n) % finer) - east);
+  const top = N * (((y + south) % finer) - south);
+  if (k === 0) return (column, row) => h[(top + row) * (N + 1) + left + column];
+  return (column, row) => between(entry, (left + column) / finer, (top + row) / finer);
 }
 
-/** Goes through the samples of the margin in one of the `DIRS`. */
-export function forMargin(
-  direction: number,
-  N: number,
-  pn: number,
-  visit: (column: number, row: number) => void,
-): void {
+/** The samples of the margin in one of the `DIRS`, on the tile's own lattice. */
+export function marginOf(direction: number, N: number, pn: number) {
   const [east, south] = DIRS[direction];
-  const columns = marginRange(east, N, pn);
-  const rows = marginRange(south, N, pn);
-  for (let row = rows.from; row <= rows.to; row++) {
-    for (let column = columns.from; column <= columns.to; column++) visit(column, row);
-  }
+  return { columns: marginRange(east, N, pn), rows: marginRange(south, N, pn) };
 }
 
-/** Samples of the tile's own lattice that lie in the margin on one side, or along the tile. */
+/** On one side of the tile, or along it. */
 function marginRange(side: -1 | 0 | 1, N: number, pn: number): { from: number; to: number } {
   if (side < 0) return { from: -pn, to: -1 };
   return side > 0 ? { from: N + 1, to: N + pn } : { from: 0, to: N };

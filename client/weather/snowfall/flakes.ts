@@ -94,6 +94,7 @@ export interface FlakeFrame {
 
 export class Flakes extends Points<BufferGeometry, ShaderMaterial> {
   readonly #uniforms;
+  readonly #count: number;
 
   /** `haze` and `groundDepth` stay with their owners. */
   constructor(count: number, haze: IUniform, groundDepth: Texture | null) {
@@ -107,10 +108,6 @@ export class Flakes extends Points<BufferGeometry, ShaderMaterial> {
       pixelsAtOneM: { value: 1 },
       resolution: { value: new Vector2(1, 1) },
     };
-    const field = new InterleavedBuffer(flakeField(count), 4);
-    const geometry = new BufferGeometry()
-      .setAttribute('position', new InterleavedBufferAttribute(field, 3, 0))
-      .setAttribute('own', new InterleavedBufferAttribute(field, 1, 3));
     const material = new ShaderMaterial({
       vertexShader: VERTEX,
       fragmentShader: FRAGMENT,
@@ -119,12 +116,22 @@ export class Flakes extends Points<BufferGeometry, ShaderMaterial> {
       depthTest: false,
       depthWrite: false,
     });
-    super(geometry, material);
+    super(new BufferGeometry(), material);
     this.frustumCulled = false;
     this.#uniforms = uniforms;
+    this.#count = count;
+  }
+
+  /** Not before the first snow falls: the page starts without. */
+  #scatter(): void {
+    const field = new InterleavedBuffer(flakeField(this.#count), 4);
+    this.geometry
+      .setAttribute('position', new InterleavedBufferAttribute(field, 3, 0))
+      .setAttribute('own', new InterleavedBufferAttribute(field, 1, 3));
   }
 
   update({ camera, time, sinceS, strength, size }: FlakeFrame): void {
+    if (!this.geometry.hasAttribute('position')) this.#scatter();
     const { eye, drift, resolution, pixelsAtOneM, ...own } = this.#uniforms;
     own.time.value = time;
     own.strength.value = strength;
