@@ -7,6 +7,7 @@ import { WC } from '../client/extras/toilets/toilet-tile.ts';
 import * as toilets from '../client/extras/toilets/toilets.ts';
 import type { LonLat } from '../client/geo/lon-lat.ts';
 import { noLabels } from '../client/map/map-alone.ts';
+import { createMapSheets } from '../client/places/map-sheets.ts';
 import { grain } from '../sample/ground/noise.ts';
 import { groundAround } from './lab/humped-ground.ts';
 
@@ -85,7 +86,8 @@ export async function panOverSigns(count: number): Promise<number> {
     finestHeightAt: merc.finestHeightAt.bind(merc),
     sightHeightAt: merc.sightHeightAt.bind(merc),
   };
-  const canvases = new Map(KINDS.map((kind) => [kind, document.createElement('canvas')]));
+  const canvases = KINDS.map(() => document.createElement('canvas'));
+  const sheets = canvases.flatMap((canvas) => createMapSheets([canvas]));
   const api = {
     ...fake,
     camera,
@@ -98,7 +100,7 @@ export async function panOverSigns(count: number): Promise<number> {
     card: { open: () => {}, close: () => false, panelClosed: () => {} },
     weather: { show: () => {}, close: () => {} },
     matchView: () => {},
-    canvasOf: (id: (typeof KINDS)[number]) => canvases.get(id),
+    sheetOf: (id: (typeof KINDS)[number]) => sheets[KINDS.indexOf(id)],
     ownSigns: new Map([['wc', toilets]]),
   } as unknown as MapSignsApi;
   const roads = new RoadsLayer({ api: { ...fake, read: api.read }, mode: 'roads' });
@@ -113,10 +115,11 @@ export async function panOverSigns(count: number): Promise<number> {
     camera.updateMatrixWorld();
     const startMs = performance.now();
     signs.update(innerWidth, innerHeight);
+    for (const sheet of sheets) sheet.paint(innerWidth, innerHeight);
     return performance.now() - startMs;
   };
   const times = [1, 2].map(() => Array.from({ length: FRAMES }, (_, i) => update(i)));
-  const empty = KINDS.filter((kind) => !canvases.get(kind)?.width);
+  const empty = KINDS.filter((_, i) => !canvases[i].width);
   if (empty.length) throw new Error(`no ${empty} in view`);
   return median(times[1]);
 }

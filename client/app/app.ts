@@ -284,7 +284,7 @@ export function startApp(phone?: StartedPhone): void {
   const loadBulletin = bulletinDoor(ctx);
   const avalanche = createAvalancheCover(ctx, loadBulletin);
   linkGround(ctx);
-  const { labels, rangePaint } = createMapLabels(ctx);
+  const { labels, rangePaint, webcamSheet, signSheet } = createMapLabels(ctx);
   const names = createNames(
     ctx,
     (place, status) => placeCard.open(place, status),
@@ -325,6 +325,8 @@ export function startApp(phone?: StartedPhone): void {
     onPass: names.applyPassToLabels,
     places: names.places,
     labels,
+    webcamSheet,
+    signSheet,
     suggestedTours: createSuggestionsDoor(ctx, () => tours),
     late: late.promise,
   });

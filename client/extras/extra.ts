@@ -1,8 +1,8 @@
 // What an extra of the map says of itself, in its own folder. `all.ts` lists them.
+import type { MapSheet } from '../places/map-sheets.ts';
 import type { LineStyle } from './lines/line-style.ts';
 import type { SignFace } from './signs/sign-face.ts';
 import type { SignHost, SignKind } from './signs/sign-layer.ts';
-import type { SignSheet } from './signs/sign-sheet.ts';
 
 /** Columns of the layers box. */
 export const GROUPS = [
@@ -32,7 +32,7 @@ export interface Note {
 
 export interface OwnSigns {
   readonly note: Note;
-  createSigns(host: SignHost, sheet: SignSheet): SignKind;
+  createSigns(host: SignHost, sheet: MapSheet): SignKind;
 }
 
 export interface Extra {

@@ -4,6 +4,7 @@ import './map-signs.css';
 import type { ExtraRow, OverlayManager } from '../map/ports/extras.ts';
 import type { OpenedPlace } from '../map/ports/place-navigation.ts';
 import type { CardFrame } from '../places/card/card-frame.ts';
+import type { MapSheet } from '../places/map-sheets.ts';
 import { createCarParks } from './car-parks/car-parks.ts';
 import type { OwnSigns } from './extra.ts';
 import type { MappedHut } from './graph/hut-places.ts';
@@ -12,14 +13,13 @@ import type { RoadsLayer } from './roads/roads-layer.ts';
 import { nearestSign, type SignAt } from './signs/nearest-sign.ts';
 import { signFrame } from './signs/sign-frame.ts';
 import type { SignHost, SignKind } from './signs/sign-layer.ts';
-import { createSignSheet, type SignSheet } from './signs/sign-sheet.ts';
 import { createStops } from './stops/stops.ts';
 import { createWebcams, type WebcamsHost } from './webcams/webcams.ts';
 
 export interface MapSignsApi extends SignHost, Pick<WebcamsHost, 'matchView' | 'isOffline'> {
   readonly card: CardFrame;
   /** By the extra that switches them; several may share one. */
-  canvasOf(id: ExtraRow): HTMLCanvasElement;
+  sheetOf(id: ExtraRow): MapSheet;
   readonly weather: PlaceWeather;
   openHutTours(hut: MappedHut): void;
   /** The card of a place has opened, which the address names from now on. */
@@ -55,14 +55,7 @@ const TOUCH_REACH = 28;
 const MOUSE_REACH = 16;
 
 export function createMapSigns(api: MapSignsApi): MapSigns {
-  const { card: frame, weather } = api;
-  const sheets = new Map<HTMLCanvasElement, SignSheet>();
-  function sheetOf(id: ExtraRow): SignSheet {
-    const canvas = api.canvasOf(id);
-    const sheet = sheets.get(canvas) ?? createSignSheet(canvas);
-    sheets.set(canvas, sheet);
-    return sheet;
-  }
+  const { card: frame, weather, sheetOf } = api;
   const huts = createHuts({
     host: api,
     sheet: sheetOf('huts'),
@@ -148,7 +141,6 @@ export function createMapSigns(api: MapSignsApi): MapSigns {
     update(w, h) {
       const drawn = signFrame(api, w, h);
       for (const { layer } of all) layer.update(drawn);
-      for (const sheet of sheets.values()) sheet.paint(drawn);
       const { labels } = api;
       labels.signs = drawn?.room.firm ?? [];
       // The next frame's names would make way, but a map at rest draws none.

@@ -3,12 +3,12 @@ import { createSignLayer } from '../../client/extras/signs/create-sign-layer.ts'
 import { letterFace } from '../../client/extras/signs/letter-face.ts';
 import type { SignFrame } from '../../client/extras/signs/sign-frame.ts';
 import { SignRoom } from '../../client/extras/signs/sign-room.ts';
-import { createSignSheet } from '../../client/extras/signs/sign-sheet.ts';
+import { createMapSheets } from '../../client/places/map-sheets.ts';
 
 const SIDE_PX = 200;
 const canvas = document.createElement('canvas');
 document.body.append(canvas);
-const sheet = createSignSheet(canvas);
+const [sheet] = createMapSheets([canvas]);
 
 const layer = createSignLayer({
   sheet,
@@ -36,7 +36,7 @@ export function draw(): number {
     room: new SignRoom([]),
   };
   layer.update(frame as unknown as SignFrame);
-  sheet.paint(frame as unknown as SignFrame);
+  sheet.paint(SIDE_PX, SIDE_PX);
   const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);
   return data.filter((value, at) => at % 4 === 3 && value > 0).length;
 }

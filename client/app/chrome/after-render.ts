@@ -27,12 +27,15 @@ export function createAfterRender(
     const isFlat = labelsOnly ? body.matches('.map2d') : scale.update(d);
     const { labels } = env;
     labels.update(w, h, ctx.S.exag);
+    if (!labelsOnly) {
+      body.classList.toggle('map2d', isFlat);
+      neighbours.mapOv.update(w, h);
+    }
     const isOnWinterMap = isFlat && body.matches('.winterbg');
+    // And the signs that stand over the names.
     rangePaint.draw(labels.curves, w, h, isOnWinterMap, labels);
     env.topo.draw(w, h, ctx.S.exag);
     if (labelsOnly) return;
-    body.classList.toggle('map2d', isFlat);
-    neighbours.mapOv.update(w, h);
     env.regionPlaces.update();
     paintMe(now);
     if (map.updateCompass(compass, now)) map.poke();

@@ -10,6 +10,7 @@ import { legacyWinterPick } from '../../look/background-rules.ts';
 import type { Places } from '../../map/ports/places.ts';
 import type { SuggestedTours } from '../../map/ports/tours.ts';
 import type { CardFrame } from '../../places/card/card-frame.ts';
+import type { MapSheet } from '../../places/map-sheets.ts';
 import type { LateParts } from '../late-parts.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { mapForExtras } from './map-for-extras.ts';
@@ -31,6 +32,8 @@ export interface ExtrasHostParts {
   readonly suggestedTours: SuggestedTours;
   readonly places: Pick<Places, 'setLabelGroupOff'>;
   readonly labels: MapSignsApi['labels'];
+  readonly webcamSheet: MapSheet;
+  readonly signSheet: MapSheet;
 }
 
 const WEBCAM_FLIGHT_MS = 1700;
@@ -70,7 +73,7 @@ export function createExtras(ctx: ShellContext, parts: ExtrasHostParts): Overlay
       ...lines,
       weather: parts.placeWeather,
       // Webcams stay while others make way for what lies over the map.
-      canvasOf: (id) => ctx.$(id === 'webcams' ? 'ovCanvas' : 'hutCanvas'),
+      sheetOf: (id) => (id === 'webcams' ? parts.webcamSheet : parts.signSheet),
       clock: runtime,
       labels: parts.labels,
       toast: (text) => ctx.env.toast(text),

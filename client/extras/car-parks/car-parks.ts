@@ -1,6 +1,7 @@
 // Car parks. They come in the files of the roads, and show while the roads do.
 import { h } from '../../core/dom.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
+import type { MapSheet } from '../../places/map-sheets.ts';
 import { signCard } from '../cards/sign-card.ts';
 import { closeTo, tilesNear } from '../files/tiles-near.ts';
 import type { ParkingRecord } from '../roads/road-tile.ts';
@@ -8,7 +9,6 @@ import type { RoadsLayer, RoadTile } from '../roads/roads-layer.ts';
 import { createSignLayer, type SignSource } from '../signs/create-sign-layer.ts';
 import { letterFace } from '../signs/letter-face.ts';
 import type { Sign, SignHost, SignKind } from '../signs/sign-layer.ts';
-import type { SignSheet } from '../signs/sign-sheet.ts';
 import { byImportance } from '../signs/sign-tiles.ts';
 import { carParkCard, carParkWords } from './car-park-card.ts';
 import { parkScore, parkTier, type Tier } from './park-tier.ts';
@@ -65,7 +65,7 @@ function carParksIn(host: SignHost, files: RoadsLayer['files']): SignSource<CarP
 
 export function createCarParks(
   host: SignHost,
-  sheet: SignSheet,
+  sheet: MapSheet,
   files: RoadsLayer['files'],
 ): CarParks {
   return {

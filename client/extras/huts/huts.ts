@@ -6,13 +6,13 @@ import { t } from '../../core/language/i18n.ts';
 import { readServices } from '../../core/services.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { OpenedPlace } from '../../map/ports/place-navigation.ts';
+import type { MapSheet } from '../../places/map-sheets.ts';
 import { fmtH } from '../../route/line/line-format.ts';
 import { signCard } from '../cards/sign-card.ts';
 import type { Note } from '../extra.ts';
 import { hutGraphIds, type MappedHut } from '../graph/hut-places.ts';
 import { createSignLayer } from '../signs/create-sign-layer.ts';
 import type { SignHost, SignKind } from '../signs/sign-layer.ts';
-import type { SignSheet } from '../signs/sign-sheet.ts';
 import { createSignTiles } from '../signs/sign-tiles.ts';
 import { hutCard } from './hut-card.ts';
 import { CLASSES, hutFace } from './hut-class.ts';
@@ -21,7 +21,7 @@ import { decodeHuts, type Hut, hutReach } from './hut-tile.ts';
 
 export interface HutsOptions {
   readonly host: SignHost;
-  readonly sheet: SignSheet;
+  readonly sheet: MapSheet;
   readonly weather: PlaceWeather;
   /** Shows the tours to a hut and from it. */
   openTours(hut: MappedHut): void;

@@ -1,11 +1,11 @@
 // One kind of signs, chosen anew after every frame of the map.
 import { onPicturesLost } from '../../core/lost-pictures.ts';
 import type { ScreenBox } from '../../map/ports/glass.ts';
+import type { MapSheet } from '../../places/map-sheets.ts';
 import { SignChooser, type SignRules } from './choose-signs.ts';
 import { faceStamp, type SignFace, type Stamp } from './sign-face.ts';
 import type { SignFrame } from './sign-frame.ts';
 import type { PlacedSign, Sign, SignHost, SignLayer } from './sign-layer.ts';
-import type { SignSheet } from './sign-sheet.ts';
 
 /** Where a kind's signs come from. */
 export interface SignSource<Item extends Sign> {
@@ -35,7 +35,7 @@ export interface SignExtra<Item extends Sign> {
 
 export interface SignLayerOptions<Item extends Sign> extends SignRules<Item> {
   readonly host: Pick<SignHost, 'poke'>;
-  readonly sheet: SignSheet;
+  readonly sheet: MapSheet;
   readonly source: SignSource<Item>;
   faceOf(sign: Item): SignFace;
   readonly extra?: SignExtra<Item>;
@@ -53,6 +53,7 @@ export function createSignLayer<Item extends Sign>(
   const chooser = new SignChooser(options);
   const placed: PlacedSign<Item>[] = [];
   const stamps = new Map<string, Stamp>();
+  let drawnFrame: SignFrame | null = null;
   let ratio = 0;
   let on = false;
   let selected: string | null = null;
@@ -74,7 +75,8 @@ export function createSignLayer<Item extends Sign>(
     return stamp;
   }
 
-  function draw(pen: CanvasRenderingContext2D, newRatio: number, frame: SignFrame): void {
+  function draw(pen: CanvasRenderingContext2D, newRatio: number): void {
+    if (!drawnFrame) return;
     if (newRatio !== ratio) stamps.clear();
     ratio = newRatio;
     for (const sign of placed) {
@@ -83,7 +85,7 @@ export function createSignLayer<Item extends Sign>(
       const size = isHovered ? r * HOVER_SCALE : r;
       const { picture, w, h, anchor } = stampOf(faceOf(s), size, sel || isHovered);
       pen.globalAlpha = alpha;
-      extra?.drawUnder?.(pen, sign, ratio, frame);
+      extra?.drawUnder?.(pen, sign, ratio, drawnFrame);
       pen.globalAlpha = isHovered ? Math.max(HOVER_ALPHA, alpha) : alpha;
       // Between two device pixels it would be blurred.
       const x = Math.round((sx - anchor) * ratio) / ratio;
@@ -92,7 +94,6 @@ export function createSignLayer<Item extends Sign>(
       pen.globalAlpha = alpha;
       extra?.drawBeside?.(pen, sign, ratio);
     }
-    pen.globalAlpha = 1;
   }
   sheet.painters.push({ isEmpty: () => !placed.length, draw });
 
@@ -124,6 +125,7 @@ export function createSignLayer<Item extends Sign>(
 
     update(frame) {
       if (!on) return;
+      drawnFrame = frame;
       if (!frame) {
         placed.length = 0;
         return;

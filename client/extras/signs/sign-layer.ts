@@ -58,7 +58,7 @@ export interface SignLayer<Item extends Sign = Sign> {
   setOn(on: boolean): void;
   /** Another range: forgets all, and loads what is wanted there. */
   relocate(): void;
-  /** Takes its signs' room in the frame that was just rendered; the sheet is painted after all. Null: there is no ground. */
+  /** Takes its signs' room in the frame that was just rendered; all are drawn later. Null: there is no ground. */
   update(frame: SignFrame | null): void;
   /** The sign whose card is open: drawn wherever it lies. */
   select(key: string | null): void;

@@ -4,11 +4,11 @@ import { t } from '../../core/language/i18n.ts';
 import { readServices } from '../../core/services.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { NearStop } from '../../map/ports/extras.ts';
+import type { MapSheet } from '../../places/map-sheets.ts';
 import { cutShort } from '../cards/card-parts.ts';
 import type { Note } from '../extra.ts';
 import { createSignLayer } from '../signs/create-sign-layer.ts';
 import type { SignHost, SignKind } from '../signs/sign-layer.ts';
-import type { SignSheet } from '../signs/sign-sheet.ts';
 import { createSignTiles } from '../signs/sign-tiles.ts';
 import { stopCard } from './stop-card.ts';
 import { isRail, KINDS } from './stop-kind.ts';
@@ -32,7 +32,7 @@ export interface Stops extends SignKind<StopRecord> {
   around(points: readonly LonLat[]): Promise<readonly NearStop[]>;
 }
 
-export function createStops(host: SignHost, sheet: SignSheet): Stops {
+export function createStops(host: SignHost, sheet: MapSheet): Stops {
   const source = createSignTiles<StopRecord>({
     host,
     kind: 'transit',

@@ -2,12 +2,12 @@
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { roadCellBox } from '../../geo/overlay-tiles.ts';
+import type { MapSheet } from '../../places/map-sheets.ts';
 import { signCard } from '../cards/sign-card.ts';
 import type { Note } from '../extra.ts';
 import { createSignLayer } from '../signs/create-sign-layer.ts';
 import { letterFace } from '../signs/letter-face.ts';
 import type { SignHost, SignKind } from '../signs/sign-layer.ts';
-import type { SignSheet } from '../signs/sign-sheet.ts';
 import { createSignTiles } from '../signs/sign-tiles.ts';
 import { toiletCard, toiletWords } from './toilet-card.ts';
 import { decodeWcTile, type Toilet } from './toilet-tile.ts';
@@ -24,7 +24,7 @@ export const note: Note = {
   more: ['From OpenStreetMap, shown when zoomed in.'],
 };
 
-export function createSigns(host: SignHost, sheet: SignSheet): SignKind<Toilet> {
+export function createSigns(host: SignHost, sheet: MapSheet): SignKind<Toilet> {
   const source = createSignTiles<Toilet>({
     host,
     kind: 'wc',

@@ -7,11 +7,11 @@ import { addressOf } from '../../core/published.ts';
 import { readServices } from '../../core/services.ts';
 import type { RegionId } from '../../geo/regions.ts';
 import type { WantedPose } from '../../map/camera/pose.ts';
+import type { MapSheet } from '../../places/map-sheets.ts';
 import type { Note } from '../extra.ts';
 import { TileFiles, type TileIndex } from '../files/tile-files.ts';
 import { createSignLayer } from '../signs/create-sign-layer.ts';
 import type { SignHost, SignKind } from '../signs/sign-layer.ts';
-import type { SignSheet } from '../signs/sign-sheet.ts';
 import { webcamCard } from './webcam-card.ts';
 import { createWebcamView, WEBCAM_FACE } from './webcam-face.ts';
 import { decodeWebcams, type WebcamRecord } from './webcam-record.ts';
@@ -35,7 +35,7 @@ export interface Webcams extends SignKind<WebcamRecord> {
   find(slug: string): WebcamRecord | undefined;
 }
 
-export function createWebcams(host: WebcamsHost, sheet: SignSheet): Webcams {
+export function createWebcams(host: WebcamsHost, sheet: MapSheet): Webcams {
   const network = readServices().webcams;
   let on = false;
   let signs: readonly WebcamRecord[] = [];

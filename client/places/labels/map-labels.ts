@@ -4,6 +4,7 @@ import type { AppState } from '../../map/app-state.ts';
 import type { MapHandle } from '../../map/map-handle.ts';
 import type { LabelEngine } from '../../map/ports/labels.ts';
 import type { RangePainter } from '../../map/ports/name-layers.ts';
+import type { MapSheet } from '../map-sheets.ts';
 import { createRangePainter } from './range-painter.ts';
 
 const PX_PER_HUT = 160_000;
@@ -15,12 +16,15 @@ export interface MapLabelsHost {
   readonly S: Pick<AppState, 'ts' | 'merc' | 'ov'>;
   readonly map: Pick<MapHandle, 'makeLabels' | 'pokeLabels' | 'mapGlass'>;
   $(id: 'labels'): HTMLElement;
-  $(id: 'rangeCanvas'): HTMLCanvasElement;
+  $(id: 'rangeCanvas' | 'ovCanvas' | 'hutCanvas'): HTMLCanvasElement;
 }
 
 export function createMapLabels({ S, map, $ }: MapLabelsHost): {
   labels: LabelEngine;
   rangePaint: RangePainter;
+  /** Over the names. */
+  webcamSheet: MapSheet;
+  signSheet: MapSheet;
 } {
   const reliefAt: HeightFunction = (x, z) => S.ov?.terrain.heightAt(x, z) ?? Number.NaN;
   /** The far view's relief stands in where the ground near by is not loaded, or not drawn. */
@@ -49,9 +53,11 @@ export function createMapLabels({ S, map, $ }: MapLabelsHost): {
 
   const rangePaint = createRangePainter({
     canvas: $('rangeCanvas'),
+    over: [$('ovCanvas'), $('hutCanvas')],
     // Names stay as sharp as the page where the map is drawn coarser.
     pixelRatio: () => devicePixelRatio,
   });
   labels.measure = rangePaint.advances;
-  return { labels, rangePaint };
+  const [webcamSheet, signSheet] = rangePaint.over;
+  return { labels, rangePaint, webcamSheet, signSheet };
 }

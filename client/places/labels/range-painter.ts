@@ -2,8 +2,9 @@
 // halo. It measures their letters too, in the font that it draws them in. Upright names stand on its canvas too.
 import { onFontLoad } from '../../core/font-loads.ts';
 import type { CurveName } from '../../map/ports/labels.ts';
-import type { RangePainter } from '../../map/ports/name-layers.ts';
+import type { RangePainter, UprightNames } from '../../map/ports/name-layers.ts';
 import { MAP2D_INK } from '../../shading/map-look.ts';
+import { createMapSheets, type MapSheet } from '../map-sheets.ts';
 import { createScreenCanvas } from '../screen-canvas.ts';
 import { createUprightPainter } from './upright-painter.ts';
 
@@ -12,25 +13,37 @@ export const RANGE_FONT = (px: number): string =>
   `italic 500 ${px}px "IBM Plex Sans", system-ui, sans-serif`;
 const MOST_WIDTHS = 400;
 
+interface Names {
+  readonly curves: readonly CurveName[];
+  readonly upright?: UprightNames;
+  readonly isWinter: boolean;
+}
+
+const NO_NAMES: Names = { curves: [], isWinter: false };
+
 export interface RangePainterOptions {
   readonly canvas: HTMLCanvasElement;
   /** The renderer's. */
   pixelRatio?(): number | undefined;
+  /** For what stands over the names, the lowest first. */
+  readonly over?: readonly HTMLCanvasElement[];
 }
 
 export function createRangePainter({
   canvas,
   pixelRatio,
-}: RangePainterOptions): RangePainter & { clear(): void } {
-  const screen = createScreenCanvas(canvas, pixelRatio);
-  const { pen } = screen;
+  over: canvasesOver = [],
+}: RangePainterOptions): RangePainter & { clear(): void; readonly over: readonly MapSheet[] } {
+  const [sheet, ...over] = createMapSheets([canvas, ...canvasesOver], pixelRatio);
   const ruler = createScreenCanvas(document.createElement('canvas')).pen;
   const widths = new Map<string, readonly number[]>();
   onFontLoad(() => widths.clear());
-  const paintUpright = createUprightPainter(pen);
+  const paintUpright = createUprightPainter();
+  let names = NO_NAMES;
 
   /** `ratio` is device pixels a CSS pixel. */
   function eachLetter(
+    pen: CanvasRenderingContext2D,
     { text, cv }: CurveName,
     ratio: number,
     draw: (letter: string) => void,
@@ -45,6 +58,7 @@ export function createRangePainter({
   }
 
   function paint(
+    pen: CanvasRenderingContext2D,
     name: CurveName,
     ratio: number,
     ink: (typeof MAP2D_INK)['summer' | 'winter'],
@@ -56,15 +70,39 @@ export function createRangePainter({
     pen.lineWidth = Math.max(3, 0.36 * px);
     pen.shadowColor = ink.rangeHalo;
     pen.shadowBlur = 0.4 * px;
-    eachLetter(name, ratio, (letter) => pen.strokeText(letter, 0, 0));
+    eachLetter(pen, name, ratio, (letter) => pen.strokeText(letter, 0, 0));
     pen.shadowBlur = 0;
     pen.shadowColor = 'transparent';
     pen.fillStyle = ink.range;
-    eachLetter(name, ratio, (letter) => pen.fillText(letter, 0, 0));
+    eachLetter(pen, name, ratio, (letter) => pen.fillText(letter, 0, 0));
   }
 
+  sheet.painters.push({
+    isEmpty: () => !names.curves.length && !names.upright?.drawn.length,
+    isCovered: () => names.upright?.drawn.some(({ words }) => !words) ?? false,
+    draw(pen, ratio) {
+      const { curves, upright, isWinter } = names;
+      pen.textAlign = 'center';
+      pen.textBaseline = 'middle';
+      pen.lineJoin = 'round';
+      const ink = isWinter ? MAP2D_INK.winter : MAP2D_INK.summer;
+      for (const name of curves) paint(pen, name, ratio, ink);
+      if (upright) paintUpright(pen, upright, ratio, isWinter);
+    },
+  });
+
   return {
-    clear: screen.clear,
+    over,
+
+    clear() {
+      names = NO_NAMES;
+      sheet.paint();
+    },
+
+    draw(curves, w, h, isWinter = false, upright) {
+      names = { curves, isWinter, upright };
+      sheet.paint(w, h);
+    },
 
     advances(text, px) {
       const key = `${px} ${text}`;
@@ -75,23 +113,6 @@ export function createRangePainter({
       if (widths.size > MOST_WIDTHS) widths.clear();
       widths.set(key, measured);
       return measured;
-    },
-
-    draw(list, w, h, winter = false, upright) {
-      if (!list.length && !upright?.drawn.length) {
-        screen.clear();
-        return;
-      }
-      const ratio = screen.open(w, h);
-      pen.textAlign = 'center';
-      pen.textBaseline = 'middle';
-      pen.lineJoin = 'round';
-      for (const name of list) paint(name, ratio, winter ? MAP2D_INK.winter : MAP2D_INK.summer);
-      if (upright) {
-        pen.setTransform(ratio, 0, 0, ratio, 0, 0);
-        paintUpright(upright, ratio, winter);
-      }
-      pen.globalAlpha = 1;
     },
   };
 }

@@ -64,10 +64,13 @@ function makeStalk(): ImageBitmap {
   return canvas.transferToImageBitmap();
 }
 
-/** The pen counts in CSS pixels; `ratio` is device pixels in one. */
-export function createUprightPainter(
+/** `ratio` is device pixels in a CSS pixel. */
+export function createUprightPainter(): (
   pen: CanvasRenderingContext2D,
-): (names: UprightNames, ratio: number, isWinter: boolean) => void {
+  names: UprightNames,
+  ratio: number,
+  isWinter: boolean,
+) => void {
   const pictures = new Map<DrawnName, NamePicture>();
   /** One for all: a canvas takes longer to make than a picture. */
   const easel = new OffscreenCanvas(1, 1);
@@ -113,6 +116,7 @@ export function createUprightPainter(
   }
 
   function paint(
+    pen: CanvasRenderingContext2D,
     name: DrawnName,
     face: NameFace,
     stalkPx: number,
@@ -137,7 +141,7 @@ export function createUprightPainter(
     pen.drawImage(stalk, x + Math.round(STALK_X * px), y + Math.round(h * px), thick, stalkPx * px);
   }
 
-  return ({ drawn, stalkPx, hov, poke }, ratio, isWinter) => {
+  return (pen, { drawn, stalkPx, hov, poke }, ratio, isWinter) => {
     resizesLeft = MOST_RESIZES;
     isOneStale = false;
     pen.setTransform(1, 0, 0, 1, 0, 0);
@@ -145,7 +149,7 @@ export function createUprightPainter(
       for (const name of drawn) {
         if (!name.words) continue;
         const face = nameFace(name.cls, name === hov);
-        if (face.rank === rank) paint(name, face, stalkPx, ratio, isWinter);
+        if (face.rank === rank) paint(pen, name, face, stalkPx, ratio, isWinter);
       }
     }
     if (pictures.size * ratio ** 2 > MOST_KEPT) forget(new Set(drawn));

@@ -1,0 +1,70 @@
+// What is drawn over the map: names, and signs over them. Each kind has a canvas of its own, since panels make
+// some of them fade. While none does, all share the lowest: every canvas that changes takes memory, and time in
+// each frame.
+import { createScreenCanvas, type ScreenCanvas } from './screen-canvas.ts';
+
+export interface MapPainter {
+  /** Whether it has anything to draw. */
+  isEmpty(): boolean;
+  /** `ratio`: device pixels a CSS pixel, in which the pen counts. */
+  draw(pen: CanvasRenderingContext2D, ratio: number): void;
+  /** On the lowest: elements of the page stand right over it, and under all other kinds. */
+  isCovered?(): boolean;
+}
+
+export interface MapSheet {
+  /** The first lies lowest. */
+  readonly painters: MapPainter[];
+  /** Draws all kinds as they stand. The window in CSS pixels is that of the last time unless given. */
+  paint(w?: number, h?: number): void;
+}
+
+const isFaded = (canvas: HTMLCanvasElement) =>
+  canvas.getAnimations().length > 0 || getComputedStyle(canvas).opacity !== '1';
+
+/** One for each canvas, of which the first lies lowest and is as sharp as `pixelRatio` says. */
+export function createMapSheets(
+  canvases: readonly HTMLCanvasElement[],
+  pixelRatio?: () => number | undefined,
+): readonly MapSheet[] {
+  const screens = canvases.map((canvas, i) =>
+    createScreenCanvas(canvas, i ? undefined : pixelRatio),
+  );
+  const sheets = canvases.map((): MapSheet => ({ painters: [], paint }));
+  let [width, height] = [0, 0];
+  let isOneFaded = true;
+
+  function paintOn(screen: ScreenCanvas, kinds: readonly MapSheet[]): void {
+    const { pen } = screen;
+    let ratio = 0;
+    for (const painter of kinds.flatMap(({ painters }) => painters)) {
+      if (painter.isEmpty()) continue;
+      ratio ||= screen.open(width, height);
+      pen.save();
+      painter.draw(pen, ratio);
+      pen.restore();
+    }
+    if (!ratio) screen.clear();
+  }
+
+  function paint(w = width, h = height): void {
+    width = w;
+    height = h;
+    isOneFaded &&= canvases.some(isFaded);
+    const isCovered = sheets[0].painters.some((painter) => painter.isCovered?.());
+    /** Of the canvas that takes all kinds from its own on. */
+    const last = isOneFaded ? screens.length - 1 : Number(isCovered);
+    for (const [i, screen] of screens.entries()) {
+      paintOn(screen, i > last ? [] : sheets.slice(i, i < last ? i + 1 : undefined));
+    }
+  }
+
+  for (const canvas of canvases) {
+    canvas.addEventListener('transitionrun', () => {
+      if (isOneFaded) return;
+      isOneFaded = true;
+      paint();
+    });
+  }
+  return sheets;
+}
