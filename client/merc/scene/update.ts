@@ -465,6 +465,7 @@ function cull(s: SceneState, look: Look): boolean {
     const geometry = s.geometries[segPx < maxSegPx / 2 ? 2 : segPx < maxSegPx ? 1 : 0];
     if (mesh.geometry === geometry) continue;
     mesh.geometry = geometry;
+    node.movedAt = Infinity;
     changed = true;
   }
   return changed;
