@@ -106,6 +106,7 @@ test('what glows follows the ground, through it where the line runs below', () =
 test('lines are gone before the ground is fully hazed', () => {
   const shared = { fogNear: { value: 9000 }, fogFar: { value: 50_000 } };
   const layer = new Draped(new Scene(), { fog: { ts: () => ({ shared }), near: 1, far: 1.12 } });
+  layer.setData([east([0, 100])]);
   layer.shared.curvA.value.w = 0.5;
   layer.frame(100, 100, 1, 1);
   expect(layer.shared.fadeFar.value).toBe(49_000);

@@ -395,6 +395,7 @@ export class Draped {
 
   /** Before every drawn frame; the size in CSS pixels. */
   frame(widthPx: number, heightPx: number, pixelRatio: number, exaggeration: number): void {
+    if (!this.has) return;
     const { res, exag, pr, curvA, curvB, fadeNear, fadeFar } = this.shared;
     res.value.set(widthPx, heightPx);
     exag.value = exaggeration;

@@ -1,7 +1,8 @@
-// Uniforms whose numbers lie side by side in one array, which costs as much to send as a single number.
+// Uniforms whose numbers lie side by side in one array, which costs as much to send as a single number. So do their
+// textures: hundreds of nodes are looked through in each frame, and each object on the way costs a wait for memory.
 //
 // In the shader each name becomes a `#define`: nothing else there, no variable and no member, may bear it.
-import type { IUniform, Vector4 } from 'three';
+import type { IUniform, Texture, Vector4 } from 'three';
 import type { UniformRow } from './terrain-uniforms.ts';
 
 const LANES = 'xyzw';
@@ -67,22 +68,30 @@ class PackedVector {
   }
 }
 
-class PackedNumber implements IUniform<number> {
-  readonly #values: Float32Array;
+class PackedValue<Value> implements IUniform<Value> {
+  readonly #values: { [at: number]: Value };
   readonly #at: number;
 
-  constructor(values: Float32Array, at: number) {
+  constructor(values: { [at: number]: Value }, at: number) {
     this.#values = values;
     this.#at = at;
   }
 
-  get value(): number {
+  get value(): Value {
     return this.#values[this.#at];
   }
 
-  set value(value: number) {
+  set value(value: Value) {
     this.#values[this.#at] = value;
   }
+}
+
+export interface PackedUniforms {
+  /** By name, and all numbers under the array's. */
+  readonly uniforms: Record<string, IUniform>;
+  readonly values: Float32Array;
+  /** In the order of `samplers`. */
+  readonly textures: readonly Texture[];
 }
 
 interface Place {
@@ -136,15 +145,16 @@ export class PackedTable {
     this.glsl = [`uniform vec4 ${name}[${used.length}];`, ...lines].join('\n');
   }
 
-  /** New uniforms by name with their first values, and the array that the renderer sends. */
-  make(): Record<string, IUniform> {
+  /** New uniforms with their first values. */
+  make(): PackedUniforms {
     const values = this.#start.slice();
+    const textures = this.samplers.map((name) => this.#table[name].start() as Texture);
     const uniforms: Record<string, IUniform> = { [this.#name]: { value: values } };
     for (const { name, size, at } of this.#places) {
       uniforms[name] =
-        size === 1 ? new PackedNumber(values, at) : { value: new PackedVector(values, at, size) };
+        size === 1 ? new PackedValue(values, at) : { value: new PackedVector(values, at, size) };
     }
-    for (const name of this.samplers) uniforms[name] = { value: this.#table[name].start() };
-    return uniforms;
+    for (const [i, name] of this.samplers.entries()) uniforms[name] = new PackedValue(textures, i);
+    return { uniforms, values, textures };
   }
 }

@@ -299,5 +299,6 @@ export const NODE_SAMPLERS = PACKED.samplers;
 /** Declares a node's uniforms. */
 export const NODE_GLSL = PACKED.glsl;
 
-/** A node's uniforms with their first values. Hundreds of nodes are drawn in each frame. */
-export const nodeUniforms = () => PACKED.make() as unknown as NodeUniforms;
+/** What a node is drawn with, at first. */
+export const packedNode = () => PACKED.make();
+export const nodeUniforms = () => packedNode().uniforms as unknown as NodeUniforms;

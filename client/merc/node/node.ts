@@ -1,6 +1,6 @@
 // A node: one Web Mercator tile as the scene draws it. Everybody may read these records; only the
 // scene writes them.
-import type { Box3, BufferGeometry, IUniform, Texture } from 'three';
+import type { Box3, BufferGeometry, Texture } from 'three';
 import type { UnitRect, WorldRect } from '../../geo/rectangles.ts';
 import type { NodeUniforms } from '../../ground/shader/terrain-uniforms.ts';
 import type { HeightsEntry } from '../heights/heights-entry.ts';
@@ -9,9 +9,9 @@ import type { SeamLine } from './seams.ts';
 /** The node's own uniforms. Those that all nodes share are the range's. */
 export interface NodeMaterial {
   readonly uniforms: NodeUniforms;
-  /** All numbers of these as the shader takes them, and its samplers in their order. */
+  /** All numbers of these as the shader takes them, and its textures in their order. */
   readonly values: Float32Array;
-  readonly textures: readonly IUniform<Texture>[];
+  readonly textures: readonly Texture[];
 }
 
 export interface NodeMesh {
@@ -70,9 +70,8 @@ export interface MercNode {
   mergeTarget: string | null;
   leaveDone: boolean;
 
-  /** The scene's `surfaceRevision` with which its surface last changed, and what that surface was made of. */
+  /** The scene's `surfaceRevision` with which its surface last changed; infinite until there is one. */
   movedAt: number;
-  readonly drawnAs: unknown[];
 
   // Seams. Bit 0 north, 1 east, 2 south, 3 west: that edge draws the heights agreed with its
   // neighbours, 129 a side in the same order, from the west or the north.

@@ -185,6 +185,7 @@ function stitch({ node, side }: Edge, line: SeamLine): void {
   if (node.seamFrom[side] !== line) {
     node.seamHeights.set(line.heights, side * SAMPLES);
     node.seamFrom[side] = line;
+    node.movedAt = Infinity;
   }
   node.seamMin = Math.min(node.seamMin, line.min);
   node.seamMax = Math.max(node.seamMax, line.max);
@@ -235,6 +236,7 @@ function edgeHeights(group: Group, corners: ReadonlyMap<number, Corner>, id: num
 /** Finds all edges that need it, and gives both of their sides the same heights. */
 export function updateSeams(drawn: Iterable<MercNode>): void {
   const nodes = [...drawn];
+  const before = nodes.map((node) => node.edgeFlags);
   for (const node of nodes) {
     node.edgeFlags = 0;
     node.seamMin = Infinity;
@@ -260,7 +262,10 @@ export function updateSeams(drawn: Iterable<MercNode>): void {
       }
     }
   }
-  for (const { edgeFlags: is, mat } of nodes) {
-    mat.uniforms.edgeStitch.value.set(is & 1, (is >> 1) & 1, (is >> 2) & 1, (is >> 3) & 1);
+  for (const [i, node] of nodes.entries()) {
+    const is = node.edgeFlags;
+    if (is === before[i]) continue;
+    node.movedAt = Infinity;
+    node.mat.uniforms.edgeStitch.value.set(is & 1, (is >> 1) & 1, (is >> 2) & 1, (is >> 3) & 1);
   }
 }

@@ -63,7 +63,7 @@ const texturesOf = (s: SceneState): Texture[] => [
 export function textureBytes(s: SceneState): number {
   const all = new Set(texturesOf(s));
   for (const { value } of Object.values(s.shared)) if (isTexture(value)) all.add(value);
-  for (const { mat } of s.nodes.values()) for (const { value } of mat.textures) all.add(value);
+  for (const { mat } of s.nodes.values()) for (const texture of mat.textures) all.add(texture);
   return [...all].reduce((sum, texture) => sum + oneTexBytes(texture), 0);
 }
 

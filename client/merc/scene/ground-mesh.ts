@@ -6,7 +6,6 @@ import {
   BufferGeometry,
   type Camera,
   GLSL3,
-  type IUniform,
   Mesh,
   ShaderMaterial,
   type Texture,
@@ -16,7 +15,9 @@ import { definesOf, type ShaderFeatures } from '../../ground/shader/features.ts'
 import {
   NODE_SAMPLERS,
   NODE_VALUES,
+  type NodeUniforms,
   nodeUniforms,
+  packedNode,
   type SharedUniforms,
 } from '../../ground/shader/terrain-uniforms.ts';
 import { TILE_FRAG } from '../../ground/shader/tile-frag.ts';
@@ -35,14 +36,9 @@ export function applyFeatures(s: SceneState): void {
 }
 
 export function makeNodeMaterial(): NodeMaterial {
+  const { uniforms, ...packed } = packedNode();
   // A copy: what was filled name by name is slow to read.
-  const uniforms = { ...nodeUniforms() };
-  const all = uniforms as unknown as Record<string, IUniform>;
-  return {
-    uniforms,
-    values: all[NODE_VALUES].value,
-    textures: NODE_SAMPLERS.map((name) => all[name]),
-  };
+  return { uniforms: { ...uniforms } as unknown as NodeUniforms, ...packed };
 }
 
 /** What the renderer knows of a texture and of a material, and its types leave out. */
@@ -83,17 +79,23 @@ function programOf({ properties }: WebGLRenderer, material: ShaderMaterial) {
 }
 
 /** Where the node lies for this camera: the vertices need it exactly, and the nearest are drawn first. */
-function place({ rect: [west, north], boxObj: { min, max }, mat, mesh }: MercNode, camera: Camera) {
+function place({ rect: [west, north, width, depth], mat, mesh }: MercNode, camera: Camera) {
   const m = camera.matrixWorldInverse.elements;
+  const z = m[2] * west + m[10] * north + m[14];
   mat.uniforms.viewAt.value.set(
     m[0] * west + m[8] * north + m[12],
     m[1] * west + m[9] * north + m[13],
-    m[2] * west + m[10] * north + m[14],
+    z,
   );
-  mesh.awayM = -0.5 * (m[2] * (min.x + max.x) + m[6] * (min.y + max.y) + m[10] * (min.z + max.z));
+  mesh.awayM = -z - 0.5 * (m[2] * width + m[10] * depth);
 }
 
 const nearestFirst = (a: MercNode, b: MercNode) => a.mesh.awayM - b.mesh.awayM;
+
+function isOpen({ uniforms }: NodeMaterial): boolean {
+  const { x, y, z, w } = uniforms.edgeOpen.value;
+  return x + y + z + w > 0;
+}
 
 /**
  * Leaves samples of a pixel to what is drawn behind, as the colour's alpha says; the page must not shine through.
@@ -166,10 +168,9 @@ export function makeGroundMesh(s: SceneState): Mesh<BufferGeometry, ShaderMateri
     const liesOnOverview = s.shared.ovDrop.value > 0;
     last.fill(null);
     for (const { mat, mesh: own } of seen) {
-      const { x, y, z, w } = mat.uniforms.edgeOpen.value;
-      const melts = liesOnOverview && x + y + z + w > 0;
+      const melts = liesOnOverview && isOpen(mat);
       for (let i = 0; i < units.length; i++) {
-        const texture = mat.textures[i].value;
+        const texture = mat.textures[i];
         if (units[i] < 0 || last[i] === texture) continue;
         last[i] = texture;
         state.bindTexture(gl.TEXTURE_2D, handleOf(renderer, gl, texture), gl.TEXTURE0 + units[i]);

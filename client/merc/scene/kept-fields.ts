@@ -43,14 +43,13 @@ export function dropOldSnow(s: SceneState): void {
     memos.delete(nodeKey);
     s.fields.inUse = null;
   }
-  const inUse = texturesInUse(s);
   const newest = new Map<string, number>();
   for (const { place, tex } of textures.map.values()) {
     newest.set(place, Math.max(tex.id, newest.get(place) ?? 0));
   }
   for (const [entryKey, entry] of textures.map) {
     const mayReturn = entry.epoch === epoch && newest.get(entry.place) === entry.tex.id;
-    if (mayReturn || entry.uploading || inUse.has(entry.tex)) continue;
+    if (mayReturn || entry.uploading || texturesInUse(s).has(entry.tex)) continue;
     textures.map.delete(entryKey);
     entry.dispose();
   }

@@ -73,6 +73,7 @@ export function setMorphSource(node: MercNode, { entry, pRect }: MorphSource): v
   const { uniforms } = node.mat;
   node.pSrc = entry;
   node.pRect = pRect;
+  node.movedAt = Infinity;
   uniforms.hmapP.value = entry.tex;
   uniforms.hPadP.value = entry.pad;
   uniforms.hScaleP.value = entry.scale;
@@ -84,6 +85,7 @@ export function setMorphSource(node: MercNode, { entry, pRect }: MorphSource): v
 export function clearMorphSource(node: MercNode): void {
   node.pSrc = null;
   node.pRect = null;
+  node.movedAt = Infinity;
   node.mat.uniforms.hmapP.value = EMPTY_RG16UI;
 }
 
@@ -100,6 +102,7 @@ export function bindHeights(
   node.srcZ = level;
   node.hRect = hRect;
   node.srcTexelM = spacingOf(node, hRect);
+  node.movedAt = Infinity;
   uniforms.hmap.value = entry.tex;
   uniforms.hPad.value = entry.pad;
   uniforms.hScale.value = entry.scale;
@@ -176,7 +179,6 @@ export function createNode(
     leaving: false,
     mergeTarget: null,
     movedAt: Infinity,
-    drawnAs: [],
     leaveDone: false,
     edgeFlags: 0,
     seamHeights: null,
@@ -253,22 +255,6 @@ export function tick(s: SceneState, nowMs: number): boolean {
   return true;
 }
 
-/** Most changes are of a few nodes, and whoever has thousands of places on the ground need not look at all again. */
-function noteSurface(node: MercNode, revision: number): void {
-  const { drawnAs, seamFrom } = node;
-  const note = (at: number, part: unknown) => {
-    if (drawnAs[at] === part) return;
-    drawnAs[at] = part;
-    node.movedAt = revision;
-  };
-  note(0, node.hSrc);
-  note(1, node.pSrc);
-  note(2, node.mat.uniforms.morph.value);
-  note(3, node.mesh.geometry);
-  note(4, node.edgeFlags);
-  for (let side = 0; side < seamFrom.length; side++) note(5 + side, seamFrom[side]);
-}
-
 /** Tells whatever lies on the ground to look at it anew: at most ten times a second, the last one always. */
 export function surfaceMoved(s: SceneState): void {
   const sinceMs = s.now() - s.surfaceMovedMs;
@@ -276,7 +262,10 @@ export function surfaceMoved(s: SceneState): void {
     s.cancelSurface = undefined;
     s.surfaceMovedMs = s.now();
     s.surfaceRevision++;
-    for (const node of s.drawn.values()) noteSurface(node, s.surfaceRevision);
+    // Most changes are of a few nodes, and whoever has thousands of places on the ground need not look at all again.
+    for (const node of s.drawn.values()) {
+      if (node.movedAt === Infinity || node.pSrc) node.movedAt = s.surfaceRevision;
+    }
   };
   if (sinceMs >= SURFACE_MS) {
     s.cancelSurface?.();

@@ -9,6 +9,7 @@ import type { MercNode } from '../node/node.ts';
 import { openEdges } from '../node/open-edges.ts';
 import { bindSeamAtlas } from '../node/seam-atlas.ts';
 import { updateSeams } from '../node/seams.ts';
+import { wantsAvalanche } from './avalanche/state.ts';
 import { missingNeighbours } from './avalanche/terrain.ts';
 import { trimCaches } from './budgets.ts';
 import type { Phase } from './counts.ts';
@@ -452,11 +453,13 @@ function cull(s: SceneState, look: Look): boolean {
   s.inViewCount = 0;
   const hasBoxes = s.boxesOf?.exag === exag && s.boxesOf.boundsRev === s.boundsRev;
   if (!hasBoxes) s.boxesOf = { exag, boundsRev: s.boundsRev };
+  // Avalanche terrain alone is not read before somebody sees it.
+  const readsWhenSeen = wantsAvalanche(s);
   for (const node of s.drawn.values()) {
     const { mesh, rect, boxObj } = node;
     if (!hasBoxes) measure(s, node, exag);
     const isVisible = frustum.intersectsBox(boxObj);
-    if (isVisible && !mesh.visible) node._needsFieldSync = true;
+    if (readsWhenSeen && isVisible && !mesh.visible) node._needsFieldSync = true;
     mesh.visible = isVisible;
     if (!isVisible) continue;
     s.inViewCount++;
@@ -465,6 +468,7 @@ function cull(s: SceneState, look: Look): boolean {
     const geometry = s.geometries[segPx < maxSegPx / 2 ? 2 : segPx < maxSegPx ? 1 : 0];
     if (mesh.geometry === geometry) continue;
     mesh.geometry = geometry;
+    node.movedAt = Infinity;
     changed = true;
   }
   return changed;

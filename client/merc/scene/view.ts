@@ -21,8 +21,8 @@ export function viewOf(
     maxDist,
     toWorld: (lon, lat) => s.frame.toWorld(lon, lat),
     inFrustum({ min, max }) {
-      scratch.min.set(...min);
-      scratch.max.set(...max);
+      scratch.min.fromArray(min);
+      scratch.max.fromArray(max);
       return frustum.intersectsBox(scratch);
     },
     zRange: s.zRangeOf,
