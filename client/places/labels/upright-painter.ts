@@ -74,7 +74,7 @@ export function createUprightPainter(): (
   const pictures = new Map<DrawnName, NamePicture>();
   /** One for all: a canvas takes longer to make than a picture. */
   const easel = new OffscreenCanvas(1, 1);
-  let stalk = makeStalk();
+  let stalk: ImageBitmap | undefined;
   let resizesLeft = 0;
   let isOneStale = false;
 
@@ -88,7 +88,7 @@ export function createUprightPainter(): (
   const forgetAll = () => forget(new Set());
   onFontLoad(forgetAll);
   onPicturesLost(() => {
-    stalk = makeStalk();
+    stalk = undefined;
     forgetAll();
   });
 
@@ -137,6 +137,7 @@ export function createUprightPainter(): (
     const [left, top] = [x - fit * edge, y - fit * edge];
     pen.drawImage(bitmap, left, top, fit * bitmap.width, fit * bitmap.height);
     if (!face.isPeak || stalkPx <= 0) return;
+    stalk ??= makeStalk();
     const thick = Math.max(1, Math.round(px));
     pen.drawImage(stalk, x + Math.round(STALK_X * px), y + Math.round(h * px), thick, stalkPx * px);
   }
