@@ -6,7 +6,7 @@ import { createScreenCanvas, type ScreenCanvas } from './screen-canvas.ts';
 export interface MapPainter {
   /** Whether it has anything to draw. */
   isEmpty(): boolean;
-  /** `ratio`: device pixels a CSS pixel, in which the pen counts. */
+  /** `ratio`: device pixels a CSS pixel, in which the pen counts. All else on it is as somebody left it. */
   draw(pen: CanvasRenderingContext2D, ratio: number): void;
   /** On the lowest: elements of the page stand right over it, and under all other kinds. */
   isCovered?(): boolean;
@@ -32,7 +32,7 @@ export function createMapSheets(
   );
   const sheets = canvases.map((): MapSheet => ({ painters: [], paint }));
   let [width, height] = [0, 0];
-  let isOneFaded = true;
+  let isOneFaded: boolean | undefined;
 
   function paintOn(screen: ScreenCanvas, kinds: readonly MapSheet[]): void {
     const { pen } = screen;
@@ -40,9 +40,8 @@ export function createMapSheets(
     for (const painter of kinds.flatMap(({ painters }) => painters)) {
       if (painter.isEmpty()) continue;
       ratio ||= screen.open(width, height);
-      pen.save();
+      pen.setTransform(ratio, 0, 0, ratio, 0, 0);
       painter.draw(pen, ratio);
-      pen.restore();
     }
     if (!ratio) screen.clear();
   }
@@ -50,7 +49,7 @@ export function createMapSheets(
   function paint(w = width, h = height): void {
     width = w;
     height = h;
-    isOneFaded &&= canvases.some(isFaded);
+    isOneFaded ??= canvases.some(isFaded);
     const isCovered = sheets[0].painters.some((painter) => painter.isCovered?.());
     /** Of the canvas that takes all kinds from its own on. */
     const last = isOneFaded ? screens.length - 1 : Number(isCovered);
@@ -59,12 +58,16 @@ export function createMapSheets(
     }
   }
 
+  function look(): void {
+    const isNow = canvases.some(isFaded);
+    if (isNow === isOneFaded) return;
+    isOneFaded = isNow;
+    paint();
+  }
   for (const canvas of canvases) {
-    canvas.addEventListener('transitionrun', () => {
-      if (isOneFaded) return;
-      isOneFaded = true;
-      paint();
-    });
+    for (const change of ['transitionrun', 'transitionend', 'transitioncancel']) {
+      canvas.addEventListener(change, look);
+    }
   }
   return sheets;
 }

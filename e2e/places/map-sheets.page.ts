@@ -34,6 +34,7 @@ export async function seenUnder(panel: string) {
   await nextFrame();
   await nextFrame();
   await Promise.all(document.getAnimations().map(({ finished }) => finished));
+  await nextFrame();
   return { seen: canvases.map((_, i) => opacityAt(i)), on: canvases.filter((c) => c.width).length };
 }
 

@@ -11,8 +11,6 @@ test.for(['no-preference', 'reduce'] as const)(
     expect(await seenUnder('')).toEqual({ seen: [1, 1, 1], on: 1 });
     expect(await seenUnder('sheet-open')).toEqual({ seen: [0, 1, 0], on: 3 });
     expect(await seenUnder('reporting')).toEqual({ seen: [1, 0, 0], on: 3 });
-    expect((await seenUnder('')).seen).toEqual([1, 1, 1]);
-    await drawFrame();
     expect(await seenUnder('')).toEqual({ seen: [1, 1, 1], on: 1 });
     await drawFrame(true);
     expect(await seenUnder('')).toEqual({ seen: [1, 1, 1], on: 2 });
