@@ -40,7 +40,8 @@ export function createCastShadows(options: CastShadowsOptions): CastShadows {
   let on = false;
   let override = options.time ?? null;
   let bodies: SkyBodies | null = null;
-  let bodiesKey = '';
+  /** The day, its minute and the place that the bodies are for. */
+  let lastSeen: readonly unknown[] = [];
   let instantMs = 0;
   let caster: 'sun' | 'moon' = 'sun';
   let raster: ShadowRaster | null = null;
@@ -56,13 +57,13 @@ export function createCastShadows(options: CastShadowsOptions): CastShadows {
   function place({ frame, target, date }: View): void {
     if (!date) {
       bodies = null;
-      bodiesKey = '';
+      lastSeen = [];
       return;
     }
     const [lon, lat] = frame.toGeo(target.x, target.z);
-    const key = `${date} ${Math.floor(minutes())} ${lat.toFixed(2)} ${lon.toFixed(2)}`;
-    if (key === bodiesKey) return;
-    bodiesKey = key;
+    const seen = [date, Math.floor(minutes()), Math.round(100 * lat), Math.round(100 * lon)];
+    if (seen.every((part, i) => part === lastSeen[i])) return;
+    lastSeen = seen;
     instantMs = viennaInstant(date, minutes());
     bodies = bodiesAt(instantMs, lat, lon);
   }

@@ -47,7 +47,10 @@ interface TextureRecord {
   readonly __version?: number;
 }
 interface MaterialRecord {
-  readonly currentProgram: { getUniforms(): { readonly map: Record<string, ProgramUniform> } };
+  readonly currentProgram: { getUniforms(): ProgramUniforms };
+}
+interface ProgramUniforms {
+  readonly map: Record<string, ProgramUniform>;
 }
 interface ProgramUniform {
   readonly addr: WebGLUniformLocation;
@@ -69,13 +72,13 @@ function handleOf(renderer: WebGLRenderer, gl: WebGL2RenderingContext, texture: 
   return record.__webglTexture as WebGLTexture;
 }
 
-/** The program leaves out what it does not use. */
-function programOf({ properties }: WebGLRenderer, material: ShaderMaterial) {
-  const { map } = (properties.get(material) as MaterialRecord).currentProgram.getUniforms();
-  return {
-    units: NODE_SAMPLERS.map((name) => map[name]?.cache[0] ?? -1),
-    values: map[NODE_VALUES].addr,
-  };
+/** What the program takes from a node: it leaves out the samplers that it does not use. */
+function inputsOf(uniforms: ProgramUniforms) {
+  const { map } = uniforms;
+  const samplers = NODE_SAMPLERS.flatMap((name, at) =>
+    map[name] ? [{ at, cache: map[name].cache, last: null as Texture | null }] : [],
+  );
+  return { uniforms, samplers, values: map[NODE_VALUES].addr };
 }
 
 /** Where the node lies for this camera: the vertices need it exactly, and the nearest are drawn first. */
@@ -147,8 +150,7 @@ export function makeGroundMesh(s: SceneState): Mesh<BufferGeometry, ShaderMateri
   const mesh = new Mesh(geometry, material);
   mesh.frustumCulled = false;
   const seen: MercNode[] = [];
-  /** By sampler, as the last node had them: many share theirs. */
-  const last: (Texture | null)[] = [];
+  let inputs: ReturnType<typeof inputsOf> | undefined;
 
   mesh.onBeforeRender = (_renderer, _scene, camera) => {
     seen.length = 0;
@@ -163,17 +165,22 @@ export function makeGroundMesh(s: SceneState): Mesh<BufferGeometry, ShaderMateri
   mesh.onAfterRender = (renderer, _scene, _camera, _geometry, drawn) => {
     if (!seen.length) return;
     const gl = renderer.getContext() as WebGL2RenderingContext;
-    const { state, info } = renderer;
-    const { units, values } = programOf(renderer, drawn as ShaderMaterial);
+    const { properties, state, info } = renderer;
+    const { currentProgram } = properties.get(drawn) as MaterialRecord;
+    const uniforms = currentProgram.getUniforms();
+    if (inputs?.uniforms !== uniforms) inputs = inputsOf(uniforms);
+    const { samplers, values } = inputs;
     const liesOnOverview = s.shared.ovDrop.value > 0;
-    last.fill(null);
+    for (const sampler of samplers) sampler.last = null;
     for (const { mat, mesh: own } of seen) {
       const melts = liesOnOverview && isOpen(mat);
-      for (let i = 0; i < units.length; i++) {
-        const texture = mat.textures[i];
-        if (units[i] < 0 || last[i] === texture) continue;
-        last[i] = texture;
-        state.bindTexture(gl.TEXTURE_2D, handleOf(renderer, gl, texture), gl.TEXTURE0 + units[i]);
+      for (const sampler of samplers) {
+        const texture = mat.textures[sampler.at];
+        // Many nodes share theirs.
+        if (sampler.last === texture) continue;
+        sampler.last = texture;
+        const unit = gl.TEXTURE0 + sampler.cache[0];
+        state.bindTexture(gl.TEXTURE_2D, handleOf(renderer, gl, texture), unit);
       }
       gl.uniform4fv(values, mat.values);
       const count = own.geometry.index?.count ?? 0;
