@@ -32,6 +32,7 @@ export function createMapSheets(
   );
   const sheets = canvases.map((): MapSheet => ({ painters: [], paint }));
   let [width, height] = [0, 0];
+  /** Unknown until something is drawn. */
   let isOneFaded: boolean | undefined;
 
   function paintOn(screen: ScreenCanvas, kinds: readonly MapSheet[]): void {
@@ -59,6 +60,7 @@ export function createMapSheets(
   }
 
   function look(): void {
+    if (isOneFaded === undefined) return;
     const isNow = canvases.some(isFaded);
     if (isNow === isOneFaded) return;
     isOneFaded = isNow;
@@ -69,5 +71,8 @@ export function createMapSheets(
       canvas.addEventListener(change, look);
     }
   }
+  // A fade is told of a frame late, when the names' canvas has begun to take signs along that stay.
+  const lookFirst = () => requestAnimationFrame(look);
+  new MutationObserver(lookFirst).observe(document.body, { attributeFilter: ['class'] });
   return sheets;
 }

@@ -28,14 +28,18 @@ function opacityAt(i: number): number {
   return shares.reduce((sum, share) => sum + share);
 }
 
-/** How well each is seen, and on how many canvases they stand. */
+const canvasesInUse = () => canvases.filter(({ width }) => width).length;
+
+/** How well each is seen, and on how many canvases they stand: in the first frame, and once nothing fades. */
 export async function seenUnder(panel: string) {
   document.body.className = panel;
+  await Promise.resolve();
   await nextFrame();
+  const atOnce = canvasesInUse();
   await nextFrame();
   await Promise.all(document.getAnimations().map(({ finished }) => finished));
   await nextFrame();
-  return { seen: canvases.map((_, i) => opacityAt(i)), on: canvases.filter((c) => c.width).length };
+  return { seen: canvases.map((_, i) => opacityAt(i)), atOnce, on: canvasesInUse() };
 }
 
 /** With the reader's own place, which stands over names and under signs. */
