@@ -18,7 +18,6 @@ const text = (id: string) => document.getElementById(id)!.textContent;
 export function progress(estimate: number, loaded: number, expected: number) {
   const { splash } = makeSplash(loaded, expected);
   splash.expectBytes(estimate);
-  splash.update();
   const left = Number.parseFloat(document.getElementById('splashBar')!.style.translate);
   return [`${100 + left}%`, text('splashBytes'), text('splashRate')];
 }

@@ -218,7 +218,7 @@ const COVERS: Record<Exclude<TerrainCover, 'off'>, (facts: LegendFacts) => Legen
   }),
 };
 
-/** Null with no layer on: the legend slides away with what it last said. */
+/** Null with no layer on: the legend slides away. */
 export function legendSpec(facts: LegendFacts): LegendSpec | null {
   if (facts.layer === 'snow') return depth(facts);
   if (facts.layer === 'powder') return change(facts);

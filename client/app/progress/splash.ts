@@ -92,6 +92,7 @@ export function createSplash(
     },
     expectBytes(bytes = 0) {
       expected += bytes;
+      update();
     },
     update,
     hide() {
