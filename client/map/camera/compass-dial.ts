@@ -17,11 +17,15 @@ export interface CompassDial {
   draw(pose: CompassPose): void;
 }
 
+type Pen = OffscreenCanvasRenderingContext2D;
+
 const SIDE = 64;
 const HALF = SIDE / 2;
 const HUB = 10.5;
 const TICKS = { radius: 26, width: 3, deg: 1.4, apartDeg: 30 } as const;
 const LETTER_PX = 12;
+/** Pictures have more pixels than the dial, or they would blur as they turn. */
+const PICTURE_SCALE = 2;
 const SHEEN_RAD = (160 * Math.PI) / 180;
 
 const [NORTH, SOUTH, HUB_INK, TICK_INK, LETTER_INK] = [
@@ -38,37 +42,31 @@ export function createCompassDial(button: HTMLElement): CompassDial {
   const told = button.querySelector('#northLetter');
   const pen = canvas?.getContext('2d');
   if (!canvas || !told || !pen) throw new Error('The compass has nothing to draw on');
-  const light = lightOnGlass(pen);
   let last: CompassPose | undefined;
   let scale = 0;
-  /** Pictures as large as the dial: text that turns would be set anew in every frame. */
-  const letters = new Map<string, ImageBitmap>();
+  /** Of all that turns: to draw it anew in every frame takes several times as long. */
+  const pictures = new Map<string, ImageBitmap>();
 
   const turn = (degrees: number) => pen.rotate((degrees * Math.PI) / 180);
+
+  function place(name: string, paint: (pen: Pen) => void): void {
+    const picture = pictures.get(name) ?? pictureOf(canvas!.width, paint);
+    pictures.set(name, picture);
+    pen!.drawImage(picture, -HALF, -HALF, SIDE, SIDE);
+  }
 
   const paint = ({ needle, letterTurn, sheen, bob, letter }: CompassPose): void => {
     if (!scale) return;
     pen.setTransform(scale, 0, 0, scale, HALF * scale, HALF * scale);
     pen.clearRect(-HALF, -HALF, SIDE, SIDE);
     turn(sheen);
-    pen.fillStyle = light;
-    disc(pen, HALF);
+    place('light', paintLight);
     turn(-sheen);
-
     pen.translate(0, bob);
     turn(needle);
-    pen.beginPath();
-    pen.arc(0, 0, TICKS.radius, 0, 2 * Math.PI);
-    pen.strokeStyle = TICK_INK;
-    pen.stroke();
-    triangle(pen, NORTH, -1);
-    triangle(pen, SOUTH, 1);
-    pen.fillStyle = HUB_INK;
-    disc(pen, HUB);
+    place('card', paintCard);
     turn(letterTurn);
-    const picture = letters.get(letter) ?? paintLetter(letter, canvas.width);
-    letters.set(letter, picture);
-    pen.drawImage(picture, -HALF, -HALF, SIDE, SIDE);
+    place(`letter ${letter}`, (easel) => paintLetter(easel, letter));
   };
 
   const fit = (): void => {
@@ -76,12 +74,7 @@ export function createCompassDial(button: HTMLElement): CompassDial {
     canvas.width = px;
     canvas.height = px;
     scale = px / SIDE;
-    // A new size forgets them.
-    const degPx = (TICKS.radius * Math.PI) / 180;
-    pen.lineWidth = TICKS.width;
-    pen.setLineDash([TICKS.deg * degPx, (TICKS.apartDeg - TICKS.deg) * degPx]);
-    pen.lineDashOffset = (TICKS.deg / 2) * degPx;
-    letters.clear();
+    pictures.clear();
     if (last) paint(last);
   };
   new ResizeObserver(fit).observe(canvas);
@@ -99,27 +92,48 @@ export function createCompassDial(button: HTMLElement): CompassDial {
   };
 }
 
-function paintLetter(letter: string, px: number): ImageBitmap {
-  const easel = new OffscreenCanvas(px, px);
+/** As large as the dial, whose middle is the pen's origin. */
+function pictureOf(px: number, paint: (pen: Pen) => void): ImageBitmap {
+  const easel = new OffscreenCanvas(PICTURE_SCALE * px, PICTURE_SCALE * px);
   const pen = easel.getContext('2d');
   if (pen) {
-    pen.scale(px / SIDE, px / SIDE);
-    pen.font = `600 ${LETTER_PX}px "IBM Plex Sans", system-ui, sans-serif`;
-    pen.textAlign = 'center';
-    pen.fillStyle = LETTER_INK;
-    pen.fillText(letter, HALF, HALF + 0.375 * LETTER_PX);
+    pen.scale(easel.width / SIDE, easel.width / SIDE);
+    pen.translate(HALF, HALF);
+    paint(pen);
   }
   return easel.transferToImageBitmap();
 }
 
-function disc(pen: CanvasRenderingContext2D, radius: number): void {
+function paintLetter(pen: Pen, letter: string): void {
+  pen.font = `600 ${LETTER_PX}px "IBM Plex Sans", system-ui, sans-serif`;
+  pen.textAlign = 'center';
+  pen.fillStyle = LETTER_INK;
+  pen.fillText(letter, 0, 0.375 * LETTER_PX);
+}
+
+function paintCard(pen: Pen): void {
+  const degPx = (TICKS.radius * Math.PI) / 180;
+  pen.lineWidth = TICKS.width;
+  pen.setLineDash([TICKS.deg * degPx, (TICKS.apartDeg - TICKS.deg) * degPx]);
+  pen.lineDashOffset = (TICKS.deg / 2) * degPx;
+  pen.beginPath();
+  pen.arc(0, 0, TICKS.radius, 0, 2 * Math.PI);
+  pen.strokeStyle = TICK_INK;
+  pen.stroke();
+  triangle(pen, NORTH, -1);
+  triangle(pen, SOUTH, 1);
+  pen.fillStyle = HUB_INK;
+  disc(pen, HUB);
+}
+
+function disc(pen: Pen, radius: number): void {
   pen.beginPath();
   pen.arc(0, 0, radius, 0, 2 * Math.PI);
   pen.fill();
 }
 
 /** Its tip lies up or down. */
-function triangle(pen: CanvasRenderingContext2D, ink: string, side: 1 | -1): void {
+function triangle(pen: Pen, ink: string, side: 1 | -1): void {
   pen.beginPath();
   pen.moveTo(0, 27 * side);
   pen.lineTo(5, 10 * side);
@@ -128,8 +142,8 @@ function triangle(pen: CanvasRenderingContext2D, ink: string, side: 1 | -1): voi
   pen.fill();
 }
 
-/** From above, a little from the left. */
-function lightOnGlass(pen: CanvasRenderingContext2D): CanvasGradient {
+/** On the glass, from above and a little from the left. */
+function paintLight(pen: Pen): void {
   const [right, down] = [Math.sin(SHEEN_RAD), -Math.cos(SHEEN_RAD)];
   const reach = HALF * (Math.abs(right) + Math.abs(down));
   const light = pen.createLinearGradient(
@@ -140,5 +154,6 @@ function lightOnGlass(pen: CanvasRenderingContext2D): CanvasGradient {
   );
   light.addColorStop(0, 'rgba(255, 255, 255, 0.16)');
   light.addColorStop(0.45, 'rgba(255, 255, 255, 0)');
-  return light;
+  pen.fillStyle = light;
+  disc(pen, HALF);
 }
