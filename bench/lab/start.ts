@@ -40,7 +40,7 @@ interface TraceEvent {
 const WORK = ['ThreadControllerImpl::RunTask', 'BlinkScheduler_PerformMicrotaskCheckpoint'];
 
 /** What a page's main thread ran until a moment: after it, much follows at once that nobody waits for. */
-export function workUntil(trace: Buffer, address: string, untilMs: number): number {
+function workUntil(trace: Buffer, address: string, untilMs: number): number {
   const { traceEvents } = JSON.parse(trace.toString()) as { traceEvents: TraceEvent[] };
   const start = traceEvents.findLast(
     ({ name, args }) =>

@@ -13,7 +13,7 @@ export function halfValues(): Float32Array {
   return values;
 }
 
-/** Widens exponent and mantissa in place, many times as fast as computing each value. */
+/** Widens exponent and mantissa in place, which is faster than computing each value. */
 function allHalves(): Float32Array {
   const values = new Float32Array(65536);
   const bits = new Uint32Array(values.buffer);

@@ -44,7 +44,7 @@ export function createCompassDial(button: HTMLElement): CompassDial {
   if (!canvas || !told || !pen) throw new Error('The compass has nothing to draw on');
   let last: CompassPose | undefined;
   let scale = 0;
-  /** Of all that turns: to draw it anew in every frame takes several times as long. */
+  /** Of all that turns: a frame only puts them together. */
   const pictures = new Map<string, ImageBitmap>();
 
   const turn = (degrees: number) => pen.rotate((degrees * Math.PI) / 180);
