@@ -33,6 +33,8 @@ export interface IssueInForce {
   readonly other: DayHalf | null;
   /** "" for the site's own files. */
   readonly foreignHost: string;
+  /** Whether a bulletin that ends then is over by now. */
+  hasEnded(isoTime: string | null | undefined): boolean;
 }
 
 export interface ShownBulletin {
@@ -104,8 +106,9 @@ export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
     issue() {
       const regions = standing() === 'held' && outlines.get(outlinesUrl);
       const { state, daily, otherHalf: other, foreignHost } = days;
+      const hasEnded: IssueInForce['hasEnded'] = (isoTime) => days.hasEnded(isoTime);
       return regions && daily
-        ? { state, daily, regions, period: state.period, other, foreignHost }
+        ? { state, daily, regions, period: state.period, other, foreignHost, hasEnded }
         : null;
     },
 

@@ -58,6 +58,7 @@ const issue = (daily = DAILY): IssueInForce => ({
   ...{ state, daily, regions: REGIONS, period: 'morning' },
   other: { period: 'afternoon', daily },
   foreignHost: '',
+  hasEnded: () => false,
 });
 
 /** A byte for each longitude; one that is not there could not be read. */

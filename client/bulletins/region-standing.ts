@@ -1,0 +1,37 @@
+// Whose word a region's danger is, and whether it still holds. Map, legend, cards, lists and tours all ask here, so
+// that none of them takes an estimate, a preview or an ended bulletin for more than it is.
+import type { AvalancheDayFile } from './day-file.ts';
+import { regionRows } from './inputs/bulletin-inputs.ts';
+import { ratingBulletin } from './region-bulletin.ts';
+
+export interface RegionStanding {
+  /** "estimate" is our own. */
+  readonly by: 'service' | 'estimate' | 'nobody';
+  /** The service told it the day before, and no more than the level. */
+  readonly isPreview: boolean;
+  /** When the service's bulletin ends, as an ISO date-time; null where it does not say. */
+  readonly until: string | null;
+  readonly hasEnded: boolean;
+}
+
+/** The shown day's bulletins, and whether one that ends at an instant is over by now. */
+export interface DayInForce {
+  readonly daily: AvalancheDayFile | null;
+  hasEnded(isoTime: string | null | undefined): boolean;
+}
+
+export function regionStanding(day: DayInForce, regionId: string): RegionStanding {
+  const { daily } = day;
+  const [row] = regionRows(daily, regionId);
+  const bulletin = ratingBulletin(daily, regionId);
+  if (!row || row.src === 'estimate' || !bulletin) {
+    return { by: row ? 'estimate' : 'nobody', isPreview: false, until: null, hasEnded: false };
+  }
+  const until = bulletin.to ?? daily?.coverage?.[bulletin.src]?.to ?? null;
+  return {
+    by: 'service',
+    isPreview: bulletin.outlook ?? false,
+    until,
+    hasEnded: day.hasEnded(until),
+  };
+}
