@@ -87,6 +87,7 @@ export const PAGE_ELEMENTS = {
   notices: {
     copyModal: 'any',
     toast: 'any',
+    dayStatus: 'any',
     urlBanner: 'any',
     dayNotice: 'any',
     scrim: 'any',

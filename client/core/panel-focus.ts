@@ -2,7 +2,7 @@
 // modal panel, and back to where it was.
 
 /** A press beside a modal panel closes it, and notices are told as ever. */
-const BESIDE_MODAL = '#scrim, #toast';
+const BESIDE_MODAL = '#scrim, #toast, #dayStatus';
 const STOPS =
   ':is(a[href], button, input, select, textarea, [tabindex]):not(:disabled, [tabindex="-1"])';
 

@@ -56,6 +56,14 @@ export interface OpenSpot extends Spot, SquareMarker {
 /** Metres around the spot on which the outline's ring is drawn. */
 const RING_M = 3;
 
+/** Read out whenever it says something else: the bulletin may come late, and another day has another one. */
+function dangerBlock(head: string): HTMLElement {
+  const block = h('div', '', markup(head));
+  block.ariaLive = 'polite';
+  block.ariaAtomic = 'true';
+  return block;
+}
+
 /** Puts only anew what differs: a button that is being pressed, or has the focus, stays. */
 function fill(host: Element, ...children: readonly (Node | string)[]): void {
   const wanted = [...h('div', '', ...children).childNodes];
@@ -133,7 +141,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
         isCoarse: S.ts !== null && isCoarseAt(S.ts, hit.x, hit.z),
       }),
       near: spotFacts.cells(lon, lat, height, reading?.field.isCorrected ?? false),
-      danger: markup(danger.head),
+      danger: dangerBlock(danger.head),
       warnings: markup(danger.body),
     };
   }
@@ -155,20 +163,17 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   function fillWords({ title, body }: CardWords): void {
     const words = h('div', 'card-body', markup(body));
     words.id = 'readoutLines';
+    words.ariaLive = 'polite'; // a region's danger is another on another day
     fill(card, cardHead(h('h2', '', title)), words);
   }
 
   function fillCard(hit: GroundHit): void {
     const { title, lines, near, danger, warnings } = contents(hit);
     const rows = h('div', '', ...lines.map(lineRow));
-    rows.id = 'readoutLines'; // read out with the card's name
     const facts = inOrder(danger, warnings, rows, h('div', 'nums', ...near));
-    fill(
-      card,
-      cardHead(title),
-      h('div', 'card-body', ...facts),
-      h('div', 'actions', ...spotActions()),
-    );
+    const body = h('div', 'card-body', ...facts);
+    body.id = 'readoutLines'; // read out with the card's name
+    fill(card, cardHead(title), body, h('div', 'actions', ...spotActions()));
   }
 
   function renderSpot(): void {

@@ -21,3 +21,33 @@ test('a tapped slope says that its danger is not known while the link is weak, a
   await page.unroute(/\/avalanche\/[\d-]+\.json/);
   await expect.poll(said, { timeout: 90_000 }).toMatch(/^Danger level · Main ridge west/);
 }, 360_000);
+
+test('who hears the map is told the danger of a slope first, and anew on another day', async ({
+  site,
+}) => {
+  const page = await site('?lon=11.05&lat=46.95&d=3000', {
+    viewport: { width: 1000, height: 700 },
+  });
+  await answering(page);
+  const session = await page.context().newCDPSession(page);
+  async function described(): Promise<string> {
+    const { root } = await session.send('DOM.getDocument');
+    const card = { nodeId: root.nodeId, selector: '#readout' };
+    const { nodeId } = await session.send('DOM.querySelector', card);
+    const { nodes } = await session.send('Accessibility.getPartialAXTree', { nodeId });
+    return nodes.find(({ role }) => role?.value === 'dialog')?.description?.value ?? '';
+  }
+  await page.keyboard.press('i');
+  await expect
+    .poll(described, { timeout: 60_000 })
+    .toMatch(/^Danger level · Main ridge west .*depth/);
+
+  await page.keyboard.press('v');
+  await expect
+    .poll(() => page.locator('#dayStatus').textContent())
+    .toMatch(/^Tomorrow · Thu 21 Jan/);
+  const heard = page.locator('#readout [aria-live=polite]');
+  await expect
+    .poll(() => heard.innerText(), { timeout: 60_000 })
+    .toMatch(/^Danger level .* Tomorrow/);
+}, 240_000);

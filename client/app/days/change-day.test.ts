@@ -19,10 +19,11 @@ function setUp() {
     (...values: unknown[]) =>
       void asked.push([name, ...values].join(' '));
   const plans: (() => void)[] = [];
+  const dayStatus = { textContent: '' };
   const updateLOD = () => new Promise<void>((done) => plans.push(done));
   S.rows = ROWS;
   Object.assign(ctx, {
-    $: () => ({}),
+    $: (id: string) => (id === 'dayStatus' ? dayStatus : {}),
     map: { updateLOD },
     closeSheet: note('close'),
     setDepthScaleNow: () => {},
@@ -42,7 +43,7 @@ function setUp() {
   });
   const field = { dead: false } as NonNullable<ReturnType<typeof ts.tile>['fieldA']>;
   ts.tile(CELL).setFields(field, null);
-  return { ...world, asked, plans, setDate };
+  return { ...world, asked, plans, setDate, dayStatus };
 }
 
 test('a new day takes the old snow away before it is named, and is told once it is drawn', async () => {
@@ -75,6 +76,19 @@ test('a day under the pointer of a weather chart is drawn, and nothing else', as
   plans[0]();
   await runtime.advance(0);
   expect([asked, S.dateIdx]).toEqual([['pill, cell empty'], 0]);
+});
+
+test('a day that somebody chose is read out, of many under a held key the last', async () => {
+  const { runtime, setDate, dayStatus } = setUp();
+  void setDate(0, { preview: true });
+  void setDate(1, { fromUser: false });
+  await runtime.advance(1000);
+  expect(dayStatus.textContent).toBe('');
+  void setDate(1);
+  void setDate(2);
+  expect(dayStatus.textContent).toBe('');
+  await runtime.advance(1000);
+  expect(dayStatus.textContent).toBe('Today · Wed 20 Jan');
 });
 
 test('stations of a near day stand in, and an older answer never replaces a newer', async () => {

@@ -1,8 +1,13 @@
 // Makes a day the shown one, and keeps all that depends on the day in step with it.
+import { afterQuiet } from '../../core/after-quiet.ts';
+import { rowTitle } from '../../forecast/calendar.ts';
 import type { ShellContext } from '../shell-context.ts';
 import type { DateList } from './date-list.ts';
 import type { DayNotice } from './day-notice.ts';
 import type { StationTree } from './station-tree.ts';
+
+/** A key that is held down steps through many days. */
+const REST_MS = 100;
 
 export interface DayChangeParts
   extends Pick<DateList, 'selectDateInList'>,
@@ -63,12 +68,21 @@ export function createDayChange(
   dayDrawn.on('tourEditor', () => neighbours.tourEd.refreshSnow());
   dayDrawn.on('tourView', () => neighbours.tourView.renderTourView());
 
+  /** Who changes the day by keys may not have the focus on anything that names it. */
+  const sayDay = afterQuiet(ctx.runtime, REST_MS, () => {
+    const row = ctx.env.row();
+    if (row) $('dayStatus').textContent = rowTitle(row);
+  });
+
   return {
     async setDate(index, { fromUser = true, keepStation = false, preview = false } = {}) {
       const row = S.rows[index];
       if (!row) return;
       // Leaving a weather chart must not bring the day before back.
-      if (fromUser && !preview) neighbours.wxPreview.commit(index);
+      if (fromUser && !preview) {
+        neighbours.wxPreview.commit(index);
+        sayDay();
+      }
       ctx.env.showRow(index);
       day.tell({ row, fromUser, preview, keepStation });
       if (preview) {

@@ -55,7 +55,7 @@ export function createCombobox({ root, clock, words, onSelect }: ComboboxOptions
   const input = h('input', 'cb-in');
   const toggle = h('button', 'cb-btn', h('i', 'i i-up'));
   const list = h('div', 'cb-list');
-  const news = h('div', 'cb-live');
+  const news = h('div', 'heard');
   let choices: readonly Choice[] = [];
   let value = '';
   let isOpen = false;
