@@ -70,7 +70,9 @@ test('a shared tour is found, edited and left again, and the reader’s own draw
   await rows.first().click();
   const edit = page.locator('#sheetMeasure.open .tv-acts .main');
   await edit.waitFor();
-  expect(await page.locator('#sheetMeasure').innerText()).toContain('by Lena');
+  expect(await page.locator('#sheetMeasure').innerText()).toContain(
+    'by Lena · published on 28 Mar 2026',
+  );
   await expect.poll(path).toBe(`/tour/${SHARED}`);
   const [download] = await Promise.all([
     page.waitForEvent('download'),

@@ -19,6 +19,7 @@ import { ownRows, publishedRows, type TourRow } from './search-rows.ts';
 import { showRangeOf } from './show-range.ts';
 import type { TourDoor } from './tour-door.ts';
 import { type Patient, TourRefusal } from './tour-stage.ts';
+import type { OpenTour } from './tour-view.ts';
 
 const SAID_MS = 5000;
 const LINK_MS = 6000;
@@ -106,8 +107,10 @@ export function createPublishedTours(
     { pushUrl = false, name = '' } = {},
   ): Promise<void> {
     const { show } = await door.stage();
-    const outcome = await show({ title: name, slug }, async (patient) => {
+    const shown: OpenTour = { title: name, slug };
+    const outcome = await show(shown, async (patient) => {
       const tour = await readTour(slug, patient);
+      shown.about = { published: tour.velmora.updated };
       return {
         start: startOf(tour),
         document: () => tour,

@@ -23,7 +23,7 @@ export interface TourOnShow {
   /** What is told of a published tour beside its route. */
   readonly about?: Pick<
     TourViewRecord,
-    'photos' | 'hazards' | 'areHazardsUnread' | 'hasGaps' | 'ways' | 'summary'
+    'published' | 'photos' | 'hazards' | 'areHazardsUnread' | 'hasGaps' | 'ways' | 'summary'
   >;
   /** Another way down was chosen. */
   way?(key: string): void;

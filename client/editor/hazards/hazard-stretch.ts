@@ -1,5 +1,5 @@
-// The part of a tour that its dangers are told for: where people climb, or else wherever no lift or bus carries
-// them. Pure.
+// The part of a tour that its dangers are told for: where people climb, or else all of it. What a lift, a bus or a
+// train carries them through is no part of it. Pure.
 import { HUMAN_UP, isRide } from '../../route/stats/pace.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 
@@ -24,10 +24,10 @@ export interface HazardStretch {
 }
 
 const climbs = ({ mode, h }: LegLine, i: number) => HUMAN_UP.has(mode) && h[i] > h[i - 1];
-const isTravelled = (leg: LegLine) => !isRide(leg);
 
 /** Null where there is nothing to tell of. */
-export function hazardStretch(legs: readonly LegLine[]): HazardStretch | null {
+export function hazardStretch(way: readonly LegLine[]): HazardStretch | null {
+  const legs = way.filter((leg) => !isRide(leg));
   const count = legs.reduce((sum, { s }) => sum + s.length, 0);
   const join = (read: (leg: LegLine) => ArrayLike<number>) => {
     const all = new Float64Array(count);
@@ -57,7 +57,7 @@ export function hazardStretch(legs: readonly LegLine[]): HazardStretch | null {
   }
 
   const ascent = weigh(climbs);
-  const steps = ascent ?? weigh(isTravelled);
+  const steps = ascent ?? weigh(() => true);
   return (
     steps && {
       ...steps,

@@ -11,6 +11,7 @@ import { hazardWords } from './hazards.ts';
 import { lineSentence } from './line-sentence.ts';
 import type { PhoneCoverage } from './phone-coverage.ts';
 import { terrainFacts } from './terrain-facts.ts';
+import { createTourLevels } from './tour-levels.ts';
 
 const DAILY: AvalancheDayFile = {
   day: '2027-01-19',
@@ -32,16 +33,22 @@ const DAILY: AvalancheDayFile = {
     },
   ],
 };
-const ring = [
-  [10, 46],
-  [12, 46],
-  [12, 48],
-  [10, 48],
-  [10, 46],
-];
-const REGIONS = indexRegions({
-  features: [{ id: 'R', geometry: { type: 'Polygon', coordinates: [ring] } }],
-});
+const region = (id: string, west: number) => {
+  const ring = [
+    [west, 46],
+    [west + 2, 46],
+    [west + 2, 48],
+    [west, 48],
+    [west, 46],
+  ];
+  return { id, geometry: { type: 'Polygon' as const, coordinates: [ring] } };
+};
+const REGIONS = indexRegions({ features: [region('R', 10), region('unrated', 12)] });
+
+const PREVIEW: AvalancheDayFile = {
+  ...DAILY,
+  bulletins: DAILY.bulletins?.map((each) => ({ ...each, outlook: true })),
+};
 
 /** 100 m from sample to sample. */
 function leg(mode: Mode, h: readonly number[], aspectDeg: number, lon = 11): SampledRoute {
@@ -101,11 +108,57 @@ test('tells whose bulletin it is that only a link names', () => {
   expect(lines[0]?.small).toMatch(/^Unofficial data from a\.example\. Bulletin of /);
 });
 
-test('names one height where the stretch has no range of them', () => {
-  const level = { level: 2, share: 0.4, lo: 2060, hi: 2080, aspects: [], coreShare: 0 };
-  expect(lineSentence({ dominant: level, maxLevel: 2 })).toBe(
+test('names one height where the stretch has no range of them, and counts what nobody rates', () => {
+  const level = { level: 2, share: 1, lo: 2060, hi: 2080, aspects: [], coreShare: 0 };
+  expect(lineSentence({ dominant: level, byLevel: [0, 0, 4], maxLevel: 2, total: 10 })).toBe(
     '40 % of the route is in level 2 (moderate) terrain (around 2,060 m)',
   );
+});
+
+test.each([
+  ['a lift goes through is not told', leg('lift', [1900, 2500], 0), /terrain \([^)]*\)\.$/],
+  ['a bus goes through is not told', leg('transit', [1900, 2500], 0), /terrain \([^)]*\)\.$/],
+  [
+    'only the descent touches is the route’s',
+    leg('ski', [2500, 1900], 0),
+    /; the route touches level 3 \(considerable\)\.$/,
+  ],
+  [
+    'the ascent touches is its own',
+    leg('skin', [1990, 2001, 1990], 0),
+    /; it touches level 3 \(considerable\)/,
+  ],
+])('a higher level that %s', (_, other, ending) => {
+  const low = leg('skin', [900, 1500, 1900, 1950, 1960, 1970, 1980, 1981, 1982, 1983, 1984], 180);
+  expect(textsOf([low, other], { 11: TWO_NETWORKS })[0]).toMatch(ending);
+});
+
+test.each([
+  [
+    'a bulletin that has ended',
+    { hasEnded: () => true },
+    11,
+    'No longer valid since Wed 20 Jan, 12:00. Bulletin of Tue 19 Jan;',
+  ],
+  [
+    'a preview',
+    { daily: PREVIEW },
+    11,
+    'Bulletin of Tue 19 Jan, an earlier issue still valid now (1 day old), only a preview so far;',
+  ],
+  [
+    'a tour that goes on without a bulletin',
+    {},
+    13,
+    'No bulletin for part of this route. Bulletin of Tue 19 Jan, an',
+  ],
+])('%s is called that beside its level', (_, more, lon, words) => {
+  const way = [leg('skin', [1900, 2100], 0), leg('ski', [2100, 1900], 0, lon)];
+  const held = { ...issue(), ...more };
+  const told = { issue: () => held, phone: phone({ 11: TWO_NETWORKS }) };
+  expect(hazardWords(told, way).lines[0]?.small).toContain(words);
+  const about = hazardWords(told, way).lines[0]?.small;
+  expect(createTourLevels(told)(way)).toMatchObject({ about, isPartUnrated: lon === 13 });
 });
 
 test('a tour of lifts and pistes is told by its pistes, with what the afternoon brings', () => {

@@ -37,7 +37,11 @@ export function hazardWords(
   const levels = held ? levelLines(held, stretch) : [];
   const lines = [
     ...levels,
-    ...terrainFacts(legs, { day: held?.state.want, half: levels.length > 1 ? held?.period : null }),
+    ...terrainFacts(legs, {
+      day: held?.state.want,
+      half: levels.length > 1 ? held?.period : null,
+      hasLevels: levels.length > 0,
+    }),
     ...(held ? problemLines(held, stretch) : []),
     ...coverage.lines,
   ];

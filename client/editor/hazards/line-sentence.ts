@@ -13,23 +13,34 @@ const ofLine = (what: 'ascent' | 'route') =>
 
 const percent = (share: number) => `${Math.round(100 * share)} %`;
 
-/** Null when no part of it is rated. */
+/** Shares are of all of `what`, the highest level is that of the whole route. Null when nobody rates any of it. */
 export function lineSentence(
-  { dominant, maxLevel }: Pick<LineDanger, 'dominant' | 'maxLevel'>,
+  {
+    dominant,
+    byLevel,
+    maxLevel,
+    total,
+  }: Pick<LineDanger, 'dominant' | 'byLevel' | 'maxLevel' | 'total'>,
   what: 'ascent' | 'route' = 'route',
 ): string | null {
-  if (!dominant) return null;
-  const { level, share, lo, hi, aspects, coreShare } = dominant;
   const words = (of: number) => ({ level: of, name: levelName(of, language) });
+  if (!dominant) {
+    return maxLevel ? t('The route touches level {level} ({name})', words(maxLevel)) : null;
+  }
+  const { level, lo, hi, aspects, coreShare } = dominant;
+  const share = byLevel[level] / total;
   const most = t('{share} {ofLine} is in level {level} ({name}) terrain{heights}', {
     ...{ share: percent(share), ofLine: ofLine(what), ...words(level) },
     heights: heights(lo, hi),
   });
   // However short the way through it is.
-  const isHigher = maxLevel !== null && maxLevel > level;
-  const rated = isHigher
-    ? t('{rated}; it touches level {level} ({name})', { rated: most, ...words(maxLevel) })
-    : most;
+  const highest = byLevel.findLastIndex((metres) => metres > 0);
+  let rated = most;
+  if (maxLevel !== null && maxLevel > highest) {
+    rated = t('{rated}; the route touches level {level} ({name})', { rated, ...words(maxLevel) });
+  } else if (highest > level) {
+    rated = t('{rated}; it touches level {level} ({name})', { rated, ...words(highest) });
+  }
   const core = coreShare * share;
   if (core < LEAST_CORE) return rated;
   const isFacing = aspects.length > 0 && aspects.length < ASPECTS.length;

@@ -14,13 +14,21 @@ import type { HazardLine } from './hazard-line.ts';
 /** The map's own heights are 30 m apart; others stand in where these could not be read. */
 const COARSE_M = 45;
 
+interface SearchedFor {
+  /** The shown one. */
+  readonly day?: string;
+  /** Only where the danger is another in each. */
+  readonly half?: Period | null;
+  /** A bulletin speaks for the route, or for part of it. */
+  readonly hasLevels?: boolean;
+}
+
 export function terrainFacts(
   legs: readonly Pick<
     SampledRoute,
     'mode' | 's' | 'back' | 'danger' | 'hazards' | 'avyEstimated' | 'groundM'
   >[],
-  /** The shown day, and the half of it that was searched for where the danger is another in each. */
-  { day, half }: { readonly day?: string; readonly half?: Period | null } = {},
+  { day, half, hasLevels = false }: SearchedFor = {},
 ): HazardLine[] {
   const searched = legs.filter((leg) => leg.hazards && !isRide(leg));
   const found = searched.map(dangerMetres);
@@ -29,9 +37,10 @@ export function terrainFacts(
   const [on, underHigh, underElevated] = [sum('on'), sum('underHigh'), sum('underElevated')];
   const nearest = Math.min(...found.map((each) => each.nearestHigh));
   const drop = Math.max(...found.map((each) => each.drop));
-  const source = searched.some(({ avyEstimated }) => avyEstimated)
-    ? ` ${t('(from the Velmora estimate, not an official bulletin)')}`
-    : '';
+  const estimate = hasLevels
+    ? t('(in part from the Velmora estimate)')
+    : t('(from the Velmora estimate, not an official bulletin)');
+  const source = searched.some(({ avyEstimated }) => avyEstimated) ? ` ${estimate}` : '';
   const texts: string[] = [];
   const rated = (text: string, words: Readonly<Record<string, string | number>>) => {
     const told = onDay(day, text, { ...words, source });

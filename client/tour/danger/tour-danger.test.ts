@@ -61,7 +61,8 @@ test.each([
   ['over the border into a higher level', HIGH, [2100, 2300], 4],
   ['over the border, below the heights where it holds', HIGH, [2100, 2150], 3],
 ])('a tour that leads %s', (_, beyond, heightsM, level) => {
-  expect(dangerOn(CALM, beyond, heightsM)).toEqual({ level, halves: [] });
+  const regions = ['calm', 'high'];
+  expect(dangerOn(CALM, beyond, heightsM)).toEqual({ level, halves: [], regions });
 });
 
 test('a day of rising danger is told by its halves, each with what threatens in it alone', () => {
@@ -69,7 +70,7 @@ test('a day of rising danger is told by its halves, each with what threatens in 
   expect(danger && dangerLines(danger).map(({ text }) => text)).toEqual([
     ...['In the morning: level 2', 'In the afternoon: level 4'],
   ]);
-  expect(danger).toEqual({
+  expect(danger).toMatchObject({
     level: 4,
     halves: [
       { half: 'morning', level: 2, warnings: [] },

@@ -27,6 +27,11 @@ export interface TourDanger {
   readonly halves: readonly HalfDanger[];
 }
 
+export interface DangerAlongLine extends TourDanger {
+  /** Ids of the warning regions that the line goes through. */
+  readonly regions: readonly string[];
+}
+
 /** Of the zones that hold in one half of the day alone, those that the line crosses. Level ground lies in none. */
 function ownWarnings(
   regions: RegionIndex,
@@ -47,8 +52,9 @@ function ownWarnings(
 }
 
 /** Null where nobody rates the line. */
-export function tourDanger(issue: IssueInForce, line: LineSamples): TourDanger | null {
-  const halves = dangerAlong(issue, line).map(
+export function tourDanger(issue: IssueInForce, line: LineSamples): DangerAlongLine | null {
+  const along = dangerAlong(issue, line);
+  const halves = along.map(
     ({ period, daily, danger: { maxLevel } }): HalfDanger => ({
       half: period,
       level: maxLevel ?? 0,
@@ -58,7 +64,7 @@ export function tourDanger(issue: IssueInForce, line: LineSamples): TourDanger |
   const level = Math.max(...halves.map((half) => half.level));
   if (!level) return null;
   const isSplit = halves.some((half) => half.level !== level || half.warnings.length > 0);
-  return { level, halves: isSplit ? halves : [] };
+  return { level, halves: isSplit ? halves : [], regions: along[0]?.danger.regions ?? [] };
 }
 
 export interface DangerLine {

@@ -1,5 +1,5 @@
 // The thin bars under the profile: their colours along the line, and their words.
-import { t } from '../../core/language/i18n.ts';
+import { labelled, t } from '../../core/language/i18n.ts';
 import { compass8 } from '../../geo/compass.ts';
 import { AVY_CLASSES } from '../../shading/avy-classes.ts';
 import { aspectCss, LANDCOVER } from '../../shading/ramps.ts';
@@ -141,7 +141,7 @@ function dangerBar(line: StripLine): StripBar {
     read(i) {
       if (!isOnFoot(line, i)) return '';
       const lack = lackAt(line, i);
-      if (lack) return `${t('Avalanche')}: ${lack}`;
+      if (lack) return labelled(t('slope risk'), lack);
       const words: string[] = [];
       const own = classAt(i);
       const [above, cliff, steepest] = [line.AU[i]!, line.AB[i]!, line.AM[i]!];
@@ -149,7 +149,7 @@ function dangerBar(line: StripLine): StripBar {
         const around = Number.isFinite(steepest)
           ? ` ${t('({deg}° within 40 m)', { deg: Math.round(steepest) })}`
           : '';
-        words.push(t(own.label) + star + around);
+        words.push(labelled(t('slope risk'), t(own.label) + star + around));
       }
       if (above >= 0.6) {
         const isHigh = above >= 0.99;

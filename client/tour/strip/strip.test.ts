@@ -70,7 +70,7 @@ test('the readout names every value of a point, and a lift only its own', () => 
     'snow 120 cm · +20 cm accumulation in 1 day',
     'tree cover',
     'faces NE',
-    'low* (38° within 40 m) · elevated-risk slope 230 m above · cliff below (10 m drop)',
+    'slope risk: low* (38° within 40 m) · elevated-risk slope 230 m above · cliff below (10 m drop)',
     '25° steep',
     '⚠',
     `${'x'.repeat(45)}…`,
@@ -107,7 +107,7 @@ test('danger that is not known leaves its bar open, section by section', () => {
       { from: 200, to: 300, text: 'reading …' },
       { from: 450, to: 500, text: 'ground not known' },
     ],
-    'Avalanche: not searched',
+    'slope risk: not searched',
   ]);
   expect(stripBars(lineOf({ danger: 'unrated' }), {}, sunlight, null)).toHaveLength(2);
 });

@@ -1,13 +1,16 @@
 // What one chooses a tour by, ahead of everything else: how long, how high, how steep, how dangerous.
+import { fmtDate } from '../../core/days/dates.ts';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { fmtDeg, fmtDist, fmtH } from '../../route/line/line-format.ts';
 import { dangerRows } from '../danger/danger-rows.ts';
 import type { TourSummaryRecord } from '../summary.ts';
-import { avalancheTold } from './avalanche-told.ts';
+import { slopeRisk } from './slope-risk.ts';
 import type { TourViewRecord } from './tour-record.ts';
 
 export const STEEP_M = 20;
+const ESTIMATE = '* the Velmora estimate: no bulletin for this day';
+const ESTIMATE_IN_PART = '* the Velmora estimate where there is no bulletin';
 
 export const climbAndDescent = ({ up, down }: Pick<TourSummaryRecord, 'up' | 'down'>) =>
   [`↑ ${fmtH(up)}`, `↓ ${fmtH(down)}`] as const;
@@ -22,13 +25,14 @@ function steepest({ steepest: deg }: TourSummaryRecord): HTMLElement {
 }
 
 /** Beside the word, the colour that the map has for it. */
-function avalanche(sum: TourSummaryRecord, view: TourViewRecord): HTMLElement {
-  const { worst, unknown } = avalancheTold(sum, view);
+function slopes(sum: TourSummaryRecord, view: TourViewRecord): HTMLElement {
+  const { worst, text, lack, half } = slopeRisk(sum, view);
   const mark = worst?.hex ? h('i') : null;
   if (mark) mark.style.background = worst?.hex ?? '';
-  const value = worst ? t(worst.label) + (view.avyEstimated ? '*' : '') : '–';
-  const cell = figure(t('avalanche'), mark, value);
-  cell.title = worst ? t('on the route · above it') : t(unknown);
+  const value = lack ? h('span', 'tv-part', h('span', '', text), h('small', '', lack)) : text;
+  const cell = figure(t('slope risk'), mark, value);
+  if (half) cell.append(h('small', '', half));
+  cell.title = t('on the route · above it');
   return cell;
 }
 
@@ -52,8 +56,20 @@ function warnings({ hazards, areHazardsUnread, notes }: TourViewRecord): HTMLEle
   return notes.length ? listed(t('notes'), notes) : null;
 }
 
+/** With its day: whoever opens a tour that was planned for another one would take it for that day's danger. */
+function dangerOf({ day, levels, avyEstimated }: TourViewRecord): HTMLElement | null {
+  if (!levels && !avyEstimated) return null;
+  return h(
+    'div',
+    'tv-levels',
+    day && h('small', '', t('Avalanche danger on {d}', { d: fmtDate(day) })),
+    ...(levels ? [...dangerRows(levels.danger), h('small', '', levels.about)] : []),
+    avyEstimated && h('small', '', t(levels ? ESTIMATE_IN_PART : ESTIMATE)),
+  );
+}
+
 export function keyNumbers(view: TourViewRecord): HTMLElement | null {
-  const { sum, timeText, levels } = view;
+  const { sum, timeText } = view;
   if (!sum) return null;
   const texts = [fmtDist(sum.length), ...climbAndDescent(sum)];
   const time = timeText && h('span', '', `≈ ${timeText}`);
@@ -62,8 +78,8 @@ export function keyNumbers(view: TourViewRecord): HTMLElement | null {
     'div',
     'tv-numbers',
     h('div', 'tv-stats', ...texts.map((text) => h('span', '', text)), time),
-    h('div', 'tv-risks', steepest(sum), avalanche(sum, view), warnings(view)),
-    levels && h('div', 'tv-levels', ...dangerRows(levels.danger), h('small', '', levels.about)),
+    h('div', 'tv-risks', steepest(sum), slopes(sum, view), warnings(view)),
+    dangerOf(view),
   );
   numbers.role = 'group';
   numbers.ariaLabel = t('the numbers of this tour');

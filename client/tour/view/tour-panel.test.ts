@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { WayDown } from '../pages/ways-down.ts';
 import type { TourSummaryRecord } from '../summary.ts';
 import { createTourPanel } from './tour-panel.ts';
-import type { TourViewRecord } from './tour-record.ts';
+import type { TourLevels, TourViewRecord } from './tour-record.ts';
 
 /** As much of an element as the panel uses. */
 class FakeElement {
@@ -95,23 +95,42 @@ test('tells a tour in numbers, and hands on what is pressed', () => {
 
 test('of a route that is searched in part warnings are told, and no all-clear', () => {
   const { body, panel } = panelOf();
-  const told = (avy: TourSummaryRecord['avy'], danger: TourViewRecord['danger']) => {
-    panel.renderTour({ ...view, avyEstimated: false, danger, sum: { ...view.sum!, avy } });
+  const told = (
+    avy: TourSummaryRecord['avy'],
+    danger: TourViewRecord['danger'],
+    levels: TourLevels | null = null,
+  ) => {
+    panel.renderTour({ ...view, avyEstimated: false, danger, levels, sum: { ...view.sum!, avy } });
     const texts = body.texts();
     // In the key numbers, and in full below.
-    return [texts[texts.indexOf('avalanche') + 1], texts[texts.lastIndexOf('avalanche') + 2]];
+    const [first, last] = [texts.indexOf('slope risk'), texts.lastIndexOf('slope risk')];
+    return [texts.slice(first + 1, texts.indexOf('notes')).join(' · '), texts[last + 2]];
   };
   const low = { on: { key: 'low', label: 'low' }, under: null, read: true };
+  const elevated = { ...low, under: 'elevated' } as const;
   const high = { ...low, under: 'high' } as const;
-  expect([told(low, 'known'), told(low, 'unread'), told(low, 'reading')]).toEqual([
-    ['low', 'low · none'],
-    ['–', 'searched in part'],
-    ['–', 'reading …'],
-  ]);
-  expect([told(high, 'unread'), told({ ...low, on: null }, 'unrated')]).toEqual([
-    ['high', '– · high'],
-    ['–', 'no bulletin or estimate here'],
-  ]);
+  const alike = (text: string) => [text, text];
+  expect(told(low, 'known')).toEqual(['low', 'low · none']);
+  expect(told(low, 'unread')).toEqual(alike('searched in part'));
+  const inPart = { danger: { level: 2, halves: [] }, half: 'morning', about: '' } as const;
+  const unrated = { ...inPart, isPartUnrated: true };
+  expect(told(low, 'known', unrated)).toEqual(alike('searched in part'));
+  expect(told(low, 'reading')).toEqual(alike('reading …'));
+  expect(told(elevated, 'reading')).toEqual(alike('at least elevated · reading …'));
+  expect(told(high, 'unread')).toEqual(['high', 'high · searched in part']);
+  expect(told({ ...low, on: null }, 'unrated')).toEqual(alike('no bulletin or estimate here'));
+});
+
+test.each([
+  [{ created: '2026-12-20T10:00:00Z' }, 'created on 20 Dec 2026'],
+  [
+    { created: '2026-12-20T10:00:00Z', published: '2026-12-26T10:00:00Z' },
+    'published on 26 Dec 2026',
+  ],
+])('no day under the name passes for that of the tour: %j', (days, words) => {
+  const { body, panel } = panelOf();
+  panel.renderTour({ ...view, ...days });
+  expect(body.texts()).toContain(words);
 });
 
 test('tells the danger levels along the route, and for which half of the day it was searched', () => {
@@ -120,12 +139,15 @@ test('tells the danger levels along the route, and for which half of the day it 
     { half: 'morning', level: 2, warnings: [] },
     { half: 'afternoon', level: 4, warnings: [] },
   ] as const;
-  const levels = { danger: { level: 4, halves }, half: 'morning', about: 'Bulletin' } as const;
-  panel.renderTour({ ...view, levels });
+  const danger = { level: 4, halves };
+  const levels = { danger, half: 'morning', about: 'Bulletin', isPartUnrated: false } as const;
+  panel.renderTour({ ...view, levels, day: '2026-12-27' });
   expect(body.texts()).toEqual(
     expect.arrayContaining([
+      'Avalanche danger on Sun 27 Dec',
       ...['In the morning: level 2', 'In the afternoon: level 4', 'Bulletin'],
-      ' on the route · above it · in the morning',
+      ' on the route · above it · Sun 27 Dec in the morning',
+      '* the Velmora estimate where there is no bulletin',
     ]),
   );
 });

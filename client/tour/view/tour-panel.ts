@@ -29,20 +29,22 @@ const GAPS =
   'Stretches of this tour are missing. The line runs straight over them, whatever the ground.';
 const HAZARDS_UNREAD = 'Not all hazards on this tour could be read.';
 
-function dateText(created: string | null | undefined): string {
-  const date = new Date(created ?? '');
-  if (Number.isNaN(date.getTime())) return '';
-  return date.toLocaleDateString(locale, { day: 'numeric', month: 'short', year: 'numeric' });
+/** Never the bare day, which would pass for the one that the tour is planned for. */
+function dateText({ published, created }: TourViewRecord): string {
+  const at = new Date(published ?? created ?? '');
+  if (Number.isNaN(at.getTime())) return '';
+  const date = at.toLocaleDateString(locale, { day: 'numeric', month: 'short', year: 'numeric' });
+  return published ? t('published on {date}', { date }) : t('created on {date}', { date });
 }
 
 function titleOf(view: TourViewRecord): HTMLElement {
-  const { title, author, created, source, waiting, unread, groundShare = 1 } = view;
+  const { title, author, source, waiting, unread, groundShare = 1 } = view;
   const name = title && h('b', '', title);
   const generated = isGroundKnown(groundShare) ? view.generated : null;
   if (!source) {
     const about = joined(
       author && t('by {name}', { name: author }),
-      dateText(created),
+      dateText(view),
       generated?.level && t(generated.level.word),
     );
     const made = waiting ? (unread ?? t('reading …')) : about;
@@ -205,7 +207,6 @@ export function createTourPanel(body: HTMLElement, head: HTMLElement, acts: Tour
       rows.length > 0 && h('div', 'mp-rows', ...rows),
       ...unsearched.map((text) => h('p', 'warnbox', text)),
       ...whole,
-      view.avyEstimated && h('p', 'tl-note', t('* the Velmora estimate: no bulletin for this day')),
       notesOf(view),
     );
   }

@@ -31,13 +31,16 @@ export interface TourLevels {
   readonly half: Period;
   /** Which bulletin it is, in a sentence. */
   readonly about: string;
+  /** Some of the route has neither a bulletin nor an estimate. */
+  readonly isPartUnrated: boolean;
 }
 
 export interface TourViewRecord {
   readonly title: string;
   readonly author?: string | null;
-  /** ISO 8601. */
+  /** When it was first drawn, and when it was shared on the site. ISO 8601. */
   readonly created?: string | null;
+  readonly published?: string | null;
   /** The forecast's shown day. */
   readonly day?: string | null;
   /** Has no legs. */
@@ -54,7 +57,7 @@ export interface TourViewRecord {
   /** How much of the route lies on known ground, 0 to 1: climb, slopes and dangers are counted there alone. */
   readonly groundShare?: number;
   readonly parts?: readonly Pick<PartKey, 'label' | 'color'>[] | null;
-  /** The day has no bulletin. */
+  /** Some of the route has no bulletin, or all of it. */
   readonly avyEstimated: boolean;
   readonly danger?: DangerKnown | undefined;
   /** What the day's bulletin has along the route. */

@@ -1,12 +1,12 @@
 // The numbers of a tour on show, row by row.
-import { inHalf } from '../../avalanche/half-words.ts';
+import { joined } from '../../core/joined.ts';
 import { t } from '../../core/language/i18n.ts';
 import { fmtDeg, fmtDist, fmtH } from '../../route/line/line-format.ts';
 import { dayText } from '../../weather/clock/clock-text.ts';
 import { row } from '../number-row.ts';
 import type { LegRow, TourSummaryRecord } from '../summary.ts';
-import { avalancheTold } from './avalanche-told.ts';
 import { climbAndDescent, STEEP_M } from './key-numbers.ts';
+import { slopeRisk } from './slope-risk.ts';
 import type { TourViewRecord } from './tour-record.ts';
 
 const KIND_WORD: Readonly<Record<LegRow['kind'], string>> = {
@@ -30,14 +30,10 @@ function legRow({ kind, n, up, down, length }: LegRow, isPublished: boolean): HT
 const percent = (share = Number.NaN) =>
   Number.isFinite(share) ? `${Math.round(100 * share)} %` : '–';
 
-function avalancheRow(sum: TourSummaryRecord, view: TourViewRecord): HTMLElement {
-  const { avyEstimated, day, levels } = view;
-  const { on, above, worst, unknown } = avalancheTold(sum, view);
-  const own = (on ? t(on.label) : '–') + (avyEstimated ? '*' : '');
-  const half = levels?.danger.halves.length ? inHalf(levels.half) : '';
-  const when = [day && dayText(day), half].filter(Boolean).join(' ');
-  const qualifier = [t('on the route · above it'), when].filter(Boolean).join(' · ');
-  return row(t('avalanche'), qualifier, worst ? `${own} · ${t(above)}` : t(unknown));
+function slopeRiskRow(sum: TourSummaryRecord, view: TourViewRecord): HTMLElement {
+  const { inFull, half } = slopeRisk(sum, view);
+  const when = [view.day && dayText(view.day), half].filter(Boolean).join(' ');
+  return row(t('slope risk'), joined(t('on the route · above it'), when), inFull);
 }
 
 /** Without what the key numbers above them tell already. */
@@ -48,7 +44,7 @@ export function tourRows(view: TourViewRecord, hasKeyNumbers: boolean): HTMLElem
   const limits = [...sum.over.keys()].map((deg) => `${deg}°`).join(' · ');
   const range = row(t('high · low point'), '', `${fmtH(sum.hmax)} · ${fmtH(sum.hmin)}`);
   const legs = sum.legs.map((leg) => legRow(leg, Boolean(view.source)));
-  const rest = [row(t('terrain steeper than'), limits, steep), avalancheRow(sum, view)];
+  const rest = [row(t('terrain steeper than'), limits, steep), slopeRiskRow(sum, view)];
   if (hasKeyNumbers) return [range, ...legs, ...rest];
   return [
     row(t('distance'), '', fmtDist(sum.length)),

@@ -19,10 +19,22 @@ export const hazards: Rows = {
     '{rated}; el {share} está en la zona principal del boletín{facing}',
   ],
   '{rated}; it touches level {level} ({name})': [
-    '{rated}; die Tour berührt Stufe {level} ({name})',
-    '{rated} ; la rando touche le niveau {level} ({name})',
-    '{rated}; il percorso tocca il grado {level} ({name})',
+    '{rated}; berührt wird auch Stufe {level} ({name})',
+    '{rated} ; le niveau {level} ({name}) est aussi touché',
+    '{rated}; tocca anche il grado {level} ({name})',
+    '{rated}; también toca el nivel {level} ({name})',
+  ],
+  '{rated}; the route touches level {level} ({name})': [
+    '{rated}; die Route berührt Stufe {level} ({name})',
+    '{rated} ; l’itinéraire touche le niveau {level} ({name})',
+    '{rated}; l’itinerario tocca il grado {level} ({name})',
     '{rated}; la ruta toca el nivel {level} ({name})',
+  ],
+  'The route touches level {level} ({name})': [
+    'Die Route berührt Stufe {level} ({name})',
+    'L’itinéraire touche le niveau {level} ({name})',
+    'L’itinerario tocca il grado {level} ({name})',
+    'La ruta toca el nivel {level} ({name})',
   ],
   '{aspects}-facing': [
     'Exposition {aspects}',
@@ -42,6 +54,12 @@ export const hazards: Rows = {
     'Bollettino dell’{day}{note}; il grado vale per tutta la regione, non per questo pendio.',
     'Boletín del {day}{note}; el nivel vale para toda la región, no para esta ladera.',
   ],
+  'No bulletin for part of this route.': [
+    'Für einen Teil dieser Route gibt es kein Bulletin.',
+    'Pas de bulletin pour une partie de cet itinéraire.',
+    'Nessun bollettino per una parte di questo itinerario.',
+    'Sin boletín para una parte de esta ruta.',
+  ],
   '(the copy saved on this device: no connection)': [
     '(die auf diesem Gerät gespeicherte Kopie: keine Verbindung)',
     '(la copie enregistrée sur cet appareil : pas de connexion)',
@@ -60,11 +78,23 @@ export const hazards: Rows = {
     ', un’edizione precedente ancora valida (di {age} giorni fa)',
     ', una edición anterior aún vigente (de hace {age} días)',
   ],
+  ', only a preview so far': [
+    ', bisher nur eine Vorschau',
+    ', pour l’instant un simple aperçu',
+    ', per ora solo un’anteprima',
+    ', de momento solo un avance',
+  ],
   '(from the Velmora estimate, not an official bulletin)': [
     '(nach der Schätzung von Velmora, nicht nach einem amtlichen Bulletin)',
     '(d’après l’estimation de Velmora, pas d’après un bulletin officiel)',
     '(secondo la stima di Velmora, non secondo un bollettino ufficiale)',
     '(según la estimación de Velmora, no según un boletín oficial)',
+  ],
+  '(in part from the Velmora estimate)': [
+    '(zum Teil nach der Schätzung von Velmora)',
+    '(en partie d’après l’estimation de Velmora)',
+    '(in parte secondo la stima di Velmora)',
+    '(en parte según la estimación de Velmora)',
   ],
   '{length} of the route crosses slopes the VUROR model rates high today{source}.': [
     '{length} der Route queren Hänge, die das Modell VUROR heute hoch einstuft{source}.',

@@ -201,6 +201,26 @@ export const tours: Rows = {
     'terreno de más de',
   ],
   avalanche: ['Lawinen', 'avalanche', 'valanghe', 'aludes'],
+  'slope risk': ['Hangrisiko', 'risque de la pente', 'rischio del pendio', 'riesgo de la ladera'],
+  'at least {risk}': ['mindestens {risk}', 'au moins {risk}', 'almeno {risk}', 'al menos {risk}'],
+  'Avalanche danger on {d}': [
+    'Lawinengefahr am {d}',
+    'Danger d’avalanche du {d}',
+    'Pericolo di valanghe dell’{d}',
+    'Peligro de aludes del {d}',
+  ],
+  'published on {date}': [
+    'veröffentlicht am {date}',
+    'publiée le {date}',
+    'pubblicata l’{date}',
+    'publicada el {date}',
+  ],
+  'created on {date}': [
+    'erstellt am {date}',
+    'créée le {date}',
+    'creata l’{date}',
+    'creada el {date}',
+  ],
   'on the route · above it': [
     'auf der Route · oberhalb',
     'sur l’itinéraire · au-dessus',
@@ -268,6 +288,12 @@ export const tours: Rows = {
     '* l’estimation Velmora : pas de bulletin pour ce jour',
     '* la stima Velmora: nessun bollettino per questo giorno',
     '* la estimación de Velmora: sin boletín para este día',
+  ],
+  '* the Velmora estimate where there is no bulletin': [
+    '* die Velmora-Schätzung, wo es kein Bulletin gibt',
+    '* l’estimation Velmora là où il n’y a pas de bulletin',
+    '* la stima Velmora dove non c’è un bollettino',
+    '* la estimación de Velmora donde no hay boletín',
   ],
   notes: ['Notizen', 'notes', 'note', 'notas'],
   'Download .tour': [

@@ -1,0 +1,48 @@
+// What the search for avalanche danger along a tour lets one say of its slopes. It is the risk of the worst of them,
+// which is no danger level. Pure.
+import { inHalf } from '../../avalanche/half-words.ts';
+import { joined } from '../../core/joined.ts';
+import { t } from '../../core/language/i18n.ts';
+import { AVY_CLASSES, type AvyClass } from '../../shading/avy-classes.ts';
+import type { TourSummaryRecord } from '../summary.ts';
+import { isGroundKnown } from './ground-note.ts';
+import type { TourViewRecord } from './tour-record.ts';
+
+export interface SlopeRisk {
+  /** The greater of both, on the route and above it; null while there is none to tell. */
+  readonly worst: AvyClass | null;
+  /** Its name; empty for none. */
+  readonly text: string;
+  /** Why it may be greater; empty where it cannot be. */
+  readonly lack: string;
+  /** The route's own first, then what lies above it. */
+  readonly inFull: string;
+  /** The half of the day that was searched for; empty where both are alike. */
+  readonly half: string;
+}
+
+const WARNINGS: ReadonlySet<string> = new Set(['elevated', 'high']);
+
+/** What a part of the route has found holds, but that a part is safe says nothing of the rest. */
+export function slopeRisk(
+  { avy: { on, under, read } }: Pick<TourSummaryRecord, 'avy'>,
+  { danger = 'known', groundShare = 1, avyEstimated, levels }: TourViewRecord,
+): SlopeRisk {
+  const half = levels?.danger.halves.length ? inHalf(levels.half) : '';
+  const isWhole = danger === 'known' && isGroundKnown(groundShare) && !levels?.isPartUnrated;
+  const own = on && (isWhole || WARNINGS.has(on.key)) ? on : null;
+  const worst = AVY_CLASSES.findLast(({ key }) => key === own?.key || key === under) ?? null;
+  const star = avyEstimated ? '*' : '';
+  if (isWhole && worst) {
+    const [text, onRoute] = [t(worst.label), own ? t(own.label) : '–'].map((risk) => risk + star);
+    return { worst, text, lack: '', inFull: `${onRoute} · ${t(under ?? 'none')}`, half };
+  }
+  let why = t('no bulletin or estimate here');
+  if (danger === 'reading') why = t('reading …');
+  else if (!isWhole && danger !== 'unrated') why = t(read ? 'searched in part' : 'not searched');
+  if (!worst) return { worst, text: '', lack: why, inFull: why, half };
+  const risk = t(worst.label) + star;
+  const isWorst = worst === AVY_CLASSES.at(-1);
+  const text = isWorst ? risk : t('at least {risk}', { risk });
+  return { worst, text, lack: isWorst ? '' : why, inFull: joined(text, why), half };
+}
