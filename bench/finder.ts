@@ -112,7 +112,10 @@ const TYPED = ['w', 'wi', 'wildspitze', 'hütte 12', 'nowhere'];
 export const benchFinder: Bench = async (take) => {
   const table = madeTable();
   const ranking = madeRanking();
-  const data = createPlaceData({ read: async () => ranking, nowMs: () => 0 });
+  const data = createPlaceData({
+    ...{ read: async () => ranking, nowMs: () => 0 },
+    bulletin: () => Promise.reject(new Error('nobody asks for it')),
+  });
   const graphDay = createGraphDay(data, () => 'made');
   const tours = parseTable(table);
   const search = createTourSearch(
@@ -121,7 +124,7 @@ export const benchFinder: Bench = async (take) => {
       ...{ date: () => TODAY, view: () => ({ lon: 10, lat: 47, km: 300 }) },
     },
     { load: async () => tours, isCut: false },
-    () => null,
+    () => 0,
   );
   const ask = (state: Partial<FinderFilterState>, text = '') =>
     search.ask({

@@ -338,7 +338,7 @@ export function startApp(phone?: StartedPhone): void {
     preferImagery: background.preferImagery,
     loadBulletin,
   });
-  const tourPlaces = createTourPlaces(ctx, late.promise);
+  const tourPlaces = createTourPlaces(ctx, late.promise, loadBulletin);
   tourPlaces.setTourOpener(({ id, name }, folder) => tours.openGraphTourView(id, folder, { name }));
   const openTourFinder = createFinderDoor(ctx, {
     tours,

@@ -27,6 +27,17 @@ async function settle(): Promise<void> {
   for (let turn = 0; turn < 12; turn++) await Promise.resolve();
 }
 
+/** From 0 up to 1, the same ones for the same seed. */
+export function randomFrom(seed: number): () => number {
+  let state = seed + 1;
+  const next = () => {
+    state = (state * 48271) % 2147483647;
+    return state / 2147483647;
+  };
+  for (let i = 0; i < 5; i++) next(); // neighbours begin alike
+  return next;
+}
+
 export function fakeRuntime(startMs = Date.UTC(2027, 0, 20, 9)): FakeRuntime {
   let ticks = 0;
   let seed = 1;

@@ -178,7 +178,7 @@ test('a rock wall is steep enough for any warning', async () => {
 });
 
 test('an estimate quotes no service, and is told where no slopes have been computed too', async () => {
-  const { bulletins, coverage } = dayOf({ hl: { en: 'Considerable danger' } });
+  const { bulletins, coverage } = dayOf({ max: 0, hl: { en: 'Considerable danger' } });
   const { card } = await openDanger({
     [TODAY]: {
       ...{ day: '2027-01-20', bulletins, coverage, regions: { here: 0 } },

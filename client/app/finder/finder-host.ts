@@ -146,6 +146,8 @@ export function createFinderHost(
       if (date) data.learnLevel(date, String(tid), level);
     },
 
+    ...{ levelAtEnds: data.levelAtEnds, followBulletin: data.followBulletin },
+
     publishedTours: async () => asShared(await (await tours.published()).sharedTours()),
     async openPublishedTour(slug) {
       overlays.opened('finder'); // until the tour's panel has opened, nothing else holds their entry

@@ -10,6 +10,7 @@ const OWN = `places/overlays/tourgraph/alps/day/${DAY}.json`;
 function day(files: Record<string, unknown>) {
   const data = createPlaceData({
     nowMs: () => 0,
+    bulletin: () => Promise.reject(new Error('offline')),
     async read(url) {
       if (!Object.hasOwn(files, url)) throw statusError(404, url);
       if (files[url] instanceof Error) throw files[url];

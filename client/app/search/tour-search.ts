@@ -1,5 +1,7 @@
 // Tours in the search: where their rows come from, what their day is like, and what a picked one opens. Loaded when
 // the search first lists tours.
+import { joined } from '../../core/joined.ts';
+import { t } from '../../core/language/i18n.ts';
 import { fetchJSON } from '../../core/net/fetches.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
@@ -128,6 +130,10 @@ export async function createTourSearch(
     if (box.isOpen) box.paintTourPreviews(); // days that could not be read are asked for with them
   });
 
+  function dangerChanged(): void {
+    if (box.isOpen) box.paintTourPreviews();
+  }
+
   /** Squares of half a degree whose day has been read, or is being read. */
   const askedDays = new Set<string>();
 
@@ -155,6 +161,7 @@ export async function createTourSearch(
     tourSlots(row) {
       const date = env.row()?.date ?? null;
       const folder = row.graphRegion ?? '';
+      network.followBulletin(dangerChanged);
       network.requireDay(folder, date, box.paintTourPreviews);
       return slotsHTML(network.dayRecord(folder, date, row.id ?? ''), date);
     },
@@ -164,7 +171,12 @@ export async function createTourSearch(
       if (!date || !row.id) return '';
       const record = ranking.get(date, rangeLetter(row.region), row.id, row.lon, row.lat);
       if (record === undefined) void learnDay(date, row);
-      return record?.why === NOT_LISTED.why ? '' : dayLine(record, date);
+      if (!record || record.why === NOT_LISTED.why) return '';
+      network.followBulletin(dangerChanged);
+      // Its row does not tell how high it leads.
+      const n = network.levelAtEnds(date, row, () => [{ ...row, heightM: null }]);
+      const isHigher = n > (record.l ?? 0);
+      return joined(dayLine(record, date), isHigher && t('up to level {n} in the region', { n }));
     },
 
     async open(row) {

@@ -24,7 +24,7 @@ export function createSuggestionsHost(ctx: ShellContext, tours: TourDoor): Sugge
   const { $, S, env, map, neighbours, news, runtime } = ctx;
   const { tourPlaces } = neighbours;
 
-  const panel = createSuggestedTours({
+  const panel: SuggestedToursPanel = createSuggestedTours({
     panel: $('suggestPanel'),
     clock: runtime,
     date: () => env.row()?.date ?? null,
@@ -36,6 +36,7 @@ export function createSuggestionsHost(ctx: ShellContext, tours: TourDoor): Sugge
     async source([lon], date) {
       const folder = folderAt(lon);
       const data = await tourPlaces.data();
+      data.followBulletin(panel.renew);
       const [rows, day, index] = await Promise.all([
         data.loadGraphRows(folder),
         data.loadDay(folder, date),

@@ -25,12 +25,14 @@ export function createTourPlaceHost(
 ): PlacePages {
   const { $, env, map, mqPhone, neighbours, news, overlays, panelRoom } = ctx;
   const sheet = $('sheetTgPlace');
+  const refreshDay = () => void pages.refreshDay();
   const pages = createPlacePages({
     body: $('tgPlaceBody'),
     heading: sheet.querySelector('h2') as HTMLElement,
     data,
     openTour,
     open() {
+      data.followBulletin(refreshDay);
       neighbours.spot.closeReadout();
       neighbours.mapOv.closeCard();
       ctx.openSheet('sheetTgPlace');
@@ -60,6 +62,6 @@ export function createTourPlaceHost(
     neighbours.mapOv.lightConnection(null);
     closed();
   });
-  news.day.on('tourPlace', () => void pages.refreshDay());
+  news.day.on('tourPlace', refreshDay);
   return pages;
 }

@@ -12,6 +12,7 @@ import { type PageLink, readLink, writeLink } from '../../finder/places/page-lin
 import type { PlacePages } from '../../finder/places/place-pages.ts';
 import type { TourOpener, TourPlaces } from '../../finder/places/tour-places.ts';
 import { regionOfLon } from '../../geo/regions.ts';
+import type { LoadBulletin } from '../avalanche/bulletin-door.ts';
 import { addOverlayEntry } from '../sheets/overlay-entry.ts';
 import type { ShellContext } from '../shell-context.ts';
 
@@ -31,7 +32,11 @@ function writeNow(link: PageLink | null): void {
 }
 
 /** `ready`: the first picture stands. */
-export function createTourPlaces(ctx: ShellContext, ready: Promise<unknown>): TourPlaces {
+export function createTourPlaces(
+  ctx: ShellContext,
+  ready: Promise<unknown>,
+  loadBulletin: LoadBulletin,
+): TourPlaces {
   const { env, map, neighbours, overlays, roots, runtime } = ctx;
   let openTour: TourOpener = async () => false;
   /** Null while no page shows. */
@@ -43,6 +48,7 @@ export function createTourPlaces(ctx: ShellContext, ready: Promise<unknown>): To
     return createPlaceData({
       read: (path) => read(`${roots.SITE}/${path}`),
       nowMs: runtime.nowMs,
+      bulletin: loadBulletin,
     });
   });
 

@@ -8,6 +8,7 @@ import type {
   VectorProblem,
 } from '../conditions-document.ts';
 import { TREELINE } from '../danger/danger-scale.ts';
+import { bandsOrHighest, ratedHalf } from '../danger/half-ratings.ts';
 import { bandHere } from '../danger/level-here.ts';
 import type {
   AdviceFile,
@@ -100,8 +101,10 @@ export function forPeriod<Vector extends PublishedVector | null | undefined>(
   if (!vector || !asked) return vector;
   const isAsked = (part: { readonly period?: string }) => isInPeriod(part.period, asked);
   const rules = vector.rules && { rules: vector.rules.filter(isAsked) };
-  const danger = (vector.danger ?? []).filter(isAsked);
-  if (!danger.length) return { ...vector, ...rules };
+  const bands = vector.danger ?? [];
+  const given = bands.map((band) => band.period);
+  if (!ratedHalf(asked, given)) return { ...vector, ...rules };
+  const danger = bands.filter(isAsked);
   const problems = (vector.problems ?? []).filter(isAsked);
   const max = Math.max(...danger.map(({ lvl }) => lvl));
   return { ...vector, danger, problems, max, ...rules };
@@ -114,8 +117,9 @@ export function levelAtZ(
   treelineM = TREELINE,
 ): number | null {
   if (!vector) return null;
-  const whole = vector.max > 0 ? vector.max : null;
-  if (typeof zM !== 'number' || !Number.isFinite(zM)) return whole;
-  const rated = vector.problems.flatMap(({ core, lo, hi }) => (core ? [{ ...core, lo, hi }] : []));
-  return bandHere<DangerBand>(vector.danger, rated, zM, treelineM)?.lvl ?? whole;
+  const { max, danger, problems } = vector;
+  if (typeof zM !== 'number' || !Number.isFinite(zM)) return max > 0 ? max : null;
+  const rated = problems.flatMap(({ core, lo, hi }) => (core ? [{ ...core, lo, hi }] : []));
+  const bands = bandsOrHighest<DangerBand>(danger, { lvl: max });
+  return bandHere(bands, rated, zM, treelineM)?.lvl ?? null;
 }

@@ -13,6 +13,7 @@ import { holdsElevation } from '../elevation-range.ts';
 import { isInPeriod, otherHalf, periodKey } from '../issue/period.ts';
 import { ratingBulletin } from '../region-bulletin.ts';
 import type { Period } from '../selected-state.ts';
+import { type PeriodBand, ratingsIn } from './half-ratings.ts';
 import { bandHere, levelOf, worse } from './level-here.ts';
 import { type RegionIndex, regionAt, regionName, treelineOf } from './region-index.ts';
 
@@ -34,30 +35,16 @@ export interface LevelAnswer {
   readonly treeline: boolean;
 }
 
-interface Rating extends DangerBand {
-  readonly per: PeriodKey;
-}
-
-const HALVES = ['earlier', 'later'] as const;
-
 interface Ratings {
-  readonly bands: readonly Rating[];
+  readonly bands: readonly PeriodBand[];
   /** Those that the service rates by themselves. */
-  readonly problems: readonly Rating[];
+  readonly problems: readonly PeriodBand[];
 }
 
-/** What the service gives for a half of the day, or where it gives nothing for that half, for the day at all. */
-function ratingsIn(bulletin: Bulletin, asked: PeriodKey | null): Ratings {
-  const { danger = {}, problems = [] } = bulletin;
-  const bandsOf = (per: PeriodKey) => (danger[per] ?? []).map((band) => ({ ...band, per }));
-  const own = asked ? [...new Set([asked, 'all_day' as const])].flatMap(bandsOf) : [];
-  if (asked && !own.length) return ratingsIn(bulletin, null);
-  return {
-    bands: own.length ? own : ([...HALVES, 'all_day'] as const).flatMap(bandsOf),
-    problems: problems
-      .filter(({ lvl, per }) => Number.isFinite(lvl) && isInPeriod(per, asked))
-      .map((problem) => ({ ...problem, per: problem.per ?? 'all_day' })),
-  };
+function levelsIn(bulletin: Bulletin, asked: PeriodKey | null): Ratings {
+  const { bands, problems } = ratingsIn(bulletin, asked);
+  const rated = problems.filter(({ lvl }) => Number.isFinite(lvl));
+  return { bands, problems: rated.map(({ per = 'all_day', ...band }) => ({ ...band, per })) };
 }
 
 /** `period` is the page's word or the file's key; `treeline` is metres, NaN for not known. */
@@ -67,8 +54,8 @@ export function levelAt(
   { period, treeline }: { readonly period?: string | null; readonly treeline: number },
 ): LevelAnswer {
   const asked = periodKey(period);
-  const { bands, problems } = ratingsIn(bulletin, asked);
-  const band = bandHere<Rating>(bands, problems, zM, treeline);
+  const { bands, problems } = levelsIn(bulletin, asked);
+  const band = bandHere<PeriodBand>(bands, problems, zM, treeline);
   return {
     level: band && (band.lvl ?? 0),
     band,
@@ -99,7 +86,7 @@ export function levelsOfDay(
 ): readonly HalfLevel[] {
   const bandIn = (from: Bulletin, half: Period) => {
     if (Number.isFinite(zM)) return levelAt(from, zM, { period: half, treeline }).band;
-    const { bands, problems } = ratingsIn(from, periodKey(half));
+    const { bands, problems } = levelsIn(from, periodKey(half));
     const all = [...bands, ...problems];
     return all.length ? all.reduce(worse) : null;
   };

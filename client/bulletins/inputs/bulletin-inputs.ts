@@ -1,9 +1,10 @@
 // A region's inputs to the avalanche model, from its bulletin or from our own estimate.
 import { aspMaskOf, popcount8 } from '../aspects.ts';
 import { TREELINE } from '../danger/danger-scale.ts';
+import { ratingsIn } from '../danger/half-ratings.ts';
 import type { AvalancheDayFile, Bulletin, PeriodKey } from '../day-file.ts';
 import { type BulletinInputsRow, FLAG, type ModelInputs } from '../inputs-row.ts';
-import { isInPeriod, periodKey } from '../issue/period.ts';
+import { periodKey } from '../issue/period.ts';
 import { ratingBulletin } from '../region-bulletin.ts';
 import { joinedRow, rowsForPeriod, scoreOf } from './period-rows.ts';
 
@@ -47,24 +48,22 @@ function readRegion(
   return estimates ? estimateRows(daily, regionId) : [];
 }
 
-/** A half that the day has not is stood for by the whole day, or by the riskier half. */
+/** Where none is asked, the riskier half. */
 function readBulletin(
-  { danger = {}, problems = [] }: Pick<Bulletin, 'danger' | 'problems'>,
+  bulletin: Bulletin,
   asked: PeriodKey | null,
   treelineM: number,
   read: typeof rowsForPeriod,
 ): { readonly period: PeriodKey | null; readonly rows: readonly ModelInputs[] } {
-  const whole = [asked, 'all_day' as const].find((key) => key && danger[key]);
-  const periods = whole ? [whole] : (['earlier', 'later'] as const).filter((key) => danger[key]);
-  return periods
-    .map((period) => {
-      const ofPeriod = problems.filter(({ per }) => isInPeriod(per, period));
-      return { period, rows: read({ bands: danger[period] ?? [], problems: ofPeriod }, treelineM) };
+  const halves = asked ? [asked] : (['earlier', 'later'] as const);
+  return halves
+    .map((half) => {
+      const ratings = ratingsIn(bulletin, half);
+      const given = ratings.bands.map(({ per }) => per);
+      const period = given.includes(half) ? half : (given[0] ?? null);
+      return { period, rows: read(ratings, treelineM) };
     })
-    .reduce<{ period: PeriodKey | null; rows: readonly ModelInputs[] }>(
-      (worst, half) => (scoreOf(half.rows[0]) > scoreOf(worst.rows[0]) ? half : worst),
-      { period: null, rows: [] },
-    );
+    .reduce((worst, half) => (scoreOf(half.rows[0]) > scoreOf(worst.rows[0]) ? half : worst));
 }
 
 function estimateRows(daily: Daily, regionId: string): readonly BulletinInputsRow[] {

@@ -93,6 +93,74 @@ test.each<[string, Omit<Bulletin, 'src'>, InputsOptions, Numbers, readonly Numbe
     ],
   ],
   [
+    'level 4 with a lesser problem, which alone has a level of its own',
+    {
+      danger: { all_day: [{ lvl: 4 }] },
+      problems: [
+        { type: 'wind_slab', asp: ['N', 'NE', 'E'], lo: 2200 },
+        { type: 'gliding_snow', lvl: 2, hi: 2600 },
+      ],
+    },
+    {},
+    [4, 2200, N | NE | E, 0],
+    [
+      [4, 2200, N | NE | E, 0],
+      [2, 2600, 255, BELOW | WET],
+    ],
+  ],
+  [
+    'such a problem among bands: each whose level it has not is read too',
+    {
+      danger: {
+        all_day: [
+          { lvl: 4, lo: 2600 },
+          { lvl: 3, hi: 2600 },
+        ],
+      },
+      problems: [
+        { type: 'wind_slab', asp: ['N'], lo: 2600 },
+        { type: 'gliding_snow', lvl: 2, hi: 2400 },
+      ],
+    },
+    {},
+    [4, 2600, N, 0],
+    [
+      [4, 2600, N, 0],
+      [3, 2600, 255, BELOW],
+      [2, 2400, 255, BELOW | WET],
+    ],
+  ],
+  [
+    'a level high up that no problem reaches',
+    {
+      danger: {
+        all_day: [
+          { lvl: 2, hi: 2600 },
+          { lvl: 4, lo: 2600 },
+        ],
+      },
+      problems: [
+        { type: 'wet_snow', asp: ['S'], hi: 2000 },
+        { type: 'gliding_snow', asp: ['S'], hi: 2400 },
+      ],
+    },
+    {},
+    [4, 2600, 255, 0],
+    [
+      [4, 2600, 255, 0],
+      [2, 2400, S, BELOW | WET],
+      [2, 2000, S, BELOW | WET],
+    ],
+  ],
+  [
+    'a level for the whole day beside that of the morning',
+    { danger: { all_day: [{ lvl: 4, lo: 2200 }], earlier: [{ lvl: 1, hi: 2200 }] } },
+    { period: 'morning' },
+    [4, 2200, 255, 0],
+    [[4, 2200, 255, 0]],
+  ],
+  ['a highest level and nothing else', { max: 4 }, {}, [4, 0, 255, 0], [[4, 0, 255, 0]]],
+  [
     'level 1',
     { danger: { all_day: [{ lvl: 1 }] }, problems: [{ type: 'wind_slab', asp: ['S'], lo: 2800 }] },
     {},

@@ -1,5 +1,4 @@
 // What the forecast says of one tour on one day, in one shape for all published rankings.
-import type { TourDanger } from '../../tour/danger/tour-danger.ts';
 
 export type AvalancheSource = 'bulletin' | 'estimate' | 'none';
 
@@ -18,6 +17,8 @@ export interface TourDayRecord {
   readonly src: AvalancheSource;
   /** What the ranking's check went by, where the level comes from elsewhere. */
   readonly checkedBy?: AvalancheSource;
+  /** That check went by a lower danger than the bulletins have by now. */
+  readonly isRaised?: boolean;
   readonly note?: string;
   /** New snow of the last 1, 3 and 5 days, in cm. */
   readonly new1?: number | null;
@@ -49,16 +50,27 @@ export interface TourDayRecord {
 /** null: the whole day is known, and it doesn't score the tour. undefined: not known yet, ask after the next load. */
 export type TourDayAnswer = TourDayRecord | null | undefined;
 
-/** Whatever the ranking says, no tour is told safer than the bulletins have its line. */
-export function withDanger<Answer extends TourDayAnswer>(
+/** Whether the bulletins have a higher level by now than the one that the tour was checked against. */
+export const isRaisedTo = (level: number, record: TourDayAnswer): boolean =>
+  record?.isRaised === true || (record?.l != null && level > record.l);
+
+/** Whatever the ranking says, no tour is told safer than the bulletins have it. `level` is 0 where they are not known. */
+export function withLevel<Answer extends TourDayAnswer>(
   record: Answer,
-  danger: TourDanger | null,
+  level: number,
 ): Answer | TourDayRecord {
-  if (!record || record.absent || !danger) return record;
-  const { l, src } = record;
-  const isTold = danger.level === l && src === 'bulletin';
-  if (isTold || danger.level < (l ?? 0)) return record;
+  if (!record || record.absent || !level) return record;
+  const { l, src, checkedBy = src } = record;
+  const isTold = level === l && src === 'bulletin';
+  if (isTold || level < (l ?? 0)) return record;
   // The ranking looked for steep ground in the zones of another danger: none there says little.
   const cm = record.cm || null;
-  return { ...record, l: danger.level, cm, src: 'bulletin', checkedBy: src };
+  const isRaised = isRaisedTo(level, record);
+  return { ...record, l: level, cm, src: 'bulletin', checkedBy, isRaised };
 }
+
+const HIGH_LEVEL = 4;
+
+/** A tour in such danger leads no list before it was checked against it. `isChecked`: the tours of its day were. */
+export const lacksCheck = (level: number, record: TourDayAnswer, isChecked: boolean): boolean =>
+  Math.max(level, record?.l ?? 0) >= HIGH_LEVEL && (!isChecked || isRaisedTo(level, record));

@@ -3,7 +3,7 @@ import { asText, isRecord } from '../../core/foreign-json.ts';
 import type { KeptFiles } from '../../core/net/kept-files.ts';
 import { addressOf } from '../../core/published.ts';
 import { ABSENT, type DayTable, dayTable } from './day-records.ts';
-import { type TourDayRecord, withDanger } from './tour-day.ts';
+import { type TourDayRecord, withLevel } from './tour-day.ts';
 
 /** `folder` names a region's network; `date` is YYYY-MM-DD. */
 export interface TourDays {
@@ -40,18 +40,31 @@ interface Day {
 /** Danger levels along tours that somebody has opened. */
 type Levels = Map<string, number>;
 
-/** No tour is told safer than its own line is, where that is known. `has` goes on telling what the day knows. */
-const withLevels = (table: DayTable, levels: Levels): DayTable => ({
-  has: table.has,
-  get(id) {
-    const record = table.get(id);
-    const level = levels.get(id);
-    if (!level) return record;
-    return record ? withDanger(record, { level, halves: [] }) : { ...ABSENT, l: level };
-  },
-});
+/** No tour is told safer than the bulletins have it. `has` goes on telling what the day knows. */
+function withLevels(table: DayTable, levelOf: (id: string) => number): DayTable {
+  /** Each is made once, as in the table. */
+  const raised = new Map<string, TourDayRecord>();
+  return {
+    has: table.has,
+    get(id) {
+      const level = levelOf(id);
+      const record = table.get(id);
+      if (level <= (record?.l ?? 0)) return withLevel(record, level);
+      let told = raised.get(id);
+      if (told?.l !== level) {
+        told = record ? withLevel(record, level) : { ...ABSENT, l: level };
+        raised.set(id, told);
+      }
+      return told;
+    },
+  };
+}
 
-export function createTourDays(files: KeptFiles<unknown>): TourDays {
+export function createTourDays(
+  files: KeptFiles<unknown>,
+  /** What the bulletins of a day have for a tour whose line nobody has read; 0 for not known. */
+  levelNow: (folder: string, date: string, tourId: string) => number = () => 0,
+): TourDays {
   const days = new Map<string, Day>();
   const awaited = new Set<Day>();
   const levels = new Map<string, Levels>();
@@ -83,7 +96,9 @@ export function createTourDays(files: KeptFiles<unknown>): TourDays {
     const own = files.get(day.urls[1]);
     if (ranking !== day.ranking || own !== day.own) {
       const table = dayTable(ranking, own);
-      Object.assign(day, { ranking, own, table: table && withLevels(table, levelsOn(date)) });
+      const learned = levelsOn(date);
+      const levelOf = (id: string) => Math.max(learned.get(id) ?? 0, levelNow(folder, date, id));
+      Object.assign(day, { ranking, own, table: table && withLevels(table, levelOf) });
     }
     return day.table;
   }

@@ -50,7 +50,7 @@ export function conditionsOf(
   date: string | null,
   isChecked: boolean,
 ): ConditionsView {
-  const { listed, note, src, checkedBy = src } = record;
+  const { listed, note, src, checkedBy = src, isRaised } = record;
   const told = listed ? [newSnowText, depth, carry] : [depth, carry];
   const snow = told
     .map((tell) => tell(record))
@@ -68,6 +68,6 @@ export function conditionsOf(
     refusal: null,
     snow,
     avalanche: badge && { cls: badge.cls, text: words.filter(Boolean).join(' · ') },
-    basis: t(BASIS[isChecked ? checkedBy : 'none']),
+    basis: t(BASIS[isChecked && !isRaised ? checkedBy : 'none']),
   };
 }

@@ -65,7 +65,7 @@ function build(parts: FinderParts) {
     for (const tour of dangers.opened) list.repaint(tour);
     page.render(tourOf(selected, tours.loaded));
   });
-  const tours = createTourSearch(parts, tables, dangers.get);
+  const tours = createTourSearch(parts, tables, dangers.levelOf);
   const regionalSnow = createRegionalSnow(parts);
   let isOpen = false;
   let me: LonLat | null = null;
@@ -149,7 +149,7 @@ function build(parts: FinderParts) {
   const list = createTourList(view.list, {
     ...{ wordsOf, resetFilters, resized: view.fade },
     dayOf: (tour) => ({
-      ...{ day: tours.dayOf(tour), date: parts.date(), level: dangers.get(tour)?.level },
+      ...{ day: tours.dayOf(tour), date: parts.date(), level: dangers.levelOf(tour) },
     }),
     select: (key) => select(key, true),
     openPublished(slug) {
@@ -271,6 +271,10 @@ function build(parts: FinderParts) {
     });
   }
 
+  function dangerChanged(): void {
+    if (isOpen) soon();
+  }
+
   async function refresh(): Promise<void> {
     paint();
     if (!tours.loaded) view.showLoading();
@@ -313,7 +317,7 @@ function build(parts: FinderParts) {
 
   function renderStatus(): void {
     if (!tours.loaded) return;
-    const { tours: shown, groups, isWidened, unsafe, unknownSnow } = tours.found;
+    const { tours: shown, groups, isWidened, unsafe, unknownSnow, raised, unchecked } = tours.found;
     const date = parts.date();
     const index = dayIndex();
     const isRanked =
@@ -327,7 +331,7 @@ function build(parts: FinderParts) {
         ...{ place: search.place?.name ?? null, isWidened, hasPosition: me !== null },
         ...{ hasView: parts.view() !== null, date, isRanked, isChecked: checkOf(index) !== null },
         isCut: tables.isCut,
-        ...{ isDayCut: isDayCut(), unsafe, unknownSnow },
+        ...{ isDayCut: isDayCut(), unsafe, unknownSnow, raised, unchecked },
         unmeasured: shown.filter(({ fun_asp }) => !fun_asp).length,
       },
       isFiltered,
@@ -405,6 +409,7 @@ function build(parts: FinderParts) {
     if (sort !== undefined) state.sort = sort;
     field.value = search.text;
     me = parts.fix() ?? me;
+    parts.followBulletin(dangerChanged);
     travel.reopen();
     setDetail(false);
     show();

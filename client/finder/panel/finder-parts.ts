@@ -4,6 +4,7 @@ import type { LineSamples } from '../../bulletins/danger/line-danger.ts';
 import type { Runtime } from '../../core/runtime.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { RegionId } from '../../geo/regions.ts';
+import type { EndsLevels } from '../core/ends-level.ts';
 import type { FinderPlace, Surroundings } from '../core/finder-filter.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import type { SortMode } from '../core/order.ts';
@@ -43,7 +44,7 @@ export interface TourToShow
   readonly top: readonly [lon: number | null | undefined, lat: number | null | undefined];
 }
 
-export interface FinderParts {
+export interface FinderParts extends EndsLevels {
   /** The ranges, in their order. */
   readonly regions: readonly RegionId[];
   readonly runtime: Runtime;

@@ -19,6 +19,10 @@ export interface ListStatus {
   readonly isRanked: boolean;
   /** The day's lines were compared with the avalanche bulletin. */
   readonly isChecked: boolean;
+  /** Tours that were checked against a lower danger than the bulletins have by now. */
+  readonly raised: number;
+  /** Tours of a high level that nobody has checked against it: they come last. */
+  readonly unchecked: number;
   /** Tours that only the day's avalanche check hides. */
   readonly unsafe: number;
   /** Tours that are hidden because nobody knows the snow that the filters ask for. */
@@ -51,11 +55,14 @@ export const placeAndDay = (status: ListStatus): string =>
 /** What the list lacks, and why. */
 export function omissions(status: ListStatus): string {
   const { date, isRanked, isChecked, isDayCut } = status;
-  const { unsafe, unknownSnow, unmeasured, isCut } = status;
+  const { raised, unchecked, unsafe, unknownSnow, unmeasured, isCut } = status;
   return [
     date && isDayCut && t('not all conditions of this day could be read'),
     date && !isDayCut && !isRanked && t('no tour ranking for this day'),
-    date && !isDayCut && isRanked && !isChecked && t('no avalanche check for this day'),
+    date && !isDayCut && !isChecked && t('no avalanche check for this day'),
+    raised > 0 &&
+      t('{n} not checked against the danger that the bulletin has now', { n: number(raised) }),
+    unchecked > 0 && t('unchecked tours of level 4 and 5 come last'),
     unsafe > 0 && t('{n} hidden by the avalanche check', { n: number(unsafe) }),
     unknownSnow > 0 && t('{n} hidden, since their snow is not known', { n: number(unknownSnow) }),
     unmeasured > 0 && t('{n} without terrain data (never filtered out)', { n: number(unmeasured) }),

@@ -29,9 +29,9 @@ test('reads the line of a page that is looked at, as long as it takes, and follo
   const bulletin = { issue: () => issue, standing: () => 'held', listen: () => () => {} };
   const line = { lon: [10.5], lat: [47.5], h: [2000] };
   const tourLine = vi.fn(async () => line).mockRejectedValueOnce(new Error('no heights yet'));
-  const { get, want } = createTourDangers(
+  const { levelOf, want } = createTourDangers(
     {
-      ...{ runtime, tourLine, date: () => date, learnLevel: () => {} },
+      ...{ runtime, tourLine, date: () => date, learnLevel: () => {}, levelAtEnds: () => 2 },
       bulletin: async () => bulletin as unknown as ShownBulletin,
     },
     { load: async () => null, hasFailed: () => false },
@@ -40,13 +40,14 @@ test('reads the line of a page that is looked at, as long as it takes, and follo
   const [opened, passed] = ['a', 'b'].map((key) => ({ key, graph: true }) as FinderTour);
   expect([want(passed), want(opened)]).toEqual([null, null]);
   await runtime.advance(1000);
-  expect([want(opened), get(opened)]).toEqual(['unread', null]);
+  expect([want(opened), levelOf(opened)]).toEqual(['unread', 2]);
   await runtime.advance(2000);
-  expect([want(opened), get(opened)?.level, get(passed)]).toEqual([get(opened), 3, null]);
+  expect(want(opened)).toMatchObject({ level: 3 });
+  expect([levelOf(opened), levelOf(passed)]).toEqual([3, 2]);
 
   date = '2027-01-21';
-  expect(get(opened)).toBeNull();
+  expect(want(opened)).toBeNull();
   issue = issueOf(date, 4);
-  expect(get(opened)?.level).toBe(4);
+  expect(levelOf(opened)).toBe(4);
   expect(tourLine).toHaveBeenCalledTimes(2);
 });

@@ -6,6 +6,7 @@ import { loadOnce } from '../../core/load-once.ts';
 import type { KeptFiles } from '../../core/net/kept-files.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
 import { type TourDanger, tourDanger } from '../../tour/danger/tour-danger.ts';
+import type { TourEnd } from '../core/ends-level.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import type { FinderTourPage } from '../page/ways.ts';
 import type { FinderParts } from './finder-parts.ts';
@@ -14,9 +15,9 @@ import type { FinderParts } from './finder-parts.ts';
 const REST_MS = 300;
 
 export interface TourDangers {
-  /** What is known by now. */
-  get(tour: FinderTour): TourDanger | null;
-  /** As `get`, of the tour whose page shows: reads what is missing, for as long as it takes. */
+  /** The highest level of the day that the bulletins have for it, as far as is known by now; 0 for none. */
+  levelOf(tour: FinderTour): number;
+  /** Along the line of the tour whose page shows: reads what is missing, for as long as it takes. */
   want(tour: FinderTour): TourDanger | 'unread' | null;
   /** Those whose lines were asked for. */
   readonly opened: Iterable<FinderTour>;
@@ -28,8 +29,19 @@ interface Known {
   readonly danger: TourDanger | null;
 }
 
+/** How high a tour starts is told by its climb alone. */
+const endsOf = ({ lon, lat, tlon, tlat, zmax, asc }: FinderTour): TourEnd[] => [
+  { lon, lat, heightM: zmax == null || asc == null ? null : zmax - asc },
+  { lon: tlon ?? lon, lat: tlat ?? lat, heightM: zmax },
+];
+
+type Parts = Pick<
+  FinderParts,
+  'bulletin' | 'date' | 'learnLevel' | 'levelAtEnds' | 'runtime' | 'tourLine'
+>;
+
 export function createTourDangers(
-  parts: Pick<FinderParts, 'bulletin' | 'date' | 'learnLevel' | 'runtime' | 'tourLine'>,
+  parts: Parts,
   pages: Pick<KeptFiles<FinderTourPage | null>, 'load' | 'hasFailed'>,
   changed: () => void,
 ): TourDangers {
@@ -98,7 +110,10 @@ export function createTourDangers(
   }
 
   return {
-    get,
+    levelOf(tour) {
+      const atEnds = parts.levelAtEnds(parts.date(), tour, () => endsOf(tour));
+      return Math.max(atEnds, get(tour)?.level ?? 0);
+    },
     want(tour) {
       const { key } = tour;
       if (key !== last) {

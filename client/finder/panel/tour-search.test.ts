@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
 import { parseTable } from '../core/tables.ts';
-import type { TourDayAnswer } from '../core/tour-day.ts';
+import type { TourDayAnswer, TourDayRecord } from '../core/tour-day.ts';
 import { DEF, type FinderFilterState } from './filter-state.ts';
 import { createTourSearch } from './tour-search.ts';
 
@@ -16,10 +16,21 @@ const tours = parseTable({
     ['days', 'Venter Runde', 11.01, 47, 2700, 'multi_day'],
   ],
 });
-const listed: TourDayAnswer = { score: 50, listed: true, why: '', src: 'bulletin', new3: 12 };
+const listed: TourDayRecord = { score: 50, listed: true, why: '', src: 'bulletin', new3: 12 };
 const flagged: TourDayAnswer = { score: 0, listed: false, why: 'avalanche', src: 'bulletin' };
 
-function setUp(loadDay: () => Promise<unknown> = async () => {}) {
+interface Danger {
+  /** How the day was checked, and against which level the Festkogel. */
+  readonly status?: string;
+  readonly l?: number;
+  /** What the bulletin has for it now. */
+  readonly level?: number;
+}
+
+function setUp(
+  loadDay: () => Promise<unknown> = async () => {},
+  { status = '', l, level = 0 }: Danger = {},
+) {
   const search = createTourSearch(
     {
       ...{ runtime: fakeRuntime(), date: () => '2027-01-20' },
@@ -29,16 +40,17 @@ function setUp(loadDay: () => Promise<unknown> = async () => {}) {
         ...{ get: () => undefined, index: () => null },
       },
       graphDay: {
-        ...{ load: loadDay, snowDays: () => 3, has: () => true, index: () => null },
+        ...{ load: loadDay, snowDays: () => 3, has: () => true },
+        index: () => ({ avalanche: { status } }),
         ...{ hasFailed: () => false, retry() {} },
         on:
           () =>
           ({ tid }) =>
-            tid === 'steep' ? flagged : tid === 'bare' ? undefined : listed,
+            tid === 'steep' ? flagged : tid === 'bare' ? undefined : { ...listed, l },
       },
     },
     { load: async () => tours, isCut: false },
-    () => null,
+    ({ tid }) => (tid === 'near' ? level : 0),
   );
   const ask = async (text = '', chosen: Partial<FinderFilterState> = {}) => {
     const isNewest = await search.ask({
@@ -65,6 +77,22 @@ test.each<[string, Partial<FinderFilterState>, object]>([
   ['aneto', {}, { names: ['Aneto'], isWidened: true }],
 ])('"%s" with %o', async (text, chosen, expected) => {
   expect(await setUp().ask(text, chosen)).toMatchObject(expected);
+});
+
+test.each<[string, Danger, object]>([
+  ['nobody checked', { l: 4 }, { names: ['Nederkogel', 'Festkogel'], unchecked: 1, raised: 0 }],
+  [
+    'was checked against it',
+    { l: 4, level: 4, status: 'bulletins from 2 services' },
+    { names: ['Festkogel', 'Nederkogel'], unchecked: 0, raised: 0 },
+  ],
+  [
+    'was checked before its bulletin was raised',
+    { l: 3, level: 4, status: 'bulletins from 2 services' },
+    { names: ['Nederkogel', 'Festkogel'], unchecked: 1, raised: 1 },
+  ],
+])('a tour of level 4 that %s', async (_, danger, expected) => {
+  expect(await setUp(undefined, danger).ask()).toMatchObject(expected);
 });
 
 test('an answer that a newer question has overtaken is dropped', async () => {

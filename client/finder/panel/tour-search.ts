@@ -1,13 +1,12 @@
 // Keeps the list of tours in step with the question, the place and the day. Only the newest question is answered.
 import type { LonLat } from '../../geo/lon-lat.ts';
-import type { TourDanger } from '../../tour/danger/tour-danger.ts';
 import { checkOf } from '../core/day-check.ts';
 import { atItsBest, filterGraph, lacksSnow } from '../core/filters.ts';
 import type { FinderFilter, Surroundings } from '../core/finder-filter.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import { groupGraph, type TourGroup } from '../core/groups.ts';
 import { sortGraph } from '../core/order.ts';
-import { type TourDayAnswer, withDanger } from '../core/tour-day.ts';
+import { isRaisedTo, lacksCheck, type TourDayAnswer, withLevel } from '../core/tour-day.ts';
 import type { FinderFilterState } from './filter-state.ts';
 import type { FinderParts } from './finder-parts.ts';
 import { middleOf, nextOutside, questionOf, type Search, scopeOf, searchOf } from './question.ts';
@@ -31,6 +30,10 @@ export interface Found {
   readonly unsafe: number;
   /** And how many that are hidden because nobody knows the snow that the filters ask for. */
   readonly unknownSnow: number;
+  /** How many of the tours were checked against a lower danger than the bulletins have by now. */
+  readonly raised: number;
+  /** How many come last, since nobody has checked them against a high danger. */
+  readonly unchecked: number;
 }
 
 export interface Question {
@@ -58,7 +61,7 @@ export interface TourSearch {
 const NOTHING: Found = {
   ...{ scoped: [], tours: [], groups: [] },
   ...{ isWidened: false, around: null, isOnScreen: false, nextKm: null },
-  ...{ snowDays: 5, unsafe: 0, unknownSnow: 0 },
+  ...{ snowDays: 5, unsafe: 0, unknownSnow: 0, raised: 0, unchecked: 0 },
 };
 
 interface Parts extends Pick<FinderParts, 'date' | 'day' | 'graphDay' | 'runtime'> {
@@ -68,8 +71,8 @@ interface Parts extends Pick<FinderParts, 'date' | 'day' | 'graphDay' | 'runtime
 export function createTourSearch(
   parts: Parts,
   tables: TourTables,
-  /** Along its line, where that is known. */
-  dangerOf: (tour: FinderTour) => TourDanger | null,
+  /** The danger that the bulletins have for it by now; 0 for not known. */
+  levelOf: (tour: FinderTour) => number,
 ): TourSearch {
   const { day, graphDay, runtime } = parts;
   let loaded: readonly FinderTour[] | null = null;
@@ -84,16 +87,37 @@ export function createTourSearch(
     readonly isWidened: boolean;
   }
 
-  /** What is loaded of the shown day, to be asked of many tours at once. */
-  function dayReader(): (tour: FinderTour) => TourDayAnswer {
+  /** What the ranking has of the shown day by now, to be asked of many tours at once. */
+  function recordReader(): (tour: FinderTour) => TourDayAnswer {
     const date = parts.date();
     if (!date) return () => undefined;
     const ofGraph = graphDay?.on(date);
     return (tour) => {
       const { r, id, lon, lat } = tour;
-      const record = tour.graph && ofGraph ? ofGraph(tour) : day.get(date, r, id, lon, lat);
-      return withDanger(record, dangerOf(tour));
+      return tour.graph && ofGraph ? ofGraph(tour) : day.get(date, r, id, lon, lat);
     };
+  }
+
+  function isChecked({ graph }: Pick<FinderTour, 'graph'>): boolean {
+    const date = parts.date();
+    const ranking = graph && graphDay ? graphDay : day;
+    return date !== null && checkOf(ranking.index(date)) !== null;
+  }
+
+  /** Those that nobody has checked against their high danger come last, whatever the order. */
+  function byCheck(tours: readonly FinderTour[], recordOf: (tour: FinderTour) => TourDayAnswer) {
+    const [ofGraph, ofOthers] = [true, false].map((graph) => isChecked({ graph }));
+    const checked: FinderTour[] = [];
+    const unchecked: FinderTour[] = [];
+    let raised = 0;
+    for (const tour of tours) {
+      const record = recordOf(tour);
+      const level = levelOf(tour);
+      if (isRaisedTo(level, record)) raised++;
+      const isLast = lacksCheck(level, record, tour.graph ? ofGraph! : ofOthers!);
+      (isLast ? unchecked : checked).push(tour);
+    }
+    return { tours: [...checked, ...unchecked], unchecked: unchecked.length, raised };
   }
 
   function inScope(tours: readonly FinderTour[], asked: FinderFilter): Scoped {
@@ -126,13 +150,9 @@ export function createTourSearch(
     get found() {
       return found;
     },
-    dayOf: (tour) => dayReader()(tour),
+    dayOf: (tour) => withLevel(recordReader()(tour), levelOf(tour)),
 
-    isChecked(tour) {
-      const date = parts.date();
-      const ranking = tour.graph && graphDay ? graphDay : day;
-      return date !== null && checkOf(ranking.index(date)) !== null;
-    },
+    isChecked,
 
     drop: () => {
       turn++;
@@ -158,7 +178,7 @@ export function createTourSearch(
       const snowDays = (date && graphDay?.snowDays(date)) || 5;
       const today = date ?? new Date(runtime.nowMs()).toISOString().slice(0, 10);
       const question = { ...questionOf(state, snowDays), traverses: true };
-      const dayOf = dayReader();
+      const dayOf = recordReader();
       const flagged: FinderTour[] = [];
       const untold: FinderTour[] = [];
       const passing = filterGraph(
@@ -176,9 +196,10 @@ export function createTourSearch(
         state.avy === 'pass' ? filterGraph(flagged, { ...question, avy: 'all' }, dayOf, today) : [];
       const atBest = filterGraph(untold, question, (tour) => atItsBest(dayOf(tour)), today);
       const from: LonLat | null = me ?? (view && [view.lon, view.lat]);
-      const tours = sortGraph(passing, state.sort, {
+      const sorted = sortGraph(passing, state.sort, {
         ...{ day: dayOf, from, travel: minutesTo, rose: state.rose },
       });
+      const { tours, ...counts } = byCheck(sorted, dayOf);
       const { seen } = scope;
       const isEmpty = !tours.length && !search.text;
       const beyond =
@@ -188,7 +209,7 @@ export function createTourSearch(
         ...{ around: middleOf(scope, loaded), isOnScreen: Boolean(seen) },
         nextKm: seen ? nextOutside(seen, beyond) : null,
         ...{ groups: groupGraph(tours, state.group), unsafe: unsafe.length },
-        unknownSnow: atBest.length,
+        ...{ unknownSnow: atBest.length, ...counts },
       };
       return true;
     },

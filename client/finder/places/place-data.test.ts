@@ -7,6 +7,7 @@ function setUp(files: Record<string, unknown>) {
   const asked: string[] = [];
   const data = createPlaceData({
     nowMs: () => 0,
+    bulletin: () => Promise.reject(new Error('offline')),
     async read(url) {
       asked.push(url);
       if (!(url in files)) throw statusError(404, url);

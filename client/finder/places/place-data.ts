@@ -1,23 +1,27 @@
 // Reads the published files of the tours' networks, each once for all who ask: a region's table of places and tours,
 // what is known of one place or connection, and the tours' days.
+import type { ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
 import { isRecord } from '../../core/foreign-json.ts';
 import { createKeptFiles, type KeptFiles } from '../../core/net/kept-files.ts';
 import { addressOf, publishedFolder } from '../../core/published.ts';
 import { yieldTick } from '../../core/yield-tick.ts';
 import { memberOf, pageBucket } from '../../tour/pages/tour-page.ts';
 import { createTourDay, type TourDay } from '../core/day-loader.ts';
+import { createEndsLevels, type EndsLevels, type TourEnd } from '../core/ends-level.ts';
 import { createTourDays, type TourDays } from '../core/tour-days.ts';
-import { type GraphRows, graphRows } from './graph-rows.ts';
+import { type GraphRows, type GraphTourRow, graphRows } from './graph-rows.ts';
 import type { GraphPlaceEntry } from './place-model.ts';
 
 export interface PlaceDataParts {
   /** Of a path under the site's root. Rejects with the `status` of an answer that is no file. */
   readonly read: (path: string) => Promise<unknown>;
   readonly nowMs: () => number;
+  /** Of the shown day. Rejects when its code cannot be had now. */
+  readonly bulletin: () => Promise<ShownBulletin>;
 }
 
 /** `folder` names a region's network. What is null may be missing, or not be readable for now. */
-export interface PlaceData extends TourDays {
+export interface PlaceData extends TourDays, EndsLevels {
   /** By their paths under the site's root, for whoever reads other files of tours, or these in another way. */
   readonly files: KeptFiles<unknown>;
   /** Of the tours that no network has. */
@@ -36,7 +40,15 @@ export interface PlaceData extends TourDays {
   retry(): void;
 }
 
-export function createPlaceData({ read, nowMs }: PlaceDataParts): PlaceData {
+/** Few starts have a height of their own: then it follows from the climb. */
+function endsOf({ lon, lat, start, dest, asc }: GraphTourRow, { places }: GraphRows): TourEnd[] {
+  const goal = places.get(dest);
+  const topM = goal?.ele || null;
+  const startM = places.get(start)?.ele || (topM && asc ? topM - asc : null);
+  return [{ lon, lat, heightM: startM }, ...(goal ? [{ ...goal, heightM: topM }] : [])];
+}
+
+export function createPlaceData({ read, nowMs, bulletin }: PlaceDataParts): PlaceData {
   const files = createKeptFiles({ read, nowMs });
   const tables = createKeptFiles({
     nowMs,
@@ -47,6 +59,13 @@ export function createPlaceData({ read, nowMs }: PlaceDataParts): PlaceData {
     },
   });
   const asked = new Map<string, Set<string>>();
+  const endsLevels = createEndsLevels(bulletin);
+
+  function levelNow(folder: string, date: string, tourId: string): number {
+    const rows = tables.get(folder);
+    const tour = rows?.tours.get(tourId);
+    return rows && tour ? endsLevels.levelAtEnds(date, tour, () => endsOf(tour, rows)) : 0;
+  }
 
   function load(folder: string, file: string): Promise<unknown> {
     const url = addressOf('tourNetwork', folder, file);
@@ -61,7 +80,8 @@ export function createPlaceData({ read, nowMs }: PlaceDataParts): PlaceData {
 
   return {
     files,
-    ...createTourDays(files),
+    ...createTourDays(files, levelNow),
+    ...endsLevels,
     olderDays: createTourDay({ base: publishedFolder('olderRanking'), files }),
     loadGraphRows: tables.load,
 

@@ -15,19 +15,29 @@ const tour = (id: string, km: number) => {
 test('suggests what is near and not taken off the list for its danger, with the day’s score', () => {
   const day = dayTable(
     {
-      fields: ['st', 'score'],
-      tours: { scored: ['listed', 60], dangerous: ['avalanche'], twin: ['near-duplicate'] },
+      fields: ['st', 'score', 'avy_lvl'],
+      tours: {
+        ...{ scored: ['listed', 60, 3], high: ['listed', 90, 4] },
+        ...{ dangerous: ['avalanche'], twin: ['near-duplicate'] },
+      },
     },
     null,
   );
   const unlisted = tour('unlisted', 3);
-  const tours = [tour('scored', 29.9), tour('dangerous', 1), tour('twin', 2), tour('far', 30.1)];
-  const near = nearTours([...tours, unlisted], day, HERE).map(({ id, score }) => [id, score]);
-  expect(near).toEqual([
+  const tours = [
+    ...[tour('scored', 29.9), tour('high', 4), tour('dangerous', 1)],
+    ...[tour('twin', 2), tour('far', 30.1)],
+  ];
+  const near = (isChecked: boolean) =>
+    nearTours([...tours, unlisted], day, HERE, isChecked).map(({ id, score }) => [id, score]);
+  expect(near(true)).toEqual([
     ['scored', 60],
+    ['high', 90],
     ['twin', null],
   ]);
-  expect(nearTours([unlisted], day, HERE)).toHaveLength(1);
+  // Nobody has checked it against such danger: it leads nothing.
+  expect(near(false)).toContainEqual(['high', null]);
+  expect(nearTours([unlisted], day, HERE, true)).toHaveLength(1);
   const shared = [null, north(9), north(2), north(31)].map((at, i) => ({
     name: `${i}`,
     slug: `${i}`,

@@ -4,7 +4,7 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import type { DayTable } from '../core/day-records.ts';
 import { toldScore } from '../core/day-texts.ts';
 import { nearestFirst, type SharedTour, type SharedTourNear } from '../core/shared-tours.ts';
-import type { TourDayRecord } from '../core/tour-day.ts';
+import { lacksCheck, type TourDayRecord } from '../core/tour-day.ts';
 import type { GraphTourRow } from '../places/graph-rows.ts';
 
 export const RADIUS_KM = 30;
@@ -13,7 +13,7 @@ const MOVED_KM = 3;
 const kmBetween = ([lon, lat]: LonLat, to: LonLat) => greatCircleM(lon, lat, ...to) / 1000;
 
 export interface NearTour extends GraphTourRow {
-  /** The day's; null for a tour that nobody scored. */
+  /** The day's; null for a tour that nobody scored, or in high danger that nobody has checked it against. */
   readonly score: number | null;
   /** Null for a tour that the day doesn't know. */
   readonly day: TourDayRecord | null;
@@ -27,12 +27,15 @@ export function nearTours(
   tours: readonly GraphTourRow[],
   day: DayTable | null,
   at: LonLat,
+  /** The day's tours were compared with the avalanche danger. */
+  isChecked: boolean,
 ): NearTour[] {
   const near = tours.flatMap((tour) => {
     const isNear = kmBetween(at, [tour.lon, tour.lat]) <= RADIUS_KM;
     const record = day?.get(tour.id) ?? null;
     if (!isNear || record?.why === 'avalanche') return [];
-    return [{ score: record && toldScore(record), day: record, ...tour }];
+    const score = record && !lacksCheck(0, record, isChecked) ? toldScore(record) : null;
+    return [{ score, day: record, ...tour }];
   });
   const told = near.filter(({ id }) => day?.has(id));
   return told.length ? told : near;

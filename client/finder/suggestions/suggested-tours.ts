@@ -66,6 +66,8 @@ export interface SuggestedToursPanel {
   tick(): void;
   /** What could not be read may be there by now. */
   retry(): void;
+  /** The bulletins may have another danger for the tours. */
+  renew(): void;
 }
 
 const HOLD_MS = 20_000;
@@ -77,6 +79,8 @@ export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPa
   let last: SuggestedView | null = null;
   let isPartial = false;
   let gen = 0;
+  /** The danger that the list tells. */
+  let told = '';
 
   const message = (text: string) => h('p', 'sr-msg', text);
 
@@ -133,7 +137,7 @@ export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPa
     }
   }
 
-  async function render({ date, at }: SuggestedView): Promise<void> {
+  async function render({ date, at }: SuggestedView, isRenewal = false): Promise<void> {
     const own = ++gen;
     panel.ariaBusy = 'true';
     const [source, shared] = await Promise.all([
@@ -145,10 +149,13 @@ export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPa
     ]);
     if (own !== gen) return;
     panel.ariaBusy = null;
-    const { rows, day = null, valleys = [], isDayPartial = true, isChecked } = source ?? {};
+    const { rows, day = null, valleys = [], isDayPartial = true, isChecked = false } = source ?? {};
     const areToursPartial = source?.isPartial ?? true;
     isPartial = areToursPartial || isDayPartial;
-    const near = nearTours(rows?.tourRows ?? [], day, at);
+    const near = nearTours(rows?.tourRows ?? [], day, at, isChecked);
+    const danger = JSON.stringify(near.map(({ id, day: record }) => [id, record?.l]));
+    if (isRenewal && danger === told) return;
+    told = danger;
     const { tours, places } = attachValleys(near, rows?.places ?? new Map(), valleys);
     const groups = groupSuggestions(tours, places);
     const acts = actsOf(places);
@@ -199,6 +206,10 @@ export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPa
 
     retry() {
       if (isOn && isPartial && last) void render(last);
+    },
+
+    renew() {
+      if (isOn && last && !panel.ariaBusy) void render(last, true);
     },
   };
 }

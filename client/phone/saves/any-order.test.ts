@@ -1,5 +1,6 @@
 // People, phone and network may do anything in any order.
 import { expect, test } from 'vitest';
+import { randomFrom } from '../../core/fake-runtime.ts';
 import type { TourDocument } from '../../route/document/types.ts';
 import { type FakeSaves, fakeForecast, fakeSaves, fakeSite, tour } from './fake-saves.ts';
 
@@ -8,17 +9,6 @@ const STEPS = 30;
 /** Bytes that hold all there is. */
 const PLENTY = 1e6;
 const HEIGHTS = '/terrain/fine/E0110_N0470.nq.gz';
-
-/** From 0 up to 1, the same ones for the same seed. */
-function randomFrom(seed: number): () => number {
-  let state = seed + 1;
-  const next = () => {
-    state = (state * 48271) % 2147483647;
-    return state / 2147483647;
-  };
-  for (let i = 0; i < 5; i++) next(); // neighbours begin alike
-  return next;
-}
 
 /** Files that the index counts on without having them. */
 function goneFrom({ disk, store }: FakeSaves): string[] {

@@ -55,6 +55,18 @@ export const finderPanel: Rows = {
     'nessuna verifica valanghe per questo giorno',
     'sin comprobación de aludes para este día',
   ],
+  '{n} not checked against the danger that the bulletin has now': [
+    '{n} nicht gegen die Gefahr geprüft, die das Bulletin jetzt angibt',
+    'non vérifiées avec le danger du bulletin actuel : {n}',
+    'non verificate con il pericolo del bollettino attuale: {n}',
+    'sin comprobar con el peligro del boletín actual: {n}',
+  ],
+  'unchecked tours of level 4 and 5 come last': [
+    'ungeprüfte Touren der Stufen 4 und 5 stehen am Ende',
+    'les randos non vérifiées de niveau 4 et 5 sont à la fin',
+    'le gite non verificate di grado 4 e 5 sono in fondo',
+    'las rutas sin comprobar de nivel 4 y 5 van al final',
+  ],
   '{n} hidden by the avalanche check': [
     '{n} von der Lawinenprüfung ausgeblendet',
     'masquées par la vérification avalanche : {n}',

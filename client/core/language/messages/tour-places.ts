@@ -4,6 +4,12 @@ import type { Rows } from './row.ts';
 export const tourPlaces: Rows = {
   'score (after its number)': ['Punkte', 'points', 'punti', 'puntos'],
   score: ['Wertung', 'score', 'punteggio', 'puntuación'],
+  'up to level {n} in the region': [
+    'in der Region bis Stufe {n}',
+    'jusqu’au niveau {n} dans la région',
+    'fino al grado {n} nella regione',
+    'hasta nivel {n} en la región',
+  ],
   'avalanche {n}': [
     'Lawinengefahr {n}',
     'danger d’avalanche {n}',
