@@ -42,6 +42,7 @@ async function listAsServed(text: string, page: string, services: Services): Pro
 export function createSite(
   { page, world, published, phone }: SiteFolders,
   services: Services,
+  nowMs: () => number = Date.now,
 ): Handler {
   const folders = [published, page, world] as const;
   const bucket = folderBucket(folders);
@@ -59,6 +60,8 @@ export function createSite(
     );
     // The phone app keeps the page at an address of its own, and must hear of missing files too.
     answer.headers.set('access-control-allow-origin', '*');
+    // Pages compare their clock with it, and the world may live on another day than this machine.
+    answer.headers.set('date', new Date(nowMs()).toUTCString());
     return answer;
   };
 }

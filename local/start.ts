@@ -101,6 +101,7 @@ export async function startSite(options: SiteOptions): Promise<LocalSite> {
     answerPage = createSite(
       { page, world: world.folder, published, phone },
       servicesAt(servers[1].origin),
+      nowMs,
     );
   } catch (error) {
     await close();

@@ -2,9 +2,11 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { dayRow } from '../app/days/fake-forecast.ts';
 import { createForecastPage } from '../app/days/new-forecast.ts';
 import type { ShellContext } from '../app/shell-context.ts';
+import { innsbruckToday } from '../core/days/dates.ts';
 import { fakeRuntime } from '../core/fake-runtime.ts';
 import type { ImageryRegistry } from '../ground/pictures/imagery-registry.ts';
 import { startState } from '../map/app-state.ts';
+import { buildRows } from './calendar.ts';
 import { createForecastInForce } from './in-force.ts';
 
 afterEach(() => vi.unstubAllGlobals());
@@ -119,3 +121,56 @@ test('without a network, a phone opens on the last day of which it has copies', 
   const { refresh } = await setUp([], copies, { ...PHONE_COPY, ...COPY });
   expect(await refresh.firstDay(null)).toBe(0);
 });
+
+const DAY_MS = 86_400_000;
+const NOON_MS = Date.UTC(2027, 0, 20, 11);
+
+test.each([
+  ['right', 0, true],
+  ['a day behind', -DAY_MS, true],
+  ['a day ahead', DAY_MS, true],
+  ['a day behind, which only the forecast tells', -DAY_MS, false],
+])(
+  'today is the same on a device whose clock is %s, and ends at midnight',
+  async (_, aheadMs, isTold) => {
+    const runtime = fakeRuntime(NOON_MS + aheadMs);
+    vi.stubGlobal('document', { baseURI: 'https://brelkan.example/' });
+    vi.stubGlobal('navigator', { onLine: true });
+    const dates = Object.fromEntries(
+      ['19', '20', '21'].map((day) => [`2027-01-${day}`, { coarse_120m: { run: '2027012000' } }]),
+    );
+    vi.stubGlobal('fetch', async () => {
+      const headers = isTold ? { Date: new Date(NOON_MS).toUTCString() } : undefined;
+      return new Response(JSON.stringify({ today: '2027-01-20', dates }), { headers });
+    });
+    const S = startState({} as ImageryRegistry, 1);
+    const forecast = createForecastInForce(
+      {
+        ...{ S, runtime, q: new URLSearchParams(), net: { listeners: new Set() } },
+        roots: { DATA_LIVE: './data', DATA_BETA: undefined, DATA_FIXTURE: '', DATA_ST: '' },
+        tree: {
+          waitForIngest: async () => {},
+          layRows: (current) => void (S.rows = buildRows(current, innsbruckToday(runtime.nowMs()))),
+        },
+      },
+      {
+        ...{ rowsOnDevice: async () => S.rows, chosenDay: () => S.dateIdx },
+        ...{ updateFreshness() {}, manifestChanged() {}, renewed() {} },
+        rowsChanged: (index) => void (S.dateIdx = index),
+      },
+    );
+    const shown = () => [S.rows[S.dateIdx]?.date, S.rows[S.dateIdx]?.rel];
+    await forecast.start({
+      failed(error) {
+        throw error;
+      },
+      triesAgain() {},
+    });
+    S.dateIdx = await forecast.firstDay(null);
+    S.firstPass = false;
+    expect(shown()).toEqual(['2027-01-20', 0]);
+    await runtime.advance(DAY_MS / 2);
+    forecast.followToday();
+    expect(shown()).toEqual(['2027-01-21', 0]);
+  },
+);

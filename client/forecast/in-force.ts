@@ -1,6 +1,7 @@
 // Which forecast is in force, which day is today, and when either is looked for anew.
 
 import { innsbruckToday } from '../core/days/dates.ts';
+import { setSiteClock } from '../core/days/site-clock.ts';
 import { takeEarly } from '../core/net/early.ts';
 import type { ReadMeta } from '../core/net/fetches.ts';
 import { watchLink } from '../core/net/link-back.ts';
@@ -90,11 +91,14 @@ export function createForecastInForce(
 
   const todayIso = () => innsbruckToday(runtime.nowMs());
 
-  function noteSource(meta: ReadMeta): void {
+  function noteSource(meta: ReadMeta, { today }: ForecastManifest): void {
     isSaved = meta.fromSWCache === true;
     standsIn = isSaved && navigator.onLine;
     S.offline = isSaved || !navigator.onLine;
     S.fromPhone = meta.fromOffline === true;
+    // A copy tells when it was new.
+    const sentMs = isSaved || S.fromPhone ? undefined : meta.sentMs;
+    setSiteClock(runtime.nowMs(), { sentMs, today });
   }
 
   function retryLater(): void {
@@ -112,7 +116,7 @@ export function createForecastInForce(
   }
 
   function put({ current, root, meta }: Found): void {
-    noteSource(meta);
+    noteSource(meta, current);
     S.current = current;
     S.dataRoot = root;
     S.fixture = current.fixture === true;
@@ -195,11 +199,11 @@ export function createForecastInForce(
     page.renewed();
   }
 
-  /** A page that stays open over midnight calls yesterday today, also when nothing new is published. */
+  /** A page that stays open over midnight calls yesterday today, as one does whose device had a wrong clock. */
   function followToday(): void {
     const named = S.rows[0]?.today;
     if (S.firstPass || !S.current || named === undefined) return;
-    if (named < todayIso()) renewCalendar(S.current);
+    if (named !== todayIso()) renewCalendar(S.current);
   }
 
   async function refreshCurrent(): Promise<void> {
@@ -227,7 +231,7 @@ export function createForecastInForce(
     const isNew = choice.root !== S.dataRoot || choice.current.generated !== S.current?.generated;
     if (isNew || S.fixture) apply({ ...choice, meta });
     else {
-      noteSource(meta);
+      noteSource(meta, choice.current);
       page.updateFreshness();
       if (isStandInOver()) renewCalendar(choice.current);
     }

@@ -7,7 +7,6 @@ import {
   nodeBounds,
   nodeKeyOf,
   parseNodeKey,
-  wantsOverview,
   worldRect,
 } from './overview-geo.ts';
 import { REGIONS } from './regions.ts';
@@ -51,18 +50,6 @@ test('the overview fits its range into the window', () => {
     490_000, 871_111, 880_000, 390_000,
   ]);
   expect(dist('pyrenees', 1)).toBe(680_000);
-});
-
-test.each([
-  ['', false, true],
-  ['', true, false],
-  ['overview=1', true, true],
-  ['overview=0', false, false],
-  ['d=9000', false, false],
-  ['place=vent', false, false],
-  ['layer=snow', false, true],
-])('opened with "%s", on a phone: %s, the page starts on the overview: %s', (q, phone, wants) => {
-  expect(wantsOverview(new URLSearchParams(q), { phone })).toBe(wants);
 });
 
 test('a place lies in the node that bears its key', () => {

@@ -1,5 +1,5 @@
-// The overview of a whole range: where its camera stands, when the page opens on it, and the squares of
-// 0.8 degrees that its relief and its day's picture are cut into.
+// The overview of a whole range: where its camera stands, and the squares of 0.8 degrees that its relief and its
+// day's picture are cut into.
 import { cellId, cellIndex, cellSW, type Frame } from './frame.ts';
 import type { GeoBox, WorldRect } from './rectangles.ts';
 import { type RangeView, REGIONS, type RegionId } from './regions.ts';
@@ -39,19 +39,6 @@ export function framedOverviewPose(id: RegionId, aspect: number): RangeView {
   const { pose, maxOpeningDist } = OV_REGIONS[id];
   const wanted = (pose.dist * (16 / 9)) / aspect;
   return { ...pose, dist: Math.min(maxOpeningDist, Math.max(OV_SHOW_D + 10_000, wanted)) };
-}
-
-const VIEW_KEYS = ['lon', 'lat', 'd', 'az', 'tilt', 'place'] as const;
-
-/** `q` is the address with the view of its hash, and `place` when its path names one. */
-export function wantsOverview(
-  q: { get(key: string): string | null; has(key: string): boolean },
-  { phone = false }: { phone?: boolean } = {},
-): boolean {
-  const asked = q.get('overview');
-  if (asked === '0') return false;
-  if (asked === '1') return true;
-  return !phone && !VIEW_KEYS.some((key) => q.has(key));
 }
 
 /** Metres of snow that a red byte of the day's picture stands for. */

@@ -18,7 +18,7 @@ import { createPhonePosition } from './sensors/geolocation.ts';
 import { phoneHeadings } from './sensors/heading.ts';
 import { createPhoneHeat } from './sensors/heat.ts';
 import { createLastView } from './sensors/last-view.ts';
-import { type Beginning, watchBeginning } from './sensors/untouched.ts';
+import { watchTouch } from './sensors/untouched.ts';
 import { installVolumeBrush } from './sensors/volume-brush.ts';
 import { shareFile } from './share-file.ts';
 import { type EarlyAnswer, installOfflineStore } from './store/install.ts';
@@ -63,7 +63,7 @@ function parts() {
     heat: createPhoneHeat(plugin, note),
     back: createBackButton(plugin),
     headings: phoneHeadings(plugin),
-    beginning: watchBeginning(),
+    isTouched: watchTouch(),
   };
 }
 
@@ -84,7 +84,8 @@ export interface StartedPhone {
     readonly files: PhoneFiles;
     readonly plugin: FindPlugin;
     readonly note: Note;
-    readonly beginning: Beginning;
+    /** Somebody has pressed or scrolled since the start. */
+    isTouched(): boolean;
     readonly onTour: TourNews;
     /** From the folder that the page is served from, past all copies. */
     readonly webFetch: typeof globalThis.fetch;
@@ -113,9 +114,9 @@ export function startPhone({ early, isDebugged }: PhoneStart): StartedPhone | un
   installOfflineStore(store, storeEnv, early);
   document.documentElement.classList.add('native', `native-${platform()}`);
   installSensors(made);
-  const { files, plugin, log, beginning } = made;
+  const { files, plugin, log, isTouched } = made;
   const { fetch: webFetch } = storeEnv;
-  const own = { store, files, plugin, note: log.note, beginning, webFetch, onTour: hearTours() };
+  const own = { store, files, plugin, note: log.note, isTouched, webFetch, onTour: hearTours() };
   return { bridge, parts: own };
 }
 
@@ -154,10 +155,9 @@ function installSensors({ log, plugin, position, heat, back }: PhoneParts): void
 }
 
 function bridgeOf(
-  { log, plugin, storeEnv, position, heat, back, headings, beginning }: PhoneParts,
+  { log, plugin, storeEnv, position, heat, back, headings }: PhoneParts,
   store: OfflineStore | undefined,
 ): PhoneBridge {
-  const lastView = createLastView(local, position.savedFix);
   return {
     nativeOn,
     bundledPage: () => storeEnv.page.isOwnCopy,
@@ -166,9 +166,7 @@ function bridgeOf(
     copies: () => store?.copies.index.map.keys() ?? null,
     hasMapRoom: () => store?.copies.hasMapRoom() ?? true,
     savedFix: position.savedFix,
-    keepView: lastView.keepView,
-    startView: () => (beginning.isLinked ? null : lastView.startView()),
-    mayMoveUnasked: () => !beginning.isLinked && !beginning.isTouched(),
+    ...createLastView(runtime, position.savedFix),
     cachedDeviceProfile: () => cachedDeviceProfile(local),
     deviceProfile: () => readDeviceProfile(plugin, local),
     shareFile(name, data, toast) {

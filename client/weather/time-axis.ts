@@ -1,6 +1,7 @@
 // Positions on the charts' axis: days from the first day's local midnight in Vienna. They are read from
 // the local time of a stamp, never from its place in the list, so that a day of 23 or 25 hours moves no
 // other day.
+import { siteMs } from '../core/days/site-clock.ts';
 import { advanceDay, utcMidnightMs, viennaDay } from '../core/days/vienna-clock.ts';
 
 const DAY_MS = 86_400_000;
@@ -10,7 +11,7 @@ export const PAST_DAYS = 2;
 export const FORECAST_DAYS = 5;
 export const DAYS = PAST_DAYS + FORECAST_DAYS;
 
-export const viennaToday = (nowMs = Date.now()) => viennaDay(nowMs);
+export const viennaToday = (nowMs = Date.now()) => viennaDay(siteMs(nowMs));
 export const addDays = advanceDay;
 
 /** Halves go up, also below zero, and there is no "-0". */

@@ -1,5 +1,6 @@
 // From the address to a drawn forecast: range, day, ground, camera and the first plan behind the loading
 // screen, then all that can wait for the first paint.
+import { namesView } from '../../core/address/named-view.ts';
 import { slugFromPath } from '../../core/address/place-slug.ts';
 import { BASE, holdAddress, urlState } from '../../core/address/urlstate.ts';
 import { fmtDate, innsbruckToday } from '../../core/days/dates.ts';
@@ -18,6 +19,8 @@ import { flyDist } from '../../map/camera/fly-dist.ts';
 import type { PlaceRow, SlugResolution } from '../../map/ports/places.ts';
 import type { DatePill } from '../days/date-pill.ts';
 import { isUnheardOf } from '../days/unheard-of.ts';
+import { type Coverage, isOnForecast } from '../position/coverage.ts';
+import type { Opening } from '../position/locate.ts';
 import { mb, type Splash } from '../progress/splash.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { SLOW_BYTES_S } from './code-speed.ts';
@@ -27,7 +30,6 @@ import { linkSlopes } from './link-ground.ts';
 import { openOnOverview } from './overview-landing.ts';
 import { regionFromIP } from './range-by-ip.ts';
 import { loadTerrainIndex } from './terrain-index-load.ts';
-import { tourBase } from './tour-folder.ts';
 
 export interface BootParts {
   readonly splash: Splash;
@@ -36,8 +38,9 @@ export interface BootParts {
   writeStatus: DatePill['writeStatus'];
   updateFreshness(): void;
   paintIngest(): void;
-  /** The quiet locate of a page that has just opened, on the whole range or not. */
-  locate(onOverview: boolean): Promise<unknown>;
+  readonly coverage: Coverage;
+  /** The quiet locate of a page that has just opened. */
+  locate(opening: Opening | null): Promise<unknown>;
   armCameraUrl(): void;
   /** The network is so slow that the reader gets Topo. */
   mayStartSlow(): void;
@@ -53,6 +56,8 @@ const CAMERA_URL_MS = 2500;
 const SNOWFALL_FRAMES = 4;
 const SNOWFALL_MS = 1000;
 const SLOPES_MS = 3000;
+/** So long the phone app waits to hear whether its user is on the map. */
+const FOOTPRINT_MS = 1000;
 /** The map waits so long for the place that the path names, and flies there later if it takes longer. */
 const PLACE_MS = 5000;
 /** Once nothing has come for so long, the map is shown without snow, which follows. */
@@ -93,7 +98,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
   const { $, S, q, runtime, map, neighbours } = ctx;
   const { splash } = parts;
   const { places, placeNav, search, phone } = neighbours;
-  const camera: AddressCamera = { ...cameraOf(q), ...phone.startView() };
+  let camera: AddressCamera = cameraOf(q);
   const drawFirstPicture = createFirstPicture(ctx);
   /** Reloads find the state that the page has given its entry. */
   const isSent = history.state === null;
@@ -113,8 +118,29 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     return lon === undefined ? null : regionOfLon(lon);
   }
 
+  const isViewNamed = () => namesView(q, location.pathname);
+
+  /** The phone app has a view of its own, which gives way to the range that an address names. */
+  async function findCamera(terrain: Promise<void>): Promise<void> {
+    if (isViewNamed()) return;
+    const view = await phone.startView(async ({ lon, lat }) => {
+      await Promise.race([terrain, patience(FOOTPRINT_MS)]);
+      const cell = parts.coverage(lon, lat);
+      return cell !== undefined && isOnForecast(cell);
+    });
+    const named = q.get('region');
+    if (view && (!isRange(named) || REGIONS[named].has(view.lon))) camera = view;
+  }
+
   const pickRange = async (): Promise<RegionId> =>
     rangeOf(camera) ?? regionFromIP({ runtime, service: readServices().ipPosition ?? null });
+
+  /** Browsers go to their user from far out alone, and the phone app as long as it knows no place to open at. */
+  function openingAt(onOverview: boolean): Opening | null {
+    const isNowhere = onOverview || (phone.nativeOn() && camera.lon === undefined);
+    if (isViewNamed() || !isNowhere) return null;
+    return { at: onOverview ? 'overview' : 'home', camGen: S.ovLandGen };
+  }
 
   /** Who opened a place and went on to another range reloads that range, not the place. */
   function isLeft({ lon }: PlaceRow): boolean {
@@ -130,6 +156,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
       const found = await places.findPlace(slug, await range);
       if (!found.place || !isLeft(found.place)) return found;
       placeNav.leave();
+      q.delete('place');
       return null;
     } catch (error) {
       console.warn('place index unavailable for the address', error);
@@ -231,10 +258,9 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     index: number,
     showPlaces: () => Promise<void>,
     lateParts: Promise<void>,
-    onOverview: boolean,
+    opening: Opening | null,
   ): void {
     const todayIso = innsbruckToday(runtime.nowMs());
-    const namesArea = q.has('area');
     const steps: (() => unknown)[] = [
       () => runtime.after(CAMERA_URL_MS, parts.armCameraUrl),
       () => {
@@ -243,12 +269,9 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
       },
       showPlaces,
       () => {
-        const isLinked =
-          camera.lon !== undefined || tourBase(location.pathname) !== undefined || namesArea;
-        if (!declared() && !isLinked && !q.get('place')) openModal();
+        if (!declared() && !isViewNamed()) openModal();
       },
-      // The map is on its way to the ski area.
-      () => parts.locate(onOverview && !namesArea),
+      () => parts.locate(opening),
       async () => {
         await lateParts;
         if (q.get('stations_sheet') === '1') neighbours.stations.openStationsSheet();
@@ -304,9 +327,9 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
   async function start(): Promise<void> {
     const writeAddress = holdAddress();
     splash.step('boot', t("Finding today's forecast"));
-    const range = pickRange();
-    const placeRead = findPlace(range);
     const terrain = loadTerrainIndex(ctx);
+    const range = findCamera(terrain).then(pickRange);
+    const placeRead = findPlace(range);
     await parts.forecast.start(forecastNews);
     splash.step('boot', null, 'ok');
     const index = await parts.forecast.firstDay(q.get('date'));
@@ -344,6 +367,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     parts.updateFreshness();
     parts.paintIngest();
     splash.hide();
+    const opening = openingAt(onOverview);
     ctx.updateLabelInsets();
     map.fitNodes();
     if (!S.terrainIndex) {
@@ -356,7 +380,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     if (onOverview) parts.startAvyIntroPulse();
     runtime.after(holdMs, async () => {
       await refining;
-      afterFirstPaint(index, () => showPlaces(found, placeRead), lateParts, onOverview);
+      afterFirstPaint(index, () => showPlaces(found, placeRead), lateParts, opening);
     });
   }
 

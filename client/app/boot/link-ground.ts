@@ -1,8 +1,6 @@
 // Hands the ground's programs to the graphics driver before they are needed. Drivers take as long for the first as all
 // files of the first picture take to come, and do it beside the page's own work.
 import { Mesh } from 'three';
-import { viewQuery } from '../../core/address/urlstate.ts';
-import { wantsOverview } from '../../geo/overview-geo.ts';
 import { gridGeometry } from '../../ground/grid-geometry.ts';
 import { definesOf, noFeatures, syncFeatures } from '../../ground/shader/features.ts';
 import { LAYER_SLOPE } from '../../ground/shader/layer-codes.ts';
@@ -11,6 +9,7 @@ import { sharedUniforms } from '../../ground/shader/terrain-uniforms.ts';
 import { layerCode } from '../../map/scene/look.ts';
 import { groundMaterial } from '../../merc/scene/ground-mesh.ts';
 import type { ShellContext } from '../shell-context.ts';
+import { isOverviewWanted } from './overview-landing.ts';
 
 type LinkContext = Pick<ShellContext, 'S' | 'map' | 'mqPhone'>;
 
@@ -33,7 +32,7 @@ function link({ map }: LinkContext, layer: number, isFar: boolean): void {
 }
 
 export const linkGround = (ctx: LinkContext): void =>
-  link(ctx, layerCode(ctx.S), wantsOverview(viewQuery(), { phone: ctx.mqPhone.matches }));
+  link(ctx, layerCode(ctx.S), isOverviewWanted(ctx));
 
 /** Slope and aspect would else keep who first chooses them waiting. */
 export const linkSlopes = (ctx: LinkContext): void => link(ctx, LAYER_SLOPE, ctx.map.ovShowing());

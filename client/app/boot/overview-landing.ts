@@ -1,13 +1,15 @@
 // A visit that names no view opens on the whole range, in the snow of its first day. One that names a view from
 // so far out stays there, and waits for the same.
+import { wantsOverview } from '../../core/address/named-view.ts';
 import { viewQuery } from '../../core/address/urlstate.ts';
 import { t } from '../../core/language/i18n.ts';
-import { wantsOverview } from '../../geo/overview-geo.ts';
 import { OV_SHOW_D } from '../../geo/view-ramps.ts';
 import type { Splash } from '../progress/splash.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { codeSpeed, SLOW_BYTES_S } from './code-speed.ts';
-import { tourBase } from './tour-folder.ts';
+
+export const isOverviewWanted = ({ mqPhone }: Pick<ShellContext, 'mqPhone'>): boolean =>
+  wantsOverview(viewQuery(), location.pathname, { phone: mqPhone.matches });
 
 /** The ground near by takes a tenth of it. */
 function isTooSlow(): boolean {
@@ -23,13 +25,9 @@ export async function openOnOverview(
   index: number,
   silence: () => Promise<void>,
 ): Promise<boolean> {
-  const { S, env, map, mqPhone, neighbours } = ctx;
-  const isElsewhere = neighbours.phone.nativeOn() || tourBase(location.pathname) !== undefined;
+  const { S, env, map, neighbours } = ctx;
   S.ovLanding =
-    !isElsewhere &&
-    env.ovEnabled() &&
-    wantsOverview(viewQuery(), { phone: mqPhone.matches }) &&
-    !isTooSlow();
+    !neighbours.phone.nativeOn() && env.ovEnabled() && isOverviewWanted(ctx) && !isTooSlow();
   const isNeeded = S.ovLanding || map.viewDistance() >= OV_SHOW_D;
   if (!isNeeded || !S.ov || !S.region || !S.rows[index]?.overview) return false;
 

@@ -1,5 +1,5 @@
 // Whether nobody can say if a day has been published: the calendar is a saved one, and older than the day.
-import { innsbruckToday } from '../../core/days/dates.ts';
+import { viennaDay } from '../../core/days/vienna-clock.ts';
 import type { DayRow } from '../../forecast/records.ts';
 import type { AppState } from '../../map/app-state.ts';
 
@@ -9,5 +9,5 @@ export function isUnheardOf(
 ): boolean {
   if (any || !offline) return false;
   const madeMs = Date.parse(current?.generated ?? '');
-  return Number.isNaN(madeMs) || date > innsbruckToday(madeMs);
+  return Number.isNaN(madeMs) || date > viennaDay(madeMs);
 }

@@ -33,7 +33,7 @@ export async function startMapParts(
     const { bundledPage, channel } = neighbours.phone;
     if (!bundledPage()) return;
     const { initAppCodeUpdater } = await loadModule(() => import('../../phone/code/app-code.ts'));
-    const start = { bootMs: 0, userTouched: phone.beginning.isTouched };
+    const start = { bootMs: 0, userTouched: phone.isTouched };
     initAppCodeUpdater(start, { ...phone, runtime: ctx.runtime, channel });
   };
   await Promise.all([

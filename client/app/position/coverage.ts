@@ -10,7 +10,7 @@ import { regionOfLon } from '../../geo/regions.ts';
 import type { AppState } from '../../map/app-state.ts';
 
 /** Metres outside the outermost cells that count as on them: what a phone may err, and far less than a cell. */
-export const FIX_TOL_M = 1000;
+const FIX_TOL_M = 1000;
 
 const HALF_CELL_DEG = 0.05;
 
@@ -29,6 +29,8 @@ export function createCoverage(S: Pick<AppState, 'terrainIndex'>): Coverage {
     return nearestForecastCell(FOOTPRINT, lon, lat);
   };
 }
+
+export const isOnForecast = ({ outsideM }: NearestForecastCell): boolean => outsideM <= FIX_TOL_M;
 
 export function kmToCell(m: number): string {
   const km = m / 1000;

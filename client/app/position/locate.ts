@@ -1,13 +1,14 @@
 // Finds the user once, and shows them: their dot and, when they asked, a flight there. Tells why not.
 import { MathUtils } from 'three';
 import { t } from '../../core/language/i18n.ts';
+import { greatCircleM } from '../../geo/great-circle.ts';
 import type { getFix, PositionFix } from '../../map/follow/position-fix.ts';
 import type { Landing } from '../ranges/landing.ts';
 import type { ShellContext } from '../shell-context.ts';
-import { type Coverage, FIX_TOL_M, kmToCell } from './coverage.ts';
+import { type Coverage, isOnForecast, kmToCell } from './coverage.ts';
 import type { MeMarker } from './me-marker.ts';
 
-const { clamp, degToRad } = MathUtils;
+const { clamp } = MathUtils;
 
 const STILL_LOADING = 'the map is still loading; try again in a moment';
 const OUTSIDE = 'You are outside the forecast area ({distance} from the nearest cell).';
@@ -22,36 +23,36 @@ const REASONS = [
 /** Metres from which the user is looked at. */
 const NEAREST_M = 2000;
 const FARTHEST_M = 10_000;
-/** Kilometres: no need to move; and too far for a flight that nobody asked for. */
-const AT_HOME_KM = 0.15;
-const FAR_AWAY_KM = 30;
-
-/** Frame metres; null off the range on the screen. */
-export type MeOnRange = (
-  fix: Pick<PositionFix, 'lon' | 'lat'> | null,
-) => { x: number; z: number } | null;
+/** No need to move; and too far for a flight that nobody asked for. */
+const AT_HOME_M = 150;
+const FAR_AWAY_M = 30_000;
 
 export interface LocateParts {
   readonly coverage: Coverage;
   readonly marker: Pick<MeMarker, 'dropMeMarker'>;
-  readonly meOnRange: MeOnRange;
   readonly landAt: Landing['landAt'];
   readonly getFix: typeof getFix;
   /** Every fix from the device. */
   onFix(fix: PositionFix): void;
-  /** The phone app opened on no view in particular, and nobody has touched the map. */
-  mayMoveUnasked?(): boolean;
+}
+
+/** A page that opened on no view in particular, and goes to its user unless they touch it first. */
+export interface Opening {
+  /** Over the whole range, or at its first view. */
+  readonly at: 'overview' | 'home';
+  /** `ovLandGen` before anybody could take the camera. */
+  readonly camGen: number;
 }
 
 /**
- * `fly`: the user asked, and is told why it fails. Otherwise the page has just opened, and `landing` says
- * that it did so on the overview. True once it flies to the user.
+ * `fly`: the user asked, and is told why it fails. Otherwise the page has just opened, and only moves with an
+ * `opening`. True once it flies to the user who asked.
  */
-export type Locate = (fly: boolean, landing?: boolean) => Promise<boolean>;
+export type Locate = (fly: boolean, opening?: Opening | null) => Promise<boolean>;
 
 export function createLocate(ctx: ShellContext, parts: LocateParts): Locate {
   const { $, S, env, map } = ctx;
-  const { coverage, marker, mayMoveUnasked = () => false } = parts;
+  const { coverage, marker } = parts;
   let locateGen = 0;
 
   function showMe({ lon, lat, acc }: PositionFix): void {
@@ -62,21 +63,20 @@ export function createLocate(ctx: ShellContext, parts: LocateParts): Locate {
   const flyThere = ({ lon, lat }: PositionFix) =>
     map.flyTo(lon, lat, { dist: clamp(map.viewDistance(), NEAREST_M, FARTHEST_M) });
 
-  /** The phone app opens where its user is. */
+  /** Only now does the phone app know where its user is. */
   function openThere(fix: PositionFix): void {
     const { lon, lat, d, az, tilt } = map.cameraPose();
-    const eastKm = (fix.lon - lon) * 111.32 * Math.cos(degToRad(fix.lat));
-    const km = Math.hypot(eastKm, (fix.lat - lat) * 110.574);
-    if (km > FAR_AWAY_KM && S.region) {
+    const awayM = greatCircleM(lon, lat, fix.lon, fix.lat);
+    if (awayM > FAR_AWAY_M && S.region) {
       map.homeCamera(S.region, fix.lon, fix.lat, d, az, tilt);
       void map.updateLOD();
-    } else if (km > AT_HOME_KM) flyThere(fix);
+    } else if (awayM > AT_HOME_M) flyThere(fix);
   }
 
-  return async (fly, landing = false) => {
+  return async (fly, opening = null) => {
     const gen = ++locateGen;
-    const camGen = S.ovLandGen;
     const isNewest = () => gen === locateGen;
+    const isUntouched = () => opening?.camGen === S.ovLandGen;
     const tell = (text: string) => {
       if (fly) env.toast(text);
       return false;
@@ -87,22 +87,21 @@ export function createLocate(ctx: ShellContext, parts: LocateParts): Locate {
       const { lon, lat } = fix;
       if (!S.frame || !S.ts || !S.cells.length) return tell(t(STILL_LOADING));
       const cov = coverage(lon, lat);
-      if (landing) {
-        if (parts.meOnRange(fix)) showMe(fix);
-        await parts.landAt(lon, lat, { coverage: cov, isNewest, camGen });
-        return false;
-      }
       if (!cov) return tell(t(STILL_LOADING));
-      if (cov.outsideM > FIX_TOL_M) return tell(t(OUTSIDE, { distance: kmToCell(cov.outsideM) }));
-      if (cov.region !== S.region?.id) {
-        if (!fly && !mayMoveUnasked()) return false;
-        await ctx.switchRegion(cov.region);
-        const isTaken = !fly && S.ovLandGen !== camGen;
-        if (!isNewest() || isTaken || cov.region !== S.region?.id) return false;
-      }
-      showMe(fix);
+      if (!isOnForecast(cov)) return tell(t(OUTSIDE, { distance: kmToCell(cov.outsideM) }));
+      const isHere = () => cov.region === S.region?.id;
+      const wasHere = isHere();
+      if (wasHere) showMe(fix);
+      // Who has come for one range is not taken to the other.
+      else if (!fly && (!isUntouched() || ctx.q.has('region'))) return false;
+
+      if (opening?.at === 'overview') {
+        await parts.landAt(lon, lat, { region: cov.region, isNewest, camGen: opening.camGen });
+      } else if (!wasHere) await ctx.switchRegion(cov.region);
+      if (!isNewest() || !isHere()) return false;
+      if (!wasHere) showMe(fix);
       if (fly) flyThere(fix);
-      else if (mayMoveUnasked()) openThere(fix);
+      else if (opening?.at === 'home' && isUntouched()) openThere(fix);
       return fly;
     }
 

@@ -16,7 +16,7 @@ const terrainIndex = { coarse: { E0111_N0469: { bytes: 1 }, W0001_N0427: { bytes
 const ALPS = { lon: 11.15, lat: 46.95, acc: 12 } as PositionFix;
 const PYRENEES = { lon: -0.05, lat: 42.75, acc: 12 } as PositionFix;
 
-function setUp(region: RegionId = 'alps') {
+function setUp(region: RegionId = 'alps', address = '') {
   const asked: string[] = [];
   const note =
     (name: string) =>
@@ -39,6 +39,7 @@ function setUp(region: RegionId = 'alps') {
   };
   const ctx = {
     S,
+    q: new URLSearchParams(address),
     $: () => ({ classList, addEventListener: () => {} }),
     env: { toast: note('toast'), labels: noLabels(), reportingMap: () => false },
     map: {
@@ -46,6 +47,7 @@ function setUp(region: RegionId = 'alps') {
       viewDistance: () => viewD,
       flyTo: (lon: number, lat: number, { dist }: { dist: number }) =>
         asked.push(`fly ${lon} ${lat} from ${dist}`),
+      cameraPose: () => ({ lon: 11.1, lat: 46.95, d: viewD }),
       poke: () => {},
       pokeLabels: () => {},
       compassAngle: () => -90,
@@ -60,9 +62,8 @@ function setUp(region: RegionId = 'alps') {
   const fixes: { resolve(fix: PositionFix): void; reject(error: object): void }[] = [];
   const locate = createLocate(ctx as unknown as ShellContext, {
     coverage: createCoverage(S),
-    meOnRange: () => null,
     marker: { dropMeMarker: () => void asked.push('dot') },
-    landAt: async () => {},
+    landAt: async (_lon, _lat, { region }) => void asked.push(`land in ${region}`),
     onFix: () => {},
     getFix: () => new Promise((resolve, reject) => fixes.push({ resolve, reject })),
   });
@@ -141,6 +142,28 @@ test('only somebody who asked is taken to the other range', async () => {
   expect(await flies).toBe(true);
   expect(asked).toEqual(['switch alps', 'dot', 'fly 11.15 46.95 from 10000']);
 });
+
+test.each([
+  ['over a range', 'overview', 'pyrenees', '', ['land in alps']],
+  ['over the range that its address names', 'overview', 'pyrenees', 'region=pyrenees', []],
+  ['over their range', 'overview', 'alps', 'region=alps', ['dot', 'land in alps']],
+  ['at a range in the phone app', 'home', 'pyrenees', '', ['switch alps', 'dot', 'fly']],
+  ['at the range that its address names', 'home', 'pyrenees', 'region=pyrenees', []],
+  ['at a range that somebody has touched', 'touched', 'pyrenees', '', []],
+  ['on a view of its own', null, 'alps', 'd=9000', ['dot']],
+] as const)(
+  'unasked, a page that opened %s goes to its user only as far as its address lets it',
+  async (...row) => {
+    const [, opened, region, address, moves] = row;
+    const { S, asked, fixes, locate } = setUp(region, address);
+    const at = opened === 'touched' ? 'home' : opened;
+    const search = locate(false, at && { at, camGen: S.ovLandGen });
+    if (opened === 'touched') S.ovLandGen++;
+    fixes[0].resolve(ALPS);
+    expect(await search).toBe(false);
+    expect(asked.map((what) => what.replace(/^fly .*/, 'fly'))).toEqual(moves);
+  },
+);
 
 test('of two searches the later one counts, also while the range is switched for the first', async () => {
   const { ctx, asked, classes, fixes, locate } = setUp();

@@ -4,9 +4,12 @@ import { createFollow, type Follow } from '../../map/follow/follow.ts';
 import { getFix, type PositionFix } from '../../map/follow/position-fix.ts';
 import type { Landing } from '../ranges/landing.ts';
 import type { ShellContext } from '../shell-context.ts';
-import { type Coverage, FIX_TOL_M } from './coverage.ts';
-import { createLocate, type Locate, type MeOnRange } from './locate.ts';
+import { type Coverage, isOnForecast } from './coverage.ts';
+import { createLocate, type Locate } from './locate.ts';
 import { createMeMarker } from './me-marker.ts';
+
+/** Frame metres; null off the range on the screen. */
+type MeOnRange = (fix: Pick<PositionFix, 'lon' | 'lat'> | null) => { x: number; z: number } | null;
 
 export interface Position {
   readonly locate: Locate;
@@ -29,7 +32,7 @@ export function createPosition(
     if (!fix || !S.frame) return null;
     const { lon, lat } = fix;
     const cov = parts.coverage(lon, lat);
-    if (!cov || cov.region !== S.region?.id || cov.outsideM > FIX_TOL_M) return null;
+    if (!cov || !isOnForecast(cov) || cov.region !== S.region?.id) return null;
     const [x, z] = S.frame.toWorld(lon, lat);
     return { x, z };
   };
@@ -46,8 +49,6 @@ export function createPosition(
 
   const locate = createLocate(ctx, {
     ...parts,
-    mayMoveUnasked: neighbours.phone.mayMoveUnasked,
-    meOnRange,
     getFix,
     onFix(fix) {
       lastFix = fix;

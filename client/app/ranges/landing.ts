@@ -1,8 +1,7 @@
 // A page that opened on the whole range flies to its user once the ground around them has come, unless
 // somebody has taken the camera by then.
-import type { NearestForecastCell } from '../../geo/forecast-footprint.ts';
 import { framedOverviewPose } from '../../geo/overview-geo.ts';
-import { FIX_TOL_M } from '../position/coverage.ts';
+import type { RegionId } from '../../geo/regions.ts';
 import type { ShellContext } from '../shell-context.ts';
 
 /** Metres to the user, and radians from straight down. */
@@ -10,10 +9,11 @@ const DIST_M = 10_000;
 const TILT_RAD = 1.1;
 
 interface LandingOptions {
-  readonly coverage: NearestForecastCell | undefined;
+  /** That the user is in. */
+  readonly region: RegionId;
   /** No later search for the user has begun. */
   isNewest(): boolean;
-  /** `ovLandGen` when this one began. */
+  /** `ovLandGen` before anybody could take the camera. */
   readonly camGen: number;
 }
 
@@ -24,16 +24,15 @@ export interface Landing {
 export function createLanding(ctx: ShellContext): Landing {
   const { S, env, map } = ctx;
   return {
-    async landAt(lon, lat, { coverage, isNewest, camGen }) {
-      if (!coverage || coverage.outsideM > FIX_TOL_M) return;
+    async landAt(lon, lat, { region, isNewest, camGen }) {
       let heldGen = camGen;
       const isFree = () => S.ovLandGen === heldGen && isNewest();
       if (!isFree()) return;
-      if (coverage.region !== S.region?.id) {
+      if (region !== S.region?.id) {
         // One overview shows all ranges: nobody is taken to where nothing is drawn.
         if (!(await env.ovLoad()) || !isFree()) return;
-        await ctx.switchRegion(coverage.region, {
-          from: framedOverviewPose(coverage.region, innerWidth / innerHeight),
+        await ctx.switchRegion(region, {
+          from: framedOverviewPose(region, innerWidth / innerHeight),
         });
         if (!isFree()) return;
         map.placeOverviewCamera();

@@ -295,8 +295,7 @@ test.each([
   Object.assign(map, { updateLOD: () => new Promise<void>((done) => passes.push(done)) });
   env.ovLoad = async () => true;
   const [lon, lat] = region === 'alps' ? [11.15, 46.95] : [0.65, 42.65];
-  const coverage = createCoverage(S)(lon, lat);
-  void landAt(lon, lat, { coverage, isNewest: () => true, camGen: 0 });
+  void landAt(lon, lat, { region, isNewest: () => true, camGen: 0 });
   for (let plan = 0; plan < plans; plan++) {
     await runtime.advance(0);
     expect(map.flyTo).not.toHaveBeenCalled();

@@ -14,6 +14,7 @@ import {
   type SelectedBulletinState,
 } from '../../bulletins/selected-state.ts';
 import { innsbruckToday } from '../../core/days/dates.ts';
+import { siteMs } from '../../core/days/site-clock.ts';
 import { overviewItem, pickOverview, type ServiceWords } from '../service-words.ts';
 import { type FoundIssue, findIssue, judge } from './find-issue.ts';
 import type { FileRead, ReadJson } from './reads.ts';
@@ -110,7 +111,8 @@ export class BulletinDay {
   /** Whether a bulletin that ends then is over. That one of a past day is needs no telling. */
   hasEnded(isoTime: string | null | undefined): boolean {
     const endMs = parseTs(isoTime);
-    return endMs !== null && endMs <= this.#parts.nowMs() && this.wantedDay() === this.today();
+    const isOver = endMs !== null && endMs <= siteMs(this.#parts.nowMs());
+    return isOver && this.wantedDay() === this.today();
   }
 
   period(): Period {
@@ -121,7 +123,7 @@ export class BulletinDay {
   clockHalf(): Period {
     const { minutes, hasSun, nowMs } = this.#parts;
     const day = this.wantedDay();
-    return periodOf({ minutes: minutes?.(), day, now: nowMs(), hasSun: hasSun?.() });
+    return periodOf({ minutes: minutes?.(), day, now: siteMs(nowMs()), hasSun: hasSun?.() });
   }
 
   /** The half of the day that is not shown; null where no bulletin speaks for it. */

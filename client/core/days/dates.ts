@@ -1,12 +1,13 @@
 // Days and times as people read them. A product's day is a UTC day, "today" and clock times are
 // Vienna's.
 import { locale, number, t } from '../language/i18n.ts';
+import { siteMs } from './site-clock.ts';
 import { advanceDay, TZ, utcMidnightMs, viennaDay } from './vienna-clock.ts';
 
 const HOUR_MS = 3_600_000;
 
-/** YYYY-MM-DD. */
-export const innsbruckToday = (now: Date | number = Date.now()) => viennaDay(Number(now));
+/** YYYY-MM-DD. `now` is the device's time. */
+export const innsbruckToday = (now: Date | number = Date.now()) => viennaDay(siteMs(Number(now)));
 
 export const addDays = advanceDay;
 
@@ -45,9 +46,10 @@ function formatter(options: Intl.DateTimeFormatOptions): Intl.DateTimeFormat {
   return made;
 }
 
+/** Since an instant that the site has told. `nowMs` is the device's time. */
 export function hoursAgo(instant: string, nowMs = Date.now()): number | undefined {
   const ms = Date.parse(instant);
-  return Number.isNaN(ms) ? undefined : (nowMs - ms) / HOUR_MS;
+  return Number.isNaN(ms) ? undefined : (siteMs(nowMs) - ms) / HOUR_MS;
 }
 
 export interface RunInfo {

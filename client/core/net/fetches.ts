@@ -11,6 +11,8 @@ let lastKey = 0;
 export interface ReadMeta {
   fromSWCache?: boolean;
   fromOffline?: boolean;
+  /** By the server's clock, in milliseconds since 1970. Servers elsewhere may keep it to themselves. */
+  sentMs?: number;
 }
 
 export interface ReadOptions extends RequestInit {
@@ -39,6 +41,7 @@ export async function fetchBytes(
     if (meta) {
       meta.fromSWCache = response.headers.get('X-From-SW-Cache') === '1';
       meta.fromOffline = response.headers.get('X-Velmora-Offline') === '1';
+      meta.sentMs = Date.parse(response.headers.get('Date') ?? '') || undefined;
     }
     if (!response.ok) throw statusError(response.status, url);
     const told = (got: number) => {

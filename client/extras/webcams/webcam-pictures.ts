@@ -1,6 +1,7 @@
 // Where the pictures of webcams lie: the live one, and for cameras of the network that keeps them those of
 // earlier times. Pure.
-import { hhmm as clockTime, viennaDay, viennaMinutes } from '../../core/days/vienna-clock.ts';
+import { innsbruckToday } from '../../core/days/dates.ts';
+import { hhmm as clockTime, viennaMinutes } from '../../core/days/vienna-clock.ts';
 import type { WebcamSite } from '../../core/services.ts';
 import type { WebcamRecord } from './webcam-record.ts';
 
@@ -36,7 +37,7 @@ export function camSource({ url, thumb }: CameraPlace, network?: WebcamSite): Ca
 }
 
 export const localClock = (nowMs: number): DayMinute => ({
-  day: viennaDay(nowMs).replaceAll('-', '/'),
+  day: innsbruckToday(nowMs).replaceAll('-', '/'),
   mins: viennaMinutes(nowMs),
 });
 

@@ -42,10 +42,10 @@ export interface PhoneBridge {
   /** Enough for the map to open without a network. */
   hasMapRoom(): boolean;
   savedFix(): SavedFix | null;
-  /** Where the map begins; null where a link says so. */
-  startView(): StartView | null;
-  /** The map may go to its user unasked: no link led here, and nobody has touched the page. */
-  mayMoveUnasked(): boolean;
+  /** Where the map begins when its address leads nowhere; null while the phone knows no place. */
+  startView(
+    isOnMap: (place: Pick<StartView, 'lon' | 'lat'>) => Promise<boolean>,
+  ): Promise<StartView | null>;
   /** The map has come to rest there. */
   keepView(view: StartView): void;
   /** That of an earlier start, at once; and a new one. */
@@ -69,8 +69,7 @@ export const NO_PHONE: PhoneBridge = {
   copies: () => null,
   hasMapRoom: () => true,
   savedFix: () => null,
-  startView: () => null,
-  mayMoveUnasked: () => false,
+  startView: async () => null,
   keepView: () => {},
   cachedDeviceProfile: () => null,
   deviceProfile: async () => null,

@@ -1,22 +1,52 @@
-// Where the phone app opens: where the map was left, which may be far from the phone.
-import type { TextStore } from '../../core/runtime.ts';
-import type { SavedFix, StartView } from '../../map/ports/phone.ts';
+// Where the phone app opens: at the phone, from as near as the map was left. Away from the map, it opens where that was.
+import type { Runtime } from '../../core/runtime.ts';
+import { greatCircleM } from '../../geo/great-circle.ts';
+import { getFix } from '../../map/follow/position-fix.ts';
+import type { PhoneBridge, SavedFix, StartView } from '../../map/ports/phone.ts';
 
 const POSE_KEY = 'velmora.lastPose';
+/** The first picture waits so long for the phone to say where it is by now. */
+const PATIENCE_MS = 1000;
+/** What the phone knows already does: a precise answer takes it many seconds. */
+const QUICK: PositionOptions = {
+  enableHighAccuracy: false,
+  maximumAge: 600_000,
+  timeout: PATIENCE_MS,
+};
 
-function readPose(local: TextStore): StartView | null {
-  try {
-    const pose = JSON.parse(local.read(POSE_KEY) ?? 'null') as StartView | null;
-    return Number.isFinite(pose?.lon) && Number.isFinite(pose?.lat) ? pose : null;
-  } catch {
-    return null;
+export function createLastView(
+  { local, after }: Pick<Runtime, 'local' | 'after'>,
+  savedFix: () => SavedFix | null,
+  ask = getFix,
+): Pick<PhoneBridge, 'keepView' | 'startView'> {
+  function readPose(): StartView | null {
+    try {
+      const pose = JSON.parse(local.read(POSE_KEY) ?? 'null') as StartView | null;
+      return Number.isFinite(pose?.lon) && Number.isFinite(pose?.lat) ? pose : null;
+    } catch {
+      return null;
+    }
   }
-}
 
-export const createLastView = (local: TextStore, savedFix: () => SavedFix | null) => ({
-  keepView: (view: StartView) => void local.write(POSE_KEY, JSON.stringify(view)),
-  startView(): StartView | null {
-    const fix = savedFix();
-    return readPose(local) ?? (fix && { lon: fix.lon, lat: fix.lat });
-  },
-});
+  /** Only a phone that has told it before is asked: others would ask their user in turn. */
+  async function findPhone(): Promise<Pick<SavedFix, 'lon' | 'lat'> | null> {
+    const saved = savedFix();
+    if (!saved) return null;
+    const late = new Promise<null>((end) => void after(PATIENCE_MS, () => end(null)));
+    const now = await Promise.race([ask(QUICK).catch(() => null), late]);
+    // A rough answer may mean the very place that is known better.
+    const hasMoved = now && greatCircleM(saved.lon, saved.lat, now.lon, now.lat) > now.acc;
+    return hasMoved ? now : saved;
+  }
+
+  return {
+    keepView: (view) => void local.write(POSE_KEY, JSON.stringify(view)),
+
+    async startView(isOnMap) {
+      const pose = readPose();
+      const phone = await findPhone();
+      if (!phone || !(await isOnMap(phone))) return pose;
+      return { ...pose, lon: phone.lon, lat: phone.lat };
+    },
+  };
+}

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
-import type { SavedFix } from '../../map/ports/phone.ts';
+import type { PositionFix } from '../../map/follow/position-fix.ts';
 import { createPlugins } from '../bridge/plugins.ts';
 import { createFakeShell, type FakePhone, type FakeShell } from '../fake/fake-shell.ts';
 import { createFakeFiles } from '../index/fake-files.ts';
@@ -147,16 +147,36 @@ test('the next start knows the phone, and what no phone tells is null', async ()
   });
 });
 
-test('the app opens where it was left, and at first where the phone is', () => {
-  const { local } = fakeRuntime();
-  let fix: SavedFix | null = null;
-  const view = createLastView(local, () => fix);
-  expect(view.startView()).toBeNull();
-  fix = { lat: 42.7, lon: 0.5, acc: 9, alt: null, t: 1 };
-  expect(view.startView()).toEqual({ lon: 0.5, lat: 42.7 });
-  const left = { lon: 11, lat: 47, d: 5000, az: 30, tilt: 60 };
-  view.keepView(left);
-  expect(view.startView()).toEqual(left);
+const HUT = { lon: 11, lat: 47 };
+const HOME = { lon: 11.57, lat: 48.14 };
+const TRAILHEAD = { lon: 10.4, lat: 46.9 };
+const LEFT = { lon: 0.5, lat: 42.7, d: 5000, az: 30, tilt: 60 };
+
+test.each([
+  ['where the phone is, as near as it was left', HUT, HUT, { ...LEFT, ...HUT }],
+  ['where the phone has got to', HUT, TRAILHEAD, { ...LEFT, ...TRAILHEAD }],
+  [
+    'where the phone was, when it only roughly knows',
+    HUT,
+    { lon: 11.01, lat: 47 },
+    { ...LEFT, ...HUT },
+  ],
+  ['where the phone was, when it does not answer', HUT, null, { ...LEFT, ...HUT }],
+  ['where it was left, away from the map', HUT, HOME, LEFT],
+  ['where it was left, when the phone was never asked', null, HUT, LEFT],
+])('the app opens %s', async (_, known, now, opened) => {
+  const { local, after, advance } = fakeRuntime();
+  const ask = async () => {
+    if (!now) return new Promise<never>(() => {});
+    return { ...now, acc: 1500 } as PositionFix;
+  };
+  const fix = known && { ...known, acc: 9, alt: null, t: 1 };
+  const view = createLastView({ local, after }, () => fix, ask);
+  view.keepView(LEFT);
+  const opening = view.startView(async ({ lat }) => lat < 48);
+  await advance(1000);
+  expect(await opening).toEqual(opened);
+  // A write that was cut short, as in an app that is killed.
   local.write('velmora.lastPose', '{"lon":');
-  expect(view.startView()).toEqual({ lon: 0.5, lat: 42.7 });
+  expect(await createLastView({ local, after }, () => null).startView(async () => true)).toBeNull();
 });

@@ -1,18 +1,7 @@
-// Whether the phone app may still choose its view: nobody has begun to use the map, and no link led here.
-import { viewQuery } from '../../core/address/urlstate.ts';
+// Whether somebody has begun to use the page: until then it may still give way to a newer one.
 
-const NAMING = ['lon', 'region', 'place'];
-
-export interface Beginning {
-  /** The page's address leads to a place or a tour. */
-  readonly isLinked: boolean;
-  /** Somebody has pressed or scrolled since. */
-  isTouched(): boolean;
-}
-
-/** Ask before the map writes its own view into the address. */
-export function watchBeginning(page: Window = window): Beginning {
-  const query = viewQuery();
+/** Answers whether anybody has pressed or scrolled since. */
+export function watchTouch(page: Window = window): () => boolean {
   let isTouched = false;
   for (const type of ['pointerdown', 'wheel']) {
     page.addEventListener(
@@ -23,8 +12,5 @@ export function watchBeginning(page: Window = window): Beginning {
       { capture: true, passive: true, once: true },
     );
   }
-  return {
-    isLinked: /\/tour\//.test(page.location.pathname) || NAMING.some((key) => query.has(key)),
-    isTouched: () => isTouched,
-  };
+  return () => isTouched;
 }

@@ -1,5 +1,6 @@
 // The days and hours of a line's view, with a forecast or without one.
-import { advanceDay, utcMidnightMs, viennaDay } from '../../core/days/vienna-clock.ts';
+import { innsbruckToday } from '../../core/days/dates.ts';
+import { advanceDay, utcMidnightMs } from '../../core/days/vienna-clock.ts';
 import type { CoveredDay } from '../../weather/clock/covered-days.ts';
 import type { EnsembleForcing } from '../forcing/answer.ts';
 
@@ -42,7 +43,7 @@ export function forecastDays(
 
 /** Without a forecast: the days around today that the page has. */
 export function plainDays(nowMs: number, hasDate: (iso: string) => boolean): CoveredDay[] {
-  const today = viennaDay(nowMs);
+  const today = innsbruckToday(nowMs);
   return Array.from({ length: 8 }, (_, i) => advanceDay(today, i - 1))
     .filter((date) => date === today || hasDate(date))
     .map((date) => ({ date, lo: 0, hi: LAST_STEP }));

@@ -1,6 +1,6 @@
 // Shows how right the forecast was, as a chip or as a card. It brings its own style sheet, so that
 // any page can host it.
-import { viennaDay } from '../../core/days/vienna-clock.ts';
+import { innsbruckToday } from '../../core/days/dates.ts';
 import { t } from '../../core/language/i18n.ts';
 import css from './accuracy.css?inline';
 import { card, cell } from './card.ts';
@@ -46,7 +46,7 @@ export function renderAccuracy(
   installStyle(element.ownerDocument);
   element.classList.add('qdacc', variant);
   const file: Fields | null = summary ? fieldsOf(summary) : null;
-  const period = gradePeriod(fieldsOf(file?.today).date, viennaDay(Number(now)), locale);
+  const period = gradePeriod(fieldsOf(file?.today).date, innsbruckToday(now), locale);
   if (variant === 'card') {
     const isUnfolded = element.querySelector('details')?.open === true;
     element.replaceChildren(...card(file, period, locale, isCorrected, reason));

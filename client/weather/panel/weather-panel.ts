@@ -1,6 +1,7 @@
 // The weather of one point by four models and their ensembles: a strip of days over charts in the same
 // columns, seven days with today as the third.
 import './weather-panel.css';
+import { siteMs } from '../../core/days/site-clock.ts';
 import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { failWords } from '../../core/net/netcache.ts';
@@ -171,7 +172,7 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
       ens,
       ours,
       contentPx: contentPx(),
-      nowMs: clock.nowMs(),
+      nowMs: siteMs(clock.nowMs()),
       off: choice.off,
     });
     const drawn = chartIds(layout, isWaiting).map((id) => ({ id, chart: DRAW[id](layout) }));
