@@ -29,6 +29,12 @@ export function statusError(status: number, url: string): Error & { status: numb
   return Object.assign(new Error(`${status} ${url}`), { status });
 }
 
+/** A cache on the way hands on the server's old time, and tells how many seconds ago that was. */
+function sentMsOf(headers: Headers): number | undefined {
+  const ms = Date.parse(headers.get('Date') ?? '') + 1000 * Number(headers.get('Age') ?? 0);
+  return Number.isNaN(ms) ? undefined : ms;
+}
+
 export async function fetchBytes(
   url: string,
   label = '',
@@ -41,7 +47,7 @@ export async function fetchBytes(
     if (meta) {
       meta.fromSWCache = response.headers.get('X-From-SW-Cache') === '1';
       meta.fromOffline = response.headers.get('X-Velmora-Offline') === '1';
-      meta.sentMs = Date.parse(response.headers.get('Date') ?? '') || undefined;
+      meta.sentMs = sentMsOf(response.headers);
     }
     if (!response.ok) throw statusError(response.status, url);
     const told = (got: number) => {
