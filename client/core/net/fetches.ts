@@ -1,4 +1,5 @@
 // Plain reads of published files, seen by the byte counter.
+import { type CopyMarks, marksOf } from './copy-marks.ts';
 import { gunzip, isGzip, join } from './gunzip.ts';
 import { net } from './net.ts';
 import { watchSilence } from './silence.ts';
@@ -8,10 +9,7 @@ const LONGEST_SILENCE_MS = 30_000;
 let lastKey = 0;
 
 /** Tells where an answer came from. */
-export interface ReadMeta {
-  fromSWCache?: boolean;
-  fromOffline?: boolean;
-}
+export type ReadMeta = Partial<CopyMarks>;
 
 export interface ReadOptions extends RequestInit {
   meta?: ReadMeta;
@@ -36,10 +34,7 @@ export async function fetchBytes(
   net.begin(key, 0, label, { silent });
   try {
     const response = await (early ?? fetch(url, init));
-    if (meta) {
-      meta.fromSWCache = response.headers.get('X-From-SW-Cache') === '1';
-      meta.fromOffline = response.headers.get('X-Velmora-Offline') === '1';
-    }
+    if (meta) Object.assign(meta, marksOf(response.headers));
     if (!response.ok) throw statusError(response.status, url);
     const told = (got: number) => {
       net.progress(key, got, 0);

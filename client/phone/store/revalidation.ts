@@ -23,6 +23,8 @@ export interface Revalidation {
   start(url: string, copy: Copy, early?: Promise<Response>): void;
   /** The copy stands in for a network that didn't answer. */
   hasFailed(key: string): boolean;
+  /** When the network last gave the same as the copy has, since the app was opened. */
+  confirmedMs(key: string): number | undefined;
   /** After a time without a network all are due again. */
   forget(): void;
 }
@@ -48,6 +50,7 @@ export function createRevalidation(env: RevalidationEnv): Revalidation {
   const waiting = new Map<string, () => void>();
   const askedAt = new Map<string, number>();
   const failed = new Set<string>();
+  const confirmedAt = new Map<string, number>();
 
   function start(url: string, copy: Copy, early?: Promise<Response>): void {
     const { key } = copy;
@@ -103,6 +106,7 @@ export function createRevalidation(env: RevalidationEnv): Revalidation {
       if (answer.status >= 500) throw new Error(`HTTP ${answer.status}`);
       const isChanged = answer.ok && (await untilAborted(compare(copy, answer), limit.signal));
       failed.delete(key);
+      if (answer.ok) confirmedAt.set(key, runtime.nowMs());
       stats.revalOk++;
       if (isChanged) {
         stats.revalChanged++;
@@ -125,6 +129,7 @@ export function createRevalidation(env: RevalidationEnv): Revalidation {
   return {
     start,
     hasFailed: (key) => failed.has(key),
+    confirmedMs: (key) => confirmedAt.get(key),
     forget() {
       askedAt.clear();
       failed.clear();
