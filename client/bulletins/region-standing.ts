@@ -35,3 +35,12 @@ export function regionStanding(day: DayInForce, regionId: string): RegionStandin
     hasEnded: day.hasEnded(until),
   };
 }
+
+/** All that stands in some regions. Many share a bulletin, which is asked about once. */
+export function standingsIn(
+  day: DayInForce,
+  regionIds: Iterable<string>,
+): readonly RegionStanding[] {
+  const asked = new Map([...regionIds].map((id) => [ratingBulletin(day.daily, id) ?? id, id]));
+  return [...asked.values()].map((id) => regionStanding(day, id));
+}
