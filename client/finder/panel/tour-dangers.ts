@@ -6,6 +6,7 @@ import { loadOnce } from '../../core/load-once.ts';
 import type { KeptFiles } from '../../core/net/kept-files.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
 import { type TourDanger, tourDanger } from '../../tour/danger/tour-danger.ts';
+import { hasEndedBulletin } from '../core/ended-bulletin.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import type { FinderTourPage } from '../page/ways.ts';
 import type { FinderParts } from './finder-parts.ts';
@@ -20,6 +21,8 @@ export interface TourDangers {
   want(tour: FinderTour): TourDanger | 'unread' | null;
   /** Those whose lines were asked for. */
   readonly opened: Iterable<FinderTour>;
+  /** Whether the bulletin of its danger level is over, as far as that is known. */
+  hasEnded(tour: FinderTour): boolean;
 }
 
 interface Known {
@@ -111,6 +114,10 @@ export function createTourDangers(
     },
     get opened() {
       return opened.values();
+    },
+    hasEnded(tour) {
+      const issue = bulletin?.issue();
+      return issue?.state.want === parts.date() && hasEndedBulletin(issue, tour);
     },
   };
 }
