@@ -2,7 +2,7 @@
 // that none of them takes an estimate, a preview or an ended bulletin for more than it is.
 import type { AvalancheDayFile } from './day-file.ts';
 import { regionRows } from './inputs/bulletin-inputs.ts';
-import { ratingBulletin } from './region-bulletin.ts';
+import { endOf, ratingBulletin } from './region-bulletin.ts';
 
 export interface RegionStanding {
   /** "estimate" is our own. */
@@ -24,10 +24,10 @@ export function regionStanding(day: DayInForce, regionId: string): RegionStandin
   const { daily } = day;
   const [row] = regionRows(daily, regionId);
   const bulletin = ratingBulletin(daily, regionId);
-  if (!row || row.src === 'estimate' || !bulletin) {
+  if (!daily || !row || row.src === 'estimate' || !bulletin) {
     return { by: row ? 'estimate' : 'nobody', isPreview: false, until: null, hasEnded: false };
   }
-  const until = bulletin.to ?? daily?.coverage?.[bulletin.src]?.to ?? null;
+  const until = endOf(daily, bulletin);
   return {
     by: 'service',
     isPreview: bulletin.outlook ?? false,

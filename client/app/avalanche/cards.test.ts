@@ -179,7 +179,7 @@ test('a rock wall is steep enough for any warning', async () => {
 
 test('an estimate quotes no service, and is told where no slopes have been computed too', async () => {
   const { bulletins, coverage } = dayOf({ hl: { en: 'Considerable danger' } });
-  const { card } = await openDanger({
+  const { card, layer } = await openDanger({
     [TODAY]: {
       ...{ day: '2027-01-20', bulletins, coverage, regions: { here: 0 } },
       estimates: { here: { dl: 2.3, ce: 2000 } },
@@ -189,6 +189,8 @@ test('an estimate quotes no service, and is told where no slopes have been compu
   expect(bulletin).toMatchObject({ label: 'Velmora estimate · level 2.3*', levels: [] });
   expect(more).toMatchObject({ quotes: [], region: null, source: null });
   expect(card(SOUTH)).toMatchObject({ bulletin, more: null });
+  const fromAfar = regionCardModel(layer, { id: 'here', name: 'Sellrain' }, 'hover');
+  expect(fromAfar.bulletin.label).toBe('Sellrain · Velmora estimate · level 2.3*');
 });
 
 test('a whole region tells its levels at all heights and each problem', async () => {

@@ -56,12 +56,11 @@ export function avalancheLegend(
   if (!state.paint) return unknown(stateText(layer));
 
   const standings = standingsIn(layer.days, regions);
-  const isToldBy = (who: 'service' | 'estimate', rating: typeof state.rating) =>
-    standings.length ? standings.some(({ by }) => by === who) : state.rating === rating;
+  const rating = standings.length ? ratingOf(standings) : state.rating;
   const day = dayText(state.day);
   const shown = { ...inView, grey: t('Grey: no bulletin'), hasColours: true };
-  if (!isToldBy('service', 'official')) {
-    const isEstimated = isToldBy('estimate', 'estimate');
+  if (rating !== 'official') {
+    const isEstimated = rating === 'estimate';
     const why = t(isEstimated ? 'no official bulletin: Velmora estimates only' : 'no bulletin');
     // Far ground wears no estimates.
     if (!isEstimated || !inView.scales.includes('slopes')) return unknown(why);
@@ -78,6 +77,12 @@ export function avalancheLegend(
     warnings: warnings(dayWarning(layer) || endedWarning(bulletins)),
     note: joined(text, !text.includes(day) && day, published),
   };
+}
+
+/** As the whole issue has it. */
+function ratingOf(standings: readonly RegionStanding[]): SelectedBulletinState['rating'] {
+  if (standings.some(({ by }) => by === 'service')) return 'official';
+  return standings.some(({ by }) => by === 'estimate') ? 'estimate' : 'none';
 }
 
 function endedWarning(bulletins: readonly RegionStanding[]): string {

@@ -12,18 +12,19 @@ const region = (id: string, west: number) => {
   ];
   return { id, geometry: { type: 'Polygon' as const, coordinates: [outline] } };
 };
+const NOON = '2027-01-20T11:00:00Z';
 const danger = { all_day: [{ lvl: 3 }] };
 const issue = {
   regions: indexRegions({ features: [region('valid', 10), region('ended', 11)] }),
   daily: {
     bulletins: [
-      { src: 'A', to: 'night', danger },
-      { src: 'A', to: 'noon', danger },
+      { src: 'A', to: '2027-01-20T23:00:00Z', danger },
+      { src: 'A', to: NOON, danger },
     ],
     regions: { valid: 0, ended: 1 },
     coverage: { A: { status: 'ok' } },
   },
-  hasEnded: (to) => to === 'noon',
+  hasEnded: (to) => to === NOON,
 } as Partial<IssueInForce> as IssueInForce;
 
 test.each([
