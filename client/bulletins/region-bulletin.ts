@@ -1,4 +1,4 @@
-// Which bulletin the day file gives a region.
+// Which bulletin the day file gives a region, and when it ends.
 import type { AvalancheDayFile, Bulletin } from './day-file.ts';
 import { parseTs } from './issue/validity.ts';
 

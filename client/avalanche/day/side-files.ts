@@ -100,6 +100,7 @@ export class SideFileStore {
       held.restsUntilMs = this.#parts.nowMs() + UNPUBLISHED_MS;
     }
     if (this.#held[name] !== held || answer.file?.schema !== SCHEMAS[name]) return;
+    if (answer.cached && held.file) return;
     held.file = answer.file;
     this.#parts.onData();
   }
