@@ -179,7 +179,7 @@ test('a rock wall is steep enough for any warning', async () => {
 
 test('an estimate quotes no service, and is told where no slopes have been computed too', async () => {
   const { bulletins, coverage } = dayOf({ hl: { en: 'Considerable danger' } });
-  const { card, layer } = await openDanger({
+  const { card } = await openDanger({
     [TODAY]: {
       ...{ day: '2027-01-20', bulletins, coverage, regions: { here: 0 } },
       estimates: { here: { dl: 2.3, ce: 2000 } },
@@ -189,8 +189,15 @@ test('an estimate quotes no service, and is told where no slopes have been compu
   expect(bulletin).toMatchObject({ label: 'Velmora estimate · level 2.3*', levels: [] });
   expect(more).toMatchObject({ quotes: [], region: null, source: null });
   expect(card(SOUTH)).toMatchObject({ bulletin, more: null });
-  const fromAfar = regionCardModel(layer, { id: 'here', name: 'Sellrain' }, 'hover');
-  expect(fromAfar.bulletin.label).toBe('Sellrain · Velmora estimate · level 2.3*');
+});
+
+test('a region that only we rate is told so from afar too', async () => {
+  const { layer } = await openDanger({
+    [TODAY]: { day: '2027-01-20', estimates: { here: { dl: 2.3 } } },
+  });
+  const { bulletin } = regionCardModel(layer, { id: 'here', name: 'Sellrain' }, 'hover');
+  expect(bulletin.label).toBe('Sellrain · Velmora estimate · level 2.3*');
+  expect(bulletin.fallback).toMatch(/^Not a bulletin/);
 });
 
 test('a whole region tells its levels at all heights and each problem', async () => {

@@ -2,11 +2,11 @@
 // hundreds.
 import type { ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
 import type { LineSamples } from '../../bulletins/danger/line-danger.ts';
+import { standingAt } from '../../bulletins/region-standing.ts';
 import { loadOnce } from '../../core/load-once.ts';
 import type { KeptFiles } from '../../core/net/kept-files.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
 import { type TourDanger, tourDanger } from '../../tour/danger/tour-danger.ts';
-import { hasEndedBulletin } from '../core/ended-bulletin.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import type { FinderTourPage } from '../page/ways.ts';
 import type { FinderParts } from './finder-parts.ts';
@@ -21,7 +21,7 @@ export interface TourDangers {
   want(tour: FinderTour): TourDanger | 'unread' | null;
   /** Those whose lines were asked for. */
   readonly opened: Iterable<FinderTour>;
-  /** Whether the bulletin of its danger level is over, as far as that is known. */
+  /** Whether the bulletin is over by now where it starts or leads to, as far as that is known. */
   hasEnded(tour: FinderTour): boolean;
 }
 
@@ -115,9 +115,11 @@ export function createTourDangers(
     get opened() {
       return opened.values();
     },
-    hasEnded(tour) {
+    hasEnded({ lon, lat, tlon, tlat }) {
       const issue = bulletin?.issue();
-      return issue?.state.want === parts.date() && hasEndedBulletin(issue, tour);
+      if (issue?.state.want !== parts.date()) return false;
+      const ends = [standingAt(issue, lon, lat), standingAt(issue, tlon ?? lon, tlat ?? lat)];
+      return ends.some((standing) => standing?.hasEnded);
     },
   };
 }
