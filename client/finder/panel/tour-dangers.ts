@@ -21,7 +21,7 @@ export interface TourDangers {
   want(tour: FinderTour): TourDanger | 'unread' | null;
   /** Those whose lines were asked for. */
   readonly opened: Iterable<FinderTour>;
-  /** Whether the bulletin is over by now where it starts or leads to, as far as that is known. */
+  /** Whether the bulletin is over by now where it starts or leads to. Reads it when first asked. */
   hasEnded(tour: FinderTour): boolean;
 }
 
@@ -116,6 +116,7 @@ export function createTourDangers(
       return opened.values();
     },
     hasEnded({ lon, lat, tlon, tlat }) {
+      if (!bulletin) openBulletin().catch(() => {}); // the next list asks again
       const issue = bulletin?.issue();
       if (issue?.state.want !== parts.date()) return false;
       const ends = [standingAt(issue, lon, lat), standingAt(issue, tlon ?? lon, tlat ?? lat)];
