@@ -1,5 +1,6 @@
 // Looks on the network whether a copy that may change has changed, after it has answered.
 import type { LinkMonitor } from '../index/link-monitor.ts';
+import type { SavedEntry } from '../records.ts';
 import type { Copies, Copy } from './copies/copies.ts';
 import type { StoreEnv } from './store-env.ts';
 
@@ -24,7 +25,7 @@ export interface Revalidation {
   /** The copy stands in for a network that didn't answer. */
   hasFailed(key: string): boolean;
   /** When the network last gave the same as the copy has, since the app was opened. */
-  confirmedMs(key: string): number | undefined;
+  confirmedMs(entry: SavedEntry): number | undefined;
   /** After a time without a network all are due again. */
   forget(): void;
 }
@@ -50,7 +51,7 @@ export function createRevalidation(env: RevalidationEnv): Revalidation {
   const waiting = new Map<string, () => void>();
   const askedAt = new Map<string, number>();
   const failed = new Set<string>();
-  const confirmedAt = new Map<string, number>();
+  const confirmedAt = new WeakMap<SavedEntry, number>();
 
   function start(url: string, copy: Copy, early?: Promise<Response>): void {
     const { key } = copy;
@@ -106,7 +107,8 @@ export function createRevalidation(env: RevalidationEnv): Revalidation {
       if (answer.status >= 500) throw new Error(`HTTP ${answer.status}`);
       const isChanged = answer.ok && (await untilAborted(compare(copy, answer), limit.signal));
       failed.delete(key);
-      if (answer.ok) confirmedAt.set(key, runtime.nowMs());
+      // One that has changed bears its own time, unless the phone was too full for it.
+      if (answer.ok && !isChanged) confirmedAt.set(copy.entry, runtime.nowMs());
       stats.revalOk++;
       if (isChanged) {
         stats.revalChanged++;
@@ -129,7 +131,7 @@ export function createRevalidation(env: RevalidationEnv): Revalidation {
   return {
     start,
     hasFailed: (key) => failed.has(key),
-    confirmedMs: (key) => confirmedAt.get(key),
+    confirmedMs: (entry) => confirmedAt.get(entry),
     forget() {
       askedAt.clear();
       failed.clear();

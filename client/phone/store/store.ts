@@ -123,7 +123,7 @@ export function createOfflineStore(env: OfflineStoreEnv): OfflineStore {
       const bytes = await copies.read(entry);
       stats.store++;
       copies.touch(key);
-      const confirmedMs = revalidation.confirmedMs(key);
+      const confirmedMs = revalidation.confirmedMs(entry);
       const headers = {
         'content-type': entry.ct ?? 'application/octet-stream',
         'x-velmora-offline': '1',
