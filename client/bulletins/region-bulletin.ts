@@ -1,5 +1,6 @@
-// Which bulletin the day file gives a region.
+// Which bulletin the day file gives a region, and when it ends.
 import type { AvalancheDayFile, Bulletin } from './day-file.ts';
+import { parseTs } from './issue/validity.ts';
 
 export function bulletinOf(
   daily: AvalancheDayFile | null | undefined,
@@ -17,3 +18,7 @@ export function ratingBulletin(
   const bulletin = bulletinOf(daily, regionId);
   return bulletin && daily?.coverage?.[bulletin.src]?.status === 'ok' ? bulletin : undefined;
 }
+
+/** When a bulletin ends by its own word, or else by its service's: an ISO date-time, null where neither tells. */
+export const endOf = (daily: AvalancheDayFile, { src, to }: Bulletin): string | null =>
+  [to, daily.coverage?.[src]?.to].find((time) => parseTs(time) !== null) ?? null;

@@ -1,8 +1,9 @@
 // Whose word a region's danger is, and whether it still holds. Map, legend, cards, lists and tours all ask here, so
 // that none of them takes an estimate, a preview or an ended bulletin for more than it is.
+import { type RegionIndex, regionAt } from './danger/region-index.ts';
 import type { AvalancheDayFile } from './day-file.ts';
 import { regionRows } from './inputs/bulletin-inputs.ts';
-import { ratingBulletin } from './region-bulletin.ts';
+import { endOf, ratingBulletin } from './region-bulletin.ts';
 
 export interface RegionStanding {
   /** "estimate" is our own. */
@@ -24,14 +25,33 @@ export function regionStanding(day: DayInForce, regionId: string): RegionStandin
   const { daily } = day;
   const [row] = regionRows(daily, regionId);
   const bulletin = ratingBulletin(daily, regionId);
-  if (!row || row.src === 'estimate' || !bulletin) {
+  if (!daily || !row || row.src === 'estimate' || !bulletin) {
     return { by: row ? 'estimate' : 'nobody', isPreview: false, until: null, hasEnded: false };
   }
-  const until = bulletin.to ?? daily?.coverage?.[bulletin.src]?.to ?? null;
+  const until = endOf(daily, bulletin);
   return {
     by: 'service',
     isPreview: bulletin.outlook ?? false,
     until,
     hasEnded: day.hasEnded(until),
   };
+}
+
+/** Where a region lies; null outside of all. */
+export function standingAt(
+  day: DayInForce & { readonly regions: RegionIndex },
+  lon: number,
+  lat: number,
+): RegionStanding | null {
+  const region = regionAt(day.regions, lon, lat);
+  return region && regionStanding(day, region.id);
+}
+
+/** All that stands in some regions. Many share a bulletin, which is asked about once. */
+export function standingsIn(
+  day: DayInForce,
+  regionIds: Iterable<string>,
+): readonly RegionStanding[] {
+  const asked = new Map([...regionIds].map((id) => [ratingBulletin(day.daily, id) ?? id, id]));
+  return [...asked.values()].map((id) => regionStanding(day, id));
 }

@@ -30,8 +30,9 @@ export interface LegendSpec {
   readonly barBg?: string;
   /** In place of one bar, for ground that is coloured in more than one way. */
   readonly bars?: readonly NamedBar[];
-  /** What no bar shows. */
+  /** What no bar shows, and the part of it that has to be told where there is one line for it and the note. */
   readonly besides?: string;
+  readonly leastBesides?: string;
   /** Presses that take the map to other colours; one of them is on. */
   readonly choices?: readonly LegendChoice[];
   readonly cmap?: Ramp;
@@ -163,6 +164,7 @@ export function renderLegend(node: HTMLElement, spec: LegendSpec | null): void {
   if (spec.besides) node.append(make('lg-besides', spec.besides));
   if (!spec.note) return;
   const note = make('lg-note', spec.note);
+  if (spec.leastBesides) note.prepend(make('lg-least', `${spec.leastBesides} · `, 'span'));
   note.title = spec.note; // one line, cut where the legend ends
   node.append(note);
 }

@@ -31,6 +31,7 @@ export interface SavedEntry {
   /** Content type. */
   readonly ct: string | null;
   readonly mut: boolean;
+  /** Headers of its answers: of a file that changes, when it was read. */
   readonly hdr: HeaderTexts | null;
 }
 

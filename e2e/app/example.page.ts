@@ -231,7 +231,7 @@ const LAYERS = [
 export function legendFaults(): string[] {
   const legend = $('legend');
   const half = halfName('afternoon');
-  const worse = t('{half}: up to level {level}', { half, level: 4 });
+  const worse = t('{half}: higher, up to {level}', { half, level: 4 });
   return LAYERS.flatMap(([layer, terrain, ...scales]) => {
     Object.assign(document.body.dataset, { snow: layer, terrain });
     const facts: LegendFacts = {
@@ -250,7 +250,8 @@ export function legendFaults(): string[] {
       terrainM: 30,
       avalanche: {
         ...NO_DANGER,
-        ...{ note: '', warnings: [t('{day}: not today’s danger', { day: t('Tomorrow') })] },
+        ...{ note: t('official bulletin'), grey: t('Grey: no bulletin') },
+        ...{ warnings: [t('{day}: not today’s danger', { day: t('Tomorrow') })] },
         ...{ scales, hasColours: true },
         halves: [
           { text: halfName('morning'), level: null, isOn: true, choose() {} },

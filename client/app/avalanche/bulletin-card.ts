@@ -16,12 +16,13 @@ import { levelName, levelWord, previewWords } from '../../bulletins/conditions/d
 import type { HalfLevel } from '../../bulletins/danger/point-danger.ts';
 import type { BulletinSource } from '../../bulletins/day-file.ts';
 import type { BulletinSays, MeasuredPlace } from '../../bulletins/matching/bulletin-says.ts';
+import { regionStanding } from '../../bulletins/region-standing.ts';
 import type { Period } from '../../bulletins/selected-state.ts';
 import type { StatementExplanation } from '../../bulletins/statement.ts';
 import { joined } from '../../core/joined.ts';
 import { language, number, t } from '../../core/language/i18n.ts';
 import { isSpecificSourceUrl } from '../../core/source-links.ts';
-import { capital, dayText, noBulletin, noRegions, standIn } from './issue-words.ts';
+import { capital, dayText, noBulletin, noRegions, standingText } from './issue-words.ts';
 
 export type CardMode = 'hover' | 'card';
 
@@ -57,8 +58,10 @@ export function regionCardModel(
     vuror: mode === 'hover' && place ? { label: t('Map terrain estimate'), text: place } : null,
     ...{ cliff: null, bar: Number.NaN },
   };
+  const isWhole = !Number.isFinite(at.z);
+  const estimate = region && estimatePart(layer, region, isWhole);
+  if (estimate) return { ...shared, ...estimate };
   if (region && reading.mode === 'bulletin') {
-    const isWhole = !Number.isFinite(at.z);
     return { ...shared, ...bulletinPart(layer, region, reading, mode, isWhole) };
   }
   const fallbacks = {
@@ -79,6 +82,34 @@ export function regionCardModel(
   };
 }
 
+type CardPart = Pick<AvalancheCardModel, 'bulletin' | 'coverage' | 'more' | 'isQuiet'>;
+
+/** Our own estimate stands in for a service that said nothing: no other words are told beside it. */
+function estimatePart(
+  layer: AvyLayer,
+  { id, name }: NamedRegion,
+  isWhole: boolean,
+): CardPart | null {
+  const { daily } = layer.days;
+  const { dl = 0 } = daily?.estimates?.[id] ?? {};
+  if (regionStanding(layer.days, id).by !== 'estimate') return null;
+  const level = number(dl, { minimumFractionDigits: 1, maximumFractionDigits: 1 });
+  return {
+    bulletin: {
+      label: joined(
+        isWhole && name,
+        t('Velmora estimate'),
+        `${t('level')} ${level}*`,
+        standingText(layer, id),
+      ),
+      ...{ levels: [], rows: [], covered: [] },
+      fallback: t('Not a bulletin: an estimate from the forecast’s new snow.'),
+    },
+    ...{ coverage: '', more: null },
+    isQuiet: dl <= QUIET_LEVEL,
+  };
+}
+
 type BulletinReading = Extract<CoarseReading<ServiceWords>, { mode: 'bulletin' }>;
 
 function bulletinPart(
@@ -87,7 +118,7 @@ function bulletinPart(
   reading: BulletinReading,
   mode: CardMode,
   isWhole: boolean,
-): Pick<AvalancheCardModel, 'bulletin' | 'coverage' | 'more' | 'isQuiet'> {
+): CardPart {
   const { says, summary, overview, levels, source, src } = reading;
   const { day } = layer.days;
   const headline = overview && serviceText(overview.hl);
@@ -100,11 +131,7 @@ function bulletinPart(
   const covered = rows.flatMap(({ rules = [] }) => rules);
   return {
     bulletin: {
-      label: joined(
-        region.name,
-        `${t('Bulletin')} ${dayText(day)}`.trim(),
-        standIn(layer, region.id),
-      ),
+      label: joined(region.name, standingText(layer, region.id)),
       levels: levels.map(levelTag),
       rows: mode === 'hover' ? rows.slice(0, HOVER_ROWS) : rows,
       fallback: fallback ?? t(says ? NOTHING_HERE : LEVELS_ONLY),

@@ -191,6 +191,15 @@ test('an estimate quotes no service, and is told where no slopes have been compu
   expect(card(SOUTH)).toMatchObject({ bulletin, more: null });
 });
 
+test('a region that only we rate is told so from afar too', async () => {
+  const { layer } = await openDanger({
+    [TODAY]: { day: '2027-01-20', estimates: { here: { dl: 2.3 } } },
+  });
+  const { bulletin } = regionCardModel(layer, { id: 'here', name: 'Sellrain' }, 'hover');
+  expect(bulletin.label).toBe('Sellrain · Velmora estimate · level 2.3*');
+  expect(bulletin.fallback).toMatch(/^Not a bulletin/);
+});
+
 test('a whole region tells its levels at all heights and each problem', async () => {
   const { layer } = await openDanger({
     [TODAY]: dayOf({

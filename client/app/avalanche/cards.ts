@@ -2,7 +2,7 @@
 // steep it is where that has been computed.
 import type { ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
 import { inHalf } from '../../avalanche/half-words.ts';
-import type { AvyLayer, NamedRegion } from '../../avalanche/layer.ts';
+import type { NamedRegion } from '../../avalanche/layer.ts';
 import type { AvyPlace } from '../../avalanche/readout.ts';
 import {
   type CardLayout,
@@ -12,15 +12,12 @@ import {
 } from '../../bulletins/card/card-html.ts';
 import type { AvalancheCardFold, AvalancheCardModel } from '../../bulletins/card-model.ts';
 import { regionAt, regionName } from '../../bulletins/danger/region-index.ts';
-import { regionInputs } from '../../bulletins/inputs/bulletin-inputs.ts';
-import { FLAG } from '../../bulletins/inputs-row.ts';
-import { mayPaint } from '../../bulletins/issue/rate.ts';
 import { joined } from '../../core/joined.ts';
-import { labelled, language, number, t } from '../../core/language/i18n.ts';
+import { labelled, language, t } from '../../core/language/i18n.ts';
 import { isSpecificSourceUrl } from '../../core/source-links.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
 import { slopeAspectAt } from '../../ground/readouts/slope-readout.ts';
-import { type CardMode, QUIET_LEVEL, regionCardModel } from './bulletin-card.ts';
+import { type CardMode, regionCardModel } from './bulletin-card.ts';
 import { cliffWords, type GroundPlace, slopeWords } from './ground-words.ts';
 
 export interface CardPlace extends GroundPlace {
@@ -45,14 +42,12 @@ export function avalancheCardModel(
   };
   const standing = bulletin.standing();
   const region = regionHere(place, hit, ground);
-  const said = regionCardModel(layer, region, mode, {
+  const model = regionCardModel(layer, region, mode, {
     ...spot,
     around: ground?.around,
     loadingRegions: standing === 'reading',
     lacksRegions: standing === 'unread' && layer.days.daily !== null,
   });
-  const estimated = region && estimatedLevel(layer, region);
-  const model = estimated ? estimateOf(estimated, said) : said;
   if (!ground) return model;
 
   const isOtherWorse = model.bulletin.levels.length > 1;
@@ -82,26 +77,6 @@ function regionHere(
     ? regions.byId.get(ground.region)
     : regionAt(regions, ...S.ts.frame.toGeo(x, z));
   return record ? { id: record.id, name: regionName(record, language) } : null;
-}
-
-/** Where our own estimate rates the region, whether or not its slopes have been computed. */
-function estimatedLevel({ days }: AvyLayer, { id }: NamedRegion): number | null {
-  if (!mayPaint(days.state)) return null;
-  const inputs = regionInputs(days.daily, id, { period: days.periodShown ?? days.period() });
-  return inputs && inputs.flags & FLAG.ESTIMATED ? inputs.dl : null;
-}
-
-/** It stands in for a service that said nothing: no other words are told beside it. */
-function estimateOf(dl: number, model: AvalancheCardModel): AvalancheCardModel {
-  const level = number(dl, { minimumFractionDigits: 1, maximumFractionDigits: 1 });
-  const label = `${t('Velmora estimate')} · ${t('level')} ${level}*`;
-  const fallback = t('Not a bulletin: an estimate from the forecast’s new snow.');
-  return {
-    ...model,
-    bulletin: { label, levels: [], rows: [], covered: [], fallback },
-    more: null,
-    isQuiet: dl <= QUIET_LEVEL,
-  };
 }
 
 const layout = (mode: CardMode): CardLayout => ({ mode, isSpecificSourceUrl });

@@ -149,7 +149,7 @@ export function createDesk(ctx: ShellContext, bulletin: ShownBulletin): Avalanch
 
     legend: () =>
       avalancheLegend(layer, {
-        scales: inView.scales,
+        ...{ regions: inView.regions, scales: inView.scales, isPainted: inView.isPainted },
         halves: halfChoices(bulletin.days, inView.regions, bulletin.showHalf),
       }),
 

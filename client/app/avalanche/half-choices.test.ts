@@ -11,8 +11,9 @@ const daily: AvalancheDayFile = {
     { src: 'A', danger: { earlier: [{ lvl: 3 }], later: [{ lvl: 3, sub: '+' }] } },
     { src: 'A', danger: { all_day: [{ lvl: 2 }] }, problems: [{ type: 'wet_snow', per: 'later' }] },
     { src: 'A', danger: { earlier: [{ lvl: 3, lo: 2400 }, { lvl: 1 }], later: [{ lvl: 3 }] } },
+    { src: 'A', danger: { all_day: [{ lvl: 4 }] } },
   ],
-  regions: { rises: 0, steady: 1, nudged: 2, thaws: 3, thawsBelow: 4 },
+  regions: { rises: 0, steady: 1, nudged: 2, thaws: 3, thawsBelow: 4, high: 5 },
   coverage: { A: { status: 'ok' } },
 };
 
@@ -32,7 +33,12 @@ test.each<[string, string[], string[]]>([
     ['[Morning]', 'Afternoon: up to level 4'],
   ],
   ['a worse half by a third of a level', ['nudged'], ['[Morning]', 'Afternoon: up to level 3+']],
-  ['a half that is worse lower down', ['thawsBelow'], ['[Morning]', 'Afternoon: up to level 3']],
+  ['a half that is worse lower down', ['thawsBelow'], ['[Morning]', 'Afternoon: higher, up to 3']],
+  [
+    'a half that is no worse than another region is all day',
+    ['rises', 'high'],
+    ['[Morning]', 'Afternoon: higher, up to 4'],
+  ],
   ['another half of the same level', ['thaws'], ['[Morning]', 'Afternoon']],
   ['no half where both are the same', ['steady', 'unrated'], []],
 ])('in the morning offers %s', (_, regions, texts) => {

@@ -25,16 +25,18 @@ const rank = (found: HalfLevel | undefined) =>
 const highestIn = (bulletin: Bulletin, period: Period): HalfLevel | undefined =>
   levelsOfDay(bulletin, null, Number.NaN, { period, treeline: TREELINE })[0];
 
-/** Whether the other half is worse anywhere in the region, if only lower down. */
-function isWorseIn(other: DayHalf, bulletin: Bulletin, there: Bulletin): boolean {
+/** What the other half has where it is the worse one, if only lower down. */
+function risenIn(other: DayHalf, bulletin: Bulletin, there: Bulletin): readonly HalfLevel[] {
   const { danger = {}, problems = [] } = bulletin;
   const bounds = [...Object.values(danger).flat(), ...problems].flatMap(({ lo, hi }) => [lo, hi]);
   const heightsM = [0, ...bounds.map((bound) => boundM(bound, TREELINE) ?? 0)];
   const asked = { period: otherHalf(other.period), treeline: TREELINE };
-  return heightsM.some((zM) =>
-    levelsOfDay(bulletin, there, zM, asked).some(({ half }) => half === other.period),
+  return heightsM.flatMap((zM) =>
+    levelsOfDay(bulletin, there, zM, asked).filter(({ half }) => half === other.period),
   );
 }
+
+const worse = (a: HalfLevel | undefined, b: HalfLevel | undefined) => (rank(b) > rank(a) ? b : a);
 
 /** None where both halves give these regions the same colours. `show` takes the map to a half. */
 export function halfChoices(
@@ -47,30 +49,32 @@ export function halfChoices(
   if (!other) return [];
   // Whoever went to another half than the clock's must find the way back.
   let isOffered = period !== days.clockHalf();
-  let worst: HalfLevel | undefined;
+  let shown: HalfLevel | undefined;
+  let risen: HalfLevel | undefined;
   // Many regions share a bulletin.
   const bulletins = new Map([...regions].map((id) => [ratingBulletin(daily, id), id]));
   for (const [bulletin, id] of bulletins) {
     if (!bulletin) continue;
-    isOffered ||= isSplit(bulletin);
+    const here = highestIn(bulletin, period);
+    shown = worse(shown, here);
     const there = ratingBulletin(other.daily, id);
-    const then = there && highestIn(there, other.period);
-    if (!there || rank(then) < rank(highestIn(bulletin, period)) || rank(then) <= rank(worst)) {
-      continue;
-    }
-    if (isWorseIn(other, bulletin, there)) worst = then;
+    if (isSplit(bulletin)) isOffered = true;
+    else if (there === bulletin) continue;
+    // The milder half may be worse somewhere too, but nobody is to take it for the worse one.
+    if (!there || rank(highestIn(there, other.period)) < rank(here)) continue;
+    risen = risenIn(other, bulletin, there).reduce(worse, risen);
   }
   if (!isOffered) return [];
+  // "Up to level 4" alone says nothing where the shown half has that as well.
+  const words =
+    rank(risen) > rank(shown) ? '{half}: up to level {level}' : '{half}: higher, up to {level}';
   return HALVES.map((half) => {
-    const worse = half === period ? undefined : worst;
+    const then = half === period ? undefined : risen;
     return {
-      text: worse
-        ? t('{half}: up to level {level}', {
-            half: halfName(half),
-            level: `${worse.level}${worse.sub}`,
-          })
+      text: then
+        ? t(words, { half: halfName(half), level: `${then.level}${then.sub}` })
         : halfName(half),
-      level: worse?.level ?? null,
+      level: then?.level ?? null,
       isOn: half === period,
       choose: () => show(half),
     };

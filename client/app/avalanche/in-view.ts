@@ -49,6 +49,8 @@ export function groundUnder(rays: readonly (Place | null)[], columns: number): r
 export interface InView {
   readonly regions: ReadonlySet<string>;
   readonly scales: readonly DangerScale[];
+  /** The ground wears its colours. Far ground is grey until it is known where the regions lie. */
+  readonly isPainted: boolean;
   /** True when it finds something else than before. */
   look(): boolean;
 }
@@ -56,10 +58,11 @@ export interface InView {
 export function createInView(
   { S, map }: Pick<ShellContext, 'S' | 'map'>,
   layer: Pick<AvyLayer, 'regionOf'>,
-  far: Pick<FarPainting, 'regionNumberAt'>,
+  far: Pick<FarPainting, 'isRead' | 'regionNumberAt'>,
 ): InView {
   let regions: ReadonlySet<string> = new Set();
   let scales: readonly DangerScale[] = ['regions'];
+  let isPainted = false;
   let picture = '';
   let distancesM: readonly number[] = [];
   let ground: readonly Place[] = [];
@@ -85,18 +88,22 @@ export function createInView(
     get scales() {
       return scales;
     },
+    get isPainted() {
+      return isPainted;
+    },
 
     look() {
       if (!S.ts || map.camMoving()) return false;
       followGround();
       if (!ground.length) return false;
-      const before = [...regions, ...scales].join();
+      const before = [...regions, ...scales, isPainted].join();
       const numbers = new Set(ground.map(({ x, z }) => far.regionNumberAt(x, z)));
       regions = new Set([...numbers].flatMap((number) => layer.regionOf(number)?.id ?? []));
       const { y: start, z: end } = S.ts.shared.avyFarK.value;
       const slopes = distancesM.filter((distanceM) => distanceM < (start + end) / 2);
       scales = scalesInView(slopes.length / distancesM.length, scales);
-      return [...regions, ...scales].join() !== before;
+      isPainted = far.isRead || !scales.includes('regions');
+      return [...regions, ...scales, isPainted].join() !== before;
     },
   };
 }

@@ -1,10 +1,24 @@
 import { expect, test } from 'vitest';
 import type { AvyLayer } from '../../avalanche/layer.ts';
+import type { AvalancheDayFile } from '../../bulletins/day-file.ts';
 import { parseTs } from '../../bulletins/issue/validity.ts';
-import { avalancheLegend, standIn } from './issue-words.ts';
+import type { DangerScale } from '../../map/ports/avalanche.ts';
+import { avalancheLegend, type DangerInView, standingText } from './issue-words.ts';
 
-const IN_VIEW = { scales: [], halves: [] };
+const IN_VIEW: DangerInView = { scales: [], halves: [], regions: ['valid'], isPainted: true };
 const EVENING = '2026-12-22T18:00:00Z';
+const NIGHT = '2026-12-22T23:00:00Z';
+const danger = { all_day: [{ lvl: 3 }] };
+const daily: AvalancheDayFile = {
+  bulletins: [
+    { src: 'AT-07', to: NIGHT, danger },
+    { src: 'AT-07', to: '2026-12-22T16:00:00Z', danger },
+    { src: 'AT-07', to: NIGHT, danger, outlook: true },
+  ],
+  regions: { valid: 0, ended: 1, preview: 2 },
+  coverage: { 'AT-07': { status: 'ok' } },
+  estimates: { guessed: { dl: 2 } },
+};
 
 /** On 22 December: an issue of that day, or what `state` says. */
 function layerWith(
@@ -12,12 +26,9 @@ function layerWith(
   { wanted = '2026-12-22', ...more }: Record<string, unknown> = {},
 ) {
   const issue = { valid: true, paint: true, day: '2026-12-22', want: wanted, age: 0 };
-  const validity = { from: null, to: '2026-12-22T23:00:00Z' };
+  const validity = { from: null, to: NIGHT };
   const days = {
-    daily: {
-      bulletins: [{ src: 'AT-07', to: '2026-12-22T16:00:00Z' }],
-      regions: { 'AT-07-01': 0 },
-    },
+    daily,
     state: { kind: 'official', ...issue, validity, period: 'morning', ...state },
     today: () => '2026-12-22',
     wantedDay: () => wanted,
@@ -27,11 +38,8 @@ function layerWith(
   return { status: 'ok', errorWords: '', ids: [], days, ...more } as unknown as AvyLayer;
 }
 
-const earlier = {
-  kind: 'previous-issue',
-  day: '2026-12-21',
-  validity: { from: null, to: '2026-12-22T16:00:00Z' },
-};
+const earlier = { kind: 'previous-issue', day: '2026-12-21' };
+const saved = { cached: true, savedAt: Date.parse('2026-12-21T17:30:00Z') };
 
 test.each([
   [
@@ -44,11 +52,15 @@ test.each([
     layerWith({ day: '2026-12-21' }, { wanted: '2026-12-21' }),
     ['Yesterday: not today’s danger', /^Official bulletin · Mon/, true],
   ],
-  ['a saved copy', layerWith({ kind: 'cached' }), ['', /^Saved copy of Tue[^·]*$/, true]],
   [
-    'an earlier issue that has ended this evening',
-    layerWith(earlier),
-    ['No longer valid', /^No longer valid since Tue 22 Dec, 17:00 · Mon/, true],
+    'a saved copy with its age',
+    layerWith({ kind: 'cached', ...saved }),
+    ['', /^Saved copy of Tue[^·]* · read Mon 21 Dec, 18:30$/, true],
+  ],
+  [
+    'a saved copy of an earlier issue',
+    layerWith({ ...earlier, ...saved }),
+    ['', /^An earlier issue, valid until Wed 23.* · saved copy of Mon.* · read Mon/, true],
   ],
   ['a day still to come in', layerWith({ loading: true }), ['', /^Loading/, true]],
   [
@@ -79,9 +91,33 @@ test('no bulletin of a host that only a link names is called official', () => {
   ]);
 });
 
+const OURS = 'No official bulletin: Velmora estimates only';
+const UNKNOWN = 'Grey means unknown, not safe.';
+
+test.each<[string, DangerScale, string[], string, string?]>([
+  ['ended', 'regions', ['ended'], 'Official bulletin · Tue', 'No longer valid'],
+  ['ended in part', 'regions', ['valid', 'ended'], 'Official', 'No longer valid in part'],
+  ['a preview', 'regions', ['preview'], 'Preview · Tue'],
+  ['a preview in part', 'regions', ['preview', 'valid'], 'Official bulletin · in part a preview'],
+  ['our estimate', 'slopes', ['guessed'], `${OURS} · Tue`],
+  ['our estimate, which far ground does not wear', 'regions', ['guessed'], `${OURS}. ${UNKNOWN}`],
+  ['unknown', 'slopes', ['silent'], `No bulletin. ${UNKNOWN}`],
+])('what is in view is told as %s', (_, scale, regions, note, warning) => {
+  const legend = avalancheLegend(layerWith({}), { ...IN_VIEW, regions, scales: [scale] });
+  expect(legend.warnings).toEqual(warning ? [warning] : []);
+  expect(legend.note.slice(0, note.length)).toBe(note);
+  expect(legend.hasColours).toBe(!note.includes(UNKNOWN));
+});
+
+test('until the ground has its colours, the legend calls nothing official or without a bulletin', () => {
+  const { note, grey } = avalancheLegend(layerWith({}), { ...IN_VIEW, isPainted: false });
+  expect([note, grey]).toEqual(['Loading the avalanche bulletins ...', 'Grey: not read yet']);
+});
+
 test("a region's level comes with its day and its own end, whatever the others do", () => {
-  expect(standIn(layerWith({}), 'AT-07-01')).toBe('no longer valid since Tue 22 Dec, 17:00');
-  const tomorrow = layerWith({}, { wanted: '2026-12-23' });
+  const ended = 'no longer valid since Tue 22 Dec, 17:00';
+  expect(standingText(layerWith({}), 'ended')).toBe(`Bulletin Tue 22 Dec · ${ended}`);
+  const tomorrow = layerWith({ day: '2026-12-23' }, { wanted: '2026-12-23' });
   Object.assign(tomorrow.days, { hasEnded: () => false });
-  expect(standIn(tomorrow, 'AT-07-01')).toBe('Tomorrow');
+  expect(standingText(tomorrow, 'preview')).toBe('Preview Wed 23 Dec · Tomorrow');
 });

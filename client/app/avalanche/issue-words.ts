@@ -2,8 +2,12 @@
 // none. Every time is Vienna's.
 import type { AvyLayer } from '../../avalanche/layer.ts';
 import { stateWords } from '../../bulletins/issue/state-words.ts';
-import { bulletinOf } from '../../bulletins/region-bulletin.ts';
-import { KIND, type Period } from '../../bulletins/selected-state.ts';
+import {
+  type RegionStanding,
+  regionStanding,
+  standingsIn,
+} from '../../bulletins/region-standing.ts';
+import { KIND, type Period, type SelectedBulletinState } from '../../bulletins/selected-state.ts';
 import { fmtDate, fmtDateTime } from '../../core/days/dates.ts';
 import { daysBetween } from '../../core/days/vienna-clock.ts';
 import { foreignNote } from '../../core/foreign-data.ts';
@@ -18,42 +22,91 @@ export const dayText = (day: string | null) => (day ? fmtDate(day) : '');
 
 export const halfName = (half: Period) => capital(t(half));
 
+/** What the legend speaks for. */
+export interface DangerInView extends Pick<AvalancheLegend, 'scales' | 'halves'> {
+  /** None while nobody has looked, and over the sea. */
+  readonly regions: Iterable<string>;
+  /** False while the ground waits for its colours. */
+  readonly isPainted: boolean;
+}
+
 /** What the legend says: first what nobody may overlook. */
 export function avalancheLegend(
   layer: AvyLayer,
-  inView: Pick<AvalancheLegend, 'scales' | 'halves'>,
+  { regions, isPainted, ...inView }: DangerInView,
 ): AvalancheLegend {
   const { state, foreignHost } = layer.days;
-  const unofficial = foreignNote(foreignHost);
-  const warnings = (...texts: string[]) => [unofficial, ...texts].filter(Boolean);
+  const warnings = (...texts: string[]) => [foreignNote(foreignHost), ...texts].filter(Boolean);
+  const unknown = (why: string): AvalancheLegend => {
+    const note = `${capital(why)}. ${t('Grey means unknown, not safe.')}`;
+    return { ...NO_DANGER, warnings: warnings(), note };
+  };
   const failure = noRegions(layer);
-  const isLoading = !failure && (state.loading || !layer.ids);
-  if (isLoading) {
+  if (failure) return unknown(failure);
+  if (state.loading || !layer.ids || (state.paint && !isPainted)) {
     return {
       ...NO_DANGER,
       warnings: warnings(dayWarning(layer)),
       note: t('Loading the avalanche bulletins ...'),
+      grey: t('Grey: not read yet'),
       scales: inView.scales,
       hasColours: true,
     };
   }
-  if (failure || !state.paint) {
-    const why = failure || capital(stateText(layer));
-    const note = `${why}. ${t('Grey means unknown, not safe.')}`;
-    return { ...NO_DANGER, warnings: warnings(), note };
-  }
-  const text = capital(stateText(layer));
+  if (!state.paint) return unknown(stateText(layer));
+
+  const standings = standingsIn(layer.days, regions);
+  const rating = standings.length ? ratingOf(standings) : state.rating;
   const day = dayText(state.day);
+  const shown = { ...inView, grey: t('Grey: no bulletin'), hasColours: true };
+  if (rating !== 'official') {
+    const isEstimated = rating === 'estimate';
+    const why = t(isEstimated ? 'no official bulletin: Velmora estimates only' : 'no bulletin');
+    // Far ground wears no estimates.
+    if (!isEstimated || !inView.scales.includes('slopes')) return unknown(why);
+    const note = joined(capital(why), day);
+    return { ...shown, half: '', warnings: warnings(dayWarning(layer)), note };
+  }
+  const bulletins = standings.filter(({ by }) => by === 'service');
+  const text = capital(bulletinText(layer, bulletins));
   const issued = state.publication && fmtDateTime(state.publication);
   const published = issued && t('published {date}', { date: issued });
-  const hasEnded = layer.days.hasEnded(state.validity?.to);
   return {
-    warnings: warnings(dayWarning(layer) || (hasEnded ? t('No longer valid') : '')),
-    note: joined(text, !text.includes(day) && day, published),
+    ...shown,
     half: halfName(state.period),
-    ...inView,
-    hasColours: true,
+    warnings: warnings(dayWarning(layer) || endedWarning(bulletins)),
+    note: joined(text, !text.includes(day) && day, published),
   };
+}
+
+/** As the whole issue has it. */
+function ratingOf(standings: readonly RegionStanding[]): SelectedBulletinState['rating'] {
+  if (standings.some(({ by }) => by === 'service')) return 'official';
+  return standings.some(({ by }) => by === 'estimate') ? 'estimate' : 'none';
+}
+
+function endedWarning(bulletins: readonly RegionStanding[]): string {
+  const ended = bulletins.filter(({ hasEnded }) => hasEnded);
+  if (!ended.length) return '';
+  return t(ended.length < bulletins.length ? 'No longer valid in part' : 'No longer valid');
+}
+
+function bulletinText(layer: AvyLayer, bulletins: readonly RegionStanding[]): string {
+  const previews = bulletins.filter(({ isPreview }) => isPreview);
+  const areAll = previews.length > 0 && previews.length === bulletins.length;
+  const isIssue = areAll && layer.days.state.kind === KIND.OFFICIAL;
+  return joined(
+    !isIssue && stateText(layer, nextEnd(bulletins)),
+    previews.length > 0 && t(areAll ? 'preview' : 'in part a preview'),
+  );
+}
+
+/** The first that is still to come; where all are over, the last. */
+function nextEnd(bulletins: readonly RegionStanding[]): string | null | undefined {
+  const inOrder = bulletins
+    .filter(({ until }) => until)
+    .sort((a, b) => Date.parse(a.until ?? '') - Date.parse(b.until ?? ''));
+  return (inOrder.find(({ hasEnded }) => !hasEnded) ?? inOrder.at(-1))?.until;
 }
 
 /** The map may stand on yesterday without anybody's choice, as long as today has no forecast. */
@@ -75,14 +128,28 @@ export const noRegions = ({ status, errorWords }: AvyLayer, isMissing = status =
       })
     : '';
 
-function stateText({ days }: AvyLayer): string {
-  if (days.state.kind === KIND.OFFICIAL && days.foreignHost) return t('Bulletin');
-  const { key, day, to = '', why, ...args } = stateWords(days.state);
-  const until = days.state.validity?.to;
-  if (days.state.kind === KIND.PREVIOUS && days.hasEnded(until)) return endedText(until);
-  const text = t(key, { ...args, day: dayText(day ?? null), to: fmtDateTime(to) });
-  const tellsWhy = days.state.kind === KIND.UNAVAILABLE && why && why !== failWords(null);
+/** `until`: when what is spoken of ends, if not the whole issue. */
+function stateText({ days }: AvyLayer, until = days.state.validity?.to): string {
+  const { state, foreignHost } = days;
+  if (state.kind === KIND.OFFICIAL && foreignHost) return t('Bulletin');
+  if (state.kind === KIND.CACHED) return copyText(state);
+  if (state.kind === KIND.PREVIOUS) {
+    return joined(days.hasEnded(until) ? endedText(until) : earlierText(until), copyText(state));
+  }
+  const { key, day, why, ...args } = stateWords(state);
+  const text = t(key, { ...args, day: dayText(day ?? null) });
+  const tellsWhy = state.kind === KIND.UNAVAILABLE && why && why !== failWords(null);
   return tellsWhy ? labelled(text, t(why)) : text;
+}
+
+/** What the device has kept, and when the network last gave it; "" for what has just come. */
+function copyText({ cached, savedAt, day }: SelectedBulletinState): string {
+  if (!cached) return '';
+  const date = savedAt ? fmtDateTime(new Date(savedAt).toISOString()) : '';
+  return joined(
+    t('saved copy of {day}', { day: dayText(day) }),
+    date && t('read {date}', { date }),
+  );
 }
 
 export function noBulletin(layer: AvyLayer): string {
@@ -93,25 +160,23 @@ export function noBulletin(layer: AvyLayer): string {
   return t('No valid bulletin: {reason}', { reason: joined(stateText(layer), lastDay) });
 }
 
-/**
- * Beside a region's level: whose data it is if not the site's own, another day than today, whether an earlier issue or
- * a saved copy gives it, and whether it has ended. The services end at different hours.
- */
-export function standIn(layer: AvyLayer, region: string): string {
+/** Beside a region's level: whose word that is, of which day, and whether it still holds. */
+export function standingText(layer: AvyLayer, region: string): string {
   const { days } = layer;
-  const { state, daily } = days;
-  const bulletin = bulletinOf(daily, region);
-  const to = bulletin?.to ?? daily?.coverage?.[bulletin?.src ?? '']?.to ?? null;
+  const { state } = days;
+  const { by, isPreview, until, hasEnded } = regionStanding(days, region);
   const isEarlier = state.kind === KIND.PREVIOUS;
   return joined(
+    by !== 'estimate' &&
+      `${capital(t(isPreview ? 'preview' : 'Bulletin'))} ${dayText(state.cached ? null : state.day)}`.trim(),
     foreignNote(days.foreignHost),
     otherDay(layer),
-    state.kind === KIND.CACHED && stateText(layer),
-    days.hasEnded(to)
-      ? endedText(to)
-      : isEarlier && t('an earlier issue, valid until {to}', { to: fmtDateTime(to ?? '') }),
+    copyText(state),
+    hasEnded ? endedText(until) : isEarlier && earlierText(until),
   );
 }
 
+const earlierText = (to: string | null | undefined) =>
+  t('an earlier issue, valid until {to}', { to: fmtDateTime(to ?? '') });
 const endedText = (to: string | null | undefined) =>
   t('no longer valid since {to}', { to: fmtDateTime(to ?? '') });

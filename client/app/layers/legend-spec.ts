@@ -155,7 +155,7 @@ const levelBands = (isAlone: boolean) => ({
 });
 
 /** Orange is a slope's risk near by and a region's level far away: each bar says whose colours it has. */
-function dangerBars(scales: readonly DangerScale[]): Partial<LegendSpec> {
+function dangerBars(scales: readonly DangerScale[], grey: string): Partial<LegendSpec> {
   const isAlone = scales.length === 1;
   const bars = {
     slopes: () => ({
@@ -175,9 +175,13 @@ function dangerBars(scales: readonly DangerScale[]): Partial<LegendSpec> {
           t('Pale stripes: only an estimate'),
         ]
       : []),
-    t('Grey: not rated'),
+    grey,
   ];
-  return { bars: scales.map((scale) => bars[scale]()), besides: besides.join(' · ') };
+  return {
+    bars: scales.map((scale) => bars[scale]()),
+    besides: besides.join(' · '),
+    leastBesides: grey,
+  };
 }
 
 const COVERS: Record<Exclude<TerrainCover, 'off'>, (facts: LegendFacts) => LegendSpec> = {
@@ -205,7 +209,7 @@ const COVERS: Record<Exclude<TerrainCover, 'off'>, (facts: LegendFacts) => Legen
     barBg: landcoverSwatch(),
     note: landcoverNote(landcover, hasLandcoverFailed),
   }),
-  avalanche: ({ avalanche: { note, warnings, hasColours, scales, half, halves } }) => ({
+  avalanche: ({ avalanche: { note, warnings, hasColours, scales, grey, half, halves } }) => ({
     title: t('Avalanche'),
     tags: [
       ...(half && !halves.length ? [[half, ''] as const] : []),
@@ -213,7 +217,7 @@ const COVERS: Record<Exclude<TerrainCover, 'off'>, (facts: LegendFacts) => Legen
     ],
     choices: halves.map(({ level, ...half }) => ({ ...half, dot: DANGER_COLORS[level ?? -1] })),
     // They would promise a level to find on the map.
-    ...(hasColours && dangerBars(scales)),
+    ...(hasColours && dangerBars(scales, grey)),
     note,
   }),
 };

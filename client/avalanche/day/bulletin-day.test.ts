@@ -224,6 +224,28 @@ test('a second issue of the same day brings its own side files', async () => {
   expect(day.sides.advice).toBeNull();
 });
 
+test('texts of an issue that failed are asked for at the next look, unpublished ones after a pause', async () => {
+  const advice = { schema: 'velmora.avalanche.advice.v1', items: [] };
+  const { day, asked, files, pass, settle } = page('2026-12-22T08:00Z', {
+    '2026-12-22.json': ownDay('2026-12-22'),
+    'advice/2026-12-22.json': null,
+  });
+  await day.loadDay();
+  await settle();
+  files['advice/2026-12-22.json'] = advice;
+  const askedIn = async (ms: number) => {
+    asked.length = 0;
+    await pass(ms);
+    day.refreshDay();
+    await settle();
+    return asked.map((name) => name.split('/')[0]);
+  };
+  expect(await askedIn(60_000)).toEqual(['advice']);
+  expect(day.sides.advice).toEqual(advice);
+  expect(await askedIn(60_000)).toEqual([]);
+  expect(await askedIn(500_000)).toContain('translations');
+});
+
 test('a pinned day looks at no other, and the clock chooses its half', async () => {
   let minutes = 600;
   const options = { day: '2026-12-20', minutes: () => minutes, hasSun: () => true };

@@ -224,6 +224,8 @@ export class BulletinDay {
   refreshDay(): boolean {
     if (this.#isDisposed) return false;
     this.periodCommit();
+    // The issue may be the newest, and yet lack its texts.
+    this.#sides.ask(this.daily);
     const now = this.#parts.nowMs();
     if (this.#asked?.day === this.wantedDay()) {
       if (this.#asked.isRunning || now < this.#retryAtMs) return false;

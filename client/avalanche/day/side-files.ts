@@ -34,19 +34,29 @@ const CHECKS: Readonly<Partial<Record<Name, typeof readAdviceFile | typeof readC
 };
 const NAMES = Object.keys(SIDE_FOLDERS) as Name[];
 
+/** Texts that are not published may follow the issue. */
+const UNPUBLISHED_MS = 600_000;
+
 interface Held {
   file: { readonly schema?: string } | null;
-  /** Nobody needs to ask again for this issue. */
-  isFinal: boolean;
+  /** Nobody needs to ask again before, in milliseconds since 1970. */
+  restsUntilMs: number;
+}
+
+interface SideFileParts {
+  readonly read: ReadJson;
+  readonly base: string;
+  nowMs(): number;
+  onData(): void;
 }
 
 export class SideFileStore {
-  readonly #parts: { readonly read: ReadJson; readonly base: string; onData(): void };
+  readonly #parts: SideFileParts;
   /** The issue that all of them were read for: the same day may be published twice. */
   #issue = '';
   #held: Record<Name, Held> = empty();
 
-  constructor(parts: { readonly read: ReadJson; readonly base: string; onData(): void }) {
+  constructor(parts: SideFileParts) {
     this.#parts = parts;
   }
 
@@ -68,13 +78,15 @@ export class SideFileStore {
       this.#issue = issue;
     }
     if (!doc?.day) return;
+    const nowMs = this.#parts.nowMs();
     for (const name of NAMES) {
-      if (!this.#held[name].isFinal) void this.#read(name, doc.day, this.#held[name]);
+      const held = this.#held[name];
+      if (nowMs >= held.restsUntilMs) void this.#read(name, doc.day, held);
     }
   }
 
   async #read(name: Name, day: string, held: Held): Promise<void> {
-    held.isFinal = true;
+    held.restsUntilMs = Number.POSITIVE_INFINITY;
     const url = `${this.#parts.base}/${SIDE_FOLDERS[name]}/${day}.json`;
     const answer = await readFile<{ schema?: string }>(
       this.#parts.read,
@@ -82,18 +94,22 @@ export class SideFileStore {
       READ_MS,
       CHECKS[name],
     );
-    // Only the conditions are regularly not published; the others may still come.
-    held.isFinal = answer.status === 'ok' || (name === 'conditions' && answer.status === 'no-file');
+    if (answer.status === 'offline' || answer.cached) held.restsUntilMs = 0;
+    // Only the conditions are regularly not published.
+    if (answer.status === 'no-file' && name !== 'conditions') {
+      held.restsUntilMs = this.#parts.nowMs() + UNPUBLISHED_MS;
+    }
     if (this.#held[name] !== held || answer.file?.schema !== SCHEMAS[name]) return;
+    if (answer.cached && held.file) return;
     held.file = answer.file;
     this.#parts.onData();
   }
 }
 
 const empty = (): Record<Name, Held> => ({
-  advice: { file: null, isFinal: false },
-  trans: { file: null, isFinal: false },
-  conditions: { file: null, isFinal: false },
+  advice: { file: null, restsUntilMs: 0 },
+  trans: { file: null, restsUntilMs: 0 },
+  conditions: { file: null, restsUntilMs: 0 },
 });
 
 const issueOf = ({ day, bulletins = [] }: AvalancheDayFile) =>

@@ -1,5 +1,6 @@
 // What is left of an earlier day's issue: its services end at different hours.
 import type { AvalancheDayFile } from '../day-file.ts';
+import { endOf } from '../region-bulletin.ts';
 import { parseTs } from './validity.ts';
 
 /**
@@ -8,8 +9,8 @@ import { parseTs } from './validity.ts';
  * stays whole: `regions` counts into it.
  */
 export function inForceAt(doc: AvalancheDayFile, ms: number): AvalancheDayFile | null {
-  const hasEnded = (doc.bulletins ?? []).map(({ src, to }) => {
-    const toMs = parseTs(to) ?? parseTs(doc.coverage?.[src]?.to);
+  const hasEnded = (doc.bulletins ?? []).map((bulletin) => {
+    const toMs = parseTs(endOf(doc, bulletin));
     return toMs !== null && toMs <= ms;
   });
   const regions = Object.entries(doc.regions ?? {}).filter(

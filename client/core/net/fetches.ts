@@ -1,4 +1,5 @@
 // Plain reads of published files, seen by the byte counter.
+import { type CopyMarks, marksOf } from './copy-marks.ts';
 import { gunzip, isGzip, join } from './gunzip.ts';
 import { net } from './net.ts';
 import { watchSilence } from './silence.ts';
@@ -8,11 +9,9 @@ const LONGEST_SILENCE_MS = 30_000;
 let lastKey = 0;
 
 /** Tells where an answer came from. */
-export interface ReadMeta {
-  fromSWCache?: boolean;
-  fromOffline?: boolean;
+export interface ReadMeta extends Partial<CopyMarks> {
   /** By the server's clock, in milliseconds since 1970. Servers elsewhere may keep it to themselves. */
-  sentMs?: number;
+  sentMs?: number | undefined;
 }
 
 export interface ReadOptions extends RequestInit {
@@ -45,9 +44,7 @@ export async function fetchBytes(
   try {
     const response = await (early ?? fetch(url, init));
     if (meta) {
-      meta.fromSWCache = response.headers.get('X-From-SW-Cache') === '1';
-      meta.fromOffline = response.headers.get('X-Velmora-Offline') === '1';
-      meta.sentMs = sentMsOf(response.headers);
+      Object.assign(meta, marksOf(response.headers), { sentMs: sentMsOf(response.headers) });
     }
     if (!response.ok) throw statusError(response.status, url);
     const told = (got: number) => {

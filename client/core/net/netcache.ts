@@ -1,9 +1,15 @@
 // Small JSON answers, kept on the device so that a later read without network still shows
 // something, and the one table of words for a failed read. Runs on the page and in workers.
+import { marksOf, savedAtOf, savedMark } from './copy-marks.ts';
 import { watchSilence } from './silence.ts';
 
 export const CACHE = 'velmora-net-v1';
-const SAVED_AT = 'x-velmora-saved';
+
+/**
+ * What the phone app keeps is as good as the network's answer for so long after that gave it: longer than readers wait
+ * before they look for news, or each look would seem to have failed.
+ */
+const AS_NEW_MS = 15 * 60_000;
 
 export interface SavedCopy {
   json: unknown;
@@ -12,8 +18,9 @@ export interface SavedCopy {
 }
 
 export interface JsonAnswer extends SavedCopy {
-  /** True for a saved copy, which then bears the failure that made the network's answer unusable. */
+  /** It is a saved copy. */
   cached: boolean;
+  /** Why a copy had to do. None while the network is still being asked: a later read has its answer. */
   error?: ReadFailure;
 }
 
@@ -24,7 +31,8 @@ export interface ReadFailure extends Error {
   words?: string;
 }
 
-type Answer = Pick<Response, 'ok' | 'status'> & Partial<Pick<Response, 'body' | 'text' | 'json'>>;
+type Answer = Pick<Response, 'ok' | 'status'> &
+  Partial<Pick<Response, 'body' | 'headers' | 'text' | 'json'>>;
 
 export interface JsonRequest {
   /** The longest wait for the first answer, and then for each further piece of the body. */
@@ -46,10 +54,11 @@ export async function getJSON(url: string, options: JsonRequest = {}): Promise<J
   const { group, keep = 4, fallback404 = false, parse = JSON.parse } = options;
   let failure: ReadFailure;
   try {
-    const text = await readText(url, options);
+    const { text, headers } = await readWhole(url, options);
     const json: unknown = await parse(text);
-    void save(url, text, group, keep);
-    return { json, savedAt: Date.now(), cached: false };
+    const source = sourceOf(headers);
+    if (!source.cached) void save(url, text, group, keep, source.savedAt);
+    return { json, ...source };
   } catch (error) {
     failure = error instanceof Error ? error : new Error(String(error));
   }
@@ -61,11 +70,27 @@ export async function getJSON(url: string, options: JsonRequest = {}): Promise<J
   throw failure;
 }
 
+function sourceOf(headers: Headers | undefined): Omit<JsonAnswer, 'json'> {
+  const { fromSWCache, fromOffline } = marksOf(headers);
+  if (fromSWCache) {
+    const error = new TypeError('Failed to fetch');
+    return { savedAt: savedAtOf(headers), cached: true, error };
+  }
+  if (!fromOffline) return { savedAt: Date.now(), cached: false };
+  const savedAt = savedAtOf(headers);
+  return { savedAt, cached: Date.now() - savedAt > AS_NEW_MS };
+}
+
+type TextRequest = Pick<JsonRequest, 'timeout' | 'init' | 'fetcher'>;
+
 /** The network's answer, whole. A silence longer than the time-out ends it, in the middle of the body too. */
-export async function readText(
+export const readText = async (url: string, options: TextRequest): Promise<string> =>
+  (await readWhole(url, options)).text;
+
+async function readWhole(
   url: string,
-  options: Pick<JsonRequest, 'timeout' | 'init' | 'fetcher'>,
-): Promise<string> {
+  options: TextRequest,
+): Promise<{ readonly text: string; readonly headers: Headers | undefined }> {
   const { timeout = 15_000, init = { cache: 'no-cache' }, fetcher = fetch } = options;
   const { signal, heard, end } = watchSilence(timeout, init.signal);
   try {
@@ -76,7 +101,7 @@ export async function readText(
       failure.status = response.status;
       throw failure;
     }
-    return await bodyText(response, heard);
+    return { text: await bodyText(response, heard), headers: response.headers };
   } catch (error) {
     // A stand-in for `fetch` may tell it in words of its own.
     const timedOut = signal.reason?.name === 'TimeoutError';
@@ -110,19 +135,23 @@ export async function saved(
   try {
     const copy = await (await caches.open(CACHE)).match(url);
     if (!copy) return undefined;
-    return { json: await parse(await copy.text()), savedAt: savedAt(copy) };
+    return { json: await parse(await copy.text()), savedAt: savedAtOf(copy.headers) };
   } catch {
     return undefined;
   }
 }
 
-const savedAt = (copy: Response | undefined) => Number(copy?.headers.get(SAVED_AT)) || 0;
-
 /** Keeps a file as its copy. With a `group`, only the `keep` newest copies under that prefix stay. */
-export async function save(url: string, text: string, group?: string, keep = 4): Promise<void> {
+export async function save(
+  url: string,
+  text: string,
+  group?: string,
+  keep = 4,
+  savedAt = Date.now(),
+): Promise<void> {
   try {
     const store = await caches.open(CACHE);
-    const headers = { 'Content-Type': 'application/json', [SAVED_AT]: String(Date.now()) };
+    const headers = { 'Content-Type': 'application/json', ...savedMark(savedAt) };
     await store.put(url, new Response(text, { headers }));
     if (group) await trim(store, url, group, keep);
   } catch {
@@ -136,7 +165,10 @@ async function trim(store: Cache, newest: string, group: string, keep: number): 
     ({ url }) => url.startsWith(absolute(group)) && url !== absolute(newest),
   );
   const aged = await Promise.all(
-    others.map(async (request) => ({ request, at: savedAt(await store.match(request)) })),
+    others.map(async (request) => ({
+      request,
+      at: savedAtOf((await store.match(request))?.headers),
+    })),
   );
   aged.sort((a, b) => b.at - a.at);
   await Promise.all(aged.slice(Math.max(0, keep - 1)).map(({ request }) => store.delete(request)));

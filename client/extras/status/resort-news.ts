@@ -123,7 +123,8 @@ export function createNewsReader({ clock, local, root, feeds, fetcher }: NewsSou
         return isKnownNewer ? { ...known, fail: wordsOf(failure) } : fresh(doc, 'published');
       }
       published = doc && { doc, at: savedAt };
-      failure ??= error;
+      // Nothing has failed where a copy answers while the network is still being asked.
+      failure ??= error ?? (doc ? undefined : new Error(`no status of ${slug}`));
     } catch (error) {
       failure ??= error;
     }
@@ -133,7 +134,7 @@ export function createNewsReader({ clock, local, root, feeds, fetcher }: NewsSou
       known.doc && known.gotAt ? { doc: known.doc, at: known.gotAt } : null,
     ];
     const [newest] = copies.filter((copy) => copy !== null).sort((a, b) => b.at - a.at);
-    const fail = wordsOf(failure);
+    const fail = failure ? wordsOf(failure) : null;
     return newest
       ? { ...known, doc: newest.doc, from: 'saved', savedAt: newest.at, fail }
       : { ...known, fail };

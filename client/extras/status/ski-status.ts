@@ -24,6 +24,8 @@ export interface SkiStatusOptions extends NewsSources {
 const REFRESH_MS = 600_000;
 const RETRY_MS = 300_000;
 const INDEX_REFRESH_MS = 1_800_000;
+/** After a copy that answered while the network was still being asked. */
+const SOON_MS = 10_000;
 /** How often the map is asked what it shows. */
 const LOOK_MS = 60_000;
 
@@ -77,8 +79,9 @@ export function createSkiStatus(options: SkiStatusOptions): SkiStatus {
         const url = `${root}/${addressOf('resortStatus', 'index')}`;
         const { json, cached, error } = await getJSON(url, { timeout: TIMEOUT_MS, fetcher });
         listedOf = byArea(json);
-        index.fail = cached ? wordsOf(error) : null;
-        return cached ? RETRY_MS : INDEX_REFRESH_MS;
+        index.fail = error ? wordsOf(error) : null;
+        if (error) return RETRY_MS;
+        return cached ? SOON_MS : INDEX_REFRESH_MS;
       } catch (error) {
         index.fail = wordsOf(error);
         return (error as ReadFailure).status === 404 ? INDEX_REFRESH_MS : RETRY_MS;
@@ -99,7 +102,8 @@ export function createSkiStatus(options: SkiStatusOptions): SkiStatus {
       const shown = doc ? JSON.stringify([doc.f, from === 'saved', isOld(doc)]) : '';
       if (shown !== resort.shown) revision++;
       resort.shown = shown;
-      return from === 'live' && !fail ? REFRESH_MS : RETRY_MS;
+      if (fail || from === 'published') return RETRY_MS;
+      return from === 'live' ? REFRESH_MS : SOON_MS;
     });
   }
 

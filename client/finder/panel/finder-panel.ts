@@ -1,5 +1,6 @@
 // "Find ski tours": all tours that are known, narrowed by name, place and filters, ranked by the shown day.
 
+import { joined } from '../../core/joined.ts';
 import { t } from '../../core/language/i18n.ts';
 import { createKeptFiles } from '../../core/net/kept-files.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
@@ -144,7 +145,8 @@ function build(parts: FinderParts) {
   /** Tours that fail the avalanche check are hidden, listed with a warning, or listed as any other. */
   function wordsOf(tour: FinderTour): string {
     const badge = state.avy === 'warn' ? avyBadge(tours.dayOf(tour), parts.date()) : null;
-    return [travelWords(tour), badge?.cls === 'bad' && badge.text].filter(Boolean).join(' · ');
+    const ended = dangers.hasEnded(tour) && t('bulletin no longer valid');
+    return joined(travelWords(tour), badge?.cls === 'bad' && badge.text, ended);
   }
   const list = createTourList(view.list, {
     ...{ wordsOf, resetFilters, resized: view.fade },

@@ -2,6 +2,7 @@
 // hundreds.
 import type { ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
 import type { LineSamples } from '../../bulletins/danger/line-danger.ts';
+import { standingAt } from '../../bulletins/region-standing.ts';
 import { loadOnce } from '../../core/load-once.ts';
 import type { KeptFiles } from '../../core/net/kept-files.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
@@ -21,6 +22,8 @@ export interface TourDangers {
   want(tour: FinderTour): TourDanger | 'unread' | null;
   /** Those whose lines were asked for. */
   readonly opened: Iterable<FinderTour>;
+  /** Whether the bulletin is over by now where it starts or leads to. Reads it when first asked. */
+  hasEnded(tour: FinderTour): boolean;
 }
 
 interface Known {
@@ -126,6 +129,13 @@ export function createTourDangers(
     },
     get opened() {
       return opened.values();
+    },
+    hasEnded({ lon, lat, tlon, tlat }) {
+      if (!bulletin) openBulletin().catch(() => {}); // the next list asks again
+      const issue = bulletin?.issue();
+      if (issue?.state.want !== parts.date()) return false;
+      const ends = [standingAt(issue, lon, lat), standingAt(issue, tlon ?? lon, tlat ?? lat)];
+      return ends.some((standing) => standing?.hasEnded);
     },
   };
 }

@@ -37,7 +37,7 @@ export type DangerScale = 'slopes' | 'regions';
 
 export interface HalfChoice {
   readonly text: string;
-  /** The danger level that only this half has; null for none. */
+  /** What the danger rises to in this half, anywhere in view; null where it does not. */
   readonly level: number | null;
   readonly isOn: boolean;
   choose(): void;
@@ -46,6 +46,8 @@ export interface HalfChoice {
 export interface AvalancheLegend {
   /** Which bulletin the colours stand for, or why there is none. */
   readonly note: string;
+  /** What grey ground means beside the colours; "" without any. */
+  readonly grey: string;
   /** Whose colours are in sight, from near to far. */
   readonly scales: readonly DangerScale[];
   /** The half of the day that the colours are for; "" without any. */
@@ -95,4 +97,4 @@ export interface AvalancheCover {
 }
 
 /** Before there is a bulletin to tell of. */
-export const NO_DANGER = { scales: [], half: '', halves: [], hasColours: false } as const;
+export const NO_DANGER = { grey: '', scales: [], half: '', halves: [], hasColours: false } as const;

@@ -1,4 +1,5 @@
 // Brings one file onto the phone.
+import { savedMark } from '../../core/net/copy-marks.ts';
 import { blobPath } from '../index/keys.ts';
 import { withRoom } from '../index/with-room.ts';
 import type { DownloadJob, ManifestRow, PlanEntry } from '../records.ts';
@@ -31,5 +32,7 @@ export async function download(
     throw new StorageError(`the phone takes no more files: ${error}`);
   });
   store.markWritten(key);
-  return [key, blob, body.length, answer.headers.get('content-type'), mut ? 1 : 0, null];
+  const type = answer.headers.get('content-type');
+  if (!mut) return [key, blob, body.length, type, 0, null];
+  return [key, blob, body.length, type, 1, savedMark(env.clock.nowMs())];
 }

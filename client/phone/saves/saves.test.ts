@@ -1,5 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
+import { marksOf, savedAtOf } from '../../core/net/copy-marks.ts';
 import { blobPath } from '../index/keys.ts';
+import { settle } from '../store/fake-store-env.ts';
 import {
   type FakeSaves,
   type FakeSite,
@@ -71,6 +73,27 @@ test('opening a fresh save fetches nothing, an old one only what changes', async
   expect(phone.asked).not.toContain(SNOW);
   expect(phone.asked).toContain('/data/current.json');
   expect(phone.manifest('ridge')).toMatchObject({ complete: true, n: 1 });
+});
+
+test('a kept file that changes tells when the network last gave or confirmed it', async () => {
+  const site = fakeSite();
+  const { store, around, runtime, disk } = await withRidge(site);
+  const read = async (from = store) => {
+    const { headers } = await from.fetch('/data/current.json');
+    return { savedMs: savedAtOf(headers), standsIn: marksOf(headers).fromSWCache };
+  };
+  const keptMs = runtime.nowMs();
+  around.isOnline = false;
+  await runtime.advance(29 * HOUR_MS);
+  const { savedMs, standsIn } = await read();
+  expect([Math.abs(savedMs - keptMs) < 2000, standsIn]).toEqual([true, true]);
+  const reopened = await fakeSaves(site, disk.content);
+  expect(await read(reopened.store)).toEqual({ savedMs, standsIn: false });
+
+  around.isOnline = true;
+  expect(await read()).toEqual({ savedMs, standsIn: false });
+  await settle();
+  expect(await read()).toEqual({ savedMs: runtime.nowMs(), standsIn: false });
 });
 
 test('a refresh is no use: what was opened last stays the last to go', async () => {

@@ -1,5 +1,6 @@
 // Looks on the network whether a copy that may change has changed, after it has answered.
 import type { LinkMonitor } from '../index/link-monitor.ts';
+import type { SavedEntry } from '../records.ts';
 import type { Copies, Copy } from './copies/copies.ts';
 import type { StoreEnv } from './store-env.ts';
 
@@ -23,6 +24,8 @@ export interface Revalidation {
   start(url: string, copy: Copy, early?: Promise<Response>): void;
   /** The copy stands in for a network that didn't answer. */
   hasFailed(key: string): boolean;
+  /** When the network last gave the same as the copy has, since the app was opened. */
+  confirmedMs(entry: SavedEntry): number | undefined;
   /** After a time without a network all are due again. */
   forget(): void;
 }
@@ -48,6 +51,7 @@ export function createRevalidation(env: RevalidationEnv): Revalidation {
   const waiting = new Map<string, () => void>();
   const askedAt = new Map<string, number>();
   const failed = new Set<string>();
+  const confirmedAt = new WeakMap<SavedEntry, number>();
 
   function start(url: string, copy: Copy, early?: Promise<Response>): void {
     const { key } = copy;
@@ -103,6 +107,8 @@ export function createRevalidation(env: RevalidationEnv): Revalidation {
       if (answer.status >= 500) throw new Error(`HTTP ${answer.status}`);
       const isChanged = answer.ok && (await untilAborted(compare(copy, answer), limit.signal));
       failed.delete(key);
+      // One that has changed bears its own time, unless the phone was too full for it.
+      if (answer.ok && !isChanged) confirmedAt.set(copy.entry, runtime.nowMs());
       stats.revalOk++;
       if (isChanged) {
         stats.revalChanged++;
@@ -125,6 +131,7 @@ export function createRevalidation(env: RevalidationEnv): Revalidation {
   return {
     start,
     hasFailed: (key) => failed.has(key),
+    confirmedMs: (entry) => confirmedAt.get(entry),
     forget() {
       askedAt.clear();
       failed.clear();

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { savedAtOf } from '../../core/net/copy-marks.ts';
 import { blobPath } from '../index/keys.ts';
 import { MANIFEST, keptFiles as phone, fakeStore as start } from './fake-store.ts';
 import { CHANNEL, settle } from './fake-store-env.ts';
@@ -74,6 +75,7 @@ test('a full phone takes no newer copy, and yet the page has it while there is a
     device,
     events,
     read,
+    store,
     phone: full,
   } = await start(phone(), {
     [CHANNEL + MANIFEST]: 'newer',
@@ -88,6 +90,8 @@ test('a full phone takes no newer copy, and yet the page has it while there is a
   expect(await read(MANIFEST)).toEqual(['newer', null, null]);
   device.isOnline = false;
   expect(await read(MANIFEST)).toEqual(['old', '1', '1']);
+  // The older one is not told as new.
+  expect(savedAtOf((await store.fetch(MANIFEST)).headers)).toBe(0);
 });
 
 test('files that a start reads together are all looked for once the manifest was, two at a time', async () => {

@@ -31,12 +31,26 @@ export const avalanche: Rows = {
     'Non più valido',
     'Ya no es válido',
   ],
+  'No longer valid in part': [
+    'Teils nicht mehr gültig',
+    'N’est plus valable en partie',
+    'In parte non più valido',
+    'En parte ya no es válido',
+  ],
   'no longer valid since {to}': [
     'seit {to} nicht mehr gültig',
     'n’est plus valable depuis le {to}',
     'non più valido dall’{to}',
     'ya no es válido desde el {to}',
   ],
+  preview: ['Vorschau', 'aperçu', 'anteprima', 'avance'],
+  'in part a preview': [
+    'teils eine Vorschau',
+    'en partie un aperçu',
+    'in parte un’anteprima',
+    'en parte un avance',
+  ],
+  'read {date}': ['gelesen {date}', 'lu {date}', 'letto {date}', 'leído {date}'],
   'Avalanche danger unknown': [
     'Lawinengefahr unbekannt',
     'Danger d’avalanche inconnu',

@@ -88,6 +88,12 @@ export const finderRows: Rows = {
     'Per questa gita nessuna discesa misurata finora',
     'Aún no hay descenso medido para esta ruta',
   ],
+  'bulletin no longer valid': [
+    'Bulletin nicht mehr gültig',
+    'bulletin plus valable',
+    'bollettino non più valido',
+    'boletín ya no válido',
+  ],
   'No effort estimate for this tour yet': [
     'Für diese Tour gibt es noch keine Zeitschätzung',
     'Pas encore d’estimation d’effort pour cette rando',

@@ -110,11 +110,23 @@ export const layers: Rows = {
     'Strisce chiare: solo stima',
     'Rayas pálidas: solo estimación',
   ],
-  'Grey: not rated': [
-    'Grau: unbewertet',
-    'Gris : non évalué',
-    'Grigio: non valutato',
-    'Gris: sin valorar',
+  'Grey: no bulletin': [
+    'Grau: kein Bulletin',
+    'Gris : pas de bulletin',
+    'Grigio: nessun bollettino',
+    'Gris: sin boletín',
+  ],
+  'Grey: not read yet': [
+    'Grau: noch nicht gelesen',
+    'Gris : pas encore lu',
+    'Grigio: non ancora letto',
+    'Gris: aún sin leer',
+  ],
+  '{half}: higher, up to {level}': [
+    '{half}: höher, bis {level}',
+    '{half} : plus élevé, max. {level}',
+    '{half}: più alto, fino a {level}',
+    '{half}: más alto, hasta {level}',
   ],
   '{half}: up to level {level}': [
     '{half}: bis Stufe {level}',

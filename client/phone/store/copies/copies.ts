@@ -1,4 +1,5 @@
 // All copies on the phone: which one answers an address, how it is read, and how new ones come.
+import { savedMark } from '../../../core/net/copy-marks.ts';
 import { type HeaderSource, readHeader } from '../../index/cache-rules.ts';
 import { blobPath, keyOf, lookupKeys } from '../../index/keys.ts';
 import { SAVES } from '../../index/named-files.ts';
@@ -133,7 +134,8 @@ export function createCopies(env: StoreEnv): Copies {
     const blob = blobPath(key);
     await bring(key, blob, bytes, () => {
       const t = runtime.nowMs();
-      const orphan = index.putLoose({ key, blob, bytes: bytes.length, ct, mut, t });
+      const hdr = mut ? savedMark(t) : null;
+      const orphan = index.putLoose({ key, blob, bytes: bytes.length, ct, mut, t, hdr });
       if (orphan && orphan !== blob) void safe.remove(orphan, isNamed);
     });
     stats.writeDone++;
@@ -196,7 +198,8 @@ export function createCopies(env: StoreEnv): Copies {
       queue.add({ key, bytes, ct: readHeader(headers, 'content-type') || null, mut });
     },
     async change({ key, entry }, bytes, ct) {
-      const fresh = { blob: entry.blob, bytes: bytes.length, ct, t: runtime.nowMs() };
+      const t = runtime.nowMs();
+      const fresh = { blob: entry.blob, bytes: bytes.length, ct, t, hdr: savedMark(t) };
       try {
         await bring(key, fresh.blob, bytes, () => {
           const ids = index.updateMutable(key, fresh);
