@@ -20,13 +20,10 @@ import { lineSentence } from './line-sentence.ts';
 
 const MOST_PROBLEMS = 2;
 
-function noteOn({ kind, age }: SelectedBulletinState): string {
-  if (kind === KIND.CACHED) return ` ${t('(the copy saved on this device: no connection)')}`;
-  if (kind !== KIND.PREVIOUS) return '';
-  return age === 1
+const earlierIssue = ({ age }: SelectedBulletinState) =>
+  age === 1
     ? t(', an earlier issue still valid now (1 day old)')
     : t(', an earlier issue still valid now ({age} days old)', { age });
-}
 
 /**
  * What stands under the levels that a tour meets, first what nobody may overlook. Where the warning regions that it
@@ -39,9 +36,10 @@ export function aboutIssue(held: IssueInForce, regions: readonly string[]): stri
   const since = ended && t('no longer valid since {to}', { to: fmtDateTime(ended.until ?? '') });
   const unofficial = foreignNote(foreignHost);
   const notes = [
-    ended && state.kind === KIND.PREVIOUS ? '' : noteOn(state),
-    standings.some(({ isPreview }) => isPreview) ? t(', only a preview so far') : '',
-  ];
+    !ended && state.kind === KIND.PREVIOUS && earlierIssue(state),
+    standings.some(({ isPreview }) => isPreview) && t(', only a preview so far'),
+    state.cached && ` ${t('(the copy saved on this device: no connection)')}`,
+  ].filter(Boolean);
   return [
     unofficial && `${unofficial}.`,
     since && `${capital(since)}.`,
