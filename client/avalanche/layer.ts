@@ -69,10 +69,7 @@ export class AvyLayer implements GroundAvyLayer {
   summary: DaySummary | null = null;
   /** Why the outlines could not be read, for a person; empty while nothing is wrong. */
   errorWords = '';
-  bulTex: Texture = tableTexture(
-    Float32Array.from({ length: 12 }, (_, i) => TERRAIN_ONLY_ROW[i] ?? 0),
-    1,
-  );
+  bulTex: Texture = tableTexture(Float32Array.from(TERRAIN_ONLY_ROW), 1);
   uniform: { value: Texture } = { value: this.bulTex };
   readonly #parts: AvyLayerParts;
   readonly #queue: AvyQueue;
@@ -282,9 +279,9 @@ export class AvyLayer implements GroundAvyLayer {
 const answered = <Op extends keyof Answers>(reply: AvyReply): Answers[Op] | null =>
   'error' in reply || 'cancelled' in reply ? null : (reply as Answers[Op]);
 
-/** A column a region, three rows: numbers that are read one by one. */
+/** A column a region: numbers that are read one by one. */
 function tableTexture(table: Float32Array<ArrayBuffer>, width: number): DataTexture {
-  const texture = new DataTexture(table, width, 3, RGBAFormat, FloatType);
+  const texture = new DataTexture(table, width, table.length / (4 * width), RGBAFormat, FloatType);
   texture.needsUpdate = true;
   return texture;
 }

@@ -2,13 +2,13 @@
 // danger than a valid bulletin gives. `SEEDS=3000` tries more chance days than `npm test` does.
 import { expect, test } from 'vitest';
 import type { AvalancheDayFile, Bulletin, DangerBand } from '../../bulletins/day-file.ts';
-import { regionInputs, regionRows } from '../../bulletins/inputs/bulletin-inputs.ts';
 import { bulletinTable } from '../../bulletins/inputs/bulletin-table.ts';
 import { FLAG, type ModelInputs } from '../../bulletins/inputs-row.ts';
 import type { Period } from '../../bulletins/selected-state.ts';
 import { randomFrom } from '../../core/fake-runtime.ts';
 import { statusError } from '../../core/net/fetches.ts';
 import { levelLines } from '../../editor/hazards/bulletin-lines.ts';
+import { type BulletinSource, dangerSource } from '../../editor/hazards/bulletins.ts';
 import type { HazardStretch } from '../../editor/hazards/hazard-stretch.ts';
 import { createTourDay } from '../../finder/core/day-loader.ts';
 import { daySlots } from '../../finder/core/day-texts.ts';
@@ -29,6 +29,8 @@ const DAY = '2027-01-20';
 const HALVES = ['morning', 'afternoon'] as const;
 const REGIONS = ['here', 'there'] as const;
 type Region = (typeof REGIONS)[number];
+const LON = { here: 10.5, there: 11.5 };
+const LAT = 47.5;
 type Danger = Awaited<ReturnType<typeof openDanger>>;
 
 interface Place {
@@ -84,33 +86,56 @@ function isRead(rows: readonly ModelInputs[], { lvl = 0, lo = 0, hi = 9999 }: Da
   );
 }
 
-function checkRows(daily: AvalancheDayFile, half: Period, what: string): void {
+/** `numbers` are those of all rows, four each: a level of 0 ends them. */
+function rowsOf(numbers: Float32Array): readonly ModelInputs[] {
+  const rows: ModelInputs[] = [];
+  for (let at = 0; (numbers[at] ?? 0) > 0; at += 4) {
+    const [dl, ce, aspMask, flags] = numbers.subarray(at, at + 4);
+    rows.push({ dl, ce, aspMask, flags });
+  }
+  return rows;
+}
+
+/** What colours the ground, and what tours are checked with. */
+function rowsInUse(
+  daily: AvalancheDayFile,
+  half: Period,
+  bulletin: BulletinSource,
+): Readonly<Record<Region, readonly (readonly ModelInputs[])[]>> {
   const ids = [null, ...REGIONS];
-  const options = { period: half, regionTl: TREELINE_M };
   const { table } = bulletinTable(daily, ids, { period: half, regionTl: () => TREELINE_M });
-  REGIONS.forEach((region, i) => {
+  const along = dangerSource(bulletin).inputsAlong(
+    REGIONS.map((id) => LON[id]),
+    REGIONS.map(() => LAT),
+  );
+  const width = (along?.rows.length ?? 0) / REGIONS.length;
+  const of = (region: Region) => {
+    const i = REGIONS.indexOf(region);
+    const column = table.filter((_, at) => Math.floor(at / 4) % ids.length === i + 1);
+    return [column, ...(along ? [along.rows.subarray(width * i, width * (i + 1))] : [])].map(
+      rowsOf,
+    );
+  };
+  return { here: of('here'), there: of('there') };
+}
+
+function checkRows(daily: AvalancheDayFile, half: Period, danger: Danger, what: string): void {
+  const inUse = rowsInUse(daily, half, danger.bulletin);
+  for (const region of REGIONS) {
     const said = saidOf(daily, region);
-    if (!said) return;
+    if (!said) continue;
     const { bands, rated } = readHalf(said, half);
     const level = Math.max(...bands.map(({ lvl = 0 }) => lvl));
     const highest = bands.filter(({ lvl }) => lvl === level);
-    const rows = regionRows(daily, region, options);
-    const single = regionInputs(daily, region, options);
-    const texels = rows.map((_, line): ModelInputs => {
-      const at = 4 * (line * ids.length + i + 1);
-      const [dl, ce, aspMask, flags] = table.subarray(at, at + 4);
-      return { dl, ce, aspMask, flags };
-    });
-    for (const band of highest) {
-      expect([isRead(rows, band), isRead(texels, band)], `${region} ${what}`).toEqual([true, true]);
-    }
-    expect(
-      highest.some((band) => isRead(single ? [single] : [], band)),
-      `${region} ${what}`,
-    ).toBe(true);
     const most = Math.max(level, ...rated.map(({ lvl = 0 }) => lvl));
-    expect(Math.max(...rows.map(({ dl }) => dl)), what).toBeLessThan(most + 0.34);
-  });
+    for (const rows of inUse[region]) {
+      expect(
+        highest.filter((band) => !isRead(rows, band)),
+        `${region} ${what}`,
+      ).toEqual([]);
+      expect(Math.max(...rows.map(({ dl }) => dl)), what).toBeLessThan(most + 0.34);
+    }
+  }
 }
 
 interface Tour {
@@ -197,7 +222,7 @@ async function tryDay(seed: number): Promise<void> {
   const daily = anyDay(dice);
   const places = Array.from({ length: PLACES }, (): Place => {
     const region = pick(REGIONS);
-    return { region, lon: region === 'here' ? 10.5 : 11.5, lat: 47.5, zM: heightM() - 50 };
+    return { region, lon: LON[region], lat: LAT, zM: heightM() - 50 };
   });
   const tours = places.slice(1).map((next, i): Tour => {
     const start = places[i] as Place;
@@ -209,8 +234,8 @@ async function tryDay(seed: number): Promise<void> {
 
   for (const half of HALVES) {
     const what = `seed ${seed}, ${half}: ${JSON.stringify(daily)}`;
-    checkRows(daily, half, what);
     const danger = await openDanger({ [`/${DAY}.json`]: daily }, half === 'morning' ? 9 : 15);
+    checkRows(daily, half, danger, what);
     const issue = danger.bulletin.issue();
     if (!issue) continue;
 

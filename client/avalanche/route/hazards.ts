@@ -25,7 +25,9 @@ export interface HazardJob {
   /** World metres of the samples. */
   readonly xs: Float64Array;
   readonly zs: Float64Array;
-  /** Four numbers a sample: `dl` (0 for no bulletin), `ce`, `aspMask`, `flags`. */
+  /**
+   * Bulletin rows of four numbers, as many for each sample: `dl`, `ce`, `aspMask`, `flags`. A level of 0 ends them.
+   */
   readonly rows: Float32Array;
 }
 
@@ -91,7 +93,7 @@ class RouteScan {
   readonly #grid: RouteGrid;
   readonly #features: RouteFeatures;
   readonly #job: HazardJob;
-  /** The whole grid's risk by bulletin row: a route crosses one or two regions. */
+  /** The whole grid's risk by bulletin: a route crosses one or two regions. */
   readonly #risks = new Map<string, Float32Array>();
 
   constructor(grid: RouteGrid, features: RouteFeatures, job: HazardJob) {
@@ -124,7 +126,8 @@ class RouteScan {
       this.result.below[i] = drop;
       this.result.flatEnd[i] = flatEnd ? 1 : 0;
     }
-    const inputs = rows.subarray(4 * i, 4 * i + 4);
+    const width = rows.length / xs.length;
+    const inputs = rows.subarray(width * i, width * (i + 1));
     if (!(inputs[0] > 0)) return;
     const risks = this.#risksFor(inputs);
     this.result.ln[i] = risks[k];
@@ -146,12 +149,17 @@ class RouteScan {
     return risks;
   }
 
-  /** Logarithm of the relative risk of one cell. */
-  #lnAt(k: number, [dl, ce, aspMask, flags]: Float32Array): number {
+  /** Logarithm of the relative risk of one cell, by its worst row: so has the map. */
+  #lnAt(k: number, inputs: Float32Array): number {
     const msa = this.#features.msa[k];
     if (Number.isNaN(msa)) return Number.NaN;
-    const aof = aofOf(this.#features.mask[k], aspMask);
-    return lnRR(msa, dl, dceOf({ ce, flags }, this.#grid.H[k]), aof);
+    let worst = Number.NEGATIVE_INFINITY;
+    for (let at = 0; inputs[at] > 0; at += 4) {
+      const zone = { ce: inputs[at + 1], flags: inputs[at + 3] };
+      const aof = aofOf(this.#features.mask[k], inputs[at + 2]);
+      worst = Math.max(worst, lnRR(msa, inputs[at], dceOf(zone, this.#grid.H[k]), aof));
+    }
+    return worst;
   }
 
   /** The worst slope above that a slide could come from, the nearest of its class. */

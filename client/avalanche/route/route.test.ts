@@ -97,6 +97,20 @@ test('reads a zone that lies below an elevation downward', () => {
   expect(risk(FLAG.BELOW, 3800)).toBeGreaterThan(risk(0, 3800));
 });
 
+test('goes by the worst of several problems, as the map does', () => {
+  const grid = slope(40, 41, 10, () => 36);
+  const features = gridFeatures(grid);
+  const job = jobAt([[100, 200]]);
+  const [wet, wind] = [
+    [3, 2000, 255, FLAG.BELOW],
+    [2, 2400, 255, 0],
+  ];
+  const risk = (...rows: number[][]) =>
+    routeHazards(grid, features, { ...job, rows: Float32Array.from(rows.flat()) }).ln[0];
+  expect(risk(wet, wind)).toBe(risk(wind));
+  expect(risk(wind)).toBeGreaterThan(risk(wet));
+});
+
 test('yields while it works, and stops when nobody waits any more', async () => {
   const grid = slope(40, 41, 10, () => 36);
   const features = gridFeatures(grid);

@@ -6,7 +6,7 @@ import type { AvalancheDayFile, Bulletin, PeriodKey } from '../day-file.ts';
 import { type BulletinInputsRow, FLAG, type ModelInputs } from '../inputs-row.ts';
 import { periodKey } from '../issue/period.ts';
 import { ratingBulletin } from '../region-bulletin.ts';
-import { joinedRow, rowsForPeriod, scoreOf } from './period-rows.ts';
+import { rowsForPeriod, scoreOf } from './period-rows.ts';
 
 export interface InputsOptions {
   /** The page's word or the file's key. */
@@ -20,24 +20,16 @@ export interface InputsOptions {
 
 type Daily = AvalancheDayFile | null | undefined;
 
-/** Up to three rows, the riskiest first. */
-export const regionRows = (daily: Daily, regionId: string, options: InputsOptions = {}) =>
-  readRegion(daily, regionId, options, rowsForPeriod);
-
-/** All in one row, for those who have room for a single one. */
-export const regionInputs = (daily: Daily, regionId: string, options: InputsOptions = {}) =>
-  readRegion(daily, regionId, options, joinedRow).at(0) ?? null;
-
-function readRegion(
+/** The riskiest row first. */
+export function regionRows(
   daily: Daily,
   regionId: string,
-  { period, treeline, regionTl, estimates = true }: InputsOptions,
-  read: typeof rowsForPeriod,
+  { period, treeline, regionTl, estimates = true }: InputsOptions = {},
 ): readonly BulletinInputsRow[] {
   const treelineM = [regionTl, treeline].find(Number.isFinite) ?? TREELINE;
   const bulletin = ratingBulletin(daily, regionId);
   if (bulletin) {
-    const found = readBulletin(bulletin, periodKey(period), treelineM, read);
+    const found = readBulletin(bulletin, periodKey(period), treelineM);
     const outlook = bulletin.outlook ? FLAG.OUTLOOK : 0;
     const { src } = bulletin;
     const rows = found.rows.map(({ dl, ce, aspMask, flags }) => {
@@ -53,7 +45,6 @@ function readBulletin(
   bulletin: Bulletin,
   asked: PeriodKey | null,
   treelineM: number,
-  read: typeof rowsForPeriod,
 ): { readonly period: PeriodKey | null; readonly rows: readonly ModelInputs[] } {
   const halves = asked ? [asked] : (['earlier', 'later'] as const);
   return halves
@@ -61,7 +52,7 @@ function readBulletin(
       const ratings = ratingsIn(bulletin, half);
       const given = ratings.bands.map(({ per }) => per);
       const period = given.includes(half) ? half : (given[0] ?? null);
-      return { period, rows: read(ratings, treelineM) };
+      return { period, rows: rowsForPeriod(ratings, treelineM) };
     })
     .reduce((worst, half) => (scoreOf(half.rows[0]) > scoreOf(worst.rows[0]) ? half : worst));
 }

@@ -2,7 +2,6 @@
 import type { AvalancheDayFile } from '../day-file.ts';
 import { FLAG } from '../inputs-row.ts';
 import { regionRows } from './bulletin-inputs.ts';
-import { MAX_ROWS } from './period-rows.ts';
 
 export interface TableSummary {
   /** Regions with a row. */
@@ -17,8 +16,8 @@ export interface TableSummary {
 
 export interface BulletinTable {
   /**
-   * A texture as wide as `ids` and three high, of `dl`, `ce`, `aspMask`, `flags`. A region's first
-   * row is its riskiest, and a level of 0 ends them.
+   * A texture as wide as `ids` and as high as the most rows of a region, of `dl`, `ce`, `aspMask`, `flags`. A
+   * region's first row is its riskiest, and a level of 0 ends them.
    */
   readonly table: Float32Array<ArrayBuffer>;
   readonly summary: TableSummary;
@@ -36,14 +35,16 @@ export function bulletinTable(
   ids: readonly (string | null)[],
   { period, regionTl }: TableOptions = {},
 ): BulletinTable {
-  const table = new Float32Array(MAX_ROWS * ids.length * 4);
+  const regions = ids.map((id) =>
+    id ? regionRows(daily, id, { period, regionTl: regionTl?.(id) }) : [],
+  );
+  const height = Math.max(1, ...regions.map((rows) => rows.length));
+  const table = new Float32Array(height * ids.length * 4);
   const srcs = new Set<string>();
   let rated = 0;
   let flags = 0;
   let estimated = 0;
-  ids.forEach((id, column) => {
-    if (!id) return;
-    const rows = regionRows(daily, id, { period, regionTl: regionTl?.(id) });
+  regions.forEach((rows, column) => {
     rows.forEach((row, line) => {
       table.set([row.dl, row.ce, row.aspMask, row.flags], (line * ids.length + column) * 4);
       flags |= row.flags;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { AvalancheDayFile, Bulletin } from '../day-file.ts';
 import { FLAG, type ModelInputs } from '../inputs-row.ts';
-import { aofOf, dceOf, type InputsOptions, regionInputs, regionRows } from './bulletin-inputs.ts';
+import { aofOf, dceOf, type InputsOptions, regionRows } from './bulletin-inputs.ts';
 import { bulletinTable } from './bulletin-table.ts';
 
 const { TREELINE, BELOW, WET, OUTLOOK, DEFAULT_L1, ESTIMATED } = FLAG;
@@ -57,13 +57,11 @@ const split: Omit<Bulletin, 'src'> = {
   ],
 };
 
-/** The single row that a tour reads, then those of the map. */
-test.each<[string, Omit<Bulletin, 'src'>, InputsOptions, Numbers, readonly Numbers[]]>([
+test.each<[string, Omit<Bulletin, 'src'>, InputsOptions, readonly Numbers[]]>([
   [
     'core zones',
     coreZones,
     {},
-    [3.3333, 2400, 131, 0],
     [
       [3.3333, 2400, 131, 0],
       [2.6667, 2000, N, 0],
@@ -73,7 +71,6 @@ test.each<[string, Omit<Bulletin, 'src'>, InputsOptions, Numbers, readonly Numbe
     'bands with two problems',
     bands,
     {},
-    [3, 2200, N | NE | E, 0],
     [
       [3, 2000, N | NE | E, 0],
       [3, 2400, N, 0],
@@ -86,7 +83,6 @@ test.each<[string, Omit<Bulletin, 'src'>, InputsOptions, Numbers, readonly Numbe
       problems: [{ type: 'new_snow' }, { type: 'wind_slab', asp: ['N'], lo: 2400 }],
     },
     {},
-    [3, 0, 255, 0],
     [
       [3, 0, 255, 0],
       [3, 2400, N, 0],
@@ -102,7 +98,6 @@ test.each<[string, Omit<Bulletin, 'src'>, InputsOptions, Numbers, readonly Numbe
       ],
     },
     {},
-    [4, 2200, N | NE | E, 0],
     [
       [4, 2200, N | NE | E, 0],
       [2, 2600, 255, BELOW | WET],
@@ -123,12 +118,25 @@ test.each<[string, Omit<Bulletin, 'src'>, InputsOptions, Numbers, readonly Numbe
       ],
     },
     {},
-    [4, 2600, N, 0],
     [
       [4, 2600, N, 0],
       [3, 2600, 255, BELOW],
       [2, 2400, 255, BELOW | WET],
     ],
+  ],
+  [
+    'a lesser level below the rated problem: nothing threatens there',
+    {
+      danger: {
+        all_day: [
+          { lvl: 3, lo: 2200 },
+          { lvl: 2, hi: 2200 },
+        ],
+      },
+      problems: [{ type: 'wind_slab', lvl: 3, asp: ['N'], lo: 2200 }],
+    },
+    {},
+    [[3, 2200, N, 0]],
   ],
   [
     'a level high up that no problem reaches',
@@ -145,7 +153,6 @@ test.each<[string, Omit<Bulletin, 'src'>, InputsOptions, Numbers, readonly Numbe
       ],
     },
     {},
-    [4, 2600, 255, 0],
     [
       [4, 2600, 255, 0],
       [2, 2400, S, BELOW | WET],
@@ -153,53 +160,63 @@ test.each<[string, Omit<Bulletin, 'src'>, InputsOptions, Numbers, readonly Numbe
     ],
   ],
   [
+    'a single problem far below the highest level',
+    {
+      danger: {
+        all_day: [
+          { lvl: 4, lo: 2400 },
+          { lvl: 3, hi: 2400 },
+        ],
+      },
+      problems: [{ type: 'gliding_snow', asp: ['S'], hi: 2000 }],
+    },
+    {},
+    [
+      [4, 2400, 255, 0],
+      [3, 2000, S, BELOW | WET],
+    ],
+  ],
+  [
     'a level for the whole day beside that of the morning',
     { danger: { all_day: [{ lvl: 4, lo: 2200 }], earlier: [{ lvl: 1, hi: 2200 }] } },
     { period: 'morning' },
-    [4, 2200, 255, 0],
     [[4, 2200, 255, 0]],
   ],
-  ['a highest level and nothing else', { max: 4 }, {}, [4, 0, 255, 0], [[4, 0, 255, 0]]],
+  ['a highest level and nothing else', { max: 4 }, {}, [[4, 0, 255, 0]]],
   [
     'level 1',
     { danger: { all_day: [{ lvl: 1 }] }, problems: [{ type: 'wind_slab', asp: ['S'], lo: 2800 }] },
     {},
-    [1, 2000, 207, DEFAULT_L1],
     [[1, 2000, 207, DEFAULT_L1]],
   ],
   [
     'wet snow up to a height',
     { danger: { all_day: [] }, problems: [{ type: 'wet_snow', lvl: 2, hi: 1800 }] },
     {},
-    [2, 1800, 255, BELOW | WET],
     [[2, 1800, 255, BELOW | WET]],
   ],
   [
     'a preview that begins at the treeline',
     { outlook: true, danger: { all_day: [{ lvl: 3, lo: 'treeline' }] } },
     {},
-    [3, 1900, 255, TREELINE | OUTLOOK],
     [[3, 1900, 255, TREELINE | OUTLOOK]],
   ],
   [
     "the same at the region's own treeline",
     { danger: { all_day: [{ lvl: 3, lo: 'treeline' }] } },
     { treeline: 2000, regionTl: 2050 },
-    [3, 2050, 255, TREELINE],
     [[3, 2050, 255, TREELINE]],
   ],
   [
     'a morning, with the problem of the whole day',
     split,
     { period: 'morning' },
-    [2, 2000, S, BELOW | WET],
     [[2, 2000, S, BELOW | WET]],
   ],
   [
     'the worse half where none is asked',
     split,
     {},
-    [3, 2600, S, BELOW | WET],
     [
       [3, 2600, S, BELOW | WET],
       [3, 2300, S, BELOW | WET],
@@ -209,19 +226,17 @@ test.each<[string, Omit<Bulletin, 'src'>, InputsOptions, Numbers, readonly Numbe
     'an afternoon alone, asked for the morning',
     { danger: { later: [{ lvl: 4, lo: 1500 }] } },
     { period: 'morning' },
-    [4, 1500, 255, 0],
     [[4, 1500, 255, 0]],
   ],
-])('%s', (_, bulletin, options, single, rows) => {
+])('%s', (_, bulletin, options, rows) => {
   const daily = dayOf(bulletin);
   expect(regionRows(daily, 'here', options).map(numbers)).toEqual(rows);
-  expect(numbers(regionInputs(daily, 'here', options)!)).toEqual(single);
 });
 
-test('twice the same problem is one row, and a fourth is left out', () => {
+test('twice the same problem is one row, and no other is left out', () => {
   const problems = [2600, 2400, 2000, 2200, 2000].map((lo) => ({ type: 'wind_slab', lvl: 3, lo }));
   const rows = regionRows(dayOf({ danger: { all_day: [] }, problems }), 'here');
-  expect(rows.map(({ ce }) => ce)).toEqual([2000, 2200, 2400]);
+  expect(rows.map(({ ce }) => ce)).toEqual([2000, 2200, 2400, 2600]);
 });
 
 test.each([
@@ -235,7 +250,7 @@ test.each([
     null,
     [],
   ]);
-  expect(regionInputs(daily, 'here', { estimates: false })).toBeNull();
+  expect(regionRows(daily, 'here', { estimates: false })).toEqual([]);
 });
 
 test('the table holds a column for each region and a line for each row', () => {
@@ -245,15 +260,14 @@ test('the table holds a column for each region and a line for each row', () => {
   };
   const { table, summary } = bulletinTable(daily, [null, 'guessed', 'here', 'unrated']);
   const column = (i: number) =>
-    [0, 1, 2].map((line) => [...table.subarray((line * 4 + i) * 4, (line * 4 + i) * 4 + 4)]);
+    [0, 1].map((line) => [...table.subarray((line * 4 + i) * 4, (line * 4 + i) * 4 + 4)]);
   const empty = [0, 0, 0, 0];
-  expect(column(1)).toEqual([[2, 1800, 255, ESTIMATED | DEFAULT_L1], empty, empty]);
+  expect(column(1)).toEqual([[2, 1800, 255, ESTIMATED | DEFAULT_L1], empty]);
   expect(column(2)).toEqual([
     [Math.fround(10 / 3), 2400, 131, 0],
     [Math.fround(8 / 3), 2000, N, 0],
-    empty,
   ]);
-  expect([column(0), column(3)].flat()).toEqual(Array(6).fill(empty));
+  expect([column(0), column(3)].flat()).toEqual(Array(4).fill(empty));
   expect(summary).toEqual({ rated: 2, flags: 96, srcs: new Set(['estimate', 'a']), estimated: 1 });
   expect(bulletinTable(null, [null, 'here']).summary).toEqual({
     rated: 0,

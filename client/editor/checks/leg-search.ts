@@ -1,12 +1,12 @@
 // Has the route worker search one leg for avalanche danger.
-import type { RouteHazards } from '../../avalanche/route/hazards.ts';
+import type { HazardJob, RouteHazards } from '../../avalanche/route/hazards.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import type { EditorContext } from '../rooms.ts';
 
-/** The bulletin along a line, as `BulletinInputsRow`s: four numbers a sample. */
+/** The bulletin along a line. */
 export interface DangerInputs {
-  readonly rows: Float32Array;
+  readonly rows: HazardJob['rows'];
   /** How many samples go by an estimate. */
   readonly estimated: number;
 }

@@ -73,7 +73,7 @@ vec4 avyAt(vec2 fuv) {
 
   float worst = -1e9;
   int flags = 0;
-  for (int p = 0; p < 3 && p < bulletins.y; p++) {
+  for (int p = 0; p < bulletins.y; p++) {
     row = texelFetch(avyBul, ivec2(column, p), 0);
     if (row.x <= 0.0) break;
     uint critical = uint(row.z);
