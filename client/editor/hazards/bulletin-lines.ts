@@ -6,51 +6,16 @@ import { octantOf } from '../../bulletins/aspects.ts';
 import { DANGER_COLORS } from '../../bulletins/danger/danger-scale.ts';
 import { type RegionRecord, regionAt, treelineOf } from '../../bulletins/danger/region-index.ts';
 import { evaluateLine, type LineSample } from '../../bulletins/matching/evaluate-line.ts';
-import { regionStanding } from '../../bulletins/region-standing.ts';
-import { KIND, type SelectedBulletinState } from '../../bulletins/selected-state.ts';
 import { structureZones } from '../../bulletins/statements/prose-gate.ts';
 import { problemLine } from '../../bulletins/words/problem-words.ts';
 import { capital, sentenceLang, uncapital } from '../../bulletins/words/sentence-language.ts';
-import { fmtDate, fmtDateTime } from '../../core/days/dates.ts';
-import { foreignNote } from '../../core/foreign-data.ts';
-import { labelled, language, t } from '../../core/language/i18n.ts';
+import { labelled, language } from '../../core/language/i18n.ts';
+import { aboutIssue } from '../../tour/danger/about-issue.ts';
 import type { HazardLine } from './hazard-line.ts';
 import type { HazardStretch } from './hazard-stretch.ts';
 import { lineSentence } from './line-sentence.ts';
 
 const MOST_PROBLEMS = 2;
-
-const earlierIssue = ({ age }: SelectedBulletinState) =>
-  age === 1
-    ? t(', an earlier issue still valid now (1 day old)')
-    : t(', an earlier issue still valid now ({age} days old)', { age });
-
-/**
- * What stands under the levels that a tour meets, first what nobody may overlook. Where the warning regions that it
- * goes through differ, the worst of them is told.
- */
-export function aboutIssue(held: IssueInForce, regions: readonly string[]): string {
-  const { state, foreignHost } = held;
-  const standings = regions.map((id) => regionStanding(held, id));
-  const ended = standings.find(({ hasEnded }) => hasEnded);
-  const since = ended && t('no longer valid since {to}', { to: fmtDateTime(ended.until ?? '') });
-  const unofficial = foreignNote(foreignHost);
-  const notes = [
-    !ended && state.kind === KIND.PREVIOUS && earlierIssue(state),
-    standings.some(({ isPreview }) => isPreview) && t(', only a preview so far'),
-    state.cached && ` ${t('(the copy saved on this device: no connection)')}`,
-  ].filter(Boolean);
-  return [
-    unofficial && `${unofficial}.`,
-    since && `${capital(since)}.`,
-    standings.some(({ by }) => by !== 'service') && t('No bulletin for part of this route.'),
-    t('Bulletin of {day}{note}; the level is for the whole region, not this slope.', {
-      ...{ day: state.day && fmtDate(state.day), note: notes.join('') },
-    }),
-  ]
-    .filter(Boolean)
-    .join(' ');
-}
 
 /** By half of the day where they differ: a tour may take all of it, whichever half is shown. */
 export function levelLines(held: IssueInForce, stretch: HazardStretch): HazardLine[] {

@@ -1,9 +1,9 @@
 // The danger levels along the shown way, for whoever only looks at the tour.
 import { regionStanding } from '../../bulletins/region-standing.ts';
+import { aboutIssue } from '../../tour/danger/about-issue.ts';
 import { type DangerAlongLine, tourDanger } from '../../tour/danger/tour-danger.ts';
 import type { TourLevels } from '../../tour/view/tour-record.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
-import { aboutIssue } from './bulletin-lines.ts';
 import type { BulletinSource } from './bulletins.ts';
 import { hazardStretch } from './hazard-stretch.ts';
 

@@ -5,12 +5,12 @@ import { h, outsideLink } from '../../core/dom.ts';
 import { labelled, sense, t } from '../../core/language/i18n.ts';
 import { readServices } from '../../core/services.ts';
 import { dangerRows } from '../../tour/danger/danger-rows.ts';
-import type { TourDanger } from '../../tour/danger/tour-danger.ts';
 import { pageCredit } from '../../tour/pages/page-credit.ts';
 import { type PhotoRecord, photoPage, photoUrls } from '../../tour/photos/photo.ts';
 import type { FinderTour, TourId } from '../core/finder-tour.ts';
 import { sourceNames } from '../core/texts.ts';
 import type { TourDayAnswer } from '../core/tour-day.ts';
+import type { ToldDanger } from '../panel/tour-dangers.ts';
 import { conditionsOf } from './conditions.ts';
 import { numbersOf } from './numbers.ts';
 import type { RouteDescription } from './route-description.ts';
@@ -92,7 +92,7 @@ export function conditions(
   day: string,
   record: TourDayAnswer,
   isChecked: boolean,
-  known: TourDanger | 'unread' | null,
+  known: ToldDanger | 'unread' | null,
   /** Leads to the listed tour that stands for this one. */
   twin: HTMLElement | null,
 ): HTMLElement | null {
@@ -110,6 +110,7 @@ export function conditions(
     (score || snow) && h('p', 'day', score && scoreOf(score), snow && h('span', '', snow)),
     avalanche && h('p', avalanche.cls, avalanche.text),
     ...dangers,
+    danger && note(danger.about),
     known === 'unread' && h('p', 'warn', t(UNREAD)),
     basis && note(basis),
   );

@@ -6,7 +6,6 @@ import { number, t } from '../../core/language/i18n.ts';
 import { createKeptFiles, type KeptFiles } from '../../core/net/kept-files.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
 import { fmt } from '../../look/format.ts';
-import type { TourDanger } from '../../tour/danger/tour-danger.ts';
 import { detailsFile } from '../../tour/photos/route-details.ts';
 import { miniRoseSvg } from '../controls/mini-rose.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
@@ -14,6 +13,7 @@ import { sourcesText } from '../core/texts.ts';
 import type { TourDayAnswer } from '../core/tour-day.ts';
 import { hasTourText } from '../core/tour-kinds.ts';
 import type { TourToShow } from '../panel/finder-parts.ts';
+import type { ToldDanger } from '../panel/tour-dangers.ts';
 import { rowTitles } from '../rows/row-titles.ts';
 import { twinOf } from './conditions.ts';
 import { routeDescription } from './route-description.ts';
@@ -40,7 +40,7 @@ export interface TourPageParts {
   /** The tours' own pages, by their keys. */
   readonly pages: KeptFiles<FinderTourPage | null>;
   /** Along the line of an opened tour; null while that is not known, and where nobody rates it. */
-  dangerOf(tour: FinderTour): TourDanger | 'unread' | null;
+  dangerOf(tour: FinderTour): ToldDanger | 'unread' | null;
   fetchJSON(url: string): Promise<unknown>;
   nowMs(): number;
   /** The page has become longer or shorter. */

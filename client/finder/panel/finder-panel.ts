@@ -145,13 +145,14 @@ function build(parts: FinderParts) {
   /** Tours that fail the avalanche check are hidden, listed with a warning, or listed as any other. */
   function wordsOf(tour: FinderTour): string {
     const badge = state.avy === 'warn' ? avyBadge(tours.dayOf(tour), parts.date()) : null;
-    const ended = dangers.hasEnded(tour) && t('bulletin no longer valid');
+    const ended = dangers.standingOf(tour).hasEnded && t('bulletin no longer valid');
     return joined(travelWords(tour), badge?.cls === 'bad' && badge.text, ended);
   }
   const list = createTourList(view.list, {
     ...{ wordsOf, resetFilters, resized: view.fade },
     dayOf: (tour) => ({
       ...{ day: tours.dayOf(tour), date: parts.date(), level: dangers.levelOf(tour) },
+      isPreview: dangers.standingOf(tour).isPreview,
     }),
     select: (key) => select(key, true),
     openPublished(slug) {

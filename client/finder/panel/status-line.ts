@@ -60,7 +60,8 @@ export function omissions(status: ListStatus): string {
     date && isDayCut && t('not all conditions of this day could be read'),
     date && !isDayCut && !isRanked && t('no tour ranking for this day'),
     date && !isDayCut && !isChecked && t('no avalanche check for this day'),
-    raised > 0 &&
+    isChecked &&
+      raised > 0 &&
       t('{n} not checked against the danger that the bulletin has now', { n: number(raised) }),
     unchecked > 0 && t('unchecked tours of level 4 and 5 come last'),
     unsafe > 0 && t('{n} hidden by the avalanche check', { n: number(unsafe) }),

@@ -14,11 +14,12 @@ const OUTLINE = [
 const regions = indexRegions({
   features: [{ id: 'R', geometry: { type: 'Polygon', coordinates: [OUTLINE] } }],
 });
-const issueOf = (want: string, lvl: number) => ({
-  ...{ state: { want }, regions, period: 'morning', other: null },
+const issueOf = (want: string, lvl: number, outlook?: true) => ({
+  ...{ state: { want, day: want }, regions, period: 'morning', other: null },
+  ...{ foreignHost: '', hasEnded: () => false },
   daily: {
     ...{ regions: { R: 0 }, coverage: { A: { status: 'ok' } } },
-    bulletins: [{ src: 'A', danger: { all_day: [{ lvl }] } }],
+    bulletins: [{ src: 'A', outlook, danger: { all_day: [{ lvl }] } }],
   },
 });
 
@@ -29,7 +30,7 @@ test('reads the line of a page that is looked at, as long as it takes, and follo
   const bulletin = { issue: () => issue, standing: () => 'held', listen: () => () => {} };
   const line = { lon: [10.5], lat: [47.5], h: [2000] };
   const tourLine = vi.fn(async () => line).mockRejectedValueOnce(new Error('no heights yet'));
-  const { levelOf, want } = createTourDangers(
+  const { levelOf, standingOf, want } = createTourDangers(
     {
       ...{ runtime, tourLine, date: () => date, learnLevel: () => {}, levelAtEnds: () => 2 },
       bulletin: async () => bulletin as unknown as ShownBulletin,
@@ -37,7 +38,9 @@ test('reads the line of a page that is looked at, as long as it takes, and follo
     { load: async () => null, hasFailed: () => false },
     () => {},
   );
-  const [opened, passed] = ['a', 'b'].map((key) => ({ key, graph: true }) as FinderTour);
+  const [opened, passed] = ['a', 'b'].map(
+    (key) => ({ key, lon: 10.5, lat: 47.5, graph: true }) as FinderTour,
+  );
   expect([want(passed), want(opened)]).toEqual([null, null]);
   await runtime.advance(1000);
   expect([want(opened), levelOf(opened)]).toEqual(['unread', 2]);
@@ -47,7 +50,9 @@ test('reads the line of a page that is looked at, as long as it takes, and follo
 
   date = '2027-01-21';
   expect(want(opened)).toBeNull();
-  issue = issueOf(date, 4);
+  issue = issueOf(date, 4, true);
   expect(levelOf(opened)).toBe(4);
+  expect(want(opened)).toMatchObject({ about: expect.stringMatching(/21 Jan, only a preview/) });
+  expect(standingOf(passed)).toEqual({ hasEnded: false, isPreview: true });
   expect(tourLine).toHaveBeenCalledTimes(2);
 });

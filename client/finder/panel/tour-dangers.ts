@@ -2,11 +2,12 @@
 // hundreds.
 import type { ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
 import type { LineSamples } from '../../bulletins/danger/line-danger.ts';
-import { standingAt } from '../../bulletins/region-standing.ts';
+import { type RegionStanding, standingAt } from '../../bulletins/region-standing.ts';
 import { loadOnce } from '../../core/load-once.ts';
 import type { KeptFiles } from '../../core/net/kept-files.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
-import { type TourDanger, tourDanger } from '../../tour/danger/tour-danger.ts';
+import { aboutIssue } from '../../tour/danger/about-issue.ts';
+import { type DangerAlongLine, tourDanger } from '../../tour/danger/tour-danger.ts';
 import type { TourEnd } from '../core/ends-level.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import type { FinderTourPage } from '../page/ways.ts';
@@ -15,21 +16,26 @@ import type { FinderParts } from './finder-parts.ts';
 /** Whoever moves a filter or steps through the list passes many a page by. */
 const REST_MS = 300;
 
+export interface ToldDanger extends DangerAlongLine {
+  /** Whose word that is, and for which day. */
+  readonly about: string;
+}
+
 export interface TourDangers {
   /** The highest level of the day that the bulletins have for it, as far as is known by now; 0 for none. */
   levelOf(tour: FinderTour): number;
   /** Along the line of the tour whose page shows: reads what is missing, for as long as it takes. */
-  want(tour: FinderTour): TourDanger | 'unread' | null;
+  want(tour: FinderTour): ToldDanger | 'unread' | null;
   /** Those whose lines were asked for. */
   readonly opened: Iterable<FinderTour>;
-  /** Whether the bulletin is over by now where it starts or leads to. Reads it when first asked. */
-  hasEnded(tour: FinderTour): boolean;
+  /** Whether the bulletin is over by now, or a mere preview, where it starts or leads to. Reads it when first asked. */
+  standingOf(tour: FinderTour): Pick<RegionStanding, 'hasEnded' | 'isPreview'>;
 }
 
 interface Known {
   /** What the danger was worked out from. */
   readonly from: readonly unknown[];
-  readonly danger: TourDanger | null;
+  readonly danger: DangerAlongLine | null;
 }
 
 /** How high a tour starts is told by its climb alone. */
@@ -98,7 +104,7 @@ export function createTourDangers(
     changed();
   }
 
-  function get(tour: FinderTour): TourDanger | null {
+  function get(tour: FinderTour): DangerAlongLine | null {
     const { key } = tour;
     const line = lines.get(key);
     const issue = line ? bulletin?.issue() : null;
@@ -125,17 +131,25 @@ export function createTourDangers(
       }
       last = key;
       const isUnread = late.has(key) || bulletin?.standing() === 'unread';
-      return isUnread ? 'unread' : get(tour);
+      if (isUnread) return 'unread';
+      const danger = get(tour);
+      const issue = bulletin?.issue();
+      return danger && issue ? { ...danger, about: aboutIssue(issue, danger.regions) } : null;
     },
     get opened() {
       return opened.values();
     },
-    hasEnded({ lon, lat, tlon, tlat }) {
+    standingOf({ lon, lat, tlon, tlat }) {
       if (!bulletin) openBulletin().catch(() => {}); // the next list asks again
       const issue = bulletin?.issue();
-      if (issue?.state.want !== parts.date()) return false;
-      const ends = [standingAt(issue, lon, lat), standingAt(issue, tlon ?? lon, tlat ?? lat)];
-      return ends.some((standing) => standing?.hasEnded);
+      const isShown = issue && issue.state.want === parts.date();
+      const ends = isShown
+        ? [standingAt(issue, lon, lat), standingAt(issue, tlon ?? lon, tlat ?? lat)]
+        : [];
+      return {
+        hasEnded: ends.some((standing) => standing?.hasEnded),
+        isPreview: ends.some((standing) => standing?.isPreview),
+      };
     },
   };
 }

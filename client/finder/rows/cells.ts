@@ -48,14 +48,15 @@ const LEAST_HOURS = 0.01;
 const boldOr = (bold: string, reason: string, more: Omit<Cell, 'bold'> = {}): Cell =>
   bold ? { bold, ...more } : { missing: reason };
 
-function avyCell(day: TourDayAnswer, date: string | null, lineLevel: number | undefined): Cell {
+function avyCell({ day, date = null, level: lineLevel, isPreview }: CellsDay): Cell {
+  const bulletin = t(isPreview ? 'preview' : 'bulletin');
   const badge = avyBadge(day, date);
   // Nobody looked for a bulletin there.
   const isUnlisted = day?.absent || day?.why === NOT_LISTED.why;
   if (!day || !badge || isUnlisted) {
     if (lineLevel) {
       const tip = t('level {n}', { n: lineLevel });
-      return { cls: 'av mid', tip, level: lineLevel, small: t('bulletin') };
+      return { cls: 'av mid', tip, level: lineLevel, small: bulletin };
     }
     const reason = isUnlisted
       ? "Not on today's list"
@@ -68,7 +69,7 @@ function avyCell(day: TourDayAnswer, date: string | null, lineLevel: number | un
   return {
     ...cell,
     level: day.l || undefined,
-    small: t(day.src === 'bulletin' ? 'bulletin' : 'estimate'),
+    small: day.src === 'bulletin' ? bulletin : t('estimate'),
   };
 }
 
@@ -128,16 +129,19 @@ export interface CellsDay {
   readonly date?: string | null;
   /** The danger level along the line, where that is known. */
   readonly level?: number | undefined;
+  /** The bulletin behind it was written the day before, and may change. */
+  readonly isPreview?: boolean;
 }
 
 /** The aspects are a picture, not words. */
 export function cellsOf(
   tour: FinderTour,
-  { day, date = null, level }: CellsDay,
+  told: CellsDay,
 ): Readonly<Record<Exclude<ColumnKey, 'asp'>, Cell>> {
+  const { day, date = null } = told;
   const { climb, fun, band, effort, fresh, freshDays, sources, photos } = rowCells(tour, day);
   return {
-    avy: avyCell(day, date, level),
+    avy: avyCell(told),
     gr: gradeCell(tour),
     up: boldOr(climb, t('No climb measured')),
     fun: boldOr(fun, t('No descent measured for this tour yet'), { small: band }),

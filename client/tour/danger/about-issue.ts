@@ -1,0 +1,40 @@
+// Whose word the danger levels along a tour are, for which day, and whether they still hold. Pure.
+import type { IssueInForce } from '../../avalanche/day/shown-bulletin.ts';
+import { regionStanding } from '../../bulletins/region-standing.ts';
+import { KIND, type SelectedBulletinState } from '../../bulletins/selected-state.ts';
+import { capital } from '../../bulletins/words/sentence-language.ts';
+import { fmtDate, fmtDateTime } from '../../core/days/dates.ts';
+import { foreignNote } from '../../core/foreign-data.ts';
+import { t } from '../../core/language/i18n.ts';
+
+const earlierIssue = ({ age }: SelectedBulletinState) =>
+  age === 1
+    ? t(', an earlier issue still valid now (1 day old)')
+    : t(', an earlier issue still valid now ({age} days old)', { age });
+
+/**
+ * What stands under the levels that a tour meets, first what nobody may overlook. Where the warning regions that it
+ * goes through differ, the worst of them is told.
+ */
+export function aboutIssue(held: IssueInForce, regions: readonly string[]): string {
+  const { state, foreignHost } = held;
+  const standings = regions.map((id) => regionStanding(held, id));
+  const ended = standings.find(({ hasEnded }) => hasEnded);
+  const since = ended && t('no longer valid since {to}', { to: fmtDateTime(ended.until ?? '') });
+  const unofficial = foreignNote(foreignHost);
+  const notes = [
+    !ended && state.kind === KIND.PREVIOUS && earlierIssue(state),
+    standings.some(({ isPreview }) => isPreview) && t(', only a preview so far'),
+    state.cached && ` ${t('(the copy saved on this device: no connection)')}`,
+  ].filter(Boolean);
+  return [
+    unofficial && `${unofficial}.`,
+    since && `${capital(since)}.`,
+    standings.some(({ by }) => by !== 'service') && t('No bulletin for part of this route.'),
+    t('Bulletin of {day}{note}; the level is for the whole region, not this slope.', {
+      ...{ day: state.day && fmtDate(state.day), note: notes.join('') },
+    }),
+  ]
+    .filter(Boolean)
+    .join(' ');
+}
