@@ -125,9 +125,9 @@ function checkRows(daily: AvalancheDayFile, half: Period, danger: Danger, what: 
     const said = saidOf(daily, region);
     if (!said) continue;
     const { bands, rated } = readHalf(said, half);
-    const level = Math.max(...bands.map(({ lvl = 0 }) => lvl));
-    const highest = bands.filter(({ lvl }) => lvl === level);
-    const most = Math.max(level, ...rated.map(({ lvl = 0 }) => lvl));
+    const levels = [...bands, ...rated];
+    const most = Math.max(...levels.map(({ lvl = 0 }) => lvl));
+    const highest = levels.filter(({ lvl }) => lvl === most);
     for (const rows of inUse[region]) {
       expect(
         highest.filter((band) => !isRead(rows, band)),
