@@ -252,7 +252,7 @@ async function tryDay(seed: number): Promise<void> {
     const stretch = {
       ...{ lon: places.map(({ lon }) => lon), lat: places.map(({ lat }) => lat) },
       ...{ h: places.map(({ zM }) => zM), s: places.map((_, i) => 100 * i) },
-      ...{ what: 'route', keep: () => true },
+      ...{ what: 'ascent', keep: (i: number) => i < PLACES / 2 },
     } as unknown as HazardStretch;
     const told = levelLines(issue, stretch).map(({ text }) => levelIn(text));
     expect(Math.max(0, ...told), what).toBeGreaterThanOrEqual(most(places));
