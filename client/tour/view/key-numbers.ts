@@ -78,8 +78,9 @@ export function keyNumbers(view: TourViewRecord): HTMLElement | null {
     'div',
     'tv-numbers',
     h('div', 'tv-stats', ...texts.map((text) => h('span', '', text)), time),
-    h('div', 'tv-risks', steepest(sum), slopes(sum, view), warnings(view)),
+    // Ahead of the rest: a panel at the foot of the map has room for little more.
     dangerOf(view),
+    h('div', 'tv-risks', steepest(sum), slopes(sum, view), warnings(view)),
   );
   numbers.role = 'group';
   numbers.ariaLabel = t('the numbers of this tour');
