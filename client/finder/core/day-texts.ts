@@ -34,10 +34,10 @@ export function avyBadge(record: TourDayAnswer, day?: string | null): AvyBadge |
   }
   const word = sourceWord(record);
   if (cm != null && cm > 0) {
-    return {
-      cls: 'warn',
-      text: `${word} · ${t('{n} m of 30°+ in the problem zones', { n: number(cm) })}`,
-    };
+    const steep = t('{n} m of 30°+ in the problem zones', { n: number(cm) });
+    // The zones of a greater danger take in more.
+    const text = record.isRaised ? t('at least {risk}', { risk: steep }) : steep;
+    return { cls: 'warn', text: `${word} · ${text}` };
   }
   // Without a measured line or a bulletin with its zones, nothing is known to be free of steep ground.
   if (cm == null || src === 'none') return { cls: 'mid', text: word };

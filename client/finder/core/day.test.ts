@@ -67,6 +67,11 @@ const LISTED: TourDayRecord = { score: 41.5, listed: true, why: '', src: 'bullet
 
 test.each([
   [{ l: 3, cm: 120 }, 'warn', 'level 3 · 120 m of 30°+ in the problem zones'],
+  [
+    { l: 5, cm: 120, isRaised: true },
+    'warn',
+    'level 5 · at least 120 m of 30°+ in the problem zones',
+  ],
   [{ l: 2, cm: 0 }, 'ok', 'level 2 · no 30°+ in the problem zones'],
   [{ l: 3, cm: 0 }, 'mid', 'level 3 · no 30°+ in the problem zones'],
   [{ l: 2, cm: 0, src: 'estimate' }, 'mid', 'estimate 2 · no 30°+ in the problem zones'],
