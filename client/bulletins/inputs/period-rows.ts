@@ -32,9 +32,7 @@ export function rowsForPeriod(
   const highest = Math.max(...rated.map(({ lvl = 0 }) => lvl));
   // Some services rate problems by themselves. The bands are read for the levels that no such problem in them has.
   const core = problems.filter(({ lvl = 0 }) => lvl > 0);
-  const open = rated.filter(
-    (band) => !core.filter(({ lvl }) => lvl === band.lvl).some(reach(band)),
-  );
+  const open = rated.filter((band) => !ofLevel(core, band.lvl).some(reach(band)));
   const others = problems.filter(
     (problem) => !core.includes(problem) && (!core.length || open.some(reach(problem))),
   );

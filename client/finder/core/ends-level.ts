@@ -4,6 +4,7 @@ import type { IssueInForce, ShownBulletin } from '../../avalanche/day/shown-bull
 import { levelsOfDay } from '../../bulletins/danger/point-danger.ts';
 import { regionAt, treelineOf } from '../../bulletins/danger/region-index.ts';
 import { ratingBulletin } from '../../bulletins/region-bulletin.ts';
+import { type RegionStanding, standingAt } from '../../bulletins/region-standing.ts';
 import { loadOnce } from '../../core/load-once.ts';
 
 export interface TourEnd {
@@ -21,6 +22,8 @@ export interface EndsLevels {
   followBulletin(heard: () => void): void;
   /** The highest level of a day at a tour's ends; 0 for not known. */
   levelAtEnds(date: string | null, tour: object, endsOf: () => readonly TourEnd[]): number;
+  /** Whose word that is, and whether it still holds; none while that is not known. */
+  standingsAtEnds(date: string | null, ends: readonly TourEnd[]): readonly RegionStanding[];
 }
 
 /** Of both halves of the day. */
@@ -68,6 +71,11 @@ export function createEndsLevels(load: () => Promise<ShownBulletin>): EndsLevels
       const level = known.get(tour) ?? levelAt(issue, endsOf());
       known.set(tour, level);
       return level;
+    },
+
+    standingsAtEnds(date, ends) {
+      const held = issue?.state.want === date ? issue : null;
+      return held ? ends.flatMap(({ lon, lat }) => standingAt(held, lon, lat) ?? []) : [];
     },
   };
 }

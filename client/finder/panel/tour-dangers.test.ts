@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
 import { indexRegions } from '../../bulletins/danger/region-index.ts';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
+import { createEndsLevels } from '../core/ends-level.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import { createTourDangers } from './tour-dangers.ts';
 
@@ -30,9 +31,10 @@ test('reads the line of a page that is looked at, as long as it takes, and follo
   const bulletin = { issue: () => issue, standing: () => 'held', listen: () => () => {} };
   const line = { lon: [10.5], lat: [47.5], h: [2000] };
   const tourLine = vi.fn(async () => line).mockRejectedValueOnce(new Error('no heights yet'));
-  const { levelOf, standingOf, want } = createTourDangers(
+  const { levelOf, want } = createTourDangers(
     {
       ...{ runtime, tourLine, date: () => date, learnLevel: () => {}, levelAtEnds: () => 2 },
+      standingsAtEnds: () => [],
       bulletin: async () => bulletin as unknown as ShownBulletin,
     },
     { load: async () => null, hasFailed: () => false },
@@ -53,6 +55,16 @@ test('reads the line of a page that is looked at, as long as it takes, and follo
   issue = issueOf(date, 4, true);
   expect(levelOf(opened)).toBe(4);
   expect(want(opened)).toMatchObject({ about: expect.stringMatching(/21 Jan, only a preview/) });
-  expect(standingOf(passed)).toEqual({ hasEnded: false, isPreview: true });
   expect(tourLine).toHaveBeenCalledTimes(2);
+});
+
+test('a list that is drawn as the bulletin comes tells whose word its levels are', async () => {
+  const date = '2027-01-21';
+  const bulletin = { issue: () => issueOf(date, 4, true), listen: () => () => {} };
+  const ends = createEndsLevels(async () => bulletin as unknown as ShownBulletin);
+  const standings = await new Promise((heard) => {
+    const at = { lon: 10.5, lat: 47.5, heightM: 2000 };
+    ends.followBulletin(() => heard(ends.standingsAtEnds(date, [at])));
+  });
+  expect(standings).toMatchObject([{ by: 'service', isPreview: true }]);
 });

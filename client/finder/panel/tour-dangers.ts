@@ -2,7 +2,7 @@
 // hundreds.
 import type { ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
 import type { LineSamples } from '../../bulletins/danger/line-danger.ts';
-import { type RegionStanding, standingAt } from '../../bulletins/region-standing.ts';
+import type { RegionStanding } from '../../bulletins/region-standing.ts';
 import { loadOnce } from '../../core/load-once.ts';
 import type { KeptFiles } from '../../core/net/kept-files.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
@@ -28,7 +28,7 @@ export interface TourDangers {
   want(tour: FinderTour): ToldDanger | 'unread' | null;
   /** Those whose lines were asked for. */
   readonly opened: Iterable<FinderTour>;
-  /** Whether the bulletin is over by now, or a mere preview, where it starts or leads to. Reads it when first asked. */
+  /** Whether the bulletin is over by now, or a mere preview, where it starts or leads to. */
   standingOf(tour: FinderTour): Pick<RegionStanding, 'hasEnded' | 'isPreview'>;
 }
 
@@ -46,7 +46,7 @@ const endsOf = ({ lon, lat, tlon, tlat, zmax, asc }: FinderTour): TourEnd[] => [
 
 type Parts = Pick<
   FinderParts,
-  'bulletin' | 'date' | 'learnLevel' | 'levelAtEnds' | 'runtime' | 'tourLine'
+  'bulletin' | 'date' | 'learnLevel' | 'levelAtEnds' | 'runtime' | 'standingsAtEnds' | 'tourLine'
 >;
 
 export function createTourDangers(
@@ -139,16 +139,11 @@ export function createTourDangers(
     get opened() {
       return opened.values();
     },
-    standingOf({ lon, lat, tlon, tlat }) {
-      if (!bulletin) openBulletin().catch(() => {}); // the next list asks again
-      const issue = bulletin?.issue();
-      const isShown = issue && issue.state.want === parts.date();
-      const ends = isShown
-        ? [standingAt(issue, lon, lat), standingAt(issue, tlon ?? lon, tlat ?? lat)]
-        : [];
+    standingOf(tour) {
+      const standings = parts.standingsAtEnds(parts.date(), endsOf(tour));
       return {
-        hasEnded: ends.some((standing) => standing?.hasEnded),
-        isPreview: ends.some((standing) => standing?.isPreview),
+        hasEnded: standings.some(({ hasEnded }) => hasEnded),
+        isPreview: standings.some(({ isPreview }) => isPreview),
       };
     },
   };
