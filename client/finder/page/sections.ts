@@ -98,8 +98,8 @@ export function conditions(
 ): HTMLElement | null {
   const view = record ? conditionsOf(record, day, isChecked) : null;
   const danger = known === 'unread' ? null : known;
-  // One level for the whole day may stand there already, as the ranking's own.
-  const isTold = view?.avalanche && !danger?.halves.length;
+  // One level for the whole day may stand there already, unless the bulletin was lowered since the ranking.
+  const isTold = view?.avalanche && !danger?.halves.length && danger?.level === record?.l;
   const dangers = danger && !isTold ? dangerRows(danger) : [];
   if (!view && !known) return null;
   const { score, refusal, snow, avalanche, basis } = view ?? {};
