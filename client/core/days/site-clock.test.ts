@@ -20,12 +20,15 @@ test('no answer moves a clock that is right, however old or late it is', () => {
   }
 });
 
-test.each([-24, -3, 3, 24])('a clock that is %d hours ahead is set right', (aheadHours) => {
-  const deviceMs = NOON_MS + aheadHours * HOUR_MS;
-  setForecastDay(viennaDay(NOON_MS));
-  setSiteClock([deviceMs, deviceMs + 400], [NOON_MS, NOON_MS]);
-  expect(Math.abs(siteMs(deviceMs) - NOON_MS)).toBeLessThan(1000);
-});
+test.each([-24, -3, 3, 24])(
+  'a clock that is %d hours ahead is set right, and stays so with an old forecast',
+  (aheadHours) => {
+    const deviceMs = NOON_MS + aheadHours * HOUR_MS;
+    setSiteClock([deviceMs, deviceMs + 400], [NOON_MS, NOON_MS]);
+    setForecastDay('2027-01-19');
+    expect(Math.abs(siteMs(deviceMs) - NOON_MS)).toBeLessThan(1000);
+  },
+);
 
 test('a clock a little slow does not skip the day that the forecast has begun', () => {
   const midnightMs = Date.UTC(2027, 0, 20, 23);
