@@ -131,7 +131,7 @@ test.each([
   ['a day ahead', DAY_MS, true],
   ['a day behind, which only the forecast tells', -DAY_MS, false],
 ])(
-  'today is the same on a device whose clock is %s, and ends at midnight',
+  'today is the same on a device whose clock is %s, and ends as the site says',
   async (_, aheadMs, isTold) => {
     const runtime = fakeRuntime(NOON_MS + aheadMs);
     vi.stubGlobal('document', { baseURI: 'https://brelkan.example/' });
@@ -171,6 +171,7 @@ test.each([
     expect(shown()).toEqual(['2027-01-20', 0]);
     await runtime.advance(DAY_MS / 2);
     forecast.followToday();
-    expect(shown()).toEqual(['2027-01-21', 0]);
+    // Nothing but the next forecast tells that clock of a new day.
+    expect(shown()).toEqual([isTold ? '2027-01-21' : '2027-01-20', 0]);
   },
 );

@@ -1,7 +1,7 @@
 // Which forecast is in force, which day is today, and when either is looked for anew.
 
 import { innsbruckToday } from '../core/days/dates.ts';
-import { setSiteClock } from '../core/days/site-clock.ts';
+import { setForecastDay, setSiteClock } from '../core/days/site-clock.ts';
 import { takeEarly } from '../core/net/early.ts';
 import type { ReadMeta } from '../core/net/fetches.ts';
 import { watchLink } from '../core/net/link-back.ts';
@@ -96,9 +96,11 @@ export function createForecastInForce(
     standsIn = isSaved && navigator.onLine;
     S.offline = isSaved || !navigator.onLine;
     S.fromPhone = meta.fromOffline === true;
+    setForecastDay(today);
+    const { askedMs, sent } = meta;
     // A copy tells when it was new.
-    const sentMs = isSaved || S.fromPhone ? undefined : meta.sentMs;
-    setSiteClock(runtime.nowMs(), { sentMs, today });
+    const isNew = !isSaved && !S.fromPhone;
+    if (isNew && askedMs !== undefined && sent) setSiteClock([askedMs, runtime.nowMs()], sent);
   }
 
   function retryLater(): void {
@@ -128,7 +130,7 @@ export function createForecastInForce(
 
   /** What was read on an earlier visit is a forecast; the example is none. */
   async function readFirst(): Promise<Found> {
-    const meta: ReadMeta = {};
+    const meta: ReadMeta = { askedMs: globalThis.__early?.current?.askedMs ?? runtime.nowMs() };
     const copy = await savedCurrent(roots);
     const live = fetchLiveCurrent(roots, { early: takeEarly, meta }).then((choice) => ({
       ...choice,
@@ -218,7 +220,7 @@ export function createForecastInForce(
   async function refresh(): Promise<void> {
     const generation = guard.begin();
     lookedMs = runtime.ticksMs();
-    const meta: ReadMeta = {};
+    const meta: ReadMeta = { askedMs: runtime.nowMs() };
     let choice: ManifestChoice;
     try {
       choice = await fetchLiveCurrent(roots, { meta });

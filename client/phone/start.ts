@@ -166,7 +166,7 @@ function bridgeOf(
     copies: () => store?.copies.index.map.keys() ?? null,
     hasMapRoom: () => store?.copies.hasMapRoom() ?? true,
     savedFix: position.savedFix,
-    ...createLastView(runtime, position.savedFix),
+    ...createLastView(local, position.savedFix),
     cachedDeviceProfile: () => cachedDeviceProfile(local),
     deviceProfile: () => readDeviceProfile(plugin, local),
     shareFile(name, data, toast) {

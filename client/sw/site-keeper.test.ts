@@ -23,6 +23,8 @@ function setUp(files: Record<string, string>, scope = SITE) {
     asked: [] as string[],
     /** How far the device's clock has been set. */
     clockMs: 0,
+    /** The time that the last answer bears. */
+    told: null as string | null,
   };
   let nowMs = 0;
 
@@ -41,7 +43,8 @@ function setUp(files: Record<string, string>, scope = SITE) {
     }
     const text = site.files[path];
     if (text === undefined) return new Response('', { status: 404 });
-    return new Response(text, text.startsWith('<') ? html : undefined);
+    const json = { headers: { date: new Date(nowMs).toUTCString() } };
+    return new Response(text, text.startsWith('<') ? html : json);
   }
 
   const begin = () =>
@@ -87,6 +90,7 @@ function setUp(files: Record<string, string>, scope = SITE) {
     if (!answering) return 'left alone';
     const answer = await answering.catch(() => null);
     if (!answer) return 'no network';
+    site.told = answer.headers.get('date');
     const mark = answer.headers.get('X-From-SW-Cache') === '1' ? 'saved: ' : '';
     return mark + (answer.ok ? await answer.text() : answer.status);
   }
@@ -268,6 +272,17 @@ test('an answer that came too late is no news once the clock has been set back',
   site.clockMs = -3_600_000;
   site.files['data/current.json'] = '"two"';
   expect(await ask('data/current.json')).toBe('"two"');
+});
+
+test('an answer that waited on the device does not tell the time', async () => {
+  const { site, ask, stored, arrive } = setUp({ 'data/current.json': '{}' });
+  await ask('data/current.json');
+  expect(site.told).not.toBeNull();
+  await stored();
+  site.link = 'hanging';
+  await ask('data/current.json');
+  await arrive();
+  expect([await ask('data/current.json'), site.told]).toEqual(['{}', null]);
 });
 
 test('an answer that stops after its first byte is one that did not come', async () => {

@@ -34,12 +34,17 @@ const COPY_MARK = 'X-From-SW-Cache';
 
 export const isCopy = ({ headers }: Response): boolean => headers.has(COPY_MARK);
 
-function marked(copy: Response): Response {
+function withHeaders(copy: Response, change: (headers: Headers) => void): Response {
   const headers = new Headers(copy.headers);
-  headers.set(COPY_MARK, '1');
+  change(headers);
   const { status, statusText } = copy;
   return new Response(copy.body, { status, statusText, headers });
 }
+
+const marked = (copy: Response) => withHeaders(copy, (headers) => headers.set(COPY_MARK, '1'));
+
+/** Pages set their clock by the time of an answer, and this one may have waited for hours. */
+const timeless = (copy: Response) => withHeaders(copy, (headers) => headers.delete('date'));
 
 export interface Wanted {
   /** Or the copy answers. */
@@ -95,7 +100,7 @@ export function createWays({ nowMs, pause, hold, answered }: WaysParts) {
     ): Promise<Response> {
       const cameMs = news.get(url) ?? Number.NEGATIVE_INFINITY;
       const fresh = Math.abs(nowMs() - cameMs) < NEWS_MS && (await copyOf(store, url));
-      if (fresh) return fresh;
+      if (fresh) return timeless(fresh);
 
       const asked = read();
       asked.catch(() => {}); // looked at below

@@ -20,7 +20,6 @@ import { halfChoices } from './half-choices.ts';
 import { createInView } from './in-view.ts';
 import { avalancheLegend } from './issue-words.ts';
 
-const MINUTE_MS = 60_000;
 /** How soon the legend follows a camera that has come to rest. */
 const LOOK_MS = 500;
 const PHONE_TEXTURE = 2048;
@@ -46,7 +45,6 @@ export function createDesk(ctx: ShellContext, bulletin: ShownBulletin): Avalanch
   let isDue = false;
   let hasRegions = false;
   let stopLooking: (() => void) | undefined;
-  let isWatching = false;
 
   /** News come in bursts: those who show them look once. */
   function onData(): void {
@@ -117,22 +115,6 @@ export function createDesk(ctx: ShellContext, bulletin: ShownBulletin): Avalanch
     extender.setEnabled(S.terrain === 'avalanche' && isFree);
   }
 
-  /** For as long as somebody looks at the danger: bulletins end, and so does the day that is called today. */
-  function watch(): void {
-    if (isWatching) return;
-    isWatching = true;
-    runtime.after(MINUTE_MS, () => {
-      isWatching = false;
-      const isCover = S.terrain === 'avalanche';
-      if (!isCover && !neighbours.spot.pinned) return;
-      watch();
-      if (document.hidden) return;
-      far.repaint();
-      neighbours.spot.refreshReadout();
-      if (isCover) env.updateLegend();
-    });
-  }
-
   function keepLooking(): void {
     if (!document.hidden && inView.look()) env.updateLegend();
     stopLooking = runtime.after(LOOK_MS, keepLooking);
@@ -156,7 +138,6 @@ export function createDesk(ctx: ShellContext, bulletin: ShownBulletin): Avalanch
     show() {
       bulletin.refresh();
       far.show(true);
-      watch();
       stopLooking?.();
       keepLooking();
       syncIdle();
@@ -172,7 +153,6 @@ export function createDesk(ctx: ShellContext, bulletin: ShownBulletin): Avalanch
 
     lookAtPlace() {
       bulletin.refresh();
-      watch();
     },
 
     spotCard(hit) {

@@ -121,13 +121,13 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
   const isViewNamed = () => namesView(q, location.pathname);
 
   /** The phone app has a view of its own, which gives way to the range that an address names. */
-  async function findCamera(terrain: Promise<void>): Promise<void> {
+  async function findCamera(terrain: Promise<void>, forecast: Promise<void>): Promise<void> {
     if (isViewNamed()) return;
     const view = await phone.startView(async ({ lon, lat }) => {
       await Promise.race([terrain, patience(FOOTPRINT_MS)]);
       const cell = parts.coverage(lon, lat);
       return cell !== undefined && isOnForecast(cell);
-    });
+    }, forecast);
     const named = q.get('region');
     if (view && (!isRange(named) || REGIONS[named].has(view.lon))) camera = view;
   }
@@ -328,9 +328,10 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     const writeAddress = holdAddress();
     splash.step('boot', t("Finding today's forecast"));
     const terrain = loadTerrainIndex(ctx);
-    const range = findCamera(terrain).then(pickRange);
+    const forecast = parts.forecast.start(forecastNews);
+    const range = findCamera(terrain, forecast).then(pickRange);
     const placeRead = findPlace(range);
-    await parts.forecast.start(forecastNews);
+    await forecast;
     splash.step('boot', null, 'ok');
     const index = await parts.forecast.firstDay(q.get('date'));
 

@@ -85,6 +85,21 @@ test("paints the day's own issue, reads it again after ten minutes, not before, 
   expect(day.state).toMatchObject({ kind: 'cached', savedAt: Date.parse('2026-12-22T08:00Z') });
 });
 
+test('a clock that is set back keeps no newer issue away', async () => {
+  const files = { '2026-12-22.json': ownDay('2026-12-22') as object | null };
+  const { day, pass, settle } = page('2026-12-22T18:00Z', files);
+  await day.loadDay();
+  await pass(-2 * HOUR);
+  expect(day.refreshDay()).toBe(true);
+  await settle();
+  files['2026-12-22.json'] = null;
+  await pass(600_001);
+  day.refreshDay();
+  await settle();
+  await pass(-2 * HOUR);
+  expect(day.refreshDay()).toBe(true);
+});
+
 test('an earlier issue stands in until it ends, for each region by its own bulletin', async () => {
   // One service runs out in the night, the other at noon.
   const yesterday = issue('2026-12-21', '2026-12-21T16:00', '2026-12-22T11:00', {

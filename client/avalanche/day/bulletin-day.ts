@@ -228,9 +228,11 @@ export class BulletinDay {
     this.#sides.ask(this.daily);
     const now = this.#parts.nowMs();
     if (this.#asked?.day === this.wantedDay()) {
-      if (this.#asked.isRunning || now < this.#retryAtMs) return false;
+      // A clock that has been set back, as after a laptop's sleep, makes waits longer than there are any.
+      const waitMs = this.#retryAtMs - now;
+      if (this.#asked.isRunning || (waitMs > 0 && waitMs <= LAST_RETRY_MS)) return false;
       const isOfficial = mayPaint(this.state) && this.state.kind === KIND.OFFICIAL;
-      const isNew = (this.pinDay && !this.dayPick) || now - this.savedAt < REVISION_MS;
+      const isNew = (this.pinDay && !this.dayPick) || Math.abs(now - this.savedAt) < REVISION_MS;
       if (isOfficial && isNew) return false;
     }
     this.#load();

@@ -6,6 +6,8 @@ import { fakeRuntime } from '../../core/fake-runtime.ts';
 import type { BulletinDayParts } from './bulletin-day.ts';
 import { createShownBulletin } from './shown-bulletin.ts';
 
+const HOUR_MS = 3_600_000;
+
 /** From the evening before, with level 2 in the morning and 4 in the afternoon. */
 const rising = (day: string, from: string, to: string): AvalancheDayFile => ({
   day,
@@ -64,6 +66,22 @@ test("the half of the day follows the page's clock, for a day ahead too, and a p
   expect(half()).toBe('afternoon');
   setHour(null);
   expect(half()).toBe('morning');
+});
+
+test('who tells of a bulletin hears that it has ended, though nothing new has come', async () => {
+  const { runtime, bulletin } = open({
+    '/2027-01-20.json': rising('2027-01-20', '2027-01-19T16:00', '2027-01-20T16:00'),
+  });
+  bulletin.setDay('2027-01-20');
+  await runtime.advance(7 * HOUR_MS);
+  bulletin.clockMoved();
+  const told: boolean[] = [];
+  bulletin.listen(() => told.push(bulletin.days.hasEnded('2027-01-20T16:00:00Z')));
+  for (let hour = 0; hour < 3; hour++) {
+    await runtime.advance(HOUR_MS);
+    bulletin.clockMoved();
+  }
+  expect(told).toEqual([true]);
 });
 
 test('outlines that could not be read are asked for again, as long as somebody listens', async () => {

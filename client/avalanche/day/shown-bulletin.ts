@@ -8,6 +8,7 @@ import {
 } from '../../bulletins/danger/region-index.ts';
 import type { AvalancheDayFile } from '../../bulletins/day-file.ts';
 import { mayPaint } from '../../bulletins/issue/rate.ts';
+import { endOf } from '../../bulletins/region-bulletin.ts';
 import {
   type DayHalf,
   KIND,
@@ -46,7 +47,7 @@ export interface ShownBulletin {
   regions(): Promise<RegionIndex | null>;
   /** Chosen by a press: until the day or the clock's own half is another. */
   showHalf(half: Period): void;
-  /** The page's clock tells another time. */
+  /** The page's clock tells another time: a bulletin may have ended since, or a half of the day. */
   clockMoved(): void;
   /** `fromUser`: somebody chose it. Else it gives way to the day that the address asks for. */
   setDay(iso: string, fromUser?: boolean): void;
@@ -66,6 +67,7 @@ export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
   const outlines = createKeptFiles({ nowMs, landed: outlinesLanded, read: readOutlines });
   const outlinesUrl = `${base}/${OUTLINES_FILE}`;
   let clockHalf = days.clockHalf();
+  let ended = 0;
   days.listen(tell);
   whenOnline(() => {
     days.backOnline();
@@ -84,6 +86,12 @@ export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
     // Some other answer than the file: every tour would lie outside.
     if (!regions.regs.length) throw new Error('no regions in the outlines');
     return regions;
+  }
+
+  function countEnded(): number {
+    const { daily } = days;
+    return (daily?.bulletins ?? []).filter((each) => daily && days.hasEnded(endOf(daily, each)))
+      .length;
   }
 
   function standing(): BulletinStanding {
@@ -115,6 +123,9 @@ export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
     showHalf: (half) => void days.setPeriod(half),
 
     clockMoved() {
+      const before = ended;
+      ended = countEnded();
+      if (ended !== before) tell();
       const half = days.clockHalf();
       if (half === clockHalf) return;
       clockHalf = half;

@@ -1,27 +1,31 @@
-// The site's time on a device whose own clock stands on another day: then the page would call another day today.
+// The site's time on a device whose own clock is wrong: then the page would call another day today.
 import { daysBetween, isDay, viennaDay } from './vienna-clock.ts';
 
 const DAY_MS = 86_400_000;
 
-/** How far the device's clock is ahead: as the site has told, and as its forecast shows too. */
-let toldMs = 0;
+/** How far the device's clock is ahead, as far as the site's answers prove it. */
 let aheadMs = 0;
+/** The day that the site's forecast calls today. The real one may be later, where that is an old copy. */
+let forecastDay: string | undefined;
 
 /** `deviceMs` is the device's time, in milliseconds since 1970 as the answer is. */
-export const siteMs = (deviceMs: number): number => deviceMs - aheadMs;
-
-export interface SiteTime {
-  /** When the site has just answered, by its own clock; nothing where that is not told. */
-  readonly sentMs?: number | undefined;
-  /** The newest day that it has called today, which cannot lie ahead. */
-  readonly today?: string | undefined;
+export function siteMs(deviceMs: number): number {
+  const ms = deviceMs - aheadMs;
+  const behind = isDay(forecastDay) ? daysBetween(viennaDay(ms), forecastDay) : 0;
+  return ms + DAY_MS * Math.max(0, behind);
 }
 
-export function setSiteClock(deviceMs: number, { sentMs, today }: SiteTime): void {
-  if (sentMs !== undefined) {
-    // An answer may have been on its way for long, so less than half a day tells nothing.
-    toldMs = Math.abs(deviceMs - sentMs) > DAY_MS / 2 ? deviceMs - sentMs : 0;
-  }
-  const behind = isDay(today) ? daysBetween(viennaDay(deviceMs - toldMs), today) : 0;
-  aheadMs = toldMs - DAY_MS * Math.max(0, behind);
+/** In milliseconds since 1970, the earlier first. */
+export type TimeSpan = readonly [fromMs: number, toMs: number];
+
+/**
+ * `asked`: when an answer was asked for and when it was read, by the device's clock. Hours may lie between, as on a
+ * laptop that slept. `sent`: the times in which the site has sent it, by its own clock.
+ */
+export function setSiteClock(asked: TimeSpan, sent: TimeSpan): void {
+  aheadMs = Math.max(0, asked[0] - sent[1]) + Math.min(0, asked[1] - sent[0]);
+}
+
+export function setForecastDay(today: string | undefined): void {
+  forecastDay = today;
 }

@@ -3,6 +3,8 @@
 export interface EarlyRequest {
   /** As it was asked for; may be relative to the page. */
   readonly url: string;
+  /** When, by the device's clock: the code that takes the answer may come much later. */
+  readonly askedMs: number;
   /** The phone app's offline store puts its own answer here. */
   p: Promise<Response>;
 }
@@ -32,7 +34,7 @@ function ask(url: string, options?: RequestInit): EarlyRequest {
   const p = fetch(url, options);
   // Whoever takes the answer sees the failure; one that nobody takes is no fault of the page.
   p.catch(() => {});
-  return { url, p };
+  return { url, askedMs: Date.now(), p };
 }
 
 export function requestEarly(roots: EarlyRoots): EarlyRequests {

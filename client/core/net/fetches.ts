@@ -1,4 +1,5 @@
 // Plain reads of published files, seen by the byte counter.
+import type { TimeSpan } from '../days/site-clock.ts';
 import { type CopyMarks, marksOf } from './copy-marks.ts';
 import { gunzip, isGzip, join } from './gunzip.ts';
 import { net } from './net.ts';
@@ -10,8 +11,10 @@ let lastKey = 0;
 
 /** Tells where an answer came from. */
 export interface ReadMeta extends Partial<CopyMarks> {
-  /** By the server's clock, in milliseconds since 1970. Servers elsewhere may keep it to themselves. */
-  sentMs?: number | undefined;
+  /** By the device's clock, where the reader notes it. */
+  askedMs?: number;
+  /** By the server's clock. Servers elsewhere may keep it to themselves. */
+  sent?: TimeSpan | undefined;
 }
 
 export interface ReadOptions extends RequestInit {
@@ -28,10 +31,14 @@ export function statusError(status: number, url: string): Error & { status: numb
   return Object.assign(new Error(`${status} ${url}`), { status });
 }
 
-/** A cache on the way hands on the server's old time, and tells how many seconds ago that was. */
-function sentMsOf(headers: Headers): number | undefined {
-  const ms = Date.parse(headers.get('Date') ?? '') + 1000 * Number(headers.get('Age') ?? 0);
-  return Number.isNaN(ms) ? undefined : ms;
+/**
+ * Both headers count whole seconds. Of the caches on the way, which tell their copy's age, some hand on the server's old
+ * time beside it, and others write a new one.
+ */
+function sentOf(headers: Headers): TimeSpan | undefined {
+  const ms = Date.parse(headers.get('Date') ?? '');
+  const ageS = Number(headers.get('Age')) || 0;
+  return Number.isNaN(ms) ? undefined : [ms, ms + 1000 * (ageS + 1)];
 }
 
 export async function fetchBytes(
@@ -43,9 +50,7 @@ export async function fetchBytes(
   net.begin(key, 0, label, { silent });
   try {
     const response = await (early ?? fetch(url, init));
-    if (meta) {
-      Object.assign(meta, marksOf(response.headers), { sentMs: sentMsOf(response.headers) });
-    }
+    if (meta) Object.assign(meta, marksOf(response.headers), { sent: sentOf(response.headers) });
     if (!response.ok) throw statusError(response.status, url);
     const told = (got: number) => {
       net.progress(key, got, 0);

@@ -24,6 +24,7 @@ const STANDS_IN = { 'x-from-sw-cache': '1' };
 
 test.each<[string, Record<string, string>, number, object]>([
   ['of the phone app, a day old', PHONE, 24 * 60, { cached: true }],
+  ['of the phone app from before its clock was set back', PHONE, -24 * 60, { cached: true }],
   ['of the phone app that the network has just confirmed', PHONE, 1, { cached: false }],
   [
     'of the phone app without a network',

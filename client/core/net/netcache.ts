@@ -78,7 +78,8 @@ function sourceOf(headers: Headers | undefined): Omit<JsonAnswer, 'json'> {
   }
   if (!fromOffline) return { savedAt: Date.now(), cached: false };
   const savedAt = savedAtOf(headers);
-  return { savedAt, cached: Date.now() - savedAt > AS_NEW_MS };
+  // A time to come was told by a clock that has been set since.
+  return { savedAt, cached: Math.abs(Date.now() - savedAt) > AS_NEW_MS };
 }
 
 type TextRequest = Pick<JsonRequest, 'timeout' | 'init' | 'fetcher'>;

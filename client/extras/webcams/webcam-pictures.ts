@@ -1,7 +1,7 @@
 // Where the pictures of webcams lie: the live one, and for cameras of the network that keeps them those of
 // earlier times. Pure.
-import { innsbruckToday } from '../../core/days/dates.ts';
-import { hhmm as clockTime, viennaMinutes } from '../../core/days/vienna-clock.ts';
+import { siteMs } from '../../core/days/site-clock.ts';
+import { hhmm as clockTime, viennaDay, viennaMinutes } from '../../core/days/vienna-clock.ts';
 import type { WebcamSite } from '../../core/services.ts';
 import type { WebcamRecord } from './webcam-record.ts';
 
@@ -36,10 +36,10 @@ export function camSource({ url, thumb }: CameraPlace, network?: WebcamSite): Ca
   return { id: 'other', label, root: '' };
 }
 
-export const localClock = (nowMs: number): DayMinute => ({
-  day: innsbruckToday(nowMs).replaceAll('-', '/'),
-  mins: viennaMinutes(nowMs),
-});
+export function localClock(deviceMs: number): DayMinute {
+  const nowMs = siteMs(deviceMs);
+  return { day: viennaDay(nowMs).replaceAll('-', '/'), mins: viennaMinutes(nowMs) };
+}
 
 export const archiveKey = ({ day, mins }: DayMinute): string =>
   `${day}/${clockTime(mins).replace(':', '')}`;

@@ -42,9 +42,13 @@ export interface PhoneBridge {
   /** Enough for the map to open without a network. */
   hasMapRoom(): boolean;
   savedFix(): SavedFix | null;
-  /** Where the map begins when its address leads nowhere; null while the phone knows no place. */
+  /**
+   * Where the map begins when its address leads nowhere; null while the phone knows no place. The phone is asked where it
+   * is by now for as long as `start` lasts, and the first picture never waits for that.
+   */
   startView(
     isOnMap: (place: Pick<StartView, 'lon' | 'lat'>) => Promise<boolean>,
+    start: Promise<unknown>,
   ): Promise<StartView | null>;
   /** The map has come to rest there. */
   keepView(view: StartView): void;

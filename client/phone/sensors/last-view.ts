@@ -1,21 +1,15 @@
 // Where the phone app opens: at the phone, from as near as the map was left. Away from the map, it opens where that was.
-import type { Runtime } from '../../core/runtime.ts';
+import type { TextStore } from '../../core/runtime.ts';
 import { greatCircleM } from '../../geo/great-circle.ts';
 import { getFix } from '../../map/follow/position-fix.ts';
 import type { PhoneBridge, SavedFix, StartView } from '../../map/ports/phone.ts';
 
 const POSE_KEY = 'velmora.lastPose';
-/** The first picture waits so long for the phone to say where it is by now. */
-const PATIENCE_MS = 1000;
 /** What the phone knows already does: a precise answer takes it many seconds. */
-const QUICK: PositionOptions = {
-  enableHighAccuracy: false,
-  maximumAge: 600_000,
-  timeout: PATIENCE_MS,
-};
+const QUICK: PositionOptions = { enableHighAccuracy: false, maximumAge: 600_000 };
 
 export function createLastView(
-  { local, after }: Pick<Runtime, 'local' | 'after'>,
+  local: TextStore,
   savedFix: () => SavedFix | null,
   ask = getFix,
 ): Pick<PhoneBridge, 'keepView' | 'startView'> {
@@ -29,11 +23,11 @@ export function createLastView(
   }
 
   /** Only a phone that has told it before is asked: others would ask their user in turn. */
-  async function findPhone(): Promise<Pick<SavedFix, 'lon' | 'lat'> | null> {
+  async function findPhone(start: Promise<unknown>): Promise<Pick<SavedFix, 'lon' | 'lat'> | null> {
     const saved = savedFix();
     if (!saved) return null;
-    const late = new Promise<null>((end) => void after(PATIENCE_MS, () => end(null)));
-    const now = await Promise.race([ask(QUICK).catch(() => null), late]);
+    const isLate = () => null;
+    const now = await Promise.race([ask(QUICK).catch(isLate), start.then(isLate, isLate)]);
     // A rough answer may mean the very place that is known better.
     const hasMoved = now && greatCircleM(saved.lon, saved.lat, now.lon, now.lat) > now.acc;
     return hasMoved ? now : saved;
@@ -42,9 +36,9 @@ export function createLastView(
   return {
     keepView: (view) => void local.write(POSE_KEY, JSON.stringify(view)),
 
-    async startView(isOnMap) {
+    async startView(isOnMap, start) {
       const pose = readPose();
-      const phone = await findPhone();
+      const phone = await findPhone(start);
       if (!phone || !(await isOnMap(phone))) return pose;
       return { ...pose, lon: phone.lon, lat: phone.lat };
     },

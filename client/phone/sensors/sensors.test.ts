@@ -165,18 +165,18 @@ test.each([
   ['where it was left, away from the map', HUT, HOME, LEFT],
   ['where it was left, when the phone was never asked', null, HUT, LEFT],
 ])('the app opens %s', async (_, known, now, opened) => {
-  const { local, after, advance } = fakeRuntime();
+  const { local } = fakeRuntime();
   const ask = async () => {
     if (!now) return new Promise<never>(() => {});
     return { ...now, acc: 1500 } as PositionFix;
   };
   const fix = known && { ...known, acc: 9, alt: null, t: 1 };
-  const view = createLastView({ local, after }, () => fix, ask);
+  const view = createLastView(local, () => fix, ask);
   view.keepView(LEFT);
-  const opening = view.startView(async ({ lat }) => lat < 48);
-  await advance(1000);
-  expect(await opening).toEqual(opened);
+  const start = new Promise((end) => setTimeout(end));
+  expect(await view.startView(async ({ lat }) => lat < 48, start)).toEqual(opened);
   // A write that was cut short, as in an app that is killed.
   local.write('velmora.lastPose', '{"lon":');
-  expect(await createLastView({ local, after }, () => null).startView(async () => true)).toBeNull();
+  const next = createLastView(local, () => null);
+  expect(await next.startView(async () => true, start)).toBeNull();
 });
