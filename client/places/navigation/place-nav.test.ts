@@ -20,7 +20,10 @@ function page(path = '/', rows: readonly PlaceRow[] = [HABICHT, SERLES]) {
   const entries: [path: string, state: unknown][] = [[path, null]];
   const world = { rows, isComplete: true, missing: [] as PlaceRow[], read: () => {} };
   const shown: string[] = [];
-  const overlays = { open: new Set<string>(), entry: false, backPending: false };
+  const overlays = {
+    ...{ open: new Set<string>(), entry: false, backPending: false },
+    name: null as unknown,
+  };
   const location = { pathname: path, hash: '' };
   const go = (to: string) => {
     location.pathname = to;
