@@ -16,9 +16,11 @@ import { OV_SHOW_D } from '../../geo/view-ramps.ts';
 import { TERRAIN } from '../../look/layer-tables.ts';
 import { flyDist } from '../../map/camera/fly-dist.ts';
 import type { PlaceRow, SlugResolution } from '../../map/ports/places.ts';
+import { kmBetween } from '../../places/files/place-table.ts';
 import type { DatePill } from '../days/date-pill.ts';
 import { isUnheardOf } from '../days/unheard-of.ts';
 import { mb, type Splash } from '../progress/splash.ts';
+import { overlayEntries } from '../sheets/overlay-entry.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { SLOW_BYTES_S } from './code-speed.ts';
 import { createFirstPicture } from './first-picture.ts';
@@ -48,6 +50,9 @@ export interface BootParts {
   loadLateParts(): Promise<void>;
 }
 
+/** A view is still of a place that is so near, or so many times as far from its middle as the camera. */
+const AROUND_M = 3000;
+const REACH = 3;
 const CAMERA_URL_MS = 2500;
 /** By then the map is on the screen, also where the GPU lags behind the page. */
 const SNOWFALL_FRAMES = 4;
@@ -97,6 +102,8 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
   const drawFirstPicture = createFirstPicture(ctx);
   /** Reloads find the state that the page has given its entry. */
   const isSent = history.state === null;
+  /** Something was open when it was reloaded. */
+  const hadPanel = overlayEntries(history.state) > 0;
 
   function failSentence(error: unknown): string {
     const reason = t(failWords(error));
@@ -116,10 +123,14 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
   const pickRange = async (): Promise<RegionId> =>
     rangeOf(camera) ?? regionFromIP({ runtime, service: readServices().ipPosition ?? null });
 
-  /** Who opened a place and went on to another range reloads that range, not the place. */
-  function isLeft({ lon }: PlaceRow): boolean {
-    const range = rangeOf(cameraOf(q));
-    return range !== null && range !== regionOfLon(lon);
+  /** Who opened a place and went on is led to where they went, not to the place. */
+  function isLeft(place: PlaceRow): boolean {
+    const named = cameraOf(q);
+    const range = rangeOf(named);
+    if (range !== null && range !== regionOfLon(place.lon)) return true;
+    const { lon, lat, d = 0 } = named;
+    if (lon === undefined || lat === undefined || hadPanel) return false;
+    return 1000 * kmBetween({ lon, lat }, place) > Math.max(REACH * d, AROUND_M);
   }
 
   /** The place that the path names, if it does; null when nothing is known of places now. */

@@ -2,6 +2,8 @@
 import { stateUrl, urlState } from '../../core/address/urlstate.ts';
 import { OV_DEFAULT, type OverlayId } from '../../core/address/viewhash.ts';
 import { afterQuiet } from '../../core/after-quiet.ts';
+import { framedOverviewPose } from '../../geo/overview-geo.ts';
+import type { CameraPose } from '../../map/camera/pose.ts';
 import type { ShellContext } from '../shell-context.ts';
 
 const REST_MS = 600;
@@ -37,13 +39,22 @@ export function createViewAddress(ctx: ShellContext) {
     return address;
   }
 
+  /** Which an address without a camera opens on. */
+  function isWholeRange({ lon, lat, d, az, tilt }: CameraPose): boolean {
+    if (!S.region) return false;
+    const whole = framedOverviewPose(S.region.id, innerWidth / innerHeight);
+    const movedDeg = Math.hypot(lon - whole.lon, lat - whole.lat);
+    const turnedDeg = Math.hypot(az - whole.az, tilt - whole.tilt);
+    return movedDeg < 0.05 && turnedDeg < 1 && Math.abs(d / whole.dist - 1) < 0.01;
+  }
+
   function writeCameraUrl(): void {
     if (!isArmed || !S.frame) return;
     urlState.set('region', S.region?.id ?? null);
+    const pose = ctx.map.cameraPose();
     const isFar = ctx.map.ovShowing() || S.gk > GLOBE_K;
-    const pose = isFar ? null : ctx.map.cameraPose();
-    urlState.setCamera(pose);
-    if (pose) ctx.neighbours.phone.keepView(pose);
+    urlState.setCamera(isFar && isWholeRange(pose) ? null : pose);
+    if (!isFar) ctx.neighbours.phone.keepView(pose);
   }
 
   const writeLater = afterQuiet(runtime, REST_MS, writeCameraUrl);

@@ -7,6 +7,7 @@ import { type Patience, untilAnswered } from '../../core/net/until-answered.ts';
 import type { OpenTourEditor } from '../../editor/editor.ts';
 import type { ShownTour } from '../../editor/rooms.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
+import { legs } from '../../route/document/read.ts';
 import type { TourDocument } from '../../route/document/types.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { showRangeOf } from './show-range.ts';
@@ -31,7 +32,7 @@ export interface ReadTour extends Omit<ShownTour, 'doc'> {
 export type ShowOutcome = 'shown' | 'left' | 'failed';
 
 export interface TourOptions {
-  /** The map stands where it is to be looked at from. */
+  /** The map stands as an address says, and stays there if any of the tour can be seen. */
   readonly isPlaced?: boolean;
 }
 
@@ -48,7 +49,7 @@ export interface TourStage {
 }
 
 export function createTourStage(ctx: ShellContext, door: TourDoor): TourStage {
-  const { env, neighbours, runtime } = ctx;
+  const { env, map, neighbours, runtime } = ctx;
   const view = createTourView(ctx, door);
   neighbours.tourView = view;
 
@@ -71,6 +72,14 @@ export function createTourStage(ctx: ShellContext, door: TourDoor): TourStage {
       isWanted,
       failed: () => view.tellUnread(missingPart(ctx.S)),
     });
+
+  function isInWindow(tour: TourDocument): boolean {
+    const { frame } = ctx.S;
+    const heightAt = (at: LonLat) => frame && map.view.heightAt(...frame.toWorld(...at));
+    const points = legs(tour).flatMap(({ geometry }) => geometry.coordinates);
+    const places = points.map(([lon, lat]) => [lon, lat, heightAt([lon, lat]) ?? 0] as const);
+    return map.view.labelScreen(places).some(([, , isVisible]) => isVisible);
+  }
 
   return {
     view,
@@ -97,7 +106,7 @@ export function createTourStage(ctx: ShellContext, door: TourDoor): TourStage {
         await editor.show({ ...about, doc });
         if (!isWanted()) return 'left';
         view.showTourView();
-        if (!isPlaced) editor.files.fit();
+        if (!isPlaced || !isInWindow(doc)) editor.files.fit();
         return 'shown';
       } catch (error) {
         if (!isWanted()) return 'left';

@@ -180,6 +180,22 @@ test('an entry waits for a step back that is under way', () => {
   expect(paths()).toEqual(['/', '/serles']);
 });
 
+test('a place that opens beside a tour is named once the tour has closed', () => {
+  const { nav, overlays, paths } = page();
+  overlays.name = 'a tour';
+  nav.opened(SERLES);
+  nav.push(HABICHT);
+  expect(paths()).toEqual(['/']);
+  overlays.name = null;
+  nav.flushDeferred();
+  expect(paths()).toEqual(['/', '/habicht']);
+  // The next tour leaves it behind.
+  nav.passed();
+  expect(paths()).toEqual(['/', '/']);
+  nav.push(HABICHT);
+  expect(paths()).toEqual(['/', '/', '/habicht']);
+});
+
 test('cards of a place that is being shown add nothing; another pick does', async () => {
   const { nav, paths } = page();
   await nav.quiet(async () => {
