@@ -16,10 +16,10 @@ import { OV_SHOW_D } from '../../geo/view-ramps.ts';
 import { TERRAIN } from '../../look/layer-tables.ts';
 import { flyDist } from '../../map/camera/fly-dist.ts';
 import type { PlaceRow, SlugResolution } from '../../map/ports/places.ts';
-import { kmBetween } from '../../places/files/place-table.ts';
 import type { DatePill } from '../days/date-pill.ts';
 import { isUnheardOf } from '../days/unheard-of.ts';
 import { mb, type Splash } from '../progress/splash.ts';
+import { hasGoneOn } from '../share/gone-on.ts';
 import { overlayEntries } from '../sheets/overlay-entry.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { SLOW_BYTES_S } from './code-speed.ts';
@@ -50,9 +50,8 @@ export interface BootParts {
   loadLateParts(): Promise<void>;
 }
 
-/** A view is still of a place that is so near, or so many times as far from its middle as the camera. */
-const AROUND_M = 3000;
-const REACH = 3;
+/** A link doesn't tell whether a place's panel was open, and one may open it for a place that stands far off. */
+const LINK_REACH = 2;
 const CAMERA_URL_MS = 2500;
 /** By then the map is on the screen, also where the GPU lags behind the page. */
 const SNOWFALL_FRAMES = 4;
@@ -128,9 +127,9 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     const named = cameraOf(q);
     const range = rangeOf(named);
     if (range !== null && range !== regionOfLon(place.lon)) return true;
-    const { lon, lat, d = 0 } = named;
+    const { lon, lat, d } = named;
     if (lon === undefined || lat === undefined || hadPanel) return false;
-    return 1000 * kmBetween({ lon, lat }, place) > Math.max(REACH * d, AROUND_M);
+    return hasGoneOn(place, { lon, lat, d }, isSent ? LINK_REACH : 1);
   }
 
   /** The place that the path names, if it does; null when nothing is known of places now. */
@@ -306,8 +305,9 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
       return;
     }
     if (!inTime) placeNav.bootResolved(place, slug);
-    const { d, az, tilt } = camera;
-    const isPlaced = inTime && az !== undefined && tilt !== undefined;
+    const { lon, d, az, tilt } = camera;
+    const isTurned = az !== undefined && tilt !== undefined;
+    const isPlaced = lon !== undefined || (inTime && isTurned);
     const fly = !isPlaced || (isSent && isBesideWindow(place));
     await places.showPlace(place, { fly, pose: { d, tilt } });
   }

@@ -1,10 +1,11 @@
 // The address of the view on the screen: for the Share button, and for starting anew on the same view.
-import { stateUrl, urlState } from '../../core/address/urlstate.ts';
+import { BASE, stateUrl, urlState } from '../../core/address/urlstate.ts';
 import { OV_DEFAULT, type OverlayId } from '../../core/address/viewhash.ts';
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { framedOverviewPose } from '../../geo/overview-geo.ts';
 import type { CameraPose } from '../../map/camera/pose.ts';
 import type { ShellContext } from '../shell-context.ts';
+import { hasGoneOn } from './gone-on.ts';
 
 const REST_MS = 600;
 /** From this bend on the picture is the globe. */
@@ -30,7 +31,10 @@ export function createViewAddress(ctx: ShellContext) {
       put(id, isOn === isOnByDefault(id) ? null : isOn ? '1' : '0');
     }
     put('region', S.region?.id ?? null);
-    const { lon, lat, d, az, tilt } = ctx.map.cameraPose();
+    const pose = ctx.map.cameraPose();
+    const { lon, lat, d, az, tilt } = pose;
+    const { anchor } = urlState;
+    if (anchor && !ctx.overlays.open.size && hasGoneOn(anchor, pose)) address.pathname = BASE;
     put('lon', lon.toFixed(4));
     put('lat', lat.toFixed(4));
     put('d', d.toFixed(0));
