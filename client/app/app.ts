@@ -65,6 +65,7 @@ import { createPlaceSearch } from './search/place-search.ts';
 import { createShareButton } from './share/share-button.ts';
 import { createViewAddress } from './share/view-address.ts';
 import { createSharedRecord, type ForMap } from './shared-record.ts';
+import { createOpenNames } from './sheets/open-names.ts';
 import { createSheets } from './sheets/sheets.ts';
 import type { ShellContext } from './shell-context.ts';
 import { createSunAddress } from './sun-ring/sun-address.ts';
@@ -176,6 +177,9 @@ export function startApp(phone?: StartedPhone): void {
     },
     get tourPlaces() {
       return tourPlaces;
+    },
+    get openNames() {
+      return openNames;
     },
     openTourFinder: (how) => openTourFinder(how),
   };
@@ -338,8 +342,12 @@ export function startApp(phone?: StartedPhone): void {
     preferImagery: background.preferImagery,
     loadBulletin,
   });
-  const tourPlaces = createTourPlaces(ctx, late.promise, loadBulletin);
+  const tourPlaces = createTourPlaces(ctx, loadBulletin);
   tourPlaces.setTourOpener(({ id, name }, folder) => tours.openGraphTourView(id, folder, { name }));
+  const openNames = createOpenNames(ctx, late.promise, {
+    page: tourPlaces.openNamed,
+    ...tours.openNamed,
+  });
   const openTourFinder = createFinderDoor(ctx, {
     tours,
     lastFix: () => position.lastFix,

@@ -21,5 +21,5 @@ export const fakeNeighbours = () =>
         line.textContent = status;
       },
     },
-    tourPlaces: { nameInAddress() {}, onPop: () => false },
+    openNames: { entryChanged() {}, onPop: () => false },
   }) as unknown as { -readonly [Name in keyof Neighbours]: Neighbours[Name] };

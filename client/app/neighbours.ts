@@ -20,6 +20,7 @@ import type { TourEditor } from '../map/ports/tour-editor.ts';
 import { NO_TOUR_VIEW, type TourView } from '../map/ports/tours.ts';
 import { NO_WX_PREVIEW, type WxPreview } from '../map/ports/weather-preview.ts';
 import type { TrackLine } from '../phone/track/track-line.ts';
+import type { OpenNames } from './sheets/open-names.ts';
 
 /** Their code comes after the first picture, or when somebody wants it. Whoever makes one puts it in here. */
 export interface LateNeighbours {
@@ -51,6 +52,7 @@ export interface Neighbours extends LateNeighbours {
   readonly skiAreas: SkiAreas;
   readonly tourEd: TourEditor;
   readonly tourPlaces: TourPlaces;
+  readonly openNames: OpenNames;
   openTourFinder(how?: OpenFinder): Promise<void>;
 
   readonly phone: PhoneBridge;

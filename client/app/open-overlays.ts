@@ -1,5 +1,6 @@
 // All that lies over the map, sheets, cards, search box and finder, shares one history entry, so that
 // the back button closes it.
+import type { OpenName } from '../core/address/open-name.ts';
 import type { TourFinder } from '../finder/panel/finder-parts.ts';
 import type { SheetId } from './page-elements.ts';
 
@@ -22,6 +23,8 @@ export interface OpenOverlays {
   backPending: boolean;
   /** Where the present entry stands among theirs. */
   place: EntryPlace;
+  /** Of the open panel that the address names, if it does. */
+  name: OpenName | null;
   /** Whether anything is still open is about to be looked at. */
   checkQueued: boolean;
   /** Above 0 nothing adds an entry: a step of the history is showing a place. */

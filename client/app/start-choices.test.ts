@@ -29,6 +29,7 @@ test.each([
   ['opacity=&since=', {}, 78, 3],
   ['', { terrainOpacity: '0', layerOpacity: '60', since: '5' }, 0, 5],
   ['', { layerOpacity: '60', since: '2.5' }, 60, 3],
+  ['layer=powder', { since: '1' }, 78, 3],
 ])('"%s" over %o: opacity %d, %d days', (address, stored, terrainOpacity, since) => {
   expect(choicesOf(address, stored)).toMatchObject({ terrainOpacity, since });
 });

@@ -52,6 +52,7 @@ export function startChoices(
         local.read('brelkan.terrainOpacity') ??
         local.read('brelkan.layerOpacity'),
     ),
-    since: daysOf(query.get('since') ?? local.read('brelkan.since')),
+    // Links leave the usual number unsaid.
+    since: daysOf(query.get('since') ?? remembered('brelkan.since')),
   };
 }

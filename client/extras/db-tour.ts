@@ -4,6 +4,8 @@ import type { TourFeature } from './lines/line-feature.ts';
 import { credits, difficultyLabel, type SourceCredit } from './tour-sources.ts';
 
 export interface DbTour {
+  /** Its number in the catalogue of mapped tours. */
+  readonly run: string;
   /** Degrees, two points at least. */
   readonly line: { readonly lon: readonly number[]; readonly lat: readonly number[] };
   readonly name: string;
@@ -20,6 +22,7 @@ export const dbTour = (
   tour: TourFeature,
   { traverse = false, line = tour as { lon: Iterable<number>; lat: Iterable<number> } } = {},
 ): DbTour => ({
+  run: tour.id.slice(tour.type.length),
   line: { lon: [...line.lon], lat: [...line.lat] },
   name: tour.name || t('Unnamed ski tour route'),
   traverse,

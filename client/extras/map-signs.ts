@@ -1,6 +1,7 @@
 // All signs of the map's extras: huts, stops, webcams, car parks, toilets. It gives each kind its turn in every
 // frame, finds the sign that is meant, and opens its card.
 import './map-signs.css';
+import { normalizeSearchText } from '../core/search-text.ts';
 import type { ExtraRow, OverlayManager } from '../map/ports/extras.ts';
 import type { OpenedPlace } from '../map/ports/place-navigation.ts';
 import type { CardFrame } from '../places/card/card-frame.ts';
@@ -42,6 +43,7 @@ export interface MapSigns
     | 'hutsAround'
     | 'stopsAround'
     | 'parkingAround'
+    | 'hutCard'
     | 'selectHut'
     | 'update'
     | 'relocate'
@@ -131,6 +133,13 @@ export function createMapSigns(api: MapSignsApi): MapSigns {
     stopsAround: stops.around,
     parkingAround: carParks.around,
     selectHut: huts.layer.select,
+
+    async hutCard({ name, lon, lat }) {
+      const near = await huts.around([[lon, lat]]);
+      const key = normalizeSearchText(name);
+      const sign = near.find((hut) => normalizeSearchText(hut.n) === key);
+      return sign ? () => openCard({ kind: huts, sign }) : null;
+    },
 
     webcams: webcams.list,
     openWebcam(slug) {

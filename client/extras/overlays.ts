@@ -171,6 +171,7 @@ export function createOverlays(api: OverlaysApi): Overlays {
     hutsAround: (points) => tried.promise.then(() => signs.hutsAround(points)),
     stopsAround: (points) => tried.promise.then(() => signs.stopsAround(points)),
     parkingAround: (points) => tried.promise.then(() => signs.parkingAround(points)),
+    hutCard: (place) => tried.promise.then(() => signs.hutCard(place)),
     selectHut: (key) => signs.selectHut(key),
     lightConnection: (id) => lines.lightConnection(id),
     hoverHut: (x, y) => signs.hoverHut(x, y),

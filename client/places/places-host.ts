@@ -21,7 +21,7 @@ export interface PlacesHost {
   >;
   readonly env: { readonly labels: LabelEngine };
   readonly neighbours: {
-    readonly mapOv: Pick<OverlayManager, 'isOn'>;
+    readonly mapOv: Pick<OverlayManager, 'isOn' | 'hutCard'>;
     readonly search: Pick<PlaceSearch, 'items' | 'setRegion' | 'setRegionIndex'>;
     readonly placeNav: PlaceNav;
     readonly skiAreas: Pick<SkiAreas, 'skiAreaLabelTap'>;

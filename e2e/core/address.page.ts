@@ -62,6 +62,11 @@ export function openPlace(name: string, keepCamera = false) {
   return [here(), address.urlState.hasCamera()];
 }
 
+export function nameOpen(name: Parameters<AddressState['nameOpen']>[0]) {
+  address.nameOpen(name);
+  return here();
+}
+
 export async function typeHash(hash: string) {
   const changed = new Promise((resolve) => addEventListener('hashchange', resolve, { once: true }));
   location.hash = hash;

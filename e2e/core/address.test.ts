@@ -49,6 +49,27 @@ test('a place in the path locates the camera', async ({ lab }) => {
   expect(await page.openPlace('piz palü')).toEqual(['/piz%20pal%C3%BC', false]);
 });
 
+test('what opens takes the place of whatever else the address named', async ({ lab }) => {
+  const page = load(lab);
+  expect(await page.open('/solden?debug=1&page=tirol/hut:n12#snow,v2')).toBe(
+    '/?debug=1&page=tirol%2Fhut%3An12#snow,v2',
+  );
+  expect((await page.facts()).slug).toBeNull();
+  expect([
+    await page.nameOpen({ kind: 'shared', id: 'my-trip' }),
+    await page.nameOpen({ kind: 'tour', id: 'tirol/t-7' }),
+    (await page.openPlace('habicht'))[0],
+    await page.nameOpen(null),
+    await page.nameOpen({ kind: 'tour', id: 'tirol/t-7' }),
+  ]).toEqual([
+    '/tour/my-trip?debug=1#snow,v2',
+    '/?debug=1&tour=tirol%2Ft-7#snow,v2',
+    '/habicht?debug=1#snow,v2',
+    '/habicht?debug=1#snow,v2',
+    '/?debug=1&tour=tirol%2Ft-7#snow,v2',
+  ]);
+});
+
 test('a hostile address changes nothing but the view', async ({ lab }) => {
   const page = load(lab);
   const hash = '#<script>,javascript:x,+__proto__,@1e999_2,d1e9,az--3,2026-99-99,%E0%A4%A';

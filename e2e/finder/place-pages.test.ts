@@ -5,9 +5,11 @@ const HUT = 'tirol/hut:n31000977';
 test('pages of places lead to each other, and the history and the address lead back', async ({
   site,
 }) => {
-  const page = await site(`?page=${encodeURIComponent(HUT)}&lon=11.08&lat=47.03&d=9000&tilt=60`, {
-    viewport: { width: 1280, height: 800 },
-  });
+  // The path is of a place that was open before.
+  const page = await site(
+    `solden?page=${encodeURIComponent(HUT)}&lon=11.08&lat=47.03&d=9000&tilt=60`,
+    { viewport: { width: 1280, height: 800 } },
+  );
   await answering(page);
   const sheet = page.locator('#sheetTgPlace.open');
   const title = sheet.locator('.tg-head > b');
@@ -18,7 +20,7 @@ test('pages of places lead to each other, and the history and the address lead b
     page.evaluate(() => document.activeElement?.querySelector('b')?.textContent);
 
   await isNamed('Amberger Hütte');
-  expect(linked()).toBe(HUT);
+  expect([linked(), new URL(page.url()).pathname]).toEqual([HUT, '/']);
   await page.locator('#nextDay').click();
   await sheet.getByText('Thu 21 Jan').first().waitFor();
   const summit = sheet.locator('[data-key=onward] [data-place]:visible').nth(1);

@@ -111,7 +111,11 @@ test('a shared tour is found, edited and left again, and the reader’s own draw
   await ways.first().waitFor({ state: 'detached' });
   await page.goForward();
   await expect.poll(() => chosen.allInnerTexts()).toEqual([words]);
+  await page.reload();
+  await answering(page);
+  await expect.poll(() => chosen.allInnerTexts()).toEqual([words]);
   await page.locator('#sheetMeasure .x').click();
+  await expect.poll(() => page.url()).not.toContain('tirol');
 
   // Whoever only looked at others goes on with their own.
   await page.locator('#menuBtn').click();

@@ -22,6 +22,8 @@ import { isUnheardOf } from '../days/unheard-of.ts';
 import { type Coverage, isOnForecast } from '../position/coverage.ts';
 import type { Opening } from '../position/locate.ts';
 import { mb, type Splash } from '../progress/splash.ts';
+import { hasGoneOn } from '../share/gone-on.ts';
+import { overlayEntries } from '../sheets/overlay-entry.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { SLOW_BYTES_S } from './code-speed.ts';
 import { createFirstPicture } from './first-picture.ts';
@@ -51,6 +53,8 @@ export interface BootParts {
   loadLateParts(): Promise<void>;
 }
 
+/** A link doesn't tell whether a place's panel was open, and one may open it for a place that stands far off. */
+const LINK_REACH = 2;
 const CAMERA_URL_MS = 2500;
 /** By then the map is on the screen, also where the GPU lags behind the page. */
 const SNOWFALL_FRAMES = 4;
@@ -102,6 +106,8 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
   const drawFirstPicture = createFirstPicture(ctx);
   /** Reloads find the state that the page has given its entry. */
   const isSent = history.state === null;
+  /** Something was open when it was reloaded. */
+  const hadPanel = overlayEntries(history.state) > 0;
 
   function failSentence(error: unknown): string {
     const reason = t(failWords(error));
@@ -142,10 +148,14 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     return { at: onOverview ? 'overview' : 'home', camGen: S.ovLandGen };
   }
 
-  /** Who opened a place and went on to another range reloads that range, not the place. */
-  function isLeft({ lon }: PlaceRow): boolean {
-    const range = rangeOf(cameraOf(q));
-    return range !== null && range !== regionOfLon(lon);
+  /** Who opened a place and went on is led to where they went, not to the place. */
+  function isLeft(place: PlaceRow): boolean {
+    const named = cameraOf(q);
+    const range = rangeOf(named);
+    if (range !== null && range !== regionOfLon(place.lon)) return true;
+    const { lon, lat, d } = named;
+    if (lon === undefined || lat === undefined || hadPanel) return false;
+    return hasGoneOn(place, { lon, lat, d }, isSent ? LINK_REACH : 1);
   }
 
   /** The place that the path names, if it does; null when nothing is known of places now. */
@@ -318,8 +328,9 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
       return;
     }
     if (!inTime) placeNav.bootResolved(place, slug);
-    const { d, az, tilt } = camera;
-    const isPlaced = inTime && az !== undefined && tilt !== undefined;
+    const { lon, d, az, tilt } = camera;
+    const isTurned = az !== undefined && tilt !== undefined;
+    const isPlaced = lon !== undefined || (inTime && isTurned);
     const fly = !isPlaced || (isSent && isBesideWindow(place));
     await places.showPlace(place, { fly, pose: { d, tilt } });
   }

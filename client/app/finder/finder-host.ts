@@ -1,4 +1,5 @@
 // What the page does for the tour finder.
+import { nameOpen } from '../../core/address/urlstate.ts';
 import { t } from '../../core/language/i18n.ts';
 import { fetchJSON } from '../../core/net/fetches.ts';
 import { dbTour } from '../../extras/db-tour.ts';
@@ -120,7 +121,11 @@ export function createFinderHost(
     },
     keepSteps: (count) => keepSteps(overlays, history, count),
     onClose(how) {
-      if (how?.isForTour && overlays.entry) leaveFinderEntry(overlays, history);
+      if (how?.isForTour && overlays.entry) {
+        nameOpen(null);
+        leaveFinderEntry(overlays, history);
+        neighbours.openNames.entryChanged();
+      }
       overlays.closed('finder');
       document.body.classList.remove('finder-open');
       panelFocus.setModal(root(), false);
@@ -154,7 +159,7 @@ export function createFinderHost(
       overlays.opened('finder'); // until the tour's panel has opened, nothing else holds their entry
       try {
         const published = await tours.published();
-        await published.openPublishedTour(slug, { pushUrl: true });
+        await published.openPublishedTour(slug);
       } finally {
         if (!finder.isOpen) overlays.closed('finder');
       }

@@ -1,5 +1,6 @@
 // The one place where the data layer changes. At most one is drawn: a snow layer or a cover of the
 // ground.
+import { afterQuiet } from '../../core/after-quiet.ts';
 import { coverNames } from '../../look/layer-tables.ts';
 import type { AppState, LayerId, SnowLayer, TerrainCover } from '../../map/app-state.ts';
 import type { ShellContext } from '../shell-context.ts';
@@ -9,6 +10,7 @@ import { writeLayerAddress } from './layer-address.ts';
 export const OV_DISABLED_TERRAINS = Object.keys(coverNames(({ isFine }) => isFine));
 
 const MOST_DAYS = 5;
+const SLID_MS = 400;
 
 type Choice = Pick<AppState, 'primary' | 'layer' | 'terrain'>;
 
@@ -146,6 +148,8 @@ export function createLayerChoice(
   }
 
   ctx.map.onCameraChange(syncOverviewTerrain);
+  // Not at each step of a slider that is dragged.
+  const writeAddressLater = afterQuiet(runtime, SLID_MS, () => writeLayerAddress(ctx));
 
   return {
     setDataLayer,
@@ -173,6 +177,7 @@ export function createLayerChoice(
       ctx.map.applyLayerUniforms();
       paint.opacity();
       if (persist) runtime.local.write('brelkan.terrainOpacity', String(percent));
+      writeAddressLater();
       ctx.map.poke();
     },
 

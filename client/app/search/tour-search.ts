@@ -2,12 +2,9 @@
 // the search first lists tours.
 import { joined } from '../../core/joined.ts';
 import { t } from '../../core/language/i18n.ts';
-import { fetchJSON } from '../../core/net/fetches.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
-import { untilAnswered } from '../../core/net/until-answered.ts';
 import { addressOf } from '../../core/published.ts';
 import { yieldTick } from '../../core/yield-tick.ts';
-import { dbTour } from '../../extras/db-tour.ts';
 import { tourgraphRegion } from '../../extras/graph/graph-files.ts';
 import { NOT_LISTED } from '../../finder/core/day-records.ts';
 import { dayLine } from '../../finder/core/day-texts.ts';
@@ -19,7 +16,7 @@ import type { SearchBox, SearchHooks } from '../../places/search/search-box.ts';
 import type { SearchTourRow } from '../../places/search/tour-rows.ts';
 import type { ShellContext } from '../shell-context.ts';
 import type { TourDoor } from '../tours/tour-door.ts';
-import { beyondNetworks, olderTourRows, tourInTile } from './older-tours.ts';
+import { beyondNetworks, olderTourRows } from './older-tours.ts';
 
 /** The networks of a range. An address that names several has them all searched as parts of the Alps. */
 function foldersOf(range: RegionId, query: URLSearchParams): readonly string[] {
@@ -49,8 +46,7 @@ export async function createTourSearch(
   box: SearchBox,
   tours: TourDoor,
 ): Promise<TourSearch> {
-  const { env, neighbours, q, roots } = ctx;
-  const read = (url: string) => fetchJSON(url, 'ski tours', { cache: 'no-cache' });
+  const { env, neighbours, q } = ctx;
   const [shared, network] = await Promise.all([tours.published(), neighbours.tourPlaces.data()]);
   const { files, olderDays: ranking } = network;
 
@@ -145,15 +141,6 @@ export async function createTourSearch(
     else askedDays.delete(key);
   }
 
-  async function openOlder(row: SearchTourRow): Promise<void> {
-    const path = `${roots.SITE}/${addressOf('overlay', 'tours', row.region ?? '', row.tile ?? '')}`;
-    await tours.openReadTour(row.name, async (patient) => {
-      const tour = tourInTile(await untilAnswered(() => read(path), patient), row.id);
-      if (!tour) throw new Error('the tile lacks the tour');
-      return dbTour(tour, { traverse: row.traverse });
-    });
-  }
-
   return {
     load,
     ownTours: shared.ownTours,
@@ -183,7 +170,10 @@ export async function createTourSearch(
       if (row.own || row.published) await shared.openTour(row);
       else if (row.via && row.id) {
         await neighbours.tourPlaces.openGraphTour({ ...row, id: row.id }, row.graphRegion ?? '');
-      } else await openOlder(row);
+      } else {
+        const { region = '', tile = '', id: run = '', name } = row;
+        await tours.openOlderTour({ region, tile, run }, { name });
+      }
     },
   };
 }

@@ -1,8 +1,11 @@
 // The address of the view on the screen: for the Share button, and for starting anew on the same view.
-import { stateUrl, urlState } from '../../core/address/urlstate.ts';
+import { BASE, stateUrl, urlState } from '../../core/address/urlstate.ts';
 import { OV_DEFAULT, type OverlayId } from '../../core/address/viewhash.ts';
 import { afterQuiet } from '../../core/after-quiet.ts';
+import { framedOverviewPose } from '../../geo/overview-geo.ts';
+import type { CameraPose } from '../../map/camera/pose.ts';
 import type { ShellContext } from '../shell-context.ts';
+import { hasGoneOn } from './gone-on.ts';
 
 const REST_MS = 600;
 /** From this bend on the picture is the globe. */
@@ -28,7 +31,10 @@ export function createViewAddress(ctx: ShellContext) {
       put(id, isOn === isOnByDefault(id) ? null : isOn ? '1' : '0');
     }
     put('region', S.region?.id ?? null);
-    const { lon, lat, d, az, tilt } = ctx.map.cameraPose();
+    const pose = ctx.map.cameraPose();
+    const { lon, lat, d, az, tilt } = pose;
+    const { anchor } = urlState;
+    if (anchor && !ctx.overlays.open.size && hasGoneOn(anchor, pose)) address.pathname = BASE;
     put('lon', lon.toFixed(4));
     put('lat', lat.toFixed(4));
     put('d', d.toFixed(0));
@@ -37,13 +43,22 @@ export function createViewAddress(ctx: ShellContext) {
     return address;
   }
 
+  /** Which an address without a camera opens on. */
+  function isWholeRange({ lon, lat, d, az, tilt }: CameraPose): boolean {
+    if (!S.region) return false;
+    const whole = framedOverviewPose(S.region.id, innerWidth / innerHeight);
+    const movedDeg = Math.hypot(lon - whole.lon, lat - whole.lat);
+    const turnedDeg = Math.hypot(az - whole.az, tilt - whole.tilt);
+    return movedDeg < 0.05 && turnedDeg < 1 && Math.abs(d / whole.dist - 1) < 0.01;
+  }
+
   function writeCameraUrl(): void {
     if (!isArmed || !S.frame) return;
     urlState.set('region', S.region?.id ?? null);
+    const pose = ctx.map.cameraPose();
     const isFar = ctx.map.ovShowing() || S.gk > GLOBE_K;
-    const pose = isFar ? null : ctx.map.cameraPose();
-    urlState.setCamera(pose);
-    if (pose) ctx.neighbours.phone.keepView(pose);
+    urlState.setCamera(isFar && isWholeRange(pose) ? null : pose);
+    if (!isFar) ctx.neighbours.phone.keepView(pose);
   }
 
   const writeLater = afterQuiet(runtime, REST_MS, writeCameraUrl);

@@ -1,5 +1,5 @@
 // What a step back or forward in the browser's history does, and the phone's back button.
-import { commitUrl, stateUrl } from '../../core/address/urlstate.ts';
+import { commitUrl, openName, stateUrl } from '../../core/address/urlstate.ts';
 import { t } from '../../core/language/i18n.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { addOverlayEntry, isFinderEntry, overlayEntries, placeOf } from './overlay-entry.ts';
@@ -65,25 +65,25 @@ export function createHistorySteps(ctx: ShellContext): void {
 
   /** `hash` is the entry's own, from before anything rewrote it. */
   function step(hash: string): void {
-    const { placeNav, tourPlaces } = ctx.neighbours;
+    const { placeNav, openNames } = ctx.neighbours;
     const left = overlays.place;
     const { at, panel } = placeOf(history.state);
     overlays.place = { at, panel };
     if (overlays.backPending) {
       overlays.backPending = false;
       if (overlays.open.size > 0 && !overlays.entry) addOverlayEntry(overlays, history);
+      openNames.entryChanged();
       placeNav.flushDeferred();
-      tourPlaces.nameInAddress();
     } else if (overlays.entry && at > 0 && panel === left.panel) {
       if (at > left.at) takeBack(at - left.at);
       else if (!stepInside()) closeAll();
     } else {
       const wasOpen = overlays.entry;
       overlays.entry = false;
-      if (!wasOpen) void placeNav.onPop(hash);
-      if (tourPlaces.onPop()) return;
-      if (wasOpen) closeAll();
-      reopenFinder();
+      if (!openName()) openNames.entryChanged();
+      if (wasOpen && openName()?.kind !== 'page') closeAll(); // its panel may show another page
+      void placeNav.onPop(hash);
+      if (!openNames.onPop()) reopenFinder();
     }
   }
 

@@ -57,20 +57,12 @@ export function leaveFinderEntry(
   overlays: Pick<OpenOverlays, 'entry' | 'place'>,
   history: Pick<History, 'pushState' | 'replaceState' | 'state'>,
 ): void {
-  const { tour, ...own } = history.state;
-  history.replaceState({ ...own, finder: true }, '');
-  addOverlayEntry(overlays, history, tour && { tour });
+  history.replaceState({ ...history.state, finder: true }, '');
+  addOverlayEntry(overlays, history);
 }
 
 export const isFinderEntry = (state: unknown): boolean =>
   overlayEntries(state) > 0 && 'finder' in (state as object);
-
-/** A step that leads to the present entry again shows the same tour again. */
-export const markTourEntry = (history: Pick<History, 'replaceState' | 'state'>): void =>
-  history.replaceState({ ...history.state, tour: true }, '');
-
-export const isTourEntry = (state: unknown): boolean =>
-  overlayEntries(state) > 0 && 'tour' in (state as object);
 
 export function createOpenOverlays(history: EntryHistory): OpenOverlays {
   /** Runs after the handler that closed something, which may have opened something else. */
@@ -88,6 +80,7 @@ export function createOpenOverlays(history: EntryHistory): OpenOverlays {
     entry: false,
     backPending: false,
     place: placeOf(history.state),
+    name: null,
     checkQueued: false,
     quiet: 0,
     opened(id, closeDialog) {

@@ -1,4 +1,5 @@
 // A tour of the tours' network in the tour view: its connections are put together as a tour, with one of its ways down.
+import type { OpenName } from '../../core/address/open-name.ts';
 import { t } from '../../core/language/i18n.ts';
 import { TG_ROOT } from '../../extras/graph/graph-files.ts';
 import type { GraphRows } from '../../finder/places/graph-rows.ts';
@@ -8,11 +9,18 @@ import { pageCredit } from '../../tour/pages/page-credit.ts';
 import { loadTourPage, summaryOf, type TourPage } from '../../tour/pages/tour-page.ts';
 import { type WayDown, waysDown } from '../../tour/pages/ways-down.ts';
 import type { TourAbout, TourExtras } from './tour-extras.ts';
-import type { Patient, ReadTour, TourStage } from './tour-stage.ts';
+import { type NetworkTourLink, writeTourLink } from './tour-link.ts';
+import {
+  type Patient,
+  type ReadTour,
+  type TourOptions,
+  TourRefusal,
+  type TourStage,
+} from './tour-stage.ts';
 import type { OpenTour } from './tour-view.ts';
 import { untilWhole } from './whole-read.ts';
 
-export interface GraphTourOptions {
+export interface GraphTourOptions extends TourOptions {
   /** One of the page's ways down, else the usual one. */
   readonly downKey?: string | null;
   /** Shown until the tour has been read. */
@@ -25,6 +33,7 @@ export interface GraphTours {
 }
 
 interface ReadPage {
+  readonly link: NetworkTourLink;
   /** The folder, with a slash at its end. */
   readonly base: string;
   readonly page: TourPage;
@@ -49,6 +58,8 @@ function waysOf({ page, chain, rows }: ReadPage): TourAbout['ways'] {
   return { list, selected: chain.downKey };
 }
 
+const named = (link: NetworkTourLink): OpenName => ({ kind: 'tour', id: writeTourLink(link) });
+
 export interface GraphTourParts {
   /** The folder that holds `places/`. */
   readonly root: string;
@@ -63,12 +74,8 @@ export function createGraphTours(
   { view, show }: TourStage,
   { root, extras, loadGraphRows, learnLevel }: GraphTourParts,
 ): GraphTours {
-  async function readPage(
-    id: string,
-    region: string,
-    downKey: string | null | undefined,
-    patient: Patient,
-  ): Promise<ReadPage> {
+  async function readPage(link: NetworkTourLink, patient: Patient): Promise<ReadPage> {
+    const { region, tour: id, downKey } = link;
     const base = `${root}/${TG_ROOT}/${region}/`;
     const found = await untilWhole(async (fetchJSON) => {
       const [page, index, rows] = await Promise.all([
@@ -83,8 +90,8 @@ export function createGraphTours(
       };
       return page && { base, page, rows, chain: await loadTourChain(page, options) };
     }, patient);
-    if (!found) throw new Error('the tour has no page');
-    return found;
+    if (!found) throw new TourRefusal(t('tour not found'));
+    return { link, ...found };
   }
 
   /** What the panel tells from now on, and the tour for the map. */
@@ -106,7 +113,7 @@ export function createGraphTours(
     };
     tour.about = about;
     tour.way = (key) => {
-      if (key !== about.ways?.selected) void takeWay({ ...tour, isKnown: true }, known, key);
+      if (key !== about.ways?.selected) void takeWay(tour, known, key);
     };
     view.renderTourView();
     const line = [...up, ...down].flatMap(({ coords }) => coords);
@@ -119,20 +126,27 @@ export function createGraphTours(
   }
 
   /** All connections of all ways down have come with the page. */
-  const takeWay = (tour: OpenTour, { chain, ...known }: ReadPage, key: string) =>
-    show(tour, async (patient) => {
+  function takeWay(shown: OpenTour, { chain, ...known }: ReadPage, key: string) {
+    const isUsual = key === waysDown(known.page).defaultKey;
+    const name = named({ ...known.link, downKey: isUsual ? null : key });
+    const tour = { ...shown, name, isKnown: true };
+    return show(tour, async (patient) => {
       const other = { ...chain, ...buildChain(known.page, chain.conns, key) };
       return present(tour, { ...known, chain: other }, patient);
     });
+  }
 
   return {
-    async openGraphTourView(id, region, { downKey, name = '' } = {}) {
+    async openGraphTourView(id, region, { downKey, name = '', isPlaced } = {}) {
+      const link = { region, tour: id, downKey };
       const tour: OpenTour = {
-        ...{ title: name, source: null, ended: extras.ended },
+        ...{ title: name, name: named(link), source: null, ended: extras.ended },
         rated: (day, level) => learnLevel(day, id, level),
       };
-      const outcome = await show(tour, async (patient) =>
-        present(tour, await readPage(id, region, downKey, patient), patient),
+      const outcome = await show(
+        tour,
+        async (patient) => present(tour, await readPage(link, patient), patient),
+        { isPlaced },
       );
       return outcome !== 'failed';
     },

@@ -1,7 +1,6 @@
 // Tours that people have shared on the site, and the reader's own: lists them for the search, and opens them.
-import { BASE, pushPath } from '../../core/address/urlstate.ts';
+import { BASE } from '../../core/address/urlstate.ts';
 import { copyText } from '../../core/clipboard.ts';
-import { h } from '../../core/dom.ts';
 import { errorText, t } from '../../core/language/i18n.ts';
 import { fetchJSON } from '../../core/net/fetches.ts';
 import { readText } from '../../core/net/netcache.ts';
@@ -12,6 +11,7 @@ import { readDocument } from '../../editor/files/read-tour-file.ts';
 import type { SearchTourRow } from '../../places/search/tour-rows.ts';
 import { legs } from '../../route/document/read.ts';
 import type { TourDocument } from '../../route/document/types.ts';
+import type { LinkedView } from '../sheets/open-names.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { applyTourView } from './map-look.ts';
 import { publishTour } from './publish-tour.ts';
@@ -33,10 +33,10 @@ export interface PublishedTours {
   sharedTours(): Promise<readonly TourRow[]>;
   ownTours(): readonly TourRow[];
   openTour(row: SearchTourRow): Promise<void>;
-  /** `pushUrl` puts the tour's link into the address. */
+  /** `linked`: the address that opened the map names it, and its view counts more than the one saved with the tour. */
   openPublishedTour(
     slug: string,
-    options?: { readonly pushUrl?: boolean; readonly name?: string },
+    options?: { readonly linked?: LinkedView; readonly name?: string },
   ): Promise<void>;
   /** From the text of a tour's file that is kept on the phone. */
   openSavedTour(text: string, title: string): Promise<void>;
@@ -49,8 +49,8 @@ export function createPublishedTours(
   door: TourDoor,
   preferImagery: (id: string) => Promise<void>,
 ): PublishedTours {
-  const { env, map, overlays, runtime } = ctx;
-  const { phone } = ctx.neighbours;
+  const { env, map, neighbours, runtime } = ctx;
+  const { phone } = neighbours;
   let showList: (rows: readonly TourRow[]) => void = () => {};
 
   const ownDrafts = () => [readDraft(runtime) ?? [], keptDrafts(runtime)].flat();
@@ -78,17 +78,6 @@ export function createPublishedTours(
     return tour;
   }
 
-  /** Into the entry that open panels share, so that closing the panel leads back to the address before. */
-  function nameInAddress(slug: string): void {
-    // What is read by a relative address would be looked for one folder deeper.
-    if (!document.querySelector('base')) {
-      const base = h('base');
-      base.href = BASE;
-      document.head.append(base);
-    }
-    pushPath(`${BASE}tour/${slug}`, history.state, { replace: overlays.entry, keepCamera: true });
-  }
-
   /** Ground seen from far out has no covers: whoever comes from there gets the tour's on the way. */
   async function showLook({ velmora }: TourDocument, isWanted: Patient['isWanted']): Promise<void> {
     while (map.ovShowing() && isWanted()) {
@@ -99,30 +88,37 @@ export function createPublishedTours(
         });
       });
     }
-    if (isWanted()) await applyTourView(ctx, velmora.view, preferImagery);
+    if (!isWanted()) return;
+    await applyTourView(ctx, velmora.view, preferImagery);
+    neighbours.mapOv.syncUrl(); // which keeps what is only for the moment to itself
   }
 
-  async function openPublishedTour(
-    slug: string,
-    { pushUrl = false, name = '' } = {},
-  ): Promise<void> {
+  const openPublishedTour: PublishedTours['openPublishedTour'] = async (
+    slug,
+    { linked, name: title = '' } = {},
+  ) => {
     const { show } = await door.stage();
-    const shown: OpenTour = { title: name, slug };
-    const outcome = await show(shown, async (patient) => {
-      const tour = await readTour(slug, patient);
-      shown.about = { published: tour.velmora.updated };
-      return {
-        start: startOf(tour),
-        document: () => tour,
-        link: `${slug}.tour`,
-        opening: () =>
-          void showLook(tour, patient.isWanted).catch((error) =>
-            console.warn("the tour's map", error),
-          ),
-      };
-    });
-    if (outcome === 'shown' && pushUrl) nameInAddress(slug);
-  }
+    const shown: OpenTour = { title, name: { kind: 'shared', id: slug } };
+    await show(
+      shown,
+      async (patient) => {
+        const tour = await readTour(slug, patient);
+        shown.about = { published: tour.velmora.updated };
+        return {
+          start: startOf(tour),
+          document: () => tour,
+          link: `${slug}.tour`,
+          opening() {
+            if (linked?.hasLayer) return;
+            showLook(tour, patient.isWanted).catch((error) =>
+              console.warn("the tour's map", error),
+            );
+          },
+        };
+      },
+      { isPlaced: linked?.hasCamera },
+    );
+  };
 
   return {
     loadPublishedTours,
@@ -132,7 +128,7 @@ export function createPublishedTours(
 
     async openTour({ slug, id, name }) {
       if (slug) {
-        await openPublishedTour(slug, { pushUrl: true, name });
+        await openPublishedTour(slug, { name });
         return;
       }
       const draft = ownDrafts().find(({ doc }) => doc.velmora.id === id);

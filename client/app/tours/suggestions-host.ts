@@ -56,7 +56,7 @@ export function createSuggestionsHost(ctx: ShellContext, tours: TourDoor): Sugge
     more: () => void neighbours.openTourFinder({ scope: 'screen', sort: 'best' }),
     onClose: () => neighbours.mapOv.set('suggest', false),
     async openPublishedTour(slug) {
-      await (await tours.published()).openPublishedTour(slug, { pushUrl: true });
+      await (await tours.published()).openPublishedTour(slug);
     },
 
     openPlace(group, place) {

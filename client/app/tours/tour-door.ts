@@ -1,6 +1,6 @@
 // Drawing tours. The editor's code comes when somebody first draws or opens one.
-import { tourSlugFromPath } from '../../core/address/place-slug.ts';
-import { BASE } from '../../core/address/urlstate.ts';
+import type { OpenName } from '../../core/address/open-name.ts';
+import { openName } from '../../core/address/urlstate.ts';
 import { loadModule } from '../../core/load-module.ts';
 import { loadOnce } from '../../core/load-once.ts';
 import { missingPart } from '../../core/missing-part.ts';
@@ -15,11 +15,13 @@ import type { LoadBulletin } from '../avalanche/bulletin-door.ts';
 import type { SharedInstants } from '../instant.ts';
 import type { LateParts } from '../late-parts.ts';
 import { strokesToUndo } from '../sheets/history-steps.ts';
+import type { OpenNamed } from '../sheets/open-names.ts';
 import { keepSteps } from '../sheets/overlay-entry.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { createEditingSlopes } from './editing-slopes.ts';
 import type { MappedTours } from './mapped-tours.ts';
 import type { PublishedTours } from './published-tours.ts';
+import { readTourLink } from './tour-link.ts';
 import type { TourStage } from './tour-stage.ts';
 
 export interface TourDoorParts {
@@ -45,6 +47,8 @@ export interface TourDoor extends TourEditor, MappedTours {
   published(): Promise<PublishedTours>;
   /** Shows a mapped tour. False when there is no ground yet, or the editor is open. */
   openDbTour(tour: DbTour): boolean;
+  /** As an address names them. */
+  readonly openNamed: Readonly<Record<Exclude<OpenName['kind'], 'page'>, OpenNamed>>;
 }
 
 export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoor {
@@ -84,7 +88,7 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
 
   const stage = loadOnce(async () => {
     const module = await loadModule(() => import('./tour-stage.ts'));
-    return module.createTourStage(ctx, door, (slug) => void openLinked(slug));
+    return module.createTourStage(ctx, door);
   });
 
   const published = loadOnce(async () => {
@@ -101,6 +105,10 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
   });
 
   const tellMissing = () => env.toast(missingPart(S));
+
+  /** What the address names stays wanted. */
+  const patiently = <Tours>(load: () => Promise<Tours>): Promise<Tours | null> =>
+    untilAnswered(load, { clock: runtime, failed: tellMissing });
 
   async function openMapped(run: (tours: MappedTours) => Promise<boolean>): Promise<boolean> {
     try {
@@ -152,10 +160,28 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
     published,
     openDbTour(tour) {
       if (!S.ts || !S.frame || door.active) return false;
-      void openMapped((tours) => tours.openReadTour(tour.name, async () => tour));
+      void door.openReadTour(tour);
       return true;
     },
+    openNamed: {
+      async shared(slug, linked) {
+        const tours = await patiently(published);
+        await tours?.openPublishedTour(slug, { linked });
+      },
+      async tour(id, linked) {
+        const link = readTourLink(id);
+        const tours = await patiently(mapped);
+        if (!tours || !link) return;
+        const options = { isPlaced: linked?.hasCamera };
+        if ('run' in link) await tours.openOlderTour(link, options);
+        else {
+          const { tour, region, downKey } = link;
+          await tours.openGraphTourView(tour, region, { ...options, downKey });
+        }
+      },
+    },
     openReadTour: (...tour) => openMapped((tours) => tours.openReadTour(...tour)),
+    openOlderTour: (...tour) => openMapped((tours) => tours.openOlderTour(...tour)),
     openGraphTourView: (...tour) => openMapped((tours) => tours.openGraphTourView(...tour)),
     get editor() {
       return editor;
@@ -207,18 +233,9 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
     const { openGraphTourView } = door;
     Object.assign(globalThis, { __graphTour: openGraphTourView, __tour: () => editor });
   }
-  const linked = tourSlugFromPath(location.pathname, BASE);
-  if (linked) void openLinked(linked);
-  else if (ctx.q.get('tour') || location.pathname.startsWith('/tours/')) {
+  if (!openName() && (ctx.q.get('tour') || location.pathname.startsWith('/tours/'))) {
     // Whoever comes by such an address wants to draw.
     void parts.late.then(() => begin((loaded) => loaded.open()));
-  }
-
-  /** The map comes first. */
-  async function openLinked(slug: string): Promise<void> {
-    await parts.late;
-    const tours = await untilAnswered(published, { clock: runtime, failed: tellMissing });
-    await tours?.openPublishedTour(slug);
   }
 
   return door;

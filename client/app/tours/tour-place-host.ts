@@ -3,7 +3,7 @@
 import { isOpen } from '../../core/panel-focus.ts';
 import { readServices } from '../../core/services.ts';
 import type { GraphTourRow } from '../../finder/places/graph-rows.ts';
-import type { PageLink } from '../../finder/places/page-link.ts';
+import { writeLink } from '../../finder/places/page-link.ts';
 import type { PlaceData } from '../../finder/places/place-data.ts';
 import { createPlacePages, type PlacePages } from '../../finder/places/place-pages.ts';
 import { loadWiki } from '../../places/card/wiki-load.ts';
@@ -12,16 +12,13 @@ import type { ShellContext } from '../shell-context.ts';
 export interface TourPlaceParts {
   readonly data: PlaceData;
   openTour(tour: GraphTourRow, folder: string): void;
-  opening(link: PageLink): void;
-  /** The panel has closed, or given way to another. */
-  closed(): void;
 }
 
 const PLACE_M = 8000;
 
 export function createTourPlaceHost(
   ctx: ShellContext,
-  { data, openTour, opening, closed }: TourPlaceParts,
+  { data, openTour }: TourPlaceParts,
 ): PlacePages {
   const { $, env, map, mqPhone, neighbours, news, overlays, panelRoom } = ctx;
   const sheet = $('sheetTgPlace');
@@ -31,19 +28,20 @@ export function createTourPlaceHost(
     heading: sheet.querySelector('h2') as HTMLElement,
     data,
     openTour,
-    open() {
+    open(link) {
       data.followBulletin(refreshDay);
-      neighbours.spot.closeReadout();
-      neighbours.mapOv.closeCard();
-      ctx.openSheet('sheetTgPlace');
-      overlays.finder?.close({ fromHistory: true });
+      neighbours.openNames.open({ kind: 'page', id: writeLink(link) }, () => {
+        neighbours.spot.closeReadout();
+        neighbours.mapOv.closeCard();
+        ctx.openSheet('sheetTgPlace');
+        overlays.finder?.close({ fromHistory: true });
+      });
     },
     isOpen: () => isOpen(sheet),
     date: () => env.row()?.date ?? null,
     isOffline: () => ctx.S.offline,
     ...(readServices().encyclopedia && { loadWiki }),
 
-    opening,
     shown({ at, connection }) {
       neighbours.mapOv.lightConnection(connection);
       panelRoom.open(sheet, at);
@@ -60,7 +58,7 @@ export function createTourPlaceHost(
     pages.closed();
     panelRoom.close(sheet);
     neighbours.mapOv.lightConnection(null);
-    closed();
+    neighbours.openNames.closed();
   });
   news.day.on('tourPlace', refreshDay);
   return pages;

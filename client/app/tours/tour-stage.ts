@@ -7,6 +7,7 @@ import { type Patience, untilAnswered } from '../../core/net/until-answered.ts';
 import type { OpenTourEditor } from '../../editor/editor.ts';
 import type { ShownTour } from '../../editor/rooms.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
+import { legs } from '../../route/document/read.ts';
 import type { TourDocument } from '../../route/document/types.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { showRangeOf } from './show-range.ts';
@@ -30,22 +31,26 @@ export interface ReadTour extends Omit<ShownTour, 'doc'> {
 /** "left": the reader has closed it or chosen another one, or is drawing; nothing more is to be done for it. */
 export type ShowOutcome = 'shown' | 'left' | 'failed';
 
+export interface TourOptions {
+  /** The map stands as an address says, and stays there if any of the tour can be seen. */
+  readonly isPlaced?: boolean;
+}
+
 /** Its message is for the person. */
 export class TourRefusal extends Error {}
 
 export interface TourStage {
   readonly view: OpenTourView;
-  show(tour: TourOnShow, read: (patient: Patient) => Promise<ReadTour>): Promise<ShowOutcome>;
+  show(
+    tour: TourOnShow,
+    read: (patient: Patient) => Promise<ReadTour>,
+    options?: TourOptions,
+  ): Promise<ShowOutcome>;
 }
 
-export function createTourStage(
-  ctx: ShellContext,
-  door: TourDoor,
-  /** A step through the history has reached a shared tour. */
-  onLink: (slug: string) => void,
-): TourStage {
-  const { env, neighbours, runtime } = ctx;
-  const view = createTourView(ctx, door, onLink);
+export function createTourStage(ctx: ShellContext, door: TourDoor): TourStage {
+  const { env, map, neighbours, runtime } = ctx;
+  const view = createTourView(ctx, door);
   neighbours.tourView = view;
 
   function patientWhile(isWanted: Patient['isWanted']): Patient {
@@ -68,15 +73,23 @@ export function createTourStage(
       failed: () => view.tellUnread(missingPart(ctx.S)),
     });
 
-  const stage: TourStage = {
+  function isInWindow(tour: TourDocument): boolean {
+    const { frame } = ctx.S;
+    const heightAt = (at: LonLat) => frame && map.view.heightAt(...frame.toWorld(...at));
+    const points = legs(tour).flatMap(({ geometry }) => geometry.coordinates);
+    const places = points.map(([lon, lat]) => [lon, lat, heightAt([lon, lat]) ?? 0] as const);
+    return map.view.labelScreen(places).some(([, , isVisible]) => isVisible);
+  }
+
+  return {
     view,
 
-    async show(tour, read) {
+    async show(tour, read, { isPlaced = false } = {}) {
       if (door.active) {
         env.toast(t('Close the tour editor to view another tour'), SAID_MS);
         return 'left';
       }
-      const isWanted = view.awaitTour(tour, () => void stage.show(tour, read));
+      const isWanted = view.awaitTour(tour);
       neighbours.measure.end(); // which has the same panel
       neighbours.spot.closeReadout();
       neighbours.mapOv.closeCard();
@@ -93,11 +106,12 @@ export function createTourStage(
         await editor.show({ ...about, doc });
         if (!isWanted()) return 'left';
         view.showTourView();
-        editor.files.fit();
+        if (!isPlaced || !isInWindow(doc)) editor.files.fit();
         return 'shown';
       } catch (error) {
         if (!isWanted()) return 'left';
         console.warn('the tour', tour.title, error);
+        neighbours.openNames.rename(null);
         ctx.closeSheet('sheetMeasure');
         const said = error instanceof TourRefusal ? error.message : t('could not open that tour');
         env.toast(said, SAID_MS);
@@ -105,5 +119,4 @@ export function createTourStage(
       }
     },
   };
-  return stage;
 }

@@ -1,13 +1,11 @@
 // A tour on show: the panel that tells of it at the map's foot, and the ways into the editor and back.
-import { tourSlugFromPath } from '../../core/address/place-slug.ts';
-import { BASE, pathFor, pushPath } from '../../core/address/urlstate.ts';
+import type { OpenName } from '../../core/address/open-name.ts';
 import { t } from '../../core/language/i18n.ts';
 import { isOpen } from '../../core/panel-focus.ts';
 import type { TourView } from '../../map/ports/tours.ts';
 import { profileStrip } from '../../tour/strip/profile-strip.ts';
 import { createTourPanel } from '../../tour/view/tour-panel.ts';
 import type { TourSource, TourViewRecord } from '../../tour/view/tour-record.ts';
-import { isTourEntry, markTourEntry } from '../sheets/overlay-entry.ts';
 import type { ShellContext } from '../shell-context.ts';
 import type { TourDoor } from './tour-door.ts';
 
@@ -15,8 +13,8 @@ import type { TourDoor } from './tour-door.ts';
 export interface TourOnShow {
   /** While the tour itself is still on its way. */
   readonly title: string;
-  /** Of a shared tour's link. */
-  readonly slug?: string;
+  /** How the address names it, if it can. */
+  readonly name?: OpenName;
   readonly source?: TourSource | null;
   /** It is on show already, and only takes another way. */
   readonly isKnown?: boolean;
@@ -37,8 +35,8 @@ export interface TourOnShow {
 export type OpenTour = { -readonly [Member in keyof TourOnShow]: TourOnShow[Member] };
 
 export interface OpenTourView extends TourView {
-  /** In place of any other. The answer tells whether it is still the one that is wanted. `showAgain` reads it anew. */
-  awaitTour(tour: TourOnShow, showAgain: () => void): () => boolean;
+  /** In place of any other. The answer tells whether it is still the one that is wanted. */
+  awaitTour(tour: TourOnShow): () => boolean;
   /** Why the awaited tour does not come yet. */
   tellUnread(why: string): void;
   /** The editor holds it by now. */
@@ -50,27 +48,12 @@ const onItsWay = ({ title, source }: TourOnShow, unread?: string): TourViewRecor
   ...{ timeText: '', avyEstimated: false, notes: [] },
 });
 
-/** Takes a shared tour out of the address. */
-function leaveTourLink(): void {
-  if (!tourSlugFromPath(location.pathname, BASE)) return;
-  pushPath(pathFor(null), history.state, { replace: true, keepCamera: true });
-}
-
-export function createTourView(
-  ctx: ShellContext,
-  door: TourDoor,
-  /** A step through the history has reached a shared tour. */
-  onLink: (slug: string) => void,
-): OpenTourView {
-  const { $, mqPhone, neighbours, overlays, runtime } = ctx;
+export function createTourView(ctx: ShellContext, door: TourDoor): OpenTourView {
+  const { $, mqPhone, neighbours } = ctx;
   const tv = { on: false, link: false, switching: false };
-  /** Its panel has closed, and the step back that this causes may land on an entry that still names the tour. */
-  let isLeaving = false;
   let shown: TourOnShow | null = null;
   let isAwaited = false;
   let unread: string | undefined;
-  /** None once the tour is edited, or another panel has its entry in the history. */
-  let showAgain: (() => void) | null = null;
   /** Id of the tour that went from its panel into the editor. */
   let edited = '';
   const head = $('measureHead').querySelector<HTMLElement>('.ttl')!;
@@ -118,7 +101,6 @@ export function createTourView(
   function openPanel(): void {
     set({ on: true, link: true });
     if (!isOpen($('sheetMeasure'))) ctx.openSheet('sheetMeasure');
-    if (shown && overlays.entry) markTourEntry(history);
     renderTourView();
   }
 
@@ -154,7 +136,8 @@ export function createTourView(
 
   function editTour(): void {
     if (!door.editor || isAwaited) return;
-    showAgain = null;
+    // The copy of a mapped tour is the reader's own.
+    if (shown?.source) neighbours.openNames.rename(null);
     edited = door.editor.doc.velmora.id;
     swap(() => {
       endView();
@@ -162,20 +145,6 @@ export function createTourView(
     });
     void door.open();
   }
-
-  window.addEventListener('popstate', () => {
-    const slug = tourSlugFromPath(location.pathname, BASE);
-    const wasLeaving = isLeaving;
-    isLeaving = false;
-    if (tv.link) return;
-    if (slug) {
-      if (wasLeaving) leaveTourLink();
-      else onLink(slug);
-    } else if (showAgain && isTourEntry(history.state)) {
-      overlays.entry = true;
-      showAgain();
-    }
-  });
 
   // What stood there last would be read until a measurement has numbers of its own.
   ctx.onSheetOpening('sheetMeasure', () => {
@@ -193,14 +162,14 @@ export function createTourView(
       renderTourView();
     },
 
-    awaitTour(tour, again) {
+    awaitTour(tour) {
       leaveTour();
       shown = tour;
       unread = undefined;
-      showAgain = again;
       isAwaited = !tour.isKnown || !tv.on;
-      if (tourSlugFromPath(location.pathname, BASE) !== tour.slug) leaveTourLink();
-      openPanel();
+      const { name = null } = tour;
+      if (!isAwaited) neighbours.openNames.rename(name);
+      neighbours.openNames.open(name, openPanel);
       return () => shown === tour && !door.active;
     },
 
@@ -215,15 +184,7 @@ export function createTourView(
       endView();
       door.editor?.clearView();
       set({ link: false });
-      queueMicrotask(() => {
-        if (overlays.open.size > 0 && !tv.link) showAgain = null;
-      });
-      leaveTourLink();
-      isLeaving = true;
-      // By then that step has been asked for, if there is one. A busy page hears late that it has landed.
-      runtime.after(0, () => {
-        isLeaving &&= overlays.backPending;
-      });
+      neighbours.openNames.closed();
     },
   };
 }

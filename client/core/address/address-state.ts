@@ -1,6 +1,7 @@
 // The address bar: the path names a place, the hash carries the view, the query carries switches.
 // Units that still think of the view as a long query are served one, and what they write lands in
 // the hash. A changed view replaces the current history entry; only places add one.
+import { isSameName, nameIn, nameInQuery, type OpenName, putName } from './open-name.ts';
 import { slugFromPath } from './place-slug.ts';
 import {
   type Anchor,
@@ -42,6 +43,10 @@ export interface AddressState {
   stateUrl(): URL;
   commitUrl(address: URL | string): void;
   compactHref(address: URL | string): string;
+  openName(): OpenName | null;
+  /** In place of whatever else the address names. With null, a place that the path names stays. */
+  nameOpen(name: OpenName | null): void;
+  /** The path alone names what is open from now on. */
   pushPath(
     path: string,
     state?: unknown,
@@ -57,7 +62,8 @@ export function createAddressState(page: Window, base: string): AddressState {
   const replaceEntry = history.replaceState.bind(history);
   const pushEntry = history.pushState.bind(history);
 
-  let slug = slugFromPath(location.pathname, base);
+  const opensElse = nameInQuery(new URLSearchParams(location.search)) !== null;
+  let slug = opensElse ? null : slugFromPath(location.pathname, base);
   let anchor: Anchor | null = null;
   if (slug !== null && canonPath(location.pathname) !== location.pathname) {
     const { pathname, search, hash } = location;
@@ -84,7 +90,7 @@ export function createAddressState(page: Window, base: string): AddressState {
   const restQuery = () => heldRest ?? splitQuery(new URLSearchParams(location.search))[1];
 
   function addressOf(path: string, rest: URLSearchParams, params: URLSearchParams): string {
-    const written = canonPath(path);
+    const written = canonPath(nameInQuery(rest) ? base : path);
     const isPlace = slugFromPath(written, base) !== null;
     const hash = encodeParams(params, { anchor: isPlace ? anchor : null });
     return written + (rest.size ? `?${rest}` : '') + (hash && `#${hash}`);
@@ -104,6 +110,20 @@ export function createAddressState(page: Window, base: string): AddressState {
     const address = addressOf(location.pathname, rest, view);
     if (address === location.pathname + location.search + location.hash) return;
     writeEntry(replaceEntry, history.state, address);
+  }
+
+  const openName = () => nameIn(location.pathname, restQuery(), base);
+
+  function writePath(
+    write: History['pushState'],
+    path: string,
+    state: unknown,
+    name: OpenName | null,
+  ): void {
+    const rest = restQuery();
+    putName(rest, name);
+    if (isHeld) heldRest = rest;
+    writeEntry(write, state, addressOf(path, rest, view));
   }
 
   /** View keys that any unit writes into a query end up in the hash. */
@@ -200,10 +220,17 @@ export function createAddressState(page: Window, base: string): AddressState {
       const [params, rest] = splitQuery(url.searchParams);
       return url.origin + addressOf(url.pathname, rest, params);
     },
+    openName,
+    nameOpen(name) {
+      const named = openName();
+      if (isSameName(name, named)) return;
+      const here = named?.kind === 'shared' ? base : location.pathname;
+      const path = name?.kind === 'shared' ? `${base}tour/${name.id}` : here;
+      writePath(replaceEntry, path, history.state, name);
+    },
     pushPath(path, state = null, { replace = false, keepCamera = false } = {}) {
       if (!keepCamera) for (const key of CAMERA_KEYS) view.delete(key);
-      const write = replace ? replaceEntry : pushEntry;
-      writeEntry(write, state, addressOf(path, restQuery(), view));
+      writePath(replace ? replaceEntry : pushEntry, path, state, null);
     },
     pathFor,
     setNoindex(on) {

@@ -14,6 +14,8 @@ export const {
   stateUrl,
   commitUrl,
   compactHref,
+  openName,
+  nameOpen,
   pushPath,
   pathFor,
   setNoindex,

@@ -1,10 +1,13 @@
+import { MathUtils } from 'three';
 import { expect, test } from 'vitest';
 import { slugFromPath } from './place-slug.ts';
 import {
+  COVERS,
   decodeHash,
   encodeParams,
   isLegacyView,
   LABEL_IDS,
+  LAYERS,
   normalizeParams,
   OVERLAY_IDS,
   splitQuery,
@@ -69,6 +72,33 @@ test('every switch and word survives the way through the address', () => {
   ]);
   for (const token of [...words, ...switches, 'tm']) {
     expect(encodeParams(decodeHash(token))).toBe(`${token},v2`);
+  }
+});
+
+test('500 views lead back to themselves through their hashes', () => {
+  const between = (from: number, to: number) => from + (to - from) * MathUtils.seededRandom();
+  const oneOf = (...words: readonly string[]) => words[Math.floor(between(0, words.length))] ?? '';
+  MathUtils.seededRandom(7);
+  for (let i = 0; i < 500; i++) {
+    const d = 10 ** between(2, 7);
+    const camera = {
+      ...{ lat: between(-89, 89), lon: between(-180, 180), d },
+      ...{ az: between(-180, 180), tilt: between(5, 85) },
+    };
+    const words = {
+      ...(i % 2 ? { layer: oneOf(...LAYERS) } : { terr: oneOf(...COVERS) }),
+      ...{ region: oneOf('alps', 'pyrenees'), since: oneOf('1', '2', '4', '5') },
+      ...{ date: `2026-12-${oneOf('01', '17', '31')}`, opacity: oneOf('0', '78', '100') },
+      ...Object.fromEntries(OVERLAY_IDS.map((id) => [id, oneOf('0', '1')])),
+    };
+    const hash = write(`${new URLSearchParams({ ...words, ...(camera as object) })}`);
+    const found = read(hash);
+    expect(found, hash).toMatchObject(words);
+    const mostOff = { lat: 5e-5, lon: 5e-5, d: 0.006 * d, az: 0.5, tilt: 0.5 };
+    for (const [key, value] of Object.entries(camera)) {
+      const off = Math.abs(Number(found[key]) - value);
+      expect(off, `${key} in ${hash}`).toBeLessThanOrEqual(mostOff[key as keyof typeof camera]);
+    }
   }
 });
 

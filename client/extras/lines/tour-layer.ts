@@ -20,7 +20,8 @@ export interface TourLayerOptions extends Partial<TileAddresses> {
   readonly set?: 'traverses';
 }
 
-const idsIn = (meta: IndexFile, list: 'traverses' | 'denied'): ReadonlySet<unknown> => {
+/** Of the tours that a range's index lists apart: those of several days, and those that are not to be shown. */
+export const idsIn = (meta: IndexFile, list: 'traverses' | 'denied'): ReadonlySet<unknown> => {
   const { ids } = (meta[list] ?? {}) as { ids?: unknown };
   return new Set(Array.isArray(ids) ? ids : []);
 };

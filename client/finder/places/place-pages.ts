@@ -26,8 +26,8 @@ export interface PlacePagesHost {
   /** What kind of thing the panel tells of. */
   readonly heading: HTMLElement;
   readonly data: PlaceData;
-  /** Opens the panel, which may be open. */
-  open(): void;
+  /** Opens the panel, which may be open, for a page that is on its way. */
+  open(link: PageLink): void;
   isOpen(): boolean;
   /** YYYY-MM-DD; null while no day is shown. */
   date(): string | null;
@@ -35,8 +35,6 @@ export interface PlacePagesHost {
   readonly loadWiki?: (wd: string) => Promise<WikiInfo>;
   /** Shows a tour on the map. */
   openTour(tour: GraphTourRow, folder: string): void;
-  /** That page is on its way. */
-  opening(link: PageLink): void;
   /** It shows. */
   shown(page: PlaceOnPage): void;
   flyTo(at: LonLat): void;
@@ -109,8 +107,7 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
     const open = ++opens;
     const isNewest = () => open === opens;
     const hadFocus = body.contains(document.activeElement);
-    host.open();
-    host.opening(link);
+    host.open(link);
     shown = null;
     tell(t('Place'), h('p', 'tg-msg', h('span', 'spinner'), t('Loading...')));
     body.ariaBusy = 'true';

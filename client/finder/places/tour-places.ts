@@ -19,8 +19,6 @@ export interface TourPlaces extends Pick<PlacePages, 'openPlacePage' | 'openConn
   setTourOpener(open: TourOpener): void;
   /** The map flies to the start of a tour that can't be shown. */
   readonly openGraphTour: TourOpener;
-  /** A step through the history has landed: true when it leads to a page, which opens. */
-  onPop(): boolean;
-  /** The page that shows is named in the address, if it isn't yet. */
-  nameInAddress(): void;
+  /** As an address names a page. `linked`: it is the one that opened the map. */
+  openNamed(id: string, linked?: { readonly hasCamera: boolean }): Promise<void>;
 }

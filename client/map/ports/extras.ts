@@ -3,6 +3,7 @@
 import type { LABEL_IDS, OverlayId } from '../../core/address/viewhash.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { PassVerdict } from './labels.ts';
+import type { OpenedPlace } from './place-navigation.ts';
 
 export type ExtraId = OverlayId;
 export type LabelGroup = (typeof LABEL_IDS)[number];
@@ -93,6 +94,8 @@ export interface OverlayManager {
   hutsAround(points: readonly LonLat[]): Promise<readonly NearHut[]>;
   stopsAround(points: readonly LonLat[]): Promise<readonly NearStop[]>;
   parkingAround(points: readonly LonLat[]): Promise<readonly NearCarPark[]>;
+  /** What opens the card of the hut of that name there; null for none. */
+  hutCard(place: OpenedPlace): Promise<(() => void) | null>;
   /** Lights a hut's sign; null lights none. */
   selectHut(key: string | null): void;
   /** Lights a stretch of the tours' network by its id there; null lights none. */
@@ -136,6 +139,7 @@ export const NO_OVERLAYS: OverlayManager = {
   hutsAround: async () => [],
   stopsAround: async () => [],
   parkingAround: async () => [],
+  hutCard: async () => null,
   selectHut: () => {},
   lightConnection: () => {},
   dismiss: () => false,

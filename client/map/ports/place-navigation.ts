@@ -20,6 +20,8 @@ export interface PlaceNav {
   garbage(slug: string, resolution: SlugResolution): void;
   /** The address names no place any more; its view stays. */
   leave(): void;
+  /** Something else has been open since the place was. */
+  passed(): void;
 }
 
 export interface PlaceSearch {

@@ -20,7 +20,10 @@ function page(path = '/', rows: readonly PlaceRow[] = [HABICHT, SERLES]) {
   const entries: [path: string, state: unknown][] = [[path, null]];
   const world = { rows, isComplete: true, missing: [] as PlaceRow[], read: () => {} };
   const shown: string[] = [];
-  const overlays = { open: new Set<string>(), entry: false, backPending: false };
+  const overlays = {
+    ...{ open: new Set<string>(), entry: false, backPending: false },
+    name: null as unknown,
+  };
   const location = { pathname: path, hash: '' };
   const go = (to: string) => {
     location.pathname = to;
@@ -175,6 +178,22 @@ test('an entry waits for a step back that is under way', () => {
   nav.flushDeferred();
   nav.flushDeferred();
   expect(paths()).toEqual(['/', '/serles']);
+});
+
+test('a place that opens beside a tour is named once the tour has closed', () => {
+  const { nav, overlays, paths } = page();
+  overlays.name = 'a tour';
+  nav.opened(SERLES);
+  nav.push(HABICHT);
+  expect(paths()).toEqual(['/']);
+  overlays.name = null;
+  nav.flushDeferred();
+  expect(paths()).toEqual(['/', '/habicht']);
+  // The next tour leaves it behind.
+  nav.passed();
+  expect(paths()).toEqual(['/', '/']);
+  nav.push(HABICHT);
+  expect(paths()).toEqual(['/', '/', '/habicht']);
 });
 
 test('cards of a place that is being shown add nothing; another pick does', async () => {

@@ -24,6 +24,8 @@ export interface PlaceNavParts {
     readonly open: ReadonlySet<unknown>;
     entry: boolean;
     readonly backPending: boolean;
+    /** What else is open, and named by the address until it closes. */
+    readonly name: unknown;
   };
   addOverlayEntry(): void;
   readonly show: Places['showPlace'];
@@ -50,7 +52,7 @@ export interface PlaceHistory extends PlaceNav {
 export function createPlaceNav(parts: PlaceNavParts): PlaceHistory {
   const { overlays, address, location, base } = parts;
   const { urlState } = address;
-  /** The slug that the address names, in lower case. */
+  /** The slug of the place that the last entry named, in lower case. */
   let current = urlState.slug?.toLowerCase() ?? null;
   /** Above 0, what opens belongs to a place that is being shown. */
   let busy = 0;
@@ -88,16 +90,24 @@ export function createPlaceNav(parts: PlaceNavParts): PlaceHistory {
     const place = findInIndex(parts.items(), opened) ?? { kind: '', ...opened };
     const slug = slugFor(place);
     if (!slug) return;
-    if (slug === current || pinnedSlug(place) === current) {
+    const named = slugNow()?.toLowerCase();
+    if (slug === named || pinnedSlug(place) === named) {
       urlState.anchor = place;
       return;
     }
-    if (overlays.backPending) {
-      deferred = () => add(opened, isFlying);
+    if (!isFlying) parts.endGlow();
+    enter(place, slug, isFlying);
+  }
+
+  function enter(place: PlaceRow, slug: string, isFlying: boolean): void {
+    if (overlays.backPending || overlays.name) {
+      // By the time that a panel closes, the map has arrived.
+      const isOnItsWay = isFlying && !overlays.name;
+      deferred = () => enter(place, slug, isOnItsWay);
       return;
     }
+    if (slug === slugNow()?.toLowerCase()) return;
     remember(place, slug);
-    if (!isFlying) parts.endGlow();
     // The panels' entry becomes the place's, or their closing would step back from the place.
     const replace = overlays.entry;
     address.pushPath(address.pathFor(slug), stateOf(slug), { replace, keepCamera: !isFlying });
@@ -216,6 +226,12 @@ export function createPlaceNav(parts: PlaceNavParts): PlaceHistory {
 
     bootResolved,
     leave,
+
+    passed() {
+      if (current === null || slugNow()?.toLowerCase() !== current) return;
+      parts.endGlow();
+      leave();
+    },
 
     garbage(raw, resolution) {
       if (parts.isComplete()) giveUp(raw, resolution);

@@ -19,7 +19,10 @@ function setUp() {
     S,
     runtime,
     overlays: { quiet: 0 },
-    neighbours: { placeNav: { quiet: (run: () => unknown) => run() } },
+    neighbours: {
+      placeNav: { quiet: (run: () => unknown) => run() },
+      mapOv: { hutCard: async () => null },
+    },
     map: { target: () => ({ ...at }), setLoadFocus: () => {}, flyTo },
     switchRegion(id: RegionId) {
       const ts = { heightAt: () => ground.heightM };

@@ -66,6 +66,10 @@ export function createShowPlace(
       }
       if (place.sid) neighbours.skiAreas.skiAreaLabelTap(place, isNewest);
       else if (place.wd) parts.openCard(place);
+      else if (place.kind === 'hut') {
+        const openCard = await neighbours.mapOv.hutCard(place);
+        if (isNewest()) openCard?.();
+      }
     } finally {
       if (fromHistory) overlays.quiet--;
     }

@@ -1,0 +1,111 @@
+// Keeps the address true to the tour or the page of tours that is open. Each has a history entry of its own that names
+// it, on top of what was open before: steps through the history, reloads and links lead back to it.
+import { isSameName, type OpenName } from '../../core/address/open-name.ts';
+import { BASE, nameOpen, openName, urlState } from '../../core/address/urlstate.ts';
+import { h } from '../../core/dom.ts';
+import type { ShellContext } from '../shell-context.ts';
+import { addOverlayEntry } from './overlay-entry.ts';
+
+/** What the address that opened the page says of the view. */
+export interface LinkedView {
+  readonly hasCamera: boolean;
+  readonly hasLayer: boolean;
+}
+
+/** `linked`: it comes from the address that opened the page, and not from a step through the history. */
+export type OpenNamed = (id: string, linked?: LinkedView) => Promise<unknown>;
+
+export interface OpenNames {
+  /** `openPanel` opens what the address names from now on; with null it names nothing. */
+  open(name: OpenName | null, openPanel: () => void): void;
+  /** What is open goes by another name from now on, or by none. */
+  rename(name: OpenName | null): void;
+  /** It has closed, or given way to another panel. */
+  closed(): void;
+  /** The top entry of the history is another one. */
+  entryChanged(): void;
+  /** A step through the history has landed: true when its entry names something, which opens. */
+  onPop(): boolean;
+}
+
+/** The path of a shared tour leads one folder deeper, where whatever is read by a relative address would be looked for. */
+function keepBase(): void {
+  if (document.querySelector('base')) return;
+  const base = h('base');
+  base.href = BASE;
+  document.head.append(base);
+}
+
+/** `ready`: the first picture stands. */
+export function createOpenNames(
+  { overlays, neighbours }: Pick<ShellContext, 'overlays' | 'neighbours'>,
+  ready: Promise<unknown>,
+  openers: Readonly<Record<OpenName['kind'], OpenNamed>>,
+): OpenNames {
+  /** Named by the address that opened the page, and not open yet. */
+  let linked = openName();
+
+  function entryChanged(): void {
+    if (overlays.backPending) return;
+    if (!overlays.entry) {
+      if (!linked) nameOpen(null);
+      if (overlays.name) neighbours.placeNav.passed();
+      overlays.name = null;
+      return;
+    }
+    const named = openName();
+    if (isSameName(named, overlays.name)) return;
+    if (named) addOverlayEntry(overlays, history);
+    nameOpen(overlays.name);
+  }
+
+  async function openLinked({ kind, id }: OpenName): Promise<void> {
+    const hasLayer = ['layer', 'terr', 'mode'].some((key) => urlState.get(key) !== null);
+    const view = { hasCamera: urlState.hasCamera(), hasLayer };
+    await ready;
+    if (linked) await openers[kind](id, view);
+  }
+  if (linked) void openLinked(linked);
+
+  return {
+    open(name, openPanel) {
+      linked = null;
+      if (name?.kind === 'shared') keepBase();
+      // A step back from the panel leads to the map alone.
+      if (!overlays.entry && !overlays.backPending) nameOpen(null);
+      openPanel();
+      overlays.name = name;
+      entryChanged();
+    },
+
+    rename(name) {
+      overlays.name = name;
+      if (overlays.entry && !overlays.backPending) nameOpen(name);
+    },
+
+    closed() {
+      const left = overlays.name;
+      queueMicrotask(() => {
+        const isLast = overlays.open.size === 0 && overlays.entry;
+        if (overlays.name !== left || isLast) return; // a step back follows the last one
+        overlays.name = null;
+        if (!overlays.entry) return;
+        entryChanged();
+        neighbours.placeNav.flushDeferred();
+      });
+    },
+
+    entryChanged,
+
+    onPop() {
+      const named = openName();
+      if (!named) return false;
+      // What the step has closed asks first whether it leaves an empty entry behind.
+      queueMicrotask(() => {
+        overlays.entry = true;
+        void openers[named.kind](named.id);
+      });
+      return true;
+    },
+  };
+}
