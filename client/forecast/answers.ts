@@ -25,7 +25,8 @@ export interface AnswerCache<Value> {
   start(key: string): symbol;
   /**
    * `undefined` says that the read failed: nothing is stored, and the key rests for `retryMs`.
-   * A read that found no data settles null or NaN, which is stored like any answer.
+   * A read that found no data settles null or NaN, which is stored like any answer. One that may soon be another is
+   * forgotten after `retryMs`.
    */
   settle(key: string, token: symbol, value: Value | undefined, retryMs?: number): boolean;
 }
@@ -34,7 +35,7 @@ export function createAnswers<Value>({
   limit = 64,
   now = Date.now as () => number,
 } = {}): AnswerCache<Value> {
-  const answers = new Map<string, Value>();
+  const answers = new Map<string, { readonly value: Value; readonly endMs: number }>();
   const claims = new Map<string, symbol>();
   const pauses = new Map<string, number>();
 
@@ -47,7 +48,10 @@ export function createAnswers<Value>({
   }
 
   return {
-    get: (key) => answers.get(key),
+    get(key) {
+      const { value, endMs = 0 } = answers.get(key) ?? {};
+      return now() < endMs ? value : undefined;
+    },
     clear() {
       answers.clear();
       claims.clear();
@@ -81,7 +85,7 @@ export function createAnswers<Value>({
       }
       pauses.delete(key);
       answers.delete(key); // so that it becomes the newest
-      answers.set(key, value);
+      answers.set(key, { value, endMs: retryMs > 0 ? now() + retryMs : Infinity });
       for (const oldest of answers.keys()) {
         if (answers.size <= limit) break;
         answers.delete(oldest);

@@ -46,6 +46,7 @@ export async function start(missing: readonly number[]): Promise<void> {
       env.updateDayNotice(row, hasSnow, errors);
     },
     invalidate: () => {},
+    ovShowing: () => false,
     poke: () => {},
   };
   const made = {
@@ -70,7 +71,11 @@ export async function start(missing: readonly number[]): Promise<void> {
     if (missing.some((day) => url.includes(addDays(today, day)))) throw statusError(404, url);
     return { cells: [] };
   }
-  const nq = { load: () => new Promise<never>(() => {}), join: () => false };
+  const nq = {
+    load: () => new Promise<never>(() => {}),
+    join: () => false,
+    isMissing: () => false,
+  };
   Object.assign(env, createForecast(S, { fetchJSON, nq }));
   Object.assign(ctx, createSheets(ctx));
   const days = createDays(ctx, { fetchJSON, net: new Net(() => 0) });

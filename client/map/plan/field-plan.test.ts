@@ -1,5 +1,6 @@
 import { Vector3 } from 'three';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { CELL, dayRow, EAST, fakeForecast } from '../../app/days/fake-forecast.ts';
 import { type FakeRuntime, fakeRuntime } from '../../core/fake-runtime.ts';
 import { yieldTick } from '../../core/yield-tick.ts';
 import type { DayRow, FieldEntry, ProductEntry, ProductIndex } from '../../forecast/records.ts';
@@ -283,6 +284,42 @@ test('a change is told as unread while its earlier day cannot be reached, not wh
     const told = hasSnow ? [] : [error, error];
     expect(env.updateDayNotice).toHaveBeenLastCalledWith(ROW, hasSnow, told);
   }
+});
+
+test('a day counts as missing for as long as the server lacks the snow of all its cells', async () => {
+  const { S, ts, env, planned, runtime, answer } = fakeForecast([CELL, EAST]);
+  const [base, day] = ['2027-01-18', '2027-01-19'];
+  for (const cell of [CELL, EAST]) ts.tile(cell).setTier = async () => true;
+  S.rows = [dayRow(base), dayRow(day)];
+  Object.assign(S, { dateIdx: 1, since: 1, layer: 'powder' });
+  const told: unknown[] = [];
+  env.updateDayNotice = (_, isThere) => {
+    if (isThere !== told.at(-1)) told.push(isThere);
+  };
+  const plan = createFieldPlan(planned);
+  void plan.updateLOD();
+  for (const date of [base, day]) {
+    await answer(`${date}/index.json`, { ...dayIndex('30m', [CELL, EAST], 1), date });
+  }
+  const minute = async (...answers: (readonly [file: string, content: unknown])[]) => {
+    for (const [file, content] of answers) await answer(file, content);
+    await runtime.advance(60_000);
+  };
+  const gone = new Error('404 a.nq.gz');
+  await minute(['.nq', gone]);
+  await minute(['.nq', gone]);
+  expect([told, S.badDays]).toEqual([[true, false], new Set([base])]);
+
+  // One cell has come, and of the day before none.
+  await minute([`${day}/2027012000/cells/${CELL}`, 7], ['.nq', gone]);
+  expect([told, S.badDays]).toEqual([[true, false, true], new Set([base])]);
+  await minute(['.nq', 7]);
+  const cells = [...ts.tiles.values()];
+  expect(cells.map(({ fieldA, fieldB }) => [fieldA?.u16[0], fieldB?.u16[0]])).toEqual([
+    [7, 7],
+    [7, 7],
+  ]);
+  expect([told, S.badDays]).toEqual([[true, false, true], new Set()]);
 });
 
 test('without a network, snow where one looks is enough', async () => {
