@@ -1,4 +1,5 @@
 // Which tile of heights a node reads, reading it, and handing it to the node.
+import { statusError } from '../../core/net/fetches.ts';
 import { ancestorAt, key, nid, subRect, type Tile } from '../../geo/mercator.ts';
 import type { UnitRect } from '../../geo/rectangles.ts';
 import { LAYER_AVALANCHE } from '../../ground/shader/layer-codes.ts';
@@ -175,7 +176,7 @@ async function readHeights(s: SceneState, z: number, x: number, y: number, tileK
   };
   /** Nothing else wakes a still view. */
   const fail = (error?: unknown) => {
-    if (error) s.tellGround(error);
+    if (error) s.heightsFailure = error;
     s.missing404.delete(tileKey);
     remember(s.failedHeights, tileKey, s.now() + restMs(s));
     settle();
@@ -192,6 +193,7 @@ async function readHeights(s: SceneState, z: number, x: number, y: number, tileK
       read: readRaster,
       codec: s.heightCodec,
       alive,
+      asksAgain: true,
       tag: { z, x, y, ...s.heightsWant(tileKey), merc: true, kind: 'merc-h' },
       onStart: () => {
         startMs = s.now();
@@ -206,7 +208,9 @@ async function readHeights(s: SceneState, z: number, x: number, y: number, tileK
     }
     if (!made) {
       s.failedHeights.delete(tileKey);
-      remember(s.missing404, tileKey, s.now() + GONE_WAITS * s.retryMs);
+      // Without any ground in view, nobody minds a few more requests.
+      const waitMs = s.inViewCount ? GONE_WAITS * s.retryMs : restMs(s);
+      remember(s.missing404, tileKey, s.now() + waitMs);
       s.resRev++;
       s.goneRev++;
       settle();
@@ -235,7 +239,6 @@ async function readHeights(s: SceneState, z: number, x: number, y: number, tileK
     s.failedHeights.delete(tileKey);
     s.missing404.delete(tileKey);
     heightsOut.stored++;
-    s.tellGround(null);
     remember(heightsSeen, tileKey, 'stored');
     store(s, z, x, y, tileKey, made);
     settle();
@@ -246,6 +249,21 @@ async function readHeights(s: SceneState, z: number, x: number, y: number, tileK
       s.preload.heights.delete(tileKey);
       if (alive()) settle();
     } else if (!aborted && name !== 'AbortError') fail(error);
+  }
+}
+
+/** Tells when the view is without any ground, and when it has some again. */
+export function judgeGround(s: SceneState): void {
+  const wanted: string[] = [];
+  if (!s.inViewCount) {
+    for (const [tileKey, { inView }] of s.wantedHeights) if (inView) wanted.push(tileKey);
+  }
+  if (!wanted.length) s.tellGround(null);
+  // Whatever makes one read fail mostly fails them all.
+  else if (wanted.some((tileKey) => s.failedHeights.has(tileKey))) s.tellGround(s.heightsFailure);
+  // For a file that is missing, another level's may serve.
+  else if (wanted.every((tileKey) => s.missing404.has(tileKey))) {
+    s.tellGround(statusError(404, s.heightRoot));
   }
 }
 
