@@ -349,7 +349,10 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     if (!S.terrainIndex) {
       S.terrainFailure ??= new DOMException('the terrain index is late', 'TimeoutError');
     }
-    if (S.groundFailure || S.terrainFailure) ctx.env.updateDayNotice(ctx.env.row());
+    if (S.groundFailure || S.terrainFailure) {
+      const row = ctx.env.row();
+      ctx.env.updateDayNotice(row, row?.any);
+    }
     letItSnow();
     map.poke();
     if (phone.nativeOn()) phone.bootOk();

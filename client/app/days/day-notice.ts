@@ -121,10 +121,11 @@ export function createDayNotice(ctx: ShellContext): DayNotice {
     updateDayNotice(row, drew = false, errors = []) {
       if (!row) return;
       cancelRetry?.();
-      // From far out the range is drawn without either.
-      const noGround = ctx.map.ovShowing() ? null : (S.groundFailure ?? S.terrainFailure);
-      const failure = noGround ?? errors.find(isPassing);
-      const isDrawn = drew && !noGround;
+      // The overview's relief lies under ground that is missing, and from far out it is all that is drawn.
+      const noGround = S.ov?.terrain.ready ? null : S.groundFailure;
+      const noCells = ctx.map.ovShowing() ? null : S.terrainFailure;
+      const failure = noGround ?? noCells ?? errors.find(isPassing);
+      const isDrawn = drew && !noGround && !noCells;
       // What the server lacks of a day that is listed may be on its way there.
       if (failure || (!isDrawn && errors.length > 0)) {
         cancelRetry = ctx.runtime.after(RETRY_MS, readAgain);
@@ -145,7 +146,7 @@ export function createDayNotice(ctx: ShellContext): DayNotice {
       const [head, text] = offersReload
         ? [t('A part of this page could not be loaded'), t('Reload it to see the snow.')]
         : isUnreachable
-          ? unreadWords(failure, !S.groundFailure)
+          ? unreadWords(failure, !noGround)
           : missingWords(row);
       write(title, head);
       write(line, text);

@@ -258,13 +258,13 @@ export function judgeGround(s: SceneState): void {
   if (!s.inViewCount) {
     for (const [tileKey, { inView }] of s.wantedHeights) if (inView) wanted.push(tileKey);
   }
+  const restsIn = (waits: ReadonlyMap<string, number>) => (tileKey: string) =>
+    waits.has(tileKey) && !s.heightsPending.has(tileKey);
   if (!wanted.length) s.tellGround(null);
   // Whatever makes one read fail mostly fails them all.
-  else if (wanted.some((tileKey) => s.failedHeights.has(tileKey))) s.tellGround(s.heightsFailure);
+  else if (wanted.some(restsIn(s.failedHeights))) s.tellGround(s.heightsFailure);
   // For a file that is missing, another level's may serve.
-  else if (wanted.every((tileKey) => s.missing404.has(tileKey))) {
-    s.tellGround(statusError(404, s.heightRoot));
-  }
+  else if (wanted.every(restsIn(s.missing404))) s.tellGround(statusError(404, s.heightRoot));
 }
 
 /** Before they are drawn. One by one as they come, they would first be joined with the coarser ones that stand in. */
