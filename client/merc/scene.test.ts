@@ -135,7 +135,7 @@ test.each<[string, Answer, unknown]>([
 
 test('where the release lacks its finer ground, the coarser one is no loss', async () => {
   const told: unknown[] = [];
-  const { merc, place, drawFrames } = alpsOver((z) => (z === 7 ? 1500 : 0), {
+  const { merc, place, drawFrames } = alpsOver((z) => (z > 7 ? 0 : 1500), {
     onGround: (failure) => told.push(failure),
   });
   place(11, 47, 6000);

@@ -47,6 +47,7 @@ export async function start(missing: readonly number[]): Promise<void> {
     },
     invalidate: () => {},
     ovShowing: () => false,
+    target: () => ({ x: 0, y: 0, z: 0 }),
     poke: () => {},
   };
   const made = {
@@ -103,6 +104,13 @@ export const connect = (on: boolean) => {
 /** Without its index there is no ground for snow to lie on. */
 export function serveTerrain(isServed: boolean) {
   ctx.S.terrainFailure = isServed ? null : statusError(503, 'terrain/index.json');
+  return ctx.map.updateLOD();
+}
+
+/** The server lacks some of the ground in view. */
+export function loseGround(isLookedAt: boolean) {
+  const merc = { nodeAt: () => (isLookedAt ? null : {}) };
+  Object.assign(ctx.S, { merc, groundFailure: statusError(404, 'terrain/merc') });
   return ctx.map.updateLOD();
 }
 

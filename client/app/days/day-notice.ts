@@ -113,6 +113,13 @@ export function createDayNotice(ctx: ShellContext): DayNotice {
     if (ctx.env.noteFiles(date, areMissing)) ctx.renderDatePill();
   }
 
+  /** Why nothing is drawn where one looks. The overview's relief lies under ground that is missing. */
+  function groundFailure(): unknown {
+    if (!S.groundFailure || S.ov?.terrain.ready) return null;
+    const { x, z } = ctx.map.target();
+    return S.merc?.nodeAt(x, z) ? null : S.groundFailure;
+  }
+
   const hideDayNotice = () => setHidden(notice, true);
 
   return {
@@ -121,8 +128,7 @@ export function createDayNotice(ctx: ShellContext): DayNotice {
     updateDayNotice(row, drew = false, errors = []) {
       if (!row) return;
       cancelRetry?.();
-      // The overview's relief lies under ground that is missing, and from far out it is all that is drawn.
-      const noGround = S.ov?.terrain.ready ? null : S.groundFailure;
+      const noGround = groundFailure();
       const noCells = ctx.map.ovShowing() ? null : S.terrainFailure;
       const failure = noGround ?? noCells ?? errors.find(isPassing);
       const isDrawn = drew && !noGround && !noCells;

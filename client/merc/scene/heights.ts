@@ -18,7 +18,7 @@ import type { SceneState } from './state.ts';
 
 const MEMO_MAX = 40_000;
 
-/** A level without a file is left out of plans for this many waits. */
+/** A level without a file is left out of plans for this many waits, unless nothing else covers its ground. */
 const GONE_WAITS = 6;
 
 /** The avalanche layer computes slopes: it reads the finest heights everywhere. */
@@ -208,8 +208,8 @@ async function readHeights(s: SceneState, z: number, x: number, y: number, tileK
     }
     if (!made) {
       s.failedHeights.delete(tileKey);
-      // Without any ground in view, nobody minds a few more requests.
-      const waitMs = s.inViewCount ? GONE_WAITS * s.retryMs : restMs(s);
+      const isHole = s.wantedHeights.get(tileKey)?.hole;
+      const waitMs = isHole ? restMs(s) : GONE_WAITS * s.retryMs;
       remember(s.missing404, tileKey, s.now() + waitMs);
       s.resRev++;
       s.goneRev++;
@@ -252,19 +252,19 @@ async function readHeights(s: SceneState, z: number, x: number, y: number, tileK
   }
 }
 
-/** Tells when the view is without any ground, and when it has some again. */
-export function judgeGround(s: SceneState): void {
-  const wanted: string[] = [];
-  if (!s.inViewCount) {
-    for (const [tileKey, { inView }] of s.wantedHeights) if (inView) wanted.push(tileKey);
+/** Tells when the view has holes that can't be filled, and when it has none again. */
+export function judgeHoles(s: SceneState): void {
+  const holes: string[] = [];
+  for (const [tileKey, { inView, hole }] of s.wantedHeights) {
+    if (inView && hole) holes.push(tileKey);
   }
   const restsIn = (waits: ReadonlyMap<string, number>) => (tileKey: string) =>
     waits.has(tileKey) && !s.heightsPending.has(tileKey);
-  if (!wanted.length) s.tellGround(null);
+  if (!holes.length) s.tellGround(null);
   // Whatever makes one read fail mostly fails them all.
-  else if (wanted.some(restsIn(s.failedHeights))) s.tellGround(s.heightsFailure);
+  else if (holes.some(restsIn(s.failedHeights))) s.tellGround(s.heightsFailure);
   // For a file that is missing, another level's may serve.
-  else if (wanted.every(restsIn(s.missing404))) s.tellGround(statusError(404, s.heightRoot));
+  else if (holes.every(restsIn(s.missing404))) s.tellGround(statusError(404, s.heightRoot));
 }
 
 /** Before they are drawn. One by one as they come, they would first be joined with the coarser ones that stand in. */

@@ -73,7 +73,7 @@ export interface MercSceneOptions {
   readonly onResort?: () => void;
   /** The drawn surface has moved. */
   readonly onSurface?: () => void;
-  /** Why nothing of the ground in view can be drawn; null once something can after all. */
+  /** Why there are holes in the ground in view; null once there are none. */
   readonly onGround?: (failure: unknown) => void;
   readonly onMaterial?: (uniforms: MeshUniforms, rect: WorldRect) => void;
   readonly renderer?: WebGLRenderer;
@@ -183,7 +183,7 @@ export class SceneState {
 
   // What the last passes came to.
   disposed = false;
-  /** What people are told of ground that can't be had; null while there is some. */
+  /** What people are told of ground that can't be had; null while the view has no holes. */
   lostFor: string | null = null;
   dirty = true;
   flying = false;
@@ -342,7 +342,7 @@ export class SceneState {
     return heightsPending.size + pictures.reads.size + uploadPending + (fields.pending ? 1 : 0);
   }
 
-  /** Null for ground in view. */
+  /** Null for a view without holes. */
   tellGround(failure: unknown): void {
     const reason = failure ? failWords(failure) : null;
     if (reason === this.lostFor) return;
