@@ -13,6 +13,8 @@ export const pairId = (row: Pick<DayRow, 'fine' | 'coarse'>, root: string) =>
   `${productId(row.fine, root)}~${productId(row.coarse, root)}`;
 
 const MOST_PAUSES = 512;
+/** Timers may fire a little before the clock says so. */
+const SLACK_MS = 50;
 
 export interface AnswerCache<Value> {
   get(key: string): Value | undefined;
@@ -80,12 +82,12 @@ export function createAnswers<Value>({
       if (value === undefined) {
         if (retryMs <= 0) return true;
         if (pauses.size > MOST_PAUSES) for (const paused of [...pauses.keys()]) rests(paused);
-        pauses.set(key, now() + retryMs);
+        pauses.set(key, now() + retryMs - SLACK_MS);
         return true;
       }
       pauses.delete(key);
       answers.delete(key); // so that it becomes the newest
-      answers.set(key, { value, endMs: retryMs > 0 ? now() + retryMs : Infinity });
+      answers.set(key, { value, endMs: retryMs > 0 ? now() + retryMs - SLACK_MS : Infinity });
       for (const oldest of answers.keys()) {
         if (answers.size <= limit) break;
         answers.delete(oldest);

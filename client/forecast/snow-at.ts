@@ -13,10 +13,6 @@ import type { ForecastState } from './state.ts';
 export const ANSWER_RETRY_MS = 15_000;
 /** That listed files are missing is an answer for so long: they may be on their way to the server. */
 export const MISSING_MS = 60_000;
-/** Timers may fire a little before the clock says so. */
-const SLACK_MS = 50;
-export const AFTER_RETRY_MS = ANSWER_RETRY_MS + SLACK_MS;
-export const AFTER_MISSING_MS = MISSING_MS + SLACK_MS;
 
 const SILENT = { silent: true };
 /** So many of several places must have a depth for a day to have one. */

@@ -3,13 +3,7 @@
 import { failWords } from '../core/net/netcache.ts';
 import { createAnswers, pairId } from '../forecast/answers.ts';
 import type { DayRow } from '../forecast/records.ts';
-import {
-  AFTER_MISSING_MS,
-  AFTER_RETRY_MS,
-  ANSWER_RETRY_MS,
-  MISSING_MS,
-  readCell,
-} from '../forecast/snow-at.ts';
+import { ANSWER_RETRY_MS, MISSING_MS, readCell } from '../forecast/snow-at.ts';
 import type { GroundHit } from '../ground/ground-questions.ts';
 import type { SpotHost } from './host.ts';
 import { type Change, changeAtUV, type SpotReading } from './spot-reading.ts';
@@ -48,13 +42,13 @@ export function createSpotChanges(
       const change = changeAtUV(reading.field, field, reading.u, reading.v);
       const answer = isPublished ? change : 'not published';
       spotPrev.settle(key, claim, answer, isMissing ? MISSING_MS : 0);
-      if (isMissing) runtime.after(AFTER_MISSING_MS, again);
+      if (isMissing) runtime.after(MISSING_MS, again);
     } catch (error) {
       spotPrev.settle(key, claim, undefined, ANSWER_RETRY_MS);
       const wasTold = unreached === key;
       unreached = failWords(error) === UNREACHED ? key : '';
       if (unreached && !wasTold && newest === key) landed();
-      runtime.after(AFTER_RETRY_MS, again);
+      runtime.after(ANSWER_RETRY_MS, again);
       return;
     }
     landed();

@@ -9,7 +9,7 @@ import { declared } from '../../core/language/units.ts';
 import { net } from '../../core/net/net.ts';
 import { failWords } from '../../core/net/netcache.ts';
 import { readServices } from '../../core/services.ts';
-import { snowDate } from '../../forecast/calendar.ts';
+import { hasForecast, snowDate } from '../../forecast/calendar.ts';
 import type { ForecastInForce, StartNews } from '../../forecast/in-force.ts';
 import { REGIONS, type Region, type RegionId, regionOfLon } from '../../geo/regions.ts';
 import { OV_SHOW_D } from '../../geo/view-ramps.ts';
@@ -351,7 +351,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     }
     if (S.groundFailure || S.terrainFailure) {
       const row = ctx.env.row();
-      ctx.env.updateDayNotice(row, row?.any);
+      ctx.env.updateDayNotice(row, hasForecast(row, S));
     }
     letItSnow();
     map.poke();
