@@ -31,21 +31,30 @@ export function unreadSnow(
   return [...tiles.values()].flatMap(({ fieldError }) => fieldError ?? []);
 }
 
-/** Which of a day's snow, as its indexes list it for the map's cells, the server is known to lack. */
+/**
+ * Which of a day's snow, as its indexes list it for the map's cells, the server is known to lack. A day that it lacked
+ * stays missing until some of it is drawn: new cells may not have been asked for yet.
+ */
 export function missingSnow(
-  { hasField }: Pick<MapEnv, 'hasField'>,
+  { S, hasField }: Pick<MapEnv, 'S' | 'hasField'>,
   { tiles }: Pick<CellStore, 'tiles'>,
+  date: string | undefined,
   products: readonly (ProductIndex | null)[],
+  drawn: 'fieldA' | 'fieldB',
 ): 'none' | 'some' | 'all' {
-  let [hasSome, lacksSome] = [false, false];
-  for (const cell of tiles.keys()) {
+  const wasMissing = S.badDays.has(date ?? '');
+  let [isListed, hasSome, lacksSome] = [false, false, false];
+  for (const tile of tiles.values()) {
     for (const index of products) {
-      if (hasField(index, cell)) hasSome = true;
-      else if (index?.cellSet?.has(cell)) lacksSome = true;
+      if (!index?.cellSet?.has(tile.cell)) continue;
+      isListed = true;
+      const isThere = hasField(index, tile.cell);
+      if (!isThere) lacksSome = true;
+      if (tile[drawn] || (isThere && !wasMissing)) hasSome = true;
     }
   }
-  if (!lacksSome) return 'none';
-  return hasSome ? 'some' : 'all';
+  if (isListed && !hasSome) return 'all';
+  return lacksSome ? 'some' : 'none';
 }
 
 /** What cannot be read is null. `isFirst`: the loading screen waits for it. */

@@ -234,10 +234,10 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
     const tellOfDay = (): boolean => {
       const { x, z } = ctx.controls.target;
       const unread = unreadSnow(store, store.tileAt(x, z), S.offline);
-      const missing = missingSnow(env, store, [ix.fine, ix.coarse]);
+      const missing = missingSnow(env, store, row?.date, [ix.fine, ix.coarse], 'fieldA');
       const isThere = hasSnow && unread.length === 0 && missing !== 'all';
       env.updateDayNotice(row, isThere, [...errors, ...unread]);
-      const ofBase = missingSnow(env, store, [ix.pfine, ix.pcoarse]);
+      const ofBase = missingSnow(env, store, base?.date, [ix.pfine, ix.pcoarse], 'fieldB');
       if (base && (ix.pfine || ix.pcoarse)) env.noteFiles(base.date, ofBase === 'all');
       return missing !== 'none' || ofBase !== 'none';
     };
