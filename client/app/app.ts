@@ -251,7 +251,7 @@ export function startApp(phone?: StartedPhone): void {
   const toast = createToast(base);
   const power = createLowPerf(base, () => map);
   const map = createMap(base.env);
-  const applyField = createApplyField({ env: base.env, armRestPass: map.armRestPass });
+  const applyField = createApplyField(base.env);
   const panelRoom = createPanelRoom({ ...base, map });
   const syncLabelAvoid = () => chrome.syncLabelAvoid();
   const sheets = createSheets({ ...base, syncLabelAvoid });

@@ -13,6 +13,8 @@ export const pairId = (row: Pick<DayRow, 'fine' | 'coarse'>, root: string) =>
   `${productId(row.fine, root)}~${productId(row.coarse, root)}`;
 
 const MOST_PAUSES = 512;
+/** Timers may fire a little before the clock says so. */
+const SLACK_MS = 50;
 
 export interface AnswerCache<Value> {
   get(key: string): Value | undefined;
@@ -25,7 +27,8 @@ export interface AnswerCache<Value> {
   start(key: string): symbol;
   /**
    * `undefined` says that the read failed: nothing is stored, and the key rests for `retryMs`.
-   * A read that found no data settles null or NaN, which is stored like any answer.
+   * A read that found no data settles null or NaN, which is stored like any answer. One that may soon be another is
+   * forgotten after `retryMs`.
    */
   settle(key: string, token: symbol, value: Value | undefined, retryMs?: number): boolean;
 }
@@ -34,7 +37,7 @@ export function createAnswers<Value>({
   limit = 64,
   now = Date.now as () => number,
 } = {}): AnswerCache<Value> {
-  const answers = new Map<string, Value>();
+  const answers = new Map<string, { readonly value: Value; readonly endMs: number }>();
   const claims = new Map<string, symbol>();
   const pauses = new Map<string, number>();
 
@@ -47,7 +50,10 @@ export function createAnswers<Value>({
   }
 
   return {
-    get: (key) => answers.get(key),
+    get(key) {
+      const { value, endMs = 0 } = answers.get(key) ?? {};
+      return now() < endMs ? value : undefined;
+    },
     clear() {
       answers.clear();
       claims.clear();
@@ -76,12 +82,12 @@ export function createAnswers<Value>({
       if (value === undefined) {
         if (retryMs <= 0) return true;
         if (pauses.size > MOST_PAUSES) for (const paused of [...pauses.keys()]) rests(paused);
-        pauses.set(key, now() + retryMs);
+        pauses.set(key, now() + retryMs - SLACK_MS);
         return true;
       }
       pauses.delete(key);
       answers.delete(key); // so that it becomes the newest
-      answers.set(key, value);
+      answers.set(key, { value, endMs: retryMs > 0 ? now() + retryMs - SLACK_MS : Infinity });
       for (const oldest of answers.keys()) {
         if (answers.size <= limit) break;
         answers.delete(oldest);

@@ -176,6 +176,19 @@ export function runSentence(entry: ProductEntry | null | undefined): string {
 export const bySentence = ({ date, isExample }: Pick<DayRow, 'date' | 'isExample'>) =>
   isExample ? t('last winter') : t('by {day} night', { day: fmtDate(date, { weekday: 'long' }) });
 
+/** Whether a day is published, and its files are there as far as anybody knows. */
+export const hasForecast = (
+  row: DayRow | null | undefined,
+  { badDays }: { readonly badDays: ReadonlySet<string> },
+): row is DayRow => row?.any === true && !badDays.has(row.date);
+
+/** Of a day that has none. */
+export function gapSentence({ rel }: Pick<DayRow, 'rel'>): string {
+  if (rel < 0) return t('No forecast for this day');
+  const days = ["Today's", "Tomorrow's"];
+  return t(`${days[rel] ?? "This day's"} forecast is being prepared`);
+}
+
 /** `isUnheard`: nobody can say whether it is published. */
 export function rowSubtitle(row: DayRow, isUnheard = false): string {
   const entry = row.fine ?? row.coarse;

@@ -6,7 +6,7 @@ import { FINE, type FieldEntry, type ProductIndex } from './records.ts';
 import type { ForecastState } from './state.ts';
 
 export interface FieldReads {
-  readonly nq: Pick<NQPool, 'load' | 'join'>;
+  readonly nq: Pick<NQPool, 'load' | 'join' | 'isMissing'>;
 }
 
 interface FieldOptions {
@@ -47,12 +47,24 @@ function isWorthAnother(error: unknown, { prefetch, alive }: FieldOptions): bool
 export function createFields(S: Pick<ForecastState, 'dataRoot' | 'fields'>, { nq }: FieldReads) {
   /** The plan by which other days are read ahead: what an older one asked for is dropped. */
   const ahead = { gen: 0 };
+  /** Listed fields that the server lacked when they were last asked for, by name. */
+  const missing = new Set<string>();
 
   const rootOf = (index: ProductIndex, cell: string) =>
     index.cellRoot?.get(cell) ?? index.root ?? S.dataRoot;
   const folderOf = ({ product, date, run }: ProductIndex) => `${product}/${date}/${run}`;
   const fieldKey = (index: ProductIndex, cell: string) =>
     `${rootOf(index, cell)}|${folderOf(index)}/${cell}`;
+  const urlOf = (index: ProductIndex, cell: string) =>
+    `${rootOf(index, cell)}/${folderOf(index)}/cells/${cell}.nq.gz`;
+
+  const isMissing = (index: ProductIndex, cell: string) =>
+    missing.size > 0 && missing.has(fieldKey(index, cell));
+
+  function mayRead(index: ProductIndex | null, cell: string): boolean {
+    if (!index?.cellSet?.has(cell)) return false;
+    return !isMissing(index, cell) || !nq.isMissing(urlOf(index, cell));
+  }
 
   function requestOf(
     index: ProductIndex,
@@ -78,11 +90,20 @@ export function createFields(S: Pick<ForecastState, 'dataRoot' | 'fields'>, { nq
 
   function loadOnce(index: ProductIndex, cell: string, options: FieldOptions): Promise<FieldEntry> {
     const key = fieldKey(index, cell);
-    const url = `${rootOf(index, cell)}/${folderOf(index)}/cells/${cell}.nq.gz`;
+    const url = urlOf(index, cell);
     const request = requestOf(index, cell, options);
     // The cache answers from its own pending load, and the pool would not learn who else waits.
     if (S.fields.pending.has(key)) nq.join(url, request);
-    return S.fields.load(key, async () => fieldEntry(await nq.load(url, request), index, cell));
+    return S.fields.load(key, async () => {
+      try {
+        const raster = await nq.load(url, request);
+        missing.delete(key);
+        return fieldEntry(raster, index, cell);
+      } catch (error) {
+        if ((error as { status?: number }).status === 404) missing.add(key);
+        throw error;
+      }
+    });
   }
 
   return {
@@ -93,6 +114,25 @@ export function createFields(S: Pick<ForecastState, 'dataRoot' | 'fields'>, { nq
 
     fieldCached: (index: ProductIndex | null | undefined, cell: string): FieldEntry | undefined =>
       index ? S.fields.get(fieldKey(index, cell)) : undefined,
+
+    /** Listed, and there as far as anybody knows: what was missing counts as that until it has come. */
+    hasField: (index: ProductIndex | null | undefined, cell: string): boolean =>
+      index?.cellSet?.has(cell) === true && !isMissing(index, cell),
+
+    /**
+     * The 30 m snow close by and the 120 m snow farther out, or whichever of them can be read for the cell. What the
+     * server lacked is left out until it is worth another request.
+     */
+    pickField(
+      fine: ProductIndex | null,
+      coarse: ProductIndex | null,
+      nearEnough: boolean,
+      cell: string,
+    ): ProductIndex | null {
+      const [first, second] = nearEnough ? [fine, coarse] : [coarse, fine];
+      if (mayRead(first, cell)) return first;
+      return mayRead(second, cell) ? second : null;
+    },
 
     /** Rejects when the read fails, or when nobody wants the field any more. */
     async loadField(

@@ -13,18 +13,6 @@ export interface IndexReads {
   readonly fetchJSON: typeof fetchJSON;
 }
 
-/** The 30 m snow close by and the 120 m snow farther out, or whichever of them has the cell. */
-export function pickField(
-  fine: ProductIndex | null,
-  coarse: ProductIndex | null,
-  nearEnough: boolean,
-  cell: string,
-): ProductIndex | null {
-  const [first, second] = nearEnough ? [fine, coarse] : [coarse, fine];
-  if (first?.cellSet?.has(cell)) return first;
-  return second?.cellSet?.has(cell) ? second : null;
-}
-
 export function createIndexes(S: Pick<ForecastState, 'dataRoot' | 'indexes'>, reads: IndexReads) {
   /** A failed read is forgotten, so that the next caller asks again. */
   function once(key: string, read: () => Promise<ProductIndex>): Promise<ProductIndex> {
@@ -87,5 +75,5 @@ export function createIndexes(S: Pick<ForecastState, 'dataRoot' | 'indexes'>, re
     return once(mergedKey, () => readMerged(entry, root, options, () => indexes.delete(mergedKey)));
   }
 
-  return { loadIndex, pickField };
+  return { loadIndex };
 }

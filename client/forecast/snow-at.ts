@@ -11,8 +11,8 @@ import type { ForecastState } from './state.ts';
 
 /** A failed read is not tried again for so long, and shown as still reading. */
 export const ANSWER_RETRY_MS = 15_000;
-/** Timers may fire a little before the clock says so. */
-export const AFTER_RETRY_MS = ANSWER_RETRY_MS + 50;
+/** That listed files are missing is an answer for so long: they may be on their way to the server. */
+export const MISSING_MS = 60_000;
 
 const SILENT = { silent: true };
 /** So many of several places must have a depth for a day to have one. */
@@ -25,14 +25,9 @@ export interface CellSnow {
   readonly isPublished: boolean;
   /** Null where no product of the day has the cell. */
   readonly field: FieldEntry | null;
+  /** There is none since listed files are missing, which may soon be there. */
+  readonly isMissing: boolean;
 }
-
-/** That the server has no such file is an answer, and asking again would bring no other. */
-const unlessGone = <Read>(reading: Promise<Read>): Promise<Read | null> =>
-  reading.catch((error: { status?: number }) => {
-    if (error.status === 404) return null;
-    throw error;
-  });
 
 /** The preferred product's when it has the cell, else the other's. Rejects when a read fails. */
 export async function readCell(
@@ -42,6 +37,13 @@ export async function readCell(
   preferred = FINE,
 ): Promise<CellSnow> {
   let isPublished = false;
+  let isMissing = false;
+  const unlessGone = <Read>(reading: Promise<Read>): Promise<Read | null> =>
+    reading.catch((error: { status?: number }) => {
+      if (error.status !== 404) throw error;
+      isMissing = true;
+      return null;
+    });
   for (const entry of preferred === FINE ? [fine, coarse] : [coarse, fine]) {
     const index = await unlessGone(loadIndex(entry, SILENT));
     if (!index) continue;
@@ -49,9 +51,9 @@ export async function readCell(
     const field = index.cellSet?.has(cell)
       ? await unlessGone(loadField(index, cell, SILENT))
       : null;
-    if (field) return { isPublished, field };
+    if (field) return { isPublished, field, isMissing: false };
   }
-  return { isPublished, field: null };
+  return { isPublished, field: null, isMissing };
 }
 
 /** Metres on a day, NaN where the forecast gives none. The other product's depth is taken rather than none. */

@@ -72,7 +72,7 @@ export interface RangeState {
   terrainIndex: TerrainIndex | null;
   /** Why there is none, which keeps the snow off the map; null while it is still awaited. */
   terrainFailure: unknown;
-  /** Why no ground is drawn; null as long as some is, or may still come. */
+  /** Why there are holes in the ground in view; null while there are none, or they may still be filled. */
   groundFailure: unknown;
   /** What the reset control returns to: camera and look point in metres of the range's frame. */
   home: { readonly p: Vector3Like; readonly t: Vector3Like } | null;

@@ -103,18 +103,44 @@ test('without a network it seldom asks for missing ground, and at once when ther
   expect(Math.max(...[...merc.nodes.values()].map(({ srcZ }) => srcZ))).toBeGreaterThan(10);
 });
 
-test('it is told once that no ground can be read, and once when it has come after all', async () => {
-  let isDown = true;
+test.each<[string, Answer, unknown]>([
+  ['broken', 'broken', new Error('broken')],
+  ['missing', 0, expect.objectContaining({ status: 404 })],
+])(
+  'with all its ground %s, the view tells so once, and has it soon after it is there',
+  async (_, answer, failure) => {
+    let isWell = false;
+    const told: unknown[] = [];
+    const { merc, place, drawFrames } = alpsOver(() => (isWell ? 1500 : answer), {
+      onGround: (reason) => told.push(reason),
+    });
+    const hasGround = () => [...merc.nodes.values()].some(({ mesh }) => mesh.visible);
+    const toldOnce = async () => {
+      await drawFrames(16, 4000);
+      expect([told, hasGround()]).toEqual([[failure], false]);
+      isWell = true;
+      await drawFrames(4, 4000);
+      expect([told, hasGround()]).toEqual([[failure, null], true]);
+    };
+    place(6, 47, 6000);
+    await toldOnce();
+
+    // So far away that nothing coarser is there either.
+    told.length = 0;
+    isWell = false;
+    place(15, 47, 6000);
+    await toldOnce();
+  },
+);
+
+test('where the release lacks its finer ground, the coarser one is no loss', async () => {
   const told: unknown[] = [];
-  const { place, drawFrames } = alpsOver(() => (isDown ? 'broken' : 1500), {
+  const { merc, place, drawFrames } = alpsOver((z) => (z > 7 ? 0 : 1500), {
     onGround: (failure) => told.push(failure),
   });
   place(11, 47, 6000);
-  await drawFrames(8, 4000);
-  expect(told).toEqual([new Error('broken')]);
-  isDown = false;
-  await drawFrames(8, 4000);
-  expect(told).toEqual([new Error('broken'), null]);
+  await drawFrames(40, 500);
+  expect([told, merc.nodes.size > 0]).toEqual([[], true]);
 });
 
 test('a frame in which nothing moved plans nothing', async () => {

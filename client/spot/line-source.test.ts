@@ -50,6 +50,20 @@ test('after a failure it is told when to ask again, and not asked for each point
   expect(asked.length).toBe(2);
 });
 
+test('snow that was missing is read once it may be there', async () => {
+  const { S, ask, answer, reader, state, runtime } = fake();
+  S.since = 9; // no base day
+  ask();
+  await answer('index.json', { ...index, date: DAY });
+  await answer(`${CELL}.nq`, new Error('404 a.nq.gz'));
+  expect([ask(), reader.linePending('snow'), state.landed]).toEqual([null, false, 1]);
+  await runtime.advance(60_100);
+  expect([ask(), state.landed]).toEqual([null, 2]);
+  await runtime.advance(0);
+  await answer(`${CELL}.nq`, 0x4000);
+  expect(ask()?.depth).toBe(2);
+});
+
 test('a line with more cells than are kept has each read once', async () => {
   const cells = Array.from({ length: 60 }, (_, column) => cellId(60 + column, 469));
   const { S, answer, asked, reader } = fake({ cells, isPhone: true });

@@ -4,7 +4,7 @@
 import { createAnswers, pairId } from '../forecast/answers.ts';
 import { fieldAtUV } from '../forecast/field-at.ts';
 import type { DayRow, FieldEntry } from '../forecast/records.ts';
-import { AFTER_RETRY_MS, ANSWER_RETRY_MS, readCell } from '../forecast/snow-at.ts';
+import { ANSWER_RETRY_MS, MISSING_MS, readCell } from '../forecast/snow-at.ts';
 import { cellOf } from '../geo/frame.ts';
 import { LEAST_FACING_DEG, slopeAspectAt } from '../ground/readouts/slope-readout.ts';
 import type { SpotHost } from './host.ts';
@@ -74,13 +74,17 @@ export function createLineReader(host: SpotHost) {
       if (S.ts === ts) tellLanded();
     };
     try {
-      const { field: a } = await readCell(env, row, cell);
-      const { field: b } =
-        a && base?.any ? await readCell(env, base, cell, a.product) : { field: null };
-      if (lineSnow.settle(key, claim, { a, b })) readMs.set(key, runtime.ticksMs());
+      const day = await readCell(env, row, cell);
+      const a = day.field;
+      const before = a && base?.any ? await readCell(env, base, cell, a.product) : null;
+      const isMissing = day.isMissing || before?.isMissing === true;
+      const snow = { a, b: before?.field ?? null };
+      const isNewest = lineSnow.settle(key, claim, snow, isMissing ? MISSING_MS : 0);
+      if (isMissing) runtime.after(MISSING_MS, tell);
+      else if (isNewest) readMs.set(key, runtime.ticksMs());
     } catch {
       lineSnow.settle(key, claim, undefined, ANSWER_RETRY_MS);
-      runtime.after(AFTER_RETRY_MS, tell);
+      runtime.after(ANSWER_RETRY_MS, tell);
     }
     tell();
   }

@@ -76,9 +76,11 @@ test('a base day without the cell has no data, and no day before the first is re
   expect(asked).toHaveLength(1);
 });
 
-test('a base day whose files are gone is not published', async () => {
-  const { ask, answer, asked } = fake();
+test('a base day whose files are missing is not published, until they are there', async () => {
+  const { ask, answer, asked, state, runtime } = fake();
   ask();
   await answer('index.json', Object.assign(new Error('HTTP 404'), { status: 404 }));
-  expect([ask(), asked.length]).toEqual(['not published', 1]);
+  expect([ask(), asked.length, state.refreshes]).toEqual(['not published', 1, 1]);
+  await runtime.advance(60_100);
+  expect([state.refreshes, ask(), asked.length]).toEqual([2, 'loading', 2]);
 });

@@ -3,7 +3,7 @@
 import { failWords } from '../core/net/netcache.ts';
 import { createAnswers, pairId } from '../forecast/answers.ts';
 import type { DayRow } from '../forecast/records.ts';
-import { AFTER_RETRY_MS, ANSWER_RETRY_MS, readCell } from '../forecast/snow-at.ts';
+import { ANSWER_RETRY_MS, MISSING_MS, readCell } from '../forecast/snow-at.ts';
 import type { GroundHit } from '../ground/ground-questions.ts';
 import type { SpotHost } from './host.ts';
 import { type Change, changeAtUV, type SpotReading } from './spot-reading.ts';
@@ -29,18 +29,26 @@ export function createSpotChanges(
 
   async function read(key: string, reading: SpotReading, base: DayRow) {
     const claim = spotPrev.start(key);
+    const again = () => {
+      if (newest === key) landed();
+    };
     try {
-      const { field, isPublished } = await readCell(env, base, reading.cell, reading.product);
+      const { field, isPublished, isMissing } = await readCell(
+        env,
+        base,
+        reading.cell,
+        reading.product,
+      );
       const change = changeAtUV(reading.field, field, reading.u, reading.v);
-      spotPrev.settle(key, claim, isPublished ? change : 'not published');
+      const answer = isPublished ? change : 'not published';
+      spotPrev.settle(key, claim, answer, isMissing ? MISSING_MS : 0);
+      if (isMissing) runtime.after(MISSING_MS, again);
     } catch (error) {
       spotPrev.settle(key, claim, undefined, ANSWER_RETRY_MS);
       const wasTold = unreached === key;
       unreached = failWords(error) === UNREACHED ? key : '';
       if (unreached && !wasTold && newest === key) landed();
-      runtime.after(AFTER_RETRY_MS, () => {
-        if (newest === key) landed();
-      });
+      runtime.after(ANSWER_RETRY_MS, again);
       return;
     }
     landed();

@@ -4,7 +4,8 @@ import { dayIndex } from '../map/plan/fake-plan-map.ts';
 import { createSpotSnow } from './spot-snow.ts';
 
 const FAR = 'E0113_N0469';
-const BARE = 'E0114_N0469';
+const LATE = 'E0114_N0469';
+const BARE = 'E0115_N0469';
 const HALF_A_METRE = 0x3800;
 
 test('snow that the map does not hold is read for the cell of the spot, again after a failure', async () => {
@@ -21,11 +22,25 @@ test('snow that the map does not hold is read for the cell of the spot, again af
   await answer('index.json', new Error('503'));
   await runtime.advance(15_100);
   expect([landed, at(FAR), asked.length]).toEqual([1, 'loading', 2]);
-  await answer('index.json', { ...dayIndex('dezorozer_30m', [FAR], 100), date: '2027-01-21' });
+  await answer('index.json', {
+    ...dayIndex('dezorozer_30m', [FAR, LATE], 100),
+    date: '2027-01-21',
+  });
   await answer(`${FAR}.nq`, HALF_A_METRE);
   expect(at(FAR)).toMatchObject({ depth: 0.5, cell: FAR });
 
   expect(at(BARE)).toBe('loading');
   await runtime.advance(0);
   expect([at(BARE), asked.length]).toEqual([null, 3]);
+
+  // Its file follows the index.
+  expect(at(LATE)).toBe('loading');
+  await runtime.advance(0);
+  await answer(`${LATE}.nq`, new Error('404 a.nq.gz'));
+  expect([at(LATE), landed]).toEqual([null, 4]);
+  await runtime.advance(60_100);
+  expect([landed, at(LATE)]).toEqual([5, 'loading']);
+  await runtime.advance(0);
+  await answer(`${LATE}.nq`, HALF_A_METRE);
+  expect(at(LATE)).toMatchObject({ depth: 0.5 });
 });

@@ -1,7 +1,7 @@
 // The shown day's snow at the spot. From far out the map holds none of it: then it is read for the spot's cell alone.
 import { createAnswers, pairId } from '../forecast/answers.ts';
 import type { DayRow } from '../forecast/records.ts';
-import { AFTER_RETRY_MS, ANSWER_RETRY_MS, type CellSnow, readCell } from '../forecast/snow-at.ts';
+import { ANSWER_RETRY_MS, type CellSnow, MISSING_MS, readCell } from '../forecast/snow-at.ts';
 import { cellOf } from '../geo/frame.ts';
 import type { SpotHost } from './host.ts';
 import {
@@ -28,11 +28,13 @@ export function createSpotSnow(
   async function read(key: string, row: DayRow, cell: string): Promise<void> {
     const claim = snow.start(key);
     try {
-      snow.settle(key, claim, await readCell(env, row, cell));
+      const found = await readCell(env, row, cell);
+      snow.settle(key, claim, found, found.isMissing ? MISSING_MS : 0);
       landed();
+      if (found.isMissing) runtime.after(MISSING_MS, landed);
     } catch {
       snow.settle(key, claim, undefined, ANSWER_RETRY_MS);
-      runtime.after(AFTER_RETRY_MS, landed);
+      runtime.after(ANSWER_RETRY_MS, landed);
     }
   }
 

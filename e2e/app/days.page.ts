@@ -46,6 +46,8 @@ export async function start(missing: readonly number[]): Promise<void> {
       env.updateDayNotice(row, hasSnow, errors);
     },
     invalidate: () => {},
+    ovShowing: () => false,
+    target: () => ({ x: 0, y: 0, z: 0 }),
     poke: () => {},
   };
   const made = {
@@ -70,7 +72,11 @@ export async function start(missing: readonly number[]): Promise<void> {
     if (missing.some((day) => url.includes(addDays(today, day)))) throw statusError(404, url);
     return { cells: [] };
   }
-  const nq = { load: () => new Promise<never>(() => {}), join: () => false };
+  const nq = {
+    load: () => new Promise<never>(() => {}),
+    join: () => false,
+    isMissing: () => false,
+  };
   Object.assign(env, createForecast(S, { fetchJSON, nq }));
   Object.assign(ctx, createSheets(ctx));
   const days = createDays(ctx, { fetchJSON, net: new Net(() => 0) });
@@ -98,6 +104,13 @@ export const connect = (on: boolean) => {
 /** Without its index there is no ground for snow to lie on. */
 export function serveTerrain(isServed: boolean) {
   ctx.S.terrainFailure = isServed ? null : statusError(503, 'terrain/index.json');
+  return ctx.map.updateLOD();
+}
+
+/** The server lacks some of the ground in view. */
+export function loseGround(isLookedAt: boolean) {
+  const merc = { nodeAt: () => (isLookedAt ? null : {}) };
+  Object.assign(ctx.S, { merc, groundFailure: statusError(404, 'terrain/merc') });
   return ctx.map.updateLOD();
 }
 

@@ -51,6 +51,14 @@ test('a day without snow says why, and offers the nearest one with some', async 
   ]);
   await days.serveTerrain(true);
   expect(await notice(page)).toEqual([]);
+
+  await days.loseGround(true);
+  expect(await notice(page)).toEqual([
+    'The map could not be loaded',
+    'The service is not answering properly. It comes back as soon as it can load.',
+  ]);
+  await days.loseGround(false);
+  expect(await notice(page)).toEqual([]);
 });
 
 test('at the last day the keys pass from the arrow to the date', async ({ open }) => {

@@ -238,6 +238,7 @@ export function legendFaults(): string[] {
       layer,
       terrain,
       row: { ...dayRow('2027-01-20'), rel: 0 },
+      gap: '',
       since: 3,
       hasBase: true,
       depthTopM: 2.5,

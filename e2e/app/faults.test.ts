@@ -25,7 +25,7 @@ const only = (date: string) => ({ chosen: date, drawn: [date] });
 
 const connected = (page: Page) => page.evaluate(() => window.dispatchEvent(new Event('online')));
 
-test('without storage, and with something else in place of the forecast, the page waits for it', async ({
+test('without storage, and with something else in place of the forecast and the ground, the page waits for them', async ({
   site,
 }) => {
   const page = await site(SMALL_MAP);
@@ -45,6 +45,12 @@ test('without storage, and with something else in place of the forecast, the pag
     isHotel ? route.fulfill({ body: answers[given++ % 2] }) : route.continue(),
   );
   await page.route('**/terrain/index.json', (route) => route.fulfill({ body: '{}' }), { times: 1 });
+  let hasGround = false;
+  await page
+    .context()
+    .route('**/terrain/merc/**/*.nq.gz', (route) =>
+      hasGround ? route.continue() : route.fulfill({ status: 404 }),
+    );
   await page.reload();
   await page.getByText('Could not load the forecast: ').waitFor();
   await expect.poll(() => given, DRAWN).toBeGreaterThan(1);
@@ -53,6 +59,10 @@ test('without storage, and with something else in place of the forecast, the pag
   await connected(page);
   await started(page);
   await expect.poll(() => snow(page), DRAWN).toEqual(only('2027-01-20'));
+  const notice = page.locator('#dayNotice', { hasText: 'The map could not be loaded' });
+  await notice.waitFor();
+  hasGround = true;
+  await notice.waitFor({ state: 'hidden' });
 });
 
 test('a day is drawn from its own snow alone, whatever fails or comes late', async ({ site }) => {

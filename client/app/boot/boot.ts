@@ -10,7 +10,7 @@ import { declared } from '../../core/language/units.ts';
 import { net } from '../../core/net/net.ts';
 import { failWords } from '../../core/net/netcache.ts';
 import { readServices } from '../../core/services.ts';
-import { snowDate } from '../../forecast/calendar.ts';
+import { hasForecast, snowDate } from '../../forecast/calendar.ts';
 import type { ForecastInForce, StartNews } from '../../forecast/in-force.ts';
 import { REGIONS, type Region, type RegionId, regionOfLon } from '../../geo/regions.ts';
 import { OV_SHOW_D } from '../../geo/view-ramps.ts';
@@ -385,7 +385,10 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     if (!S.terrainIndex) {
       S.terrainFailure ??= new DOMException('the terrain index is late', 'TimeoutError');
     }
-    if (S.groundFailure || S.terrainFailure) ctx.env.updateDayNotice(ctx.env.row());
+    if (S.groundFailure || S.terrainFailure) {
+      const row = ctx.env.row();
+      ctx.env.updateDayNotice(row, hasForecast(row, S));
+    }
     letItSnow();
     map.poke();
     if (phone.nativeOn()) phone.bootOk();

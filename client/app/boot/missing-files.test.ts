@@ -93,6 +93,7 @@ function createWorld(startMs = MORNING_MS) {
         env.updateDayNotice(row, hasSnow, errors);
       },
       loadSky() {},
+      ovShowing: () => false,
     };
     const ctx = {
       ...{ S, env, map, runtime, q: address, news: shellNews() },

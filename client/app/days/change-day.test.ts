@@ -128,4 +128,8 @@ test('stations of a near day stand in, and an older answer never replaces a newe
     stationsLoading: false,
     stationsError: 'the station file did not load (the service is not answering properly)',
   });
+  await runtime.advance(60_000);
+  answers[3][1]({ stations: [mast] });
+  await runtime.advance(0);
+  expect(S).toMatchObject({ stations: { stations: [mast] }, stationsError: null });
 });

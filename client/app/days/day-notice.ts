@@ -4,6 +4,7 @@ import { t } from '../../core/language/i18n.ts';
 import { failWords, whenOnline } from '../../core/net/netcache.ts';
 import type { NqReadError } from '../../core/raster/nq-pool.ts';
 import { SITE_HOST } from '../../core/site.ts';
+import { gapSentence, hasForecast } from '../../forecast/calendar.ts';
 import type { DayRow } from '../../forecast/records.ts';
 import type { AppState } from '../../map/app-state.ts';
 import type { MapEnv } from '../../map/env.ts';
@@ -11,14 +12,11 @@ import type { ShellContext } from '../shell-context.ts';
 import { isUnheardOf } from './unheard-of.ts';
 
 /** The earlier of two that are equally near; -1 for none. */
-export function nearestPublished(
-  { rows, badDays }: Pick<AppState, 'rows' | 'badDays'>,
-  index: number,
-): number {
-  const isShowable = (row: DayRow | undefined) => row?.any === true && !badDays.has(row.date);
+export function nearestPublished(S: Pick<AppState, 'rows' | 'badDays'>, index: number): number {
+  const { rows } = S;
   for (let away = 1; away < rows.length; away++) {
-    if (isShowable(rows[index - away])) return index - away;
-    if (isShowable(rows[index + away])) return index + away;
+    if (hasForecast(rows[index - away], S)) return index - away;
+    if (hasForecast(rows[index + away], S)) return index + away;
   }
   return -1;
 }
@@ -35,8 +33,14 @@ const isPageBroken = (errors: readonly unknown[]): boolean =>
 
 type Words = readonly [title: string, line: string];
 
+/** Of what every day needs nothing may be missing: a server that lacks it is not well. */
+function reasonOf(error: unknown): string {
+  if ((error as { status?: number }).status === 404) return 'the service is not answering properly';
+  return failWords(error);
+}
+
 function unreadWords(error: unknown, hasGround: boolean): Words {
-  const reason = error ? failWords(error) : 'no connection';
+  const reason = error ? reasonOf(error) : 'no connection';
   if (reason === 'no connection') {
     return [
       t(`Can't reach ${SITE_HOST}`),
@@ -57,11 +61,10 @@ function unreadWords(error: unknown, hasGround: boolean): Words {
   ];
 }
 
-function missingWords(rel: number): Words {
-  if (rel < 0) return [t('No forecast for this day'), t('Nothing was published for it.')];
-  const days = ["Today's", "Tomorrow's"];
-  return [t(`${days[rel] ?? "This day's"} forecast is being prepared`), t('Check back soon.')];
-}
+const missingWords = (row: DayRow): Words => [
+  gapSentence(row),
+  t(row.rel < 0 ? 'Nothing was published for it.' : 'Check back soon.'),
+];
 
 function dayName({ rel, date }: DayRow): string {
   if (rel === 0) return t('today');
@@ -110,6 +113,13 @@ export function createDayNotice(ctx: ShellContext): DayNotice {
     if (ctx.env.noteFiles(date, areMissing)) ctx.renderDatePill();
   }
 
+  /** Why nothing is drawn where one looks. The overview's relief lies under ground that is missing. */
+  function groundFailure(): unknown {
+    if (!S.groundFailure || S.ov?.terrain.ready) return null;
+    const { x, z } = ctx.map.target();
+    return S.merc?.nodeAt(x, z) ? null : S.groundFailure;
+  }
+
   const hideDayNotice = () => setHidden(notice, true);
 
   return {
@@ -118,9 +128,10 @@ export function createDayNotice(ctx: ShellContext): DayNotice {
     updateDayNotice(row, drew = false, errors = []) {
       if (!row) return;
       cancelRetry?.();
-      const noGround = S.groundFailure ?? S.terrainFailure;
-      const failure = noGround ?? errors.find(isPassing);
-      const isDrawn = drew && !noGround;
+      const noGround = groundFailure();
+      const noCells = ctx.map.ovShowing() ? null : S.terrainFailure;
+      const failure = noGround ?? noCells ?? errors.find(isPassing);
+      const isDrawn = drew && !noGround && !noCells;
       // What the server lacks of a day that is listed may be on its way there.
       if (failure || (!isDrawn && errors.length > 0)) {
         cancelRetry = ctx.runtime.after(RETRY_MS, readAgain);
@@ -141,8 +152,8 @@ export function createDayNotice(ctx: ShellContext): DayNotice {
       const [head, text] = offersReload
         ? [t('A part of this page could not be loaded'), t('Reload it to see the snow.')]
         : isUnreachable
-          ? unreadWords(failure, !S.groundFailure)
-          : missingWords(row.rel);
+          ? unreadWords(failure, !noGround)
+          : missingWords(row);
       write(title, head);
       write(line, text);
       offered = isUnreachable ? -1 : nearestPublished(S, S.dateIdx);

@@ -49,7 +49,7 @@ export const [MONDAY, TUESDAY] = ['2027-01-18', '2027-01-19'].map(
 
 export function fakeForecast(cells: string[]) {
   const runtime = fakeRuntime();
-  const { S, ts, env } = fakePlanMap(runtime, cells);
+  const { ctx: planned, S, ts, env } = fakePlanMap(runtime, cells);
   const asked: string[] = [];
   const waiting = new Set<Question>();
 
@@ -112,12 +112,14 @@ export function fakeForecast(cells: string[]) {
   const made = { S, env, runtime, map, neighbours: fakeNeighbours(), news: shellNews() };
   const ctx = made as unknown as ShellContext;
   Object.assign(env, createForecast(S, { fetchJSON: ask, nq }));
-  env.applyField = createApplyField({ env, armRestPass: () => void asked.push('plan') });
+  env.applyField = createApplyField(env);
   Object.assign(ctx, { QUALITY: env.QUALITY });
   S.dataRoot = 'data';
 
   return {
     ctx,
+    /** The map under the shell. */
+    planned,
     S,
     ts,
     env,

@@ -9,6 +9,8 @@ import type { ShellContext } from '../shell-context.ts';
 
 /** Rows that a substitute may lie away. */
 const STATION_FALLBACK_DAYS = 10;
+/** Until a file that did not load is asked for again. */
+const AGAIN_MS = 60_000;
 
 /** One broken record must not take the others with it. */
 const isRecord = (station: StationFile['stations'][number] | null) =>
@@ -51,6 +53,10 @@ export function createStationFiles(
     S.stationsLoading = false;
     S.stationsError = reason ? `${t('the station file did not load')} (${reason})` : null;
     ctx.neighbours.stations.buildStations();
+    if (!reason) return;
+    ctx.runtime.after(AGAIN_MS, () => {
+      if (request === newest) void show(row);
+    });
   }
 
   return {

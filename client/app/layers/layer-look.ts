@@ -1,11 +1,13 @@
 // Legend, colours and depth scale of the shown layer: they change together, so that a colour always means
 // what the legend says.
-import { language, number } from '../../core/language/i18n.ts';
+import { language, number, t } from '../../core/language/i18n.ts';
 import { metric, unit } from '../../core/language/units.ts';
+import { gapSentence, hasForecast } from '../../forecast/calendar.ts';
 import { roundRes } from '../../ground/readouts/terrain-note.ts';
 import type { LegendSpec } from '../../look/legend.ts';
 import { renderCoverLegend, renderLegend } from '../../look/legend.ts';
 import { POWDER_GAIN, POWDER_MELT } from '../../shading/ramps.ts';
+import { isUnheardOf } from '../days/unheard-of.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { createDepthScale, type DepthScale, depthTop } from './depth-scale.ts';
 import { type LegendFacts, legendSpec } from './legend-spec.ts';
@@ -64,10 +66,17 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
 
   const scale: DepthScale = createDepthScale(runtime, applyDepthScale);
 
+  /** Why the shown day has no snow at all; "" where it has some. */
+  function gap(): string {
+    const row = ctx.env.row();
+    if (!row || hasForecast(row, S)) return '';
+    return isUnheardOf(row, S) ? t('no connection') : gapSentence(row);
+  }
+
   /** Published, and there for some cell that has the shown day's snow. */
   function hasBase(): boolean {
     if (S.layer !== 'powder') return true;
-    if (!ctx.env.prevRowOf(S.dateIdx, S.since)?.any) return false;
+    if (!hasForecast(ctx.env.prevRowOf(S.dateIdx, S.since), S)) return false;
     const cells = [...(S.ts?.tiles.values() ?? [])].filter(({ fieldA }) => fieldA);
     return cells.length === 0 || cells.some(({ fieldWish }) => fieldWish?.[1] !== null);
   }
@@ -82,6 +91,7 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
       layer: S.layer,
       terrain: S.terrain,
       row: ctx.env.row(),
+      gap: gap(),
       since: S.since,
       hasBase: hasBase(),
       depthTopM: topM,

@@ -7,6 +7,7 @@ const facts: LegendFacts = {
   layer: 'powder',
   terrain: 'off',
   row: dayRow('2027-01-20'),
+  gap: '',
   since: 3,
   hasBase: true,
   depthTopM: 2,

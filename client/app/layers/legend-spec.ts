@@ -37,6 +37,8 @@ export interface LegendFacts {
   readonly terrain: TerrainCover;
   /** Null before the first day is shown. */
   readonly row: DayRow | null;
+  /** Why the day has no snow to show; "" where it has some. */
+  readonly gap: string;
   readonly since: number;
   /** Whether there is snow of the day that a change is counted from. */
   readonly hasBase: boolean;
@@ -75,26 +77,31 @@ function landcoverNote(credit: LegendFacts['landcover'], hasFailed: boolean): st
   return credit ?? (hasFailed ? t('Land cover could not be read yet. Trying again …') : '');
 }
 
-function tags({ row, stationsDay, foreignHost }: LegendFacts): [string, string][] {
+function tags({ row, gap, stationsDay, foreignHost }: LegendFacts): [string, string][] {
   if (!row) return [];
   const kind =
     row.rel === 0 ? 'forecast for tonight' : row.rel > 0 ? 'forecast' : 'model, not measured';
-  const all: [string, string][] = [
-    row.isExample ? [t('Example, last winter'), 'warn'] : [t(kind), ''],
-  ];
+  const all: [string, string][] = [];
+  if (row.isExample) all.push([t('Example, last winter'), 'warn']);
+  else if (!gap) all.push([t(kind), '']);
   if (foreignHost) all.push([foreignNote(foreignHost), 'warn']);
   if (stationsDay) all.push([`${t('station error')} · ${fmtDate(stationsDay)}`, 'st']);
   return all;
 }
 
 function depth(facts: LegendFacts): LegendSpec {
+  const head = {
+    title: facts.row ? t('Snow depth {until}', { until: bySentence(facts.row) }) : t('Snow depth'),
+    short: t('Depth'),
+    tags: tags(facts),
+  };
+  // Colours would promise something to see.
+  if (facts.gap) return { ...head, note: facts.gap };
   const note = t(
     'Modelled, at the end of the day. The colour scale adjusts to the deepest cells as they load.',
   );
   return {
-    title: facts.row ? t('Snow depth {until}', { until: bySentence(facts.row) }) : t('Snow depth'),
-    short: t('Depth'),
-    tags: tags(facts),
+    ...head,
     cmap: CMAPS.snow,
     vmin: 0,
     vmax: facts.depthTopM,
@@ -117,6 +124,7 @@ function change(facts: LegendFacts): LegendSpec {
   };
   const start = row && fmtDate(addDays(row.date, -since));
   // Colours would promise something to see.
+  if (facts.gap) return { ...head, note: facts.gap };
   if (start && !hasBase) {
     const missing = 'No data for {date}. Pick another day, shorten the window, or switch to Depth.';
     return { ...head, note: t(missing, { date: start }) + modelNote };

@@ -1,6 +1,7 @@
 // Reads what the whole range is drawn with from far out: its relief, the day's snow on it, and the globe.
 // Nothing is read before somebody asks.
 import type { Frustum } from 'three';
+import { afterQuiet } from '../../core/after-quiet.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
 import type { MapDays } from '../../map/env.ts';
 import { viewCamera } from '../../map/plan/view-camera.ts';
@@ -11,11 +12,20 @@ import type { RangeCommands, ShellContext } from '../shell-context.ts';
 export type OverviewLoad = Pick<MapDays, 'ovEnabled' | 'ovLoad'> &
   Pick<RangeCommands, 'ovDay' | 'ovBase'>;
 
-/** The range is drawn without a picture that fails, and the next request reads it again. */
-const draws = (drawing: Promise<boolean>) => drawing.catch(() => false);
+/** Until what could not be read is asked for again. */
+const AGAIN_MS = 60_000;
 
 export function createOverviewLoad(ctx: ShellContext): OverviewLoad {
-  const { S, env, map } = ctx;
+  const { S, env, map, runtime } = ctx;
+  const readLater = afterQuiet(runtime, AGAIN_MS, () => void ovLoad());
+
+  /** The range is drawn without a picture that fails. */
+  function draws(drawing: Promise<boolean>): Promise<boolean> {
+    return drawing.catch(() => {
+      readLater();
+      return false;
+    });
+  }
 
   /** The first picture of a visit that opens on the whole range waits for nothing that lies beside it. */
   const isOpening = () => S.firstPass && S.ovLanding;
@@ -58,9 +68,10 @@ export function createOverviewLoad(ctx: ShellContext): OverviewLoad {
     const [isReady] = await Promise.all([relief, ovDay(), globe]);
     ov.failed = !isReady;
     if (!isReady || isPart) ov.loadP = null;
-    if (!isReady)
+    if (!isReady) {
       void map.updateLOD(); // the ground near by has to do
-    else if (ov === S.ov) ctx.syncOverviewTerrain();
+      readLater();
+    } else if (ov === S.ov) ctx.syncOverviewTerrain();
     return isReady;
   }
 
@@ -101,8 +112,20 @@ export function createOverviewLoad(ctx: ShellContext): OverviewLoad {
   function ovBase(): void {
     const { ov } = S;
     if (!ov?.wanted) return;
-    const base = S.layer === 'powder' ? env.prevRowOf(S.dateIdx, S.since)?.overview : null;
-    for (const image of [ov.image, ...besides(ov)]) void show(image.setBase(base));
+    const base = S.layer === 'powder' ? env.prevRowOf(S.dateIdx, S.since) : null;
+    const path = base?.overview ?? null;
+    for (const other of besides(ov)) void show(other.setBase(path));
+    const drawing = ov.image.setBase(path);
+    void show(drawing);
+    // From far out, one picture of a day stands for all of its files.
+    const note = (areMissing: boolean) => {
+      if (!base || !map.ovShowing()) return;
+      if (env.noteFiles(base.date, areMissing)) env.updateLegend();
+    };
+    drawing.then(
+      (isThere) => isThere && note(false),
+      (error: { status?: number }) => error.status === 404 && note(true),
+    );
   }
 
   async function ovLoad(): Promise<boolean> {

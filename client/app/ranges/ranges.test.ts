@@ -1,6 +1,7 @@
 import { type Frustum, Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
+import { statusError } from '../../core/net/fetches.ts';
 import type { ProductIndex } from '../../forecast/records.ts';
 import { Frame } from '../../geo/frame.ts';
 import { REGIONS, type RegionId } from '../../geo/regions.ts';
@@ -230,7 +231,7 @@ function addOverview({ S }: Pick<ReturnType<typeof setUp>, 'S'>) {
 
 test('the overview is read once it is asked for, and anew after a failure', async () => {
   const world = setUp();
-  const { ctx, S, env } = world;
+  const { ctx, S, env, runtime } = world;
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   expect(await env.ovLoad()).toBe(false);
   let online = () => {};
@@ -246,8 +247,11 @@ test('the overview is read once it is asked for, and anew after a failure', asyn
   expect([await Promise.all(both), S.ov?.failed]).toEqual([[false, false], true]);
   online();
   expect(loads).toHaveLength(2);
+  loads[1].reject(statusError(404, 'index.json'));
+  await runtime.advance(60_000);
+  expect(loads).toHaveLength(3);
   const again = ovLoad();
-  loads[1].resolve();
+  loads[2].resolve();
   expect([await again, S.ov?.failed]).toEqual([true, false]);
   expect(shown).toContain('day0');
 

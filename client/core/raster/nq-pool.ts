@@ -29,6 +29,8 @@ export interface NqRequest {
   tag?: JobTag;
   alive?: () => boolean;
   onStart?: () => void;
+  /** Asks the server also for what it lacked a moment ago: the caller keeps count of that itself. */
+  asksAgain?: boolean;
   /** A caller that brings its own signal reads alone, at once. */
   signal?: AbortSignal;
 }
@@ -195,15 +197,20 @@ export class NQPool {
     };
   }
 
+  /** The server lacked it a moment ago, and is not asked again yet. */
+  isMissing(address: string): boolean {
+    return this.#isGone(this.#absolute(address));
+  }
+
+  #isGone = (url: string) => (this.#notFound.get(url) ?? 0) > this.#parts.ticksMs();
+
   #isShared = ({ signal }: NqRequest) => this.#parts.isScheduled !== false && !signal;
 
   #absolute = (address: string) => new URL(address, this.#parts.base()).href;
 
   #read(url: string, request: NqRequest, signal?: AbortSignal): Promise<NqDecodeResult> {
-    const { out = 'half', grid, bytes = 0, timeoutMs = 0 } = request;
-    if ((this.#notFound.get(url) ?? 0) > this.#parts.ticksMs()) {
-      return Promise.reject(readError(`404 ${url}`));
-    }
+    const { out = 'half', grid, bytes = 0, timeoutMs = 0, asksAgain } = request;
+    if (!asksAgain && this.#isGone(url)) return Promise.reject(readError(`404 ${url}`));
     const isAnew = this.#broken.has(url);
     const job = { url, out, ...(grid && { grid }), ...(isAnew && { isAnew }), bytes, timeoutMs };
     return this.#ask(url, job, request, signal) as Promise<NqDecodeResult>;

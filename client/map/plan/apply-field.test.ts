@@ -55,13 +55,30 @@ test('a change needs both days; other layers read the shown one alone', async ()
   expect([tile.fieldA, tile.fieldWish]).toEqual([null, null]);
 });
 
-test("a cell whose file is missing gets the day's other product", async () => {
-  const { S, ts, env, asked, answer } = fakeForecast([CELL]);
-  const fine = { ...MONDAY, cellSet: new Set([CELL]) };
-  const coarse = { ...fine, product: 'dezorozer_120m', cellSet: new Set([CELL]) };
-  void env.applyField(ts.tile(CELL), fine, null, S.dateGen);
-  await answer(CELL, new Error('404 a.nq.gz'));
-  expect([asked.at(-1), env.pickField(fine, coarse, true, CELL)]).toEqual(['plan', coarse]);
+test("a cell whose file is missing gets the day's other product for a minute, then its own again", async () => {
+  const { S, ts, env, answer, runtime } = fakeForecast([CELL]);
+  const coarse = { ...MONDAY, product: 'dezorozer_120m' };
+  S.ix = { fine: MONDAY, coarse, pfine: null, pcoarse: null };
+  const tile = ts.tile(CELL);
+  const plan = () => {
+    const index = env.pickField(MONDAY, coarse, true, CELL);
+    void env.applyField(tile, index, null, S.dateGen);
+    return index?.product;
+  };
+  plan();
+  await answer('30m', new Error('404 a.nq.gz'));
+  await answer('120m', 3);
+  expect([tile.fieldA?.u16[0], plan(), env.hasField(MONDAY, CELL)]).toEqual([
+    3,
+    coarse.product,
+    false,
+  ]);
+
+  await runtime.advance(60_000);
+  expect(plan()).toBe(MONDAY.product);
+  expect(tile.fieldA?.u16[0]).toBe(3);
+  await answer('30m', 7);
+  expect([tile.fieldA?.u16[0], env.hasField(MONDAY, CELL)]).toEqual([7, true]);
 });
 
 test('nothing is bound to a cell that has gone, nor a field that the cache has let go', async () => {

@@ -6,7 +6,6 @@ import type { FieldEntry, ProductIndex } from '../../forecast/records.ts';
 import type { CellTile } from '../../ground/cells/cell-tile.ts';
 import type { AppState } from '../app-state.ts';
 import type { MapEnv } from '../env.ts';
-import type { MapContext } from '../map-context.ts';
 
 /**
  * Whether a cell draws a field. A far view holds thousands, and the cache asks for each of them whenever
@@ -27,10 +26,7 @@ function fieldsInUse(S: Pick<AppState, 'ts'>): (field: FieldEntry) => boolean {
   };
 }
 
-export function createApplyField({
-  env,
-  armRestPass,
-}: Pick<MapContext, 'env' | 'armRestPass'>): MapEnv['applyField'] {
+export function createApplyField(env: MapEnv): MapEnv['applyField'] {
   const { S } = env;
   S.fields.inUse = fieldsInUse(S);
 
@@ -44,12 +40,7 @@ export function createApplyField({
     if (isNewDepth && day.stats) env.scheduleDepthScale();
   }
 
-  /** Listed, but not on the server: the next plan takes the day's other product. */
-  function useOther(index: ProductIndex, cell: string): void {
-    if (index.cellSet?.delete(cell)) armRestPass();
-  }
-
-  return async (tile, indexA, indexB, dateGen) => {
+  return async function applyField(tile, indexA, indexB, dateGen) {
     const { cell } = tile;
     const request = {};
     tile.fieldRequest = request;
@@ -69,17 +60,25 @@ export function createApplyField({
 
     const isHere = () => S.dateGen === dateGen && S.ts?.tiles.get(cell) === tile;
     let failure: unknown;
+    let isMissing = false;
     const read = async (index: ProductIndex | null | undefined) => {
       if (!index) return null;
       const alive = fieldReadAlive(tile, env.fieldKey(index, cell), isHere);
       return env.loadField(index, cell, { alive }).catch((error: unknown) => {
-        if (!isStale(error)) failure = error;
-        if ((error as { status?: number }).status === 404) useOther(index, cell);
+        if ((error as { status?: number }).status === 404) isMissing = true;
+        else if (!isStale(error)) failure = error;
         return null;
       });
     };
     const [day, base] = await Promise.all([read(indexA), read(baseIndex)]);
     if (tile.fieldRequest !== request || !isHere()) return;
+    if (isMissing && S.ix) {
+      // What the day has besides, if anything.
+      const { fine, coarse, pfine, pcoarse } = S.ix;
+      const otherA = env.pickField(fine, coarse, indexA === fine, cell);
+      const otherB = env.pickField(pfine, pcoarse, indexB === pfine, cell);
+      return applyField(tile, otherA, otherB, dateGen);
+    }
     // One may have left the cache while the other was on its way: the next plan asks again.
     if (day && !day.dead && !base?.dead) bind(tile, day, base);
     tile.fieldError = failure;

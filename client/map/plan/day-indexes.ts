@@ -7,6 +7,8 @@ import type { MapEnv } from '../env.ts';
 
 export interface ReadDay {
   readonly row: DayRow | null;
+  /** The day that a change is counted from. */
+  readonly base: DayRow | null;
   readonly ix: DayIndexes;
   /** Whether any index came that the layer can be drawn from. */
   readonly hasSnow: boolean;
@@ -17,8 +19,8 @@ export interface ReadDay {
 const isMissing = (error: unknown) => (error as { status?: number } | null)?.status === 404;
 
 /**
- * Why cells have no snow; files that the server lacks only count while nothing else is drawn. Without a network
- * the snow of what one looks at is enough: there may be no more of it on the device.
+ * Why cells have no snow that should be there. Without a network that of what one looks at is enough: there may be no
+ * more of it on the device.
  */
 export function unreadSnow(
   { tiles }: Pick<CellStore, 'tiles'>,
@@ -26,13 +28,33 @@ export function unreadSnow(
   isOffline: boolean,
 ): readonly unknown[] {
   if (isOffline && lookedAt?.fieldA) return [];
-  const errors: unknown[] = [];
-  let isBare = true;
-  for (const { fieldA, fieldError } of tiles.values()) {
-    if (fieldA) isBare = false;
-    if (fieldError) errors.push(fieldError);
+  return [...tiles.values()].flatMap(({ fieldError }) => fieldError ?? []);
+}
+
+/**
+ * Which of a day's snow, as its indexes list it for the map's cells, the server is known to lack. A day that it lacked
+ * stays missing until some of it is drawn: new cells may not have been asked for yet.
+ */
+export function missingSnow(
+  { S, hasField }: Pick<MapEnv, 'S' | 'hasField'>,
+  { tiles }: Pick<CellStore, 'tiles'>,
+  date: string | undefined,
+  products: readonly (ProductIndex | null)[],
+  drawn: 'fieldA' | 'fieldB',
+): 'none' | 'some' | 'all' {
+  const wasMissing = S.badDays.has(date ?? '');
+  let [isListed, hasSome, lacksSome] = [false, false, false];
+  for (const tile of tiles.values()) {
+    for (const index of products) {
+      if (!index?.cellSet?.has(tile.cell)) continue;
+      isListed = true;
+      const isThere = hasField(index, tile.cell);
+      if (!isThere) lacksSome = true;
+      if (tile[drawn] || (isThere && !wasMissing)) hasSome = true;
+    }
   }
-  return isBare ? errors : errors.filter((error) => !isMissing(error));
+  if (isListed && !hasSome) return 'all';
+  return lacksSome ? 'some' : 'none';
 }
 
 /** What cannot be read is null. `isFirst`: the loading screen waits for it. */
@@ -69,6 +91,7 @@ export async function readDay(env: MapEnv, store: CellStore, isFirst: boolean): 
   const isWhole = (...of: (ProductIndex | null)[]) => of.some((index) => index && !index.unread);
   return {
     row,
+    base,
     ix: { fine, coarse, pfine, pcoarse },
     hasSnow: isWhole(fine, coarse) && (passing.length === 0 || isWhole(pfine, pcoarse)),
     errors: [...errors, ...passing],

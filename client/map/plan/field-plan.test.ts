@@ -1,5 +1,6 @@
 import { Vector3 } from 'three';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { CELL, dayRow, EAST, entryOf, fakeForecast } from '../../app/days/fake-forecast.ts';
 import { type FakeRuntime, fakeRuntime } from '../../core/fake-runtime.ts';
 import { yieldTick } from '../../core/yield-tick.ts';
 import type { DayRow, FieldEntry, ProductEntry, ProductIndex } from '../../forecast/records.ts';
@@ -283,6 +284,79 @@ test('a change is told as unread while its earlier day cannot be reached, not wh
     const told = hasSnow ? [] : [error, error];
     expect(env.updateDayNotice).toHaveBeenLastCalledWith(ROW, hasSnow, told);
   }
+});
+
+const GONE = new Error('404 a.nq.gz');
+
+/** A plan that reads its snow from made-up files; heights are there. */
+function snowyMap(cells: string[]) {
+  const world = fakeForecast(cells);
+  const { ts, planned, answer } = world;
+  const tileOf = ts.tile.bind(ts);
+  ts.tile = (cell) => Object.assign(tileOf(cell), { setTier: async () => true });
+  return {
+    ...world,
+    plan: createFieldPlan(planned),
+    async minute(...answers: (readonly [file: string, content: unknown])[]) {
+      for (const [file, content] of answers) await answer(file, content);
+      await world.runtime.advance(60_000);
+    },
+  };
+}
+
+test('squares of 120 m stand in until those of 30 m are there, on a map that nobody touches', async () => {
+  const { S, ts, plan, answer, minute } = snowyMap([CELL]);
+  const products = ['dezorozer_30m', 'coarse_120m'];
+  const [fine, coarse] = products;
+  S.rows = [dayRow('2027-01-19', { coarse: entryOf('2027-01-19', coarse) })];
+  S.dateIdx = 0;
+  void plan.updateLOD();
+  for (const product of products) {
+    await answer(`${product}/2027-01-19/index.json`, dayIndex(product, [CELL], 1));
+  }
+  const drawn = () => ts.tiles.get(CELL)?.fieldA?.product;
+  await minute([fine, GONE], [coarse, 7]);
+  expect(drawn()).toBe(coarse);
+  await minute([fine, 7]);
+  expect(drawn()).toBe(fine);
+});
+
+test('a day counts as missing for as long as the server lacks the snow of all its cells', async () => {
+  const { S, ts, env, plan, runtime, answer, minute } = snowyMap([CELL, EAST]);
+  const [base, day] = ['2027-01-18', '2027-01-19'];
+  const { cells: inView } = S;
+  S.cells = inView.slice(0, 1);
+  S.rows = [dayRow(base), dayRow(day)];
+  Object.assign(S, { dateIdx: 1, since: 1, layer: 'powder' });
+  const told: unknown[] = [];
+  env.updateDayNotice = (_, isThere) => {
+    env.noteFiles(day, isThere === false);
+    if (isThere !== told.at(-1)) told.push(isThere);
+  };
+  void plan.updateLOD();
+  for (const date of [base, day]) {
+    await answer(`${date}/index.json`, { ...dayIndex('30m', [CELL, EAST], 1), date });
+  }
+  await minute(['.nq', GONE]);
+  // The view moves on.
+  S.cells = inView;
+  for (let pass = 0; pass < 2; pass++) {
+    void plan.updateLOD();
+    await runtime.advance(0);
+  }
+  await minute(['.nq', GONE]);
+  expect([told, S.badDays]).toEqual([[true, false], new Set([base, day])]);
+
+  // One cell has come, and of the day before none.
+  await minute([`${day}/2027012000/cells/${CELL}`, 7], ['.nq', GONE]);
+  expect([told, S.badDays]).toEqual([[true, false, true], new Set([base])]);
+  await minute(['.nq', 7]);
+  const cells = [...ts.tiles.values()];
+  expect(cells.map(({ fieldA, fieldB }) => [fieldA?.u16[0], fieldB?.u16[0]])).toEqual([
+    [7, 7],
+    [7, 7],
+  ]);
+  expect([told, S.badDays]).toEqual([[true, false, true], new Set()]);
 });
 
 test('without a network, snow where one looks is enough', async () => {

@@ -26,7 +26,7 @@ import {
   type MeasuredView,
   type PassCell,
 } from './cell-work.ts';
-import { readDay, unreadSnow } from './day-indexes.ts';
+import { missingSnow, readDay, unreadSnow } from './day-indexes.ts';
 import { createGroundHit } from './ground-hit.ts';
 import { inSlices } from './in-slices.ts';
 import { cellsInViews, inLoadOrder, type ListedCell, listCells } from './plan-cells.ts';
@@ -186,15 +186,16 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
     if (ms > FRAME_MS) lodSync.over16++;
   }
 
-  /** Asks again for heights that failed, also on a map that nobody touches. */
-  function retryFailedTiles(store: CellStore): void {
+  /** Asks again for heights that failed and for snow that was missing, also on a map that nobody touches. */
+  function retryFailedTiles(store: CellStore, isSnowMissing: boolean): void {
     let failures = 0;
     for (const { failed, wantTier } of store.tiles.values()) {
       if (!wantTier) failures = Math.max(failures, failed);
     }
-    if (failures === 0 || isRetryArmed) return;
+    if ((failures === 0 && !isSnowMissing) || isRetryArmed) return;
     isRetryArmed = true;
-    runtime.after(Math.min(LONGEST_RETRY_MS, 1000 * 2 ** failures), () => {
+    const waitMs = failures ? 1000 * 2 ** failures : LONGEST_RETRY_MS;
+    runtime.after(Math.min(LONGEST_RETRY_MS, waitMs), () => {
       isRetryArmed = false;
       void updateLOD();
     });
@@ -223,16 +224,22 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
     const listed = cellsInViews(S.cells, views, (cid) => store.rect(cid));
     for (const cid of store.tiles.keys()) if (!listed.has(cid)) store.drop(cid);
     const { dateGen } = S;
-    const { row, ix, hasSnow, errors } = await readDay(env, store, first);
+    const { row, base, ix, hasSnow, errors } = await readDay(env, store, first);
     const isOvertaken = () => gen !== S.lodGen || dateGen !== S.dateGen || store !== S.ts;
     if (isOvertaken()) return;
     S.ix = ix;
     env.updateLegend();
     env.renderAbout();
-    const tellOfDay = () => {
+    /** Answers whether the server lacks any snow that is listed here. */
+    const tellOfDay = (): boolean => {
       const { x, z } = ctx.controls.target;
       const unread = unreadSnow(store, store.tileAt(x, z), S.offline);
-      env.updateDayNotice(row, hasSnow && unread.length === 0, [...errors, ...unread]);
+      const missing = missingSnow(env, store, row?.date, [ix.fine, ix.coarse], 'fieldA');
+      const isThere = hasSnow && unread.length === 0 && missing !== 'all';
+      env.updateDayNotice(row, isThere, [...errors, ...unread]);
+      const ofBase = missingSnow(env, store, base?.date, [ix.pfine, ix.pcoarse], 'fieldB');
+      if (base && (ix.pfine || ix.pcoarse)) env.noteFiles(base.date, ofBase === 'all');
+      return missing !== 'none' || ofBase !== 'none';
     };
     tellOfDay();
 
@@ -253,11 +260,11 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
     if (isNewest && gate) S.merc?.releaseReveal(gate);
     ctx.poke();
     if (!isNewest) return;
-    tellOfDay();
+    const isSnowMissing = tellOfDay();
     env.redrapeOverlays();
     env.scheduleDumps();
     env.scheduleDepthScale();
-    retryFailedTiles(store);
+    retryFailedTiles(store, isSnowMissing);
   }
 
   async function updateLOD(

@@ -70,6 +70,7 @@ export interface HeightsRead<Result> {
   /** Is handed the decoding, to do it in a frame's share of time. */
   readonly prepare?: (decode: () => DecodedHeights) => Promise<Result>;
   readonly onStart?: () => void;
+  readonly asksAgain?: boolean;
   readonly silent?: boolean;
 }
 

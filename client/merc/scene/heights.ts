@@ -1,4 +1,5 @@
 // Which tile of heights a node reads, reading it, and handing it to the node.
+import { statusError } from '../../core/net/fetches.ts';
 import { ancestorAt, key, nid, subRect, type Tile } from '../../geo/mercator.ts';
 import type { UnitRect } from '../../geo/rectangles.ts';
 import { LAYER_AVALANCHE } from '../../ground/shader/layer-codes.ts';
@@ -17,7 +18,7 @@ import type { SceneState } from './state.ts';
 
 const MEMO_MAX = 40_000;
 
-/** A level without a file is left out of plans for this many waits. */
+/** A level without a file is left out of plans for this many waits, unless nothing else covers its ground. */
 const GONE_WAITS = 6;
 
 /** The avalanche layer computes slopes: it reads the finest heights everywhere. */
@@ -175,7 +176,7 @@ async function readHeights(s: SceneState, z: number, x: number, y: number, tileK
   };
   /** Nothing else wakes a still view. */
   const fail = (error?: unknown) => {
-    if (error) s.tellGround(error);
+    if (error) s.heightsFailure = error;
     s.missing404.delete(tileKey);
     remember(s.failedHeights, tileKey, s.now() + restMs(s));
     settle();
@@ -192,6 +193,7 @@ async function readHeights(s: SceneState, z: number, x: number, y: number, tileK
       read: readRaster,
       codec: s.heightCodec,
       alive,
+      asksAgain: true,
       tag: { z, x, y, ...s.heightsWant(tileKey), merc: true, kind: 'merc-h' },
       onStart: () => {
         startMs = s.now();
@@ -206,7 +208,9 @@ async function readHeights(s: SceneState, z: number, x: number, y: number, tileK
     }
     if (!made) {
       s.failedHeights.delete(tileKey);
-      remember(s.missing404, tileKey, s.now() + GONE_WAITS * s.retryMs);
+      const isHole = s.wantedHeights.get(tileKey)?.hole;
+      const waitMs = isHole ? restMs(s) : GONE_WAITS * s.retryMs;
+      remember(s.missing404, tileKey, s.now() + waitMs);
       s.resRev++;
       s.goneRev++;
       settle();
@@ -235,7 +239,6 @@ async function readHeights(s: SceneState, z: number, x: number, y: number, tileK
     s.failedHeights.delete(tileKey);
     s.missing404.delete(tileKey);
     heightsOut.stored++;
-    s.tellGround(null);
     remember(heightsSeen, tileKey, 'stored');
     store(s, z, x, y, tileKey, made);
     settle();
@@ -247,6 +250,21 @@ async function readHeights(s: SceneState, z: number, x: number, y: number, tileK
       if (alive()) settle();
     } else if (!aborted && name !== 'AbortError') fail(error);
   }
+}
+
+/** Tells when the view has holes that can't be filled, and when it has none again. */
+export function judgeHoles(s: SceneState): void {
+  const holes: string[] = [];
+  for (const [tileKey, { inView, hole }] of s.wantedHeights) {
+    if (inView && hole) holes.push(tileKey);
+  }
+  const restsIn = (waits: ReadonlyMap<string, number>) => (tileKey: string) =>
+    waits.has(tileKey) && !s.heightsPending.has(tileKey);
+  if (!holes.length) s.tellGround(null);
+  // Whatever makes one read fail mostly fails them all.
+  else if (holes.some(restsIn(s.failedHeights))) s.tellGround(s.heightsFailure);
+  // For a file that is missing, another level's may serve.
+  else if (holes.every(restsIn(s.missing404))) s.tellGround(statusError(404, s.heightRoot));
 }
 
 /** Before they are drawn. One by one as they come, they would first be joined with the coarser ones that stand in. */

@@ -12,6 +12,7 @@ import {
   type WebGLRenderer,
 } from 'three';
 import { putOff } from '../../core/after-quiet.ts';
+import { failWords } from '../../core/net/netcache.ts';
 import type { NqRequest } from '../../core/raster/nq-pool.ts';
 import type { NqDecodeResult } from '../../core/raster/nq1.ts';
 import type { Clock } from '../../core/runtime.ts';
@@ -72,7 +73,7 @@ export interface MercSceneOptions {
   readonly onResort?: () => void;
   /** The drawn surface has moved. */
   readonly onSurface?: () => void;
-  /** Why nothing of the ground can be drawn; null once something can after all. */
+  /** Why there are holes in the ground in view; null once there are none. */
   readonly onGround?: (failure: unknown) => void;
   readonly onMaterial?: (uniforms: MeshUniforms, rect: WorldRect) => void;
   readonly renderer?: WebGLRenderer;
@@ -182,7 +183,8 @@ export class SceneState {
 
   // What the last passes came to.
   disposed = false;
-  isGroundLost = false;
+  /** What people are told of ground that can't be had; null while the view has no holes. */
+  lostFor: string | null = null;
   dirty = true;
   flying = false;
   imgOn = true;
@@ -251,6 +253,8 @@ export class SceneState {
   readonly unjoinedHeights = new Set<HeightsEntry>();
   readonly missing404 = new Map<string, number>();
   readonly failedHeights = new Map<string, number>();
+  /** The last reason. */
+  heightsFailure: unknown = null;
   readonly failedPics = new Map<string, number>();
   readonly preload = {
     heights: new Map<string, PreloadWant<HeightsRequest>>(),
@@ -338,12 +342,12 @@ export class SceneState {
     return heightsPending.size + pictures.reads.size + uploadPending + (fields.pending ? 1 : 0);
   }
 
-  /** Null for heights that have come. */
+  /** Null for a view without holes. */
   tellGround(failure: unknown): void {
-    const isLost = failure !== null && this.counts.heightsOut.stored === 0;
-    if (isLost === this.isGroundLost) return;
-    this.isGroundLost = isLost;
-    this.options.onGround?.(isLost ? failure : null);
+    const reason = failure ? failWords(failure) : null;
+    if (reason === this.lostFor) return;
+    this.lostFor = reason;
+    this.options.onGround?.(failure);
   }
 
   /** Something came, fell due or was set: the next pass is to be a full one, unless a moving view keeps its nodes. */

@@ -18,6 +18,7 @@ import {
   fetchHeights,
   heightsBudget,
   joinHeights,
+  judgeHoles,
   planHeights,
   sourceAt,
   sourceFor,
@@ -160,6 +161,7 @@ function plan(s: SceneState, look: Look, keepsCut: boolean, nowMs: number): void
   const surfaceChanged = s.surfRev !== s.surfSeen;
   s.surfSeen = s.surfRev;
   if (indexChanged || surfaceChanged) tellSurface(s);
+  judgeHoles(s);
   const { issued, released } = requestPictures(s, { camera, frustum, K, exag, wereOn });
   ended('cull');
   syncFields(s, camera.position);

@@ -5,7 +5,7 @@ import { addDays, fmtDate } from '../../core/days/dates.ts';
 import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { onChange as onUnits } from '../../core/language/units.ts';
-import { bySentence } from '../../forecast/calendar.ts';
+import { bySentence, gapSentence, hasForecast } from '../../forecast/calendar.ts';
 import { type DayRow, FINE, type ProductIndex } from '../../forecast/records.ts';
 import { regionOfLon } from '../../geo/regions.ts';
 import type { CellTile } from '../../ground/cells/cell-tile.ts';
@@ -113,9 +113,10 @@ export function createRanking(
   // The sheet.
 
   function whyEmpty(row: DayRow, base: DayRow | null): string {
+    if (!hasForecast(row, S)) return gapSentence(row);
     if (S.dumpsMetric === 'depth') return t('No snow loaded here yet. Wait or zoom out.');
     if (S.layer !== 'powder') return t('Select Zuvere or rank by Depth.');
-    if (!base?.any) {
+    if (!hasForecast(base, S)) {
       const date = fmtDate(addDays(row.date, -S.since));
       return t('No forecast for {date}. Use Depth or pick another day.', { date });
     }
@@ -134,7 +135,7 @@ export function createRanking(
   function gridOf({ cell, fieldA, change }: CellTile, by: Metric) {
     const isFresh = by === 'fresh';
     if ((isFresh ? change?.fieldA : fieldA)?.product === FINE) return ['30 m', 'fine'];
-    const has = (index: ProductIndex | null | undefined) => index?.cellSet?.has(cell);
+    const has = (index: ProductIndex | null | undefined) => env.hasField(index, cell);
     const isFiner = has(S.ix?.fine) && (!isFresh || has(S.ix?.pfine));
     return [isFiner ? t('120 m · zoomed out') : '120 m', 'coarse'];
   }
