@@ -66,6 +66,11 @@ export interface SharedMotion {
    */
   settleLook(): void;
   /**
+   * Every move of the camera ends here: it looks at the look point, which stays over the range. What is not finite
+   * is given up for the last pose that was. True while the camera moves.
+   */
+  takePose(): boolean;
+  /**
    * Where the look point may be. Without a globe there is nothing beyond the range's ground, and no way back;
    * null while that is not known, and with a globe.
    */

@@ -49,7 +49,7 @@ const map = {
   userJump: () => void events.push('jump'),
   keepTilt() {},
   settleLook() {},
-  lookBox: () => null,
+  takePose: () => controls.update(),
   settleRelief: (d: number) => void events.push(`relief for ${Math.round(d)}`),
 };
 const hand = createHand(map as unknown as MapContext);
