@@ -114,3 +114,11 @@ test('a view along an edge of the range settles on the ground there', () => {
     expect(look.y).toBeCloseTo(hills(look.x, look.z), 1);
   }
 });
+
+test('a double tap on the sky leads nowhere, one on ground that has yet to come leads there', () => {
+  const { ctx, S } = mapUnderFinger(390, 844, () => Number.NaN);
+  ctx.homeCamera(S.region!, 11, 47, 15_000, 250, 75);
+  // All three look down: the first at what lies 90 km away.
+  const [farAway, near, below] = [200, 300, 600].map((y) => ctx.gestures.doubleTapZoom(195, y));
+  expect([farAway, near, below]).toEqual([false, true, true]);
+});

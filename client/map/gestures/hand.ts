@@ -6,6 +6,7 @@ import { CLEAR } from '../camera/floor.ts';
 import type { MapEnv } from '../env.ts';
 import type { MapContext } from '../map-context.ts';
 import { type Rig, raise, tilt } from './camera-moves.ts';
+import { drawIn, reachM } from './held-ground.ts';
 
 export type GestureMap = Pick<
   MapContext,
@@ -45,7 +46,7 @@ export interface Hand extends Rig {
   inView(x: number, y: number, out: Vector2): Vector2;
   /** The ground that shows there; puts it into `out`, in the world as drawn. */
   groundIn(view: Vector2, out: Vector3): boolean;
-  /** The same, or else where the view meets the look point's height. */
+  /** The same, or else where the view meets the look point's height within reach. */
   groundOrLevel(x: number, y: number, out: Vector3): boolean;
   /** Metres that a camera there must rise to keep clear of the ground; 0 for none. */
   riseAt(position: Vector3): number;
@@ -117,9 +118,12 @@ export function createHand(map: GestureMap): Hand {
     },
 
     groundOrLevel(x, y, out) {
-      if (hand.groundIn(hand.inView(x, y, onScreen), out)) return true;
+      if (hand.groundIn(hand.inView(x, y, onScreen), out)) {
+        drawIn(hand, out);
+        return true;
+      }
       level.constant = -controls.target.y;
-      return ray.intersectPlane(level, out) !== null;
+      return ray.intersectPlane(level, out) !== null && out.distanceTo(ray.origin) <= reachM(hand);
     },
 
     riseAt({ x, y, z }) {
