@@ -58,6 +58,7 @@ export function createLookPoint(ctx: MapContext): Pick<MapContext, 'settleLook'>
     settleLook() {
       const { S } = env;
       if (ctx.fly || S.bend) return;
+      ctx.lift = 0; // owed to a look point that lay elsewhere
       const { position } = camera;
       const d = ctx.viewDistance();
       way.subVectors(controls.target, position).divideScalar(d);

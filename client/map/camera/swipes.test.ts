@@ -97,6 +97,38 @@ test.each([
   expect(worst.jump).toBeLessThan(0.01);
 });
 
+test('a view that a slope lifts keeps its tilt, and rises with the zoom', async () => {
+  let foot = 0;
+  const map = mapUnderFinger(390, 844, (_x, z) => 800 + Math.min(2700, Math.max(0, foot - z)));
+  const { ctx, S, frames } = map;
+  foot = map.box[3] - 40_000;
+  ctx.homeCamera(S.region!, 11, S.frame!.toGeo(0, foot + 3000)[1], 6000, 0, 75, 800);
+  await frames(60);
+  const aboveM = () => {
+    const { x, y, z } = ctx.camera.position;
+    return y - ctx.cameraGroundAt(x, z);
+  };
+  for (let swipe = 0; swipe < 4; swipe++) {
+    map.point('pointerdown', 195, 330);
+    for (let y = 330; y <= 800; y += 94) {
+      await frames(1);
+      map.point('pointermove', 195, y);
+    }
+    map.point('pointerup', 195, 800);
+    await frames(100);
+  }
+  expect(aboveM()).toBeCloseTo(25, 3);
+  expect(ctx.cameraPose().tilt).toBeCloseTo(75, 3);
+  const d = ctx.viewDistance();
+  for (let notch = 0; notch < 30; notch++) {
+    map.wheel(195, 422, 100);
+    await frames(6);
+  }
+  expect(ctx.cameraPose().tilt).toBeCloseTo(75, 1);
+  expect(aboveM() / 25).toBeGreaterThan(0.9 * (ctx.viewDistance() / d));
+  expect(ctx.viewDistance() / d).toBeGreaterThan(6);
+});
+
 test('a view along an edge of the range settles on the ground there', () => {
   const { ctx, S, box } = mapUnderFinger(390, 844);
   const [west, north, east, south] = box;
