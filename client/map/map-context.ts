@@ -54,7 +54,7 @@ export interface SharedMotion {
   cameraGroundAt(x: number, z: number): number;
   isGliding(): boolean;
   isOrbiting(): boolean;
-  /** Ends a drag and its glide: the camera leaves the ground that they hold. */
+  /** Ends what hands have begun: the camera leaves the ground that they hold. */
   letGo(): void;
   /** Moves the ground that a pan holds, when the look point is taken once around the Earth. */
   moveHeld(dx: number, dz: number): void;

@@ -56,6 +56,7 @@ const hand = createHand(map as unknown as MapContext);
 const pointers = createPanOrbit(map as unknown as MapContext, hand);
 Object.assign(map, pointers);
 const gestures = installGestures(hand);
+Object.assign(map, { gestures });
 
 /** What the frame loop does. */
 const step = () => {

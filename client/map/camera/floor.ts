@@ -21,7 +21,7 @@ export function createFloor(
     const { target } = controls;
     let ground = cameraGroundAt(position.x, position.z);
     if (Number.isNaN(ground)) ground = cameraGroundAt(target.x, target.z);
-    return Number.isNaN(ground) ? target.y : ground * S.exag + CLEAR;
+    return (ground || 0) * S.exag + CLEAR; // not loaded, it lies above the sea
   }
 
   function riseBy(metres: number): boolean {

@@ -64,14 +64,17 @@ export function createLookPoint(ctx: MapContext): Pick<MapContext, 'settleLook'>
       way.subVectors(controls.target, position).divideScalar(d);
       const ray = { origin: position, direction: way };
       const hit = ctx.groundHit(ray);
-      if (!hit) return;
-      ground.set(hit.x, hit.h * S.exag, hit.z);
+      if (!hit && controls.target.y >= 0) return;
+      // Ground that is yet to come lies above the sea: the look point waits there, and is lifted with it.
+      if (hit) ground.set(hit.x, hit.h * S.exag, hit.z);
+      else ground.copy(position).addScaledVector(way, -position.y / way.y);
       const toGround = position.distanceTo(ground);
       // Beyond the box the next move would bring it back with a jump. From above it is never far out.
       const limits = d < CAM_FLAT_D0 ? ctx.lookBox() : null;
       const reached = limits ? wayOver(limits, ray, toGround, d) : toGround;
       const to = settledDistance(d, reached, controls.minDistance);
-      ctx.lookExag = S.exag; // or relief that it missed would lift it on the next frame
+      if (hit) ctx.lookExag = S.exag;
+      else if (to === toGround) ctx.lookExag = 0;
       if (Math.abs(to - d) < UNSEEN_M) return;
       controls.target.copy(position).addScaledVector(way, to);
       ctx.takePose();

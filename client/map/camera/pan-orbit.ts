@@ -14,7 +14,14 @@ import { type DragSample, type Glide, glideFrom, leaveTrail, moveGlide } from '.
 
 type PanOrbitMap = Pick<
   MapContext,
-  'fly' | 'updateLOD' | 'poke' | 'wake' | 'settleLook' | 'isMapTarget' | 'capturePointer'
+  | 'fly'
+  | 'updateLOD'
+  | 'poke'
+  | 'wake'
+  | 'settleLook'
+  | 'isMapTarget'
+  | 'capturePointer'
+  | 'gestures'
 > & { readonly env: Pick<MapContext['env'], 'dtapDown' | 'dtapAbort'> };
 
 type PanOrbitShare = Pick<
@@ -164,7 +171,7 @@ export function createPanOrbit(ctx: PanOrbitMap, hand: Hand): PanOrbitShare {
     const isStill = hand.moves === seenMoves;
     seenMoves = hand.moves;
     isLookOff ||= !isStill;
-    if (!isLookOff || !isStill || touches.size || pan || orbit || glide) return;
+    if (!isLookOff || !isStill || touches.size || pan || orbit || glide || ctx.fly) return;
     isLookOff = false;
     ctx.settleLook();
   }
@@ -237,6 +244,7 @@ export function createPanOrbit(ctx: PanOrbitMap, hand: Hand): PanOrbitShare {
     touchCount: () => touches.size,
 
     letGo() {
+      ctx.gestures.cancelGlide();
       pan = null;
       orbit = null;
       glide = null;
