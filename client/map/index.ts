@@ -9,6 +9,7 @@ import { createHomeCamera } from './camera/home-camera.ts';
 import { createJump } from './camera/jump.ts';
 import { createLookPoint } from './camera/look-point.ts';
 import { createPanOrbit } from './camera/pan-orbit.ts';
+import { createPoseTaking } from './camera/take-pose.ts';
 import type { MapEnv } from './env.ts';
 import { createAtmosphere } from './far/atmosphere.ts';
 import { createCollapse } from './far/collapse.ts';
@@ -96,6 +97,7 @@ export function createMap(env: MapEnv): MapHandle {
   add(made, createSceneObjects(env));
   add(made, pointerShare(ctx));
   add(made, builderShare(ctx));
+  add(made, createPoseTaking(ctx));
   add(made, createCameraPose(ctx));
   add(made, createPicks(ctx));
   add(made, createLook(ctx));

@@ -54,7 +54,7 @@ export interface SharedMotion {
   cameraGroundAt(x: number, z: number): number;
   isGliding(): boolean;
   isOrbiting(): boolean;
-  /** Ends a drag and its glide: the camera leaves the ground that they hold. */
+  /** Ends what hands have begun: the camera leaves the ground that they hold. */
   letGo(): void;
   /** Moves the ground that a pan holds, when the look point is taken once around the Earth. */
   moveHeld(dx: number, dz: number): void;
@@ -65,6 +65,11 @@ export interface SharedMotion {
    * picture stays as it is.
    */
   settleLook(): void;
+  /**
+   * Every move of the camera ends here: it looks at the look point, which stays over the range. What is not finite
+   * is given up for the last pose that was. True while the camera moves.
+   */
+  takePose(): boolean;
   /**
    * Where the look point may be. Without a globe there is nothing beyond the range's ground, and no way back;
    * null while that is not known, and with a globe.

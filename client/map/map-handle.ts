@@ -73,6 +73,7 @@ export interface CameraGestures {
   dragZoom(logDist: number): void;
   dragYawStart(): boolean;
   dragYaw(rad: number): void;
+  /** Ends what a tap or a zoom has left in motion. */
   cancelGlide(): void;
 }
 

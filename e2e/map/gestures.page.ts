@@ -49,13 +49,14 @@ const map = {
   userJump: () => void events.push('jump'),
   keepTilt() {},
   settleLook() {},
-  lookBox: () => null,
+  takePose: () => controls.update(),
   settleRelief: (d: number) => void events.push(`relief for ${Math.round(d)}`),
 };
 const hand = createHand(map as unknown as MapContext);
 const pointers = createPanOrbit(map as unknown as MapContext, hand);
 Object.assign(map, pointers);
 const gestures = installGestures(hand);
+Object.assign(map, { gestures });
 
 /** What the frame loop does. */
 const step = () => {

@@ -27,8 +27,6 @@ function groundHit({ origin, direction }: GroundRay) {
   return { x, z: origin.z + way * direction.z, h: heightAt(x) };
 }
 
-ctx.controls.enableRotate = false;
-ctx.controls.enablePan = false;
 ctx.camera.aspect = innerWidth / innerHeight;
 ctx.camera.updateProjectionMatrix();
 Object.assign(ctx, createPicks(ctx), {
@@ -53,7 +51,6 @@ export function look(dist: number, tilt: number, az = 0): void {
 export async function frames(count: number) {
   for (let frame = 0; frame < count; frame++) {
     await runtime.advance(16);
-    ctx.stepHand(runtime.ticksMs());
     step();
   }
 }

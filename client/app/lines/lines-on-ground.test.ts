@@ -18,7 +18,6 @@ function setUp() {
   const runtime = fakeRuntime();
   const ground = { heightM: Number.NaN };
   const { ctx: map, S, step } = fakeCameraMap(runtime, () => ground.heightM);
-  Object.assign(S.ts!, { finestHeightAt: S.ts!.heightAt });
   const scene = new Scene();
   const overlays = new Map<string, (data: unknown) => void>();
   Object.assign(map, {

@@ -65,8 +65,7 @@ export function createCameraPose(ctx: MapContext): PoseShare {
     ctx.lift = 0;
     controls.target.copy(target);
     camera.position.copy(position);
-    camera.lookAt(target);
-    controls.update();
+    ctx.takePose();
     ctx.poke();
   }
 

@@ -177,7 +177,7 @@ export function createFlights(ctx: MapContext): FlightShare {
         return;
       }
       turnTo(0);
-      controls.update();
+      ctx.takePose();
       ctx.poke();
     },
 

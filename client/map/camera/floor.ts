@@ -21,12 +21,14 @@ export function createFloor(
     const { target } = controls;
     let ground = cameraGroundAt(position.x, position.z);
     if (Number.isNaN(ground)) ground = cameraGroundAt(target.x, target.z);
-    return Number.isNaN(ground) ? target.y : Math.max(target.y, ground * S.exag + CLEAR);
+    return (ground || 0) * S.exag + CLEAR; // not loaded, it lies above the sea
   }
 
   function riseBy(metres: number): boolean {
     if (metres === 0) return false;
     camera.position.y += metres;
+    // A view that a hand draws up a slope would else end up looking straight down.
+    if (ctx.isPanning() || ctx.isGliding()) controls.target.y += metres;
     camera.lookAt(controls.target);
     return true;
   }

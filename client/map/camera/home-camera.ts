@@ -29,8 +29,7 @@ export function createHomeCamera(
   /** Camera and look point are set: what they were before counts no more. */
   function settle(): void {
     ctx.lift = 0;
-    camera.lookAt(controls.target);
-    controls.update();
+    ctx.takePose();
     ctx.gestures.captureHome();
     S.home = { p: camera.position.clone(), t: controls.target.clone() };
   }

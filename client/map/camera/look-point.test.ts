@@ -82,3 +82,17 @@ test('wherever hands lead the view, it measures to the ground, and the zoom keys
   expect(off.turn).toBeLessThan(0.002);
   expect(off.closest).toBeLessThan(100);
 });
+
+test('a look point deep under ground that is not loaded waits at the sea, and rises with the ground', () => {
+  let groundM = Number.NaN;
+  const { ctx, S, step } = fakeCameraMap(fakeRuntime(), () => groundM);
+  ctx.homeCamera(S.region!, 11, 47, 9000, 0, 40, 1800);
+  const { x, z } = ctx.target();
+  ctx.moveTargetTo(x, -2000, z);
+  ctx.settleLook();
+  expect(ctx.target().y).toBeCloseTo(0);
+  groundM = 1500;
+  step();
+  expect(ctx.target().y).toBeCloseTo(1500);
+  expect(ctx.cameraPose().tilt).toBeCloseTo(40);
+});

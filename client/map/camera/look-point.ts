@@ -5,7 +5,6 @@ import { Vector3 } from 'three';
 import type { WorldCorners } from '../../geo/rectangles.ts';
 import { CAM_FAR_D0, CAM_FLAT_D0, CAM_FLAT_D1 } from '../../geo/view-ramps.ts';
 import type { GroundRay } from '../../ground/ground-questions.ts';
-import { groundBox } from '../gestures/range-ground.ts';
 import type { MapContext } from '../map-context.ts';
 
 /** Over a ridge the view may suddenly reach far: what is loaded for it grows by steps. */
@@ -26,59 +25,59 @@ function settledDistance(d: number, toGround: number, least: number): number {
   return Math.min(CAM_FAR_D0, Math.max(CAM_FLAT_D1, toGround));
 }
 
-/** The same way, but to a point over the box: all are metres from `origin`. */
+/** From where to where a ray runs between two sides of the box. One along them never leaves. */
+const between = (from: number, to: number, at: number, step: number): [number, number] => {
+  if (step === 0) return [Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY];
+  const ways = [(from - at) / step, (to - at) / step] as const;
+  return [Math.min(...ways), Math.max(...ways)];
+};
+
+/**
+ * The same way, but to a point over the box, where the look point is at `d` already: all are metres from
+ * `origin`.
+ */
 function wayOver(
   [west, north, east, south]: WorldCorners,
   { origin, direction }: GroundRay,
   wayM: number,
+  d: number,
 ) {
-  const x = [(west - origin.x) / direction.x, (east - origin.x) / direction.x];
-  const z = [(north - origin.z) / direction.z, (south - origin.z) / direction.z];
-  const enters = Math.max(Math.min(...x), Math.min(...z));
-  const leaves = Math.min(Math.max(...x), Math.max(...z));
+  const [entersX, leavesX] = between(west, east, origin.x, direction.x);
+  const [entersZ, leavesZ] = between(north, south, origin.z, direction.z);
+  const enters = Math.min(d, Math.max(entersX, entersZ));
+  const leaves = Math.max(d, Math.min(leavesX, leavesZ));
   return Math.max(enters, Math.min(wayM, leaves));
 }
 
-export function createLookPoint(ctx: MapContext): Pick<MapContext, 'settleLook' | 'lookBox'> {
+export function createLookPoint(ctx: MapContext): Pick<MapContext, 'settleLook'> {
   const { camera, controls, env } = ctx;
-  let boxOf: unknown[] = [];
-  let box: WorldCorners | null = null;
   const way = new Vector3();
   const ground = new Vector3();
 
-  function lookBox(): WorldCorners | null {
-    const { frame, region, merc, globe } = env.S;
-    const cov = merc?.cov;
-    if (globe || !frame || !region || !cov) return null;
-    if (boxOf[0] !== frame || boxOf[1] !== cov) {
-      boxOf = [frame, cov];
-      box = groundBox(frame, region, cov);
-    }
-    return box;
-  }
-
   return {
-    lookBox,
-
     settleLook() {
       const { S } = env;
       if (ctx.fly || S.bend) return;
+      ctx.lift = 0; // owed to a look point that lay elsewhere
       const { position } = camera;
       const d = ctx.viewDistance();
       way.subVectors(controls.target, position).divideScalar(d);
       const ray = { origin: position, direction: way };
       const hit = ctx.groundHit(ray);
-      if (!hit) return;
-      ground.set(hit.x, hit.h * S.exag, hit.z);
+      if (!hit && controls.target.y >= 0) return;
+      // Ground that is yet to come lies above the sea: the look point waits there, and is lifted with it.
+      if (hit) ground.set(hit.x, hit.h * S.exag, hit.z);
+      else ground.copy(position).addScaledVector(way, -position.y / way.y);
       const toGround = position.distanceTo(ground);
       // Beyond the box the next move would bring it back with a jump. From above it is never far out.
-      const limits = d < CAM_FLAT_D0 ? lookBox() : null;
-      const reached = limits ? wayOver(limits, ray, toGround) : toGround;
+      const limits = d < CAM_FLAT_D0 ? ctx.lookBox() : null;
+      const reached = limits ? wayOver(limits, ray, toGround, d) : toGround;
       const to = settledDistance(d, reached, controls.minDistance);
-      ctx.lookExag = S.exag; // or relief that it missed would lift it on the next frame
+      if (hit) ctx.lookExag = S.exag;
+      else if (to === toGround) ctx.lookExag = 0;
       if (Math.abs(to - d) < UNSEEN_M) return;
       controls.target.copy(position).addScaledVector(way, to);
-      controls.update();
+      ctx.takePose();
       ctx.poke();
     },
   };

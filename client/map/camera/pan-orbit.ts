@@ -7,14 +7,21 @@
 import { Vector3 } from 'three';
 import { shift, tilt, turnAbout } from '../gestures/camera-moves.ts';
 import type { Hand } from '../gestures/hand.ts';
-import { dragGround, grabGround, type HeldGround } from '../gestures/held-ground.ts';
+import { dragGround, drawIn, grabGround, type HeldGround } from '../gestures/held-ground.ts';
 import { createFingerPair, type Finger, type FingerPair } from '../gestures/two-fingers.ts';
 import type { MapContext } from '../map-context.ts';
 import { type DragSample, type Glide, glideFrom, leaveTrail, moveGlide } from './glide-path.ts';
 
 type PanOrbitMap = Pick<
   MapContext,
-  'fly' | 'updateLOD' | 'poke' | 'wake' | 'settleLook' | 'isMapTarget' | 'capturePointer'
+  | 'fly'
+  | 'updateLOD'
+  | 'poke'
+  | 'wake'
+  | 'settleLook'
+  | 'isMapTarget'
+  | 'capturePointer'
+  | 'gestures'
 > & { readonly env: Pick<MapContext['env'], 'dtapDown' | 'dtapAbort'> };
 
 type PanOrbitShare = Pick<
@@ -41,7 +48,13 @@ interface Pan {
 
 interface Orbit {
   readonly id: number;
+  /** The view turns sideways about this. */
   readonly pivot: Vector3;
+  /**
+   * And tilts about this, as the camera sees it: a tilt changes the camera's height, by kilometres where it is
+   * about a ridge at the horizon.
+   */
+  readonly hinge: Vector3;
   x: number;
   y: number;
 }
@@ -52,9 +65,9 @@ const isTurnPress = ({ pointerType, button, ctrlKey, metaKey, shiftKey }: Pointe
   pointerType !== 'touch' && (button === 2 || (button === 0 && (ctrlKey || metaKey || shiftKey)));
 
 export function createPanOrbit(ctx: PanOrbitMap, hand: Hand): PanOrbitShare {
-  const { camera, controls, map } = hand;
-  const { canvas, env } = map;
-  const glided = new Vector3();
+  const { controls, map } = hand;
+  const { camera, canvas, env } = map;
+  const scratch = new Vector3();
   /** Where the fingers on the map are, in the order in which they came down. */
   const touches = new Map<number, Finger>();
   let pair: FingerPair | null = null;
@@ -71,15 +84,21 @@ export function createPanOrbit(ctx: PanOrbitMap, hand: Hand): PanOrbitShare {
   function startOrbit({ pointerId, clientX, clientY }: PointerEvent): void {
     // Over the flat map the ground lies so far below that a turn about it would throw the view away.
     const hit = hand.isTiltFree() ? map.groundHit(hand.aim(clientX, clientY)) : null;
-    const pivot = hit ? new Vector3(hit.x, hit.h * env.S.exag, hit.z) : controls.target.clone();
-    orbit = { id: pointerId, pivot, x: clientX, y: clientY };
+    const pivot = hit
+      ? drawIn(hand, new Vector3(hit.x, hit.h * env.S.exag, hit.z))
+      : controls.target;
+    const hinge = camera.worldToLocal(drawIn(hand, pivot.clone(), viewDistance()));
+    orbit = { id: pointerId, pivot, hinge, x: clientX, y: clientY };
     ctx.capturePointer(pointerId);
   }
 
   function orbitTo(held: Orbit, { clientX, clientY }: PointerEvent): void {
     const turnsPerPx = (2 * Math.PI) / (hand.bounds.height || innerHeight);
+    if (hand.isTiltFree()) {
+      const hinge = camera.localToWorld(scratch.copy(held.hinge));
+      tilt(hand, (held.y - clientY) * turnsPerPx, hinge);
+    }
     turnAbout(hand, held.pivot, (held.x - clientX) * turnsPerPx);
-    if (hand.isTiltFree()) tilt(hand, (held.y - clientY) * turnsPerPx, held.pivot);
     held.x = clientX;
     held.y = clientY;
     hand.commit();
@@ -152,7 +171,7 @@ export function createPanOrbit(ctx: PanOrbitMap, hand: Hand): PanOrbitShare {
     const isStill = hand.moves === seenMoves;
     seenMoves = hand.moves;
     isLookOff ||= !isStill;
-    if (!isLookOff || !isStill || touches.size || pan || orbit || glide) return;
+    if (!isLookOff || !isStill || touches.size || pan || orbit || glide || ctx.fly) return;
     isLookOff = false;
     ctx.settleLook();
   }
@@ -191,7 +210,7 @@ export function createPanOrbit(ctx: PanOrbitMap, hand: Hand): PanOrbitShare {
   function stepGlide(now: number): boolean {
     if (!glide) return false;
     const { dx, dz, goesOn } = moveGlide(glide, now, viewDistance());
-    shift(hand, glided.set(dx, 0, dz), 1);
+    shift(hand, scratch.set(dx, 0, dz), 1);
     hand.commit();
     if (!goesOn) glide = null;
     return true;
@@ -225,6 +244,7 @@ export function createPanOrbit(ctx: PanOrbitMap, hand: Hand): PanOrbitShare {
     touchCount: () => touches.size,
 
     letGo() {
+      ctx.gestures.cancelGlide();
       pan = null;
       orbit = null;
       glide = null;
@@ -234,7 +254,7 @@ export function createPanOrbit(ctx: PanOrbitMap, hand: Hand): PanOrbitShare {
     },
 
     moveHeld(dx, dz) {
-      for (const held of [pan?.held, pair?.held]) held?.at.add(glided.set(dx, 0, dz));
+      for (const held of [pan?.held, pair?.held]) held?.at.add(scratch.set(dx, 0, dz));
     },
 
     stepHand(now) {

@@ -1,11 +1,7 @@
 import { MathUtils } from 'three';
 import { expect, test, vi } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
-import { createHand } from '../gestures/hand.ts';
-import { groundBox } from '../gestures/range-ground.ts';
-import type { MapTerrainScene } from '../scene/terrain-scene.ts';
-import { fakeCameraMap } from './fake-camera-map.ts';
-import { createPanOrbit } from './pan-orbit.ts';
+import { fakeMapInHand } from './fake-camera-map.ts';
 
 const { lerp, seededRandom } = MathUtils;
 const FRAME_MS = 16;
@@ -22,36 +18,21 @@ const VIEWS = [
   [60_000, 6],
 ] as const;
 
-/** A map that a finger can touch, without a browser. */
-function mapUnderFinger(width: number, height: number) {
-  const window = new EventTarget();
-  vi.stubGlobal('window', window);
+/** Such a map under one finger. */
+function mapUnderFinger(width: number, height: number, heightAt = hills) {
+  vi.stubGlobal('window', new EventTarget());
+  vi.stubGlobal('navigator', { platform: '' });
   const runtime = fakeRuntime();
-  const { ctx, S, frame, step } = fakeCameraMap(runtime, hills);
-  const cov = { rects: [{ w: 10.3, s: 46.5, e: 11.7, n: 47.5 }] };
-  S.merc = { cov } as unknown as MapTerrainScene;
-  Object.assign(ctx.canvas, {
-    getBoundingClientRect: () => ({ left: 0, top: 0, width, height }),
-    setPointerCapture() {},
-  });
-  Object.assign(ctx, { wake() {}, isMapTarget: () => true, capturePointer() {} });
-  ctx.camera.aspect = width / height;
-  ctx.camera.updateProjectionMatrix();
-  Object.assign(ctx, createPanOrbit(ctx, createHand(ctx)));
+  const map = fakeMapInHand(runtime, heightAt);
+  const { ctx, S } = map;
+  map.resize(width, height);
   let last = [0, 0];
 
   return {
-    ctx,
+    ...map,
     runtime,
     look: ([d, tilt]: (typeof VIEWS)[number]) =>
       S.region && ctx.homeCamera(S.region, 11, 47, d, 250, tilt),
-
-    /** Metres from there to the ground's box: 0 on it. */
-    offRange(): number {
-      const [west, north, east, south] = groundBox(frame, { has: () => true }, cov) ?? [];
-      const { x, z } = ctx.target();
-      return Math.max(0, west! - x, x - east!, north! - z, z - south!);
-    },
 
     /** Metres that the map has moved since the last question. */
     moved(): number {
@@ -59,24 +40,6 @@ function mapUnderFinger(width: number, height: number) {
       const way = Math.hypot(x - last[0]!, z - last[1]!);
       last = [x, z];
       return way;
-    },
-
-    touch(type: string, x: number, y: number): void {
-      const finger = { pointerId: 1, pointerType: 'touch', isPrimary: true, buttons: 1 };
-      const event = Object.assign(new Event(type), finger, {
-        clientX: x,
-        clientY: y,
-      });
-      Object.defineProperty(event, 'timeStamp', { value: runtime.ticksMs() });
-      (type === 'pointerdown' ? ctx.canvas : window).dispatchEvent(event);
-    },
-
-    async frames(count: number): Promise<void> {
-      for (let frame = 0; frame < count; frame++) {
-        await runtime.advance(FRAME_MS);
-        ctx.stepHand(runtime.ticksMs());
-        step();
-      }
     },
   };
 }
@@ -103,19 +66,19 @@ test.each([
     const [y0, y1] = [random(0, height), random(0, height)];
     const moves = Math.round(random(6, 40));
     map.moved();
-    map.touch('pointerdown', x0, y0);
-    map.touch('pointermove', x0, y0);
+    map.point('pointerdown', x0, y0);
+    map.point('pointermove', x0, y0);
     note('jump', map.moved() / d);
     let fastest = 0;
     let way = 0;
     for (let move = 1; move <= moves; move++) {
       await map.runtime.advance(MOVE_MS);
-      map.touch('pointermove', lerp(x0, x1, move / moves), lerp(y0, y1, move / moves));
+      map.point('pointermove', lerp(x0, x1, move / moves), lerp(y0, y1, move / moves));
       const moved = map.moved();
       fastest = Math.max(fastest, moved / MOVE_MS);
       way += moved;
     }
-    map.touch('pointerup', x1, y1);
+    map.point('pointerup', x1, y1);
     for (let frame = 0; frame < 150; frame++) {
       await map.frames(1);
       const moved = map.moved();
@@ -124,11 +87,70 @@ test.each([
       if (frame === 149) note('rest', moved);
     }
     note('way', way / d);
-    note('offRange', map.offRange());
+    const { x, z } = map.ctx.target();
+    note('offRange', map.offRange(x, z));
   }
   expect(worst.speed).toBeLessThan(1.01);
   expect(worst.way).toBeLessThan(7);
   expect(worst.rest).toBeLessThan(0.01);
   expect(worst.offRange).toBeLessThan(1);
   expect(worst.jump).toBeLessThan(0.01);
+});
+
+test('a view that a slope lifts keeps its tilt, and rises with the zoom', async () => {
+  let foot = 0;
+  const map = mapUnderFinger(390, 844, (_x, z) => 800 + Math.min(2700, Math.max(0, foot - z)));
+  const { ctx, S, frames } = map;
+  foot = map.box[3] - 40_000;
+  ctx.homeCamera(S.region!, 11, S.frame!.toGeo(0, foot + 3000)[1], 6000, 0, 75, 800);
+  await frames(60);
+  const aboveM = () => {
+    const { x, y, z } = ctx.camera.position;
+    return y - ctx.cameraGroundAt(x, z);
+  };
+  for (let swipe = 0; swipe < 4; swipe++) {
+    map.point('pointerdown', 195, 330);
+    for (let y = 330; y <= 800; y += 94) {
+      await frames(1);
+      map.point('pointermove', 195, y);
+    }
+    map.point('pointerup', 195, 800);
+    await frames(100);
+  }
+  expect(aboveM()).toBeCloseTo(25, 3);
+  expect(ctx.cameraPose().tilt).toBeCloseTo(75, 3);
+  const d = ctx.viewDistance();
+  for (let notch = 0; notch < 30; notch++) {
+    map.wheel(195, 422, 100);
+    await frames(6);
+  }
+  expect(ctx.cameraPose().tilt).toBeCloseTo(75, 1);
+  expect(aboveM() / 25).toBeGreaterThan(0.9 * (ctx.viewDistance() / d));
+  expect(ctx.viewDistance() / d).toBeGreaterThan(6);
+});
+
+test('a view along an edge of the range settles on the ground there', () => {
+  const { ctx, S, box } = mapUnderFinger(390, 844);
+  const [west, north, east, south] = box;
+  const [x0, z0] = [(west + east) / 2, (north + south) / 2];
+  for (const [x, z, az] of [
+    [west, z0, 0],
+    [east, z0, 0],
+    [x0, north, 90],
+    [x0, south, 90],
+  ] as const) {
+    ctx.homeCamera(S.region!, 11, 47, 5000, az, 50);
+    ctx.moveTargetTo(x, hills(x, z) + 500, z);
+    ctx.settleLook();
+    const look = ctx.target();
+    expect(look.y).toBeCloseTo(hills(look.x, look.z), 1);
+  }
+});
+
+test('a double tap on the sky leads nowhere, one on ground that has yet to come leads there', () => {
+  const { ctx, S } = mapUnderFinger(390, 844, () => Number.NaN);
+  ctx.homeCamera(S.region!, 11, 47, 15_000, 250, 75);
+  // All three look down: the first at what lies 90 km away.
+  const [farAway, near, below] = [200, 300, 600].map((y) => ctx.gestures.doubleTapZoom(195, y));
+  expect([farAway, near, below]).toEqual([false, true, true]);
 });

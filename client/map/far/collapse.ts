@@ -163,12 +163,11 @@ export function createCollapse(ctx: MapContext): CollapseShare {
       const [x, z] = S.frame.toWorld(...at);
       controls.target.set(x, y, z);
       camera.position.copy(controls.target).add(toCamera);
-      camera.lookAt(controls.target);
       ctx.flatCur = relief.flat;
       Object.assign(lie, relief.lie);
       ctx.lookExag = relief.lookExag;
       showExag(relief.exag);
-      controls.update();
+      ctx.takePose();
     },
   };
 }

@@ -11,7 +11,6 @@ import { type SkyBg, skyUniforms } from '../ports/sky.ts';
 import { skyDome } from '../scene/sky-dome.ts';
 import { createAtmosphere, SKY } from './atmosphere.ts';
 import { createFarFrame } from './far-frame.ts';
-import { createGlobeFrame } from './globe-frame.ts';
 import { fogReach } from './horizon.ts';
 import { createOverviewCamera } from './overview-camera.ts';
 import { createOverviewDetail } from './overview-detail.ts';
@@ -55,9 +54,8 @@ function farMap(dist: number, tilt: number) {
     castShadows: { override: null, minutes: () => 720 },
     lodFor: () => ({ meshR: 45_000 }),
     farDetailFor: () => true,
-    moveHeld: () => {},
   });
-  for (const create of [createAtmosphere, createFarFrame, createReliefFade, createGlobeFrame]) {
+  for (const create of [createAtmosphere, createFarFrame, createReliefFade]) {
     Object.assign(ctx, create(ctx));
   }
   const look = (toDist: number, toTilt: number) => {

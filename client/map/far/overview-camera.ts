@@ -39,8 +39,7 @@ export function createOverviewCamera(
       ctx.settleRelief(dist);
       controls.target.copy(t1);
       camera.position.copy(p1);
-      camera.lookAt(t1);
-      controls.update();
+      ctx.takePose();
       ctx.poke();
     },
 

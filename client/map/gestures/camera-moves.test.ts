@@ -36,7 +36,9 @@ test('close to the ground, zooming in flies on instead', () => {
 test('no zoom leaves the limits of the look point distance', () => {
   const near = above({ heightM: 1000, minDistance: 980 });
   zoomAbout(near, new Vector3(), DOWN, 1);
-  expect(near.camera.position.distanceTo(near.controls.target)).toBeCloseTo(980);
+  expect([near.camera.position.y, near.controls.target.y]).toEqual(
+    [980, 0].map((y) => expect.closeTo(y)),
+  );
   const far = above({ heightM: 1000, maxDistance: 1000 });
   expect(zoomAbout(far, new Vector3(), DOWN, -1)).toBe(false);
   expect(dolly(far, 1.22)).toBe(false);

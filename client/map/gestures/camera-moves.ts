@@ -24,6 +24,8 @@ const LEAST_TILT = 1e-9;
 const LEAST_NOTCH = 1e-6;
 /** Metres: zooming out from closer than this goes as if from here. */
 const LEAST_OUT_M = 25;
+/** Metres: a greater least distance keeps the camera away from where there is no ground to fly over. */
+const CLOSE_M = 100;
 
 const offset = new Vector3();
 const across = new Vector3();
@@ -100,8 +102,9 @@ export function zoomAbout(rig: Rig, anchor: Vector3, way: Vector3, notches: numb
     const nearest = Math.max(ZOOM.minAnchorDist, (toAnchor * minDistance) / d);
     const closer = Math.min(wanted, Math.max(0, toAnchor - nearest));
     if (closer > LEAST_M) scaleAbout(rig, anchor, (toAnchor - closer) / toAnchor);
-    if (wanted - closer > LEAST_M) shift(rig, way, wanted - closer);
-    return true;
+    const isClose = minDistance < CLOSE_M;
+    if (isClose && wanted - closer > LEAST_M) shift(rig, way, wanted - closer);
+    return isClose || closer > LEAST_M;
   }
   const from = Math.max(toAnchor, LEAST_OUT_M);
   const farther = Math.max(from * Math.expm1(-ZOOM.notchLog * notches), stepM);

@@ -15,11 +15,16 @@ export function installGestures(hand: Hand): CameraGestures {
   const zoom = createZoom(hand);
   const glide = createTapGlide(hand);
 
+  /** What still moves the camera leads on from where it was. */
+  function rest(): void {
+    glide.cancel();
+    zoom.drop();
+  }
+
   /** One gesture takes the camera from all others. */
   function takeOver(): void {
     hand.interrupt();
-    glide.cancel();
-    zoom.drop();
+    rest();
   }
 
   controls.touches.TWO = null;
@@ -28,9 +33,7 @@ export function installGestures(hand: Hand): CameraGestures {
   window.addEventListener(
     'pointerdown',
     ({ target }) => {
-      if (target !== canvas) return;
-      glide.cancel();
-      zoom.drop();
+      if (target === canvas) rest();
     },
     { capture: true, passive: true },
   );
@@ -50,7 +53,7 @@ export function installGestures(hand: Hand): CameraGestures {
 
   return {
     ...createCameraKeys(hand, takeOver),
-    cancelGlide: glide.cancel,
+    cancelGlide: rest,
 
     doubleTapZoom(x, y) {
       const target = new Vector3();

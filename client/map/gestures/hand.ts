@@ -1,11 +1,12 @@
 // What every gesture has at hand: the camera, the ground under a point of the screen, and the end of a
 // move.
-import { MathUtils, Plane, type Ray, Raycaster, Vector2, Vector3 } from 'three';
+import { Plane, type Ray, Raycaster, Vector2, Vector3 } from 'three';
 import { cameraRamps } from '../../geo/view-ramps.ts';
 import { CLEAR } from '../camera/floor.ts';
 import type { MapEnv } from '../env.ts';
 import type { MapContext } from '../map-context.ts';
-import { type Rig, raise, shift, tilt } from './camera-moves.ts';
+import { type Rig, raise, tilt } from './camera-moves.ts';
+import { drawIn, reachM } from './held-ground.ts';
 
 export type GestureMap = Pick<
   MapContext,
@@ -18,7 +19,7 @@ export type GestureMap = Pick<
   | 'updateLOD'
   | 'userJump'
   | 'settleLook'
-  | 'lookBox'
+  | 'takePose'
   | 'letGo'
   | 'settleRelief'
   | 'keepTilt'
@@ -30,7 +31,6 @@ export type GestureMap = Pick<
 /** Metres above the ground: a little more than the map's own floor, which so has nothing to mend. */
 const CLEARANCE_M = CLEAR + 3;
 
-const { clamp } = MathUtils;
 const UP = new Vector3(0, 1, 0);
 const level = new Plane(UP);
 
@@ -46,7 +46,7 @@ export interface Hand extends Rig {
   inView(x: number, y: number, out: Vector2): Vector2;
   /** The ground that shows there; puts it into `out`, in the world as drawn. */
   groundIn(view: Vector2, out: Vector3): boolean;
-  /** The same, or else where the view meets the look point's height. */
+  /** The same, or else where the view meets the look point's height within reach. */
   groundOrLevel(x: number, y: number, out: Vector3): boolean;
   /** Metres that a camera there must rise to keep clear of the ground; 0 for none. */
   riseAt(position: Vector3): number;
@@ -73,7 +73,6 @@ export function createHand(map: GestureMap): Hand {
   const raycaster = new Raycaster();
   const { ray } = raycaster;
   const onScreen = new Vector2();
-  const back = new Vector3();
   let moves = 0;
   // Read when it may have changed: a question of layout in each move of a finger costs frames.
   let bounds: DOMRect | undefined;
@@ -89,15 +88,6 @@ export function createHand(map: GestureMap): Hand {
     camera.updateMatrixWorld(); // it may have moved since the last frame
     raycaster.setFromCamera(view, camera);
     return ray;
-  }
-
-  function stayInRange(): void {
-    const box = map.lookBox();
-    if (!box) return;
-    const { x, z } = controls.target;
-    const [west, north, east, south] = box;
-    back.set(clamp(x, west, east) - x, 0, clamp(z, north, south) - z);
-    shift(hand, back, 1);
   }
 
   const hand: Hand = {
@@ -128,9 +118,12 @@ export function createHand(map: GestureMap): Hand {
     },
 
     groundOrLevel(x, y, out) {
-      if (hand.groundIn(hand.inView(x, y, onScreen), out)) return true;
+      if (hand.groundIn(hand.inView(x, y, onScreen), out)) {
+        drawIn(hand, out);
+        return true;
+      }
       level.constant = -controls.target.y;
-      return ray.intersectPlane(level, out) !== null;
+      return ray.intersectPlane(level, out) !== null && out.distanceTo(ray.origin) <= reachM(hand);
     },
 
     riseAt({ x, y, z }) {
@@ -150,9 +143,7 @@ export function createHand(map: GestureMap): Hand {
 
     commit(hasZoomed = false) {
       moves++;
-      stayInRange();
-      camera.lookAt(controls.target);
-      controls.update();
+      map.takePose();
       map.poke();
       if (hasZoomed) map.settleLook();
     },

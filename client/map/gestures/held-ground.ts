@@ -1,7 +1,7 @@
 // Ground that is held by a pointer, or by the middle of two fingers: it stays under them while camera and
 // look point slide level over the map.
 import { Vector3 } from 'three';
-import { shift } from './camera-moves.ts';
+import { type Rig, shift } from './camera-moves.ts';
 import type { Hand } from './hand.ts';
 
 export interface HeldGround {
@@ -12,19 +12,26 @@ export interface HeldGround {
 }
 
 /**
- * View distances, level from the camera. Near the horizon a pixel is many kilometres: ground farther off is
- * held as if it lay here.
+ * View distances from the camera. Near the horizon a pixel is many kilometres: whatever a hand does with ground
+ * farther off, it does as if that lay here.
  */
-export const REACH = 3;
+const REACH = 3;
 
 const under = new Vector3();
 const way = new Vector3();
 
+/** The same in metres. */
+export const reachM = ({ camera, controls }: Rig): number =>
+  REACH * camera.position.distanceTo(controls.target);
+
+/** Draws a point in toward the camera, until it is no farther off. */
+export const drawIn = (rig: Rig, point: Vector3, mostM = reachM(rig)): Vector3 =>
+  point.sub(rig.camera.position).clampLength(0, mostM).add(rig.camera.position);
+
 /** Puts the ground under a point of the screen into `under`, taken as level at the height of `y`. */
 function aimAt(hand: Hand, x: number, y: number, levelM: number): boolean {
-  const { camera, controls, map } = hand;
+  const { map } = hand;
   const { origin, direction } = hand.aim(x, y);
-  const reachM = REACH * camera.position.distanceTo(controls.target);
   const level = Math.hypot(direction.x, direction.z);
   let awayM: number;
   if (map.env.S.bend) {
@@ -37,7 +44,7 @@ function aimAt(hand: Hand, x: number, y: number, levelM: number): boolean {
     way.set(direction.x, 0, direction.z);
     awayM = steps > 0 ? steps * level : Number.POSITIVE_INFINITY; // else it looks past it, at the sky
   }
-  under.copy(origin).addScaledVector(way.normalize(), Math.min(awayM, reachM));
+  under.copy(origin).addScaledVector(way.normalize(), Math.min(awayM, reachM(hand)));
   return true;
 }
 

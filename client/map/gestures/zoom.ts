@@ -5,7 +5,7 @@ import { easeShare } from '../../geo/ease.ts';
 import { zoomAbout } from './camera-moves.ts';
 import { createChain, LONGEST_MS } from './ease.ts';
 import type { Hand } from './hand.ts';
-import { REACH } from './held-ground.ts';
+import { drawIn } from './held-ground.ts';
 import { ZOOM } from './zoom-table.ts';
 
 const { clamp, lerp, smoothstep } = MathUtils;
@@ -60,10 +60,7 @@ export function createZoom(hand: Hand): Zoom {
     }
     if (!hand.groundIn(view, anchor)) anchor.copy(controls.target);
     way.copy(hand.ray.direction);
-    const reachM = REACH * hand.camera.position.distanceTo(controls.target);
-    if (hand.camera.position.distanceTo(anchor) > reachM) {
-      anchor.copy(hand.camera.position).addScaledVector(way, reachM);
-    }
+    drawIn(hand, anchor);
     anchorExag = S.exag;
   }
 

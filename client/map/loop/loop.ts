@@ -83,10 +83,10 @@ export function createLoop(ctx: MapContext): LoopShare {
 
   /** The damped motion of the controls; true while it can be seen. */
   function stepControls(now: number): boolean {
-    const { camera, controls } = ctx;
+    const { camera } = ctx;
     before.copy(camera.position);
     isInUpdate = true;
-    const moving = controls.update();
+    const moving = ctx.takePose();
     isInUpdate = false;
     if (ctx.collapse(now)) dirty = true;
     if (ctx.globeFrame(now)) dirty = true;
