@@ -168,7 +168,7 @@ export function createTourView(ctx: ShellContext, door: TourDoor): OpenTourView 
       unread = undefined;
       isAwaited = !tour.isKnown || !tv.on;
       const { name = null } = tour;
-      if (!isAwaited) neighbours.openNames.rename(name);
+      if (!isAwaited) neighbours.openNames.rename(name); // another way down is no step of its own
       neighbours.openNames.open(name, openPanel);
       return () => shown === tour && !door.active;
     },
