@@ -1,11 +1,15 @@
-// Whether the map's snow colours can be read by its legend: in views near and far, places in sun and in shade
+// Whether the map's colours can be read by its legend. Snow: in views near and far, places in sun and in shade
 // are looked up in the picture by hue and strength of colour, since light and shade move its brightness, and
-// compared with the published squares under them.
+// compared with the published squares under them. Classes of the terrain are told apart by brightness too.
 import type { Page } from 'playwright-core';
+import { DANGER_COLORS } from '../client/bulletins/danger/danger-scale.ts';
+import { AVY_CLASSES, NOT_RATED } from '../client/shading/avy-classes.ts';
+import { SLOPE_BANDS } from '../client/shading/slope.ts';
 import { startClockAt, TEST_NOW_MS } from '../e2e/test-world.ts';
 import { type DrawnOnDemand, drawOnDemand } from './lab/draw-on-demand.ts';
+import { type Asked, type Cover, misreadCovers } from './lab/misread-covers.ts';
 import type { Bench, Figure } from './lab/take.ts';
-import { withTwoSites } from './lab/two-sites.ts';
+import { type TwoSites, withTwoSites } from './lab/two-sites.ts';
 
 const POSES = [
   { lon: 11.1195, lat: 46.9963, dist: 15_000, az: 252, tilt: 66 },
@@ -193,14 +197,19 @@ const misread = (name: string, off: readonly number[]): Figure => ({
   value: `${off.filter((cm) => cm > MOST_OFF_CM).length} of ${off.length}`,
 });
 
+async function open({ browser, own }: TwoSites, layers: string): Promise<Page> {
+  const page = await browser.newPage({ viewport: { width: 1000, height: 640 } });
+  await page.addInitScript(startClockAt, TEST_NOW_MS);
+  await page.addInitScript(drawOnDemand);
+  await page.addInitScript(withoutSmoothing);
+  await page.goto(`${own}?overview=0&snow=0&${layers}`);
+  await page.locator('#splash').waitFor({ state: 'hidden', timeout: 120_000 });
+  return page;
+}
+
 export const benchLegend: Bench = (take) =>
-  withTwoSites('dist', async ({ browser, own }) => {
-    const page = await browser.newPage({ viewport: { width: 1000, height: 640 } });
-    await page.addInitScript(startClockAt, TEST_NOW_MS);
-    await page.addInitScript(drawOnDemand);
-    await page.addInitScript(withoutSmoothing);
-    await page.goto(`${own}?overview=0&snow=0&layer=snow`);
-    await page.locator('#splash').waitFor({ state: 'hidden', timeout: 120_000 });
+  withTwoSites('dist', async (sites) => {
+    const page = await open(sites, 'layer=snow');
     for (const layer of ['snow', 'powder'] as const) {
       const what = layer === 'snow' ? 'depth' : 'change';
       const off: number[] = [];
@@ -221,3 +230,72 @@ export const benchLegend: Bench = (take) =>
       await take(() => [misread(`All places whose ${what} reads`, off)]);
     }
   });
+
+interface CoverView extends Omit<Asked, 'cover' | 'places'> {
+  readonly layer: string;
+  /** Metres from the camera. */
+  readonly awayM: readonly number[];
+}
+
+const bands = SLOPE_BANDS.flatMap(({ from, hex }) => (hex ? { from, hex } : []));
+const COVERS: Readonly<Record<Cover, CoverView>> = {
+  danger: {
+    layer: 'avalanche',
+    colours: [...DANGER_COLORS.slice(1), NOT_RATED],
+    awayM: [12_000, 18_000, 120_000],
+  },
+  risk: {
+    layer: 'avalanche',
+    colours: AVY_CLASSES.flatMap(({ hex }) => hex ?? []),
+    awayM: [2500, 3500, 6000],
+  },
+  slope: {
+    layer: 'slope',
+    colours: bands.map(({ hex }) => hex),
+    fromDeg: bands.map(({ from }) => from),
+    awayM: [2500, 6000, 15_000],
+  },
+};
+const AZIMUTHS = [0, 120];
+/** Minutes of the test's day. */
+const HOURS = { 'by day': 720, 'at dawn': 490, 'under the moon': 1300 };
+
+export const benchCovers: Bench = (take) =>
+  withTwoSites('dist', async (sites) => {
+    for (const [cover, { layer, awayM, ...legend }] of Object.entries(COVERS)) {
+      for (const ground of ['satellite', 'topo']) {
+        const page = await open(sites, `layer=off&terr=${layer}&bg=${ground}&pistes=0&tours=0`);
+        const found = Object.entries(HOURS).map(([hour, minutes]) => ({
+          ...{ hour, minutes },
+          misread: [] as boolean[],
+        }));
+        for (const [dist, az] of awayM.flatMap((away) => AZIMUTHS.map((az) => [away, az]))) {
+          const pose = { lon: 11.12, lat: 46.97, dist, az, tilt: 55 };
+          for (const { minutes, misread } of found) {
+            await page.evaluate(showAt, [pose, minutes] as const);
+            const asked = { ...legend, cover: cover as Cover, places: PLACES_A_VIEW };
+            misread.push(...(await page.evaluate(misreadCovers, asked)));
+          }
+        }
+        await page.close();
+        await take(() =>
+          found.map(({ hour, misread }) => ({
+            name: `Places whose ${cover} is misread over ${ground} ground ${hour}`,
+            value: `${misread.filter(Boolean).length} of ${misread.length}`,
+          })),
+        );
+      }
+    }
+  });
+
+/** Runs in the page. */
+async function showAt([pose, minutes]: readonly [
+  Parameters<typeof brelkan.view.setCamera>[0],
+  number,
+]): Promise<void> {
+  const { view, castShadows } = brelkan;
+  view.setCamera(pose);
+  castShadows.setOn(true);
+  castShadows.setTime(minutes);
+  await view.settled({ timeoutMs: 60_000 });
+}

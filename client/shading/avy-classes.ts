@@ -64,7 +64,6 @@ export interface AvyClass {
   readonly label: string;
   /** None where the ground shows through. */
   readonly hex: string | null;
-  readonly alpha: number;
   /** Relative risks; `from` belongs to the class. */
   readonly from: number;
   readonly to: number;
@@ -73,11 +72,14 @@ export interface AvyClass {
 const [LOW, ELEVATED, HIGH] = CLASS_LIMITS;
 
 export const AVY_CLASSES: readonly AvyClass[] = [
-  { key: 'verylow', label: 'very low', hex: null, alpha: 0, from: 0, to: LOW },
-  { key: 'low', label: 'low', hex: '#33cc33', alpha: 0.45, from: LOW, to: ELEVATED },
-  { key: 'elevated', label: 'elevated', hex: '#ff9900', alpha: 0.85, from: ELEVATED, to: HIGH },
-  { key: 'high', label: 'high', hex: '#e63333', alpha: 0.9, from: HIGH, to: Infinity },
+  { key: 'verylow', label: 'very low', hex: null, from: 0, to: LOW },
+  { key: 'low', label: 'low', hex: '#33cc33', from: LOW, to: ELEVATED },
+  { key: 'elevated', label: 'elevated', hex: '#ff9900', from: ELEVATED, to: HIGH },
+  { key: 'high', label: 'high', hex: '#e63333', from: HIGH, to: Infinity },
 ];
+
+/** Ground that no bulletin rates, or not yet. */
+export const NOT_RATED = '#80868e';
 
 /** Class number of a logarithmic risk; -1 where it is unknown. */
 export function riskClass(logRisk: number): number {
@@ -101,8 +103,7 @@ export function boundaryMsa(rr: number, dl: number, dceM = PLATEAU_M, aof = 1): 
   return high;
 }
 
-const drawnClasses = () =>
-  AVY_CLASSES.flatMap(({ hex, alpha, to }) => (hex ? { hex, alpha, to } : []));
+const drawnClasses = () => AVY_CLASSES.flatMap(({ hex, to }) => (hex ? { hex, to } : []));
 
 export const avySwatch = () => hardStopBar(drawnClasses().map(({ hex }) => hex));
 
@@ -124,9 +125,9 @@ ${segments.join('\n')}
  * colour of a logarithmic risk with straight alpha.
  */
 export function avyRiskGlsl(): string {
-  const fills = drawnClasses().map(({ hex, alpha, to }) => {
+  const fills = drawnClasses().map(({ hex, to }) => {
     const test = Number.isFinite(to) ? `if (l < ${ln(to).toFixed(6)}) ` : '';
-    return `  ${test}return vec4(${glslRgb(hex, 6)}, ${alpha.toFixed(6)});`;
+    return `  ${test}return vec4(${glslRgb(hex, 6)}, 1.0);`;
   });
   return [
     pwGlsl('avyFSlope', SLOPE_KNOTS),

@@ -69,7 +69,7 @@ uniform float csGold;
 uniform vec3 csSunW;
 ${constants(ALWAYS)}
 vec3 nightTone(vec3 c, float keep, float dataK) {
-  if (csNight <= 0.0) return c;
+  if (csNight <= 0.0 || keep <= 0.0) return c;
   vec3 tone = mix(csNightDark, csNightMoon, csMoon);
   // Data keeps its hue, or deep snow by moonlight would have the legend's colour for half as much.
   tone = mix(tone, vec3(dot(tone, vec3(0.2126, 0.7152, 0.0722))), dataK);
@@ -101,10 +101,8 @@ float shadowAt(vec2 uv) {
   if (near > 0.0) lit = mix(lit, textureLod(csTex, uv, 0.0).r, near);
   return (1.0 - lit) * inWide;
 }
-vec3 castShadow(vec3 c, vec2 world, float imgK, float keep, float dataK) {
-  if (keep <= 0.0) return c;
-  c = nightTone(c, keep, dataK);
-  if (csOn <= 0.0) return c;
+vec3 castShadow(vec3 c, vec2 world, float imgK, float keep) {
+  if (keep <= 0.0 || csOn <= 0.0) return c;
   float shadow = shadowAt((world - csRect.xy) / csRect.zw) * csOn * keep;
   if (shadow <= 0.0) return c;
   float snowy = smoothstep(csSnowLuma.x, csSnowLuma.y, dot(c, vec3(0.2126, 0.7152, 0.0722)));
@@ -112,7 +110,5 @@ vec3 castShadow(vec3 c, vec2 world, float imgK, float keep, float dataK) {
   return c * mix(vec3(1.0), csShade, min(1.0, k));
 }
 #else
-vec3 castShadow(vec3 c, vec2 world, float imgK, float keep, float dataK) {
-  return keep <= 0.0 ? c : nightTone(c, keep, dataK);
-}
+vec3 castShadow(vec3 c, vec2 world, float imgK, float keep) { return c; }
 #endif`;

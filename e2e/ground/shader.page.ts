@@ -92,9 +92,9 @@ export function samplers(): Record<string, number> {
   for (const variant of ['', 'MERC_NODE']) {
     for (const parts of [
       [],
-      ['SLOPES', 'CAST_SHADOWS'],
+      ['SLOPES', 'LANDCOVER', 'CAST_SHADOWS'],
       ['AVY'],
-      ['AVY', 'SLOPES', 'CAST_SHADOWS'],
+      ['AVY', 'SLOPES', 'LANDCOVER', 'CAST_SHADOWS'],
     ]) {
       const names = [variant, ...parts].filter(Boolean);
       draw(material(Object.fromEntries(names.map((name) => [name, 1]))));

@@ -7,9 +7,10 @@ import {
   LAYER_SLOPE,
   LAYER_SNOW,
 } from '../../client/ground/shader/layer-codes.ts';
-import { AVY_CLASSES, lnRR, riskClass } from '../../client/shading/avy-classes.ts';
+import { AVY_CLASSES, lnRR, NOT_RATED, riskClass } from '../../client/shading/avy-classes.ts';
 import type { Rgb, Rgba } from '../../client/shading/colour.ts';
 import { rgb } from '../../client/shading/colour.ts';
+import { coverIn } from '../../client/shading/covers.ts';
 import { ASPECT_WHEEL, CMAPS, LANDCOVER, powderT } from '../../client/shading/ramps.ts';
 import { SLOPE_BANDS } from '../../client/shading/slope.ts';
 import { expect, test } from '../harness.ts';
@@ -31,6 +32,9 @@ const GROUND: Rgb = [0.4605, 0.4186, 0.3453];
 function over([r, g, b, a]: Rgba, ground = GROUND): number[] {
   return [r, g, b].map((channel, i) => 255 * (channel * a + ground[i] * (1 - a)));
 }
+
+/** A colour of the terrain on level ground. */
+const cover = ([r, g, b, a]: Rgba): Rgba => [...coverIn(1, [r, g, b]), a];
 
 /** Of 255, in the channel that differs most. */
 const offBy = (found: number[], wanted: number[]) =>
@@ -75,12 +79,12 @@ test('ground shows in the colours of the legends', async ({ lab }) => {
     ...[33, 37, 42, 47, 55].map((deg): (typeof cases)[0] => [
       `a slope of ${deg}°`,
       { layer: LAYER_SLOPE, rise: steep(deg) },
-      over([...rgb(band(deg).hex!), 1]),
+      over(cover([...rgb(band(deg).hex!), 1])),
     ]),
     [
       'ground that faces west',
       { layer: LAYER_ASPECT, rise: steep(20) },
-      over([...rgb(ASPECT_WHEEL[6].hex), 1]),
+      over(cover([...rgb(ASPECT_WHEEL[6].hex), 1])),
     ],
     ['flat ground without aspect', { layer: LAYER_ASPECT }, over([0, 0, 0, 0])],
     ...TONES.map(([name, values, tone]): (typeof cases)[0] => [
@@ -89,12 +93,16 @@ test('ground shows in the colours of the legends', async ({ lab }) => {
       GROUND.map((channel, i) => 255 * channel * tone[i]),
     ]),
     [
-      'forest at night, still readable',
+      'forest at night, as by day',
       { layer: LAYER_LANDCOVER, landcover: 10, values: { csNight: 1 } },
-      rgb(LANDCOVER[10].hex).map((channel, i) => 255 * channel * [0.556, 0.58, 0.652][i]),
+      over(cover([...rgb(LANDCOVER[10].hex), 1])),
     ],
     ['haze', { layer: LAYER_NONE, values: { fogNear: 0, fogFar: 100 } }, [0x4b, 0x58, 0x69]],
-    ['forest', { layer: LAYER_LANDCOVER, landcover: 10 }, over([...rgb(LANDCOVER[10].hex), 1])],
+    [
+      'forest',
+      { layer: LAYER_LANDCOVER, landcover: 10 },
+      over(cover([...rgb(LANDCOVER[10].hex), 1])),
+    ],
   ];
   for (const [name, input, wanted] of cases) expectColour(name, await colourOf(input), wanted);
 });
@@ -126,6 +134,28 @@ test('light and shade move the brightness of snow colours, and leave their hue a
   }
 });
 
+test('covers keep the hue and strength of their colours in any light, and nearly all of its brightness', async ({
+  lab,
+}) => {
+  const { colourOf } = lab.load<typeof import('./shader.page.ts')>(MODULE);
+  const shrubs = rgb(LANDCOVER[20].hex);
+  const relief = { shadeMix: 1 };
+  const rock = { ortho: { width: 1, texels: [[15, 15, 15, 255]] } };
+  for (const [name, ground, from, to] of [
+    ['a slope in the sun', { rise: 0.2, values: relief }, 0.97, 1],
+    ['steep shade', { rise: -1.5, values: relief }, 0.84, 0.88],
+    ['a picture of rock', { values: { hasOrtho: 1 }, textures: rock }, 0.84, 0.95],
+    ['a dark night', { values: { csNight: 1 } }, 0.95, 1],
+    ['low sun', { values: { csGold: 1 } }, 0.95, 1],
+  ] as const) {
+    const found = await colourOf({ layer: LAYER_LANDCOVER, landcover: 20, ...ground });
+    const light = found[0] / 255 / shrubs[0];
+    expect(light, name).toBeGreaterThan(from);
+    expect(light, name).toBeLessThanOrEqual(to);
+    expectColour(name, found, over([...shrubs.map((channel) => light * channel), 1] as never));
+  }
+});
+
 test('layers, days and the overview image give way to one another', async ({ lab }) => {
   const { colourOf } = lab.load<typeof import('./shader.page.ts')>(MODULE);
   const half = ([r, g, b, a]: Rgba): Rgba => [r, g, b, a / 2];
@@ -148,7 +178,7 @@ test('layers, days and the overview image give way to one another', async ({ lab
         rise: Math.tan((37 * Math.PI) / 180),
         values: { prevMode: LAYER_SLOPE, prevMix: 0.5 },
       },
-      scaled(overAll([...rgb(SLOPE_BANDS[2].hex!), 0.5], half(CMAPS.snow(0.5)))),
+      scaled(overAll(half(CMAPS.snow(0.5)), cover([...rgb(SLOPE_BANDS[2].hex!), 0.5]))),
     ],
     [
       'half way from snow to its change',
@@ -280,8 +310,8 @@ function avalancheGround({
           [1, 0, 0, 255],
           [0, 0, 0, 0],
           ...Array.from({ length: 256 }, (_, row) => [
-            [255, 0, 255, 178],
-            row === 100 ? [0, 255, 0, 178] : row === 255 ? [0, 0, 255, 178] : [255, 0, 0, 178],
+            [255, 0, 255, 255],
+            row === 100 ? [0, 255, 0, 255] : row === 255 ? [0, 0, 255, 255] : [255, 0, 0, 255],
           ]).flat(),
         ],
       },
@@ -292,16 +322,16 @@ function avalancheGround({
 test('avalanche terrain shows the risk that readouts name', async ({ lab }) => {
   const { coloursOf } = lab.load<typeof import('./shader.page.ts')>(MODULE);
   const risk = (...input: Parameters<typeof lnRR>): Rgba => {
-    const { hex, alpha } = AVY_CLASSES[riskClass(lnRR(...input))];
-    return hex ? [...rgb(hex), alpha] : [0, 0, 0, 0];
+    const { hex } = AVY_CLASSES[riskClass(lnRR(...input))];
+    return hex ? [...rgb(hex), 1] : [0, 0, 0, 0];
   };
   const CLEAR: Rgba = [0, 0, 0, 0];
-  const grey = (alpha: number): Rgba => [0.42, 0.44, 0.52, alpha];
+  const grey = (alpha: number): Rgba => [...rgb(NOT_RATED), alpha];
   const high = risk(38, 3, 203, 1);
   const faint = ([r, g, b, a]: Rgba): Rgba => [r, g, b, 0.4 * a];
   const flat = (deg: number): [number, number] => [slopeByte(deg), slopeByte(deg)];
   const far = {
-    avyFarK: [1, 1e6, 2e6, 1],
+    avyFarK: [1, 1e6, 2e6],
     avyFarDim: [2, 1, 2, 0],
     avyFarRect: [0, 0, 2560, 1280],
   };
@@ -381,7 +411,7 @@ test('avalanche terrain shows the risk that readouts name', async ({ lab }) => {
     ['far ground', { values: { ...far, hasAvy: 0 } }, [[[0, 1, 0, 1], 1]]],
     [
       'far ground above the table',
-      { values: { ...far, avyFarK: [1, 0, 1, 1], heightM: 5200 } },
+      { values: { ...far, avyFarK: [1, 0, 1], heightM: 5200 } },
       [[[0, 0, 1, 1], 1]],
     ],
     [
@@ -390,12 +420,12 @@ test('avalanche terrain shows the risk that readouts name', async ({ lab }) => {
         values: {
           ...far,
           ...{ hasAvy: 0, topoMpp: 600, uAvydpr: 8 },
-          ...{ avyFarK: [1, 1e6, 2e6, 178 / 255], avyFarRect: [-640, -640, 2560, 2560] },
+          avyFarRect: [-640, -640, 2560, 2560],
         },
       },
       [
-        [[0, 1, 0, 178 / 255], 28 / 64],
-        [[20 / 255, 24 / 255, 32 / 255, 215 / 255], 8 / 64],
+        [[0, 1, 0, 1], 28 / 64],
+        [[20 / 255, 24 / 255, 32 / 255, 1], 8 / 64],
         [CLEAR, 28 / 64],
       ],
     ],
@@ -404,7 +434,7 @@ test('avalanche terrain shows the risk that readouts name', async ({ lab }) => {
   for (const [name, ground, wanted] of cases) {
     const found = await coloursOf(avalancheGround(ground));
     for (const [colour, share] of wanted) {
-      const like = found.filter((each) => offBy(each.colour, over(colour)) <= 2);
+      const like = found.filter((each) => offBy(each.colour, over(cover(colour))) <= 2);
       const drawn = like.reduce((sum, each) => sum + each.share, 0);
       expect(Math.abs(drawn - share), `${name}: ${JSON.stringify(found)}`).toBeLessThan(0.02);
     }
@@ -414,7 +444,11 @@ test('avalanche terrain shows the risk that readouts name', async ({ lab }) => {
   const near = (high[3] * 0.2) / 0.45;
   const rest = 0.25 / 0.45;
   const mixed = [0, 1, 2].map((i) => (high[i] * near + [0, 1, 0][i] * rest) / (near + rest));
-  expectColour('fading in', fading.colour, over([...(mixed as unknown as Rgb), near + rest]));
+  expectColour(
+    'fading in',
+    fading.colour,
+    over(cover([...(mixed as unknown as Rgb), near + rest])),
+  );
 });
 
 test('the shader bends the map as labels and picks do', async ({ lab }) => {

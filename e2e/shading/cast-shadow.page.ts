@@ -19,7 +19,7 @@ vec4 ground(vec4 v) {
   csRect = vec4(1000.0, 2000.0, 500.0, 300.0);
   csOn = 1.0;
   csNight = v.w;
-  return vec4(castShadow(vec3(v.y), vec2(1000.0 + 500.0 * v.x, 2150.0), v.z, 1.0, 0.0), 1.0);
+  return vec4(castShadow(nightTone(vec3(v.y), 1.0, 0.0), vec2(1000.0 + 500.0 * v.x, 2150.0), v.z, 1.0), 1.0);
 }`;
   const inputs = grounds.map(({ x, grey, imageShare, night }) => [x, grey, imageShare, night]);
   const pixels = drawStrip(functions, 'ground(v)', inputs, new Uint8Array(4));

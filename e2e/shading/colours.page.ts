@@ -1,7 +1,9 @@
 // Runs in the page: each colour rule of the shader beside the one that legends and readouts use.
+import { DANGER_COLORS } from '../../client/bulletins/danger/danger-scale.ts';
 import { AVY_CLASSES, avyRiskGlsl, lnRR, riskClass } from '../../client/shading/avy-classes.ts';
 import { type Rgba, rgb } from '../../client/shading/colour.ts';
 import { CONTOUR_GLSL } from '../../client/shading/contours.ts';
+import { COVER_GLSL, coverIn } from '../../client/shading/covers.ts';
 import { makeLUT } from '../../client/shading/lookup-textures.ts';
 import { aspectGlsl, CMAPS, LANDCOVER, landcoverGlsl } from '../../client/shading/ramps.ts';
 import {
@@ -76,9 +78,17 @@ export const avalanche = (): Differing[] => {
   );
   const pixels = drawStrip(avyRiskGlsl(), 'avyColor(avyLnRR(v.x, v.y, v.z, v.w))', inputs);
   return differing(pixels, inputs, ([msa, dl, dce, aof]) => {
-    const { hex, alpha } = AVY_CLASSES[riskClass(lnRR(msa, dl, dce, aof))];
-    return hex ? [...rgb(hex), alpha] : CLEAR;
+    const { hex } = AVY_CLASSES[riskClass(lnRR(msa, dl, dce, aof))];
+    return hex ? [...rgb(hex), 1] : CLEAR;
   });
+};
+
+export const covers = (): Differing[] => {
+  const inputs = steps(0, 1.5, 16).flatMap(([light]) =>
+    DANGER_COLORS.map((hex) => [light, ...rgb(hex)]),
+  );
+  const pixels = drawStrip(COVER_GLSL, 'vec4(coverIn(v.x, v.yzw), 1.0)', inputs);
+  return differing(pixels, inputs, ([light, r, g, b]) => [...coverIn(light, [r, g, b]), 1]);
 };
 
 /** Ink of 45 degree ground at a scale: a row of pixels, each `mpp` metres higher than the last. */

@@ -8,6 +8,7 @@ test('the map draws the colours that its legends and readouts name', async ({ la
   expect(await page.landcover()).toEqual([]);
   expect(await page.ramps()).toEqual([]);
   expect(await page.avalanche()).toEqual([]);
+  expect(await page.covers()).toEqual([]);
   // The rim of the steepest band lies over the line at 65 degrees, less than a pixel to each side.
   const rim = await page.slope();
   expect(rim.map(({ input }) => input[0])).toEqual([65]);

@@ -28,7 +28,7 @@ import type { ShellContext } from '../shell-context.ts';
 import { SLOW_BYTES_S } from './code-speed.ts';
 import { createFirstPicture } from './first-picture.ts';
 import { keepToGround } from './keep-to-ground.ts';
-import { linkSlopes } from './link-ground.ts';
+import { linkCovers } from './link-ground.ts';
 import { openOnOverview } from './overview-landing.ts';
 import { regionFromIP } from './range-by-ip.ts';
 import { loadTerrainIndex } from './terrain-index-load.ts';
@@ -59,7 +59,7 @@ const CAMERA_URL_MS = 2500;
 /** By then the map is on the screen, also where the GPU lags behind the page. */
 const SNOWFALL_FRAMES = 4;
 const SNOWFALL_MS = 1000;
-const SLOPES_MS = 3000;
+const COVERS_MS = 3000;
 /** So long the phone app waits to hear whether its user is on the map. */
 const FOOTPRINT_MS = 1000;
 /** The map waits so long for the place that the path names, and flies there later if it takes longer. */
@@ -409,7 +409,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
       runtime.after(SNOWFALL_MS, () => {
         map.snow.setHold(ctx.env.lowPerf());
         map.wake();
-        runtime.after(SLOPES_MS, () => linkSlopes(ctx));
+        runtime.after(COVERS_MS, () => linkCovers(ctx));
       });
     });
   }

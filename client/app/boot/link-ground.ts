@@ -3,7 +3,7 @@
 import { Mesh } from 'three';
 import { gridGeometry } from '../../ground/grid-geometry.ts';
 import { definesOf, noFeatures, syncFeatures } from '../../ground/shader/features.ts';
-import { LAYER_SLOPE } from '../../ground/shader/layer-codes.ts';
+import { LAYER_LANDCOVER, LAYER_SLOPE } from '../../ground/shader/layer-codes.ts';
 import { tileMaterial, WHOLE_MESH } from '../../ground/shader/overview-material.ts';
 import { sharedUniforms } from '../../ground/shader/terrain-uniforms.ts';
 import { layerCode } from '../../map/scene/look.ts';
@@ -34,5 +34,7 @@ function link({ map }: LinkContext, layer: number, isFar: boolean): void {
 export const linkGround = (ctx: LinkContext): void =>
   link(ctx, layerCode(ctx.S), isOverviewWanted(ctx));
 
-/** Slope and aspect would else keep who first chooses them waiting. */
-export const linkSlopes = (ctx: LinkContext): void => link(ctx, LAYER_SLOPE, ctx.map.ovShowing());
+/** Slope, aspect and land cover would else keep who first chooses them waiting. */
+export function linkCovers(ctx: LinkContext): void {
+  for (const layer of [LAYER_SLOPE, LAYER_LANDCOVER]) link(ctx, layer, ctx.map.ovShowing());
+}

@@ -5,7 +5,6 @@ import type { Bulletin } from '../../bulletins/day-file.ts';
 import { ratingBulletin } from '../../bulletins/region-bulletin.ts';
 import type { Frame } from '../../geo/frame.ts';
 import type { SharedUniforms } from '../../ground/shader/terrain-uniforms.ts';
-import { FAR_ALPHA } from '../../shading/avy-far.ts';
 import type { AvyLayer } from '../layer.ts';
 import { packFar } from './far-raster.ts';
 import { buildLut } from './far-table.ts';
@@ -128,7 +127,6 @@ export class FarPainting {
     if (!this.#ground) return;
     const { shared, frame } = this.#ground;
     shared.avyFarK.value.x = this.#isOn ? 1 : 0;
-    shared.avyFarK.value.w = FAR_ALPHA;
     const [west, south, east, north] = OV_BOX;
     const [x0, z0] = frame.toWorld(west, north);
     const [x1, z1] = frame.toWorld(east, south);

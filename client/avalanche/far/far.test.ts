@@ -63,13 +63,13 @@ test('colours each region by its bulletin and height', () => {
     return [...rgba.subarray(from, from + 4)];
   };
   // Outside of all regions.
-  expect(at(0, 1000)).toEqual([...NO_BULLETIN, 178]);
+  expect(at(0, 1000)).toEqual([...NO_BULLETIN, 255]);
   expect([at(1, 1999), at(1, 2000)]).toEqual([
-    [...LEVEL_RGB[2], 178],
-    [...LEVEL_RGB[3], 178],
+    [...LEVEL_RGB[2], 255],
+    [...LEVEL_RGB[3], 255],
   ]);
-  expect(at(2, 3000)).toEqual([...LEVEL_RGB[4], 178]);
-  expect(at(3, 3000)).toEqual([...NO_BULLETIN, 178]);
+  expect(at(2, 3000)).toEqual([...LEVEL_RGB[4], 255]);
+  expect(at(3, 3000)).toEqual([...NO_BULLETIN, 255]);
 });
 
 test('goes to the device in pieces, and after that only with its new colours', async () => {

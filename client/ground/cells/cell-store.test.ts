@@ -8,7 +8,13 @@ import { cellEdges, Frame } from '../../geo/frame.ts';
 import { REGIONS } from '../../geo/regions.ts';
 import { type AvyLayer, NO_AVY_LAYER } from '../avy-layer.ts';
 import type { DrawnGround } from '../ground-questions.ts';
-import { LAYER_ASPECT, LAYER_AVALANCHE, LAYER_SLOPE, LAYER_SNOW } from '../shader/layer-codes.ts';
+import {
+  LAYER_ASPECT,
+  LAYER_AVALANCHE,
+  LAYER_LANDCOVER,
+  LAYER_SLOPE,
+  LAYER_SNOW,
+} from '../shader/layer-codes.ts';
 import { CellStore } from './cell-store.ts';
 import type { TerrainIndex } from './terrain-index.ts';
 
@@ -198,6 +204,7 @@ test.each([
   [LAYER_AVALANCHE, { AVY: 1 }],
   [LAYER_SLOPE, { SLOPES: 1 }],
   [LAYER_ASPECT, { SLOPES: 1 }],
+  [LAYER_LANDCOVER, { LANDCOVER: 1 }],
 ])('what layer %i alone needs is compiled in only while it shows', (layer, defines) => {
   const { store } = setup();
   const material = store._track(new ShaderMaterial(), { OWN: 1 });

@@ -1,12 +1,13 @@
 // Avalanche risk from computed terrain near by, danger levels far away. GLSL, only with AVY.
-import { avyRiskGlsl } from '../../shading/avy-classes.ts';
-import { FADE_VUROR_S, FAR_ALPHA, LUT_ROWS, LUT_STEP_M } from '../../shading/avy-far.ts';
+import { avyRiskGlsl, NOT_RATED } from '../../shading/avy-classes.ts';
+import { FADE_VUROR_S, LUT_ROWS, LUT_STEP_M } from '../../shading/avy-far.ts';
+import { glslRgb } from '../../shading/colour.ts';
 
 /** Metres a CSS pixel over which far colours become a map of regions, with their borders. */
 const AFAR_MPP = [100, 300] as const;
 /** As wide as a border is drawn where pixels are wider, so that far out it does not cover its regions. */
 const BORDER_M = 600;
-const BORDER = [20, 24, 32, 215].map((byte) => (byte / 255).toFixed(4)).join(', ');
+const BORDER = [20, 24, 32].map((byte) => (byte / 255).toFixed(4)).join(', ');
 
 export const AVALANCHE_GLSL = `${avyRiskGlsl()}
 uvec4 bytesOf(vec4 texel) { return uvec4(floor(255.0 * texel + 0.5)); }
@@ -68,7 +69,7 @@ vec4 avyAt(vec2 fuv) {
   msa /= ws;
   if ((int(row.w) & 128) > 0) {
     float a = msa < 30.0 ? 0.0 : msa < 35.0 ? 0.36 : msa < 40.0 ? 0.58 : 0.8;
-    return a > 0.0 ? vec4(0.42, 0.44, 0.52, a) : vec4(0.0);
+    return a > 0.0 ? vec4(${glslRgb(NOT_RATED)}, a) : vec4(0.0);
   }
 
   float worst = -1e9;
@@ -134,9 +135,9 @@ vec4 avyFarAt() {
     // Plains and sea are nobody's to rate, and the map ends in them.
     if (column == 0) c.a *= 1.0 - afar;
     float border = avyBorderAt(uv, uAvydpr * dFdx(uv), uAvydpr * dFdy(uv), column);
-    c = mix(c, vec4(${BORDER}), afar * border * min(1.0, ${BORDER_M.toFixed(1)} / topoMpp));
+    c = mix(c, vec4(${BORDER}, 1.0), afar * border * min(1.0, ${BORDER_M.toFixed(1)} / topoMpp));
   }
-  return vec4(c.rgb, c.a * avyFarK.w / ${FAR_ALPHA.toFixed(6)});
+  return c;
 }
 vec4 avyLayerAt(vec2 fuv) {
   float dist = distance(cameraPosition, vCurved);

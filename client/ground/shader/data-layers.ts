@@ -6,7 +6,14 @@ export const DATA_LAYERS_GLSL = `#ifdef SLOPES
 ${slopeGlsl()}
 ${aspectGlsl()}
 #endif
+#ifdef LANDCOVER
 ${landcoverGlsl()}
+vec4 landcoverAt(vec2 fuv) {
+  if (hasLC < 0.5) return vec4(0.0);
+  vec2 last = vec2(textureSize(lcTex, 0) - 1);
+  return landcoverColor(texelFetch(lcTex, ivec2(clamp(floor(fuv * last + 0.5), vec2(0.0), last)), 0).r);
+}
+#endif
 vec4 rampAt(sampler2D ramp, vec2 range, float value) {
   float t = clamp((value - range.x) / (range.y - range.x), 0.0, 1.0);
   return textureLod(ramp, vec2(t, 0.5), 0.0);
@@ -79,11 +86,6 @@ float missingAt(int m, vec2 fuv) {
   if (m == LAYER_POWDER) d = hasB > 0.5 ? min(d, textureLod(fieldB, frectA.xy + fuv * frectA.zw, 0.0).r) : -1.0;
   return clamp(-d, 0.0, 1.0);
 }
-vec4 landcoverAt(vec2 fuv) {
-  if (hasLC < 0.5) return vec4(0.0);
-  vec2 last = vec2(textureSize(lcTex, 0) - 1);
-  return landcoverColor(texelFetch(lcTex, ivec2(clamp(floor(fuv * last + 0.5), vec2(0.0), last)), 0).r);
-}
 /** Straight alpha. Every pixel of a draw takes the same way through here. */
 vec4 layerAt(int m, sampler2D ramp, vec2 range, vec2 fuv) {
   if (m == LAYER_SNOW) return snowAt(ramp, range, fuv);
@@ -96,7 +98,9 @@ vec4 layerAt(int m, sampler2D ramp, vec2 range, vec2 fuv) {
     return ground.x >= 0.0 ? c : vec4(0.0);
   }
 #endif
+#ifdef LANDCOVER
   if (m == LAYER_LANDCOVER) return landcoverAt(fuv);
+#endif
 #ifdef AVY
   if (m == LAYER_AVALANCHE) return avyLayerAt(fuv);
 #endif
@@ -179,10 +183,9 @@ vec4 laidOver(vec4 top, vec4 below) {
   return vec4(a > 0.0 ? mix(below.rgb * below.a, top.rgb, top.a) / a : top.rgb, a);
 }
 struct Layers {
-  float terrA; // cover that hides the ground
-  float snowA; // snow colour
-  float dataK; // the arriving layer's colour, all told
-  vec3 ground; // what the colour owes to all but snow colours
+  float snowA; // share of snow colours
+  vec3 ground; // what the colour owes to all else
+  vec4 cover; // what lies over the lit ground, with straight alpha
 };
 vec3 layersOver(Ground g, vec2 uv, out Layers k) {
   vec3 c = g.base;
@@ -202,9 +205,9 @@ vec3 layersOver(Ground g, vec2 uv, out Layers k) {
   float ovA = ovl.a * layerOpacity * ovK * arriving;
   float layA = lay.a * layerOpacity * arriving * (1.0 - (isInOverview(layerMode) ? ovOn * ovTile : 0.0));
   float unknown = isSnow(layerMode) ? arriving * (1.0 - ovK) : 0.0;
-  k.terrA = layerMode >= LAYER_SLOPE ? layA : 0.0;
-  k.snowA = ovA + (isSnow(layerMode) ? layA : 0.0);
-  k.dataK = min(1.0, ovA + layA);
+  k.cover = vec4(lay.rgb, isSnow(layerMode) ? 0.0 : layA);
+  layA -= k.cover.a;
+  k.snowA = ovA + layA;
   float glow = arriving * glowOf(layerMode, max(lay.a, ovl.a));
   if (prevMix > 0.0) {
     vec4 lp = layerAt(prevMode, cmapP, vrangeP, fuv);
@@ -215,18 +218,17 @@ vec3 layersOver(Ground g, vec2 uv, out Layers k) {
       lp = laidOver(lp, overviewAt(vWorld.xz, vrangeP, cmapP, prevMode) * vec4(1.0, 1.0, 1.0, ovP));
     }
     float pA = lp.a * prevOpacity * prevMix;
-    c = mix(c, lp.rgb, pA);
-    k.ground = prevMode >= LAYER_SLOPE ? c : k.ground * (1.0 - pA);
-    if (prevMode >= LAYER_SLOPE) k.terrA += pA;
     if (isSnow(prevMode)) {
+      c = mix(c, lp.rgb, pA);
+      k.ground *= 1.0 - pA;
       k.snowA += pA;
       glow += prevMix * glowOf(prevMode, lp.a);
       unknown += prevMix * (1.0 - ovP);
-    }
+    } else k.cover = laidOver(k.cover, vec4(lp.rgb, pA));
   }
   c = mix(mix(c, ovl.rgb, ovA), lay.rgb, layA);
   k.ground *= (1.0 - ovA) * (1.0 - layA);
-  if (layerMode >= LAYER_SLOPE) k.ground += lay.rgb * layA;
+  k.snowA = min(k.snowA, 1.0);
   // All of the mixture takes the light, or the ground's share would wash out the colours in shade: their hue and
   // strength are what the legend is read by.
   float light = mix(1.0, lightOn(g), k.snowA * (1.0 - glow));

@@ -40,7 +40,8 @@ vec3 tinted(vec3 c, vec2 uv) {
 vec3 skyHorizonColor(vec3 d) {
   return mix(fogColor, skyGlowing(skyAir(d), d), skyK);
 }
-vec3 aerialPerspective(vec3 c, float dist) {
+/** \`clear\` is the share that keeps out of the haze: hazy red would pass for the legend's darker one. */
+vec3 aerialPerspective(vec3 c, float dist, float clear) {
   if (fogFar > 1e7) return c;
   float haze = smoothstep(fogNear, fogFar, dist);
   if (skyK <= 0.0) return mix(c, fogColor, haze);
@@ -49,7 +50,8 @@ vec3 aerialPerspective(vec3 c, float dist) {
   float valleyAir = (1.0 - exp(-dist / 100000.0)) * 0.65 * thin * skyK * day;
   // The last of the loaded ground melts into the horizon, however high it is.
   float edge = smoothstep(0.86 * fogFar, fogFar, dist);
-  float k = clamp(max(max(valleyAir, haze * thin * mix(0.35, 1.0, day)), edge), 0.0, 1.0);
+  float k = max(valleyAir, haze * thin * mix(0.35, 1.0, day));
+  k = clamp(max(k * (1.0 - clear), edge), 0.0, 1.0);
   return mix(c, skyHorizonColor(normalize(vCurved - cameraPosition)), k);
 }
 #ifdef MERC_NODE

@@ -17,6 +17,7 @@ struct Ground {
   vec2 wpos; // world x and z
   float wt; // weight of the winter palette
   float water;
+  float ink; // of contour lines
 };
 float luma(vec3 c) { return dot(c, vec3(0.2126, 0.7152, 0.0722)); }
 vec4 pictureAt(vec2 uv) {
@@ -73,21 +74,21 @@ Ground groundAt(vec2 uv, vec3 n, float water) {
   line *= mix(1.0, 0.35, g.regional);
   vec3 topo = tint * (1.0 - min(1.3 * line, 0.6));
   // Lines that a picture will cover would flash up before it.
-  tint *= 1.0 - min(line, 0.45) * (1.0 - g.photo);
+  g.ink = min(line, 0.45) * (1.0 - g.photo);
+  tint *= 1.0 - g.ink;
   g.base = mix(mix(tint, o.rgb, g.imgK), topo, topoMix);
   return g;
 }
 float slopeLight(Ground g) { return g.shade / max(${float(SUN_SHARE)} * sunDir.y + ${float(SKY_SHARE)}, 0.05); }
-/** Strength of the relief, which steps back under covers that are read by the legend and in pictures shown alone. */
-float reliefStrength(Ground g, float terrA) {
-  float photoK = max(photoMix, (1.0 - topoMix) * (1.0 - terrA));
-  return shadeMix * (1.0 - 0.55 * terrA) * mix(1.0, mix(1.0, 0.4, g.photo), photoK);
+/** Strength of the relief, which steps back in pictures. */
+float reliefStrength(Ground g) {
+  return shadeMix * mix(1.0, mix(1.0, 0.4, g.photo), max(photoMix, 1.0 - topoMix));
 }
-float reliefAt(Ground g, float shadeK, float terrA) {
+float reliefAt(Ground g, float shadeK) {
   float winterShade = mix(1.0, slopeLight(g), 0.78);
   float regionalShade = mix(1.0, slopeLight(g), ${float(REGIONAL_SHADE)});
   float k = mix(1.0, mix(mix(g.shade, winterShade, g.wt * (1.0 - g.photo)), regionalShade, g.regional), shadeK);
   // A picture's own deep shadow is not darkened again.
-  float photoK = max(photoMix, (1.0 - topoMix) * (1.0 - terrA));
+  float photoK = max(photoMix, 1.0 - topoMix);
   return k < 1.0 ? mix(k, 1.0, g.imgK * photoK * (1.0 - smoothstep(0.01, 0.08, g.yRaw))) : k;
 }`;

@@ -39,7 +39,7 @@ vec3 skyAndSnow(vec3 c, Ground g, Layers k, vec3 n, vec3 V, float dist, float da
   float chroma = max(max(g.base.r, g.base.g), g.base.b) - min(min(g.base.r, g.base.g), g.base.b);
   float albedo = smoothstep(0.54, 0.76, lum) * (1.0 - smoothstep(0.14, 0.28, chroma));
   float snow = clamp(max(max(g.wt * smoothstep(0.45, 0.70, lum), 0.75 * k.snowA), albedo), 0.0, 1.0)
-    * (1.0 - g.water) * (1.0 - k.terrA);
+    * (1.0 - g.water);
   if (snow <= 0.001) return c;
   c *= mix(1.0, clamp(roughness(n, V, ndotl, ndotv), 0.85, 1.12), 0.55 * snow * matK * dayLight * shadeK);
   float grazing = (1.0 - ndotv) * (1.0 - ndotv);
@@ -49,28 +49,31 @@ vec3 skyAndSnow(vec3 c, Ground g, Layers k, vec3 n, vec3 V, float dist, float da
   }
   return c;
 }
-vec3 waterOver(vec3 c, Ground g, vec3 n, vec3 V, float dayLight, float covA) {
+vec3 waterOver(vec3 c, Ground g, vec3 n, vec3 V, float dayLight, float snowA) {
   vec3 nW = normalize(mix(vec3(0.0, 1.0, 0.0), n, 0.35));
   float F = 0.02 + 0.98 * pow(1.0 - clamp(dot(nW, V), 0.0, 1.0), 5.0);
   vec3 r = reflect(-V, nW);
   vec3 sky = skyGlowing(skyAir(r), r);
   float glint = pow(max(dot(nW, normalize(sunDir + V)), 0.0), 160.0) * (1.0 - 0.85 * skyCover) * dayLight;
-  float mask = g.water * skyK * (1.0 - g.regional) * (1.0 - ovTerr) * (1.0 - covA) * (1.0 - 0.5 * topoMix);
+  float mask = g.water * skyK * (1.0 - g.regional) * (1.0 - ovTerr) * (1.0 - snowA) * (1.0 - 0.5 * topoMix);
   c = mix(c, sky, clamp(0.85 * F, 0.0, 0.85) * mask);
   return c + skySunC * glint * 0.65 * mask;
 }
-vec3 litBy(vec3 c, Ground g, Layers k, vec3 n, float dist, float shadeK, float covA) {
+/** \`lit\` is what shadows of other mountains leave of the light. */
+vec3 litBy(vec3 c, Ground g, Layers k, vec3 n, float dist, float shadeK, out float lit) {
   float keep = (1.0 - g.regional) * (1.0 - ovTerr);
   // A closed cover of clouds lets hardly any of the low sun's warmth through.
   float clear = 1.0 - 0.8 * skyK * skyCover * skyCover;
-  c = goldenTone(c, n, keep * clear, k.dataK);
-  c = castShadow(c, g.wpos, g.photo, keep, k.dataK);
+  c = goldenTone(c, n, keep * clear, k.snowA);
+  vec3 open = nightTone(c, keep, k.snowA);
+  c = castShadow(open, g.wpos, g.photo, keep);
+  lit = luma(c) / max(luma(open), 0.01);
   vec3 V = (cameraPosition - vCurved) / max(dist, 0.001);
   float dayLight = smoothstep(-0.10, 0.12, skySun.y);
-  float matK = skyK * keep * (1.0 - 0.85 * topoMix) * (1.0 - 0.7 * covA);
+  float matK = skyK * keep * (1.0 - 0.85 * topoMix) * (1.0 - 0.7 * k.snowA);
   if (matK > 0.001) c = skyAndSnow(c, g, k, n, V, dist, dayLight, shadeK, matK);
   if (g.water > 0.01 && skyK > 0.001 && g.regional < 0.999 && ovTerr < 0.5) {
-    c = waterOver(c, g, n, V, dayLight, covA);
+    c = waterOver(c, g, n, V, dayLight, k.snowA);
   }
   return c;
 }`;

@@ -164,8 +164,8 @@ export const SHARED_UNIFORMS = {
   /** Width and height of the region part, and the number of regions; the last is not read. */
   avyFarDim: vec4(1, 1, 1, 0),
   avyFarRect: vec4(0, 0, 1, 1),
-  /** Flag, the distances where it starts and stops giving way to the near layer, and opacity. */
-  avyFarK: vec4(0, 0, 1, 0.7),
+  /** Flag, and the distances where it starts and stops giving way to the near layer. */
+  avyFarK: vec3(0, 0, 1),
   /** Seconds, on the clock of `avyT0`. */
   avyNow: float(0),
   /** The day's danger by region. */

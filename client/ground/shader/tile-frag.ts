@@ -4,6 +4,7 @@
 // A device may offer no more than 16 samplers. AVY and CAST_SHADOWS bring theirs only while they show,
 // and AVY leaves out four others; a new sampler needs one removed.
 
+import { COVER_GLSL } from '../../shading/covers.ts';
 import { AVALANCHE_GLSL } from './avalanche.ts';
 import { DATA_LAYERS_GLSL } from './data-layers.ts';
 import { FINISH_GLSL } from './finish.ts';
@@ -58,6 +59,10 @@ ${GROUND_COLOUR_GLSL}
 ${AVALANCHE_GLSL}
 #endif
 ${DATA_LAYERS_GLSL}
+#if defined(AVY) || defined(SLOPES) || defined(LANDCOVER)
+#define COVERS
+${COVER_GLSL}
+#endif
 ${LIGHTING_GLSL}
 ${FINISH_GLSL}
 void main() {
@@ -66,15 +71,18 @@ void main() {
   Ground g = groundAt(vUv, n, water);
   Layers k;
   vec3 c = layersOver(g, vUv, k);
-  float covA = clamp(k.terrA + k.snowA, 0.0, 1.0);
-  float shadeK = reliefStrength(g, k.terrA);
-  c += k.ground * (reliefAt(g, shadeK, k.terrA) - 1.0);
+  float shadeK = reliefStrength(g);
+  c += k.ground * (reliefAt(g, shadeK) - 1.0);
   float dist = distance(cameraPosition, vCurved);
-  c = litBy(c, g, k, n, dist, shadeK, covA);
+  float lit;
+  c = litBy(c, g, k, n, dist, shadeK, lit);
+#ifdef COVERS
+  c = mix(c, coverIn(lightOn(g) * lit * (1.0 - g.ink), k.cover.rgb), k.cover.a);
+#endif
   if (hlOn > 0.001) c = markedBy(c);
   if (mePos.z > 0.0) c = positionOver(c);
   if (dbgTint.a > 0.0) c = tinted(c, vUv);
-  c = aerialPerspective(c, dist);
+  c = aerialPerspective(c, dist, 0.75 * k.cover.a);
   if (curvA.w > 0.0) c = onGlobe(c, vCurved);
 #ifdef MERC_NODE
   fragColor = edgeOpen == vec4(0.0) ? vec4(c, 1.0) : endedBy(c);

@@ -13,6 +13,7 @@ import {
   VIEW_PHOTO,
   VIEW_TOPO,
 } from '../../ground/shader/layer-codes.ts';
+import { coverShare } from '../../shading/covers.ts';
 import { type AppState, SNOW_OPACITY, type TerrainCover } from '../app-state.ts';
 import type { MapContext } from '../map-context.ts';
 
@@ -97,7 +98,7 @@ export function createLook(ctx: MapContext): LookShare {
       u.layerMode.value = isReporting ? LAYER_NONE : code;
       u.viewMode.value = view;
       env.layerFx.target(view === VIEW_TOPO ? 1 : 0, view === VIEW_PHOTO ? 1 : 0, isReporting);
-      u.layerOpacity.value = S.layer === 'off' ? S.terrainOpacity / 100 : SNOW_OPACITY;
+      u.layerOpacity.value = S.layer === 'off' ? coverShare(S.terrainOpacity / 100) : SNOW_OPACITY;
       ctx.shotLoop.onContentChange();
     },
 
