@@ -16,13 +16,11 @@ export interface HeldGround {
  * farther off, it does as if that lay here.
  */
 const REACH = 3;
+export const reachM = ({ camera, controls }: Rig): number =>
+  REACH * camera.position.distanceTo(controls.target);
 
 const under = new Vector3();
 const way = new Vector3();
-
-/** The same in metres. */
-export const reachM = ({ camera, controls }: Rig): number =>
-  REACH * camera.position.distanceTo(controls.target);
 
 /** Draws a point in toward the camera, until it is no farther off. */
 export const drawIn = (rig: Rig, point: Vector3, mostM = reachM(rig)): Vector3 =>
