@@ -59,9 +59,9 @@ const constants = (keys: readonly Key[]) =>
     .join('\n');
 
 /**
- * GLSL: `goldenTone(c, n, keep, dataK)` and `castShadow(c, world, imgK, keep, dataK)`. `keep` is how
- * much of it the ground takes, `imgK` the share of the colour that is a picture, `dataK` that of data,
- * which stays readable.
+ * GLSL: `goldenTone(c, n, keep, dataK)`, `nightTone(c, keep, dataK)` and `castShadow(c, world, imgK, keep)`.
+ * `keep` is how much of it the ground takes, `imgK` the share of the colour that is a picture, `dataK` that
+ * of data, which stays readable.
  */
 export const CAST_SHADOW_GLSL = `uniform float csNight;
 uniform float csMoon;

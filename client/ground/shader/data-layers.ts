@@ -206,7 +206,7 @@ vec3 layersOver(Ground g, vec2 uv, out Layers k) {
   float layA = lay.a * layerOpacity * arriving * (1.0 - (isInOverview(layerMode) ? ovOn * ovTile : 0.0));
   float unknown = isSnow(layerMode) ? arriving * (1.0 - ovK) : 0.0;
   k.cover = vec4(lay.rgb, isSnow(layerMode) ? 0.0 : layA);
-  layA -= k.cover.a;
+  layA = isSnow(layerMode) ? layA : 0.0;
   k.snowA = ovA + layA;
   float glow = arriving * glowOf(layerMode, max(lay.a, ovl.a));
   if (prevMix > 0.0) {
