@@ -116,7 +116,8 @@ async function walk(seed: number): Promise<void> {
     const held = ctx.viewDistance();
     if (isKnown) {
       const most = Math.max(d, held);
-      noMoreThan(6, controls.target.distanceTo(look) / most, 'dragged away');
+      const { x, z } = controls.target;
+      noMoreThan(6, Math.hypot(x - look.x, z - look.z) / most, 'dragged away');
       const tilted = Math.abs(ctx.polarAngle(held) - tilt);
       const isLeftAlone = S.exag === exag && ctx.lift === 0;
       if (pointer === RIGHT && isLeftAlone) {
