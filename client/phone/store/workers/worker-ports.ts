@@ -46,7 +46,7 @@ export function createWorkerAnswers(
     if (copy) return done(copy.bytes, copy.headers, copy.status);
     copies.stats.net++;
     const from = networkUrlFor(url, page);
-    if (network.isRefused(from)) return fromPhone(url);
+    if (network.isRefused(from)) return rescue(url, 0);
     const { cache } = classify(url, {}, { base: page.base, pageOrigin: page.origin });
     return { mode: 'net', url: from, canKeep: cache };
   }
@@ -59,7 +59,8 @@ export function createWorkerAnswers(
     }
     link.record({ startMs, ok: false });
     const copy = await store.rescue(url);
-    return copy ? done(copy.bytes, copy.headers, copy.status) : { mode: 'fail', message: '' };
+    if (copy) return done(copy.bytes, copy.headers, copy.status);
+    return { mode: 'fail', message: 'Failed to fetch' };
   }
 
   return async (message) => {

@@ -48,6 +48,11 @@ test("when its request fails, a worker gets the phone's answer, else an older co
   expect(await read('/terrain/b.bin')).toEqual(['by phone', null]);
   await settle();
   expect(await read('/terrain/b.bin')).toEqual(['by phone', '1']);
+
+  // The host now counts as one that only the phone can ask, and the phone fails too.
+  phone.answer = () => Promise.reject(failure);
+  expect(await read('/terrain/a.bin?v=2')).toEqual(['old', '1']);
+  await expect(read('/terrain/c.bin')).rejects.toThrow('Failed to fetch');
 });
 
 test('a worker keeps to the test mode, and gives up when it is told to', async () => {
