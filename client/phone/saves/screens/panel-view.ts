@@ -43,9 +43,10 @@ export interface PanelView {
   readonly connection: string;
 }
 
-/** For the menu's row. */
+/** For the menu's row. A limit that falls with the phone's free room may lie below what is kept already. */
 export function usedWords(usedBytes: number, limit: number, isTest: boolean): string {
-  const used = t('{n} of {total}', { n: fmtBytes(usedBytes), total: fmtBytes(limit) });
+  const n = fmtBytes(usedBytes);
+  const used = usedBytes > limit ? n : t('{n} of {total}', { n, total: fmtBytes(limit) });
   return isTest ? `${used} · ${t('test mode')}` : used;
 }
 

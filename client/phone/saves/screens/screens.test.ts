@@ -55,6 +55,7 @@ test('tells how much room is taken, and of how much', () => {
   expect(panelView(facts({ limit: 1.5 * GB })).stop).toBe(1);
   expect(usedWords(1.5 * GB, 2 * GB, false)).toBe('1.5 GB of 2 GB');
   expect(usedWords(1.5 * GB, 2 * GB, true)).toBe('1.5 GB of 2 GB · test mode');
+  expect(usedWords(88 * MB, 59 * MB, false)).toBe('88.0 MB');
 });
 
 test('tells how old a save is, and whether it is whole', () => {
