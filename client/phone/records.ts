@@ -85,13 +85,13 @@ export interface OfflineManifest {
   center: readonly [lon: number, lat: number] | null;
   /** Metres. */
   radius: number | null;
-  /** The forecast's day when the save was planned, YYYY-MM-DD. */
+  /** The day of its forecast, YYYY-MM-DD. */
   today: string | null;
   savedAt: number;
   usedAt: number;
   d: string;
   n: number;
-  /** End of the last download run, 0 for never. */
+  /** When all of it was last there, 0 for never. */
   refreshedAt: number;
   complete: boolean;
   counts: Partial<Record<FileKind, number>>;
@@ -101,6 +101,8 @@ export interface OfflineManifest {
   bytes: number;
   /** About what its map files take, while there is no room for them. */
   needs?: number;
+  /** How many of the planned files are still to come, as far as that is known. */
+  left?: number;
 }
 
 /** One line of the journal of loose entries. */
@@ -138,8 +140,6 @@ export interface DownloadJob {
   readonly center: readonly [lon: number, lat: number] | null;
   /** Metres. */
   readonly radius: number | null;
-  /** No word at its end. */
-  quiet: boolean;
   /** The person asked for it just now. */
   manual: boolean;
   readonly estimateBytes?: number;
@@ -153,6 +153,8 @@ export interface DownloadJob {
 
 export interface JobProgress {
   phase: 'planning' | 'downloading' | 'done';
+  /** All files that the save needs. */
+  planned: number;
   /** Files to fetch. */
   total: number;
   /** Files handled. */

@@ -1,14 +1,57 @@
 // People, phone and network may do anything in any order.
 import { expect, test } from 'vitest';
 import { randomFrom } from '../../core/fake-runtime.ts';
+import { routeLines } from '../../route/document/route-lines.ts';
 import type { TourDocument } from '../../route/document/types.ts';
-import { type FakeSaves, fakeForecast, fakeSaves, fakeSite, tour } from './fake-saves.ts';
+import type { OfflineManifest } from '../records.ts';
+import {
+  type FakeSaves,
+  type FakeSite,
+  fakeForecast,
+  fakeSaves,
+  fakeSite,
+  tour,
+} from './fake-saves.ts';
+import { panelFacts, panelView } from './screens/panel-view.ts';
 
 const SEEDS = Number(process.env.SEEDS ?? 20);
 const STEPS = 30;
 /** Bytes that hold all there is. */
 const PLENTY = 1e6;
 const HEIGHTS = '/terrain/fine/E0110_N0470.nq.gz';
+/** A save's row that owns up to missing something. */
+const LACKS = / there|waiting|downloading|incomplete|no room/;
+/** Where the two tours run, each on ground of its own. */
+const LON: Readonly<Record<string, number>> = { a: 11.03, b: 11.15 };
+const CELLS = ['E0110_N0470', 'E0111_N0470'];
+
+/** A newer forecast, over the ground of both tours. */
+function publish(site: FakeSite, day: number): void {
+  const run = `202701${day}00`;
+  for (const [path, body] of fakeForecast(`2027-01-${day}`, run, '')) site.set(path, body);
+  site.set(`/data/${run}/index.json`, JSON.stringify({ cells: CELLS }));
+  for (const cell of CELLS) site.set(`/data/${run}/cells/${cell}.nq.gz`, `snow of ${day}`);
+}
+
+function twoTours(): FakeSite {
+  const site = fakeSite();
+  const fine = Object.fromEntries(CELLS.map((cell) => [cell, {}]));
+  site.set('/terrain/index.json', JSON.stringify({ fine }));
+  for (const cell of CELLS) site.set(`/terrain/fine/${cell}.nq.gz`, 'heights');
+  publish(site, 20);
+  return site;
+}
+
+/** What the map reads around a saved tour, and the phone doesn't keep for it. */
+function lackedBy({ disk }: FakeSaves, { tour: text, entries }: OfflineManifest): string[] {
+  const [[[lon]]] = routeLines(JSON.parse(text));
+  const cell = CELLS[lon < 11.1 ? 0 : 1];
+  const there = entries.flatMap(([key, blob]) => (disk.content.has(`offline/${blob}`) ? key : []));
+  return [
+    ...['/terrain/index.json', `/terrain/fine/${cell}`],
+    ...['/data/current.json', '/data/[0-9]+/index.json', `/data/[0-9]+/cells/${cell}`],
+  ].filter((path) => !there.some((key) => new RegExp(path).test(key)));
+}
 
 /** Files that the index counts on without having them. */
 function goneFrom({ disk, store }: FakeSaves): string[] {
@@ -24,7 +67,7 @@ function workIn(text: string): string {
 async function walk(seed: number): Promise<void> {
   const random = randomFrom(seed);
   const upTo = (count: number) => Math.floor(random() * count);
-  const site = fakeSite();
+  const site = twoTours();
   let phone = await fakeSaves(site);
   /** The work that the person has saved, by what they call it. */
   const kept = new Map<string, string>();
@@ -41,12 +84,11 @@ async function walk(seed: number): Promise<void> {
     if (!isTold) expect(written, story()).toContain(`"name":"${document.velmora.title}"`);
   }
 
-  const lonOf = (id: string) => (id === 'a' ? 11.03 : 11.05);
-  const moved = (id: string) => lonOf(id) + 0.01 * upTo(2);
+  const moved = (id: string) => LON[id]! + 0.01 * upTo(2);
   const open = (document: TourDocument) => void phone.saves.keepTour(document, '', '');
   /** How often the person has saved theirs. Others have saved it far more often, or never again. */
   const saved: Record<string, number> = { a: 0, b: 0 };
-  const shared = (id: string) => tour(id, `shared ${id}`, lonOf(id), id === 'a' ? 1000 : 0);
+  const shared = (id: string) => tour(id, `shared ${id}`, LON[id], id === 'a' ? 1000 : 0);
 
   const actions: Readonly<Record<string, (id: string, step: number) => unknown>> = {
     keep: (id, step) => save(id, tour(id, `${id} ${step}`, moved(id), ++saved[id]!)),
@@ -86,8 +128,7 @@ async function walk(seed: number): Promise<void> {
     refresh: () => void phone.saves.refreshStale({ all: true }),
     newDay() {
       day = Math.min(30, day + 1);
-      const files = fakeForecast(`2027-01-${day}`, `202701${day}00`, `snow of ${day}`);
-      for (const [path, body] of files) site.set(path, body);
+      publish(site, day);
     },
     fail: () => site.set(HEIGHTS, 503),
     heal: () => site.set(HEIGHTS, 'heights'),
@@ -98,6 +139,9 @@ async function walk(seed: number): Promise<void> {
       phone.around.isOnline = true;
       phone.saves.online();
     },
+    // The phone takes the link for a good one all the time.
+    silence: () => Object.assign(phone.around, { isSilent: true }),
+    answer: () => Object.assign(phone.around, { isSilent: false }),
     pass: () => phone.pass(1000),
     passLong: () => phone.pass(30_000),
     async restart() {
@@ -113,13 +157,38 @@ async function walk(seed: number): Promise<void> {
       phone = await fakeSaves(site, new Map(phone.disk.content));
       await phone.runtime.advance(passedMs);
       phone.limit(PLENTY);
+      listen();
       check();
     },
   };
   const done: string[] = [];
+  const untrue: string[] = [];
   const story = () => `seed ${seed}: ${done.join(', ')}`;
 
+  /** Whoever reads that a tour is saved goes out without a signal. */
+  function doubt(text: string, save: OfflineManifest | undefined): void {
+    const lacked = save ? lackedBy(phone, save) : ['the tour'];
+    if (lacked.length) untrue.push(`"${text}" without ${lacked}; ${story()}`);
+  }
+
+  /** All that the phone says meanwhile. */
+  function listen(): void {
+    phone.around.heard = (text) => {
+      if (!/\bsaved\b/i.test(text)) return;
+      const saves = phone.store.copies.index.list().filter(({ name }) => text.includes(name));
+      doubt(text, saves.sort((one, other) => other.name.length - one.name.length)[0]);
+    };
+    phone.around.changed = () => {
+      const { kept, automatic } = panelView(panelFacts(phone.store.copies, phone.saves, true));
+      for (const { id, text } of [...kept, ...automatic]) {
+        if (!LACKS.test(text)) doubt(text, phone.manifest(id));
+      }
+    };
+  }
+
   function check(): void {
+    phone.around.changed();
+    expect(untrue).toEqual([]);
     const saves = phone.store.copies.index.list();
     const works = saves.filter(({ pin }) => pin).map(({ tour: text }) => workIn(text));
     expect(works.sort(), story()).toEqual([...kept.values()].sort());
@@ -128,6 +197,7 @@ async function walk(seed: number): Promise<void> {
     expect(goneFrom(phone), story()).toEqual([]);
   }
 
+  listen();
   for (let step = 0; step < STEPS; step++) {
     const [name, act] = Object.entries(actions)[upTo(Object.keys(actions).length)]!;
     const id = 'ab'[upTo(2)]!;
@@ -135,12 +205,20 @@ async function walk(seed: number): Promise<void> {
     await act(id, step);
     check();
   }
-  for (const name of ['heal', 'empty', 'connect', 'restart']) await actions[name]?.('', STEPS);
-  void phone.saves.catchUp();
-  await phone.pass(3000);
+  // The rest is the phone's: a person doesn't know what is missing.
+  for (const name of ['heal', 'empty', 'answer']) actions[name]?.('', STEPS);
+  if (upTo(2)) {
+    await actions.restart?.('', STEPS);
+    void phone.saves.catchUp();
+  }
+  phone.limit(PLENTY);
+  done.push('all is well again');
+  actions.connect?.('', STEPS);
+  const missing = () =>
+    phone.store.copies.index.list().flatMap(({ complete, name }) => (complete ? [] : name));
+  for (let tries = 0; tries < 60 && missing().length; tries++) await phone.pass(10_000);
   check();
-  const saves = phone.store.copies.index.list();
-  expect(saves.filter(({ complete }) => !complete).map(({ name }) => name)).toEqual([]);
+  expect(missing(), story()).toEqual([]);
 }
 
 test('in any order, nothing kept is lost, and nothing counts on a file that is gone', {

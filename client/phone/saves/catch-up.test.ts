@@ -13,7 +13,7 @@ test('a save that ended in part, or that a dead link held back, is taken up agai
   const first = await fakeSaves(site);
   first.saves.keepTour(tour('ridge', 'Ridge'), '', 'ridge.tour', { pin: true, manual: true });
   await first.pass();
-  expect(first.toasts.at(-1)).toContain('in part: Ridge');
+  expect(first.toasts.at(-1)).toMatch(/^Not complete yet: Ridge/);
 
   // The phone takes the link for a good one all the time.
   const phone = await fakeSaves(site, first.disk.content);

@@ -1,7 +1,6 @@
-// Brings the saves up to date while the app runs. A dead link that recovers is not always told as such, so that
-// whatever it has held back or cut short is tried again by itself, less and less often.
-import type { OfflineManifest } from '../records.ts';
-import { hasRoom } from './manifests.ts';
+// Brings the saves up to date while the app runs. A dead link that recovers is not always told as such, and room that
+// comes back never is: whatever they have held back or cut short is tried again by itself, less and less often.
+import { hasRoom, isFresh } from './manifests.ts';
 import type { Pump } from './pump.ts';
 import type { Requests } from './requests.ts';
 import type { SavesEnv, SavesState } from './saves-env.ts';
@@ -20,10 +19,11 @@ export interface CatchUp {
 
 export function createCatchUp(
   { store, clock, isOnline }: SavesEnv,
-  { queue }: SavesState,
+  state: SavesState,
   { pump, probeLink }: Pick<Pump, 'pump' | 'probeLink'>,
   refreshStale: Requests['refreshStale'],
 ): CatchUp {
+  const { queue } = state;
   let waitMs = FIRST_WAIT_MS;
   let isWaiting = false;
 
@@ -37,13 +37,19 @@ export function createCatchUp(
     waitMs = Math.min(LONGEST_WAIT_MS, 2 * waitMs);
   }
 
+  const stale = () => store.index.list().filter((save) => !isFresh(save, clock.nowMs()));
+
   async function catchUp(): Promise<void> {
-    // Where all that the map reads is on the phone, nothing else tells how good the link is.
-    await probeLink();
-    pump();
-    refreshStale();
-    // Without a network, the phone tells when it is back.
-    if (store.linkPoor && isOnline() && !store.forced) again();
+    if (stale().some(({ needs }) => needs)) await store.askFree();
+    if (queue.jobs.length || stale().some((save) => hasRoom(save, store))) {
+      // Where all that the map reads is on the phone, nothing else tells how good the link is.
+      await probeLink();
+      pump();
+      refreshStale();
+    }
+    // Without a network, the phone tells when it is back; each download tells of its end.
+    const isBusy = state.running || queue.jobs.length;
+    if (!isBusy && isOnline() && !store.forced && stale().length) again();
   }
 
   return {
@@ -51,8 +57,7 @@ export function createCatchUp(
 
     ended() {
       if (queue.jobs.length) return;
-      const isLeft = (save: OfflineManifest) => !save.complete && hasRoom(save, store);
-      if (store.index.list().some(isLeft)) again();
+      if (store.index.list().some(({ complete }) => !complete)) again();
       else waitMs = FIRST_WAIT_MS;
     },
 

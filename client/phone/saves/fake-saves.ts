@@ -63,6 +63,10 @@ export interface FakeSurroundings {
   effectiveType: string | null;
   connection: Connection;
   roots: PlanRoots;
+  /** Hears each notice at the moment when the person reads it. */
+  heard(text: string): void;
+  /** Something that people see of the saves is another now. */
+  changed(): void;
 }
 
 export interface FakeSaves {
@@ -101,6 +105,8 @@ export async function fakeSaves(
     effectiveType: null,
     connection: { type: 'wifi', metered: false },
     roots: { terrain: `${PAGE}/terrain`, data: `${PAGE}/data` },
+    heard() {},
+    changed() {},
   };
 
   async function fetch(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
@@ -138,9 +144,12 @@ export async function fakeSaves(
     wifiOnly: () => true,
     askWifi: ({ name }) => void questions.push(name),
     closeWifi: () => {},
-    toast: (text) => void toasts.push(text),
+    toast(text) {
+      toasts.push(text);
+      around.heard(text);
+    },
     note: () => {},
-    changed: () => {},
+    changed: () => around.changed(),
   };
 
   const saves = createSaves(env);

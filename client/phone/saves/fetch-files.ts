@@ -22,16 +22,20 @@ export async function fetchFiles(
   probeLink: () => Promise<void>,
 ): Promise<FetchEnd> {
   const { store } = env;
-  let next = 0;
+  const line = [...wanted];
+  /** What a dying link has cut off has another turn. */
+  const cutOff = new Set<WantedFile>();
   let end: FetchEnd = 'whole';
   /** What was kept before fits already. */
   let room = job.wasKept ? Number.POSITIVE_INFINITY : roomFor(env, job.id);
   let hasFailed = false;
-  const hasMore = () => next < wanted.length && !job.cancelled && end === 'whole';
+  let wait: Promise<void> | null = null;
+  const hasMore = () => line.length > 0 && !job.cancelled && end === 'whole';
 
   async function fetchOne(file: WantedFile): Promise<void> {
     try {
       const row = await download(env, file, job);
+      progress.done++;
       if (row) {
         record.add(row);
         progress.bytes += row[2];
@@ -42,7 +46,14 @@ export async function fetchFiles(
       progress.skipped++;
       if (!file.mut) return record.addMissing(file.url);
     } catch (error) {
-      if (error instanceof StorageError) end = 'full';
+      const isFull = error instanceof StorageError;
+      if (!isFull && store.linkPoor && !cutOff.has(file)) {
+        cutOff.add(file);
+        line.push(file);
+        return;
+      }
+      if (isFull) end = 'full';
+      progress.done++;
       progress.failed++;
       if (!hasFailed) env.note(`${job.name}: a download failed (${error}): ${file.url}`);
       hasFailed = true;
@@ -50,25 +61,30 @@ export async function fetchFiles(
     if (file.held) record.add(file.held);
   }
 
-  async function goodLink(): Promise<void> {
-    let isWaiting = false;
-    while (hasMore() && store.linkPoor && mayRun(env, job)) {
-      if (!isWaiting) env.changed();
-      isWaiting = true;
-      await Promise.all([probeLink(), pause(env, POOR_LINK_MS)]);
-    }
-    if (isWaiting) env.changed();
+  const isHeldUp = () => hasMore() && store.linkPoor && mayRun(env, job);
+
+  async function untilGood(): Promise<void> {
+    // The app may be closed meanwhile.
+    record.pause();
+    env.changed();
+    while (isHeldUp()) await Promise.all([probeLink(), pause(env, POOR_LINK_MS)]);
+    env.changed();
   }
 
   async function work(): Promise<void> {
     while (hasMore()) {
-      await goodLink();
+      if (isHeldUp()) {
+        wait ??= untilGood().then(() => {
+          wait = null;
+        });
+        await wait;
+      }
       if (!hasMore()) return;
       // The phone may have left its Wi-Fi.
       if (!mayRun(env, job)) end = 'later';
-      if (!hasMore()) return;
-      await fetchOne(wanted[next++]);
-      progress.done++;
+      const file = hasMore() && line.shift();
+      if (!file) return;
+      await fetchOne(file);
       record.step();
       if (progress.done % TELL_EVERY === 0) env.changed();
     }

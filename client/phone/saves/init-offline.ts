@@ -113,6 +113,7 @@ function listen(
     }
   });
   addEventListener('online', saves.online);
+  addEventListener('offline', env.changed);
   addEventListener('velmora:offline-reval', (event) => {
     const { ok } = (event as CustomEvent<{ ok: boolean }>).detail;
     if (ok && !env.store.linkPoor) saves.pump();

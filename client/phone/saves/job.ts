@@ -1,13 +1,12 @@
 // One download of a save: plans it, fetches what the phone lacks, and writes down what it has.
-import { t } from '../../core/language/i18n.ts';
 import { fmtBytes } from '../index/budget.ts';
 import { blobPath } from '../index/keys.ts';
 import { removeUnnamed } from '../index/named-files.ts';
-import type { DownloadJob, JobProgress, ManifestRow } from '../records.ts';
+import type { DownloadJob, JobProgress, ManifestRow, OfflineManifest } from '../records.ts';
 import { StorageError } from './download.ts';
 import { fetchFiles } from './fetch-files.ts';
 import { writeManifest } from './manifests.ts';
-import { fitted, savedWords } from './map-room.ts';
+import { fitted } from './map-room.ts';
 import { estimatePlan, planCounts } from './plan/estimate.ts';
 import { planTour, RADIUS, type SavePlan } from './plan/save-plan.ts';
 import { freshReader } from './plan-reader.ts';
@@ -28,6 +27,7 @@ export async function runJob(
   if (!roots.terrain) throw new Error(NOT_STARTED);
   const progress: JobProgress = {
     phase: 'planning',
+    planned: 0,
     total: 0,
     done: 0,
     bytes: 0,
@@ -47,7 +47,13 @@ export async function runJob(
   const { ready, missing, wanted } = sortFiles(store, planned, earlier);
   const resting = (roots.resting ?? []).map(store.keyOf);
   const record = createSaveRecord(env, job, { plan, counts, earlier, ready, missing, resting });
-  Object.assign(progress, { phase: 'downloading', total: wanted.length, failed: reader.unread });
+  Object.assign(progress, {
+    phase: 'downloading',
+    // Nobody knows what an index would list that could not be read: it counts as one file that is to come.
+    planned: ready.length + missing.length + wanted.length + reader.unread,
+    total: wanted.length,
+    failed: reader.unread,
+  });
   env.changed();
   env.note(planLine(job, plan, counts, wanted.length));
 
@@ -68,7 +74,10 @@ export async function runJob(
     // What was kept before stays as it was.
     if (end === 'full' && job.wasKept) throw new StorageError('the phone takes no more files');
     const unfetched = end === 'full' ? estimatePlan(wanted.slice(progress.done)).bytes : null;
-    if (!job.cancelled) await finish(env, job, progress, record, unfetched);
+    if (!job.cancelled) {
+      const manifest = await finish(env, job, progress, record, unfetched);
+      env.note(endLine(manifest, progress, clock.nowMs() - startedAt));
+    }
   } finally {
     release();
     resume();
@@ -76,7 +85,6 @@ export async function runJob(
     await removeUnnamed(env.files, () => store.index, rows.map(blobOf));
   }
   if (job.cancelled) return true;
-  env.note(endLine(job, progress, record, clock.nowMs() - startedAt));
   await store.evictAuto({ keepIds: [job.id] }).catch((error) => env.note(`no room made: ${error}`));
   return true;
 }
@@ -96,26 +104,18 @@ async function finish(
   progress: JobProgress,
   record: SaveRecord,
   unfetched: number | null,
-): Promise<void> {
+): Promise<OfflineManifest> {
   const whole = record.whole(progress.failed > 0);
   const manifest = job.wasKept ? whole : fitted(env, whole, unfetched);
-  await writeManifest(env, manifest);
-  progress.phase = 'done';
-  if (manifest.needs) {
-    if (job.pin) env.toast(savedWords(manifest), 5000);
-  } else if (!job.quiet && !job.again && progress.total) {
-    env.toast(endWords(job, progress, manifest.bytes), 4500);
+  try {
+    await writeManifest(env, manifest);
+  } catch (error) {
+    // The next start would know less: the save goes on until that is written down, too.
+    env.store.index.put({ ...manifest, complete: false });
+    throw error;
   }
-}
-
-function endWords({ name }: DownloadJob, { failed }: JobProgress, bytes: number): string {
-  if (!failed) return t('Saved for offline: {name} ({size})', { name, size: fmtBytes(bytes) });
-  return t(
-    failed === 1
-      ? 'Saved for offline in part: {name} (1 file could not be read; tried again later)'
-      : 'Saved for offline in part: {name} ({n} files could not be read; tried again later)',
-    { name, n: failed },
-  );
+  progress.phase = 'done';
+  return manifest;
 }
 
 function planLine(
@@ -132,16 +132,14 @@ function planLine(
 }
 
 function endLine(
-  { name, pin }: DownloadJob,
+  { name, pin, complete, needs, entries, bytes: size }: OfflineManifest,
   { bytes, skipped, failed }: JobProgress,
-  record: SaveRecord,
   tookMs: number,
 ): string {
-  const rows = record.rows();
-  const size = rows.reduce((sum, row) => sum + row[2], 0);
+  const end = complete ? 'saved' : needs ? 'no room for its map' : 'incomplete';
   const fetched = `${fmtBytes(bytes)} fetched now in ${Math.round(tookMs / 1000)} s`;
   return (
-    `${name}: saved${failed ? ' in part' : ''} (${pin ? 'kept' : 'auto'}) · ${rows.length} files, ` +
+    `${name}: ${end} (${pin ? 'kept' : 'auto'}) · ${entries.length} files, ` +
     `${fmtBytes(size)} (${fetched}, ${skipped} not published, ${failed} failed)`
   );
 }

@@ -52,7 +52,7 @@ export function retold(
     ...manifest,
     ...usedAt(manifest, now),
     ...{ name, tour: text, link, pin, linesKey },
-    ...(isMoved && { complete: false, needs: undefined }),
+    ...(isMoved && { complete: false, needs: undefined, left: undefined }),
   };
 }
 

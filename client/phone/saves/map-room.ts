@@ -1,5 +1,4 @@
 // Whether a save has room for its map files. Its name, text and lines stay in any case.
-import { t } from '../../core/language/i18n.ts';
 import type { OfflineManifest } from '../records.ts';
 import { noFiles } from './manifests.ts';
 import type { SavesEnv } from './saves-env.ts';
@@ -24,10 +23,4 @@ export function fitted(
   const cost = index.keepCost(id);
   if (unfetched === null && (!cost || roomFor(env, id) >= 0)) return manifest;
   return { ...manifest, ...noFiles(), needs: 1 + cost + (unfetched ?? 0) };
-}
-
-/** Empty for an area that has yet to be downloaded: it is nothing but its files. */
-export function savedWords({ kind, name, needs }: OfflineManifest): string {
-  if (needs) return t('{name} is saved without its map: no room', { name });
-  return kind === 'tour' ? t('{name}: saved on this phone', { name }) : '';
 }

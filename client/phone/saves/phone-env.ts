@@ -49,6 +49,7 @@ export function savesStore(store: OfflineStore): SavesStore {
     },
     link: store.link,
     room: copies.room,
+    askFree: copies.askFree,
     limit: copies.limit,
     keyOf: copies.keyOf,
     get: (url) => copies.index.map.get(copies.keyOf(url)) ?? null,

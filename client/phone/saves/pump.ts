@@ -1,5 +1,4 @@
 // Runs the waiting downloads one after the other, as far as the link and the Wi-Fi rule let them.
-import { t } from '../../core/language/i18n.ts';
 import type { DownloadJob } from '../records.ts';
 import { NOT_STARTED, runJob } from './job.ts';
 import { createLinkProbe } from './link-probe.ts';
@@ -10,7 +9,6 @@ const POOR_LINK_MS = 4000;
 const BLOCKED_MS = 5000;
 const NEXT_MS = 50;
 const NOT_STARTED_MS = 5000;
-const TOLD_MS = 5000;
 
 export interface Pump {
   pump(): void;
@@ -72,6 +70,7 @@ export function createPump(env: SavesEnv, state: SavesState, ended: () => void):
     env.closeWifi();
     dequeue(queue, job.id);
     state.running = job;
+    state.refused.delete(job.id);
     let restMs = NEXT_MS;
     try {
       const hasEnded = await runJob(env, job, probeLink);
@@ -82,13 +81,8 @@ export function createPump(env: SavesEnv, state: SavesState, ended: () => void):
       if (reason === NOT_STARTED) {
         if (!job.cancelled) enqueue(queue, job);
         restMs = NOT_STARTED_MS;
-      } else if (job.pin && !job.quiet) {
-        env.toast(
-          t("Could not save for offline: {name}. The phone's storage may be full.", {
-            name: job.name,
-          }),
-          TOLD_MS,
-        );
+      } else {
+        state.refused.add(job.id);
       }
     }
     state.running = null;

@@ -9,8 +9,9 @@ import { tourId } from '../index/keys.ts';
 import { removeUnnamed } from '../index/named-files.ts';
 import type { DownloadJob, OfflineManifest } from '../records.ts';
 import { hasRoom, isFresh, pendingStub, retold } from './manifests.ts';
-import { fitted, savedWords } from './map-room.ts';
+import { fitted } from './map-room.ts';
 import type { Pump } from './pump.ts';
+import type { SaveNews } from './save-news.ts';
 import type { SavesEnv, SavesState } from './saves-env.ts';
 import { placeOpened, placeSaved, textUnder } from './versions.ts';
 
@@ -41,7 +42,12 @@ export interface Requests {
   setAreaEstimate(bytes: number): void;
 }
 
-export function createRequests(env: SavesEnv, state: SavesState, { line, pump }: Pump): Requests {
+export function createRequests(
+  env: SavesEnv,
+  state: SavesState,
+  { line, pump }: Pump,
+  news: SaveNews,
+): Requests {
   const { store, clock } = env;
   let areaBytes: number | undefined;
   let lastWritten: Promise<unknown> = Promise.resolve();
@@ -57,14 +63,15 @@ export function createRequests(env: SavesEnv, state: SavesState, { line, pump }:
       .then(() => store.writeSave(id))
       .then(
         () => {
-          const words = isAsked && savedWords(manifest);
-          if (words) env.toast(words, TOLD_MS);
+          if (isAsked) news.asked(id);
           const blobs = before.map((row) => row[1]);
           return removeUnnamed(env.files, () => store.index, blobs);
         },
         (error: unknown) => {
           env.note(`${name}: not written (${error})`);
-          if (isAsked) env.toast(t('No room on this phone to save {name}', { name }), TOLD_MS);
+          if (!isAsked) return;
+          env.toast(t('No room on this phone to save {name}', { name }), TOLD_MS);
+          news.awaited(id);
         },
       );
   }
@@ -80,12 +87,12 @@ export function createRequests(env: SavesEnv, state: SavesState, { line, pump }:
     const waiting = queue.jobs[at];
     if (running?.id === job.id && !running.cancelled) {
       const { name, text, link, pin } = job;
-      Object.assign(running, { name, text, link, pin, quiet: running.quiet && job.quiet });
+      Object.assign(running, { name, text, link, pin });
       running.again = running.linesKey === job.linesKey ? undefined : job;
     } else if (waiting && !job.manual) {
       // Opening a tour doesn't take back that it was saved by hand, and asks nothing anew.
-      const { manual, quiet, wifiOverride } = waiting;
-      queue.jobs[at] = { ...job, manual, quiet, wifiOverride };
+      const { manual, wifiOverride } = waiting;
+      queue.jobs[at] = { ...job, manual, wifiOverride };
       pump();
     } else if (waiting || (hasRoom(save, store) && (force || !isFresh(save, now)))) {
       line(job);
@@ -135,10 +142,10 @@ export function createRequests(env: SavesEnv, state: SavesState, { line, pump }:
       link: link ?? earlier?.link ?? null,
       center: null,
       radius: null,
-      quiet,
       manual,
     };
     request(job, force);
+    if (!quiet && !manual) news.awaited(id);
     return id;
   }
 
@@ -162,7 +169,6 @@ export function createRequests(env: SavesEnv, state: SavesState, { line, pump }:
       link: null,
       center,
       radius: Math.min(AREA_MAX, Math.max(AREA_MIN, radius)),
-      quiet: false,
       manual: true,
       estimateBytes: areaBytes,
     };
@@ -177,9 +183,9 @@ export function createRequests(env: SavesEnv, state: SavesState, { line, pump }:
     write(fitted(env, { ...manifest, pin: on }), on);
     const { running, queue } = state;
     for (const job of [running, running?.again, ...queue.jobs]) if (job?.id === id) job.pin = on;
-    if (!on) {
-      store.evictAuto({}).catch((error) => env.note(`no room made: ${error}`));
-    }
+    const job = on && !manifest.complete && !busyIds().has(id) && refreshOf(manifest, false);
+    if (job) line({ ...job, pin: on });
+    if (!on) store.evictAuto({}).catch((error) => env.note(`no room made: ${error}`));
     env.changed();
     return { ok: true };
   }
@@ -193,7 +199,10 @@ export function createRequests(env: SavesEnv, state: SavesState, { line, pump }:
       .list()
       .filter(isDue)
       .flatMap((manifest) => refreshOf(manifest, wasKept(manifest)) ?? []);
-    for (const job of jobs) line(job);
+    for (const job of jobs) {
+      if (job.pin && !job.wasKept) news.awaited(job.id);
+      line(job);
+    }
     return jobs.length;
   }
 
@@ -214,6 +223,6 @@ function refreshOf(manifest: OfflineManifest, wasKept: boolean): DownloadJob | n
   const lines = kind === 'area' ? (center ? [[center]] : []) : routeLines(parsed(text));
   if (!lines.length) return null;
   const linesKey = linesKeyOf(lines);
-  const asked = { quiet: true, manual: false };
-  return { id, kind, pin, wasKept, name, text, lines, linesKey, link, center, radius, ...asked };
+  const own = { id, kind, pin, wasKept, name, text, link, center, radius };
+  return { ...own, lines, linesKey, manual: false };
 }

@@ -3,6 +3,7 @@
 import type { DownloadJob, ManifestRow, OfflineManifest } from '../records.ts';
 import { pendingStub, usedAt, writeManifest } from './manifests.ts';
 import type { SavePlan } from './plan/save-plan.ts';
+import { filesLeft } from './save-state.ts';
 import type { SavesEnv } from './saves-env.ts';
 
 const WRITE_EVERY = 120;
@@ -14,6 +15,8 @@ export interface SaveRecord {
   rows(): readonly ManifestRow[];
   /** After each file. */
   step(): void;
+  /** No file comes for a while. */
+  pause(): void;
   /** The save as far as it has come. */
   write(): Promise<void>;
   /** The save at the download's end. Until one has ended without a failure, all older files stay. */
@@ -45,20 +48,20 @@ export function createSaveRecord(
   const older = () => earlier?.entries.filter(([key]) => !rows.has(key)) ?? [];
   const isResting = ([key]: ManifestRow) => resting.some((start) => key.startsWith(start));
 
-  function manifest(
-    entries: readonly ManifestRow[],
-    end: Pick<OfflineManifest, 'complete' | 'refreshedAt'>,
-  ): OfflineManifest {
+  function manifest(entries: readonly ManifestRow[], complete: boolean): OfflineManifest {
     // Whoever asked for the tour has noted the use. A refresh is none: it would make all saves equally new.
     const use = env.store.index.tours.get(job.id) ?? usedAt(undefined, clock.nowMs());
     return {
       ...pendingStub(job, savedAt),
       bbox: plan.area.bbox,
-      today: plan.today ?? earlier?.today ?? null,
+      // Until all of the newer forecast has come, the older one is what the map can show.
+      today: (complete && plan.today) || (earlier?.today ?? null),
       usedAt: use.usedAt,
       d: use.d,
       n: use.n,
-      ...end,
+      refreshedAt: complete ? clock.nowMs() : (earlier?.refreshedAt ?? 0),
+      complete,
+      ...(!complete && job.progress && { left: filesLeft(job.progress) }),
       counts,
       entries,
       missing: [...unpublished],
@@ -69,9 +72,7 @@ export function createSaveRecord(
   function write(): Promise<void> {
     handled = 0;
     writtenAt = clock.nowMs();
-    const refreshedAt = earlier?.refreshedAt ?? 0;
-    const entries = [...rows.values(), ...older()];
-    return writeManifest(env, manifest(entries, { complete: false, refreshedAt })).catch(() => {});
+    return writeManifest(env, manifest([...rows.values(), ...older()], false)).catch(() => {});
   }
 
   return {
@@ -84,11 +85,12 @@ export function createSaveRecord(
       const isDue = handled >= WRITE_EVERY || clock.nowMs() - writtenAt > WRITE_MS;
       if (isDue && !job.cancelled) void write();
     },
+    pause() {
+      if (handled && !job.cancelled) void write();
+    },
     whole(hasFailed) {
       const staying = hasFailed ? older() : older().filter(isResting);
-      const complete = !hasFailed && !job.again;
-      const end = { complete, refreshedAt: clock.nowMs() };
-      return manifest([...rows.values(), ...staying], end);
+      return manifest([...rows.values(), ...staying], !hasFailed && !job.again);
     },
   };
 }

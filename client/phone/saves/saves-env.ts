@@ -18,6 +18,8 @@ export interface SavesStore {
   readonly link: Pick<LinkMonitor, 'record'>;
   /** What more may be kept, in bytes; below 0 when it is too much already. */
   room(): number;
+  /** Asks the phone anew how much room it has. */
+  askFree(): Promise<void>;
   limit(): number;
   keyOf(url: string): string;
   /** The copy of exactly this address. */
@@ -65,6 +67,8 @@ export interface SavesState {
   running: DownloadJob | null;
   /** The Wi-Fi rule lets none of the waiting downloads run. */
   isBlocked: boolean;
+  /** Ids of saves whose last download ended because the phone took no more. */
+  readonly refused: Set<string>;
 }
 
 /** On the present connection, without asking anybody. */

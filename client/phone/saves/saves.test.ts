@@ -20,6 +20,8 @@ const RIDGE = tour('ridge', 'Ridge');
 const SNOW = '/data/2027012000/cells/E0110_N0470.nq.gz';
 const blobOf = (path: string) => `offline/${blobPath(`~${path}`)}`;
 const HEIGHTS = '/terrain/fine/E0110_N0470.nq.gz';
+const noRoomFor = (name: string) =>
+  `Only the route of ${name} is kept on this phone: no room for its map`;
 
 /** Every file on the phone is named by a save or a loose copy, and the other way round. */
 function expectTidy({ disk, store }: FakeSaves): void {
@@ -46,7 +48,7 @@ test('a saved tour is kept with all files that the map reads there', async () =>
   const phone = await fakeSaves();
   phone.saves.keepTour(RIDGE, 'the text', 'ridge.tour', { pin: true, manual: true });
   await phone.pass();
-  expect(phone.toasts).toEqual(['Ridge: saved on this phone', 'Saved for offline: Ridge (1 KB)']);
+  expect(phone.toasts).toEqual(['Saving "Ridge" for offline', 'Saved for offline: Ridge (1 KB)']);
   expect(phone.manifest('ridge')).toMatchObject({
     name: 'Ridge',
     tour: 'the text',
@@ -200,7 +202,7 @@ test('a first save with a list that fails is not called complete', async () => {
   phone.saves.keepTour(RIDGE, '', 'ridge.tour', { pin: true });
   await phone.pass();
   expect(phone.manifest('ridge')?.complete).toBe(false);
-  expect(phone.toasts[0]).toMatch(/^Saved for offline in part: Ridge \(\d files could not be read/);
+  expect(phone.toasts[0]).toMatch(/^Not complete yet: Ridge\./);
 });
 
 test('what is told of a save while it downloads is not lost', async () => {
@@ -259,7 +261,7 @@ test('what an earlier version took for opened, as its map had no room, stays as 
   const kept = phone.store.copies.index.list().filter(({ pin }) => pin);
   expect(kept.map(({ name }) => name)).toEqual(['Mine']);
   expect(phone.manifest('mine')).toMatchObject({ pin: true, tour: JSON.stringify(opened[0]) });
-  expect(phone.toasts).toEqual(['Mine is saved without its map: no room']);
+  expect(phone.toasts).toEqual([noRoomFor('Mine')]);
   expectTidy(phone);
 });
 
@@ -280,18 +282,23 @@ test('without room a saved tour stays without its map, until there is more', asy
   phone.limit(100);
   phone.saves.keepTour(RIDGE, '', 'ridge.tour', { pin: true, manual: true });
   await phone.pass();
-  expect(phone.toasts.at(-1)).toBe('Ridge is saved without its map: no room');
+  expect(phone.toasts.at(-1)).toBe(noRoomFor('Ridge'));
   expectTidy(phone);
   phone.asked.length = 0;
   void phone.saves.catchUp();
   await phone.pass(100_000);
   expect(phone.asked).toEqual([]);
 
-  const next = await fakeSaves(fakeSite(), phone.disk.content);
+  const next = await fakeSaves(fakeSite(), new Map(phone.disk.content));
   expect(next.manifest('ridge')).toMatchObject({ tour: text, pin: true, entries: [] });
   next.saves.online();
   await next.pass(5000);
   expect(next.manifest('ridge')).toMatchObject({ tour: text, pin: true, complete: true });
+
+  // Nobody tells the app of room that comes while it runs.
+  phone.limit(1e6);
+  for (let tries = 0; tries < 30; tries++) await phone.pass(10_000);
+  expect(phone.toasts.at(-1)).toBe('Saved for offline: Ridge (1 KB)');
 });
 
 test('a tour that is kept takes no more room than there is', async () => {
@@ -301,7 +308,7 @@ test('a tour that is kept takes no more room than there is', async () => {
   phone.limit(100);
   expect(phone.saves.setTourPin('ridge', true).ok).toBe(true);
   await phone.pass();
-  expect(phone.toasts.at(-1)).toBe('Ridge is saved without its map: no room');
+  expect(phone.toasts.at(-1)).toBe(noRoomFor('Ridge'));
   expect(phone.manifest('ridge')).toMatchObject({ pin: true, bytes: 0 });
   expectTidy(phone);
 });
@@ -378,7 +385,7 @@ test('asks once before it uses mobile data, and waits without a good link', asyn
   await phone.pass(30_000);
   expect(phone.questions).toEqual(['Ridge']);
   expect(phone.manifest('ridge')).toMatchObject({ pin: true, complete: false });
-  expect(phone.saves.isBlocked).toBe(true);
+  expect(phone.saves.downloads().isBlocked).toBe(true);
   phone.saves.downloadNow('ridge');
   await phone.pass();
   expect(phone.manifest('ridge')?.complete).toBe(true);
@@ -401,7 +408,7 @@ test('a download stops when the phone leaves its Wi-Fi, and goes on from there',
   await phone.started();
   phone.around.connection = { type: 'cellular', metered: false };
   await phone.pass();
-  expect([phone.saves.job, phone.saves.isBlocked]).toEqual([null, true]);
+  expect([phone.saves.job, phone.saves.downloads().isBlocked]).toEqual([null, true]);
   phone.around.connection = { type: 'wifi', metered: false };
   await phone.pass(6000);
   expect(phone.manifest('ridge')?.complete).toBe(true);

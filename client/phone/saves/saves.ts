@@ -5,6 +5,8 @@ import { createPump } from './pump.ts';
 import { approveNow, createQueue } from './queue/download-queue.ts';
 import { createRemovals, type Removals } from './removals.ts';
 import { createRequests, type Requests } from './requests.ts';
+import { createSaveNews } from './save-news.ts';
+import type { Downloads } from './save-state.ts';
 import type { SavesEnv, SavesState } from './saves-env.ts';
 
 const ONLINE_MS = 3000;
@@ -12,8 +14,8 @@ const ONLINE_MS = 3000;
 export interface Saves extends Requests, Removals {
   readonly job: DownloadJob | null;
   readonly queue: readonly DownloadJob[];
-  /** The Wi-Fi rule lets none of the waiting downloads run. */
-  readonly isBlocked: boolean;
+  /** What is under way, and what holds it back. */
+  downloads(): Downloads;
   /** Looks whether a waiting download may run now. */
   pump(): void;
   /** Lets one waiting download that the person started run on this connection, or all of them. */
@@ -24,10 +26,30 @@ export interface Saves extends Requests, Removals {
   catchUp(): Promise<void>;
 }
 
-export function createSaves(env: SavesEnv): Saves {
-  const state: SavesState = { queue: createQueue(), running: null, isBlocked: false };
+export function createSaves(page: SavesEnv): Saves {
+  const env: SavesEnv = {
+    ...page,
+    changed() {
+      page.changed();
+      news.look();
+    },
+  };
+  const state: SavesState = {
+    ...{ queue: createQueue(), running: null },
+    ...{ isBlocked: false, refused: new Set() },
+  };
+  const downloads = (): Downloads => ({
+    job: state.running,
+    queue: state.queue.jobs,
+    isBlocked: state.isBlocked,
+    refused: state.refused,
+    connection: env.connection(),
+    isOnline: env.isOnline(),
+    linkPoor: env.store.linkPoor,
+  });
+  const news = createSaveNews(env, downloads);
   const pump = createPump(env, state, () => upkeep.ended());
-  const requests = createRequests(env, state, pump);
+  const requests = createRequests(env, state, pump, news);
   const upkeep = createCatchUp(env, state, pump, requests.refreshStale);
 
   return {
@@ -39,9 +61,7 @@ export function createSaves(env: SavesEnv): Saves {
     get queue() {
       return [...state.queue.jobs];
     },
-    get isBlocked() {
-      return state.isBlocked;
-    },
+    downloads,
     pump: pump.pump,
     downloadNow(onlyId = null) {
       approveNow(state.queue, onlyId);
@@ -51,6 +71,7 @@ export function createSaves(env: SavesEnv): Saves {
       pump.pump();
     },
     online() {
+      env.changed();
       void env.refreshConnection().catch(() => {});
       upkeep.hurry();
       env.clock.after(ONLINE_MS, upkeep.catchUp);

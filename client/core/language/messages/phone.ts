@@ -8,11 +8,11 @@ export const phone: Rows = {
     '{name}: salvato su questo telefono',
     '{name}: guardado en este móvil',
   ],
-  '{name} is saved without its map: no room': [
-    '{name} ist ohne Karte gespeichert: kein Platz',
-    '{name} est enregistré sans sa carte : pas de place',
-    '{name} è salvato senza mappa: non c’è spazio',
-    '{name} se ha guardado sin su mapa: no hay espacio',
+  'Only the route of {name} is kept on this phone: no room for its map': [
+    'Von {name} ist nur die Route auf diesem Handy: kein Platz für die Karte',
+    'De {name}, seul l’itinéraire est sur ce téléphone : pas de place pour la carte',
+    'Di {name} c’è solo il percorso su questo telefono: non c’è spazio per la mappa',
+    'De {name} solo está la ruta en este móvil: no hay espacio para el mapa',
   ],
   'No room on this phone to save {name}': [
     'Auf diesem Handy ist kein Platz, um {name} zu speichern',
@@ -109,13 +109,6 @@ export const phone: Rows = {
     'previsione dell’{day}',
     'pronóstico del {day}',
   ],
-  'saved {day}': [
-    'gespeichert am {day}',
-    'enregistré le {day}',
-    'salvato l’{day}',
-    'guardado el {day}',
-  ],
-  incomplete: ['unvollständig', 'incomplet', 'incompleto', 'incompleto'],
   'without map: no room': [
     'ohne Karte: kein Platz',
     'sans carte : pas de place',
@@ -167,6 +160,31 @@ export const phone: Rows = {
     'in attesa di una connessione migliore',
     'a la espera de una conexión mejor',
   ],
+  'waiting for another download': [
+    'warten auf einen anderen Download',
+    'en attente d’un autre téléchargement',
+    'in attesa di un altro download',
+    'a la espera de otra descarga',
+  ],
+  downloading: [
+    'lädt gerade herunter',
+    'téléchargement en cours',
+    'download in corso',
+    'descargando',
+  ],
+  '{n} % there': ['{n} % da', '{n} % reçus', '{n} % scaricato', '{n} % descargado'],
+  'incomplete: tried again later': [
+    'unvollständig: später neuer Versuch',
+    'incomplet : nouvel essai plus tard',
+    'incompleto: nuovo tentativo più tardi',
+    'incompleto: se intentará de nuevo',
+  ],
+  'incomplete: this phone is full': [
+    'unvollständig: dieses Handy ist voll',
+    'incomplet : ce téléphone est plein',
+    'incompleto: questo telefono è pieno',
+    'incompleto: este móvil está lleno',
+  ],
   '1 download waiting': [
     '1 Download wartet',
     '1 téléchargement en attente',
@@ -216,17 +234,17 @@ export const phone: Rows = {
     'Salvato offline: {name} ({size})',
     'Guardado sin conexión: {name} ({size})',
   ],
-  'Saved for offline in part: {name} (1 file could not be read; tried again later)': [
-    'Teilweise offline gespeichert: {name} (1 Datei war nicht lesbar; später neuer Versuch)',
-    'Enregistré hors ligne en partie : {name} (1 fichier illisible ; nouvel essai plus tard)',
-    'Salvato offline in parte: {name} (1 file non leggibile; nuovo tentativo più tardi)',
-    'Guardado sin conexión en parte: {name} (1 archivo ilegible; se intentará de nuevo)',
+  'Not complete yet: {name}. Some files could not be read, and are tried again later.': [
+    'Noch nicht vollständig: {name}. Einige Dateien waren nicht lesbar; später neuer Versuch.',
+    'Pas encore complet : {name}. Des fichiers étaient illisibles ; nouvel essai plus tard.',
+    'Non ancora completo: {name}. Alcuni file non erano leggibili; nuovo tentativo più tardi.',
+    'Aún incompleto: {name}. Algunos archivos eran ilegibles; se intentará de nuevo.',
   ],
-  'Saved for offline in part: {name} ({n} files could not be read; tried again later)': [
-    'Teilweise offline gespeichert: {name} ({n} Dateien waren nicht lesbar; später neuer Versuch)',
-    'Enregistré hors ligne en partie : {name} ({n} fichiers illisibles ; nouvel essai plus tard)',
-    'Salvato offline in parte: {name} ({n} file non leggibili; nuovo tentativo più tardi)',
-    'Guardado sin conexión en parte: {name} ({n} archivos ilegibles; se intentará de nuevo)',
+  'Poor connection: "{name}" downloads once it is better': [
+    'Schlechte Verbindung: „{name}“ wird heruntergeladen, sobald sie besser ist',
+    'Mauvaise connexion : « {name} » sera téléchargé dès qu’elle sera meilleure',
+    'Connessione scarsa: «{name}» verrà scaricato quando migliora',
+    'Mala conexión: «{name}» se descargará cuando mejore',
   ],
   "Could not save for offline: {name}. The phone's storage may be full.": [
     'Konnte nicht offline gespeichert werden: {name}. Vielleicht ist der Speicher des Handys voll.',

@@ -9,7 +9,6 @@ const job = (id: string, manual: boolean): DownloadJob => ({
   kind: 'tour',
   pin: manual,
   wasKept: false,
-  quiet: false,
   name: id,
   text: '',
   lines: [],

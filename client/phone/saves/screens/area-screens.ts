@@ -1,12 +1,10 @@
 // Drawing an area, from the first press to its download.
-import { t } from '../../../core/language/i18n.ts';
 import { checkKeepFits } from '../../index/budget.ts';
 import { areaName } from '../area/area-name.ts';
 import type { OfflineHostApi } from '../offline-host.ts';
 import { estimatePlan } from '../plan/estimate.ts';
 import { planTour } from '../plan/save-plan.ts';
 import { countingReader, fetchJSONVia } from '../plan-reader.ts';
-import { wifiDecision } from '../queue/wifi-rule.ts';
 import type { Saves } from '../saves.ts';
 import type { SavesEnv } from '../saves-env.ts';
 import { createAreaCard } from './area-card.ts';
@@ -30,15 +28,8 @@ export function createAreaScreens(
 
   function download({ center, radius }: Circle, name: string, bytes = 0): void {
     drawing.cancel();
-    const { type, metered } = env.connection();
-    const verdict = wifiDecision(env.wifiOnly(), type, true, metered);
     saves.setAreaEstimate(bytes);
     saves.keepArea(center, radius, name);
-    if (verdict === 'download') env.toast(t('Saving "{name}" for offline', { name }), 4000);
-    if (verdict === 'wait') {
-      const words = t('No network — "{name}" will download when you\'re back online', { name });
-      env.toast(words, 5000);
-    }
   }
 
   const card = createAreaCard({

@@ -9,7 +9,7 @@ import type { Saves } from '../saves.ts';
 import type { SavesEnv } from '../saves-env.ts';
 import type { AreaDrawing } from './area-drawing.ts';
 import { mountPanel, PANEL } from './panel.ts';
-import { panelView, usedWords } from './panel-view.ts';
+import { panelFacts, panelView, usedWords } from './panel-view.ts';
 import type { WifiDialog } from './wifi-dialog.ts';
 
 const REFUSAL_MS = 5000;
@@ -88,24 +88,7 @@ export function createOfflineScreen(
   /** The sums over all saves are worked out only for somebody who looks. */
   function draw(): void {
     panel?.showUsed(usedWords(copies.index.totalBytes(), copies.limit(), env.store.forced));
-    if (panel?.isOpen) panel.show(viewNow());
-  }
-
-  function viewNow() {
-    const { index } = copies;
-    return panelView({
-      summary: index.summary(),
-      limit: copies.limit(),
-      hasMapRoom: copies.hasMapRoom(),
-      freeBytes: copies.freeBytes,
-      saves: index.list().map((save) => ({ ...save, allBytes: index.tourBytes(save.id).all })),
-      job: saves.job,
-      queue: saves.queue,
-      isBlocked: saves.isBlocked,
-      wifiOnly: env.wifiOnly(),
-      connection: env.connection(),
-      linkPoor: env.store.linkPoor,
-    });
+    if (panel?.isOpen) panel.show(panelView(panelFacts(copies, saves, env.wifiOnly())));
   }
 
   host.registerMenuPanel(PANEL);

@@ -2,10 +2,20 @@
 import { locale, t } from '../../../core/language/i18n.ts';
 import { fmtBytes, GB, LIMIT_STOPS, MB } from '../../index/budget.ts';
 import type { OfflineSummary } from '../../index/offline-index.ts';
-import type { DownloadJob, OfflineManifest } from '../../records.ts';
+import type { OfflineManifest } from '../../records.ts';
+import type { Copies } from '../../store/copies/copies.ts';
 import type { Connection } from '../queue/connection.ts';
+import {
+  type Downloads,
+  type Hindrance,
+  hindrance,
+  type SaveState,
+  shareThere,
+  stateOf,
+} from '../save-state.ts';
+import type { Saves } from '../saves.ts';
 
-export interface PanelFacts {
+export interface PanelFacts extends Downloads {
   readonly summary: Pick<OfflineSummary, 'keptBytes' | 'autoBytes' | 'looseBytes'>;
   readonly limit: number;
   readonly hasMapRoom: boolean;
@@ -13,12 +23,24 @@ export interface PanelFacts {
   readonly freeBytes: number;
   /** The last used first. */
   readonly saves: readonly (OfflineManifest & { readonly allBytes: number })[];
-  readonly job: DownloadJob | null;
-  readonly queue: readonly DownloadJob[];
-  readonly isBlocked: boolean;
   readonly wifiOnly: boolean;
-  readonly connection: Connection;
-  readonly linkPoor: boolean;
+}
+
+export function panelFacts(
+  copies: Pick<Copies, 'index' | 'limit' | 'hasMapRoom' | 'freeBytes'>,
+  saves: Pick<Saves, 'downloads'>,
+  wifiOnly: boolean,
+): PanelFacts {
+  const { index } = copies;
+  return {
+    ...saves.downloads(),
+    summary: index.summary(),
+    limit: copies.limit(),
+    hasMapRoom: copies.hasMapRoom(),
+    freeBytes: copies.freeBytes,
+    saves: index.list().map((save) => ({ ...save, allBytes: index.tourBytes(save.id).all })),
+    wifiOnly,
+  };
 }
 
 export interface SaveRow {
@@ -51,25 +73,20 @@ export function usedWords(usedBytes: number, limit: number, isTest: boolean): st
 }
 
 export function panelView(facts: PanelFacts): PanelView {
-  const { summary, limit, saves, job, queue, isBlocked, connection } = facts;
+  const { summary, limit, saves, queue, isBlocked, connection } = facts;
   const { keptBytes, autoBytes, looseBytes } = summary;
-  const waiting = waitingWord(connection);
-  const ids = new Set([job?.id, ...queue.map(({ id }) => id)]);
   const share = (bytes: number) => (bytes > 0 ? Math.min(100, (100 * bytes) / limit) : 0);
-  function whyIncomplete({ id, pin, needs }: OfflineManifest): string {
-    if (needs && !ids.has(id)) return t('without map: no room');
-    return pin && isBlocked && ids.has(id) ? waiting : t('incomplete');
-  }
   const row = (save: PanelFacts['saves'][number]): SaveRow => ({
     id: save.id,
     name: save.name,
-    text: saveText(save, whyIncomplete(save)),
+    text: saveText(save, facts),
   });
   const canStart = connection.type !== 'none' && queue.some(({ manual }) => manual);
-  const isWaiting = isBlocked && queue.length > 0;
+  const held = isBlocked && queue.length > 0 ? hindrance(facts) : null;
+
   return {
     wifiOnly: facts.wifiOnly,
-    waiting: isWaiting ? { text: waitingLine(queue.length, waiting), canStart } : null,
+    waiting: held && { text: waitingLine(queue.length, waitingWord(held, connection)), canStart },
     space: spaceWords(facts),
     keptShare: share(keptBytes),
     autoShare: share(autoBytes),
@@ -77,13 +94,14 @@ export function panelView(facts: PanelFacts): PanelView {
     kept: saves.filter(({ pin }) => pin).map(row),
     automatic: saves.filter(({ pin }) => !pin).map(row),
     loose: `${t('Recently viewed map and forecast')} · ${fmtBytes(looseBytes)}`,
-    state: `${stateWords(facts, waiting)} · ${lastRefresh(saves)}`,
+    state: `${stateWords(facts)} · ${lastRefresh(saves)}`,
     connection: connectionWords(connection),
   };
 }
 
-function waitingWord({ type, metered }: Connection): string {
-  if (type === 'none') return t('waiting for a connection (offline)');
+function waitingWord(held: Hindrance, { metered }: Connection): string {
+  if (held === 'offline') return t('waiting for a connection (offline)');
+  if (held === 'link') return t('waiting for a better connection');
   return t(metered ? 'waiting for unmetered Wi-Fi' : 'waiting for Wi-Fi');
 }
 
@@ -119,19 +137,29 @@ function nearestStop(limit: number): number {
 const dayOf = (ms: number): string =>
   new Date(ms).toLocaleDateString(locale, { day: 'numeric', month: 'short' });
 
-function saveText(
-  { kind, complete, refreshedAt, savedAt, today, allBytes }: PanelFacts['saves'][number],
-  whyIncomplete: string,
-): string {
-  // A refresh that failed has left the older forecast in place.
-  const forecastMs = today && !complete ? Date.parse(`${today}T12:00`) : refreshedAt;
-  const when = refreshedAt
-    ? t('forecast of {day}', { day: dayOf(forecastMs) })
-    : t('saved {day}', { day: dayOf(savedAt) });
+function saveText(save: PanelFacts['saves'][number], facts: PanelFacts): string {
+  const { kind, refreshedAt, today, allBytes } = save;
+  const state = stateOf(save, facts);
   const parts = [t(kind === 'area' ? 'Area' : 'Tour')];
-  if (allBytes) parts.push(fmtBytes(allBytes), when);
-  if (!complete) parts.push(whyIncomplete);
-  return parts.join(' · ');
+  if (allBytes) parts.push(fmtBytes(allBytes));
+  if (allBytes && refreshedAt) {
+    // A newer forecast that has yet to come leaves the older one in place.
+    const forecastMs = today && state !== 'whole' ? Date.parse(`${today}T12:00`) : refreshedAt;
+    parts.push(t('forecast of {day}', { day: dayOf(forecastMs) }));
+  }
+  if (state === 'whole') return parts.join(' · ');
+  const share = state === 'room' ? null : shareThere(save, facts.job);
+  if (share !== null) parts.push(t('{n} % there', { n: share }));
+  return [...parts, whyIncomplete(state, facts.connection)].join(' · ');
+}
+
+function whyIncomplete(state: Exclude<SaveState, 'whole'>, connection: Connection): string {
+  if (state === 'coming') return t('downloading');
+  if (state === 'queued') return t('waiting for another download');
+  if (state === 'room') return t('without map: no room');
+  if (state === 'full') return t('incomplete: this phone is full');
+  if (state === 'later') return t('incomplete: tried again later');
+  return waitingWord(state, connection);
 }
 
 function lastRefresh(saves: PanelFacts['saves']): string {
@@ -139,29 +167,26 @@ function lastRefresh(saves: PanelFacts['saves']): string {
   return last ? t('last refresh {day}', { day: dayOf(last) }) : t('last refresh never');
 }
 
-function stateWords(
-  { job, queue, linkPoor, isBlocked, connection }: PanelFacts,
-  waiting: string,
-): string {
+function stateWords(facts: PanelFacts): string {
+  const { job, queue, connection } = facts;
   const progress = job?.progress;
-  const better = t('waiting for a better connection');
+  const held = hindrance(facts);
   if (job && (!progress || progress.phase === 'planning')) {
     return t('Saving "{name}": planning…', { name: job.name });
   }
   if (job && progress?.phase === 'downloading') {
-    const { done, total, bytes } = progress;
-    const percent = total ? Math.round((100 * done) / total) : 100;
-    const parts = [t('Saving "{name}": {n} %', { name: job.name, n: percent }), fmtBytes(bytes)];
-    if (linkPoor) parts.push(better);
+    const n = shareThere({ id: job.id, counts: {} }, job) ?? 0;
+    const parts = [t('Saving "{name}": {n} %', { name: job.name, n }), fmtBytes(progress.bytes)];
+    if (held) parts.push(waitingWord(held, connection));
     if (queue.length) parts.push(t('{n} more waiting', { n: queue.length }));
     return parts.join(' · ');
   }
   if (!queue.length) return t('Nothing downloading.');
   const n = queue.length;
   const count = t(n === 1 ? '1 download waiting' : '{n} downloads waiting', { n });
-  if (isBlocked && connection.type === 'none') return `${t('no network connection')} (${count})`;
-  if (isBlocked) return `${waiting} (${count})`;
-  return linkPoor ? `${better} (${t('{n} waiting', { n })})` : count;
+  if (held === 'offline') return `${t('no network connection')} (${count})`;
+  if (held === 'wifi') return `${waitingWord(held, connection)} (${count})`;
+  return held ? `${waitingWord(held, connection)} (${t('{n} waiting', { n })})` : count;
 }
 
 function connectionWords({ type, metered }: Connection): string {

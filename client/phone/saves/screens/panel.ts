@@ -65,14 +65,14 @@ export function mountPanel(actions: PanelActions): Panel | null {
 
   const saveRow =
     (action: string, run: (id: string) => void) =>
-    ({ id, name, text }: SaveRow) => {
+    ({ id, name }: SaveRow) => {
       /** Screen readers tell one row's button from the next one's. */
       const named = (word: string, press: () => void) =>
         Object.assign(button(word, 'chip', press), { ariaLabel: `${word} ${name}` });
       return h(
         'div',
         'off-save',
-        h('span', '', h('b', '', name), h('small', '', text)),
+        h('span', '', h('b', '', name), h('small')),
         named(sense('Open (a button)'), () => actions.openSave(id)),
         named(action, () => run(id)),
       );
@@ -152,20 +152,27 @@ export function mountPanel(actions: PanelActions): Panel | null {
   };
 }
 
-/** Rows that are made anew only when they say something else: a finger may be on one of them. */
+/** Rows that are made anew only for other saves: a finger may be on one of them while its download goes on. */
 function list(empty: string, make: (row: SaveRow) => HTMLElement) {
   const element = h('div');
   let shown: string | undefined;
+
+  function remake(rows: readonly SaveRow[]): void {
+    const buttons = () => [...element.querySelectorAll('button')];
+    const focused = buttons().findIndex((each) => each.matches(':focus'));
+    element.replaceChildren(...(rows.length ? rows.map(make) : [h('p', 'hint', empty)]));
+    if (focused >= 0) (buttons()[focused] ?? buttons().at(-1))?.focus({ preventScroll: true });
+  }
+
   return {
     element,
     render(rows: readonly SaveRow[]): void {
-      const next = JSON.stringify(rows);
-      if (next === shown) return;
+      const next = JSON.stringify(rows.map(({ id, name }) => [id, name]));
+      if (next !== shown) remake(rows);
       shown = next;
-      const buttons = () => [...element.querySelectorAll('button')];
-      const focused = buttons().findIndex((each) => each.matches(':focus'));
-      element.replaceChildren(...(rows.length ? rows.map(make) : [h('p', 'hint', empty)]));
-      if (focused >= 0) (buttons()[focused] ?? buttons().at(-1))?.focus({ preventScroll: true });
+      for (const [i, small] of element.querySelectorAll('small').entries()) {
+        small.textContent = rows[i]?.text ?? '';
+      }
     },
   };
 }

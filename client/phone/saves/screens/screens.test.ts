@@ -21,7 +21,6 @@ const job = (changes: Partial<DownloadJob> = {}): DownloadJob => ({
   link: null,
   center: null,
   radius: null,
-  quiet: false,
   manual: true,
   ...changes,
 });
@@ -35,6 +34,8 @@ const facts = (changes: Partial<PanelFacts> = {}): PanelFacts => ({
   job: null,
   queue: [],
   isBlocked: false,
+  refused: new Set(),
+  isOnline: true,
   wifiOnly: true,
   connection: { type: 'wifi', metered: false },
   linkPoor: false,
@@ -65,26 +66,34 @@ test('tells how old a save is, and whether it is whole', () => {
   const failed = { ...whole, id: 'failed', complete: false, today: '2026-12-23' };
   const empty = { ...save, allBytes: 0 };
   const mapless = { ...empty, id: 'mapless', needs: 5 * MB };
+  const cutOff = { ...save, id: 'cut off', counts: { terrain: 800, forecast: 46 }, left: 3 };
+  const refused = { ...cutOff, id: 'refused', left: 705 };
   const { kept, automatic, state } = panelView(
     facts({
-      saves: [whole, save, empty, failed, mapless, opened],
+      saves: [whole, save, empty, failed, mapless, cutOff, refused, opened],
       isBlocked: true,
+      refused: new Set(['refused']),
       queue: [job()],
     }),
   );
   expect(kept.map(({ text }) => text)).toEqual([
     'Tour · 5.0 MB · forecast of 25 Dec',
-    'Tour · 5.0 MB · saved 24 Dec · waiting for Wi-Fi',
+    'Tour · 5.0 MB · waiting for Wi-Fi',
     'Tour · waiting for Wi-Fi',
-    'Tour · 5.0 MB · forecast of 23 Dec · incomplete',
+    'Tour · 5.0 MB · forecast of 23 Dec · incomplete: tried again later',
     'Tour · without map: no room',
+    'Tour · 5.0 MB · 99 % there · incomplete: tried again later',
+    'Tour · 5.0 MB · 16 % there · incomplete: this phone is full',
   ]);
-  expect(automatic.map(({ text }) => text)).toEqual(['Tour · 5.0 MB · saved 24 Dec · incomplete']);
+  expect(automatic.map(({ text }) => text)).toEqual([
+    'Tour · 5.0 MB · incomplete: tried again later',
+  ]);
   expect(state).toBe('waiting for Wi-Fi (1 download waiting) · last refresh 25 Dec');
 });
 
 const progress = (changes: Partial<JobProgress>): JobProgress => ({
   phase: 'downloading',
+  planned: 4,
   total: 4,
   done: 1,
   bytes: 2 * MB,
@@ -103,7 +112,8 @@ test.each<[string, Partial<PanelFacts>]>([
     'Saving "Ridge": 25 % · 2.0 MB · waiting for a better connection',
     { job: job({ progress: progress({}) }), linkPoor: true },
   ],
-  ['Saving "Ridge": 100 % · 2.0 MB', { job: job({ progress: progress({ total: 0 }) }) }],
+  // The other half was there before.
+  ['Saving "Ridge": 62 % · 2.0 MB', { job: job({ progress: progress({ planned: 8 }) }) }],
   ['waiting for a better connection (2 waiting)', { queue: [job(), job()], linkPoor: true }],
   [
     'no network connection (1 download waiting)',
