@@ -1,6 +1,5 @@
 // The map: everything that is drawn in the one scene, the camera, and the loop that runs them. The page
 // makes it once and keeps it.
-import { Draped } from '../ground/draped/draped.ts';
 import { createCameraPose } from './camera/camera-pose.ts';
 import { compassRotation } from './camera/compass.ts';
 import { createFlights } from './camera/flights.ts';
@@ -28,6 +27,7 @@ import type { MapContext } from './map-context.ts';
 import type { MapBuilders, MapHandle, MapPointer } from './map-handle.ts';
 import { createPriority } from './plan/download-order.ts';
 import { createFieldPlan } from './plan/field-plan.ts';
+import { createLinesInPlace } from './scene/lines-in-place.ts';
 import { createLook } from './scene/look.ts';
 import { createRangeBuild } from './scene/range-build.ts';
 import { createGlass, createSceneExtras } from './scene/scene-extras.ts';
@@ -56,7 +56,7 @@ const pointerShare = ({ canvas }: MapContext): PointerShare => ({
   },
 });
 
-type BuilderShare = Omit<MapBuilders, 'registerOverlay'> &
+type BuilderShare = Omit<MapBuilders, 'registerOverlay' | 'makeDraped'> &
   Pick<MapHandle, 'compassAngle' | 'updateCompass' | 'pixelRatio'>;
 
 function builderShare({
@@ -73,7 +73,6 @@ function builderShare({
     makeLabels: (container, heightAt, groundRevision) =>
       make.labels(container, camera, heightAt, groundRevision),
     makePointLayer: () => make.pointLayer(scene),
-    makeDraped: (options) => new Draped(scene, options),
     compassAngle: () => compassRotation({ camera: camera.position, target: controls.target }),
     updateCompass: (compass, now) => compass.update(camera, controls.target, now),
     pixelRatio: () => renderer.getPixelRatio(),
@@ -97,6 +96,7 @@ export function createMap(env: MapEnv): MapHandle {
   add(made, createSceneObjects(env));
   add(made, pointerShare(ctx));
   add(made, builderShare(ctx));
+  add(made, createLinesInPlace(ctx));
   add(made, createPoseTaking(ctx));
   add(made, createCameraPose(ctx));
   add(made, createPicks(ctx));

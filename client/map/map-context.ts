@@ -33,6 +33,8 @@ export interface FramePreparation {
   ovFrame(d: number): void;
   reliefFade(d: number): void;
   skyCull(): void;
+  /** Lines on the ground take on the window's size and the relief. */
+  fitLines(): void;
   /** CSS pixels between the vertices of the ground. */
   mapCullPx(d: number): number;
 }
@@ -91,6 +93,8 @@ export interface SharedPlan {
   groundHit(ray: GroundRay): GroundHit | null;
   /** The drawn ground has changed. */
   scheduleSurfaceRedrape(): void;
+  /** Lays the lines on the ground anew. */
+  redrapeLines(): void;
   /** Cells and fill blocks of a range, as the terrain index lists them. */
   cellsOf(region: Region): CellEntry[];
   mercPreload(view: PlannedView): void;

@@ -316,7 +316,7 @@ export interface MapBuilders {
     groundRevision?: () => unknown,
   ): LabelEngine;
   makePointLayer(): PointLayer;
-  /** Its owner hands it each frame's view, and lays it anew on new ground and in another range. */
+  /** Stays where it lies on new ground, in another range and in a turned window. */
   makeDraped(options?: DrapedOptions): Draped;
   /** The map's handles with the caller's own members over them. */
   drawing<Options extends object>(options: Options): Omit<DrawingHandles, keyof Options> & Options;

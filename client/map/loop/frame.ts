@@ -60,6 +60,7 @@ export function createFrame(ctx: MapContext): Frames {
     ctx.skyMarks.update();
     S.pointsSt?.setPixelRatio(ctx.renderer.getPixelRatio());
     S.pointsSt?.setFade(farMapFade(d));
+    ctx.fitLines();
     env.linesFrame();
   }
 

@@ -96,6 +96,7 @@ export function fakePlanMap(
     reliefFade: () => {},
     resortQueue: () => {},
     shotLoop: { jobPriority: () => null },
+    redrapeLines: () => {},
   };
 
   /** The camera stands south of the place and looks north at it, `tilt` degrees from straight down. */

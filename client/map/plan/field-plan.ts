@@ -68,6 +68,7 @@ export type PlanContext = Pick<
   | 'ovL1Pass'
   | 'reliefFade'
   | 'resortQueue'
+  | 'redrapeLines'
 >;
 
 interface PassView extends PlannedView {
@@ -88,6 +89,7 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
   let isRetryArmed = false;
   let plannings = 0;
   const redrapeLater = afterQuiet(runtime, SURFACE_REDRAPE_MS, () => {
+    ctx.redrapeLines();
     env.redrapeOverlays();
     ctx.poke();
   });
@@ -261,6 +263,7 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
     ctx.poke();
     if (!isNewest) return;
     const isSnowMissing = tellOfDay();
+    ctx.redrapeLines();
     env.redrapeOverlays();
     env.scheduleDumps();
     env.scheduleDepthScale();

@@ -25,7 +25,5 @@ export interface OfflineHostApi {
   readonly canvas: HTMLCanvasElement;
   makeDraped(options: DrapedOptions): Draped;
   poke(): void;
-  pixelRatio(): number;
-  exag(): number;
   places(): readonly NamedPlace[];
 }

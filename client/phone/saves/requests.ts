@@ -63,7 +63,7 @@ export function createRequests(
       .then(() => store.writeSave(id))
       .then(
         () => {
-          if (isAsked) news.asked(id);
+          if (isAsked && manifest.complete) news.asked(id);
           const blobs = before.map((row) => row[1]);
           return removeUnnamed(env.files, () => store.index, blobs);
         },
@@ -97,6 +97,7 @@ export function createRequests(
     } else if (waiting || (hasRoom(save, store) && (force || !isFresh(save, now)))) {
       line(job);
     }
+    if (job.manual && !save.complete) news.asked(job.id);
     env.changed();
   }
 
@@ -180,11 +181,15 @@ export function createRequests(
     const manifest = store.index.tours.get(id);
     if (!manifest) return { ok: false, message: 'Not found' };
     if (manifest.pin === on) return { ok: true };
-    write(fitted(env, { ...manifest, pin: on }), on);
+    const save = fitted(env, { ...manifest, pin: on });
+    write(save, on);
     const { running, queue } = state;
     for (const job of [running, running?.again, ...queue.jobs]) if (job?.id === id) job.pin = on;
-    const job = on && !manifest.complete && !busyIds().has(id) && refreshOf(manifest, false);
-    if (job) line({ ...job, pin: on });
+    if (on && !save.complete) {
+      const job = hasRoom(save, store) && !busyIds().has(id) && refreshOf(save, false);
+      if (job) line(job);
+      news.asked(id);
+    }
     if (!on) store.evictAuto({}).catch((error) => env.note(`no room made: ${error}`));
     env.changed();
     return { ok: true };

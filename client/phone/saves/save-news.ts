@@ -11,7 +11,7 @@ const TOLD_MS = 5000;
 const LASTING_MS = 5000;
 
 export interface SaveNews {
-  /** The person has asked for it, and it is written down. */
+  /** The person has just asked for it. One that is whole is told of once that is written down. */
   asked(id: string): void;
   /** Its map is coming for the first time. */
   awaited(id: string): void;

@@ -16,7 +16,7 @@ export interface AreaDrawing {
 
 export type AreaDrawingHost = Pick<
   OfflineHostApi,
-  'pick' | 'toGeo' | 'heightAt' | 'frame' | 'canvas' | 'makeDraped' | 'poke' | 'pixelRatio' | 'exag'
+  'pick' | 'toGeo' | 'heightAt' | 'frame' | 'canvas' | 'makeDraped' | 'poke'
 >;
 
 export interface AreaDrawingActions {
@@ -44,7 +44,6 @@ export function createAreaDrawing(
     line ??= host.makeDraped({ color: AMBER, width: 3 });
     line.setData([outlineOf(circle)]);
     line.place(frame, host.heightAt);
-    line.frame(innerWidth, innerHeight, host.pixelRatio(), host.exag());
     host.poke();
   }
 

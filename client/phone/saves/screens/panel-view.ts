@@ -81,7 +81,7 @@ export function panelView(facts: PanelFacts): PanelView {
     name: save.name,
     text: saveText(save, facts),
   });
-  const canStart = connection.type !== 'none' && queue.some(({ manual }) => manual);
+  const canStart = hindrance(facts) !== 'offline' && queue.some(({ manual }) => manual);
   const held = isBlocked && queue.length > 0 ? hindrance(facts) : null;
 
   return {
@@ -95,7 +95,7 @@ export function panelView(facts: PanelFacts): PanelView {
     automatic: saves.filter(({ pin }) => !pin).map(row),
     loose: `${t('Recently viewed map and forecast')} · ${fmtBytes(looseBytes)}`,
     state: `${stateWords(facts)} · ${lastRefresh(saves)}`,
-    connection: connectionWords(connection),
+    connection: connectionWords(hindrance(facts) === 'offline' ? NO_NETWORK : connection),
   };
 }
 
@@ -188,6 +188,8 @@ function stateWords(facts: PanelFacts): string {
   if (held === 'wifi') return `${waitingWord(held, connection)} (${count})`;
   return held ? `${waitingWord(held, connection)} (${t('{n} waiting', { n })})` : count;
 }
+
+const NO_NETWORK: Connection = { type: 'none', metered: false };
 
 function connectionWords({ type, metered }: Connection): string {
   if (type === 'none') return t('On no network. Downloads wait until you have a connection.');
