@@ -56,6 +56,23 @@ test('a person keeps a tour, draws an area, and is asked before mobile data is u
   expect(await question.count()).toBe(0);
 });
 
+test('a mapped tour has its sources with it, until somebody makes it their own', async ({
+  lab,
+}) => {
+  const { reopened } = lab.load<typeof import('./mapped-by.page.ts')>(
+    'e2e/phone/mapped-by.page.ts',
+  );
+  const credit = (link: string) => `${link} (A. Guide, CC BY-SA 3.0)`;
+  expect(await reopened('https://www.camptocamp.org/routes/65', 1)).toBe(
+    credit(
+      '<a href="https://www.camptocamp.org/routes/65" target="_blank" rel="noopener noreferrer">Camptocamp</a>',
+    ),
+  );
+  // Anybody may have written the file.
+  expect(await reopened('javascript:alert(1)', 1)).toBe(credit('Camptocamp'));
+  expect(await reopened('https://www.camptocamp.org/routes/65', 2)).toBe(null);
+});
+
 test('in the phone app all workers of the map read by way of the page', async ({ open }) => {
   const page = await open();
   await page.addInitScript({ path: '.cache/phone/phone.js' });

@@ -14,7 +14,7 @@ export async function startMapParts(
   ctx: ShellContext,
   phone: StartedPhone['parts'],
   sheets: Pick<Sheets, 'registerMenuPanel'>,
-  tours: Pick<TourDoor, 'published'>,
+  tours: Pick<TourDoor, 'openKeptTour'>,
 ): Promise<void> {
   const { neighbours, news } = ctx;
   const saves = async () => {

@@ -14,14 +14,14 @@ const FARTHEST = 30_000;
 export function createOfflineHost(
   ctx: ShellContext,
   { registerMenuPanel }: Pick<Sheets, 'registerMenuPanel'>,
-  tours: Pick<TourDoor, 'published'>,
+  tours: Pick<TourDoor, 'openKeptTour'>,
 ): OfflineHostApi {
   const { S, env, map } = ctx;
   return {
     ctx: () => offlineCtx(ctx),
     async openTour(...tour) {
       ctx.closeSheets();
-      await (await tours.published()).openSavedTour(...tour);
+      await tours.openKeptTour(...tour);
     },
     openArea({ center, radius }) {
       if (!center) return;
@@ -40,8 +40,6 @@ export function createOfflineHost(
     canvas: map.canvas,
     makeDraped: map.makeDraped,
     poke: map.poke,
-    pixelRatio: map.pixelRatio,
-    exag: () => S.exag,
     places: () => S.places ?? [],
   };
 }

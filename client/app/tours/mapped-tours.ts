@@ -3,10 +3,11 @@ import type { Overlays } from '../../extras/overlays.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { createDbTours, type DbTours } from './db-tours.ts';
 import { createGraphTours, type GraphTours } from './graph-tours.ts';
+import { createKeptTours, type KeptTours } from './kept-tours.ts';
 import { createTourExtras } from './tour-extras.ts';
 import type { TourStage } from './tour-stage.ts';
 
-export interface MappedTours extends DbTours, GraphTours {}
+export interface MappedTours extends DbTours, GraphTours, KeptTours {}
 
 export function createMappedTours(
   ctx: Pick<ShellContext, 'neighbours' | 'roots' | 'runtime'>,
@@ -21,5 +22,9 @@ export function createMappedTours(
     loadGraphRows: async (region) => (await ctx.neighbours.tourPlaces.data()).loadGraphRows(region),
     learnLevel: async (...level) => (await ctx.neighbours.tourPlaces.data()).learnLevel(...level),
   });
-  return { ...graphTours, ...createDbTours(root, stage, extras, graphTours) };
+  return {
+    ...graphTours,
+    ...createDbTours(root, stage, extras, graphTours),
+    ...createKeptTours(root, stage, extras),
+  };
 }

@@ -38,8 +38,6 @@ export interface PublishedTours {
     slug: string,
     options?: { readonly linked?: LinkedView; readonly name?: string },
   ): Promise<void>;
-  /** From the text of a tour's file that is kept on the phone. */
-  openSavedTour(text: string, title: string): Promise<void>;
   /** Tells the reader how it went. */
   publishTourToR2(slug: string, tour: TourDocument): Promise<void>;
 }
@@ -136,14 +134,6 @@ export function createPublishedTours(
       showRangeOf(ctx, startOf(draft.doc));
       await door.open(draft);
       door.editor?.files.fit();
-    },
-
-    async openSavedTour(text, title) {
-      const { show } = await door.stage();
-      await show({ title }, async () => {
-        const tour = readDocument(text);
-        return { start: startOf(tour), document: () => tour };
-      });
     },
 
     async publishTourToR2(slug, tour) {

@@ -183,6 +183,9 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
     openReadTour: (...tour) => openMapped((tours) => tours.openReadTour(...tour)),
     openOlderTour: (...tour) => openMapped((tours) => tours.openOlderTour(...tour)),
     openGraphTourView: (...tour) => openMapped((tours) => tours.openGraphTourView(...tour)),
+    async openKeptTour(...tour) {
+      await openMapped((tours) => tours.openKeptTour(...tour).then(() => true));
+    },
     get editor() {
       return editor;
     },

@@ -10,6 +10,7 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import { legs } from '../../route/document/read.ts';
 import type { TourDocument } from '../../route/document/types.ts';
 import type { ShellContext } from '../shell-context.ts';
+import { mappedBy } from './mapped-by.ts';
 import { showRangeOf } from './show-range.ts';
 import type { TourDoor } from './tour-door.ts';
 import { createTourView, type OpenTourView, type TourOnShow } from './tour-view.ts';
@@ -103,6 +104,7 @@ export function createTourStage(ctx: ShellContext, door: TourDoor): TourStage {
         opening?.();
         const doc = await document(editor);
         if (!isWanted()) return 'left';
+        if (about.source) doc.velmora.mapped = mappedBy(about.source);
         await editor.show({ ...about, doc });
         if (!isWanted()) return 'left';
         view.showTourView();

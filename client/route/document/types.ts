@@ -93,6 +93,14 @@ export interface TourHeader {
   unsnappedRoads?: UnsnappedRoad[];
   rebuilt?: RouteReading;
   graph?: { tour: string | null; build: string | null; aliases: unknown[] };
+  mapped?: MappedBy;
+}
+
+/** Of a tour that was taken from the map: its sources and their licences, in a row of texts and links. */
+export interface MappedBy {
+  traverse: boolean;
+  difficulty: string;
+  credit: { text: string; href?: string }[];
 }
 
 export interface PointGeometry {
