@@ -111,13 +111,13 @@ async function walk(seed: number): Promise<void> {
     remove(id) {
       const { tours } = phone.store.copies.index;
       const found = [...tours.values()].find(({ tour: text }) => workIn(text) === kept.get(id));
-      if (found) void phone.saves.removeTour(found.id);
       kept.delete(id);
+      return found && phone.saves.removeTour(found.id);
     },
     removeAll() {
       if (upTo(3)) return;
       kept.clear();
-      void phone.saves.removeAll();
+      return phone.saves.removeAll();
     },
     limit: () => phone.limit(upTo(3) ? upTo(1000) + 1 : PLENTY),
     look() {
@@ -146,7 +146,8 @@ async function walk(seed: number): Promise<void> {
     passLong: () => phone.pass(30_000),
     async restart() {
       phone.disk.isFull = false;
-      await phone.pass();
+      // Or in the middle of a download.
+      if (upTo(2)) await phone.pass();
       await phone.store.copies.flushJournal();
       if (upTo(2)) {
         phone.saves.refreshStale({ all: true });
@@ -221,7 +222,7 @@ async function walk(seed: number): Promise<void> {
   expect(missing(), story()).toEqual([]);
 }
 
-test('in any order, nothing kept is lost, and nothing counts on a file that is gone', {
+test('in any order, nothing kept is lost, nothing is called saved too early, and all ends complete by itself', {
   timeout: 10_000 * SEEDS,
 }, async () => {
   for (let seed = 0; seed < SEEDS; seed++) await walk(seed);

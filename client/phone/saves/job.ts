@@ -111,7 +111,8 @@ async function finish(
     await writeManifest(env, manifest);
   } catch (error) {
     // The next start would know less: the save goes on until that is written down, too.
-    env.store.index.put({ ...manifest, complete: false });
+    const save = env.store.index.tours.get(job.id);
+    if (save) env.store.index.put({ ...save, complete: false });
     throw error;
   }
   progress.phase = 'done';
