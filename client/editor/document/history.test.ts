@@ -1,3 +1,5 @@
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import { expect, test } from 'vitest';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { addLeg, removeLeg } from '../../route/document/edit.ts';
@@ -76,6 +78,26 @@ test('sixty steps can be taken back, and a new one ends the way forth', () => {
   grow();
   history.redo();
   expect(legs(state.doc)).toHaveLength(2);
+});
+
+test('however long somebody draws, no more than these steps fill the memory', () => {
+  setFlagsFromString('--expose-gc');
+  const collect = runInNewContext('gc');
+  const usedMb = () => {
+    collect();
+    return process.memoryUsage().heapUsed / 1e6;
+  };
+  const { history, state } = openEditor();
+  state.doc.velmora.description = 'x'.repeat(2e5);
+  const before = usedMb();
+  for (let i = 0; i < 400; i++) {
+    // Now and then a press comes to nothing, or steps are taken back before the next one.
+    if (i % 7 === 0) history.withdraw(history.record());
+    if (i % 50 === 9) for (let back = 0; back < 5; back++) history.undo();
+    history.record();
+  }
+  expect(history.undoSteps).toBe(60);
+  expect(usedMb() - before).toBeLessThan(80 * 0.2);
 });
 
 test('a press that comes to nothing leaves both ways as they were', () => {
