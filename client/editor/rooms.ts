@@ -8,6 +8,7 @@ import type { RouteTerrainStore } from '../route/terrain/route-terrain.ts';
 import type { RouteClient } from '../route/worker/route-client.ts';
 import type { TourNameResult } from '../tour/name/name-tour.ts';
 import type { TourSource, TourViewRecord } from '../tour/view/tour-record.ts';
+import type { TourDraft } from './document/drafts.ts';
 import type { TourEditorHost } from './host.ts';
 import type { SampledRoute } from './legs/leg-desk.ts';
 import type { LegRoom } from './legs/legs.ts';
@@ -223,9 +224,11 @@ export interface ToursOnShow {
   isUntouched(): boolean;
 }
 
-/** Files of the person's device. */
+/** Tours that the person has, as files or drawn here. */
 export interface TourFiles {
   open(file: Pick<File, 'name' | 'text'> & Partial<Pick<File, 'size'>>): Promise<void>;
+  /** One that was drawn here before. */
+  openKept(draft: TourDraft): Promise<void>;
   save(): Promise<void>;
   exportGpx(): Promise<void>;
   publish(): Promise<void>;

@@ -6,7 +6,6 @@ import { beginningOf, brushVariant } from '../../route/document/read.ts';
 import type { TourDocument } from '../../route/document/types.ts';
 import type { EditorContext, Step, TourHistory } from '../rooms.ts';
 import type { EditorState } from '../state.ts';
-import { writeDraft } from './draft.ts';
 
 const MOST_STEPS = 60;
 
@@ -109,11 +108,13 @@ export function createHistory({ state, host, rooms, changed }: EditorContext): T
 
     saveDraft() {
       if (state.view !== 'edit' || rooms.onShow.isUntouched()) return;
-      if (writeDraft(host.runtime, state)) return;
-      rooms.panel.announce(
-        'unkept',
-        t('There is no room left to keep this tour here: download it before you leave.'),
-      );
+      void host.drafts.write(state).then((isKept) => {
+        if (isKept) return;
+        rooms.panel.announce(
+          'unkept',
+          t('There is no room left to keep this tour here: download it before you leave.'),
+        );
+      });
     },
   };
 }

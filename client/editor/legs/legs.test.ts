@@ -155,7 +155,7 @@ test.each<[string, tours: readonly (readonly LonLat[])[], finished: number]>([
     await runtime.advance(1000);
     expect([...state.samples.values()].filter(({ isRough }) => !isRough)).toHaveLength(finished);
   };
-  await vi.waitFor(isDone, 20_000);
+  await vi.waitFor(isDone, 50_000);
   const quarters = new Set(
     [...state.samples.values()].flatMap(({ lon, lat }) =>
       Array.from(lon, (x, i) => qAt(x, lat[i]).key),

@@ -17,6 +17,7 @@ import { type PathStatsRecord, pathStats } from '../../route/stats/path-stats.ts
 import { groundShare } from '../../tour/summary.ts';
 import { groundNote } from '../../tour/view/ground-note.ts';
 import { variantOfBrush } from '../document/history.ts';
+import { chooseTour } from '../files/choose-tour.ts';
 import { createHazards } from '../hazards/hazards.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import type { EditorContext, EditorPanel } from '../rooms.ts';
@@ -229,7 +230,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     event.preventDefault();
     rest();
   });
-  frame.open.addEventListener('click', () => frame.file.click());
+  frame.open.addEventListener('click', () => void chooseTour(ctx, () => frame.file.click()));
   frame.file.addEventListener('change', () => {
     const [file] = frame.file.files ?? [];
     frame.file.value = '';

@@ -9,7 +9,6 @@ import { brushVariant, legs, nodes, strokes, variant } from '../../route/documen
 import type { TourDocument } from '../../route/document/types.ts';
 import { validate } from '../../route/document/validate.ts';
 import type { NamedPlace } from '../../tour/name/labels.ts';
-import { readDraft } from '../document/draft.ts';
 import { createHistory } from '../document/history.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import { metresApart } from '../legs/polyline.ts';
@@ -142,7 +141,7 @@ test('paint is kept for whoever leaves before its way is found', async () => {
   const reading = createReading(editor);
   Object.assign(rooms, { reading, history: createHistory(editor) });
   const search = reading.paintDone(stroke([-2500, 0], [-60, 40]), 150);
-  const kept = () => readDraft(editor.runtime)?.doc;
+  const kept = () => editor.host.drafts.last()?.doc;
   await vi.waitFor(() => expect(kept() && strokes(kept()!)).toHaveLength(1));
   expect(legs(kept()!)).toEqual([]);
   await search;

@@ -1,0 +1,187 @@
+import { expect, test, vi } from 'vitest';
+import { fakeRuntime } from '../../core/fake-runtime.ts';
+import type { TextStore } from '../../core/runtime.ts';
+import { addLeg } from '../../route/document/edit.ts';
+import { newRoute } from '../../route/document/new-route.ts';
+import { addStroke } from '../../route/document/paint.ts';
+import { legs, strokes } from '../../route/document/read.ts';
+import { serialize } from '../../route/document/text.ts';
+import type { TourDocument } from '../../route/document/types.ts';
+import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
+import { createTourFiles } from '../files/tour-files.ts';
+import type { EditorContext, EditorRooms } from '../rooms.ts';
+import { createDrafts, type TourDrafts } from './drafts.ts';
+import { fakeShelf } from './fake-shelf.ts';
+import { createHistory } from './history.ts';
+import { createToursOnShow } from './on-show.ts';
+
+vi.stubGlobal('dispatchEvent', () => true);
+
+const WRITING_MS = 50;
+
+/** Its tabs share what is stored. Its sudden end takes the texts that have not come to the disk. */
+function fakeBrowser(mostLetters = Number.POSITIVE_INFINITY) {
+  const device = fakeRuntime();
+  const shelf = fakeShelf(mostLetters);
+  let texts: ReadonlyMap<string, string> = new Map();
+  let onDisk = texts;
+  const local: TextStore = {
+    read: (key) => texts.get(key) ?? null,
+    write(key, text) {
+      const next = new Map(texts).set(key, text);
+      const letters = [...next.values()].reduce((sum, each) => sum + each.length, 0);
+      if (letters > mostLetters) return false;
+      texts = next;
+      return true;
+    },
+    remove: (key) => void (texts = new Map([...texts].filter(([name]) => name !== key))),
+  };
+  return {
+    ...{ device, local },
+    bringToDisk: () => void (onDisk = texts),
+    end: () => void (texts = onDisk),
+
+    /** What a tab was writing when it closed is not in the database. */
+    async openTab(): Promise<{ drafts: TourDrafts; close(): void }> {
+      let isOpen = true;
+      const drafts = createDrafts(
+        { ...device, local },
+        {
+          list: shelf.list,
+          async change(put, take) {
+            await new Promise<void>((written) => void device.after(WRITING_MS, written));
+            await (isOpen ? shelf.change(put, take) : new Promise(() => {}));
+          },
+        },
+      );
+      const recalling = drafts.recall();
+      await device.advance(4 * WRITING_MS);
+      await recalling;
+      return { drafts, close: () => void (isOpen = false) };
+    },
+  };
+}
+
+function editorOn(drafts: TourDrafts, tell: (id: string) => void) {
+  const rooms: { -readonly [Room in keyof EditorRooms]?: EditorRooms[Room] } = {};
+  const room = () => ({ l: 0, t: 0, r: 1000, b: 700 });
+  const plain = fakeEditor({ rooms, host: { drafts, room, flyTo: () => {} } });
+  const { state, terrain } = plain;
+  const editor: EditorContext = {
+    ...{ ...plain, terrain: { ...terrain, ensure: async () => true } },
+    changed: () => rooms.history!.saveDraft(),
+  };
+  const history = createHistory(editor);
+  const onShow = createToursOnShow(editor);
+  const files = createTourFiles(editor);
+  const announce = () => tell(state.doc.velmora.id);
+  Object.assign(rooms, { history, onShow, files, panel: { announce, busy: () => {} } });
+  return { ...editor, history, onShow, files };
+}
+
+test.each<[string, mostLetters: number]>([
+  ['whatever is done in several tabs, though the browser is killed, no drawing is lost', 1e9],
+  ['no drawing goes without a word from a full device', 2500],
+])('%s', async (_, mostLetters) => {
+  const { random } = fakeRuntime();
+  const oneOf = (count: number) => Math.floor(random() * count);
+  const workIn = (doc: TourDocument) => JSON.stringify([legs(doc)[0]?.id, strokes(doc)]);
+  const withLine = (title: string) => {
+    const doc = newRoute({ title });
+    addLeg(doc, { coords: [beside(-2500, oneOf(900)), SUMMIT], mode: 'skin' });
+    return doc;
+  };
+  const lost = new Set<string>();
+
+  for (let run = 0; run < 300; run++) {
+    const browser = fakeBrowser(mostLetters);
+    const friends = withLine('A friend’s');
+    /** The person's own, by the ids of their tours. */
+    const own = new Map<string, string>();
+    const told = new Set<string>();
+    const did: string[] = [];
+    const open = async () => {
+      const { drafts, close } = await browser.openTab();
+      return { ...editorOn(drafts, (id) => told.add(id)), drafts, close };
+    };
+    const tabs = [await open(), await open(), await open()];
+    let at = 0;
+
+    const change = async (make: () => unknown) => {
+      const { state } = tabs[at];
+      const { doc } = state;
+      const before = workIn(doc);
+      await make();
+      const now = workIn(state.doc);
+      if (now === before) return;
+      if (doc.velmora.id === state.doc.velmora.id) own.delete(before);
+      if (strokes(state.doc).length) own.set(now, state.doc.velmora.id);
+    };
+    const edit = () => {
+      const { changed, drafts, onShow, state } = tabs[at];
+      state.viewing = false;
+      onShow.takeOver();
+      Object.assign(state, { active: true, view: 'edit' });
+      drafts.begin(state.doc);
+      changed();
+    };
+    const close = () => {
+      Object.assign(tabs[at].state, { active: false, viewing: false });
+      tabs[at].onShow.takeOff();
+    };
+    const otherTab = () => {
+      at = oneOf(tabs.length);
+    };
+    const reload = async () => {
+      tabs[at].close();
+      tabs[at] = await open();
+    };
+    const kill = async () => {
+      await browser.device.advance(5000);
+      browser.end();
+      for (at = 0; at < tabs.length; at++) await reload();
+      at = 0;
+    };
+    const openFiles = () =>
+      change(async () => {
+        for (let file = 0; file < 6; file++) {
+          await browser.device.advance(4 * WRITING_MS);
+          const text = serialize(withLine('File'));
+          await tabs[at].files.open({ name: '', text: async () => text });
+        }
+      });
+    const draw = () =>
+      change(() => {
+        const { changed, history, state } = tabs[at];
+        history.record({ isEdit: true });
+        addStroke(state.doc, { path: [SUMMIT, beside(oneOf(1e5) / 100)], radius: 80 });
+        changed();
+      });
+    const whileDrawing = {
+      ...{ draw, drawOn: draw, openFiles, otherTab, close, kill },
+      undo: () => change(() => tabs[at].history.undo()),
+      redo: () => change(() => tabs[at].history.redo()),
+      show: () => Object.assign(tabs[at].state, { active: false, viewing: true, view: 'result' }),
+    };
+    const otherwise = {
+      look: () => tabs[at].onShow.put({ doc: structuredClone(friends) }),
+      ...{ edit, editAnew: edit, otherTab, close, reload, kill },
+    };
+
+    for (let step = 0; step < 24; step++) {
+      const can = Object.entries(tabs[at].state.active ? whileDrawing : otherwise);
+      const [name, act] = can[oneOf(can.length)];
+      did.push(name);
+      await act();
+      if (oneOf(3) === 0) await browser.device.advance(4 * WRITING_MS);
+      if (oneOf(6) === 0) browser.bringToDisk();
+      const { drafts } = tabs[at];
+      const kept = new Set((await drafts.list()).map(({ draft }) => workIn(draft.doc)));
+      const missing = [...own].filter(([work, id]) => !kept.has(work) && !told.has(id));
+      if (!missing.length) continue;
+      lost.add(did.join());
+      break;
+    }
+  }
+  expect([...lost].sort((a, b) => a.length - b.length).slice(0, 5)).toEqual([]);
+});
