@@ -185,3 +185,82 @@ test.each<[string, mostLetters: number]>([
   }
   expect([...lost].sort((a, b) => a.length - b.length).slice(0, 5)).toEqual([]);
 });
+
+/** The editor as far as drafts go: reads the last one, and draws on. */
+async function drawIn(browser: ReturnType<typeof fakeBrowser>) {
+  const { drafts, close } = await browser.openTab();
+  const doc = drafts.last()?.doc ?? newRoute();
+  drafts.begin(doc);
+  const draw = async () => {
+    addStroke(doc, { path: [SUMMIT, beside(browser.device.ticksMs())], radius: 80 });
+    const writing = drafts.write({ doc, start: null });
+    await browser.device.advance(4 * WRITING_MS);
+    expect(await writing).toBe(true);
+  };
+  const all = async () =>
+    (await drafts.list()).map(({ draft: { doc: tour } }) => ({
+      id: tour.velmora.id,
+      strokes: strokes(tour).length,
+    }));
+  return { all, close, doc, draw, drafts };
+}
+
+test('each version that other tabs have made of a tour stays, with the same id each time', async () => {
+  const browser = fakeBrowser();
+  const first = await drawIn(browser);
+  await first.draw();
+  for (const more of [2, 4]) {
+    const other = await drawIn(browser);
+    for (let i = 0; i < more; i++) await other.draw();
+    other.close();
+    await first.draw();
+  }
+  const versions = await first.all();
+  expect(versions.map((version) => version.strokes)).toEqual([3, 6, 3]);
+  expect(versions[0].id).toBe(first.doc.velmora.id);
+  expect(new Set(versions.map(({ id }) => id)).size).toBe(3);
+  expect(await (await drawIn(browser)).all()).toEqual(versions);
+});
+
+test('a tour that is drawn on, also after the browser was killed, leaves no older versions', async () => {
+  const browser = fakeBrowser();
+  for (let visit = 1; visit <= 4; visit++) {
+    const { all, close, draw } = await drawIn(browser);
+    await draw();
+    expect((await all()).map((tour) => tour.strokes)).toEqual([visit]);
+    close();
+    if (visit % 2) browser.bringToDisk();
+    else browser.end();
+  }
+});
+
+test('what earlier versions of the page have stored is there, and what its owner deletes is not', async () => {
+  const browser = fakeBrowser();
+  const { device, local } = browser;
+  const stored = (title: string) => {
+    const doc = newRoute({ title });
+    addStroke(doc, { path: [SUMMIT, beside(title.length)], radius: 80 });
+    return { doc, start: null };
+  };
+  local.write('velmora.route.draft', JSON.stringify(stored('Last')));
+  local.write(
+    'velmora.route.drafts',
+    JSON.stringify([stored('One'), { doc: {} }, stored('Three')]),
+  );
+  const { drafts } = await browser.openTab();
+  const titles = async (of: TourDrafts) =>
+    (await of.list()).map(({ draft }) => draft.doc.velmora.title);
+  expect(drafts.last()?.doc.velmora.title).toBe('Last');
+  expect((await titles(drafts)).sort()).toEqual(['Last', 'One', 'Three']);
+  for (const kept of await drafts.list()) {
+    if (kept.draft.doc.velmora.title === 'One') continue;
+    const removing = drafts.remove(kept);
+    await device.advance(4 * WRITING_MS);
+    await removing;
+  }
+  expect(await titles((await browser.openTab()).drafts)).toEqual(['One']);
+  for (const text of ['', '{', '{"doc":{}}', '[]', 'null']) {
+    local.write('velmora.route.draft', text);
+    expect((await browser.openTab()).drafts.last()?.doc.velmora.title).toBe('One');
+  }
+});

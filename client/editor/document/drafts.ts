@@ -100,7 +100,7 @@ export function createDrafts(
   let recalled: StoredDraft | undefined;
   /** Some browsers open none: then the texts have to do. */
   let hasDatabase = false;
-  /** What the database has of each drawing. */
+  /** Up to when the database has each drawing, or what took its place. */
   const shelved = new Map<string, number>();
   /** What this page wrote last: while it stands there, it hides nobody else's. */
   let own = { key: '', text: '' };
@@ -125,9 +125,9 @@ export function createDrafts(
     return !drafts.length || write([...drawn, ...spare]) || write(drawn);
   }
 
-  function noteShelved(drafts: readonly DraftMark[]): void {
+  function noteShelved(drafts: readonly StoredDraft[]): void {
     hasDatabase = true;
-    for (const { key, at } of drafts) {
+    for (const { key, at } of drafts.flatMap((draft) => [draft, draft.after ?? []].flat())) {
       shelved.set(key, Math.max(at, shelved.get(key) ?? 0));
       latestMs = Math.max(latestMs, at);
     }
@@ -193,9 +193,7 @@ export function createDrafts(
       const all = standing(await shelf.list());
       [recalled] = all;
       noteShelved(all);
-      const isLeft = (draft: StoredDraft) =>
-        !isShelved(draft) && !all.some(({ after }) => isUpTo(draft, after));
-      const left = standing([...lastHere(), ...keptHere()]).filter(isLeft);
+      const left = standing([...lastHere(), ...keptHere()]).filter((draft) => !isShelved(draft));
       if (left.length) await putOnShelf(left);
       const surplus = spareOf(all).slice(MOST_SPARE);
       if (surplus.length) await shelf.change([], surplus);
