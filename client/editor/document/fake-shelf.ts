@@ -8,7 +8,7 @@ export function fakeShelf(mostLetters = Number.POSITIVE_INFINITY): DraftShelf {
     async change(put, take) {
       const next = new Map(drafts);
       const isNewer = ({ key, at }: Pick<StoredDraft, 'key' | 'at'>) =>
-        (next.get(key)?.at ?? at) > at;
+        (drafts.get(key)?.at ?? at) > at;
       for (const mark of take) if (!isNewer(mark)) next.delete(mark.key);
       for (const draft of put) if (!isNewer(draft)) next.set(draft.key, draft);
       const letters = [...next.values()].reduce((sum, { text }) => sum + text.length, 0);

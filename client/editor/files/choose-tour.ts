@@ -42,6 +42,7 @@ export async function chooseTour(
       if (!confirm(t('Delete "{name}" for good?', { name }))) return;
       void host.drafts.remove(kept);
       row.remove();
+      close.focus(); // or the keys would be the map's again
       if (!list.childElementCount) box.close();
     });
     const row = h('li', '', open, remove);
