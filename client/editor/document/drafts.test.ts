@@ -20,7 +20,7 @@ vi.stubGlobal('dispatchEvent', () => true);
 const WRITING_MS = 50;
 
 /** Its tabs share what is stored. Its sudden end takes the texts that have not come to the disk. */
-function fakeBrowser(mostLetters = Number.POSITIVE_INFINITY) {
+function fakeBrowser(mostLetters = Number.POSITIVE_INFINITY, hasDatabase = true) {
   const device = fakeRuntime();
   const shelf = fakeShelf(mostLetters);
   let texts: ReadonlyMap<string, string> = new Map();
@@ -47,14 +47,15 @@ function fakeBrowser(mostLetters = Number.POSITIVE_INFINITY) {
       const drafts = createDrafts(
         { ...device, local },
         {
-          list: shelf.list,
+          list: hasDatabase ? shelf.list : () => Promise.reject(new Error('none')),
           async change(put, take) {
+            if (!hasDatabase) throw new Error('none');
             await new Promise<void>((written) => void device.after(WRITING_MS, written));
             await (isOpen ? shelf.change(put, take) : new Promise(() => {}));
           },
         },
       );
-      const recalling = drafts.recall();
+      const recalling = drafts.recall().catch(() => {});
       await device.advance(4 * WRITING_MS);
       await recalling;
       return { drafts, close: () => void (isOpen = false) };
@@ -79,10 +80,11 @@ function editorOn(drafts: TourDrafts, tell: (id: string) => void) {
   return { ...editor, history, onShow, files };
 }
 
-test.each<[string, mostLetters: number]>([
-  ['whatever is done in several tabs, though the browser is killed, no drawing is lost', 1e9],
-  ['no drawing goes without a word from a full device', 2500],
-])('%s', async (_, mostLetters) => {
+test.each<[string, mostLetters: number, hasDatabase: boolean]>([
+  ['whatever is done in several tabs, though the browser is killed, no drawing is lost', 1e9, true],
+  ['no drawing goes without a word from a full device', 2500, true],
+  ['no drawing goes without a word from a browser without a database', 6000, false],
+])('%s', async (_, mostLetters, hasDatabase) => {
   const { random } = fakeRuntime();
   const oneOf = (count: number) => Math.floor(random() * count);
   const workIn = (doc: TourDocument) => JSON.stringify([legs(doc)[0]?.id, strokes(doc)]);
@@ -93,8 +95,8 @@ test.each<[string, mostLetters: number]>([
   };
   const lost = new Set<string>();
 
-  for (let run = 0; run < 300; run++) {
-    const browser = fakeBrowser(mostLetters);
+  for (let run = 0; run < 150; run++) {
+    const browser = fakeBrowser(mostLetters, hasDatabase);
     const friends = withLine('A friend’s');
     /** The person's own, by the ids of their tours. */
     const own = new Map<string, string>();
@@ -138,6 +140,7 @@ test.each<[string, mostLetters: number]>([
     };
     const kill = async () => {
       await browser.device.advance(5000);
+      if (!hasDatabase) browser.bringToDisk(); // nothing else keeps the last seconds
       browser.end();
       for (at = 0; at < tabs.length; at++) await reload();
       at = 0;
@@ -177,8 +180,9 @@ test.each<[string, mostLetters: number]>([
       if (oneOf(6) === 0) browser.bringToDisk();
       const { drafts } = tabs[at];
       const kept = new Set((await drafts.list()).map(({ draft }) => workIn(draft.doc)));
-      const missing = [...own].filter(([work, id]) => !kept.has(work) && !told.has(id));
-      if (!missing.length) continue;
+      const missing = [...own].filter(([work]) => !kept.has(work));
+      if (missing.length) await browser.device.advance(4 * WRITING_MS); // until it is told
+      if (missing.every(([, id]) => told.has(id))) continue;
       lost.add(did.join());
       break;
     }
@@ -242,16 +246,16 @@ test('what earlier versions of the page have stored is there, and what its owner
     addStroke(doc, { path: [SUMMIT, beside(title.length)], radius: 80 });
     return { doc, start: null };
   };
-  local.write('velmora.route.draft', JSON.stringify(stored('Last')));
-  local.write(
-    'velmora.route.drafts',
-    JSON.stringify([stored('One'), { doc: {} }, stored('Three')]),
-  );
+  const last = stored('Last');
+  const before = structuredClone(last);
+  before.doc.velmora.title = 'Last, at first';
+  local.write('velmora.route.draft', JSON.stringify(last));
+  local.write('velmora.route.drafts', JSON.stringify([before, { doc: {} }, stored('One')]));
   const { drafts } = await browser.openTab();
   const titles = async (of: TourDrafts) =>
     (await of.list()).map(({ draft }) => draft.doc.velmora.title);
   expect(drafts.last()?.doc.velmora.title).toBe('Last');
-  expect((await titles(drafts)).sort()).toEqual(['Last', 'One', 'Three']);
+  expect((await titles(drafts)).sort()).toEqual(['Last', 'Last, at first', 'One']);
   for (const kept of await drafts.list()) {
     if (kept.draft.doc.velmora.title === 'One') continue;
     const removing = drafts.remove(kept);

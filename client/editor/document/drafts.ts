@@ -1,5 +1,6 @@
 // The tours that a person draws, kept on the device until that person takes one out. The last one also lies in
 // `localStorage`: that can be read and written at once, but browsers bring it to the disk many seconds later.
+import { hash64 } from '../../core/fnv.ts';
 import { asText, isNumber, isRecord, listOf, parsed } from '../../core/foreign-json.ts';
 import type { Runtime } from '../../core/runtime.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
@@ -82,12 +83,12 @@ function markIn(value: unknown): DraftMark | undefined {
   return asText(key) && isNumber(at) ? { key: asText(key), at } : undefined;
 }
 
-/** Earlier versions of the page noted the tour alone. */
 function storedIn(value: unknown): StoredDraft | [] {
-  if (!isRecord(value) || !isRecord(value.doc) || !isRecord(value.doc.velmora)) return [];
-  const mark = markIn(value) ?? { key: `id:${asText(value.doc.velmora.id)}`, at: 0 };
-  const isSpare = value.isSpare === true;
-  return { ...mark, after: markIn(value.after), isSpare, text: JSON.stringify(value) };
+  if (!isRecord(value) || !isRecord(value.doc)) return [];
+  const text = JSON.stringify(value);
+  // Earlier versions of the page noted the tour alone, and could have two with one id.
+  const mark = markIn(value) ?? { key: hash64(text), at: 0 };
+  return { ...mark, after: markIn(value.after), isSpare: value.isSpare === true, text };
 }
 
 export function createDrafts(
@@ -191,7 +192,7 @@ export function createDrafts(
   return {
     async recall() {
       const all = standing(await shelf.list());
-      [recalled] = all;
+      recalled = all.find(({ text }) => draftIn(text));
       noteShelved(all);
       const left = standing([...lastHere(), ...keptHere()]).filter((draft) => !isShelved(draft));
       if (left.length) await putOnShelf(left);
@@ -200,7 +201,7 @@ export function createDrafts(
     },
 
     last() {
-      for (const stored of standing([recalled ?? [], lastHere()].flat())) {
+      for (const stored of standing([lastHere(), recalled ?? []].flat())) {
         const draft = handOut(stored);
         if (!draft) continue;
         const { id } = draft.doc.velmora;
@@ -216,7 +217,7 @@ export function createDrafts(
       const current = without && drawings.get(without);
       const ids = new Set([without?.velmora.id]);
       const kept = new Map<string, KeptDraft>();
-      // Of a drawing that is also there as a file, that one stays which is never spared.
+      // A file may be the same as a drawing, but never stands for it.
       for (const stored of [...drawnOf(all), ...spareOf(all).slice(0, MOST_SPARE)]) {
         const { key, at } = stored;
         const draft = handOut(stored);
