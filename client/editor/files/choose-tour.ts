@@ -56,7 +56,10 @@ export async function chooseTour(
     pickFile();
   });
   // The map's own keys rest meanwhile.
-  box.addEventListener('keydown', (event) => event.stopPropagation());
+  box.addEventListener('keydown', (event) => {
+    event.stopPropagation();
+    if (event.key === 'Escape') box.close();
+  });
   box.addEventListener('click', ({ target }) => {
     if (target === box) box.close();
   });
