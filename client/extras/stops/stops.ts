@@ -16,6 +16,8 @@ import { decodeStops, type StopRecord } from './stop-record.ts';
 
 /** Metres of ground between the camera and a stop, up to which it is drawn, by tier from 1. */
 const REACHES_M = [40_000, 20_000, 10_500, 5000];
+/** Whoever looks from so close wants to know where the bus leaves, and has read the village's name. */
+const BEFORE_NAMES_M = 1000;
 const LONGEST_LINES = 40;
 
 export const STOPS_NOTE: Note = {
@@ -51,6 +53,7 @@ export function createStops(host: SignHost, sheet: MapSheet): Stops {
       areaPx2: 160_000,
       hasMast: true,
       standsAlone: ({ t: tier }) => tier === 1,
+      firmWithin: () => BEFORE_NAMES_M,
       reachOf: ({ t: tier }) => REACHES_M[tier - 1],
       radiusOf: ({ k }) => KINDS[k].r,
       faceOf: ({ k }) => KINDS[k].face,
