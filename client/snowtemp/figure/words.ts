@@ -77,6 +77,13 @@ export function weatherLine({ weather }: LineView): HTMLElement | null {
       retryButton(t('Try again now')),
     );
   }
+  if (state === 'absent') {
+    return note(
+      t(
+        'This map has no weather forecast for slopes: sun and shade come from the terrain alone, without cloud.',
+      ),
+    );
+  }
   if (state === 'nospread') {
     return warning(
       t(
