@@ -74,7 +74,13 @@ function makeFace(classes: readonly string[]): NameFace {
   const isHovered = classes.includes('hv');
   const rank = isHovered ? 2 : Number(isLit);
   if ((kind === 'range' || kind === 'valley') && !isLit) {
-    return { chip: null, capitalsPx: kind === 'valley' ? 12 : classes.includes('t1') ? 17 : 15, isPeak: false, rank, edgePx: 8 };
+    return {
+      chip: null,
+      capitalsPx: kind === 'valley' ? 12 : classes.includes('t1') ? 17 : 15,
+      isPeak: false,
+      rank,
+      edgePx: 8,
+    };
   }
   const sign = kindSign(kind);
   const passInk = PASS_INKS[after('pa-')];
