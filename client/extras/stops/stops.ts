@@ -10,7 +10,7 @@ import type { Note } from '../extra.ts';
 import { createSignLayer } from '../signs/create-sign-layer.ts';
 import type { SignHost, SignKind } from '../signs/sign-layer.ts';
 import { createSignTiles } from '../signs/sign-tiles.ts';
-import { stopCard } from './stop-card.ts';
+import { type StopCardHost, stopCard } from './stop-card.ts';
 import { isRail, KINDS } from './stop-kind.ts';
 import { decodeStops, type StopRecord } from './stop-record.ts';
 
@@ -34,7 +34,11 @@ export interface Stops extends SignKind<StopRecord> {
   around(points: readonly LonLat[]): Promise<readonly NearStop[]>;
 }
 
-export function createStops(host: SignHost, sheet: MapSheet): Stops {
+export function createStops(
+  host: SignHost,
+  sheet: MapSheet,
+  liftNews: StopCardHost['liftNews'],
+): Stops {
   const source = createSignTiles<StopRecord>({
     host,
     kind: 'transit',
@@ -75,6 +79,7 @@ export function createStops(host: SignHost, sheet: MapSheet): Stops {
     card: (stop) =>
       stopCard(stop, {
         clock: host.clock,
+        liftNews,
         sites: readServices().timetables,
         groundM: host.ts()?.finestHeightAt(stop.x, stop.z) ?? Number.NaN,
         built: String(source.index?.meta.built ?? ''),
