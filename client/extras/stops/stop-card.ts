@@ -61,7 +61,7 @@ export function stopCard(
   return {
     ...signCard(view, [board, h('div', 'ovc-buttons', ...links)]),
     opened() {
-      if (lift) return; // it runs all day, by no timetable
+      if (lift && !lines) return; // it runs all day, by no timetable
       end = followDepartures(stop, {
         clock,
         sites,
