@@ -8,11 +8,19 @@ const isLonLat = (data: unknown): data is LonLat =>
 /** Over lines, and the circles on them. */
 const ORDER = 14;
 
-/** `id`: of the map's overlay that puts it somewhere. `px`: CSS pixels, with its dark rim. */
+interface DotLook {
+  readonly color: number;
+  /** CSS pixels, with its dark rim. */
+  readonly px: number;
+  /** Also seen through the mountains before it. */
+  readonly isOverAll?: boolean;
+}
+
+/** `id`: of the map's overlay that puts it somewhere. */
 export function createGroundDot(
   { S, map }: Pick<SpotHost, 'S' | 'map'>,
   id: 'cursor' | 'pin',
-  { color, px }: { readonly color: number; readonly px: number },
+  { color, px, isOverAll = false }: DotLook,
 ) {
   const drawn = map.makeDraped({
     color: 0xffffff,
@@ -22,6 +30,7 @@ export function createGroundDot(
     fog: { ts: () => S.ts, near: 1, far: 1.12 },
   });
   drawn.dots.renderOrder = ORDER;
+  drawn.dotMat.depthTest = !isOverAll;
   const heightAt = (x: number, z: number) => S.ts?.finestHeightAt(x, z) ?? Number.NaN;
 
   /** Null takes it off the map. */
