@@ -150,8 +150,11 @@ export interface EditorPanel {
   splitAt(at: LonLat): void;
   /** Marks a place on the profile, in metres from the tour's start. */
   showPlace(metres: number | null): void;
-  /** A new variant wants to be told when one takes it. */
-  promptCondition(vid: string): void;
+  /**
+   * Where the selected variant forks, with the field for its reason. The focus stays with the map: the letters that
+   * choose a brush would be typed there.
+   */
+  showFork(): void;
   opened(): void;
   closed(): void;
 }

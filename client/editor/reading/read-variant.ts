@@ -221,5 +221,5 @@ export async function readVariant(
       t("{name}'s paint lies on route A: paint where it should differ", { name }),
     );
   }
-  if (isNew && made.length && !variant.condition) rooms.panel.promptCondition(vid);
+  if (isNew && made.length && vid === state.vid) rooms.panel.showFork();
 }
