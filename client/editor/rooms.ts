@@ -43,8 +43,11 @@ export interface RouteReading {
     guarded?: number,
     brush?: Brush,
   ): Promise<void>;
-  /** The main line with what hangs on it, or one variant. Resolves when nothing is left to read. */
-  rebuild(what?: string): Promise<void>;
+  /**
+   * The main line with what hangs on it, or one variant. Of the main line only new paint is read, with the legs that
+   * were `touched` besides, by their ids. Resolves when nothing is left to read.
+   */
+  rebuild(what?: string, touched?: readonly string[]): Promise<void>;
   /** What the tour's last readings lack. */
   rebuildStale(): Promise<void>;
   /** Everything, also the variants that wait until somebody looks at them: before a tour is written. */

@@ -214,7 +214,7 @@ test('a bend whose reading was given up is read when the tour is taken up again'
   const { reading, state } = openEditor();
   await reading.paintDone(stroke([-2500, 0], [-60, 40]), 150);
   addWaypoint(state.doc, { at: beside(-1500), to: beside(-1500, 300) });
-  void reading.rebuild();
+  void reading.rebuild('main', [legs(state.doc)[0].id]);
   reading.cancel();
   state.doc = JSON.parse(JSON.stringify(state.doc));
   expect(reading.isBehind).toBe(true);

@@ -22,7 +22,10 @@ export type BandRange = readonly [i0: number, i1: number];
 type Paint = Pick<PaintedCorridor, 'n' | 'lon' | 'lat' | 'paint'>;
 
 /** -1 without any paint. */
-function nearestPainted({ n, lon, lat, paint }: Paint, at: LonLat): { i: number; d: number } {
+export function nearestPainted(
+  { n, lon, lat, paint }: Paint,
+  at: LonLat,
+): { i: number; d: number } {
   let best = { i: -1, d: Infinity };
   for (let i = 0; i < n; i++) {
     const d = paint[i] ? distM(lon[i]!, lat[i]!, ...at) : Infinity;
