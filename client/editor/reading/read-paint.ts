@@ -33,6 +33,7 @@ import {
   placeClaims,
   type ReadPaint,
 } from './claims.ts';
+import { followedLines } from './followed-lines.ts';
 import {
   isNearPaint,
   type Mapped,
@@ -110,10 +111,12 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     );
   }
 
+  /** What the tour follows already is known, even if the map can't tell of it now. */
   async function linesNear(
     desk: LegDesk,
     corridor: PaintedCorridor,
-    noLifts: ReadonlySet<unknown>,
+    standing: TourDocument,
+    noLifts: ReadonlySet<unknown> = new Set(),
   ): Promise<MappedLine[]> {
     const lines: MappedLine[] = [];
     const add = (mapped: Mapped) => {
@@ -134,6 +137,11 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     for (const feature of await roadsNear(points, widest + ROAD_MARGIN_M)) {
       add({ type: 'road', feature });
       await desk.slice();
+    }
+    const told = new Set<unknown>([...drawn.map(({ id }) => id), ...lines.map(({ f }) => f.id)]);
+    for (const line of followedLines(standing)) {
+      const { id } = line.feature;
+      if (!told.has(id) && !noLifts.has(id)) add(line);
     }
     return lines;
   }
@@ -276,8 +284,13 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
   }
 
   /** Where the paint rides lifts; `h` is the ground under each sample. */
-  async function liftsUnder(desk: LegDesk, corridor: PaintedCorridor, h: Float64Array) {
-    const lines = await linesNear(desk, corridor, new Set());
+  async function liftsUnder(
+    desk: LegDesk,
+    corridor: PaintedCorridor,
+    standing: TourDocument,
+    h: Float64Array,
+  ) {
+    const lines = await linesNear(desk, corridor, standing);
     const lifts = lines.filter(({ f }) => f.type === 'lift');
     await terrain.ensure(lifts.flatMap(({ line }) => line));
     desk.alive();
@@ -291,7 +304,7 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     corridor: PaintedCorridor,
     wish: PaintWish,
   ): Promise<PaintReading> {
-    const { waypoints = [], standing, noLifts = new Set(), avoid, topH } = wish;
+    const { waypoints = [], standing, noLifts, avoid, topH } = wish;
     const { noEndStop = false, visited = [] } = wish;
     const isNew = (place: TourObjective) =>
       visited.every((at) => metresApart(at, placeAt(place)) > VISITED_M);
@@ -302,7 +315,7 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     await terrain.ensure(points);
     desk.alive();
 
-    const lines = await linesNear(desk, corridor, noLifts);
+    const lines = await linesNear(desk, corridor, standing, noLifts);
     // Which way runs lead, and which end of a lift is the lower one.
     await terrain.ensure(lines.flatMap(({ f, line }) => (f.type === 'road' ? [] : line)));
     desk.alive();

@@ -75,7 +75,7 @@ export async function readVariant(
         ref?.kind === 'lift' && 'id' in ref ? [String(ref.id)] : [],
       ),
     );
-    for (const { ft, i0, i1 } of await liftsUnder(desk, corridor, h)) {
+    for (const { ft, i0, i1 } of await liftsUnder(desk, corridor, doc, h)) {
       if (!ridden.has(String(ft.f.id))) own.fill(1, i0, i1 + 1);
     }
     return own;

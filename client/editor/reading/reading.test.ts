@@ -200,6 +200,19 @@ test('a variant that comes back beside a summit names no place that the tour doe
   expect(nodes(state.doc).filter(({ id }) => !ends.has(id))).toEqual([]);
 });
 
+test('a variant keeps its lift when the map cannot tell of it any more', async () => {
+  const lift = mapped('lift', 'Karbahn', [beside(-2000, 900), beside(-400, 900)]);
+  const feats = [lift];
+  const { reading, state } = openEditor(feats);
+  await reading.paintDone(stroke([-2500, 0], [-60, 40]), 100);
+  await reading.paintDone([beside(-2300), beside(-2010, 900), beside(-410, 900)], 60, 0, 'B');
+  const vid = brushVariant(state.doc, 'B')?.id;
+  expect(told(state.doc, vid)).toEqual(['skin', 'lift Karbahn']);
+  feats.length = 0;
+  await reading.paintDone([beside(-400, 900), beside(-1500, 1500)], 60, 0, 'B');
+  expect(told(state.doc, vid)).toEqual(['skin', 'lift Karbahn', 'ski']);
+});
+
 test('a variant that is painted while the main line is chosen is read at once', async () => {
   const { reading, state } = openEditor();
   await reading.paintDone(stroke([-2500, 0], [-60, 40]), 100);
