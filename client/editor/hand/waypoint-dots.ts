@@ -138,13 +138,10 @@ export function createWaypointDots(ctx: EditorContext, hits: RouteHits): Waypoin
     if (!isKnown) doc.velmora.unsnapped = [...known, { kind, ...(name && { name }), lon, lat }];
     chosen = NOTHING;
     ctx.changed();
-    const touched = legs(doc, 'main').filter(({ properties }) => {
-      return properties.from === stop.id || properties.to === stop.id;
-    });
-    void rooms.reading.rebuild(
-      'main',
-      touched.map((leg) => leg.id),
+    const touched = legs(doc, 'main').flatMap(({ id, properties: { from, to } }) =>
+      from === stop.id || to === stop.id ? [id] : [],
     );
+    void rooms.reading.rebuild('main', touched);
     return true;
   }
 

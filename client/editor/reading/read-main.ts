@@ -39,8 +39,7 @@ export async function readMain(
   const old = liveLegs(doc, after);
   const isFixed = old.length > 0 && !(await canFollow(old[old.length - 1]));
   const stretch = corridor && unreadStretch(doc, live, corridor, { count: after, isFixed });
-  const replaced = new Set(corridor ? stretch?.replaced : old);
-  const work = cloneFrozen(doc, [...replaced]);
+  const work = cloneFrozen(doc, corridor ? (stretch?.replaced ?? []) : old);
   const desk = openDesk(generation, { doc: work, vid: 'main', after });
   desk.alive();
   desk.start = state.start;

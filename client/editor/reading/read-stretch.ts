@@ -1,6 +1,7 @@
 // Reads a part of the main line's paint between the legs that stay before and after it.
+import { objectiveCancelledBy } from '../../route/bends/objectives.ts';
 import { WP } from '../../route/bends/waypoint-rules.ts';
-import { legs, nodeById, waypoints } from '../../route/document/read.ts';
+import { legs, nodeById, unsnappedObjectives, waypoints } from '../../route/document/read.ts';
 import type {
   ReadPiece,
   TourDocument,
@@ -14,7 +15,6 @@ import type { LegDesk } from '../legs/leg-desk.ts';
 import type { LegRoom } from '../legs/legs.ts';
 import { project } from '../legs/polyline.ts';
 import { arriveAt } from './arrive.ts';
-import { isDismissed, type ObjectiveKind } from './objectives.ts';
 import type { PaintReader, PaintReading } from './read-paint.ts';
 import type { KeptLeg, UnreadStretch } from './untouched.ts';
 
@@ -31,9 +31,11 @@ const startOf = (doc: TourDocument): TourNode | undefined =>
 function keptStart({ doc }: LegDesk, standing: TourDocument): TourNode | null {
   const start = startOf(standing);
   if (!start || legs(doc, 'main').length) return null;
-  const { kind, name = '' } = start.properties;
   const [lon, lat] = start.geometry.coordinates;
-  return isDismissed(standing, { kind: kind as ObjectiveKind, name, lon, lat }) ? null : start;
+  const place = { kind: start.properties.kind, lon, lat };
+  return objectiveCancelledBy(place, waypoints(standing), unsnappedObjectives(standing))
+    ? null
+    : start;
 }
 
 /** `standing`: the tour as it is; the desk's is the same without the legs that are replaced. */

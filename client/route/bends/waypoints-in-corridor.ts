@@ -22,10 +22,7 @@ export type BandRange = readonly [i0: number, i1: number];
 type Paint = Pick<PaintedCorridor, 'n' | 'lon' | 'lat' | 'paint'>;
 
 /** -1 without any paint. */
-export function nearestPainted(
-  { n, lon, lat, paint }: Paint,
-  at: LonLat,
-): { i: number; d: number } {
+function nearestPainted({ n, lon, lat, paint }: Paint, at: LonLat): { i: number; d: number } {
   let best = { i: -1, d: Infinity };
   for (let i = 0; i < n; i++) {
     const d = paint[i] ? distM(lon[i]!, lat[i]!, ...at) : Infinity;

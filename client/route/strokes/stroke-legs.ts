@@ -49,7 +49,9 @@ export function legSpans(
     const best = new Int32Array(n);
     const next = new Float64Array(n);
     for (let i = 0, at = 0, least = Infinity; i < n; i++) {
-      const sum = sums[i]! + Math.hypot((lon[i]! - x) * eastM, (lat[i]! - y) * METRES_PER_DEGREE);
+      const east = (lon[i]! - x) * eastM;
+      const north = (lat[i]! - y) * METRES_PER_DEGREE;
+      const sum = sums[i]! + Math.sqrt(east * east + north * north);
       if (sum < least) {
         least = sum;
         at = i;
