@@ -4,7 +4,7 @@ import type { PisteLayer } from '../../extras/lines/piste-layer.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
 import { addLeg } from '../../route/document/edit.ts';
-import { addWaypoint } from '../../route/document/paint.ts';
+import { addWaypoint, removeWaypoint } from '../../route/document/paint.ts';
 import { brushVariant, legs, nodes, strokes, variant } from '../../route/document/read.ts';
 import type { TourDocument } from '../../route/document/types.ts';
 import { validate } from '../../route/document/validate.ts';
@@ -12,6 +12,7 @@ import type { NamedPlace } from '../../tour/name/labels.ts';
 import { readDraft } from '../document/draft.ts';
 import { createHistory } from '../document/history.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
+import { legsThrough } from '../hand/touched-legs.ts';
 import { metresApart } from '../legs/polyline.ts';
 import type { EditorRooms } from '../rooms.ts';
 import { createReading } from './reading.ts';
@@ -237,6 +238,23 @@ test('a bend whose reading was given up is read when the tour is taken up again'
   );
   expect(Math.min(...awayM)).toBeLessThan(20);
   expect(reading.isBehind).toBe(false);
+});
+
+test('a bend comes and goes with its waypoint, and the way down from the summit stays', async () => {
+  const { reading, state } = openEditor();
+  await reading.paintDone(stroke([-2500, 0], [-60, 40]), 150);
+  await reading.paintDone(stroke([100, 0], [2200, 300]), 150);
+  const lines = () => legs(state.doc).map(({ geometry }) => geometry.coordinates);
+  const [, down] = lines();
+  const waypoint = addWaypoint(state.doc, { at: beside(-1500), to: beside(-1500, 300) });
+  const awayM = () => Math.min(...lines()[0].map((at) => metresApart(at, waypoint.to)));
+  await reading.rebuild('main', [legs(state.doc)[0].id]);
+  expect(awayM()).toBeLessThan(20);
+  const touched = legsThrough(state.doc, waypoint);
+  removeWaypoint(state.doc, waypoint.id);
+  await reading.rebuild('main', touched);
+  expect(awayM()).toBeGreaterThan(200);
+  expect(lines().slice(1)).toEqual([down]);
 });
 
 test('a way found on the drawn ground is searched anew once the terrain itself has come', async () => {

@@ -190,6 +190,10 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])(
         const at = await bend(pick(free));
         expectToStay((leg) => !free.includes(leg) || !isNear(leg, at, WP.SPAN_MAX_M));
       } else {
+        const unread = reading.paintDone(paint(), 60);
+        rooms.history.undo();
+        await done(unread);
+        expect(main().map(told)).toEqual(before.map(told));
         rooms.history.undo();
         await done(reading.rebuildStale());
         rooms.history.redo();
