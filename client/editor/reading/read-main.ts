@@ -64,7 +64,7 @@ export async function readMain(
   }
 
   // From here to the end nothing waits: the tour on the map is always a whole one.
-  remapVariants(work, places);
+  const moved = remapVariants(work, places);
   const made = legsMade(desk, after);
   for (const { properties } of made) properties.auto = properties.mode;
   if (read && corridor && stretch) {
@@ -100,7 +100,7 @@ export async function readMain(
     host.toast(text, LOST_MS);
     rooms.route.drawPaint();
   }
-  return (variant) => isAsBefore(variant, doc, isNew);
+  return (variant) => !moved.includes(variant.id) && isAsBefore(variant, doc, isNew);
 }
 
 /** It leaves and joins the main line where that has stayed, and comes near no new part of it. */

@@ -257,6 +257,38 @@ test('a bend comes and goes with its waypoint, and the way down from the summit 
   expect(lines().slice(1)).toEqual([down]);
 });
 
+test.each<[string, (editor: ReturnType<typeof openEditor>) => Promise<void>, boolean]>([
+  [
+    'moves along with the main line',
+    async ({ reading, state }) => {
+      addWaypoint(state.doc, { at: beside(-2200), to: beside(-2200, -200) });
+      await reading.rebuild('main', [legs(state.doc, 'main')[0].id]);
+    },
+    false,
+  ],
+  [
+    'stays while only the end of the main line is another',
+    ({ reading }) => reading.paintDone(stroke([2300, 300], [3500, 300]), 100),
+    true,
+  ],
+])('a variant %s', async (_, change, stays) => {
+  const editor = openEditor();
+  const { reading, state } = editor;
+  await reading.paintDone(stroke([-2500, 0], [-60, 40]), 100);
+  await reading.paintDone(stroke([100, 0], [2200, 300]), 100);
+  state.brush = 'B';
+  const aside = [beside(-1200), beside(-1000, 700), beside(-600, 700), beside(-300, 20)];
+  await reading.paintDone(aside, 100, 0, 'B');
+  const own = () => legs(state.doc, state.vid);
+  const before = own();
+  await change(editor);
+  expect(JSON.stringify(own()) === JSON.stringify(before)).toBe(stays);
+  const { from } = variant(state.doc, state.vid)!;
+  const node = nodes(state.doc).find(({ id }) => id === from)!;
+  expect(own()[0].geometry.coordinates[0]).toEqual(node.geometry.coordinates);
+  expect(validate(state.doc)).toEqual([]);
+});
+
 test('a way found on the drawn ground is searched anew once the terrain itself has come', async () => {
   const { state, ...editor } = openEditor();
   let standIns = 1;
