@@ -1,5 +1,5 @@
 // The room of the tour editor that reads strokes into a route. One reading runs at a time; whatever changes the tour
-// ends it, and the next one reads all strokes anew.
+// ends it, and the next one reads all that is new or was touched since the last one that came to its end.
 import { errorText, t } from '../../core/language/i18n.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
 import { yieldTick } from '../../core/yield-tick.ts';
