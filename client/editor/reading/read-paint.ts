@@ -24,6 +24,7 @@ import type { LegRoom } from '../legs/legs.ts';
 import type { AlongLine } from '../legs/map-legs.ts';
 import { metresApart } from '../legs/polyline.ts';
 import type { NearRoad } from '../legs/roads-near.ts';
+import { digitsOf } from '../network/leg-connections.ts';
 import {
   createClaimRules,
   lowerEnd,
@@ -138,10 +139,14 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
       add({ type: 'road', feature });
       await desk.slice();
     }
-    const told = new Set<unknown>([...drawn.map(({ id }) => id), ...lines.map(({ f }) => f.id)]);
+    const keyOf = (type: Mapped['type'], id: unknown) => type + digitsOf(id);
+    const told = new Set([
+      ...drawn.map(({ type, id }) => keyOf(type, id)),
+      ...lines.map(({ f }) => keyOf(f.type, f.id)),
+    ]);
     for (const line of followedLines(standing)) {
-      const { id } = line.feature;
-      if (!told.has(id) && !noLifts.has(id)) add(line);
+      const { type, feature } = line;
+      if (!told.has(keyOf(type, feature.id)) && !noLifts.has(feature.id)) add(line);
     }
     return lines;
   }
