@@ -29,7 +29,8 @@ export function afterResize(
   state: KeyboardState,
   { width, height, isPhone, isOpen, hasFocus }: VisibleWindow,
 ): KeyboardState & { readonly closes: boolean } {
-  if (Math.abs(width - state.width) >= SAME_PX) return { width, full: height, isUp: false, closes: false };
+  if (Math.abs(width - state.width) >= SAME_PX)
+    return { width, full: height, isUp: false, closes: false };
   if (!isOpen || !hasFocus) {
     return { width, full: isOpen ? state.full : height, isUp: false, closes: false };
   }
