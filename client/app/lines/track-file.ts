@@ -19,6 +19,15 @@ export interface TrackFileParts {
   readonly lineTemperature: Pick<LineTemperature, 'routeAction'>;
 }
 
+/** A tour as the editor writes it is JSON, whatever it is called by now. */
+const isDrawn = async (file: File) =>
+  /^\s*\{/.test(
+    await file
+      .slice(0, 100)
+      .text()
+      .catch(() => ''),
+  );
+
 /** A track that fits a wide window is looked at from farther away in a tall one. */
 const tallness = () => Math.max(1, (1.1 * innerHeight) / innerWidth);
 
@@ -62,6 +71,8 @@ export function createTrackFile(
   });
 
   async function show(file: File): Promise<void> {
+    const { tourEd } = ctx.neighbours;
+    if (await isDrawn(file)) return tourEd.openFile(file);
     try {
       viewer ??= await getViewer();
     } catch (error) {
