@@ -65,6 +65,12 @@ function trackOf(text: string): TrackFile | null {
 
 const ignore = () => {};
 
+/** Whether a start has a recording to go on with. */
+export async function hasRunning(files: Pick<OfflineFiles, 'list'>): Promise<boolean> {
+  const found = await files.list(FOLDER).catch(() => []);
+  return found.some(({ name }) => name.endsWith(RUNNING));
+}
+
 /** `makeRoom` is asked when the phone takes no more. */
 export function createTrackFiles(
   files: OfflineFiles,
