@@ -20,13 +20,10 @@ export interface TrackFileParts {
 }
 
 /** A tour as the editor writes it is JSON, whatever it is called by now. */
-const isDrawn = async (file: File) =>
-  /^\s*\{/.test(
-    await file
-      .slice(0, 100)
-      .text()
-      .catch(() => ''),
-  );
+async function isDrawn(file: File): Promise<boolean> {
+  const head = file.slice(0, 100);
+  return /^\s*\{/.test(await head.text().catch(() => ''));
+}
 
 /** A track that fits a wide window is looked at from farther away in a tall one. */
 const tallness = () => Math.max(1, (1.1 * innerHeight) / innerWidth);

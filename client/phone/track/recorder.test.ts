@@ -220,6 +220,19 @@ test('a track that the full phone refuses is kept until there is room', async ()
   expect(app.runtime.waiting()).toBe(0);
 });
 
+test('a track that is on the phone is saved, though there is no room for another copy of it', async () => {
+  const app = phone();
+  await app.recorder.start();
+  await app.walk(5);
+  app.files.isFull = true;
+  await app.recorder.stop();
+  expect(app.toasts).toEqual([expect.stringContaining('Track saved')]);
+  const next = app.reopened();
+  await next.recorder.resume();
+  expect(next.recorder.recording).toBeNull();
+  expect(await pointsKept(next)).toEqual([5]);
+});
+
 test('on a full phone, copies of the map make room for a track', async () => {
   const app = phone(createFakeFiles(), fakeRuntime(), { hasCopies: true });
   await app.recorder.start();
@@ -234,8 +247,8 @@ test('a track deleted while another is written stays deleted', async () => {
   const ids: string[] = [];
   for (let i = 0; i < 2; i++) {
     ids.push((await app.recorder.start()).id);
-    await app.walk(5);
     app.files.isFull = true;
+    await app.walk(5);
     await app.recorder.stop();
     app.files.isFull = false;
   }

@@ -28,7 +28,7 @@ export interface TrackFiles {
   /** Adds the points that are not on the phone yet. */
   grow(track: GrowingTrack): Promise<void>;
   /** Whatever comes of the write, the track does not go on at the next start. */
-  end(track: TrackFile): Promise<void>;
+  end(track: GrowingTrack): Promise<void>;
   /** The track that nobody has ended, if any. `noted`: the one that ran in an earlier build. */
   running(noted: string | null): Promise<TrackFile | 'unreadable' | null>;
   /** Null for none that can be read. */
@@ -91,7 +91,12 @@ export function createTrackFiles(
 
   const idsIn = (names: readonly string[], ending: string) =>
     names.filter((name) => name.endsWith(ending)).map((name) => name.slice(0, -ending.length));
-  const end = (id: string) => files.rename(placeOf(id, RUNNING), placeOf(id, ENDED)).catch(ignore);
+  /** False for a track that was not running. */
+  const end = (id: string): Promise<boolean> =>
+    files.rename(placeOf(id, RUNNING), placeOf(id, ENDED)).then(
+      () => true,
+      () => false,
+    );
 
   async function read(id: string): Promise<TrackFile | null> {
     for (const ending of [RUNNING, ENDED]) {
@@ -115,8 +120,10 @@ export function createTrackFiles(
 
     end: (track) =>
       inTurn(async () => {
-        await end(track.id);
-        await withRoom(() => safe.replace(placeOf(track.id, ENDED), trackText(track)), makeRoom);
+        const isKept = (await end(track.id)) && track.saved === track.points.length;
+        const write = () => safe.replace(placeOf(track.id, ENDED), trackText(track));
+        // Without room for the track as one text, its lines do as well.
+        await (isKept ? write().catch(ignore) : withRoom(write, makeRoom));
       }),
 
     running: (noted) =>
@@ -127,7 +134,7 @@ export function createTrackFiles(
           await files.rename(placeOf(noted, ENDED), placeOf(noted, RUNNING));
           ids.push(noted);
         }
-        // Ids begin with the time: there are others where a new track was begun in place of one that could not be read.
+        // Ids begin with the time. There are more where a new track took the place of one that could not be read.
         const [newest, ...older] = ids.sort().reverse();
         for (const id of older) await end(id);
         if (!newest) return null;
