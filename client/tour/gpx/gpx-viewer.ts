@@ -79,7 +79,7 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
       claimStrip();
       yield;
     }
-    const label = (i: number) => (sections.length > 1 ? `part ${i + 1}` : '');
+    const label = (i: number) => (sections.length > 1 ? t('part {n}', { n: i + 1 }) : '');
     // As long as the file has it: the profile, and a walk along it, outlast the finer line on finer ground.
     const asFiled = ({ s, L }: ProfileSection, i: number) =>
       s.map((metres) => (metres * shown.stretches[i]!.lengthM) / (L || 1));
