@@ -9,6 +9,7 @@ import { build, defineConfig, type Plugin, type Rollup, runnerImport } from 'vit
 import { COLUMNS } from './client/core/language/messages/row.ts';
 import { withSiteNames } from './client/core/site.ts';
 import { appFiles } from './local/app-files.ts';
+import { lastingFiles } from './local/lasting-files.ts';
 import { withServices } from './local/services-record.ts';
 
 /** Newest features that the code may use as they are. */
@@ -247,6 +248,7 @@ function standAlonePage(): Plugin {
     writeBundle({ dir = '' }, bundle) {
       const files = appFiles(dir, Object.keys(bundle));
       writeFileSync(join(dir, 'app-files.json'), JSON.stringify({ id: buildId, files }));
+      writeFileSync('.cache/lasting-files.txt', lastingFiles);
     },
   };
 }
