@@ -1,6 +1,15 @@
 import { expect, test } from 'vitest';
 import { lastingFiles } from './lasting-files.ts';
 
+/** What the signs of a filter mean in a pattern of ours. */
+const SIGNS: Readonly<Record<string, string>> = {
+  '*': '[^/]*',
+  '.': '\\.',
+  '{': '(?:',
+  ',': '|',
+  '}': ')',
+};
+
 /** As rclone reads a filter: the first pattern that fits decides. */
 function lasts(path: string): boolean {
   const rule = lastingFiles.split('\n').find((line) => {
@@ -12,13 +21,6 @@ function lasts(path: string): boolean {
   });
   return rule?.startsWith('+') ?? true;
 }
-const SIGNS: Readonly<Record<string, string>> = {
-  '*': '[^/]*',
-  '.': '\\.',
-  '{': '(?:',
-  ',': '|',
-  '}': ')',
-};
 
 test('an upload lets browsers keep for good only what never changes in place', () => {
   const kept = [
