@@ -1,7 +1,7 @@
-import { mkdtempSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { faultsOf } from '../scripts/services.mjs';
 
 test.each([
@@ -10,7 +10,9 @@ test.each([
   ['{ "encyclopedia": { "items": "a" } }', "'{ items: string; }'"],
   ['{ "aerial": "https://a", }', 'JSON'],
 ])('a file of outside services is looked through: %s', (text, told) => {
-  const file = join(mkdtempSync(join(tmpdir(), 'services-')), 'services.json');
+  const folder = mkdtempSync(join(tmpdir(), 'services-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const file = join(folder, 'services.json');
   writeFileSync(file, text);
   if (told) expect(faultsOf(file)).toContain(told);
   else expect(faultsOf(file)).toBe('');
