@@ -45,7 +45,9 @@ async function lookAtManyDays(page: Page): Promise<void> {
     for (let i = 0; i < 100; i++) {
       const day = new Date(Date.UTC(2026, 9, 1 + i)).toISOString().slice(0, 10);
       const run = `${day.replaceAll('-', '')}00`;
-      await fetch(`data/large/${day}/${run}/cells/E0110_N0470.nq.gz`).then((answer) => answer.blob());
+      await fetch(`data/large/${day}/${run}/cells/E0110_N0470.nq.gz`).then((answer) =>
+        answer.blob(),
+      );
     }
   });
 }
