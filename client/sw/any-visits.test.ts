@@ -133,6 +133,7 @@ async function walk(seed: number): Promise<void> {
     }
     await worker.rest();
   }
+  const nextDigit = () => String((Number(site.digit) + 1) % 10);
   const today = () => isoDay(site.nowMs);
   const filesOf = ({ place, day }: NonNullable<typeof view>) => [
     ...groundOf(place, site.digit),
@@ -183,8 +184,16 @@ async function walk(seed: number): Promise<void> {
       await open();
     },
     async newGround() {
-      site.digit = String((Number(site.digit) + 1) % 10);
+      site.digit = nextDigit();
       await open();
+    },
+    /** It names the new ground, and then it dies. */
+    async newGroundOnDyingLink() {
+      const old = site.digit;
+      site.digit = nextDigit();
+      read0 = new Set();
+      await show(['', POINTER, `${releaseFolder(site.digit)}/coverage.json`]);
+      site.digit = old;
     },
     async fill() {
       device.roomBytes = Math.max(20_000, device.heldBytes + upTo(3000));

@@ -22,6 +22,7 @@ export interface BoundedStore {
   /** Takes the body of the answer. */
   put(url: string, answer: Response): Promise<void>;
   remove(url: string): Promise<void>;
+  has(isWanted: (url: string) => boolean): Promise<boolean>;
   /** For files of other stores that a full device would not take otherwise. */
   makeRoom: MakeRoom;
   /** What it holds now. */
@@ -171,6 +172,8 @@ export function createBoundedStore<Kind>(parts: BoundedStoreParts<Kind>): Bounde
       forget(index, url);
       saveSoon();
     },
+
+    has: async (isWanted) => [...(await getIndex()).keys()].some(isWanted),
 
     async size() {
       const files = (await getIndex()).size;
