@@ -84,10 +84,13 @@ test('a map that was open once opens without a network, and finds it again', asy
     link.state = 'replaced';
     await page.locator('#mTour').dispatchEvent('click');
     await page.getByText('out of date').waitFor({ state: 'attached' });
+    await page.waitForTimeout(3000); // other messages have gone by then
+    const reload = page.locator('#toast.on').getByText('Reload');
+    await reload.waitFor({ state: 'attached' });
 
     link.state = 'up';
     link.build = 'second';
-    await page.reload();
+    await Promise.all([page.waitForEvent('load'), reload.dispatchEvent('click')]);
     await answering(page);
     expect(await buildOf(page)).toBe('second');
     await siteIsKept(page);

@@ -26,6 +26,27 @@ test.each([
   expect([...registered]).toEqual(left);
 });
 
+test.each([
+  ['a link that dies', new TypeError('Failed to fetch'), 2],
+  ['a private window', new DOMException('not here', 'SecurityError'), 1],
+])('after %s, the site is kept at the next try that can help', async (_, failure, tries) => {
+  vi.stubGlobal('document', { baseURI: 'https://map.example/' });
+  const runtime = fakeRuntime();
+  const asked: URL[] = [];
+  const page = {
+    ...{ roots: { SITE: '.' }, q: new URLSearchParams(), runtime },
+    neighbours: { phone: { nativeOn: () => false } },
+  } as unknown as Parameters<typeof keepSite>[0];
+  keepSite(page, {
+    ...{ controller: null, ready: new Promise(() => {}) },
+    async register(url: URL) {
+      if (asked.push(url) === 1) throw failure;
+    },
+  } as unknown as ServiceWorkerContainer).catch(() => {});
+  await runtime.advance(600_000);
+  expect(asked).toHaveLength(tries);
+});
+
 test('ground that is read once and stays on the screen counts as used', async () => {
   const runtime = fakeRuntime();
   const told: (readonly string[])[] = [];

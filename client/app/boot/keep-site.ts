@@ -1,6 +1,7 @@
 // Has the browser keep the site on the device, so that it opens again without a network.
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { net } from '../../core/net/net.ts';
+import { untilAnswered } from '../../core/net/until-answered.ts';
 import { nq } from '../../core/raster/nq.ts';
 import type { KeepMessage } from '../../sw/messages.ts';
 import { roleOf } from '../../sw/role.ts';
@@ -37,11 +38,16 @@ export async function keepSite(
     return;
   }
   const hasServed = workers.controller !== null;
-  const registering = workers.register(new URL('sw.js', document.baseURI));
+  let isRefused = false; // as in private windows
+  const register = () =>
+    workers.register(new URL('sw.js', document.baseURI)).catch((error: unknown) => {
+      isRefused = (error as Error).name === 'SecurityError';
+      throw error;
+    });
   // Behind a download of the worker's newer self, which takes a minute on a slow link, the one that is there would
   // hear too late that the page stands.
-  if (hasServed) registering.catch((error: unknown) => console.info('no newer worker:', error));
-  else await registering;
+  if (hasServed) register().catch((error: unknown) => console.info('no newer worker:', error));
+  else await untilAnswered(register, { clock: runtime, isWanted: () => !isRefused });
   const registration = await workers.ready;
   if (q.has('swlog')) installSwLog(runtime, workers);
   // A new build's worker may take over at any time.
