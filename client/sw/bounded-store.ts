@@ -22,7 +22,8 @@ export interface BoundedStore {
   /** Takes the body of the answer. */
   put(url: string, answer: Response): Promise<void>;
   remove(url: string): Promise<void>;
-  has(isWanted: (url: string) => boolean): Promise<boolean>;
+  /** The addresses of all its files. */
+  list(): Promise<readonly string[]>;
   /** For files of other stores that a full device would not take otherwise. */
   makeRoom: MakeRoom;
   /** What it holds now. */
@@ -173,7 +174,7 @@ export function createBoundedStore<Kind>(parts: BoundedStoreParts<Kind>): Bounde
       saveSoon();
     },
 
-    has: async (isWanted) => [...(await getIndex()).keys()].some(isWanted),
+    list: async () => [...(await getIndex()).keys()],
 
     async size() {
       const files = (await getIndex()).size;

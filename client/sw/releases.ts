@@ -21,9 +21,13 @@ export function createReleases(scope: URL, app: AppStore, fields: BoundedStore):
       const newest = await app.read(next);
       if (!newest) return;
       const { version } = (await newest.clone().json()) as { version: string };
-      if (!(await fields.has((url) => url.includes(version) && url.endsWith('.gz')))) return;
+      const files = await fields.list();
+      if (!files.some((url) => url.includes(version) && url.endsWith('.gz'))) return;
       await app.put(key, newest, true);
       await app.remove(next);
+      // Nothing else lets these go.
+      const old = files.filter((url) => url.endsWith('/coverage.json') && !url.includes(version));
+      for (const url of old) await fields.remove(url);
     },
   };
 }

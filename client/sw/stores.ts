@@ -1,4 +1,4 @@
-// What the device holds of the site: ground and code for good, forecasts within a budget, the rest as it last came.
+// What the device holds of the site: ground, snow and code within budgets, pictures for good, the rest as it last came.
 import { viennaDay } from '../core/days/vienna-clock.ts';
 import { type AppStore, createAppStore } from './app-store.ts';
 import { type BoundedStore, type BoundedStoreParts, createBoundedStore } from './bounded-store.ts';
