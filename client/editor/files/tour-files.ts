@@ -63,7 +63,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
     try {
       refuseTooLarge(file);
       const doc = await readTourFile(file, ctx);
-      if (own !== opening) return;
+      if (own < committed) return;
       if (!legs(doc).length) throw new Error('that file holds no route');
       if (!host.showRange(legs(doc).map(({ geometry }) => geometry.coordinates[0]))) {
         throw new Error('that tour is outside the Alps and Pyrenees maps');
@@ -71,7 +71,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
       host.drafts.begin(doc, { isFile: true });
       if (await put({ doc, start: null }, own)) tellKeepers('open', doc, file.name || null);
     } catch (error) {
-      if (own !== opening) return;
+      if (own < committed) return;
       console.warn('the tour could not be opened', error);
       host.toast(errorText(error, 'could not read that file'), SAID_MS);
     }

@@ -262,15 +262,6 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     frame.legs.querySelector('.pg-fork')?.scrollIntoView({ block: 'center' });
   }
 
-  /** Nobody is at work with the hands, or at the keys. */
-  const canAsk = () =>
-    state.active &&
-    !state.touchSeen &&
-    !state.handBusy &&
-    !rooms.brush.active &&
-    !classList.contains('te-space') &&
-    !document.activeElement?.matches(TYPING);
-
   return {
     render,
     showTitle,
@@ -311,15 +302,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     splitAt: variantRow.splitAt,
     showPlace: (metres) => host.strip.cursor(OWNER, metres),
 
-    promptCondition(vid) {
-      if (!isNews(`when:${vid}`) || !canAsk()) return;
-      host.runtime.nextFrame(() => {
-        if (!canAsk()) return;
-        const fields = frame.legs.querySelectorAll<HTMLInputElement>('.pg-fork-cond');
-        const own = [...fields].find(({ dataset }) => dataset.var === vid);
-        (own ?? variantRow.condition).focus();
-      });
-    },
+    showFork,
 
     opened() {
       sheet.setState(hasRoute() ? 'peek' : 'line');
