@@ -7,7 +7,9 @@ import { join, resolve } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { build, defineConfig, type Plugin, type Rollup, runnerImport } from 'vite';
 import { COLUMNS } from './client/core/language/messages/row.ts';
+import { withSiteNames } from './client/core/site.ts';
 import { appFiles } from './local/app-files.ts';
+import { lastingFiles } from './local/lasting-files.ts';
 import { withServices } from './local/services-record.ts';
 
 /** Newest features that the code may use as they are. */
@@ -192,7 +194,7 @@ function standAlonePage(): Plugin {
           const { code } = await bundleScript(join(filename, '..', file));
           scripts.set(file, code.trim());
         }
-        const page = html
+        const page = withSiteNames(html)
           .replace(/\s*<script type="module"[^>]*><\/script>/g, '')
           .replace(/\s*<link rel="(modulepreload|stylesheet)"[^>]*>/g, '')
           .replace(/<script data-boot="(\S+)"><\/script>/g, (_, name) =>
@@ -235,7 +237,10 @@ function standAlonePage(): Plugin {
         for (const name of ['borders.json', 'borders_admin1.json']) {
           ship(`places/${name}`, readFileSync(join('client/places/borders', name)));
         }
-        ship('manifest.webmanifest', readFileSync('client/manifest.webmanifest'));
+        ship(
+          'manifest.webmanifest',
+          withSiteNames(readFileSync('client/manifest.webmanifest', 'utf8')),
+        );
         const built = `${new Date().toISOString().slice(0, 16).replace('T', ' ')} UTC`;
         ship('build.json', JSON.stringify({ id: buildId, built }));
       },
@@ -243,6 +248,7 @@ function standAlonePage(): Plugin {
     writeBundle({ dir = '' }, bundle) {
       const files = appFiles(dir, Object.keys(bundle));
       writeFileSync(join(dir, 'app-files.json'), JSON.stringify({ id: buildId, files }));
+      writeFileSync('.cache/lasting-files.txt', lastingFiles);
     },
   };
 }

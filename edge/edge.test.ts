@@ -1,7 +1,8 @@
+import { setImmediate } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import { publishTour } from '../client/app/tours/publish-tour.ts';
 import { DATA_PREFIXES, PAGE_FOLDERS, slugFromPath } from '../client/core/address/place-slug.ts';
-import { fakeRuntime } from '../client/core/fake-runtime.ts';
+import { fakeRuntime, randomFrom } from '../client/core/fake-runtime.ts';
 import { newRoute } from '../client/route/document/new-route.ts';
 import type { TourDocument } from '../client/route/document/types.ts';
 import type { Bucket } from './bucket.ts';
@@ -349,12 +350,29 @@ test('a list that cannot be written at once is written later, and fails no publi
   }
 });
 
-test('tours published at the same moment are all kept and listed', async () => {
-  const { ask, publish } = site({ 'tour/index.json': '[]' });
-  const ids = ['a', 'b', 'c', 'd', 'e'];
-  const answers = await Promise.all(ids.map((id) => publish(tour(id, 'Serles'))));
-  const slugs = answers.map(({ slug }) => slug).sort();
-  expect(new Set(slugs).size).toBe(ids.length);
-  const list: { slug: string }[] = JSON.parse((await ask('/api/tours')).text);
-  expect(list.map(({ slug }) => slug).sort()).toEqual(slugs);
+test('tours published at the same moment are all kept, each with one link and one entry', async () => {
+  for (let seed = 0; seed < 30; seed++) {
+    const { bucket, ask, publish } = site({ 'tour/index.json': '[]' });
+    const random = randomFrom(seed);
+    for (const [name, work] of Object.entries(bucket)) {
+      const late = async (...given: unknown[]) => {
+        for (let turns = Math.floor(random() * 5); turns > 0; turns--) await setImmediate();
+        return work(...given);
+      };
+      Object.assign(bucket, { [name]: late });
+    }
+    const secrets = ['a', 'b', 'c'].map((letter) => letter.repeat(36));
+    const publishAll = () =>
+      Promise.all(
+        secrets.map(async (secret) => (await publish({ secret, tour: tour('', 'Serles') })).slug),
+      );
+    const [slugs, ...others] = [
+      ...(await Promise.all([publishAll(), publishAll()])),
+      await publishAll(),
+    ];
+    expect(others, `seed ${seed}`).toEqual([slugs, slugs]);
+    const list: { slug: string }[] = JSON.parse((await ask('/api/tours')).text);
+    expect(list.map(({ slug }) => slug).sort()).toEqual([...new Set(slugs)].sort());
+    expect(list).toHaveLength(secrets.length);
+  }
 });

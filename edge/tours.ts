@@ -163,17 +163,20 @@ interface Publish {
  */
 async function storeTour(bucket: Bucket, { slug: wished, document, digest }: Publish) {
   const text = storedText(document);
-  for (let slug = wished, letters = 8; ; letters += 8) {
+  let slug = wished;
+  let letters = 0;
+  for (;;) {
     const stored = await bucket.get(tourKey(slug));
     const storedDigest = stored?.customMetadata?.[DIGEST];
     const isOwn = storedDigest
       ? storedDigest === digest
       : !stored || mayReplace(document, parseRecord(await stored.text()));
     if (!isOwn) {
+      letters += 8;
       slug = freeSlug(wished, digest.slice(0, letters));
-      continue;
+    } else if (await replace(bucket, tourKey(slug), stored, text, { [DIGEST]: digest })) {
+      return slug;
     }
-    if (await replace(bucket, tourKey(slug), stored, text, { [DIGEST]: digest })) return slug;
   }
 }
 

@@ -426,10 +426,18 @@ export function startApp(phone?: StartedPhone): void {
   });
   installRefresh(ctx, forecast);
   if (phone) {
+    const load = () => loadModule(() => import('./phone/map-parts.ts'));
     late.promise
-      .then(() => loadModule(() => import('./phone/map-parts.ts')))
+      .then(load)
       .then(({ startMapParts }) => startMapParts(ctx, phone.parts, sheets, tours))
       .catch((error) => console.warn('what the phone app adds', error));
+    // Whoever walks on is not to lose the way for as long as the map takes to come.
+    phone.parts
+      .isRecording()
+      .then((isRecording) => (isRecording ? null : late.promise))
+      .then(load)
+      .then(({ startTrack }) => startTrack(ctx, phone.parts, late.promise))
+      .catch((error) => console.warn('track recording', error));
   }
   publishHandle(ctx, {
     ...power,

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { BETA_HOST_NAME, LIVE_ORIGIN } from '../core/site.ts';
 import { dataRoots, type PageFacts } from './data-roots.ts';
 
 function rootsAt(address: string, facts: Partial<PageFacts> = {}) {
@@ -62,8 +63,8 @@ test("knows which roots only the address names, but for the site's own hosts", (
     'https://brelkan.example@evil.example': 'evil.example',
   });
   expect(foreign(`${page}?data=/other/&avalanche=there`)).toEqual({});
-  const live = '?data=https://brelkan.example/data&avalanche=https://brelkan.example/avalanche';
-  expect(foreign(`https://beta.brelkan.example/${live}`)).toEqual({});
+  const live = `?data=${LIVE_ORIGIN}/data&avalanche=${LIVE_ORIGIN}/avalanche`;
+  expect(foreign(`https://${BETA_HOST_NAME}/${live}`)).toEqual({});
   expect(foreign(`https://localhost/${live}`, { isNative: true })).toEqual({});
 });
 
@@ -81,10 +82,10 @@ test.each(['data:application/json,{}%23', 'blob:https://brelkan.example/1', 'htt
 );
 
 test('on the beta host reads the live data, and the beta publisher beside it', () => {
-  const beta = 'https://beta.brelkan.example';
+  const beta = `https://${BETA_HOST_NAME}`;
   expect(rootsAt(`${beta}/`)).toMatchObject({
-    SITE: 'https://brelkan.example',
-    TERRAIN: 'https://brelkan.example/terrain',
+    SITE: LIVE_ORIGIN,
+    TERRAIN: `${LIVE_ORIGIN}/terrain`,
     MERC_ROOT: `${beta}/terrain/merc`,
     DATA_BETA: `${beta}/data`,
     DATA_ST: `${beta}/data-stations`,
@@ -97,8 +98,8 @@ test("in the phone app the update channel decides whether it is the beta's page"
   const app = { isNative: true };
   expect(rootsAt('https://localhost/', app)).toMatchObject({
     BETA_HOST: true,
-    DATA_BETA: 'https://beta.brelkan.example/data',
+    DATA_BETA: `https://${BETA_HOST_NAME}/data`,
   });
-  const live = { ...app, channel: 'https://brelkan.example' };
+  const live = { ...app, channel: LIVE_ORIGIN };
   expect(rootsAt('https://localhost/', live)).toMatchObject({ BETA_HOST: false, SITE: '.' });
 });

@@ -2,7 +2,6 @@
 import { sched } from '../core/net/downloads.ts';
 import { net } from '../core/net/net.ts';
 import { nq } from '../core/raster/nq.ts';
-import { SITE_NAME } from '../core/site.ts';
 import type { ShellContext } from './shell-context.ts';
 
 function handleOf(ctx: ShellContext) {
@@ -27,11 +26,11 @@ function handleOf(ctx: ShellContext) {
 }
 
 declare global {
-  /** By the site's name. For developers and tests; the page itself never reads it. */
+  /** For developers and tests; the page itself never reads it. */
   var brelkan: ReturnType<typeof handleOf>;
 }
 
 /** `parts` are those that the shared record lacks. */
 export function publishHandle(ctx: ShellContext, parts: Readonly<Record<string, unknown>>): void {
-  Object.assign(globalThis, { [SITE_NAME.toLowerCase()]: { ...handleOf(ctx), ...parts } });
+  Object.assign(globalThis, { brelkan: { ...handleOf(ctx), ...parts } });
 }

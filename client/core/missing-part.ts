@@ -9,6 +9,9 @@ interface PageState {
 /** The page may know that it is offline where the device takes a dead link for a good one. */
 export const isOffline = ({ offline }: PageState): boolean => offline || !navigator.onLine;
 
+/** Nothing but a reload helps. */
+export const OUTDATED = 'This page is out of date: reload it to open this part';
+
 export function missingPart(
   page: PageState,
   otherwise = 'A part of this page could not be loaded',
@@ -16,5 +19,5 @@ export function missingPart(
   if (isOffline(page)) {
     return t('This part of the page needs a network connection the first time');
   }
-  return t(isOutdated ? 'This page is out of date: reload it to open this part' : otherwise);
+  return t(isOutdated ? OUTDATED : otherwise);
 }

@@ -56,7 +56,7 @@ const ASKED = {
 } as const satisfies Readonly<Record<string, Row>>;
 
 /** The first that fits a file says what it is. */
-const PUBLISHED: readonly Row[] = [
+export const PUBLISHED: readonly Row[] = [
   ['terrain/merc/manifest.json', 'changes', 'anew'],
   ['terrain/merc/{release}/coverage.json', 'stays', 'once'],
   ['terrain/merc/{release}/{17|18}/{x}/{y}.nq.gz', 'stays', 'once', TOO_MANY],

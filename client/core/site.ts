@@ -8,6 +8,11 @@ export const SITE_TAGLINE_TRANSLATIONS = [
   'neve fresca, pendio per pendio',
   'nieve fresca, ladera a ladera',
 ] as const;
+
+/** For the page's markup and its manifest, which can't import them. */
+export const withSiteNames = (text: string) =>
+  text.replaceAll('{site}', SITE_NAME).replaceAll('{tagline}', SITE_TAGLINE);
+
 /** Where the site lives, as its connection message names it. */
 export const SITE_HOST = 'brelkan.example';
 /** Serves data and terrain to the beta host too. */

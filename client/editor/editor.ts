@@ -14,7 +14,7 @@ import { asRecorded } from '../tour/gpx/gpx-legs.ts';
 import type { TourViewRecord } from '../tour/view/tour-record.ts';
 import { createGroundBrush } from './brush/ground-brush.ts';
 import { createDangerChecks } from './checks/danger-checks.ts';
-import { continueDraft, type TourDraft } from './document/draft.ts';
+import type { TourDraft } from './document/drafts.ts';
 import { createHistory, variantOfBrush } from './document/history.ts';
 import { createToursOnShow } from './document/on-show.ts';
 import { tourOfLines } from './files/read-tour-file.ts';
@@ -163,7 +163,7 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
     router.warm();
     host.showPistes();
     state.touchSeen ||= matchMedia('(pointer: coarse)').matches;
-    continueDraft(host.runtime, state.doc);
+    host.drafts.begin(state.doc);
     state.vid = variantOfBrush(state);
     made.panel.opened();
     drawAll();

@@ -12,6 +12,8 @@ import { ROUTE_FINDER } from '../route/search/finder.ts';
 import { type HeightAt, raster } from '../route/terrain/made-up-tiles.ts';
 import { createRouteTerrain, type RouteGround } from '../route/terrain/route-terrain.ts';
 import { createRouteClient } from '../route/worker/route-client.ts';
+import { createDrafts } from './document/drafts.ts';
+import { fakeShelf } from './document/fake-shelf.ts';
 import type { BulletinSource } from './hazards/bulletins.ts';
 import { createHazardSource } from './hazards/hazard-source.ts';
 import type { TourEditorHost } from './host.ts';
@@ -84,6 +86,7 @@ export function fakeEditor({
   });
   const page: Partial<TourEditorHost> = {
     ...{ runtime, scene: new Scene(), camera: new PerspectiveCamera() },
+    drafts: createDrafts(runtime, fakeShelf()),
     canvas: { clientWidth: 1000, clientHeight: 700 } as HTMLCanvasElement,
     pick: () => null,
     cursor: () => {},

@@ -18,6 +18,7 @@ import type { PisteGeometry } from '../snowtemp/line/plan.ts';
 import type { PisteTempSnapshot } from '../snowtemp/view/tracked-line.ts';
 import type { NamedPlace } from '../tour/name/labels.ts';
 import type { ProfileStrip } from '../tour/strip/profile-strip.ts';
+import type { TourDrafts } from './document/drafts.ts';
 import type { HazardSource } from './hazards/hazard-source.ts';
 
 /** Sun and snow along the tour. */
@@ -32,6 +33,7 @@ export interface RouteSun {
 
 export interface TourEditorHost {
   readonly runtime: Runtime;
+  readonly drafts: TourDrafts;
   readonly scene: Scene;
   readonly camera: PerspectiveCamera;
   /** The map's. */

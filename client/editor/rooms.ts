@@ -8,6 +8,7 @@ import type { RouteTerrainStore } from '../route/terrain/route-terrain.ts';
 import type { RouteClient } from '../route/worker/route-client.ts';
 import type { TourNameResult } from '../tour/name/name-tour.ts';
 import type { TourSource, TourViewRecord } from '../tour/view/tour-record.ts';
+import type { TourDraft } from './document/drafts.ts';
 import type { TourEditorHost } from './host.ts';
 import type { SampledRoute } from './legs/leg-desk.ts';
 import type { LegRoom } from './legs/legs.ts';
@@ -43,8 +44,11 @@ export interface RouteReading {
     guarded?: number,
     brush?: Brush,
   ): Promise<void>;
-  /** The main line with what hangs on it, or one variant. Resolves when nothing is left to read. */
-  rebuild(what?: string): Promise<void>;
+  /**
+   * The main line with what hangs on it, or one variant. Of the main line only new paint is read, with the legs that
+   * were `touched` besides, by their ids. Resolves when nothing is left to read.
+   */
+  rebuild(what?: string, touched?: readonly string[]): Promise<void>;
   /** What the tour's last readings lack. */
   rebuildStale(): Promise<void>;
   /** Everything, also the variants that wait until somebody looks at them: before a tour is written. */
@@ -150,8 +154,11 @@ export interface EditorPanel {
   splitAt(at: LonLat): void;
   /** Marks a place on the profile, in metres from the tour's start. */
   showPlace(metres: number | null): void;
-  /** A new variant wants to be told when one takes it. */
-  promptCondition(vid: string): void;
+  /**
+   * Where the selected variant forks, with the field for its reason. The focus stays with the map: the letters that
+   * choose a brush would be typed there.
+   */
+  showFork(): void;
   opened(): void;
   closed(): void;
 }
@@ -223,9 +230,11 @@ export interface ToursOnShow {
   isUntouched(): boolean;
 }
 
-/** Files of the person's device. */
+/** Tours that the person has, as files or drawn here. */
 export interface TourFiles {
   open(file: Pick<File, 'name' | 'text'> & Partial<Pick<File, 'size'>>): Promise<void>;
+  /** One that was drawn here before. */
+  openKept(draft: TourDraft): Promise<void>;
   save(): Promise<void>;
   exportGpx(): Promise<void>;
   publish(): Promise<void>;

@@ -32,7 +32,10 @@ export function createDrawn(
   const lines = createMapLines(api.lines);
   return {
     lines,
-    signs: createMapSigns({ ...api.signs, ownSigns, roadFiles: lines.roadFiles }),
+    signs: createMapSigns({
+      ...{ ...api.signs, ownSigns },
+      ...{ roadFiles: lines.roadFiles, liftNews: lines.liftNews },
+    }),
     skiPass: createSkiPass(api.skiPass, arePistesOn, (pass) => {
       lines.setPass(pass);
       explain(pass);

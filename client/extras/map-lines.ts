@@ -10,6 +10,7 @@ import { createSlices } from '../core/slices.ts';
 import type { PlaceOnMap } from '../look/panel-room.ts';
 import type { ExtraRow, OverlayManager } from '../map/ports/extras.ts';
 import type { CardFrame } from '../places/card/card-frame.ts';
+import { kmBetween } from '../places/files/place-table.ts';
 import type { DrawnBy } from './all.ts';
 import { pisteTeller, tourTeller } from './cards/line-card.ts';
 import { type OpenLineCard, openLineCard } from './cards/open-line-card.ts';
@@ -33,6 +34,7 @@ import { type LineAt, nearestLine } from './nearest-line.ts';
 import type { Pass } from './passes/pass.ts';
 import { RoadsLayer } from './roads/roads-layer.ts';
 import type { SkiStatus } from './status/live-status.ts';
+import { statusCard } from './status/ski-status-text.ts';
 
 export interface MapLinesApi extends Omit<LineLayerApi, 'cutNow'> {
   readonly clock: LineLayerApi['clock'] & Pick<Clock, 'nowMs'>;
@@ -92,10 +94,24 @@ const REACH = { touch: [26, 20], mouse: [14, 9], hover: [8, 7] } as const;
 /** By then the lines have been laid on ground that has changed. */
 const LAID_MS = 600;
 
-export function createMapLines({ card: frame, snowAlong, ...api }: MapLinesApi): MapLines & {
+/** What signs beside the lines ask of them. */
+interface AskedBySigns {
   /** They hold more than roads. */
   readonly roadFiles: RoadsLayer['files'];
-} {
+  /** What its resort tells of the lift that has a station there; null where none is drawn, or nobody tells. */
+  liftNews(place: {
+    readonly lon: number;
+    readonly lat: number;
+  }): ReturnType<typeof statusCard> | null;
+}
+
+const STATION_KM = 0.15;
+
+export function createMapLines({
+  card: frame,
+  snowAlong,
+  ...api
+}: MapLinesApi): MapLines & AskedBySigns {
   const layerApi: LineLayerApi = { ...api, cutNow: () => cuts.cutNow() };
   const pistes = new PisteLayer(layerApi);
   void api.skiStatus.then((status) => {
@@ -253,6 +269,15 @@ export function createMapLines({ card: frame, snowAlong, ...api }: MapLinesApi):
       const [name, ...what] = hints.get(line.layer)?.words(line.feat) ?? [''];
       const [first, ...others] = [name, ...what].filter(Boolean);
       return [h('b', '', first), others.map((words) => ` · ${words}`).join('')];
+    },
+
+    liftNews(place) {
+      const isThere = ({ lon, lat }: LineFeature, end: 0 | -1) =>
+        kmBetween(place, { lon: lon.at(end) as number, lat: lat.at(end) as number }) < STATION_KM;
+      const told = pistes.feats
+        .filter((line) => line.type === 'lift' && (isThere(line, 0) || isThere(line, -1)))
+        .flatMap((lift) => pistes.statusOf(lift) ?? []);
+      return told[0] ? statusCard(told[0], api.clock.nowMs()) : null;
     },
 
     lightConnection(id) {

@@ -14,6 +14,7 @@ import type { RoadsLayer } from './roads/roads-layer.ts';
 import { nearestSign, type SignAt } from './signs/nearest-sign.ts';
 import { signFrame } from './signs/sign-frame.ts';
 import type { SignHost, SignKind } from './signs/sign-layer.ts';
+import type { StopCardHost } from './stops/stop-card.ts';
 import { createStops } from './stops/stops.ts';
 import { createWebcams, type WebcamsHost } from './webcams/webcams.ts';
 
@@ -29,6 +30,8 @@ export interface MapSignsApi extends SignHost, Pick<WebcamsHost, 'matchView' | '
   readonly ownSigns: ReadonlyMap<ExtraRow, Pick<OwnSigns, 'createSigns'>>;
   /** Car parks come with the roads. */
   readonly roadFiles: RoadsLayer['files'];
+  /** Some stations of lifts are stops as well. */
+  readonly liftNews: StopCardHost['liftNews'];
 }
 
 export interface MapSigns
@@ -66,7 +69,7 @@ export function createMapSigns(api: MapSignsApi): MapSigns {
     opened: api.placeOpened,
   });
   const carParks = createCarParks(api, sheetOf('roads'), api.roadFiles);
-  const stops = createStops(api, sheetOf('transit'));
+  const stops = createStops(api, sheetOf('transit'), api.liftNews);
   const webcams = createWebcams(api, sheetOf('webcams'));
   /** With the extra that switches each. The first has the first choice of room. */
   const kinds: readonly (readonly [extra: ExtraRow, kind: SignKind])[] = [

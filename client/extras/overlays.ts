@@ -22,7 +22,7 @@ type Switched = (on: boolean) => void;
 export interface OverlaysApi extends SwitchesOptions {
   readonly rows: HTMLElement;
   readonly lines: MapLinesApi;
-  readonly signs: Omit<MapSignsApi, 'roadFiles' | 'ownSigns'>;
+  readonly signs: Omit<MapSignsApi, 'roadFiles' | 'liftNews' | 'ownSigns'>;
   readonly skiPass: SkiPassHost;
   /** Another ski pass holds for the names of ski areas. */
   onPass(): void;

@@ -1,6 +1,8 @@
 // A second forecast whose past weather was corrected by snow stations. It lies over the published one
 // wherever it has the same run.
 import { hoursAgo, innsbruckToday } from '../core/days/dates.ts';
+import { statusError } from '../core/net/fetches.ts';
+import { untilAnswered } from '../core/net/until-answered.ts';
 import type { Runtime } from '../core/runtime.ts';
 import { buildRows, overlayFine } from './calendar.ts';
 import type { ForecastRoots } from './manifest.ts';
@@ -30,7 +32,10 @@ interface Ingest {
 }
 
 export interface CorrectedTreeHost {
-  readonly S: Pick<ForecastState, 'rows' | 'current' | 'fixture' | 'fromPhone'>;
+  readonly S: Pick<
+    ForecastState,
+    'rows' | 'current' | 'fixture' | 'fromPhone' | 'indexes' | 'fields'
+  >;
   readonly roots: Pick<ForecastRoots, 'DATA_ST'>;
   readonly runtime: Runtime;
 }
@@ -46,36 +51,65 @@ export function createCorrectedTree(
   let ingest: Ingest | null = null;
   let ingestMissing = false;
 
+  let reading: Promise<void> | null = null;
+  let hear = () => {};
+
   async function readFile(name: string): Promise<unknown> {
     const response = await readFresh(`${roots.DATA_ST}/${name}`);
-    if (!response.ok) throw new Error(`${name}: ${response.status}`);
+    if (!response.ok) throw statusError(response.status, name);
     return response.json();
   }
 
-  async function loadIngest(): Promise<void> {
-    let info: TreeInfo;
-    let current: ForecastManifest;
-    try {
-      // One after the other: without a tree, a single request tells.
-      info = ((await readFile('ingest.json')) ?? {}) as TreeInfo;
-      current = (await readFile('current.json')) as ForecastManifest;
-    } catch (error) {
-      console.info('the station-corrected forecast is not available:', error);
-      ingestMissing = true;
-      return;
+  /** Days are corrected again under their old addresses. What cells draw of them stays until the new snow is there. */
+  function forgetSnow(): void {
+    S.indexes = new Map();
+    for (const key of S.fields.map.keys()) {
+      if (key.startsWith(`${roots.DATA_ST}|`)) S.fields.map.delete(key);
     }
+  }
+
+  /** Whether there is another one than before. */
+  async function readTree(): Promise<boolean> {
+    // One after the other: without a tree, or without a newer one, a single request tells.
+    const info = ((await readFile('ingest.json')) ?? {}) as TreeInfo;
+    if (ingest && info.generated === ingest.info.generated) return false;
+    const current = (await readFile('current.json')) as ForecastManifest;
+    ingestMissing = false;
     if (typeof current?.dates !== 'object' || !current.dates) {
       console.info('the station-corrected forecast lists no days');
-      return;
+      return false;
     }
     const ageH = hoursAgo(String(info.generated), runtime.nowMs()) ?? Infinity;
     if (ageH > INGEST_MAX_AGE_H) {
       console.info('the station-corrected forecast is old, made at', info.generated);
     }
+    if (ingest) forgetSnow();
     ingest = { current, info, ageH };
+    return true;
   }
 
-  const ingestLoad = loadIngest();
+  /** Settles when the tree has answered, or failed to: then it is tried again until it does. */
+  function renew(): Promise<void> {
+    reading ??= new Promise((settle) => {
+      const failed = (error: unknown) => {
+        console.info('the station-corrected forecast is not available:', error);
+        if (!ingest) {
+          ingestMissing = true;
+          hear();
+        }
+        settle();
+      };
+      void untilAnswered(readTree, { clock: runtime, failed }).then((isNew) => {
+        reading = null;
+        if (isNew === null) failed('there is none');
+        if (isNew) hear();
+        settle();
+      });
+    });
+    return reading;
+  }
+
+  const ingestLoad = renew();
   const ingestActive = () => ingestOn && ingest !== null && !S.fixture;
 
   function rowsOf(manifest: ForecastManifest): DayRow[] {
@@ -84,9 +118,13 @@ export function createCorrectedTree(
   }
 
   return {
-    /** Settles when the tree has answered, or failed to. */
-    ingestLoad,
+    renew,
     ingestActive,
+
+    /** `news`: another tree has come, or none. */
+    onNews(news: () => void): void {
+      hear = news;
+    },
 
     get ingest() {
       return ingest;

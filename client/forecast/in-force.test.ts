@@ -49,7 +49,11 @@ async function setUp(
       S.dateIdx = index;
     },
   } as unknown as ShellContext;
-  const tree = { waitForIngest: async () => {}, layRows: () => void (S.rows = rows) };
+  const tree = {
+    renew: async () => {},
+    waitForIngest: async () => {},
+    layRows: () => void (S.rows = rows),
+  };
   const refresh = createForecastInForce(
     { ...ctx, net: { listeners: new Set() }, tree },
     createForecastPage(ctx, {
@@ -149,7 +153,7 @@ test.each([
         ...{ S, runtime, q: new URLSearchParams(), net: { listeners: new Set() } },
         roots: { DATA_LIVE: './data', DATA_BETA: undefined, DATA_FIXTURE: '', DATA_ST: '' },
         tree: {
-          waitForIngest: async () => {},
+          ...{ renew: async () => {}, waitForIngest: async () => {} },
           layRows: (current) => void (S.rows = buildRows(current, innsbruckToday(runtime.nowMs()))),
         },
       },

@@ -44,7 +44,7 @@ export interface InForceHost {
   readonly roots: ForecastRoots;
   readonly runtime: Runtime;
   readonly net: Pick<Net, 'listeners'>;
-  readonly tree: Pick<CorrectedTree, 'waitForIngest' | 'layRows'>;
+  readonly tree: Pick<CorrectedTree, 'waitForIngest' | 'layRows' | 'renew'>;
 }
 
 /** What the page does about it. */
@@ -228,7 +228,10 @@ export function createForecastInForce(
       if (guard.owns(generation) && !navigator.onLine) setOffline();
       return;
     }
-    if (!guard.owns(generation) || isOutdated(choice)) return;
+    if (!guard.owns(generation)) return;
+    // It is published after the forecast that it corrects.
+    void tree.renew();
+    if (isOutdated(choice)) return;
     const wasMissing = standsIn || S.fixture;
     const isNew = choice.root !== S.dataRoot || choice.current.generated !== S.current?.generated;
     if (isNew || S.fixture) apply({ ...choice, meta });

@@ -23,6 +23,7 @@ import { installVolumeBrush } from './sensors/volume-brush.ts';
 import { shareFile } from './share-file.ts';
 import { type EarlyAnswer, installOfflineStore } from './store/install.ts';
 import { createOfflineStore, type OfflineStore, type OfflineStoreEnv } from './store/store.ts';
+import { hasRunning } from './track/track-file.ts';
 
 const { local } = runtime;
 /** A queued write waits no longer for the page to be idle. */
@@ -87,6 +88,8 @@ export interface StartedPhone {
     /** Somebody has pressed or scrolled since the start. */
     isTouched(): boolean;
     readonly onTour: TourNews;
+    /** The app was closed or killed while it recorded a track. */
+    isRecording(): Promise<boolean>;
     /** From the folder that the page is served from, past all copies. */
     readonly webFetch: typeof globalThis.fetch;
   };
@@ -116,8 +119,9 @@ export function startPhone({ early, isDebugged }: PhoneStart): StartedPhone | un
   installSensors(made);
   const { files, plugin, log, isTouched } = made;
   const { fetch: webFetch } = storeEnv;
-  const own = { store, files, plugin, note: log.note, isTouched, webFetch, onTour: hearTours() };
-  return { bridge, parts: own };
+  const isRecording = () => hasRunning(files);
+  const own = { store, files, plugin, note: log.note, isTouched, webFetch, isRecording };
+  return { bridge, parts: { ...own, onTour: hearTours() } };
 }
 
 function handleOf(

@@ -1,6 +1,7 @@
 import { PerspectiveCamera } from 'three';
 import { expect, test } from 'vitest';
 import { fakeRuntime } from '../core/fake-runtime.ts';
+import { statusError } from '../core/net/fetches.ts';
 import { Frame } from '../geo/frame.ts';
 import { REGIONS, type RegionId } from '../geo/regions.ts';
 import { startState } from '../map/app-state.ts';
@@ -58,7 +59,7 @@ function world(base: readonly PlaceRow[], files: Readonly<Record<string, unknown
     tileRoot: '.',
     async read(url) {
       const file = url.slice(url.lastIndexOf('/') + 1);
-      if (!(file in files)) throw new Error(`404 ${url}`);
+      if (!(file in files)) throw statusError(404, url);
       return files[file];
     },
   });
@@ -205,4 +206,17 @@ test('the far map has each chosen place once, whichever file it comes from', asy
   names.regionPlaces.update();
   await runtime.advance(300);
   expect(only('Meran').curOnly).toBe(true);
+});
+
+test('chosen names come although their file fails at first', async () => {
+  let tries = 0;
+  const { runtime, names, only } = world([place('town', 'Sölden', 46.96)], {
+    get 'curated_labels.json'() {
+      if (!tries++) throw new TypeError('Failed to fetch');
+      return { items: [{ kind: 'town', name: 'Sölden', lat: 46.96, lon: 11, tier: 1 }] };
+    },
+  });
+  void names.loadCurated();
+  await runtime.advance(2000);
+  expect(only('Sölden').cur).toBe(1);
 });

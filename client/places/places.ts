@@ -4,6 +4,7 @@ import { viewQuery } from '../core/address/urlstate.ts';
 import { t } from '../core/language/i18n.ts';
 import { fetchJSON } from '../core/net/fetches.ts';
 import { failWords, whenOnline } from '../core/net/netcache.ts';
+import { untilAnswered } from '../core/net/until-answered.ts';
 import { REGIONS, type RegionId } from '../geo/regions.ts';
 import type { PlaceRow, Places } from '../map/ports/places.ts';
 import { readHuts } from './files/hut-places.ts';
@@ -81,10 +82,16 @@ export function createPlaces(ctx: PlacesHost, parts: PlaceParts): PlacesShare {
 
   const readBase = (id: RegionId) => files.fetchRegionBase(id).then(followFiles);
 
-  const useRegionPlaces = (id: RegionId) =>
-    readBase(id).catch((error: unknown) =>
-      console.warn(`the ${id} place file did not load`, error),
-    );
+  /** For as long as the range is on the screen. */
+  async function useRegionPlaces(id: RegionId): Promise<void> {
+    const read = async () => {
+      await readBase(id);
+      if (!files.isWhole(id)) throw failure;
+    };
+    const failed = (error: unknown) => console.warn(`the ${id} place file did not load`, error);
+    const isWanted = () => currentRegionId() === id;
+    await untilAnswered(read, { clock: runtime, isWanted, failed }).catch(() => {});
+  }
 
   function goToPlace(place: PlaceRow): void {
     neighbours.placeNav.push(place);
@@ -94,9 +101,6 @@ export function createPlaces(ctx: PlacesHost, parts: PlaceParts): PlacesShare {
   whenOnline(() => {
     index.forgetTries();
     regionPlaces.retry();
-    if (!S.region || S.firstPass) return;
-    void useRegionPlaces(S.region.id);
-    void names.loadCurated();
   });
 
   const isIndexComplete = () => index.isComplete() && !areHutsMissing;
@@ -155,6 +159,7 @@ export function createPlaces(ctx: PlacesHost, parts: PlaceParts): PlacesShare {
       if (!neighbours.search.items.length) {
         neighbours.search.setRegionIndex(region, lastResort(files.loaded(region), region));
       }
+      if (!files.isWhole(region)) void useRegionPlaces(region);
       regionPlaces.start();
       void names.loadCurated();
     },

@@ -20,7 +20,7 @@ const spawn = (): SnowWorker =>
   new Worker(new URL('./compute/snow-worker.ts', import.meta.url), { type: 'module' });
 
 export function makePisteTemp(api: PisteTempApi, ts: RouteTerrainParts['ts']): PisteTempController {
-  const { ensembles = '' } = readServices();
+  const { ensembles } = readServices();
   const { after } = browserRuntime;
   /** For one line only. */
   const source = () =>
@@ -42,18 +42,20 @@ export function makePisteTemp(api: PisteTempApi, ts: RouteTerrainParts['ts']): P
         yieldTick,
         after,
       }),
-      forcing: createForcingCache({
-        clock: browserRuntime,
-        yieldTick,
-        read: (path) =>
-          getJSON(ensembles + path, {
-            timeout: TIMEOUT_MS,
-            init: {},
-            parse: (text) => parseList(text, yieldTick), // of up to five megabytes
-            group: ensembles,
-            keep: KEEP,
-          }),
-      }),
+      forcing: ensembles
+        ? createForcingCache({
+            clock: browserRuntime,
+            yieldTick,
+            read: (path) =>
+              getJSON(ensembles + path, {
+                timeout: TIMEOUT_MS,
+                init: {},
+                parse: (text) => parseList(text, yieldTick), // of up to five megabytes
+                group: ensembles,
+                keep: KEEP,
+              }),
+          })
+        : null,
     },
   );
 }

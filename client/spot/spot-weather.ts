@@ -138,11 +138,11 @@ export function createSpotWeather(host: SpotHost): SpotWeather {
       lat,
       lon,
       ele,
-      ours: {
+      ours: () => ({
         key: [S.current?.generated, ...square].join('/'),
         what: 'this spot',
         depthFor: (days) => seriesOf([[lon, lat]], days),
-      },
+      }),
     });
   }
 

@@ -53,7 +53,7 @@ export interface OpenSpot extends Spot, SquareMarker {
   readonly isCardOpen: boolean;
 }
 
-/** Metres around the spot on which the outline's ring is drawn. */
+/** Metres around the spot, which its pin covers. */
 const RING_M = 3;
 
 /** Read out whenever it says something else: the bulletin may come late, and another day has another one. */
@@ -92,7 +92,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   let readoutAt: readonly [x: number, y: number] | null = null;
   /** What the card says while it belongs to no spot. */
   let cardWords: (() => CardWords) | null = null;
-  /** The outline on the ground is the spot's. */
+  /** The pin and the outline on the ground are the spot's. */
   let spotMark = false;
 
   const spotSnow = createSpotSnow(host, () => refreshReadout());
@@ -262,8 +262,8 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
     neighbours.avalanche.ensureAvalancheForSpot();
     if (!square.reportingMap()) {
       const found: WorldCorners | null = square.squareAt(hit.x, hit.z)?.rect ?? null;
-      square.setHighlight(found, found && { x: hit.x, z: hit.z, r: RING_M });
-      spotMark = found !== null;
+      square.setHighlight(found, { x: hit.x, z: hit.z, r: RING_M });
+      spotMark = true;
     }
     if (mqPhone.matches) presentSpot('peek');
     else if (spotOpen()) presentSpot('panel');

@@ -13,7 +13,7 @@ export interface ModelSquare extends ModelPixel {
 export interface SquareMarker {
   /** Null off the loaded cells. */
   squareAt(x: number, z: number): ModelSquare | null;
-  /** `r`: metres of accuracy, 0 for no ring. `dim` darkens the ground around the square. */
+  /** `r`: metres of accuracy, 0 for neither ring nor pin. `dim` darkens the ground around the square. */
   setHighlight(
     square: WorldCorners | null,
     ring: { readonly x: number; readonly z: number; readonly r: number } | null,
@@ -48,6 +48,7 @@ export function createSquareMarker({
     setHighlight(square, ring, dim = reportingMap()) {
       if (!S.ts) return;
       map.setHighlightUniforms(square, ring, dim);
+      map.view.setOverlay('pin', ring?.r ? S.ts.frame.toGeo(ring.x, ring.z) : null);
       map.poke();
     },
   };

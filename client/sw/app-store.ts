@@ -1,6 +1,5 @@
 // Files that change in place, as they last came from the network.
 import { isRecord } from '../core/foreign-json.ts';
-import { type MakeRoom, putWithRoom } from './full-device.ts';
 
 export interface AppStore {
   read(key: string): Promise<Response | undefined>;
@@ -19,7 +18,10 @@ async function madeMs(answer: Response | undefined): Promise<number> {
   }
 }
 
-export function createAppStore(open: () => Promise<Cache>, makeRoom: MakeRoom): AppStore {
+export function createAppStore(
+  open: () => Promise<Cache>,
+  putFile: (cache: Cache, key: string, answer: Response) => Promise<void>,
+): AppStore {
   /** The last write under each key: the next waits for it, since it may have to compare. */
   const writes = new Map<string, Promise<void>>();
 
@@ -32,7 +34,7 @@ export function createAppStore(open: () => Promise<Cache>, makeRoom: MakeRoom): 
       ]);
       if (ownMs < savedMs) return;
     }
-    await putWithRoom(cache, key, answer, makeRoom);
+    await putFile(cache, key, answer);
   }
 
   return {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { createBoundedStore } from './bounded-store.ts';
 import { fakeCache } from './fake-caches.ts';
+import { createPut } from './full-device.ts';
 
 const SITE = 'https://map.example/';
 
@@ -9,7 +10,12 @@ function start(cache: Cache, limitBytes = 10) {
   const works: Promise<unknown>[] = [];
   const store = createBoundedStore({
     open: async () => cache,
-    limitBytes,
+    shares: [
+      { limitBytes, kinds: ['old', 'any'] },
+      { limitBytes: 10, kinds: ['dear'] },
+    ],
+    kindOf: (url) => /old|dear|kept/.exec(url)?.[0] ?? 'any',
+    putFile: createPut(),
     pause: async () => {},
     hold: (work) => void works.push(work),
   });
@@ -63,4 +69,31 @@ test('on a full device, what was unused for longest makes room', async () => {
   for (const name of ['a', 'b', 'c', 'd']) await store.put(name, 3);
   expect(await names(cache)).toEqual(['c', 'd']);
   await expect(store.put('e', 30)).rejects.toThrow('full');
+});
+
+test('each share has its own budget, and the lesser kind goes first', async () => {
+  const cache = fakeCache();
+  const store = start(cache);
+  for (const name of ['kept', 'dear', 'a', 'old', 'b', 'c', 'd']) await store.put(name, 3);
+  expect(await names(cache)).toEqual(['kept', 'dear', 'b', 'c', 'd']);
+});
+
+test('on a full device, no file drives out what is worth more', async () => {
+  const cache = fakeCache((bytes) => bytes > 12);
+  const store = start(cache, 100);
+  for (const name of ['kept', 'dear', 'a', 'old1']) await store.put(name, 3);
+  await store.put('old2', 3);
+  expect(await names(cache)).toEqual(['kept', 'dear', 'a', 'old2']);
+  await store.put('dear2', 3);
+  expect(await names(cache)).toEqual(['kept', 'dear', 'dear2']);
+});
+
+test('a device that takes nothing more keeps what it has', async () => {
+  let roomBytes = 100;
+  const cache = fakeCache((bytes) => bytes > roomBytes);
+  const store = start(cache, 100);
+  for (const name of 'abcdefghij') await store.put(name, 3);
+  roomBytes = 0;
+  for (const name of 'klmnopqrst') await store.put(name, 3).catch(() => {});
+  expect(await names(cache)).toEqual([...'cdefghij']);
 });

@@ -1,11 +1,20 @@
-// Files that never change, kept within a budget of bytes: the longest unused go first.
+// Files that never change, kept within budgets of bytes: the longest unused go first.
 import { loadOnce } from '../core/load-once.ts';
-import { type MakeRoom, putWithRoom } from './full-device.ts';
+import type { MakeRoom, Put } from './full-device.ts';
 
 /** Stored beside the files themselves, under an address that no request can have. */
 const INDEX_URL = 'https://store.invalid/field-index';
 /** Each use changes the order, and a new picture uses hundreds of files of the thousands that are listed. */
 const SAVE_MS = 5000;
+
+/** Files that have a budget of their own. */
+export interface Share<Kind> {
+  readonly limitBytes: number;
+  /** So much of it stays, however full the device is. */
+  readonly leastBytes?: number;
+  /** All files of a kind go before those of the next one. */
+  readonly kinds: readonly Kind[];
+}
 
 export interface BoundedStore {
   /** Counts as a use. */
@@ -13,15 +22,21 @@ export interface BoundedStore {
   /** Takes the body of the answer. */
   put(url: string, answer: Response): Promise<void>;
   remove(url: string): Promise<void>;
-  /** The longest unused go, for what a full device would not take otherwise. */
+  /** The addresses of all its files. */
+  list(): Promise<readonly string[]>;
+  /** For files of other stores that a full device would not take otherwise. */
   makeRoom: MakeRoom;
   /** What it holds now. */
   size(): Promise<{ files: number; bytes: number }>;
 }
 
-export interface BoundedStoreParts {
+export interface BoundedStoreParts<Kind> {
   open(): Promise<Cache>;
-  readonly limitBytes: number;
+  /** The first gives way first on a full device. What is of no share's kind never goes. */
+  readonly shares: readonly Share<Kind>[];
+  /** May change with time, but for the share. */
+  kindOf(url: string): Kind;
+  readonly putFile: Put;
   pause(waitMs: number): Promise<void>;
   /** The worker must live until this has ended. */
   hold(work: Promise<unknown>): void;
@@ -31,11 +46,21 @@ export interface BoundedStoreParts {
   evicted?(): void;
 }
 
-export function createBoundedStore(parts: BoundedStoreParts): BoundedStore {
+export function createBoundedStore<Kind>(parts: BoundedStoreParts<Kind>): BoundedStore {
+  const { shares, kindOf } = parts;
+  const kinds = shares.flatMap((share) => share.kinds);
   let isSaving = false;
-  let total = 0;
+  const heldBytes = new Map<Share<Kind> | undefined, number>();
   /** Read since the index was last put in order: a page that starts must not wait for that. */
   const used = new Set<string>();
+
+  const shareOf = (kind: Kind) => shares.find((share) => share.kinds.includes(kind));
+  const held = (share: Share<Kind> | undefined) => heldBytes.get(share) ?? 0;
+
+  function count(url: string, bytes: number): void {
+    const share = shareOf(kindOf(url));
+    heldBytes.set(share, held(share) + bytes);
+  }
 
   /** Sizes in bytes by address, in the order of use. */
   const getIndex = loadOnce(readIndex);
@@ -47,8 +72,8 @@ export function createBoundedStore(parts: BoundedStoreParts): BoundedStore {
     const index = new Map((await savedRows(cache)).filter(([url]) => stored.has(url)));
     // Stored, but the worker ended before its index was.
     for (const url of keys) if (!index.has(url)) index.set(url, await sizeOf(cache, url));
-    total = 0;
-    for (const bytes of index.values()) total += bytes;
+    heldBytes.clear();
+    for (const [url, bytes] of index) count(url, bytes);
     return index;
   }
 
@@ -79,30 +104,40 @@ export function createBoundedStore(parts: BoundedStoreParts): BoundedStore {
   }
 
   function forget(index: Map<string, number>, url: string): void {
-    total -= index.get(url) ?? 0;
+    count(url, -(index.get(url) ?? 0));
     index.delete(url);
   }
 
-  async function trim(
-    cache: Cache,
-    index: Map<string, number>,
-    newest: string,
-    limitBytes = parts.limitBytes,
-  ): Promise<void> {
-    // A map may be changed while it is walked through.
-    for (const url of index.keys()) {
-      if (total <= limitBytes) return;
-      if (url === newest) continue;
-      forget(index, url);
-      parts.evicted?.();
-      await cache.delete(url);
+  /** One kind after the other, and of each the longest unused first. */
+  async function letGo(
+    going: readonly Kind[],
+    isEnough: (goneBytes: number) => boolean,
+    newest = '',
+  ): Promise<number> {
+    const index = await getIndex();
+    const cache = await parts.open();
+    sortUsed(index);
+    let goneBytes = 0;
+    for (const kind of going) {
+      const share = shareOf(kind);
+      // A map may be changed while it is walked through.
+      for (const [url, bytes] of index) {
+        if (isEnough(goneBytes) || held(share) <= (share?.leastBytes ?? 0)) break;
+        if (url === newest || kindOf(url) !== kind) continue;
+        goneBytes += bytes;
+        forget(index, url);
+        parts.evicted?.();
+        await cache.delete(url);
+      }
     }
+    return goneBytes;
   }
 
-  async function makeRoom(bytes: number): Promise<void> {
-    const index = await getIndex();
-    sortUsed(index);
-    await trim(await parts.open(), index, '', total - bytes);
+  /** A file never drives out what is worth more than itself. */
+  function makeRoomFor(url: string): MakeRoom {
+    const worth = kinds.indexOf(kindOf(url));
+    const lesser = worth < 0 ? kinds : kinds.slice(0, worth + 1);
+    return (bytes) => letGo(lesser, (goneBytes) => goneBytes >= bytes);
   }
 
   return {
@@ -119,17 +154,18 @@ export function createBoundedStore(parts: BoundedStoreParts): BoundedStore {
     async put(url, answer) {
       const index = await getIndex();
       const cache = await parts.open();
-      await putWithRoom(cache, url, answer, parts.makeRoom ?? makeRoom);
+      await parts.putFile(cache, url, answer, parts.makeRoom ?? makeRoomFor(url));
       const bytes = await sizeOf(cache, url);
       sortUsed(index);
       forget(index, url);
       index.set(url, bytes);
-      total += bytes;
-      await trim(cache, index, url);
+      count(url, bytes);
+      const share = shareOf(kindOf(url));
+      if (share) await letGo(share.kinds, () => held(share) <= share.limitBytes, url);
       saveSoon();
     },
 
-    makeRoom,
+    makeRoom: (bytes) => letGo(kinds, (goneBytes) => goneBytes >= bytes),
 
     async remove(url) {
       const index = await getIndex();
@@ -138,8 +174,11 @@ export function createBoundedStore(parts: BoundedStoreParts): BoundedStore {
       saveSoon();
     },
 
+    list: async () => [...(await getIndex()).keys()],
+
     async size() {
-      return { files: (await getIndex()).size, bytes: total };
+      const files = (await getIndex()).size;
+      return { files, bytes: [...heldBytes.values()].reduce((sum, bytes) => sum + bytes, 0) };
     },
   };
 }

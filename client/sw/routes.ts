@@ -6,7 +6,7 @@ import { publishedAs } from '../core/published.ts';
  * - `shell`: the page, under all its addresses.
  * - `app`: files that change in place; the network first.
  * - `code`: the build's own files, whose names change with their content.
- * - `static`, `field`: ground and forecasts, which never change under their address; fields within a budget.
+ * - `static`, `field`: ground and forecasts, which never change under their address; fields within budgets.
  * - `corrected`: fields that are made anew for past days; the network first.
  * - `release`: the pointer to the terrain release in force, checked before it is trusted.
  */

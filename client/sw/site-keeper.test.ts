@@ -1,7 +1,6 @@
-import { createHash } from 'node:crypto';
 import { expect, test } from 'vitest';
-import { HEIGHT_CODEC } from '../merc/release/release-manifest.ts';
 import { fakeCaches } from './fake-caches.ts';
+import { COVERAGE, POINTER, release, releaseFolder } from './fake-release.ts';
 import type { ToSiteKeeper } from './messages.ts';
 import { type Asked, createSiteKeeper, type EarlyAnswer } from './site-keeper.ts';
 
@@ -400,34 +399,19 @@ test('corrected fields are asked for anew, and saved ones answer without a netwo
   expect(await ask(CORRECTED)).toBe('saved: two');
 });
 
-const COVERAGE = JSON.stringify({ regions: { alps: [] }, coverage: { z: 13, tiles: [] } });
-
-function release(digit: string, coverage = COVERAGE) {
-  const version = `v-${digit.repeat(64)}`;
-  const pointer = {
-    ...{ schema: 1, complete: true, version, tiles: 9, codec: HEIGHT_CODEC },
-    coverageSha256: createHash('sha256').update(COVERAGE).digest('hex'),
-  };
-  return {
-    'terrain/merc/manifest.json': JSON.stringify(pointer),
-    [`terrain/merc/${version}/coverage.json`]: coverage,
-  };
-}
-
 test('a terrain release counts only with its whole coverage file', async () => {
   const { site, ask, stored } = setUp(release('1', `${COVERAGE} `));
-  const pointer = 'terrain/merc/manifest.json';
-  expect(await ask(pointer)).toBe('503');
+  expect(await ask(POINTER)).toBe('503');
   site.files = release('1');
-  expect(await ask(pointer)).toBe(site.files[pointer]);
+  expect(await ask(POINTER)).toBe(site.files[POINTER]);
   await stored();
-  const sound = site.files[pointer];
-  for (const files of [release('2', '{'), { [pointer]: '{}' }, {}]) {
+  const sound = site.files[POINTER];
+  for (const files of [release('2', '{'), { [POINTER]: '{}' }, {}]) {
     site.files = files;
-    expect(await ask(pointer)).toBe(`saved: ${sound}`);
+    expect(await ask(POINTER)).toBe(`saved: ${sound}`);
   }
   site.link = 'cut';
-  expect(await ask(`terrain/merc/v-${'1'.repeat(64)}/coverage.json`)).toBe(COVERAGE);
+  expect(await ask(`${releaseFolder('1')}/coverage.json`)).toBe(COVERAGE);
 });
 
 test('a browser that refuses its stores still has ground', async () => {
@@ -435,7 +419,7 @@ test('a browser that refuses its stores still has ground', async () => {
   caches.open = async () => {
     throw new DOMException('not here', 'SecurityError');
   };
-  expect(await ask('terrain/merc/manifest.json')).toContain('v-1111');
+  expect(await ask(POINTER)).toContain('v-1111');
 });
 
 test('what the browser has cleared away is kept again from the next page on', async () => {

@@ -2,6 +2,7 @@
 import type { KeepMessage, ToSiteKeeper } from './messages.ts';
 import { createPages } from './pages.ts';
 import { readRelease } from './release-check.ts';
+import { createReleases } from './releases.ts';
 import { roleOf } from './role.ts';
 import { classify, type Source } from './routes.ts';
 import { createStores, type StoresParts } from './stores.ts';
@@ -55,6 +56,7 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
   };
   const stores = createStores({ ...parts, evicted: () => void counts.fieldEvict++ });
   const pages = createPages(scope, stores.app);
+  const releases = createReleases(scope, stores.app, stores.fields);
   const { forgetNews, networkFirst, cacheFirst, soon, heard } = createWays({
     ...parts,
     answered: (how) => void counts[how]++,
@@ -138,7 +140,7 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
     const isForced = asked.cache === 'no-cache' || asked.cache === 'reload';
     if (source === 'release') {
       const readWhole = async () => readRelease(await read(), url, stores.fields, parts.read);
-      return networkFirst(url, store, readWhole);
+      return networkFirst(url, releases, readWhole);
     }
     // Two editions side by side would look like one forecast, with a step where they meet.
     const isPatient = source === 'corrected';
@@ -186,6 +188,7 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
         if (sourceOf(url) === 'code') hasCode = false;
       });
     }
+    await releases.adopt().catch(() => {});
     // Without its code, the page would take the place of one that opens.
     if (!hasCode) return;
     await pages.adopt(build, () => parts.read(page, { cache: 'force-cache' }));

@@ -1,26 +1,31 @@
-// What the device holds of the site: ground and code for good, forecasts within a budget, the rest as it last came.
+// What the device holds of the site: ground, snow and code within budgets, pictures for good, the rest as it last came.
+import { viennaDay } from '../core/days/vienna-clock.ts';
 import { type AppStore, createAppStore } from './app-store.ts';
 import { type BoundedStore, type BoundedStoreParts, createBoundedStore } from './bounded-store.ts';
+import { createPut } from './full-device.ts';
 import type { roleOf } from './role.ts';
 import { isOfOtherSeason, type Source } from './routes.ts';
 import { APP_STORE, CODE_STORE, FIELD_STORE, STATIC_STORE, STORE_PREFIX } from './store-names.ts';
+import { kindOf, SHARES } from './stored-kinds.ts';
 import type { Keep } from './ways.ts';
 
 const CURRENT = [STATIC_STORE, FIELD_STORE, APP_STORE, CODE_STORE];
 
-const FIELD_LIMIT = 80_000_000;
 /** Some ten builds: pages that are open go on with the files of theirs. */
-const CODE_LIMIT = 30_000_000;
+const CODE = { limitBytes: 30_000_000, kinds: ['code'] };
 
 /** Publishers number their editions by when they were made. */
 const HAS_EDITIONS = /\/(current|manifest)\.json$/;
 
-export interface StoresParts extends Pick<BoundedStoreParts, 'pause' | 'hold' | 'evicted'> {
+export interface StoresParts
+  extends Pick<BoundedStoreParts<unknown>, 'pause' | 'hold' | 'evicted'> {
+  nowMs(): number;
   readonly caches: Pick<CacheStorage, 'open' | 'keys' | 'delete'>;
 }
 
 export interface Stores {
   readonly app: AppStore;
+  /** Ground and snow. */
   readonly fields: BoundedStore;
   /** For a new page: a store that the browser has cleared away meanwhile would take files and keep none. */
   reopen(): void;
@@ -32,7 +37,8 @@ export interface Stores {
   clear(role: ReturnType<typeof roleOf>, folder: string): Promise<void>;
 }
 
-export function createStores({ caches, evicted, ...life }: StoresParts): Stores {
+export function createStores({ caches, evicted, nowMs, ...life }: StoresParts): Stores {
+  const putFile = createPut();
   const opened = new Map<string, Promise<Cache>>();
   const opener = (name: string) => () => {
     const opening = opened.get(name) ?? caches.open(name);
@@ -48,17 +54,23 @@ export function createStores({ caches, evicted, ...life }: StoresParts): Stores 
   const fields = createBoundedStore({
     ...life,
     open: opener(FIELD_STORE),
-    limitBytes: FIELD_LIMIT,
+    shares: SHARES,
+    kindOf: (url) => kindOf(url, viennaDay(nowMs())),
+    putFile,
     evicted,
   });
   const code = createBoundedStore({
     ...life,
     open: opener(CODE_STORE),
+    shares: [CODE],
+    kindOf: () => 'code',
+    putFile,
     // The last page that stood needs all of its own.
     makeRoom: fields.makeRoom,
-    limitBytes: CODE_LIMIT,
   });
-  const app = createAppStore(opener(APP_STORE), fields.makeRoom);
+  const app = createAppStore(opener(APP_STORE), (cache, key, answer) =>
+    putFile(cache, key, answer, fields.makeRoom),
+  );
   const changing: Keep = {
     read: app.read,
     put: (url, answer) => app.put(url, answer, HAS_EDITIONS.test(url)),

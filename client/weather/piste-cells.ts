@@ -49,7 +49,12 @@ export function pisteCells(
       if (!cells.has(key)) cells.set(key, point);
     }
   }
-  const all = [...cells.values()];
-  if (all.length <= cap) return all;
-  return Array.from({ length: cap }, (_, i) => all[Math.floor((i * all.length) / cap)]);
+  return thinned([...cells.values()], cap);
 }
+
+/** At most so many, evenly over the list. */
+export const thinned = <Item>(list: readonly Item[], cap: number): Item[] =>
+  Array.from(
+    { length: Math.min(cap, list.length) },
+    (_, i) => list[Math.floor(i * Math.max(1, list.length / cap))],
+  );

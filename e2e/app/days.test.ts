@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import { SITE_HOST } from '../../client/core/site.ts';
 import { expect, labIn, test } from '../harness.ts';
 
 async function daysIn(page: Page, missing: number[] = []) {
@@ -37,7 +38,7 @@ test('a day without snow says why, and offers the nearest one with some', async 
   await days.connect(false);
   await days.go(-2);
   expect(await notice(page)).toEqual([
-    "Can't reach brelkan.example",
+    `Can't reach ${SITE_HOST}`,
     'Check your connection. The snow comes back as soon as the forecast can load.',
   ]);
   await days.connect(true);

@@ -24,6 +24,7 @@ async function serveOverLink() {
     if (link.state === 'hanging') return new Promise(() => {});
     const { pathname, search } = new URL(request.url);
     if (link.state === 'stuck' && pathname.startsWith('/js/')) return new Promise(() => {});
+    if (pathname.startsWith('/data/large/')) return new Response(new Uint8Array(1_000_000));
     if (link.state === 'replaced' && pathname.startsWith('/js/')) {
       return new Response('', { status: 404 });
     }
@@ -38,6 +39,19 @@ async function serveOverLink() {
   return { link, server };
 }
 
+/** What other places and days take on the device: they come after the view's own files, and count as used later. */
+async function lookAtManyDays(page: Page): Promise<void> {
+  await page.evaluate(async () => {
+    for (let i = 0; i < 100; i++) {
+      const day = new Date(Date.UTC(2026, 9, 1 + i)).toISOString().slice(0, 10);
+      const run = `${day.replaceAll('-', '')}00`;
+      await fetch(`data/large/${day}/${run}/cells/E0110_N0470.nq.gz`).then((answer) =>
+        answer.blob(),
+      );
+    }
+  });
+}
+
 const buildOf = (page: Page) => page.locator('meta[name=build]').getAttribute('content');
 
 test('a map that was open once opens without a network, and finds it again', async ({ open }) => {
@@ -50,6 +64,7 @@ test('a map that was open once opens without a network, and finds it again', asy
     await page.goto(server.origin + SMALL_MAP);
     await answering(page);
     await siteIsKept(page);
+    await lookAtManyDays(page);
 
     link.state = 'cut';
     await page.reload();
@@ -69,10 +84,13 @@ test('a map that was open once opens without a network, and finds it again', asy
     link.state = 'replaced';
     await page.locator('#mTour').dispatchEvent('click');
     await page.getByText('out of date').waitFor({ state: 'attached' });
+    await page.waitForTimeout(3000); // other messages have gone by then
+    const reload = page.locator('#toast.on').getByText('Reload');
+    await reload.waitFor({ state: 'attached' });
 
     link.state = 'up';
     link.build = 'second';
-    await page.reload();
+    await Promise.all([page.waitForEvent('load'), reload.dispatchEvent('click')]);
     await answering(page);
     expect(await buildOf(page)).toBe('second');
     await siteIsKept(page);

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { PAGE_ELEMENTS } from '../../client/app/page-elements.ts';
 import type {} from '../../client/app/page-handle.ts';
 import { messages } from '../../client/core/language/messages.ts';
+import { SITE_NAME } from '../../client/core/site.ts';
 import { drawLittle } from '../draw-little.ts';
 import { answering, expect, siteUrl, test } from '../harness.ts';
 import { startClockAt, TEST_NOW_MS } from '../test-world.ts';
@@ -103,7 +104,7 @@ test('the page has every element that the units look for, once', async ({ site }
 
 /** Names, signs and lines that read the same in every language. */
 const UNTRANSLATED =
-  /^(BRELKAN|☰|N|cm|[\d.]+ cm|EN|DE|FR|IT|ES|language|Download APK|weather station|Measure slope with your phone|inclinometer|Imagery sources|Official aerial imagery .*|)$/;
+  /^(☰|N|cm|[\d.]+ cm|EN|DE|FR|IT|ES|language|Download APK|weather station|Measure slope with your phone|inclinometer|Imagery sources|Official aerial imagery .*|)$/;
 
 test('every text of the page can be translated', async ({ open }) => {
   const markup = await fetch(await siteUrl());
@@ -127,7 +128,7 @@ test('every text of the page can be translated', async ({ open }) => {
   );
   expect(texts.length).toBeGreaterThan(100);
   const unknown = texts.filter(
-    (text) => !UNTRANSLATED.test(text) && !Object.hasOwn(messages, text),
+    (text) => text !== SITE_NAME && !UNTRANSLATED.test(text) && !Object.hasOwn(messages, text),
   );
   expect([...new Set(unknown)]).toEqual([]);
 });

@@ -141,11 +141,14 @@ test('a far shore runs straight over the steps of its samples', async ({ lab }) 
   expect(await shoreOff(500)).toBeLessThan(0.45);
 });
 
-test('a square and a position are marked by lines of a few pixels', async ({ lab }) => {
+test('a square is marked by a line of a few pixels, and the user’s place by a disc', async ({
+  lab,
+}) => {
   const { coloursAt } = lab.load<typeof import('./light.page.ts')>(MODULE);
   const ground: Ground = { isNode: true, heightM: 2003, picture: [120, 130, 140] };
   const [[plain]] = await coloursAt({ ...ground, values: { shadeMix: 0 } }, [MIDDLE]);
-  const marks = { shadeMix: 0, hlOn: 1, hlRect: [320, 320, 960, 960], hlGps: [650, 650, 100] };
+  // A pixel covers 20 m.
+  const marks = { shadeMix: 0, pixelRad: 0.02, hlOn: 1, hlRect: [320, 320, 960, 960] };
   const red = async (values: Ground['values'], columns: number[]) => {
     const found = await coloursAt(
       { ...ground, values },
@@ -154,13 +157,13 @@ test('a square and a position are marked by lines of a few pixels', async ({ lab
     return found.map(([r]) => r);
   };
   const [dark, light, amber] = [0.72 * plain, 1.25 * plain + 5.1, 251].map(Math.round);
-  // The square's west edge lies between the columns 15 and 16, the position in column 32.
-  const columns = [13, 15, 16, 18, 30, 32, 37, 40];
-  expect(await red(marks, columns)).toEqual([dark, amber, amber, light, amber, amber, 255, light]);
+  // The square's west edge lies between the columns 15 and 16.
+  const columns = [13, 15, 16, 18, 32];
+  expect(await red(marks, columns)).toEqual([dark, amber, amber, light, light]);
   expect(await red({ ...marks, hlDim: 0 }, [13, 18])).toEqual([plain, plain]);
   // The user's place: a pale disc from column 27 to 37, with a stronger rim.
   const over = (share: number) => Math.round(plain + share * (0.259 * 255 - plain));
-  const disc = { shadeMix: 0, mePos: [650, 650, 100] };
+  const disc = { shadeMix: 0, pixelRad: 0.02, mePos: [650, 650, 100] };
   expect(await red(disc, [25, 27, 32, 40])).toEqual([plain, over(0.5), over(0.16), plain]);
 });
 

@@ -6,7 +6,6 @@ import { answering, expect, siteUrl, test } from '../harness.ts';
 import { startClockAt, TEST_NOW_MS } from '../test-world.ts';
 
 const PHONE = '/?phone=android&snow=0#snow,topo,v2';
-/** After so many points the recorder writes them down. */
 const POINTS = 10;
 
 const START = 47;
@@ -48,8 +47,8 @@ const pointsOnDisk = (page: Page) =>
   page.evaluate(async () => {
     const { disk } = globalThis.phoneShell as FakeShell;
     const [file] = await disk.list('offline/tracks');
-    const text = await disk.read(`offline/tracks/${file?.name}`, { text: true }).catch(() => '{}');
-    return JSON.parse(text).points?.length;
+    const text = await disk.read(`offline/tracks/${file?.name}`, { text: true }).catch(() => '');
+    return text.match(/"lat":/g)?.length;
   });
 
 test('in the phone app, a recorded track outlives the page and is shown from the menu', async ({

@@ -1,6 +1,7 @@
 // Has the browser keep the site on the device, so that it opens again without a network.
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { net } from '../../core/net/net.ts';
+import { untilAnswered } from '../../core/net/until-answered.ts';
 import { nq } from '../../core/raster/nq.ts';
 import type { KeepMessage } from '../../sw/messages.ts';
 import { roleOf } from '../../sw/role.ts';
@@ -9,13 +10,22 @@ import type { ShellContext } from '../shell-context.ts';
 
 /** The page reads on for a while after its first picture. */
 const QUIET_MS = 1500;
+/** Well before so many others have come that the device has no room for both. */
+const NEW_VIEW_FILES = 300;
+const TILE = /(\d+\/\d+\/\d+)\.nq\.gz$/;
 /** The worker leaves a starting page's code to the browser. */
 const isCode = (url: string) => url.includes('/js/');
 
 const filesRead = () => performance.getEntriesByType('resource').map(({ name }) => name);
 
 export async function keepSite(
-  { roots, neighbours, q, runtime }: Pick<ShellContext, 'roots' | 'neighbours' | 'q' | 'runtime'>,
+  {
+    S,
+    roots,
+    neighbours,
+    q,
+    runtime,
+  }: Pick<ShellContext, 'S' | 'roots' | 'neighbours' | 'q' | 'runtime'>,
   workers: ServiceWorkerContainer | undefined = navigator.serviceWorker,
 ): Promise<void> {
   if (!workers) return;
@@ -28,18 +38,27 @@ export async function keepSite(
     return;
   }
   const hasServed = workers.controller !== null;
-  const registering = workers.register(new URL('sw.js', document.baseURI));
+  let isRefused = false; // as in private windows
+  const register = () =>
+    workers.register(new URL('sw.js', document.baseURI)).catch((error: unknown) => {
+      isRefused = (error as Error).name === 'SecurityError';
+      throw error;
+    });
   // Behind a download of the worker's newer self, which takes a minute on a slow link, the one that is there would
   // hear too late that the page stands.
-  if (hasServed) registering.catch((error: unknown) => console.info('no newer worker:', error));
-  else await registering;
+  if (hasServed) register().catch((error: unknown) => console.info('no newer worker:', error));
+  else await untilAnswered(register, { clock: runtime, isWanted: () => !isRefused });
   const registration = await workers.ready;
   if (q.has('swlog')) installSwLog(runtime, workers);
   // A new build's worker may take over at any time.
   const tell = (files: readonly string[]) => registration.active?.postMessage(standing(files));
   const readPastIt = () =>
     hasServed ? filesRead().filter(isCode) : [...filesRead(), ...nq.landed];
-  tellWhatIsRead(runtime, readPastIt, tell);
+  const groundAtHand = () => {
+    const tiles = new Set(Array.from(S.merc?.heightTiles() ?? [], ({ key }) => key));
+    return [...nq.landed].filter((url) => tiles.has(TILE.exec(url)?.[1] ?? ''));
+  };
+  tellWhatIsRead(runtime, { readPastIt, groundAtHand, tell });
 }
 
 function standing(files: readonly string[]): KeepMessage {
@@ -48,18 +67,31 @@ function standing(files: readonly string[]): KeepMessage {
   return { cmd: 'keep', build, page, files };
 }
 
+interface FilesOfPage {
+  readPastIt(): readonly string[];
+  groundAtHand(): readonly string[];
+  tell(files: readonly string[]): void;
+}
+
 /** Some files are still on their way when the page stands. */
-function tellWhatIsRead(
+export function tellWhatIsRead(
   clock: ShellContext['runtime'],
-  readPastIt: () => readonly string[],
-  tell: (files: readonly string[]) => void,
+  { readPastIt, groundAtHand, tell }: FilesOfPage,
 ): void {
   const told = new Set<string>();
+  let landedThen = nq.landed.size;
+  /** Mountains on the horizon are read once, and would seem long unused after hours of looking around. */
+  function groundInUse(): readonly string[] {
+    if (nq.landed.size - landedThen < NEW_VIEW_FILES) return [];
+    landedThen = nq.landed.size;
+    return groundAtHand();
+  }
   const tellNew = () => {
     const files = readPastIt();
-    if (files.every((url) => told.has(url))) return;
+    const ground = groundInUse();
+    if (!ground.length && files.every((url) => told.has(url))) return;
     // Code each time: a page is kept only with all of it, and some may not have come to the device.
-    tell(files.filter((url) => isCode(url) || !told.has(url)));
+    tell([...files.filter((url) => isCode(url) || !told.has(url)), ...ground]);
     for (const url of files) told.add(url);
   };
   tellNew();

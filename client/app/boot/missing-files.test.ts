@@ -113,7 +113,7 @@ function createWorld(startMs = MORNING_MS) {
       createDayChange(ctx, { ...parts, writeDate: (iso) => address.set('date', iso) }),
     );
     const tree = {
-      waitForIngest: async () => {},
+      ...{ renew: async () => {}, waitForIngest: async () => {} },
       layRows: (current: ForecastManifest) =>
         void (S.rows = buildRows(current, innsbruckToday(runtime.nowMs()))),
     };

@@ -2,6 +2,12 @@
 import type { HotkeyApi } from '../keys/hotkeys.ts';
 import type { ShellContext } from '../shell-context.ts';
 
+/** By shares of the window. */
+const pagePoint = (across: number, down: number) => ({
+  clientX: across * innerWidth,
+  clientY: down * innerHeight,
+});
+
 export type KeyToggles = Pick<HotkeyApi, 'toggleSnow' | 'toggleHelp' | 'toggleLayers'>;
 
 export function hotkeyApi(ctx: ShellContext, parts: KeyToggles): HotkeyApi {
@@ -14,10 +20,30 @@ export function hotkeyApi(ctx: ShellContext, parts: KeyToggles): HotkeyApi {
     return hit !== null && neighbours.measure.start(hit);
   }
 
+  /** Null while no place is open, or none in the view. */
+  function openPlace() {
+    const { highlightPlace: place, frame, ts, exag } = S;
+    if (!place || !frame || !ts) return null;
+    const [x, z] = frame.toWorld(place.lon, place.lat);
+    const h = ts.finestHeightAt(x, z);
+    const { x: right, y: up, z: depth } = ctx.map.projectPoint(x, h * exag, z);
+    if (!(Math.abs(right) < 1 && Math.abs(up) < 1 && depth < 1)) return null;
+    return { place, hit: { x, z, h }, at: pagePoint((1 + right) / 2, (1 - up) / 2) };
+  }
+
+  /** That of the open place, which rarely lies in the very middle. */
   function spotInMiddle(): boolean {
-    const [clientX, clientY] = [innerWidth / 2, innerHeight / 2];
-    const hit = ctx.env.reportingMap() || !S.ts ? null : ctx.map.hitAt(clientX, clientY);
-    if (hit) neighbours.spot.openReadout({ clientX, clientY }, hit);
+    if (ctx.env.reportingMap() || !S.ts) return false;
+    const open = openPlace();
+    if (open) {
+      const { name, kind, ele } = open.place;
+      const surveyedM = kind === 'peak' ? ele : undefined;
+      neighbours.spot.openReadout(open.at, open.hit, { name, surveyedM });
+      return true;
+    }
+    const middle = pagePoint(0.5, 0.5);
+    const hit = ctx.map.hitAt(middle.clientX, middle.clientY);
+    if (hit) neighbours.spot.openReadout(middle, hit);
     return hit !== null;
   }
 

@@ -1,4 +1,7 @@
 // The page's one short message; a newer one takes its place.
+import { h } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
+import { OUTDATED } from '../../core/missing-part.ts';
 import type { ShellContext } from '../shell-context.ts';
 
 const SHOWN_MS = 2500;
@@ -9,10 +12,40 @@ export function createToast({
 }: Pick<ShellContext, '$' | 'runtime'>): ShellContext['env']['toast'] {
   const line = $('toast');
   let cancel: (() => void) | undefined;
+  /** Waits until something is done about it, also behind others. */
+  let standing: readonly (Node | string)[] = [];
+
+  function rest(): void {
+    if (standing.length) line.replaceChildren(...standing);
+    else line.classList.remove('on');
+  }
+
+  function button(cls: string, sign: Node | string, press: () => void): HTMLButtonElement {
+    const made = h('button', cls, sign);
+    made.type = 'button';
+    made.addEventListener('click', press);
+    return made;
+  }
+
+  function stand(text: string): void {
+    const reload = button('btn main', t('Reload'), () => location.reload());
+    const close = button('x', h('i', 'i i-close'), () => {
+      standing = [];
+      rest();
+    });
+    close.ariaLabel = t('close');
+    standing = [text, reload, close];
+    rest();
+  }
+
   return (text, ms = SHOWN_MS) => {
-    line.textContent = text;
-    line.classList.add('on');
     cancel?.();
-    cancel = runtime.after(ms, () => line.classList.remove('on'));
+    line.classList.add('on');
+    if (text === t(OUTDATED)) {
+      stand(text);
+      return;
+    }
+    line.textContent = text;
+    cancel = runtime.after(ms, rest);
   };
 }

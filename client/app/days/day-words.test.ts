@@ -46,7 +46,7 @@ const PLAIN = { info: {}, ageH: 2, isWanted: true, isDayCorrected: null };
 test.each([
   [{ info: { stations_through: '2027-01-19' } }, 'Stations through Tue 19 Jan'],
   [{ info: { stations_through: '2027-99-99' } }, ''],
-  [{ ageH: 40 }, 'not updated for 1 days: days it has not caught up show the plain forecast'],
+  [{ ageH: 40 }, 'not updated for 1 day: days it has not caught up show the plain forecast'],
   [{ ageH: Infinity }, 'age unknown: days it has not caught up show the plain forecast'],
   [{ info: null, isWanted: false }, ''],
   [{ isDayCorrected: false }, 'This day: plain forecast (no station-corrected version)'],

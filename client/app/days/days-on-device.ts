@@ -1,15 +1,13 @@
 // Which days a start without a network can show: the forecast reaches further than the snow that was read.
 import type { DayRow } from '../../forecast/records.ts';
 import { FIELD_STORE } from '../../sw/store-names.ts';
-
-/** The folder of a day's run, with its cells and its picture of the whole range. */
-const DAY = /\/(\d{4}-\d\d-\d\d)\/\d{10}\//;
+import { dayOf } from '../../sw/stored-kinds.ts';
 
 /** Days read ahead are there in part only, and those with little snow count as none. */
 export function daysWithSnow(urls: Iterable<string>): ReadonlySet<string> {
   const files = new Map<string, number>();
   for (const url of urls) {
-    const [, date] = DAY.exec(url) ?? [];
+    const date = dayOf(url);
     if (date) files.set(date, (files.get(date) ?? 0) + 1);
   }
   const most = Math.max(0, ...files.values());

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { createCorrectedTree } from '../../forecast/corrected-tree.ts';
+import type { FieldEntry } from '../../forecast/records.ts';
 import { dayRow, entryOf, fakeForecast } from './fake-forecast.ts';
 import { createStationTree } from './station-tree.ts';
 
@@ -12,6 +13,8 @@ const manifest = (newest?: string) => ({
     }),
   ),
 });
+
+const BROKEN = 'broken';
 
 function setUp({ files, stored }: { files: Record<string, unknown>; stored?: string }) {
   const { ctx, S, runtime } = fakeForecast([]);
@@ -32,15 +35,16 @@ function setUp({ files, stored }: { files: Record<string, unknown>; stored?: str
   const tree = createCorrectedTree(ctx, async (url) => {
     asked.push(url);
     const file = files[url.slice(3)];
-    return new Response(JSON.stringify(file), { status: file === undefined ? 404 : 200 });
+    const status = file === undefined ? 404 : 200;
+    return new Response(JSON.stringify(file), { status: file === BROKEN ? 503 : status });
   });
   const { toggleIngest } = createStationTree(ctx, tree, () => {});
   const rootOf = (date: string) => {
     tree.layRows(manifest('2027-01-20'));
     return S.rows.find((row) => row.date === date)?.fine?.root;
   };
-  const { waitForIngest } = tree;
-  return { toggleIngest, waitForIngest, S, runtime, asked, days, elements, rootOf };
+  const { waitForIngest, renew } = tree;
+  return { toggleIngest, waitForIngest, renew, S, runtime, asked, days, elements, rootOf };
 }
 
 const FILES = { 'ingest.json': { generated: '2027-01-20T02:00Z' }, 'current.json': manifest() };
@@ -77,6 +81,26 @@ test('corrected days take the place of those with the same run, and the shown da
   toggleIngest();
   S.fixture = true;
   expect(rootOf('2027-01-19')).toBeUndefined();
+});
+
+test('a tree that could not be read, and a newer one, take their place on an open page', async () => {
+  const files: Record<string, unknown> = { ...FILES, 'ingest.json': BROKEN };
+  const { S, runtime, asked, elements, renew, waitForIngest, rootOf } = setUp({ files });
+  await waitForIngest();
+  expect(elements.ingestThrough?.textContent).toContain('is not available right now');
+  Object.assign(files, FILES);
+  await runtime.advance(2000);
+  await expect.poll(() => rootOf('2027-01-19')).toBe('st');
+
+  const keys = ['st|a', 'data|a'];
+  for (const key of keys) S.fields.set(key, {} as FieldEntry);
+  asked.length = 0;
+  await renew();
+  expect([asked, [...S.fields.map.keys()]]).toEqual([['st/ingest.json'], keys]);
+  files['ingest.json'] = { generated: '2027-01-20T14:00Z' };
+  files['current.json'] = manifest('2027-01-20');
+  await renew();
+  expect([rootOf('2027-01-20'), [...S.fields.map.keys()]]).toEqual(['st', ['data|a']]);
 });
 
 test('without a corrected forecast the menu says so, after a single request', async () => {

@@ -58,8 +58,8 @@ export function createStationTree(
     });
   }
 
-  void tree.ingestLoad.then(() => {
-    if (tree.ingest || tree.ingestMissing) paintIngest();
+  tree.onNews(() => {
+    paintIngest();
     if (tree.ingest && tree.ingestOn) reIngest();
   });
 

@@ -21,7 +21,11 @@ function ageWords(ageH: number): string {
   if (ageH === Infinity) {
     return t('age unknown: days it has not caught up show the plain forecast');
   }
-  const n = number(Math.max(1, Math.floor(ageH / 24)));
+  const days = Math.floor(ageH / 24);
+  if (days <= 1) {
+    return t('not updated for 1 day: days it has not caught up show the plain forecast');
+  }
+  const n = number(days);
   return t('not updated for {n} days: days it has not caught up show the plain forecast', { n });
 }
 

@@ -26,9 +26,7 @@ export function createTourPages({
 
   async function readChain(page: TourPage, folder: string) {
     const base = baseOf(folder);
-    const data = await places.data();
-    const rows = await data.loadGraphRows(folder);
-    if (!rows && data.hasFailed(folder)) throw new Error('the names of places are missing');
+    const rows = await (await places.data()).needGraphRows(folder);
     const chain = await readWhole(async (fetchJSON) => {
       const index = await fetchJSON(`${base}index.json`).catch(() => null);
       return loadTourChain(page, {

@@ -7,18 +7,18 @@ import type { ShellContext } from '../shell-context.ts';
 
 export function createLinesOnGround(
   { S, map, neighbours, news }: Pick<ShellContext, 'S' | 'map' | 'neighbours' | 'news'>,
-  { lineCursor, redrapeCursor, frameCursor }: LineCursor,
+  { lineCursor, redrapeDots, frameDots }: LineCursor,
   others: readonly OverlayManager['frame'][],
 ): Pick<MapEnv, 'linesFrame'> {
   news.range.on('lineDot', () => lineCursor(null));
   news.ground.on('lineDot', ({ hasMoved }) => {
-    if (hasMoved) redrapeCursor();
+    if (hasMoved) redrapeDots();
   });
 
   return {
     linesFrame() {
       const view = [innerWidth, innerHeight, map.pixelRatio(), S.exag] as const;
-      frameCursor(...view);
+      frameDots(...view);
       for (const frame of others) frame(...view);
       neighbours.mapOv.frame(...view);
       neighbours.skiAreas.frame(...view);

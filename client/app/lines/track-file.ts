@@ -19,6 +19,12 @@ export interface TrackFileParts {
   readonly lineTemperature: Pick<LineTemperature, 'routeAction'>;
 }
 
+/** A tour as the editor writes it is JSON, whatever it is called by now. */
+async function isDrawn(file: File): Promise<boolean> {
+  const head = file.slice(0, 100);
+  return /^\s*\{/.test(await head.text().catch(() => ''));
+}
+
 /** A track that fits a wide window is looked at from farther away in a tall one. */
 const tallness = () => Math.max(1, (1.1 * innerHeight) / innerWidth);
 
@@ -62,6 +68,8 @@ export function createTrackFile(
   });
 
   async function show(file: File): Promise<void> {
+    const { tourEd } = ctx.neighbours;
+    if (await isDrawn(file)) return tourEd.openFile(file);
     try {
       viewer ??= await getViewer();
     } catch (error) {

@@ -16,18 +16,10 @@ export async function startMapParts(
   sheets: Pick<Sheets, 'registerMenuPanel'>,
   tours: Pick<TourDoor, 'openKeptTour'>,
 ): Promise<void> {
-  const { neighbours, news } = ctx;
+  const { neighbours } = ctx;
   const saves = async () => {
     const { initOffline } = await loadModule(() => import('../../phone/saves/init-offline.ts'));
     tellDevelopers({ offlineTours: initOffline(createOfflineHost(ctx, sheets, tours), phone) });
-  };
-  const track = async () => {
-    const { initTrack } = await loadModule(() => import('../../phone/track/track-recorder.ts'));
-    const recorder = initTrack(trackHost(ctx), phone);
-    if (!recorder) return;
-    neighbours.recordedTrack = recorder;
-    tellDevelopers({ track: recorder });
-    news.ground.on('track', recorder.redrape);
   };
   const code = async () => {
     const { bundledPage, channel } = neighbours.phone;
@@ -38,9 +30,22 @@ export async function startMapParts(
   };
   await Promise.all([
     saves().catch((error) => console.warn('offline tours', error)),
-    track().catch((error) => console.warn('track recording', error)),
     code().catch((error) => console.warn('newer builds', error)),
   ]);
+}
+
+/** May be there before the map is: what it tells waits for `shown`. */
+export async function startTrack(
+  ctx: ShellContext,
+  phone: StartedPhone['parts'],
+  shown: Promise<unknown>,
+): Promise<void> {
+  const { initTrack } = await loadModule(() => import('../../phone/track/track-recorder.ts'));
+  const recorder = initTrack(trackHost(ctx, shown), phone);
+  if (!recorder) return;
+  ctx.neighbours.recordedTrack = recorder;
+  tellDevelopers({ track: recorder });
+  ctx.news.ground.on('track', recorder.redrape);
 }
 
 /** Metres between samples: coarser ground knows less than the phone's receiver. */
@@ -48,11 +53,11 @@ const COARSEST_M = 250;
 
 const tellDevelopers = (part: object) => Object.assign(globalThis.velmoraNative ?? {}, part);
 
-const trackHost = (ctx: ShellContext): TrackRecorderHost => {
+const trackHost = (ctx: ShellContext, shown: Promise<unknown>): TrackRecorderHost => {
   const { $, S, env, map, runtime, closeSheets } = ctx;
   return {
     runtime,
-    toast: env.toast,
+    toast: (...said) => void shown.then(() => env.toast(...said)),
     makeDraped: map.makeDraped,
     poke: map.poke,
     frame: () => S.frame,

@@ -114,6 +114,7 @@ export async function createTourSearch(
   ]);
 
   async function load(): Promise<void> {
+    await shared.readOwnTours();
     await Promise.all(
       [...missing].map(async (source) => {
         missing.delete(source);

@@ -16,23 +16,18 @@ import type { GraphTours } from './graph-tours.ts';
 import type { TourAbout, TourExtras } from './tour-extras.ts';
 import { type OlderTourLink, writeTourLink } from './tour-link.ts';
 import {
+  type MappedTourOptions,
   type Patient,
   type ReadTour,
-  type TourOptions,
   TourRefusal,
   type TourStage,
 } from './tour-stage.ts';
 import type { OpenTour } from './tour-view.ts';
 
-/** `name` is shown until the tour has been read. */
-export interface OlderTourOptions extends TourOptions {
-  readonly name?: string;
-}
-
 /** Both answer false when it can't be shown. */
 export interface DbTours {
   openReadTour(tour: DbTour): Promise<boolean>;
-  openOlderTour(link: OlderTourLink, options?: OlderTourOptions): Promise<boolean>;
+  openOlderTour(link: OlderTourLink, options?: MappedTourOptions): Promise<boolean>;
 }
 
 function linkOf({ run, line }: DbTour): OlderTourLink {
@@ -91,19 +86,14 @@ export function createDbTours(
     throw new TourRefusal(t('tour not found'));
   }
 
-  async function open(
+  function open(
     link: OlderTourLink,
     read: (patient: Patient) => Promise<DbTour>,
-    { name: title = '', isPlaced }: OlderTourOptions,
+    { name: title = '', isPlaced }: MappedTourOptions,
   ): Promise<boolean> {
     const name = { kind: 'tour', id: writeTourLink(link) } as const;
     const tour: OpenTour = { title, name, source: null, ended: extras.ended };
-    const outcome = await show(
-      tour,
-      async (patient) => present(tour, await read(patient), patient),
-      { isPlaced },
-    );
-    return outcome !== 'failed';
+    return show(tour, async (patient) => present(tour, await read(patient), patient), { isPlaced });
   }
 
   return {

@@ -4,6 +4,7 @@ import { fetchBytes } from '../../core/net/fetches.ts';
 import { getJSON } from '../../core/net/netcache.ts';
 import { isOpen } from '../../core/panel-focus.ts';
 import { addressOf } from '../../core/published.ts';
+import type { TourDrafts } from '../../editor/document/drafts.ts';
 import { createTourEditor, type OpenTourEditor } from '../../editor/editor.ts';
 import { createHazardSource } from '../../editor/hazards/hazard-source.ts';
 import type { RouteSun, TourEditorHost } from '../../editor/host.ts';
@@ -21,6 +22,7 @@ import { mapLookNow } from './map-look.ts';
 import { showRangeOf } from './show-range.ts';
 
 export interface EditorParts extends Pick<LateParts, 'lines' | 'skiStatus'> {
+  readonly drafts: TourDrafts;
   readonly bulletin: ShownBulletin;
   readonly extras: Pick<Overlays, 'pistes' | 'tourGraph' | 'readTourGraph'>;
   readonly sun: RouteSun;
@@ -42,7 +44,18 @@ const SHEET_SHARE = 0.65;
 
 export function createEditorHost(
   ctx: ShellContext,
-  { lines, skiStatus, bulletin, extras, sun, time, onClose, onSummary, publishTour }: EditorParts,
+  {
+    drafts,
+    lines,
+    skiStatus,
+    bulletin,
+    extras,
+    sun,
+    time,
+    onClose,
+    onSummary,
+    publishTour,
+  }: EditorParts,
 ): OpenTourEditor {
   const { $, S, env, map, mqPhone, neighbours, runtime } = ctx;
   const { mapOv } = neighbours;
@@ -93,7 +106,7 @@ export function createEditorHost(
   const coverage = createCoverage(S);
 
   return createTourEditor({
-    ...{ runtime, scene: map.scene, camera: map.camera, canvas: map.canvas },
+    ...{ runtime, drafts, scene: map.scene, camera: map.camera, canvas: map.canvas },
     ...{ onClose, onSummary, publishTour, room, fmtSnow, sun },
     ts() {
       S.ts?.ensureTree(); // once for each range: heights that only routes need

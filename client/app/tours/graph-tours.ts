@@ -11,20 +11,18 @@ import { type WayDown, waysDown } from '../../tour/pages/ways-down.ts';
 import type { TourAbout, TourExtras } from './tour-extras.ts';
 import { type NetworkTourLink, writeTourLink } from './tour-link.ts';
 import {
+  type MappedTourOptions,
   type Patient,
   type ReadTour,
-  type TourOptions,
   TourRefusal,
   type TourStage,
 } from './tour-stage.ts';
 import type { OpenTour } from './tour-view.ts';
 import { untilWhole } from './whole-read.ts';
 
-export interface GraphTourOptions extends TourOptions {
+export interface GraphTourOptions extends MappedTourOptions {
   /** One of the page's ways down, else the usual one. */
   readonly downKey?: string | null;
-  /** Shown until the tour has been read. */
-  readonly name?: string;
 }
 
 export interface GraphTours {
@@ -64,15 +62,15 @@ export interface GraphTourParts {
   /** The folder that holds `places/`. */
   readonly root: string;
   readonly extras: TourExtras;
-  /** A network's table of places, null while it can't be read. */
-  loadGraphRows(region: string): Promise<GraphRows | null>;
+  /** A network's table of places, null for none. Rejects while it can't be read. */
+  needGraphRows(region: string): Promise<GraphRows | null>;
   /** For the lists of tours. */
   learnLevel(day: string, id: string, level: number): void;
 }
 
 export function createGraphTours(
   { view, show }: TourStage,
-  { root, extras, loadGraphRows, learnLevel }: GraphTourParts,
+  { root, extras, needGraphRows, learnLevel }: GraphTourParts,
 ): GraphTours {
   async function readPage(link: NetworkTourLink, patient: Patient): Promise<ReadPage> {
     const { region, tour: id, downKey } = link;
@@ -81,7 +79,7 @@ export function createGraphTours(
       const [page, index, rows] = await Promise.all([
         loadTourPage(id, fetchJSON, base),
         fetchJSON(`${base}index.json`, 'ski tour graph').catch(() => null),
-        loadGraphRows(region),
+        needGraphRows(region),
       ]);
       const options = {
         ...{ fetchJSON, base, downKey },
@@ -137,18 +135,15 @@ export function createGraphTours(
   }
 
   return {
-    async openGraphTourView(id, region, { downKey, name = '', isPlaced } = {}) {
+    openGraphTourView(id, region, { downKey, name = '', isPlaced } = {}) {
       const link = { region, tour: id, downKey };
       const tour: OpenTour = {
         ...{ title: name, name: named(link), source: null, ended: extras.ended },
         rated: (day, level) => learnLevel(day, id, level),
       };
-      const outcome = await show(
-        tour,
-        async (patient) => present(tour, await readPage(link, patient), patient),
-        { isPlaced },
-      );
-      return outcome !== 'failed';
+      const read = async (patient: Patient) =>
+        present(tour, await readPage(link, patient), patient);
+      return show(tour, read, { isPlaced });
     },
   };
 }

@@ -9,8 +9,8 @@ import type { TourStage } from './tour-stage.ts';
 import type { OpenTour } from './tour-view.ts';
 
 export interface KeptTours {
-  /** From the text of a tour's file that is kept on the phone. */
-  openKeptTour(text: string, title: string): Promise<void>;
+  /** From the text of a tour's file that is kept on the phone. False when it can't be shown. */
+  openKeptTour(text: string, title: string): Promise<boolean>;
 }
 
 export function createKeptTours(
@@ -19,9 +19,9 @@ export function createKeptTours(
   extras: TourExtras,
 ): KeptTours {
   return {
-    async openKeptTour(text, title) {
+    openKeptTour(text, title) {
       const shown: OpenTour = { title };
-      await show(shown, async ({ isWanted }) => {
+      return show(shown, async ({ isWanted }) => {
         const tour = readDocument(text);
         const source = sourceOf(tour);
         const line = legs(tour).flatMap(({ geometry }) => geometry.coordinates);

@@ -19,7 +19,7 @@ export function createMappedTours(
   const graphTours = createGraphTours(stage, {
     root,
     extras,
-    loadGraphRows: async (region) => (await ctx.neighbours.tourPlaces.data()).loadGraphRows(region),
+    needGraphRows: async (region) => (await ctx.neighbours.tourPlaces.data()).needGraphRows(region),
     learnLevel: async (...level) => (await ctx.neighbours.tourPlaces.data()).learnLevel(...level),
   });
   return {

@@ -6,7 +6,7 @@ import { fetchJSON } from '../../core/net/fetches.ts';
 import { readText } from '../../core/net/netcache.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
 import { addressOf } from '../../core/published.ts';
-import { keptDrafts, readDraft } from '../../editor/document/draft.ts';
+import type { KeptDraft, TourDrafts } from '../../editor/document/drafts.ts';
 import { readDocument } from '../../editor/files/read-tour-file.ts';
 import type { SearchTourRow } from '../../places/search/tour-rows.ts';
 import { legs } from '../../route/document/read.ts';
@@ -31,7 +31,9 @@ export interface PublishedTours {
   loadPublishedTours(show?: (rows: readonly TourRow[]) => void): Promise<void>;
   /** The same list for who asks once. Rejects when it cannot be read. */
   sharedTours(): Promise<readonly TourRow[]>;
+  /** As they were when they were last read. */
   ownTours(): readonly TourRow[];
+  readOwnTours(): Promise<void>;
   openTour(row: SearchTourRow): Promise<void>;
   /** `linked`: the address that opened the map names it, and its view counts more than the one saved with the tour. */
   openPublishedTour(
@@ -45,13 +47,14 @@ export interface PublishedTours {
 export function createPublishedTours(
   ctx: ShellContext,
   door: TourDoor,
+  drafts: TourDrafts,
   preferImagery: (id: string) => Promise<void>,
 ): PublishedTours {
   const { env, map, neighbours, runtime } = ctx;
   const { phone } = neighbours;
   let showList: (rows: readonly TourRow[]) => void = () => {};
 
-  const ownDrafts = () => [readDraft(runtime) ?? [], keptDrafts(runtime)].flat();
+  let own: readonly KeptDraft[] = [];
 
   async function readList(): Promise<readonly TourRow[] | null> {
     const read = (path: string) => fetchJSON(BASE + path, 'shared tours', { cache: 'no-cache' });
@@ -122,14 +125,17 @@ export function createPublishedTours(
     loadPublishedTours,
     sharedTours: async () => (await readList()) ?? [],
     openPublishedTour,
-    ownTours: () => ownRows(ownDrafts().map(({ doc }) => doc)),
+    ownTours: () => ownRows(own.map(({ draft }) => draft.doc)),
+    async readOwnTours() {
+      own = await drafts.list();
+    },
 
     async openTour({ slug, id, name }) {
       if (slug) {
         await openPublishedTour(slug, { name });
         return;
       }
-      const draft = ownDrafts().find(({ doc }) => doc.velmora.id === id);
+      const draft = own.find((each) => each.draft.doc.velmora.id === id)?.draft;
       if (!draft) return;
       showRangeOf(ctx, startOf(draft.doc));
       await door.open(draft);

@@ -5,7 +5,7 @@ import { loadModule } from '../../core/load-module.ts';
 import { loadOnce } from '../../core/load-once.ts';
 import { missingPart } from '../../core/missing-part.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
-import type { TourDraft } from '../../editor/document/draft.ts';
+import type { TourDraft } from '../../editor/document/drafts.ts';
 import type { OpenTourEditor } from '../../editor/editor.ts';
 import type { RouteSun } from '../../editor/host.ts';
 import type { DbTour } from '../../extras/db-tour.ts';
@@ -60,14 +60,20 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
   });
   ctx.news.layer.on('tourEditor', slopes.changed);
 
+  const drafts = loadOnce(async () => {
+    const module = await loadModule(() => import('../../editor/document/open-drafts.ts'));
+    return module.openDrafts(runtime);
+  });
+
   const load = loadOnce(async () => {
     const { lines, skiStatus } = await parts.late;
-    const [{ createEditorHost }, bulletin] = await Promise.all([
+    const [{ createEditorHost }, bulletin, own] = await Promise.all([
       loadModule(() => import('./editor-host.ts')),
       parts.loadBulletin(),
+      drafts(),
     ]);
     editor = createEditorHost(ctx, {
-      ...{ lines, skiStatus, bulletin, extras: parts.extras },
+      ...{ drafts: own, lines, skiStatus, bulletin, extras: parts.extras },
       ...{ sun: parts.sun, time: parts.timeFor('strip') },
       onClose() {
         const { tv, editDone } = neighbours.tourView;
@@ -92,8 +98,11 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
   });
 
   const published = loadOnce(async () => {
-    const module = await loadModule(() => import('./published-tours.ts'));
-    return module.createPublishedTours(ctx, door, parts.preferImagery);
+    const [module, own] = await Promise.all([
+      loadModule(() => import('./published-tours.ts')),
+      drafts(),
+    ]);
+    return module.createPublishedTours(ctx, door, own, parts.preferImagery);
   });
 
   const mapped = loadOnce(async () => {
@@ -183,9 +192,7 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
     openReadTour: (...tour) => openMapped((tours) => tours.openReadTour(...tour)),
     openOlderTour: (...tour) => openMapped((tours) => tours.openOlderTour(...tour)),
     openGraphTourView: (...tour) => openMapped((tours) => tours.openGraphTourView(...tour)),
-    async openKeptTour(...tour) {
-      await openMapped((tours) => tours.openKeptTour(...tour).then(() => true));
-    },
+    openKeptTour: (...tour) => openMapped((tours) => tours.openKeptTour(...tour)),
     get editor() {
       return editor;
     },

@@ -29,12 +29,14 @@ export interface ReadTour extends Omit<ShownTour, 'doc'> {
   opening?(): void;
 }
 
-/** "left": the reader has closed it or chosen another one, or is drawing; nothing more is to be done for it. */
-export type ShowOutcome = 'shown' | 'left' | 'failed';
-
 export interface TourOptions {
   /** The map stands as an address says, and stays there if any of the tour can be seen. */
   readonly isPlaced?: boolean;
+}
+
+export interface MappedTourOptions extends TourOptions {
+  /** Shown until the tour has been read. */
+  readonly name?: string;
 }
 
 /** Its message is for the person. */
@@ -42,11 +44,12 @@ export class TourRefusal extends Error {}
 
 export interface TourStage {
   readonly view: OpenTourView;
+  /** False when it can't be shown, not when the reader has closed it, chosen another one or begun to draw. */
   show(
     tour: TourOnShow,
     read: (patient: Patient) => Promise<ReadTour>,
     options?: TourOptions,
-  ): Promise<ShowOutcome>;
+  ): Promise<boolean>;
 }
 
 export function createTourStage(ctx: ShellContext, door: TourDoor): TourStage {
@@ -88,7 +91,7 @@ export function createTourStage(ctx: ShellContext, door: TourDoor): TourStage {
     async show(tour, read, { isPlaced = false } = {}) {
       if (door.active) {
         env.toast(t('Close the tour editor to view another tour'), SAID_MS);
-        return 'left';
+        return true;
       }
       const isWanted = view.awaitTour(tour);
       neighbours.measure.end(); // which has the same panel
@@ -99,25 +102,25 @@ export function createTourStage(ctx: ShellContext, door: TourDoor): TourStage {
           read(patientWhile(isWanted)),
           getEditor(isWanted),
         ]);
-        if (!editor || !isWanted()) return 'left';
+        if (!editor || !isWanted()) return true;
         showRangeOf(ctx, start);
         opening?.();
         const doc = await document(editor);
-        if (!isWanted()) return 'left';
+        if (!isWanted()) return true;
         if (about.source) doc.velmora.mapped = mappedBy(about.source);
         await editor.show({ ...about, doc });
-        if (!isWanted()) return 'left';
+        if (!isWanted()) return true;
         view.showTourView();
         if (!isPlaced || !isInWindow(doc)) editor.files.fit();
-        return 'shown';
+        return true;
       } catch (error) {
-        if (!isWanted()) return 'left';
+        if (!isWanted()) return true;
         console.warn('the tour', tour.title, error);
         neighbours.openNames.rename(null);
         ctx.closeSheet('sheetMeasure');
         const said = error instanceof TourRefusal ? error.message : t('could not open that tour');
         env.toast(said, SAID_MS);
-        return 'failed';
+        return false;
       }
     },
   };

@@ -2,7 +2,8 @@
 
 import { number, t } from '../../core/language/i18n.ts';
 import { statusError } from '../../core/net/fetches.ts';
-import { failWords, whenOnline } from '../../core/net/netcache.ts';
+import { failWords } from '../../core/net/netcache.ts';
+import { untilAnswered } from '../../core/net/until-answered.ts';
 import { isOpen } from '../../core/panel-focus.ts';
 import type { DayRow, ProductEntry } from '../../forecast/records.ts';
 import { modelId } from '../../look/format.ts';
@@ -107,25 +108,27 @@ export function createTrustSheet(ctx: ShellContext) {
   async function loadAccuracy(): Promise<void> {
     const { dataRoot, current } = S;
     const url = `${dataRoot}/${current?.accuracy ?? 'accuracy.json'}`;
-    let accuracy: unknown = null;
-    let failure = '';
-    try {
+    const isWanted = () => S.dataRoot === dataRoot && S.current === current;
+    const show = (accuracy: unknown, failure: string) => {
+      if (!isWanted()) return;
+      S.accuracy = accuracy;
+      reason = failure;
+      renderAccuracy();
+    };
+    const read = async (): Promise<unknown> => {
       const answer = await fetch(url, { cache: 'no-cache' });
-      if (answer.ok) accuracy = await answer.json();
-      else if (answer.status !== 404) throw statusError(answer.status, url);
-    } catch (error) {
-      failure = t(failWords(error));
-    }
-    if (S.dataRoot !== dataRoot || S.current !== current) return;
-    S.accuracy = accuracy;
-    reason = failure;
-    renderAccuracy();
+      if (!answer.ok) throw statusError(answer.status, url);
+      return answer.json();
+    };
+    const failed = (error: unknown) => show(null, t(failWords(error)));
+    const reading = untilAnswered(read, { clock: runtime, isWanted, failed });
+    await reading.then(
+      (accuracy) => show(accuracy, ''),
+      () => {}, // another forecast is in force
+    );
   }
 
   ctx.onSheetOpening('sheetTrust', () => void readModels());
-  whenOnline(() => {
-    if (reason) void loadAccuracy();
-  });
 
   function renderAttribution(): void {
     const credits = S.imagery.credits();

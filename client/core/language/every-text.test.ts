@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { parseAst } from 'rolldown/parseAst';
 import { expect, test } from 'vitest';
+import { withSiteNames } from '../site.ts';
 import { messages } from './messages.ts';
 
 type Tree = { readonly type?: string; readonly [name: string]: unknown };
@@ -76,7 +77,7 @@ function wordsIn(tree: unknown): (string | RegExp)[] {
 }
 
 test('every text in the table is asked for', () => {
-  const page = readFileSync('client/index.html', 'utf8').replaceAll('&amp;', '&');
+  const page = withSiteNames(readFileSync('client/index.html', 'utf8')).replaceAll('&amp;', '&');
   const inPage = [...page.matchAll(/>([^<]+)|="([^"]+)"/g)].map(([, text, value]) =>
     (text ?? value).trim().replace(/\s+/g, ' '),
   );

@@ -111,7 +111,7 @@ export function bandAround([x, z]: GroundPoint, radius: number): FallBand {
 }
 
 /** Metres: how far from the tour the streaks lie, and how close they stand. */
-const BAND_M = 160;
+export const BAND_M = 160;
 const GRID_M = 42;
 const MARK_M = 15;
 /** A winter's tours are marked more coarsely. */

@@ -11,7 +11,7 @@ import {
   Vector2,
 } from 'three';
 import type { GroundPoint } from '../map/drawn-ground.ts';
-import type { FallLine } from './fall-lines.ts';
+import { BAND_M, type FallLine } from './fall-lines.ts';
 
 /** One ribbon a segment: `corner` is which end and which side, `along` each end's share of the line, `shape` the
     line's phase, turns a second and fade. */
@@ -28,6 +28,7 @@ uniform float seconds;
 uniform vec3 brush;
 varying float vAcross;
 varying float vAlpha;
+const float BAND_M = ${BAND_M.toFixed(1)};
 vec4 place(vec3 at, float metres) {
   return projectionMatrix * viewMatrix * vec4(at.x, at.y * exag + metres, at.z, 1.0);
 }
@@ -48,7 +49,9 @@ void main() {
     vAlpha = f * f * f * ends * edge;
   } else {
     float ends = smoothstep(0.0, 0.1, u) * (1.0 - smoothstep(0.86, 1.0, u));
-    vAlpha = ends * (0.25 + 0.75 * u) * shape.z;
+    // From far away so many lines on so few pixels would only fray the tour's own.
+    float pixelM = 2.0 * max(a.w, 1.0) / (projectionMatrix[1][1] * size.y);
+    vAlpha = ends * (0.25 + 0.75 * u) * shape.z * smoothstep(30.0, 45.0, 2.0 * BAND_M / pixelM);
   }
   vAcross = corner.y;
 }`;

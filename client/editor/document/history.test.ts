@@ -1,12 +1,12 @@
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import { expect, test } from 'vitest';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { addLeg, removeLeg } from '../../route/document/edit.ts';
 import { newRoute } from '../../route/document/new-route.ts';
 import { addStroke } from '../../route/document/paint.ts';
 import { legs, strokes } from '../../route/document/read.ts';
-import type { TourDocument } from '../../route/document/types.ts';
 import { beside, fakeEditor } from '../fake-editor.ts';
-import { continueDraft, keptDrafts, readDraft, type TourDraft, writeDraft } from './draft.ts';
 import { createHistory } from './history.ts';
 
 function openEditor() {
@@ -78,6 +78,26 @@ test('sixty steps can be taken back, and a new one ends the way forth', () => {
   expect(legs(state.doc)).toHaveLength(2);
 });
 
+test('however long somebody draws, no more than these steps fill the memory', () => {
+  setFlagsFromString('--expose-gc');
+  const collect = runInNewContext('gc');
+  const usedMb = () => {
+    collect();
+    return process.memoryUsage().heapUsed / 1e6;
+  };
+  const { history, state } = openEditor();
+  state.doc.velmora.description = 'x'.repeat(2e5);
+  const before = usedMb();
+  for (let i = 0; i < 400; i++) {
+    // Now and then a press comes to nothing, or steps are taken back before the next one.
+    if (i % 7 === 0) history.withdraw(history.record());
+    if (i % 50 === 9) for (let back = 0; back < 5; back++) history.undo();
+    history.record();
+  }
+  expect(history.undoSteps).toBe(60);
+  expect(usedMb() - before).toBeLessThan(80 * 0.2);
+});
+
 test('a press that comes to nothing leaves both ways as they were', () => {
   const { history, grow, state } = openEditor();
   for (let i = 0; i < 60; i++) grow();
@@ -138,46 +158,4 @@ test('a name that was typed outlives the stroke before it', () => {
   state.doc.velmora.title = 'Sunday';
   history.undo();
   expect(state.doc.velmora.title).toBe('Sunday');
-});
-
-test('what two tabs draw of one tour is all kept, and a reload keeps no copy of it', () => {
-  const { runtime, history, state } = openEditor();
-  const draw = (doc: TourDocument) =>
-    addStroke(doc, { path: [beside(0), beside(-900)], radius: 80 });
-  const drawn = (drafts: readonly TourDraft[]) => drafts.map(({ doc }) => strokes(doc).length);
-  draw(state.doc);
-  history.saveDraft();
-  state.doc = readDraft(runtime)!.doc;
-  continueDraft(runtime, state.doc);
-  draw(state.doc);
-  history.saveDraft();
-  expect(keptDrafts(runtime)).toEqual([]);
-
-  const theirs = readDraft(runtime)!;
-  for (let round = 1; round <= 2; round++) {
-    for (let i = 0; i < 5; i++) draw(theirs.doc);
-    runtime.local.write('velmora.route.draft', JSON.stringify(theirs));
-    draw(state.doc);
-    history.saveDraft();
-    expect(drawn(keptDrafts(runtime))).toEqual([2 + 5 * round]);
-  }
-  expect(strokes(readDraft(runtime)!.doc)).toHaveLength(4);
-});
-
-test('a draft is kept when another tour takes its place, and rubbish opens nothing', () => {
-  const { runtime, grow, history, state } = openEditor();
-  grow();
-  history.saveDraft();
-  const mine = state.doc.velmora.id;
-  expect(readDraft(runtime)?.doc.velmora.id).toBe(mine);
-  state.view = 'result';
-  state.doc = newRoute();
-  history.saveDraft();
-  expect(readDraft(runtime)?.doc.velmora.id).toBe(mine);
-  writeDraft(runtime, state);
-  expect(keptDrafts(runtime).map(({ doc }) => doc.velmora.id)).toEqual([mine]);
-  for (const text of ['', '{', '{"doc":{}}', '[]', 'null']) {
-    runtime.local.write('velmora.route.draft', text);
-    expect(readDraft(runtime)).toBeNull();
-  }
 });

@@ -6,7 +6,6 @@ import { beginningOf, brushVariant } from '../../route/document/read.ts';
 import type { TourDocument } from '../../route/document/types.ts';
 import type { EditorContext, Step, TourHistory } from '../rooms.ts';
 import type { EditorState } from '../state.ts';
-import { writeDraft } from './draft.ts';
 
 const MOST_STEPS = 60;
 
@@ -15,9 +14,13 @@ interface Recorded {
   readonly text: string;
   /** A reading was under way: the legs lack what the tour had just gained. */
   readonly isUnread: boolean;
-  /** What recording it pushed out, for when its change comes to nothing. */
-  readonly lostRedo: readonly Recorded[];
-  readonly dropped: Recorded | null;
+}
+
+/** A step whose change may come to nothing, with both ways as they were before it. */
+interface Begun {
+  readonly step: Recorded;
+  readonly back: readonly Recorded[];
+  readonly forth: readonly Recorded[];
 }
 
 interface Snapshot {
@@ -29,14 +32,13 @@ export const variantOfBrush = ({ doc, brush }: EditorState): string =>
   brush === 'A' ? 'main' : (brushVariant(doc, brush)?.id ?? 'main');
 
 export function createHistory({ state, host, rooms, changed }: EditorContext): TourHistory {
-  let back: Recorded[] = [];
-  let forth: Recorded[] = [];
+  let back: readonly Recorded[] = [];
+  let forth: readonly Recorded[] = [];
+  /** Two at most: a copy that nobody has changed yet, and what a hand is doing to it. */
+  let begun: readonly Begun[] = [];
 
   const now = () => JSON.stringify({ doc: state.doc, start: state.start } satisfies Snapshot);
-  const recorded = (
-    lostRedo: Recorded['lostRedo'] = [],
-    dropped: Recorded['dropped'] = null,
-  ): Recorded => ({ text: now(), isUnread: rooms.reading.isRunning, lostRedo, dropped });
+  const recorded = (): Recorded => ({ text: now(), isUnread: rooms.reading.isRunning });
 
   /** Strokes come and go, but never the name that a person has given. */
   function restore({ text, isUnread }: Recorded): void {
@@ -69,7 +71,8 @@ export function createHistory({ state, host, rooms, changed }: EditorContext): T
     },
 
     record({ isEdit = false, isNote = false } = {}) {
-      const step = recorded(forth, back.length === MOST_STEPS ? back[0] : null);
+      const step = recorded();
+      begun = [...begun.slice(-1), { step, back, forth }];
       if (!isNote) rooms.reading.cancel();
       back = [...back, step].slice(-MOST_STEPS);
       forth = [];
@@ -78,36 +81,40 @@ export function createHistory({ state, host, rooms, changed }: EditorContext): T
     },
 
     withdraw(step: Step) {
-      const last = back.at(-1);
-      if (!last || last !== step) return;
-      back = [...(last.dropped ? [last.dropped] : []), ...back.slice(0, -1)];
-      forth = [...last.lostRedo];
+      const own = begun.find((each) => each.step === step);
+      if (!own || step !== back.at(-1)) return;
+      ({ back, forth } = own);
+      begun = begun.filter((each) => each !== own);
     },
 
     undo() {
       rooms.hand.drop();
-      const step = back.pop();
+      const step = back.at(-1);
       if (!step) return false;
-      forth.push(recorded());
+      back = back.slice(0, -1);
+      forth = [...forth, recorded()];
       restore(step);
       return true;
     },
 
     redo() {
       rooms.hand.drop();
-      const step = forth.pop();
+      const step = forth.at(-1);
       if (!step) return;
-      back.push(recorded());
+      forth = forth.slice(0, -1);
+      back = [...back, recorded()];
       restore(step);
     },
 
     saveDraft() {
       if (state.view !== 'edit' || rooms.onShow.isUntouched()) return;
-      if (writeDraft(host.runtime, state)) return;
-      rooms.panel.announce(
-        'unkept',
-        t('There is no room left to keep this tour here: download it before you leave.'),
-      );
+      void host.drafts.write(state).then((isKept) => {
+        if (isKept) return;
+        rooms.panel.announce(
+          'unkept',
+          t('There is no room left to keep this tour here: download it before you leave.'),
+        );
+      });
     },
   };
 }

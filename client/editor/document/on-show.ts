@@ -6,7 +6,7 @@ import { classifyGraphParts, joinGraphParts } from '../../tour/parts/by-slope.ts
 import { tellKeepers } from '../files/tell-keepers.ts';
 import { awaitGround } from '../legs/missing-ground.ts';
 import type { EditorContext, Step, ToursOnShow } from '../rooms.ts';
-import { readDraft, type TourDraft } from './draft.ts';
+import type { TourDraft } from './drafts.ts';
 import { variantOfBrush } from './history.ts';
 
 export function createToursOnShow(ctx: EditorContext): ToursOnShow {
@@ -68,7 +68,7 @@ export function createToursOnShow(ctx: EditorContext): ToursOnShow {
     takeOver() {
       const { doc } = state;
       if (!aside) {
-        const draft = isBlank(doc) && !state.start ? readDraft(host.runtime) : null;
+        const draft = isBlank(doc) && !state.start ? host.drafts.last() : null;
         if (draft) install(draft);
         return;
       }
@@ -76,7 +76,7 @@ export function createToursOnShow(ctx: EditorContext): ToursOnShow {
       const from = aside;
       aside = null;
       // One step back leads to the person's own tour, also when this visit had not opened it yet.
-      install(isBlank(from.doc) ? (readDraft(host.runtime) ?? from) : from);
+      install(isBlank(from.doc) ? (host.drafts.last() ?? from) : from);
       const step = isBlank(state.doc) ? null : rooms.history.record();
       install({ doc, start: null });
       copied = { doc: structuredClone(doc), from, step };

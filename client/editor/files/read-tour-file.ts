@@ -10,6 +10,7 @@ import { validate } from '../../route/document/validate.ts';
 import type { DenseLine } from '../../route/line/densify.ts';
 import { type MeasuredLine, trackLegs } from '../../route/stats/auto-legs.ts';
 import type { RouteTerrainStore } from '../../route/terrain/route-terrain.ts';
+import { fileText } from '../../tour/gpx/file-text.ts';
 import { readGpx } from '../../tour/gpx/read-gpx.ts';
 import type { NamedPlace } from '../../tour/name/labels.ts';
 import { soundTour } from '../document/sound-tour.ts';
@@ -40,9 +41,9 @@ export async function readTourFile(
   // The worker takes over a recording as it is: even its text alone would hold the page up.
   if (isNamedGpx && file instanceof Blob) gpx = file;
   else {
-    const text = await file.text();
+    const text = await fileText(file);
     if (!isNamedGpx && !/^\s*<(\?xml|gpx)/i.test(text)) return readDocument(text);
-    gpx = new Blob([text]);
+    gpx = file instanceof Blob ? file : new Blob([text]);
   }
   const read = await readGpx({ file: gpx, reading: 'legs' });
   const title = read.name || name.replace(/\.gpx$/i, '');

@@ -69,6 +69,25 @@ test('a file that holds no tour leaves the present one untouched, and says why',
   expect(editor.toasts.every((text) => text.length > 10)).toBe(true);
 });
 
+test('a tour opens though a file that came while it was read holds none', async () => {
+  const flyTo = () => {};
+  const room = () => ({ l: 0, t: 0, r: 1000, b: 700 });
+  const editor = fakeEditor({ host: { ...places, flyTo, room } });
+  vi.stubGlobal('dispatchEvent', () => true);
+  const tour = newRoute({ title: 'Slow' });
+  addLeg(tour, { coords: [beside(-2500), SUMMIT], mode: 'skin' });
+  const files = createTourFiles(editor);
+  let finish: (text: string) => void = () => {};
+  const read = new Promise<string>((done) => {
+    finish = done;
+  });
+  const slow = files.open({ name: 'slow.tour', text: () => read });
+  await files.open({ name: 'x.tour', text: async () => '<html>' });
+  finish(serialize(tour));
+  await slow;
+  expect(editor.state.doc.velmora.title).toBe('Slow');
+});
+
 test('the paint of an opened tour takes the place of the paint before it', async () => {
   const painted: string[] = [];
   const drawPaint = () => painted.push(editor.state.doc.velmora.title);

@@ -5,7 +5,7 @@ import { toGpx } from '../../route/document/gpx.ts';
 import { touch } from '../../route/document/new-route.ts';
 import { notes } from '../../route/document/notes.ts';
 import { path } from '../../route/document/path.ts';
-import { legs } from '../../route/document/read.ts';
+import { beginningOf, legs } from '../../route/document/read.ts';
 import { serialize } from '../../route/document/text.ts';
 import { fileName, slug } from '../../route/document/title.ts';
 import { MIME, type TourDocument } from '../../route/document/types.ts';
@@ -16,7 +16,7 @@ import { UNTITLED } from '../../tour/name/name-tour.ts';
 import { partKey } from '../../tour/parts/part.ts';
 import { groundShare, tourSummary } from '../../tour/summary.ts';
 import { dangerKnown, unsearchedWords } from '../checks/unsearched.ts';
-import { continueDraft } from '../document/draft.ts';
+import type { TourDraft } from '../document/drafts.ts';
 import { createTourLevels } from '../hazards/tour-levels.ts';
 import { awaitGround } from '../legs/missing-ground.ts';
 import { rulesFrom } from '../network/network-rules.ts';
@@ -34,32 +34,44 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
   let opening = 0;
   let committed = 0;
 
+  /** One step back from the tour that was in the editor. False when another has taken its place meanwhile. */
+  async function put({ doc, start }: TourDraft, own: number): Promise<boolean> {
+    rooms.history.record({ isEdit: true });
+    committed = own;
+    Object.assign(state, { doc, vid: 'main', start, sel: null });
+    state.samples.clear();
+    await terrain.ensure(legs(doc).flatMap(({ geometry }) => geometry.coordinates));
+    // Or a step back has taken it away.
+    if (own !== committed || state.doc !== doc) return false;
+    ctx.changed();
+    rooms.route.drawPaint();
+    showWholeTour(ctx);
+    void rooms.reading.rebuildStale();
+    void awaitGround(ctx);
+    return true;
+  }
+
+  async function openKept(draft: TourDraft): Promise<void> {
+    const from = beginningOf(draft.doc);
+    if (from) host.showRange([from]);
+    host.drafts.begin(draft.doc);
+    await put(draft, ++opening);
+  }
+
   async function open(file: Parameters<TourFiles['open']>[0]): Promise<void> {
     const own = ++opening;
     try {
       refuseTooLarge(file);
       const doc = await readTourFile(file, ctx);
-      if (own !== opening) return;
+      if (own < committed) return;
       if (!legs(doc).length) throw new Error('that file holds no route');
       if (!host.showRange(legs(doc).map(({ geometry }) => geometry.coordinates[0]))) {
         throw new Error('that tour is outside the Alps and Pyrenees maps');
       }
-      rooms.history.record({ isEdit: true });
-      committed = own;
-      Object.assign(state, { doc, vid: 'main', start: null, sel: null });
-      state.samples.clear();
-      continueDraft(host.runtime, doc); // it may be an older version of the tour that was being drawn
-      await terrain.ensure(legs(doc).flatMap(({ geometry }) => geometry.coordinates));
-      // Another file has taken its place, or a step back has taken it away.
-      if (own !== committed || state.doc !== doc) return;
-      ctx.changed();
-      rooms.route.drawPaint();
-      showWholeTour(ctx);
-      void rooms.reading.rebuildStale();
-      void awaitGround(ctx);
-      tellKeepers('open', doc, file.name || null);
+      host.drafts.begin(doc, { isFile: true });
+      if (await put({ doc, start: null }, own)) tellKeepers('open', doc, file.name || null);
     } catch (error) {
-      if (own !== opening) return;
+      if (own < committed) return;
       console.warn('the tour could not be opened', error);
       host.toast(errorText(error, 'could not read that file'), SAID_MS);
     }
@@ -109,6 +121,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
 
   return {
     open,
+    openKept,
     fit: () => showWholeTour(ctx),
 
     save: () =>

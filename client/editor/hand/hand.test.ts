@@ -5,6 +5,7 @@ import { followVolumeKeys } from './volume-brush.ts';
 
 const finger: Press = {
   ...{ type: 'touch', buttons: 1, button: 0, isOnDot: false, isOnLine: false },
+  isOnEnd: false,
   ...{ isBrushOn: false, isPenSeen: false },
 };
 const pen: Press = { ...finger, type: 'pen', isPenSeen: true };
@@ -12,6 +13,11 @@ const pen: Press = { ...finger, type: 'pen', isPenSeen: true };
 test.each<[string, Press, ReturnType<typeof pointerRole>]>([
   ['a finger moves the map, and paints once it rests', finger, { now: 'nav', hold: 'paint' }],
   ['on the route it takes hold', { ...finger, isOnLine: true }, { now: 'nav', hold: 'grab' }],
+  [
+    'but where the tour ends it paints on',
+    { ...finger, isOnDot: true, isOnEnd: true },
+    { now: 'nav', hold: 'paint' },
+  ],
   ['with the brush on it paints', { ...finger, isBrushOn: true }, { now: 'paint', hold: null }],
   [
     'but never beside a pen',
@@ -22,6 +28,12 @@ test.each<[string, Press, ReturnType<typeof pointerRole>]>([
   [
     'and bends once it rests on the route',
     { ...pen, isOnLine: true },
+    { now: 'paint', hold: 'grab' },
+  ],
+  ['and takes hold of a circle', { ...pen, isOnDot: true }, { now: 'grab', hold: null }],
+  [
+    'but goes on from the last one',
+    { ...pen, isOnDot: true, isOnEnd: true },
     { now: 'paint', hold: 'grab' },
   ],
   [

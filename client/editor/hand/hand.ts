@@ -227,7 +227,8 @@ export function createHand(ctx: EditorContext): EditorHand {
     const stop = waypoint ? null : hits.stopAt(x, y, reach.dot);
     const isOnDot = Boolean(waypoint || stop);
     const isOnLine = !isOnDot && hits.bendAt(x, y, reach.line) !== null;
-    const press = { type: input, buttons, button, isOnDot, isOnLine };
+    const isOnEnd = hits.isAtEnd(x, y, reach.dot, waypoint?.to ?? stop?.geometry.coordinates);
+    const press = { type: input, buttons, button, isOnDot, isOnLine, isOnEnd };
     const { now, hold } = pointerRole({ ...press, isBrushOn, isPenSeen: state.penSeen });
     if (now === 'erase') {
       take(event);

@@ -9,11 +9,14 @@ import { densify } from '../../route/line/densify.ts';
 import { isRide } from '../../route/stats/pace.ts';
 import { ownCount } from '../../route/strokes/anchors.ts';
 import { geomSig } from '../legs/leg-samples.ts';
+import { endPoint } from '../legs/leg-writer.ts';
 import { metresApart } from '../legs/polyline.ts';
 import type { EditorContext } from '../rooms.ts';
 
 const STEP_M = 40;
 const MOST_POINTS = 3000;
+/** The tour's last point and the circle on it are one. */
+const SAME_PX = 1;
 const STOPS: ReadonlySet<string> = new Set(['summit', 'hut', 'bus', 'train']);
 
 interface ScreenPart {
@@ -35,6 +38,8 @@ export interface RouteHits {
   bendAt(x: number, y: number, px: number): RouteHit | null;
   waypointAt(x: number, y: number, px: number): TourWaypoint | null;
   stopAt(x: number, y: number, px: number): TourNode | null;
+  /** Whether the next leg starts there, and `dot`, the circle that was hit, lies no nearer. */
+  isAtEnd(x: number, y: number, px: number, dot?: LonLat): boolean;
   /** Summits, huts and bus stops that the shown way was put on. */
   stops(): readonly TourNode[];
   /** Lifts end where pistes begin, and are looked for before them. */
@@ -133,16 +138,20 @@ export function createRouteHits({ host, rooms, state }: EditorContext): RouteHit
 
   const isShown = () => state.active && state.view === 'edit';
 
+  function awayPx(place: LonLat, [x, y]: readonly [number, number]): number {
+    const at = rooms.route.toScreen(...place);
+    return at ? Math.hypot(at[0] - x, at[1] - y) : Infinity;
+  }
+
   function nearest<Thing>(
     things: readonly Thing[],
     placeOf: (thing: Thing) => LonLat,
-    [x, y]: readonly [number, number],
+    pointer: readonly [number, number],
     px: number,
   ): Thing | null {
     let [best, bestPx]: [Thing | null, number] = [null, px];
     for (const thing of things) {
-      const at = rooms.route.toScreen(...placeOf(thing));
-      const d = at ? Math.hypot(at[0] - x, at[1] - y) : Infinity;
+      const d = awayPx(placeOf(thing), pointer);
       if (d < bestPx) [best, bestPx] = [thing, d];
     }
     return best;
@@ -165,6 +174,13 @@ export function createRouteHits({ host, rooms, state }: EditorContext): RouteHit
       isShown() ? nearest(waypoints(state.doc), ({ to }) => to, [x, y], px) : null,
     stopAt: (x, y, px) =>
       isShown() ? nearest(stops(), ({ geometry }) => geometry.coordinates, [x, y], px) : null,
+
+    isAtEnd(x, y, px, dot) {
+      const end = endPoint(rooms.legs.desk);
+      if (!end) return false;
+      const endPx = awayPx(end.at, [x, y]);
+      return endPx < px && (!dot || endPx <= awayPx(dot, [x, y]) + SAME_PX);
+    },
 
     liftAt(x, y, px) {
       let [best, bestPx]: [LineFeature | null, number] = [null, px];

@@ -33,6 +33,8 @@ export interface Press {
   readonly button: number;
   readonly isOnDot: boolean;
   readonly isOnLine: boolean;
+  /** Where the tour ends, and is painted on. */
+  readonly isOnEnd: boolean;
   /** One finger paints. */
   readonly isBrushOn: boolean;
   readonly isPenSeen: boolean;
@@ -44,18 +46,18 @@ const SIDE_BIT = 2;
 
 /** At once, and once it has rested. */
 export function pointerRole(press: Press): { readonly now: Role; readonly hold: Role | null } {
-  const { type, buttons, button, isOnDot, isOnLine, isBrushOn, isPenSeen } = press;
+  const { type, buttons, button, isOnDot, isOnLine, isOnEnd, isBrushOn, isPenSeen } = press;
   const canGrab = isOnDot || isOnLine;
   if (type === 'pen') {
     if (buttons & ERASER_BIT || button === ERASER) {
       return { now: isOnDot ? 'erase' : 'nav', hold: null };
     }
     if (buttons & SIDE_BIT) return { now: canGrab ? 'grab' : 'nav', hold: null };
-    if (isOnDot) return { now: 'grab', hold: null };
-    return { now: 'paint', hold: isOnLine ? 'grab' : null };
+    if (isOnDot && !isOnEnd) return { now: 'grab', hold: null };
+    return { now: 'paint', hold: canGrab ? 'grab' : null };
   }
   if (isBrushOn && !isPenSeen) return { now: 'paint', hold: canGrab ? 'grab' : null };
-  return { now: 'nav', hold: canGrab ? 'grab' : 'paint' };
+  return { now: 'nav', hold: canGrab && !isOnEnd ? 'grab' : 'paint' };
 }
 
 export interface TwoFingers {

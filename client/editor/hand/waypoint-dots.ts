@@ -6,12 +6,13 @@ import { Draped } from '../../ground/draped/draped.ts';
 import { WP } from '../../route/bends/waypoint-rules.ts';
 import { removeWaypoint } from '../../route/document/paint.ts';
 import { rounded } from '../../route/document/position.ts';
-import { unsnappedObjectives, waypoints } from '../../route/document/read.ts';
+import { legs, unsnappedObjectives, waypoints } from '../../route/document/read.ts';
 import type { TourNode, TourWaypoint } from '../../route/document/types.ts';
 import { metresApart } from '../legs/polyline.ts';
 import { createDrawnGround } from '../map/drawn-ground.ts';
 import type { EditorContext } from '../rooms.ts';
 import type { RouteHits } from './route-hits.ts';
+import { legsThrough } from './touched-legs.ts';
 import type { WaypointDrag } from './waypoint-drag.ts';
 
 /** From a circle's middle to its button's, to the right and up. */
@@ -109,6 +110,7 @@ export function createWaypointDots(ctx: EditorContext, hits: RouteHits): Waypoin
     if (isUnread) rooms.route.hold('main');
     rooms.history.record({ isEdit: true });
     const { doc } = state;
+    const touched = legsThrough(doc, waypoint);
     removeWaypoint(doc, id);
     const isLeft = waypoints(doc).some((other) => other.offRoad && other.roadId === roadId);
     if (offRoad && !isLeft) {
@@ -118,7 +120,7 @@ export function createWaypointDots(ctx: EditorContext, hits: RouteHits): Waypoin
     }
     chosen = NOTHING;
     ctx.changed();
-    if (isUnread) void rooms.reading.rebuild();
+    if (isUnread) void rooms.reading.rebuild('main', touched);
     return true;
   }
 
@@ -136,7 +138,10 @@ export function createWaypointDots(ctx: EditorContext, hits: RouteHits): Waypoin
     if (!isKnown) doc.velmora.unsnapped = [...known, { kind, ...(name && { name }), lon, lat }];
     chosen = NOTHING;
     ctx.changed();
-    void rooms.reading.rebuild();
+    const touched = legs(doc, 'main').flatMap(({ id, properties: { from, to } }) =>
+      from === stop.id || to === stop.id ? [id] : [],
+    );
+    void rooms.reading.rebuild('main', touched);
     return true;
   }
 

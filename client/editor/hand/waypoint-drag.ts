@@ -1,5 +1,6 @@
 // Takes hold of the route, or of a circle on it, and bends it to where the hand goes.
 import { t } from '../../core/language/i18n.ts';
+import type { LineFeature } from '../../extras/lines/line-feature.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { type BendSpan, bendBand, bendSpan, displaceProfile } from '../../route/bends/bend.ts';
 import {
@@ -19,6 +20,7 @@ import type { NearRoad } from '../legs/roads-near.ts';
 import type { EditorContext, MapLine, Step } from '../rooms.ts';
 import type { RouteHit, RouteHits } from './route-hits.ts';
 import { type Input, REACH } from './touch-rules.ts';
+import { legsAround } from './touched-legs.ts';
 
 const MOVED_PX = 5;
 const ROAD_SNAP_M = 35;
@@ -46,7 +48,7 @@ interface OnMap {
 /** Where the hand points, and what lies there. */
 interface Aim {
   readonly to: LonLat;
-  readonly lift?: OnMap;
+  readonly lift?: LineFeature;
   readonly road?: OnMap;
   readonly isOffRoad?: boolean;
   /** The lift or the road that it would follow. */
@@ -221,6 +223,17 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
     }
   }
 
+  function touchedBy({ lift, span }: Aim, { profile, s0, stops }: NonNullable<typeof bent>) {
+    const { minBack = 0, minFwd = 0 } = reachOf(profile, s0);
+    const stations = lift ? lineOf(lift) : [];
+    const ends = [stations[0], stations.at(-1)].flatMap((at) => {
+      return (at && projectOnRoute(profile, at)?.s) ?? [];
+    });
+    const back = Math.max(minBack, span?.back ?? 0, ...ends.map((s) => s0 - s));
+    const fwd = Math.max(minFwd, span?.fwd ?? 0, ...ends.map((s) => s - s0));
+    return legsAround({ ...profile, stops }, s0, back, fwd);
+  }
+
   function keep(target: Aim, { profile, s0, stops, radius }: NonNullable<typeof bent>): void {
     const { lift, road, isOffRoad } = target;
     const to = rounded(target.to);
@@ -297,13 +310,14 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
         return;
       }
       leaveRoad(target);
+      const touched = touchedBy(target, ready);
       keep(target, ready);
       const { lift, road } = target;
       if (lift) host.toast(t('Rides {name}', { name: lift.name || t('the lift') }), TOLD_MS);
       else if (road)
         host.toast(t('Snaps to {name}', { name: road.name || t('the road') }), TOLD_MS);
       ctx.changed();
-      void rooms.reading.rebuild();
+      void rooms.reading.rebuild('main', touched);
     },
   };
 }

@@ -9,9 +9,10 @@ import { addStroke } from '../../route/document/paint.ts';
 import { byId, legs, nodes, variant } from '../../route/document/read.ts';
 import type { TourLeg } from '../../route/document/types.ts';
 import { distM } from '../../route/line/distance.ts';
+import { qAt } from '../../route/terrain/lattice.ts';
 import type { HeightAt } from '../../route/terrain/made-up-tiles.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
-import type { TourTitle } from '../rooms.ts';
+import type { EditorPanel, TourTitle } from '../rooms.ts';
 import type { EditorState } from '../state.ts';
 import { createTourTitle } from '../title/tour-title.ts';
 import { STALE } from './leg-desk.ts';
@@ -98,6 +99,71 @@ test('a first visit ends with the grade of later ones, though the finest ground 
   isSignal = true;
   await told('difficult');
   await visit(async () => steeper)('difficult');
+});
+
+test.each<[string, tours: readonly (readonly LonLat[])[], finished: number]>([
+  [
+    "a winter's tours",
+    Array.from({ length: 60 }, (_, i) => [
+      [6.51 + (i % 10) / 10, 45.01 + Math.floor(i / 10) / 10],
+      [6.52 + (i % 10) / 10, 45.02 + Math.floor(i / 10) / 10],
+      [6.53 + (i % 10) / 10, 45.01 + Math.floor(i / 10) / 10],
+    ]),
+    120,
+  ],
+  // More ground than is held at a time: its numbers stay rough, but not those of the short one.
+  [
+    'a tour of 270 km before a short one',
+    [
+      [
+        [6.51, 45.01],
+        [9.99, 45.03],
+      ],
+      [
+        [6.51, 46.01],
+        [6.52, 46.02],
+      ],
+    ],
+    1,
+  ],
+])('the ground under %s is read once, and then costs nothing', async (_, tours, finished) => {
+  let reads = 0;
+  let renders = 0;
+  const render = () => {
+    renders++;
+    for (const leg of legs(editor.state.doc)) editor.rooms.legs.sample(leg);
+  };
+  const editor = fakeEditor({
+    heightAt: () => 2000,
+    finer: async () => {
+      reads++;
+      return () => 2000;
+    },
+    rooms: { panel: { render } as EditorPanel },
+  });
+  const { runtime, state } = editor;
+  state.active = true;
+  for (const [from, ...line] of tours) {
+    let last = from;
+    for (const at of line) {
+      addLeg(state.doc, { coords: [last, at], mode: 'skin', brk: last === from });
+      last = at;
+    }
+  }
+  render();
+  const isDone = async () => {
+    await runtime.advance(1000);
+    expect([...state.samples.values()].filter(({ isRough }) => !isRough)).toHaveLength(finished);
+  };
+  await vi.waitFor(isDone, 50_000);
+  const quarters = new Set(
+    [...state.samples.values()].flatMap(({ lon, lat }) =>
+      Array.from(lon, (x, i) => qAt(x, lat[i]).key),
+    ),
+  );
+  for (let minute = 0; minute < 10; minute++) await runtime.advance(60_000);
+  expect(reads).toBeLessThanOrEqual(quarters.size);
+  expect(renders).toBeLessThan(5);
 });
 
 test('where the search fails, the way is drawn straight, and says why', async () => {

@@ -51,25 +51,49 @@ export function createLegs(ctx: EditorContext): LegRoom {
   }
   host.onLanded(afterQuiet(host.runtime, LANDED_MS, readAgain));
 
+  /** The shortest first: the ground under a very long one is more than can be held, and would keep out all other. */
+  const roughLegs = () =>
+    allLegs(state.doc)
+      .flatMap((leg) => state.samples.get(leg.id) ?? [])
+      .filter(({ isRough }) => isRough)
+      .sort((a, b) => a.L - b.L);
+
+  /** Finished ones stay: their ground may have made room for that of others. */
+  function readRoughAgain(rough: readonly SampledRoute[]): void {
+    roughAt = terrain.revision;
+    for (const { id } of rough) state.samples.delete(id);
+    for (const leg of allLegs(state.doc)) if (!state.samples.has(leg.id)) sampleOnce(leg);
+    rooms.panel.render();
+    void rooms.title.renew({ isForced: true });
+  }
+
   /** Legs are told at once, from the ground that there is, and again when finer one comes, however late. */
   const awaitFiner = afterQuiet(host.runtime, 0, () => {
     const own = ++round;
-    const isWanted = () => own === round && isOnShow();
+    const isWanted = () => own === round && isOnShow() && isTourHere();
     const read = async () => {
-      const lines = [...state.samples.values()].filter(({ isRough }) => isRough);
-      if (!lines.length) return;
-      await terrain.ensureUnder(lines);
-      if (!isWanted()) return;
-      if (terrain.revision === roughAt) throw new Error('the finest ground is not there yet');
-      // What still lacks some begins this anew.
-      readAgain();
-      void rooms.title.renew({ isForced: true });
+      for (let rough = roughLegs(); rough.length > 0; ) {
+        await terrain.ensureUnder(rough);
+        if (!isWanted()) return;
+        if (terrain.revision !== roughAt) readRoughAgain(rough);
+        const left = roughLegs();
+        if (left.length >= rough.length) throw new Error('the finest ground is not there yet');
+        rough = left;
+      }
+      roughAt = null;
     };
     untilAnswered(read, { clock: host.runtime, isWanted }).catch(() => {});
   });
   function readFiner(): void {
     roughAt ??= terrain.revision;
     awaitFiner();
+  }
+
+  function sampleOnce(leg: TourLeg, kept = state.samples, whenRough = () => {}): SampledRoute {
+    return sampleLeg(leg, kept, {
+      ...{ source, gen: state.gen, recall: rooms.checks.recall, isTourHere, readFiner: whenRough },
+      legCount: () => allLegs(state.doc).length,
+    });
   }
 
   const source: LineSource = {
@@ -125,11 +149,7 @@ export function createLegs(ctx: EditorContext): LegRoom {
     ...createMapLegs({ terrain, addTerrain, depthAt }),
     ...createTourRoads(host.roadsUrl, { read: fetchJSON, nowMs: host.runtime.nowMs }),
 
-    sample: (leg, kept = state.samples) =>
-      sampleLeg(leg, kept, {
-        ...{ source, gen: state.gen, recall: rooms.checks.recall, isTourHere, readFiner },
-        legCount: () => allLegs(state.doc).length,
-      }),
+    sample: (leg, kept) => sampleOnce(leg, kept, readFiner),
 
     isDown({ id, geometry }) {
       const stats = state.samples.get(id)?.stats;

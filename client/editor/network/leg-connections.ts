@@ -27,7 +27,7 @@ interface Match {
 }
 
 /** The map's lifts have a word before their number, those of the network have none. */
-const digitsOf = (id: unknown) => String(id ?? '').replace(/^\D+/, '');
+export const digitsOf = (id: unknown) => String(id ?? '').replace(/^\D+/, '');
 
 /** By its ends alone, so that a loop has a direction too. */
 function directionOf(leg: readonly FlatPoint[], line: readonly FlatPoint[]): 'up' | 'down' {

@@ -17,6 +17,7 @@ import { type PathStatsRecord, pathStats } from '../../route/stats/path-stats.ts
 import { groundShare } from '../../tour/summary.ts';
 import { groundNote } from '../../tour/view/ground-note.ts';
 import { variantOfBrush } from '../document/history.ts';
+import { chooseTour } from '../files/choose-tour.ts';
 import { createHazards } from '../hazards/hazards.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import type { EditorContext, EditorPanel } from '../rooms.ts';
@@ -229,7 +230,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     event.preventDefault();
     rest();
   });
-  frame.open.addEventListener('click', () => frame.file.click());
+  frame.open.addEventListener('click', () => void chooseTour(ctx, () => frame.file.click()));
   frame.file.addEventListener('change', () => {
     const [file] = frame.file.files ?? [];
     frame.file.value = '';
@@ -260,15 +261,6 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     if (classList.contains('te-phone')) return;
     frame.legs.querySelector('.pg-fork')?.scrollIntoView({ block: 'center' });
   }
-
-  /** Nobody is at work with the hands, or at the keys. */
-  const canAsk = () =>
-    state.active &&
-    !state.touchSeen &&
-    !state.handBusy &&
-    !rooms.brush.active &&
-    !classList.contains('te-space') &&
-    !document.activeElement?.matches(TYPING);
 
   return {
     render,
@@ -310,15 +302,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     splitAt: variantRow.splitAt,
     showPlace: (metres) => host.strip.cursor(OWNER, metres),
 
-    promptCondition(vid) {
-      if (!isNews(`when:${vid}`) || !canAsk()) return;
-      host.runtime.nextFrame(() => {
-        if (!canAsk()) return;
-        const fields = frame.legs.querySelectorAll<HTMLInputElement>('.pg-fork-cond');
-        const own = [...fields].find(({ dataset }) => dataset.var === vid);
-        (own ?? variantRow.condition).focus();
-      });
-    },
+    showFork,
 
     opened() {
       sheet.setState(hasRoute() ? 'peek' : 'line');

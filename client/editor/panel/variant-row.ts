@@ -18,8 +18,6 @@ const SAID_MS = 2200;
 
 export interface VariantRow {
   readonly el: HTMLElement;
-  /** Its field for when one takes it. */
-  readonly condition: HTMLInputElement;
   render(): void;
   setCondition(vid: string, text: string): void;
   splitAt(at: LonLat): void;
@@ -176,7 +174,6 @@ export function createVariantRow({ host, rooms, state, terrain }: EditorContext)
 
   return {
     el,
-    condition,
     render,
     setCondition,
 

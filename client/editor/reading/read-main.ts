@@ -1,59 +1,78 @@
-// Reads the main line again from all its strokes.
+// Reads the main line again from its strokes, as far as it was touched.
 import { t } from '../../core/language/i18n.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
+import { attachWaypoints } from '../../route/bends/waypoints-in-corridor.ts';
 import { timeStamp } from '../../route/document/new-route.ts';
 import { carryNotes } from '../../route/document/notes.ts';
 import { brushOf, legs, nodes, strokes, waypoints } from '../../route/document/read.ts';
-import { anchorCount, liveStrokes } from '../../route/strokes/anchors.ts';
+import type { TourDocument, TourLeg, TourVariant } from '../../route/document/types.ts';
+import { anchorCount, liveLegs, liveStrokes } from '../../route/strokes/anchors.ts';
 import { linkStrokes } from '../../route/strokes/corridor.ts';
 import { cloneFrozen, remapVariants } from '../../route/strokes/working-copy.ts';
+import { VAR } from '../../route/variants/variant-rules.ts';
 import { STALE } from '../legs/leg-desk.ts';
+import { metresApart } from '../legs/polyline.ts';
 import type { PaintReading } from './read-paint.ts';
+import { readStretch } from './read-stretch.ts';
 import type { ReadingTools } from './reading-tools.ts';
 import { recordStrokes } from './stroke-records.ts';
 import { legsMade, tidyLegs } from './tidy-legs.ts';
+import { unreadStretch } from './untouched.ts';
 
 const LOST_MS = 3500;
 
-export async function readMain(generation: number, tools: ReadingTools): Promise<void> {
-  const { ctx, openDesk, readPaint, failed, landed, stamp } = tools;
+/** Answers whether a variant is still what it was. */
+export async function readMain(
+  generation: number,
+  tools: ReadingTools,
+): Promise<(variant: TourVariant) => boolean> {
+  const { ctx, openDesk, readPaint, canFollow, failed, landed, stamp } = tools;
   const { host, rooms, state } = ctx;
   const { doc } = state;
   const startedMs = host.runtime.ticksMs();
   const after = anchorCount(doc);
   const live = liveStrokes(doc, after);
   const places = new Map(nodes(doc).map(({ id, geometry }) => [id, geometry.coordinates]));
-  const desk = openDesk(generation, { doc: cloneFrozen(doc, after), vid: 'main', after });
-  desk.start = state.start;
   for (const stroke of live) delete stroke.error;
 
   const corridor = live.length ? linkStrokes(live) : null;
+  const old = liveLegs(doc, after);
+  const isFixed = old.length > 0 && !(await canFollow(old[old.length - 1]));
+  const stretch = corridor && unreadStretch(doc, live, corridor, { count: after, isFixed });
+  const work = cloneFrozen(doc, corridor ? (stretch?.replaced ?? []) : old);
+  const desk = openDesk(generation, { doc: work, vid: 'main', after });
+  desk.alive();
+  desk.start = state.start;
+  const kept = new Set(legs(work, 'main').map(({ id }) => id));
+  const isNew = ({ id }: TourLeg) => !kept.has(id);
+
   let read: PaintReading | null = null;
   try {
-    if (corridor) {
-      read = await readPaint(desk, corridor, { waypoints: waypoints(doc), standing: doc });
-      const made = new Set(legsMade(desk, after));
-      const way = legs(desk.doc, 'main');
+    if (corridor && stretch) {
+      const parts = { readPaint, legRoom: rooms.legs };
+      read = await readStretch(desk, corridor, stretch, doc, parts);
+      const way = legs(work, 'main');
       await ctx.terrain.ensure(way.flatMap(({ geometry }) => geometry.coordinates));
       desk.alive();
-      await tidyLegs(desk, way, (leg) => made.has(leg), rooms.legs.sample);
+      await tidyLegs(desk, way, isNew, rooms.legs.sample);
       desk.alive();
     }
   } catch (error) {
     if (error === STALE) throw error;
     failed(live.at(-1), error);
-    return;
+    return () => true;
   }
 
   // From here to the end nothing waits: the tour on the map is always a whole one.
-  remapVariants(desk.doc, places);
+  const moved = remapVariants(work, places);
   const made = legsMade(desk, after);
   for (const { properties } of made) properties.auto = properties.mode;
-  if (read && corridor) {
-    recordStrokes(live, corridor, { pieces: read.pieces, legs: made }, stamp(desk));
+  if (read && corridor && stretch) {
+    recordStrokes(live, corridor, { pieces: read.pieces, legs: made }, stamp(desk), stretch);
   }
-  const lost = after === 0 ? (read?.lost ?? []) : [];
+  const lost = corridor && after === 0 ? attachWaypoints(corridor, waypoints(doc)).lost : [];
   landed('main', () => {
-    doc.features = carryNotes(doc, desk.doc.features);
+    doc.features = carryNotes(doc, work.features);
     if (legs(doc, 'main').length) state.start = null;
     const { velmora } = doc;
     if (lost.length) {
@@ -61,6 +80,7 @@ export async function readMain(generation: number, tools: ReadingTools): Promise
       if (kept.length) velmora.waypoints = kept;
       else delete velmora.waypoints;
     }
+    delete velmora.unread;
     velmora.rebuilt = {
       t: timeStamp(host.runtime.nowMs()),
       strokes: strokes(doc).filter((stroke) => brushOf(stroke) === 'A').length,
@@ -80,4 +100,23 @@ export async function readMain(generation: number, tools: ReadingTools): Promise
     host.toast(text, LOST_MS);
     rooms.route.drawPaint();
   }
+  return (variant) => !moved.includes(variant.id) && isAsBefore(variant, doc, isNew);
+}
+
+/** It leaves and joins the main line where that has stayed, and comes near no new part of it. */
+function isAsBefore(
+  { id, from, to }: TourVariant,
+  doc: TourDocument,
+  isNew: (leg: TourLeg) => boolean,
+): boolean {
+  const own = legs(doc, id).map(({ geometry }) => geometry.coordinates);
+  if (!own.length) return false;
+  const main = legs(doc, 'main');
+  const isOnKept = (node: string) =>
+    main.some((leg) => !isNew(leg) && [leg.properties.from, leg.properties.to].includes(node));
+  const fresh = main.filter(isNew).flatMap(({ geometry }) => geometry.coordinates);
+  const isFar = (tip: LonLat) => fresh.every((at) => metresApart(at, tip) > VAR.JOIN_MAX_M);
+  return (
+    (from ? isOnKept(from) : isFar(own[0][0])) && (to ? isOnKept(to) : isFar(own.at(-1)!.at(-1)!))
+  );
 }

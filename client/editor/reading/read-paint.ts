@@ -11,8 +11,8 @@ import {
   type WaypointBand,
   wpBands,
 } from '../../route/bends/waypoints-in-corridor.ts';
-import { byId, isNode, legs as legsOf, unsnappedRoads } from '../../route/document/read.ts';
-import type { ReadPiece, TourDocument, TourWaypoint } from '../../route/document/types.ts';
+import { legs as legsOf, nodeById, unsnappedRoads } from '../../route/document/read.ts';
+import type { ReadPiece, TourDocument, TourLeg, TourWaypoint } from '../../route/document/types.ts';
 import type { PaintedCorridor } from '../../route/strokes/corridor.ts';
 import { forcedLiftClaim, forcedRoadClaim } from '../../route/strokes/forced-claim.ts';
 import type { Claim } from '../../route/strokes/narrow-claim.ts';
@@ -24,6 +24,7 @@ import type { LegRoom } from '../legs/legs.ts';
 import type { AlongLine } from '../legs/map-legs.ts';
 import { metresApart } from '../legs/polyline.ts';
 import type { NearRoad } from '../legs/roads-near.ts';
+import { digitsOf } from '../network/leg-connections.ts';
 import {
   createClaimRules,
   lowerEnd,
@@ -33,6 +34,7 @@ import {
   placeClaims,
   type ReadPaint,
 } from './claims.ts';
+import { followedLines } from './followed-lines.ts';
 import {
   isNearPaint,
   type Mapped,
@@ -70,8 +72,6 @@ export interface PaintWish {
 export interface PaintReading {
   readonly pieces: readonly ReadPiece[];
   readonly peaks: readonly PeakRecord[];
-  /** Waypoints without paint under them. */
-  readonly lost: readonly TourWaypoint[];
   readonly honoured: number;
 }
 
@@ -112,10 +112,12 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     );
   }
 
+  /** What the tour follows already is known, even if the map can't tell of it now. */
   async function linesNear(
     desk: LegDesk,
     corridor: PaintedCorridor,
-    noLifts: ReadonlySet<unknown>,
+    standing: TourDocument,
+    noLifts: ReadonlySet<unknown> = new Set(),
   ): Promise<MappedLine[]> {
     const lines: MappedLine[] = [];
     const add = (mapped: Mapped) => {
@@ -136,6 +138,15 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     for (const feature of await roadsNear(points, widest + ROAD_MARGIN_M)) {
       add({ type: 'road', feature });
       await desk.slice();
+    }
+    const keyOf = (type: Mapped['type'], id: unknown) => type + digitsOf(id);
+    const told = new Set([
+      ...drawn.map(({ type, id }) => keyOf(type, id)),
+      ...lines.map(({ f }) => keyOf(f.type, f.id)),
+    ]);
+    for (const line of followedLines(standing)) {
+      const { type, feature } = line;
+      if (!told.has(keyOf(type, feature.id)) && !noLifts.has(feature.id)) add(line);
     }
     return lines;
   }
@@ -266,9 +277,25 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
       .filter((peak) => !isDismissed(desk.doc, peak));
   }
 
+  /** Whether the map tells of the run or road that a leg follows, and how either goes on. */
+  async function canFollow({ geometry, properties: { ref } }: TourLeg): Promise<boolean> {
+    if (!ref || !('id' in ref)) return true;
+    const { coordinates } = geometry;
+    const lines =
+      ref.kind === 'road'
+        ? await legs.near(coordinates)
+        : await host.pistes().linesAt(coordinates, LINES_MS);
+    return lines.some(({ id }) => id === ref.id);
+  }
+
   /** Where the paint rides lifts; `h` is the ground under each sample. */
-  async function liftsUnder(desk: LegDesk, corridor: PaintedCorridor, h: Float64Array) {
-    const lines = await linesNear(desk, corridor, new Set());
+  async function liftsUnder(
+    desk: LegDesk,
+    corridor: PaintedCorridor,
+    standing: TourDocument,
+    h: Float64Array,
+  ) {
+    const lines = await linesNear(desk, corridor, standing);
     const lifts = lines.filter(({ f }) => f.type === 'lift');
     await terrain.ensure(lifts.flatMap(({ line }) => line));
     desk.alive();
@@ -282,7 +309,7 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     corridor: PaintedCorridor,
     wish: PaintWish,
   ): Promise<PaintReading> {
-    const { waypoints = [], standing, noLifts = new Set(), avoid, topH } = wish;
+    const { waypoints = [], standing, noLifts, avoid, topH } = wish;
     const { noEndStop = false, visited = [] } = wish;
     const isNew = (place: TourObjective) =>
       visited.every((at) => metresApart(at, placeAt(place)) > VISITED_M);
@@ -293,11 +320,11 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     await terrain.ensure(points);
     desk.alive();
 
-    const lines = await linesNear(desk, corridor, noLifts);
+    const lines = await linesNear(desk, corridor, standing, noLifts);
     // Which way runs lead, and which end of a lift is the lower one.
     await terrain.ensure(lines.flatMap(({ f, line }) => (f.type === 'road' ? [] : line)));
     desk.alive();
-    const { hit, lost } = attachWaypoints(corridor, waypoints);
+    const { hit } = attachWaypoints(corridor, waypoints);
     const bending = hit.filter(({ wp }) => !wp.lift && !wp.road);
     const bands = await bendsOf(bending, corridor, standing);
     const peaks = peaksIn(desk, corridor).filter(isNew);
@@ -343,9 +370,9 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
       endStop: stops.end,
     });
     await walk();
-    if (start) markStart(desk, start);
+    if (!isBegun) markStart(desk, start);
     return {
-      ...{ lost, honoured, peaks: ground.peaks },
+      ...{ honoured, peaks: ground.peaks },
       pieces: pieces.map(({ ft, i0, i1 }) => ({
         ...(ft ? { kind: ft.f.type, id: ft.f.id, name: nameOf(ft) } : { kind: 'terrain' as const }),
         ...{ from: Math.round(s[i0]), to: Math.round(s[i1]) },
@@ -392,15 +419,14 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     }
   }
 
-  return { readPaint, liftsUnder };
+  return { readPaint, liftsUnder, canFollow };
 }
 
 export type PaintReader = ReturnType<typeof createPaintReader>;
 
-function markStart({ doc, vid }: LegDesk, place: TourObjective): void {
-  const from = legsOf(doc, vid)[0]?.properties.from;
-  const node = from ? byId(doc, from) : undefined;
-  if (!node || !isNode(node) || node.properties.kind !== 'start') return;
-  node.properties.kind = place.kind;
-  if (place.name) node.properties.name = nodeName(place);
+function markStart({ doc, vid }: LegDesk, place: TourObjective | undefined): void {
+  const node = nodeById(doc, legsOf(doc, vid)[0]?.properties.from);
+  if (!node) return;
+  node.properties.kind = place?.kind ?? 'start';
+  if (place?.name) node.properties.name = nodeName(place);
 }

@@ -3,11 +3,10 @@
 import { t } from '../../core/language/i18n.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { type RouteProfile, routeProfile } from '../../route/bends/route-profile.ts';
-import { nodesInUse } from '../../route/document/edit.ts';
 import { timeStamp } from '../../route/document/new-route.ts';
 import { carryNotes } from '../../route/document/notes.ts';
 import { path } from '../../route/document/path.ts';
-import { byId, isNode, legs } from '../../route/document/read.ts';
+import { legs } from '../../route/document/read.ts';
 import type { TourDocument, TourVariant } from '../../route/document/types.ts';
 import { isRide } from '../../route/stats/pace.ts';
 import { brushStrokes } from '../../route/strokes/anchors.ts';
@@ -25,14 +24,11 @@ import { type AttachedVariant, variantPlan } from '../../route/variants/variant-
 import { VAR } from '../../route/variants/variant-rules.ts';
 import { STALE } from '../legs/leg-desk.ts';
 import { endPoint } from '../legs/leg-writer.ts';
-import { metresApart } from '../legs/polyline.ts';
+import { arriveAt, placeOfNode } from './arrive.ts';
 import type { PaintReading } from './read-paint.ts';
 import type { ReadingTools } from './reading-tools.ts';
 import { clearStrokes, recordStrokes } from './stroke-records.ts';
 import { tidyLegs } from './tidy-legs.ts';
-
-/** The variant's end and the main line are one place. */
-const JOINED_M = 15;
 
 interface OwnPart {
   readonly corridor: PaintedCorridor;
@@ -40,12 +36,6 @@ interface OwnPart {
   readonly from: string | null;
   readonly to: string | null;
 }
-
-const placeOfNode = (doc: TourDocument, id: string): LonLat => {
-  const node = byId(doc, id);
-  if (!node || !isNode(node)) throw new Error(`no node ${id}`);
-  return node.geometry.coordinates;
-};
 
 /** Of the main line up to one of its nodes, that one included. */
 function placesBefore(doc: TourDocument, node: string): LonLat[] {
@@ -85,7 +75,7 @@ export async function readVariant(
         ref?.kind === 'lift' && 'id' in ref ? [String(ref.id)] : [],
       ),
     );
-    for (const { ft, i0, i1 } of await liftsUnder(desk, corridor, h)) {
+    for (const { ft, i0, i1 } of await liftsUnder(desk, corridor, doc, h)) {
       if (!ridden.has(String(ft.f.id))) own.fill(1, i0, i1 + 1);
     }
     return own;
@@ -124,12 +114,6 @@ export async function readVariant(
     });
     desk.alive();
     const to = plan.to && (await join(own, plan.to.ll, plan.from?.s));
-    const [first] = legs(copy, vid);
-    if (!from && first) {
-      const begin = byId(copy, first.properties.from);
-      if (begin && isNode(begin) && begin.properties.kind === 'via')
-        begin.properties.kind = 'start';
-    }
     return { corridor: own, read, from, to };
   }
 
@@ -147,21 +131,7 @@ export async function readVariant(
     const place = near ?? (variant.returns ? planned : null);
     const node = place && cutMainAt(copy, place, { side: 'to' })?.node;
     if (!node) return null;
-    const at = placeOfNode(copy, node);
-    if (metresApart(end, at) > JOINED_M) {
-      const brushToIt = { pts: [end, at], radius: rad[n - 1] };
-      await rooms.legs.addTerrain(desk, at, { brush: brushToIt });
-      desk.alive();
-    }
-    const last = legs(copy, vid).at(-1)!;
-    if (!last.properties.back) {
-      const { to: end } = last.properties;
-      last.geometry.coordinates[last.geometry.coordinates.length - 1] = at;
-      last.properties.to = node;
-      // Nothing leads to where it had ended any more, even if that was a summit.
-      const isLeft = !nodesInUse(copy).has(end);
-      if (isLeft) copy.features = copy.features.filter(({ id }) => id !== end);
-    }
+    await arriveAt(desk, node, rad[n - 1], rooms.legs);
     return node;
   }
 
@@ -221,5 +191,5 @@ export async function readVariant(
       t("{name}'s paint lies on route A: paint where it should differ", { name }),
     );
   }
-  if (isNew && made.length && !variant.condition) rooms.panel.promptCondition(vid);
+  if (isNew && made.length && vid === state.vid) rooms.panel.showFork();
 }

@@ -4,14 +4,14 @@ import type { PisteLayer } from '../../extras/lines/piste-layer.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
 import { addLeg } from '../../route/document/edit.ts';
-import { addWaypoint } from '../../route/document/paint.ts';
+import { addWaypoint, removeWaypoint } from '../../route/document/paint.ts';
 import { brushVariant, legs, nodes, strokes, variant } from '../../route/document/read.ts';
 import type { TourDocument } from '../../route/document/types.ts';
 import { validate } from '../../route/document/validate.ts';
 import type { NamedPlace } from '../../tour/name/labels.ts';
-import { readDraft } from '../document/draft.ts';
 import { createHistory } from '../document/history.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
+import { legsThrough } from '../hand/touched-legs.ts';
 import { metresApart } from '../legs/polyline.ts';
 import type { EditorRooms } from '../rooms.ts';
 import { createReading } from './reading.ts';
@@ -142,7 +142,7 @@ test('paint is kept for whoever leaves before its way is found', async () => {
   const reading = createReading(editor);
   Object.assign(rooms, { reading, history: createHistory(editor) });
   const search = reading.paintDone(stroke([-2500, 0], [-60, 40]), 150);
-  const kept = () => readDraft(editor.runtime)?.doc;
+  const kept = () => editor.host.drafts.last()?.doc;
   await vi.waitFor(() => expect(kept() && strokes(kept()!)).toHaveLength(1));
   expect(legs(kept()!)).toEqual([]);
   await search;
@@ -200,6 +200,19 @@ test('a variant that comes back beside a summit names no place that the tour doe
   expect(nodes(state.doc).filter(({ id }) => !ends.has(id))).toEqual([]);
 });
 
+test('a variant keeps its lift when the map cannot tell of it any more', async () => {
+  const lift = mapped('lift', 'Karbahn', [beside(-2000, 900), beside(-400, 900)]);
+  const feats = [lift];
+  const { reading, state } = openEditor(feats);
+  await reading.paintDone(stroke([-2500, 0], [-60, 40]), 100);
+  await reading.paintDone([beside(-2300), beside(-2010, 900), beside(-410, 900)], 60, 0, 'B');
+  const vid = brushVariant(state.doc, 'B')?.id;
+  expect(told(state.doc, vid)).toEqual(['skin', 'lift Karbahn']);
+  feats.length = 0;
+  await reading.paintDone([beside(-400, 900), beside(-1500, 1500)], 60, 0, 'B');
+  expect(told(state.doc, vid)).toEqual(['skin', 'lift Karbahn', 'ski']);
+});
+
 test('a variant that is painted while the main line is chosen is read at once', async () => {
   const { reading, state } = openEditor();
   await reading.paintDone(stroke([-2500, 0], [-60, 40]), 100);
@@ -214,7 +227,7 @@ test('a bend whose reading was given up is read when the tour is taken up again'
   const { reading, state } = openEditor();
   await reading.paintDone(stroke([-2500, 0], [-60, 40]), 150);
   addWaypoint(state.doc, { at: beside(-1500), to: beside(-1500, 300) });
-  void reading.rebuild();
+  void reading.rebuild('main', [legs(state.doc)[0].id]);
   reading.cancel();
   state.doc = JSON.parse(JSON.stringify(state.doc));
   expect(reading.isBehind).toBe(true);
@@ -224,6 +237,55 @@ test('a bend whose reading was given up is read when the tour is taken up again'
   );
   expect(Math.min(...awayM)).toBeLessThan(20);
   expect(reading.isBehind).toBe(false);
+});
+
+test('a bend comes and goes with its waypoint, and the way down from the summit stays', async () => {
+  const { reading, state } = openEditor();
+  await reading.paintDone(stroke([-2500, 0], [-60, 40]), 150);
+  await reading.paintDone(stroke([100, 0], [2200, 300]), 150);
+  const lines = () => legs(state.doc).map(({ geometry }) => geometry.coordinates);
+  const [, down] = lines();
+  const waypoint = addWaypoint(state.doc, { at: beside(-1500), to: beside(-1500, 300) });
+  const awayM = () => Math.min(...lines()[0].map((at) => metresApart(at, waypoint.to)));
+  await reading.rebuild('main', [legs(state.doc)[0].id]);
+  expect(awayM()).toBeLessThan(20);
+  const touched = legsThrough(state.doc, waypoint);
+  removeWaypoint(state.doc, waypoint.id);
+  await reading.rebuild('main', touched);
+  expect(awayM()).toBeGreaterThan(200);
+  expect(lines().slice(1)).toEqual([down]);
+});
+
+test.each<[string, (editor: ReturnType<typeof openEditor>) => Promise<void>, boolean]>([
+  [
+    'moves along with the main line',
+    async ({ reading, state }) => {
+      addWaypoint(state.doc, { at: beside(-2200), to: beside(-2200, -200) });
+      await reading.rebuild('main', [legs(state.doc, 'main')[0].id]);
+    },
+    false,
+  ],
+  [
+    'stays while only the end of the main line is another',
+    ({ reading }) => reading.paintDone(stroke([2300, 300], [3500, 300]), 100),
+    true,
+  ],
+])('a variant %s', async (_, change, stays) => {
+  const editor = openEditor();
+  const { reading, state } = editor;
+  await reading.paintDone(stroke([-2500, 0], [-60, 40]), 100);
+  await reading.paintDone(stroke([100, 0], [2200, 300]), 100);
+  state.brush = 'B';
+  const aside = [beside(-1200), beside(-1000, 700), beside(-600, 700), beside(-300, 20)];
+  await reading.paintDone(aside, 100, 0, 'B');
+  const own = () => legs(state.doc, state.vid);
+  const before = own();
+  await change(editor);
+  expect(JSON.stringify(own()) === JSON.stringify(before)).toBe(stays);
+  const { from } = variant(state.doc, state.vid)!;
+  const node = nodes(state.doc).find(({ id }) => id === from)!;
+  expect(own()[0].geometry.coordinates[0]).toEqual(node.geometry.coordinates);
+  expect(validate(state.doc)).toEqual([]);
 });
 
 test('a way found on the drawn ground is searched anew once the terrain itself has come', async () => {

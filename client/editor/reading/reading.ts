@@ -1,5 +1,5 @@
 // The room of the tour editor that reads strokes into a route. One reading runs at a time; whatever changes the tour
-// ends it, and the next one reads all strokes anew.
+// ends it, and the next one reads all that is new or was touched since the last one that came to its end.
 import { errorText, t } from '../../core/language/i18n.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
 import { yieldTick } from '../../core/yield-tick.ts';
@@ -17,6 +17,7 @@ import {
   staleVariants,
 } from '../../route/strokes/anchors.ts';
 import { STALE } from '../legs/leg-desk.ts';
+import { geomSig } from '../legs/leg-samples.ts';
 import type { EditorContext, RouteReading } from '../rooms.ts';
 import { readMain } from './read-main.ts';
 import { createPaintReader } from './read-paint.ts';
@@ -42,8 +43,8 @@ export function createReading(ctx: EditorContext): RouteReading {
   let running: Promise<void> | null = null;
   /** Keeps the present line on the map with the new stroke: too long a work for the event that ended it. */
   let hold: (() => void) | null = null;
-  /** The route was found on the coarser ground that the map holds. */
-  let isStandIn = false;
+  /** `geomSig` of the legs that were found on the coarser ground that the map holds. */
+  let rough: ReadonlySet<string> = new Set();
 
   const tools: ReadingTools = {
     ctx,
@@ -83,10 +84,10 @@ export function createReading(ctx: EditorContext): RouteReading {
     wanted.clear();
     try {
       if (todo.has('main')) {
-        await readMain(generation, tools);
+        const isAsBefore = await readMain(generation, tools);
         todo.delete('main');
         for (const each of doc.velmora.variants.slice(1)) {
-          if (!each.brush) continue;
+          if (!each.brush || (each.rebuilt && isAsBefore(each))) continue;
           delete each.rebuilt;
           if (each.id === state.vid || readsAll) todo.add(each.id);
         }
@@ -122,20 +123,29 @@ export function createReading(ctx: EditorContext): RouteReading {
     noteStandIns();
   }
 
-  const isOnStandIns = () =>
-    terrain.standIns(legs(state.doc).flatMap(({ geometry }) => geometry.coordinates)) > 0;
+  const onStandIns = () =>
+    legs(state.doc).filter(({ geometry }) => terrain.standIns(geometry.coordinates) > 0);
 
   function awaitGround(): void {
     host.runtime.after(LOOK_MS, () => {
-      if (!isStandIn) return;
-      if (running || !state.active || isOnStandIns()) awaitGround();
-      else void rebuild();
+      if (!rough.size) return;
+      if (running || !state.active || onStandIns().length) awaitGround();
+      else readRough();
     });
   }
 
+  function readRough(): void {
+    const own = legs(state.doc).filter((leg) => rough.has(geomSig(leg)));
+    for (const vid of new Set(own.map(({ properties }) => properties.variant))) {
+      const ids = own.flatMap(({ id, properties }) => (properties.variant === vid ? [id] : []));
+      void rebuild(vid, ids);
+    }
+    rough = new Set();
+  }
+
   function noteStandIns(): void {
-    const now = isOnStandIns();
-    if (now && !isStandIn) {
+    const now = onStandIns();
+    if (now.length && !rough.size) {
       awaitGround();
       host.toast(
         t(
@@ -144,23 +154,26 @@ export function createReading(ctx: EditorContext): RouteReading {
         STAND_IN_MS,
       );
     }
-    isStandIn = now;
+    rough = new Set(now.map(geomSig));
   }
 
   whenOnline(() => {
     host.runtime.after(ONLINE_MS, () => {
-      if (!isStandIn || !state.active || running) return;
-      isStandIn = false;
+      if (!rough.size || !state.active || running) return;
       router.forget();
       terrain.forget();
-      void rebuild();
+      readRough();
     });
   });
 
-  function rebuild(what = 'main'): Promise<void> {
+  function rebuild(what = 'main', touched: readonly string[] = []): Promise<void> {
     wanted.add(what);
     // Without the record of its last reading, a part is read again after an undo or a reload in the meantime.
     const { velmora } = state.doc;
+    if (what === 'main') {
+      if (velmora.rebuilt) velmora.unread = [];
+      velmora.unread?.push(...touched);
+    }
     delete (what === 'main' ? velmora : variant(state.doc, what))?.rebuilt;
     generations.next();
     isAsked = true;

@@ -9,7 +9,9 @@ import type { LegDesk } from '../legs/leg-desk.ts';
 import type { LegRoom } from '../legs/legs.ts';
 import { endsFreely } from '../legs/terrain-leg.ts';
 
-/** `way`: legs in order of travel, of which those that `isLive` names may change. */
+const ALIKE = ['mode', 'variant', 'by', 'after'] as const;
+
+/** `way`: legs in order of travel, of which those that `isLive` names may change. Others may get longer by them. */
 export async function tidyLegs(
   { doc, samples, slice }: LegDesk,
   way: readonly TourLeg[],
@@ -17,16 +19,19 @@ export async function tidyLegs(
   sample: LegRoom['sample'],
 ): Promise<void> {
   if (way.length < 2) return;
-  const isFree = (leg: TourLeg) => {
-    const { ref, back } = leg.properties;
-    return isLive(leg) && !ref && !back && !isRide(leg.properties);
-  };
+  const isOpen = ({ properties }: TourLeg) =>
+    !properties.ref && !properties.back && !isRide(properties);
   const read: ModeLeg[] = [];
   for (const leg of way) {
     const { mode, ref } = leg.properties;
     const { up, down, length } = sample(leg, samples).stats;
-    const isRoad = ref?.kind === 'road' && isLive(leg);
-    read.push({ mode, free: isFree(leg) || isRoad, up, down, length });
+    read.push({
+      mode,
+      free: isLive(leg) && (isOpen(leg) || ref?.kind === 'road'),
+      up,
+      down,
+      length,
+    });
     await slice();
   }
   for (const [i, mode] of decideModes(read).entries()) way[i].properties.mode = mode;
@@ -34,10 +39,10 @@ export async function tidyLegs(
   for (let i = way.length - 1; i > 0; i--) {
     const [a, b] = [way[i - 1], way[i]];
     const isOne =
-      isFree(a) &&
-      isFree(b) &&
-      a.properties.mode === b.properties.mode &&
-      a.properties.variant === b.properties.variant &&
+      (isLive(a) || isLive(b)) &&
+      isOpen(a) &&
+      isOpen(b) &&
+      ALIKE.every((name) => a.properties[name] === b.properties[name]) &&
       a.properties.to === b.properties.from &&
       endsFreely({ doc }, a, b);
     if (!isOne) continue;

@@ -10,7 +10,6 @@ import {
 } from 'three';
 import { smoothstep } from '../../geo/smoothstep.ts';
 import type { Draped } from '../../ground/draped/draped.ts';
-import { hasMoved } from '../../ground/draped/drawn-heights.ts';
 import { addHidden, displayed, stripMaterial } from '../../ground/draped/strips.ts';
 import type { HeightFunction } from '../../ground/ground-questions.ts';
 import {
@@ -23,7 +22,7 @@ import {
 } from './lift-geometry.ts';
 import { linesOfLift, POINT_SIZE } from './lift-lines.ts';
 import { ROPE_FRAG, ROPE_VERT, SCREEN_LIFT, STATION_FRAG, STATION_VERT } from './lift-shaders.ts';
-import { type Rope, ropeOf, topOf } from './rope.ts';
+import { hasNewGround, type Rope, ropeOf, topOf } from './rope.ts';
 
 export interface LiftItem {
   /** The lift's own, which stays when others are drawn. */
@@ -224,9 +223,6 @@ export class LiftCables {
     this.#stations.visible = isOn && this.#signs.length > 0;
   }
 }
-
-const hasNewGround = ({ supports }: Rope, heightAt: HeightFunction) =>
-  supports.some(({ x, z, groundM }) => hasMoved(groundM, heightAt(x, z)));
 
 /** The higher end is the mountain station. */
 function signsOf({ rope: { supports }, color }: BuiltLift): StationSign[] {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { linesOfLift, POINT_SIZE } from './lift-lines.ts';
-import { ropeOf, topOf } from './rope.ts';
+import { hasNewGround, ropeOf, topOf } from './rope.ts';
 
 /** To the east, in one piece. */
 const course = (lengthM: number) => ({ x: [0, lengthM], z: [0, 0] });
@@ -26,6 +26,11 @@ test('the rope spans a hollow, and is raised over a hump', () => {
   const rope = ropeOf('chair_lift', course(200), hump);
   const lowest = Math.min(...(rope?.supports.map(topOf) ?? []));
   expect(lowest - 0.03 * 200).toBeCloseTo(1015, 0);
+  const early = ropeOf('chair_lift', course(200), level);
+  expect([level, hump].map((ground) => early && hasNewGround(early, ground))).toEqual([
+    false,
+    true,
+  ]);
 });
 
 test('ground that has not come is taken from beside it, and without any there is no rope', () => {

@@ -1,6 +1,6 @@
 // How the rope of a lift hangs between its pylons. Pure. World metres, x east and z south; heights are true, not
 // exaggerated.
-import { stepM } from '../../ground/draped/drawn-heights.ts';
+import { hasMoved, stepM } from '../../ground/draped/drawn-heights.ts';
 import type { HeightFunction } from '../../ground/ground-questions.ts';
 
 interface LiftKind {
@@ -186,3 +186,10 @@ export function ropeOf(kind: string, course: Course, heightAt: HeightFunction): 
   raise(spans);
   return { supports, spans, halfGapM };
 }
+
+/** Also between the pylons, where a hump may have come up to the rope. */
+export const hasNewGround = ({ supports, spans }: Rope, heightAt: HeightFunction): boolean =>
+  supports.some(({ x, z, groundM }) => hasMoved(groundM, heightAt(x, z))) ||
+  spans.some(({ x, z, groundM }) =>
+    groundM.some((metres, i) => hasMoved(metres, heightAt(x[i] as number, z[i] as number))),
+  );

@@ -60,6 +60,10 @@ test('whoever needs the lines of a place has them before they are drawn, but doe
     return (await lines).map(({ name }) => name);
   };
   expect(await namesAt(11.1)).toEqual(['Run 1']);
+  // From so far away that lines have faded, people paint on all the same.
+  api.view.d = 40_000;
+  layer.frame(800, 600, 1, 1);
+  expect([layer.visible, await namesAt(11.1)]).toEqual([false, ['Run 1']]);
   api.files.set(`${FOLDER}/E0130_N0470.json`, new Promise(() => {}));
   expect(await namesAt(13.1)).toEqual([]);
 });

@@ -60,6 +60,8 @@ const FOG_FAR = 0.9;
 const VISIBLE_ALPHA = 0.05;
 /** Far ski areas would else be nothing but lines. */
 const THIN_OUT = [5000, 20_000, 0.6] as const;
+/** While somebody waits for lines, what fails is asked for again at once. */
+const MOST_TRIES = 2;
 /** Of the lines near a point, so many are tried for one that no mountain hides. */
 const SIGHT_TESTS = 4;
 
@@ -265,20 +267,29 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
   }
 
   /**
-   * Each line of the tiles under the points, drawn already or not; none while the layer is not to be seen. Waits
-   * for tiles that are being read, but not longer than that.
+   * Each line of the tiles under the points, drawn already or not, and however far away the camera is; none while
+   * the layer is off. Waits for tiles that are being read, but not longer than that.
    */
   async linesAt(points: readonly LonLat[], waitMs: number): Promise<readonly Line[]> {
     const region = this.api.region();
-    if (!this.on || !region || this.alpha <= VISIBLE_ALPHA) return [];
+    if (!this.on || !region) return [];
     let giveUp = () => {};
     const late = new Promise<void>((resolve) => {
       giveUp = this.api.clock.after(waitMs, resolve);
     });
-    await Promise.race([this.readAt(points), late]);
+    const found = () => {
+      const { index, tiles } = this.files;
+      return index ? keysUnder(index, points).map((key) => tiles.get(key)) : [undefined];
+    };
+    const read = async () => {
+      for (let tries = 0; tries < MOST_TRIES && found().includes(undefined); tries++) {
+        this.files.retry();
+        await this.readAt(points);
+      }
+    };
+    await Promise.race([read(), late]);
     giveUp();
-    const { index, tiles } = this.files;
-    const lines = index ? keysUnder(index, points).flatMap((key) => tiles.get(key) ?? []) : [];
+    const lines = found().flatMap((tile) => tile ?? []);
     return [...new Map(lines.map((line) => [line.id, line])).values()];
   }
 

@@ -59,6 +59,14 @@ test('a sign stands where its place is in the window', () => {
   expect([sx, sy]).toEqual([expect.closeTo(300, 3), expect.closeTo(700, 3)]);
 });
 
+test('a mast ends on the name that stands at its foot', () => {
+  const placed: PlacedSign[] = [];
+  const chooser = new SignChooser({ ...RULES, hasMast: true });
+  const signs = [sign('a', 300, 700), sign('b', 700, 700)];
+  chooser.choose(signs, frameOf({ names: [290, 690, 350, 710] }), null, false, placed);
+  expect(placed.map(({ sy, mastPx }) => Math.round(sy + mastPx))).toEqual([690, 700]);
+});
+
 test('of signs that stand too close the more important shows, else the one that is there already', () => {
   const choose = chooserOf();
   const [a, b, c] = [sign('a', 500, 500, 1), sign('b', 540, 500, 1), sign('c', 560, 500, 2)];

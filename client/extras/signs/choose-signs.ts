@@ -65,6 +65,7 @@ interface Candidate<Item extends Sign> extends GlyphCandidate, PlacedSign<Item> 
   sel: boolean;
   won: boolean;
   awayM: number;
+  mastPx: number;
   caption?: ScreenBox;
 }
 
@@ -139,6 +140,7 @@ export class SignChooser<Item extends Sign> {
       if (!isAlone || sel) anchors.push(sx, sy);
       this.#won.add(s._k);
       candidate.r = r;
+      candidate.mastPx = room.topOfName(sx, sy + r, sy + MAST_PX) - sy;
       placed.push(candidate);
       candidate.caption = captionOf?.(candidate, awayM);
     }
@@ -218,7 +220,10 @@ export class SignChooser<Item extends Sign> {
   }
 
   #record(at: number, s: Item): Candidate<Item> {
-    this.#pool[at] ??= { s, sx: 0, sy: 0, r: 0, y: 0, alpha: 0, sel: false, won: false, awayM: 0 };
+    this.#pool[at] ??= {
+      ...{ s, sx: 0, sy: 0, r: 0, y: 0, mastPx: 0, awayM: 0 },
+      ...{ alpha: 0, sel: false, won: false },
+    };
     return this.#pool[at] as Candidate<Item>;
   }
 }

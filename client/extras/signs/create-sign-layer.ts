@@ -3,7 +3,7 @@ import { onPicturesLost } from '../../core/lost-pictures.ts';
 import type { ScreenBox } from '../../map/ports/glass.ts';
 import type { MapSheet } from '../../places/map-sheets.ts';
 import { SignChooser, type SignRules } from './choose-signs.ts';
-import { faceStamp, type SignFace, type Stamp } from './sign-face.ts';
+import { faceStamp, MAST_PX, type SignFace, type Stamp } from './sign-face.ts';
 import type { SignFrame } from './sign-frame.ts';
 import type { PlacedSign, Sign, SignHost, SignLayer } from './sign-layer.ts';
 
@@ -80,7 +80,7 @@ export function createSignLayer<Item extends Sign>(
     if (newRatio !== ratio) stamps.clear();
     ratio = newRatio;
     for (const sign of placed) {
-      const { s, alpha, sx, sy, r, sel } = sign;
+      const { s, alpha, sx, sy, r, sel, mastPx } = sign;
       const isHovered = s._k === hovered;
       const size = isHovered ? r * HOVER_SCALE : r;
       const { picture, w, h, anchor } = stampOf(faceOf(s), size, sel || isHovered);
@@ -90,7 +90,8 @@ export function createSignLayer<Item extends Sign>(
       // Between two device pixels it would be blurred.
       const x = Math.round((sx - anchor) * ratio) / ratio;
       const y = Math.round((sy - anchor) * ratio) / ratio;
-      pen.drawImage(picture, x, y, w, h);
+      const seenH = hasMast && mastPx < MAST_PX ? anchor + mastPx : h;
+      pen.drawImage(picture, 0, 0, picture.width, seenH * ratio, x, y, w, seenH);
       pen.globalAlpha = alpha;
       extra?.drawBeside?.(pen, sign, ratio);
     }

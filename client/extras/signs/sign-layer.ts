@@ -43,6 +43,8 @@ export interface PlacedSign<Item extends Sign = Sign> {
   readonly sx: number;
   readonly sy: number;
   readonly r: number;
+  /** From its middle down to where its mast ends, if it has one: on the ground, or on a name that stands there. */
+  readonly mastPx: number;
   /** Metres above the sea, exaggerated as the picture is. */
   readonly y: number;
   readonly alpha: number;

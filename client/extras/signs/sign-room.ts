@@ -33,6 +33,16 @@ export class SignRoom {
     );
   }
 
+  /** Where a line down from x, y meets the first name; `endY` when it meets none. */
+  topOfName(x: number, y: number, endY: number): number {
+    const names = this.#names;
+    let top = endY;
+    for (let i = 0; i < names.length; i += 4) {
+      if (names[i] < x && names[i + 2] > x && names[i + 1] > y) top = Math.min(top, names[i + 1]);
+    }
+    return top;
+  }
+
   take(x0: number, y0: number, x1: number, y1: number, isFirm = false): void {
     this.#taken.push(x0, y0, x1, y1);
     if (isFirm) this.firm.push([x0, y0, x1, y1]);

@@ -6,7 +6,8 @@ import type { Clock } from '../../core/runtime.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { HeightChip } from '../../weather/panel/layout.ts';
 import type { OwnDepth, WeatherPanel } from '../../weather/panel/weather-panel.ts';
-import { pisteCells, type RunLine } from '../../weather/piste-cells.ts';
+import { fmtM } from '../../weather/panel/words.ts';
+import { pisteCells, type RunLine, thinned } from '../../weather/piste-cells.ts';
 import type { LineFeature } from '../lines/line-feature.ts';
 import { elevRange, samplePoints } from './area-points.ts';
 import { distToAreaKm, featureInArea, type SkiArea } from './ski-area.ts';
@@ -37,10 +38,14 @@ const LEAST_SHARE = 0.25;
 const HEIGHTS_M = 150;
 /** A run that bears no id belongs to the area if it starts no farther outside. */
 const STRAY_KM = 0.3;
+/** Metres up or down within which snow counts as that of a height. */
+const NEAR_M = 75;
+/** Points of a whole area, from which those near a height are taken. */
+const FINE_GRID = 900;
+const MOST_NEAR = 150;
 
-/** What the forecast has over the area; null while too little of it is loaded. */
-export function areaSnow(area: SkiArea, snowAt: SnowApi['snowAt']) {
-  const points = samplePoints(area);
+/** What the forecast has at the points; null while too little of it is loaded. */
+export function areaSnow(points: readonly LonLat[], snowAt: SnowApi['snowAt']) {
   const known = points.flatMap((point) => snowAt(...point) ?? []);
   const depth = median(known.map((snow) => snow.depth));
   const isEnough = known.length >= Math.max(LEAST_POINTS, LEAST_SHARE * points.length);
@@ -48,19 +53,36 @@ export function areaSnow(area: SkiArea, snowAt: SnowApi['snowAt']) {
   return { depth, change: median(known.map((snow) => snow.change)), count: known.length };
 }
 
-/** Where the depth of a day is read: along the runs once they are there, else all over the area. */
-export function depthPoints(area: SkiArea, runs: readonly LineFeature[]) {
+function runsOf(area: SkiArea, runs: readonly LineFeature[]): RunLine[] {
   const mine = runs.filter(
     (run) =>
       run.difficulty !== 'freeride' &&
       featureInArea(run, area) &&
       (run.sid || distToAreaKm(area, run.lon[0], run.lat[0]) < STRAY_KM),
   );
-  const lines = mine.map(({ lon, lat }): RunLine => ({ lon: [...lon], lat: [...lat] }));
-  if (!lines.length)
-    return { points: samplePoints(area, 60), what: t('median inside the outline') };
-  const points = pisteCells(lines);
-  return { points, what: t('median over the pistes ({n} cells)', { n: points.length }) };
+  return mine.map(({ lon, lat }) => ({ lon: [...lon], lat: [...lat] }));
+}
+
+/** Where the depth of a day is read: along the runs once they are there, else all over the area. */
+export function depthPoints(area: SkiArea, runs: readonly LineFeature[]) {
+  const lines = runsOf(area, runs);
+  return {
+    points: lines.length ? pisteCells(lines) : samplePoints(area),
+    isOnPistes: lines.length > 0,
+  };
+}
+
+/** Those near one height: at the base there may lie a fifth of the snow that lies at the top. */
+export function pointsNear(
+  ele: number,
+  area: SkiArea,
+  runs: readonly LineFeature[],
+  heightAt: SnowApi['heightAt'],
+) {
+  const lines = runsOf(area, runs);
+  const all = lines.length ? pisteCells(lines, { cap: Infinity }) : samplePoints(area, FINE_GRID);
+  const near = all.filter((point) => Math.abs(heightAt(...point) - ele) <= NEAR_M);
+  return { points: thinned(near, MOST_NEAR), isOnPistes: lines.length > 0 };
 }
 
 export function heightChips(range: readonly [number, number] | null): HeightChip[] {
@@ -72,6 +94,11 @@ export function heightChips(range: readonly [number, number] | null): HeightChip
     { label: t('Base'), ele: base },
   ];
 }
+
+const OVER_AREA =
+  'Median over the ski area ({n} points), {day}. The model’s cells are 30–120 m: a quick number, not the snow on a piste.';
+const OVER_PISTES =
+  'Median over the pistes ({n} cells), {day}. The model’s cells are 30–120 m: a quick number, not the snow on a piste.';
 
 export interface SnowSection {
   readonly elements: readonly HTMLElement[];
@@ -93,7 +120,8 @@ export function snowSection(api: SnowApi, area: SkiArea, life: AbortSignal): Sno
   let shownFor = '';
 
   function paintSnow(): void {
-    const found = areaSnow(area, api.snowAt);
+    const { points, isOnPistes } = depthPoints(area, api.runs());
+    const found = areaSnow(points, api.snowAt);
     if (!found) {
       snow.textContent = '–';
       change.textContent = '';
@@ -105,17 +133,28 @@ export function snowSection(api: SnowApi, area: SkiArea, life: AbortSignal): Sno
     snow.textContent = t('{depth} deep', { depth: api.fmtSnow(found.depth) });
     const fresh = `${found.change < 0 ? '−' : '+'}${api.fmtSnow(Math.abs(found.change))}`;
     change.textContent = Number.isFinite(found.change) ? t('{change} new', { change: fresh }) : '';
-    note.textContent = t(
-      'Median over the ski area ({n} points), {day}. The model’s cells are 30–120 m: a quick number, not the snow on a piste.',
-      { n: found.count, day: api.dayName() },
-    );
+    note.textContent = t(isOnPistes ? OVER_PISTES : OVER_AREA, {
+      n: found.count,
+      day: api.dayName(),
+    });
   }
 
-  function ours(): OwnDepth {
-    const { points, what } = depthPoints(area, api.runs());
+  function ours(ele: number): OwnDepth | null {
+    const isAtHeight = heightChips(range).length > 0;
+    const { points, isOnPistes } = isAtHeight
+      ? pointsNear(ele, area, api.runs(), api.heightAt)
+      : depthPoints(area, api.runs());
+    if (points.length < LEAST_POINTS) return null;
+    const n = points.length;
+    const near = isOnPistes
+      ? t('median over the pistes near {z} ({n} cells)', { z: fmtM(ele), n })
+      : t('median inside the outline near {z}', { z: fmtM(ele) });
+    const all = isOnPistes
+      ? t('median over the pistes ({n} cells)', { n })
+      : t('median inside the outline');
     return {
-      key: `${area.slug}/${points.length}`,
-      what,
+      key: [area.slug, isAtHeight && ele, n].join('/'),
+      what: isAtHeight ? near : all,
       depthFor: (days) => api.depthSeries(points, days),
     };
   }
@@ -128,11 +167,13 @@ export function snowSection(api: SnowApi, area: SkiArea, life: AbortSignal): Sno
     if (!panel || (!range && !isLate)) return;
     const [lon, lat] = area.c;
     const ele = range ? Math.round((range[0] + range[1]) / 2) : Number.NaN;
-    const depth = ours();
-    const now = `${ele} ${depth.key}`;
+    // The ground under the runs tells which of them lie at a height.
+    const { points } = depthPoints(area, api.runs());
+    const onGround = points.filter((point) => Number.isFinite(api.heightAt(...point)));
+    const now = [ele, points.length, onGround.length].join(' ');
     if (now === shownFor) return;
     shownFor = now;
-    panel.show({ lat, lon, ele, heights: heightChips(range), ours: depth });
+    panel.show({ lat, lon, ele, heights: heightChips(range), ours });
   }
 
   async function makeWeather(): Promise<void> {

@@ -2,9 +2,10 @@ import { expect, test, vi } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
 import type { LineFeature } from '../lines/line-feature.ts';
 import { createPass } from '../passes/pass.ts';
+import { samplePoints } from './area-points.ts';
 import { sizeWords } from './panel.ts';
 import { covering } from './panel-reports.ts';
-import { areaSnow, depthPoints, heightChips, snowSection } from './panel-snow.ts';
+import { areaSnow, depthPoints, heightChips, pointsNear, snowSection } from './panel-snow.ts';
 import { decodeArea } from './ski-area.ts';
 
 /** About two kilometres wide. */
@@ -31,13 +32,13 @@ test('the snow of an area is told once a quarter of it is loaded', () => {
   const snowAt = () => (left-- > 0 ? { depth: left / 10, change: 0 } : null);
   const count = (loaded: number) => {
     left = loaded;
-    return areaSnow(area, snowAt)?.count;
+    return areaSnow(samplePoints(area), snowAt)?.count;
   };
   const all = count(1000) as number;
   const enough = Math.ceil(all / 4);
   expect([count(enough - 1), count(enough)]).toEqual([undefined, enough]);
   left = 1000;
-  expect(areaSnow(area, () => ({ depth: Number.NaN, change: 0 }))).toBeNull();
+  expect(areaSnow(samplePoints(area), () => ({ depth: Number.NaN, change: 0 }))).toBeNull();
 });
 
 test('depths are read along the area’s own runs, and all over it until these are there', () => {
@@ -56,6 +57,20 @@ test('depths are read along the area’s own runs, and all over it until these a
   expect(count(run({}), ...foreign)).toBe(alone);
   expect(count(run({}), run({ sid: '' }, 11.005))).toBe(2 * alone);
   expect(count(...foreign)).toBeGreaterThan(40);
+});
+
+test('the depth under a height is that of the pistes around it', () => {
+  const slope = { sid: 'a1', area: '', difficulty: 'easy' };
+  const [lon, lat] = [Float64Array.of(11, 11), Float64Array.of(47, 47.01)];
+  const runs = [{ ...slope, lon, lat } as unknown as LineFeature];
+  /** 1000 m at the lower end, 2000 m at the upper. */
+  const heightAt = (_: number, north: number) => 1000 + 100_000 * (north - 47);
+  const heightsNear = (ele: number) =>
+    pointsNear(ele, area, runs, heightAt).points.map((point) => heightAt(...point));
+  expect(heightsNear(1000).length).toBeGreaterThan(2);
+  expect(Math.max(...heightsNear(1000))).toBeLessThan(1080);
+  expect(Math.min(...heightsNear(2000))).toBeGreaterThan(1920);
+  expect(heightsNear(2500)).toEqual([]);
 });
 
 test('only areas with some relief have weather at three heights', () => {

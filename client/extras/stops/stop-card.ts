@@ -9,7 +9,7 @@ import type { TimetableSites } from '../../core/services.ts';
 import { aboutHeight, cutShort, said } from '../cards/card-parts.ts';
 import { signCard } from '../cards/sign-card.ts';
 import type { SignCard } from '../signs/sign-layer.ts';
-import { osmCredit } from '../tour-sources.ts';
+import { osmCredit, type SourceCredit } from '../tour-sources.ts';
 import { type Departures, type DeparturesHost, followDepartures } from './live-departures.ts';
 import { plannerLinks } from './planners.ts';
 import { isRail, KINDS } from './stop-kind.ts';
@@ -20,6 +20,11 @@ export interface StopCardHost extends Pick<DeparturesHost, 'clock'> {
   readonly sites: TimetableSites | undefined;
   /** Height of the ground under the stop; NaN where none is loaded. */
   readonly groundM: number;
+  /** What is told of the lift that leaves there; null for none. */
+  liftNews(stop: StopRecord): {
+    readonly row: readonly [label: string, value: string];
+    readonly credit: SourceCredit;
+  } | null;
   /** When the stops were read off their map: a date, or an instant. */
   readonly built: string;
 }
@@ -28,10 +33,11 @@ const LONGEST_LINES = 90;
 
 export function stopCard(
   stop: StopRecord,
-  { clock, sites, groundM, built }: StopCardHost,
+  { clock, sites, groundM, built, liftNews }: StopCardHost,
 ): SignCard {
   const { n: name, r: lines, o: operator, k: kind } = stop;
   const { label, face } = KINDS[kind];
+  const lift = kind === 'C' ? liftNews(stop) : null;
   const board = h('div', 'stop-board');
   board.ariaLive = 'polite';
   let end = () => {};
@@ -44,16 +50,18 @@ export function stopCard(
     subtitle: t(name ? label : isRail(kind) ? 'Public transport' : 'Name not mapped'),
     face,
     rows: said([
+      ...(lift ? [lift.row] : []),
       [t('lines'), cutShort(lines, LONGEST_LINES)],
       [t('network'), operator],
       [t('elevation'), aboutHeight(groundM)],
     ]),
     warning: [[t('Check the timetable before you go.'), t(MAPPED)]] as const,
-    credits: [osmCredit(), ...builtOn(built.slice(0, 10))],
+    credits: [osmCredit(), ...builtOn(built.slice(0, 10)), ...(lift ? [lift.credit] : [])],
   };
   return {
     ...signCard(view, [board, h('div', 'ovc-buttons', ...links)]),
     opened() {
+      if (lift && !lines) return; // it runs all day, by no timetable
       end = followDepartures(stop, {
         clock,
         sites,

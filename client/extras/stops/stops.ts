@@ -10,12 +10,14 @@ import type { Note } from '../extra.ts';
 import { createSignLayer } from '../signs/create-sign-layer.ts';
 import type { SignHost, SignKind } from '../signs/sign-layer.ts';
 import { createSignTiles } from '../signs/sign-tiles.ts';
-import { stopCard } from './stop-card.ts';
+import { type StopCardHost, stopCard } from './stop-card.ts';
 import { isRail, KINDS } from './stop-kind.ts';
 import { decodeStops, type StopRecord } from './stop-record.ts';
 
 /** Metres of ground between the camera and a stop, up to which it is drawn, by tier from 1. */
 const REACHES_M = [40_000, 20_000, 10_500, 5000];
+/** Whoever looks from so close wants to know where the bus leaves, and has read the village's name. */
+const BEFORE_NAMES_M = 1000;
 const LONGEST_LINES = 40;
 
 export const STOPS_NOTE: Note = {
@@ -32,7 +34,11 @@ export interface Stops extends SignKind<StopRecord> {
   around(points: readonly LonLat[]): Promise<readonly NearStop[]>;
 }
 
-export function createStops(host: SignHost, sheet: MapSheet): Stops {
+export function createStops(
+  host: SignHost,
+  sheet: MapSheet,
+  liftNews: StopCardHost['liftNews'],
+): Stops {
   const source = createSignTiles<StopRecord>({
     host,
     kind: 'transit',
@@ -51,6 +57,7 @@ export function createStops(host: SignHost, sheet: MapSheet): Stops {
       areaPx2: 160_000,
       hasMast: true,
       standsAlone: ({ t: tier }) => tier === 1,
+      firmWithin: () => BEFORE_NAMES_M,
       reachOf: ({ t: tier }) => REACHES_M[tier - 1],
       radiusOf: ({ k }) => KINDS[k].r,
       faceOf: ({ k }) => KINDS[k].face,
@@ -72,6 +79,7 @@ export function createStops(host: SignHost, sheet: MapSheet): Stops {
     card: (stop) =>
       stopCard(stop, {
         clock: host.clock,
+        liftNews,
         sites: readServices().timetables,
         groundM: host.ts()?.finestHeightAt(stop.x, stop.z) ?? Number.NaN,
         built: String(source.index?.meta.built ?? ''),

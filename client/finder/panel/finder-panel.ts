@@ -70,6 +70,8 @@ function build(parts: FinderParts) {
   const regionalSnow = createRegionalSnow(parts);
   let isOpen = false;
   let me: LonLat | null = null;
+  /** The device was asked where it is, and could not tell. */
+  let isUnplaced = false;
   /** Key of the tour whose page is beside the list. */
   let selected: string | null = null;
   /** The day that the list was ranked for. */
@@ -235,6 +237,7 @@ function build(parts: FinderParts) {
   /** Without a position the finder looks where the map looks. */
   async function findReader(without: () => void): Promise<void> {
     await askPosition();
+    isUnplaced = !me;
     if (!isOpen || state.scope !== 'near') return;
     if (!me) without();
     void refresh();
@@ -261,7 +264,10 @@ function build(parts: FinderParts) {
   function paint(): void {
     const { mode, asking } = travel;
     const isUnchecked = ranked === parts.date() && checkOf(dayIndex()) === null;
-    view.paint(state, search, { mode, asking, isUnchecked });
+    // The choice stays for the next time; what is lit is where the listed tours lie.
+    const isNearUnknown = state.scope === 'near' && isUnplaced && !me;
+    const shown = isNearUnknown ? { ...state, scope: 'screen' as const } : state;
+    view.paint(shown, search, { mode, asking, isUnchecked });
   }
 
   /** Many moves of a slider between two frames ask once. */

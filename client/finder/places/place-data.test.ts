@@ -40,6 +40,16 @@ test('reads each file once, and knows a failure from a place that is not there',
   expect(asked.filter((url) => url.includes('24'))).toHaveLength(1);
 });
 
+test('who needs the names of places is not told that there are none while they cannot be read', async () => {
+  const table = 'places/overlays/tourgraph/tirol/search.json';
+  const files: Record<string, unknown> = { [table]: new Error('offline') };
+  const { data } = setUp(files);
+  await expect(data.needGraphRows('tirol')).rejects.toThrow();
+  expect(await data.needGraphRows('pyrenees')).toBeNull();
+  files[table] = { items: [] };
+  expect(await data.needGraphRows('tirol')).toMatchObject({ placeRows: [] });
+});
+
 test('tells once when a day that was asked for has come', async () => {
   const { data } = setUp({
     'places/overlays/tourgraph/tirol/day/2027-01-20.json': { a: { score: 5 } },

@@ -27,6 +27,8 @@ export interface PlaceData extends TourDays, EndsLevels {
   /** Of the tours that no network has. */
   readonly olderDays: TourDay;
   loadGraphRows(folder: string): Promise<GraphRows | null>;
+  /** For whoever can't do without: rejects where the table may exist, and reads it anew the next time. */
+  needGraphRows(folder: string): Promise<GraphRows | null>;
   loadPlace(folder: string, id: string): Promise<GraphPlaceEntry | null>;
   /** The tours over a connection, by their direction. */
   loadConnTours(folder: string, id: string | number): Promise<unknown>;
@@ -84,6 +86,15 @@ export function createPlaceData({ read, nowMs, bulletin }: PlaceDataParts): Plac
     ...endsLevels,
     olderDays: createTourDay({ base: publishedFolder('olderRanking'), files }),
     loadGraphRows: tables.load,
+
+    async needGraphRows(folder) {
+      const rows = await tables.load(folder);
+      if (!rows && tables.hasFailed(folder)) {
+        tables.retry();
+        throw new Error('the names of places are missing');
+      }
+      return rows;
+    },
 
     async loadPlace(folder, id) {
       const entry = await member(folder, 'place', id);

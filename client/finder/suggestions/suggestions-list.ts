@@ -2,6 +2,7 @@
 import { h } from '../../core/dom.ts';
 import { joined } from '../../core/joined.ts';
 import { number, t } from '../../core/language/i18n.ts';
+import { kindMark } from '../../places/labels/kind-signs.ts';
 import { dangerText } from '../core/day-texts.ts';
 import type { SharedTourNear } from '../core/shared-tours.ts';
 import { toursText } from '../core/texts.ts';
@@ -19,8 +20,14 @@ export interface SuggestionActs {
 /** Nobody has told where the reader is. */
 const fromView = (km: number) => t('{km} km from the view', { km: number(Math.round(km)) });
 
-function row(cls: string, name: string, line: string, open: () => void): HTMLButtonElement {
-  const button = h('button', `sr ${cls}`, h('i'), h('span', 'n', name), h('span', 'm', line));
+function row(
+  cls: string,
+  name: string,
+  line: string,
+  open: () => void,
+  mark = h('i'),
+): HTMLButtonElement {
+  const button = h('button', `sr ${cls}`, mark, h('span', 'n', name), h('span', 'm', line));
   button.type = 'button';
   button.addEventListener('click', open);
   return button;
@@ -57,7 +64,7 @@ export function groupBlock(
   const line = joined(toursText(count), hidden > 0 && t('+{n} more', { n: number(hidden) }));
   const heading = t(pattern, { name });
   const head = placeId
-    ? row(`sg-place k-${kind}`, heading, line, () => openGroup(group))
+    ? row(`sg-place k-${kind}`, heading, line, () => openGroup(group), kindMark(kind))
     : h('div', 'sr sg-place', h('i'), h('span', 'n', heading), h('span', 'm', line));
   const tours = shown.map((tour) =>
     row('k-tour', tour.name || t('Unnamed tour'), aboutTour(tour), () => openTour(tour)),

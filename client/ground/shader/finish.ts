@@ -1,9 +1,17 @@
-// The last strokes: a reported square and a position on the ground, haze, the overview's edge. GLSL.
+// The last strokes: a reported square and how sure a position is, haze, the overview's edge. GLSL.
 import { GLOBE_LIGHT_GLSL } from '../../shading/earth.ts';
 
 export const FINISH_GLSL = `${GLOBE_LIGHT_GLSL}
+/**
+ * Metres a pixel covers of a length on the ground. At a ridge two neighbouring pixels lie far apart: they would
+ * pass for ground as wide, and bear specks of any line near by.
+ */
+float seenM(float metres, float dist) {
+  const float MOST_SLANT = 8.0;
+  return clamp(fwidth(metres), 0.0001, MOST_SLANT * pixelRad * dist);
+}
 /** In metres from the mesh's corner: world coordinates are too coarse for lines a few pixels wide. */
-vec3 markedBy(vec3 c) {
+vec3 markedBy(vec3 c, float dist) {
   const vec3 AMBER = vec3(0.984, 0.749, 0.141);
   const vec3 BLUE = vec3(0.376, 0.647, 0.980);
   vec4 square = hlRect - rect.xyxy;
@@ -12,22 +20,20 @@ vec3 markedBy(vec3 c) {
   float inside = sd >= 0.0 ? 1.0 : 0.0;
   c = mix(c, 0.72 * c, hlOn * hlDim * (1.0 - inside));
   c = mix(c, min(1.25 * c + 0.02, 1.0), hlOn * hlDim * inside);
-  float mpp = max(fwidth(sd), 0.0001);
+  float mpp = seenM(sd, dist);
   c = mix(c, AMBER, hlOn * (1.0 - smoothstep(0.8 * mpp, 1.8 * mpp, abs(sd))));
   if (hlGps.z <= 0.0) return c;
   vec2 dv = vLocal - (hlGps.xy - rect.xy);
   float r = length(dv);
-  float rp = max(fwidth(r), 0.0001);
+  float rp = seenM(r, dist);
   float along = dv == vec2(0.0) ? 0.0 : atan(dv.y, dv.x) * hlGps.z;
   float dash = fract(along / 2.6) >= 0.5 ? 1.0 : 0.0;
-  c = mix(c, BLUE, hlOn * dash * (1.0 - smoothstep(0.5 * rp, 1.2 * rp, abs(r - hlGps.z))));
-  c = mix(c, vec3(1.0), hlOn * (1.0 - smoothstep(4.8 * rp, 5.8 * rp, r)));
-  return mix(c, AMBER, hlOn * (1.0 - smoothstep(3.0 * rp, 4.0 * rp, r)));
+  return mix(c, BLUE, hlOn * dash * (1.0 - smoothstep(0.5 * rp, 1.2 * rp, abs(r - hlGps.z))));
 }
 /** How sure a device is of its place, inside a rim one pixel wide. */
-vec3 positionOver(vec3 c) {
+vec3 positionOver(vec3 c, float dist) {
   float r = length(vLocal - (mePos.xy - rect.xy));
-  float pixelM = max(fwidth(r), 0.0001);
+  float pixelM = seenM(r, dist);
   float fill = 1.0 - smoothstep(mePos.z - 1.5 * pixelM, mePos.z, r);
   float rim = 1.0 - smoothstep(0.45 * pixelM, 1.5 * pixelM, abs(r - mePos.z));
   return mix(c, vec3(0.259, 0.522, 0.957), max(0.16 * fill, 0.5 * rim));

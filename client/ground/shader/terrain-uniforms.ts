@@ -77,6 +77,8 @@ export const SHARED_UNIFORMS = {
   viewMode: int(VIEW_NORMAL),
   /** Metres a CSS pixel at the view's centre. */
   topoMpp: float(10),
+  /** How wide a CSS pixel is there, in radians. */
+  pixelRad: float(0.001),
 
   // The layer that fades out, and how much of it is left.
   prevMode: int(LAYER_NONE),

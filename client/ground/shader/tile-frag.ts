@@ -79,8 +79,8 @@ void main() {
 #ifdef COVERS
   c = mix(c, coverIn(lightOn(g) * lit * (1.0 - g.ink), k.cover.rgb), k.cover.a);
 #endif
-  if (hlOn > 0.001) c = markedBy(c);
-  if (mePos.z > 0.0) c = positionOver(c);
+  if (hlOn > 0.001) c = markedBy(c, dist);
+  if (mePos.z > 0.0) c = positionOver(c, dist);
   if (dbgTint.a > 0.0) c = tinted(c, vUv);
   c = aerialPerspective(c, dist, 0.75 * k.cover.a);
   if (curvA.w > 0.0) c = onGlobe(c, vCurved);

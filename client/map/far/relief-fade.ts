@@ -49,6 +49,7 @@ export function createReliefFade(ctx: MapContext): Pick<MapContext, 'reliefFade'
       labels.overview = overview;
       shared.orthoOpacity.value = 1 - relief;
       shared.topoMpp.value = contourMpp(d, innerHeight, camera.fov);
+      shared.pixelRad.value = contourMpp(1, innerHeight, camera.fov);
       shared.uAvydpr.value = ctx.renderer.getPixelRatio();
     },
   };

@@ -12,11 +12,14 @@ export interface Spot {
   readonly pinned: GroundHit | null;
   /** Whether its sheet is open. */
   spotOpen(): boolean;
-  /** Makes that ground the spot, with its card beside the point of the window. `name`: of the place there. */
+  /**
+   * Makes that ground the spot, with its card beside the point of the window. `name`: of the place there.
+   * `surveyedM`: a summit's height.
+   */
   openReadout(
     at: Pick<MouseEvent, 'clientX' | 'clientY'>,
     hit: GroundHit,
-    options?: { readonly name?: string },
+    options?: { readonly name?: string; readonly surveyedM?: number },
   ): void;
   /**
    * Puts other words in its card, beside the point; they are asked for anew whenever the card is. Answers

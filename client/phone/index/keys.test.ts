@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest';
 import { hash64 } from '../../core/fnv.ts';
+import { BETA_HOST_NAME } from '../../core/site.ts';
 import { blobPath, keyOf, lookupKeys, tourId } from './keys.ts';
 
 test('one file has one key, wherever it was asked for', () => {
   const key = '~/data/current.json?v=1';
   expect(keyOf('/data/current.json?v=1')).toBe(key);
-  expect(keyOf('https://beta.brelkan.example/data/current.json?v=1#a')).toBe(key);
+  expect(keyOf(`https://${BETA_HOST_NAME}/data/current.json?v=1#a`)).toBe(key);
   expect(keyOf('brelkan://app/data/current.json?v=1')).toBe(key);
   expect(
     keyOf('http://phone.test:81/data/current.json?v=1', undefined, 'http://phone.test:81'),

@@ -1,11 +1,13 @@
 import { expect, test } from 'vitest';
-import { type FakeRuntime, fakeRuntime } from '../../core/fake-runtime.ts';
+import { type FakeRuntime, fakeRuntime, randomFrom } from '../../core/fake-runtime.ts';
+import type { TextStore } from '../../core/runtime.ts';
 import { createFakeFiles, type FakeFiles } from '../index/fake-files.ts';
 import { createRecorder } from './recorder.ts';
 import { createTrackFiles } from './track-file.ts';
 import { pillText } from './track-text.ts';
 
 const STEP_MS = 2000;
+const SEEDS = Number(process.env.SEEDS ?? 40);
 
 /** A phone whose app can be killed and opened again: files and storage stay. */
 function phone(
@@ -13,16 +15,16 @@ function phone(
   runtime: FakeRuntime = fakeRuntime(),
   { hasPosition = true, hasCopies = false } = {},
 ) {
-  let hear: PositionCallback | undefined;
+  let heard: PositionCallback | undefined;
   let fail: PositionErrorCallback | null | undefined;
   const toasts: string[] = [];
   const position = {
-    watchPosition(heard: PositionCallback, failed?: PositionErrorCallback | null) {
-      [hear, fail] = [heard, failed];
+    watchPosition(hear: PositionCallback, failed?: PositionErrorCallback | null) {
+      [heard, fail] = [hear, failed];
       return 1;
     },
     clearWatch() {
-      hear = undefined;
+      heard = undefined;
     },
   };
   const recorder = createRecorder({
@@ -39,20 +41,24 @@ function phone(
     onSwitch: () => {},
     onTracks: () => {},
   });
-  let steps = 0;
+  const startMs = Date.UTC(2027, 0, 20, 9);
+  /** Some 11 m to the north with each step. */
+  function hear(t: number, more: object = {}): void {
+    const latitude = 47 + (1e-4 * (t - startMs)) / STEP_MS;
+    const coords = { longitude: 11, latitude, accuracy: 4.6, ...more };
+    heard?.({ timestamp: t, coords } as GeolocationPosition);
+  }
   return {
-    ...{ files, runtime, recorder, toasts },
+    ...{ files, runtime, recorder, toasts, hear },
     /** The phone tells this watch nothing more. */
     fail(code?: number) {
       if (code) fail?.({ code } as GeolocationPositionError);
-      hear = undefined;
+      heard = undefined;
     },
-    /** Some 11 m to the north with each fix. */
     async walk(count: number, ageMs = 0) {
       for (let i = 0; i < count; i++) {
         await runtime.advance(STEP_MS);
-        const coords = { longitude: 11, latitude: 47 + 1e-4 * steps++, accuracy: 4.6 };
-        hear?.({ timestamp: runtime.nowMs() - ageMs, coords } as GeolocationPosition);
+        hear(runtime.nowMs() - ageMs);
       }
       await runtime.advance(0);
     },
@@ -63,33 +69,109 @@ function phone(
 const pointsKept = async ({ recorder }: ReturnType<typeof phone>) =>
   (await recorder.list()).map(({ points }) => points.length);
 
-test('an app killed while it writes keeps all that was written before', async () => {
-  const after: unknown[] = [];
-  for (let changes = 1; changes <= 9; changes++) {
-    const app = phone();
-    app.files.killAfter(changes);
-    void app.recorder.start();
-    await app.walk(25);
-    if (!app.files.isKilled) void app.recorder.stop();
-    await app.runtime.advance(0);
-
-    const next = app.reopened();
-    const kept = await pointsKept(next);
-    await next.recorder.resume();
-    after.push([...kept, next.recorder.recording?.points.length ?? 'stopped']);
+/** Whatever happens, each point that the phone has taken stays, and only its person ends a recording. */
+async function anyOrder(seed: number): Promise<void> {
+  const random = randomFrom(seed);
+  const upTo = (count: number) => Math.floor(random() * count);
+  /** Browsers write their storage late: what came since then is gone with the app. */
+  let [texts, written] = [new Map<string, string>(), new Map<string, string>()];
+  const local: TextStore = {
+    read: (key) => texts.get(key) ?? null,
+    write: (key, text) => Boolean(texts.set(key, text)),
+    remove: (key) => void texts.delete(key),
+  };
+  const runtime = { ...fakeRuntime(), local };
+  let app = phone(createFakeFiles(), runtime);
+  /** By id: the times of all points, and how many of them the phone must have by now. */
+  const walked = new Map<string, { times: number[]; sure: number }>();
+  /** The recording that nobody has stopped. */
+  let on: string | null = null;
+  /** The app is about to start or stop one: killed now, it may do either. */
+  let switching: Promise<unknown> | null = null;
+  async function switched(change: Promise<unknown>): Promise<void> {
+    switching = change;
+    void change.then(() => {
+      if (switching === change) switching = null;
+    });
+    await runtime.advance(0);
   }
-  // Saved at the start, at 10 and 20 points and at the end: each writes a new file, then renames it.
-  expect(after).toEqual([
-    ['stopped'],
-    [0, 0],
-    [0, 0],
-    [10, 10],
-    [10, 10],
-    [20, 20],
-    [20, 'stopped'],
-    [25, 'stopped'],
-    [25, 'stopped'],
-  ]);
+  let roomySinceMs = runtime.nowMs();
+  const done: string[] = [];
+  const story = () => `seed ${seed}: ${done.join(', ')}`;
+
+  /** A position comes in time, late, twice, far too inexact, or without a place. */
+  async function step(): Promise<void> {
+    await runtime.advance(STEP_MS);
+    const t = runtime.nowMs() - (upTo(5) ? 0 : 1.5 * STEP_MS);
+    const isBad = !upTo(6);
+    const place = isBad && upTo(2) ? { latitude: Number.NaN } : isBad ? { accuracy: 900 } : {};
+    app.hear(t, place);
+    if (!upTo(5)) app.hear(t, place);
+    const track = on && walked.get(on);
+    if (!track) return;
+    if (!isBad && t > (track.times.at(-1) ?? 0)) track.times.push(t);
+    await runtime.advance(0);
+    const isRoomy = !app.files.isFull && runtime.nowMs() - roomySinceMs > 30_000;
+    if (isRoomy && !app.files.isKilled) track.sure = track.times.length;
+  }
+
+  const actions: Readonly<Record<string, () => unknown>> = {
+    async walk() {
+      for (let steps = upTo(20); steps && !app.files.isKilled; steps--) await step();
+    },
+    async start() {
+      await runtime.advance(STEP_MS);
+      if (on) return;
+      await switched(app.recorder.start());
+      on = app.recorder.recording!.id;
+      if (!walked.has(on)) walked.set(on, { times: [], sure: 0 });
+    },
+    async stop() {
+      if (!on) return;
+      await switched(app.recorder.stop());
+      on = null;
+    },
+    hide: () => app.recorder.saveNow(),
+    writeStorage() {
+      written = new Map(texts);
+    },
+    fill: () => Object.assign(app.files, { isFull: true }),
+    empty() {
+      if (app.files.isFull) roomySinceMs = runtime.nowMs();
+      app.files.isFull = false;
+    },
+    killSoon: () => app.files.killAfter(1 + upTo(6)),
+    async reopen() {
+      const { isFull } = app.files;
+      app.files.killAfter(0);
+      texts = new Map(written);
+      await runtime.advance(upTo(2) * 3_600_000);
+      app = app.reopened();
+      app.files.isFull = isFull;
+      await app.recorder.resume();
+      const id = app.recorder.recording?.id ?? null;
+      if (!switching) expect(id !== null, story()).toBe(on !== null);
+      if (id && !walked.has(id)) walked.set(id, { times: [], sure: 0 });
+      [on, switching] = [id, null];
+      for (const [id, track] of walked) {
+        const kept = (await app.recorder.read(id))?.points.map(({ t }) => t) ?? [];
+        expect(kept, story()).toEqual(track.times.slice(0, kept.length));
+        expect(kept.length, story()).toBeGreaterThanOrEqual(track.sure);
+        track.times.length = kept.length;
+      }
+    },
+  };
+  for (let turn = 0; turn < 40; turn++) {
+    const names = app.files.isKilled ? ['reopen'] : Object.keys(actions);
+    const name = names[upTo(names.length)]!;
+    done.push(name);
+    await actions[name]!();
+  }
+  await actions.reopen!();
+}
+
+test('in any order, each point that was written stays, and only its person ends a recording', async () => {
+  for (let seed = 0; seed < SEEDS; seed++) await anyOrder(seed);
 });
 
 test('a recording goes on in the app that is opened again', async () => {
@@ -101,14 +183,14 @@ test('a recording goes on in the app that is opened again', async () => {
 
   const next = app.reopened();
   await next.recorder.resume();
-  expect(next.toasts).toEqual([`Still recording "${name}"`]);
+  expect(next.toasts).toEqual([`Still recording "${name}" · 1:00 min missing`]);
   expect(next.recorder.recording).toMatchObject({ id, name, startedAt });
   await next.walk(3);
   expect(await next.recorder.start()).toBe(next.recorder.recording);
   await next.recorder.stop();
   expect(await pointsKept(next)).toEqual([15]);
   expect((await next.recorder.list())[0]?.points[0]).toEqual({
-    ...{ t: startedAt + STEP_MS, lon: 11, lat: 47 },
+    ...{ t: startedAt + STEP_MS, lon: 11, lat: 47.0001 },
     ...{ alt: null, acc: 5, dem: 2100 },
   });
 });
@@ -116,11 +198,13 @@ test('a recording goes on in the app that is opened again', async () => {
 test('a track that the full phone refuses is kept until there is room', async () => {
   const app = phone();
   const { write } = app.files;
-  await app.recorder.start();
-  await app.walk(15);
+  const recording = await app.recorder.start();
+  await app.walk(10);
   app.files.write = async () => {
     throw new Error('no space left');
   };
+  await app.walk(5);
+  expect(pillText(recording, app.runtime.nowMs())).toBe('not saved: the phone is full');
   await app.recorder.stop();
   expect(app.toasts).toEqual(['The track could not be saved: the phone is full']);
   expect(await pointsKept(app)).toEqual([15]);
@@ -134,6 +218,19 @@ test('a track that the full phone refuses is kept until there is room', async ()
     'Track saved: 156 m, 0:28 min · Menu > Record track to share it as GPX',
   ]);
   expect(app.runtime.waiting()).toBe(0);
+});
+
+test('a track that is on the phone is saved, though there is no room for another copy of it', async () => {
+  const app = phone();
+  await app.recorder.start();
+  await app.walk(5);
+  app.files.isFull = true;
+  await app.recorder.stop();
+  expect(app.toasts).toEqual([expect.stringContaining('Track saved')]);
+  const next = app.reopened();
+  await next.recorder.resume();
+  expect(next.recorder.recording).toBeNull();
+  expect(await pointsKept(next)).toEqual([5]);
 });
 
 test('on a full phone, copies of the map make room for a track', async () => {
@@ -150,8 +247,8 @@ test('a track deleted while another is written stays deleted', async () => {
   const ids: string[] = [];
   for (let i = 0; i < 2; i++) {
     ids.push((await app.recorder.start()).id);
-    await app.walk(5);
     app.files.isFull = true;
+    await app.walk(5);
     await app.recorder.stop();
     app.files.isFull = false;
   }
@@ -170,6 +267,39 @@ test('a stopped track does not go on when the web view has lost that it was stop
   const next = app.reopened();
   await next.recorder.resume();
   expect(next.recorder.recording).toBeNull();
+});
+
+test('a recording that began in an earlier build goes on', async () => {
+  const app = phone();
+  app.runtime.local.write('velmora.track.active', 'trk1');
+  const point = { t: app.runtime.nowMs(), lon: 11, lat: 47, alt: null, acc: 5, dem: 2100 };
+  const track = { v: 1, id: 'trk1', name: 'Ridge', startedAt: 1, endedAt: null, points: [point] };
+  app.files.content.set('tracks/trk1.json', JSON.stringify(track));
+  await app.recorder.resume();
+  await app.walk(3);
+
+  const next = app.reopened();
+  await next.recorder.resume();
+  expect(next.recorder.recording).toMatchObject({ id: 'trk1', name: 'Ridge', startedAt: 1 });
+  expect(await pointsKept(next)).toEqual([4]);
+});
+
+test('a recording that the phone cannot read at a start goes on in a new track', async () => {
+  const app = phone();
+  await app.recorder.start();
+  await app.walk(5);
+  const next = app.reopened();
+  const { read } = next.files;
+  next.files.read = async () => Promise.reject(new Error('busy'));
+  await next.recorder.resume();
+  next.files.read = read;
+  await next.walk(3);
+  await next.recorder.stop();
+
+  const last = next.reopened();
+  await last.recorder.resume();
+  expect(last.recorder.recording).toBeNull();
+  expect(await pointsKept(last)).toEqual([3, 5]);
 });
 
 test('a track does not begin where the phone was last, nor wait for clocks that agree', async () => {
@@ -198,6 +328,10 @@ test('a position that was refused on the way is told, and asked for again by who
   app.recorder.wake();
   await app.walk(5);
   expect(recording.points).toHaveLength(15);
+
+  app.fail(3);
+  await app.walk(20);
+  expect(recording.points.length).toBeGreaterThan(15); // nobody has to come back for it
 });
 
 test('a recording without a position leaves nothing behind', async () => {

@@ -4,13 +4,12 @@ import type { Runtime } from '../../core/runtime.ts';
 import { keepFix, type TrackPoint } from '../../tour/recorded/track-gpx.ts';
 import { refusalWords } from '../refusal.ts';
 import type { PhonePositionOptions } from '../sensors/geolocation.ts';
-import type { TrackFile, TrackFiles } from './track-file.ts';
-import { NOT_ALLOWED, savedText } from './track-text.ts';
+import type { GrowingTrack, TrackFile, TrackFiles } from './track-file.ts';
+import { fmtT, NOT_ALLOWED, savedText } from './track-text.ts';
 
+/** Earlier builds noted here which track was being recorded. */
 const ACTIVE_KEY = 'velmora.track.active';
-/** A save is due after so many points, or with the next one after this time. */
-const SAVE_EVERY = 10;
-const SAVE_MS = 20_000;
+/** A full phone is asked again after this time. */
 const RETRY_MS = 20_000;
 /** Some phones first tell where they were last, whatever they are asked. */
 const REMEMBERED_MS = 10_000;
@@ -24,13 +23,14 @@ const WATCH: PhonePositionOptions = {
   interval: 2000,
 };
 
-export interface ActiveRecording extends TrackFile {
+export interface ActiveRecording extends GrowingTrack {
   readonly points: TrackPoint[];
   /** Null on a device that can't tell where it is. */
   watch: number | null;
-  /** How many points there were at the last save, and when it was. */
-  saved: number;
+  /** When the phone was last given points to keep. */
   savedAt: number;
+  /** Why it did not take them; null again once it has. */
+  refused: string | null;
   /** Kept or not. */
   lastFix: TrackPoint | null;
   /** Why no position comes; null again with the next one. */
@@ -98,18 +98,24 @@ export function createRecorder(env: RecorderEnv): Recorder {
   /** Stopped, and not on the phone yet as they are. */
   const unsaved = new Map<string, ActiveRecording>();
   let cancelRetry = ignore;
+  let cancelLook = ignore;
 
-  function save(recording: ActiveRecording): Promise<void> {
-    recording.saved = recording.points.length;
+  async function save(recording: ActiveRecording): Promise<void> {
     recording.savedAt = runtime.nowMs();
-    return tracks.save(recording);
+    try {
+      await tracks.grow(recording);
+      recording.refused = null;
+    } catch (error) {
+      env.note(`not saved: ${messageOf(error)}`);
+      recording.refused = refusalWords(error);
+    }
   }
 
   async function saveStopped(failed: (reason: string) => void = ignore): Promise<void> {
     for (const track of [...unsaved.values()]) {
       if (!unsaved.has(track.id)) continue; // deleted while the one before was written
       try {
-        await save(track);
+        await tracks.end(track);
       } catch (error) {
         env.note(`not saved: ${messageOf(error)}`);
         failed(refusalWords(error));
@@ -141,10 +147,7 @@ export function createRecorder(env: RecorderEnv): Recorder {
     running.err = null;
     if (!isRemembered && keepFix(running.points.at(-1), fix)) {
       running.points.push({ ...fix, dem: rounded(env.heightAt(lon, lat), 10) });
-      const isDue =
-        running.points.length - running.saved >= SAVE_EVERY ||
-        runtime.nowMs() - running.savedAt > SAVE_MS;
-      if (isDue) save(running).catch((error) => env.note(`not saved: ${messageOf(error)}`));
+      if (!running.refused || runtime.nowMs() - running.savedAt >= RETRY_MS) void save(running);
       env.onPoint();
     }
     env.onFix();
@@ -154,6 +157,9 @@ export function createRecorder(env: RecorderEnv): Recorder {
     if (!running) return;
     running.err = code === 1 ? NOT_ALLOWED : 'no GPS fix yet';
     env.onFix();
+    cancelLook();
+    // A phone whose location is off or refused might ask its person each time.
+    if (code === 3) cancelLook = runtime.after(SILENT_MS, wake);
   }
 
   function watch(): number | null {
@@ -163,46 +169,59 @@ export function createRecorder(env: RecorderEnv): Recorder {
   }
 
   function endWatch({ watch }: ActiveRecording): void {
+    cancelLook();
     if (watch !== null) env.position?.clearWatch(watch);
   }
 
-  async function begin(earlier?: TrackFile): Promise<ActiveRecording> {
+  function wake(): void {
+    if (!running) return;
+    const { err, lastFix } = running;
+    // A watch that failed may be over for good, and some phones end it unsaid while the app is away.
+    if (!err && !(lastFix && runtime.nowMs() - lastFix.t > SILENT_MS)) return;
+    endWatch(running);
+    running.err = null;
+    running.watch = watch();
+  }
+
+  /** `saved`: how many points of the earlier track lie in the file that grows. */
+  async function begin(earlier?: TrackFile, saved = 0): Promise<ActiveRecording> {
     if (running) return running;
     const nowMs = runtime.nowMs();
     const startedAt = earlier?.startedAt || nowMs;
-    const points = [...(earlier?.points ?? [])];
     const recording: ActiveRecording = {
       id: earlier?.id ?? `trk${nowMs.toString(36)}`,
       name: earlier?.name || nameOf(startedAt),
       startedAt,
       endedAt: null,
-      points,
+      points: [...(earlier?.points ?? [])],
       watch: null,
-      saved: points.length,
+      saved,
       savedAt: nowMs,
+      refused: null,
       lastFix: null,
       err: null,
     };
     running = recording;
-    runtime.local.write(ACTIVE_KEY, recording.id);
     recording.watch = watch();
     env.onSwitch();
-    await save(recording).catch(ignore);
+    await save(recording);
     env.note(`${earlier ? 'continuing' : 'recording'} ${recording.id}`);
     return recording;
   }
 
   async function resume(): Promise<void> {
-    const id = runtime.local.read(ACTIVE_KEY);
-    if (!id) return;
-    const track = await tracks.read(id);
-    // A web view writes its storage seconds later: the key of a track that was stopped may still be there.
-    if (!track || track.endedAt !== null) {
-      runtime.local.remove(ACTIVE_KEY);
+    const earlier = await tracks.running(runtime.local.read(ACTIVE_KEY));
+    runtime.local.remove(ACTIVE_KEY);
+    if (!earlier) return;
+    if (earlier === 'unreadable') {
+      toast(t('Recording goes on in a new track: the last one could not be read'), LONG_TOAST_MS);
+      await begin();
       return;
     }
-    const { name } = await begin(track);
-    toast(t('Still recording "{name}"', { name }), 3500);
+    const { name, startedAt, points } = earlier;
+    const time = fmtT(runtime.nowMs() - (points.at(-1)?.t ?? startedAt));
+    toast(t('Still recording "{name}" · {time} missing', { name, time }), LONG_TOAST_MS);
+    await begin(earlier, points.length);
   }
 
   const ids = async () => [...new Set([...(await tracks.ids()), ...unsaved.keys()])];
@@ -217,7 +236,8 @@ export function createRecorder(env: RecorderEnv): Recorder {
     },
 
     resume() {
-      resuming ??= resume();
+      // Whatever the phone refuses, a new recording can start.
+      resuming ??= resume().catch((error) => env.note(`not resumed: ${messageOf(error)}`));
       return resuming;
     },
 
@@ -232,7 +252,6 @@ export function createRecorder(env: RecorderEnv): Recorder {
       running = null;
       endWatch(track);
       track.endedAt = runtime.nowMs();
-      runtime.local.remove(ACTIVE_KEY);
       env.onSwitch();
       if (track.points.length) {
         unsaved.set(track.id, track);
@@ -245,19 +264,11 @@ export function createRecorder(env: RecorderEnv): Recorder {
     },
 
     saveNow() {
-      if (running) save(running).catch(ignore);
+      if (running) void save(running);
       if (unsaved.size) void saveStopped();
     },
 
-    wake() {
-      if (!running) return;
-      const { err, lastFix } = running;
-      // A watch that failed may be over for good, and some phones end it unsaid while the app is away.
-      if (!err && !(lastFix && runtime.nowMs() - lastFix.t > SILENT_MS)) return;
-      endWatch(running);
-      running.err = null;
-      running.watch = watch();
-    },
+    wake,
 
     async list() {
       const all = await Promise.all((await ids()).map(read));

@@ -6,8 +6,8 @@ import { createTrackLine } from './track-line.ts';
 
 const point = (lon: number) => ({ t: 0, lon, lat: 0, alt: null, acc: null, dem: null });
 
-test('a track keeps its place on Earth when the map shows another range', () => {
-  let frame = new Frame({ lon0: 0, lat0: 0, latRef: 0 });
+test('a track waits for ground, and keeps its place on Earth when the map shows another range', () => {
+  let frame: Frame | null = null;
   let drawn: Draped | undefined;
   const line = createTrackLine({
     makeDraped: (options) => {
@@ -19,6 +19,9 @@ test('a track keeps its place on Earth when the map shows another range', () => 
     poke: () => {},
   });
   line.draw([point(0), point(0.001)]);
+  frame = new Frame({ lon0: 0, lat0: 0, latRef: 0 });
+  line.redrape();
+  expect(drawn?.has).toBe(true);
   frame = new Frame({ lon0: 1, lat0: 0, latRef: 0 });
   line.redrape();
   expect(drawn?.polys[0]?.x?.[0]).toBeCloseTo(-frame.kx, 0);

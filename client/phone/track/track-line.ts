@@ -26,11 +26,14 @@ export interface TrackLine {
 
 export function createTrackLine(host: TrackLineHost): TrackLine {
   let line: Draped | undefined;
+  /** Until there is ground to draw them on. */
+  let due: readonly TrackPoint[] | null = null;
   const heightAt = (x: number, z: number) => host.ts()?.finestHeightAt(x, z) ?? Number.NaN;
 
-  return {
+  const track: TrackLine = {
     draw(points) {
       const frame = host.frame();
+      due = frame ? null : points;
       if (!frame) return;
       line ??= host.makeDraped({
         color: LIME,
@@ -54,6 +57,7 @@ export function createTrackLine(host: TrackLineHost): TrackLine {
     },
 
     redrape() {
+      if (due) track.draw(due);
       const frame = host.frame();
       if (!line?.has || !frame) return;
       // Each range has metres of its own.
@@ -64,4 +68,5 @@ export function createTrackLine(host: TrackLineHost): TrackLine {
 
     frame: (...view) => line?.frame(...view),
   };
+  return track;
 }

@@ -27,9 +27,10 @@ export function fmtT(ms: number): string {
 const climbText = (upM: number) => `↑ ${Math.round(upM)} m`;
 
 export function pillText(
-  { points, startedAt, lastFix, err }: ActiveRecording,
+  { points, startedAt, lastFix, err, refused }: ActiveRecording,
   nowMs: number,
 ): string {
+  if (refused) return t('not saved: {reason}', { reason: refused });
   // Numbers would look as if the recording went on.
   if (!points.length || err === NOT_ALLOWED) return err ? t(err) : t('waiting for GPS…');
   const { distance, up } = trackStats(points);

@@ -4,6 +4,7 @@ import type { AppState } from '../../map/app-state.ts';
 import type { MapHandle } from '../../map/map-handle.ts';
 import type { LabelEngine } from '../../map/ports/labels.ts';
 import type { RangePainter } from '../../map/ports/name-layers.ts';
+import type { Quality } from '../../map/quality.ts';
 import type { MapSheet } from '../map-sheets.ts';
 import { createRangePainter } from './range-painter.ts';
 
@@ -14,12 +15,13 @@ const FEW_PEAKS_D = 40_000;
 
 export interface MapLabelsHost {
   readonly S: Pick<AppState, 'ts' | 'merc' | 'ov'>;
+  readonly QUALITY: Readonly<Pick<Quality, 'pixelRatio'>>;
   readonly map: Pick<MapHandle, 'makeLabels' | 'pokeLabels' | 'mapGlass'>;
   $(id: 'labels'): HTMLElement;
   $(id: 'rangeCanvas' | 'ovCanvas' | 'hutCanvas'): HTMLCanvasElement;
 }
 
-export function createMapLabels({ S, map, $ }: MapLabelsHost): {
+export function createMapLabels({ S, QUALITY, map, $ }: MapLabelsHost): {
   labels: LabelEngine;
   rangePaint: RangePainter;
   /** Over the names. */
@@ -54,8 +56,8 @@ export function createMapLabels({ S, map, $ }: MapLabelsHost): {
   const rangePaint = createRangePainter({
     canvas: $('rangeCanvas'),
     over: [$('ovCanvas'), $('hutCanvas')],
-    // Names stay as sharp as the page where the map is drawn coarser.
-    pixelRatio: () => devicePixelRatio,
+    // A still picture's finer one would have all names painted anew.
+    pixelRatio: () => QUALITY.pixelRatio,
   });
   labels.measure = rangePaint.advances;
   const [webcamSheet, signSheet] = rangePaint.over;

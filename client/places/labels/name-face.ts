@@ -3,6 +3,7 @@
 // 9, its sign stands on the place.
 import type { DrawnName } from '../../map/ports/labels.ts';
 import { MAP2D_INK } from '../../shading/map-look.ts';
+import { kindSign } from './kind-signs.ts';
 
 const NAME_PX = 12;
 const HEIGHT_PX = 11;
@@ -23,54 +24,8 @@ const HALOS_PX = { summer: [2, 5], winter: [1, 2, 3, 6] } as const;
 
 type NameWords = NonNullable<DrawnName['words']>;
 type Pen = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
-type Paint = (pen: Pen) => void;
 
-interface Sign {
-  readonly px: number;
-  /** As the name unless given. */
-  readonly ink?: string;
-  /** Around 0, 0, in the ink. */
-  readonly paint: Paint;
-}
-
-const disc =
-  (rx: number, ry = rx): Paint =>
-  (pen) => {
-    pen.beginPath();
-    pen.ellipse(0, 0, rx, ry, 0, 0, 2 * Math.PI);
-    pen.fill();
-  };
-
-const shape =
-  (...points: readonly (readonly [x: number, y: number])[]): Paint =>
-  (pen) => {
-    pen.beginPath();
-    for (const [x, y] of points) pen.lineTo(x, y);
-    pen.fill();
-  };
-
-const ring: Paint = (pen) => {
-  pen.beginPath();
-  pen.arc(0, 0, 2.25, 0, 2 * Math.PI);
-  pen.lineWidth = 1.5;
-  pen.stroke();
-};
-
-const ICE = '#7dd3fc';
 const COLD_INK = '#cfe8fa';
-const PLACE: Sign = { px: 6, paint: disc(3) };
-const SIGNS: Readonly<Record<string, Sign>> = {
-  peak: { px: 8, paint: shape([0, -3.5], [4, 3.5], [-4, 3.5]) },
-  village: { px: 6, paint: ring },
-  ski: { px: 8, ink: ICE, paint: shape([0, -4], [4, 0], [0, 4], [-4, 0]) },
-  hut: { px: 8, paint: shape([0, -4], [4, -0.4], [4, 4], [-4, 4], [-4, -0.4]) },
-  pass: {
-    px: 8,
-    paint: shape([-4, -2.4], [0, 1.2], [4, -2.4], [4, 0], [0, 3.6], [-4, 0]),
-  },
-  glacier: { px: 8, ink: '#fff', paint: disc(4) },
-  lake: { px: 8, ink: ICE, paint: disc(4, 3) },
-};
 
 /** Under a ski pass that does not hold there, or not in full. */
 const PASS_INKS: Readonly<Record<string, string>> = {
@@ -83,7 +38,7 @@ const PASS_INKS: Readonly<Record<string, string>> = {
 interface Chip {
   readonly ink: string;
   readonly ground: string;
-  readonly sign: Sign;
+  readonly sign: ReturnType<typeof kindSign>;
   readonly signInk: string;
 }
 
@@ -119,9 +74,15 @@ function makeFace(classes: readonly string[]): NameFace {
   const isHovered = classes.includes('hv');
   const rank = isHovered ? 2 : Number(isLit);
   if ((kind === 'range' || kind === 'valley') && !isLit) {
-    return { chip: null, capitalsPx: kind === 'range' ? 15 : 12, isPeak: false, rank, edgePx: 8 };
+    return {
+      chip: null,
+      capitalsPx: kind === 'valley' ? 12 : classes.includes('t1') ? 17 : 15,
+      isPeak: false,
+      rank,
+      edgePx: 8,
+    };
   }
-  const sign = SIGNS[kind] ?? PLACE;
+  const sign = kindSign(kind);
   const passInk = PASS_INKS[after('pa-')];
   const ownInk = passInk ?? (kind === 'glacier' || kind === 'lake' ? COLD_INK : '#e6e9ef');
   const ink = isHovered ? '#fff' : isLit ? '#fde68a' : ownInk;
@@ -206,8 +167,7 @@ function paintChip(
   pen.save();
   pen.translate(signMiddle(face), LINE_PX / 2);
   pen.fillStyle = chip.signInk;
-  pen.strokeStyle = chip.signInk;
-  chip.sign.paint(pen);
+  pen.fill(new Path2D(chip.sign.path), 'evenodd');
   pen.restore();
 
   const x = signEnd(face, chip);

@@ -1,6 +1,7 @@
 // What the map still names from far out: towns, peaks and valleys chosen by hand, and farther still the
 // large groups of ranges.
 import { escHtml } from '../../core/markup.ts';
+import { untilAnswered } from '../../core/net/until-answered.ts';
 import { addressOf } from '../../core/published.ts';
 import type { RegionId } from '../../geo/regions.ts';
 import type { ReadFile } from '../files/range-files.ts';
@@ -32,7 +33,7 @@ export interface CuratedNames {
 }
 
 export function createCuratedNames(
-  { S, env, map }: Pick<PlacesHost, 'S' | 'env' | 'map'>,
+  { S, env, map, runtime }: Pick<PlacesHost, 'S' | 'env' | 'map' | 'runtime'>,
   names: Pick<PlaceNames, 'addPlaceLabel' | 'remove'>,
   read: ReadFile,
 ): CuratedNames {
@@ -89,14 +90,16 @@ export function createCuratedNames(
     map.poke();
   }
 
+  const readPatiently = (url: string) =>
+    untilAnswered(() => read(url, 'places'), { clock: runtime });
+
   return {
     async loadCurated() {
       if (curated.length) return;
       const [list, groups] = await Promise.all([
-        read(`./${addressOf('chosenNames')}`, 'places').catch(() => null),
-        read(`./${addressOf('rangeGroups')}`, 'places').catch(() => null),
+        readPatiently(`./${addressOf('chosenNames')}`),
+        readPatiently(`./${addressOf('rangeGroups')}`),
       ]);
-      if (curated.length) return; // read twice at once
       curated = readCurated(list);
       if (!curated.length) return;
       env.labels.curT2 = SECOND_TIER_D;

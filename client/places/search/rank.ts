@@ -1,6 +1,7 @@
 // Which rows answer a text, best first. Pure, and fast enough for every key press over all ranges.
 import { normalizeSearchText } from '../../core/search-text.ts';
 import type { RegionId } from '../../geo/regions.ts';
+import { findOfKind, findWithoutSmall } from './loose-words.ts';
 import { isNamedAfter } from './named-after.ts';
 import { BAND, firstOf, type ScoredRow } from './order.ts';
 import { type SearchRow, textsOf } from './row-texts.ts';
@@ -83,8 +84,13 @@ export function rankScored<Row extends SearchRow>(
   const text = normalizeSearchText(query);
   if (text.length < SHORTEST) return [];
   const spellings = searchVariants(text);
-  const found = findPlain(rows, spellings, exact, limit);
-  return found.length || slack === NO_TYPOS ? found : findWithTypos(rows, spellings, slack, limit);
+  const plain = findPlain(rows, spellings, exact, limit);
+  const ofKind = findOfKind(rows, text);
+  const isOfKind = new Set(ofKind.map(({ item }) => item));
+  const found = firstOf([...ofKind, ...plain.filter(({ item }) => !isOfKind.has(item))], limit);
+  if (found.length) return found;
+  const loose = firstOf(findWithoutSmall(rows, text), limit);
+  return loose.length || slack === NO_TYPOS ? loose : findWithTypos(rows, spellings, slack, limit);
 }
 
 export const rankPlaces = <Row extends SearchRow>(

@@ -1,6 +1,7 @@
 // The elements of the search's list. All texts come from files and go in as text.
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
+import { kindMark } from '../labels/kind-signs.ts';
 import { resultLine } from './result-words.ts';
 import { isTour, type SearchResult, type SearchTourRow } from './tour-rows.ts';
 
@@ -21,7 +22,7 @@ export function resultRow(row: SearchResult, parts: RowParts): HTMLButtonElement
   const button = h(
     'button',
     `sr k-${row.kind.replace(/[^\w-]/g, '')}${isPublished ? ' k-pub' : ''}`,
-    h('i'),
+    isTour(row) ? h('i') : kindMark(row.kind),
     h('span', 'n', row.name),
     h('span', 'm', resultLine(row, parts.query, parts.elsewhere, t)),
     parts.day === null ? null : dayElement(parts.day),

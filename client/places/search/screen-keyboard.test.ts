@@ -13,6 +13,7 @@ const closesAt = (heights: readonly number[], seen: object = {}) => {
 
 test.each([
   ['hidden by the back press', [500, 780], {}, 1],
+  ['hidden on a phone of 399.7 pixels', [500, 780], { width: 399.7 }, 1],
   ['settles lower', [500, 600, 700], {}, -1],
   ['only bars of the browser', [700, 800], {}, -1],
   ['on a desktop', [500, 800], { isPhone: false }, -1],

@@ -5,6 +5,8 @@
 const RISEN_PX = 120;
 /** Bars of the browser may have come or gone meanwhile. */
 const BACK_PX = 60;
+/** The page tells its own width in whole pixels, many phones are a part of one wider or narrower. */
+const SAME_PX = 1;
 
 export interface KeyboardState {
   /** The window's height without a keyboard. */
@@ -27,7 +29,8 @@ export function afterResize(
   state: KeyboardState,
   { width, height, isPhone, isOpen, hasFocus }: VisibleWindow,
 ): KeyboardState & { readonly closes: boolean } {
-  if (width !== state.width) return { width, full: height, isUp: false, closes: false };
+  if (Math.abs(width - state.width) >= SAME_PX)
+    return { width, full: height, isUp: false, closes: false };
   if (!isOpen || !hasFocus) {
     return { width, full: isOpen ? state.full : height, isUp: false, closes: false };
   }

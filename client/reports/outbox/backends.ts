@@ -1,4 +1,5 @@
 // The places that can keep field reports, the most lasting first.
+import { type Databases, openStore } from '../../core/database.ts';
 import type { TextStore } from '../../core/runtime.ts';
 import type { FieldReport } from '../record/field-report.ts';
 import { DATABASE, LOCAL_KEY } from './where-kept.ts';
@@ -11,7 +12,6 @@ export interface OutboxBackend {
   remove(id: string): Promise<void>;
 }
 
-const STORE = 'outbox';
 const PROBE_KEY = 'brelkan.reports.probe';
 
 const refused = (cause?: unknown) =>
@@ -19,33 +19,8 @@ const refused = (cause?: unknown) =>
     cause,
   });
 
-/** Phones cut a connection that they have put to sleep, so each operation opens its own. */
-export function idbBackend(databases: Pick<IDBFactory, 'open'>): OutboxBackend {
-  const open = () =>
-    new Promise<IDBDatabase>((resolve, reject) => {
-      const request = databases.open(DATABASE, 1);
-      request.onupgradeneeded = () => request.result.createObjectStore(STORE, { keyPath: 'id' });
-      request.onsuccess = () => resolve(request.result);
-      request.onerror = () => reject(request.error);
-    });
-
-  async function run<Answer>(
-    mode: IDBTransactionMode,
-    ask: (store: IDBObjectStore) => IDBRequest<Answer>,
-  ): Promise<Answer> {
-    const database = await open();
-    try {
-      return await new Promise((resolve, reject) => {
-        // In the cold a phone may be off a moment later.
-        const transaction = database.transaction(STORE, mode, { durability: 'strict' });
-        const request = ask(transaction.objectStore(STORE));
-        transaction.oncomplete = () => resolve(request.result);
-        transaction.onabort = () => reject(transaction.error ?? request.error);
-      });
-    } finally {
-      database.close();
-    }
-  }
+export function idbBackend(databases: Databases): OutboxBackend {
+  const run = openStore(databases, { database: DATABASE, store: 'outbox', keyPath: 'id' });
 
   return {
     kind: 'indexeddb',
@@ -107,9 +82,9 @@ async function moveIn(from: OutboxBackend, to: OutboxBackend): Promise<void> {
   }
 }
 
-/** The first that works. `databases` is undefined where the browser has none. */
+/** The first that works. */
 export async function chooseBackend(
-  databases: Pick<IDBFactory, 'open'> | undefined,
+  databases: Databases,
   local: TextStore,
 ): Promise<OutboxBackend> {
   const asText = localBackend(local);

@@ -1,5 +1,6 @@
 import { MathUtils } from 'three';
 import { expect, test } from 'vitest';
+import { SITE_HOST } from '../../core/site.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { addLeg, addVariant } from './edit.ts';
 import { exampleTour } from './example-tour.ts';
@@ -60,7 +61,7 @@ function breach(text: string): string | undefined {
 
 const FIRST = [
   '<?xml version="1.0" encoding="UTF-8"?>',
-  '<gpx version="1.1" creator="brelkan.example" xmlns="http://www.topografix.com/GPX/1/1" xmlns:velmora="https://brelkan.example/ns/route/1">',
+  `<gpx version="1.1" creator="${SITE_HOST}" xmlns="http://www.topografix.com/GPX/1/1" xmlns:velmora="https://${SITE_HOST}/ns/route/1">`,
 ];
 
 test('a tour is written line by line as other programs read it', () => {

@@ -52,8 +52,15 @@ const workIn = (tour: TourDocument): string =>
 /** One of them can go without a loss. */
 export const isSameWork = (a: TourDocument, b: TourDocument): boolean => workIn(a) === workIn(b);
 
-/** Another version of a tour that is kept beside it is a tour of its own, with the same id each time. */
-export function versionId(id: string): string {
+/** Short, and the same for the same work. */
+export const workKey = (tour: TourDocument): string => hash64(workIn(tour));
+
+/**
+ * Another version of a tour that is kept beside it is a tour of its own, with the same id each time. `version` tells
+ * it from all others; without one it is the next in a row.
+ */
+export function versionId(id: string, version?: TourDocument): string {
+  const seed = version ? id + workKey(version) : id;
   let digit = 0;
-  return drawUuid(() => Number.parseInt(hash64(`${digit++}${id}`).slice(0, 8), 16) / 2 ** 32);
+  return drawUuid(() => Number.parseInt(hash64(`${digit++}${seed}`).slice(0, 8), 16) / 2 ** 32);
 }

@@ -92,6 +92,11 @@ export interface TourHeader {
   unsnapped?: UnsnappedObjective[];
   unsnappedRoads?: UnsnappedRoad[];
   rebuilt?: RouteReading;
+  /**
+   * Instead of `rebuilt` while the main line is behind: ids of the legs that are to be read again, besides new strokes.
+   * Without either, all of it is.
+   */
+  unread?: string[];
   graph?: { tour: string | null; build: string | null; aliases: unknown[] };
   mapped?: MappedBy;
 }

@@ -38,7 +38,7 @@ export const liveStrokes = (document: TourDocument, count: number): TourStroke[]
 const isLive = (leg: TourLeg, count: number): boolean =>
   isPaint(leg) && leg.properties.after === count;
 
-/** The legs that the next reading replaces. */
+/** The legs that a reading may replace. */
 export const liveLegs = (document: TourDocument, count: number): TourLeg[] =>
   legs(document, 'main').filter((leg) => isLive(leg, count));
 

@@ -103,15 +103,15 @@ const ids = ({ features }: TourDocument) => features.map(({ id }) => id);
 test('a reading gets a copy without what it replaces', () => {
   const tour = exampleTour();
   const before = JSON.stringify(tour);
-  const copy = cloneFrozen(tour, 0);
+  const copy = cloneFrozen(tour, liveLegs(tour, 0));
   expect(ids(tour).filter((id) => !ids(copy).includes(id))).toEqual(['n1', 'l1']);
   expect(copy.velmora).toBe(tour.velmora);
   for (const leg of legs(copy)) leg.geometry.coordinates.length = 0;
   expect(JSON.stringify(tour)).toBe(before);
 
   tour.velmora.variants[1]!.from = 'n1';
-  expect(ids(cloneFrozen(tour, 0))).toContain('n1');
-  expect(ids(cloneFrozen(tour, 1))).toEqual(ids(tour));
+  expect(ids(cloneFrozen(tour, liveLegs(tour, 0)))).toContain('n1');
+  expect(ids(cloneFrozen(tour, liveLegs(tour, 1)))).toEqual(ids(tour));
 });
 
 test('a variant that is read again takes along the nodes that only it needs', () => {

@@ -1,7 +1,7 @@
 // Tells for each stroke what it was read as, and for each leg which paint it came from.
+import { METRES_PER_DEGREE } from '../../geo/frame.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { ReadPiece } from '../document/types.ts';
-import { distM } from '../line/distance.ts';
 import type { PaintedCorridor } from './corridor.ts';
 
 /** For each stroke its share of the pieces, in whole metres from its start. */
@@ -28,33 +28,44 @@ export interface LegSpan {
   readonly b: number;
 }
 
-/** A leg may start a few samples before the last one ended: both are routed beside the paint. */
-const OVERLAP_N = 4;
-/** Paint that passes a place comes no nearer once it has gone this far away, in metres. */
-const PASSED_M = 400;
-
-/** The legs' lines in travel order. */
+/**
+ * The legs' lines in travel order, each of which begins where the last one ended. Paint that passes a place several
+ * times is told apart by that order: of all ways to lay the legs on it one after the other, the nearest counts.
+ */
 export function legSpans(
   lines: readonly (readonly LonLat[])[],
   { n, lon, lat }: Pick<PaintedCorridor, 'n' | 'lon' | 'lat'>,
 ): LegSpan[] {
-  const nearestFrom = (first: number, place: LonLat) => {
-    let best = first;
-    let nearest = Infinity;
-    for (let i = first; i < n; i++) {
-      const d = distM(lon[i]!, lat[i]!, ...place);
-      if (d < nearest) {
-        best = i;
-        nearest = d;
-      } else if (nearest < PASSED_M && d > nearest + PASSED_M) break;
+  if (!lines.length) return [];
+  const eastM = METRES_PER_DEGREE * Math.cos((lines[0]![0]![1] * Math.PI) / 180);
+  const places = [
+    lines[0]![0]!,
+    ...lines.flatMap((line) => [line[line.length >> 1]!, line.at(-1)!]),
+  ];
+  /** Metres between the places so far and the paint, with the last of them at a sample or before it. */
+  let sums = new Float64Array(n);
+  /** For each place, which sample that is. */
+  const nearest = places.map(([x, y]) => {
+    const best = new Int32Array(n);
+    const next = new Float64Array(n);
+    for (let i = 0, at = 0, least = Infinity; i < n; i++) {
+      const east = (lon[i]! - x) * eastM;
+      const north = (lat[i]! - y) * METRES_PER_DEGREE;
+      const sum = sums[i]! + Math.sqrt(east * east + north * north);
+      if (sum < least) {
+        least = sum;
+        at = i;
+      }
+      next[i] = least;
+      best[i] = at;
     }
+    sums = next;
     return best;
-  };
-  let reached = 0;
-  return lines.map((line) => {
-    const a = nearestFrom(Math.max(0, reached - OVERLAP_N), line[0]!);
-    const b = nearestFrom(a, line.at(-1)!);
-    reached = b;
-    return { a, b };
   });
+  const samples: number[] = [];
+  for (let k = places.length - 1, i = n - 1; k >= 0; k--) {
+    i = nearest[k]![i]!;
+    samples[k] = i;
+  }
+  return lines.map((_, k) => ({ a: samples[2 * k]!, b: samples[2 * k + 2]! }));
 }

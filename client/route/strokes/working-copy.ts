@@ -5,11 +5,10 @@ import { nodesInUse } from '../document/edit.ts';
 import { isNode, legs, nodes } from '../document/read.ts';
 import type { TourDocument, TourFeature, TourLeg, TourVariant } from '../document/types.ts';
 import { distM } from '../line/distance.ts';
-import { liveLegs } from './anchors.ts';
 
-/** Without the legs of the main line that are read again; `count` is the number of own legs. */
-export const cloneFrozen = (document: TourDocument, count: number): TourDocument =>
-  copyWithout(document, liveLegs(document, count), document.velmora.variants);
+/** Without legs of the main line, which are read again. */
+export const cloneFrozen = (document: TourDocument, replaced: readonly TourLeg[]): TourDocument =>
+  copyWithout(document, replaced, document.velmora.variants);
 
 /** Without the legs of a variant, which is read again as a whole. */
 export const cloneWithout = (document: TourDocument, variantId: string): TourDocument =>

@@ -24,10 +24,12 @@ export function raster(key: string, heightAt: HeightAt, w: number): HeightRaster
   const west = lon0 - 0.5 / 3600 + (Number(q ?? 0) % 2) * 0.05;
   const north = lat0 + 359.5 / 3600 - Math.floor(Number(q ?? 0) / 2) * 0.05;
   const step = (q ? 0.05 : 0.1) / (w - 1);
-  const codes = Uint16Array.from({ length: w * w }, (_, i) => {
+  // Tests read dozens of them: a loop takes a tenth of the time of `from`.
+  const codes = new Uint16Array(w * w);
+  for (let i = 0; i < codes.length; i++) {
     const metres = heightAt(west + (i % w) * step, north - Math.floor(i / w) * step);
-    return Number.isNaN(metres) ? 0 : Math.round(metres * 10);
-  });
+    codes[i] = Number.isNaN(metres) ? 0 : Math.round(metres * 10);
+  }
   return { w, h: w, frames: [codes] };
 }
 

@@ -18,7 +18,8 @@ export interface PisteTempParts {
   readonly clock: Clock;
   yieldTick(): Promise<unknown>;
   whenOnline(callback: () => void): () => void;
-  readonly forcing: ForcingCache;
+  /** Null where the site has no ensemble weather. */
+  readonly forcing: ForcingCache | null;
   readonly compute: ComputeClient;
   readonly results: Results;
 }

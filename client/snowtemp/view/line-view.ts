@@ -61,11 +61,13 @@ export function createLineView(
     },
   });
   const weather = createLineWeather({
-    async ask() {
-      const plan = ground.plan!;
-      const answer = await forcing.get(plan.clusters, MODEL);
-      return { ...answer, plan, medians: await clusterMedians(answer.parsed, parts.yieldTick) };
-    },
+    ask:
+      forcing &&
+      (async () => {
+        const plan = ground.plan!;
+        const answer = await forcing.get(plan.clusters, MODEL);
+        return { ...answer, plan, medians: await clusterMedians(answer.parsed, parts.yieldTick) };
+      }),
     clock,
     whenOnline: (callback) =>
       parts.whenOnline(() => {

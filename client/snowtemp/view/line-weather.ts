@@ -8,8 +8,8 @@ import type { ClusterMedians } from '../sun/sun-grid.ts';
 const FIRST_WAIT_MS = 15_000;
 const LONGEST_WAIT_MS = 300_000;
 
-/** How the last read went; "nospread": an answer without usable members. */
-export type WeatherState = 'idle' | 'loading' | 'ok' | 'error' | 'nospread';
+/** How the last read went; "nospread": an answer without usable members; "absent": the site has no such service. */
+export type WeatherState = 'absent' | 'idle' | 'loading' | 'ok' | 'error' | 'nospread';
 
 /** With the reading of the line's ground whose places it was asked for. */
 export interface LineAnswer extends ForcingAnswer {
@@ -30,7 +30,8 @@ export interface LineWeather {
 }
 
 export interface LineWeatherParts {
-  ask(): Promise<LineAnswer>;
+  /** Null where there is nobody to ask. */
+  readonly ask: (() => Promise<LineAnswer>) | null;
   readonly clock: Pick<Clock, 'after'>;
   whenOnline(callback: () => void): () => void;
   /** A read has ended. */
@@ -38,7 +39,7 @@ export interface LineWeatherParts {
 }
 
 export function createLineWeather(parts: LineWeatherParts): LineWeather {
-  let state: WeatherState = 'idle';
+  let state: WeatherState = parts.ask ? 'idle' : 'absent';
   let reason = '';
   let answer: LineAnswer | null = null;
   let failures = 0;
@@ -63,10 +64,10 @@ export function createLineWeather(parts: LineWeatherParts): LineWeather {
     answer = isUsable ? got : null;
   }
 
-  async function ask(): Promise<void> {
+  async function ask(readAnswer: () => Promise<LineAnswer>): Promise<void> {
     const own = ++generation;
     try {
-      const got = await parts.ask();
+      const got = await readAnswer();
       if (own !== generation) return;
       take(got);
     } catch (error) {
@@ -79,9 +80,10 @@ export function createLineWeather(parts: LineWeatherParts): LineWeather {
   }
 
   function read(): void {
+    if (!parts.ask) return;
     cancelWait();
     if (state === 'idle') state = 'loading';
-    void ask();
+    void ask(parts.ask);
   }
 
   function retry(): void {

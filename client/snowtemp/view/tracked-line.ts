@@ -8,6 +8,7 @@ import type { PisteSample } from '../line/samples.ts';
 import type { SunGrid } from '../sun/sun-grid.ts';
 import type { PisteTempApi, PisteTempParts } from './api.ts';
 import { createLineView } from './line-view.ts';
+import type { WeatherState } from './line-weather.ts';
 
 /** `cloud` says whether the forecast's cloud is in the grid, and `cloudText` why it is not. */
 export type LineSun =
@@ -15,7 +16,7 @@ export type LineSun =
       readonly status: 'ok';
       readonly text: '';
       readonly grid: SunGrid;
-      readonly cloud: 'ok' | 'loading' | 'error' | 'nospread';
+      readonly cloud: Exclude<WeatherState, 'idle'>;
       readonly cloudText: string;
       readonly stale: boolean;
       /** 0 without a forecast. */
@@ -76,7 +77,7 @@ export function trackLine(
         : t('no day shown');
       return { status: 'unavailable', text, grid: null };
     }
-    const cloud = answer ? 'ok' : state === 'error' || state === 'nospread' ? state : 'loading';
+    const cloud = answer ? 'ok' : state === 'idle' ? 'loading' : state;
     return {
       status: 'ok',
       text: '',

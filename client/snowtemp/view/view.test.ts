@@ -177,42 +177,42 @@ test('other ground comes into use with the weather of its own places', async () 
   view.dispose();
 });
 
-test('a followed route has its sun from the terrain alone while there is no forecast', async () => {
-  const clock = fakeRuntime();
-  let date = '2027-01-20';
-  let turnPage = () => {};
-  const told: unknown[] = [];
-  const hear = ({ samples, sun }: PisteTempSnapshot) =>
-    told.push([sun.status, samples.length > 0, sun.grid ? sun.cloud : sun.text]);
-  const route = trackLine(
-    ROUTE,
-    {
-      when: () => ({ date, minutes: 600 }),
-      source: () => SLOPE,
-      onWhen(callback) {
-        turnPage = callback;
-        return () => {};
+test.each([
+  ['does not come', { get: () => Promise.reject(new Error('offline')) }, ['loading', 'error']],
+  ['is not offered by the site', null, ['absent']],
+])(
+  'a followed route has its sun from the terrain alone where a forecast %s',
+  async (_, forcing, skies) => {
+    const clock = fakeRuntime();
+    let date = '2027-01-20';
+    let turnPage = () => {};
+    const told: unknown[] = [];
+    const hear = ({ samples, sun }: PisteTempSnapshot) =>
+      told.push([sun.status, samples.length > 0, sun.grid ? sun.cloud : sun.text]);
+    const route = trackLine(
+      ROUTE,
+      {
+        when: () => ({ date, minutes: 600 }),
+        source: () => SLOPE,
+        onWhen(callback) {
+          turnPage = callback;
+          return () => {};
+        },
       },
-    },
-    {
-      clock,
-      yieldTick,
-      forcing: { get: () => Promise.reject(new Error('offline')) },
-      whenOnline: () => () => {},
-    } as never,
-    hear,
-  );
-  await clock.advance(0);
-  date = '2027-03-01';
-  turnPage();
-  expect(told).toEqual([
-    ['ok', true, 'loading'],
-    ['ok', true, 'error'],
-    ['unavailable', true, 'no day shown'],
-  ]);
-  route.dispose();
-  expect(clock.waiting()).toBe(0);
-});
+      { clock, yieldTick, forcing, whenOnline: () => () => {} } as never,
+      hear,
+    );
+    await clock.advance(0);
+    date = '2027-03-01';
+    turnPage();
+    expect(told).toEqual([
+      ...skies.map((sky) => ['ok', true, sky]),
+      ['unavailable', true, 'no day shown'],
+    ]);
+    route.dispose();
+    expect(clock.waiting()).toBe(0);
+  },
+);
 
 test('snow is filed under its own weather, and a newer forecast is computed after the running one', async () => {
   const plan = await plainPlan();

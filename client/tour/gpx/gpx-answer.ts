@@ -1,12 +1,8 @@
 // What the worker that reads GPX files answers the page.
 import { parseGpx } from '../../route/document/parse-gpx.ts';
+import { fileText, type TextFile } from './file-text.ts';
 import { gpxLegs } from './gpx-legs.ts';
 import { outlineOf } from './gpx-outline.ts';
-
-/** The worker reads it itself: its text would take the page as long to hand over as to read. */
-export interface TextFile {
-  text(): Promise<string>;
-}
 
 /** What a file may be read as: a line to show, or legs to edit. */
 const READERS = {
@@ -31,7 +27,7 @@ export async function answerGpx<Reading extends GpxReading>({
   reading,
 }: GpxQuestion<Reading>): Promise<GpxAnswer<Reading>> {
   try {
-    return { read: READERS[reading](await file.text()) as GpxRead<Reading> };
+    return { read: READERS[reading](await fileText(file)) as GpxRead<Reading> };
   } catch (error) {
     // The reader's own words are for nobody: an element can be too long for it.
     return { refusal: error instanceof RangeError ? '' : (error as Error).message };

@@ -19,7 +19,12 @@ function viewerIn() {
   const clock = fakeRuntime();
   const land = { heightM: Number.NaN, resM: Number.NaN };
   const ts = { finestHeightAt: () => land.heightM, finestResAt: () => land.resM, shared: {} };
-  const calls = { toast: vi.fn(), switchRegion: vi.fn(async () => {}), set: vi.fn() };
+  const calls = {
+    toast: vi.fn(),
+    switchRegion: vi.fn(async () => {}),
+    set: vi.fn(),
+    routeTemp: vi.fn(async () => ({ invalidate() {} })),
+  };
   const host = {
     ...calls,
     scene: new Scene(),
@@ -32,7 +37,6 @@ function viewerIn() {
     info: element(),
     clearBtn: element(),
     strip: () => ({ claim() {}, set: calls.set }),
-    routeTemp: async () => ({ invalidate() {} }),
     poke() {},
     flyTo() {},
   };
@@ -48,6 +52,14 @@ function fileAt(
     .join('');
   const text = `<gpx><trk><name>${name}</name><trkseg>${points}</trkseg></trk></gpx>`;
   return { size, text: () => ready.then(() => text) };
+}
+
+function held() {
+  let finish = () => {};
+  const ready = new Promise<void>((done) => {
+    finish = done;
+  });
+  return { ready, finish: () => finish() };
 }
 
 test('keeps the track that is shown when another file is refused', async () => {
@@ -66,10 +78,7 @@ test('keeps the track that is shown when another file is refused', async () => {
 
 test('shows the newest file, and goes to no range for one that took longer to read', async () => {
   const { viewer, switchRegion, set, clock } = viewerIn();
-  let finish = () => {};
-  const ready = new Promise<void>((done) => {
-    finish = done;
-  });
+  const { ready, finish } = held();
   const slow = viewer.load(fileAt(1, 'Slow', { ready }));
   expect(await viewer.load(fileAt(11, 'Quick'))).toBe(true);
   finish();
@@ -80,6 +89,24 @@ test('shows the newest file, and goes to no range for one that took longer to re
 
   expect(await viewer.load(fileAt(1, 'Pyrenees'))).toBe(true);
   expect(switchRegion).toHaveBeenCalledWith('pyrenees');
+});
+
+test('shows a file though others that come meanwhile cannot be shown', async () => {
+  const { viewer } = viewerIn();
+  const { ready, finish } = held();
+  const slow = viewer.load(fileAt(11, 'Slow', { ready }));
+  expect(await viewer.load({ size: 9, text: async () => 'a picture' })).toBe(false);
+  expect(await viewer.load(fileAt(5, 'Far away'))).toBe(false);
+  finish();
+  expect(await slow).toBe(true);
+});
+
+test('offers the snow temperature also after its code could not be read at first', async () => {
+  const { viewer, routeTemp, clock } = viewerIn();
+  routeTemp.mockRejectedValueOnce(new Error('offline'));
+  await viewer.load(fileAt(11, 'Ridge'));
+  await clock.advance(60_000);
+  expect(routeTemp).toHaveBeenCalledTimes(2);
 });
 
 test('reads a track again on ground that loads or grows finer under it, and leaves still ground alone', async () => {

@@ -4,12 +4,13 @@
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
+import { untilAnswered } from '../../core/net/until-answered.ts';
 import { refuseTooLarge } from '../../route/document/file-size.ts';
 import { fmtDist } from '../../route/line/line-format.ts';
 import { lineSummary } from '../../route/line/profile-stats.ts';
 import type { ProfileSection } from '../../route/line/sample-line.ts';
 import type { RouteAction } from '../../snowtemp/route-action.ts';
-import type { TextFile } from './gpx-answer.ts';
+import type { TextFile } from './file-text.ts';
 import type { GpxViewerHost } from './gpx-host.ts';
 import { gpxNumbers } from './gpx-numbers.ts';
 import type { GpxOutline } from './gpx-outline.ts';
@@ -57,7 +58,9 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
   let isActionAsked = false;
   /** The strip is the track's, as soon as there is a profile to show. */
   let isProfiled = false;
-  let loads = 0;
+  /** Files are counted as they are wanted; the newest is the last of them that could be shown. */
+  let wanted = 0;
+  let newest = 0;
 
   const line = createTrackOnGround(host, { read: tell, unmoved: () => readLater() });
   const readLater = afterQuiet(host.clock, SNOW_MS, () => {
@@ -76,7 +79,7 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
       claimStrip();
       yield;
     }
-    const label = (i: number) => (sections.length > 1 ? `part ${i + 1}` : '');
+    const label = (i: number) => (sections.length > 1 ? t('part {n}', { n: i + 1 }) : '');
     // As long as the file has it: the profile, and a walk along it, outlast the finer line on finer ground.
     const asFiled = ({ s, L }: ProfileSection, i: number) =>
       s.map((metres) => (metres * shown.stretches[i]!.lengthM) / (L || 1));
@@ -96,12 +99,13 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
         name: track.name || 'GPX tour',
         segments: track.stretches,
       };
-    host.routeTemp(actionBox, getGeometry).then(
-      (made) => {
-        action = made;
-      },
-      (error: unknown) => console.warn('piste temperature action', error),
-    );
+    const patience = {
+      clock: host.clock,
+      failed: (error: unknown) => console.warn('piste temperature action', error),
+    };
+    void untilAnswered(() => host.routeTemp(actionBox, getGeometry), patience).then((made) => {
+      action = made;
+    });
   }
 
   function claimStrip(): void {
@@ -129,16 +133,17 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
     host.flyTo((west + east) / 2, (south + north) / 2, { dist });
   }
 
-  async function show(outline: GpxOutline, isNewest: () => boolean): Promise<boolean> {
+  async function show(outline: GpxOutline, own: number): Promise<boolean> {
     const { probes, extent, name, length } = outline;
     const inside = probes.filter((at) => host.covered(...at)).length;
     if (!inside) {
       host.toast(t('that tour is outside the Alps and Pyrenees maps'));
       return false;
     }
+    newest = own;
     const region = host.regionFor((extent.west + extent.east) / 2);
     if (region !== host.region()) await host.switchRegion(region);
-    if (!isNewest()) return false;
+    if (own !== newest) return false;
 
     track = makeTrack(outline, trackStep(outline, host.ground()));
     action?.invalidate();
@@ -168,7 +173,7 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
 
     async load(file) {
       if (!file) return false;
-      const own = ++loads;
+      const own = ++wanted;
       let outline: GpxOutline;
       try {
         refuseTooLarge(file);
@@ -178,9 +183,9 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
         host.toast(t(message || 'could not read that file'));
         return false;
       }
-      if (own !== loads) return false;
+      if (own < newest) return false;
       try {
-        return await show(outline, () => own === loads);
+        return await show(outline, own);
       } catch (error) {
         console.warn('the track could not be shown', error);
         host.toast(t('that did not work'));
@@ -190,7 +195,7 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
 
     clear() {
       if (!track) return;
-      loads++;
+      newest = ++wanted;
       action?.invalidate();
       track = null;
       line.clear();

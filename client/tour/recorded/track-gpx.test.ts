@@ -22,6 +22,8 @@ test.each([
   ['a step', at(0, 0), at(5.1, 5, { acc: 8 }), true],
   ['a step within what it may err', at(0, 0), at(9, 5, { acc: 20 }), false],
   ['a rest', at(0, 0), at(0, 30), true],
+  ['one that another overtook', at(0, 5), at(20, 3), false],
+  ['a step after the clock was set back', at(0, 3600), at(20, 5), true],
   ['no place', null, at(Number.NaN, 0), false],
 ])('keeps or drops: %s', (_, last, point, isKept) => {
   expect(keepFix(last, point)).toBe(isKept);

@@ -10,6 +10,8 @@ const MAX_ACC_M = 60;
 const MIN_STEP_M = 5;
 /** A rest is recorded too, sparsely. */
 const MAX_IDLE_MS = 30_000;
+/** A position that another one overtook comes late by less; by more, the phone's clock was set back. */
+const MAX_LATE_MS = 10_000;
 /** Changes of height below it are noise. */
 const LEAST_CLIMB_M = 3;
 
@@ -52,7 +54,9 @@ export function keepFix(last: TrackPoint | null | undefined, point: TrackPoint):
   const acc = Number.isFinite(point.acc) ? point.acc! : 0;
   if (!last) return acc <= 2 * MAX_ACC_M;
   if (acc > MAX_ACC_M) return false;
-  if (point.t - last.t >= MAX_IDLE_MS) return true;
+  const passedMs = point.t - last.t;
+  if (passedMs < 0 && passedMs > -MAX_LATE_MS) return false;
+  if (passedMs >= MAX_IDLE_MS) return true;
   return haversine(last, point) >= Math.max(MIN_STEP_M, acc / 2);
 }
 

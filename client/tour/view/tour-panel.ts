@@ -5,7 +5,7 @@ import { recordWords } from '../pages/record-words.ts';
 import '../measure/measure-panel.css';
 import './tour-panel.css';
 import { h } from '../../core/dom.ts';
-import { locale, t } from '../../core/language/i18n.ts';
+import { language, locale, t } from '../../core/language/i18n.ts';
 import type { WayDown } from '../pages/ways-down.ts';
 import { photoRow } from '../photos/photo-row.ts';
 import { groundNote, isGroundKnown } from './ground-note.ts';
@@ -127,6 +127,16 @@ function partsOf({ parts }: TourViewRecord): HTMLElement | null {
   return list;
 }
 
+/** Empty for a code that names no language. */
+function languageWords(code: string): string {
+  try {
+    const name = new Intl.DisplayNames(locale, { type: 'language', fallback: 'none' }).of(code);
+    return name ? ` (${t('in {language}', { language: name })})` : '';
+  } catch {
+    return '';
+  }
+}
+
 function summaryOf({ summary }: TourViewRecord): HTMLElement | null {
   if (!summary?.text) return null;
   const { text, lang, credit } = summary;
@@ -135,7 +145,12 @@ function summaryOf({ summary }: TourViewRecord): HTMLElement | null {
   return h(
     'details',
     'tv-text',
-    h('summary', '', t('description'), lang && h('small', '', ` ${lang}`)),
+    h(
+      'summary',
+      '',
+      t('description'),
+      lang && lang !== language && h('small', '', languageWords(lang)),
+    ),
     words,
     credit && h('small', 'tv-src', credit),
   );

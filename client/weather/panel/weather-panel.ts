@@ -39,7 +39,8 @@ export interface WeatherPoint {
   /** Metres; NaN leaves the height to the service. */
   readonly ele: number;
   readonly heights?: readonly HeightChip[];
-  readonly ours?: OwnDepth;
+  /** At one of the heights; null where nothing of ours lies there. */
+  ours?(ele: number): OwnDepth | null;
 }
 
 export interface WeatherPanelOptions {
@@ -73,7 +74,9 @@ type State =
   | { readonly kind: 'error'; readonly reason: string }
   | { readonly kind: 'ok'; readonly fc: ParsedForecast; readonly ranges?: Ranges };
 
-interface Point extends WeatherPoint {
+interface Point extends Omit<WeatherPoint, 'ours'> {
+  readonly ours: OwnDepth | null;
+  readonly place: WeatherPoint;
   readonly key: string;
 }
 
@@ -233,7 +236,7 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
   async function loadOurs(): Promise<void> {
     ours = null;
     const wanted = point?.ours;
-    isWaiting = wanted !== undefined && state.kind === 'ok';
+    isWaiting = Boolean(wanted) && state.kind === 'ok';
     repaint();
     if (!wanted || state.kind !== 'ok') return;
     const { days } = state.fc;
@@ -286,7 +289,8 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
 
   const at = (place: WeatherPoint): Point => {
     const ele = heights[chosen]?.ele ?? place.ele;
-    return { ...place, ele, key: cacheKey(place.lat, place.lon, ele) };
+    const ours = place.ours?.(ele) ?? null;
+    return { ...place, ele, ours, place, key: cacheKey(place.lat, place.lon, ele) };
   };
 
   function clear(): void {
@@ -319,7 +323,7 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
     if (button && model) toggleModel(button, model as ModelId);
     if (height && point) {
       chosen = Number(height);
-      point = at(point);
+      point = at(point.place);
       void load();
     }
     if (again === undefined || !point) return;

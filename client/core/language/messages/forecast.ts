@@ -2,7 +2,6 @@
 import { SITE_HOST, SITE_NAME, SITE_TAGLINE, SITE_TAGLINE_TRANSLATIONS } from '../../site.ts';
 import type { Rows } from './row.ts';
 
-const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
 const [de, fr, it, es] = SITE_TAGLINE_TRANSLATIONS;
 
 export const forecast: Rows = {
@@ -38,7 +37,6 @@ export const forecast: Rows = {
     'Recárgala para ver la nieve.',
   ],
   [SITE_TAGLINE]: [de, fr, it, es],
-  [capital(SITE_TAGLINE)]: [capital(de), capital(fr), capital(it), capital(es)],
   [`${SITE_NAME} forecast · ${SITE_TAGLINE}`]: [
     `${SITE_NAME}-Prognose · ${de}`,
     `Prévisions ${SITE_NAME} · ${fr}`,

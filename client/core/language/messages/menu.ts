@@ -84,6 +84,12 @@ export const menu: Rows = {
     'non aggiornato da {n} giorni: i giorni che mancano mostrano la previsione normale',
     'sin actualizar desde hace {n} días: los días que faltan muestran el pronóstico normal',
   ],
+  'not updated for 1 day: days it has not caught up show the plain forecast': [
+    'seit 1 Tag nicht aktualisiert: Tage, die noch fehlen, zeigen die normale Prognose',
+    'pas mis à jour depuis 1 jour : les jours en retard montrent la prévision normale',
+    'non aggiornato da 1 giorno: i giorni che mancano mostrano la previsione normale',
+    'sin actualizar desde hace 1 día: los días que faltan muestran el pronóstico normal',
+  ],
   'age unknown: days it has not caught up show the plain forecast': [
     'Alter unbekannt: Tage, die noch fehlen, zeigen die normale Prognose',
     'âge inconnu : les jours en retard montrent la prévision normale',
@@ -254,7 +260,7 @@ export const menu: Rows = {
   'Plain frosted panels, no falling snow, a lower render resolution and fewer patches of 5 m detail. It turns on by itself when the map struggles, and stays on until you turn it off.':
     [
       'Schlichte Milchglas-Flächen, kein Schneefall, geringere Auflösung und weniger Stellen mit 5-m-Details. Schaltet sich von selbst ein, wenn die Karte ruckelt, und bleibt an, bis du ihn ausschaltest.',
-      'Panneaux givrés simples, pas de chute de neige, une résolution plus basse et moins de zones détaillées à 5 m. S’active tout seul quand la carte peine, et reste actif jusqu’à ce que tu le coupes.',
+      'Panneaux sans effet de verre, pas de chute de neige, une résolution plus basse et moins de zones détaillées à 5 m. S’active tout seul quand la carte peine, et reste actif jusqu’à ce que tu le coupes.',
       'Pannelli satinati semplici, niente neve che cade, risoluzione più bassa e meno zone di dettaglio a 5 m. Si attiva da sola quando la mappa fatica e resta attiva finché non la spegni.',
       'Paneles esmerilados sencillos, sin nieve cayendo, menor resolución y menos zonas con detalle de 5 m. Se activa solo cuando al mapa le cuesta, y sigue activo hasta que lo apagues.',
     ],

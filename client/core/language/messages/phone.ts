@@ -503,11 +503,23 @@ export const phone: Rows = {
     'Nessuna posizione su questo dispositivo',
     'Sin ubicación en este dispositivo',
   ],
-  'Still recording "{name}"': [
-    '„{name}“ wird weiter aufgezeichnet',
-    '« {name} » : l’enregistrement continue',
-    'Registrazione di «{name}» ancora in corso',
-    'Se sigue grabando «{name}»',
+  'Still recording "{name}" · {time} missing': [
+    '„{name}“ wird weiter aufgezeichnet · {time} fehlen',
+    '« {name} » : l’enregistrement continue · il manque {time}',
+    'Registrazione di «{name}» ancora in corso · mancano {time}',
+    'Se sigue grabando «{name}» · faltan {time}',
+  ],
+  'Recording goes on in a new track: the last one could not be read': [
+    'Die Aufzeichnung geht in einem neuen Track weiter: der letzte war nicht lesbar',
+    'L’enregistrement continue dans une nouvelle trace : la dernière était illisible',
+    'La registrazione continua in una nuova traccia: l’ultima non era leggibile',
+    'La grabación sigue en un track nuevo: el último no se pudo leer',
+  ],
+  'not saved: {reason}': [
+    'nicht gespeichert: {reason}',
+    'pas enregistré : {reason}',
+    'non salvato: {reason}',
+    'sin guardar: {reason}',
   ],
   'the phone is full': [
     'das Handy ist voll',

@@ -2,6 +2,7 @@
 import type { Rows } from './row.ts';
 
 export const profile: Rows = {
+  'part {n}': ['Teil {n}', 'partie {n}', 'parte {n}', 'parte {n}'],
   'walk the line': [
     'die Linie abgehen',
     'parcourir la ligne',

@@ -70,6 +70,13 @@ export const skiAreas: Rows = {
       'Mediana sul comprensorio ({n} punti), {day}. Le celle del modello misurano 30–120 m: un numero rapido, non la neve su una pista.',
       'Mediana en la estación ({n} puntos), {day}. Las celdas del modelo miden 30–120 m: una cifra rápida, no la nieve de una pista.',
     ],
+  'Median over the pistes ({n} cells), {day}. The model’s cells are 30–120 m: a quick number, not the snow on a piste.':
+    [
+      'Median über die Pisten ({n} Zellen), {day}. Die Zellen des Modells sind 30–120 m groß: eine schnelle Zahl, nicht der Schnee auf einer Piste.',
+      'Médiane sur les pistes ({n} cellules), {day}. Les cellules du modèle font 30 à 120 m : un chiffre rapide, pas la neige sur une piste.',
+      'Mediana sulle piste ({n} celle), {day}. Le celle del modello misurano 30–120 m: un numero rapido, non la neve su una pista.',
+      'Mediana en las pistas ({n} celdas), {day}. Las celdas del modelo miden 30–120 m: una cifra rápida, no la nieve de una pista.',
+    ],
   Weather: ['Wetter', 'Météo', 'Meteo', 'Tiempo'],
   Middle: ['Mitte', 'Milieu', 'Metà', 'Mitad'],
   Base: ['Tal', 'Point bas', 'Valle', 'Base'],
@@ -78,6 +85,18 @@ export const skiAreas: Rows = {
     'médiane sur les pistes ({n} cellules)',
     'mediana sulle piste ({n} celle)',
     'mediana en las pistas ({n} celdas)',
+  ],
+  'median over the pistes near {z} ({n} cells)': [
+    'Median über die Pisten um {z} ({n} Zellen)',
+    'médiane sur les pistes vers {z} ({n} cellules)',
+    'mediana sulle piste intorno a {z} ({n} celle)',
+    'mediana en las pistas hacia {z} ({n} celdas)',
+  ],
+  'median inside the outline near {z}': [
+    'Median im Umriss um {z}',
+    'médiane à l’intérieur du contour vers {z}',
+    'mediana dentro il contorno intorno a {z}',
+    'mediana dentro del contorno hacia {z}',
   ],
   'median inside the outline': [
     'Median im Umriss',

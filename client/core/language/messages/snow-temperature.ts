@@ -100,6 +100,13 @@ export const snowTemperature: Rows = {
       'La previsione meteo non è leggibile ({reason}). Sole e ombra qui vengono solo dal terreno, senza nuvole; meteo e temperatura della neve richiedono la previsione. Si riprova da soli.',
       'No se pudo leer el pronóstico del tiempo ({reason}). El sol y la sombra vienen solo del terreno, sin nubes; el tiempo y la temperatura de la nieve necesitan el pronóstico. Se reintenta solo.',
     ],
+  'This map has no weather forecast for slopes: sun and shade come from the terrain alone, without cloud.':
+    [
+      'Diese Karte hat keine Wetterprognose für Hänge: Sonne und Schatten kommen nur aus dem Gelände, ohne Wolken.',
+      'Cette carte n’a pas de prévision météo pour les pentes : soleil et ombre viennent du seul relief, sans nuages.',
+      'Questa mappa non ha previsioni meteo per i pendii: sole e ombra vengono solo dal terreno, senza nuvole.',
+      'Este mapa no tiene pronóstico del tiempo para las laderas: el sol y la sombra vienen solo del terreno, sin nubes.',
+    ],
   'No usable {model} members right now ({reason}). The sun and shade below come from the terrain alone, without cloud.':
     [
       'Derzeit keine brauchbaren Läufe von {model} ({reason}). Sonne und Schatten hier kommen nur aus dem Gelände, ohne Wolken.',

@@ -1,4 +1,5 @@
 // The spot card, the avalanche readout, the fresh-snow ranking and the card of the depth unit.
+import { SITE_NAME } from '../../site.ts';
 import type { Rows } from './row.ts';
 
 export const spot: Rows = {
@@ -323,11 +324,11 @@ export const spot: Rows = {
     'Calibra e continua',
     'Calibrar y seguir',
   ],
-  'BRELKAN · UNIT DECLARATION · TOMVU-1': [
-    'BRELKAN · DEF. MESSSYSTEM · TOMVU-1',
-    'BRELKAN · DÉCLARATION D’UNITÉ · TOMVU-1',
-    'BRELKAN · DICHIARAZIONE D’UNITÀ · TOMVU-1',
-    'BRELKAN · DECLARACIÓN DE UNIDAD · TOMVU-1',
+  [`${SITE_NAME} · UNIT DECLARATION · TOMVU-1`]: [
+    `${SITE_NAME} · DEF. MESSSYSTEM · TOMVU-1`,
+    `${SITE_NAME} · DÉCLARATION D’UNITÉ · TOMVU-1`,
+    `${SITE_NAME} · DICHIARAZIONE D’UNITÀ · TOMVU-1`,
+    `${SITE_NAME} · DECLARACIÓN DE UNIDAD · TOMVU-1`,
   ],
   'European mean': ['europäisches Mittel', 'moyenne européenne', 'media europea', 'media europea'],
   'The European mean ({study}, Table 2). Adjust as required.': [
@@ -360,12 +361,12 @@ export const spot: Rows = {
     'Le altezze saranno mostrate in multipli di {n} cm.',
     'Los espesores se mostrarán en múltiplos de {n} cm.',
   ],
-  'Brelkan reports snow depth in observer-relative units. Overnight amounts are overstated by a median factor of 2.2: an easy 20 cm is 8 cm at the trailhead. Anatomical comparison, the informal custom, is biased upward as well, by a median factor of 1.3.':
+  [`${SITE_NAME} reports snow depth in observer-relative units. Overnight amounts are overstated by a median factor of 2.2: an easy 20 cm is 8 cm at the trailhead. Anatomical comparison, the informal custom, is biased upward as well, by a median factor of 1.3.`]:
     [
-      'Brelkan gibt Schneehöhen in beobachterbezogenen Einheiten an. Neuschnee wird im Median 2,2-fach übertrieben: Aus „locker 20 cm“ werden am Parkplatz 8 cm. Auch der anatomische Vergleich, der informelle Brauch, fällt zu hoch aus, im Median um das 1,3-Fache.',
-      'Brelkan donne la hauteur de neige dans une unité relative à l’observateur. Les chutes de la nuit sont exagérées d’un facteur médian de 2,2 : « 20 cm tranquille » font 8 cm au départ. La comparaison anatomique, coutume informelle, est biaisée vers le haut elle aussi, d’un facteur médian de 1,3.',
-      'Brelkan indica l’altezza neve in unità relative all’osservatore. Le nevicate della notte sono esagerate di un fattore mediano di 2,2: «20 cm facili» sono 8 cm al parcheggio. Anche il confronto anatomico, l’usanza informale, tende verso l’alto, di un fattore mediano di 1,3.',
-      'Brelkan da el espesor de nieve en unidades relativas al observador. Lo caído por la noche se exagera con un factor mediano de 2,2: «20 cm fáciles» son 8 cm en el aparcamiento. La comparación anatómica, la costumbre informal, también tira hacia arriba, con un factor mediano de 1,3.',
+      `${SITE_NAME} gibt Schneehöhen in beobachterbezogenen Einheiten an. Neuschnee wird im Median 2,2-fach übertrieben: Aus „locker 20 cm“ werden am Parkplatz 8 cm. Auch der anatomische Vergleich, der informelle Brauch, fällt zu hoch aus, im Median um das 1,3-Fache.`,
+      `${SITE_NAME} donne la hauteur de neige dans une unité relative à l’observateur. Les chutes de la nuit sont exagérées d’un facteur médian de 2,2 : « 20 cm tranquille » font 8 cm au départ. La comparaison anatomique, coutume informelle, est biaisée vers le haut elle aussi, d’un facteur médian de 1,3.`,
+      `${SITE_NAME} indica l’altezza neve in unità relative all’osservatore. Le nevicate della notte sono esagerate di un fattore mediano di 2,2: «20 cm facili» sono 8 cm al parcheggio. Anche il confronto anatomico, l’usanza informale, tende verso l’alto, di un fattore mediano di 1,3.`,
+      `${SITE_NAME} da el espesor de nieve en unidades relativas al observador. Lo caído por la noche se exagera con un factor mediano de 2,2: «20 cm fáciles» son 8 cm en el aparcamiento. La comparación anatómica, la costumbre informal, también tira hacia arriba, con un factor mediano de 1,3.`,
     ],
   "Enter the length of your personal appendage, so that you can compare tomorrow's forecast with friends. If you have no sense of humour, enter 1 cm for the metric system, or 2.54 cm for freedom units.":
     [
@@ -381,12 +382,12 @@ export const spot: Rows = {
       'Nelle prove sul campo chi aveva dichiarato una lunghezza esagerava meno spesso l’altezza neve. Gli altri hanno dato la colpa al freddo.',
       'En pruebas de campo, quienes habían declarado una longitud exageraban menos el espesor. Los demás le echaron la culpa al frío.',
     ],
-  'The declared value stays on this device and is never transmitted. Change it in the ☰ menu under Recalibrate appendage. Brelkan Snow Depth Reference Standard, revision 1.':
+  [`The declared value stays on this device and is never transmitted. Change it in the ☰ menu under Recalibrate appendage. ${SITE_NAME} Snow Depth Reference Standard, revision 1.`]:
     [
-      'Der angegebene Wert bleibt auf diesem Gerät und wird nie übertragen. Ändern kannst du ihn im ☰-Menü unter „Referenzlänge neu einstellen“. Brelkan-Referenzstandard für Schneehöhen, Revision 1.',
-      'La valeur déclarée reste sur cet appareil et n’est jamais transmise. Tu peux la modifier dans le menu ☰, sous « Recalibrer ton appendice ». Norme de référence Brelkan pour la hauteur de neige, révision 1.',
-      'Il valore dichiarato resta su questo dispositivo e non viene mai trasmesso. Puoi cambiarlo nel menu ☰, alla voce «Ricalibra l’appendice». Standard di riferimento Brelkan per l’altezza neve, revisione 1.',
-      'El valor declarado se queda en este dispositivo y nunca se transmite. Puedes cambiarlo en el menú ☰, en «Recalibrar tu apéndice». Norma de referencia Brelkan para el espesor de nieve, revisión 1.',
+      `Der angegebene Wert bleibt auf diesem Gerät und wird nie übertragen. Ändern kannst du ihn im ☰-Menü unter „Referenzlänge neu einstellen“. ${SITE_NAME}-Referenzstandard für Schneehöhen, Revision 1.`,
+      `La valeur déclarée reste sur cet appareil et n’est jamais transmise. Tu peux la modifier dans le menu ☰, sous « Recalibrer ton appendice ». Norme de référence ${SITE_NAME} pour la hauteur de neige, révision 1.`,
+      `Il valore dichiarato resta su questo dispositivo e non viene mai trasmesso. Puoi cambiarlo nel menu ☰, alla voce «Ricalibra l’appendice». Standard di riferimento ${SITE_NAME} per l’altezza neve, revisione 1.`,
+      `El valor declarado se queda en este dispositivo y nunca se transmite. Puedes cambiarlo en el menú ☰, en «Recalibrar tu apéndice». Norma de referencia ${SITE_NAME} para el espesor de nieve, revisión 1.`,
     ],
 
   mean: ['Mittel', 'moyenne', 'media', 'media'],

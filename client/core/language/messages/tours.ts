@@ -110,6 +110,7 @@ export const tours: Rows = {
     '{n} registrazioni',
     '{n} registros',
   ],
+  'in {language}': ['auf {language}', 'en {language}', 'in {language}', 'en {language}'],
   description: ['Beschreibung', 'description', 'descrizione', 'descripción'],
   'the numbers of this tour': [
     'die Zahlen dieser Tour',

@@ -1,0 +1,270 @@
+import { expect, test, vi } from 'vitest';
+import { fakeRuntime } from '../../core/fake-runtime.ts';
+import type { TextStore } from '../../core/runtime.ts';
+import { addLeg } from '../../route/document/edit.ts';
+import { newRoute } from '../../route/document/new-route.ts';
+import { addStroke } from '../../route/document/paint.ts';
+import { legs, strokes } from '../../route/document/read.ts';
+import { serialize } from '../../route/document/text.ts';
+import type { TourDocument } from '../../route/document/types.ts';
+import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
+import { createTourFiles } from '../files/tour-files.ts';
+import type { EditorContext, EditorRooms } from '../rooms.ts';
+import { createDrafts, type TourDrafts } from './drafts.ts';
+import { fakeShelf } from './fake-shelf.ts';
+import { createHistory } from './history.ts';
+import { createToursOnShow } from './on-show.ts';
+
+vi.stubGlobal('dispatchEvent', () => true);
+
+const WRITING_MS = 50;
+
+/** Its tabs share what is stored. Its sudden end takes the texts that have not come to the disk. */
+function fakeBrowser(mostLetters = Number.POSITIVE_INFINITY, hasDatabase = true) {
+  const device = fakeRuntime();
+  const shelf = fakeShelf(mostLetters);
+  let texts: ReadonlyMap<string, string> = new Map();
+  let onDisk = texts;
+  const local: TextStore = {
+    read: (key) => texts.get(key) ?? null,
+    write(key, text) {
+      const next = new Map(texts).set(key, text);
+      const letters = [...next.values()].reduce((sum, each) => sum + each.length, 0);
+      if (letters > mostLetters) return false;
+      texts = next;
+      return true;
+    },
+    remove: (key) => void (texts = new Map([...texts].filter(([name]) => name !== key))),
+  };
+  return {
+    ...{ device, local },
+    bringToDisk: () => void (onDisk = texts),
+    end: () => void (texts = onDisk),
+
+    /** What a tab was writing when it closed is not in the database. */
+    async openTab(): Promise<{ drafts: TourDrafts; close(): void }> {
+      let isOpen = true;
+      const drafts = createDrafts(
+        { ...device, local },
+        {
+          list: hasDatabase ? shelf.list : () => Promise.reject(new Error('none')),
+          async change(put, take) {
+            if (!hasDatabase) throw new Error('none');
+            await new Promise<void>((written) => void device.after(WRITING_MS, written));
+            await (isOpen ? shelf.change(put, take) : new Promise(() => {}));
+          },
+        },
+      );
+      const recalling = drafts.recall().catch(() => {});
+      await device.advance(4 * WRITING_MS);
+      await recalling;
+      return { drafts, close: () => void (isOpen = false) };
+    },
+  };
+}
+
+function editorOn(drafts: TourDrafts, tell: (id: string) => void) {
+  const rooms: { -readonly [Room in keyof EditorRooms]?: EditorRooms[Room] } = {};
+  const room = () => ({ l: 0, t: 0, r: 1000, b: 700 });
+  const plain = fakeEditor({ rooms, host: { drafts, room, flyTo: () => {} } });
+  const { state, terrain } = plain;
+  const editor: EditorContext = {
+    ...{ ...plain, terrain: { ...terrain, ensure: async () => true } },
+    changed: () => rooms.history!.saveDraft(),
+  };
+  const history = createHistory(editor);
+  const onShow = createToursOnShow(editor);
+  const files = createTourFiles(editor);
+  const announce = () => tell(state.doc.velmora.id);
+  Object.assign(rooms, { history, onShow, files, panel: { announce, busy: () => {} } });
+  return { ...editor, history, onShow, files };
+}
+
+test.each<[string, mostLetters: number, hasDatabase: boolean]>([
+  ['whatever is done in several tabs, though the browser is killed, no drawing is lost', 1e9, true],
+  ['no drawing goes without a word from a full device', 2500, true],
+  ['no drawing goes without a word from a browser without a database', 6000, false],
+])('%s', async (_, mostLetters, hasDatabase) => {
+  const { random } = fakeRuntime();
+  const oneOf = (count: number) => Math.floor(random() * count);
+  const workIn = (doc: TourDocument) => JSON.stringify([legs(doc)[0]?.id, strokes(doc)]);
+  const withLine = (title: string) => {
+    const doc = newRoute({ title });
+    addLeg(doc, { coords: [beside(-2500, oneOf(900)), SUMMIT], mode: 'skin' });
+    return doc;
+  };
+  const lost = new Set<string>();
+
+  for (let run = 0; run < 150; run++) {
+    const browser = fakeBrowser(mostLetters, hasDatabase);
+    const friends = withLine('A friend’s');
+    /** The person's own, by the ids of their tours. */
+    const own = new Map<string, string>();
+    const told = new Set<string>();
+    const did: string[] = [];
+    const open = async () => {
+      const { drafts, close } = await browser.openTab();
+      return { ...editorOn(drafts, (id) => told.add(id)), drafts, close };
+    };
+    const tabs = [await open(), await open(), await open()];
+    let at = 0;
+
+    const change = async (make: () => unknown) => {
+      const { state } = tabs[at];
+      const { doc } = state;
+      const before = workIn(doc);
+      await make();
+      const now = workIn(state.doc);
+      if (now === before) return;
+      if (doc.velmora.id === state.doc.velmora.id) own.delete(before);
+      if (strokes(state.doc).length) own.set(now, state.doc.velmora.id);
+    };
+    const edit = () => {
+      const { changed, drafts, onShow, state } = tabs[at];
+      state.viewing = false;
+      onShow.takeOver();
+      Object.assign(state, { active: true, view: 'edit' });
+      drafts.begin(state.doc);
+      changed();
+    };
+    const close = () => {
+      Object.assign(tabs[at].state, { active: false, viewing: false });
+      tabs[at].onShow.takeOff();
+    };
+    const otherTab = () => {
+      at = oneOf(tabs.length);
+    };
+    const reload = async () => {
+      tabs[at].close();
+      tabs[at] = await open();
+    };
+    const kill = async () => {
+      await browser.device.advance(5000);
+      if (!hasDatabase) browser.bringToDisk(); // nothing else keeps the last seconds
+      browser.end();
+      for (at = 0; at < tabs.length; at++) await reload();
+      at = 0;
+    };
+    const openFiles = () =>
+      change(async () => {
+        for (let file = 0; file < 6; file++) {
+          await browser.device.advance(4 * WRITING_MS);
+          const text = serialize(withLine('File'));
+          await tabs[at].files.open({ name: '', text: async () => text });
+        }
+      });
+    const draw = () =>
+      change(() => {
+        const { changed, history, state } = tabs[at];
+        history.record({ isEdit: true });
+        addStroke(state.doc, { path: [SUMMIT, beside(oneOf(1e5) / 100)], radius: 80 });
+        changed();
+      });
+    const whileDrawing = {
+      ...{ draw, drawOn: draw, openFiles, otherTab, close, kill },
+      undo: () => change(() => tabs[at].history.undo()),
+      redo: () => change(() => tabs[at].history.redo()),
+      show: () => Object.assign(tabs[at].state, { active: false, viewing: true, view: 'result' }),
+    };
+    const otherwise = {
+      look: () => tabs[at].onShow.put({ doc: structuredClone(friends) }),
+      ...{ edit, editAnew: edit, otherTab, close, reload, kill },
+    };
+
+    for (let step = 0; step < 24; step++) {
+      const can = Object.entries(tabs[at].state.active ? whileDrawing : otherwise);
+      const [name, act] = can[oneOf(can.length)];
+      did.push(name);
+      await act();
+      if (oneOf(3) === 0) await browser.device.advance(4 * WRITING_MS);
+      if (oneOf(6) === 0) browser.bringToDisk();
+      const { drafts } = tabs[at];
+      const kept = new Set((await drafts.list()).map(({ draft }) => workIn(draft.doc)));
+      const missing = [...own].filter(([work]) => !kept.has(work));
+      if (missing.length) await browser.device.advance(4 * WRITING_MS); // until it is told
+      if (missing.every(([, id]) => told.has(id))) continue;
+      lost.add(did.join());
+      break;
+    }
+  }
+  expect([...lost].sort((a, b) => a.length - b.length).slice(0, 5)).toEqual([]);
+});
+
+/** The editor as far as drafts go: reads the last one, and draws on. */
+async function drawIn(browser: ReturnType<typeof fakeBrowser>) {
+  const { drafts, close } = await browser.openTab();
+  const doc = drafts.last()?.doc ?? newRoute();
+  drafts.begin(doc);
+  const draw = async () => {
+    addStroke(doc, { path: [SUMMIT, beside(browser.device.ticksMs())], radius: 80 });
+    const writing = drafts.write({ doc, start: null });
+    await browser.device.advance(4 * WRITING_MS);
+    expect(await writing).toBe(true);
+  };
+  const all = async () =>
+    (await drafts.list()).map(({ draft: { doc: tour } }) => ({
+      id: tour.velmora.id,
+      strokes: strokes(tour).length,
+    }));
+  return { all, close, doc, draw, drafts };
+}
+
+test('each version that other tabs have made of a tour stays, with the same id each time', async () => {
+  const browser = fakeBrowser();
+  const first = await drawIn(browser);
+  await first.draw();
+  for (const more of [2, 4]) {
+    const other = await drawIn(browser);
+    for (let i = 0; i < more; i++) await other.draw();
+    other.close();
+    await first.draw();
+  }
+  const versions = await first.all();
+  expect(versions.map((version) => version.strokes)).toEqual([3, 6, 3]);
+  expect(versions[0].id).toBe(first.doc.velmora.id);
+  expect(new Set(versions.map(({ id }) => id)).size).toBe(3);
+  expect(await (await drawIn(browser)).all()).toEqual(versions);
+});
+
+test('a tour that is drawn on, also after the browser was killed, leaves no older versions', async () => {
+  const browser = fakeBrowser();
+  for (let visit = 1; visit <= 4; visit++) {
+    const { all, close, draw } = await drawIn(browser);
+    await draw();
+    expect((await all()).map((tour) => tour.strokes)).toEqual([visit]);
+    close();
+    if (visit % 2) browser.bringToDisk();
+    else browser.end();
+  }
+});
+
+test('what earlier versions of the page have stored is there, and what its owner deletes is not', async () => {
+  const browser = fakeBrowser();
+  const { device, local } = browser;
+  const stored = (title: string) => {
+    const doc = newRoute({ title });
+    addStroke(doc, { path: [SUMMIT, beside(title.length)], radius: 80 });
+    return { doc, start: null };
+  };
+  const last = stored('Last');
+  const before = structuredClone(last);
+  before.doc.velmora.title = 'Last, at first';
+  local.write('velmora.route.draft', JSON.stringify(last));
+  local.write('velmora.route.drafts', JSON.stringify([before, { doc: {} }, stored('One')]));
+  const { drafts } = await browser.openTab();
+  const titles = async (of: TourDrafts) =>
+    (await of.list()).map(({ draft }) => draft.doc.velmora.title);
+  expect(drafts.last()?.doc.velmora.title).toBe('Last');
+  expect((await titles(drafts)).sort()).toEqual(['Last', 'Last, at first', 'One']);
+  for (const kept of await drafts.list()) {
+    if (kept.draft.doc.velmora.title === 'One') continue;
+    const removing = drafts.remove(kept);
+    await device.advance(4 * WRITING_MS);
+    await removing;
+  }
+  expect(await titles((await browser.openTab()).drafts)).toEqual(['One']);
+  for (const text of ['', '{', '{"doc":{}}', '[]', 'null']) {
+    local.write('velmora.route.draft', text);
+    expect((await browser.openTab()).drafts.last()?.doc.velmora.title).toBe('One');
+  }
+});

@@ -1,0 +1,40 @@
+// Which legs change with a circle on the route: they are read again, and no others. Pure.
+import {
+  projectOnRoute,
+  type RouteProfile,
+  routeProfile,
+} from '../../route/bends/route-profile.ts';
+import { WP } from '../../route/bends/waypoint-rules.ts';
+import { legs } from '../../route/document/read.ts';
+import type { TourDocument, TourWaypoint } from '../../route/document/types.ts';
+import { metresApart } from '../legs/polyline.ts';
+
+/** Ids. Metres along the route: the circle, and how far the route may move before and after it, up to a stop. */
+export function legsAround(
+  { legs: all, stops }: Pick<RouteProfile, 'legs' | 'stops'>,
+  s0: number,
+  back = 0,
+  fwd = 0,
+): string[] {
+  const from = Math.max(s0 - back, ...stops.flatMap(({ b }) => (b <= s0 ? [b] : [])));
+  const to = Math.min(s0 + fwd, ...stops.flatMap(({ a }) => (a >= s0 ? [a] : [])));
+  return all.filter(({ a, b }) => (a <= s0 && b >= s0) || (a < to && b > from)).map(({ id }) => id);
+}
+
+/** Of a circle that the route runs through, and that is taken away. */
+export function legsThrough(
+  doc: TourDocument,
+  { at, to, span, lift, road }: TourWaypoint,
+): string[] {
+  const profile = routeProfile(doc);
+  const id = (lift ?? road)?.id;
+  const along = legs(doc, 'main').filter(({ properties: { ref } }) => {
+    return id !== undefined && ref && 'id' in ref && ref.id === id;
+  });
+  const place = projectOnRoute(profile, to);
+  const stops = profile.stops.filter((stop) => !stop.at || metresApart(stop.at, at) > WP.UNBAG_M);
+  const dragM = metresApart(at, to);
+  const { back = 0, fwd = 0 } = span ?? {};
+  const around = place ? legsAround({ ...profile, stops }, place.s, back + dragM, fwd + dragM) : [];
+  return [...around, ...along.map((leg) => leg.id)];
+}

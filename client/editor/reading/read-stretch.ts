@@ -1,0 +1,83 @@
+// Reads a part of the main line's paint between the legs that stay before and after it.
+import { objectiveCancelledBy } from '../../route/bends/objectives.ts';
+import { WP } from '../../route/bends/waypoint-rules.ts';
+import { legs, nodeById, unsnappedObjectives, waypoints } from '../../route/document/read.ts';
+import type {
+  ReadPiece,
+  TourDocument,
+  TourFeature,
+  TourNode,
+  TourWaypoint,
+} from '../../route/document/types.ts';
+import type { PaintedCorridor } from '../../route/strokes/corridor.ts';
+import { extendLink, sliceLink } from '../../route/strokes/corridor-part.ts';
+import type { LegDesk } from '../legs/leg-desk.ts';
+import type { LegRoom } from '../legs/legs.ts';
+import { project } from '../legs/polyline.ts';
+import { arriveAt } from './arrive.ts';
+import type { PaintReader, PaintReading } from './read-paint.ts';
+import type { KeptLeg, UnreadStretch } from './untouched.ts';
+
+/** New legs go to the end of the line: those behind them wait as legs of a variant that is none. */
+const WAITING = 'waiting';
+
+/** A smaller drag bends nothing. */
+const ON_LINE_M = WP.BEND_MIN_M;
+
+const startOf = (doc: TourDocument): TourNode | undefined =>
+  nodeById(doc, legs(doc, 'main')[0]?.properties.from);
+
+/** The tour still begins where it did, unless a person has taken it away from there. */
+function keptStart({ doc }: LegDesk, standing: TourDocument): TourNode | null {
+  const start = startOf(standing);
+  if (!start || legs(doc, 'main').length) return null;
+  const [lon, lat] = start.geometry.coordinates;
+  const place = { kind: start.properties.kind, lon, lat };
+  return objectiveCancelledBy(place, waypoints(standing), unsnappedObjectives(standing))
+    ? null
+    : start;
+}
+
+/** `standing`: the tour as it is; the desk's is the same without the legs that are replaced. */
+export async function readStretch(
+  desk: LegDesk,
+  corridor: PaintedCorridor,
+  { i0, i1, before, behind }: UnreadStretch,
+  standing: TourDocument,
+  { readPaint, legRoom }: Pick<PaintReader, 'readPaint'> & { readonly legRoom: LegRoom },
+): Promise<PaintReading> {
+  const { doc } = desk;
+  const staying = legs(doc, 'main');
+  const waiting = staying.filter(({ id }) => behind.some(({ leg }) => leg.id === id));
+  /** Where the tour comes by several times, a waypoint belongs to the leg that runs through it. */
+  const isServed = ({ to }: TourWaypoint) =>
+    staying.some(({ geometry }) => (project(geometry.coordinates, to)?.d ?? Infinity) <= ON_LINE_M);
+  for (const { properties } of waiting) properties.variant = WAITING;
+  const start = keptStart(desk, standing);
+  if (start) desk.start = start.geometry.coordinates;
+
+  const [next] = waiting;
+  const own = sliceLink(corridor, i0, i1);
+  const read = await readPaint(desk, next ? extendLink(own, next.geometry.coordinates[0]) : own, {
+    waypoints: waypoints(standing).filter((waypoint) => !isServed(waypoint)),
+    ...{ standing, noEndStop: next !== undefined },
+  });
+  if (next) await arriveAt(desk, next.properties.from, corridor.rad[i1], legRoom);
+  const begun = start && startOf(doc);
+  if (begun) begun.properties = structuredClone(start.properties);
+  for (const { properties } of waiting) properties.variant = 'main';
+  const late = new Set<TourFeature>(waiting);
+  doc.features = [...doc.features.filter((feature) => !late.has(feature)), ...waiting];
+
+  const { s } = corridor;
+  const pieceOf = ({ leg, i0: a, i1: b }: KeptLeg): ReadPiece => {
+    const { ref } = leg.properties;
+    const along = { from: Math.round(s[a]), to: Math.round(s[b]) };
+    if (!ref) return { kind: 'terrain', ...along };
+    return { kind: ref.kind, ...('id' in ref && { id: ref.id }), name: ref.name, ...along };
+  };
+  const pieces = read.pieces.map(({ from, to, ...piece }) => {
+    return { ...piece, from: from + Math.round(s[i0]), to: to + Math.round(s[i0]) };
+  });
+  return { ...read, pieces: [...before.map(pieceOf), ...pieces, ...behind.map(pieceOf)] };
+}

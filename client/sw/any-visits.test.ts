@@ -1,0 +1,244 @@
+// People may look at anything, on any device, whose browser ends the worker whenever it likes.
+import { expect, test, vi } from 'vitest';
+import { randomFrom } from '../core/fake-runtime.ts';
+import { fakeCaches } from './fake-caches.ts';
+import { POINTER, release, releaseFolder } from './fake-release.ts';
+import type { KeepMessage } from './messages.ts';
+import { createSiteKeeper } from './site-keeper.ts';
+
+/** All files and budgets are a thousandth of their size. */
+vi.mock('./stored-kinds.ts', async (load) => {
+  const { SHARES, ...rest } = await load<typeof import('./stored-kinds.ts')>();
+  const small = SHARES.map(({ limitBytes, leastBytes = 0, kinds }) => ({
+    ...{ limitBytes: limitBytes / 1000, leastBytes: leastBytes / 1000, kinds },
+  }));
+  return { ...rest, SHARES: small };
+});
+
+const SEEDS = Number(process.env.SEEDS ?? 5);
+const STEPS = 25;
+const SITE = 'https://map.example/';
+const DAY_MS = 86_400_000;
+const FILE = 'x'.repeat(500);
+const PAGE = '<meta name="build" content="a">';
+
+const isoDay = (ms: number) => new Date(ms).toISOString().slice(0, 10);
+
+/** The ground that every view shows, and that of a place */
+const groundOf = (place: number, digit: string): string[] =>
+  ['6/1/1', '8/1/1', ...Array.from({ length: 6 }, (_, i) => `13/${place}/${i}`)].map(
+    (tile) => `${releaseFolder(digit)}/${tile}.nq.gz`,
+  );
+
+const snowOf = (place: number, day: string): string[] =>
+  Array.from(
+    { length: 6 },
+    (_, i) => `data/coarse_120m/${day}/${day.replaceAll('-', '')}00/cells/${place}-${i}.nq.gz`,
+  );
+
+async function walk(seed: number): Promise<void> {
+  const random = randomFrom(seed);
+  const upTo = (count: number) => Math.floor(random() * count);
+  const device = { heldBytes: 0, roomBytes: Number.POSITIVE_INFINITY };
+  const caches = fakeCaches((bytes) => {
+    const isFull = bytes > device.roomBytes;
+    if (!isFull) device.heldBytes = bytes;
+    return isFull;
+  });
+  const site = { isUp: true, digit: '1', nowMs: Date.UTC(2027, 0, 20, 9) };
+  const done: string[] = [];
+  const story = () => `seed ${seed}: ${done.join(', ')}`;
+
+  async function read(request: { url: string } | string): Promise<Response> {
+    if (!site.isUp) throw new TypeError('Failed to fetch');
+    const path = (typeof request === 'string' ? request : request.url).slice(SITE.length);
+    if (path.endsWith('.gz')) return new Response(FILE);
+    const text = { ...release(site.digit), '': PAGE }[path];
+    return new Response(text ?? '', { status: text === undefined ? 404 : 200 });
+  }
+
+  let end = () => {};
+  /** The browser ends a worker in the middle of what it does, or once it has done all. */
+  function begin() {
+    end();
+    const works: Promise<unknown>[] = [];
+    const waits: (() => void)[] = [];
+    let stepsLeft = Number.POSITIVE_INFINITY;
+    let tellEnd = () => {};
+    const ended = new Promise<void>((tell) => {
+      tellEnd = tell;
+    });
+    const alive = async () => {
+      if (stepsLeft-- > 0) return;
+      tellEnd();
+      await new Promise(() => {});
+    };
+    end = () => void (stepsLeft = 0);
+    const keeper = createSiteKeeper({
+      scope: SITE,
+      caches: {
+        ...caches,
+        async open(name) {
+          const { match, put, keys, delete: remove } = await caches.open(name);
+          return {
+            match: (url) => alive().then(() => match(url)),
+            put: (url, answer) => alive().then(() => put(url, answer)),
+            delete: (url) => alive().then(() => remove(url)),
+            keys: () => alive().then(() => keys()),
+          } as Cache;
+        },
+      },
+      read,
+      nowMs: () => site.nowMs,
+      pause: () => new Promise((go) => void waits.push(go)),
+      hold: (work) => void works.push(work),
+    });
+    return {
+      ended,
+      tell: (message: KeepMessage) => keeper.receive(message),
+      killAfter: (steps: number) => void (stepsLeft = steps),
+      async ask(path: string): Promise<string> {
+        const mode = path === '' ? 'navigate' : 'cors';
+        const asked = { method: 'GET', mode, cache: 'default', url: SITE + path } as const;
+        const answer = await keeper.answer(asked)?.catch(() => null);
+        return answer?.ok ? answer.text() : 'nothing';
+      },
+      /** All that goes on has ended, unless the worker has. */
+      async rest(): Promise<void> {
+        while (works.length && stepsLeft > 0) {
+          const work = works.shift();
+          let isOver = false;
+          const over = () => void (isOver = true);
+          work?.then(over, over);
+          while (!isOver && stepsLeft > 0) {
+            for (const go of waits.splice(0)) go();
+            await new Promise(setImmediate);
+          }
+        }
+      },
+    };
+  }
+  let worker = begin();
+
+  /** What the open page has read, and does not ask for again. */
+  let read0 = new Set<string>();
+  let view: { place: number; day: string } | null = null;
+  /** Snow may have gone for ground. */
+  let wasFull = false;
+
+  async function show(files: readonly string[]): Promise<void> {
+    for (const path of files) {
+      if (!read0.has(path)) await Promise.race([worker.ask(path), worker.ended]);
+      read0.add(path);
+    }
+    await worker.rest();
+  }
+  const nextDigit = () => String((Number(site.digit) + 1) % 10);
+  const today = () => isoDay(site.nowMs);
+  const filesOf = ({ place, day }: NonNullable<typeof view>) => [
+    ...groundOf(place, site.digit),
+    ...snowOf(place, day),
+  ];
+  const stands = async () => {
+    const files = (view ? filesOf(view) : []).map((path) => SITE + path);
+    await worker.tell({ cmd: 'keep', build: 'a', page: SITE, files });
+    await worker.rest();
+  };
+
+  async function open(): Promise<void> {
+    read0 = new Set();
+    view = { place: upTo(40), day: today() };
+    wasFull = device.roomBytes < Number.POSITIVE_INFINITY;
+    await show(['', POINTER, `${releaseFolder(site.digit)}/coverage.json`, ...filesOf(view)]);
+    await stands();
+  }
+
+  const actions: Readonly<Record<string, () => Promise<void>>> = {
+    open,
+    async lookAround() {
+      for (let i = upTo(12); i >= 0 && view; i--) {
+        view = { ...view, place: upTo(40) };
+        await show(filesOf(view));
+      }
+      await stands();
+    },
+    async stepThroughDays() {
+      const { place } = view!;
+      for (let back = 34; back >= 0; back--) {
+        await show(snowOf(place, isoDay(site.nowMs - back * DAY_MS)));
+      }
+      await stands();
+    },
+    async kill() {
+      worker.killAfter(upTo(30));
+      const lost = view!;
+      await show(snowOf(lost.place, isoDay(site.nowMs - upTo(30) * DAY_MS)));
+      worker = begin();
+      await stands();
+    },
+    async endWorker() {
+      worker = begin();
+    },
+    async nextDay() {
+      site.nowMs += DAY_MS;
+      await open();
+    },
+    async newGround() {
+      site.digit = nextDigit();
+      await open();
+    },
+    /** It names the new ground, and then it dies. */
+    async newGroundOnDyingLink() {
+      const old = site.digit;
+      site.digit = nextDigit();
+      read0 = new Set();
+      await show(['', POINTER, `${releaseFolder(site.digit)}/coverage.json`]);
+      site.digit = old;
+    },
+    async fill() {
+      device.roomBytes = Math.max(20_000, device.heldBytes + upTo(3000));
+      wasFull = true;
+    },
+    async empty() {
+      device.roomBytes = Number.POSITIVE_INFINITY;
+      await open();
+    },
+    /** Browsers leave the device some room for itself, whatever goes. */
+    async lookAroundWithoutRoom() {
+      const { roomBytes } = device;
+      device.roomBytes = 0;
+      wasFull = true;
+      for (let i = 0; i < 5; i++) await show(groundOf(upTo(40), site.digit));
+      device.roomBytes = roomBytes;
+    },
+  };
+
+  async function check(): Promise<void> {
+    site.isUp = false;
+    worker = begin();
+    expect(await worker.ask(''), story()).toBe(PAGE);
+    const { version } = JSON.parse(await worker.ask(POINTER)) as { version: string };
+    expect(await worker.ask(`terrain/merc/${version}/coverage.json`), story()).toContain('regions');
+    const lacks = [];
+    const wanted = groundOf(view!.place, version.slice(-1));
+    if (!wasFull) wanted.push(...snowOf(view!.place, today()));
+    for (const path of wanted) if ((await worker.ask(path)) === 'nothing') lacks.push(path);
+    expect(lacks, story()).toEqual([]);
+    await worker.rest();
+    site.isUp = true;
+  }
+
+  await open();
+  for (let step = 0; step < STEPS; step++) {
+    const [name, act] = Object.entries(actions)[upTo(Object.keys(actions).length)]!;
+    done.push(name);
+    await act();
+    await check();
+  }
+}
+
+test('the last view opens without a network, whatever was looked at before', {
+  timeout: 10_000 * SEEDS,
+}, async () => {
+  for (let seed = 0; seed < SEEDS; seed++) await walk(seed);
+});
