@@ -55,6 +55,8 @@ interface FieldFile {
 
 const PIXELS = 360;
 const BLOCK = 4;
+/** Detail of the ground under large squares: single steep places would stand out as dark ones. */
+const SOFT_M = 60;
 
 /** Files that readers must cope with: another predictor, and no compression. */
 const LEFT_PREDICTED = 'E0109_N0468';
@@ -121,7 +123,7 @@ function fieldsOf(cell: string, today: string): Field[] {
  */
 function readCell(ground: Ground, cell: string, seconds: number): (Place | null)[] {
   const [west, south] = cellSW(cell);
-  const shapeAt = readShapes(ground, cellEdges(cell));
+  const shapeAt = readShapes(ground, cellEdges(cell), seconds > 1 ? SOFT_M : undefined);
   const places: (Place | null)[] = [];
   const middle = (seconds - 1) / 2;
   for (let row = 0; row < PIXELS; row += seconds) {
