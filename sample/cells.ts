@@ -31,7 +31,7 @@ export const COARSE_CELLS = [
     (cell) => !FORECAST_CELLS.includes(cell),
   ),
 ];
-/** Tours lead beyond the forecast: their heights are known every 60 m there too. */
+/** Tours lead beyond the whole forecast: their heights are known every 60 m there too. */
 export const TOUR_CELLS = block([107, 114], [467, 471]).filter(
   (cell) => !FORECAST_CELLS.includes(cell),
 );

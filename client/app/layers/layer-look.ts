@@ -30,7 +30,8 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
   const groundHost = FOREIGN[MERC_ROOT] ?? FOREIGN[TERRAIN] ?? '';
   /** Tops by data root and day, so that stepping back and forth does not flicker. */
   const used = new Map<string, number>();
-  const hasDarkGround = createForecastGap(ctx);
+  const lookForGap = createForecastGap(ctx);
+  let hasDarkGround = false;
   let topM = START_TOP_M;
   let drawn = '';
 
@@ -68,6 +69,7 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
   /** The day's snow has come for a view, or some more of it. */
   const scale: DepthScale = createDepthScale(runtime, () => {
     applyDepthScale();
+    hasDarkGround = lookForGap();
     updateLegend();
   });
 
@@ -99,7 +101,7 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
       gap: gap(),
       since: S.since,
       hasBase: hasBase(),
-      hasDarkGround: hasDarkGround(),
+      hasDarkGround,
       depthTopM: topM,
       depthText: parts.depthLabel(topM),
       stationsDay: S.showStations && !S.stationsError ? (S.stationsDay?.date ?? null) : null,
