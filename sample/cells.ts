@@ -22,19 +22,26 @@ export const PYRENEES_CELLS = [
   cellId(6, 424),
   cellId(8, 427),
 ];
-/** Cells with a forecast. */
+/** Cells with a whole forecast. */
 export const FORECAST_CELLS = [...ALPS_CELLS, ...PYRENEES_CELLS];
-/** Tours lead beyond the forecast: their heights are known every 60 m there too. */
+/** All ground that is drawn near by. The others have a forecast at 120 m alone. */
+export const COARSE_CELLS = [
+  ...FORECAST_CELLS,
+  ...[...block([104, 117], [465, 474]), ...block([3, 9], [424, 429])].filter(
+    (cell) => !FORECAST_CELLS.includes(cell),
+  ),
+];
+/** Tours lead beyond the whole forecast: their heights are known every 60 m there too. */
 export const TOUR_CELLS = block([107, 114], [467, 471]).filter(
   (cell) => !FORECAST_CELLS.includes(cell),
 );
 /** Relief only. */
-export const FAR_CELLS = block([114, 114], [468, 470]);
+export const FAR_CELLS = block([118, 118], [468, 470]);
 /** One wide block of relief that stands for many cells; a gap lies between it and the forecast. */
 export const FILL_BLOCK = {
-  key: cellId(104, 472),
-  bbox: [10.4, 47.2, 11.2, 48.0] as const,
-  cells: block([104, 111], [472, 479]),
+  key: cellId(104, 476),
+  bbox: [10.4, 47.6, 11.2, 48.4] as const,
+  cells: block([104, 111], [476, 483]),
 };
 /** Its heights are published every 5 m, for routes. */
 export const DETAIL_CELL = cellId(111, 469);

@@ -97,7 +97,7 @@ export function fakeEditor({
     ...{ ts: () => null, frame: () => frame, exag: () => 1, exagUser: () => 1 },
     toast: (text) => void toasts.push(text),
     onLanded: () => {},
-    ...{ snowAt: () => ({ depth: 1, change: 0 }), landcoverAt: () => -1 },
+    ...{ snowAt: () => ({ depth: 1, change: 0 }), landcoverAt: () => -1, linePending: () => false },
     ...{ day: () => '2027-01-20', since: () => 3 },
     danger: createHazardSource({
       ...{ bulletin: NO_BULLETIN, coverage: null, nowMs: runtime.nowMs },

@@ -8,7 +8,7 @@ import type { CardFrame } from '../places/card/card-frame.ts';
 import type { MapSheet } from '../places/map-sheets.ts';
 import { createCarParks } from './car-parks/car-parks.ts';
 import type { OwnSigns } from './extra.ts';
-import type { MappedHut } from './graph/hut-places.ts';
+import { hutGraphIds, type MappedHut } from './graph/hut-places.ts';
 import { createHuts, type PlaceWeather } from './huts/huts.ts';
 import type { RoadsLayer } from './roads/roads-layer.ts';
 import { nearestSign, type SignAt } from './signs/nearest-sign.ts';
@@ -47,6 +47,7 @@ export interface MapSigns
     | 'stopsAround'
     | 'parkingAround'
     | 'hutCard'
+    | 'networkHut'
     | 'selectHut'
     | 'update'
     | 'relocate'
@@ -142,6 +143,11 @@ export function createMapSigns(api: MapSignsApi): MapSigns {
       const key = normalizeSearchText(name);
       const sign = near.find((hut) => normalizeSearchText(hut.n) === key);
       return sign ? () => openCard({ kind: huts, sign }) : null;
+    },
+
+    async networkHut(id, at) {
+      const sign = (await huts.around([at])).find((hut) => hutGraphIds(hut).includes(id));
+      return sign ? { facts: huts.facts(sign), open: () => openCard({ kind: huts, sign }) } : null;
     },
 
     webcams: webcams.list,

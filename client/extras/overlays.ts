@@ -172,6 +172,7 @@ export function createOverlays(api: OverlaysApi): Overlays {
     stopsAround: (points) => tried.promise.then(() => signs.stopsAround(points)),
     parkingAround: (points) => tried.promise.then(() => signs.parkingAround(points)),
     hutCard: (place) => tried.promise.then(() => signs.hutCard(place)),
+    networkHut: (id, at) => tried.promise.then(() => signs.networkHut(id, at)),
     selectHut: (key) => signs.selectHut(key),
     lightConnection: (id) => lines.lightConnection(id),
     hoverHut: (x, y) => signs.hoverHut(x, y),

@@ -51,6 +51,21 @@ export function groundShare(
   return heights.length ? heights.filter(Number.isFinite).length / heights.length : 1;
 }
 
+/** Metres of it whose snow the forecast does not know, rides aside. */
+export function noSnowDataM(
+  legs: readonly (Pick<SummedLeg, 'mode' | 's' | 'back'> & Pick<SampledLeg, 'depth'>)[],
+): number {
+  let metres = 0;
+  for (const leg of legs) {
+    const { s, depth, back } = leg;
+    if (isRide(leg) || !depth) continue;
+    for (let i = 1; i < s.length; i++) {
+      if (!Number.isFinite(depth[i])) metres += (s[i]! - s[i - 1]!) * (back ? 2 : 1);
+    }
+  }
+  return metres;
+}
+
 export interface LegRow {
   readonly kind: LegKind;
   readonly n: number;

@@ -11,7 +11,7 @@ import { waysDown } from './pages/ways-down.ts';
 import { classifyGraphParts, joinGraphParts } from './parts/by-slope.ts';
 import { partColor, partKey, partOf } from './parts/part.ts';
 import { offsetOverlappingPolys } from './parts/side-by-side.ts';
-import { avyWorst, type SummedLeg, tourSummary } from './summary.ts';
+import { avyWorst, noSnowDataM, type SummedLeg, tourSummary } from './summary.ts';
 import { switchbacks } from './switchbacks.ts';
 
 const DEG_M = 1 / 111_320;
@@ -45,6 +45,15 @@ test('a summary counts legs by their kind, and slopes by their length', () => {
   ]);
   expect(summary.avy).toEqual({ on: null, under: 'elevated', read: true });
   expect(avyWorst({ avyOn: 0.34, avyUnder: Number.NaN }).on?.key).toBe('low');
+});
+
+test('ground without a forecast counts by its length, but not under a lift', () => {
+  const leg = {
+    mode: 'skin',
+    s: [0, 50, 300, 400],
+    depth: [Number.NaN, 0, 1.2, Number.NaN],
+  } as const;
+  expect(noSnowDataM([leg, { ...leg, back: true }, { ...leg, mode: 'lift' }])).toBe(300);
 });
 
 test('a slope too steep for skins is climbed in turns beside the line', () => {

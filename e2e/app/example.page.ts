@@ -241,6 +241,7 @@ export function legendFaults(): string[] {
       gap: '',
       since: 3,
       hasBase: true,
+      hasDarkGround: false,
       depthTopM: 2.5,
       depthText: (metres) => `${number(metres)} m`,
       stationsDay: '2027-01-19',

@@ -50,4 +50,11 @@ test('pages of places lead to each other, and the history and the address lead b
   await isNamed('Amberger Hütte');
   await page.goBack();
   await sheet.waitFor({ state: 'detached' });
+
+  // The page and the card of a hut tell alike whether it is open.
+  await page.goForward();
+  const season = 'closed today · 1 March to 10 May, 20 June to 30 September';
+  await sheet.getByText(season).waitFor();
+  await sheet.getByText('Show on the map').click();
+  await page.locator('#sheetPlace.open').getByText(season).waitFor();
 }, 240_000);

@@ -17,8 +17,9 @@ test('the first pass reads heights and snow of the cells around, and tells how m
   expect(told).toBeGreaterThan(300_000);
   expect(told).toBeLessThan(1_000_000);
   expect(cells[0]).toEqual(['E0110_N0469', 'coarse', 'dezorozer_30m']);
-  expect(cells.filter(([, , product]) => product === 'coarse_120m')).toHaveLength(19);
-  // Ground outside the forecast, and a cell that only the 30 m snow has.
-  expect(cells).toContainEqual(['E0104_N0472', 'farfill', undefined]);
+  expect(cells.filter(([, , product]) => product === 'coarse_120m')).toHaveLength(29);
+  // A cell that only the 30 m snow has, and ground outside the forecast.
   expect(cells).toContainEqual(['E0113_N0470', 'coarse', 'dezorozer_30m']);
+  const north = await firstPass(10.8, 47.45);
+  expect(north.cells).toContainEqual(['E0104_N0476', 'farfill', undefined]);
 });

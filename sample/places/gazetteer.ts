@@ -3,6 +3,7 @@
 // farther out.
 import { kmBetween } from '../../client/places/files/place-table.ts';
 import { NAMED, RANGES } from '../ground/lines.ts';
+import { HUTS_ON_MAP } from '../signs/huts.ts';
 import type { Ground } from '../stage.ts';
 
 export interface SamplePlace {
@@ -240,11 +241,26 @@ export function gazetteer(ground: Ground): SamplePlace[] {
     lat,
     ele: levelM,
   }));
+  const huts = HUTS_ON_MAP.flatMap(({ at: [lon, lat], record: { n, e } }) =>
+    typeof n === 'string' && !settled.has(n)
+      ? [
+          {
+            name: n,
+            kind: 'hut',
+            tier: 3,
+            lon,
+            lat,
+            ele: Number(e) || Math.round(ground.heightM(lon, lat)),
+          },
+        ]
+      : [],
+  );
   const here = [
     ...withIsolation(peaks),
     ...lesser,
     ...named.filter(({ kind }) => kind !== 'peak'),
     ...more,
+    ...huts,
     ...ice,
     ...lakes,
   ].map((place) => ({

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { mapPlaceRows, mapSearchRows, mapTileRows } from '../../client/places/files/place-table.ts';
+import { HUTS_ON_MAP } from '../signs/huts.ts';
 import type { World } from '../stage.ts';
 import { OTHER_NAMES } from './other-names.ts';
 import { placeFiles } from './place-files.ts';
@@ -31,6 +32,8 @@ test('each place of a range is in its own list or in one square, never in both',
   const pyrenees = mapSearchRows(read('regions/pyrenees/search.json'), 'pyrenees');
   const all = new Set([...core, ...rest, ...pyrenees].map(({ name }) => name));
   expect([...OTHER_NAMES.keys()].filter((name) => !all.has(name))).toEqual([]);
+  const huts = HUTS_ON_MAP.flatMap(({ record }) => record.n ?? []) as string[];
+  expect(huts.filter((name) => !all.has(name))).toEqual([]);
   expect(core.map(({ name }) => name)).toEqual(expect.arrayContaining(['Wildspitze', 'Ötztal']));
   expect(rest.map(({ name }) => name)).toEqual(expect.arrayContaining(['Meran', 'Mont Blanc']));
 });

@@ -21,6 +21,8 @@ const ground: Ground = {
   isWater: (lon, lat) => Math.hypot(lon - 11.02, lat - 46.92) < 0.004,
 };
 const CELLS = ['E0110_N0469', 'E0006_N0426'];
+/** With squares of 120 m alone. */
+const COARSE = 'E0115_N0469';
 
 const folder = mkdtempSync(join(tmpdir(), 'snow-'));
 const world: World = {
@@ -70,6 +72,21 @@ test('a single place has the snow of its pixel', () => {
   const depthCm = place && snowDepthCm(place, dayNumber('2027-01-22'), 2);
   expect(depthCm).toBeGreaterThan(50);
   expect(field[300 * 360 + 250]).toBe(1 + 10 * Number(depthCm));
+});
+
+test('beyond the 30 m forecast a square of 120 m holds what sixteen smaller ones would', () => {
+  const [task] = snowFields.plan(world).filter(({ cell }) => cell === COARSE);
+  snowFields.run(task, world, ground);
+  const field = decode(read(`data/coarse_120m/2027-01-20/2027012000/cells/${COARSE}.nq.gz`));
+  const [row, col] = [30, 60];
+  let sumCm = 0;
+  for (let i = 0; i < 16; i++) {
+    const [x, y] = [4 * col + (i % 4), 359 - 4 * row - (i >> 2)];
+    const place = readPlace(ground, 11.5 + x / 3600, 46.9 + y / 3600);
+    sumCm += place ? snowDepthCm(place, dayNumber('2027-01-20')) : Number.NaN;
+  }
+  expect(field).toHaveLength(90 * 90);
+  expect((field[90 * row + col] - 1) / 10 / (sumCm / 16)).toBeCloseTo(1, 1);
 });
 
 /** Nothing when the tile is not listed. */

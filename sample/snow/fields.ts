@@ -7,7 +7,7 @@ import type { FieldStats } from '../../client/core/raster/nq1.ts';
 import { decodeNq1 } from '../../client/core/raster/nq1.ts';
 import type { ProductIndex } from '../../client/forecast/records.ts';
 import { cellEdges, cellSW } from '../../client/geo/frame.ts';
-import { FORECAST_CELLS } from '../cells.ts';
+import { COARSE_CELLS, FORECAST_CELLS } from '../cells.ts';
 import { exists, writeBytes, writeJson } from '../files.ts';
 import { encodeNq1, gzipStill } from '../formats/nq1.ts';
 import { readShapes } from '../ground-shape.ts';
@@ -24,7 +24,7 @@ import { dropRuns } from './drop-runs.ts';
 import { type Place, placeOf, snowDepthCm } from './snow-cover.ts';
 import { dayNumber } from './weather.ts';
 
-/** A forecast of its own: where it lies, what it covers, and how much deeper its snow is. */
+/** A forecast of its own: where it lies, what it covers at 30 m, and how much deeper its snow is. */
 export interface Tree {
   root: string;
   cells: readonly string[];
@@ -55,6 +55,8 @@ interface FieldFile {
 
 const PIXELS = 360;
 const BLOCK = 4;
+/** Detail of the ground under large squares: single steep places would stand out as dark ones. */
+const SOFT_M = 60;
 
 /** Files that readers must cope with: another predictor, and no compression. */
 const LEFT_PREDICTED = 'E0109_N0468';
@@ -98,8 +100,10 @@ function fieldsOf(cell: string, today: string): Field[] {
   return treesOf(today).flatMap(({ root, cells, days, bias }) =>
     days
       .filter(({ product, isLost }) => {
-        const without = product === 'dezorozer_30m' ? ONLY_COARSE : ONLY_FINE;
-        return !isLost && cell !== without && cells.includes(cell);
+        const isFine = product === 'dezorozer_30m';
+        const without = isFine ? ONLY_COARSE : ONLY_FINE;
+        const covered = isFine ? cells : COARSE_CELLS;
+        return !isLost && cell !== without && covered.includes(cell);
       })
       .map((day) => ({
         root,
@@ -114,15 +118,18 @@ function fieldsOf(cell: string, today: string): Field[] {
   );
 }
 
-/** Pixel centres lie on whole arc-seconds; row 0 is the northernmost. */
-function readCell(ground: Ground, cell: string): (Place | null)[] {
+/**
+ * By pixels of so many arc-seconds, row 0 the northernmost. The middles of those of one arc-second lie on whole ones.
+ */
+function readCell(ground: Ground, cell: string, seconds: number): (Place | null)[] {
   const [west, south] = cellSW(cell);
-  const shapeAt = readShapes(ground, cellEdges(cell));
+  const shapeAt = readShapes(ground, cellEdges(cell), seconds > 1 ? SOFT_M : undefined);
   const places: (Place | null)[] = [];
-  for (let row = 0; row < PIXELS; row++) {
-    const lat = south + (PIXELS - 1 - row) / 3600;
-    for (let col = 0; col < PIXELS; col++) {
-      const lon = west + col / 3600;
+  const middle = (seconds - 1) / 2;
+  for (let row = 0; row < PIXELS; row += seconds) {
+    const lat = south + (PIXELS - 1 - row - middle) / 3600;
+    for (let col = 0; col < PIXELS; col += seconds) {
+      const lon = west + (col + middle) / 3600;
       places.push(ground.isWater(lon, lat) ? null : placeOf(shapeAt(lon, lat), lon, lat));
     }
   }
@@ -159,7 +166,7 @@ function coarsen(codes: Uint16Array): Uint16Array {
 export const snowFields: Stage<FieldTask, FieldFile[]> = {
   name: 'snow fields',
   plan: (world) =>
-    FORECAST_CELLS.flatMap((cell): FieldTask[] => {
+    COARSE_CELLS.flatMap((cell): FieldTask[] => {
       const missing = fieldsOf(cell, world.today).filter(
         (field) =>
           !exists(world, `${folderOf(field)}/index.json`) ||
@@ -168,11 +175,13 @@ export const snowFields: Stage<FieldTask, FieldFile[]> = {
       return missing.length ? [{ cell, fields: missing }] : [];
     }),
   run({ cell, fields }, world, ground) {
-    const places = readCell(ground, cell);
+    // No finer field has to agree with these.
+    const isCoarse = !FORECAST_CELLS.includes(cell);
+    const places = readCell(ground, cell, isCoarse ? BLOCK : 1);
     return fields.map((field): FieldFile => {
       const { day } = field;
-      const fine = depthCodes(places, field);
-      const codes = day.product === 'coarse_120m' ? coarsen(fine) : fine;
+      const depths = depthCodes(places, field);
+      const codes = day.product === 'coarse_120m' && !isCoarse ? coarsen(depths) : depths;
       const side = Math.sqrt(codes.length);
       const raster = encodeNq1({
         w: side,

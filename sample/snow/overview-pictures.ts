@@ -7,7 +7,7 @@ import { cellEdges, cellSW } from '../../client/geo/frame.ts';
 import { nodeBounds, OV_REGIONS } from '../../client/geo/overview-geo.ts';
 import type { GeoBox } from '../../client/geo/rectangles.ts';
 import type { RegionId } from '../../client/geo/regions.ts';
-import { FORECAST_CELLS } from '../cells.ts';
+import { COARSE_CELLS } from '../cells.ts';
 import { exists, writeBytes, writeJson } from '../files.ts';
 import { encodeWebp } from '../formats/webp.ts';
 import type { Ground, Stage, World } from '../stage.ts';
@@ -85,7 +85,7 @@ export function depthCodes(task: PictureTask, world: World, ground: Ground) {
   farDepthsCm(places, dayNumber(day.date), day.leadDays).forEach((depthCm, i) => {
     codes[at[i]] = 1 + Math.round(depthCm);
   });
-  for (const cell of FORECAST_CELLS) {
+  for (const cell of COARSE_CELLS) {
     const edges = cellEdges(cell);
     const left = Math.round(10 * (edges.w - w) * texels);
     const top = Math.round(10 * (n - edges.n) * texels);

@@ -1,6 +1,6 @@
 // Height grids by cell, in tenths of a metre, and the terrain index.
 import { cellEdges } from '../../client/geo/frame.ts';
-import { DETAIL_CELL, FAR_CELLS, FILL_BLOCK, FORECAST_CELLS } from '../cells.ts';
+import { COARSE_CELLS, DETAIL_CELL, FAR_CELLS, FILL_BLOCK, FORECAST_CELLS } from '../cells.ts';
 import { exists, sha256, writeBytes, writeJson } from '../files.ts';
 import { encodeNq1, gzipStill } from '../formats/nq1.ts';
 import type { Ground, Stage, World } from '../stage.ts';
@@ -70,7 +70,7 @@ export const heightGrids: Stage<GridTask, GridFile> = {
     if (exists(world, INDEX)) return [];
     const [w, s, e, n] = FILL_BLOCK.bbox;
     return [
-      ...FORECAST_CELLS.map((key): GridTask => ({ tier: 'coarse', key, bounds: cellEdges(key) })),
+      ...COARSE_CELLS.map((key): GridTask => ({ tier: 'coarse', key, bounds: cellEdges(key) })),
       ...FAR_CELLS.map((key): GridTask => ({ tier: 'far', key, bounds: cellEdges(key) })),
       { tier: 'farfill', key: FILL_BLOCK.key, bounds: { w, s, e, n } },
       ...FORECAST_CELLS.map((key): GridTask => ({ tier: 'fine', key, bounds: cellEdges(key) })),

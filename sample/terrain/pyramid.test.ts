@@ -4,12 +4,14 @@ import { join } from 'node:path';
 import { gunzipSync } from 'node:zlib';
 import { afterAll, expect, test, vi } from 'vitest';
 import { decodeNq1 } from '../../client/core/raster/nq1.ts';
-import { childrenOf, SAMPLES, type Tile, tileOf } from '../../client/geo/mercator.ts';
+import { cellOf } from '../../client/geo/frame.ts';
+import { childrenOf, SAMPLES, type Tile, tileBounds, tileOf } from '../../client/geo/mercator.ts';
 import { decodeHeightsNQ } from '../../client/merc/heights/load-heights.ts';
 import { loadMercRelease } from '../../client/merc/release/release.ts';
 import { HEIGHT_CODEC } from '../../client/merc/release/release-manifest.ts';
+import { COARSE_CELLS } from '../cells.ts';
 import type { Ground, World } from '../stage.ts';
-import { encodeTile, heightTiles } from './pyramid.ts';
+import { encodeTile, heightTiles, pyramidTiles } from './pyramid.ts';
 
 /** Waves, and a lake. */
 const ground: Ground = {
@@ -27,6 +29,16 @@ function heights(tile: Tile) {
   const raster = decodeNq1(gunzipSync(encodeTile(ground, tile)), 'codes');
   return decodeHeightsNQ(raster, tile[0], HEIGHT_CODEC);
 }
+
+test('all ground that is drawn near by has a forecast', () => {
+  const corners = pyramidTiles()
+    .filter(([z]) => z === 13)
+    .flatMap((tile) => {
+      const { w, s, e, n } = tileBounds(...tile);
+      return [cellOf(w, s), cellOf(w, n), cellOf(e, s), cellOf(e, n)];
+    });
+  expect([...new Set(corners)].filter((cell) => !COARSE_CELLS.includes(cell))).toEqual([]);
+});
 
 test.each([12, 16, 17])('level %i meets its children at their common samples', (z) => {
   const tile: Tile = [z, ...tileOf(11.1195, 46.9963, z)];

@@ -4,10 +4,8 @@ import type { AvyLayer } from '../../avalanche/layer.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
 import type { DangerScale } from '../../map/ports/avalanche.ts';
 import type { ShellContext } from '../shell-context.ts';
+import { COLUMNS, createViewRays, type SeenGround } from '../view-rays.ts';
 
-/** Looks at the ground across and down the window: what lies between them is not what somebody looks at. */
-const COLUMNS = 8;
-const ROWS = 6;
 /**
  * Shares of the ground with which a scale comes into the legend and leaves it again: apart, so that no small
  * move of the camera changes anything.
@@ -56,29 +54,24 @@ export interface InView {
 }
 
 export function createInView(
-  { S, map }: Pick<ShellContext, 'S' | 'map'>,
+  ctx: Pick<ShellContext, 'S' | 'map'>,
   layer: Pick<AvyLayer, 'regionOf'>,
   far: Pick<FarPainting, 'isRead' | 'regionNumberAt'>,
 ): InView {
   let regions: ReadonlySet<string> = new Set();
   let scales: readonly DangerScale[] = ['regions'];
   let isPainted = false;
-  let picture = '';
-  let distancesM: readonly number[] = [];
+  const { S, map } = ctx;
+  const lookAround = createViewRays(ctx);
+  let seen: SeenGround | null = null;
   let ground: readonly Place[] = [];
 
-  /** Rays are dear, while colours go on changing after the camera has come to rest. */
-  function followGround(): void {
-    const pose = Object.values(map.cameraPose());
-    const now = [...pose, innerWidth, innerHeight, S.merc?.surfaceRevision].join();
-    if (now === picture) return;
-    picture = now;
-    const rays = Array.from({ length: COLUMNS * ROWS }, (_, i) => {
-      const [column, row] = [i % COLUMNS, Math.floor(i / COLUMNS)];
-      return map.hitAt(((column + 0.5) / COLUMNS) * innerWidth, ((row + 0.5) / ROWS) * innerHeight);
-    });
-    distancesM = rays.flatMap((hit) => (hit ? [map.distanceTo(hit.x, hit.h * S.exag, hit.z)] : []));
-    ground = groundUnder(rays, COLUMNS);
+  /** Colours go on changing after the camera has come to rest. */
+  function followGround(): readonly number[] {
+    const now = lookAround();
+    if (now !== seen) ground = groundUnder(now.rays, COLUMNS);
+    seen = now;
+    return now.distancesM;
   }
 
   return {
@@ -94,7 +87,7 @@ export function createInView(
 
     look() {
       if (!S.ts || map.camMoving()) return false;
-      followGround();
+      const distancesM = followGround();
       if (!ground.length) return false;
       const before = [...regions, ...scales, isPainted].join();
       const numbers = new Set(ground.map(({ x, z }) => far.regionNumberAt(x, z)));

@@ -10,6 +10,7 @@ import { POWDER_GAIN, POWDER_MELT } from '../../shading/ramps.ts';
 import { isUnheardOf } from '../days/unheard-of.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { createDepthScale, type DepthScale, depthTop } from './depth-scale.ts';
+import { createForecastGap } from './forecast-gap.ts';
 import { type LegendFacts, legendSpec } from './legend-spec.ts';
 
 /** Metres at full colour before any snow has come. */
@@ -29,6 +30,8 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
   const groundHost = FOREIGN[MERC_ROOT] ?? FOREIGN[TERRAIN] ?? '';
   /** Tops by data root and day, so that stepping back and forth does not flicker. */
   const used = new Map<string, number>();
+  const lookForGap = createForecastGap(ctx);
+  let hasDarkGround = false;
   let topM = START_TOP_M;
   let drawn = '';
 
@@ -60,11 +63,15 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
     used.set(dayKey(), next);
     if (next === topM) return;
     topM = next;
-    updateLegend();
     ctx.map.poke();
   }
 
-  const scale: DepthScale = createDepthScale(runtime, applyDepthScale);
+  /** The day's snow has come for a view, or some more of it. */
+  const scale: DepthScale = createDepthScale(runtime, () => {
+    applyDepthScale();
+    hasDarkGround = lookForGap();
+    updateLegend();
+  });
 
   /** Why the shown day has no snow at all; "" where it has some. */
   function gap(): string {
@@ -94,6 +101,7 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
       gap: gap(),
       since: S.since,
       hasBase: hasBase(),
+      hasDarkGround,
       depthTopM: topM,
       depthText: parts.depthLabel(topM),
       stationsDay: S.showStations && !S.stationsError ? (S.stationsDay?.date ?? null) : null,

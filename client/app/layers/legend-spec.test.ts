@@ -10,6 +10,7 @@ const facts: LegendFacts = {
   gap: '',
   since: 3,
   hasBase: true,
+  hasDarkGround: false,
   depthTopM: 2,
   depthText: String,
   stationsDay: null,
@@ -34,6 +35,15 @@ test('a change without a day to start from shows no colours, but names that day'
   const bare = legendSpec({ ...facts, hasBase: false });
   expect(bare?.note).toMatch(/^No data for Sun 17 Jan\. Pick another day/);
   expect(bare?.cmap).toBeUndefined();
+});
+
+test('ground without a forecast is named with its colour, beside snow alone', () => {
+  const besides = (layer: LegendFacts['layer'], hasDarkGround: boolean) =>
+    legendSpec({ ...facts, layer, terrain: 'aspect', hasDarkGround })?.besides;
+  expect([besides('snow', true), besides('powder', true)]).toEqual(
+    Array(2).fill('Dark ground: no forecast'),
+  );
+  expect([besides('snow', false), besides('off', true)]).toEqual([undefined, undefined]);
 });
 
 test('each danger colour is told with whose it is: a slope or a region', () => {

@@ -42,6 +42,8 @@ export interface LegendFacts {
   readonly since: number;
   /** Whether there is snow of the day that a change is counted from. */
   readonly hasBase: boolean;
+  /** Ground in view has no snow to show, and is dark. */
+  readonly hasDarkGround: boolean;
   /** Metres at full colour, and the text of a depth on that scale. */
   readonly depthTopM: number;
   depthText(metres: number): string;
@@ -89,6 +91,9 @@ function tags({ row, gap, stationsDay, foreignHost }: LegendFacts): [string, str
   return all;
 }
 
+const darkGround = ({ hasDarkGround }: LegendFacts) =>
+  hasDarkGround ? t('Dark ground: no forecast') : undefined;
+
 function depth(facts: LegendFacts): LegendSpec {
   const head = {
     title: facts.row ? t('Snow depth {until}', { until: bySentence(facts.row) }) : t('Snow depth'),
@@ -106,6 +111,7 @@ function depth(facts: LegendFacts): LegendSpec {
     vmin: 0,
     vmax: facts.depthTopM,
     labelFn: facts.depthText,
+    besides: darkGround(facts),
     note: note + facts.modelNote,
   };
 }
@@ -144,6 +150,7 @@ function change(facts: LegendFacts): LegendSpec {
     vmax: POWDER_GAIN,
     tickX: (metres) => powderBarX(100 * metres),
     ticks: [POWDER_NEG_FLOOR_CM, 0, 20, 40, 80, 120].map(cmTick),
+    besides: darkGround(facts),
     note: note ? note + modelNote : undefined,
   };
 }

@@ -47,6 +47,8 @@ export function createTourPlaceHost(
       panelRoom.open(sheet, at);
     },
 
+    hut: (id, at) => neighbours.mapOv.networkHut(id, at),
+
     flyTo([lon, lat]) {
       // There the panel lies over most of the map.
       if (mqPhone.matches) ctx.closeSheet('sheetTgPlace');

@@ -14,7 +14,7 @@ import { fmtDuration } from '../../route/stats/pace.ts';
 import { pathStats } from '../../route/stats/path-stats.ts';
 import { UNTITLED } from '../../tour/name/name-tour.ts';
 import { partKey } from '../../tour/parts/part.ts';
-import { groundShare, tourSummary } from '../../tour/summary.ts';
+import { groundShare, noSnowDataM, tourSummary } from '../../tour/summary.ts';
 import { dangerKnown, unsearchedWords } from '../checks/unsearched.ts';
 import type { TourDraft } from '../document/drafts.ts';
 import { createTourLevels } from '../hazards/tour-levels.ts';
@@ -160,6 +160,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
         created: source ? null : (created ?? null),
         timeText: fmtDuration(sum.seconds),
         groundShare: groundShare(sampled),
+        noSnowDataM: host.linePending('snow') ? 0 : noSnowDataM(sampled),
         parts: state.viewing && !state.active ? partKey(way) : null,
         avyEstimated: sampled.some(({ avyEstimated }) => avyEstimated),
         ...{ danger: dangerKnown(sampled), unsearched: unsearchedWords(sampled) },

@@ -33,19 +33,21 @@ export interface SignCardView {
   readonly credits: readonly SourceCredit[];
 }
 
+export const linkedRows = (rows: readonly Fact<string | Link>[]): HTMLElement[] =>
+  factRows(
+    rows.map(([label, value]) => [
+      label,
+      typeof value === 'string' ? value : outsideLink(value.href, value.text, 'link'),
+    ]),
+  );
+
 /** `own` stands after the facts. */
 export function signCard(view: SignCardView, own: readonly Node[] = []): SignCard {
   const { heading, title, subtitle, face, numbers = [], rows = [], tags = [] } = view;
   const { texts = [], buttons = [], warning, credits } = view;
-  const facts = rows.map(
-    ([label, value]): Fact<Node | string> => [
-      label,
-      typeof value === 'string' ? value : outsideLink(value.href, value.text, 'link'),
-    ],
-  );
   const body = [
     ...numberGrid(numbers),
-    ...factRows(facts),
+    ...linkedRows(rows),
     tags.length > 0 && h('div', 'ovc-tags', ...tags.map((tag) => h('span', 'tag', tag))),
     ...texts.map((text) => h('p', 'ovc-n', text)),
     buttons.length > 0 &&

@@ -121,6 +121,17 @@ function credits(
   ];
 }
 
+const season = ({ oh = '' }: HutRecord, today: string): Fact => [
+  t('season'),
+  oh && seasonText(oh, today),
+];
+
+/** Whether one can stay there, for whoever reads of the hut elsewhere. `today` is YYYY-MM-DD. */
+export const hutFacts = (hut: HutRecord, today: string): Fact<string | Link>[] => [
+  ...said([season(hut, today), [t('winter room'), winterRoom(hut)]]),
+  ...phones(hut.ph ?? ''),
+];
+
 /** `groundM`: the map's height there, NaN for unknown. `today` is YYYY-MM-DD. */
 export function hutCard(
   hut: HutRecord,
@@ -128,7 +139,7 @@ export function hutCard(
   services: Services,
   today: string,
 ): SignCardView {
-  const { k, n, b, w, oh = '', r, fee, ac, ds, f = [] } = hut;
+  const { k, n, b, w, r, fee, ac, ds, f = [] } = hut;
   const label = t(CLASSES[k].label);
   return {
     heading: t('Hut'),
@@ -143,7 +154,7 @@ export function hutCard(
     rows: [
       ...said([
         [t('meals'), meals(hut)],
-        [t('season'), oh && seasonText(oh, today)],
+        season(hut, today),
         [t('reservation'), r ? wordOf(RESERVATIONS, r) : ''],
         [t('fee'), fee ? wordOf(FEES, fee) : ''],
         [t('run by'), runBy(hut)],

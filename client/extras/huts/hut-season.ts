@@ -48,5 +48,5 @@ export function seasonText(mapped: string, today: string): string {
     })
     .join(', ');
   const day = `${YEAR}${today.slice(4)}`;
-  return spans.some((span) => holds(span, day)) ? text : `${text} · ${t('closed today')}`;
+  return spans.some((span) => holds(span, day)) ? text : `${t('closed today')} · ${text}`;
 }

@@ -8,13 +8,13 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import type { OpenedPlace } from '../../map/ports/place-navigation.ts';
 import type { MapSheet } from '../../places/map-sheets.ts';
 import { fmtH } from '../../route/line/line-format.ts';
-import { signCard } from '../cards/sign-card.ts';
+import { linkedRows, signCard } from '../cards/sign-card.ts';
 import type { Note } from '../extra.ts';
 import { hutGraphIds, type MappedHut } from '../graph/hut-places.ts';
 import { createSignLayer } from '../signs/create-sign-layer.ts';
 import type { SignHost, SignKind } from '../signs/sign-layer.ts';
 import { createSignTiles } from '../signs/sign-tiles.ts';
-import { hutCard } from './hut-card.ts';
+import { hutCard, hutFacts } from './hut-card.ts';
 import { CLASSES, hutFace } from './hut-class.ts';
 import { createHutNames } from './hut-names.ts';
 import { decodeHuts, type Hut, hutReach } from './hut-tile.ts';
@@ -52,6 +52,7 @@ export interface PlaceWeather {
 export interface Huts extends SignKind<Hut> {
   /** Those close to any of the points, whether they are drawn or not. */
   around(points: readonly LonLat[]): Promise<readonly Hut[]>;
+  facts(hut: Hut): readonly HTMLElement[];
 }
 
 export function createHuts({ host, sheet, weather, openTours, opened }: HutsOptions): Huts {
@@ -79,6 +80,7 @@ export function createHuts({ host, sheet, weather, openTours, opened }: HutsOpti
   return {
     layer,
     around: source.around,
+    facts: (hut) => linkedRows(hutFacts(hut, innsbruckToday())),
 
     words(hut) {
       if (layer.placed.find(({ s }) => s === hut)?.caption) return [];

@@ -18,6 +18,8 @@ export interface PageParts {
   /** Without it, places have no picture from the encyclopedia. */
   readonly loadWiki?: (wd: string) => Promise<WikiInfo>;
   readonly showOnMap?: () => void;
+  /** Of a hut: whether one can stay there. */
+  readonly facts?: readonly Node[];
 }
 
 /** Destinations stand by the day's best tour to each, where a day is known. */
@@ -109,6 +111,7 @@ export function renderPlacePage(root: HTMLElement, model: PageModel, parts: Page
   head.tabIndex = -1; // whoever comes by keyboard begins to read here
   root.replaceChildren(
     head,
+    ...(parts.facts ?? []),
     ...(parts.showOnMap ? [mapButton(parts.showOnMap)] : []),
     ...(wd && parts.loadWiki ? [pictureBox(wd, parts.loadWiki)] : []),
     ...(empty

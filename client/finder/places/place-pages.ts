@@ -6,6 +6,7 @@ import { whenOnline } from '../../core/net/netcache.ts';
 import { connectionRecords } from '../../extras/graph/graph-files.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { tileKey } from '../../geo/overlay-tiles.ts';
+import type { HutOnPage } from '../../map/ports/extras.ts';
 import type { WikiInfo } from '../../places/card/wiki-text.ts';
 import type { GraphRows, GraphTourRow } from './graph-rows.ts';
 import { type PageLink, writeLink } from './page-link.ts';
@@ -38,6 +39,8 @@ export interface PlacePagesHost {
   /** It shows. */
   shown(page: PlaceOnPage): void;
   flyTo(at: LonLat): void;
+  /** What the map's sign tells of a hut. */
+  hut(id: string, at: LonLat): Promise<HutOnPage | null>;
 }
 
 export interface PlaceOnPage {
@@ -80,6 +83,7 @@ export interface PlacePages {
 interface Found extends PlaceOnPage {
   readonly model: PageModel;
   readonly rows: GraphRows;
+  readonly hut?: HutOnPage | null;
 }
 
 export function createPlacePages(host: PlacePagesHost): PlacePages {
@@ -125,11 +129,17 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
       tellMissing(region, isNewest, () => void openPage(link, find, isStep));
       return false;
     }
-    const { model, at } = found;
+    const { model, at, hut } = found;
     shown = { ...found, link };
     heading.textContent = t(model.kind === 'connection' ? 'Connection' : 'Place');
-    const showOnMap = at && (() => host.flyTo(at));
-    renderPlacePage(body, model, { day: { date, table }, loadWiki: host.loadWiki, showOnMap });
+    const showOnMap = () => {
+      if (at) host.flyTo(at);
+      hut?.open();
+    };
+    renderPlacePage(body, model, {
+      ...{ day: { date, table }, loadWiki: host.loadWiki, facts: hut?.facts },
+      ...(at && { showOnMap }),
+    });
     host.shown(found);
     const isBack = isStep && comeBack(link);
     if (!isBack && hadFocus) body.querySelector<HTMLElement>('.tg-head')?.focus();
@@ -192,8 +202,11 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
     const at: LonLat | undefined = lon === undefined || lat === undefined ? undefined : [lon, lat];
     const found = { rows, at, connection: null };
     if (entry) {
-      const model = placeModel(entry, await withPhotos(region, rows, entry));
-      return { ...found, model };
+      const [hut, withMedia] = await Promise.all([
+        at && entry.kind === 'hut' ? host.hut(id, at) : null,
+        withPhotos(region, rows, entry),
+      ]);
+      return { ...found, hut, model: placeModel(entry, withMedia) };
     }
     valleys.set(writeLink({ region, place: id }), options);
     return { ...found, model: valleyModel(valley as ValleyPlace, tours) };

@@ -34,6 +34,14 @@ export interface NearHut {
   readonly e?: number;
 }
 
+/** A hut as a page beside the map tells of it. */
+export interface HutOnPage {
+  /** Whether one can stay there today. */
+  readonly facts: readonly Node[];
+  /** Its card. */
+  open(): void;
+}
+
 export interface NearStop {
   readonly lon: number;
   readonly lat: number;
@@ -96,6 +104,8 @@ export interface OverlayManager {
   parkingAround(points: readonly LonLat[]): Promise<readonly NearCarPark[]>;
   /** What opens the card of the hut of that name there; null for none. */
   hutCard(place: OpenedPlace): Promise<(() => void) | null>;
+  /** The hut that the tours' network has under an id; null for none. */
+  networkHut(id: string, at: LonLat): Promise<HutOnPage | null>;
   /** Lights a hut's sign; null lights none. */
   selectHut(key: string | null): void;
   /** Lights a stretch of the tours' network by its id there; null lights none. */
@@ -140,6 +150,7 @@ export const NO_OVERLAYS: OverlayManager = {
   stopsAround: async () => [],
   parkingAround: async () => [],
   hutCard: async () => null,
+  networkHut: async () => null,
   selectHut: () => {},
   lightConnection: () => {},
   dismiss: () => false,

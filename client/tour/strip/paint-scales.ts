@@ -7,8 +7,8 @@ import type { StripBar } from './bars.ts';
 import { FONT, type Ink } from './paint-profile.ts';
 import { type Plot, perPixel, runsOf } from './plot.ts';
 import { NOSIG } from './readout.ts';
-import type { StripLine } from './strip-line.ts';
-import type { CoverReading } from './strip-options.ts';
+import { lacksSnowData, type StripLine } from './strip-line.ts';
+import type { CoverReading, StripOptions } from './strip-options.ts';
 import { km } from './strip-text.ts';
 
 const QUIET = 'rgba(255,255,255,.78)';
@@ -21,6 +21,34 @@ const LEAST_WORDS_PX = 46;
 const NOTE_ASIDE = 3;
 const TICK_PX = 22;
 const GAP_DASH = [2, 3];
+/** A lake has no snow depth either. */
+const LEAST_GAP_PX = 8;
+
+function write(ink: Ink, text: string, left: number, right: number, middle: number): void {
+  ink.font = `9px ${FONT}`;
+  ink.textAlign = 'center';
+  ink.textBaseline = 'middle';
+  const place = [text, (left + right) / 2, middle, right - left - 2 * NOTE_ASIDE] as const;
+  ink.strokeStyle = HALO;
+  ink.lineWidth = 3;
+  ink.lineJoin = 'round';
+  ink.strokeText(...place);
+  ink.fillStyle = '#fff';
+  ink.fillText(...place);
+}
+
+/** An open frame as high as a bar, which says why where it has the room. */
+function paintGap(ink: Ink, text: string, left: number, right: number, y: number): void {
+  ink.strokeStyle = QUIET;
+  ink.lineWidth = 1;
+  ink.setLineDash(GAP_DASH);
+  ink.strokeRect(left + 0.5, y + 0.5, right - left - 1, BAND_H - 1);
+  ink.setLineDash([]);
+  ink.font = `9px ${FONT}`;
+  if (ink.measureText(text).width < right - left) write(ink, text, left, right, barMiddle(y));
+}
+
+const barMiddle = (y: number) => y + BAND_H / 2 + 0.5;
 
 export function paintBars(ink: Ink, line: StripLine, plot: Plot, bars: readonly StripBar[]): void {
   const { x0, x1, X, barY } = plot;
@@ -37,36 +65,37 @@ export function paintBars(ink: Ink, line: StripLine, plot: Plot, bars: readonly 
       ink.fillStyle = key;
       ink.fillRect(left, y, X(line.S[to]!) - left + OVERLAP, BAND_H);
     }
-    const middle = y + BAND_H / 2 + 0.5;
-    ink.textBaseline = 'middle';
-    const write = (text: string, left: number, right: number) => {
-      ink.font = `9px ${FONT}`;
-      ink.textAlign = 'center';
-      const place = [text, (left + right) / 2, middle, right - left - 2 * NOTE_ASIDE] as const;
-      ink.strokeStyle = HALO;
-      ink.lineWidth = 3;
-      ink.lineJoin = 'round';
-      ink.strokeText(...place);
-      ink.fillStyle = '#fff';
-      ink.fillText(...place);
-    };
+    const middle = barMiddle(y);
     const note = bar.note();
-    if (note) write(note, x0, x1);
+    if (note) write(ink, note, x0, x1, middle);
     for (const { from, to, text } of bar.gaps ?? []) {
       const [left, right] = [X(from), X(to)];
       ink.clearRect(left, y, right - left, BAND_H);
-      ink.strokeStyle = QUIET;
-      ink.lineWidth = 1;
-      ink.setLineDash(GAP_DASH);
-      ink.strokeRect(left + 0.5, y + 0.5, right - left - 1, BAND_H - 1);
-      ink.setLineDash([]);
-      ink.font = `9px ${FONT}`;
-      if (ink.measureText(text).width < right - left) write(text, left, right);
+      paintGap(ink, text, left, right, y);
     }
     ink.fillStyle = QUIET;
     ink.font = `9.5px ${FONT}`;
     ink.textAlign = 'right';
+    ink.textBaseline = 'middle';
     ink.fillText(bar.label, x0 - 5, middle, x0 - 7);
+  }
+}
+
+/** At the mountain's foot, where snow would stand: without a word its lack would pass for bare ground. */
+export function paintSnowGaps(
+  ink: Ink,
+  line: StripLine,
+  { X, y1 }: Plot,
+  { pending }: Pick<StripOptions, 'pending'>,
+): void {
+  const { S, DP } = line;
+  if (!DP.some(Number.isFinite) || pending?.('snow')) return;
+  for (let i = 0; i < S.length; i++) {
+    if (!lacksSnowData(line, i)) continue;
+    const left = X(S[Math.max(0, i - 1)]!);
+    while (i + 1 < S.length && lacksSnowData(line, i + 1)) i++;
+    const right = X(S[Math.min(S.length - 1, i + 1)]!);
+    if (right - left >= LEAST_GAP_PX) paintGap(ink, t('no snow data'), left, right, y1 - BAND_H);
   }
 }
 

@@ -3,7 +3,7 @@ import { t } from '../../core/language/i18n.ts';
 import { fmtH } from '../../route/line/line-format.ts';
 import { MODE_COLORS, steepColor } from '../../route/profile/colours.ts';
 import type { StripBar } from './bars.ts';
-import { isOnFoot, type StripLine } from './strip-line.ts';
+import { isOnFoot, lacksSnowData, type StripLine } from './strip-line.ts';
 import type { CoverReading, StripOptions } from './strip-options.ts';
 import { km, snowText, wrapText } from './strip-text.ts';
 
@@ -62,6 +62,8 @@ export function stripReadout(
   }
   if (isOnFoot(line, i) && Number.isFinite(line.DP[i])) {
     lines.push({ text: snowWords(line, i, options), swatch: OLD_SNOW });
+  } else if (lacksSnowData(line, i) && !options.pending?.('snow')) {
+    lines.push({ text: t('no snow data') });
   }
   for (const bar of bars) {
     const text = bar.read(i);

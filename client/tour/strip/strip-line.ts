@@ -130,6 +130,9 @@ export function pointAt({ S }: Pick<StripLine, 'S'>, s: number): number {
 
 export const isOnFoot = ({ legs, LEG }: StripLine, i: number): boolean => !isRide(legs[LEG[i]!]!);
 
+export const lacksSnowData = (line: StripLine, i: number): boolean =>
+  isOnFoot(line, i) && !Number.isFinite(line.DP[i]);
+
 /** Where a section ends, or turns back. */
 export const endOf = ({ bounds, legs }: StripLine, leg: number): number =>
   bounds[leg]! + lengthOf(legs[leg]!);

@@ -15,7 +15,7 @@ import { paintCursor, paintPicked } from './paint-cursor.ts';
 import { paintKey, paintSnowName } from './paint-key.ts';
 import { paintFlags, paintLifts, paintNotes, paintPlaces, placeMarks } from './paint-marks.ts';
 import { paintLine, paintMountain, paintSnow } from './paint-profile.ts';
-import { paintAxes, paintBars, paintNoSignal } from './paint-scales.ts';
+import { paintAxes, paintBars, paintNoSignal, paintSnowGaps } from './paint-scales.ts';
 import { type Plot, plotOf } from './plot.ts';
 import './profile-strip.css';
 import { stripReadout } from './readout.ts';
@@ -138,6 +138,7 @@ export function createStripView({ clock, yieldTick }: StripViewParts): StripView
     for (const layer of [
       () => paintMountain(ink, shown, plot),
       () => paintSnow(ink, shown, plot, options),
+      () => paintSnowGaps(ink, shown, plot, options),
       () => paintLine(ink, shown, plot, options),
       () => readings && paintNoSignal(ink, shown, plot, readings),
       () => paintBars(ink, shown, plot, bars),

@@ -79,6 +79,9 @@ test('the readout names every value of a point, and a lift only its own', () => 
   expect(read({ mode: 'lift' }).words).toEqual(['50 m · 2,020 m']);
   expect(read({ powder: flat(-0.004) }).words[1]).toBe('snow 120 cm · no change');
   expect(read({ aspect: flat(Number.NaN) }).words).toContain('flat');
+  const outside = { depth: flat(Number.NaN) };
+  expect(read(outside).words[1]).toBe('no snow data');
+  expect(read(outside, { pending: () => true }).words).not.toContain('no snow data');
 });
 
 test('an empty bar says why', () => {

@@ -56,6 +56,8 @@ export interface TourViewRecord {
   readonly timeText: string;
   /** How much of the route lies on known ground, 0 to 1: climb, slopes and dangers are counted there alone. */
   readonly groundShare?: number;
+  /** Metres of the route whose snow the forecast does not know, once it has been read. */
+  readonly noSnowDataM?: number;
   readonly parts?: readonly Pick<PartKey, 'label' | 'color'>[] | null;
   /** Some of the route has no bulletin, or all of it. */
   readonly avyEstimated: boolean;

@@ -36,15 +36,24 @@ function slopeRiskRow(sum: TourSummaryRecord, view: TourViewRecord): HTMLElement
   return row(t('slope risk'), joined(t('on the route · above it'), when), inFull);
 }
 
+/** Less is a lake. */
+const LEAST_GAP = 0.02;
+
 /** Without what the key numbers above them tell already. */
 export function tourRows(view: TourViewRecord, hasKeyNumbers: boolean): HTMLElement[] {
-  const { sum, timeText } = view;
+  const { sum, timeText, noSnowDataM = 0 } = view;
   if (!sum || view.empty) return [];
   const steep = [...sum.over.values()].map(percent).join(' · ');
   const limits = [...sum.over.keys()].map((deg) => `${deg}°`).join(' · ');
   const range = row(t('high · low point'), '', `${fmtH(sum.hmax)} · ${fmtH(sum.hmin)}`);
   const legs = sum.legs.map((leg) => legRow(leg, Boolean(view.source)));
-  const rest = [row(t('terrain steeper than'), limits, steep), slopeRiskRow(sum, view)];
+  const rest = [
+    row(t('terrain steeper than'), limits, steep),
+    slopeRiskRow(sum, view),
+    ...(noSnowDataM > LEAST_GAP * sum.length
+      ? [row(t('no snow data'), '', fmtDist(noSnowDataM))]
+      : []),
+  ];
   if (hasKeyNumbers) return [range, ...legs, ...rest];
   return [
     row(t('distance'), '', fmtDist(sum.length)),

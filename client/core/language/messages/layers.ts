@@ -171,6 +171,12 @@ export const layers: Rows = {
     'Nessun livello terreno',
     'Sin capa de terreno',
   ],
+  'Dark ground: no forecast': [
+    'Dunkler Boden: keine Vorhersage',
+    'Terrain sombre : pas de prévision',
+    'Terreno scuro: nessuna previsione',
+    'Terreno oscuro: sin pronóstico',
+  ],
   'No snow layer': [
     'Keine Schnee-Ebene',
     'Aucune couche de neige',

@@ -154,6 +154,12 @@ export const profile: Rows = {
     'nessuna previsione della neve per il giorno mostrato',
     'sin pronóstico de nieve para el día mostrado',
   ],
+  'no snow data': [
+    'keine Schneedaten',
+    'pas de données de neige',
+    'nessun dato sulla neve',
+    'sin datos de nieve',
+  ],
   'no snow along this line': [
     'kein Schnee entlang dieser Linie',
     'pas de neige le long de cette ligne',
