@@ -22,7 +22,7 @@ import type { SampledRoute } from '../legs/leg-desk.ts';
 import type { EditorContext, EditorPanel } from '../rooms.ts';
 import type { EditorTool } from '../state.ts';
 import { createBrushes } from './brushes.ts';
-import { dayNumbers, liftTickets } from './day-numbers.ts';
+import { dayHeading, dayNumbers, liftTickets } from './day-numbers.ts';
 import { unlessUnknown } from './leg-words.ts';
 import { createLiftLines } from './lift-lines.ts';
 import { createMapTools } from './map-tools.ts';
@@ -135,7 +135,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
 
   function renderNumbers(sampled: readonly SampledRoute[]): void {
     stats = sampled.length ? pathStats(sampled.map((leg) => leg.stats)) : null;
-    const numbers = stats ? dayNumbers(stats) : [];
+    const numbers = stats ? dayNumbers(stats, host.since()) : [];
     const tiles = numbers.map(([label, value], i) =>
       h('div', '', h('small', '', label), h('b', i ? '' : 'hi', value)),
     );
@@ -145,6 +145,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
       ? liftTickets(stats, (id, name) => host.passOn(id, name)?.text ?? null)
       : '';
     frame.day.hidden = !stats;
+    frame.day.textContent = dayHeading(state.doc, state.vid);
     frame.credit.hidden = !stats;
     renderLine(stats);
   }
