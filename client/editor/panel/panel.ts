@@ -327,7 +327,8 @@ export function createPanel(ctx: EditorContext): EditorPanel {
       sheet.layout();
       tools.place();
       setTool(state.tool);
-      if (document.activeElement === frame.close) rest(); // opened by the keyboard
+      // Opened by the keyboard, or by an address.
+      if ([frame.close, host.panel].some((each) => each === document.activeElement)) rest();
     },
 
     closed() {
