@@ -3,7 +3,8 @@
 import { isOpen } from '../../core/panel-focus.ts';
 import type { LayersSheet } from '../sheets/layers-sheet.ts';
 import type { ShellContext } from '../shell-context.ts';
-import { goodiesPlace } from './goodies-place.ts';
+import { dockPx } from './dock.ts';
+import { besideCard, type FreeWidth, goodiesPlace } from './goodies-place.ts';
 
 export function createLayerPops(ctx: ShellContext, layersSheet: Pick<LayersSheet, 'open'>) {
   const { $, runtime, mqPhone } = ctx;
@@ -28,13 +29,24 @@ export function createLayerPops(ctx: ShellContext, layersSheet: Pick<LayersSheet
     ctx.syncMenuBtn();
   }
 
-  function placeGoodiesPop(): void {
-    if (pop.hidden) return;
+  function placeGoodiesIn(free: FreeWidth): void {
     const bar = $('bar').getBoundingClientRect();
-    const { width, left, bottom, isCompact } = goodiesPlace(bar, innerWidth, innerHeight);
+    const { width, left, bottom, isCompact } = goodiesPlace(bar, free, innerHeight);
     Object.assign(pop.style, { width: `${width}px`, left: `${left}px`, bottom: `${bottom}px` });
     pop.style.setProperty('--room', `${innerHeight - bottom - 14}px`);
     pop.classList.toggle('gp-compact', isCompact);
+  }
+
+  /** Beside an open drawer, and beside a card that it would lie under. */
+  function placeGoodiesPop(): void {
+    if (pop.hidden) return;
+    const free = { left: Math.max(dockPx('--dockL'), dockPx('--drawer')), right: innerWidth };
+    placeGoodiesIn(free);
+    const { left, right, top } = pop.getBoundingClientRect();
+    const card = [$('readout'), $('ovCard')].find(isOpen)?.getBoundingClientRect();
+    if (card && card.bottom > top && card.left < right && left < card.right) {
+      placeGoodiesIn(besideCard(free, card));
+    }
   }
 
   function goodiesPop(open: boolean): void {
