@@ -36,7 +36,7 @@ import { createVariantRow } from './variant-row.ts';
 const SAID_MS = 2500;
 const TOOLS: readonly EditorTool[] = ['paint', 'click', 'split', 'note'];
 /** They go with the panel, which alone knows where the focus came from. */
-const BESIDE = '#tourSum, #teMapTools, #profileStrip';
+const BESIDE = '#teMapTools, #profileStrip';
 const TYPING = 'input, textarea, select, [contenteditable]';
 
 export function createPanel(ctx: EditorContext): EditorPanel {
@@ -256,10 +256,10 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     renderTools();
   }
 
-  /** Beside a variant's own row the list has little room. A phone's sheet stays as it is. */
+  /** Below a variant's own row the list may begin far down. A phone's sheet stays as it is. */
   function showFork(): void {
     if (classList.contains('te-phone')) return;
-    frame.legs.querySelector('.pg-fork')?.scrollIntoView({ block: 'center' });
+    frame.legs.querySelector('.pg-fork')?.scrollIntoView({ block: 'nearest' });
   }
 
   /** Nobody is at work with the hands, or at the keys. */
@@ -323,7 +323,6 @@ export function createPanel(ctx: EditorContext): EditorPanel {
 
     opened() {
       sheet.setState(hasRoute() ? 'peek' : 'line');
-      frame.docked.classList.add('open');
       sheet.layout();
       tools.place();
       setTool(state.tool);
@@ -333,7 +332,6 @@ export function createPanel(ctx: EditorContext): EditorPanel {
 
     closed() {
       if (document.activeElement?.closest(BESIDE)) rest();
-      frame.docked.classList.remove('open');
       state.tool = 'paint';
       rooms.notes.leave();
       renderTools();
