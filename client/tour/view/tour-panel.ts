@@ -177,8 +177,12 @@ export function createTourPanel(body: HTMLElement, head: HTMLElement, acts: Tour
       'div',
       'tv-acts actions',
       button('btn main', acts.edit, t(source ? 'Edit a copy' : 'Edit this tour')),
-      button('btn', () => acts.download('tour'), t('Download .tour')),
-      gpx,
+      h(
+        'div',
+        'actions',
+        button('btn', () => acts.download('tour'), t('Download .tour')),
+        gpx,
+      ),
     );
   };
   const waysOf = ({ ways }: TourViewRecord) =>
