@@ -6,6 +6,9 @@ import type { ShellContext } from '../shell-context.ts';
 import { dockPx } from './dock.ts';
 import { besideCard, type FreeWidth, goodiesPlace } from './goodies-place.ts';
 
+/** To the row on top. */
+const GAP_PX = 8;
+
 export function createLayerPops(ctx: ShellContext, layersSheet: Pick<LayersSheet, 'open'>) {
   const { $, runtime, mqPhone } = ctx;
   const pop = $('goodiesPop');
@@ -33,7 +36,7 @@ export function createLayerPops(ctx: ShellContext, layersSheet: Pick<LayersSheet
     const bar = $('bar').getBoundingClientRect();
     const { width, left, bottom, isCompact } = goodiesPlace(bar, free, innerHeight);
     Object.assign(pop.style, { width: `${width}px`, left: `${left}px`, bottom: `${bottom}px` });
-    pop.style.setProperty('--room', `${innerHeight - bottom - 14}px`);
+    pop.style.setProperty('--room', `${innerHeight - bottom - $('top').offsetHeight - GAP_PX}px`);
     pop.classList.toggle('gp-compact', isCompact);
   }
 
