@@ -92,7 +92,7 @@ export function createPanelFrame(
   const route = h('h3', '', t('Route'), busy);
   const scroll = h(
     'div',
-    'te-scroll',
+    'te-scroll scrolls',
     h('div', 'sheet-body', title, variantRow, route, legs, hint),
     summary,
   );

@@ -218,7 +218,7 @@ export function createTourPanel(body: HTMLElement, head: HTMLElement, acts: Tour
         ];
     const told = h(
       'div',
-      'tv-told',
+      'tv-told scrolls',
       titleOf(view),
       !waiting && !empty && keyNumbers(view),
       !waiting && !empty && groundNote(groundShare),
