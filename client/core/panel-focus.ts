@@ -23,6 +23,8 @@ export function createPanelFocus(): PanelFocus {
   const modal = new Set<HTMLElement>();
   /** Screen readers press buttons without either. */
   let isByPointer = false;
+  /** Nobody has touched the page yet: an address has opened what shows. */
+  let isUntouched = true;
 
   const topModal = () => [...modal].at(-1);
   const isSeen = (element: Element) => element.checkVisibility({ visibilityProperty: true });
@@ -31,6 +33,13 @@ export function createPanelFocus(): PanelFocus {
   function focused(): HTMLElement | null {
     const { activeElement, body } = document;
     return activeElement instanceof HTMLElement && activeElement !== body ? activeElement : null;
+  }
+
+  /** Read out as a whole, with no control picked out: a ring would be the first thing that one sees. */
+  function hear(panel: HTMLElement): void {
+    panel.tabIndex = -1;
+    panel.focus({ preventScroll: true });
+    panel.addEventListener('blur', () => panel.removeAttribute('tabindex'), { once: true });
   }
 
   /** After the last control comes the first again, not the browser's own bar. */
@@ -64,6 +73,7 @@ export function createPanelFocus(): PanelFocus {
     'pointerdown',
     () => {
       isByPointer = true;
+      isUntouched = false;
     },
     early,
   );
@@ -71,6 +81,7 @@ export function createPanelFocus(): PanelFocus {
     'keydown',
     (event) => {
       isByPointer = false;
+      isUntouched = false;
       goRound(event);
     },
     early,
@@ -91,7 +102,8 @@ export function createPanelFocus(): PanelFocus {
       if (from) openers.set(panel, from);
       else openers.delete(panel);
       if (isByPointer) return; // nobody looks for a ring there
-      panel.querySelector<HTMLElement>('.x')?.focus({ preventScroll: true });
+      if (isUntouched) hear(panel);
+      else panel.querySelector<HTMLElement>('.x')?.focus({ preventScroll: true });
     },
 
     leave(panel) {

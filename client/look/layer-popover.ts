@@ -118,19 +118,19 @@ export function createLayerSelector(
   }
 
   /** Beside its row, clear of the day bar. */
-  function placeOnPhone({ row, flyout }: Group): void {
+  function placeBeside({ row, flyout }: Group): void {
     root.style.removeProperty('--rise');
     root.style.removeProperty('--fall');
     const box = row.getBoundingClientRect();
     const floor = Math.max(box.bottom, bar.getBoundingClientRect().top - ABOVE_BAR);
-    flyout.style.setProperty('--fly-left', `${box.right}px`);
+    flyout.style.setProperty('--fly-left', `${box.width + FLYOUT_GAP}px`);
     flyout.style.setProperty('--fly-height', `${Math.max(LEAST_HEIGHT, floor - MARGIN)}px`);
     const top = Math.max(MARGIN, Math.min(box.top, floor - flyout.offsetHeight));
     flyout.style.setProperty('--fly-y', `${Math.round(top - box.top)}px`);
   }
 
-  /** What a panel at the window's foot takes. */
-  const dockedPx = () => Number.parseFloat(getComputedStyle(root).getPropertyValue('--dockB')) || 0;
+  /** A panel at the window's foot leaves the column no room to part in. */
+  const isDocked = () => document.body.matches('.dock-b');
 
   /** Inside the column, beside its heading, whose other rows make way. */
   function placeInColumn({ row, flyout }: Group, i: number): void {
@@ -138,8 +138,9 @@ export function createLayerSelector(
     const { isAbove, mostPx } = flyoutPlace(box, i, flyout.scrollHeight, {
       top: top.getBoundingClientRect(),
       bar: bar.getBoundingClientRect(),
-      windowPx: innerHeight - dockedPx(),
+      windowPx: innerHeight,
     });
+    flyout.style.removeProperty('--fly-left');
     flyout.style.setProperty('--fly-height', `${mostPx}px`);
     const wayPx = flyout.offsetHeight + FLYOUT_GAP;
     flyout.style.setProperty('--fly-y', `${isAbove ? -flyout.offsetHeight : box.height}px`);
@@ -150,7 +151,7 @@ export function createLayerSelector(
 
   function place(): void {
     if (open < 0) return;
-    if (phone.matches) placeOnPhone(groups[open]);
+    if (phone.matches || isDocked()) placeBeside(groups[open]);
     else placeInColumn(groups[open], open);
     shadeFoot(groups[open]);
   }

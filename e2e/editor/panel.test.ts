@@ -30,7 +30,7 @@ test.for(WINDOWS)('at $size the editor leaves room for the map', async (window, 
   const covered = () =>
     page.evaluate(() => {
       const apart =
-        '#top > button, #top .status, #legend, #bar, #mapctl, #ctlNorth, #teMapTools, #teFab, #sheetTour, #tourSum, #profileStrip';
+        '#top > button, #top .status, #legend, #bar, #mapctl, #ctlNorth, #teMapTools, #teFab, #sheetTour, #profileStrip';
       const boxes = [...document.querySelectorAll(apart)]
         .filter((each) => each.checkVisibility({ visibilityProperty: true, opacityProperty: true }))
         .filter((each) => !each.matches('.te-strip > *, .menu-open #menuBtn'))
@@ -108,12 +108,13 @@ test('who has named the tour goes on by keyboard, and a closed editor takes no f
   await page.fill('#teTitle', 'Karhütte');
   await page.keyboard.press('Enter');
   expect(await page.locator('#sheetTour .sheet-head:focus').count()).toBe(1);
-  const files = page.locator('#tourSum .btn');
+  const files = page.locator('.te-files .btn');
   await files.first().focus();
   await editor.select('B');
   expect(await files.first().evaluate((each) => each.matches(':focus'))).toBe(true);
+  await page.locator('#teMapTools button').first().focus();
   await editor.close();
-  await expect.poll(() => files.first().isVisible()).toBe(false);
+  expect(await page.locator('#teMapTools :focus').count()).toBe(0);
 });
 
 test('a note is drawn, written, found again and taken back', async ({ open }) => {

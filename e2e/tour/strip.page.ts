@@ -7,6 +7,7 @@ import type { SharedInstant } from '../../client/map/ports/shared-instant.ts';
 import { sunOfDay } from '../../client/snowtemp/sun/sun-grid.ts';
 import type { PisteTempSnapshot } from '../../client/snowtemp/view/tracked-line.ts';
 import { profileStrip } from '../../client/tour/strip/profile-strip.ts';
+import { createDayClock } from '../../client/weather/clock/day-clock.ts';
 import { madeUpTour } from './made-up-tour.ts';
 
 speak(textsIn(language));
@@ -96,4 +97,18 @@ export function show(size: { widthPx: number; heightPx: number }): void {
   );
   strip.setTemp('tour', snapshotOf(sections, minutes));
   Object.assign(strip.el.style, { width: `${size.widthPx}px`, height: `${size.heightPx}px` });
+}
+
+/** Whether a clock of this width has words for the best start by moonlight, and how far they reach past its hours. */
+export function moonStart(widthPx: number): { isTold: boolean; beyondPx: number } {
+  const { el, track, best, moon } = createDayClock({
+    ...{ ctl: () => null, days: () => [], compact: true },
+  });
+  el.style.width = `${widthPx}px`;
+  document.body.replaceChildren(el);
+  best(125, 'start 02:05', '');
+  moon(1040, DAY, 'bester Start bei Mondlicht 17:20', '');
+  const mark = el.querySelector<HTMLElement>('.dc-moon')!;
+  const beyondPx = mark.getBoundingClientRect().right - track.getBoundingClientRect().right;
+  return { isTold: mark.querySelector('span')!.checkVisibility(), beyondPx };
 }

@@ -81,3 +81,10 @@ test('the marks of the best starts do not cover each other where the hours have 
   const [first, second] = marks.sort((a, b) => a.left - b.left);
   expect(first!.right).toBeLessThanOrEqual(second!.left);
 });
+
+test('a best start late in the day is told within the hours of the clock', async ({ lab }) => {
+  const { moonStart } = lab.load<typeof import('./strip.page.ts')>('e2e/tour/strip.page.ts');
+  const { isTold, beyondPx } = await moonStart(620);
+  expect(isTold).toBe(true);
+  expect(beyondPx).toBeLessThan(7); // half of a mark on the last minute
+});

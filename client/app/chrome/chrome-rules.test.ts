@@ -3,7 +3,7 @@ import { fakeRuntime } from '../../core/fake-runtime.ts';
 import { storedFloor } from '../menu/settings.ts';
 import { startsSlow } from '../menu/slow-net.ts';
 import { barZoom } from './bar-zoom.ts';
-import { goodiesPlace } from './goodies-place.ts';
+import { besideCard, goodiesPlace } from './goodies-place.ts';
 import { scaleBar, scaleWanted } from './scale-bar.ts';
 
 test.each([
@@ -38,17 +38,34 @@ test.each([
 
 test('the extras stand centred on the bar, within the window', () => {
   const bar = { left: 100, top: 700, width: 700 };
-  expect(goodiesPlace(bar, 900, 800)).toEqual({
+  expect(goodiesPlace(bar, { left: 0, right: 900 }, 800)).toEqual({
     left: 14,
     width: 872,
     bottom: 108,
     isCompact: true,
   });
-  expect(goodiesPlace({ ...bar, left: 350 }, 1400, 800)).toMatchObject({
+  expect(goodiesPlace({ ...bar, left: 350 }, { left: 0, right: 1400 }, 800)).toMatchObject({
     left: 240,
     width: 920,
     isCompact: false,
   });
+});
+
+test.each([
+  ['a drawer', { left: 400, right: 1280 }, [414, 1266]],
+  [
+    'a card at the left',
+    besideCard({ left: 0, right: 1280 }, { left: 200, right: 512 }),
+    [526, 1266],
+  ],
+  [
+    'a card at the right',
+    besideCard({ left: 0, right: 1280 }, { left: 800, right: 1112 }),
+    [14, 786],
+  ],
+])('the extras stand whole beside %s', (_, free, span) => {
+  const { left, width } = goodiesPlace({ left: 108, top: 722, width: 1064 }, free, 800);
+  expect([left, left + width]).toEqual(span);
 });
 
 test.each([

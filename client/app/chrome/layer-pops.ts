@@ -1,13 +1,19 @@
-// Where the map's extras and layers are chosen: a sheet on phones, a popover on the desktop's bar.
+// Where the map's extras and layers are chosen: a sheet on phones, a popover on the desktop's bar. Above a docked
+// profile, the column of narrow windows shows only when its button is pressed.
 import { isOpen } from '../../core/panel-focus.ts';
 import type { LayersSheet } from '../sheets/layers-sheet.ts';
 import type { ShellContext } from '../shell-context.ts';
-import { goodiesPlace } from './goodies-place.ts';
+import { dockPx } from './dock.ts';
+import { besideCard, type FreeWidth, goodiesPlace } from './goodies-place.ts';
+
+/** To the row on top. */
+const GAP_PX = 8;
 
 export function createLayerPops(ctx: ShellContext, layersSheet: Pick<LayersSheet, 'open'>) {
   const { $, runtime, mqPhone } = ctx;
   const pop = $('goodiesPop');
   const button = $('goodiesBtn');
+  const column = $('layerMenu');
 
   function layerPop(open: boolean): void {
     if (!open || !mqPhone.matches) {
@@ -19,13 +25,31 @@ export function createLayerPops(ctx: ShellContext, layersSheet: Pick<LayersSheet
     ctx.neighbours.mapOv.menuOpened();
   }
 
+  function layerColumn(open: boolean): void {
+    if (open === isOpen(column)) return;
+    if (!open && column.contains(document.activeElement)) $('ctlLayers').focus();
+    column.classList.toggle('open', open);
+    ctx.syncMenuBtn();
+  }
+
+  function placeGoodiesIn(free: FreeWidth): void {
+    const bar = $('bar').getBoundingClientRect();
+    const { width, left, bottom, isCompact } = goodiesPlace(bar, free, innerHeight);
+    Object.assign(pop.style, { width: `${width}px`, left: `${left}px`, bottom: `${bottom}px` });
+    pop.style.setProperty('--room', `${innerHeight - bottom - $('top').offsetHeight - GAP_PX}px`);
+    pop.classList.toggle('gp-compact', isCompact);
+  }
+
+  /** Beside an open drawer, and beside a card that it would lie under. */
   function placeGoodiesPop(): void {
     if (pop.hidden) return;
-    const bar = $('bar').getBoundingClientRect();
-    const { width, left, bottom, isCompact } = goodiesPlace(bar, innerWidth, innerHeight);
-    Object.assign(pop.style, { width: `${width}px`, left: `${left}px`, bottom: `${bottom}px` });
-    pop.style.setProperty('--room', `${innerHeight - bottom - 14}px`);
-    pop.classList.toggle('gp-compact', isCompact);
+    const free = { left: Math.max(dockPx('--dockL'), dockPx('--drawer')), right: innerWidth };
+    placeGoodiesIn(free);
+    const { left, right, top } = pop.getBoundingClientRect();
+    const card = [$('readout'), $('ovCard')].find(isOpen)?.getBoundingClientRect();
+    if (card && card.bottom > top && card.left < right && left < card.right) {
+      placeGoodiesIn(besideCard(free, card));
+    }
   }
 
   function goodiesPop(open: boolean): void {
@@ -58,28 +82,34 @@ export function createLayerPops(ctx: ShellContext, layersSheet: Pick<LayersSheet
 
   $('ctlLayers').addEventListener('click', (event) => {
     event.stopPropagation();
-    layerPop(!isOpen($('sheetLayers')));
+    if (mqPhone.matches) layerPop(!isOpen($('sheetLayers')));
+    else layerColumn(!isOpen(column));
   });
   button.addEventListener('click', (event) => {
     event.stopPropagation();
     goodiesPop(pop.hidden === true);
   });
   for (const type of ['pointerdown', 'focusin']) {
-    $('layerMenu').addEventListener(type, () => ctx.neighbours.mapOv.menuOpened(), { once: true });
+    column.addEventListener(type, () => ctx.neighbours.mapOv.menuOpened(), { once: true });
   }
   document.addEventListener(
     'pointerdown',
     ({ target }) => {
-      if (!(target as Element).closest('#goodiesPop, #goodiesBtn, .cb-list')) goodiesPop(false);
+      const pressed = target as Element;
+      if (!pressed.closest('#goodiesPop, #goodiesBtn, .cb-list')) goodiesPop(false);
+      if (!pressed.closest('#layerMenu, #ctlLayers')) layerColumn(false);
     },
     { capture: true },
   );
   document.addEventListener(
     'keydown',
     (event) => {
-      if (event.key !== 'Escape' || pop.hidden) return;
+      // An open flyout of the column goes first.
+      const isColumn = isOpen(column) && !column.matches('[data-expanded]');
+      if (event.key !== 'Escape' || (pop.hidden && !isColumn)) return;
       event.stopPropagation(); // it would close a sheet too
       goodiesPop(false);
+      layerColumn(false);
     },
     { capture: true },
   );
@@ -90,6 +120,7 @@ export function createLayerPops(ctx: ShellContext, layersSheet: Pick<LayersSheet
     closeLayerPops(): void {
       layerPop(false);
       goodiesPop(false);
+      layerColumn(false);
     },
     /** What the layers key does. */
     toggleLayers(): void {

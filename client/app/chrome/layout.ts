@@ -15,8 +15,10 @@ export function createLayout(ctx: ShellContext, parts: LayoutParts): void {
   let wasPhone = mqPhone.matches;
 
   function syncPanelVars(): void {
-    const { bottom } = $('top').getBoundingClientRect();
-    root.style.setProperty('--topB', `${Math.round(bottom)}px`);
+    const bottomOf = (id: 'top' | 'topleft') =>
+      `${Math.round($(id).getBoundingClientRect().bottom)}px`;
+    root.style.setProperty('--topB', bottomOf('top'));
+    root.style.setProperty('--toldB', bottomOf('topleft'));
     root.style.setProperty('--lpH', `${mqPhone.matches ? 0 : $('layerMenu').offsetHeight}px`);
     ctx.syncLabelAvoid();
     ctx.updateLabelInsets();
@@ -50,6 +52,7 @@ export function createLayout(ctx: ShellContext, parts: LayoutParts): void {
 
   const panels = new ResizeObserver(syncPanelVars);
   panels.observe($('top'));
+  panels.observe($('topleft'));
   panels.observe($('layerMenu'));
   new ResizeObserver(() => {
     document.body.style.setProperty('--peekH', `${$('sheetSpot').offsetHeight}px`);

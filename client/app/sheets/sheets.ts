@@ -153,7 +153,7 @@ export function createSheets(ctx: ShellBase & Pick<ShellContext, 'syncLabelAvoid
 
   function syncMenuBtn(): void {
     $('menuBtn').ariaExpanded = String(openMenuPanels().length > 0);
-    $('ctlLayers').ariaExpanded = String(isOpen($('sheetLayers')));
+    $('ctlLayers').ariaExpanded = String(isOpen($('sheetLayers')) || isOpen($('layerMenu')));
   }
 
   for (const sheet of allSheets()) sheet.classList.toggle('shut', !isOpen(sheet));

@@ -12,7 +12,7 @@ import { createWaypointDots } from './waypoint-dots.ts';
 import { startDrag, type WaypointDrag } from './waypoint-drag.ts';
 
 const TYPING = 'input, textarea, select, [contenteditable]';
-const OWN_PANELS = ':is(#sheetTour, #tourSum, #teMapTools)';
+const OWN_PANELS = ':is(#sheetTour, #teMapTools)';
 /** After a press that took hold, the click that it also is does nothing. */
 const AFTER_HOLD_MS = 700;
 const AFTER_SPAWN_MS = 250;

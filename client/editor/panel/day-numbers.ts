@@ -1,16 +1,28 @@
 // The numbers of the whole way, in the order in which one asks for them. Pure.
 import { number, t } from '../../core/language/i18n.ts';
+import { path } from '../../route/document/path.ts';
+import { variantBrush } from '../../route/document/read.ts';
+import type { TourDocument } from '../../route/document/types.ts';
 import { fmtDeg, fmtDist, fmtH } from '../../route/line/line-format.ts';
 import { fmtDuration } from '../../route/stats/pace.ts';
 import type { PathStatsRecord } from '../../route/stats/path-stats.ts';
+import { inDays } from '../../tour/strip/strip-text.ts';
 import { percent, unlessUnknown } from './leg-words.ts';
 
 export type DayNumber = readonly [label: string, value: string];
 
 const cm = (metres: number) => `${number(Math.round(100 * metres))} cm`;
 
-/** The time comes first. */
-export function dayNumbers(way: PathStatsRecord): readonly DayNumber[] {
+/** A variant that neither leaves the main line nor joins it is summed up by itself. */
+export function dayHeading(tour: TourDocument, variantId: string): string {
+  const isAlone =
+    variantId !== 'main' && path(tour, variantId).every((leg) => leg.properties.variant !== 'main');
+  const letter = variantBrush(tour, variantId);
+  return isAlone && letter ? t('Variant {letter} alone', { letter }) : t('The day');
+}
+
+/** The time comes first. `days` is the span that the fresh snow is of. */
+export function dayNumbers(way: PathStatsRecord, days: number): readonly DayNumber[] {
   const { descentDepth, descentPowder, descentPowderShare } = way;
   const numbers: readonly (DayNumber | false)[] = [
     [t('time, about'), fmtDuration(unlessUnknown(way, way.seconds))],
@@ -30,8 +42,11 @@ export function dayNumbers(way: PathStatsRecord): readonly DayNumber[] {
     ],
     Number.isFinite(descentDepth) && [t('snow on the descent'), cm(descentDepth)],
     Number.isFinite(descentPowder) && [
-      t('fresh on the descent'),
-      t('{depth} on {share}', { depth: cm(descentPowder), share: percent(descentPowderShare) }),
+      inDays(t('fresh on the descent'), days),
+      // Old snow that has settled since is no fresh snow either.
+      Math.round(100 * descentPowder) < 1
+        ? t('nothing')
+        : t('{depth} on {share}', { depth: cm(descentPowder), share: percent(descentPowderShare) }),
     ],
   ];
   return numbers.filter((each) => each !== false);

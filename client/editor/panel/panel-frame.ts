@@ -1,4 +1,4 @@
-// The editor's panel and the summary under it, built once. On phones the summary stands in the panel.
+// The editor's panel, built once: one column, in which the day's numbers follow the legs.
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 
@@ -60,14 +60,6 @@ export function createPanelFrame(
   const legs = withId('teLegs', h('div'));
   const hint = h('p', 'hint');
   const slot = h('div', 'te-strip');
-  const foot = h('div', 'te-foot', variantRow, hint);
-  const scroll = h(
-    'div',
-    'te-scroll',
-    h('div', 'sheet-body', title, h('h3', '', t('Route'), busy), legs),
-    foot,
-  );
-
   const ground = h('div');
   const totals = withId('teTot', h('div'));
   const day = h('h3', '', t('The day'));
@@ -92,17 +84,20 @@ export function createPanelFrame(
   file.accept = '.tour,.velmora,.gpx,.json,application/json,application/gpx+xml';
   file.hidden = true;
   const files = h('div', 'te-files', open, gpx, save, publish, file);
-  const summary = h(
-    'div',
-    'te-sum',
-    h('div', 'te-sum-scroll', day, ground, totals, tickets, hazards, credit),
-    files,
+  const summary = withId(
+    'tourSum',
+    h('section', '', day, ground, totals, tickets, hazards, credit),
   );
-  const docked = withId('tourSum', h('section', 'sheet-like', summary));
-  docked.ariaLabel = t('summary of the tour');
+  summary.ariaLabel = t('summary of the tour');
+  const route = h('h3', '', t('Route'), busy);
+  const scroll = h(
+    'div',
+    'te-scroll scrolls',
+    h('div', 'sheet-body', title, variantRow, route, legs, hint),
+    summary,
+  );
 
-  panel.replaceChildren(head, slot, scroll);
-  document.body.append(docked);
+  panel.replaceChildren(head, slot, scroll, files);
 
   return {
     fitTitle: growing(title),
@@ -119,8 +114,6 @@ export function createPanelFrame(
       publish,
       file,
       files,
-      summary,
-      docked,
     },
   };
 }

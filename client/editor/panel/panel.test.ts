@@ -10,7 +10,7 @@ import type { TourLeg } from '../../route/document/types.ts';
 import { legStats } from '../../route/stats/leg-stats.ts';
 import { pathStats } from '../../route/stats/path-stats.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
-import { dayNumbers, liftTickets } from './day-numbers.ts';
+import { dayHeading, dayNumbers, liftTickets } from './day-numbers.ts';
 import { legWords } from './leg-words.ts';
 import { liftWords } from './lift-words.ts';
 import { sheetHeights, sheetSnap } from './sheet-heights.ts';
@@ -43,7 +43,7 @@ test('the day is summed up, with a ticket for each ski area', () => {
   const { rooms } = fakeEditor();
   const way = path(exampleTour(), 'main');
   const sums = pathStats(way.map((leg) => rooms.legs.sample(leg).stats));
-  const numbers = new Map(dayNumbers(sums));
+  const numbers = new Map(dayNumbers(sums, 3));
   expect([...numbers.keys()].slice(0, 3)).toEqual([
     'time, about',
     'distance',
@@ -54,6 +54,21 @@ test('the day is summed up, with a ticket for each ski area', () => {
   expect(liftTickets(sums, () => 'included')).toBe('Lift tickets: Ice (1 ride, included)');
 });
 
+test.each([
+  [0.12, 1, 'fresh on the descent in 1 day', '12 cm on 50 %'],
+  [-0.04, 3, 'fresh on the descent in 3 days', 'nothing'],
+])('%d m on the way down within %d days read "%s: %s"', (descentPowder, days, label, value) => {
+  const way = { ...pathStats([]), descentPowder, descentPowderShare: 0.5 };
+  expect(dayNumbers(way, days)).toContainEqual([label, value]);
+});
+
+test('the numbers of a variant that no main line leads to are not called the day', () => {
+  const tour = exampleTour();
+  expect([dayHeading(tour, 'main'), dayHeading(tour, 'v1')]).toEqual(['The day', 'The day']);
+  delete variant(tour, 'v1')!.from;
+  expect(dayHeading(tour, 'v1')).toBe('Variant B alone');
+});
+
 test('over ground without heights no climb is told, nor how long it takes', () => {
   const leg = path(exampleTour(), 'main').find(({ properties }) => properties.mode === 'skin')!;
   const line = { s: [0, 500, 1000], h: [Number.NaN, Number.NaN, Number.NaN] };
@@ -62,7 +77,7 @@ test('over ground without heights no climb is told, nor how long it takes', () =
     climb: '–',
     length: '1.00 km · –',
   });
-  const numbers = new Map(dayNumbers(pathStats([stats])));
+  const numbers = new Map(dayNumbers(pathStats([stats]), 3));
   expect([numbers.get('time, about'), numbers.get('climbed on your own')]).toEqual(['–', '–']);
 });
 

@@ -23,7 +23,7 @@ import type { SampledRoute } from '../legs/leg-desk.ts';
 import type { EditorContext, EditorPanel } from '../rooms.ts';
 import type { EditorTool } from '../state.ts';
 import { createBrushes } from './brushes.ts';
-import { dayNumbers, liftTickets } from './day-numbers.ts';
+import { dayHeading, dayNumbers, liftTickets } from './day-numbers.ts';
 import { unlessUnknown } from './leg-words.ts';
 import { createLiftLines } from './lift-lines.ts';
 import { createMapTools } from './map-tools.ts';
@@ -37,7 +37,7 @@ import { createVariantRow } from './variant-row.ts';
 const SAID_MS = 2500;
 const TOOLS: readonly EditorTool[] = ['paint', 'click', 'split', 'note'];
 /** They go with the panel, which alone knows where the focus came from. */
-const BESIDE = '#tourSum, #teMapTools, #profileStrip';
+const BESIDE = '#teMapTools, #profileStrip';
 const TYPING = 'input, textarea, select, [contenteditable]';
 
 export function createPanel(ctx: EditorContext): EditorPanel {
@@ -136,7 +136,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
 
   function renderNumbers(sampled: readonly SampledRoute[]): void {
     stats = sampled.length ? pathStats(sampled.map((leg) => leg.stats)) : null;
-    const numbers = stats ? dayNumbers(stats) : [];
+    const numbers = stats ? dayNumbers(stats, host.since()) : [];
     const tiles = numbers.map(([label, value], i) =>
       h('div', '', h('small', '', label), h('b', i ? '' : 'hi', value)),
     );
@@ -146,6 +146,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
       ? liftTickets(stats, (id, name) => host.passOn(id, name)?.text ?? null)
       : '';
     frame.day.hidden = !stats;
+    frame.day.textContent = dayHeading(state.doc, state.vid);
     frame.credit.hidden = !stats;
     renderLine(stats);
   }
@@ -256,10 +257,10 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     renderTools();
   }
 
-  /** Beside a variant's own row the list has little room. A phone's sheet stays as it is. */
+  /** Below a variant's own row the list may begin far down. A phone's sheet stays as it is. */
   function showFork(): void {
     if (classList.contains('te-phone')) return;
-    frame.legs.querySelector('.pg-fork')?.scrollIntoView({ block: 'center' });
+    frame.legs.querySelector('.pg-fork')?.scrollIntoView({ block: 'nearest' });
   }
 
   return {
@@ -306,16 +307,15 @@ export function createPanel(ctx: EditorContext): EditorPanel {
 
     opened() {
       sheet.setState(hasRoute() ? 'peek' : 'line');
-      frame.docked.classList.add('open');
       sheet.layout();
       tools.place();
       setTool(state.tool);
-      if (document.activeElement === frame.close) rest(); // opened by the keyboard
+      // Opened by the keyboard, or by an address.
+      if ([frame.close, host.panel].some((each) => each === document.activeElement)) rest();
     },
 
     closed() {
       if (document.activeElement?.closest(BESIDE)) rest();
-      frame.docked.classList.remove('open');
       state.tool = 'paint';
       rooms.notes.leave();
       renderTools();

@@ -1,7 +1,6 @@
 // Where the editor's pieces stand. On a phone held upright it is one sheet over the map with three heights: its row of
-// numbers, the profile, and all of it. On its side the phone keeps the panel, in which the profile and the summary
-// scroll with the legs. Without a route there is no profile, and the summary stands in the panel everywhere: the map
-// keeps the room.
+// numbers, the profile, and all of it. On its side the phone keeps the panel, in which the profile scrolls with the
+// legs. Without a route there is no profile: the map keeps the room.
 import './phone-sheet.css';
 import type { Clock } from '../../core/runtime.ts';
 import type { PanelFrame } from './panel-frame.ts';
@@ -56,7 +55,7 @@ export function createPhoneSheet(
   strip: HTMLElement,
   { clock, isOpen, hasRoute, onRaised }: PhoneSheetHost,
 ): PhoneSheet {
-  const { panel, head, line, slot, scroll, summary, files, open, docked } = frame;
+  const { panel, head, line, slot, scroll, files, open } = frame;
   const { body } = document;
   const phone = matchMedia(PHONE);
   const upright = matchMedia(UPRIGHT);
@@ -91,8 +90,9 @@ export function createPhoneSheet(
     const isBare = isOpen() && !hasRoute();
     body.classList.toggle('te-phone', isSheet());
     body.classList.toggle('te-bare', isBare);
-    const place = isPhone || isBare ? scroll : docked;
-    if (summary.parentElement !== place) place.append(summary);
+    // A phone has no height to spare for them.
+    const place = isPhone ? scroll : panel;
+    if (files.parentElement !== place) place.append(files);
     // The lowest sheet shows it too: a tour that somebody has sent is what an empty editor is often opened for.
     if (isBare && isSheet()) line.after(open);
     else if (open.parentElement !== files) files.prepend(open);

@@ -42,6 +42,16 @@ test('a slope is looked at from below', () => {
   ).toBe(60);
 });
 
+test('a long climb is looked at from its side where the room is wide and low', () => {
+  const low: TourViewport = { W: 1000, H: 700, rect: { l: 0, t: 100, r: 920, b: 290 } };
+  const climb = field(16_000, (x) => 2000 - x / 5).filter(({ z }) => Math.abs(z) < 1000);
+  const ahead = frameTour(climb, { ...low, rect: { l: 300, t: 0, r: 500, b: 700 } });
+  const aside = frameTour(climb, low);
+  expect(ahead.az).toBeCloseTo(270, 6);
+  expect(Math.abs(Math.sin(((aside.az - 270) * Math.PI) / 180))).toBeGreaterThan(0.7);
+  expect(aside.dist).toBeLessThan(15_000);
+});
+
 test.each([
   ['a short slope', field(500, (x, z) => x / 2 + z / 3)],
   ['a level plain', field(6000, () => 1500)],

@@ -1,4 +1,4 @@
-// The camera pose that shows a whole tour: from below its slope, or across a tour without one.
+// The camera pose that shows a whole tour: from below its slope, or across one that is long or without a slope.
 import {
   bearing,
   buildPlaneBox,
@@ -40,6 +40,9 @@ const RAD = Math.PI / 180;
 const LEAST_SLOPE = 8;
 const LEAST_R2 = 0.35;
 const AZ_STEP = 15;
+/** A long slope is seen from its side where that brings it so much nearer: this share of the distance. */
+const SIDE_SHARE = 0.6;
+const MOST_TURN = 90;
 /** North up is what people know; each step away from it must save this share of the distance. */
 const TURN_COST = 0.02;
 const PASSES = 24;
@@ -136,20 +139,30 @@ export function fitAt(
 export function frameTour(pts: readonly Point3[], view: TourViewport): TourFrame {
   const plane = fitPlane(pts);
   const options = { ...view, center: plane.mean };
+
+  /** The nearest of the poses around a bearing; each step away from it has its cost. */
+  function nearest(az: number, tilt: number, mostTurn: number) {
+    let best = fitAt(pts, az, tilt, options);
+    let score = best.dist;
+    for (let turn = AZ_STEP; turn <= mostTurn; turn += AZ_STEP) {
+      for (const way of [turn, -turn]) {
+        const fit = fitAt(pts, (az + way + 360) % 360, tilt, options);
+        const turned = fit.dist * (1 + (TURN_COST * turn) / AZ_STEP);
+        if (turned >= score - 1e-6) continue;
+        best = fit;
+        score = turned;
+      }
+    }
+    return { best, score };
+  }
+
   if (plane.slope >= LEAST_SLOPE && plane.r2 >= LEAST_R2) {
     const tilt = Math.min(TILT_MAX, Math.max(TILT_MIN, plane.slope));
-    const az = bearing(plane.down + 180);
-    const planeBox = buildPlaneBox(pts, plane, az);
-    return { ...fitAt(pts, az, tilt, options), plane, planeBox, how: 'plane' };
+    const up = fitAt(pts, bearing(plane.down + 180), tilt, options);
+    const { best: side } = nearest(up.az, tilt, MOST_TURN);
+    const pose = side.dist < SIDE_SHARE * up.dist ? side : up;
+    return { ...pose, plane, planeBox: buildPlaneBox(pts, plane, pose.az), how: 'plane' };
   }
-  let best = fitAt(pts, 0, TILT_MIN, options);
-  let score = best.dist;
-  for (let az = AZ_STEP; az < 360; az += AZ_STEP) {
-    const fit = fitAt(pts, az, TILT_MIN, options);
-    const turned = fit.dist * (1 + (TURN_COST * Math.min(az, 360 - az)) / AZ_STEP);
-    if (turned >= score - 1e-6) continue;
-    best = fit;
-    score = turned;
-  }
+  const { best, score } = nearest(0, TILT_MIN, 180);
   return { ...best, plane, planeBox: buildPlaneBox(pts, plane, best.az), how: 'best-az', score };
 }

@@ -39,17 +39,17 @@ export function createBoxes({ x0, x1 }: Pick<Plot, 'x0' | 'x1'>) {
       placed.push(box);
     },
 
-    /** For a name of a width at a mark; `bottom` is the line that it stands on. Answers its left end. */
-    place(w: number, at: number, bottom: number): PlacedText {
-      const y = bottom - TEXT_H;
-      const boxAt = (x: number): Box => lowered({ x, y, w, h: TEXT_H });
-      const first = at > x1 - NEAR_END ? at - w : at < x0 + NEAR_END ? at : at - w / 2;
-      let box = boxAt(first);
-      if (clash(box)) {
-        const left = at - ASIDE - w;
-        box = boxAt(left < x0 ? at + ASIDE : left);
-        if (clash(box)) box = { ...box, y: box.y + TEXT_H };
-      }
+    /**
+     * For a name of a width at a mark; `bottom` is the line that it stands on. Answers its left end, or null where
+     * it would lie on what stands there already.
+     */
+    place(w: number, at: number, bottom: number): PlacedText | null {
+      const boxAt = (x: number): Box => lowered({ x, y: bottom - TEXT_H, w, h: TEXT_H });
+      const first = boxAt(at > x1 - NEAR_END ? at - w : at < x0 + NEAR_END ? at : at - w / 2);
+      const [left, right] = [boxAt(at - ASIDE - w), boxAt(at + ASIDE)];
+      const beside = [left, right].filter(({ x }) => x >= x0 && x + w <= x1);
+      const box = [first, ...beside].find((each) => !clash(each));
+      if (!box) return null;
       placed.push(box);
       return { x: box.x, y: box.y + TEXT_H };
     },

@@ -43,36 +43,37 @@ interface Mark {
   readonly x: number;
   readonly y: number;
   readonly name: string;
-  /** Where its name stands. */
-  readonly at: PlacedText;
+  /** Where its name stands, if there is room for it. */
+  readonly at: PlacedText | null;
 }
 
 /** Pixels from a mark's foot to its name. */
 const RISE = { summit: 13, hut: 18, bus: 16, train: 16 };
 
-/** Summits first: their names have the first choice of place. */
+/** Summits first, from the highest down: their names have the first choice of place, and a late one may find none. */
 export function placeMarks(parts: MarksParts): readonly Mark[] {
   const { ink, line, plot, boxes } = parts;
   ink.font = NAME_FONT;
-  function mark(kind: Mark['kind'], name: string | undefined, s: number): Mark {
-    const [x, y] = [plot.X(s), yAt(parts, s)];
-    const w = name ? ink.measureText(name).width : 0;
-    const at = name ? boxes.place(w, x, y - RISE[kind]) : { x, y };
-    return { kind, x, y, name: name ?? '', at };
-  }
+  const mark = (kind: Mark['kind'], name: string | undefined, s: number) => ({
+    ...{ kind, name, x: plot.X(s), y: yAt(parts, s) },
+  });
   const stop = ({ kind, name }: NamedStop, s: number) => mark(kind, name, s);
   const ends = line.legs.map((leg, i) => ({ ...leg, s: endOf(line, i) }));
   const from = line.legs[0]?.stopFrom;
+  const summits = ends.flatMap(({ summit, s }) => (summit ? [mark('summit', summit, s)] : []));
   return [
-    ...ends.flatMap(({ summit, s }) => (summit ? [mark('summit', summit, s)] : [])),
+    ...summits.sort((a, b) => a.y - b.y),
     ...ends.flatMap(({ hut, s }) => (hut ? [mark('hut', hut, s)] : [])),
     ...(from ? [stop(from, 0)] : []),
     ...ends.flatMap(({ stop: there, s }) => (there ? [stop(there, s)] : [])),
-  ];
+  ].map(({ name = '', ...each }) => {
+    const w = name ? ink.measureText(name).width : 0;
+    return { ...each, name, at: name ? boxes.place(w, each.x, each.y - RISE[each.kind]) : null };
+  });
 }
 
 /** With a halo, since the line and the snow run under it. */
-function writeName({ ink }: MarksParts, { name, at }: Mark): void {
+function writeName({ ink }: MarksParts, name: string, at: PlacedText): void {
   ink.font = NAME_FONT;
   ink.textAlign = 'left';
   ink.textBaseline = 'alphabetic';
@@ -185,7 +186,7 @@ export function paintPlaces(parts: MarksParts, marks: readonly Mark[]): void {
         [x - 5.5, y - 9],
       ]);
     } else paintStop(parts, mark);
-    if (mark.name) writeName(parts, mark);
+    if (mark.at) writeName(parts, mark.name, mark.at);
   }
 }
 

@@ -5,7 +5,7 @@ import { MODE_COLORS, steepColor } from '../../route/profile/colours.ts';
 import type { StripBar } from './bars.ts';
 import { isOnFoot, lacksSnowData, type StripLine } from './strip-line.ts';
 import type { CoverReading, StripOptions } from './strip-options.ts';
-import { km, snowText, wrapText } from './strip-text.ts';
+import { inDays, km, snowText, wrapText } from './strip-text.ts';
 
 export const NOTE_C = '#f87171';
 export const NOSIG = 'rgba(248,113,113,.8)';
@@ -30,10 +30,8 @@ function snowWords(line: StripLine, i: number, options: StripOptions): string {
     change > 0
       ? t('+{change} accumulation', { change: fmt(change) })
       : t('−{change} ablation', { change: fmt(-change) });
-  const during =
-    days === 1 ? t('{what} in 1 day', { what }) : t('{what} in {n} days', { what, n: days });
   const why = change > 0 ? '' : ` ${t('(melt and settling)')}`;
-  return `${today} · ${days ? during : what}${why}`;
+  return `${today} · ${days ? inDays(what, days) : what}${why}`;
 }
 
 export interface ReadoutParts {

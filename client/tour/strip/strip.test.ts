@@ -6,6 +6,8 @@ import { createBoxes } from './label-boxes.ts';
 import { createLineMoon } from './line-moon.ts';
 import { createLineSun } from './line-sun.ts';
 import { lineKey } from './paint-key.ts';
+import { placeMarks } from './paint-marks.ts';
+import type { Ink } from './paint-profile.ts';
 import { plotOf, runsOf } from './plot.ts';
 import { createProfileStrip } from './profile-strip.ts';
 import { stripReadout } from './readout.ts';
@@ -150,11 +152,25 @@ test('the profile keeps room for its names, and names for each other', () => {
   expect(plain.y0).toBe(24);
   expect(named.Y(2040)).toBeGreaterThanOrEqual(30);
   expect([plain.lo, plain.hi]).toEqual([1970, 2040]);
-  const boxes = createBoxes({ x0: 54, x1: 592 });
-  const first = boxes.place(60, 300, 60);
-  const second = boxes.place(60, 310, 60);
-  expect([first.x, second.x + 60 <= first.x + 4 || second.y > first.y]).toEqual([270, true]);
-  expect(boxes.place(60, 590, 100).x).toBe(530);
+});
+
+test('names over the profile never lie on each other: the lower summit goes without', () => {
+  const line = lineOf(
+    { summit: 'Foretop', h: [2000, 2050, 2058] },
+    { summit: 'Peak', h: [2058, 2050, 2060] },
+    { summit: 'Far top', h: [2060, 2050, 2040] },
+  );
+  const plot = plotOf(line, { w: 600, h: 240, bars: 3, hasFlags: false });
+  const boxes = createBoxes(plot);
+  const ink = { measureText: () => ({ width: 60 }) } as unknown as Ink;
+  const X = (s: number) => ({ 100: 300, 200: 310 })[s] ?? 400;
+  const marks = placeMarks({ ink, line, plot: { ...plot, X }, boxes });
+  expect(marks.map(({ name, at }) => [name, at?.x])).toEqual([
+    ['Peak', 280],
+    ['Foretop', undefined],
+    ['Far top', 370],
+  ]);
+  expect(boxes.place(60, 590, 100)?.x).toBe(530);
 });
 
 test('distances and long texts are short', () => {

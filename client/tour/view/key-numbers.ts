@@ -71,13 +71,19 @@ function dangerOf({ day, levels, avyEstimated }: TourViewRecord): HTMLElement | 
 export function keyNumbers(view: TourViewRecord): HTMLElement | null {
   const { sum, timeText } = view;
   if (!sum) return null;
-  const texts = [fmtDist(sum.length), ...climbAndDescent(sum)];
-  const time = timeText && h('span', '', `≈ ${timeText}`);
+  const [up, down] = climbAndDescent(sum);
+  const time = timeText && h('b', '', `≈ ${timeText}`);
   if (time) time.title = t('estimate, DAV rule');
   const numbers = h(
     'div',
     'tv-numbers',
-    h('div', 'tv-stats', ...texts.map((text) => h('span', '', text)), time),
+    h(
+      'div',
+      'tv-stats',
+      h('b', '', up),
+      time,
+      h('span', '', h('span', '', fmtDist(sum.length)), h('span', '', down)),
+    ),
     // Ahead of the rest: a panel at the foot of the map has room for little more.
     dangerOf(view),
     h('div', 'tv-risks', steepest(sum), slopes(sum, view), warnings(view)),

@@ -3,6 +3,7 @@ import type { WayDown } from '../pages/ways-down.ts';
 import type { TourSummaryRecord } from '../summary.ts';
 import { createTourPanel } from './tour-panel.ts';
 import type { TourLevels, TourViewRecord } from './tour-record.ts';
+import { legHeights } from './tour-rows.ts';
 
 /** As much of an element as the panel uses. */
 class FakeElement {
@@ -91,6 +92,15 @@ test('tells a tour in numbers, and hands on what is pressed', () => {
   press('North gully');
   press('Spring');
   expect([acts.way.mock.calls, acts.note.mock.calls]).toEqual([[['own:0']], [['a']]]);
+});
+
+test.each([
+  ['ski', 426, 2002, '↓ 2,002 ↑ 426 m'],
+  ['skin', 1200, 0.4, '↑ 1,200 m'],
+  ['walk', 30, 250, '↓ 250 ↑ 30 m'],
+  ['lift', 1100, 90, '↑ 1,100 m'],
+] as const)('%s legs that climb %d m and descend %d m read "%s"', (kind, up, down, text) => {
+  expect(legHeights({ kind, up, down })).toBe(text);
 });
 
 test('of a route that is searched in part warnings are told, and no all-clear', () => {

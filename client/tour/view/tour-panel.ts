@@ -1,4 +1,5 @@
-// All that is told about a tour on show: its name and numbers first, then what to do with it, then the rest.
+// All that is told about a tour on show: its name and numbers first, then the rest. What to do with it stays at the
+// panel's foot.
 
 import { joined } from '../../core/joined.ts';
 import { recordWords } from '../pages/record-words.ts';
@@ -176,8 +177,12 @@ export function createTourPanel(body: HTMLElement, head: HTMLElement, acts: Tour
       'div',
       'tv-acts actions',
       button('btn main', acts.edit, t(source ? 'Edit a copy' : 'Edit this tour')),
-      button('btn', () => acts.download('tour'), t('Download .tour')),
-      gpx,
+      h(
+        'div',
+        'actions',
+        button('btn', () => acts.download('tour'), t('Download .tour')),
+        gpx,
+      ),
     );
   };
   const waysOf = ({ ways }: TourViewRecord) =>
@@ -211,19 +216,20 @@ export function createTourPanel(body: HTMLElement, head: HTMLElement, acts: Tour
           listOf('tv-haz', 'hazards on this tour', view.hazards, hazard),
           view.areHazardsUnread && h('p', 'tl-note', t(HAZARDS_UNREAD)),
         ];
-    return h(
+    const told = h(
       'div',
-      'mp tv',
+      'tv-told scrolls',
       titleOf(view),
       !waiting && !empty && keyNumbers(view),
       !waiting && !empty && groundNote(groundShare),
       view.hasGaps && !waiting && h('p', 'warnbox', t(GAPS)),
-      waiting ? !unread && placeholder() : actionsOf(view),
+      waiting && !unread && placeholder(),
       rows.length > 0 && h('div', 'mp-rows', ...rows),
       ...unsearched.map((text) => h('p', 'warnbox', text)),
       ...whole,
       notesOf(view),
     );
+    return h('div', 'tv', told, !waiting && actionsOf(view));
   }
 
   let shown: HTMLElement | null = null;
@@ -239,9 +245,11 @@ export function createTourPanel(body: HTMLElement, head: HTMLElement, acts: Tour
         details.open = shown?.querySelector(`.${details.className}[open]`) != null;
       }
       const twin = shown && twinOf(document.activeElement, shown, next);
+      const readPx = shown?.firstElementChild?.scrollTop;
       shown = next;
       head.textContent = t('Tour');
       body.replaceChildren(next);
+      if (readPx) next.firstElementChild?.scrollTo(0, readPx);
       twin?.focus({ preventScroll: true });
     },
   };

@@ -1,6 +1,6 @@
 // The numbers of a tour on show, row by row.
 import { joined } from '../../core/joined.ts';
-import { t } from '../../core/language/i18n.ts';
+import { number, t } from '../../core/language/i18n.ts';
 import { fmtDeg, fmtDist, fmtH } from '../../route/line/line-format.ts';
 import { dayText } from '../../weather/clock/clock-text.ts';
 import { row } from '../number-row.ts';
@@ -17,15 +17,18 @@ const KIND_WORD: Readonly<Record<LegRow['kind'], string>> = {
   lift: 'lift',
 };
 
-/** The ground has cut the legs of a published tour: how many there are tells nothing. */
-function legRow({ kind, n, up, down, length }: LegRow, isPublished: boolean): HTMLElement {
-  const height = { ski: `↓ ${fmtH(down)}`, walk: '' }[kind as string] ?? `↑ ${fmtH(up)}`;
-  return row(
-    t(KIND_WORD[kind]),
-    isPublished ? '' : `${n}×`,
-    ...[height, fmtDist(length)].filter(Boolean),
-  );
+/** A way down may climb too, and the rows add up to the tour's own climb. A lift has one direction. */
+export function legHeights({ kind, up, down }: Pick<LegRow, 'kind' | 'up' | 'down'>): string {
+  const isDown = kind === 'ski' || (kind !== 'skin' && down > up);
+  const [most, rest] = isDown ? [down, up] : [up, down];
+  const [arrow, back] = isDown ? ['↓', '↑'] : ['↑', '↓'];
+  if (kind === 'lift' || Math.round(rest) === 0) return `${arrow} ${fmtH(most)}`;
+  return `${arrow} ${number(Math.round(most))} ${back} ${fmtH(rest)}`;
 }
+
+/** The ground has cut the legs of a published tour: how many there are tells nothing. */
+const legRow = (leg: LegRow, isPublished: boolean): HTMLElement =>
+  row(t(KIND_WORD[leg.kind]), isPublished ? '' : `${leg.n}×`, legHeights(leg), fmtDist(leg.length));
 
 const percent = (share = Number.NaN) =>
   Number.isFinite(share) ? `${Math.round(100 * share)} %` : '–';

@@ -122,13 +122,25 @@ export function createDayClock({ ctl, days, compact = false }: DayClockOptions):
     instant.setMinutes(Math.min(LAST_MIN, minutes), { user: true });
   });
 
-  /** Labels in one place, or beyond the track, can't be read: first the moon's goes, then the sun's says no more than the hour. */
+  /**
+   * Labels in one place, or beyond the track, can't be read: each stands on the side of its mark that has room, then the
+   * moon's goes, then the sun's says no more than the hour.
+   */
   function makeRoom(): void {
     for (const given of [0, 1, 2]) {
       moon.el.classList.toggle('dc-bare', given > 0);
       sun.el.classList.toggle('dc-short', given > 1);
-      const [a, b, all] = [sun.el, moon.el, track].map((part) => part.getBoundingClientRect());
-      const isInside = a.left >= all.left - MARK_PX && a.right <= all.right + MARK_PX;
+      const all = track.getBoundingClientRect();
+      const [a, b] = [sun.el, moon.el].map((mark) => {
+        mark.classList.remove('dc-left');
+        const isBeyond = mark.getBoundingClientRect().right > all.right + MARK_PX;
+        mark.classList.toggle('dc-left', isBeyond);
+        return mark.getBoundingClientRect();
+      });
+      const isInside = [a, b].every(
+        ({ left, right, width }) =>
+          width === 0 || (left >= all.left - MARK_PX && right <= all.right + MARK_PX),
+      );
       if (isInside && (a.right <= b.left || b.right <= a.left)) return;
     }
   }

@@ -3,8 +3,7 @@ import { h } from '../../core/dom.ts';
 import { clockText } from './clock-text.ts';
 
 const DAY_MIN = 1440;
-/** Percent of the track from which label and sentence stand on the other side. */
-const LABEL_TURNS = 75;
+/** Percent of the track from which its sentence stands on the other side. */
 const TIP_TURNS = 60;
 const TIP_SHIFT = 8;
 
@@ -56,7 +55,6 @@ export function createStartMark(cls = ''): StartMark {
       }
       const x = (100 * minutes!) / DAY_MIN;
       el.style.left = `${x}%`;
-      el.classList.toggle('dc-left', x > LABEL_TURNS);
       label.textContent = text;
       el.dataset.time = clockText(minutes!);
       el.ariaLabel = text;

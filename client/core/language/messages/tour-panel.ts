@@ -89,6 +89,12 @@ export const tourPanel: Rows = {
   ],
 
   'The day': ['Der Tag', 'La journée', 'La giornata', 'El día'],
+  'Variant {letter} alone': [
+    'Nur Variante {letter}',
+    'Variante {letter} seule',
+    'Solo la variante {letter}',
+    'Solo la variante {letter}',
+  ],
   'summary of the tour': [
     'Zusammenfassung der Tour',
     'résumé de la rando',
@@ -142,6 +148,7 @@ export const tourPanel: Rows = {
     'fresca in discesa',
     'nueva en la bajada',
   ],
+  nothing: ['nichts', 'rien', 'niente', 'nada'],
   '{depth} on {share}': [
     '{depth} auf {share}',
     '{depth} sur {share}',
