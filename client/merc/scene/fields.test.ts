@@ -1,5 +1,6 @@
 import type { DataTexture, Texture } from 'three';
 import { expect, test, vi } from 'vitest';
+import { fakeRuntime } from '../../core/fake-runtime.ts';
 import { halfAt } from '../../core/raster/half-float.ts';
 import { toHalf } from '../../core/raster/to-half.ts';
 import type { FieldEntry } from '../../forecast/records.ts';
@@ -52,6 +53,47 @@ test('a change of day leaves no snow of the day before, and never mixes two', as
     shown.push([...values].sort((a, b) => a - b));
   }
   expect(shown).toEqual([[1, 101], [2, 102], [3, 103], []]);
+  merc.dispose();
+});
+
+test('finer snow takes the place of coarser for both days of a change at once', async () => {
+  let [uploads, glances] = [0, 0];
+  const runtime = fakeRuntime();
+  const { merc, cells, place, drawFrame } = snowyAlps({
+    // Time goes by while textures are made, so that a frame may end between the two of a node.
+    clock: { ...runtime, ticksMs: () => runtime.ticksMs() + 0.9 * glances++ },
+    upload: (_texture, alive) =>
+      new Promise((done) => runtime.after(uploads++ % 3 ? 40 : 190, () => done(alive()))),
+  });
+  /** Of one fineness each; between the two days lie 100. */
+  const land = (fineness: number, landed: readonly string[]) => {
+    for (const cell of landed) {
+      cells.tile(cell).setFields(field(fineness), field(100 + fineness));
+    }
+  };
+  place(11, 46.9);
+  land(1, CELLS);
+  for (let frame = 0; frame < 10; frame++) {
+    await drawFrame();
+    await runtime.advance(50);
+  }
+  const changes = new Set<number>();
+  for (let frame = 0; frame < 30; frame++) {
+    land(
+      2 + Math.floor(frame / 10),
+      CELLS.filter((_, at) => (7 * at) % 10 === frame % 10),
+    );
+    place(11 + 0.005 * frame, 46.9);
+    await drawFrame();
+    await runtime.advance(50);
+    for (const { mat } of merc.nodes.values()) {
+      const { hasA, hasB, fieldA, fieldB } = mat.uniforms;
+      if (!hasA.value || !hasB.value) continue;
+      const [a, b] = [fieldA, fieldB].map(({ value }) => (value as DataTexture).image.data);
+      for (let at = 0; at < (a as Uint16Array).length; at += 97) changes.add(b![at] - a![at]);
+    }
+  }
+  expect([...changes].filter((change) => change !== 0)).toEqual([100]);
   merc.dispose();
 });
 

@@ -152,29 +152,33 @@ class FieldPass {
     return id;
   };
 
-  /** Ready-made snow where there is some, else what the cells hold. */
-  #fieldOf(node: MercNode, plan: NodeFieldPlan, name: FieldName) {
+  /** Both days ready-made where they are there, else what the cells hold of both. */
+  #pairOf(node: MercNode, plan: NodeFieldPlan) {
     const { z, x, y } = node;
-    const made = this.#source.snowTiles?.nodeField(name === 'fieldA' ? 'A' : 'B', z, x, y);
-    if (made) {
+    const { snowTiles } = this.#source;
+    const made = (['A', 'B'] as const).map((day) => snowTiles?.nodeField(day, z, x, y) ?? null);
+    const isWhole = made.every((field, i) => field || (i > 0 && !snowTiles?.days.B));
+    return (['fieldA', 'fieldB'] as const).map((name, i) => {
+      const ready = isWhole && made[i];
+      if (!ready) {
+        return {
+          sig: nodeSignature(plan, this.#cellAt, name, this.#idOf),
+          size: plan.size,
+          halves: () => resampleNodeField(plan, this.#cellAt, name),
+        };
+      }
       const halves = () => {
         this.#s.counts.fields.snowTiles++;
-        return made.u16;
+        return ready.u16;
       };
-      return { sig: made.sig, size: FIELD_SIZE, halves };
-    }
-    return {
-      sig: nodeSignature(plan, this.#cellAt, name, this.#idOf),
-      size: plan.size,
-      halves: () => resampleNodeField(plan, this.#cellAt, name),
-    };
+      return { sig: ready.sig, size: FIELD_SIZE, halves };
+    });
   }
 
   #snowOf(node: MercNode): { ready: boolean; bound: boolean } {
     const plan = planOf(this.#s, node, true);
-    const [a, b] = [this.#fieldOf(node, plan, 'fieldA'), this.#fieldOf(node, plan, 'fieldB')];
-    const sigA = this.#begun(node, 'fieldA') ?? a.sig;
-    const sigB = this.#begun(node, 'fieldB') ?? b.sig;
+    const [a, b] = this.#pairOf(node, plan);
+    const { fieldA: sigA, fieldB: sigB } = this.#begun(node) ?? { fieldA: a.sig, fieldB: b.sig };
     const isNewest = sigA === a.sig && sigB === b.sig;
     const { hasA, hasB } = node.mat.uniforms;
     // Two days must never be subtracted from each other, also when only one of the pair is left.
@@ -192,33 +196,33 @@ class FieldPass {
       () =>
         halfTexture(halves(), size, size);
     const resolvedA = newA ? this.#resolve(node, 'fieldA', sigA, textures, make(a)) : READY;
-    const resolvedB = newB ? this.#resolve(node, 'fieldB', sigB, textures, make(b)) : READY;
+    const isAMade = newA && this.#isMade(node, 'fieldA', sigA);
+    const resolvedB = newB
+      ? this.#resolve(node, 'fieldB', sigB, textures, make(b), isAMade)
+      : READY;
     const texA = newA ? (resolvedA.entry?.tex ?? null) : bound(node, 'fieldA', 'hasA');
     const texB = newB ? (resolvedB.entry?.tex ?? null) : bound(node, 'fieldB', 'hasB');
     const ready = resolvedA.ready && resolvedB.ready;
     if (!ready) begun.set(node, { epoch: this.#epoch, fieldA: sigA, fieldB: sigB });
     if (ready) this.#bind(node, texA, texB, sigA, sigB);
-    // Its one rectangle holds for a pair: a borrowed one goes as a pair, and so does one of another day.
-    else if (node.fieldSeed || mustDecide) return { ready, bound: false };
-    else if (newA && resolvedA.ready) {
-      this.#bind(node, texA, bound(node, 'fieldB', 'hasB'), sigA, node.fieldSigB);
-    } else if (newB && resolvedB.ready) {
-      this.#bind(node, bound(node, 'fieldA', 'hasA'), texB, node.fieldSigA, sigB);
-    } else return { ready, bound: false };
-    if (ready) begun.delete(node);
-    return { ready: ready && isNewest, bound: true };
+    // Both days or neither: a fine one less a coarse one would be snow that never fell, or melt on every steep face.
+    else return { ready, bound: false };
+    begun.delete(node);
+    return { ready: isNewest, bound: true };
   }
 
   /**
    * What is being made for a node is finished before its cells are looked at again: while they come in,
    * each changes the signature, and nothing would ever be ready.
    */
-  #begun(node: MercNode, name: FieldName): string | undefined {
-    const { begun, textures } = this.#s.fields;
-    const { epoch, [name]: sig } = begun.get(node) ?? {};
-    const isHeld = epoch === this.#epoch && textures.peek(`${node.key}|${name}|${sig}`);
-    return isHeld ? sig : undefined;
+  #begun(node: MercNode) {
+    const pair = this.#s.fields.begun.get(node);
+    const isHeld = (name: FieldName) => !pair?.[name] || this.#isMade(node, name, pair[name]);
+    return pair?.epoch === this.#epoch && isHeld('fieldA') && isHeld('fieldB') ? pair : undefined;
   }
+
+  #isMade = (node: MercNode, name: FieldName, sig: string): boolean =>
+    this.#s.fields.textures.peek(`${node.key}|${name}|${sig}`) !== undefined;
 
   #coverOf(node: MercNode): { ready: boolean; bound: boolean } {
     const plan = planOf(this.#s, node, false);
@@ -263,13 +267,15 @@ class FieldPass {
     sig: string,
     cache: MercLRU<NodeTexEntry>,
     make: () => DataTexture,
+    /** Also when the frame's time is over. */
+    isDue = false,
   ): Resolved {
     if (!sig) return READY;
     const entryKey = `${node.key}|${tag}|${sig}`;
     const held = cache.get(entryKey);
     if (held && !held.dead) return held.uploading ? NOT_READY : { ready: true, entry: held };
     const isOver = this.#builds >= BUILDS || this.#s.now() - this.#startMs >= BUILD_MS;
-    if (this.#builds > 0 && isOver) return NOT_READY;
+    if (this.#builds > 0 && isOver && !isDue) return NOT_READY;
     this.#builds++;
     const entry = makeNodeTexture(entryKey, this.#timed(make), this.#epoch);
     cache.set(entryKey, entry);
