@@ -133,7 +133,8 @@ async function walk(seed: number): Promise<void> {
     }
     await worker.rest();
   }
-  const nextDigit = () => String((Number(site.digit) + 1) % 10);
+  /** A newer release, or an older one put back. */
+  const otherDigit = () => String((Number(site.digit) + 1 + upTo(9)) % 10);
   const today = () => isoDay(site.nowMs);
   const filesOf = ({ place, day }: NonNullable<typeof view>) => [
     ...groundOf(place, site.digit),
@@ -141,7 +142,8 @@ async function walk(seed: number): Promise<void> {
   ];
   const stands = async () => {
     const files = (view ? filesOf(view) : []).map((path) => SITE + path);
-    await worker.tell({ cmd: 'keep', build: 'a', page: SITE, files });
+    const ground = `v-${site.digit.repeat(64)}`;
+    await worker.tell({ cmd: 'keep', build: 'a', ground, page: SITE, files });
     await worker.rest();
   };
 
@@ -184,16 +186,18 @@ async function walk(seed: number): Promise<void> {
       await open();
     },
     async newGround() {
-      site.digit = nextDigit();
+      site.digit = otherDigit();
       await open();
     },
-    /** It names the new ground, and then it dies. */
+    /** It names the new ground, brings some of it at most, and dies. Another page still shows the old one. */
     async newGroundOnDyingLink() {
       const old = site.digit;
-      site.digit = nextDigit();
+      site.digit = otherDigit();
       read0 = new Set();
       await show(['', POINTER, `${releaseFolder(site.digit)}/coverage.json`]);
+      await show(groundOf(view!.place, site.digit).slice(0, upTo(3)));
       site.digit = old;
+      await stands();
     },
     async fill() {
       device.roomBytes = Math.max(20_000, device.heldBytes + upTo(3000));
