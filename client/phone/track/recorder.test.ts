@@ -220,6 +220,19 @@ test('a track that the full phone refuses is kept until there is room', async ()
   expect(app.runtime.waiting()).toBe(0);
 });
 
+test('a phone that had no room is asked again, also after its clock was set back', async () => {
+  const runtime = fakeRuntime();
+  const { nowMs } = runtime;
+  const app = phone(createFakeFiles(), runtime);
+  await app.recorder.start();
+  app.files.isFull = true;
+  await app.walk(5);
+  app.files.isFull = false;
+  runtime.nowMs = () => nowMs() - 3_600_000;
+  await app.walk(5);
+  expect(await pointsKept(app.reopened())).toEqual([10]);
+});
+
 test('a track that is on the phone is saved, though there is no room for another copy of it', async () => {
   const app = phone();
   await app.recorder.start();
