@@ -133,7 +133,7 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
 
   function answerFrom(source: Exclude<Source, 'shell'>, asked: Asked): Promise<Response> {
     const { url } = asked;
-    const store = stores.of(source);
+    const store = stores.of(source, url);
     const isField = source === 'field';
     const read = () => readFile(asked);
     const isKept = isField || source === 'static' || source === 'code';
@@ -169,7 +169,7 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
   async function keepFile(url: string, isFirst: boolean, begun = new Set<string>()): Promise<void> {
     const source = sourceOf(url);
     if (!source || source === 'shell') return;
-    const store = stores.of(source);
+    const store = stores.of(source, url);
     if (begun.has(url) || (await store.read(url))) return;
     begun.add(url);
     const answer = await readFile(url, { cache: 'force-cache' });
