@@ -164,9 +164,9 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
 
   /**
    * What a page has read past the worker. The browser most likely still has it, and asks nobody. Code is kept only
-   * with all that it may run, or `isFirst`.
+   * with all that it may run, unless it `mayLack` some.
    */
-  async function keepFile(url: string, isFirst: boolean, begun = new Set<string>()): Promise<void> {
+  async function keepFile(url: string, mayLack: boolean, begun = new Set<string>()): Promise<void> {
     const source = sourceOf(url);
     if (!source || source === 'shell') return;
     const store = stores.of(source, url);
@@ -177,8 +177,8 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
     const code = source === 'code' && url.endsWith('.js') ? await answer.clone().text() : '';
     const keepAll = async (names: Iterable<string>) => {
       for (const name of new Set(names)) {
-        await keepFile(new URL(name, url).href, isFirst, begun).catch((error: unknown) => {
-          if (!isFirst) throw error;
+        await keepFile(new URL(name, url).href, mayLack, begun).catch((error: unknown) => {
+          if (!mayLack) throw error;
         });
       }
     };
