@@ -20,10 +20,7 @@ import {
   type TourStage,
 } from './tour-stage.ts';
 import type { OpenTour } from './tour-view.ts';
-import { type ReadFile, untilWhole } from './whole-read.ts';
-
-/** A tour without the names of its places is far better than none. */
-const NAME_TRIES = 2;
+import { type ReadFile, untilWhole, worthTwoTries } from './whole-read.ts';
 
 export interface GraphTourOptions extends MappedTourOptions {
   /** One of the page's ways down, else the usual one. */
@@ -85,13 +82,8 @@ export function createGraphTours(
   async function readPage(link: NetworkTourLink, patient: Patient): Promise<ReadPage> {
     const { region, tour: id, downKey } = link;
     const base = `${root}/${TG_ROOT}/${region}/`;
-    let triesLeft = NAME_TRIES;
-    const readRows = () =>
-      needGraphRows(region).catch((error: unknown) => {
-        triesLeft--;
-        if (triesLeft > 0) throw error;
-        return undefined;
-      });
+    // A tour without the names of its places is far better than none.
+    const readRows = worthTwoTries(() => needGraphRows(region));
     const found = await untilWhole(
       async (fetchJSON) => {
         const [page, index, rows] = await Promise.all([
