@@ -297,6 +297,21 @@ test('a recording that began in an earlier build goes on', async () => {
   expect(await pointsKept(next)).toEqual([4]);
 });
 
+test('a recording goes on though the phone could not list its tracks at first', async () => {
+  const app = phone();
+  await app.recorder.start();
+  await app.walk(5);
+  const files = createFakeFiles(app.files.content);
+  const { list } = files;
+  files.list = async () => {
+    files.list = list;
+    throw new Error('busy');
+  };
+  const next = phone(files, app.runtime);
+  await next.recorder.resume();
+  expect(next.recorder.recording?.points).toHaveLength(5);
+});
+
 test('a recording that the phone cannot read at a start goes on in a new track', async () => {
   const app = phone();
   await app.recorder.start();
