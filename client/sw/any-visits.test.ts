@@ -30,11 +30,15 @@ const groundOf = (place: number, digit: string): string[] =>
     (tile) => `${releaseFolder(digit)}/${tile}.nq.gz`,
   );
 
-const snowOf = (place: number, day: string): string[] =>
-  Array.from(
-    { length: 6 },
-    (_, i) => `data/coarse_120m/${day}/${day.replaceAll('-', '')}00/cells/${place}-${i}.nq.gz`,
-  );
+/** By a day's folder, which has its run's name */
+const snowOf = (place: number, path: string): string[] =>
+  Array.from({ length: 6 }, (_, i) => `data/${path}/cells/${place}-${i}.nq.gz`);
+
+const pathOf = (day: string, hour = 0) =>
+  `coarse_120m/${day}/${day.replaceAll('-', '')}${String(hour).padStart(2, '0')}`;
+
+const LIST = 'data/current.json';
+type DayPaths = Readonly<Record<string, { readonly coarse_120m: { readonly path: string } }>>;
 
 async function walk(seed: number): Promise<void> {
   const random = randomFrom(seed);
@@ -45,7 +49,7 @@ async function walk(seed: number): Promise<void> {
     if (!isFull) device.heldBytes = bytes;
     return isFull;
   });
-  const site = { isUp: true, digit: '1', nowMs: Date.UTC(2027, 0, 20, 9) };
+  const site = { isUp: true, digit: '1', hour: 0, nowMs: Date.UTC(2027, 0, 20, 9) };
   const done: string[] = [];
   const story = () => `seed ${seed}: ${done.join(', ')}`;
 
@@ -53,7 +57,10 @@ async function walk(seed: number): Promise<void> {
     if (!site.isUp) throw new TypeError('Failed to fetch');
     const path = (typeof request === 'string' ? request : request.url).slice(SITE.length);
     if (path.endsWith('.gz')) return new Response(FILE);
-    const text = { ...release(site.digit), '': PAGE }[path];
+    const today = isoDay(site.nowMs);
+    const dates = { [today]: { coarse_120m: { path: pathOf(today, site.hour) } } };
+    const list = JSON.stringify({ today, dates });
+    const text = { ...release(site.digit), '': PAGE, [LIST]: list }[path];
     return new Response(text ?? '', { status: text === undefined ? 404 : 200 });
   }
 
@@ -122,7 +129,7 @@ async function walk(seed: number): Promise<void> {
 
   /** What the open page has read, and does not ask for again. */
   let read0 = new Set<string>();
-  let view: { place: number; day: string } | null = null;
+  let view: { place: number; path: string } | null = null;
   /** Snow may have gone for ground. */
   let wasFull = false;
 
@@ -133,23 +140,26 @@ async function walk(seed: number): Promise<void> {
     }
     await worker.rest();
   }
-  const nextDigit = () => String((Number(site.digit) + 1) % 10);
+  /** A newer release, or an older one put back. */
+  const otherDigit = () => String((Number(site.digit) + 1 + upTo(9)) % 10);
   const today = () => isoDay(site.nowMs);
-  const filesOf = ({ place, day }: NonNullable<typeof view>) => [
+  const filesOf = ({ place, path }: NonNullable<typeof view>) => [
     ...groundOf(place, site.digit),
-    ...snowOf(place, day),
+    ...snowOf(place, path),
   ];
   const stands = async () => {
     const files = (view ? filesOf(view) : []).map((path) => SITE + path);
-    await worker.tell({ cmd: 'keep', build: 'a', page: SITE, files });
+    const ground = `v-${site.digit.repeat(64)}`;
+    await worker.tell({ cmd: 'keep', build: 'a', ground, page: SITE, files });
     await worker.rest();
   };
 
   async function open(): Promise<void> {
     read0 = new Set();
-    view = { place: upTo(40), day: today() };
+    view = { place: upTo(40), path: pathOf(today(), site.hour) };
     wasFull = device.roomBytes < Number.POSITIVE_INFINITY;
-    await show(['', POINTER, `${releaseFolder(site.digit)}/coverage.json`, ...filesOf(view)]);
+    await show(['', LIST, POINTER, `${releaseFolder(site.digit)}/coverage.json`]);
+    await show(filesOf(view));
     await stands();
   }
 
@@ -165,14 +175,14 @@ async function walk(seed: number): Promise<void> {
     async stepThroughDays() {
       const { place } = view!;
       for (let back = 34; back >= 0; back--) {
-        await show(snowOf(place, isoDay(site.nowMs - back * DAY_MS)));
+        await show(snowOf(place, pathOf(isoDay(site.nowMs - back * DAY_MS))));
       }
       await stands();
     },
     async kill() {
       worker.killAfter(upTo(30));
       const lost = view!;
-      await show(snowOf(lost.place, isoDay(site.nowMs - upTo(30) * DAY_MS)));
+      await show(snowOf(lost.place, pathOf(isoDay(site.nowMs - upTo(30) * DAY_MS))));
       worker = begin();
       await stands();
     },
@@ -183,17 +193,29 @@ async function walk(seed: number): Promise<void> {
       site.nowMs += DAY_MS;
       await open();
     },
-    async newGround() {
-      site.digit = nextDigit();
+    async newForecast() {
+      site.hour++;
       await open();
     },
-    /** It names the new ground, and then it dies. */
+    async newForecastOnDyingLink() {
+      site.hour++;
+      read0 = new Set();
+      await show(['', LIST]);
+      site.hour--;
+    },
+    async newGround() {
+      site.digit = otherDigit();
+      await open();
+    },
+    /** It names the new ground, brings some of it at most, and dies. Another page still shows the old one. */
     async newGroundOnDyingLink() {
       const old = site.digit;
-      site.digit = nextDigit();
+      site.digit = otherDigit();
       read0 = new Set();
       await show(['', POINTER, `${releaseFolder(site.digit)}/coverage.json`]);
+      await show(groundOf(view!.place, site.digit).slice(0, upTo(3)));
       site.digit = old;
+      await stands();
     },
     async fill() {
       device.roomBytes = Math.max(20_000, device.heldBytes + upTo(3000));
@@ -221,7 +243,8 @@ async function walk(seed: number): Promise<void> {
     expect(await worker.ask(`terrain/merc/${version}/coverage.json`), story()).toContain('regions');
     const lacks = [];
     const wanted = groundOf(view!.place, version.slice(-1));
-    if (!wasFull) wanted.push(...snowOf(view!.place, today()));
+    const list = JSON.parse(await worker.ask(LIST)) as { today: string; dates: DayPaths };
+    if (!wasFull) wanted.push(...snowOf(view!.place, list.dates[list.today]!.coarse_120m.path));
     for (const path of wanted) if ((await worker.ask(path)) === 'nothing') lacks.push(path);
     expect(lacks, story()).toEqual([]);
     await worker.rest();

@@ -9,11 +9,12 @@ const coverageSha256 = await sha256Hex(new TextEncoder().encode(COVERAGE));
 
 export const releaseFolder = (digit: string) => `terrain/merc/v-${digit.repeat(64)}`;
 
-/** Its files by their addresses. `digit` tells releases apart. */
+/** Its files by their addresses. `digit` tells releases apart, a higher one the newer. */
 export function release(digit: string, coverage = COVERAGE): Record<string, string> {
   const pointer = {
     ...{
       schema: 1,
+      generated: `2027-01-1${digit}T00:00:00Z`,
       complete: true,
       version: `v-${digit.repeat(64)}`,
       tiles: 9,

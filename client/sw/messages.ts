@@ -5,6 +5,8 @@ export interface KeepMessage {
   readonly cmd: 'keep';
   /** Of the page's build. */
   readonly build: string;
+  /** The terrain release that the page draws, if any; former builds do not tell. */
+  readonly ground?: string;
   /** The page's own address. */
   readonly page: string;
   /** What it has read without the worker, which came later. */

@@ -5,8 +5,8 @@ import type { BoundedStore } from './bounded-store.ts';
 import type { Keep } from './ways.ts';
 
 export interface Releases extends Keep {
-  /** A page stands. From now on the newest release counts, unless that page draws another one's ground. */
-  adopt(): Promise<void>;
+  /** A page stands on this release's ground: from now on it counts, also when it is an older one put back. */
+  adopt(version: string | undefined): Promise<void>;
 }
 
 export function createReleases(scope: URL, app: AppStore, fields: BoundedStore): Releases {
@@ -15,15 +15,17 @@ export function createReleases(scope: URL, app: AppStore, fields: BoundedStore):
 
   return {
     read: async () => (await app.read(key)) ?? (await app.read(next)),
-    put: (_url, answer) => app.put(next, answer, true),
+    put: (_url, answer) => app.put(next, answer),
 
-    async adopt() {
+    async adopt(drawn) {
       const newest = await app.read(next);
       if (!newest) return;
       const { version } = (await newest.clone().json()) as { version: string };
+      // Another page has begun since, and may have no ground yet.
+      if (version !== drawn) return;
       const files = await fields.list();
       if (!files.some((url) => url.includes(version) && url.endsWith('.gz'))) return;
-      await app.put(key, newest, true);
+      await app.put(key, newest);
       await app.remove(next);
       // Nothing else lets these go.
       const old = files.filter((url) => url.endsWith('/coverage.json') && !url.includes(version));

@@ -154,18 +154,34 @@ test('a part of the page is kept only with all that it imports', async () => {
   expect(await ask(own)).toBe('lines');
 });
 
-test('a page is kept once the files of its threads have come, too', async () => {
-  const thread = 'js/nq-worker-AAAAAAAA.js';
-  const { site, ask, visit, tell } = setUp({ '': pageOf('a'), [CODE]: `new Worker("${thread}")` });
-  const stands = () => tell({ cmd: 'keep', build: 'a', page: SITE, files: [SITE + CODE] });
-  await stands();
-  site.link = 'cut';
-  expect(await visit('')).toBe('no network');
-  site.link = 'up';
+test('a page takes the place of another once the files of its threads have come, too', async () => {
+  const [other, thread] = ['js/index-BBBBBBBB.js', 'js/nq-worker-BBBBBBBB.js'];
+  const { site, ask, visit, tell, stored } = setUp({
+    '': pageOf('a'),
+    [CODE]: 'new Worker("js/map-worker-AAAAAAAA.js")',
+  });
+  const stands = (build: string, code: string) =>
+    tell({ cmd: 'keep', build, page: SITE, files: [SITE + code] });
+  const opens = async () => {
+    site.link = 'cut';
+    const page = await visit('');
+    site.link = 'up';
+    return page;
+  };
+  // Its link has died before that thread began.
+  await stands('a', CODE);
+  expect(await opens()).toBe(`saved: ${pageOf('a')}`);
+
+  Object.assign(site.files, { '': pageOf('b'), [other]: `new Worker("${thread}")` });
+  await visit('');
+  await stored();
+  await stands('b', other);
+  expect(await opens()).toBe(`saved: ${pageOf('a')}`);
   site.files[thread] = 'thread';
-  await stands();
+  await stands('b', other);
+  expect(await opens()).toBe(`saved: ${pageOf('b')}`);
   site.link = 'cut';
-  expect([await visit(''), await ask(thread)]).toEqual([`saved: ${pageOf('a')}`, 'thread']);
+  expect(await ask(thread)).toBe('thread');
 });
 
 test('a new build opens without a network only once it has stood', async () => {

@@ -133,7 +133,7 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
 
   function answerFrom(source: Exclude<Source, 'shell'>, asked: Asked): Promise<Response> {
     const { url } = asked;
-    const store = stores.of(source);
+    const store = stores.of(source, url);
     const isField = source === 'field';
     const read = () => readFile(asked);
     const isKept = isField || source === 'static' || source === 'code';
@@ -162,18 +162,25 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
     return path === null ? null : classify(path, false);
   };
 
-  /** What a page has read past the worker. The browser most likely still has it, and asks nobody. */
-  async function keepFile(url: string, begun = new Set<string>()): Promise<void> {
+  /**
+   * What a page has read past the worker. The browser most likely still has it, and asks nobody. Code is kept only
+   * with all that it may run, unless it `mayLack` some.
+   */
+  async function keepFile(url: string, mayLack: boolean, begun = new Set<string>()): Promise<void> {
     const source = sourceOf(url);
     if (!source || source === 'shell') return;
-    const store = stores.of(source);
+    const store = stores.of(source, url);
     if (begun.has(url) || (await store.read(url))) return;
     begun.add(url);
     const answer = await readFile(url, { cache: 'force-cache' });
     if (!answer.ok) throw new Error(`${answer.status} ${url}`);
     const code = source === 'code' && url.endsWith('.js') ? await answer.clone().text() : '';
     const keepAll = async (names: Iterable<string>) => {
-      for (const name of new Set(names)) await keepFile(new URL(name, url).href, begun);
+      for (const name of new Set(names)) {
+        await keepFile(new URL(name, url).href, mayLack, begun).catch((error: unknown) => {
+          if (!mayLack) throw error;
+        });
+      }
     };
     // First: without them it is of no use. Pages do not know of the files that their threads run.
     await keepAll([...code.matchAll(IMPORTS)].map(([, name]) => name));
@@ -181,14 +188,16 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
     await store.put(url, answer);
   }
 
-  async function keep({ build, page, files }: KeepMessage): Promise<void> {
+  async function keep({ build, ground, page, files }: KeepMessage): Promise<void> {
+    // A link may die before threads are wanted that this page has stood without: better such a page than none.
+    const isFirst = (await stores.app.read(pages.key).catch(() => undefined)) === undefined;
     let hasCode = true;
     for (const url of files) {
-      await keepFile(url).catch(() => {
+      await keepFile(url, isFirst).catch(() => {
         if (sourceOf(url) === 'code') hasCode = false;
       });
     }
-    await releases.adopt().catch(() => {});
+    await releases.adopt(ground).catch(() => {});
     // Without its code, the page would take the place of one that opens.
     if (!hasCode) return;
     await pages.adopt(build, () => parts.read(page, { cache: 'force-cache' }));

@@ -2,6 +2,7 @@
 import { viennaDay } from '../core/days/vienna-clock.ts';
 import { type AppStore, createAppStore } from './app-store.ts';
 import { type BoundedStore, type BoundedStoreParts, createBoundedStore } from './bounded-store.ts';
+import { createForecastLists, isForecastList } from './forecast-lists.ts';
 import { createPut } from './full-device.ts';
 import type { roleOf } from './role.ts';
 import { isOfOtherSeason, type Source } from './routes.ts';
@@ -29,8 +30,8 @@ export interface Stores {
   readonly fields: BoundedStore;
   /** For a new page: a store that the browser has cleared away meanwhile would take files and keep none. */
   reopen(): void;
-  /** For the files of a source, but for the page itself. */
-  of(source: Exclude<Source, 'shell'>): Keep;
+  /** For a file of a source, but for the page itself. */
+  of(source: Exclude<Source, 'shell'>, url: string): Keep;
   /** How many pictures have gone. */
   dropImagery(keep: 'winter' | 'summer'): Promise<number>;
   /** Drops what former versions have stored, or all that a build stored that has moved away. */
@@ -75,16 +76,18 @@ export function createStores({ caches, evicted, nowMs, ...life }: StoresParts): 
     read: app.read,
     put: (url, answer) => app.put(url, answer, HAS_EDITIONS.test(url)),
   };
+  const lists = createForecastLists(changing, app, fields);
 
   return {
     app,
     fields,
     reopen: () => opened.clear(),
 
-    of(source) {
+    of(source, url) {
       if (source === 'code') return code;
       if (source === 'static') return statics;
-      return source === 'field' || source === 'corrected' ? fields : changing;
+      if (source === 'field' || source === 'corrected') return fields;
+      return isForecastList(url) ? lists : changing;
     },
 
     async dropImagery(keep) {

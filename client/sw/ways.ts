@@ -9,7 +9,10 @@ const NEWS_MS = 60_000;
 const PART_MS = 15_000;
 const PART_WEAK_MS = 3000;
 
-export type Keep = Pick<BoundedStore, 'read' | 'put'>;
+export interface Keep extends Pick<BoundedStore, 'read' | 'put'> {
+  /** What answers without a network, where that may be another one than the last. */
+  readAlone?(url: string): Promise<Response | undefined>;
+}
 
 /** Asks the network. */
 export type Read = () => Promise<Response>;
@@ -117,7 +120,8 @@ export function createWays({ nowMs, pause, hold, answered }: WaysParts) {
       }
       if (answer === null) hold(takeLate(url, store, coming, isUsable));
       answered('appFallback');
-      return marked(copy as Response);
+      const alone = await store.readAlone?.(url).catch(() => undefined);
+      return marked(alone ?? (copy as Response));
     },
 
     /** `told` hears whether there was a copy. */

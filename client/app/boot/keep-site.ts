@@ -13,10 +13,20 @@ const QUIET_MS = 1500;
 /** Well before so many others have come that the device has no room for both. */
 const NEW_VIEW_FILES = 300;
 const TILE = /(\d+\/\d+\/\d+)\.nq\.gz$/;
+const RELEASE = /\/terrain\/merc\/(v-\w+)\//;
 /** The worker leaves a starting page's code to the browser. */
 const isCode = (url: string) => url.includes('/js/');
 
-const filesRead = () => performance.getEntriesByType('resource').map(({ name }) => name);
+/** Without those that a dying link did not bring: the page stands without them, and so will the next one. */
+function filesRead(): string[] {
+  const asked = performance.getEntriesByType('resource') as PerformanceResourceTiming[];
+  return asked.filter(({ responseStatus }) => responseStatus !== 0).map(({ name }) => name);
+}
+
+const opening = () => performance.getEntriesByType('navigation')[0] as PerformanceNavigationTiming;
+
+/** Of ground that has come: a page may know of a newer release and have none of it. */
+const groundDrawn = () => [...nq.landed].findLast((url) => RELEASE.test(url))?.match(RELEASE)?.[1];
 
 export async function keepSite(
   {
@@ -37,7 +47,6 @@ export async function keepSite(
     }
     return;
   }
-  const hasServed = workers.controller !== null;
   let isRefused = false; // as in private windows
   const register = () =>
     workers.register(new URL('sw.js', document.baseURI)).catch((error: unknown) => {
@@ -46,14 +55,16 @@ export async function keepSite(
     });
   // Behind a download of the worker's newer self, which takes a minute on a slow link, the one that is there would
   // hear too late that the page stands.
-  if (hasServed) register().catch((error: unknown) => console.info('no newer worker:', error));
+  if (workers.controller)
+    register().catch((error: unknown) => console.info('no newer worker:', error));
   else await untilAnswered(register, { clock: runtime, isWanted: () => !isRefused });
   const registration = await workers.ready;
   if (q.has('swlog')) installSwLog(runtime, workers);
   // A new build's worker may take over at any time.
   const tell = (files: readonly string[]) => registration.active?.postMessage(standing(files));
+  // A worker that took over while the page started has not seen what it read until then.
   const readPastIt = () =>
-    hasServed ? filesRead().filter(isCode) : [...filesRead(), ...nq.landed];
+    opening().workerStart > 0 ? filesRead().filter(isCode) : [...filesRead(), ...nq.landed];
   const groundAtHand = () => {
     const tiles = new Set(Array.from(S.merc?.heightTiles() ?? [], ({ key }) => key));
     return [...nq.landed].filter((url) => tiles.has(TILE.exec(url)?.[1] ?? ''));
@@ -63,8 +74,7 @@ export async function keepSite(
 
 function standing(files: readonly string[]): KeepMessage {
   const build = document.querySelector<HTMLMetaElement>('meta[name=build]')?.content ?? '';
-  const [{ name: page }] = performance.getEntriesByType('navigation');
-  return { cmd: 'keep', build, page, files };
+  return { cmd: 'keep', build, ground: groundDrawn(), page: opening().name, files };
 }
 
 interface FilesOfPage {

@@ -6,40 +6,48 @@ import { TG_ROOT } from '../../extras/graph/graph-files.ts';
 import type { FinderTour } from '../../finder/core/finder-tour.ts';
 import { isLift, stepsOf, type WayUpStep } from '../../finder/page/way-steps.ts';
 import type { FinderTourPage } from '../../finder/page/ways.ts';
+import type { GraphRows } from '../../finder/places/graph-rows.ts';
 import { hasKindLabel, kindLabel, kindOfId } from '../../finder/places/place-kind.ts';
 import type { TourPlaces } from '../../finder/places/tour-places.ts';
-import { loadTourChain } from '../../tour/chain/tour-chain.ts';
+import { loadTourChain, type TourChain } from '../../tour/chain/tour-chain.ts';
 import { loadTourPage, type TourPage } from '../../tour/pages/tour-page.ts';
-import { readWhole } from '../tours/whole-read.ts';
+import { type ReadFile, readWhole, worthTwoTries } from '../tours/whole-read.ts';
 
 export function createTourPages({
   root,
   folderOf,
   places,
+  readFile,
 }: {
   /** The folder that holds `places/`. */
   readonly root: string;
   readonly folderOf: (region: string) => string | null;
   readonly places: Pick<TourPlaces, 'data'>;
+  readonly readFile?: ReadFile;
 }): (tour: FinderTour) => Promise<FinderTourPage | null> {
   const baseOf = (folder: string) => `${root}/${TG_ROOT}/${folder}/`;
 
-  async function readChain(page: TourPage, folder: string) {
+  const needRows = async (folder: string) => (await places.data()).needGraphRows(folder);
+
+  /** Places tell where a tour's connections lie: without them, all files are looked through. */
+  async function readChain(
+    page: TourPage,
+    folder: string,
+    readRows: () => Promise<GraphRows | null | undefined>,
+  ): Promise<TourChain> {
     const base = baseOf(folder);
-    const rows = await (await places.data()).needGraphRows(folder);
-    const chain = await readWhole(async (fetchJSON) => {
+    const rows = await readRows();
+    return readWhole(async (fetchJSON) => {
       const index = await fetchJSON(`${base}index.json`).catch(() => null);
       return loadTourChain(page, {
         ...{ fetchJSON, base, index: isRecord(index) ? index : null },
         placeAt: (id) => rows?.places.get(id) ?? null,
       });
-    });
-    return { rows, chain };
+    }, readFile);
   }
-  type Read = Awaited<ReturnType<typeof readChain>>;
 
-  const steps = ({ start }: TourPage, { rows, chain }: Read): WayUpStep[] =>
-    stepsOf(chain.up, start, {
+  const steps = ({ start }: TourPage, { up }: TourChain, rows: GraphRows | null): WayUpStep[] =>
+    stepsOf(up, start, {
       nameOf: (id) => rows?.places.get(id)?.name ?? '',
       kindOf(id) {
         const kind = kindOfId(id);
@@ -49,14 +57,21 @@ export function createTourPages({
 
   return async ({ tid, region }) => {
     const folder = folderOf(region) ?? '';
-    const page = await readWhole((fetchJSON) => loadTourPage(tid, fetchJSON, baseOf(folder)));
+    const page = await readWhole(
+      (fetchJSON) => loadTourPage(tid, fetchJSON, baseOf(folder)),
+      readFile,
+    );
     if (!page || page.up?.some(isRecord)) return page;
-    const chainOnce = loadOnce(() => readChain(page, folder));
+    const readRows = worthTwoTries(() => needRows(folder));
+    const chainOnce = loadOnce(() => readChain(page, folder, readRows));
     return {
       ...page,
-      steps: async () => steps(page, await chainOnce()),
+      async steps() {
+        const rows = await needRows(folder);
+        return steps(page, await chainOnce(), rows);
+      },
       async ways() {
-        const { up, down } = (await chainOnce()).chain;
+        const { up, down } = await chainOnce();
         return [...up, ...down].filter((way) => !isLift(way)).map(({ coords }) => coords);
       },
     };

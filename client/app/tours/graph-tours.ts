@@ -1,9 +1,11 @@
 // A tour of the tours' network in the tour view: its connections are put together as a tour, with one of its ways down.
 import type { OpenName } from '../../core/address/open-name.ts';
 import { t } from '../../core/language/i18n.ts';
+import { untilAnswered } from '../../core/net/until-answered.ts';
 import { TG_ROOT } from '../../extras/graph/graph-files.ts';
 import type { GraphRows } from '../../finder/places/graph-rows.ts';
-import { chainDoc } from '../../tour/chain/chain-document.ts';
+import type { TourDocument } from '../../route/document/types.ts';
+import { chainDoc, namePlaces } from '../../tour/chain/chain-document.ts';
 import { buildChain, loadTourChain, type TourChain } from '../../tour/chain/tour-chain.ts';
 import { pageCredit } from '../../tour/pages/page-credit.ts';
 import { loadTourPage, summaryOf, type TourPage } from '../../tour/pages/tour-page.ts';
@@ -18,7 +20,7 @@ import {
   type TourStage,
 } from './tour-stage.ts';
 import type { OpenTour } from './tour-view.ts';
-import { untilWhole } from './whole-read.ts';
+import { type ReadFile, untilWhole, worthTwoTries } from './whole-read.ts';
 
 export interface GraphTourOptions extends MappedTourOptions {
   /** One of the page's ways down, else the usual one. */
@@ -36,7 +38,8 @@ interface ReadPage {
   readonly base: string;
   readonly page: TourPage;
   readonly chain: TourChain;
-  readonly rows: GraphRows | null;
+  /** Null for a network without names, undefined while they can't be read. */
+  rows: GraphRows | null | undefined;
 }
 
 /** Nobody recorded it, which is told with it. */
@@ -56,6 +59,9 @@ function waysOf({ page, chain, rows }: ReadPage): TourAbout['ways'] {
   return { list, selected: chain.downKey };
 }
 
+const documentOf = ({ page, chain, rows }: ReadPage, name: string): TourDocument | null =>
+  chainDoc(page, chain, { name, placeOf: (place) => rows?.places.get(place) });
+
 const named = (link: NetworkTourLink): OpenName => ({ kind: 'tour', id: writeTourLink(link) });
 
 export interface GraphTourParts {
@@ -66,39 +72,45 @@ export interface GraphTourParts {
   needGraphRows(region: string): Promise<GraphRows | null>;
   /** For the lists of tours. */
   learnLevel(day: string, id: string, level: number): void;
+  readonly readFile?: ReadFile;
 }
 
 export function createGraphTours(
   { view, show }: TourStage,
-  { root, extras, needGraphRows, learnLevel }: GraphTourParts,
+  { root, extras, needGraphRows, learnLevel, readFile }: GraphTourParts,
 ): GraphTours {
   async function readPage(link: NetworkTourLink, patient: Patient): Promise<ReadPage> {
     const { region, tour: id, downKey } = link;
     const base = `${root}/${TG_ROOT}/${region}/`;
-    const found = await untilWhole(async (fetchJSON) => {
-      const [page, index, rows] = await Promise.all([
-        loadTourPage(id, fetchJSON, base),
-        fetchJSON(`${base}index.json`, 'ski tour graph').catch(() => null),
-        needGraphRows(region),
-      ]);
-      const options = {
-        ...{ fetchJSON, base, downKey },
-        index: index as { conn_tiles?: unknown } | null,
-        placeAt: (place: string) => rows?.places.get(place) ?? null,
-      };
-      return page && { base, page, rows, chain: await loadTourChain(page, options) };
-    }, patient);
+    // A tour without the names of its places is far better than none.
+    const readRows = worthTwoTries(() => needGraphRows(region));
+    const found = await untilWhole(
+      async (fetchJSON) => {
+        const [page, index, rows] = await Promise.all([
+          loadTourPage(id, fetchJSON, base),
+          fetchJSON(`${base}index.json`, 'ski tour graph').catch(() => null),
+          readRows(),
+        ]);
+        const options = {
+          ...{ fetchJSON, base, downKey },
+          index: index as { conn_tiles?: unknown } | null,
+          placeAt: (place: string) => rows?.places.get(place) ?? null,
+        };
+        return page && { base, page, rows, chain: await loadTourChain(page, options) };
+      },
+      patient,
+      readFile,
+    );
     if (!found) throw new TourRefusal(t('tour not found'));
     return { link, ...found };
   }
 
   /** What the panel tells from now on, and the tour for the map. */
-  function present(tour: OpenTour, known: ReadPage, { isWanted }: Patient): ReadTour {
-    const { base, page, chain, rows } = known;
+  function present(tour: OpenTour, known: ReadPage, { clock, isWanted }: Patient): ReadTour {
+    const { base, page, chain } = known;
     const { up, down, missing } = chain;
     tour.title = page.name_src || page.name || tour.title;
-    const placeOf = (place: string) => rows?.places.get(place);
-    const document = chainDoc(page, chain, { name: tour.title, placeOf });
+    const document = documentOf(known, tour.title);
     if (!document) throw new Error('a tour without a way');
     if (missing.length) console.warn('the tour lacks connections', missing);
     const traverse = Boolean(page.shape?.includes('traverse'));
@@ -115,11 +127,23 @@ export function createGraphTours(
     };
     view.renderTourView();
     const line = [...up, ...down].flatMap(({ coords }) => coords);
+    async function nameLater(): Promise<void> {
+      const read = () => needGraphRows(known.link.region);
+      known.rows = await untilAnswered(read, { clock, isWanted });
+      const named = isWanted() && documentOf(known, tour.title);
+      if (!named) return;
+      namePlaces(document!, named);
+      about.ways = waysOf(known);
+      view.renderTourView();
+    }
     return {
       start: line[0],
       document: () => document,
       ...{ source: tour.source, isCutByGround: true },
-      opening: () => extras.read(about, { line, base, page, isWanted }),
+      opening() {
+        extras.read(about, { line, base, page, isWanted });
+        if (known.rows === undefined) nameLater().catch(() => {}); // nobody waits for them any more
+      },
     };
   }
 

@@ -33,3 +33,16 @@ export const untilWhole = <Answer>(
   patience: Patience,
   readFile?: ReadFile,
 ): Promise<Answer | null> => untilAnswered(() => readWhole(run, readFile), patience);
+
+/** For what a reading is better with, and can do without: only the first failure rejects, and so is worth another try. */
+export function worthTwoTries<Answer>(
+  read: () => Promise<Answer>,
+): () => Promise<Answer | undefined> {
+  let isLast = false;
+  return () =>
+    read().catch((error: unknown) => {
+      if (isLast) return undefined;
+      isLast = true;
+      throw error;
+    });
+}

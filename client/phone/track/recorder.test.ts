@@ -220,6 +220,19 @@ test('a track that the full phone refuses is kept until there is room', async ()
   expect(app.runtime.waiting()).toBe(0);
 });
 
+test('a phone that had no room is asked again, also after its clock was set back', async () => {
+  const runtime = fakeRuntime();
+  const { nowMs } = runtime;
+  const app = phone(createFakeFiles(), runtime);
+  await app.recorder.start();
+  app.files.isFull = true;
+  await app.walk(5);
+  app.files.isFull = false;
+  runtime.nowMs = () => nowMs() - 3_600_000;
+  await app.walk(5);
+  expect(await pointsKept(app.reopened())).toEqual([10]);
+});
+
 test('a track that is on the phone is saved, though there is no room for another copy of it', async () => {
   const app = phone();
   await app.recorder.start();
@@ -282,6 +295,21 @@ test('a recording that began in an earlier build goes on', async () => {
   await next.recorder.resume();
   expect(next.recorder.recording).toMatchObject({ id: 'trk1', name: 'Ridge', startedAt: 1 });
   expect(await pointsKept(next)).toEqual([4]);
+});
+
+test('a recording goes on though the phone could not list its tracks at first', async () => {
+  const app = phone();
+  await app.recorder.start();
+  await app.walk(5);
+  const files = createFakeFiles(app.files.content);
+  const { list } = files;
+  files.list = async () => {
+    files.list = list;
+    throw new Error('busy');
+  };
+  const next = phone(files, app.runtime);
+  await next.recorder.resume();
+  expect(next.recorder.recording?.points).toHaveLength(5);
 });
 
 test('a recording that the phone cannot read at a start goes on in a new track', async () => {

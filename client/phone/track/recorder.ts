@@ -100,6 +100,9 @@ export function createRecorder(env: RecorderEnv): Recorder {
   let cancelRetry = ignore;
   let cancelLook = ignore;
 
+  /** Also after the clock was set back. */
+  const isOld = (atMs: number, ageMs: number) => Math.abs(runtime.nowMs() - atMs) >= ageMs;
+
   async function save(recording: ActiveRecording): Promise<void> {
     recording.savedAt = runtime.nowMs();
     try {
@@ -147,7 +150,7 @@ export function createRecorder(env: RecorderEnv): Recorder {
     running.err = null;
     if (!isRemembered && keepFix(running.points.at(-1), fix)) {
       running.points.push({ ...fix, dem: rounded(env.heightAt(lon, lat), 10) });
-      if (!running.refused || runtime.nowMs() - running.savedAt >= RETRY_MS) void save(running);
+      if (!running.refused || isOld(running.savedAt, RETRY_MS)) void save(running);
       env.onPoint();
     }
     env.onFix();
@@ -177,7 +180,7 @@ export function createRecorder(env: RecorderEnv): Recorder {
     if (!running) return;
     const { err, lastFix } = running;
     // A watch that failed may be over for good, and some phones end it unsaid while the app is away.
-    if (!err && !(lastFix && runtime.nowMs() - lastFix.t > SILENT_MS)) return;
+    if (!err && !(lastFix && isOld(lastFix.t, SILENT_MS))) return;
     endWatch(running);
     running.err = null;
     running.watch = watch();

@@ -78,8 +78,11 @@ export function createTrackFiles(
 ): TrackFiles {
   const safe = new SafeFiles(files);
   const placeOf = (id: string, ending: string) => `${FOLDER}/${id}${ending}`;
-  /** What a killed app had begun to write is there from then on. */
-  const recovered = safe.recover(FOLDER).catch(() => new Set<string>());
+  /** What a killed app had begun to write is there from then on. A phone may be busy while it starts. */
+  const recovered = safe
+    .recover(FOLDER)
+    .catch(() => safe.recover(FOLDER))
+    .catch(() => new Set<string>());
 
   let last: Promise<unknown> = recovered;
   /** One after the other: a point that comes late must not begin an ended track anew. */

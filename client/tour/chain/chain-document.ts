@@ -3,7 +3,14 @@ import { CONN_FLAG } from '../../extras/graph/graph-files.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { addLeg, addNode } from '../../route/document/edit.ts';
 import { newRoute } from '../../route/document/new-route.ts';
-import type { Mode, NodeKind, TourDocument, TourLeg } from '../../route/document/types.ts';
+import { nodes } from '../../route/document/read.ts';
+import type {
+  Mode,
+  NodeKind,
+  TourDocument,
+  TourLeg,
+  TourNode,
+} from '../../route/document/types.ts';
 import { type NamedPlace, nodeName } from '../name/labels.ts';
 import type { TourPage } from '../pages/tour-page.ts';
 import type { ChainStretch, TourWays } from './tour-chain.ts';
@@ -103,4 +110,14 @@ export function chainDoc(
   const tour = page.id === undefined ? null : String(page.id);
   document.velmora.graph = { tour, build: null, aliases: [] };
   return document;
+}
+
+/** For a tour that was put together before the names of its places had come. `named` is the same one with them. */
+export function namePlaces(document: TourDocument, named: TourDocument): void {
+  const keyOf = ({ geometry }: TourNode) => String(geometry.coordinates);
+  const names = new Map(nodes(named).map((node) => [keyOf(node), node.properties.name]));
+  for (const node of nodes(document)) {
+    const name = names.get(keyOf(node));
+    if (name) node.properties.name ??= name;
+  }
 }

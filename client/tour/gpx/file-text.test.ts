@@ -23,3 +23,10 @@ test.each<[string, BlobPart]>([
 ])('reads the letters of a file with %s', async (_, part) => {
   expect((await fileText(new Blob([part]))).replace(/<.*>/, '')).toBe('Žďár, Ötztal');
 });
+
+test.each(['<gpx>', named('UTF-8')])(
+  'reads western letters that are no UTF-8, after %s',
+  async (head) => {
+    expect(await fileText(new Blob([bytes(`${head}\xd6tztal`)]))).toBe(`${head}Ötztal`);
+  },
+);

@@ -31,8 +31,18 @@ function decoderFor(encoding: string): TextDecoder {
   }
 }
 
+/** Some programs write what they call UTF-8 as Windows does in the west, and others don't tell that they do. */
+function decodeUtf8(bytes: Uint8Array): string {
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+  } catch {
+    return new TextDecoder('windows-1252').decode(bytes);
+  }
+}
+
 export async function fileText(file: TextFile): Promise<string> {
   if (!(file instanceof Blob)) return file.text();
   const bytes = new Uint8Array(await file.arrayBuffer());
-  return decoderFor(encodingOf(bytes)).decode(bytes);
+  const decoder = decoderFor(encodingOf(bytes));
+  return decoder.encoding === 'utf-8' ? decodeUtf8(bytes) : decoder.decode(bytes);
 }
