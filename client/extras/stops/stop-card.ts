@@ -38,6 +38,8 @@ export function stopCard(
   const { n: name, r: lines, o: operator, k: kind } = stop;
   const { label, face } = KINDS[kind];
   const lift = kind === 'C' ? liftNews(stop) : null;
+  /** It runs all day while it is open. */
+  const isWithoutTimetable = lift !== null && !lines;
   const board = h('div', 'stop-board');
   board.ariaLive = 'polite';
   let end = () => {};
@@ -55,13 +57,15 @@ export function stopCard(
       [t('network'), operator],
       [t('elevation'), aboutHeight(groundM)],
     ]),
-    warning: [[t('Check the timetable before you go.'), t(MAPPED)]] as const,
+    warning: isWithoutTimetable
+      ? []
+      : ([[t('Check the timetable before you go.'), t(MAPPED)]] as const),
     credits: [osmCredit(), ...builtOn(built.slice(0, 10)), ...(lift ? [lift.credit] : [])],
   };
   return {
     ...signCard(view, [board, h('div', 'ovc-buttons', ...links)]),
     opened() {
-      if (lift && !lines) return; // it runs all day, by no timetable
+      if (isWithoutTimetable) return;
       end = followDepartures(stop, {
         clock,
         sites,
