@@ -6,7 +6,7 @@ import type { SpotHost } from './host.ts';
 export function createLineCursor(host: Pick<SpotHost, 'S' | 'map'>) {
   const { S, map } = host;
   const cursor = createGroundDot(host, 'cursor', { color: 0xfde047, px: 17 });
-  // A ridge would cut it in half, and its card is open wherever it lies.
+  // The slope before it would cut it in half, and its card is open wherever it lies.
   const pin = createGroundDot(host, 'pin', { color: 0xfbbf24, px: 19, isOverAll: true });
   const dots = [pin, cursor];
 

@@ -74,7 +74,8 @@ function findWithTypos<Row extends SearchRow>(
 function merged<Row extends SearchRow>(lists: readonly ScoredRow<Row>[][]): ScoredRow<Row>[] {
   const best = new Map<Row, ScoredRow<Row>>();
   for (const row of lists.flat()) {
-    if (!(best.get(row.item)?.s <= row.s)) best.set(row.item, row);
+    const known = best.get(row.item);
+    if (!known || row.s < known.s) best.set(row.item, row);
   }
   return [...best.values()];
 }
