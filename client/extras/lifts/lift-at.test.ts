@@ -8,7 +8,7 @@ const lift = (name: string, lon: number, type: 'lift' | 'run' = 'lift') => ({
 
 const LINES = [
   lift('Gampe', 11.0012),
-  lift('Giggijochbahn', 11.0015),
+  lift('Giggijochbahn', 11.0025),
   lift('Notweg', 11, 'run'),
   lift('Stabele', 11.1),
 ];

@@ -2,6 +2,8 @@
 import { kmBetween } from '../../places/files/place-table.ts';
 import type { LineFeature } from '../lines/line-feature.ts';
 
+/** Where the names agree, the stop may be mapped at the street or the car park. */
+const NAMED_KM = 0.5;
 const STATION_KM = 0.15;
 
 type Lift = Pick<LineFeature, 'type' | 'name' | 'lon' | 'lat'>;
@@ -20,8 +22,8 @@ export function liftAt<Line extends Lift>(stop: LiftStop, lines: readonly Line[]
     if (line.type !== 'lift') continue;
     const ends = [0, -1].map((at) => ({ lon: line.lon.at(at)!, lat: line.lat.at(at)! }));
     const km = Math.min(...ends.map((end) => kmBetween(stop, end)));
-    if (km > STATION_KM) continue;
     const isNamed = line.name !== '' && stop.n.includes(line.name);
+    if (km > (isNamed ? NAMED_KM : STATION_KM)) continue;
     const isBetter = !best || (isNamed === best.isNamed ? km < best.km : isNamed);
     if (isBetter) best = { line, km, isNamed };
   }
