@@ -1,6 +1,5 @@
-// A dot on the ground, as large on the screen near and far, and never cut by the slope that it stands on.
+// A dot on the ground, as large on the screen near and far.
 import type { LonLat } from '../geo/lon-lat.ts';
-import { seenShare } from '../places/labels/sight.ts';
 import type { SpotHost } from './host.ts';
 
 const isLonLat = (data: unknown): data is LonLat =>
@@ -8,22 +7,12 @@ const isLonLat = (data: unknown): data is LonLat =>
 
 /** Over lines, and the circles on them. */
 const ORDER = 14;
-/** Or a dot behind a mountain would seem to stand on it. */
-const HIDDEN_ALPHA = 0.45;
 
-interface DotLook {
-  readonly color: number;
-  /** CSS pixels, with its dark rim. */
-  readonly px: number;
-  /** Whole wherever it stands, and pale behind a mountain. */
-  readonly isOverAll?: boolean;
-}
-
-/** `id`: of the map's overlay that puts it somewhere. */
+/** `id`: of the map's overlay that puts it somewhere. `px`: CSS pixels, with its dark rim. */
 export function createGroundDot(
   { S, map }: Pick<SpotHost, 'S' | 'map'>,
   id: 'cursor' | 'pin',
-  { color, px, isOverAll = false }: DotLook,
+  { color, px }: { readonly color: number; readonly px: number },
 ) {
   const drawn = map.makeDraped({
     color: 0xffffff,
@@ -33,14 +22,7 @@ export function createGroundDot(
     fog: { ts: () => S.ts, near: 1, far: 1.12 },
   });
   drawn.dots.renderOrder = ORDER;
-  drawn.dotMat.depthTest = !isOverAll;
-  if (isOverAll) {
-    // Nothing can sink it, so that it stands right on its place.
-    drawn.shared.liftBase.value = 0;
-    drawn.shared.liftDist.value = 0;
-  }
   const heightAt = (x: number, z: number) => S.ts?.finestHeightAt(x, z) ?? Number.NaN;
-  const sightHeightAt = (x: number, z: number) => S.ts?.sightHeightAt(x, z) ?? Number.NaN;
 
   /** Null takes it off the map. */
   function put(at: LonLat | null): void {
@@ -56,19 +38,13 @@ export function createGroundDot(
   map.registerOverlay(id, (data) => put(isLonLat(data) ? data : null));
 
   return {
+    drawn,
     put,
     /** The ground under it has changed. */
     redrape(): void {
       if (drawn.redrape(heightAt)) map.poke();
     },
     /** Before every drawn frame; the size in CSS pixels. */
-    frame(...[width, height, pixelRatio, exag]: Parameters<typeof drawn.frame>): void {
-      drawn.frame(width, height, pixelRatio, exag);
-      const [mark] = drawn.marks;
-      if (!isOverAll || !mark) return;
-      const { x, z, h } = mark;
-      const { share } = seenShare(map.camera.position, x, h * exag, z, exag, sightHeightAt);
-      drawn.dotMat.uniforms.alpha.value = HIDDEN_ALPHA + (1 - HIDDEN_ALPHA) * share;
-    },
+    frame: drawn.frame.bind(drawn),
   };
 }

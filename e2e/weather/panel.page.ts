@@ -37,7 +37,7 @@ export function open(services: Services, widthPx: number, nowMs: number, withOwn
     lon: 11.12,
     ele: 2345,
     ...(withOwn && {
-      ours: { key: 'a', what: 'this spot', depthFor: async () => depths },
+      ours: () => ({ key: 'a', what: 'this spot', depthFor: async () => depths }),
     }),
   });
 }
