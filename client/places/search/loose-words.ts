@@ -1,12 +1,10 @@
-// What people leave out of a name, and what they add to it: "passo rombo" is the Passo del Rombo, and "sölden ski"
-// the ski area there. All texts are folded.
+// Searches by more or fewer words than a name has: "sölden ski" is the ski area there, and "passo rombo" the Passo
+// del Rombo. All texts are folded.
 import { isNamedAfter } from './named-after.ts';
 import type { ScoredRow } from './order.ts';
 import { type SearchRow, textsOf } from './row-texts.ts';
+import { isSmall, looselyIn } from './small-words.ts';
 import { MATCH, plainScore } from './text-score.ts';
-
-const SMALL = 'd|da|dal|de|dei|del|della|delle|des|di|du|el|l|la|las|le|les|los';
-const isSmall = new RegExp(`^(?:${SMALL})$`);
 
 const KINDS: Readonly<Record<string, string>> = {
   ski: 'ski skigebiet skigebiete skiarea skiresort area resort domaine skiable comprensorio esqui piste pistes pisten',
@@ -30,7 +28,7 @@ function saidKind(text: string, isUnfinished: boolean) {
   const kind = words.map((word) => kindOf.get(word)).find(Boolean);
   if (!kind) return null;
   const name = words.filter((word) => kindOf.get(word) !== kind);
-  while (name.length && isSmall.test(name[0]!)) name.shift();
+  while (name.length && isSmall(name[0]!)) name.shift();
   return { kind, name: name.join(' ') };
 }
 
@@ -61,21 +59,20 @@ export function findOfKind<Row extends SearchRow>(
   return found;
 }
 
-/** Rows that hold all words of the text in their order, with small ones between them. */
+/** Rows that hold all words of the text in their order, but for the small ones on either side. */
 export function findWithoutSmall<Row extends SearchRow>(
   rows: readonly Row[],
   text: string,
 ): ScoredRow<Row>[] {
-  const words = text.split(' ').filter((word) => !isSmall.test(word));
+  const typed = text.split(' ');
+  const words = typed.filter((word) => !isSmall(word));
   if (words.length < 2) return [];
-  const pattern = new RegExp(`(?:^|[ |])${words.join(`(?: (?:${SMALL}))* `)}`);
-  const longest = words.reduce((a, b) => (b.length > a.length ? b : a));
-  const { terms } = textsOf(rows);
-  const found: ScoredRow<Row>[] = [];
-  for (let i = 0; i < rows.length; i++) {
-    // Most rows lack even one of them, which is found out much faster.
-    if (!terms[i]!.includes(longest) || !pattern.test(terms[i]!)) continue;
-    found.push({ item: rows[i]!, s: MATCH.word, lead: false });
-  }
-  return found;
+  const { terms, withSmall } = textsOf(rows);
+  const pattern = looselyIn(words);
+  const isMatch = (at: number) => pattern.test(terms[at]!);
+  const found =
+    words.length < typed.length
+      ? rows.flatMap((_, at) => (isMatch(at) ? [at] : []))
+      : withSmall.filter(isMatch); // any other would have been found as it stands
+  return found.map((at) => ({ item: rows[at]!, s: MATCH.word, lead: false }));
 }
