@@ -53,7 +53,10 @@ const madeTours = (places: readonly PlaceRow[]): SearchTourRow[] =>
 const asRead = <Rows>(rows: Rows): Rows => JSON.parse(JSON.stringify(rows)) as Rows;
 
 /** Typed letter by letter, with errors, and made to be slow. */
-const TYPED = ['er', 'wildspitze', 'hoher stei', 'wilsdpitze', 'gamstsein', 'koepfe', 'st anton'];
+const TYPED = [
+  ...['er', 'wildspitze', 'hoher stei', 'wilsdpitze', 'gamstsein', 'koepfe', 'st anton'],
+  ...['passo del rombo', 'wildsteinjoch ski'],
+];
 const HOSTILE = [
   'st sankt saint st sankt saint xq',
   'aoe'.repeat(40),

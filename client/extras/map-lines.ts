@@ -10,7 +10,6 @@ import { createSlices } from '../core/slices.ts';
 import type { PlaceOnMap } from '../look/panel-room.ts';
 import type { ExtraRow, OverlayManager } from '../map/ports/extras.ts';
 import type { CardFrame } from '../places/card/card-frame.ts';
-import { kmBetween } from '../places/files/place-table.ts';
 import type { DrawnBy } from './all.ts';
 import { pisteTeller, tourTeller } from './cards/line-card.ts';
 import { type OpenLineCard, openLineCard } from './cards/open-line-card.ts';
@@ -23,6 +22,7 @@ import { HazardLayer } from './graph/hazard-layer.ts';
 import { type TourGraph, TourRibbonLayer } from './graph/ribbon-layer.ts';
 import { RIBBON_WORDS } from './graph/ribbon-words.ts';
 import { UNSORTED_TOURS } from './graph/unsorted-tours.ts';
+import { type LiftStop, liftAt } from './lifts/lift-at.ts';
 import { createLineGlow, indexOf } from './line-glow.ts';
 import { createLineHover } from './line-hover.ts';
 import type { LineFeature, TourFeature } from './lines/line-feature.ts';
@@ -99,13 +99,8 @@ interface AskedBySigns {
   /** They hold more than roads. */
   readonly roadFiles: RoadsLayer['files'];
   /** What its resort tells of the lift that has a station there; null where none is drawn, or nobody tells. */
-  liftNews(place: {
-    readonly lon: number;
-    readonly lat: number;
-  }): ReturnType<typeof statusCard> | null;
+  liftNews(stop: LiftStop): ReturnType<typeof statusCard> | null;
 }
-
-const STATION_KM = 0.15;
 
 export function createMapLines({
   card: frame,
@@ -271,13 +266,10 @@ export function createMapLines({
       return [h('b', '', first), others.map((words) => ` · ${words}`).join('')];
     },
 
-    liftNews(place) {
-      const isThere = ({ lon, lat }: LineFeature, end: 0 | -1) =>
-        kmBetween(place, { lon: lon.at(end) as number, lat: lat.at(end) as number }) < STATION_KM;
-      const told = pistes.feats
-        .filter((line) => line.type === 'lift' && (isThere(line, 0) || isThere(line, -1)))
-        .flatMap((lift) => pistes.statusOf(lift) ?? []);
-      return told[0] ? statusCard(told[0], api.clock.nowMs()) : null;
+    liftNews(stop) {
+      const lift = liftAt(stop, pistes.feats);
+      const told = lift && pistes.statusOf(lift);
+      return told && statusCard(told, api.clock.nowMs());
     },
 
     lightConnection(id) {

@@ -18,6 +18,7 @@ export const noLabels = (): LabelEngine => ({
   avoid: null,
   avoidGlass: null,
   signs: [],
+  pin: null,
   kindCap: {},
   curated: false,
   curFrom: FAR_MAP_D,

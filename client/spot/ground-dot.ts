@@ -1,4 +1,4 @@
-// A dot on the ground, as large on the screen near and far, and never cut by the slope that it stands on.
+// A dot on the ground, as large on the screen near and far.
 import type { LonLat } from '../geo/lon-lat.ts';
 import type { SpotHost } from './host.ts';
 
@@ -8,19 +8,11 @@ const isLonLat = (data: unknown): data is LonLat =>
 /** Over lines, and the circles on them. */
 const ORDER = 14;
 
-interface DotLook {
-  readonly color: number;
-  /** CSS pixels, with its dark rim. */
-  readonly px: number;
-  /** Also seen through the mountains before it. */
-  readonly isOverAll?: boolean;
-}
-
-/** `id`: of the map's overlay that puts it somewhere. */
+/** `id`: of the map's overlay that puts it somewhere. `px`: CSS pixels, with its dark rim. */
 export function createGroundDot(
   { S, map }: Pick<SpotHost, 'S' | 'map'>,
   id: 'cursor' | 'pin',
-  { color, px, isOverAll = false }: DotLook,
+  { color, px }: { readonly color: number; readonly px: number },
 ) {
   const drawn = map.makeDraped({
     color: 0xffffff,
@@ -30,7 +22,6 @@ export function createGroundDot(
     fog: { ts: () => S.ts, near: 1, far: 1.12 },
   });
   drawn.dots.renderOrder = ORDER;
-  drawn.dotMat.depthTest = !isOverAll;
   const heightAt = (x: number, z: number) => S.ts?.finestHeightAt(x, z) ?? Number.NaN;
 
   /** Null takes it off the map. */
@@ -47,6 +38,7 @@ export function createGroundDot(
   map.registerOverlay(id, (data) => put(isLonLat(data) ? data : null));
 
   return {
+    drawn,
     put,
     /** The ground under it has changed. */
     redrape(): void {

@@ -1,13 +1,12 @@
 // Dots on the map: where the pointer is on a line's profile, and the spot that somebody picked; and the camera's
 // walk along the line.
 import { createGroundDot } from './ground-dot.ts';
-import type { SpotHost } from './host.ts';
+import { createPin, type PinHost } from './pin.ts';
 
-export function createLineCursor(host: Pick<SpotHost, 'S' | 'map'>) {
+export function createLineCursor(host: PinHost) {
   const { S, map } = host;
   const cursor = createGroundDot(host, 'cursor', { color: 0xfde047, px: 17 });
-  // A ridge would cut it in half, and its card is open wherever it lies.
-  const pin = createGroundDot(host, 'pin', { color: 0xfbbf24, px: 19, isOverAll: true });
+  const pin = createPin(host);
   const dots = [pin, cursor];
 
   return {

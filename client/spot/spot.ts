@@ -53,8 +53,8 @@ export interface OpenSpot extends Spot, SquareMarker {
   readonly isCardOpen: boolean;
 }
 
-/** Metres around the spot, which its pin covers. */
-const RING_M = 3;
+/** Metres: somebody has pointed at the spot, so that its pin covers the ring of its accuracy. */
+const RING_M = 0.01;
 
 /** Read out whenever it says something else: the bulletin may come late, and another day has another one. */
 function dangerBlock(head: string): HTMLElement {

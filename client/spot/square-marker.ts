@@ -46,9 +46,9 @@ export function createSquareMarker({
     },
 
     setHighlight(square, ring, dim = reportingMap()) {
+      map.view.setOverlay('pin', (ring?.r && S.frame?.toGeo(ring.x, ring.z)) || null);
       if (!S.ts) return;
       map.setHighlightUniforms(square, ring, dim);
-      map.view.setOverlay('pin', ring?.r ? S.ts.frame.toGeo(ring.x, ring.z) : null);
       map.poke();
     },
   };

@@ -22,7 +22,8 @@ export function hotkeyApi(ctx: ShellContext, parts: KeyToggles): HotkeyApi {
 
   /** Null while no place is open, or none in the view. */
   function openPlace() {
-    const { highlightPlace: place, frame, ts, exag } = S;
+    const { frame, ts, exag } = S;
+    const place = neighbours.tourPlaces.place ?? S.highlightPlace;
     if (!place || !frame || !ts) return null;
     const [x, z] = frame.toWorld(place.lon, place.lat);
     const h = ts.finestHeightAt(x, z);
@@ -37,7 +38,7 @@ export function hotkeyApi(ctx: ShellContext, parts: KeyToggles): HotkeyApi {
     const open = openPlace();
     if (open) {
       const { name, kind, ele } = open.place;
-      const surveyedM = kind === 'peak' ? ele : undefined;
+      const surveyedM = kind === 'peak' || kind === 'summit' ? ele : undefined;
       neighbours.spot.openReadout(open.at, open.hit, { name, surveyedM });
       return true;
     }

@@ -25,7 +25,8 @@ function setUp() {
     registerOverlay: (id: string, take: (data: unknown) => void) => overlays.set(id, take),
     pixelRatio: () => 2,
   });
-  const ctx = { S, map, news: shellNews(), neighbours: fakeNeighbours() };
+  const env = { labels: { pin: null } };
+  const ctx = { S, map, env, news: shellNews(), neighbours: fakeNeighbours() };
   const cursor = createLineCursor(ctx);
   createLinesOnGround(ctx as unknown as ShellContext, cursor, []);
 
@@ -37,7 +38,7 @@ function setUp() {
     );
   }
   const show = (data: unknown) => overlays.get('cursor')?.(data);
-  return { ...ctx, ...cursor, ground, scene, dot, show, step, runtime };
+  return { ...ctx, ...cursor, overlays, ground, scene, dot, show, step, runtime };
 }
 
 test('the dot waits for ground, lies on finer ground, and is gone with null and with its range', () => {
@@ -81,4 +82,23 @@ test('the map walks along a line at the height of the drawn ground, and looks at
   ground.heightM = Number.NaN;
   followPoint(11.04, 47.02);
   expect(seen()).toEqual([11.04, 47.02, ...view.slice(0, 3), 3000]);
+});
+
+test('names keep off the pin while it stands there', () => {
+  const { S, env, map, ground, overlays, frameDots, step } = setUp();
+  ground.heightM = 1000;
+  Object.assign(S.ts!, { sightHeightAt: () => 0 });
+  map.homeCamera(REGIONS.alps, 11, 47, 4000, 30, 50, 1000);
+  while (step());
+  const roomOf = (at: unknown) => {
+    overlays.get('pin')?.(at);
+    frameDots(800, 600, 1, S.exag);
+    return env.labels.pin;
+  };
+  const [left, top, right, bottom] = roomOf([11, 47]) ?? [];
+  expect([(left + right) / 2, (top + bottom) / 2]).toEqual([
+    expect.closeTo(400, 0),
+    expect.closeTo(300, 0),
+  ]);
+  expect(roomOf(null)).toBeNull();
 });

@@ -20,6 +20,7 @@ const PLACE_M = 8000;
 export function createTourPlaces(ctx: ShellContext, loadBulletin: LoadBulletin): TourPlaces {
   const { env, map, neighbours, roots, runtime } = ctx;
   let openTour: TourOpener = async () => false;
+  let made: PlacePages | null = null;
 
   const data = loadOnce(async () => {
     const { createPlaceData } = await loadModule(() => import('../../finder/places/place-data.ts'));
@@ -36,10 +37,11 @@ export function createTourPlaces(ctx: ShellContext, loadBulletin: LoadBulletin):
       loadModule(() => import('./tour-place-host.ts')),
       data(),
     ]);
-    return createTourPlaceHost(ctx, {
+    made = createTourPlaceHost(ctx, {
       data: read,
       openTour: (tour, folder) => void places.openGraphTour(tour, folder),
     });
+    return made;
   });
 
   async function pages(run: (loaded: PlacePages) => Promise<boolean>): Promise<boolean> {
@@ -56,6 +58,9 @@ export function createTourPlaces(ctx: ShellContext, loadBulletin: LoadBulletin):
 
   const places: TourPlaces = {
     data,
+    get place() {
+      return made?.place ?? null;
+    },
     openPlacePage: (...page) => pages((loaded) => loaded.openPlacePage(...page)),
     openConnectionPage: (...page) => pages((loaded) => loaded.openConnectionPage(...page)),
 

@@ -39,6 +39,7 @@ export function signFrame(host: SignHost, w: number, h: number): SignFrame | nul
   const { fogNear, fogFar, exag } = ground.shared;
   const viewM = host.viewDist();
   const panels = [...(labels.avoid ?? []), ...(labels.avoidGlass?.() ?? [])];
+  if (labels.pin) panels.push(labels.pin);
   return {
     w,
     h,

@@ -32,7 +32,7 @@ export interface SignHost extends LayerHost {
   /** Where names and panels leave no room, and which signs names keep clear of. */
   readonly labels: Pick<
     LabelEngine,
-    'avoid' | 'avoidGlass' | 'placed' | 'insetTop' | 'insetBottom' | 'signs' | 'poke'
+    'avoid' | 'avoidGlass' | 'pin' | 'placed' | 'insetTop' | 'insetBottom' | 'signs' | 'poke'
   >;
   toast(text: string): void;
 }

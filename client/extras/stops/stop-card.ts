@@ -38,6 +38,9 @@ export function stopCard(
   const { n: name, r: lines, o: operator, k: kind } = stop;
   const { label, face } = KINDS[kind];
   const lift = kind === 'C' ? liftNews(stop) : null;
+  /** Most of them run all day while they are open, by no timetable. */
+  const isPlainLift = kind === 'C' && !lines;
+  const isTold = lift !== null && isPlainLift;
   const board = h('div', 'stop-board');
   board.ariaLive = 'polite';
   let end = () => {};
@@ -55,20 +58,21 @@ export function stopCard(
       [t('network'), operator],
       [t('elevation'), aboutHeight(groundM)],
     ]),
-    warning: [[t('Check the timetable before you go.'), t(MAPPED)]] as const,
+    warning: isTold ? [] : ([[t('Check the timetable before you go.'), t(MAPPED)]] as const),
     credits: [osmCredit(), ...builtOn(built.slice(0, 10)), ...(lift ? [lift.credit] : [])],
   };
   return {
     ...signCard(view, [board, h('div', 'ovc-buttons', ...links)]),
     opened() {
-      if (lift && !lines) return; // it runs all day, by no timetable
+      if (isTold) return;
       end = followDepartures(stop, {
         clock,
         sites,
         read: fetchJSON,
         page: document,
         show(departures) {
-          const next = h('div', '', ...boardOf(departures, clock.nowMs()));
+          const isSilent = isPlainLift && departures.length === 0;
+          const next = h('div', '', ...(isSilent ? [] : boardOf(departures, clock.nowMs())));
           // Screen readers read out whatever is put there.
           if (next.innerHTML !== board.innerHTML) board.replaceChildren(...next.childNodes);
         },

@@ -74,10 +74,17 @@ export interface PlacePages {
   openLink(link: PageLink): Promise<boolean>;
   /** Where the shown place lies; undefined for unknown. */
   readonly at: LonLat | undefined;
+  /** The shown place; null for a connection, and where nobody knows where it lies. */
+  readonly place: (Pick<PageModel, 'name' | 'kind' | 'ele'> & PlacePoint) | null;
   /** Another day is on the map. */
   refreshDay(): Promise<void>;
   /** The panel has closed: nothing that is still on its way shows any more. */
   closed(): void;
+}
+
+interface PlacePoint {
+  readonly lon: number;
+  readonly lat: number;
 }
 
 interface Found extends PlaceOnPage {
@@ -278,6 +285,12 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
     refreshDay,
     get at() {
       return shown?.at;
+    },
+    get place() {
+      if (!shown?.at || shown.connection !== null) return null;
+      const { name, kind, ele } = shown.model;
+      const [lon, lat] = shown.at;
+      return { name, kind, ele, lon, lat };
     },
     openPlacePage: (id, options) => openPlace(id, options),
     openLink,

@@ -13,6 +13,8 @@ export type TourOpener = (
 export interface TourPlaces extends Pick<PlacePages, 'openPlacePage' | 'openConnectionPage'> {
   /** What the pages, the search and the suggestions read alike. */
   data(): Promise<PlaceData>;
+  /** Whose page is open. */
+  readonly place: PlacePages['place'];
   /** The first of its pages that the network has. */
   openHutTours(hut: MappedHut): Promise<boolean>;
   /** Whatever shows tours on the map takes part here. */

@@ -209,7 +209,8 @@ void main() {
   gl_Position = project(world);
 }`;
 
-export const DOT_FRAG = `uniform vec3 colorA;
+export const DOT_FRAG = `uniform float alpha;
+uniform vec3 colorA;
 uniform vec3 colorB;
 uniform float fadeNear;
 uniform float fadeFar;
@@ -220,7 +221,7 @@ void main() {
   float r = length(2.0 * gl_PointCoord - 1.0);
   if (r > 1.0) discard;
   vec3 c = mix(vKind > 0.5 ? colorB : colorA, vec3(0.04, 0.07, 0.13), smoothstep(0.62, 0.70, r));
-  float a = (1.0 - smoothstep(0.93, 1.0, r)) * (1.0 - smoothstep(fadeNear, fadeFar, vDistM));
+  float a = alpha * (1.0 - smoothstep(0.93, 1.0, r)) * (1.0 - smoothstep(fadeNear, fadeFar, vDistM));
   if (a < 0.004) discard;
   gl_FragColor = vec4(c, a);
 }`;

@@ -159,6 +159,7 @@ export class Draped {
     this.dotMat = this.#material(DOT_VERT, DOT_FRAG, {
       size: { value: dotSize },
       pxRatio: { value: 1 },
+      alpha: { value: 1 },
       colorA: { value: displayed(dots[0]) },
       colorB: { value: displayed(dots[1]) },
     });

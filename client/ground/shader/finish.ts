@@ -3,12 +3,13 @@ import { GLOBE_LIGHT_GLSL } from '../../shading/earth.ts';
 
 export const FINISH_GLSL = `${GLOBE_LIGHT_GLSL}
 /**
- * Metres a pixel covers of a length on the ground. At a ridge two neighbouring pixels lie far apart: they would
- * pass for ground as wide, and bear specks of any line near by.
+ * Metres a pixel covers of a length on the ground. Ground that is seen from its edge, as on a ridge, covers
+ * hundreds in one, and would bear specks of any line near by.
  */
 float seenM(float metres, float dist) {
   const float MOST_SLANT = 8.0;
-  return clamp(fwidth(metres), 0.0001, MOST_SLANT * pixelRad * dist);
+  float across = length(vec2(dFdx(metres), dFdy(metres)));
+  return clamp(across, 0.0001, MOST_SLANT * pixelRad * dist / uAvydpr);
 }
 /** In metres from the mesh's corner: world coordinates are too coarse for lines a few pixels wide. */
 vec3 markedBy(vec3 c, float dist) {
@@ -16,12 +17,16 @@ vec3 markedBy(vec3 c, float dist) {
   const vec3 BLUE = vec3(0.376, 0.647, 0.980);
   vec4 square = hlRect - rect.xyxy;
   vec2 e = min(vLocal - square.xy, square.zw - vLocal);
-  float sd = min(e.x, e.y);
-  float inside = sd >= 0.0 ? 1.0 : 0.0;
+  float inside = min(e.x, e.y) >= 0.0 ? 1.0 : 0.0;
   c = mix(c, 0.72 * c, hlOn * hlDim * (1.0 - inside));
   c = mix(c, min(1.25 * c + 0.02, 1.0), hlOn * hlDim * inside);
-  float mpp = seenM(sd, dist);
-  c = mix(c, AMBER, hlOn * (1.0 - smoothstep(0.8 * mpp, 1.8 * mpp, abs(sd))));
+  // Each axis in pixels of its own: the nearer edge changes at the corners, and a derivative of that bears specks.
+  float edgePx = abs(min(e.x / seenM(vLocal.x, dist), e.y / seenM(vLocal.y, dist)));
+  float halfPx = 1.3 * uAvydpr;
+  float line = 1.0 - smoothstep(halfPx - 0.5, halfPx + 0.5, edgePx);
+  // From far away it would only fray the pin on it.
+  float sidePx = (square.z - square.x) / (pixelRad * dist);
+  c = mix(c, AMBER, hlOn * line * max(hlDim, smoothstep(24.0, 34.0, sidePx)));
   if (hlGps.z <= 0.0) return c;
   vec2 dv = vLocal - (hlGps.xy - rect.xy);
   float r = length(dv);

@@ -112,6 +112,8 @@ export interface LabelEngine extends LabelView {
   avoidGlass: (() => readonly ScreenBox[] | null) | null;
   /** What stands on the map and is more than a name. */
   signs: readonly ScreenBox[];
+  /** Of the spot that somebody picked: neither names nor signs cover it. */
+  pin: ScreenBox | null;
   /** How many labels of a kind are drawn at most in a window of w x h CSS pixels. */
   kindCap: Record<string, number | ((w: number, h: number) => number)>;
   /** Names have been chosen by hand for the far map. From `curFrom` metres on only they are left. */

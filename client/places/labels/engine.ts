@@ -48,6 +48,7 @@ export class Labels implements LabelEngine {
   avoid: LabelEngine['avoid'] = null;
   avoidGlass: LabelEngine['avoidGlass'] = null;
   signs: LabelEngine['signs'] = [];
+  pin: LabelEngine['pin'] = null;
   fog: LabelEngine['fog'] = null;
   kindCap: LabelEngine['kindCap'] = {};
   flat = 0;
@@ -295,7 +296,12 @@ export class Labels implements LabelEngine {
         ]),
       ),
       capKey: view.isUniform ? [zoom, w, h, this.items.length, switches].join() : '',
-      kept: [...(this.avoid ?? []), ...(this.avoidGlass?.() ?? []), ...this.signs],
+      kept: [
+        ...(this.avoid ?? []),
+        ...(this.avoidGlass?.() ?? []),
+        ...(this.pin ? [this.pin] : []),
+        ...this.signs,
+      ],
       curveOf: (label) => curveFor(label, view, camera.fov, this.measure),
     };
   }

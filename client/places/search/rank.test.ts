@@ -49,11 +49,20 @@ test.each([
   ['cima di madonna', ['Cima della Madonna']],
   ['kühtai ski', ['Kühtai', 'Kühtai Skibus']],
   ['skigebiet axams', ['Axamer Lizum']],
+  ['kuehtai ski', ['Kühtai', 'Kühtai Skibus']],
+  ['kühtai skig', ['Kühtai']], // still being typed
+  ['ski val d isère', ["Val d'Isère"]],
+  ['skiarea', ['Axamer Lizum', 'Kühtai', 'St. Anton am Arlberg', "Val d'Isère"]],
   ['geheimes', []],
   ['h!', []],
   ['xy', []],
 ])('"%s" finds %j', (query, found) => {
   expect(names(query)).toEqual(found);
+});
+
+test('who types a whole name means that, though one of its words says a kind', () => {
+  const rows = [row('Col du Mont Blanc', 'pass'), row('Col Blanc', 'peak')];
+  expect(rankScored(rows, 'col blanc')[0]?.item.name).toBe('Col Blanc');
 });
 
 test('in the search box a ski area leads by its whole name only', () => {

@@ -70,6 +70,16 @@ function findWithTypos<Row extends SearchRow>(
   return firstOf(found, count);
 }
 
+/** Each row once, with its lowest score. */
+function merged<Row extends SearchRow>(lists: readonly ScoredRow<Row>[][]): ScoredRow<Row>[] {
+  const best = new Map<Row, ScoredRow<Row>>();
+  for (const row of lists.flat()) {
+    const known = best.get(row.item);
+    if (!known || row.s < known.s) best.set(row.item, row);
+  }
+  return [...best.values()];
+}
+
 /**
  * `slack` allows so many more typing errors. `exact` lets a ski area lead only by its whole name, else
  * one that is named after the text leads too.
@@ -85,12 +95,21 @@ export function rankScored<Row extends SearchRow>(
   if (text.length < SHORTEST) return [];
   const spellings = searchVariants(text);
   const plain = findPlain(rows, spellings, exact, limit);
-  const ofKind = findOfKind(rows, text);
+  const ofKind = merged(spellings.map((form) => findOfKind(rows, form)));
   const isOfKind = new Set(ofKind.map(({ item }) => item));
-  const found = firstOf([...ofKind, ...plain.filter(({ item }) => !isOfKind.has(item))], limit);
+  const others = plain.filter(({ item }) => !isOfKind.has(item));
+  // Who types a whole name means that, whatever kind one of its words would say.
+  const isNamed = ofKind.length > 0;
+  const led = others.map((row) =>
+    isNamed && row.s === MATCH.whole ? { ...row, lead: true } : row,
+  );
+  const found = firstOf([...ofKind, ...led], limit);
   if (found.length) return found;
-  const loose = firstOf(findWithoutSmall(rows, text), limit);
-  return loose.length || slack === NO_TYPOS ? loose : findWithTypos(rows, spellings, slack, limit);
+  const loose = merged(
+    spellings.flatMap((form) => [findWithoutSmall(rows, form), findOfKind(rows, form, true)]),
+  );
+  if (loose.length || slack === NO_TYPOS) return firstOf(loose, limit);
+  return findWithTypos(rows, spellings, slack, limit);
 }
 
 export const rankPlaces = <Row extends SearchRow>(

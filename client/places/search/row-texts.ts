@@ -1,5 +1,6 @@
 // The folded texts of a list of rows, made once for each list. Whoever changes a list makes a new one.
 import { normalizeSearchText } from '../../core/search-text.ts';
+import { holdsSmall } from './small-words.ts';
 import { type Candidates, candidatesOf } from './typo-score.ts';
 
 export interface SearchRow {
@@ -17,6 +18,8 @@ export interface RowTexts {
   readonly terms: readonly string[];
   /** Names of the ski areas among them; empty for other rows. */
   readonly skiAreas: readonly string[];
+  /** Places in the list of rows with a word that people leave out. Made when first asked for. */
+  readonly withSmall: readonly number[];
   /** Of all but tours, whose names must be typed right. Made when first asked for: most texts have no errors. */
   readonly candidates: Candidates;
 }
@@ -42,9 +45,14 @@ export function textsOf(rows: readonly SearchRow[]): RowTexts {
     );
     const folded = rows.map(({ terms = '' }) => foldTerms(terms));
     let candidates: Candidates | undefined;
+    let withSmall: readonly number[] | undefined;
     texts = {
       terms: folded,
       skiAreas,
+      get withSmall() {
+        withSmall ??= folded.flatMap((terms, i) => (holdsSmall(terms) ? [i] : []));
+        return withSmall;
+      },
       get candidates() {
         candidates ??= candidatesOf(
           folded.map((terms, i) => (rows[i]!.kind === 'tour' ? '' : terms)),
@@ -59,5 +67,7 @@ export function textsOf(rows: readonly SearchRow[]): RowTexts {
 
 /** Ahead of the first key press, which would wait for them. */
 export function prepareTexts(rows: readonly SearchRow[]): void {
-  void textsOf(rows).candidates;
+  const texts = textsOf(rows);
+  void texts.candidates;
+  void texts.withSmall;
 }

@@ -3,7 +3,7 @@
 import { savedText } from '../../core/days/saved-text.ts';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
-import { fmtDist, fmtH } from '../../route/line/line-format.ts';
+import { fmtDist } from '../../route/line/line-format.ts';
 import { clockText, dayText } from '../../weather/clock/clock-text.ts';
 import { MODEL_BY_ID } from '../../weather/models.ts';
 import { coverageText } from '../forcing/cache.ts';
@@ -50,11 +50,11 @@ export function subtitle(
   if (plan) {
     const { samples } = plan;
     const steepest = samples.reduce((most, each) => (each.slope > most.slope ? each : most));
-    const [top, bottom] = [samples[0]!, samples.at(-1)!].map(({ ele }) => fmtH(ele));
     parts.push(
       ` · ${t('steepest')} `,
       h('b', '', `${Math.round(DEG * steepest.slope)}°`),
-      ` ${t('at {distance}', { distance: fmtDist(steepest.s) })} · ${top} → ${bottom}`,
+      // Whoever shows the figure tells how high the line leads, from the ground on the map.
+      ` ${t('at {distance}', { distance: fmtDist(steepest.s) })}`,
     );
   }
   const how = t(
