@@ -262,6 +262,7 @@ export function createDrafts(
       if (lastHere().some(isGone)) local.remove(DRAFT_KEY);
       keepHere(keptHere().filter((stored) => !isGone(stored)));
       if (recalled && isGone(recalled)) recalled = undefined;
+      await turn; // or what is still being written would come back
       await shelf.change([], marks).catch(() => {}); // without a database there is nothing in it
     },
   };
