@@ -226,7 +226,8 @@ export function createDrafts(
         const work = workKey(draft.doc);
         const same = kept.get(work);
         kept.set(work, {
-          ...{ draft, atMs: at, ...same },
+          // Earlier versions of the page noted no time.
+          ...{ draft, atMs: at || Date.parse(draft.doc.velmora.updated) || 0, ...same },
           marks: [...(same?.marks ?? []), { key, at }],
         });
       }
