@@ -4,7 +4,8 @@ import type { OpenName } from '../core/address/open-name.ts';
 import type { TourFinder } from '../finder/panel/finder-parts.ts';
 import type { SheetId } from './page-elements.ts';
 
-export type OverlayId = SheetId | 'readout' | 'search' | 'ovcard' | 'finder' | 'units' | 'slope';
+export type OverlayId =
+  SheetId | 'readout' | 'search' | 'ovcard' | 'finder' | 'units' | 'slope' | 'ownTours';
 
 /** All 0 for an entry that belongs to no overlay. */
 export interface EntryPlace {

@@ -100,6 +100,8 @@ export interface TourEditorHost {
   /** The sheet that the editor fills, and what its close button does. */
   readonly panel: HTMLElement;
   onClose(): void;
+  /** A dialog lies over the sheet: the back button closes it alone. Answers what to call once it has closed. */
+  dialogOpened(close: () => void): () => void;
   /** The numbers of the tour on show are others. */
   onSummary(): void;
   readonly strip: ProfileStrip;

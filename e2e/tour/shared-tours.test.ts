@@ -2,7 +2,7 @@ import { json } from 'node:stream/consumers';
 import { addLeg } from '../../client/route/document/edit.ts';
 import { newRoute } from '../../client/route/document/new-route.ts';
 import type { TourDocument } from '../../client/route/document/types.ts';
-import { answering, expect, siteUrl, test } from '../harness.ts';
+import { answering, expect, pressBack, siteUrl, test } from '../harness.ts';
 
 const SHARED = 'zuckerhuetl-und-hinaus-nach-ranalt';
 
@@ -59,6 +59,12 @@ test('a shared tour is found, edited and left again, and the reader’s own draw
   };
   const title = () => page.locator('#teTitle').inputValue();
   await expect.poll(title).toBe('Eigener Grat');
+  await page.locator('.te-files button').first().click();
+  const list = page.locator('dialog.te-choose');
+  await expect.poll(() => list.innerText()).toContain('Alte Runde');
+  await pressBack(page);
+  await expect.poll(() => list.count()).toBe(0);
+  expect(await page.locator('#sheetTour.open').count()).toBe(1);
   await search('alte runde');
   await rows.first().click();
   await expect.poll(title).toBe('Alte Runde');

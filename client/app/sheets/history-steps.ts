@@ -27,6 +27,14 @@ export function createHistorySteps(ctx: ShellContext): void {
     return true;
   }
 
+  /** One that lies over an open panel. */
+  function closeDialog(): boolean {
+    const close = [...overlays.dialogs.values()].at(-1);
+    if (!close || overlays.open.size < 2) return false;
+    close();
+    return true;
+  }
+
   function closeAll(): void {
     const { spot, mapOv, search } = ctx.neighbours;
     for (const close of [...overlays.dialogs.values()]) close();
@@ -48,6 +56,7 @@ export function createHistorySteps(ctx: ShellContext): void {
   function stepInside(): boolean {
     const { finder } = overlays;
     const { reportsCtl } = ctx.neighbours;
+    if (closeDialog()) return true;
     if (reportsCtl.isOpen()) return reportsCtl.stepBack();
     return finder?.isOpen ? finder.stepBack() : tourBackUndo();
   }
@@ -116,5 +125,5 @@ export function createHistorySteps(ctx: ShellContext): void {
     syncUrl();
     ctx.runtime.after(0, leaveEmptyEntry); // others hear of the step too, and may open something
   });
-  ctx.neighbours.phone.setBackHandler(tourBackUndo);
+  ctx.neighbours.phone.setBackHandler(() => closeDialog() || tourBackUndo());
 }

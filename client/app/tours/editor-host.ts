@@ -15,6 +15,8 @@ import { profileStrip } from '../../tour/strip/profile-strip.ts';
 import { dockPx } from '../chrome/dock.ts';
 import type { LateParts } from '../late-parts.ts';
 import { createCoverage } from '../position/coverage.ts';
+import { strokesToUndo } from '../sheets/history-steps.ts';
+import { keepSteps } from '../sheets/overlay-entry.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { handOver } from './hand-over.ts';
 import { lookBeside } from './look-beside.ts';
@@ -108,6 +110,11 @@ export function createEditorHost(
   return createTourEditor({
     ...{ runtime, drafts, scene: map.scene, camera: map.camera, canvas: map.canvas },
     ...{ onClose, onSummary, publishTour, room, fmtSnow, sun },
+    dialogOpened(close) {
+      ctx.overlays.opened('ownTours', close);
+      keepSteps(ctx.overlays, history, strokesToUndo(ctx) + 1);
+      return () => ctx.overlays.closed('ownTours');
+    },
     ts() {
       S.ts?.ensureTree(); // once for each range: heights that only routes need
       return S.ts;

@@ -5,6 +5,7 @@ import { addLeg } from '../../route/document/edit.ts';
 import { newRoute } from '../../route/document/new-route.ts';
 import { addStroke } from '../../route/document/paint.ts';
 import { legs, strokes } from '../../route/document/read.ts';
+import { workKey } from '../../route/document/same-tour.ts';
 import { serialize } from '../../route/document/text.ts';
 import type { TourDocument } from '../../route/document/types.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
@@ -14,6 +15,7 @@ import { createDrafts, type TourDrafts } from './drafts.ts';
 import { fakeShelf } from './fake-shelf.ts';
 import { createHistory } from './history.ts';
 import { createToursOnShow } from './on-show.ts';
+import { openDrafts } from './open-drafts.ts';
 
 vi.stubGlobal('dispatchEvent', () => true);
 
@@ -160,8 +162,37 @@ test.each<[string, mostLetters: number, hasDatabase: boolean]>([
         addStroke(state.doc, { path: [SUMMIT, beside(oneOf(1e5) / 100)], radius: 80 });
         changed();
       });
+    const clear = () =>
+      change(() => {
+        const { changed, history, state } = tabs[at];
+        history.record();
+        state.doc = newRoute();
+        changed();
+      });
+    const keptBeside = async () => {
+      const { drafts, state } = tabs[at];
+      const all = await drafts.list({ without: state.doc });
+      return all[oneOf(all.length)];
+    };
+    const openKept = () =>
+      change(async () => {
+        const kept = await keptBeside();
+        if (kept) await tabs[at].files.openKept(kept.draft);
+      });
+    const remove = async () => {
+      const { drafts, state } = tabs[at];
+      await browser.device.advance(40 * WRITING_MS); // or another tab may still be writing it
+      const kept = await keptBeside();
+      if (!kept) return;
+      own.delete(workIn(kept.draft.doc));
+      void drafts.remove(kept);
+      await browser.device.advance(40 * WRITING_MS);
+      const left = await drafts.list({ without: state.doc });
+      const key = workKey(kept.draft.doc);
+      if (left.some(({ draft }) => workKey(draft.doc) === key)) lost.add(`${did.join()} is back`);
+    };
     const whileDrawing = {
-      ...{ draw, drawOn: draw, openFiles, otherTab, close, kill },
+      ...{ draw, drawOn: draw, openFiles, otherTab, close, kill, clear, openKept, remove },
       undo: () => change(() => tabs[at].history.undo()),
       redo: () => change(() => tabs[at].history.redo()),
       show: () => Object.assign(tabs[at].state, { active: false, viewing: true, view: 'result' }),
@@ -178,11 +209,14 @@ test.each<[string, mostLetters: number, hasDatabase: boolean]>([
       await act();
       if (oneOf(3) === 0) await browser.device.advance(4 * WRITING_MS);
       if (oneOf(6) === 0) browser.bringToDisk();
-      const { drafts } = tabs[at];
-      const kept = new Set((await drafts.list()).map(({ draft }) => workIn(draft.doc)));
-      const missing = [...own].filter(([work]) => !kept.has(work));
-      if (missing.length) await browser.device.advance(4 * WRITING_MS); // until it is told
-      if (missing.every(([, id]) => told.has(id))) continue;
+      const isSafe = async () => {
+        const all = await tabs[at].drafts.list();
+        const kept = new Set(all.map(({ draft }) => workIn(draft.doc)));
+        return [...own].every(([work, id]) => kept.has(work) || told.has(id));
+      };
+      if (await isSafe()) continue;
+      await browser.device.advance(40 * WRITING_MS); // until it is written, or told
+      if (await isSafe()) continue;
       lost.add(did.join());
       break;
     }
@@ -267,4 +301,36 @@ test('what earlier versions of the page have stored is there, and what its owner
     local.write('velmora.route.draft', text);
     expect((await browser.openTab()).drafts.last()?.doc.velmora.title).toBe('One');
   }
+});
+
+test('a drawing that is deleted while it is being written stays away', async () => {
+  const browser = fakeBrowser();
+  const { doc, drafts } = await drawIn(browser);
+  for (const northM of [100, 200]) {
+    addStroke(doc, { path: [SUMMIT, beside(northM)], radius: 80 });
+    void drafts.write({ doc, start: null });
+    await browser.device.advance(1);
+  }
+  const [kept] = await drafts.list();
+  void drafts.remove(kept);
+  await browser.device.advance(4 * WRITING_MS);
+  expect(await drafts.list()).toEqual([]);
+});
+
+test('a database that never answers keeps nobody from opening another tour', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const device = fakeRuntime();
+  const settled = async <Answer>(work: Promise<Answer>) => {
+    await device.advance(5000);
+    return work;
+  };
+  const silent = { open: () => ({}) as IDBOpenDBRequest };
+  const drafts = await settled(openDrafts(device, silent));
+  const [first, second] = ['First', 'Second'].map((title) => newRoute({ title }));
+  for (const doc of [first, second]) {
+    addStroke(doc, { path: [SUMMIT, beside(100)], radius: 80 });
+    void drafts.write({ doc, start: null });
+  }
+  const others = await settled(drafts.list({ without: second }));
+  expect(others.map(({ draft }) => draft.doc.velmora.title)).toEqual(['First']);
 });

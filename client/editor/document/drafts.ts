@@ -226,7 +226,8 @@ export function createDrafts(
         const work = workKey(draft.doc);
         const same = kept.get(work);
         kept.set(work, {
-          ...{ draft, atMs: at, ...same },
+          // Earlier versions of the page noted no time.
+          ...{ draft, atMs: at || Date.parse(draft.doc.velmora.updated) || 0, ...same },
           marks: [...(same?.marks ?? []), { key, at }],
         });
       }
@@ -262,6 +263,7 @@ export function createDrafts(
       if (lastHere().some(isGone)) local.remove(DRAFT_KEY);
       keepHere(keptHere().filter((stored) => !isGone(stored)));
       if (recalled && isGone(recalled)) recalled = undefined;
+      await turn; // or what is still being written would come back
       await shelf.change([], marks).catch(() => {}); // without a database there is nothing in it
     },
   };

@@ -1,17 +1,24 @@
 // The drafts of this browser.
+import type { Databases } from '../../core/database.ts';
 import type { Runtime } from '../../core/runtime.ts';
 import { databaseShelf } from './draft-shelf.ts';
 import { createDrafts, type TourDrafts } from './drafts.ts';
 
-/** A database that doesn't answer keeps nobody from drawing. */
+/** A database that doesn't answer keeps nobody from drawing, nor from opening another tour. */
 const PATIENCE_MS = 2000;
 
-export async function openDrafts(runtime: Runtime): Promise<TourDrafts> {
-  const drafts = createDrafts(runtime, databaseShelf(globalThis.indexedDB));
-  const recalling = drafts.recall().catch((error) => console.warn('tours in the database', error));
-  await Promise.race([
-    recalling,
-    new Promise<void>((resolve) => void runtime.after(PATIENCE_MS, resolve)),
-  ]);
+export async function openDrafts(
+  runtime: Runtime,
+  databases: Databases = globalThis.indexedDB,
+): Promise<TourDrafts> {
+  function patiently<Answer>(answer: Promise<Answer>): Promise<Answer> {
+    const silence = new Promise<never>((_, reject) => {
+      runtime.after(PATIENCE_MS, () => reject(new Error('no answer')));
+    });
+    return Promise.race([answer, silence]);
+  }
+  const shelf = databaseShelf(databases);
+  const drafts = createDrafts(runtime, { ...shelf, list: () => patiently(shelf.list()) });
+  await patiently(drafts.recall()).catch((error) => console.warn('tours in the database', error));
   return drafts;
 }

@@ -63,7 +63,11 @@ export async function chooseTour(
   box.addEventListener('click', ({ target }) => {
     if (target === box) box.close();
   });
-  box.addEventListener('close', () => box.remove());
   document.body.append(box);
   box.showModal();
+  const closed = host.dialogOpened(() => box.close());
+  box.addEventListener('close', () => {
+    box.remove();
+    closed();
+  });
 }

@@ -140,24 +140,29 @@ export function createClaimRules(read: ReadPaint) {
       return ends ? [{ ...fit, ft, i0: ends[0], i1: ends[1] }] : [];
     });
 
-  /** Who skis down beside the cable is under it all the time, and still rides up only. */
+  /** Who skis down beside the cable is under it all the time, and still rides up only: once for each way down. */
   function ridesIn(run: ClaimRun<MappedLine>): ClaimRun<MappedLine>[] {
     const { ft, i0, i1, missM = 0 } = run;
     const { line, pos, L } = ft;
     const isUpwards = heightAt(...line[line.length - 1]) > heightAt(...line[0]);
     const gone = (from: number, to: number) => (isUpwards ? 1 : -1) * (pos[to] - pos[from]);
-    let [low, a, b] = [i0, i0, i0];
-    for (let i = i0 + 1; i <= i1; i++) {
-      if (gone(low, i) < 0) low = i;
-      else if (gone(low, i) > gone(a, b)) [a, b] = [low, i];
+    const rides: ClaimRun<MappedLine>[] = [];
+    let [low, top] = [i0, i0];
+    function end(): void {
+      if (gone(low, top) < 0.5 * L) return;
+      const share = (s[top] - s[low]) / (s[i1] - s[i0]);
+      rides.push({ ...run, i0: low, i1: top, missM: share * missM });
     }
-    if (gone(a, b) < 0.5 * L) return [];
-    const share = (s[b] - s[a]) / (s[i1] - s[i0]);
-    return [
-      ...ridesIn({ ...run, i1: a }),
-      { ...run, i0: a, i1: b, missM: share * missM },
-      ...ridesIn({ ...run, i0: b }),
-    ];
+    for (let i = i0 + 1; i <= i1; i++) {
+      if (gone(top, i) > 0) top = i;
+      else if (gone(low, i) < 0 || gone(top, i) < -0.5 * L) {
+        end();
+        low = i;
+        top = i;
+      }
+    }
+    end();
+    return rides;
   }
 
   const runsOf = (ft: MappedLine) =>
@@ -329,7 +334,7 @@ export function piecesOf(
   labels: readonly (MappedLine | null)[],
   { corridor, heightAt }: Pick<ReadPaint, 'corridor' | 'heightAt'>,
 ): PaintPiece[] {
-  const { lon, lat, s } = corridor;
+  const { lon, lat, s, rad } = corridor;
   const claimed: PaintPiece[] = [];
   for (const [i, ft] of labels.entries()) {
     const last = claimed.at(-1);
@@ -347,9 +352,13 @@ export function piecesOf(
     const lift = pieces[k + 1]?.ft;
     if (piece.ft || lift?.f.type !== 'lift') continue;
     const base = lowerEnd(lift.line, heightAt);
-    let nearest = piece.i0;
     const awayM = (i: number) => metresApart([lon[i], lat[i]], base);
-    for (let i = piece.i0; i <= piece.i1; i++) if (awayM(i) < awayM(nearest)) nearest = i;
+    // Where the paint comes to it last: many a tour begins there too.
+    let nearest = piece.i1;
+    for (let i = piece.i1; i >= piece.i0; i--) {
+      if (awayM(i) <= awayM(nearest)) nearest = i;
+      else if (awayM(i) > awayM(nearest) + reachM(rad[i])) break;
+    }
     piece.i1 = nearest;
     piece.base = base;
   }

@@ -28,17 +28,25 @@ export interface InPaint {
 
 export const placeAt = ({ lon, lat }: Objective): LonLat => [lon, lat];
 
-/** The painted sample, from `i0` to `i1`, that is nearest to a place under the brush; -1 for none. */
-export function sampleNear(
+/** Brush radii that a hand wavers: paint that turns back farther away was meant to go there. */
+export const WAVER = 3;
+
+/** For each time that the paint comes by a place, from `i0` to `i1`, its nearest sample under the brush. */
+export function samplesNear(
   { lon, lat, rad, paint }: PaintedCorridor,
   place: Objective,
   i0: number,
   i1: number,
-): number {
-  let [nearest, nearestM] = [-1, Infinity];
+): number[] {
+  const nearest: number[] = [];
+  let nearestM = Infinity;
   for (let i = i0; i <= i1; i++) {
-    const metres = paint[i] ? distM(lon[i], lat[i], place.lon, place.lat) : Infinity;
-    if (metres < rad[i] && metres < nearestM) [nearest, nearestM] = [i, metres];
+    const metres = distM(lon[i], lat[i], place.lon, place.lat);
+    if (metres > WAVER * rad[i]) nearestM = Infinity;
+    if (!paint[i] || metres >= Math.min(rad[i], nearestM)) continue;
+    if (nearestM < Infinity) nearest.pop();
+    nearest.push(i);
+    nearestM = metres;
   }
   return nearest;
 }

@@ -16,7 +16,7 @@ import { cutRouted } from '../legs/cut-line.ts';
 import { type LegDesk, STALE } from '../legs/leg-desk.ts';
 import { endPoint } from '../legs/leg-writer.ts';
 import type { LegRoom } from '../legs/legs.ts';
-import { metresApart } from '../legs/polyline.ts';
+import { metresApart, project } from '../legs/polyline.ts';
 import type { ChainWish } from '../legs/terrain-search.ts';
 import { meanRadius, type PaintPiece } from './claims.ts';
 import {
@@ -25,8 +25,9 @@ import {
   judgePeak,
   type PeakRecord,
   placeAt,
-  sampleNear,
+  samplesNear,
   type TourObjective,
+  WAVER,
 } from './objectives.ts';
 import type { RoutingBrush } from './routing-brush.ts';
 
@@ -83,10 +84,9 @@ export function createOpenGround(parts: OpenGroundParts): OpenGround {
   }
 
   function inPiece({ i0, i1 }: PaintPiece, isLast: boolean): InPaint[] {
-    const found = [...parts.peaks, ...parts.huts].flatMap((place) => {
-      const i = sampleNear(corridor, place, i0, i1);
-      return i < 0 ? [] : [{ place, i }];
-    });
+    const found = [...parts.peaks, ...parts.huts].flatMap((place) =>
+      samplesNear(corridor, place, i0, i1).map((i) => ({ place, i })),
+    );
     if (isLast && endStop) found.push(endStop);
     return found.sort((a, b) => a.i - b.i);
   }
@@ -141,12 +141,14 @@ export function createOpenGround(parts: OpenGroundParts): OpenGround {
     from: number,
     waypoints: readonly AttachedWaypoint[],
     cuts: readonly Cut[],
+    target: LonLat,
   ): Promise<void> {
     let at = from;
     for (const [k, { i, dir, place }] of cuts.entries()) {
-      if (i <= at && k < cuts.length - 1 && !place) continue;
+      const isLast = k === cuts.length - 1;
+      if (i <= at && !isLast) continue;
       desk.alive();
-      const to = place ? placeAt(place) : brush.points[i];
+      const to = isLast ? target : brush.points[i];
       const wish = {
         brush: brush.brushFor(at, Math.max(at, i), to),
         dir,
@@ -160,7 +162,7 @@ export function createOpenGround(parts: OpenGroundParts): OpenGround {
 
   /** One route for the whole stretch, where it goes the way that was painted. */
   async function rideInOne(
-    { intent, deliberate }: StretchPlan,
+    { intent, deliberate, stops }: StretchPlan,
     from: number,
     to: number,
     target: LonLat,
@@ -187,6 +189,13 @@ export function createOpenGround(parts: OpenGroundParts): OpenGround {
     desk.alive();
     const { legs: cuts } = cutRouted(chain.coords, points, terrain.heightAt);
     if (deliberate && !isSameModeRoute(cuts, intent)) return false;
+    // Where the paint comes back to itself, the short cut would leave out a whole lap.
+    let rest = chain.coords;
+    for (const { i } of stops.slice(0, -1)) {
+      const turn = project(rest, brush.points[from + i])!;
+      if (turn.d > WAVER * corridor.rad[from + i]) return false;
+      rest = rest.slice(turn.i);
+    }
     return legs.addTerrain(desk, target, {
       brush: paint,
       dir: intent,
@@ -210,7 +219,7 @@ export function createOpenGround(parts: OpenGroundParts): OpenGround {
       for (const { i, place } of cuts) {
         desk.alive();
         const to = Math.max(from, i);
-        const target = place ? placeAt(place) : brush.points[to];
+        const target = place ? placeAt(place) : (i === piece.i1 && piece.base) || brush.points[to];
         const end = endPoint(desk)?.at;
         await terrain.ensure(end ? [target, end] : [target]);
         desk.alive();
@@ -228,7 +237,7 @@ export function createOpenGround(parts: OpenGroundParts): OpenGround {
           const last = turns.pop();
           const turned = place?.kind === 'summit' ? 1 : (last?.dir ?? 0);
           const dir = turns.length ? turned : plan.intent;
-          await ride(from, waypoints, [...turns, { i: to, dir, place }]);
+          await ride(from, waypoints, [...turns, { i: to, dir, place }], target);
         }
         from = to;
       }

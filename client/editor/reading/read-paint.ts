@@ -49,7 +49,7 @@ import {
   isDismissed,
   type PeakRecord,
   placeAt,
-  sampleNear,
+  samplesNear,
   type TourObjective,
 } from './objectives.ts';
 import { createOpenGround, tailM } from './open-ground.ts';
@@ -232,8 +232,8 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     desk.alive();
     const inPaint = stops.flatMap(({ kind, name, lon, lat }): InPaint[] => {
       const place: TourObjective = { kind: kind as 'bus' | 'train', name, lon, lat };
-      const i = sampleNear(corridor, place, 0, n - 1);
-      return i < 0 || isDismissed(desk.doc, place) ? [] : [{ place, i }];
+      if (isDismissed(desk.doc, place)) return [];
+      return samplesNear(corridor, place, 0, n - 1).map((i) => ({ place, i }));
     });
     const nearest = (to: number) =>
       inPaint
@@ -313,7 +313,7 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     const { noEndStop = false, visited = [] } = wish;
     const isNew = (place: TourObjective) =>
       visited.every((at) => metresApart(at, placeAt(place)) > VISITED_M);
-    const { n, s } = corridor;
+    const { n, s, rad } = corridor;
     const points = pointsOf(corridor);
     const isBegun = endPoint(desk) !== null;
     if (!isBegun) desk.start = points[0];
@@ -331,7 +331,7 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     const read: ReadPaint = {
       ...{ corridor, heightAt, depthAt: legs.depthAt },
       h: Float64Array.from(points, (at) => heightAt(...at)),
-      peaks: new Set(peaks.map((peak) => sampleNear(corridor, peak, 0, n - 1))),
+      peaks: new Set(peaks.flatMap((peak) => samplesNear(corridor, peak, 0, n - 1))),
       leftRoads: unsnappedRoads(desk.doc),
     };
     await desk.slice();
@@ -383,7 +383,7 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
       let before: PaintPiece | null = null;
       for (const [k, piece] of pieces.entries()) {
         desk.alive();
-        const { ft, i0, i1, base } = piece;
+        const { ft, i0, i1 } = piece;
         const isSliver = !ft && pieces.length > 1 && s[i1] - s[i0] < LEAST_OPEN_M;
         if (isSliver) continue;
         const own = bending.filter(({ i }) => i >= i0 && i <= i1);
@@ -394,8 +394,9 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
           joinM: reachM(meanRadius(corridor, i0, i1)),
         };
         if (ft) await follow(ft.mapped, along);
-        else if (base) await leadTo(base, piece, own);
-        else await ground.read(piece, own, k === pieces.length - 1);
+        else if (own.length || !isThere(piece)) {
+          await ground.read(piece, own, k === pieces.length - 1);
+        }
         before = piece;
       }
     }
@@ -406,16 +407,11 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
       else await legs.addLift(desk, mapped.feature, along.brush);
     }
 
-    /** To a lift's lower station, unless the tour stands beside it. */
-    async function leadTo(
-      base: LonLat,
-      { i0, i1 }: PaintPiece,
-      own: readonly AttachedWaypoint[],
-    ): Promise<void> {
+    /** The tour stands beside the lift that comes next, and the paint goes nowhere else before it. */
+    function isThere({ base, i0, i1 }: PaintPiece): boolean {
       const end = endPoint(desk)?.at;
-      if (end && !own.length && metresApart(end, base) <= SNAP_M) return;
-      const via = own.map(({ wp }) => wp.to);
-      await legs.addTerrain(desk, base, { brush: brush.brushFor(i0, i1, base), via });
+      if (!base || !end || metresApart(end, base) > SNAP_M) return false;
+      return points.slice(i0, i1).every((at, k) => metresApart(at, base) <= reachM(rad[i0 + k]));
     }
   }
 

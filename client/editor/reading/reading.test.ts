@@ -105,6 +105,47 @@ test('a lift is ridden up also where the way down is beside it, and again for an
   expect(told(state.doc).filter((leg) => leg === 'lift Karbahn')).toHaveLength(2);
 });
 
+test.each<[string, readonly (readonly [number, number])[], string[]]>([
+  [
+    'up a summit twice',
+    [
+      [-2500, 0],
+      [0, 0],
+      [-1500, 300],
+      [0, 0],
+    ],
+    ['skin', 'ski', 'skin'],
+  ],
+  [
+    'up a lift twice',
+    [
+      [2050, 0],
+      [450, 0],
+      [2050, 60],
+      [405, 0],
+    ],
+    ['lift', 'ski', 'lift'],
+  ],
+  [
+    'on skins from a lift, over the summit, and up by the lift',
+    [
+      [2080, 0],
+      [900, -800],
+      [0, 0],
+      [2050, 20],
+      [420, 0],
+    ],
+    ['skin', 'ski', 'lift'],
+  ],
+])('one stroke %s leaves nothing out', async (_, turns, modes) => {
+  const { reading, state } = openEditor([mapped('lift', 'Karbahn', [beside(2000), beside(400)])]);
+  const line = turns.slice(1).flatMap((to, k) => stroke(turns[k], to, 15));
+  await reading.paintDone(line, 100);
+  expect(legs(state.doc).map(({ properties }) => properties.mode)).toEqual(modes);
+  const tops = nodes(state.doc).filter(({ properties }) => properties.kind === 'summit');
+  expect(tops).toHaveLength(turns.filter(([north, east]) => !north && !east).length);
+});
+
 test('a lift is not ridden past the place where the paint ends', async () => {
   const lift = mapped('lift', 'Karbahn', [beside(-2000), beside(-400)]);
   const { reading, state } = openEditor([lift]);
