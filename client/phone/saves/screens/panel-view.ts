@@ -175,8 +175,13 @@ function stateWords(facts: PanelFacts): string {
     return t('Saving "{name}": planning…', { name: job.name });
   }
   if (job && progress?.phase === 'downloading') {
-    const n = shareThere({ id: job.id, counts: {} }, job) ?? 0;
-    const parts = [t('Saving "{name}": {n} %', { name: job.name, n }), fmtBytes(progress.bytes)];
+    const { name } = job;
+    const n = shareThere({ id: job.id, counts: {} }, job);
+    const saving =
+      n === null
+        ? t('Saving "{name}" for offline', { name })
+        : t('Saving "{name}": {n} %', { name, n });
+    const parts = [saving, fmtBytes(progress.bytes)];
     if (held) parts.push(waitingWord(held, connection));
     if (queue.length) parts.push(t('{n} more waiting', { n: queue.length }));
     return parts.join(' · ');

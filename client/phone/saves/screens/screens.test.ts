@@ -114,6 +114,7 @@ test.each<[string, Partial<PanelFacts>]>([
   ],
   // The other half was there before.
   ['Saving "Ridge": 62 % · 2.0 MB', { job: job({ progress: progress({ planned: 8 }) }) }],
+  ['Saving "Ridge" for offline · 2.0 MB', { job: job({ progress: progress({ planned: 0 }) }) }],
   ['waiting for a better connection (2 waiting)', { queue: [job(), job()], linkPoor: true }],
   [
     'no network connection (1 download waiting)',
