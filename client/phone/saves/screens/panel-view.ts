@@ -143,8 +143,8 @@ function saveText(save: PanelFacts['saves'][number], facts: PanelFacts): string 
   const parts = [t(kind === 'area' ? 'Area' : 'Tour')];
   if (allBytes) parts.push(fmtBytes(allBytes));
   if (allBytes && refreshedAt) {
-    // A newer forecast that has yet to come leaves the older one in place.
-    const forecastMs = today && state !== 'whole' ? Date.parse(`${today}T12:00`) : refreshedAt;
+    // Today's may have yet to come, to the phone or to the site.
+    const forecastMs = today ? Date.parse(`${today}T12:00`) : refreshedAt;
     parts.push(t('forecast of {day}', { day: dayOf(forecastMs) }));
   }
   if (state === 'whole') return parts.join(' · ');

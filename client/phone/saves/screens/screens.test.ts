@@ -63,6 +63,7 @@ test('tells how old a save is, and whether it is whole', () => {
   const save = { ...pendingStub(job(), CHRISTMAS), allBytes: 5 * MB };
   const whole = { ...save, id: 'whole', complete: true, refreshedAt: CHRISTMAS + 86_400_000 };
   const opened = { ...save, id: 'opened', pin: false };
+  const early = { ...whole, id: 'early', today: '2026-12-24' };
   const failed = { ...whole, id: 'failed', complete: false, today: '2026-12-23' };
   const empty = { ...save, allBytes: 0 };
   const mapless = { ...empty, id: 'mapless', needs: 5 * MB };
@@ -70,7 +71,7 @@ test('tells how old a save is, and whether it is whole', () => {
   const refused = { ...cutOff, id: 'refused', left: 705 };
   const { kept, automatic, state } = panelView(
     facts({
-      saves: [whole, save, empty, failed, mapless, cutOff, refused, opened],
+      saves: [whole, early, save, empty, failed, mapless, cutOff, refused, opened],
       isBlocked: true,
       refused: new Set(['refused']),
       queue: [job()],
@@ -78,6 +79,7 @@ test('tells how old a save is, and whether it is whole', () => {
   );
   expect(kept.map(({ text }) => text)).toEqual([
     'Tour · 5.0 MB · forecast of 25 Dec',
+    'Tour · 5.0 MB · forecast of 24 Dec',
     'Tour · 5.0 MB · waiting for Wi-Fi',
     'Tour · waiting for Wi-Fi',
     'Tour · 5.0 MB · forecast of 23 Dec · incomplete: tried again later',
