@@ -60,6 +60,12 @@ export const phone: Rows = {
     'Conservati {kept}, automatici {automatic}, limite {limit}{free}.',
     'Conservado {kept}, automático {automatic}, límite {limit}{free}.',
   ],
+  'Kept {kept}, automatic {automatic}{free}.': [
+    'Behalten {kept}, automatisch {automatic}{free}.',
+    'Conservé {kept}, automatique {automatic}{free}.',
+    'Conservati {kept}, automatici {automatic}{free}.',
+    'Conservado {kept}, automático {automatic}{free}.',
+  ],
   '; the phone has {size} free': [
     '; am Handy sind {size} frei',
     ' ; il reste {size} sur le téléphone',

@@ -111,9 +111,14 @@ function waitingLine(count: number, waiting: string): string {
 }
 
 function spaceWords({ summary, limit, freeBytes, hasMapRoom }: PanelFacts): string {
-  const line = t('Kept {kept}, automatic {automatic}, limit {limit}{free}.', {
-    kept: fmtBytes(summary.keptBytes),
-    automatic: fmtBytes(summary.autoBytes),
+  const { keptBytes, autoBytes } = summary;
+  const words =
+    keptBytes + autoBytes > limit
+      ? 'Kept {kept}, automatic {automatic}{free}.'
+      : 'Kept {kept}, automatic {automatic}, limit {limit}{free}.';
+  const line = t(words, {
+    kept: fmtBytes(keptBytes),
+    automatic: fmtBytes(autoBytes),
     limit: fmtBytes(limit),
     free: freeWords(freeBytes),
   });
@@ -141,7 +146,8 @@ function saveText(save: PanelFacts['saves'][number], facts: PanelFacts): string 
   const { kind, refreshedAt, today, allBytes } = save;
   const state = stateOf(save, facts);
   const parts = [t(kind === 'area' ? 'Area' : 'Tour')];
-  if (allBytes) parts.push(fmtBytes(allBytes));
+  // Its list is written now and then only, while the foot of the panel counts on.
+  if (allBytes && state !== 'coming') parts.push(fmtBytes(allBytes));
   if (allBytes && refreshedAt) {
     // Today's may have yet to come, to the phone or to the site.
     const forecastMs = today ? Date.parse(`${today}T12:00`) : refreshedAt;

@@ -50,6 +50,7 @@ test('tells how much room is taken, and of how much', () => {
     connection: 'On wifi. Downloads run now.',
   });
   expect(panelView(facts({ hasMapRoom: false })).space).toMatch(/ No room for the map: /);
+  expect(panelView(facts({ limit: GB })).space).toBe('Kept 1.2 GB, automatic 307 MB.');
   const { keptShare, autoShare } = panelView(facts());
   expect([keptShare, autoShare].map(Math.round)).toEqual([60, 15]);
   // As near to 1 as to 2 GB.
