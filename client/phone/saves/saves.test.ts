@@ -404,6 +404,32 @@ test('asks once before it uses mobile data, and waits without a good link', asyn
   expect(phone.manifest('opened')?.complete).toBe(true);
 });
 
+test('whoever saves or keeps a tour whose copy is coming is asked about mobile data, too', async () => {
+  const cellular = { type: 'cellular', metered: false } as const;
+  const phone = await fakeSaves();
+  phone.saves.keepTour(RIDGE, '', 'ridge.tour');
+  await phone.started();
+  phone.saves.keepTour(RIDGE, '', 'ridge.tour', { pin: true, manual: true });
+  phone.around.connection = cellular;
+  phone.saves.keepTour(tour('other', 'Other', 11.06), '', 'other.tour');
+  await phone.pass();
+  expect(phone.questions).toEqual(['Ridge']);
+  phone.saves.setTourPin('other', true);
+  await phone.pass();
+  expect(phone.questions).toEqual(['Ridge', 'Other']);
+
+  // Nobody is asked anew at each start.
+  const next = await fakeSaves(fakeSite(), phone.disk.content);
+  next.around.connection = cellular;
+  next.saves.online();
+  await next.pass(10_000);
+  expect(next.questions).toEqual([]);
+  expect(next.toasts.sort()).toEqual([
+    '"Other" will download on your next Wi-Fi',
+    '"Ridge" will download on your next Wi-Fi',
+  ]);
+});
+
 test('a download stops when the phone leaves its Wi-Fi, and goes on from there', async () => {
   const phone = await fakeSaves();
   phone.saves.keepTour(RIDGE, '', 'ridge.tour');

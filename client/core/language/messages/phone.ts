@@ -246,6 +246,12 @@ export const phone: Rows = {
     'Non ancora completo: {name}. Alcuni file non erano leggibili; nuovo tentativo più tardi.',
     'Aún incompleto: {name}. Algunos archivos eran ilegibles; se intentará de nuevo.',
   ],
+  '"{name}" will download on your next Wi-Fi': [
+    '„{name}“ wird im nächsten WLAN heruntergeladen',
+    '« {name} » sera téléchargé au prochain Wi-Fi',
+    '«{name}» verrà scaricato con il prossimo Wi-Fi',
+    '«{name}» se descargará con la próxima wifi',
+  ],
   'Poor connection: "{name}" downloads once it is better': [
     'Schlechte Verbindung: „{name}“ wird heruntergeladen, sobald sie besser ist',
     'Mauvaise connexion : « {name} » sera téléchargé dès qu’elle sera meilleure',

@@ -8,7 +8,7 @@ import type { Connection } from '../queue/connection.ts';
 import { floatingPlace } from './floating.ts';
 
 export interface WifiDialog {
-  /** In place of one that is open. */
+  readonly isOpen: boolean;
   show(job: DownloadJob, connection: Connection): void;
   close(): void;
 }
@@ -37,6 +37,9 @@ export function createWifiDialog(actions: {
   const place = floatingPlace('vmWifiDialog');
 
   return {
+    get isOpen() {
+      return place.isOpen;
+    },
     close: place.close,
     show(job, connection) {
       const now = button(t('Download now'), 'btn main', () => actions.downloadNow(job.id));
