@@ -49,7 +49,8 @@ export function createWifiDialog(actions: {
         actions.wait();
       });
       wait.id = 'wifiWait';
-      const question = h('p', '', wifiQuestion(job, connection));
+      // Each save has a question of its own.
+      const question = h('div', '', h('h2', '', job.name), wifiQuestion(job, connection));
       question.role = 'alert'; // read out as it comes
       const box = place.show(question, h('div', 'actions', now, wait));
       box.role = 'alertdialog';
