@@ -48,7 +48,7 @@ export function createLateParts(
   const { measure, frameMeasure } = createMeasuring(ctx, lines);
   const { reportsCtl, outbox } = createReportsDoor(ctx, parts);
   const topo = createNumbers(ctx);
-  const made: Omit<LateNeighbours, 'tourView' | 'recordedTrack'> = {
+  const made: Omit<LateNeighbours, 'tourView'> = {
     ...pointing,
     ranking,
     stations,

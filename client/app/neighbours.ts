@@ -19,7 +19,6 @@ import type { SunControls } from '../map/ports/sun-controls.ts';
 import type { TourEditor } from '../map/ports/tour-editor.ts';
 import { NO_TOUR_VIEW, type TourView } from '../map/ports/tours.ts';
 import { NO_WX_PREVIEW, type WxPreview } from '../map/ports/weather-preview.ts';
-import type { TrackLine } from '../phone/track/track-line.ts';
 import type { OpenNames } from './sheets/open-names.ts';
 
 /** Their code comes after the first picture, or when somebody wants it. Whoever makes one puts it in here. */
@@ -35,8 +34,6 @@ export interface LateNeighbours {
   topo: TopoLabels;
   pointing: Pick<MapEnv, 'dtapDown' | 'dtapAbort' | 'reportingMap'>;
   linesOnGround: Pick<MapEnv, 'linesFrame'>;
-  /** The track that the phone app records, as a line on the map. */
-  recordedTrack: Pick<TrackLine, 'frame'>;
 }
 
 export interface Neighbours extends LateNeighbours {
@@ -70,5 +67,4 @@ export const withoutLateOnes = (): LateNeighbours => ({
   topo: NO_TOPO_LABELS,
   pointing: { dtapDown: () => false, dtapAbort: () => {}, reportingMap: () => false },
   linesOnGround: { linesFrame: () => {} },
-  recordedTrack: { frame: () => {} },
 });

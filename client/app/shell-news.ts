@@ -71,7 +71,6 @@ const GROUND_ORDER = [
   'measure',
   'gpx',
   'tourEditor',
-  'track',
 ] as const;
 
 export interface NewLayer {

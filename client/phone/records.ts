@@ -153,7 +153,7 @@ export interface DownloadJob {
 
 export interface JobProgress {
   phase: 'planning' | 'downloading' | 'done';
-  /** All files that the save needs. */
+  /** All files that the save needs; 0 while nobody knows. */
   planned: number;
   /** Files to fetch. */
   total: number;

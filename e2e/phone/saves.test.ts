@@ -49,7 +49,9 @@ test('a person keeps a tour, draws an area, and is asked before mobile data is u
   await card.getByRole('button', { name: 'Download' }).click();
 
   const question = page.getByRole('alertdialog');
-  await expect.poll(() => question.textContent()).toMatch(/^You are on mobile data\./);
+  await expect
+    .poll(() => question.textContent())
+    .toMatch(/^Hochjoch, 759 mYou are on mobile data\./);
   await shot('saves-question');
   await question.getByRole('button', { name: 'Download now' }).click();
   await expect.poll(saves.lastSaid).toMatch(/^Saved for offline: Hochjoch/);

@@ -23,7 +23,6 @@ export function createLinesOnGround(
       neighbours.mapOv.frame(...view);
       neighbours.skiAreas.frame(...view);
       neighbours.tourEd.frame(...view);
-      neighbours.recordedTrack.frame(...view);
     },
   };
 }

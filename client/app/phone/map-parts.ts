@@ -42,10 +42,7 @@ export async function startTrack(
 ): Promise<void> {
   const { initTrack } = await loadModule(() => import('../../phone/track/track-recorder.ts'));
   const recorder = initTrack(trackHost(ctx, shown), phone);
-  if (!recorder) return;
-  ctx.neighbours.recordedTrack = recorder;
-  tellDevelopers({ track: recorder });
-  ctx.news.ground.on('track', recorder.redrape);
+  if (recorder) tellDevelopers({ track: recorder });
 }
 
 /** Metres between samples: coarser ground knows less than the phone's receiver. */

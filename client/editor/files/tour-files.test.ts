@@ -88,6 +88,24 @@ test('a tour opens though a file that came while it was read holds none', async 
   expect(editor.state.doc.velmora.title).toBe('Slow');
 });
 
+test('who keeps a mapped tour gets the parts that the ground gave it, and its file those of the network', async () => {
+  const [lon, lat] = SUMMIT;
+  const places = new Map([['s', { id: 's', kind: 'summit', lon, lat }]]);
+  const tourGraph = () => ({ places, connections: new Map(), rules: null }) as never;
+  const handOver = vi.fn<(name: string, text: string) => void>();
+  const editor = fakeEditor({ host: { tourGraph, handOver } });
+  const keep = vi.fn<(event: CustomEvent<{ text: string }>) => void>();
+  vi.stubGlobal('dispatchEvent', keep);
+  const { doc } = Object.assign(editor.state, { viewing: true });
+  addLeg(doc, { coords: [SUMMIT, beside(-2500)], mode: 'ski' });
+  Object.assign(legs(doc)[0]!.properties, { part: 'glide' });
+  await createTourFiles(editor).save();
+
+  const partIn = (text = '') => legs(JSON.parse(text))[0]?.properties.part;
+  const [kept, file] = [keep.mock.lastCall?.[0].detail.text, handOver.mock.lastCall?.[1]];
+  expect([partIn(kept), partIn(file)]).toEqual(['glide', 'ski']);
+});
+
 test('the paint of an opened tour takes the place of the paint before it', async () => {
   const painted: string[] = [];
   const drawPaint = () => painted.push(editor.state.doc.velmora.title);

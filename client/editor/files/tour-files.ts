@@ -127,9 +127,10 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
     save: () =>
       whenRead(() => {
         // A tour that is only looked at goes on as it was shared.
-        const doc = tagged(state.viewing ? state.doc : stamp());
+        const doc = state.viewing ? state.doc : stamp();
+        // Whoever keeps it shows it again by the parts that the ground gave it, which the network's would replace.
         tellKeepers('save', doc, null);
-        host.handOver(fileName(doc), serialize(doc), MIME);
+        host.handOver(fileName(doc), serialize(tagged(doc)), MIME);
       }),
 
     exportGpx: () =>

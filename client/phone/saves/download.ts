@@ -3,13 +3,14 @@ import { savedMark } from '../../core/net/copy-marks.ts';
 import { blobPath } from '../index/keys.ts';
 import { withRoom } from '../index/with-room.ts';
 import type { DownloadJob, ManifestRow, PlanEntry } from '../records.ts';
+import { FinalError, HttpError } from './patient-link.ts';
 import { readPast } from './read-whole.ts';
 import type { SavesEnv } from './saves-env.ts';
 
 export const isUnpublished = (status: number): boolean => [403, 404, 410].includes(status);
 
 /** The phone takes no more: there is no sense in fetching more files. */
-export class StorageError extends Error {}
+export class StorageError extends FinalError {}
 
 /** Null for a file that is not published; rejects when it cannot be read or written. */
 export async function download(
@@ -22,7 +23,7 @@ export async function download(
   const { answer, body } = await readPast(env, url, init);
   const hasNoPicture = /no-tile/i.test(answer.headers.get('x-ve-tile-info') ?? '');
   if (isUnpublished(answer.status) || (answer.ok && hasNoPicture)) return null;
-  if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
+  if (!answer.ok) throw new HttpError(answer.status);
 
   if (job.cancelled) return null;
   const key = store.keyOf(url);

@@ -142,7 +142,10 @@ export async function fakeSaves(
     connection: () => around.connection,
     refreshConnection: async () => {},
     wifiOnly: () => true,
-    askWifi: ({ name }) => void questions.push(name),
+    askWifi({ name }) {
+      questions.push(name);
+      return true;
+    },
     closeWifi: () => {},
     toast(text) {
       toasts.push(text);

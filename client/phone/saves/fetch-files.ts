@@ -2,12 +2,12 @@
 import type { DownloadJob, JobProgress } from '../records.ts';
 import { download, StorageError } from './download.ts';
 import { roomFor } from './map-room.ts';
+import type { PatientLink } from './patient-link.ts';
 import type { SaveRecord } from './save-record.ts';
-import { mayRun, pause, type SavesEnv } from './saves-env.ts';
+import { mayRun, type SavesEnv } from './saves-env.ts';
 import type { WantedFile } from './sort-files.ts';
 
 const AT_ONCE = 4;
-const POOR_LINK_MS = 2000;
 const TELL_EVERY = 20;
 
 /** `later`: the rest is not to be fetched on this connection. `full`: the phone takes no more, or may not. */
@@ -19,22 +19,18 @@ export async function fetchFiles(
   progress: JobProgress,
   wanted: readonly WantedFile[],
   record: SaveRecord,
-  probeLink: () => Promise<void>,
+  link: PatientLink,
 ): Promise<FetchEnd> {
-  const { store } = env;
   const line = [...wanted];
-  /** What a dying link has cut off has another turn. */
-  const cutOff = new Set<WantedFile>();
   let end: FetchEnd = 'whole';
   /** What was kept before fits already. */
   let room = job.wasKept ? Number.POSITIVE_INFINITY : roomFor(env, job.id);
   let hasFailed = false;
-  let wait: Promise<void> | null = null;
   const hasMore = () => line.length > 0 && !job.cancelled && end === 'whole';
 
   async function fetchOne(file: WantedFile): Promise<void> {
     try {
-      const row = await download(env, file, job);
+      const row = await link.read(() => download(env, file, job), record.pause);
       progress.done++;
       if (row) {
         record.add(row);
@@ -47,12 +43,11 @@ export async function fetchFiles(
       if (!file.mut) return record.addMissing(file.url);
     } catch (error) {
       const isFull = error instanceof StorageError;
-      if (!isFull && store.linkPoor && !cutOff.has(file)) {
-        cutOff.add(file);
-        line.push(file);
+      if (isFull) end = 'full';
+      else if (!mayRun(env, job)) {
+        end = 'later';
         return;
       }
-      if (isFull) end = 'full';
       progress.done++;
       progress.failed++;
       if (!hasFailed) env.note(`${job.name}: a download failed (${error}): ${file.url}`);
@@ -61,23 +56,12 @@ export async function fetchFiles(
     if (file.held) record.add(file.held);
   }
 
-  const isHeldUp = () => hasMore() && store.linkPoor && mayRun(env, job);
-
-  async function untilGood(): Promise<void> {
-    // The app may be closed meanwhile.
-    record.pause();
-    env.changed();
-    while (isHeldUp()) await Promise.all([probeLink(), pause(env, POOR_LINK_MS)]);
-    env.changed();
-  }
-
   async function work(): Promise<void> {
     while (hasMore()) {
-      if (isHeldUp()) {
-        wait ??= untilGood().then(() => {
-          wait = null;
-        });
-        await wait;
+      if (link.isPoor()) {
+        // The app may be closed meanwhile.
+        record.pause();
+        await link.untilGood();
       }
       if (!hasMore()) return;
       // The phone may have left its Wi-Fi.

@@ -44,7 +44,10 @@ export function initOffline(host: OfflineHostApi, phone: SavesPhone): OfflineTou
   const saves = createSaves(env);
   const dialog: WifiDialog = createWifiDialog({
     downloadNow: (id) => saves.downloadNow(id),
-    wait: () => render(),
+    wait() {
+      render();
+      saves.pump();
+    },
   });
   const area = createAreaScreens(env, saves, host);
   const loaded = untilLoaded(phone.store);

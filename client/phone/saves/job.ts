@@ -7,11 +7,12 @@ import { StorageError } from './download.ts';
 import { fetchFiles } from './fetch-files.ts';
 import { writeManifest } from './manifests.ts';
 import { fitted } from './map-room.ts';
+import { createPatientLink } from './patient-link.ts';
 import { estimatePlan, planCounts } from './plan/estimate.ts';
 import { planTour, RADIUS, type SavePlan } from './plan/save-plan.ts';
 import { freshReader } from './plan-reader.ts';
 import { createSaveRecord, type SaveRecord } from './save-record.ts';
-import type { SavesEnv } from './saves-env.ts';
+import { mayRun, type SavesEnv } from './saves-env.ts';
 import { sortFiles } from './sort-files.ts';
 
 export const NOT_STARTED = 'the map has not started yet';
@@ -36,9 +37,12 @@ export async function runJob(
   };
   job.progress = progress;
   env.changed();
-  const reader = freshReader(env);
+  const link = createPatientLink(env, job, probeLink);
+  const reader = freshReader(env, link);
   const plan = await planTour(job.lines, roots, reader, job.radius ?? RADIUS);
   if (job.cancelled) return true;
+  // The next connection brings the whole plan.
+  if (reader.unread && !mayRun(env, job)) return false;
 
   const linked = job.link ? [{ url: job.link, kind: 'tour', mut: true } as const] : [];
   const planned = [...plan.entries, ...linked];
@@ -49,8 +53,8 @@ export async function runJob(
   const record = createSaveRecord(env, job, { plan, counts, earlier, ready, missing, resting });
   Object.assign(progress, {
     phase: 'downloading',
-    // Nobody knows what an index would list that could not be read: it counts as one file that is to come.
-    planned: ready.length + missing.length + wanted.length + reader.unread,
+    // Nobody knows what an index would list that could not be read: it may be most of the map.
+    planned: reader.unread ? 0 : ready.length + missing.length + wanted.length,
     total: wanted.length,
     failed: reader.unread,
   });
@@ -66,7 +70,7 @@ export async function runJob(
   // It may turn out not to fit, and then the map would have lost its copies for nothing.
   const resume = store.pauseEviction();
   try {
-    const end = await fetchFiles(env, job, progress, wanted, record, probeLink);
+    const end = await fetchFiles(env, job, progress, wanted, record, link);
     if (end === 'later' && !job.cancelled) {
       await record.write();
       return Boolean(job.cancelled);

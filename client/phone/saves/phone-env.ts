@@ -81,8 +81,11 @@ export function phoneEnv(
     refreshConnection: () => refreshConnectionType({ plugin: plugin as (name: string) => unknown }),
     wifiOnly: () => readWifiOnly(),
     askWifi(job, connection) {
+      const dialog = screens.dialog();
+      if (dialog.isOpen) return false;
       noteOffline(`${job.name}: on ${connection.type}, asked — download now or wait for Wi-Fi`);
-      screens.dialog().show(job, connection);
+      dialog.show(job, connection);
+      return true;
     },
     closeWifi: () => screens.dialog().close(),
     toast: host.toast,

@@ -1,5 +1,6 @@
 // Reads the indexes that tell which files a save needs.
 import { isUnpublished } from './download.ts';
+import { HttpError, type PatientLink } from './patient-link.ts';
 import type { PlanReader } from './plan/save-plan.ts';
 import { readPast, untilSilent, type WholeAnswer } from './read-whole.ts';
 import type { SavesEnv } from './saves-env.ts';
@@ -14,7 +15,7 @@ export async function fetchJSONVia({ store, clock }: ReaderEnv, url: string): Pr
 
 function jsonOf({ answer, body }: WholeAnswer): unknown {
   if (answer.ok) return JSON.parse(new TextDecoder().decode(body));
-  throw Object.assign(new Error(`HTTP ${answer.status}`), { status: answer.status });
+  throw new HttpError(answer.status);
 }
 
 export interface CountingReader extends PlanReader {
@@ -37,11 +38,11 @@ export function countingReader(fetchJSON: PlanReader['fetchJSON']): CountingRead
 }
 
 /** Yesterday's copy of an index doesn't know today's files: those that change are asked for anew. */
-export function freshReader(env: ReaderEnv): CountingReader {
+export function freshReader(env: ReaderEnv, link: Pick<PatientLink, 'read'>): CountingReader {
   const { store } = env;
-  const copies = countingReader((url) => fetchJSONVia(env, url));
-  const network = countingReader(async (url) =>
-    jsonOf(await readPast(env, url, { cache: 'no-cache' })),
+  const copies = countingReader((url) => link.read(() => fetchJSONVia(env, url)));
+  const network = countingReader((url) =>
+    link.read(async () => jsonOf(await readPast(env, url, { cache: 'no-cache' }))),
   );
   return {
     get unread() {

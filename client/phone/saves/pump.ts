@@ -44,10 +44,7 @@ export function createPump(env: SavesEnv, state: SavesState, ended: () => void):
     const { runnableIndex, ask } = verdict();
     state.isBlocked = runnableIndex < 0;
     if (state.isBlocked) {
-      if (ask) {
-        markAsked(queue, ask.id);
-        env.askWifi(ask, env.connection());
-      }
+      if (ask && env.askWifi(ask, env.connection())) markAsked(queue, ask.id);
       later(
         'wifi',
         BLOCKED_MS,

@@ -87,7 +87,8 @@ export function createRequests(
     const waiting = queue.jobs[at];
     if (running?.id === job.id && !running.cancelled) {
       const { name, text, link, pin } = job;
-      Object.assign(running, { name, text, link, pin });
+      const manual = running.manual || job.manual;
+      Object.assign(running, { name, text, link, pin, manual });
       running.again = running.linesKey === job.linesKey ? undefined : job;
     } else if (waiting && !job.manual) {
       // Opening a tour doesn't take back that it was saved by hand, and asks nothing anew.
@@ -184,10 +185,13 @@ export function createRequests(
     const save = fitted(env, { ...manifest, pin: on });
     write(save, on);
     const { running, queue } = state;
-    for (const job of [running, running?.again, ...queue.jobs]) if (job?.id === id) job.pin = on;
+    for (const job of [running, running?.again, ...queue.jobs]) {
+      if (job?.id === id) Object.assign(job, { pin: on, manual: on });
+    }
     if (on && !save.complete) {
       const job = hasRoom(save, store) && !busyIds().has(id) && refreshOf(save, false);
-      if (job) line(job);
+      if (job) line({ ...job, manual: true });
+      else pump();
       news.asked(id);
     }
     if (!on) store.evictAuto({}).catch((error) => env.note(`no room made: ${error}`));

@@ -32,7 +32,6 @@ const newStory = (): Story => ({
   sinceMs: 0,
 });
 
-/** Empty where the question about Wi-Fi says it all. */
 function wordsOf({ kind, name, bytes }: OfflineManifest, state: SaveState): string {
   if (state === 'whole') {
     return t('Saved for offline: {name} ({size})', { name, size: fmtBytes(bytes) });
@@ -53,7 +52,8 @@ function wordsOf({ kind, name, bytes }: OfflineManifest, state: SaveState): stri
       name,
     });
   }
-  return state === 'wifi' ? '' : t('Saving "{name}" for offline', { name });
+  if (state === 'wifi') return t('"{name}" will download on your next Wi-Fi', { name });
+  return t('Saving "{name}" for offline', { name });
 }
 
 export function createSaveNews(
@@ -63,8 +63,10 @@ export function createSaveNews(
   const stories = new Map<string, Story>();
 
   function say(save: OfflineManifest, state: SaveState): void {
-    const words = wordsOf(save, state);
-    if (words) toast(words, TOLD_MS);
+    // Whoever has just asked for it is asked about mobile data, which says it all.
+    const isQuestion =
+      state === 'wifi' && downloads().queue.some(({ id, manual }) => id === save.id && manual);
+    if (!isQuestion) toast(wordsOf(save, state), TOLD_MS);
   }
 
   function follow(id: string, story: Story, now: Downloads): void {

@@ -61,7 +61,7 @@ export function createSaveRecord(
       n: use.n,
       refreshedAt: complete ? clock.nowMs() : (earlier?.refreshedAt ?? 0),
       complete,
-      ...(!complete && job.progress && { left: filesLeft(job.progress) }),
+      ...(!complete && job.progress?.planned && { left: filesLeft(job.progress) }),
       counts,
       entries,
       missing: [...unpublished],

@@ -52,8 +52,9 @@ export interface SavesEnv {
   /** Asks the phone anew. */
   refreshConnection(): Promise<unknown>;
   wifiOnly(): boolean;
-  /** Shows the question whether to download on this connection, and takes it back. */
-  askWifi(job: DownloadJob, connection: Connection): void;
+  /** Shows the question whether to download on this connection. False while another one waits for its answer. */
+  askWifi(job: DownloadJob, connection: Connection): boolean;
+  /** Takes it back. */
   closeWifi(): void;
   toast(text: string, ms: number): void;
   /** A line for the phone's log. */

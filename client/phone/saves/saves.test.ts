@@ -10,6 +10,7 @@ import {
   fakeSite,
   tour,
 } from './fake-saves.ts';
+import { shareThere } from './save-state.ts';
 
 const HOUR_MS = 3_600_000;
 afterEach(() => {
@@ -196,12 +197,13 @@ test('a save that was planned from an older list is not called complete', async 
   expect(paths(phone, 'ridge')).toContain(SNOW);
 });
 
-test('a first save with a list that fails is not called complete', async () => {
+test('a first save with a list that fails is not called complete, nor nearly so', async () => {
   const site = fakeSite().set(`/terrain/index.json`, 503);
   const phone = await fakeSaves(site);
   phone.saves.keepTour(RIDGE, '', 'ridge.tour', { pin: true });
   await phone.pass();
-  expect(phone.manifest('ridge')?.complete).toBe(false);
+  const save = phone.manifest('ridge')!;
+  expect([save.complete, shareThere(save, null)]).toEqual([false, null]);
   expect(phone.toasts[0]).toMatch(/^Not complete yet: Ridge\./);
 });
 
@@ -402,6 +404,32 @@ test('asks once before it uses mobile data, and waits without a good link', asyn
   expect(phone.manifest('opened')?.complete).toBe(true);
 });
 
+test('whoever saves or keeps a tour whose copy is coming is asked about mobile data, too', async () => {
+  const cellular = { type: 'cellular', metered: false } as const;
+  const phone = await fakeSaves();
+  phone.saves.keepTour(RIDGE, '', 'ridge.tour');
+  await phone.started();
+  phone.saves.keepTour(RIDGE, '', 'ridge.tour', { pin: true, manual: true });
+  phone.around.connection = cellular;
+  phone.saves.keepTour(tour('other', 'Other', 11.06), '', 'other.tour');
+  await phone.pass();
+  expect(phone.questions).toEqual(['Ridge']);
+  phone.saves.setTourPin('other', true);
+  await phone.pass();
+  expect(phone.questions).toEqual(['Ridge', 'Other']);
+
+  // Nobody is asked anew at each start.
+  const next = await fakeSaves(fakeSite(), phone.disk.content);
+  next.around.connection = cellular;
+  next.saves.online();
+  await next.pass(10_000);
+  expect(next.questions).toEqual([]);
+  expect(next.toasts.sort()).toEqual([
+    '"Other" will download on your next Wi-Fi',
+    '"Ridge" will download on your next Wi-Fi',
+  ]);
+});
+
 test('a download stops when the phone leaves its Wi-Fi, and goes on from there', async () => {
   const phone = await fakeSaves();
   phone.saves.keepTour(RIDGE, '', 'ridge.tour');
@@ -428,6 +456,31 @@ test('a download outlives a link that falls silent', async () => {
   phone.saves.refreshStale();
   await phone.pass();
   expect(phone.manifest('ridge')?.complete).toBe(true);
+});
+
+test('a link that dies for a moment, at any request of a save, only delays it', async () => {
+  for (let first = 0, isCut = true; isCut; first++) {
+    const site = fakeSite();
+    const phone = await fakeSaves(site);
+    const { get } = site;
+    let cutAtMs = Number.POSITIVE_INFINITY;
+    site.get = (path) => {
+      const now = phone.runtime.nowMs();
+      if (phone.asked.length > first) cutAtMs = Math.min(cutAtMs, now);
+      if (now >= cutAtMs && now - cutAtMs < 3000) throw new TypeError('Failed to fetch');
+      return get.call(site, path);
+    };
+    phone.saves.keepTour(RIDGE, '', 'ridge.tour', { pin: true, manual: true });
+    for (let tries = 0; tries < 50 && !phone.manifest('ridge')?.complete; tries++) {
+      await phone.pass(5000);
+    }
+    isCut = Number.isFinite(cutAtMs);
+    const said = phone.toasts.filter((text) => !text.startsWith('Poor connection'));
+    expect(said, `from request ${first} on`).toEqual([
+      'Saving "Ridge" for offline',
+      'Saved for offline: Ridge (1 KB)',
+    ]);
+  }
 });
 
 test('a full phone keeps what it had, and the person is told', async () => {

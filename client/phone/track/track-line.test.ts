@@ -1,36 +1,40 @@
-import { Scene } from 'three';
+import { Scene, type WebGLRenderer } from 'three';
 import { expect, test } from 'vitest';
 import { Frame } from '../../geo/frame.ts';
-import { Draped } from '../../ground/draped/draped.ts';
+import type { Draped } from '../../ground/draped/draped.ts';
+import type { MapEnv } from '../../map/env.ts';
+import { createLinesInPlace } from '../../map/scene/lines-in-place.ts';
 import { createTrackLine } from './track-line.ts';
 
 const point = (lon: number) => ({ t: 0, lon, lat: 0, alt: null, acc: null, dem: null });
 
-test('a track waits for ground, and keeps its place on Earth when the map shows another range', () => {
-  let frame: Frame | null = null;
+test('a track from before the map is there once there is ground, with a dot at each end', () => {
+  const S: { frame: Frame | null; ts: null } = { frame: null, ts: null };
+  const { makeDraped, redrapeLines } = createLinesInPlace({
+    env: { S: S as unknown as MapEnv['S'] },
+    scene: new Scene(),
+    renderer: {} as WebGLRenderer,
+  });
   let drawn: Draped | undefined;
-  const line = createTrackLine({
+  const draw = createTrackLine({
     makeDraped: (options) => {
-      drawn = new Draped(new Scene(), options);
+      drawn = makeDraped(options);
       return drawn;
     },
-    frame: () => frame,
-    ts: () => null,
+    frame: () => S.frame,
+    ts: () => S.ts,
     poke: () => {},
   });
-  line.draw([point(0), point(0.001)]);
-  frame = new Frame({ lon0: 0, lat0: 0, latRef: 0 });
-  line.redrape();
-  expect(drawn?.has).toBe(true);
-  frame = new Frame({ lon0: 1, lat0: 0, latRef: 0 });
-  line.redrape();
-  expect(drawn?.polys[0]?.x?.[0]).toBeCloseTo(-frame.kx, 0);
+  draw([point(0), point(0.001)]);
+  S.frame = new Frame({ lon0: 1, lat0: 0, latRef: 0 });
+  redrapeLines();
+  expect(drawn?.polys[0]?.x?.[0]).toBeCloseTo(-S.frame.kx, 0);
   expect(drawn?.marks.map(({ x, kind }) => [Math.round(x), kind])).toEqual([
     [-111_320, 0],
     [-111_209, 1],
   ]);
 
-  line.draw([point(1)]);
-  line.draw([]);
+  draw([point(1)]);
+  draw([]);
   expect(drawn?.has).toBe(false);
 });

@@ -16,57 +16,34 @@ export interface TrackLineHost {
   poke(): void;
 }
 
-export interface TrackLine {
-  draw(points: readonly TrackPoint[]): void;
-  /** There is new ground, or another range. */
-  redrape(): void;
-  /** Before every drawn frame; the size in CSS pixels. */
-  frame(widthPx: number, heightPx: number, pixelRatio: number, exaggeration: number): void;
-}
+/** In place of the one before; without points there is none. */
+export type DrawTrack = (points: readonly TrackPoint[]) => void;
 
-export function createTrackLine(host: TrackLineHost): TrackLine {
+export function createTrackLine(host: TrackLineHost): DrawTrack {
   let line: Draped | undefined;
-  /** Until there is ground to draw them on. */
-  let due: readonly TrackPoint[] | null = null;
   const heightAt = (x: number, z: number) => host.ts()?.finestHeightAt(x, z) ?? Number.NaN;
 
-  const track: TrackLine = {
-    draw(points) {
-      const frame = host.frame();
-      due = frame ? null : points;
-      if (!frame) return;
+  return (points) => {
+    const [first, last] = [points[0], points.at(-1)];
+    if (first && last) {
       line ??= host.makeDraped({
         color: LIME,
         width: 3.6,
         dots: [LIME, ROSE],
         fog: { ts: host.ts, near: 1, far: 1.12 },
       });
-      const [first, last] = [points[0], points.at(-1)];
-      if (first && last) {
-        const poly = { lon: points.map(({ lon }) => lon), lat: points.map(({ lat }) => lat) };
-        line.setData(
-          [poly],
-          [
-            { ...first, kind: 0 },
-            { ...last, kind: 1 },
-          ],
-        );
-        line.place(frame, heightAt);
-      } else line.clear();
-      host.poke();
-    },
-
-    redrape() {
-      if (due) track.draw(due);
+      const poly = { lon: points.map(({ lon }) => lon), lat: points.map(({ lat }) => lat) };
+      line.setData(
+        [poly],
+        [
+          { ...first, kind: 0 },
+          { ...last, kind: 1 },
+        ],
+      );
+      // Before the first ground, the map places it with that.
       const frame = host.frame();
-      if (!line?.has || !frame) return;
-      // Each range has metres of its own.
-      if (line.frameRef !== frame) line.place(frame, heightAt);
-      else if (!line.redrape(heightAt)) return;
-      host.poke();
-    },
-
-    frame: (...view) => line?.frame(...view),
+      if (frame) line.place(frame, heightAt);
+    } else line?.clear();
+    host.poke();
   };
-  return track;
 }

@@ -12,7 +12,7 @@ import type { Copies } from '../store/copies/copies.ts';
 import { createRecorder, type Recorder } from './recorder.ts';
 import { shareGpx } from './share-gpx.ts';
 import { createTrackFiles, type TrackFile } from './track-file.ts';
-import { createTrackLine, type TrackLine, type TrackLineHost } from './track-line.ts';
+import { createTrackLine, type TrackLineHost } from './track-line.ts';
 import { createTrackPill } from './track-pill.ts';
 import { createTrackRow, NO_TRACK_ROW } from './track-row.ts';
 import { type TrackViewport, wholeTrack } from './whole-track.ts';
@@ -37,9 +37,7 @@ export interface TrackPhone {
   readonly note: Note;
 }
 
-export interface TrackRecorder
-  extends Pick<Recorder, 'recording' | 'start' | 'stop' | 'list'>,
-    Pick<TrackLine, 'frame' | 'redrape'> {
+export interface TrackRecorder extends Pick<Recorder, 'recording' | 'start' | 'stop' | 'list'> {
   shareGpx(track: TrackFile): Promise<ShareEnd>;
 }
 
@@ -50,14 +48,14 @@ export function initTrack(host: TrackRecorderHost, phone: TrackPhone): TrackReco
   if (!nativeOn() || isSetUp) return null;
   isSetUp = true;
   const { runtime, toast } = host;
-  const line = createTrackLine(host);
+  const drawLine = createTrackLine(host);
   let isRedrawDue = false;
   /** The track on the map. */
   let drawn: string | undefined;
 
   function draw(track: Pick<TrackFile, 'id' | 'points'> | null): void {
     drawn = track?.id;
-    line.draw(track?.points ?? []);
+    drawLine(track?.points ?? []);
   }
 
   function redrawSoon(): void {
@@ -125,7 +123,5 @@ export function initTrack(host: TrackRecorderHost, phone: TrackPhone): TrackReco
     stop: recorder.stop,
     list: recorder.list,
     shareGpx: share,
-    frame: line.frame,
-    redrape: line.redrape,
   };
 }

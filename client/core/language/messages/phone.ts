@@ -60,6 +60,12 @@ export const phone: Rows = {
     'Conservati {kept}, automatici {automatic}, limite {limit}{free}.',
     'Conservado {kept}, automático {automatic}, límite {limit}{free}.',
   ],
+  'Kept {kept}, automatic {automatic}{free}.': [
+    'Behalten {kept}, automatisch {automatic}{free}.',
+    'Conservé {kept}, automatique {automatic}{free}.',
+    'Conservati {kept}, automatici {automatic}{free}.',
+    'Conservado {kept}, automático {automatic}{free}.',
+  ],
   '; the phone has {size} free': [
     '; am Handy sind {size} frei',
     ' ; il reste {size} sur le téléphone',
@@ -239,6 +245,12 @@ export const phone: Rows = {
     'Pas encore complet : {name}. Des fichiers étaient illisibles ; nouvel essai plus tard.',
     'Non ancora completo: {name}. Alcuni file non erano leggibili; nuovo tentativo più tardi.',
     'Aún incompleto: {name}. Algunos archivos eran ilegibles; se intentará de nuevo.',
+  ],
+  '"{name}" will download on your next Wi-Fi': [
+    '„{name}“ wird im nächsten WLAN heruntergeladen',
+    '« {name} » sera téléchargé au prochain Wi-Fi',
+    '«{name}» verrà scaricato con il prossimo Wi-Fi',
+    '«{name}» se descargará con la próxima wifi',
   ],
   'Poor connection: "{name}" downloads once it is better': [
     'Schlechte Verbindung: „{name}“ wird heruntergeladen, sobald sie besser ist',

@@ -48,8 +48,8 @@ export function assess(
   metered = false,
 ): QueueVerdict {
   const verdict = queueGate(type, wifiOnlyOn, queue.jobs, metered);
-  const isKnown = verdict.ask && queue.prompted.has(verdict.ask.id);
-  return isKnown ? { ...verdict, ask: null } : verdict;
+  const unasked = queue.jobs.filter(({ id }) => !queue.prompted.has(id));
+  return { ...verdict, ask: queueGate(type, wifiOnlyOn, unasked, metered).ask };
 }
 
 export function markAsked(queue: DownloadQueue, id: string): DownloadQueue {

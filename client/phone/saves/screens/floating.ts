@@ -17,6 +17,9 @@ export function floatingPlace(id: string) {
     box = null;
   }
   return {
+    get isOpen() {
+      return box !== null;
+    },
     close,
     show(...children: readonly (Node | string)[]): HTMLElement {
       close();

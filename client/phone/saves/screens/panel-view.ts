@@ -111,9 +111,14 @@ function waitingLine(count: number, waiting: string): string {
 }
 
 function spaceWords({ summary, limit, freeBytes, hasMapRoom }: PanelFacts): string {
-  const line = t('Kept {kept}, automatic {automatic}, limit {limit}{free}.', {
-    kept: fmtBytes(summary.keptBytes),
-    automatic: fmtBytes(summary.autoBytes),
+  const { keptBytes, autoBytes } = summary;
+  const words =
+    keptBytes + autoBytes > limit
+      ? 'Kept {kept}, automatic {automatic}{free}.'
+      : 'Kept {kept}, automatic {automatic}, limit {limit}{free}.';
+  const line = t(words, {
+    kept: fmtBytes(keptBytes),
+    automatic: fmtBytes(autoBytes),
     limit: fmtBytes(limit),
     free: freeWords(freeBytes),
   });
@@ -141,10 +146,11 @@ function saveText(save: PanelFacts['saves'][number], facts: PanelFacts): string 
   const { kind, refreshedAt, today, allBytes } = save;
   const state = stateOf(save, facts);
   const parts = [t(kind === 'area' ? 'Area' : 'Tour')];
-  if (allBytes) parts.push(fmtBytes(allBytes));
+  // Its list is written now and then only, while the foot of the panel counts on.
+  if (allBytes && state !== 'coming') parts.push(fmtBytes(allBytes));
   if (allBytes && refreshedAt) {
-    // A newer forecast that has yet to come leaves the older one in place.
-    const forecastMs = today && state !== 'whole' ? Date.parse(`${today}T12:00`) : refreshedAt;
+    // Today's may have yet to come, to the phone or to the site.
+    const forecastMs = today ? Date.parse(`${today}T12:00`) : refreshedAt;
     parts.push(t('forecast of {day}', { day: dayOf(forecastMs) }));
   }
   if (state === 'whole') return parts.join(' · ');
@@ -175,8 +181,13 @@ function stateWords(facts: PanelFacts): string {
     return t('Saving "{name}": planning…', { name: job.name });
   }
   if (job && progress?.phase === 'downloading') {
-    const n = shareThere({ id: job.id, counts: {} }, job) ?? 0;
-    const parts = [t('Saving "{name}": {n} %', { name: job.name, n }), fmtBytes(progress.bytes)];
+    const { name } = job;
+    const n = shareThere({ id: job.id, counts: {} }, job);
+    const saving =
+      n === null
+        ? t('Saving "{name}" for offline', { name })
+        : t('Saving "{name}": {n} %', { name, n });
+    const parts = [saving, fmtBytes(progress.bytes)];
     if (held) parts.push(waitingWord(held, connection));
     if (queue.length) parts.push(t('{n} more waiting', { n: queue.length }));
     return parts.join(' · ');

@@ -50,6 +50,7 @@ test('tells how much room is taken, and of how much', () => {
     connection: 'On wifi. Downloads run now.',
   });
   expect(panelView(facts({ hasMapRoom: false })).space).toMatch(/ No room for the map: /);
+  expect(panelView(facts({ limit: GB })).space).toBe('Kept 1.2 GB, automatic 307 MB.');
   const { keptShare, autoShare } = panelView(facts());
   expect([keptShare, autoShare].map(Math.round)).toEqual([60, 15]);
   // As near to 1 as to 2 GB.
@@ -63,6 +64,7 @@ test('tells how old a save is, and whether it is whole', () => {
   const save = { ...pendingStub(job(), CHRISTMAS), allBytes: 5 * MB };
   const whole = { ...save, id: 'whole', complete: true, refreshedAt: CHRISTMAS + 86_400_000 };
   const opened = { ...save, id: 'opened', pin: false };
+  const early = { ...whole, id: 'early', today: '2026-12-24' };
   const failed = { ...whole, id: 'failed', complete: false, today: '2026-12-23' };
   const empty = { ...save, allBytes: 0 };
   const mapless = { ...empty, id: 'mapless', needs: 5 * MB };
@@ -70,7 +72,7 @@ test('tells how old a save is, and whether it is whole', () => {
   const refused = { ...cutOff, id: 'refused', left: 705 };
   const { kept, automatic, state } = panelView(
     facts({
-      saves: [whole, save, empty, failed, mapless, cutOff, refused, opened],
+      saves: [whole, early, save, empty, failed, mapless, cutOff, refused, opened],
       isBlocked: true,
       refused: new Set(['refused']),
       queue: [job()],
@@ -78,6 +80,7 @@ test('tells how old a save is, and whether it is whole', () => {
   );
   expect(kept.map(({ text }) => text)).toEqual([
     'Tour · 5.0 MB · forecast of 25 Dec',
+    'Tour · 5.0 MB · forecast of 24 Dec',
     'Tour · 5.0 MB · waiting for Wi-Fi',
     'Tour · waiting for Wi-Fi',
     'Tour · 5.0 MB · forecast of 23 Dec · incomplete: tried again later',
@@ -114,6 +117,7 @@ test.each<[string, Partial<PanelFacts>]>([
   ],
   // The other half was there before.
   ['Saving "Ridge": 62 % · 2.0 MB', { job: job({ progress: progress({ planned: 8 }) }) }],
+  ['Saving "Ridge" for offline · 2.0 MB', { job: job({ progress: progress({ planned: 0 }) }) }],
   ['waiting for a better connection (2 waiting)', { queue: [job(), job()], linkPoor: true }],
   [
     'no network connection (1 download waiting)',

@@ -8,7 +8,7 @@ import type { Connection } from '../queue/connection.ts';
 import { floatingPlace } from './floating.ts';
 
 export interface WifiDialog {
-  /** In place of one that is open. */
+  readonly isOpen: boolean;
   show(job: DownloadJob, connection: Connection): void;
   close(): void;
 }
@@ -37,6 +37,9 @@ export function createWifiDialog(actions: {
   const place = floatingPlace('vmWifiDialog');
 
   return {
+    get isOpen() {
+      return place.isOpen;
+    },
     close: place.close,
     show(job, connection) {
       const now = button(t('Download now'), 'btn main', () => actions.downloadNow(job.id));
@@ -46,7 +49,8 @@ export function createWifiDialog(actions: {
         actions.wait();
       });
       wait.id = 'wifiWait';
-      const question = h('p', '', wifiQuestion(job, connection));
+      // Each save has a question of its own.
+      const question = h('div', '', h('h2', '', job.name), wifiQuestion(job, connection));
       question.role = 'alert'; // read out as it comes
       const box = place.show(question, h('div', 'actions', now, wait));
       box.role = 'alertdialog';
