@@ -37,14 +37,5 @@ export function createGroundDot(
   }
   map.registerOverlay(id, (data) => put(isLonLat(data) ? data : null));
 
-  return {
-    drawn,
-    put,
-    /** The ground under it has changed. */
-    redrape(): void {
-      if (drawn.redrape(heightAt)) map.poke();
-    },
-    /** Before every drawn frame; the size in CSS pixels. */
-    frame: drawn.frame.bind(drawn),
-  };
+  return { drawn, put };
 }

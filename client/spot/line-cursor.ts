@@ -7,7 +7,6 @@ export function createLineCursor(host: PinHost) {
   const { S, map } = host;
   const cursor = createGroundDot(host, 'cursor', { color: 0xfde047, px: 17 });
   const pin = createPin(host);
-  const dots = [pin, cursor];
 
   return {
     lineCursor: cursor.put,
@@ -19,16 +18,7 @@ export function createLineCursor(host: PinHost) {
       const height = S.ts?.finestHeightAt(x, z) ?? Number.NaN;
       map.moveTargetTo(x, height * S.exag, z);
     },
-
-    /** The ground under the dots has changed. */
-    redrapeDots(): void {
-      for (const dot of dots) dot.redrape();
-    },
-
-    /** Before every drawn frame; the size in CSS pixels. */
-    frameDots(...view: Parameters<typeof cursor.frame>): void {
-      for (const dot of dots) dot.frame(...view);
-    },
+    framePin: pin.frame,
   };
 }
 

@@ -14,7 +14,7 @@ export interface PinHost extends Pick<SpotHost, 'S' | 'map'> {
 
 export function createPin(host: PinHost) {
   const { S, map, env } = host;
-  const { drawn, ...dot } = createGroundDot(host, 'pin', { color: 0xfbbf24, px: SIZE_PX });
+  const { drawn, put } = createGroundDot(host, 'pin', { color: 0xfbbf24, px: SIZE_PX });
   drawn.dotMat.depthTest = false;
   // No slope can cut it, so that it stands right on its place.
   drawn.shared.liftBase.value = 0;
@@ -22,15 +22,15 @@ export function createPin(host: PinHost) {
   const heightAt = (x: number, z: number) => S.ts?.sightHeightAt(x, z) ?? Number.NaN;
 
   return {
-    ...dot,
-    frame(...[width, height, pixelRatio, exag]: Parameters<typeof dot.frame>): void {
-      dot.frame(width, height, pixelRatio, exag);
+    put,
+    /** Before every drawn frame, of a window in CSS pixels: names keep off it. */
+    frame(width: number, height: number): void {
       const [mark] = drawn.marks;
       env.labels.pin = null;
       if (!mark || !Number.isFinite(mark.h)) return;
       const { x, z } = mark;
-      const y = mark.h * exag;
-      const { share } = seenShare(map.camera.position, x, y, z, exag, heightAt);
+      const y = mark.h * S.exag;
+      const { share } = seenShare(map.camera.position, x, y, z, S.exag, heightAt);
       drawn.dotMat.uniforms.alpha.value = HIDDEN_ALPHA + (1 - HIDDEN_ALPHA) * share;
       const at = map.projectPoint(x, y, z);
       if (at.z > 1) return;

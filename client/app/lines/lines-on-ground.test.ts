@@ -1,10 +1,10 @@
-import { type Points, Scene } from 'three';
+import { type Points, Scene, type WebGLRenderer } from 'three';
 import { expect, test, vi } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
 import { Frame } from '../../geo/frame.ts';
 import { REGIONS } from '../../geo/regions.ts';
-import { Draped } from '../../ground/draped/draped.ts';
 import { fakeCameraMap } from '../../map/camera/fake-camera-map.ts';
+import { createLinesInPlace } from '../../map/scene/lines-in-place.ts';
 import { createLineCursor } from '../../spot/line-cursor.ts';
 import { fakeNeighbours } from '../fake-neighbours.ts';
 import type { ShellContext } from '../shell-context.ts';
@@ -20,8 +20,10 @@ function setUp() {
   const { ctx: map, S, step } = fakeCameraMap(runtime, () => ground.heightM);
   const scene = new Scene();
   const overlays = new Map<string, (data: unknown) => void>();
+  const renderer = { getPixelRatio: () => 2 } as WebGLRenderer;
+  const { makeDraped, redrapeLines } = createLinesInPlace({ env: { S }, scene, renderer });
   Object.assign(map, {
-    makeDraped: (options: object) => new Draped(scene, options),
+    makeDraped,
     registerOverlay: (id: string, take: (data: unknown) => void) => overlays.set(id, take),
     pixelRatio: () => 2,
   });
@@ -38,20 +40,20 @@ function setUp() {
     );
   }
   const show = (data: unknown) => overlays.get('cursor')?.(data);
-  return { ...ctx, ...cursor, overlays, ground, scene, dot, show, step, runtime };
+  return { ...ctx, ...cursor, redrapeLines, overlays, ground, scene, dot, show, step, runtime };
 }
 
 test('the dot waits for ground, lies on finer ground, and is gone with null and with its range', () => {
-  const { S, news, ground, dot, show } = setUp();
+  const { S, news, ground, dot, show, redrapeLines } = setUp();
   const place = [11.15, 46.95] as const;
   const [x, z] = S.frame!.toWorld(...place).map(Math.fround);
   show(place);
   expect(dot()).toBeNull();
   ground.heightM = 2000;
-  news.ground.tell({ hasMoved: true });
+  redrapeLines();
   expect(dot()).toEqual([x, 2000, z]);
   ground.heightM = 2040;
-  news.ground.tell({ hasMoved: true });
+  redrapeLines();
   expect(dot()).toEqual([x, 2040, z]);
   show(null);
   expect(dot()).toBeNull();
@@ -85,14 +87,14 @@ test('the map walks along a line at the height of the drawn ground, and looks at
 });
 
 test('names keep off the pin while it stands there', () => {
-  const { S, env, map, ground, overlays, frameDots, step } = setUp();
+  const { S, env, map, ground, overlays, framePin, step } = setUp();
   ground.heightM = 1000;
   Object.assign(S.ts!, { sightHeightAt: () => 0 });
   map.homeCamera(REGIONS.alps, 11, 47, 4000, 30, 50, 1000);
   while (step());
   const roomOf = (at: unknown) => {
     overlays.get('pin')?.(at);
-    frameDots(800, 600, 1, S.exag);
+    framePin(800, 600);
     return env.labels.pin;
   };
   const [left, top, right, bottom] = roomOf([11, 47]) ?? [];

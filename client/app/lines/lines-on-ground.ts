@@ -1,5 +1,5 @@
-// What is drawn as lines and dots on the ground: hears of new ranges and new ground, and takes on the
-// window's size and the relief of each frame.
+// What is drawn as lines and dots on the ground hears of new ranges, and takes on the window's size and the relief of
+// each frame.
 import type { MapEnv } from '../../map/env.ts';
 import type { OverlayManager } from '../../map/ports/extras.ts';
 import type { LineCursor } from '../../spot/line-cursor.ts';
@@ -7,18 +7,15 @@ import type { ShellContext } from '../shell-context.ts';
 
 export function createLinesOnGround(
   { S, map, neighbours, news }: Pick<ShellContext, 'S' | 'map' | 'neighbours' | 'news'>,
-  { lineCursor, redrapeDots, frameDots }: LineCursor,
+  { lineCursor, framePin }: LineCursor,
   others: readonly OverlayManager['frame'][],
 ): Pick<MapEnv, 'linesFrame'> {
   news.range.on('lineDot', () => lineCursor(null));
-  news.ground.on('lineDot', ({ hasMoved }) => {
-    if (hasMoved) redrapeDots();
-  });
 
   return {
     linesFrame() {
       const view = [innerWidth, innerHeight, map.pixelRatio(), S.exag] as const;
-      frameDots(...view);
+      framePin(innerWidth, innerHeight);
       for (const frame of others) frame(...view);
       neighbours.mapOv.frame(...view);
       neighbours.skiAreas.frame(...view);
