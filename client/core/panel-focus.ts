@@ -37,8 +37,10 @@ export function createPanelFocus(): PanelFocus {
 
   /** Read out as a whole, with no control picked out: a ring would be the first thing that one sees. */
   function hear(panel: HTMLElement): void {
-    panel.tabIndex = -1;
+    const isFocusable = panel.hasAttribute('tabindex');
+    if (!isFocusable) panel.tabIndex = -1;
     panel.focus({ preventScroll: true });
+    if (isFocusable) return;
     panel.addEventListener('blur', () => panel.removeAttribute('tabindex'), { once: true });
   }
 
