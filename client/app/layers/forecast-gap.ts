@@ -1,5 +1,4 @@
 // Whether the map shows ground in the colour that stands for no forecast.
-
 import { cellOf } from '../../geo/frame.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
 import type { ShellContext } from '../shell-context.ts';
