@@ -32,7 +32,7 @@ s 10.8260 46.8230 2413 58 14 DAV Hochjoch-Hospiz
 s 10.8890 46.8000 2501 120 27 DAV Martin-Busch-Hütte
 s 10.8800 46.7630 3019 72 12 - Similaunhütte
 s 10.9580 46.8380 3006 60 8 DAV Ramolhaus
-s 11.0110 46.8180 2430 70 - DAV Langtalereckhütte
+s 11.0157 46.8243 2456 70 - DAV Langtalereckhütte
 s 10.9080 46.9370 2759 120 16 DAV Braunschweiger Hütte
 s 10.8520 46.9030 2434 120 10 DAV Taschachhaus
 s 11.3780 47.0240 1610 25 0 - Laponesalm

@@ -1,4 +1,5 @@
 // Whether the map shows ground in the colour that stands for no forecast.
+import { cellOf } from '../../geo/frame.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { createViewRays } from '../view-rays.ts';
@@ -8,23 +9,29 @@ const LEAST_SHARE = 0.04;
 /** Metres under a pixel from which on the picture of the whole range stands in for missing snow. */
 const PICTURE_FROM_M = 23;
 
-/** The last answer stands while the camera moves: rays are dear, and nobody reads the legend then. */
-export function createForecastGap(ctx: Pick<ShellContext, 'S' | 'map'>): () => boolean {
-  const { S, map } = ctx;
+/**
+ * The last answer stands while the camera moves, since rays are dear and nobody reads the legend then. It also does
+ * while ground, indexes or pictures are on their way: through a gap in the ground a ray meets what is hidden later.
+ */
+export function createForecastGap(ctx: Pick<ShellContext, 'S' | 'env' | 'map'>): () => boolean {
+  const { S, env, map } = ctx;
   const lookAround = createViewRays(ctx);
   let isSeen = false;
 
-  /** Snow that is still on its way is none. */
+  /** The day's indexes tell: a cell that the map holds no snow of may only be farther than it has planned. */
   function isLacking({ x, z }: GroundHit): boolean {
-    const tile = S.ts?.tileAt(x, z);
-    if (!tile) return true;
-    const { fieldWish } = tile;
-    return fieldWish === null || (S.layer === 'powder' && fieldWish?.[1] === null);
+    const { ts, ix } = S;
+    if (!ts || !(ix?.fine || ix?.coarse)) return false;
+    const cell = cellOf(...ts.frame.toGeo(x, z));
+    const isListed = env.hasField(ix.fine, cell) || env.hasField(ix.coarse, cell);
+    if (!isListed || S.layer !== 'powder') return !isListed;
+    return !env.hasField(ix.pfine, cell) && !env.hasField(ix.pcoarse, cell);
   }
 
   return () => {
     if (S.layer === 'off' || !S.ts || map.ovShowing()) return false;
-    if (map.camMoving()) return isSeen;
+    const isComing = S.firstPass || S.lodBusy > 0 || !S.ix || S.ov?.coming;
+    if (isComing || map.camMoving()) return isSeen;
     const { ovOn, ovOnB, topoMpp, fogFar } = S.ts.shared;
     const hasPicture = (S.layer === 'powder' ? ovOnB : ovOn).value > 0;
     const { rays, distancesM } = lookAround();

@@ -101,7 +101,7 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
       gap: gap(),
       since: S.since,
       hasBase: hasBase(),
-      hasDarkGround,
+      hasDarkGround: hasDarkGround && !ctx.map.ovShowing(),
       depthTopM: topM,
       depthText: parts.depthLabel(topM),
       stationsDay: S.showStations && !S.stationsError ? (S.stationsDay?.date ?? null) : null,

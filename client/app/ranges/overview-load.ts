@@ -75,8 +75,11 @@ export function createOverviewLoad(ctx: ShellContext): OverviewLoad {
     return isReady;
   }
 
-  async function show(drawing: Promise<boolean>): Promise<boolean> {
+  async function show(ov: Overview, drawing: Promise<boolean>): Promise<boolean> {
+    ov.coming = (ov.coming ?? 0) + 1;
     const hasDrawn = await draws(drawing);
+    ov.coming--;
+    if (ov.coming === 0) env.scheduleDepthScale();
     if (hasDrawn) map.poke();
     return hasDrawn;
   }
@@ -87,7 +90,7 @@ export function createOverviewLoad(ctx: ShellContext): OverviewLoad {
     const { ov } = S;
     const row = env.row();
     if (!ov?.wanted || !row) return false;
-    for (const other of besides(ov)) void show(other.setDay(row.overview, row.date));
+    for (const other of besides(ov)) void show(ov, other.setDay(row.overview, row.date));
     ovBase();
     ov.dayError = undefined;
     let failure: unknown;
@@ -95,7 +98,7 @@ export function createOverviewLoad(ctx: ShellContext): OverviewLoad {
       failure = error;
       return false;
     });
-    ov.dayP = show(drawing);
+    ov.dayP = show(ov, drawing);
     const hasDrawn = await ov.dayP;
     if (ov !== S.ov || env.row() !== row) return hasDrawn;
     ov.dayError = hasDrawn ? null : failure;
@@ -114,9 +117,9 @@ export function createOverviewLoad(ctx: ShellContext): OverviewLoad {
     if (!ov?.wanted) return;
     const base = S.layer === 'powder' ? env.prevRowOf(S.dateIdx, S.since) : null;
     const path = base?.overview ?? null;
-    for (const other of besides(ov)) void show(other.setBase(path));
+    for (const other of besides(ov)) void show(ov, other.setBase(path));
     const drawing = ov.image.setBase(path);
-    void show(drawing);
+    void show(ov, drawing);
     // From far out, one picture of a day stands for all of its files.
     const note = (areMissing: boolean) => {
       if (!base || !map.ovShowing()) return;

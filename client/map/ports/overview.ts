@@ -121,6 +121,8 @@ export interface Overview {
   dayP: Promise<boolean> | null;
   /** Why it could not be read; null once it is drawn, undefined while nobody knows. */
   dayError?: unknown;
+  /** How many pictures of days are on their way. */
+  coming?: number;
 }
 
 export interface OverviewMakers {
