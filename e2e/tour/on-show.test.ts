@@ -61,7 +61,10 @@ test('a track from a file lies whole between the menu and its profile', async ({
     viewport: { width: 1000, height: 700 },
   });
   await answering(page);
-  const line = Array.from({ length: 60 }, (_, i): LonLat => [11.05 + 0.002 * i, 46.97]);
+  const line = Array.from(
+    { length: 60 },
+    (_, i): LonLat => [11.05 + 0.002 * i, 46.97 + 0.02 * Math.sin(i / 4)],
+  );
   const points = line.map(([lon, lat]) => `<trkpt lon="${lon}" lat="${lat}"/>`).join('');
   await page.evaluate((text) => {
     const dataTransfer = new DataTransfer();
@@ -69,5 +72,10 @@ test('a track from a file lies whole between the menu and its profile', async ({
     dispatchEvent(new DragEvent('drop', { dataTransfer, cancelable: true }));
   }, `<gpx><trk><trkseg>${points}</trkseg></trk></gpx>`);
   await page.locator('.pstrip-on #sheetMenu.open').waitFor();
-  await expect.poll(() => faults(page, line), { timeout: 30_000 }).toEqual([]);
+  const pose = () => page.evaluate(() => JSON.stringify(brelkan.view.camera()));
+  let last = '';
+  await expect
+    .poll(async () => last === (last = await pose()), { interval: 1000, timeout: 30_000 })
+    .toBe(true);
+  expect(await faults(page, line)).toEqual([]);
 });
