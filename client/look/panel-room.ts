@@ -78,9 +78,12 @@ export function createPanelRoom({ $, map, runtime, REDUCED }: PanelRoomHost): Pa
 
   function overMap(): Box[] {
     const controls = [...$('top').children, $('bar'), $('mapctl'), $('ctlNorth'), $('ctlLayers')];
-    return controls
+    const seen = controls
       .filter((each) => each.checkVisibility({ visibilityProperty: true, opacityProperty: true }))
       .map((each) => each.getBoundingClientRect());
+    // A track's profile stands beside the menu with its numbers.
+    const drawers = document.querySelectorAll<HTMLElement>('.lpanel.open');
+    return [...Array.from(drawers, restOf), ...seen];
   }
 
   /** Where the place stands once the slide has ended; null where it is out of reach. */

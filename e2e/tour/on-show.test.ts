@@ -1,10 +1,33 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import type { LonLat } from '../../client/geo/lon-lat.ts';
 import { legs } from '../../client/route/document/read.ts';
-import { expect, test } from '../harness.ts';
+import { answering, expect, test } from '../harness.ts';
 import { TEST_SAMPLE } from '../test-world.ts';
 
 const SHARED = 'zuckerhuetl-und-hinaus-nach-ranalt';
+
+/** What lies over a line on the map. */
+const faults = (page: Page, line: readonly LonLat[]) =>
+  page.evaluate((points) => {
+    const { S, view } = brelkan;
+    const places = points.map(([lon, lat]) => {
+      const height = S.frame && view.heightAt(...S.frame.toWorld(lon, lat));
+      return [lon, lat, height ?? 0] as const;
+    });
+    const over = '#top > *, #bar, #mapctl, #ctlNorth, #ctlLayers, .layer-heading, #pill, #scale';
+    const boxes = [...document.querySelectorAll(`${over}, #profileStrip, .sheet.open`)]
+      .filter((each) => each.checkVisibility({ visibilityProperty: true }))
+      .map((each) => ({ id: each.id, ...each.getBoundingClientRect().toJSON() }));
+    const covered = boxes.filter((box) =>
+      view
+        .labelScreen(places)
+        .some(([x, y]) => x > box.left && x < box.right && y > box.top && y < box.bottom),
+    );
+    const isOut = view.labelScreen(places).some(([, , isInWindow]) => !isInWindow);
+    return [...covered.map(({ id }) => id), ...(isOut ? ['the edge'] : [])];
+  }, line);
 
 test('a tour on show lies whole on the free map, and its panel keeps its buttons', async ({
   site,
@@ -19,26 +42,7 @@ test('a tour on show lies whole on the free map, and its panel keeps its buttons
   const line = legs(JSON.parse(readFileSync(file, 'utf8'))).flatMap(
     ({ geometry }) => geometry.coordinates,
   );
-  const faults = () =>
-    page.evaluate((points) => {
-      const { S, view } = brelkan;
-      const places = points.map(([lon, lat]) => {
-        const height = S.frame && view.heightAt(...S.frame.toWorld(lon, lat));
-        return [lon, lat, height ?? 0] as const;
-      });
-      const over = '#top > *, #bar, #mapctl, #ctlNorth, #ctlLayers, .layer-heading, #pill, #scale';
-      const boxes = [...document.querySelectorAll(`${over}, .sheet.open`)]
-        .filter((each) => each.checkVisibility({ visibilityProperty: true }))
-        .map((each) => ({ id: each.id, ...each.getBoundingClientRect().toJSON() }));
-      const covered = boxes.filter((box) =>
-        view
-          .labelScreen(places)
-          .some(([x, y]) => x > box.left && x < box.right && y > box.top && y < box.bottom),
-      );
-      const isOut = view.labelScreen(places).some(([, , isInWindow]) => !isInWindow);
-      return [...covered.map(({ id }) => id), ...(isOut ? ['the edge'] : [])];
-    }, line);
-  await expect.poll(faults, { timeout: 60_000 }).toEqual([]);
+  await expect.poll(() => faults(page, line), { timeout: 60_000 }).toEqual([]);
 
   const cut = await panel.locator('.tv-acts .btn').evaluateAll((buttons) =>
     buttons
@@ -50,4 +54,28 @@ test('a tour on show lies whole on the free map, and its panel keeps its buttons
       .map((each) => each.textContent),
   );
   expect(cut).toEqual([]);
+});
+
+test('a track from a file lies whole between the menu and its profile', async ({ site }) => {
+  const page = await site('#off,alps,@46.97_11.1,d14k,az-108,t50,v2', {
+    viewport: { width: 1000, height: 700 },
+  });
+  await answering(page);
+  const line = Array.from(
+    { length: 60 },
+    (_, i): LonLat => [11.05 + 0.002 * i, 46.97 + 0.02 * Math.sin(i / 4)],
+  );
+  const points = line.map(([lon, lat]) => `<trkpt lon="${lon}" lat="${lat}"/>`).join('');
+  await page.evaluate((text) => {
+    const dataTransfer = new DataTransfer();
+    dataTransfer.items.add(new File([text], 'ridge.gpx'));
+    dispatchEvent(new DragEvent('drop', { dataTransfer, cancelable: true }));
+  }, `<gpx><trk><trkseg>${points}</trkseg></trk></gpx>`);
+  await page.locator('.pstrip-on #sheetMenu.open').waitFor();
+  const pose = () => page.evaluate(() => JSON.stringify(brelkan.view.camera()));
+  let last = '';
+  await expect
+    .poll(async () => last === (last = await pose()), { interval: 1000, timeout: 30_000 })
+    .toBe(true);
+  expect(await faults(page, line)).toEqual([]);
 });

@@ -69,7 +69,8 @@ export function show(size: { widthPx: number; heightPx: number }): void {
   let variant = 'main';
   const colours = { main: '#fb923c', north: '#22d3ee' };
   strip.claim('tour', {
-    ...{ solo: true, modes: true, time, temp: () => {} },
+    ...{ solo: true, modes: true, time },
+    temp: (isOn) => isOn && strip.setTemp('tour', snapshotOf(sections, minutes)),
     since: () => 3,
     onHover: () => {},
     onFollow: () => {},
@@ -95,7 +96,6 @@ export function show(size: { widthPx: number; heightPx: number }): void {
     ]),
     [{ s: 7800, text: 'Crevasses on the left. Rope up before the flat part of the glacier.' }],
   );
-  strip.setTemp('tour', snapshotOf(sections, minutes));
   Object.assign(strip.el.style, { width: `${size.widthPx}px`, height: `${size.heightPx}px` });
 }
 

@@ -9,6 +9,9 @@ import { besideCard, type FreeWidth, goodiesPlace } from './goodies-place.ts';
 /** To the row on top. */
 const GAP_PX = 8;
 
+/** Does nothing while the box is closed. */
+const focusFirst = (box: HTMLElement) => box.querySelector('button')?.focus();
+
 export function createLayerPops(ctx: ShellContext, layersSheet: Pick<LayersSheet, 'open'>) {
   const { $, runtime, mqPhone } = ctx;
   const pop = $('goodiesPop');
@@ -125,9 +128,13 @@ export function createLayerPops(ctx: ShellContext, layersSheet: Pick<LayersSheet
     /** What the layers key does. */
     toggleLayers(): void {
       if (mqPhone.matches) layerPop(!isOpen($('sheetLayers')));
-      else if (button.checkVisibility()) goodiesPop(pop.hidden === true);
-      else if ($('ctlLayers').checkVisibility()) $('ctlLayers').click();
-      else if ($('layerMenu').checkVisibility()) ctx.neighbours.layerSelector.toggle();
+      else if (button.checkVisibility()) {
+        goodiesPop(pop.hidden === true);
+        focusFirst(pop);
+      } else if ($('ctlLayers').checkVisibility()) {
+        layerColumn(!isOpen(column));
+        focusFirst(column);
+      } else if ($('layerMenu').checkVisibility()) ctx.neighbours.layerSelector.toggle();
     },
   };
 }

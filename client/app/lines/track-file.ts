@@ -25,8 +25,8 @@ async function isDrawn(file: File): Promise<boolean> {
   return /^\s*\{/.test(await head.text().catch(() => ''));
 }
 
-/** A track that fits a wide window is looked at from farther away in a tall one. */
-const tallness = () => Math.max(1, (1.1 * innerHeight) / innerWidth);
+/** Of the window's height, what a track takes up across and down the map where nothing lies over it. */
+const TAKES = { across: 0.8, down: 0.85 };
 
 export function createTrackFile(
   ctx: ShellContext,
@@ -36,6 +36,15 @@ export function createTrackFile(
   const { $, S, env, map, news, mqPhone, panelRoom, runtime } = ctx;
   let viewer: GpxViewer | null = null;
   let profile: HTMLElement | null = null;
+
+  /** The menu with the track's numbers, its profile and the controls leave this much less of the map. */
+  function farther(): number {
+    const right = $('ctlNorth').getBoundingClientRect().left;
+    const wide = right - $('sheetMenu').offsetWidth;
+    const high = profile!.offsetTop - $('top').getBoundingClientRect().bottom;
+    const share = Math.max(TAKES.across / wide, TAKES.down / high);
+    return Math.max(1, innerHeight * share);
+  }
 
   const getViewer = loadOnce(async (): Promise<GpxViewer> => {
     const [{ createGpx }, { profileStrip }] = await Promise.all([
@@ -53,7 +62,8 @@ export function createTrackFile(
       regionFor: regionOfLon,
       region: () => S.region?.id ?? null,
       switchRegion: ctx.switchRegion,
-      flyTo: (lon, lat, { dist }) => map.flyTo(lon, lat, { dist: dist * tallness() }),
+      flyTo: (...to) => map.flyTo(...to),
+      farther,
       follow: lines.followPoint,
       cursor: lines.lineCursor,
       source: lines.lineSource,

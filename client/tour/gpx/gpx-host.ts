@@ -28,6 +28,8 @@ export interface GpxViewerHost
   region(): RegionId | null;
   switchRegion(id: RegionId): Promise<unknown>;
   flyTo(lon: number, lat: number, options: { readonly dist: number }): void;
+  /** How many times farther away a track is seen whole than where nothing lies over the map. */
+  farther(): number;
   /** Moves the look point there. */
   follow(lon: number, lat: number): void;
   cursor(at: LonLat | null): void;

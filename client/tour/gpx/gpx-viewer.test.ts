@@ -39,6 +39,7 @@ function viewerIn() {
     strip: () => ({ claim() {}, set: calls.set }),
     poke() {},
     flyTo() {},
+    farther: () => 1,
   };
   return { ...calls, clock, land, viewer: createGpx(host as unknown as GpxViewerHost) };
 }

@@ -129,7 +129,7 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
     const [x0, z0] = frame.toWorld(west, south);
     const [x1, z1] = frame.toWorld(east, north);
     const wide = ROOM * Math.max(Math.abs(x1 - x0), Math.abs(z1 - z0));
-    const dist = Math.min(FARTHEST_M, Math.max(NEAREST_M, wide));
+    const dist = Math.min(FARTHEST_M, Math.max(NEAREST_M, wide) * host.farther());
     host.flyTo((west + east) / 2, (south + north) / 2, { dist });
   }
 

@@ -99,7 +99,7 @@ export function createMeasurePanel(options: MeasurePanelOptions): MeasurePanel {
   const actions = (phone: boolean) =>
     h(
       'div',
-      'actions',
+      'mp-acts actions',
       button(t('Measure again from here'), onAgain),
       (isTourShown() || !phone) && button(tourWords(), onTour),
     );
@@ -112,15 +112,15 @@ export function createMeasurePanel(options: MeasurePanelOptions): MeasurePanel {
         return;
       }
       const [hint, note] = [hintOf(view), noteOf(view)];
+      const told = h(
+        'div',
+        view.stale ? 'mp scrolls stale' : 'mp scrolls',
+        hint && h('p', 'tl-hint', hint),
+        view.res && rowsOf(view.res, fmtSnow),
+        note && h('p', 'tl-note', note),
+      );
       body.replaceChildren(
-        h(
-          'div',
-          view.stale ? 'mp stale' : 'mp',
-          hint && h('p', 'tl-hint', hint),
-          view.res && rowsOf(view.res, fmtSnow),
-          view.state === 'done' && actions(view.phone),
-          note && h('p', 'tl-note', note),
-        ),
+        h('div', 'mp-panel', told, view.state === 'done' && actions(view.phone)),
       );
     },
   };

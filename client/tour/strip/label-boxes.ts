@@ -14,7 +14,8 @@ export interface PlacedText {
 }
 
 export const TEXT_H = 12;
-const APART = 4;
+/** Left free around each. */
+export const APART = 4;
 const LEAST_TOP = 3;
 /** From an end of the plot within which a name grows towards the middle. */
 const NEAR_END = 90;

@@ -1,5 +1,5 @@
 // What stands on the line: summits, huts, stops, lifts, notes, and where skins go on and off.
-import { type Boxes, type PlacedText, TEXT_H } from './label-boxes.ts';
+import { APART, type Boxes, type PlacedText, TEXT_H } from './label-boxes.ts';
 import { FONT, type Ink } from './paint-profile.ts';
 import { type Plot, ridesOf } from './plot.ts';
 import { NOTE_C } from './readout.ts';
@@ -49,6 +49,7 @@ interface Mark {
 
 /** Pixels from a mark's foot to its name. */
 const RISE = { summit: 13, hut: 18, bus: 16, train: 16 };
+const MARK_W = 11;
 
 /** Summits first, from the highest down: their names have the first choice of place, and a late one may find none. */
 export function placeMarks(parts: MarksParts): readonly Mark[] {
@@ -61,12 +62,17 @@ export function placeMarks(parts: MarksParts): readonly Mark[] {
   const ends = line.legs.map((leg, i) => ({ ...leg, s: endOf(line, i) }));
   const from = line.legs[0]?.stopFrom;
   const summits = ends.flatMap(({ summit, s }) => (summit ? [mark('summit', summit, s)] : []));
-  return [
+  const marks = [
     ...summits.sort((a, b) => a.y - b.y),
     ...ends.flatMap(({ hut, s }) => (hut ? [mark('hut', hut, s)] : [])),
     ...(from ? [stop(from, 0)] : []),
     ...ends.flatMap(({ stop: there, s }) => (there ? [stop(there, s)] : [])),
-  ].map(({ name = '', ...each }) => {
+  ];
+  for (const { kind, x, y } of marks) {
+    const high = RISE[kind] - APART;
+    boxes.take({ x: x - MARK_W / 2, y: y - high, w: MARK_W, h: high });
+  }
+  return marks.map(({ name = '', ...each }) => {
     const w = name ? ink.measureText(name).width : 0;
     return { ...each, name, at: name ? boxes.place(w, each.x, each.y - RISE[each.kind]) : null };
   });

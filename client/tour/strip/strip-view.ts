@@ -308,7 +308,8 @@ export function createStripView({ clock, yieldTick }: StripViewParts): StripView
       } catch (error) {
         console.warn('strip forecast', error);
       }
-      snapshot = content.temp;
+      // What was just asked for may have answered already.
+      snapshot = content.temp ?? snapshot;
       setLine(content, false);
     },
 

@@ -175,7 +175,7 @@ export function createTourPanel(body: HTMLElement, head: HTMLElement, acts: Tour
     gpx.title = t('Download the route as GPX');
     return h(
       'div',
-      'tv-acts actions',
+      'tv-acts mp-acts actions',
       button('btn main', acts.edit, t(source ? 'Edit a copy' : 'Edit this tour')),
       h(
         'div',
@@ -218,7 +218,7 @@ export function createTourPanel(body: HTMLElement, head: HTMLElement, acts: Tour
         ];
     const told = h(
       'div',
-      'tv-told scrolls',
+      'mp tv-told scrolls',
       titleOf(view),
       !waiting && !empty && keyNumbers(view),
       !waiting && !empty && groundNote(groundShare),
@@ -229,7 +229,7 @@ export function createTourPanel(body: HTMLElement, head: HTMLElement, acts: Tour
       ...whole,
       notesOf(view),
     );
-    return h('div', 'tv', told, !waiting && actionsOf(view));
+    return h('div', 'tv mp-panel', told, !waiting && actionsOf(view));
   }
 
   let shown: HTMLElement | null = null;
