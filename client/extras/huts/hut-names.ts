@@ -1,7 +1,9 @@
 // The names of huts beside their signs, where the camera is near enough.
+
 import { onFontLoad } from '../../core/font-loads.ts';
 import { t } from '../../core/language/i18n.ts';
 import { onPicturesLost } from '../../core/lost-pictures.ts';
+import type { ScreenBox } from '../../map/ports/glass.ts';
 import { capSpacing, tooNear } from '../../places/labels/glyph-order.ts';
 import type { SignExtra } from '../signs/create-sign-layer.ts';
 import { makeStamp, type SignPen, type Stamp } from '../signs/sign-face.ts';
@@ -89,9 +91,10 @@ export function createHutNames(changed: () => void): SignExtra<Hut> {
         (x) => x >= 0 && x + px <= w && room.isFree(x, top, x + px, bottom),
       );
       if (left === undefined) return;
-      room.take(left, top, left + px, bottom);
+      const caption: ScreenBox = [left, top, left + px, bottom];
+      room.takeCaption(...caption);
       anchors.push(sx, sy);
-      return [left, top, left + px, bottom];
+      return caption;
     },
 
     drawBeside(pen, { s, caption }, ratio) {

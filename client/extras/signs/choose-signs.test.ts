@@ -62,9 +62,11 @@ test('a sign stands where its place is in the window', () => {
 test('a mast ends on the name that stands at its foot', () => {
   const placed: PlacedSign[] = [];
   const chooser = new SignChooser({ ...RULES, hasMast: true });
-  const signs = [sign('a', 300, 700), sign('b', 700, 700)];
-  chooser.choose(signs, frameOf({ names: [290, 690, 350, 710] }), null, false, placed);
-  expect(placed.map(({ sy, mastPx }) => Math.round(sy + mastPx))).toEqual([690, 700]);
+  const signs = [sign('a', 300, 700), sign('b', 500, 700), sign('c', 700, 700)];
+  const frame = frameOf({ names: [290, 690, 350, 710] });
+  frame.room.takeCaption(490, 695, 550, 715); // of a hut beside it
+  chooser.choose(signs, frame, null, false, placed);
+  expect(placed.map(({ sy, mastPx }) => Math.round(sy + mastPx))).toEqual([690, 695, 700]);
 });
 
 test('of signs that stand too close the more important shows, else the one that is there already', () => {

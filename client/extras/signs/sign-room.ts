@@ -6,6 +6,7 @@ export class SignRoom {
   readonly #taken: number[] = [];
   /** Names on the map, in the same order. They make way for important signs, and all others for them. */
   readonly #names: readonly number[];
+  readonly #captions: number[] = [];
   /** Boxes of the important ones. */
   readonly firm: ScreenBox[] = [];
   readonly #top: number;
@@ -35,10 +36,11 @@ export class SignRoom {
 
   /** Where a line down from x, y meets the first name; `endY` when it meets none. */
   topOfName(x: number, y: number, endY: number): number {
-    const names = this.#names;
     let top = endY;
-    for (let i = 0; i < names.length; i += 4) {
-      if (names[i] < x && names[i + 2] > x && names[i + 1] > y) top = Math.min(top, names[i + 1]);
+    for (const boxes of [this.#names, this.#captions]) {
+      for (let i = 0; i < boxes.length; i += 4) {
+        if (boxes[i] < x && boxes[i + 2] > x && boxes[i + 1] > y) top = Math.min(top, boxes[i + 1]);
+      }
     }
     return top;
   }
@@ -46,6 +48,12 @@ export class SignRoom {
   take(x0: number, y0: number, x1: number, y1: number, isFirm = false): void {
     this.#taken.push(x0, y0, x1, y1);
     if (isFirm) this.firm.push([x0, y0, x1, y1]);
+  }
+
+  /** For the name beside a sign. */
+  takeCaption(...box: ScreenBox): void {
+    this.take(...box);
+    this.#captions.push(...box);
   }
 
   /** A name still stands where an important sign does. */
