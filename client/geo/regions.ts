@@ -1,4 +1,5 @@
-// The mountain ranges. Each is drawn in a metre frame of its own; a further range is one more row.
+// The mountain ranges, each drawn in a metre frame of its own. A further one needs more than a row here: search the
+// code for the id of one that is there.
 import { addressOf } from '../core/published.ts';
 
 export type RegionId = 'alps' | 'pyrenees';

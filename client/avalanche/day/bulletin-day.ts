@@ -156,7 +156,7 @@ export class BulletinDay {
     this.periodShown = period;
     this.state.period = period;
     const stoodIn = this.state.kind === KIND.PREVIOUS;
-    if (this.#standsIn(period) || !stoodIn) {
+    if (this.#showEarlier(period) || !stoodIn) {
       this.#changed();
       return true;
     }
@@ -310,8 +310,11 @@ export class BulletinDay {
     return judge({ want, period, nowMs: this.#parts.nowMs }, read);
   }
 
-  /** One that ends at noon speaks for the morning alone, whichever half was read first. */
-  #standsIn(period: Period): boolean {
+  /**
+   * Shows the earlier issue if it speaks for this half, and answers whether it does: one that ends at noon speaks for
+   * the morning alone, whichever half was read first.
+   */
+  #showEarlier(period: Period): boolean {
     const { older } = this.state;
     const found = this.#earlierIn(period);
     if (!found?.daily) return false;
