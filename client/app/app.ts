@@ -60,7 +60,7 @@ import { createLowPerf } from './quality/low-perf.ts';
 import { deviceMemoryGB } from './quality/quality.ts';
 import { createNewGround } from './ranges/new-ground.ts';
 import { createRanges } from './ranges/ranges.ts';
-import { followUnits, installRefresh } from './refresh.ts';
+import { installRefresh } from './refresh.ts';
 import { createPlaceSearch } from './search/place-search.ts';
 import { createShareButton } from './share/share-button.ts';
 import { createViewAddress } from './share/view-address.ts';
@@ -304,7 +304,6 @@ export function startApp(phone?: StartedPhone): void {
 
   const position = createPosition(ctx, { coverage, landAt: ranges.landAt });
   neighbours.phone.governHeat(map.applyThermalTier);
-  followUnits(ctx);
   const late = Promise.withResolvers<LateParts>();
   const card = createCardFrame(ctx);
   const placeWeather: ExtrasHostParts['placeWeather'] = {

@@ -1,8 +1,6 @@
 // Keeps an open page up to date: it follows the day, and reads the forecast's manifest again when the reader comes
 // back to it or the network does, and from time to time.
 
-import { onChange } from '../core/language/units.ts';
-import { isOpen } from '../core/panel-focus.ts';
 import type { ForecastInForce } from '../forecast/in-force.ts';
 import type { ShellContext } from './shell-context.ts';
 
@@ -65,17 +63,5 @@ export function installRefresh(
     const { detail } = event as CustomEvent<StoreNews>;
     // Station-corrected snow has a manifest of its own, which may fail alone.
     if (isManifest(detail, S.dataRoot ?? undefined)) noteRevalidation(detail.ok !== false);
-  });
-}
-
-/** Printed depths follow the declared length. */
-export function followUnits(ctx: Pick<ShellContext, '$' | 'env' | 'neighbours'>): void {
-  const { $ } = ctx;
-  onChange(() => {
-    const { spot, ranking, stations } = ctx.neighbours;
-    ctx.env.updateLegend();
-    spot.refreshReadout();
-    if (isOpen($('sheetDumps'))) ranking.scheduleDumps();
-    if (isOpen($('sheetStations'))) stations.renderStationList();
   });
 }
