@@ -1,13 +1,14 @@
 // What the shell's files share. Each is handed this record, so that none imports another that needs it in
 // turn; app.ts makes the record and fills in what the files ask of each other.
 
+import type { SnowLayer, TerrainCover } from '../core/map-layers.ts';
 import type { PanelFocus } from '../core/panel-focus.ts';
 import type { Runtime } from '../core/runtime.ts';
 import type { ForecastRoots } from '../forecast/manifest.ts';
 import type { DayRow } from '../forecast/records.ts';
 import type { RegionId } from '../geo/regions.ts';
 import type { PanelRoom } from '../look/panel-room.ts';
-import type { AppState, SnowLayer, TerrainCover } from '../map/app-state.ts';
+import type { AppState } from '../map/app-state.ts';
 import type { WantedPose } from '../map/camera/pose.ts';
 import type { MapEnv } from '../map/env.ts';
 import type { MapHandle } from '../map/map-handle.ts';

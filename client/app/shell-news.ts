@@ -1,7 +1,8 @@
 // What the shell tells its files and their neighbours, and in which order they hear it.
+
+import type { SnowLayer, TerrainCover } from '../core/map-layers.ts';
 import type { DayRow } from '../forecast/records.ts';
 import type { Region } from '../geo/regions.ts';
-import type { SnowLayer, TerrainCover } from '../map/app-state.ts';
 import type { LayerSnapshot } from '../map/ports/crossfader.ts';
 import { type OrderedSlots, orderedSlots } from './ordered-slots.ts';
 

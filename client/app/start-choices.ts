@@ -1,7 +1,7 @@
 // The layers that a page opens with: as its address says, else as the device remembers.
-import { COVERS } from '../core/address/viewhash.ts';
+import { isCover, isSnow, type SnowLayer } from '../core/map-layers.ts';
 import type { TextStore } from '../core/runtime.ts';
-import type { AppState, SnowLayer } from '../map/app-state.ts';
+import type { AppState } from '../map/app-state.ts';
 
 type StartChoices = Pick<AppState, 'layer' | 'terrain' | 'primary' | 'terrainOpacity' | 'since'>;
 
@@ -15,7 +15,7 @@ const numberOf = (text: string | null) => (text?.trim() ? Number(text) : Number.
 
 function snowOf(choice: string | null): SnowLayer {
   if (NO_SNOW.includes(choice)) return 'off';
-  return choice === 'powder' ? 'powder' : 'snow';
+  return isSnow(choice) ? choice : 'snow';
 }
 
 function opacityOf(text: string | null): number {
@@ -39,7 +39,7 @@ export function startChoices(
   const remembered = (key: string) => (isLinked ? null : local.read(key));
 
   const cover = linkedCover ?? remembered('brelkan.terrain');
-  const terrain = COVERS.find((each) => each === cover) ?? 'off';
+  const terrain = isCover(cover) ? cover : 'off';
   const layer = terrain === 'off' ? snowOf(linkedLayer ?? remembered('brelkan.layer')) : 'off';
   const mode = query.get('mode') ?? remembered('brelkan.mode');
   const isTerrain = terrain !== 'off' || (layer === 'off' && mode === 'terrain');

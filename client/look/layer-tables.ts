@@ -1,27 +1,15 @@
-// What can be chosen for the map's look. Every layer control of the page draws from these tables; their
-// order is the buttons'. Names are English and shown through `t`.
+// What can be chosen for the map's look, as its buttons have it. Names are English and shown through `t`.
 import { t } from '../core/language/i18n.ts';
-import type { TerrainCover } from '../map/app-state.ts';
+import {
+  COVERS,
+  isChange,
+  SNOW_IDS,
+  SNOW_LAYERS,
+  type SnowLayer,
+  type TerrainCover,
+} from '../core/map-layers.ts';
 
-export const SNOW = { off: 'Off', snow: 'Depth', powder: 'Zuvere' } as const;
-
-interface Cover {
-  readonly name: string;
-  /** The relief of a whole range is too coarse for it. */
-  readonly isFine: boolean;
-  /** It tells something of a route. Beside the editor there is room for these alone. */
-  readonly isForTours: boolean;
-  /** One key steps through these. */
-  readonly hasKey: boolean;
-}
-
-/** Of the ground. */
-export const COVERS: Readonly<Record<Exclude<TerrainCover, 'off'>, Cover>> = {
-  slope: { name: 'Slope', isFine: true, isForTours: true, hasKey: true },
-  aspect: { name: 'Aspect', isFine: false, isForTours: true, hasKey: true },
-  landcover: { name: 'Land cover', isFine: true, isForTours: false, hasKey: true },
-  avalanche: { name: 'Avalanche', isFine: false, isForTours: true, hasKey: false },
-};
+type Cover = (typeof COVERS)[keyof typeof COVERS];
 
 /** Names by id, of those that are `only` so. */
 export const coverNames = (only: (cover: Cover) => boolean = () => true) =>
@@ -29,16 +17,18 @@ export const coverNames = (only: (cover: Cover) => boolean = () => true) =>
     Object.entries(COVERS).flatMap(([id, cover]) => (only(cover) ? [[id, cover.name]] : [])),
   );
 
-export const TERRAIN = { off: 'Off', ...coverNames() } as Readonly<Record<TerrainCover, string>>;
+const snowNames = Object.fromEntries(SNOW_IDS.map((id) => [id, SNOW_LAYERS[id].name]));
 
+export const SNOW = { off: 'Off', ...snowNames } as Readonly<Record<SnowLayer, string>>;
+export const TERRAIN = { off: 'Off', ...coverNames() } as Readonly<Record<TerrainCover, string>>;
 export const BACKGROUND = { topo: 'Topo', satellite: 'Satellite' } as const;
 
-/** A second press on its button opens the window of days instead of turning it off. */
-const CLICK_KEEP = 'powder';
+/** A second press on their buttons opens the window of days instead of turning them off. */
+const CLICK_KEEP: readonly string[] = SNOW_IDS.filter(isChange);
 
 /** What a click on a button chooses: the one that is on turns its layer off. */
-export const clickPick = (current: string, id: string, keep: string = CLICK_KEEP): string =>
-  id === current && id !== 'off' && id !== keep ? 'off' : id;
+export const clickPick = (current: string, id: string, keep = CLICK_KEEP): string =>
+  id === current && id !== 'off' && !keep.includes(id) ? 'off' : id;
 
 /** A row of buttons that carry their ids as `data-<name>`. */
 export const layerOptions = (

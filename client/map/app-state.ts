@@ -1,7 +1,7 @@
 // The state of the application, `S`: one record for as long as the page lives, which map and shell
 // share. Each group says who writes it; everybody may read all of it.
 import type { Vector3Like } from 'three';
-import type { COVERS, LAYERS } from '../core/address/viewhash.ts';
+import type { SnowLayer, TerrainCover } from '../core/map-layers.ts';
 import type { DayRow, ProductIndex } from '../forecast/records.ts';
 import { type ForecastState, noForecast } from '../forecast/state.ts';
 import type { Frame } from '../geo/frame.ts';
@@ -19,11 +19,6 @@ import type { PointLayer } from './ports/point-layer.ts';
 import { EMPTY_RANKING, type Ranking } from './ports/snow-ranking.ts';
 import type { StationFile } from './ports/stations.ts';
 import type { MapTerrainScene } from './scene/terrain-scene.ts';
-
-/** "powder" is the change of depth over some days. */
-export type SnowLayer = (typeof LAYERS)[number];
-export type TerrainCover = 'off' | (typeof COVERS)[number];
-export type LayerId = SnowLayer | TerrainCover;
 
 /** A snow layer's opacity. Only that of a cover can be chosen. */
 export const SNOW_OPACITY = 0.78;

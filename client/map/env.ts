@@ -1,12 +1,13 @@
 // What the map is handed by the page, `env`. The map reads each member when it needs it and keeps none,
 // but for those of `MapSettings`: much of it is made after the map, and before the first frame.
 
+import type { LayerId } from '../core/map-layers.ts';
 import type { Runtime } from '../core/runtime.ts';
 import type { Forecast } from '../forecast/forecast.ts';
 import type { DayRow, ProductIndex } from '../forecast/records.ts';
 import type { CellTile } from '../ground/cells/cell-tile.ts';
 import type { CheckedUploadQueue } from '../ground/uploads.ts';
-import type { AppState, LayerId } from './app-state.ts';
+import type { AppState } from './app-state.ts';
 import type { BackgroundControl } from './ports/background.ts';
 import type { LayerFx } from './ports/crossfader.ts';
 import type { OverlayManager } from './ports/extras.ts';

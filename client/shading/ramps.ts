@@ -1,5 +1,6 @@
 // One table for each colour scheme of the map, and all that is made from it: legends, button
 // strips, readouts and shader text cannot differ. Pure.
+import { type CoverId, isCover, isSnow, type SnowId } from '../core/map-layers.ts';
 import { avySwatch } from './avy-classes.ts';
 import {
   clamp01,
@@ -224,7 +225,7 @@ export const CMAPS = {
   curv,
   curvConvex: curvWhere((t) => t >= 0.5),
   curvConcave: curvWhere((t) => t <= 0.5),
-} satisfies Record<string, Ramp>;
+} satisfies Record<SnowId, Ramp> & Record<string, Ramp>;
 
 export interface LandcoverClass {
   readonly name: string;
@@ -264,21 +265,15 @@ ${tests.join('\n')}
 }`;
 }
 
-export const COVER_SWATCHES = {
+export const COVER_SWATCHES: Readonly<Record<CoverId, () => string>> = {
   slope: slopeSwatch,
   aspect: aspectSwatch,
   landcover: landcoverSwatch,
   avalanche: avySwatch,
 };
 
-const MAKERS: Readonly<Record<string, Readonly<Record<string, () => string>>>> = {
-  snow: {
-    snow: () => cssGradient(CMAPS.snow, 16),
-    powder: () => cssGradient(CMAPS.powder, 16),
-  },
-  terrain: COVER_SWATCHES,
-};
-
 /** The strip under a layer's button; null for a button without colours. */
-export const layerSwatch = (group: string, id: string): string | null =>
-  MAKERS[group]?.[id]?.() ?? null;
+export function layerSwatch(group: string, id: string): string | null {
+  if (group === 'snow' && isSnow(id)) return cssGradient(CMAPS[id], 16);
+  return group === 'terrain' && isCover(id) ? COVER_SWATCHES[id]() : null;
+}

@@ -4,11 +4,11 @@ import { weekday } from '../core/days/dates.ts';
 import { h } from '../core/dom.ts';
 import { number, t } from '../core/language/i18n.ts';
 import { cm, signedCm } from '../core/language/units.ts';
+import type { SnowId, SnowLayer } from '../core/map-layers.ts';
 import { bySentence } from '../forecast/calendar.ts';
 import type { DayRow } from '../forecast/records.ts';
 import type { SlopeAspect } from '../ground/ground-questions.ts';
 import { slopeAspectText } from '../ground/readouts/slope-readout.ts';
-import type { SnowLayer } from '../map/app-state.ts';
 import type { SpotChange } from './spot-change.ts';
 import type { SpotReading } from './spot-reading.ts';
 
@@ -49,23 +49,33 @@ const isOverWide = (change: SpotChange) =>
 const metresText = (metres: number) =>
   Number.isNaN(metres) ? '–' : `${number(Math.round(metres))} m`;
 
-export function spotLines(facts: SpotFactsShown): SpotLine[] {
-  const { row, base, layer, reading, isReading, change, height, slope, isCoarse } = facts;
-  const depth = reading && Number.isFinite(reading.depth) ? cm(100 * reading.depth) : '';
-  const missing = t(isReading ? 'loading…' : 'no data here');
-  return [
-    {
+const missing = ({ isReading }: SpotFactsShown) => t(isReading ? 'loading…' : 'no data here');
+
+/** In the order of the card. */
+const SNOW_LINES: Readonly<Record<SnowId, (facts: SpotFactsShown) => Omit<SpotLine, 'isShown'>>> = {
+  snow(facts) {
+    const { row, reading } = facts;
+    const depth = reading && Number.isFinite(reading.depth) ? cm(100 * reading.depth) : '';
+    return {
       label: t('depth {until}', { until: row ? bySentence(row) : '' }).trim(),
       detail: reading?.field.isCorrected ? t('station-corrected') : '',
-      value: depth || missing,
-      isShown: layer === 'snow',
-    },
-    {
+      value: depth || missing(facts),
+    };
+  },
+  powder(facts) {
+    const { base, isReading, change } = facts;
+    return {
       label: t('Zuvere since {day} night', { day: base ? weekday(base.date, true) : '–' }),
       detail: isOverWide(change) ? t('120 m grid') : '',
-      value: isReading ? missing : changeText(change),
-      isShown: layer === 'powder',
-    },
+      value: isReading ? missing(facts) : changeText(change),
+    };
+  },
+};
+
+export function spotLines(facts: SpotFactsShown): SpotLine[] {
+  const { layer, height, slope, isCoarse } = facts;
+  return [
+    ...Object.entries(SNOW_LINES).map(([id, line]) => ({ ...line(facts), isShown: id === layer })),
     { label: t('elevation'), value: metresText(height), isShown: false },
     {
       label: t('slope · aspect'),

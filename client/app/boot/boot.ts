@@ -7,6 +7,7 @@ import { fmtDate, innsbruckToday } from '../../core/days/dates.ts';
 import { t } from '../../core/language/i18n.ts';
 import { openModal } from '../../core/language/unit-card.ts';
 import { declared } from '../../core/language/units.ts';
+import { SNOW_LAYERS } from '../../core/map-layers.ts';
 import { net } from '../../core/net/net.ts';
 import { failWords } from '../../core/net/netcache.ts';
 import { readServices } from '../../core/services.ts';
@@ -199,8 +200,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
   }
 
   const layerName = () => {
-    if (S.layer === 'snow') return t('Snow depth');
-    if (S.layer === 'powder') return t('Zuvere');
+    if (S.layer !== 'off') return t(SNOW_LAYERS[S.layer].title);
     return t(S.terrain === 'off' ? 'The map' : TERRAIN[S.terrain]);
   };
 

@@ -1,6 +1,7 @@
 // Reads the days beside the shown one while nothing else is wanted, so that a step to them shows its
 // snow at once.
 
+import { isChange } from '../../core/map-layers.ts';
 import type { Net } from '../../core/net/net.ts';
 import type { DayRow, ProductEntry, ProductIndex } from '../../forecast/records.ts';
 import type { ShellContext } from '../shell-context.ts';
@@ -77,7 +78,7 @@ export function createPrefetch(
   }
 
   async function readDay(index: number, cells: readonly NearCell[], gen: number): Promise<void> {
-    const base = S.layer === 'powder' ? env.prevRowOf(index, S.since) : null;
+    const base = isChange(S.layer) ? env.prevRowOf(index, S.since) : null;
     const days = await Promise.all([readIndexes(S.rows[index]), readIndexes(base)]);
     let leftBytes = DAY_BYTES;
     let reads: Promise<unknown>[] = [];

@@ -1,6 +1,7 @@
 // Every shortcut of the page. What a key does, what tooltips name and what the help page prints all come
 // from this one table.
 import { t } from '../../core/language/i18n.ts';
+import { SNOW_IDS, SNOW_LAYERS } from '../../core/map-layers.ts';
 import { ROWS } from '../../extras/all.ts';
 import type { ExtraKey } from '../../extras/extra.ts';
 import { coverNames } from '../../look/layer-tables.ts';
@@ -79,7 +80,10 @@ const quiet = { quiet: true };
 const SNOW: Cycle = {
   attribute: 'data-layer',
   label: 'Snow',
-  names: { off: 'Off', powder: 'Zuvere', snow: 'Depth' },
+  names: {
+    off: 'Off',
+    ...Object.fromEntries(SNOW_IDS.map((id) => [id, SNOW_LAYERS[id].name]).reverse()),
+  },
 };
 const COVER: Cycle = {
   attribute: 'data-terrain',
@@ -273,7 +277,7 @@ export const HOTKEYS: readonly Hotkey[] = [
     group: 'Layers',
     keys: [at('KeyB')],
     name: 'Next snow layer',
-    desc: 'step through the snow layers: Off, Zuvere, Depth, and back to Off',
+    desc: `step through the snow layers: ${Object.values(SNOW.names).join(', ')}, and back to Off`,
     run: ({ api }) => cycle(SNOW, api.toast),
     tips: [{ on: 'button[data-layer="off"]', name: 'No snow layer' }],
   },

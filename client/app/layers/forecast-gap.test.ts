@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
+import type { SnowLayer } from '../../core/map-layers.ts';
 import { Frame } from '../../geo/frame.ts';
-import type { SnowLayer } from '../../map/app-state.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { createForecastGap } from './forecast-gap.ts';
 

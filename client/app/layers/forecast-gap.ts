@@ -1,4 +1,5 @@
 // Whether the map shows ground in the colour that stands for no forecast.
+import { isChange } from '../../core/map-layers.ts';
 import { cellOf } from '../../geo/frame.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
 import type { ShellContext } from '../shell-context.ts';
@@ -24,7 +25,7 @@ export function createForecastGap(ctx: Pick<ShellContext, 'S' | 'env' | 'map'>):
     if (!ts || !(ix?.fine || ix?.coarse)) return false;
     const cell = cellOf(...ts.frame.toGeo(x, z));
     const isListed = env.hasField(ix.fine, cell) || env.hasField(ix.coarse, cell);
-    if (!isListed || S.layer !== 'powder') return !isListed;
+    if (!isListed || !isChange(S.layer)) return !isListed;
     return !env.hasField(ix.pfine, cell) && !env.hasField(ix.pcoarse, cell);
   }
 
@@ -33,7 +34,7 @@ export function createForecastGap(ctx: Pick<ShellContext, 'S' | 'env' | 'map'>):
     const isComing = S.firstPass || S.lodBusy > 0 || !S.ix || S.ov?.coming;
     if (isComing || map.camMoving()) return isSeen;
     const { ovOn, ovOnB, topoMpp, fogFar } = S.ts.shared;
-    const hasPicture = (S.layer === 'powder' ? ovOnB : ovOn).value > 0;
+    const hasPicture = (isChange(S.layer) ? ovOnB : ovOn).value > 0;
     const { rays, distancesM } = lookAround();
     const hits = rays.filter((hit) => hit !== null);
     const bare = hits.filter((hit, i) => {

@@ -1,8 +1,8 @@
 // The buttons of layers, wherever they stand: the desktop's bar, its layers menu, the phone's sheet, and the legend
 // while a tour is drawn.
 import { number, t } from '../../core/language/i18n.ts';
+import { isChange, SNOW_LAYERS, type SnowLayer, type TerrainCover } from '../../core/map-layers.ts';
 import { clickPick, coverNames, layerOptions, SNOW, TERRAIN } from '../../look/layer-tables.ts';
-import type { SnowLayer, TerrainCover } from '../../map/app-state.ts';
 import { layerSwatch } from '../../shading/ramps.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { writeLayerAddress } from './layer-address.ts';
@@ -99,15 +99,15 @@ export function createLayerButtons(ctx: ShellContext) {
   }
   function setPicker(isOpen: boolean): void {
     if (!isOpen && picker.contains(document.activeElement)) {
-      $('layerSeg').querySelector<HTMLElement>('[data-layer="powder"]')?.focus();
+      $('layerSeg').querySelector<HTMLElement>(`[data-layer="${S.layer}"]`)?.focus();
     }
     showOverBar('layerSince', isOpen);
     $('bar').classList.toggle('choosing', isOpen);
   }
 
   function pressSnow(id: string, isInBar: boolean): void {
-    // Pressed once more, the bar's Zuvere opens its window of days.
-    if (isInBar && id === 'powder' && S.layer === 'powder') setPicker(picker.hidden === true);
+    // Pressed once more, a change in the bar opens its window of days.
+    if (isInBar && id === S.layer && isChange(S.layer)) setPicker(picker.hidden === true);
     else ctx.setDataLayer('snow', clickPick(S.layer, id) as SnowLayer, 'off');
   }
 
@@ -162,16 +162,14 @@ export function createLayerButtons(ctx: ShellContext) {
       button.classList.toggle('on', isOn);
       button.ariaPressed = String(isOn);
     }
-    const isZuvere = S.layer === 'powder';
-    for (const days of [flyoutDays, phoneDays]) days.hidden = !isZuvere;
-    phoneLine.hidden = isZuvere;
-    phoneLine.textContent =
-      S.layer === 'snow'
-        ? t(
-            'Total snow depth: what has fallen and stayed since 1 October, after melt and settling.',
-          )
-        : t('Pick Zuvere or Depth to show snow.');
-    if (!isZuvere) setPicker(false);
+    const snow = S.layer === 'off' ? null : SNOW_LAYERS[S.layer];
+    const hasDays = snow?.isChange === true;
+    for (const days of [flyoutDays, phoneDays]) days.hidden = !hasDays;
+    phoneLine.hidden = hasDays;
+    if (!hasDays) {
+      phoneLine.textContent = t(snow?.about ?? 'Pick Zuvere or Depth to show snow.');
+      setPicker(false);
+    }
   }
 
   function paintOpacity(): void {

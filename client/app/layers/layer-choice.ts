@@ -1,8 +1,9 @@
 // The one place where the data layer changes. At most one is drawn: a snow layer or a cover of the
 // ground.
 import { afterQuiet } from '../../core/after-quiet.ts';
+import { isSnow, type LayerId, type TerrainCover } from '../../core/map-layers.ts';
 import { coverNames } from '../../look/layer-tables.ts';
-import type { AppState, LayerId, SnowLayer, TerrainCover } from '../../map/app-state.ts';
+import type { AppState } from '../../map/app-state.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { writeLayerAddress } from './layer-address.ts';
 
@@ -13,8 +14,6 @@ const MOST_DAYS = 5;
 const SLID_MS = 400;
 
 type Choice = Pick<AppState, 'primary' | 'layer' | 'terrain'>;
-
-const isSnow = (id: LayerId): id is Exclude<SnowLayer, 'off'> => id === 'snow' || id === 'powder';
 
 /** What a single id means; "off" is no data layer. */
 function choiceOf(id: LayerId): Choice {

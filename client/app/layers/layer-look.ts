@@ -1,24 +1,24 @@
 // Legend, colours and depth scale of the shown layer: they change together, so that a colour always means
 // what the legend says.
 import { language, number, t } from '../../core/language/i18n.ts';
-import { metric, unit } from '../../core/language/units.ts';
+import { metric, onChange as onUnits, unit } from '../../core/language/units.ts';
+import { isChange, type SnowId } from '../../core/map-layers.ts';
 import { gapSentence, hasForecast } from '../../forecast/calendar.ts';
 import { roundRes } from '../../ground/readouts/terrain-note.ts';
 import type { LegendSpec } from '../../look/legend.ts';
 import { renderCoverLegend, renderLegend } from '../../look/legend.ts';
-import { POWDER_GAIN, POWDER_MELT } from '../../shading/ramps.ts';
 import { isUnheardOf } from '../days/unheard-of.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { createDepthScale, type DepthScale, depthTop } from './depth-scale.ts';
 import { createForecastGap } from './forecast-gap.ts';
-import { type LegendFacts, legendSpec } from './legend-spec.ts';
+import { colourEnds, type LegendFacts, legendSpec } from './legend-spec.ts';
 
 /** Metres at full colour before any snow has come. */
 const START_TOP_M = 1.5;
 
 export interface LayerLookParts {
   /** The colour table's texture. */
-  ramp(name: 'snow' | 'powder'): Parameters<ShellContext['map']['setColorScale']>[0];
+  ramp(name: SnowId): Parameters<ShellContext['map']['setColorScale']>[0];
   depthLabel(topM: number): (metres: number) => string;
   modelNote(): string;
   snowHost(): string;
@@ -46,10 +46,8 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
   }
 
   function bindColours(): void {
-    if (S.layer === 'snow') ctx.map.setColorScale(parts.ramp('snow'), 0, topM);
-    else if (S.layer === 'powder') {
-      ctx.map.setColorScale(parts.ramp('powder'), -POWDER_MELT, POWDER_GAIN);
-    }
+    if (S.layer === 'off') return;
+    ctx.map.setColorScale(parts.ramp(S.layer), ...colourEnds(S.layer, topM));
   }
 
   function applyDepthScale(): void {
@@ -82,7 +80,7 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
 
   /** Published, and there for some cell that has the shown day's snow. */
   function hasBase(): boolean {
-    if (S.layer !== 'powder') return true;
+    if (!isChange(S.layer)) return true;
     if (!hasForecast(ctx.env.prevRowOf(S.dateIdx, S.since), S)) return false;
     const cells = [...(S.ts?.tiles.values() ?? [])].filter(({ fieldA }) => fieldA);
     return cells.length === 0 || cells.some(({ fieldWish }) => fieldWish?.[1] !== null);
@@ -141,5 +139,6 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
     }
   }
 
+  onUnits(updateLegend);
   return { ...scale, updateLegend };
 }

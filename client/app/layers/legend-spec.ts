@@ -6,10 +6,10 @@ import { addDays, fmtDate } from '../../core/days/dates.ts';
 import { foreignNote } from '../../core/foreign-data.ts';
 import { language, number, t } from '../../core/language/i18n.ts';
 import { tick } from '../../core/language/units.ts';
+import type { CoverId, SnowId, SnowLayer, TerrainCover } from '../../core/map-layers.ts';
 import { bySentence } from '../../forecast/calendar.ts';
 import type { DayRow } from '../../forecast/records.ts';
 import type { LegendSpec } from '../../look/legend.ts';
-import type { SnowLayer, TerrainCover } from '../../map/app-state.ts';
 import type { AvalancheLegend, DangerScale } from '../../map/ports/avalanche.ts';
 import { avySwatch } from '../../shading/avy-classes.ts';
 import { hardStopBar } from '../../shading/colour.ts';
@@ -20,6 +20,7 @@ import {
   LANDCOVER_CLASSES,
   landcoverSwatch,
   POWDER_GAIN,
+  POWDER_MELT,
   POWDER_NEG_FLOOR_CM,
   powderBarCss,
   powderBarX,
@@ -199,7 +200,20 @@ function dangerBars(scales: readonly DangerScale[], grey: string): Partial<Legen
   };
 }
 
-const COVERS: Record<Exclude<TerrainCover, 'off'>, (facts: LegendFacts) => LegendSpec> = {
+interface SnowLegend {
+  legend(facts: LegendFacts): LegendSpec;
+  /** Metres at either end of the map's colours. */
+  ends(depthTopM: number): readonly [low: number, high: number];
+}
+
+const SNOW: Readonly<Record<SnowId, SnowLegend>> = {
+  snow: { legend: depth, ends: (depthTopM) => [0, depthTopM] },
+  powder: { legend: change, ends: () => [-POWDER_MELT, POWDER_GAIN] },
+};
+
+export const colourEnds = (layer: SnowId, depthTopM: number) => SNOW[layer].ends(depthTopM);
+
+const COVERS: Readonly<Record<CoverId, (facts: LegendFacts) => LegendSpec>> = {
   slope: ({ terrainM }) => ({
     title: t('Slope'),
     bands: SLOPE_BANDS.map(({ label }) => ({ label })),
@@ -239,13 +253,12 @@ const COVERS: Record<Exclude<TerrainCover, 'off'>, (facts: LegendFacts) => Legen
 
 /** Null with no layer on: the legend slides away. */
 export function legendSpec(facts: LegendFacts): LegendSpec | null {
-  if (facts.layer === 'snow') return depth(facts);
-  if (facts.layer === 'powder') return change(facts);
+  if (facts.layer !== 'off') return SNOW[facts.layer].legend(facts);
   return facts.terrain === 'off' ? null : coverSpec(facts, facts.terrain);
 }
 
 /** Steepness and all that rests on it can be made up as well as a bulletin. */
-function coverSpec(facts: LegendFacts, terrain: Exclude<TerrainCover, 'off'>): LegendSpec {
+function coverSpec(facts: LegendFacts, terrain: CoverId): LegendSpec {
   const spec = COVERS[terrain](facts);
   const note = foreignNote(facts.foreignHost);
   const tags = spec.tags ?? [];

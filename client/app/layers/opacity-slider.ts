@@ -1,6 +1,6 @@
 // The slider of a cover's opacity: its track shows the cover's colours, and a drag rests at quarters.
 import { number } from '../../core/language/i18n.ts';
-import type { TerrainCover } from '../../map/app-state.ts';
+import type { TerrainCover } from '../../core/map-layers.ts';
 import { COVER_SWATCHES } from '../../shading/ramps.ts';
 
 const DETENTS = [0, 25, 50, 75, 100];

@@ -2,6 +2,7 @@
 // Nothing is read before somebody asks.
 import type { Frustum } from 'three';
 import { afterQuiet } from '../../core/after-quiet.ts';
+import { isChange } from '../../core/map-layers.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
 import type { MapDays } from '../../map/env.ts';
 import { viewCamera } from '../../map/plan/view-camera.ts';
@@ -115,7 +116,7 @@ export function createOverviewLoad(ctx: ShellContext): OverviewLoad {
   function ovBase(): void {
     const { ov } = S;
     if (!ov?.wanted) return;
-    const base = S.layer === 'powder' ? env.prevRowOf(S.dateIdx, S.since) : null;
+    const base = isChange(S.layer) ? env.prevRowOf(S.dateIdx, S.since) : null;
     const path = base?.overview ?? null;
     for (const other of besides(ov)) void show(ov, other.setBase(path));
     const drawing = ov.image.setBase(path);

@@ -1,8 +1,7 @@
 // How the map looks, to go with a saved tour, and back onto the map with it.
-import { isOneOf } from '../../core/foreign-json.ts';
+import { isSnow, type TerrainCover } from '../../core/map-layers.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { PRIMARY } from '../../ground/pictures/imagery.ts';
-import type { SnowLayer, TerrainCover } from '../../map/app-state.ts';
 import type { ExtraRow } from '../../map/ports/extras.ts';
 import { timeStamp } from '../../route/document/new-route.ts';
 import type { SavedMapView } from '../../route/document/types.ts';
@@ -10,7 +9,6 @@ import { normView } from '../../route/document/view.ts';
 import type { ShellContext } from '../shell-context.ts';
 
 const NAMES = ['peaks', 'towns'] as const;
-const SNOW: readonly SnowLayer[] = ['snow', 'powder', 'off'];
 
 type Look = Pick<ShellContext, 'S' | 'env' | 'neighbours' | 'runtime'>;
 
@@ -59,7 +57,7 @@ export async function applyTourView(
   const { bg, layer, opacity, overlays, labels = {}, imagery } = view;
   const { mapOv } = ctx.neighbours;
   if (bg) ctx.env.season.set(bg, { keep: false });
-  if (isOneOf(SNOW, layer)) ctx.setDataLayer('snow', layer, 'off', false);
+  if (layer === 'off' || isSnow(layer)) ctx.setDataLayer('snow', layer, 'off', false);
   else if (layer) ctx.setDataLayer('terrain', 'off', layer as TerrainCover, false);
   if (opacity !== undefined) ctx.setLayerOpacity(opacity, false);
   const names = Object.entries(labels).map(([id, on]) => [`lbl-${id}`, on] as const);

@@ -1,8 +1,8 @@
 import { MathUtils } from 'three';
 import { expect, test } from 'vitest';
+import { COVER_IDS } from '../map-layers.ts';
 import { slugFromPath } from './place-slug.ts';
 import {
-  COVERS,
   decodeHash,
   encodeParams,
   isLegacyView,
@@ -86,7 +86,7 @@ test('500 views lead back to themselves through their hashes', () => {
       ...{ az: between(-180, 180), tilt: between(5, 85) },
     };
     const words = {
-      ...(i % 2 ? { layer: oneOf(...LAYERS) } : { terr: oneOf(...COVERS) }),
+      ...(i % 2 ? { layer: oneOf(...LAYERS) } : { terr: oneOf(...COVER_IDS) }),
       ...{ region: oneOf('alps', 'pyrenees'), since: oneOf('1', '2', '4', '5') },
       ...{ date: `2026-12-${oneOf('01', '17', '31')}`, opacity: oneOf('0', '78', '100') },
       ...Object.fromEntries(OVERLAY_IDS.map((id) => [id, oneOf('0', '1')])),

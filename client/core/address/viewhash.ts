@@ -1,5 +1,6 @@
 // The map's view as short tokens in the address hash, such as "snow,@46.9963_11.1195,d15k,t57,v2".
 // Pure: text in, parameters out, and back.
+import { COVER_IDS, isCover, SNOW_IDS } from '../map-layers.ts';
 import { decodeText } from './place-slug.ts';
 
 /** In the order in which they are written; true where the overlay is on by default. */
@@ -35,8 +36,7 @@ export const CAMERA_KEYS = ['lon', 'lat', 'd', 'az', 'tilt'] as const;
 export const VIEW_TOKEN = 'v2';
 
 const LABEL_KEYS = LABEL_IDS.map((id) => `lbl-${id}`);
-export const LAYERS = ['snow', 'powder', 'off'] as const;
-export const COVERS = ['slope', 'aspect', 'landcover', 'avalanche'] as const;
+export const LAYERS: readonly string[] = [...SNOW_IDS, 'off'];
 const BACKGROUNDS = ['topo', 'satellite', 'summer', 'winter'];
 const RANGES = ['alps', 'pyrenees'];
 const DAY = /^\d{4}-\d{2}-\d{2}$/;
@@ -129,7 +129,7 @@ const FORMS: readonly [form: RegExp, read: (...parts: string[]) => Param[]][] = 
   [/^p([1-5])$/, (days) => [['since', days]]],
   [/^tm$/, () => [['mode', 'terrain']]],
   asWord('layer', LAYERS),
-  asWord('terr', COVERS),
+  asWord('terr', COVER_IDS),
   asWord('bg', BACKGROUNDS),
   asWord('region', RANGES),
 ];
@@ -179,7 +179,7 @@ export function normalizeParams(params: URLSearchParams): URLSearchParams {
   rename('imagery', 'bg');
 
   keep('layer', isIn(LAYERS));
-  keep('terr', isIn(COVERS));
+  keep('terr', isCover);
   keep('bg', isIn(BACKGROUNDS));
   keep('region', isIn(RANGES));
   keep('mode', (value) => value === 'terrain');

@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { parseAst } from 'rolldown/parseAst';
 import { expect, test } from 'vitest';
+import { COVERS, SNOW_LAYERS } from '../map-layers.ts';
 import { withSiteNames } from '../site.ts';
 import { messages } from './messages.ts';
 
@@ -40,8 +41,13 @@ const trees = readdirSync('client', { recursive: true, encoding: 'utf8' })
     return { file, tree };
   });
 
+/** The map's layers are named in their tables. */
+const layerTexts = Object.values({ ...SNOW_LAYERS, ...COVERS }).flatMap((row) =>
+  Object.values<unknown>({ ...row }).filter((value) => typeof value === 'string'),
+);
+
 test('every text that the code has translated stands in the table', () => {
-  const texts = trees.flatMap(({ tree }) => translatedIn(tree));
+  const texts = [...layerTexts, ...trees.flatMap(({ tree }) => translatedIn(tree))];
   expect(texts).toContain('Weather here');
   expect(texts.filter((text) => text && !Object.hasOwn(messages, text))).toEqual([]);
 });

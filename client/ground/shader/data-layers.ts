@@ -1,10 +1,18 @@
 // Snow, slope, aspect, land cover and danger over the ground, one at a time, and their crossfades. GLSL.
 import { aspectGlsl, landcoverGlsl } from '../../shading/ramps.ts';
 import { slopeGlsl } from '../../shading/slope.ts';
+import { COVER_CASES, FAR_SNOW_CASES, LAYER_TESTS_GLSL, SNOW_CASES } from './layer-readers.ts';
 
-export const DATA_LAYERS_GLSL = `#ifdef SLOPES
+export const DATA_LAYERS_GLSL = `${LAYER_TESTS_GLSL}
+#ifdef SLOPES
 ${slopeGlsl()}
 ${aspectGlsl()}
+vec4 steepnessAt(int m) {
+  vec2 ground = slopeAsp(vUv);
+  vec4 c = m == LAYER_SLOPE ? slopeColor(ground.x)
+    : vec4(aspectColor(ground.y), smoothstep(4.0, 7.0, ground.x));
+  return ground.x >= 0.0 ? c : vec4(0.0);
+}
 #endif
 #ifdef LANDCOVER
 ${landcoverGlsl()}
@@ -83,33 +91,21 @@ vec4 changeAt(sampler2D ramp, vec2 range, vec2 fuv) {
 float missingAt(int m, vec2 fuv) {
   if (hasA < 0.5) return 1.0;
   float d = depthAt(fuv);
-  if (m == LAYER_POWDER) d = hasB > 0.5 ? min(d, textureLod(fieldB, frectA.xy + fuv * frectA.zw, 0.0).r) : -1.0;
+  if (isChange(m)) d = hasB > 0.5 ? min(d, textureLod(fieldB, frectA.xy + fuv * frectA.zw, 0.0).r) : -1.0;
   return clamp(-d, 0.0, 1.0);
 }
 /** Straight alpha. Every pixel of a draw takes the same way through here. */
 vec4 layerAt(int m, sampler2D ramp, vec2 range, vec2 fuv) {
-  if (m == LAYER_SNOW) return snowAt(ramp, range, fuv);
-  if (m == LAYER_POWDER) return changeAt(ramp, range, fuv);
-#ifdef SLOPES
-  if (m == LAYER_SLOPE || m == LAYER_ASPECT) {
-    vec2 ground = slopeAsp(vUv);
-    vec4 c = m == LAYER_SLOPE ? slopeColor(ground.x)
-      : vec4(aspectColor(ground.y), smoothstep(4.0, 7.0, ground.x));
-    return ground.x >= 0.0 ? c : vec4(0.0);
-  }
-#endif
-#ifdef LANDCOVER
-  if (m == LAYER_LANDCOVER) return landcoverAt(fuv);
-#endif
-#ifdef AVY
-  if (m == LAYER_AVALANCHE) return avyLayerAt(fuv);
-#endif
+  ${SNOW_CASES}
+${COVER_CASES}
   return vec4(0.0);
 }
 float insideOf(vec2 uv) {
   return all(greaterThanEqual(uv, vec2(0.0))) && all(lessThanEqual(uv, vec2(1.0))) ? 1.0 : 0.0;
 }
-#ifndef AVY
+#ifdef AVY
+vec4 overviewChangeAt(vec2 uv, vec2 range, sampler2D ramp) { return vec4(0.0); }
+#else
 /** Depth in metres from whole centimetres in two bytes, and how much of it has data. */
 vec2 precAt(sampler2D tex, vec2 uv) {
   ivec2 size = textureSize(tex, 0);
@@ -143,38 +139,36 @@ vec4 overviewChangeAt(vec2 uv, vec2 range, sampler2D ramp) {
   return abs(da - db) < noise ? vec4(0.0) : rampAt(ramp, range, da - db) * vec4(1.0, 1.0, 1.0, s.a * b.a * ovOnB);
 }
 #endif
+vec4 overviewDepthAt(vec2 world, vec2 uv, vec2 range, sampler2D ramp) {
+  vec4 s = texture(ovTex, uv);
+  vec2 u1 = (world - ov1Rect.xy) / ov1Rect.zw;
+  vec4 near = texture(ov1Tex, clamp(u1, 0.0, 1.0));
+  s = mix(s, near, ov1On * insideOf(u1));
+  float d = ovDmax * s.r * s.r;
+  vec4 c = rampAt(ramp, range, d);
+  c.a *= d < snowFloor ? 0.0 : s.a;
+  return c;
+}
+vec4 overviewSnowAt(int m, vec2 world, vec2 uv, vec2 range, sampler2D ramp) {
+  ${FAR_SNOW_CASES}
+  return vec4(0.0);
+}
 /** The day's snow from the one picture of the whole range. */
 vec4 overviewAt(vec2 world, vec2 range, sampler2D ramp, int m) {
   vec2 uv = (world - ovRect.xy) / ovRect.zw;
-  vec4 c;
-#ifndef AVY
-  if (m == LAYER_POWDER) c = overviewChangeAt(uv, range, ramp);
-  else
-#endif
-  {
-    vec4 s = texture(ovTex, uv);
-    vec2 u1 = (world - ov1Rect.xy) / ov1Rect.zw;
-    vec4 near = texture(ov1Tex, clamp(u1, 0.0, 1.0));
-    s = mix(s, near, ov1On * insideOf(u1));
-    float d = ovDmax * s.r * s.r;
-    c = rampAt(ramp, range, d);
-    c.a *= d < snowFloor ? 0.0 : s.a;
-  }
-  c.a *= insideOf(uv);
-  return c;
+  return overviewSnowAt(m, world, uv, range, ramp) * vec4(1.0, 1.0, 1.0, insideOf(uv));
 }
 /** Snow colours fade out toward the border of the forecast, and in with a mesh's first field. */
 float forecastCover() {
   float come = hasAP > 0.5 ? 1.0 : fmix;
   return borderOn < 0.5 ? come : come * softEnd(vInside, 3000.0, 0.7);
 }
-bool isSnow(int m) { return m == LAYER_SNOW || m == LAYER_POWDER; }
 /** Whether the overview's picture has a layer. */
 bool isInOverview(int m) {
 #ifdef AVY
-  return m == LAYER_SNOW;
+  return isSnow(m) && !isChange(m);
 #else
-  return m == LAYER_SNOW || (m == LAYER_POWDER && ovOnB > 0.001);
+  return isSnow(m) && (!isChange(m) || ovOnB > 0.001);
 #endif
 }
 /** Both with straight alpha. */

@@ -1,7 +1,8 @@
 // What the ground's program is compiled with. All else in it runs for each pixel of a device that draws in software,
 // also what a layer that is not shown would need; and optional samplers come only while they show.
+import { COVER_IDS, type CoverId } from '../../core/map-layers.ts';
 import { EMPTY_RGBA } from '../placeholders.ts';
-import { LAYER_ASPECT, LAYER_AVALANCHE, LAYER_LANDCOVER, LAYER_SLOPE } from './layer-codes.ts';
+import { TERRAIN_MODES } from './layer-codes.ts';
 import type { SharedUniforms } from './terrain-uniforms.ts';
 
 export interface ShaderFeatures {
@@ -12,6 +13,16 @@ export interface ShaderFeatures {
   CAST_SHADOWS: boolean;
 }
 
+type Feature = keyof ShaderFeatures;
+
+/** What each cover is drawn by. */
+export const COVER_FEATURES: Readonly<Record<CoverId, Feature>> = {
+  slope: 'SLOPES',
+  aspect: 'SLOPES',
+  landcover: 'LANDCOVER',
+  avalanche: 'AVY',
+};
+
 export const noFeatures = (): ShaderFeatures => ({
   AVY: false,
   SLOPES: false,
@@ -19,31 +30,25 @@ export const noFeatures = (): ShaderFeatures => ({
   CAST_SHADOWS: false,
 });
 
+const FEATURES = Object.keys(noFeatures()) as readonly Feature[];
+const featureByMode = new Map(COVER_IDS.map((id) => [TERRAIN_MODES[id], COVER_FEATURES[id]]));
+
 /** Answers whether they have changed. A layer that fades out still needs its own. */
 export function syncFeatures(features: ShaderFeatures, shared: SharedUniforms): boolean {
-  const now = shared.layerMode.value;
-  const before = shared.prevMix.value > 0 ? shared.prevMode.value : now;
-  const { AVY, SLOPES, LANDCOVER, CAST_SHADOWS } = features;
-  features.AVY = now === LAYER_AVALANCHE || before === LAYER_AVALANCHE;
-  features.SLOPES = isSlopes(now) || isSlopes(before);
-  features.LANDCOVER = now === LAYER_LANDCOVER || before === LAYER_LANDCOVER;
-  features.CAST_SHADOWS = shared.csTex.value !== EMPTY_RGBA;
-  return (
-    AVY !== features.AVY ||
-    SLOPES !== features.SLOPES ||
-    LANDCOVER !== features.LANDCOVER ||
-    CAST_SHADOWS !== features.CAST_SHADOWS
+  const now = featureByMode.get(shared.layerMode.value);
+  const before = shared.prevMix.value > 0 ? featureByMode.get(shared.prevMode.value) : now;
+  const hasShadows = shared.csTex.value !== EMPTY_RGBA;
+  let hasChanged = false;
+  for (const feature of FEATURES) {
+    const isOn =
+      feature === now || feature === before || (feature === 'CAST_SHADOWS' && hasShadows);
+    hasChanged ||= features[feature] !== isOn;
+    features[feature] = isOn;
+  }
+  return hasChanged;
+}
+
+export const definesOf = (features: ShaderFeatures): Partial<Record<Feature, 1>> =>
+  Object.fromEntries(
+    FEATURES.filter((feature) => features[feature]).map((feature) => [feature, 1]),
   );
-}
-
-const isSlopes = (layer: number) => layer === LAYER_SLOPE || layer === LAYER_ASPECT;
-
-export function definesOf(features: ShaderFeatures): Partial<Record<keyof ShaderFeatures, 1>> {
-  const { AVY, SLOPES, LANDCOVER, CAST_SHADOWS } = features;
-  return {
-    ...(AVY && { AVY: 1 }),
-    ...(SLOPES && { SLOPES: 1 }),
-    ...(LANDCOVER && { LANDCOVER: 1 }),
-    ...(CAST_SHADOWS && { CAST_SHADOWS: 1 }),
-  };
-}

@@ -10,14 +10,6 @@ import { DATA_LAYERS_GLSL } from './data-layers.ts';
 import { FINISH_GLSL } from './finish.ts';
 import { GROUND_COLOUR_GLSL } from './ground-colour.ts';
 import { HEIGHTS_GLSL } from './heights.ts';
-import {
-  LAYER_ASPECT,
-  LAYER_AVALANCHE,
-  LAYER_LANDCOVER,
-  LAYER_POWDER,
-  LAYER_SLOPE,
-  LAYER_SNOW,
-} from './layer-codes.ts';
 import { LIGHTING_GLSL } from './lighting.ts';
 import { SOFT_END_GLSL } from './soft-end.ts';
 import { MESH_UNIFORMS, NODE_GLSL, SHARED_UNIFORMS, type UniformRow } from './terrain-uniforms.ts';
@@ -27,17 +19,6 @@ const declare = (table: Readonly<Record<string, UniformRow>>) =>
   Object.entries(table)
     .map(([name, { glsl }]) => `uniform ${glsl} ${name};`)
     .join('\n');
-
-const CODES = Object.entries({
-  LAYER_SNOW,
-  LAYER_POWDER,
-  LAYER_SLOPE,
-  LAYER_ASPECT,
-  LAYER_LANDCOVER,
-  LAYER_AVALANCHE,
-})
-  .map(([name, code]) => `const int ${name} = ${code};`)
-  .join('\n');
 
 export const TILE_FRAG = `precision highp float;
 precision highp int;
@@ -49,7 +30,6 @@ ${NODE_GLSL}
 #else
 ${declare(MESH_UNIFORMS)}
 #endif
-${CODES}
 ${groundVaryings('in')}
 out vec4 fragColor;
 ${HEIGHTS_GLSL}

@@ -1,5 +1,6 @@
 // Binds the snow that a cell draws: the shown day's, and for a change that of the day it is counted from.
 
+import { isChange } from '../../core/map-layers.ts';
 import { fieldReadAlive } from '../../core/net/downloads.ts';
 import { isStale } from '../../core/net/scheduler.ts';
 import type { FieldEntry, ProductIndex } from '../../forecast/records.ts';
@@ -49,7 +50,7 @@ export function createApplyField(env: MapEnv): MapEnv['applyField'] {
       tile.setFields(null, null);
       return;
     }
-    const baseIndex = S.layer === 'powder' ? indexB : undefined;
+    const baseIndex = isChange(S.layer) ? indexB : undefined;
     tile.fieldWish = [env.fieldKey(indexA, cell), baseIndex && env.fieldKey(baseIndex, cell)];
     const cached = env.fieldCached(indexA, cell);
     const cachedBase = env.fieldCached(baseIndex, cell);

@@ -1,4 +1,5 @@
 // The indexes of the shown day, and of the day that a change is counted from.
+import { isChange } from '../../core/map-layers.ts';
 import type { DayRow, ProductEntry, ProductIndex } from '../../forecast/records.ts';
 import type { CellStore } from '../../ground/cells/cell-store.ts';
 import type { CellTile } from '../../ground/cells/cell-tile.ts';
@@ -62,9 +63,9 @@ export async function readDay(env: MapEnv, store: CellStore, isFirst: boolean): 
   const { S, QUALITY } = env;
   const row = env.row();
   const base = env.prevRowOf(S.dateIdx, S.since);
-  const isChange = S.layer === 'powder';
-  store.snowTiles?.showDays(S.dataRoot, row, isChange ? base : null);
-  if (!isChange && !isFirst && !QUALITY.slowNet) {
+  const hasBase = isChange(S.layer);
+  store.snowTiles?.showDays(S.dataRoot, row, hasBase ? base : null);
+  if (!hasBase && !isFirst && !QUALITY.slowNet) {
     // For a later change of layer or day.
     for (const entry of [base?.fine, base?.coarse]) {
       env.loadIndex(entry, { silent: true }).catch(() => {});
@@ -83,8 +84,8 @@ export async function readDay(env: MapEnv, store: CellStore, isFirst: boolean): 
   const [fine, coarse, pfine, pcoarse] = await Promise.all([
     read(row?.fine, errors),
     read(row?.coarse, errors),
-    isChange ? read(base?.fine, baseErrors) : null,
-    isChange ? read(base?.coarse, baseErrors) : null,
+    hasBase ? read(base?.fine, baseErrors) : null,
+    hasBase ? read(base?.coarse, baseErrors) : null,
   ]);
   // What the server lacks of an earlier day says nothing of this one.
   const passing = baseErrors.filter((error) => !isMissing(error));

@@ -1,5 +1,5 @@
 // The desktop's layers menu with its four flyouts.
-import type { SnowLayer, TerrainCover } from '../app-state.ts';
+import type { SnowLayer, TerrainCover } from '../../core/map-layers.ts';
 import type { Background } from './background.ts';
 
 export interface LayerSelector {

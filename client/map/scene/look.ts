@@ -2,34 +2,22 @@
 // budgets by device, heat and Low performance mode.
 import type { Material } from 'three';
 import {
-  LAYER_ASPECT,
-  LAYER_AVALANCHE,
-  LAYER_LANDCOVER,
   LAYER_NONE,
-  LAYER_POWDER,
-  LAYER_SLOPE,
-  LAYER_SNOW,
+  SNOW_MODES,
+  TERRAIN_MODES,
   VIEW_NORMAL,
   VIEW_PHOTO,
   VIEW_TOPO,
 } from '../../ground/shader/layer-codes.ts';
 import { coverShare } from '../../shading/covers.ts';
-import { type AppState, SNOW_OPACITY, type TerrainCover } from '../app-state.ts';
+import { type AppState, SNOW_OPACITY } from '../app-state.ts';
 import type { MapContext } from '../map-context.ts';
 
 /** Nodes of the first picture, behind the loading screen: it comes soon, and finer ground follows. */
 const FIRST_NODES = 16;
 
-export const TERRAIN_MODES: Readonly<Record<Exclude<TerrainCover, 'off'>, number>> = {
-  slope: LAYER_SLOPE,
-  aspect: LAYER_ASPECT,
-  landcover: LAYER_LANDCOVER,
-  avalanche: LAYER_AVALANCHE,
-};
-
 export function layerCode({ layer, terrain }: Pick<AppState, 'layer' | 'terrain'>): number {
-  if (layer === 'powder') return LAYER_POWDER;
-  if (layer === 'snow') return LAYER_SNOW;
+  if (layer !== 'off') return SNOW_MODES[layer];
   return terrain === 'off' ? LAYER_NONE : TERRAIN_MODES[terrain];
 }
 

@@ -1,8 +1,9 @@
 // The map for those who want answers and no scene library: plain numbers, arrays and records. World
 // positions are metres of the range's frame, screen positions CSS pixels of the window.
+
+import type { LayerId } from '../../core/map-layers.ts';
 import type { WorldPoint } from '../../core/net/job-tag.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
-import type { LayerId } from '../app-state.ts';
 import type { FlightOptions } from '../camera/flight.ts';
 import type { CameraPose, WantedPose } from '../camera/pose.ts';
 import type { Background } from '../ports/background.ts';

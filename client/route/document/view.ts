@@ -1,9 +1,10 @@
 // The map's look that a tour was saved with: which parts of it can be taken over.
-import { COVERS, LABEL_IDS, LAYERS, OVERLAY_IDS } from '../../core/address/viewhash.ts';
+import { LABEL_IDS, LAYERS, OVERLAY_IDS } from '../../core/address/viewhash.ts';
 import { isOneOf, isRecord } from '../../core/foreign-json.ts';
+import { COVER_IDS } from '../../core/map-layers.ts';
 import type { SavedMapView } from './types.ts';
 
-export const VIEW_LAYERS: readonly string[] = [...LAYERS, ...COVERS];
+export const VIEW_LAYERS: readonly string[] = [...LAYERS, ...COVER_IDS];
 
 const BACKGROUNDS = ['satellite', 'topo'] as const;
 /** The names of ski areas come and go with the pistes. */

@@ -2,13 +2,14 @@
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { signedCm } from '../../core/language/units.ts';
+import type { CoverId, SnowId, TerrainCover } from '../../core/map-layers.ts';
 import { compass8 } from '../../geo/compass.ts';
 import { cellOf } from '../../geo/frame.ts';
 import type { CellStore } from '../../ground/cells/cell-store.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
 import { isCoarseAt, slopeAspectAt } from '../../ground/readouts/slope-readout.ts';
 import { fmt } from '../../look/format.ts';
-import type { AppState, TerrainCover } from '../../map/app-state.ts';
+import type { AppState } from '../../map/app-state.ts';
 import type { AvalancheCover } from '../../map/ports/avalanche.ts';
 import type { StationRecord } from '../../map/ports/stations.ts';
 import { AVY_CLASSES } from '../../shading/avy-classes.ts';
@@ -46,7 +47,7 @@ interface CoverWords {
 
 type AvalancheWords = Pick<AvalancheCover, 'avalancheHover'>;
 
-const COVER_WORDS: Readonly<Record<Exclude<TerrainCover, 'off'>, CoverWords>> = {
+const COVER_WORDS: Readonly<Record<CoverId, CoverWords>> = {
   slope: {
     barTop: SLOPE_BANDS.length,
     at(hit, ts) {
@@ -103,20 +104,33 @@ export function lacksForecast({ ts }: Pick<AppState, 'ts'>, { x, z }: GroundHit)
   return !Object.hasOwn(ts.terrain.index.coarse, cellOf(...ts.frame.toGeo(x, z)));
 }
 
+interface SnowWords {
+  /** Metres; NaN where it is not known. */
+  value(reading: SpotReading): number;
+  part(metres: number): Part;
+}
+
+const SNOW_WORDS: Readonly<Record<SnowId, SnowWords>> = {
+  snow: {
+    value: ({ depth }) => depth,
+    part: (metres) => [bold(fmtSnow(metres)), ` ${t('snow')}`],
+  },
+  powder: {
+    value: ({ change }) => change,
+    part: (metres) => [bold(signedCm(100 * metres)), ` ${t('powder')}`],
+  },
+};
+
 /** Under the threshold no snow is drawn, so none is told. */
 export function snowPart(
   { layer, snowFloor }: Pick<AppState, 'layer' | 'snowFloor'>,
   reading: SpotReading | null,
 ): { readonly part: Part | null; readonly value: number | null } {
   const none = { part: null, value: null };
-  if (!reading || 100 * reading.depth < snowFloor) return none;
-  const value = layer === 'snow' ? reading.depth : reading.change;
-  if (!Number.isFinite(value)) return none;
-  const part =
-    layer === 'snow'
-      ? [bold(fmtSnow(value)), ` ${t('snow')}`]
-      : [bold(signedCm(100 * value)), ` ${t('powder')}`];
-  return { part, value };
+  if (!reading || layer === 'off' || 100 * reading.depth < snowFloor) return none;
+  const words = SNOW_WORDS[layer];
+  const value = words.value(reading);
+  return Number.isFinite(value) ? { part: words.part(value), value } : none;
 }
 
 export const elevationPart = ({ h: metres }: GroundHit): Part => [

@@ -5,6 +5,7 @@ import { addDays, fmtDate } from '../../core/days/dates.ts';
 import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { onChange as onUnits } from '../../core/language/units.ts';
+import { isChange } from '../../core/map-layers.ts';
 import { bySentence, gapSentence, hasForecast } from '../../forecast/calendar.ts';
 import { type DayRow, FINE, type ProductIndex } from '../../forecast/records.ts';
 import { regionOfLon } from '../../geo/regions.ts';
@@ -115,7 +116,7 @@ export function createRanking(
   function whyEmpty(row: DayRow, base: DayRow | null): string {
     if (!hasForecast(row, S)) return gapSentence(row);
     if (S.dumpsMetric === 'depth') return t('No snow loaded here yet. Wait or zoom out.');
-    if (S.layer !== 'powder') return t('Select Zuvere or rank by Depth.');
+    if (!isChange(S.layer)) return t('Select Zuvere or rank by Depth.');
     if (!hasForecast(base, S)) {
       const date = fmtDate(addDays(row.date, -S.since));
       return t('No forecast for {date}. Use Depth or pick another day.', { date });
@@ -202,7 +203,7 @@ export function createRanking(
   }
 
   function openDumps(): void {
-    S.dumpsMetric = S.layer === 'powder' ? 'fresh' : 'depth';
+    S.dumpsMetric = isChange(S.layer) ? 'fresh' : 'depth';
     host.openSheet('sheetDumps');
     showFoot(false);
   }

@@ -1,0 +1,52 @@
+// Which function of the ground's shader reads the colour of each layer. GLSL.
+import { COVER_IDS, type CoverId, isChange, SNOW_IDS, type SnowId } from '../../core/map-layers.ts';
+import { COVER_FEATURES } from './features.ts';
+import { SNOW_MODES, TERRAIN_MODES } from './layer-codes.ts';
+
+/** From the ground's own snow, over the arguments of `layerAt`. */
+const SNOW_READERS: Readonly<Record<SnowId, string>> = {
+  snow: 'snowAt(ramp, range, fuv)',
+  powder: 'changeAt(ramp, range, fuv)',
+};
+
+/** From the pictures of the whole range, which hold depths, over the arguments of `overviewSnowAt`. */
+const FAR_SNOW_READERS: Readonly<Record<SnowId, string>> = {
+  snow: 'overviewDepthAt(world, uv, range, ramp)',
+  powder: 'overviewChangeAt(uv, range, ramp)',
+};
+
+/** Over the arguments of `layerAt`. */
+const COVER_READERS: Readonly<Record<CoverId, string>> = {
+  slope: 'steepnessAt(m)',
+  aspect: 'steepnessAt(m)',
+  landcover: 'landcoverAt(fuv)',
+  avalanche: 'avyLayerAt(fuv)',
+};
+
+const codeName = (id: string) => `LAYER_${id.toUpperCase()}`;
+const isOneOf = (ids: readonly string[]) => ids.map((id) => `m == ${codeName(id)}`).join(' || ');
+
+/** The layers' codes, and their sorts. */
+export const LAYER_TESTS_GLSL = `${Object.entries({ ...SNOW_MODES, ...TERRAIN_MODES })
+  .map(([id, code]) => `const int ${codeName(id)} = ${code};`)
+  .join('\n')}
+bool isSnow(int m) { return ${isOneOf(SNOW_IDS)}; }
+bool isChange(int m) { return ${isOneOf(SNOW_IDS.filter(isChange))}; }`;
+
+/** Drivers copy what a call reads into each place that calls: layers with the same reader share one. */
+const casesOf = <Id extends string>(ids: readonly Id[], readers: Readonly<Record<Id, string>>) =>
+  [...new Set(ids.map((id) => readers[id]))].map((reader) => {
+    const alike = ids.filter((id) => readers[id] === reader);
+    return { alike, text: `if (${isOneOf(alike)}) return ${reader};` };
+  });
+
+const snowCases = (readers: Readonly<Record<SnowId, string>>) =>
+  casesOf(SNOW_IDS, readers)
+    .map(({ text }) => text)
+    .join('\n');
+
+export const SNOW_CASES = snowCases(SNOW_READERS);
+export const FAR_SNOW_CASES = snowCases(FAR_SNOW_READERS);
+export const COVER_CASES = casesOf(COVER_IDS, COVER_READERS)
+  .map(({ alike: [first], text }) => `#ifdef ${COVER_FEATURES[first!]}\n${text}\n#endif`)
+  .join('\n');
