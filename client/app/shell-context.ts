@@ -14,6 +14,7 @@ import type { MapEnv } from '../map/env.ts';
 import type { MapHandle } from '../map/map-handle.ts';
 import type { StationFile } from '../map/ports/stations.ts';
 import type { Quality } from '../map/quality.ts';
+import type { PanelPress } from '../spot/host.ts';
 import type { Neighbours } from './neighbours.ts';
 import type { OpenOverlays } from './open-overlays.ts';
 import type { FindElement, SheetId } from './page-elements.ts';
@@ -80,6 +81,9 @@ export interface SheetCommands {
   openSheet(id: SheetId, keep?: readonly SheetId[]): void;
   closeSheet(id: SheetId): void;
   closeSheets(except?: SheetId | readonly SheetId[]): void;
+  /** Whether an open sheet closes at such a press. */
+  closesAt(press: PanelPress): boolean;
+  closeAt(press: PanelPress): void;
   syncScrim(): void;
   syncMenuBtn(): void;
   /** Right before it is shown, and when it has closed; for as long as the page lives. */

@@ -15,8 +15,6 @@ export const INNER_GLASS =
 const CONTROLS =
   '#fresh, #accChip, #menuBtn, #searchBtn, #scale, #copyModal, #toast, #pill, #mapctl, #ctlNorth .cdrop, #ctlLayers, #layerMenu, #bar > .lg-under, #goodiesPop > .lg-under, #legend > .lg-under';
 const CARDS = '#readout, #bubble';
-/** Those that lie along the window's edge are plain frost. */
-const DESKTOP_SHEETS = '.sheet:not(#sheetMenu, #sheetSpot, #sheetMeasure, #sheetTrust, #sheetTour)';
 
 /** Every panel that bends the map in some layout. */
 export const CATALOGUE = [INNER_GLASS, CONTROLS, CARDS, '#mapctl button', '.sheet'].join();
@@ -35,7 +33,7 @@ export const isToned = (el: Matching, isPhone: boolean): boolean =>
   !isPhone && el.matches('#legend > .lg-under');
 
 export function glassKind(el: Matching, isPhone = matchMedia(PHONE_LAYOUT).matches): GlassKind {
-  if (el.matches(isPhone ? '.sheet' : DESKTOP_SHEETS)) return READING;
+  if (el.matches(isPhone ? '.sheet' : '.sheet:not(.g-plain)')) return READING;
   if (el.matches('#readout') || isToned(el, isPhone)) return READING;
   if (el.matches(`#bubble, ${INNER_GLASS}`)) return LENS;
   if (el.matches(CONTROLS) || (isPhone && el.matches('#mapctl button'))) return CLEAR;

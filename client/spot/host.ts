@@ -47,6 +47,12 @@ export type PanelId =
   | `sheet${'Spot' | 'Dumps' | 'Menu' | 'Trust' | 'Measure' | 'Tour' | 'Report'}`
   | `sheet${'SkiArea' | 'Place' | 'Station'}`;
 
+/**
+ * What may close an open panel: any press on the map, or only one that ends as a tap, which then does nothing else; and
+ * a press beside both the map and the panel.
+ */
+export type PanelPress = 'mapPress' | 'mapTap' | 'beside';
+
 export interface SpotHost {
   readonly S: AppState;
   readonly $: (id: Card | SpotPart | DumpsPart | PanelId) => HTMLElement;
@@ -66,6 +72,9 @@ export interface SpotHost {
   loadStations(row: DayRow): Promise<StationFile | null>;
   openSheet(id: PanelId): void;
   closeSheet(id: PanelId): void;
-  closeSheets(except?: readonly PanelId[]): void;
+  closeSheets(): void;
+  /** Whether an open panel closes at such a press. */
+  closesAt(press: PanelPress): boolean;
+  closeAt(press: PanelPress): void;
   syncScrim(): void;
 }

@@ -7,7 +7,9 @@ import '../../client/styles/splash.css';
 import { halfName } from '../../client/app/avalanche/issue-words.ts';
 import { dayRow } from '../../client/app/days/fake-forecast.ts';
 import { type LegendFacts, legendSpec } from '../../client/app/layers/legend-spec.ts';
-import { elementFinder } from '../../client/app/page-elements.ts';
+import { elementFinder, type SheetId } from '../../client/app/page-elements.ts';
+import { pageLook, sheetClasses } from '../../client/app/sheets/sheet-rules.ts';
+import { type Sheet, setClasses } from '../../client/app/sheets/sheets.ts';
 import {
   installLanguage,
   language,
@@ -166,7 +168,7 @@ function fill(): void {
   $('pillText').textContent = 'Sharpening the map… · 3.4 MB left';
 }
 
-/** Opens a panel as the shell will: with the classes on the body that make room for it. */
+/** Opens a panel as the shell does: with the classes on the body that make room for it. */
 function open(id: string, isPhone: boolean): void {
   const panel = document.getElementById(id)!;
   panel.hidden = false;
@@ -174,26 +176,11 @@ function open(id: string, isPhone: boolean): void {
   if (id === 'goodiesPop') panel.style.cssText = 'left: 108px; bottom: 86px; width: 1064px';
   document.body.classList.toggle('search-open', id === 'search');
   if (!panel.matches('.sheet')) return;
-  const isMeasure = id === 'sheetMeasure';
-  const isLineTool = isMeasure || id === 'sheetTour';
-  const isDocked = !isPhone && isLineTool;
-  const isDrawer = !isPhone && !isMeasure && panel.matches('.lpanel');
-  const isPeek = isPhone && id === 'sheetSpot';
-  const isReport = id === 'sheetReport';
-  const isModal = !isDrawer && !isLineTool && !isPeek && !isReport;
-  const classes = {
-    'lpanel-open': isDrawer,
-    'menu-open': isDrawer,
-    'dock-l': isDocked && !isMeasure,
-    'dock-b': isDocked,
-    'spot-peek': isPeek,
-    'sheet-open': isModal,
-    reporting: isReport,
-  };
-  for (const [name, isSet] of Object.entries(classes)) document.body.classList.toggle(name, isSet);
-  panel.classList.toggle('peek', isPeek);
-  $('scrim').classList.toggle('on', isModal);
-  $('scrim').classList.toggle('clear', id === 'sheetMenu');
+  const peek = isPhone && id === 'sheetSpot';
+  panel.classList.toggle('peek', peek);
+  const { scrim, body } = pageLook([{ id: id as SheetId, peek }], isPhone);
+  setClasses($('scrim'), scrim);
+  setClasses(document.body, { ...body, reporting: id === 'sheetReport' });
 }
 
 /** `ground` is a colour or picture, as CSS has them; `panel` the id of what is open, if anything. */
@@ -205,7 +192,9 @@ export async function show(ground: string, panel?: string): Promise<void> {
   for (const id of ['language', 'unitsLang'] as const) $(id).append(...languagePills(() => {}));
   $('splash').remove();
   $('view').style.background = `${ground} center / cover`;
-  for (const sheet of document.querySelectorAll('.sheet')) sheet.classList.add('shut');
+  for (const sheet of document.querySelectorAll<Sheet>('.sheet')) {
+    setClasses(sheet, { ...sheetClasses(sheet.id), shut: true });
+  }
   fill();
   if (panel) {
     document.getElementById(panel)!.classList.remove('shut');

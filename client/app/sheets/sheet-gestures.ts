@@ -6,6 +6,8 @@ import { isOpen } from '../../core/panel-focus.ts';
 import { dragLeft } from '../../core/sheet-stops.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { isLeftPanel } from './sheet-rules.ts';
+import { SHEETS } from './sheet-table.ts';
+import type { Sheet } from './sheets.ts';
 
 /** A phone on its side: there sheets are panels that nobody pulls. */
 export const LANDSCAPE_PHONE =
@@ -18,9 +20,6 @@ const AXIS_PX = 8;
 const TAP_PX = 8;
 const FLICK_PX = 30;
 const FOLLOW_PX = 6;
-
-/** Moved in ways of their own. */
-const OTHERS = ['sheetReport', 'sheetSpot', 'sheetLayers', 'sheetTour', 'sheetMeasure'];
 
 /** A profile is one too: the finger reads it. */
 export const isControl = ({ target }: Event): boolean =>
@@ -35,17 +34,14 @@ export function createSheetGestures(ctx: ShellContext): void {
     sheet.style.transform = '';
   }
 
-  function pullDown(sheet: HTMLElement): FingerDrag {
-    const lpanel = sheet.matches('.lpanel');
-    const { id } = sheet;
+  function pullDown(sheet: Sheet): FingerDrag {
     let pulledPx = 0;
     return {
       begins(event) {
-        const isDrawer = isLeftPanel({ id, lpanel, mpanel: false, peek: false }, mqPhone.matches);
         const fromTop = event.clientY - sheet.getBoundingClientRect().top;
         const begins =
           isOpen(sheet) &&
-          !isDrawer &&
+          !isLeftPanel(sheet.id, mqPhone.matches) &&
           !mqLandscape.matches &&
           !isControl(event) &&
           fromTop <= HANDLE_PX;
@@ -126,8 +122,8 @@ export function createSheetGestures(ctx: ShellContext): void {
     $('spotUp').addEventListener('click', toggle);
   }
 
-  for (const sheet of document.querySelectorAll<HTMLElement>('.sheet')) {
-    if (!OTHERS.includes(sheet.id)) followFinger(sheet, pullDown(sheet));
+  for (const sheet of document.querySelectorAll<Sheet>('.sheet')) {
+    if (!SHEETS[sheet.id].hasOwnPull) followFinger(sheet, pullDown(sheet));
   }
   followFinger($('sheetMenu'), sweepAway($('sheetMenu')));
   raiseSpot();

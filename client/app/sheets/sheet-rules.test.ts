@@ -1,30 +1,19 @@
 import { expect, test } from 'vitest';
-import { pageLook, type SheetFacts, secsMax } from './sheet-rules.ts';
+import type { SheetId } from '../page-elements.ts';
+import { isClosedBy, type OpenSheet, pageLook, secsMax } from './sheet-rules.ts';
 
-const sheet = (id: string, more: Partial<SheetFacts> = {}): SheetFacts => ({
-  id,
-  lpanel: false,
-  mpanel: false,
-  peek: false,
-  ...more,
-});
-const drawer = { lpanel: true, mpanel: true };
+const sheet = (id: SheetId, peek = false): OpenSheet => ({ id, peek });
 
 test.each([
   ['days', [sheet('sheetDates')], 'on sheet-open', 'on sheet-open'],
-  ['the menu', [sheet('sheetMenu', drawer)], 'lpanel-open menu-open', 'on clear sheet-open'],
-  ['the spot', [sheet('sheetSpot', drawer)], 'lpanel-open menu-open', 'on clear sheet-open'],
-  [
-    'the spot, low',
-    [sheet('sheetSpot', { ...drawer, peek: true })],
-    'lpanel-open menu-open',
-    'spot-peek',
-  ],
-  ['measuring', [sheet('sheetMeasure', { lpanel: true })], 'dock-b', 'measure-sheet'],
-  ['the editor', [sheet('sheetTour', drawer)], 'lpanel-open menu-open dock-l dock-b', ''],
+  ['the menu', [sheet('sheetMenu')], 'lpanel-open menu-open', 'on clear sheet-open'],
+  ['the spot', [sheet('sheetSpot')], 'lpanel-open menu-open', 'on clear sheet-open'],
+  ['the spot, low', [sheet('sheetSpot', true)], 'lpanel-open menu-open', 'spot-peek'],
+  ['measuring', [sheet('sheetMeasure')], 'dock-b', 'measure-sheet'],
+  ['the editor', [sheet('sheetTour')], 'lpanel-open menu-open dock-l dock-b', ''],
   [
     'days over the editor',
-    [sheet('sheetTour', drawer), sheet('sheetDates')],
+    [sheet('sheetTour'), sheet('sheetDates')],
     'on sheet-open lpanel-open menu-open dock-l dock-b',
     'on sheet-open',
   ],
@@ -37,6 +26,21 @@ test.each([
     return isSet.map(([name]) => name).join(' ');
   };
   expect([look(false), look(true)]).toEqual([onDesktop, onPhone]);
+});
+
+test.each([
+  ['the menu', sheet('sheetMenu'), 'mapTap beside', 'mapPress'],
+  ['a station', sheet('sheetStation'), 'mapPress beside', 'mapPress'],
+  ['the spot', sheet('sheetSpot'), '', 'mapPress'],
+  ['the spot, low', sheet('sheetSpot', true), '', ''],
+  ['the editor', sheet('sheetTour'), '', ''],
+  ['days', sheet('sheetDates'), 'mapPress', 'mapPress'],
+])('which presses close %s', (_, open, onDesktop, onPhone) => {
+  const closing = (isPhone: boolean) =>
+    (['mapPress', 'mapTap', 'beside'] as const)
+      .filter((press) => isClosedBy(press, open, isPhone))
+      .join(' ');
+  expect([closing(false), closing(true)]).toEqual([onDesktop, onPhone]);
 });
 
 test.each([

@@ -1,23 +1,35 @@
-// What open sheets mean for the page around them. Pure.
-export interface SheetFacts {
-  readonly id: string;
-  /** A left drawer on desktops. */
-  readonly lpanel: boolean;
-  /** One of the menu's own panels. */
-  readonly mpanel: boolean;
+// What panels mean for the page around them, and presses for the panels. Pure.
+import type { PanelPress } from '../../spot/host.ts';
+import type { SheetId } from '../page-elements.ts';
+import { SHEETS } from './sheet-table.ts';
+
+export interface OpenSheet {
+  readonly id: SheetId;
   /** The spot's low form on phones. */
   readonly peek: boolean;
 }
 
-export const isLeftPanel = ({ id, lpanel }: SheetFacts, isPhone: boolean): boolean =>
-  lpanel && !isPhone && id !== 'sheetMeasure';
+/** By which the page knows a panel's row in the table. */
+export function sheetClasses(id: SheetId): Readonly<Record<string, boolean>> {
+  const { desktop, isPlain = false } = SHEETS[id];
+  return { lpanel: desktop !== 'over', mpanel: desktop === 'left', 'g-plain': isPlain };
+}
 
-const BESIDE_MAP = ['sheetReport', 'sheetMeasure', 'sheetTour'];
+export const isLeftPanel = (id: SheetId, isPhone: boolean): boolean =>
+  !isPhone && SHEETS[id].desktop === 'left';
 
 /** Whether the map behind it is out of reach. */
-export function isModalSheet(sheet: SheetFacts, isPhone: boolean): boolean {
-  const isPeek = sheet.id === 'sheetSpot' && sheet.peek && isPhone;
-  return !BESIDE_MAP.includes(sheet.id) && !isPeek && !isLeftPanel(sheet, isPhone);
+export function isModalSheet({ id, peek }: OpenSheet, isPhone: boolean): boolean {
+  const { desktop, behind } = SHEETS[id];
+  return behind !== 'live' && (isPhone ? !peek : desktop === 'over');
+}
+
+/** Of an open panel. */
+export function isClosedBy(press: PanelPress, sheet: OpenSheet, isPhone: boolean): boolean {
+  // Only a press from before it opened gets past the scrim.
+  if (isModalSheet(sheet, isPhone)) return press === 'mapPress';
+  const row = SHEETS[sheet.id];
+  return row.desktop !== 'over' && row.closedBy.includes(press);
 }
 
 export interface PageLook {
@@ -26,24 +38,22 @@ export interface PageLook {
   readonly body: Readonly<Record<string, boolean>>;
 }
 
-export function pageLook(openSheets: readonly SheetFacts[], isPhone: boolean): PageLook {
-  const open = openSheets.filter(({ id }) => id !== 'sheetReport');
-  const modal = open.filter((sheet) => isModalSheet(sheet, isPhone));
-  const isOpen = (id: string) => open.some((sheet) => sheet.id === id);
-  /** One chooses what the map shows, and looks at it. */
-  const isForMap = ({ id }: SheetFacts) => isPhone && id === 'sheetLayers';
-  const isSeenThrough = (sheet: SheetFacts) =>
-    sheet.id === 'sheetSpot' || (isPhone && sheet.id === 'sheetMenu') || isForMap(sheet);
+export function pageLook(open: readonly OpenSheet[], isPhone: boolean): PageLook {
+  const modal = open
+    .filter((sheet) => isModalSheet(sheet, isPhone))
+    .map(({ id }) => (isPhone ? SHEETS[id].behind : 'dimmed'));
+  const isOpen = (id: SheetId) => open.some((sheet) => sheet.id === id);
+  const hasDrawer = open.some(({ id }) => isLeftPanel(id, isPhone));
   return {
-    scrim: { on: modal.length > 0, clear: modal.length > 0 && modal.every(isSeenThrough) },
+    scrim: { on: modal.length > 0, clear: modal.length > 0 && !modal.includes('dimmed') },
     body: {
-      'sheet-open': modal.some((sheet) => !isForMap(sheet)),
-      'lpanel-open': open.some((sheet) => isLeftPanel(sheet, isPhone)),
-      'menu-open': !isPhone && open.some(({ mpanel }) => mpanel),
+      'sheet-open': modal.some((behind) => behind !== 'named'),
+      'lpanel-open': hasDrawer,
+      'menu-open': hasDrawer,
       'dock-l': !isPhone && isOpen('sheetTour'),
       'dock-b': !isPhone && (isOpen('sheetTour') || isOpen('sheetMeasure')),
       'measure-sheet': isPhone && isOpen('sheetMeasure'),
-      'spot-peek': isPhone && open.some(({ id, peek }) => id === 'sheetSpot' && peek),
+      'spot-peek': isPhone && open.some(({ peek }) => peek),
     },
   };
 }

@@ -1,13 +1,28 @@
 // The panels that slide over or beside the map: one is open at a time, and the page makes room for it.
 import { isOpen } from '../../core/panel-focus.ts';
+import type { PanelPress } from '../../spot/host.ts';
 import type { SheetId } from '../page-elements.ts';
 import type { ShellBase, ShellContext } from '../shell-context.ts';
-import { isLeftPanel, isModalSheet, pageLook, type SheetFacts, secsMax } from './sheet-rules.ts';
+import {
+  isClosedBy,
+  isLeftPanel,
+  isModalSheet,
+  type OpenSheet,
+  pageLook,
+  secsMax,
+  sheetClasses,
+} from './sheet-rules.ts';
 
 /** What a transition may be late before the sheet is shut without it. */
 const LATE_MS = 500;
 
-const allSheets = () => [...document.querySelectorAll<HTMLElement>('.sheet')];
+export type Sheet = HTMLElement & { readonly id: SheetId };
+
+const allSheets = () => [...document.querySelectorAll<Sheet>('.sheet')];
+
+export function setClasses(element: Element, classes: Readonly<Record<string, boolean>>): void {
+  for (const [name, isOn] of Object.entries(classes)) element.classList.toggle(name, isOn);
+}
 
 type Listeners = Map<SheetId, Set<() => void>>;
 
@@ -16,12 +31,14 @@ export type Sheets = Pick<
   | 'openSheet'
   | 'closeSheet'
   | 'closeSheets'
+  | 'closesAt'
+  | 'closeAt'
   | 'syncScrim'
   | 'syncMenuBtn'
   | 'onSheetOpening'
   | 'onSheetClosed'
 > & {
-  /** A panel that was built after the start joins the menu's own. */
+  /** A panel that was built after the start gets what its row in the table says. */
   registerMenuPanel(id: SheetId): void;
   /** The open panel of the menu, and whether it was opened from the menu. */
   menuPanel(): { readonly id: SheetId; readonly isFromMenu: boolean } | null;
@@ -29,26 +46,18 @@ export type Sheets = Pick<
 
 export function createSheets(ctx: ShellBase & Pick<ShellContext, 'syncLabelAvoid'>): Sheets {
   const { $, mqPhone, panelFocus, runtime } = ctx;
-  const menuPanels = new Set<string>(
-    [...document.querySelectorAll('.sheet.mpanel')].map(({ id }) => id),
-  );
   const opening: Listeners = new Map();
   const closed: Listeners = new Map();
   /** Takes back what is to happen after a sheet has slid out. */
   const pending = new WeakMap<HTMLElement, () => void>();
   let fromMenu = false;
 
-  const factsOf = (sheet: HTMLElement): SheetFacts => ({
-    id: sheet.id,
-    lpanel: sheet.classList.contains('lpanel'),
-    mpanel: menuPanels.has(sheet.id),
-    peek: sheet.classList.contains('peek'),
+  const factsOf = ({ id, classList }: Sheet): OpenSheet => ({
+    id,
+    peek: classList.contains('peek'),
   });
-  const isAtLeft = (sheet: HTMLElement) => isLeftPanel(factsOf(sheet), mqPhone.matches);
-  const openMenuPanels = () =>
-    allSheets()
-      .filter(({ id }) => menuPanels.has(id))
-      .filter(isOpen);
+  const isAtLeft = (id: SheetId) => isLeftPanel(id, mqPhone.matches);
+  const openMenuPanels = () => allSheets().filter((sheet) => sheet.matches('.mpanel.open'));
 
   function listen(listeners: Listeners, id: SheetId, run: () => void): void {
     const heard = listeners.get(id) ?? new Set();
@@ -94,10 +103,10 @@ export function createSheets(ctx: ShellBase & Pick<ShellContext, 'syncLabelAvoid
     const sheet = document.getElementById(id);
     if (!sheet) return;
     if (id === 'sheetMenu') fromMenu = false;
-    else if (menuPanels.has(id)) fromMenu = isOpen($('sheetMenu'));
+    else if (sheet.matches('.mpanel')) fromMenu = isOpen($('sheetMenu'));
     const drawers = allSheets().filter((each) => each.matches('.lpanel'));
     const isSwap =
-      isAtLeft(sheet) && drawers.some((each) => each !== sheet && isOpen(each) && isAtLeft(each));
+      isAtLeft(id) && drawers.some((each) => each !== sheet && isOpen(each) && isAtLeft(each.id));
     if (isSwap) for (const drawer of drawers) drawer.classList.add('instant');
     tell(opening, id);
     closeSheets([id, ...keep]);
@@ -134,9 +143,14 @@ export function createSheets(ctx: ShellBase & Pick<ShellContext, 'syncLabelAvoid
 
   function closeSheets(except: SheetId | readonly SheetId[] = []): void {
     const kept: readonly string[] = typeof except === 'string' ? [except] : except;
-    for (const { id } of allSheets()) if (!kept.includes(id)) closeSheet(id as SheetId);
+    for (const { id } of allSheets()) if (!kept.includes(id)) closeSheet(id);
     syncMenuBtn();
   }
+
+  const closing = (press: PanelPress) =>
+    allSheets().filter(
+      (sheet) => isOpen(sheet) && isClosedBy(press, factsOf(sheet), mqPhone.matches),
+    );
 
   function syncScrim(): void {
     const isPhone = mqPhone.matches;
@@ -144,10 +158,8 @@ export function createSheets(ctx: ShellBase & Pick<ShellContext, 'syncLabelAvoid
       panelFocus.setModal(sheet, isOpen(sheet) && isModalSheet(factsOf(sheet), isPhone));
     }
     const look = pageLook(allSheets().filter(isOpen).map(factsOf), isPhone);
-    for (const [name, isOn] of Object.entries(look.scrim)) $('scrim').classList.toggle(name, isOn);
-    for (const [name, isOn] of Object.entries(look.body)) {
-      document.body.classList.toggle(name, isOn);
-    }
+    setClasses($('scrim'), look.scrim);
+    setClasses(document.body, look.body);
     ctx.syncLabelAvoid();
   }
 
@@ -156,7 +168,9 @@ export function createSheets(ctx: ShellBase & Pick<ShellContext, 'syncLabelAvoid
     $('ctlLayers').ariaExpanded = String(isOpen($('sheetLayers')) || isOpen($('layerMenu')));
   }
 
-  for (const sheet of allSheets()) sheet.classList.toggle('shut', !isOpen(sheet));
+  for (const sheet of allSheets()) {
+    setClasses(sheet, { ...sheetClasses(sheet.id), shut: !isOpen(sheet) });
+  }
   document.addEventListener('click', ({ target }) => {
     if ((target as Element).closest('.sheet .x')) closeSheets();
   });
@@ -170,14 +184,21 @@ export function createSheets(ctx: ShellBase & Pick<ShellContext, 'syncLabelAvoid
     openSheet,
     closeSheet,
     closeSheets,
+    closesAt: (press) => closing(press).length > 0,
+    closeAt(press) {
+      for (const { id } of closing(press)) closeSheet(id);
+    },
     syncScrim,
     syncMenuBtn,
     onSheetOpening: (id, run) => listen(opening, id, run),
     onSheetClosed: (id, run) => listen(closed, id, run),
-    registerMenuPanel: (id) => void menuPanels.add(id),
+    registerMenuPanel(id) {
+      const sheet = document.getElementById(id);
+      if (sheet) setClasses(sheet, sheetClasses(id));
+    },
     menuPanel() {
       const panel = openMenuPanels().find(({ id }) => id !== 'sheetMenu');
-      return panel ? { id: panel.id as SheetId, isFromMenu: fromMenu } : null;
+      return panel ? { id: panel.id, isFromMenu: fromMenu } : null;
     },
   };
 }

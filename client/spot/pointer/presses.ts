@@ -1,8 +1,7 @@
 // Hears the presses on the map that do not move the camera, and those beside it that close panels.
-import { isOpen } from '../../core/panel-focus.ts';
 import type { MapEnv } from '../../map/env.ts';
 import { createTapPress } from '../../map/gestures/tapdrag.ts';
-import type { PanelId, SpotHost } from '../host.ts';
+import type { SpotHost } from '../host.ts';
 import type { OpenSpot } from '../spot.ts';
 import { createDoubleTap, type PagePoint } from './double-tap.ts';
 import { createRightPress, isRightPress } from './right-press.ts';
@@ -11,11 +10,7 @@ import { createTapRouter } from './tap-router.ts';
 /** A browser may add a double click to two touches. */
 const CLICK_AFTER_TOUCH_MS = 700;
 
-/** What these tell of a place follows the day that is chosen beside them. */
-const OF_A_PLACE = ['sheetPlace', 'sheetTgPlace', 'sheetSkiArea', 'sheetSpot'];
-/** Drawers that a press beside them leaves open. */
-const STAYING = ['sheetMeasure', 'sheetTour', 'sheetReport', ...OF_A_PLACE];
-/** Where a press is no press beside a drawer. The numbers of a profile's line may stand in one. */
+/** Where a press is no press beside a panel. The numbers of a profile's line may stand in one. */
 const OWN_GROUND = '.sheet.open, #profileStrip, #menuBtn, .cb-list, #copyModal, #toast';
 
 export function installPresses(
@@ -27,7 +22,7 @@ export function installPresses(
   /** A press on the map from before anybody listened: `pointerdown`, `pointerup` or `contextmenu`. */
   hearPress(event: PointerEvent): void;
 } {
-  const { $, map, mqPhone, neighbours, runtime } = host;
+  const { map, neighbours, runtime } = host;
   const router = createTapRouter(host, spot, tellTour);
   const dpress = createTapPress();
   const rightPress = createRightPress();
@@ -39,26 +34,17 @@ export function installPresses(
     capture: map.capturePointer,
     tap: (at) => router.runTap(at, 0, 'touch'),
   });
-  let menuAtDown = false;
+  let isTapToClose = false;
   let lastTouchUp = Number.NEGATIVE_INFINITY;
-
-  const isMenuOpen = () => isOpen($('sheetMenu')) || isOpen($('sheetTrust'));
-
-  function mapPressKeeps(): PanelId[] {
-    const kept: PanelId[] = ['sheetMeasure', 'sheetTour'];
-    if (spot.reportingMap()) kept.push('sheetReport');
-    if (!mqPhone.matches) {
-      kept.push('sheetSpot', 'sheetMenu', 'sheetTrust', 'sheetSkiArea', 'sheetPlace');
-    } else if ($('sheetSpot').classList.contains('peek')) kept.push('sheetSpot');
-    return kept;
-  }
 
   function pressed(event: PointerEvent): void {
     const { pointerId, clientX, clientY, button, pointerType, timeStamp: t } = event;
     const fingers = map.touchCount();
     dpress.down({ pointerId, clientX, clientY, t, button, pointerType, fingers });
-    menuAtDown = !mqPhone.matches && isMenuOpen();
-    host.closeSheets(mapPressKeeps());
+    isTapToClose = host.closesAt('mapTap');
+    // Whoever moves on while a report is still loading wants none.
+    if (!spot.reportingMap()) host.closeSheet('sheetReport');
+    host.closeAt('mapPress');
     if (neighbours.search.isOpen) neighbours.search.close();
   }
 
@@ -68,14 +54,12 @@ export function installPresses(
       dpress.cancel();
       return;
     }
-    const wasMenuOpen = menuAtDown;
-    menuAtDown = false;
+    const isToClose = isTapToClose;
+    isTapToClose = false;
     const tap = dpress.up({ pointerId, clientX, clientY, t });
     if (!tap) return;
-    if (wasMenuOpen) {
-      host.closeSheet('sheetMenu');
-      host.closeSheet('sheetTrust');
-    } else if (tap.pointerType === 'touch' && tap.button === 0) doubleTap.hold(event);
+    if (isToClose) host.closeAt('mapTap');
+    else if (tap.pointerType === 'touch' && tap.button === 0) doubleTap.hold(event);
     else router.runTap(tap, tap.button, tap.pointerType);
   }
 
@@ -138,10 +122,7 @@ export function installPresses(
     'click',
     ({ detail }) => {
       const isByKeys = detail === 0;
-      if (!isBeside || isByKeys || mqPhone.matches) return;
-      for (const { id } of document.querySelectorAll('.lpanel.open')) {
-        if (!STAYING.includes(id)) host.closeSheet(id as PanelId);
-      }
+      if (isBeside && !isByKeys) host.closeAt('beside');
     },
     true,
   );

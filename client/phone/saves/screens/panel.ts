@@ -114,7 +114,7 @@ export function mountPanel(actions: PanelActions): Panel | null {
   close.type = 'button';
   close.ariaLabel = t('close');
   const head = h('div', 'sheet-head', h('h2', '', t('Offline')), close);
-  const sheet = h('section', 'sheet lpanel mpanel g-read shut', head, body);
+  const sheet = h('section', 'sheet g-read shut', head, body);
   sheet.id = PANEL;
   sheet.role = 'dialog';
   sheet.ariaLabel = t('Offline');
