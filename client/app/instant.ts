@@ -65,8 +65,7 @@ export function createSharedInstants(
       hold: () => void holders.add(owner),
       release() {
         holders.delete(owner);
-        const { on, switching } = neighbours.tourView.tv;
-        if (owner === STRIP && !on && !switching) revertStripShadows();
+        if (owner === STRIP && !neighbours.tourView.isOnShow) revertStripShadows();
         // With the shadows on, the sun's ring keeps the hour.
         if (!holders.size && !shadows.on) shadows.setTime(null);
       },

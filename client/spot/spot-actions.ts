@@ -52,9 +52,8 @@ export function installSpotActions(
   }
 
   function drawTour({ x, z }: GroundHit): void {
-    const { tourView } = neighbours;
-    if (tourView.tv.link) tourView.editTour();
-    else if (S.frame) void neighbours.tourEd.startTourAt(...S.frame.toGeo(x, z));
+    if (neighbours.tourView.editTour() || !S.frame) return;
+    void neighbours.tourEd.startTourAt(...S.frame.toGeo(x, z));
   }
 
   function openNear(which: string): void {

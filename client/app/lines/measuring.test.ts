@@ -11,7 +11,7 @@ vi.stubGlobal('addEventListener', () => {});
 test('a measurement that ends before its code has come leaves no empty panel', () => {
   const ended = vi.fn();
   const news = { on: vi.fn() };
-  const tourView = { tv: { on: false }, renderTourView: () => ended('tour') };
+  const tourView = { isOnShow: false, renderTourView: () => ended('tour') };
   const ctx = {
     $: () => ({ classList: { contains: () => true } }),
     S: { ts: {} },
@@ -29,7 +29,7 @@ test('a measurement that ends before its code has come leaves no empty panel', (
   expect([measure.escape(), measure.state, measure.escape()]).toEqual([true, 'idle', false]);
   measure.start(hit);
   news.on.mock.lastCall![1](); // another range: the place lies elsewhere there
-  tourView.tv.on = true;
+  tourView.isOnShow = true;
   measure.start(hit);
   measure.end();
   expect(ended.mock.calls).toEqual([['sheetMeasure'], ['sheetMeasure'], ['tour']]);

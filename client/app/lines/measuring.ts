@@ -27,19 +27,15 @@ export function createMeasuring(
   addEventListener('pointerdown', noteTouch, { capture: true, passive: true });
 
   function drawTour(): void {
-    const { tv, editTour } = neighbours.tourView;
-    if (tv.link) {
-      editTour();
-      return;
-    }
+    if (neighbours.tourView.editTour()) return;
     const { a, b } = tool!.ends();
     if (a) void neighbours.tourEd.startTourAt(a.lon, a.lat, b ? [b.lon, b.lat] : undefined);
   }
 
   /** A tour that is on show has the panel again. */
   function leavePanel(): void {
-    const { tv, renderTourView } = neighbours.tourView;
-    if (tv.on && isOpen($('sheetMeasure'))) renderTourView();
+    const { isOnShow, renderTourView } = neighbours.tourView;
+    if (isOnShow && isOpen($('sheetMeasure'))) renderTourView();
     else ctx.closeSheet('sheetMeasure');
   }
 
@@ -72,7 +68,7 @@ export function createMeasuring(
         fmtSnow,
         onAgain: () => tool?.start(),
         onTour: drawTour,
-        isTourShown: () => neighbours.tourView.tv.link,
+        isTourShown: () => neighbours.tourView.isOnShow,
       }),
       onEnd: leavePanel,
     });

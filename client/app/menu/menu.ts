@@ -36,8 +36,8 @@ export function createMenu(ctx: ShellContext, { sheets, countReports }: MenuPart
 
   function pressMenu(): void {
     const panel = sheets.menuPanel();
-    const { tv, editDone } = ctx.neighbours.tourView;
-    if (panel?.id === 'sheetTour' && tv.link) editDone();
+    const { isEdited, editDone } = ctx.neighbours.tourView;
+    if (panel?.id === 'sheetTour' && isEdited) editDone();
     else if (panel?.id === 'sheetTgPlace' && overlayEntries(history.state) > 1) history.back();
     else if (panel?.isFromMenu) ctx.openSheet('sheetMenu');
     else if (panel || isOpen($('sheetMenu'))) ctx.closeSheets();

@@ -29,11 +29,11 @@ export function installSheetEndings(
   });
   onSheetClosed('sheetMeasure', () => {
     neighbours.measure.end();
-    if (!neighbours.tourView.tv.switching) neighbours.tourView.endTourView();
+    if (neighbours.tourView.isOnShow) neighbours.tourView.endTourView();
   });
   onSheetClosed('sheetPlace', () => neighbours.mapOv.panelClosed());
   onSheetClosed('sheetTour', () => {
     neighbours.tourEd.close();
-    if (!neighbours.tourView.tv.switching) neighbours.tourView.endTourView();
+    if (neighbours.tourView.isEdited) neighbours.tourView.endTourView();
   });
 }

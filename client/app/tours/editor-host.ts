@@ -65,7 +65,7 @@ export function createEditorHost(
   /** What panels, bars and controls leave of the map; CSS pixels. */
   function room() {
     const { clientWidth: width, clientHeight: height } = map.canvas;
-    const isOnShow = neighbours.tourView.tv.on;
+    const { isOnShow } = neighbours.tourView;
     const panel = $(isOnShow ? 'sheetMeasure' : 'sheetTour');
     const isPhone = mqPhone.matches;
     const isSheet = isPhone && panel.offsetWidth > 0.7 * width;

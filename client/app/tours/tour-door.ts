@@ -76,8 +76,8 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
       ...{ drafts: own, lines, skiStatus, bulletin, extras: parts.extras },
       ...{ sun: parts.sun, time: parts.timeFor('strip') },
       onClose() {
-        const { tv, editDone } = neighbours.tourView;
-        if (tv.link) editDone();
+        const { isEdited, editDone } = neighbours.tourView;
+        if (isEdited) editDone();
         else ctx.closeSheet('sheetTour');
       },
       onSummary() {

@@ -8,6 +8,7 @@ import { createTourPanel } from '../../tour/view/tour-panel.ts';
 import type { TourSource, TourViewRecord } from '../../tour/view/tour-record.ts';
 import type { ShellContext } from '../shell-context.ts';
 import type { TourDoor } from './tour-door.ts';
+import { drawWords, isOnShow, type TourViewState, tourOf } from './tour-view-state.ts';
 
 /** A tour as whoever shows it knows it. The panel asks anew at each `renderTourView`. */
 export interface TourOnShow {
@@ -50,12 +51,7 @@ const onItsWay = ({ title, source }: TourOnShow, unread?: string): TourViewRecor
 
 export function createTourView(ctx: ShellContext, door: TourDoor): OpenTourView {
   const { $, mqPhone, neighbours } = ctx;
-  const tv = { on: false, link: false, switching: false };
-  let shown: TourOnShow | null = null;
-  let isAwaited = false;
-  let unread: string | undefined;
-  /** Id of the tour that went from its panel into the editor. */
-  let edited = '';
+  let tv: TourViewState = { kind: 'none' };
   const head = $('measureHead').querySelector<HTMLElement>('.ttl')!;
   const closeButton = $('measureHead').querySelector<HTMLElement>('.x')!;
   const panel = createTourPanel($('measureBody'), head, {
@@ -64,16 +60,18 @@ export function createTourView(ctx: ShellContext, door: TourDoor): OpenTourView 
     note(id) {
       if (door.editor?.showNote(id)) renderTourView();
     },
-    way: (key) => shown?.way?.(key),
+    way: (key) => tourOf(tv)?.way?.(key),
   });
 
-  function set(next: Partial<typeof tv>): void {
-    Object.assign(tv, next);
-    document.body.classList.toggle('tourview', tv.on);
-    const edit = shown?.source ? 'Edit a copy' : 'Edit this tour';
-    $('spotTour').textContent = t(tv.link ? edit : 'Draw a tour');
-    $('sheetMeasure').ariaLabel = t(tv.on ? 'Tour' : 'Measure distance');
-    closeButton.ariaLabel = t(tv.on ? 'close' : 'end measuring');
+  function become(next: TourViewState): void {
+    const left = tourOf(tv);
+    tv = next;
+    if (left !== tourOf(tv)) left?.ended?.();
+    const isShown = isOnShow(tv);
+    document.body.classList.toggle('tourview', isShown);
+    $('spotTour').textContent = t(drawWords(tv));
+    $('sheetMeasure').ariaLabel = t(isShown ? 'Tour' : 'Measure distance');
+    closeButton.ariaLabel = t(isShown ? 'close' : 'end measuring');
   }
 
   /** A phone's sheet has no room for the profile. */
@@ -87,103 +85,86 @@ export function createTourView(ctx: ShellContext, door: TourDoor): OpenTourView 
 
   /** A measurement has the panel for itself. */
   function renderTourView(): void {
-    if (!tv.on || neighbours.measure.state !== 'idle') return;
-    if (shown && isAwaited) panel.renderTour(onItsWay(shown, unread));
+    if (!isOnShow(tv) || neighbours.measure.state !== 'idle') return;
+    if (tv.kind === 'awaited') panel.renderTour(onItsWay(tv.tour, tv.unread));
     else if (door.editor) {
+      const tour = tourOf(tv);
       const summary = door.editor.summary();
-      panel.renderTour({ ...summary, ...shown?.about });
+      panel.renderTour({ ...summary, ...tour?.about });
       const { day, levels } = summary;
-      if (day && levels) shown?.rated?.(day, levels.danger.level);
+      if (day && levels) tour?.rated?.(day, levels.danger.level);
     }
     dockStrip(true);
   }
 
   function openPanel(): void {
-    set({ on: true, link: true });
     if (!isOpen($('sheetMeasure'))) ctx.openSheet('sheetMeasure');
     renderTourView();
   }
 
   function showTourView(): void {
-    isAwaited = false;
+    become({ kind: 'shown', tour: tourOf(tv) });
     door.editor?.viewMode(true);
     openPanel();
   }
 
-  function leaveTour(): void {
-    const left = shown;
-    shown = null;
-    isAwaited = false;
-    left?.ended?.();
-  }
-
-  function endView(): void {
-    leaveTour();
-    set({ on: false });
+  function leaveView(): void {
     door.editor?.viewMode(false);
     dockStrip(false);
   }
 
-  /** The panels change places, and neither's closing is the tour's end. */
-  function swap(run: () => void): void {
-    tv.switching = true;
-    try {
-      run();
-    } finally {
-      tv.switching = false;
-    }
-  }
-
-  function editTour(): void {
-    if (!door.editor || isAwaited) return;
+  function editTour(): boolean {
+    if (tv.kind === 'none') return false;
+    if (!door.editor || tv.kind === 'awaited') return true;
     // The copy of a mapped tour is the reader's own.
-    if (shown?.source) neighbours.openNames.rename(null);
-    edited = door.editor.doc.velmora.id;
-    swap(() => {
-      endView();
-      ctx.openSheet('sheetTour');
-    });
+    if (tourOf(tv)?.source) neighbours.openNames.rename(null);
+    leaveView(); // while it is on show, so that the map keeps the hour of its strip
+    become({ kind: 'edited', id: door.editor.doc.velmora.id });
+    ctx.openSheet('sheetTour');
     void door.open();
+    return true;
   }
 
   // What stood there last would be read until a measurement has numbers of its own.
   ctx.onSheetOpening('sheetMeasure', () => {
-    if (!tv.on) $('measureBody').replaceChildren();
+    if (!isOnShow(tv)) $('measureBody').replaceChildren();
   });
 
   return {
-    tv,
+    get isOnShow() {
+      return isOnShow(tv);
+    },
+    get isEdited() {
+      return tv.kind === 'edited';
+    },
     renderTourView,
     showTourView,
     editTour,
 
-    tellUnread(why) {
-      unread = why;
+    tellUnread(unread) {
+      if (tv.kind === 'awaited') tv = { ...tv, unread };
       renderTourView();
     },
 
     awaitTour(tour) {
-      leaveTour();
-      shown = tour;
-      unread = undefined;
-      isAwaited = !tour.isKnown || !tv.on;
-      const { name = null } = tour;
-      if (!isAwaited) neighbours.openNames.rename(name); // another way down is no step of its own
+      const { name = null, isKnown = false } = tour;
+      become({ kind: isKnown ? 'shown' : 'awaited', tour });
+      if (isKnown) neighbours.openNames.rename(name); // another way down is no step of its own
       neighbours.openNames.open(name, openPanel);
-      return () => shown === tour && !door.active;
+      return () => tourOf(tv) === tour;
     },
 
     editDone() {
       // Another one may have been opened there since, or a step back has led to the one before.
-      if (door.editor?.doc.velmora.id === edited) swap(showTourView);
+      const isSame = tv.kind === 'edited' && door.editor?.doc.velmora.id === tv.id;
+      if (isSame) showTourView();
       else ctx.closeSheet('sheetTour');
     },
 
     endTourView() {
-      if (!tv.on && !tv.link) return;
-      endView();
+      become({ kind: 'none' });
+      leaveView();
       door.editor?.clearView();
-      set({ link: false });
       neighbours.openNames.closed();
     },
   };

@@ -1,25 +1,25 @@
 // Ski tours on show, and those suggested for the day.
 
 export interface TourView {
-  readonly tv: {
-    /** A tour is on show; from its link; on its way to or from the editor. */
-    readonly on: boolean;
-    readonly link: boolean;
-    readonly switching: boolean;
-  };
+  /** The panel at the map's foot tells of a tour, if only that it is being read. */
+  readonly isOnShow: boolean;
+  /** The editor holds a tour that was on show, and leads back to it. */
+  readonly isEdited: boolean;
   renderTourView(): void;
+  /** Its panel has closed, or the editor that it was taken into. */
   endTourView(): void;
-  /** Takes the tour on show into the editor. */
-  editTour(): void;
+  /** Takes the tour on show into the editor. False where there is none. */
+  editTour(): boolean;
   /** Back from the editor to the tour on show. */
   editDone(): void;
 }
 
 export const NO_TOUR_VIEW: TourView = {
-  tv: { on: false, link: false, switching: false },
+  isOnShow: false,
+  isEdited: false,
   renderTourView: () => {},
   endTourView: () => {},
-  editTour: () => {},
+  editTour: () => false,
   editDone: () => {},
 };
 

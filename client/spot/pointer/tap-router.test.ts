@@ -52,7 +52,7 @@ function tap(
       skiAreaAtHit: () => (isThere('outline') ? { area: AREA, openPanel: true, owns() {} } : null),
       openSkiAreaSummary: () => did.push('area by outline'),
     },
-    tourView: { ...none.tourView, tv: { ...none.tourView.tv, on: isThere('tour') } },
+    tourEd: { ...none.tourEd, viewing: isThere('tour') },
     places: {
       ...none.places,
       showPlace: async () => void did.push('flight'),

@@ -86,7 +86,7 @@ export function createTapRouter(
     const own = found?.openPanel ? found : null;
     if (!busy) {
       const lines = {
-        beforeLines: () => neighbours.tourView.tv.on && tellTour(at),
+        beforeLines: () => neighbours.tourEd.viewing && tellTour(at),
         ...(own && { yieldPistes: (feature: object) => own.owns(feature) }),
       };
       if (mapOv.pick(x, y, touch, lines) || mapOv.dismiss()) return;
@@ -108,13 +108,13 @@ export function createTapRouter(
       if (btn !== 0 || spot.reportingMap()) return;
       map.aimRay(x, y);
       mapTap++;
-      const { measure, tourEd, tourView } = neighbours;
+      const { measure, tourEd } = neighbours;
       if (measure.state === 'picking') {
         measure.consume(map.pickAimed());
         return;
       }
       if (tourEd.active && tourEd.consume(at, !touch)) return;
-      if (tourView.tv.on && tourEd.viewTap(at)) return;
+      if (tourEd.viewTap(at)) return;
       const open = markAt(at, touch);
       if (open) open();
       else tapGround(at, touch);
