@@ -3,7 +3,9 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import { addLeg } from '../../route/document/edit.ts';
 import { newRoute } from '../../route/document/new-route.ts';
 import { legs } from '../../route/document/read.ts';
+import { serialize } from '../../route/document/text.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
+import { createTourFiles } from '../files/tour-files.ts';
 import type { EditorContext, EditorRooms } from '../rooms.ts';
 import { replaceTour } from '../state.ts';
 import { createHistory } from './history.ts';
@@ -71,6 +73,21 @@ test('a tour that is edited takes the place of the reader’s own once something
   history.undo();
   history.undo();
   expect(title()).toBe('Own');
+});
+
+test('a file that is still being read leaves alone what is on show by then', async () => {
+  const editor = editorWith();
+  const { onShow, state, title } = editor;
+  replaceTour(state, { doc: drawn('Own') });
+  const source = { traverse: false, difficulty: '', credit: null };
+  const text = async () => {
+    await onShow.put({ doc: drawn('Mapped'), source });
+    return serialize(drawn('Slow'));
+  };
+  await createTourFiles(editor).open({ name: 'slow.tour', text });
+  expect([title(), state.source]).toEqual(['Mapped', source]);
+  onShow.takeOff();
+  expect([title(), state.source]).toEqual(['Own', null]);
 });
 
 test('a tour that is closed while its ground comes stays away', async () => {

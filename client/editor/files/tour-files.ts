@@ -63,7 +63,8 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
     try {
       refuseTooLarge(file);
       const doc = await readTourFile(file, ctx);
-      if (own < committed) return;
+      // The last one that was asked for counts, also when it is only looked at.
+      if (own < committed || isLookedAt(state)) return;
       if (!legs(doc).length) throw new Error('that file holds no route');
       if (!host.showRange(legs(doc).map(({ geometry }) => geometry.coordinates[0]))) {
         throw new Error('that tour is outside the Alps and Pyrenees maps');
