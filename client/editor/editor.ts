@@ -15,7 +15,7 @@ import type { TourViewRecord } from '../tour/view/tour-record.ts';
 import { createGroundBrush } from './brush/ground-brush.ts';
 import { createDangerChecks } from './checks/danger-checks.ts';
 import type { TourDraft } from './document/drafts.ts';
-import { createHistory, variantOfBrush } from './document/history.ts';
+import { createHistory } from './document/history.ts';
 import { createToursOnShow } from './document/on-show.ts';
 import { tourOfLines } from './files/read-tour-file.ts';
 import { createTourFiles } from './files/tour-files.ts';
@@ -32,7 +32,13 @@ import { createPanel } from './panel/panel.ts';
 import { createSunAlongTour } from './panel/sun-along-tour.ts';
 import { createReading } from './reading/reading.ts';
 import type { EditorContext, EditorRooms, TourFiles, ToursOnShow } from './rooms.ts';
-import { type EditorTool, newEditorState } from './state.ts';
+import {
+  type EditorTool,
+  isLookedAt,
+  newEditorState,
+  replaceTour,
+  variantOfBrush,
+} from './state.ts';
 import { createTourTitle } from './title/tour-title.ts';
 
 export interface OpenTourEditor extends Omit<TourEditor, 'startTourAt'> {
@@ -156,15 +162,13 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
     else {
       // One step back leads to the tour that was drawn before.
       if (!isBlank(state.doc)) made.history.record();
-      Object.assign(state, tour, { sel: null });
-      state.samples.clear();
+      replaceTour(state, tour);
     }
-    Object.assign(state, { active: true, view: 'edit' });
+    state.active = true;
     router.warm();
     host.showPistes();
     state.touchSeen ||= matchMedia('(pointer: coarse)').matches;
     host.drafts.begin(state.doc);
-    state.vid = variantOfBrush(state);
     made.panel.opened();
     drawAll();
     await readGround();
@@ -227,9 +231,8 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
 
     async startAt(lon, lat, to) {
       void open(); // the ground that it waits for is another tour's
-      made.history.record({ isEdit: true });
-      Object.assign(state, { doc: newRoute(), vid: 'main', sel: null, start: [lon, lat] });
-      state.samples.clear();
+      made.history.record();
+      replaceTour(state, { doc: newRoute(), start: [lon, lat] });
       made.route.drawPaint();
       changed();
       if (!to) return;
@@ -246,7 +249,6 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
     viewMode(on) {
       if (on === state.viewing) return;
       state.viewing = on;
-      if (on && !state.active) state.view = 'result';
       if (!on) made.notes.leave();
       drawAll();
       if (on) void made.title.renew();
@@ -269,8 +271,7 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
 
     setTool: made.panel.setTool,
     consume: made.hand.consume,
-    viewTap: ({ clientX, clientY }) =>
-      state.viewing && !state.active && made.notes.tap(clientX, clientY),
+    viewTap: ({ clientX, clientY }) => isLookedAt(state) && made.notes.tap(clientX, clientY),
     hoverInfo: made.hand.hoverInfo,
     hoverClear: made.hand.hoverClear,
     refreshSnow: made.legs.readAgain,

@@ -19,11 +19,8 @@ export type Step = object;
 
 export interface TourHistory {
   readonly undoSteps: number;
-  /**
-   * Before each change of the tour: gives up a reading that runs, and with `isEdit` shows how the tour was
-   * drawn. A note gives nothing up.
-   */
-  record(kind?: { readonly isEdit?: boolean; readonly isNote?: boolean }): Step;
+  /** Before each change of the tour: gives up a reading that runs, unless only a note changes. */
+  record(kind?: { readonly isNote?: boolean }): Step;
   /** The change came to nothing: as if the step had never been, unless there is a newer one. */
   withdraw(step: Step): void;
   /** Both end what a hand is doing, as if it had never begun. */

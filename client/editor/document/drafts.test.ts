@@ -11,6 +11,7 @@ import type { TourDocument } from '../../route/document/types.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import { createTourFiles } from '../files/tour-files.ts';
 import type { EditorContext, EditorRooms } from '../rooms.ts';
+import { replaceTour } from '../state.ts';
 import { createDrafts, type TourDrafts } from './drafts.ts';
 import { fakeShelf } from './fake-shelf.ts';
 import { createHistory } from './history.ts';
@@ -125,7 +126,7 @@ test.each<[string, mostLetters: number, hasDatabase: boolean]>([
       const { changed, drafts, onShow, state } = tabs[at];
       state.viewing = false;
       onShow.takeOver();
-      Object.assign(state, { active: true, view: 'edit' });
+      state.active = true;
       drafts.begin(state.doc);
       changed();
     };
@@ -158,7 +159,7 @@ test.each<[string, mostLetters: number, hasDatabase: boolean]>([
     const draw = () =>
       change(() => {
         const { changed, history, state } = tabs[at];
-        history.record({ isEdit: true });
+        history.record();
         addStroke(state.doc, { path: [SUMMIT, beside(oneOf(1e5) / 100)], radius: 80 });
         changed();
       });
@@ -166,7 +167,7 @@ test.each<[string, mostLetters: number, hasDatabase: boolean]>([
       change(() => {
         const { changed, history, state } = tabs[at];
         history.record();
-        state.doc = newRoute();
+        replaceTour(state, { doc: newRoute() });
         changed();
       });
     const keptBeside = async () => {
@@ -195,7 +196,7 @@ test.each<[string, mostLetters: number, hasDatabase: boolean]>([
       ...{ draw, drawOn: draw, openFiles, otherTab, close, kill, clear, openKept, remove },
       undo: () => change(() => tabs[at].history.undo()),
       redo: () => change(() => tabs[at].history.redo()),
-      show: () => Object.assign(tabs[at].state, { active: false, viewing: true, view: 'result' }),
+      show: () => Object.assign(tabs[at].state, { active: false, viewing: true }),
     };
     const otherwise = {
       look: () => tabs[at].onShow.put({ doc: structuredClone(friends) }),

@@ -7,13 +7,14 @@ import { newRoute } from '../../route/document/new-route.ts';
 import { addStroke } from '../../route/document/paint.ts';
 import { legs, strokes } from '../../route/document/read.ts';
 import { beside, fakeEditor } from '../fake-editor.ts';
+import { replaceTour } from '../state.ts';
 import { createHistory } from './history.ts';
 
 function openEditor() {
   const editor = fakeEditor();
   const history = createHistory(editor);
   const grow = (metres = 1000) => {
-    history.record({ isEdit: true });
+    history.record();
     addLeg(editor.state.doc, { coords: [beside(0), beside(-metres)], mode: 'ski' });
   };
   return { ...editor, history, grow };
@@ -36,7 +37,7 @@ test('the way back and forth ends in the very same tour, whatever was done', () 
   const wrong = new Set<number>();
   for (let run = 0; run < 500; run++) {
     const history = createHistory(editor);
-    Object.assign(state, { doc: newRoute(), start: null });
+    replaceTour(state, { doc: newRoute() });
     const steps = [now()];
     let at = 0;
     const went = (by: number) => {
@@ -51,7 +52,7 @@ test('the way back and forth ends in the very same tour, whatever was done', () 
         went(1);
       } else if (what === 2) history.withdraw(history.record());
       else {
-        history.record({ isEdit: true });
+        history.record();
         change();
         at++;
         steps.splice(at, Infinity, now());
@@ -142,7 +143,7 @@ test('a step back to a tour of another range brings that range', () => {
   const path = [beside(0), beside(-900)];
   addStroke(editor.state.doc, { path, radius: 80 });
   history.record();
-  editor.state.doc = newRoute();
+  replaceTour(editor.state, { doc: newRoute() });
   const far = path.map(([lon, lat]): LonLat => [lon - 10.5, lat - 4.4]);
   addStroke(editor.state.doc, { path: far, radius: 80 });
   history.record();

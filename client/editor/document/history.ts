@@ -2,10 +2,10 @@
 import { t } from '../../core/language/i18n.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { regionOfLon } from '../../geo/regions.ts';
-import { beginningOf, brushVariant } from '../../route/document/read.ts';
+import { beginningOf } from '../../route/document/read.ts';
 import type { TourDocument } from '../../route/document/types.ts';
 import type { EditorContext, Step, TourHistory } from '../rooms.ts';
-import type { EditorState } from '../state.ts';
+import { isLookedAt, replaceTour } from '../state.ts';
 
 const MOST_STEPS = 60;
 
@@ -28,9 +28,6 @@ interface Snapshot {
   readonly start: LonLat | null;
 }
 
-export const variantOfBrush = ({ doc, brush }: EditorState): string =>
-  brush === 'A' ? 'main' : (brushVariant(doc, brush)?.id ?? 'main');
-
 export function createHistory({ state, host, rooms, changed }: EditorContext): TourHistory {
   let back: readonly Recorded[] = [];
   let forth: readonly Recorded[] = [];
@@ -52,10 +49,8 @@ export function createHistory({ state, host, rooms, changed }: EditorContext): T
     }
     const [from, to] = [state.doc, doc].map(beginningOf);
     const isElsewhere = from && to && regionOfLon(from[0]) !== regionOfLon(to[0]);
-    Object.assign(state, { doc, start, sel: null });
-    state.samples.clear();
+    replaceTour(state, { doc, start });
     if (isElsewhere) host.showRange([to]);
-    state.vid = variantOfBrush(state);
     rooms.panel.busy('');
     rooms.route.settle();
     changed();
@@ -70,13 +65,12 @@ export function createHistory({ state, host, rooms, changed }: EditorContext): T
       return back.length;
     },
 
-    record({ isEdit = false, isNote = false } = {}) {
+    record({ isNote = false } = {}) {
       const step = recorded();
       begun = [...begun.slice(-1), { step, back, forth }];
       if (!isNote) rooms.reading.cancel();
       back = [...back, step].slice(-MOST_STEPS);
       forth = [];
-      if (isEdit) state.view = 'edit';
       return step;
     },
 
@@ -107,7 +101,7 @@ export function createHistory({ state, host, rooms, changed }: EditorContext): T
     },
 
     saveDraft() {
-      if (state.view !== 'edit' || rooms.onShow.isUntouched()) return;
+      if (isLookedAt(state) || rooms.onShow.isUntouched()) return;
       void host.drafts.write(state).then((isKept) => {
         if (isKept) return;
         rooms.panel.announce(

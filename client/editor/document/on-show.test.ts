@@ -3,8 +3,11 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import { addLeg } from '../../route/document/edit.ts';
 import { newRoute } from '../../route/document/new-route.ts';
 import { legs } from '../../route/document/read.ts';
+import { serialize } from '../../route/document/text.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
+import { createTourFiles } from '../files/tour-files.ts';
 import type { EditorContext, EditorRooms } from '../rooms.ts';
+import { replaceTour } from '../state.ts';
 import { createHistory } from './history.ts';
 import { createToursOnShow } from './on-show.ts';
 
@@ -34,14 +37,14 @@ function editorWith(change: (editor: EditorContext) => Partial<EditorContext> = 
 test('the reader’s own tour outlives looks at others, with its steps', async () => {
   const { changed, drafts, history, onShow, state, title, titles } = editorWith();
   history.record();
-  state.doc = drawn('Own');
+  replaceTour(state, { doc: drawn('Own') });
   changed();
   await onShow.put({ doc: drawn('A friend’s') });
   await onShow.put({ doc: drawn('Another’s') });
   expect([title(), drafts.last()?.doc.velmora.title]).toEqual(['Another’s', 'Own']);
   state.viewing = false;
   onShow.takeOff();
-  expect([title(), state.view, await titles()]).toEqual(['Own', 'edit', ['Own']]);
+  expect([title(), await titles()]).toEqual(['Own', ['Own']]);
   history.undo();
   expect(legs(state.doc)).toEqual([]);
 });
@@ -52,7 +55,7 @@ test('a tour that is edited takes the place of the reader’s own once something
   const edit = async () => {
     await onShow.put({ doc: drawn('A friend’s') });
     onShow.takeOver();
-    Object.assign(state, { active: true, viewing: false, view: 'edit' });
+    Object.assign(state, { active: true, viewing: false });
     changed();
   };
   await edit();
@@ -70,6 +73,21 @@ test('a tour that is edited takes the place of the reader’s own once something
   history.undo();
   history.undo();
   expect(title()).toBe('Own');
+});
+
+test('a file that is still being read leaves alone what is on show by then', async () => {
+  const editor = editorWith();
+  const { onShow, state, title } = editor;
+  replaceTour(state, { doc: drawn('Own') });
+  const source = { traverse: false, difficulty: '', credit: null };
+  const text = async () => {
+    await onShow.put({ doc: drawn('Mapped'), source });
+    return serialize(drawn('Slow'));
+  };
+  await createTourFiles(editor).open({ name: 'slow.tour', text });
+  expect([title(), state.source]).toEqual(['Mapped', source]);
+  onShow.takeOff();
+  expect([title(), state.source]).toEqual(['Own', null]);
 });
 
 test('a tour that is closed while its ground comes stays away', async () => {

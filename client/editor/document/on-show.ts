@@ -6,8 +6,8 @@ import { classifyGraphParts, joinGraphParts } from '../../tour/parts/by-slope.ts
 import { tellKeepers } from '../files/tell-keepers.ts';
 import { awaitGround } from '../legs/missing-ground.ts';
 import type { EditorContext, Step, ToursOnShow } from '../rooms.ts';
+import { type NewTour, replaceTour } from '../state.ts';
 import type { TourDraft } from './drafts.ts';
-import { variantOfBrush } from './history.ts';
 
 export function createToursOnShow(ctx: EditorContext): ToursOnShow {
   const { host, rooms, state, terrain } = ctx;
@@ -20,16 +20,14 @@ export function createToursOnShow(ctx: EditorContext): ToursOnShow {
     readonly step: Step | null;
   } | null = null;
 
-  function install({ doc, start }: TourDraft): void {
+  function install(tour: NewTour): void {
     rooms.reading.cancel(); // what it lacks is read when that tour is opened again
-    Object.assign(state, { doc, start, source: null, view: 'edit', sel: null });
-    state.vid = variantOfBrush(state);
-    state.samples.clear();
+    replaceTour(state, tour);
   }
 
   function isUntouched(): boolean {
     if (copied && !isSameWork(state.doc, copied.doc)) copied = null;
-    return copied !== null;
+    return aside !== null || copied !== null;
   }
 
   function takeOff(): void {
@@ -38,7 +36,7 @@ export function createToursOnShow(ctx: EditorContext): ToursOnShow {
       const { from, step } = copied!;
       if (step) rooms.history.withdraw(step);
       install(from);
-    } else state.view = 'edit';
+    }
     aside = null;
     copied = null;
   }
@@ -50,8 +48,8 @@ export function createToursOnShow(ctx: EditorContext): ToursOnShow {
     async put({ doc, source = null, link = null, isCutByGround = false }) {
       takeOff();
       aside = { doc: state.doc, start: state.start };
-      install({ doc, start: null });
-      Object.assign(state, { source, vid: 'main', view: 'result', viewing: true });
+      install({ doc, source });
+      state.viewing = true;
       await terrain.ensure(legs(doc).flatMap(({ geometry }) => geometry.coordinates));
       if (state.doc !== doc) return;
       const cut = () => {
@@ -78,7 +76,7 @@ export function createToursOnShow(ctx: EditorContext): ToursOnShow {
       // One step back leads to the person's own tour, also when this visit had not opened it yet.
       install(isBlank(from.doc) ? (host.drafts.last() ?? from) : from);
       const step = isBlank(state.doc) ? null : rooms.history.record();
-      install({ doc, start: null });
+      install({ doc });
       copied = { doc: structuredClone(doc), from, step };
     },
   };

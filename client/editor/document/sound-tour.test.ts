@@ -6,6 +6,7 @@ import { pathStats } from '../../route/stats/path-stats.ts';
 import { fakeEditor } from '../fake-editor.ts';
 import { createTourFiles } from '../files/tour-files.ts';
 import { liftTickets } from '../panel/day-numbers.ts';
+import { replaceTour } from '../state.ts';
 import { soundTour } from './sound-tour.ts';
 
 const whole = serialize(exampleTour());
@@ -21,7 +22,7 @@ test.each([
   expect(text).not.toBe(whole);
   const editor = fakeEditor();
   const doc = soundTour(parse(text));
-  editor.state.doc = doc;
+  replaceTour(editor.state, { doc });
   const { notes } = createTourFiles(editor).summary();
   expect(notes.every((note) => typeof note.text === 'string')).toBe(true);
   const lines = legs(doc).map((leg) => editor.rooms.legs.sample(leg).stats);

@@ -22,6 +22,7 @@ import { awaitGround } from '../legs/missing-ground.ts';
 import { rulesFrom } from '../network/network-rules.ts';
 import { tagRoute } from '../network/tag-route.ts';
 import type { EditorContext, TourFiles } from '../rooms.ts';
+import { isLookedAt, replaceTour } from '../state.ts';
 import { readTourFile } from './read-tour-file.ts';
 import { tellKeepers } from './tell-keepers.ts';
 import { showWholeTour } from './whole-tour.ts';
@@ -36,10 +37,9 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
 
   /** One step back from the tour that was in the editor. False when another has taken its place meanwhile. */
   async function put({ doc, start }: TourDraft, own: number): Promise<boolean> {
-    rooms.history.record({ isEdit: true });
+    rooms.history.record();
     committed = own;
-    Object.assign(state, { doc, vid: 'main', start, sel: null });
-    state.samples.clear();
+    replaceTour(state, { doc, start });
     await terrain.ensure(legs(doc).flatMap(({ geometry }) => geometry.coordinates));
     // Or a step back has taken it away.
     if (own !== committed || state.doc !== doc) return false;
@@ -63,7 +63,8 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
     try {
       refuseTooLarge(file);
       const doc = await readTourFile(file, ctx);
-      if (own < committed) return;
+      // The last one that was asked for counts, also when it is only looked at.
+      if (own < committed || isLookedAt(state)) return;
       if (!legs(doc).length) throw new Error('that file holds no route');
       if (!host.showRange(legs(doc).map(({ geometry }) => geometry.coordinates[0]))) {
         throw new Error('that tour is outside the Alps and Pyrenees maps');
@@ -162,7 +163,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
         timeText: fmtDuration(sum.seconds),
         groundShare: groundShare(sampled),
         noSnowDataM: host.linePending('snow') ? 0 : noSnowDataM(sampled),
-        parts: state.viewing && !state.active ? partKey(way) : null,
+        parts: isLookedAt(state) ? partKey(way) : null,
         avyEstimated: sampled.some(({ avyEstimated }) => avyEstimated),
         ...{ danger: dangerKnown(sampled), unsearched: unsearchedWords(sampled) },
         levels: levelsAlong(sampled),

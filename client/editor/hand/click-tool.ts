@@ -25,7 +25,7 @@ export function createClickTool(
     if (!to || isBusy || rooms.reading.isRunning) return;
     const lift = hits.liftAt(x, y, LIFT_PX);
     const run = lift ? null : (host.pistes().pick(x, y, RUN_PX)?.feat ?? null);
-    const step = rooms.history.record({ isEdit: true });
+    const step = rooms.history.record();
     const { desk, addLift, addRun, addTerrain } = rooms.legs;
 
     async function add(at: LonLat): Promise<boolean> {

@@ -80,7 +80,6 @@ export function createHand(ctx: EditorContext): EditorHand {
 
   function beginStroke(event: PointerEvent, [x, y]: readonly [number, number], input: Input): void {
     if (!rooms.brush.begin(x, y, heldBrush() ?? state.brush)) return;
-    state.view = 'edit';
     stroke = { pointer: event.pointerId, input, startMs: runtime.ticksMs() };
     syncBusy();
     capture(event);

@@ -136,8 +136,6 @@ export function createRouteHits({ host, rooms, state }: EditorContext): RouteHit
     return isOwn && !isOnPiste && own.by === 'paint' && own.after === ownCount(state.doc);
   }
 
-  const isShown = () => state.active && state.view === 'edit';
-
   function awayPx(place: LonLat, [x, y]: readonly [number, number]): number {
     const at = rooms.route.toScreen(...place);
     return at ? Math.hypot(at[0] - x, at[1] - y) : Infinity;
@@ -171,9 +169,9 @@ export function createRouteHits({ host, rooms, state }: EditorContext): RouteHit
     stops,
     bendAt: (x, y, px) => routeAt(x, y, px, ({ leg, isOnWay }) => isOnWay && canBend(leg)),
     waypointAt: (x, y, px) =>
-      isShown() ? nearest(waypoints(state.doc), ({ to }) => to, [x, y], px) : null,
+      state.active ? nearest(waypoints(state.doc), ({ to }) => to, [x, y], px) : null,
     stopAt: (x, y, px) =>
-      isShown() ? nearest(stops(), ({ geometry }) => geometry.coordinates, [x, y], px) : null,
+      state.active ? nearest(stops(), ({ geometry }) => geometry.coordinates, [x, y], px) : null,
 
     isAtEnd(x, y, px, dot) {
       const end = endPoint(rooms.legs.desk);

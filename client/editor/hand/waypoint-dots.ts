@@ -61,7 +61,7 @@ export function createWaypointDots(ctx: EditorContext, hits: RouteHits): Waypoin
   function place(): void {
     const { waypoint, stop } = chosen;
     const at = waypoint?.to ?? stop?.geometry.coordinates;
-    const isShown = state.active && state.view === 'edit' && !dragged;
+    const isShown = state.active && !dragged;
     const shownAt = at && isShown ? rooms.route.toScreen(...at) : null;
     button.hidden = !shownAt;
     if (!shownAt) return;
@@ -74,9 +74,8 @@ export function createWaypointDots(ctx: EditorContext, hits: RouteHits): Waypoin
 
   function draw(drag: WaypointDrag | null = null): void {
     dragged = drag;
-    const isShown = state.active && state.view === 'edit';
-    const own = isShown ? waypoints(state.doc) : [];
-    const stops = isShown ? hits.stops() : [];
+    const own = state.active ? waypoints(state.doc) : [];
+    const stops = state.active ? hits.stops() : [];
     const marks = [
       ...own.map((waypoint) => ({
         at: (waypoint === drag?.waypoint && drag.aim) || waypoint.to,
@@ -108,7 +107,7 @@ export function createWaypointDots(ctx: EditorContext, hits: RouteHits): Waypoin
     const isBent = Boolean(span || road || offRoad) || metresApart(at, to) > MOVED_M;
     const isUnread = isBent || rooms.reading.isRunning;
     if (isUnread) rooms.route.hold('main');
-    rooms.history.record({ isEdit: true });
+    rooms.history.record();
     const { doc } = state;
     const touched = legsThrough(doc, waypoint);
     removeWaypoint(doc, id);
@@ -129,7 +128,7 @@ export function createWaypointDots(ctx: EditorContext, hits: RouteHits): Waypoin
     const { kind, name } = stop.properties;
     const [lon, lat] = rounded(stop.geometry.coordinates);
     rooms.route.hold('main');
-    rooms.history.record({ isEdit: true });
+    rooms.history.record();
     const { doc } = state;
     const known = unsnappedObjectives(doc);
     const isKnown = known.some(

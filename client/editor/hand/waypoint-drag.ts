@@ -98,7 +98,7 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
   const from: LonLat = begun;
   const at = waypoint?.at ?? from;
   const ownRoad = roadOf(hit?.leg);
-  const { doc, view } = state;
+  const { doc } = state;
   const wasReading = rooms.reading.isRunning;
   /** Of a drag that is still being read: this one goes on from there. */
   const { bent: before } = rooms.route;
@@ -200,7 +200,6 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
 
   function nothingCameOfIt(): void {
     rooms.history.withdraw(step);
-    state.view = view;
     if (hasMoved && before) rooms.route.bend(before);
     else if (hasMoved) rooms.route.unbend();
     if (wasReading) void rooms.reading.rebuild();
@@ -273,7 +272,6 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
       pointer = [x, y];
       hasMoved ||= Math.hypot(x - x0, y - y0) >= MOVED_PX;
       if (!hasMoved) return;
-      state.view = 'edit';
       cancelFrame ??= host.runtime.nextFrame(follow);
     },
 
@@ -290,7 +288,6 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
           if (input !== 'mouse') parts.chosen({ waypoint, stop });
           return;
         }
-        state.view = 'edit';
         addWaypoint(doc, { at: rounded(at) });
         ctx.changed();
         if (wasReading) void rooms.reading.rebuild();

@@ -13,7 +13,7 @@ import { qAt } from '../../route/terrain/lattice.ts';
 import type { HeightAt } from '../../route/terrain/made-up-tiles.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import type { EditorPanel, TourTitle } from '../rooms.ts';
-import type { EditorState } from '../state.ts';
+import { type EditorState, replaceTour } from '../state.ts';
 import { createTourTitle } from '../title/tour-title.ts';
 import { STALE } from './leg-desk.ts';
 import { append, endPoint } from './leg-writer.ts';
@@ -176,7 +176,7 @@ test('where the search fails, the way is drawn straight, and says why', async ()
 });
 
 test.each<[string, (state: EditorState) => void]>([
-  ['the tour has gone', (state) => Object.assign(state, { doc: newRoute() })],
+  ['the tour has gone', (state) => replaceTour(state, { doc: newRoute() })],
   [
     'a stroke was painted, which is read without it',
     ({ doc }) => addStroke(doc, { path: [beside(-2000), beside(-900)], radius: 80 }),

@@ -15,6 +15,7 @@ import { BRUSH_HEX } from '../brush/paint-material.ts';
 import { lineOf } from '../legs/polyline.ts';
 import { SWITCH_DEG, switchRuns } from '../legs/switch-runs.ts';
 import type { EditorContext, RouteOnMap } from '../rooms.ts';
+import { isLookedAt } from '../state.ts';
 import { createDrawnGround } from './drawn-ground.ts';
 import { EASE_MS, easeLine, type HeldLine, holdLine, holdProfile } from './held-line.ts';
 import { colourOf, dashOf, dirOf, hex, type LegPoly, litLine, pointsOf } from './leg-look.ts';
@@ -91,7 +92,7 @@ export function createRouteOnMap({ host, rooms, state, terrain }: EditorContext)
     if (frame) layer.place(frame, heightAt);
   }
 
-  const isByPart = () => state.viewing && !state.active;
+  const isByPart = () => isLookedAt(state);
   const colour = (leg: TourLeg) => colourOf(leg, rooms.legs.isDown(leg), isByPart());
   const lookOf = (leg: TourLeg) => ({ color: colour(leg), dash: dashOf(leg, true) });
 
@@ -234,8 +235,8 @@ export function createRouteOnMap({ host, rooms, state, terrain }: EditorContext)
   function drawPaint(): void {
     const frame = host.frame();
     if (!frame) return;
-    const isShown = state.active && state.view === 'edit';
-    const painted = isShown ? strokes(state.doc).filter(({ path: line }) => line?.length > 1) : [];
+    const all = state.active ? strokes(state.doc) : [];
+    const painted = all.filter(({ path: line }) => line?.length > 1);
     rooms.brush.setTrails(
       painted.map((stroke) => ({
         key: stroke,

@@ -16,12 +16,11 @@ import { fmtDuration } from '../../route/stats/pace.ts';
 import { type PathStatsRecord, pathStats } from '../../route/stats/path-stats.ts';
 import { groundShare } from '../../tour/summary.ts';
 import { groundNote } from '../../tour/view/ground-note.ts';
-import { variantOfBrush } from '../document/history.ts';
 import { chooseTour } from '../files/choose-tour.ts';
 import { createHazards } from '../hazards/hazards.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import type { EditorContext, EditorPanel } from '../rooms.ts';
-import type { EditorTool } from '../state.ts';
+import { type EditorTool, replaceTour, variantOfBrush } from '../state.ts';
 import { createBrushes } from './brushes.ts';
 import { dayHeading, dayNumbers, liftTickets } from './day-numbers.ts';
 import { unlessUnknown } from './leg-words.ts';
@@ -79,8 +78,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
   function clear(): void {
     if (isEmpty()) return;
     rooms.history.record();
-    Object.assign(state, { doc: newRoute(), vid: 'main', start: null, sel: null });
-    state.samples.clear();
+    replaceTour(state, { doc: newRoute() });
     rooms.route.drawPaint();
     ctx.changed();
     sheet.setState('line'); // there is no profile to show

@@ -76,7 +76,7 @@ export function createVariantRow({ host, rooms, state, terrain }: EditorContext)
   function change(make: (variant: TourVariant) => void): void {
     const chosen = selected();
     if (!chosen) return;
-    rooms.history.record({ isEdit: true });
+    rooms.history.record();
     make(chosen);
     render();
     void rooms.reading.rebuild(chosen.id);

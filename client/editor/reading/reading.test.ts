@@ -14,6 +14,7 @@ import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import { legsThrough } from '../hand/touched-legs.ts';
 import { metresApart } from '../legs/polyline.ts';
 import type { EditorRooms } from '../rooms.ts';
+import { replaceTour } from '../state.ts';
 import { createReading } from './reading.ts';
 
 const peak: PlaceRow = {
@@ -270,7 +271,7 @@ test('a bend whose reading was given up is read when the tour is taken up again'
   addWaypoint(state.doc, { at: beside(-1500), to: beside(-1500, 300) });
   void reading.rebuild('main', [legs(state.doc)[0].id]);
   reading.cancel();
-  state.doc = JSON.parse(JSON.stringify(state.doc));
+  replaceTour(state, { doc: structuredClone(state.doc) });
   expect(reading.isBehind).toBe(true);
   await reading.rebuildStale();
   const awayM = legs(state.doc)[0].geometry.coordinates.map((at) =>

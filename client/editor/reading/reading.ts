@@ -19,6 +19,7 @@ import {
 import { STALE } from '../legs/leg-desk.ts';
 import { geomSig } from '../legs/leg-samples.ts';
 import type { EditorContext, RouteReading } from '../rooms.ts';
+import { replaceTour } from '../state.ts';
 import { readMain } from './read-main.ts';
 import { createPaintReader } from './read-paint.ts';
 import { readVariant } from './read-variant.ts';
@@ -211,12 +212,11 @@ export function createReading(ctx: EditorContext): RouteReading {
     brush: Brush = 'A',
   ): Promise<void> {
     if (line.length < 2) return Promise.resolve();
-    rooms.history.record({ isEdit: true });
+    rooms.history.record();
     const begun = beginningOf(state.doc) ?? state.start;
     if (begun && regionOfLon(begun[0]) !== regionOfLon(line[0][0])) {
       // Nobody skis from the Alps to the Pyrenees: paint in the other range is a new tour.
-      Object.assign(state, { doc: newRoute(), vid: 'main', start: null, sel: null });
-      state.samples.clear();
+      replaceTour(state, { doc: newRoute() });
     }
     const { doc } = state;
     const stroke = addStroke(doc, { path: line, radius, view: viewNow(), guarded, brush });

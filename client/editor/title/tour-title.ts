@@ -8,6 +8,7 @@ import { type LegFacts, legFacts } from '../../tour/name/leg-facts.ts';
 import { nameDoc, nameTour, type TourNameResult } from '../../tour/name/name-tour.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import type { EditorContext, TourTitle } from '../rooms.ts';
+import { isLookedAt } from '../state.ts';
 
 /** So long a name waits for the huts and stops at the tour's ends. */
 const PATIENCE_MS = 900;
@@ -25,7 +26,7 @@ export function createTourTitle({ host, rooms, state }: EditorContext): TourTitl
 
   const ownName = () => (last?.docId === state.doc.velmora.id ? last.name : null);
   /** A tour that is only looked at keeps its name, whoever or whatever gave it. */
-  const isGiven = () => state.viewing && !state.active;
+  const isGiven = () => isLookedAt(state);
 
   /** Made anew with all that is read of a leg. */
   const factsByStats = new WeakMap<LegStatsRecord, LegFacts>();
