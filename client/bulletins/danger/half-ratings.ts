@@ -32,9 +32,12 @@ export function ratingsIn(
 ): HalfRatings {
   const given = PERIODS.filter((per) => danger[per]?.length);
   const half = ratedHalf(asked, given);
+  // Copies by `...` cost several times as much, and a day has hundreds of bulletins.
   const bands = given
     .filter((per) => isInPeriod(per, half))
-    .flatMap((per) => (danger[per] ?? []).map((band) => ({ ...band, per })));
+    .flatMap((per) =>
+      (danger[per] ?? []).map(({ lvl, sub, lo, hi }) => ({ lvl, sub, lo, hi, per })),
+    );
   return {
     bands: bandsOrHighest<PeriodBand>(bands, { lvl: max, per: 'all_day' }),
     problems: problems.filter(({ per }) => isInPeriod(per, half)),

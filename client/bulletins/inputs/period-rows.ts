@@ -28,25 +28,26 @@ export function rowsForPeriod(
   treelineM: number,
 ): readonly ModelInputs[] {
   const reach = (a: ElevationRange) => (b: ElevationRange) => overlap(a, b, treelineM);
+  const meetsAt = (level: number | undefined, range: ElevationRange, all: readonly DangerBand[]) =>
+    all.some((each) => each.lvl === level && overlap(each, range, treelineM));
   const rated = bands.filter(({ lvl = 0 }) => lvl > 0);
   const highest = Math.max(...rated.map(({ lvl = 0 }) => lvl));
   // Some services rate problems by themselves. The bands are read for the levels that no such problem in them has.
   const core = problems.filter(({ lvl = 0 }) => lvl > 0);
-  const open = rated.filter((band) => !ofLevel(core, band.lvl).some(reach(band)));
-  const others = problems.filter(
-    (problem) => !core.includes(problem) && (!core.length || open.some(reach(problem))),
-  );
+  const open = core.length ? rated.filter((band) => !meetsAt(band.lvl, band, core)) : rated;
+  const others = core.length
+    ? problems.filter((problem) => !core.includes(problem) && open.some(reach(problem)))
+    : problems;
   // A problem that is alone reaches as far as the highest level does, where it reaches that at all.
-  const isOne = problems.length === 1 && ofLevel(open, highest).some(reach(problems[0]));
+  const isOne = problems.length === 1 && meetsAt(highest, problems[0], open);
   const zones = isOne || !open.length ? [] : others;
   const alone = open.filter(
     (band) => (band.lvl === highest || core.some(reach(band))) && !zones.some(reach(band)),
   );
-  return distinct([
-    ...core.map((problem) => rowOf(problem, problem, problem, treelineM)),
-    ...zones.flatMap((problem) => problemRows(problem, open, treelineM)),
-    ...alone.map((band) => bandRow(band, others.find(reach(band)), treelineM)),
-  ]);
+  const rows = core.map((problem) => rowOf(problem, problem, problem, treelineM));
+  for (const problem of zones) rows.push(...problemRows(problem, open, treelineM));
+  for (const band of alone) rows.push(bandRow(band, others.find(reach(band)), treelineM));
+  return distinct(rows);
 }
 
 function rowOf(
@@ -99,6 +100,7 @@ function overlap(a: ElevationRange, b: ElevationRange, treelineM: number): boole
 }
 
 function distinct(rows: readonly ModelInputs[]): readonly ModelInputs[] {
+  if (rows.length < 2) return rows;
   const isSame = (a: ModelInputs, b: ModelInputs) =>
     a.dl === b.dl && a.ce === b.ce && a.aspMask === b.aspMask && a.flags === b.flags;
   return [...rows]
