@@ -97,7 +97,7 @@ function languageFiles(): Plugin {
       const { module, dependencies } = await runnerImport<{
         textsIn(language: string): Readonly<Record<string, string>>;
       }>(`./${TABLE}`);
-      for (const file of dependencies) this.addWatchFile(resolve(file));
+      for (const file of [TABLE, ...dependencies]) this.addWatchFile(resolve(file));
       for (const language of COLUMNS) {
         const source = JSON.stringify(module.textsIn(language));
         this.emitFile({ type: 'asset', name: `${language}.json`, source });

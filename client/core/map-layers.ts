@@ -8,7 +8,7 @@ type Snow = {
   readonly title: string;
 } & (
   | {
-      /** Counted from an earlier day, which can be chosen: it takes the snow of both. */
+      /** Counted from an earlier day, `baseRow`, which can be chosen: it takes the snow of both. */
       readonly isChange: true;
     }
   | {
@@ -63,3 +63,6 @@ export const isCover = (id: unknown): id is CoverId => Object.hasOwn(COVERS, Str
 /** Whether it takes the snow of an earlier day too. */
 export const isChange = (layer: SnowLayer): boolean =>
   layer !== 'off' && SNOW_LAYERS[layer].isChange;
+
+/** Whether it shows the snow of one day, on a scale that follows the deepest. */
+export const isDepth = (layer: SnowLayer): boolean => layer !== 'off' && !isChange(layer);

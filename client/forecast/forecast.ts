@@ -7,14 +7,17 @@ import type { ForecastState } from './state.ts';
 
 export type Forecast = ReturnType<typeof createForecast>;
 
-export function createForecast(S: ForecastState, reads: IndexReads & FieldReads) {
+export function createForecast(
+  S: ForecastState & { readonly since: number },
+  reads: IndexReads & FieldReads,
+) {
   return {
     /** The shown day; null before the first. */
     row: (): DayRow | null => S.rows[S.dateIdx] ?? null,
 
-    /** Exactly so many days before, published or not. */
-    prevRowOf: (index: number, days = 1): DayRow | null =>
-      pairRow(S.rows[index - days], S.rows[index]) ?? null,
+    /** The day that the change of a day is counted from: exactly `since` days before, published or not. */
+    baseRow: (index = S.dateIdx): DayRow | null =>
+      pairRow(S.rows[index - S.since], S.rows[index]) ?? null,
 
     /** By its place in the calendar. What is still being read for the old one is dropped. */
     showRow(index: number): void {

@@ -31,7 +31,7 @@ export interface LayerState {
   primary: 'snow' | 'terrain';
   /** Percent. */
   terrainOpacity: number;
-  /** Days that "powder" looks back, 1 to 5. */
+  /** Days that a change looks back, 1 to 5: on the map, at the spot and along lines. */
   since: number;
   /** Centimetres; thinner snow is not drawn. 0 to 10. */
   snowFloor: number;

@@ -1,7 +1,7 @@
 // The one place where the data layer changes. At most one is drawn: a snow layer or a cover of the
 // ground.
 import { afterQuiet } from '../../core/after-quiet.ts';
-import { isSnow, type LayerId, type TerrainCover } from '../../core/map-layers.ts';
+import { isDepth, isSnow, type LayerId, type TerrainCover } from '../../core/map-layers.ts';
 import { coverNames } from '../../look/layer-tables.ts';
 import type { AppState } from '../../map/app-state.ts';
 import type { ShellContext } from '../shell-context.ts';
@@ -73,7 +73,7 @@ export function createLayerChoice(
   news.layer.on('address', () => writeLayerAddress(ctx));
   news.layer.on('uniforms', () => ctx.map.applyLayerUniforms());
   news.layer.on('depthScale', ({ layer }) => {
-    if (layer === 'snow') ctx.setDepthScaleNow();
+    if (isDepth(layer)) ctx.setDepthScaleNow();
   });
   news.layer.on('landcover', ({ terrain, leaving }) => {
     if (terrain === 'landcover') void readLandcover();

@@ -2,7 +2,7 @@
 // what the legend says.
 import { language, number, t } from '../../core/language/i18n.ts';
 import { metric, onChange as onUnits, unit } from '../../core/language/units.ts';
-import { isChange, type SnowId } from '../../core/map-layers.ts';
+import { isChange, isDepth, type SnowId } from '../../core/map-layers.ts';
 import { gapSentence, hasForecast } from '../../forecast/calendar.ts';
 import { roundRes } from '../../ground/readouts/terrain-note.ts';
 import type { LegendSpec } from '../../look/legend.ts';
@@ -51,7 +51,7 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
   }
 
   function applyDepthScale(): void {
-    if (S.layer !== 'snow') return;
+    if (!isDepth(S.layer)) return;
     const next = depthTop({
       cellDepthsM: cellDepths(),
       overviewDepthM: S.ov?.image.stats?.p90,
@@ -81,7 +81,7 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
   /** Published, and there for some cell that has the shown day's snow. */
   function hasBase(): boolean {
     if (!isChange(S.layer)) return true;
-    if (!hasForecast(ctx.env.prevRowOf(S.dateIdx, S.since), S)) return false;
+    if (!hasForecast(ctx.env.baseRow(), S)) return false;
     const cells = [...(S.ts?.tiles.values() ?? [])].filter(({ fieldA }) => fieldA);
     return cells.length === 0 || cells.some(({ fieldWish }) => fieldWish?.[1] !== null);
   }

@@ -11,17 +11,17 @@ import {
   speak,
   t,
 } from './i18n.ts';
-import type { Rows } from './messages/row.ts';
+import { COLUMNS, type Rows } from './messages/row.ts';
 import { messages, textsIn } from './messages.ts';
 
 const placeholders = (text: string) => (text.match(/\{\w+\}/g) ?? []).sort();
 
-test('every text has its four translations, with the same placeholders', () => {
+test('every text has all its translations, with the same placeholders', () => {
   const broken = Object.entries(messages).filter(([key, row]) => {
     const wanted = [...new Set(placeholders(key))];
     const isWhole = (text: string) =>
       text.trim() !== '' && `${[...new Set(placeholders(text))]}` === `${wanted}`;
-    return row.length !== 4 || !row.every(isWhole) || key !== key.trim();
+    return row.length !== COLUMNS.length || !row.every(isWhole) || key !== key.trim();
   });
   expect(broken).toEqual([]);
 });

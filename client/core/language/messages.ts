@@ -94,6 +94,8 @@ const APART = /(?<=«) | (?=[:;?!»])/g;
 export const textsIn = (language: Language['code']): Texts => {
   const column = (COLUMNS as readonly string[]).indexOf(language);
   if (column < 0) return {};
-  const set = (text = '') => (language === 'fr' ? text.replace(APART, '\u00a0') : text);
-  return Object.fromEntries(Object.entries(messages).map(([key, row]) => [key, set(row[column])]));
+  const set = (text: string) => (language === 'fr' ? text.replace(APART, '\u00a0') : text);
+  return Object.fromEntries(
+    Object.entries(messages).map(([key, row]) => [key, set(row[column] ?? key)]),
+  );
 };

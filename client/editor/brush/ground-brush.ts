@@ -65,7 +65,7 @@ export function createGroundBrush(
     A: paintMaterial('A', TRAIL_OPACITY),
     B: paintMaterial('B', TRAIL_OPACITY),
     C: paintMaterial('C', TRAIL_OPACITY),
-  };
+  } satisfies Record<Brush, unknown>;
   const trails = new Map<object, PaintMask>();
   let brush: Brush = 'A';
   let stroke: BrushStroke | null = null;

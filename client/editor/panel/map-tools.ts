@@ -3,7 +3,7 @@
 import './map-tools.css';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
-import type { Brush } from '../../route/document/types.ts';
+import { BRUSHES, type Brush } from '../../route/document/types.ts';
 import { followVolumeKeys } from '../hand/volume-brush.ts';
 import type { EditorContext } from '../rooms.ts';
 import { type Brushes, brushColour } from './brushes.ts';
@@ -36,7 +36,7 @@ export function createMapTools(
   brushes: Brushes,
   acts: MapToolActs,
 ): MapTools {
-  const buttons = {
+  const buttons: Readonly<Record<Brush, HTMLButtonElement | null>> = {
     A: brushButton(
       'A',
       t(
@@ -51,6 +51,7 @@ export function createMapTools(
       ),
       t('brush B, a variant'),
     ),
+    C: null, // tours that come as files may have it
   };
   const add = textButton('+B', t('New variant {letter}', { letter: 'B' }), 'te-brush te-add');
   add.ariaLabel = t('add variant {letter}', { letter: 'B' });
@@ -65,7 +66,7 @@ export function createMapTools(
   const clear = textButton(t('Clear'), '', 'te-wide te-clear');
   const palette = withId(
     'teMapTools',
-    h('section', 'g-act', buttons.A, buttons.B, add, note, undo, clear),
+    h('section', 'g-act', ...Object.values(buttons), add, note, undo, clear),
   );
   palette.ariaLabel = t('drawing tools');
   palette.hidden = true;
@@ -83,8 +84,7 @@ export function createMapTools(
     rooms.panel.selectBrush(brush);
     if (state.touchSeen && !state.penSeen) setFinger(true);
   }
-  buttons.A.addEventListener('click', () => choose('A'));
-  buttons.B.addEventListener('click', () => choose('B'));
+  for (const brush of BRUSHES) buttons[brush]?.addEventListener('click', () => choose(brush));
   add.addEventListener('click', () => choose('B'));
   note.addEventListener('click', () =>
     rooms.panel.setTool(state.tool === 'note' ? 'paint' : 'note'),
@@ -108,9 +108,11 @@ export function createMapTools(
     const isShown = state.active && !state.viewing;
     palette.hidden = !isShown;
     finger.hidden = !isShown || !state.touchSeen || state.penSeen;
-    for (const letter of ['A', 'B'] as const) {
-      buttons[letter].hidden = !brushes.isShown(letter);
-      buttons[letter].ariaPressed = String(state.tool === 'paint' && state.brush === letter);
+    for (const brush of BRUSHES) {
+      const button = buttons[brush];
+      if (!button) continue;
+      button.hidden = !brushes.isShown(brush);
+      button.ariaPressed = String(state.tool === 'paint' && state.brush === brush);
     }
     add.hidden = brushes.isShown('B');
     note.ariaPressed = String(state.tool === 'note');

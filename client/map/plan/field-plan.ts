@@ -2,6 +2,7 @@
 // passes that may overlap; what an older one still brings is dropped.
 import { Box3 } from 'three';
 import { afterQuiet } from '../../core/after-quiet.ts';
+import { isDepth } from '../../core/map-layers.ts';
 import { OV_SHOW_D } from '../../geo/view-ramps.ts';
 import type { CellStore } from '../../ground/cells/cell-store.ts';
 import type { CellTile } from '../../ground/cells/cell-tile.ts';
@@ -172,7 +173,7 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
   function gateReveal(d: number, first: boolean, store: CellStore): RevealGate | null {
     const { merc } = S;
     const isFarView = !first && d >= FAR_D;
-    if (merc && isFarView && S.layer === 'snow' && store.shared.ovOn.value > 0) {
+    if (merc && isFarView && isDepth(S.layer) && store.shared.ovOn.value > 0) {
       return merc.holdReveal();
     }
     if (merc?.reveal) merc.releaseReveal(merc.reveal);
