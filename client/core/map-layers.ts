@@ -8,7 +8,7 @@ type Snow = {
   readonly title: string;
 } & (
   | {
-      /** Counted from an earlier day, `baseRow`, which can be chosen: it takes the snow of both. */
+      /** Counted from an earlier day, `prevRowOf`, which can be chosen: it takes the snow of both. */
       readonly isChange: true;
     }
   | {

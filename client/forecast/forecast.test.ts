@@ -77,9 +77,6 @@ test('a read that its other callers gave up is tried once more, unless the user 
 test('the base day lies exactly so many days back, published or not', () => {
   const { S, env } = fakeForecast([]);
   S.rows = [dayRow('2027-01-17'), dayRow('2027-01-18', { any: false }), dayRow('2027-01-19')];
-  const dates = [1, 2, 3].map((days) => {
-    S.since = days;
-    return env.baseRow(2)?.date;
-  });
+  const dates = [1, 2, 3].map((days) => env.prevRowOf(2, days)?.date);
   expect(dates).toEqual(['2027-01-18', '2027-01-17', undefined]);
 });

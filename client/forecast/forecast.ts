@@ -15,9 +15,9 @@ export function createForecast(
     /** The shown day; null before the first. */
     row: (): DayRow | null => S.rows[S.dateIdx] ?? null,
 
-    /** The day that the change of a day is counted from: exactly `since` days before, published or not. */
-    baseRow: (index = S.dateIdx): DayRow | null =>
-      pairRow(S.rows[index - S.since], S.rows[index]) ?? null,
+    /** The day that a change is counted from: exactly so many days before, published or not. */
+    prevRowOf: (index = S.dateIdx, days = S.since): DayRow | null =>
+      pairRow(S.rows[index - days], S.rows[index]) ?? null,
 
     /** By its place in the calendar. What is still being read for the old one is dropped. */
     showRow(index: number): void {

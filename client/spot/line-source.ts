@@ -99,7 +99,7 @@ export function createLineReader(host: SpotHost) {
     const { ts } = S;
     const row = env.row();
     if (!row?.any || !ts) return null;
-    const base = env.baseRow();
+    const base = env.prevRowOf();
     const cell = cellOf(lon, lat);
     const key = lineSnowPrefix(row, base) + cell;
     const snow = lineSnow.get(key);
@@ -153,7 +153,7 @@ export function createLineReader(host: SpotHost) {
       if (what === 'land') return (S.ts?.landCover.lcBusy ?? 0) > 0;
       const row = env.row();
       if (!row) return false;
-      const prefix = lineSnowPrefix(row, env.baseRow());
+      const prefix = lineSnowPrefix(row, env.prevRowOf());
       return lineSnow.pendingCount(prefix) > 0;
     },
 

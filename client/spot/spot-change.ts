@@ -61,7 +61,7 @@ export function createSpotChanges(
       const { change: metres = Number.NaN, changeRes: res = '30 m' } = reading ?? {};
       if (Number.isFinite(metres)) return { metres, res };
       const row = env.row();
-      const base = env.baseRow();
+      const base = env.prevRowOf();
       if (!base?.any) return 'not published';
       if (!row || !reading || !Number.isFinite(reading.depth)) return { metres, res };
       const root = S.dataRoot ?? '';

@@ -131,7 +131,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
       title: spotTitle(about.name ?? '', lon, lat),
       lines: spotLines({
         row: env.row(),
-        base: env.baseRow(),
+        base: env.prevRowOf(),
         layer: S.layer,
         reading,
         isReading: !isMissing() && snow === 'loading',

@@ -78,7 +78,7 @@ export function createPrefetch(
   }
 
   async function readDay(index: number, cells: readonly NearCell[], gen: number): Promise<void> {
-    const base = isChange(S.layer) ? env.baseRow(index) : null;
+    const base = isChange(S.layer) ? env.prevRowOf(index) : null;
     const days = await Promise.all([readIndexes(S.rows[index]), readIndexes(base)]);
     let leftBytes = DAY_BYTES;
     let reads: Promise<unknown>[] = [];

@@ -81,7 +81,7 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
   /** Published, and there for some cell that has the shown day's snow. */
   function hasBase(): boolean {
     if (!isChange(S.layer)) return true;
-    if (!hasForecast(ctx.env.baseRow(), S)) return false;
+    if (!hasForecast(ctx.env.prevRowOf(), S)) return false;
     const cells = [...(S.ts?.tiles.values() ?? [])].filter(({ fieldA }) => fieldA);
     return cells.length === 0 || cells.some(({ fieldWish }) => fieldWish?.[1] !== null);
   }

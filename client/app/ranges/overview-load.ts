@@ -116,7 +116,7 @@ export function createOverviewLoad(ctx: ShellContext): OverviewLoad {
   function ovBase(): void {
     const { ov } = S;
     if (!ov?.wanted) return;
-    const base = isChange(S.layer) ? env.baseRow() : null;
+    const base = isChange(S.layer) ? env.prevRowOf() : null;
     const path = base?.overview ?? null;
     for (const other of besides(ov)) void show(ov, other.setBase(path));
     const drawing = ov.image.setBase(path);

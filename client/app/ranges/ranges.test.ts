@@ -257,7 +257,7 @@ test('the overview is read once it is asked for, and anew after a failure', asyn
 
   shown.length = 0;
   S.layer = 'powder';
-  env.baseRow = () => S.rows[S.dateIdx - S.since] ?? null;
+  env.prevRowOf = () => S.rows[S.dateIdx - S.since] ?? null;
   ctx.ovBase();
   S.layer = 'snow';
   ctx.ovBase();

@@ -62,7 +62,7 @@ export function missingSnow(
 export async function readDay(env: MapEnv, store: CellStore, isFirst: boolean): Promise<ReadDay> {
   const { S, QUALITY } = env;
   const row = env.row();
-  const base = env.baseRow();
+  const base = env.prevRowOf();
   const hasBase = isChange(S.layer);
   store.snowTiles?.showDays(S.dataRoot, row, hasBase ? base : null);
   if (!hasBase && !isFirst && !QUALITY.slowNet) {

@@ -43,7 +43,7 @@ function setup(options: Parameters<typeof fakePlanMap>[2] = {}) {
   const map = fakePlanMap(runtime, CELLS, { raster, ...options });
   const { env } = map;
   env.row = () => ROW;
-  env.baseRow = () => BASE;
+  env.prevRowOf = () => BASE;
   env.loadIndex = vi.fn(async (of) => (of?.path.endsWith('fine') ? FINE : COARSE));
   env.applyField = vi.fn(async (tile, a) => void asked.push(`${a?.product} ${tile.cell}`));
   env.updateDayNotice = vi.fn();

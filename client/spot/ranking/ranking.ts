@@ -181,7 +181,7 @@ export function createRanking(
       button.classList.toggle('on', isOn);
       button.ariaPressed = String(isOn);
     }
-    const base = env.baseRow();
+    const base = env.prevRowOf();
     const how = $('dumpsFoot').hidden
       ? undefined
       : howFound(by, bySentence(row), base ? bySentence(base) : '–');
