@@ -32,13 +32,7 @@ import { createPanel } from './panel/panel.ts';
 import { createSunAlongTour } from './panel/sun-along-tour.ts';
 import { createReading } from './reading/reading.ts';
 import type { EditorContext, EditorRooms, TourFiles, ToursOnShow } from './rooms.ts';
-import {
-  type EditorTool,
-  isLookedAt,
-  newEditorState,
-  replaceTour,
-  variantOfBrush,
-} from './state.ts';
+import { type EditorTool, isLookedAt, newEditorState, variantOfBrush } from './state.ts';
 import { createTourTitle } from './title/tour-title.ts';
 
 export interface OpenTourEditor extends Omit<TourEditor, 'startTourAt'> {
@@ -159,11 +153,7 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
       (tour.doc.velmora.id !== state.doc.velmora.id || made.onShow.isUntouched());
     if (state.active && !isOther) return;
     if (!isOther) made.onShow.takeOver();
-    else {
-      // One step back leads to the tour that was drawn before.
-      if (!isBlank(state.doc)) made.history.record();
-      replaceTour(state, tour);
-    }
+    else made.history.replace(tour, { isStep: !isBlank(state.doc) });
     state.active = true;
     router.warm();
     host.showPistes();
@@ -231,8 +221,7 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
 
     async startAt(lon, lat, to) {
       void open(); // the ground that it waits for is another tour's
-      made.history.record();
-      replaceTour(state, { doc: newRoute(), start: [lon, lat] });
+      made.history.replace({ doc: newRoute(), start: [lon, lat] });
       made.route.drawPaint();
       changed();
       if (!to) return;

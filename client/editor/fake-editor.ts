@@ -14,6 +14,7 @@ import { createRouteTerrain, type RouteGround } from '../route/terrain/route-ter
 import { createRouteClient } from '../route/worker/route-client.ts';
 import { createDrafts } from './document/drafts.ts';
 import { fakeShelf } from './document/fake-shelf.ts';
+import { createHistory } from './document/history.ts';
 import type { BulletinSource } from './hazards/bulletins.ts';
 import { createHazardSource } from './hazards/hazard-source.ts';
 import type { TourEditorHost } from './host.ts';
@@ -34,6 +35,19 @@ export const beside = (northM: number, eastM = 0): LonLat => [
   SUMMIT[0] + eastM / (111_320 * Math.cos((SUMMIT[1] * Math.PI) / 180)),
   SUMMIT[1] + northM / 111_320,
 ];
+
+/** What routes are searched on. `finer` comes every 10 m, read apart from the rest. */
+export const groundOf = (heightAt: HeightAt, finer?: () => Promise<HeightAt>): RouteGround => ({
+  release: {
+    ...{ tree: null, tree10: null, detailTier: () => null },
+    has: (tier) => tier === 'fine' || (tier === 'd10' && finer !== undefined),
+    heightsRaw: async (tier, key) =>
+      tier === 'd10' ? raster(key, await finer!(), 541) : raster(key, heightAt, 361),
+  },
+  finestHeightAt: () => Number.NaN,
+  finestResAt: () => 30,
+  surface: null,
+});
 
 export interface FakeEditor extends EditorContext {
   readonly runtime: FakeRuntime;
@@ -60,7 +74,6 @@ export function fakeEditor({
   rooms = {},
 }: {
   readonly heightAt?: HeightAt;
-  /** Every 10 m, read apart from the rest. */
   readonly finer?: () => Promise<HeightAt>;
   readonly host?: Partial<TourEditorHost>;
   readonly rooms?: Partial<EditorRooms>;
@@ -68,17 +81,7 @@ export function fakeEditor({
   const runtime = fakeRuntime();
   const toasts: string[] = [];
   const frame = new Frame(REGIONS.alps.frame);
-  const ground: RouteGround = {
-    release: {
-      ...{ tree: null, tree10: null, detailTier: () => null },
-      has: (tier) => tier === 'fine' || (tier === 'd10' && finer !== undefined),
-      heightsRaw: async (tier, key) =>
-        tier === 'd10' ? raster(key, await finer!(), 541) : raster(key, heightAt, 361),
-    },
-    finestHeightAt: () => Number.NaN,
-    finestResAt: () => 30,
-    surface: null,
-  };
+  const ground = groundOf(heightAt, finer);
   const terrain = createRouteTerrain({
     ts: () => ground,
     frame: () => frame,
@@ -134,6 +137,6 @@ export function fakeEditor({
     }) as EditorRooms,
     changed: () => {},
   };
-  Object.assign(stand, { legs: createLegs(editor) });
+  Object.assign(stand, { history: createHistory(editor), legs: createLegs(editor) });
   return editor;
 }

@@ -12,18 +12,20 @@ import type { TourDraft } from './document/drafts.ts';
 import type { TourEditorHost } from './host.ts';
 import type { SampledRoute } from './legs/leg-desk.ts';
 import type { LegRoom } from './legs/legs.ts';
-import type { EditorState, EditorTool } from './state.ts';
+import type { EditorState, EditorTool, NewTour } from './state.ts';
 
 /** A recorded step back. */
 export type Step = object;
 
+/** All that brings another tour ends what a hand is doing, as if it had never begun. */
 export interface TourHistory {
   readonly undoSteps: number;
   /** Before each change of the tour: gives up a reading that runs, unless only a note changes. */
   record(kind?: { readonly isNote?: boolean }): Step;
+  /** Another tour takes the place of this one, to which one step back leads where that `isStep`. */
+  replace(tour: NewTour, kind?: { readonly isStep: boolean }): void;
   /** The change came to nothing: as if the step had never been, unless there is a newer one. */
   withdraw(step: Step): void;
-  /** Both end what a hand is doing, as if it had never begun. */
   undo(): boolean;
   redo(): void;
   saveDraft(): void;

@@ -1,4 +1,4 @@
-import { expect, test } from '../harness.ts';
+import { answering, expect, test } from '../harness.ts';
 
 test('a key steps through the layers that can be chosen, and passes over the others', async ({
   lab,
@@ -9,4 +9,18 @@ test('a key steps through the layers that can be chosen, and passes over the oth
     'Terrain: Off, off is on',
     'Terrain: Aspect, aspect is on',
   ]);
+});
+
+test('the window of days gives the keys back to its button, also when one of them shows another layer', async ({
+  site,
+}) => {
+  const page = await site('#powder,@46.97_11.1,d14k,v2', {
+    viewport: { width: 1280, height: 800 },
+  });
+  await answering(page);
+  const button = page.locator('#bar [data-layer="powder"]');
+  await button.press('Enter');
+  await page.locator('#layerSince [data-days="2"]').press('b');
+  await page.locator('#bar [data-layer="snow"].on').waitFor();
+  expect(await button.evaluate((each) => each === document.activeElement)).toBe(true);
 });

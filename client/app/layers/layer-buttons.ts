@@ -97,9 +97,12 @@ export function createLayerButtons(ctx: ShellContext) {
     $(id).hidden = !isShown;
     ctx.updateLabelInsets();
   }
+  /** The layer whose button opened the window of days, which has the focus back also when another layer closes it. */
+  let opener: SnowLayer = 'off';
   function setPicker(isOpen: boolean): void {
-    if (!isOpen && picker.contains(document.activeElement)) {
-      $('layerSeg').querySelector<HTMLElement>(`[data-layer="${S.layer}"]`)?.focus();
+    if (isOpen) opener = S.layer;
+    else if (picker.contains(document.activeElement)) {
+      $('layerSeg').querySelector<HTMLElement>(`[data-layer="${opener}"]`)?.focus();
     }
     showOverBar('layerSince', isOpen);
     $('bar').classList.toggle('choosing', isOpen);

@@ -60,18 +60,26 @@ export function createHistory({ state, host, rooms, changed }: EditorContext): T
     void rooms.reading.rebuildStale();
   }
 
+  function record({ isNote = false } = {}): Step {
+    const step = recorded();
+    begun = [...begun.slice(-1), { step, back, forth }];
+    if (!isNote) rooms.reading.cancel();
+    back = [...back, step].slice(-MOST_STEPS);
+    forth = [];
+    return step;
+  }
+
   return {
+    record,
+
     get undoSteps() {
       return back.length;
     },
 
-    record({ isNote = false } = {}) {
-      const step = recorded();
-      begun = [...begun.slice(-1), { step, back, forth }];
-      if (!isNote) rooms.reading.cancel();
-      back = [...back, step].slice(-MOST_STEPS);
-      forth = [];
-      return step;
+    replace(tour, { isStep } = { isStep: true }) {
+      rooms.hand.drop(); // before the step: a drag withdraws its own
+      if (isStep) record();
+      replaceTour(state, tour);
     },
 
     withdraw(step: Step) {

@@ -22,7 +22,7 @@ import { awaitGround } from '../legs/missing-ground.ts';
 import { rulesFrom } from '../network/network-rules.ts';
 import { tagRoute } from '../network/tag-route.ts';
 import type { EditorContext, TourFiles } from '../rooms.ts';
-import { isLookedAt, replaceTour } from '../state.ts';
+import { isLookedAt } from '../state.ts';
 import { readTourFile } from './read-tour-file.ts';
 import { tellKeepers } from './tell-keepers.ts';
 import { showWholeTour } from './whole-tour.ts';
@@ -37,9 +37,8 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
 
   /** One step back from the tour that was in the editor. False when another has taken its place meanwhile. */
   async function put({ doc, start }: TourDraft, own: number): Promise<boolean> {
-    rooms.history.record();
+    rooms.history.replace({ doc, start });
     committed = own;
-    replaceTour(state, { doc, start });
     await terrain.ensure(legs(doc).flatMap(({ geometry }) => geometry.coordinates));
     // Or a step back has taken it away.
     if (own !== committed || state.doc !== doc) return false;

@@ -20,7 +20,7 @@ import { chooseTour } from '../files/choose-tour.ts';
 import { createHazards } from '../hazards/hazards.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import type { EditorContext, EditorPanel } from '../rooms.ts';
-import { type EditorTool, replaceTour, variantOfBrush } from '../state.ts';
+import { type EditorTool, variantOfBrush } from '../state.ts';
 import { createBrushes } from './brushes.ts';
 import { dayHeading, dayNumbers, liftTickets } from './day-numbers.ts';
 import { unlessUnknown } from './leg-words.ts';
@@ -77,8 +77,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
 
   function clear(): void {
     if (isEmpty()) return;
-    rooms.history.record();
-    replaceTour(state, { doc: newRoute() });
+    rooms.history.replace({ doc: newRoute() });
     rooms.route.drawPaint();
     ctx.changed();
     sheet.setState('line'); // there is no profile to show

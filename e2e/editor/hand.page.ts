@@ -1,0 +1,65 @@
+// Runs in the page: the whole tour editor over a made-up mountain, for hands that paint on it. It draws no map.
+import { createTourEditor, type OpenTourEditor } from '../../client/editor/editor.ts';
+import { beside, cone, fakeEditor, groundOf, SUMMIT } from '../../client/editor/fake-editor.ts';
+import type { TourFiles } from '../../client/editor/rooms.ts';
+import { Frame } from '../../client/geo/frame.ts';
+import { REGIONS } from '../../client/geo/regions.ts';
+import type { CellStore } from '../../client/ground/cells/cell-store.ts';
+import type { GroundHit } from '../../client/ground/ground-questions.ts';
+import { addLeg } from '../../client/route/document/edit.ts';
+import { newRoute } from '../../client/route/document/new-route.ts';
+import { strokes } from '../../client/route/document/read.ts';
+import { serialize } from '../../client/route/document/text.ts';
+import { profileStrip } from '../../client/tour/strip/profile-strip.ts';
+import { show } from '../app/example.page.ts';
+
+const FRAME = new Frame(REGIONS.alps.frame);
+const [SUMMIT_X, SUMMIT_Z] = FRAME.toWorld(...SUMMIT);
+/** Of the ground in a CSS pixel. */
+const PX_M = 5;
+
+let editor: OpenTourEditor;
+
+function drawn(title: string) {
+  const doc = newRoute({ title });
+  addLeg(doc, { coords: [beside(-1500), SUMMIT], mode: 'skin' });
+  return doc;
+}
+
+export async function open(): Promise<void> {
+  await show('#fff', 'sheetTour');
+  const { host } = fakeEditor();
+  const canvas = document.createElement('canvas');
+  canvas.style.cssText = 'position: fixed; inset: 0; width: 100%; height: 100%; z-index: 99';
+  document.body.append(canvas);
+  const finestHeightAt = (x: number, z: number) => cone(...FRAME.toGeo(x, z));
+  const ground = { ...groundOf(cone), finestHeightAt };
+  editor = createTourEditor({
+    ...host,
+    ...{ canvas, panel: document.getElementById('sheetTour')!, strip: profileStrip() },
+    ts: () => ground as unknown as CellStore,
+    pick: (x, y) => ({ x: SUMMIT_X + x * PX_M, z: SUMMIT_Z + y * PX_M }) as GroundHit,
+    fmtSnow: (metres) => `${metres} m`,
+    room: () => ({ l: 0, t: 0, r: innerWidth, b: innerHeight }),
+    ...{ poke() {}, flyTo() {}, follow() {}, showPistes() {}, onClose() {} },
+  });
+  await editor.open({ doc: drawn('Own'), start: null });
+}
+
+/** Ways for another tour to come. */
+const COMING = {
+  file: () =>
+    editor.openFile({ name: 'x.tour', text: async () => serialize(drawn('From a file')) }),
+  draft: () => (editor.files as TourFiles).openKept({ doc: drawn('Kept'), start: null }),
+  search: () => editor.open({ doc: drawn('Found'), start: null }),
+  spot: () => editor.startAt(...SUMMIT),
+  clear: async () => document.querySelector<HTMLElement>('.te-clear')!.click(),
+  undo: async () => void editor.undo(),
+};
+export type Coming = keyof typeof COMING;
+
+export async function come(how: Coming): Promise<void> {
+  await COMING[how]();
+}
+
+export const painted = (): number => strokes(editor.doc).length;

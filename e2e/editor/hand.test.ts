@@ -1,0 +1,29 @@
+import { expect, labIn, test } from '../harness.ts';
+import type { Coming } from './hand.page.ts';
+
+const WAYS: readonly Coming[] = ['file', 'draft', 'search', 'spot', 'clear', 'undo'];
+
+test('a stroke that is under way when another tour comes is not painted on that one', async ({
+  open,
+}) => {
+  const page = await open({ viewport: { width: 1000, height: 700 } });
+  const editor = (await labIn(page)).load<typeof import('./hand.page.ts')>(
+    'e2e/editor/hand.page.ts',
+  );
+  await editor.open();
+  const stroke = async (meanwhile = async () => {}) => {
+    await page.mouse.move(500, 300);
+    await page.keyboard.down('Space');
+    await page.mouse.down();
+    await page.mouse.move(600, 340, { steps: 4 });
+    await meanwhile();
+    await page.mouse.move(700, 380, { steps: 4 });
+    await page.mouse.up();
+    await page.keyboard.up('Space');
+    return editor.painted();
+  };
+  expect(await stroke()).toBe(1);
+  const left: Partial<Record<Coming, number>> = {};
+  for (const way of WAYS) left[way] = await stroke(() => editor.come(way));
+  expect(left).toEqual(Object.fromEntries(WAYS.map((way) => [way, 0])));
+});
