@@ -23,7 +23,7 @@ interface CentredSheet extends Behaviour {
 /** On desktops it is a drawer at the left, or lies along the bottom, and the map beside it stays in reach. */
 interface EdgePanel extends Behaviour {
   readonly desktop: 'left' | 'below';
-  /** Where no scrim catches them. */
+  /** The presses that close it, where no scrim catches them first. */
   readonly closedBy: readonly PanelPress[];
 }
 
