@@ -9,6 +9,7 @@ export default defineConfig({
           name: 'unit',
           include: ['{client,edge,sample,local}/**/*.test.ts'],
           environment: 'node',
+          pool: 'threads', // they start sooner than processes
           // Tests tell what is wrong, not how busy the machine is.
           testTimeout: 60_000,
           hookTimeout: 60_000,
@@ -19,6 +20,7 @@ export default defineConfig({
           name: 'page',
           include: ['e2e/**/*.test.ts'],
           environment: 'node',
+          pool: 'threads',
           globalSetup: 'e2e/setup.ts',
           maxWorkers: 3,
           // One software renderer draws for all pages: a moment's standstill is no fault of theirs.
