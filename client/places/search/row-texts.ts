@@ -67,7 +67,5 @@ export function textsOf(rows: readonly SearchRow[]): RowTexts {
 
 /** Ahead of the first key press, which would wait for them. */
 export function prepareTexts(rows: readonly SearchRow[]): void {
-  const texts = textsOf(rows);
-  void texts.candidates;
-  void texts.withSmall;
+  void textsOf(rows).candidates;
 }
