@@ -102,8 +102,16 @@ const CHANGES: Readonly<Record<string, Partial<FinderFilterState>>> = {
   'none set': {},
   'aspects, best match first': { rose: ROSE, roseMin: 0.5, sort: 'aspect' },
   'nearly all set': {
-    ...{ vert: [400, 1700], band: [1500, 2800], bandMin: 0.3, rose: ROSE, roseMin: 0.1 },
-    ...{ effort: [1, 9], smax: 44, newSnow: 5, carryMax: 100, sort: 'powder' },
+    vert: [400, 1700],
+    band: [1500, 2800],
+    bandMin: 0.3,
+    rose: ROSE,
+    roseMin: 0.1,
+    effort: [1, 9],
+    smax: 44,
+    newSnow: 5,
+    carryMax: 100,
+    sort: 'powder',
   },
 };
 const TYPED = ['w', 'wi', 'wildspitze', 'hütte 12', 'nowhere'];
@@ -113,23 +121,29 @@ export const benchFinder: Bench = async (take) => {
   const table = madeTable();
   const ranking = madeRanking();
   const data = createPlaceData({
-    ...{ read: async () => ranking, nowMs: () => 0 },
+    read: async () => ranking,
+    nowMs: () => 0,
     bulletin: () => Promise.reject(new Error('nobody asks for it')),
   });
   const graphDay = createGraphDay(data, () => 'made');
   const tours = parseTable(table);
   const search = createTourSearch(
     {
-      ...{ graphDay, day: createTourDay(), runtime: fakeRuntime() },
-      ...{ date: () => TODAY, view: () => ({ lon: 10, lat: 47, km: 300 }) },
+      graphDay,
+      day: createTourDay(),
+      runtime: fakeRuntime(),
+      date: () => TODAY,
+      view: () => ({ lon: 10, lat: 47, km: 300 }),
     },
     { load: async () => tours, isCut: false },
     () => 0,
   );
   const ask = (state: Partial<FinderFilterState>, text = '') =>
     search.ask({
-      ...{ state: { ...DEF, scope: 'all', ...state }, search: { text, place: null } },
-      ...{ me: null, minutesTo: () => null },
+      state: { ...DEF, scope: 'all', ...state },
+      search: { text, place: null },
+      me: null,
+      minutesTo: () => null,
     });
   await ask({});
   const tell = (name: string, run: () => unknown, before?: () => unknown) =>

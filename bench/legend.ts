@@ -266,7 +266,8 @@ export const benchCovers: Bench = (take) =>
       for (const ground of ['satellite', 'topo']) {
         const page = await open(sites, `layer=off&terr=${layer}&bg=${ground}&pistes=0&tours=0`);
         const found = Object.entries(HOURS).map(([hour, minutes]) => ({
-          ...{ hour, minutes },
+          hour,
+          minutes,
           misread: [] as boolean[],
         }));
         for (const [dist, az] of awayM.flatMap((away) => AZIMUTHS.map((az) => [away, az]))) {

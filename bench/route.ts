@@ -44,10 +44,20 @@ function makeJob(): RouteSearchJob {
   const z = (lat: number) => (START[1] - lat) * METRES_PER_DEGREE;
   const { qs, cs } = keysUnder(box);
   return {
-    ...{ box, x0: x(fromLattice(10, box.gx0)), z0: z(fromLattice(10, box.gn1)) },
-    ...{ dx: KX / 10_800, dz: METRES_PER_DEGREE / 10_800, qkeys: qs, cells: cs },
-    ...{ a: [0, 0], b: [x(GOAL[0]), z(GOAL[1])], line: null, radii: null },
-    ...{ prof: 'skin', risk: 1, maxExpand: 900_000 },
+    box,
+    x0: x(fromLattice(10, box.gx0)),
+    z0: z(fromLattice(10, box.gn1)),
+    dx: KX / 10_800,
+    dz: METRES_PER_DEGREE / 10_800,
+    qkeys: qs,
+    cells: cs,
+    a: [0, 0],
+    b: [x(GOAL[0]), z(GOAL[1])],
+    line: null,
+    radii: null,
+    prof: 'skin',
+    risk: 1,
+    maxExpand: 900_000,
   };
 }
 

@@ -54,8 +54,15 @@ const asRead = <Rows>(rows: Rows): Rows => JSON.parse(JSON.stringify(rows)) as R
 
 /** Typed letter by letter, with errors, and made to be slow. */
 const TYPED = [
-  ...['er', 'wildspitze', 'hoher stei', 'wilsdpitze', 'gamstsein', 'koepfe', 'st anton'],
-  ...['passo del rombo', 'wildsteinjoch ski'],
+  'er',
+  'wildspitze',
+  'hoher stei',
+  'wilsdpitze',
+  'gamstsein',
+  'koepfe',
+  'st anton',
+  'passo del rombo',
+  'wildsteinjoch ski',
 ];
 const HOSTILE = [
   'st sankt saint st sankt saint xq',

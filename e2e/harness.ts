@@ -151,8 +151,11 @@ export async function pressBack(page: Page, times = 1): Promise<void> {
   for (let press = 0; press < times; press++) {
     const left = await entryNow();
     await session.send('Input.dispatchMouseEvent', {
-      ...{ type: 'mouseReleased', button: 'back' },
-      ...{ x: 1, y: 1, clickCount: 1 },
+      type: 'mouseReleased',
+      button: 'back',
+      x: 1,
+      y: 1,
+      clickCount: 1,
     });
     await expect.poll(entryNow).not.toBe(left);
   }

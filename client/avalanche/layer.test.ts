@@ -40,10 +40,13 @@ test('a region that nobody rates shows its steepness beside a rated one, never b
     publish = resolve;
   });
   const clock = {
-    ...{ nowMs: () => Date.parse('2026-12-22T08:00Z'), setTimer: () => 0, clearTimer: () => {} },
+    nowMs: () => Date.parse('2026-12-22T08:00Z'),
+    setTimer: () => 0,
+    clearTimer: () => {},
   };
   const days = new BulletinDay({
-    ...{ ...clock, base: '/avalanche' },
+    ...clock,
+    base: '/avalanche',
     async read(url) {
       await published;
       if (url !== '/avalanche/2026-12-22.json') throw Object.assign(new Error(), { status: 404 });
@@ -51,7 +54,12 @@ test('a region that nobody rates shows its steepness beside a rated one, never b
     },
   });
   const layer = new AvyLayer({
-    ...{ ...clock, days, base: '/avalanche', coverage: null, spawn: () => worker(), lang: 'en' },
+    ...clock,
+    days,
+    base: '/avalanche',
+    coverage: null,
+    spawn: () => worker(),
+    lang: 'en',
   });
   days.refreshDay();
   /** Danger level and flags, of ground outside of all regions and then of each. */
@@ -74,13 +82,19 @@ test('regions that could not be read are asked for again after a minute, without
   let nowMs = Date.parse('2026-12-22T08:00Z');
   const timers: { ms: number; run: () => void }[] = [];
   const clock = {
-    ...{ nowMs: () => nowMs, clearTimer: () => {} },
+    nowMs: () => nowMs,
+    clearTimer: () => {},
     setTimer: (run: () => void, ms: number) => timers.push({ ms, run }),
   };
   const read = () => new Promise<never>(() => {});
   const days = new BulletinDay({ ...clock, read, base: '/avalanche' });
   const layer = new AvyLayer({
-    ...{ ...clock, days, base: '/avalanche', coverage: null, spawn: () => worker(1), lang: 'en' },
+    ...clock,
+    days,
+    base: '/avalanche',
+    coverage: null,
+    spawn: () => worker(1),
+    lang: 'en',
   });
   await settle();
   expect([layer.status, layer.ids]).toEqual(['error', null]);

@@ -85,12 +85,16 @@ export class AvyLayer implements GroundAvyLayer {
     this.onData = parts.onData ?? null;
     this.reader = new AvyReader(this, parts.lang);
     this.#queue = new AvyQueue({
-      ...{ spawn, nowMs, outlinesUrl: this.#outlinesUrl },
+      spawn,
+      nowMs,
+      outlinesUrl: this.#outlinesUrl,
       ids: () => this.ids,
       onChange: () => parts.onChange?.(),
     });
     this.#rasters = new AvyRasters({
-      ...{ queue: this.#queue, upload, coverage },
+      queue: this.#queue,
+      upload,
+      coverage,
       ready: () => this.#ready,
       terCap: parts.terCap ?? 140,
       regCap: parts.regCap ?? 160,

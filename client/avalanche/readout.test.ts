@@ -45,7 +45,9 @@ function read(
   const bytes = Uint8Array.from([1, 1, 1, 1].flatMap(() => [region, 0, 22, 0]));
   const reg = { ...owner, u8: bytes, n: 2, tex: rgba8NearestTexture(bytes, 2, 2) };
   const days = {
-    ...{ daily, periodShown: 'morning' as const, period: () => 'morning' as const },
+    daily,
+    periodShown: 'morning' as const,
+    period: () => 'morning' as const,
     sides: { advice: null, trans: null, conditions: null },
     state: { valid: true } as never,
     otherHalf: null,

@@ -162,7 +162,11 @@ export class AvyReader {
     const { days } = this.#layer;
     const { daily, sides, state, otherHalf } = days;
     return coarseAvalancheAt({
-      ...{ daily, advice: sides.advice, conditions: sides.conditions, state, region },
+      daily,
+      advice: sides.advice,
+      conditions: sides.conditions,
+      state,
+      region,
       ...at,
       period: days.periodShown ?? days.period(),
       other: otherHalf,

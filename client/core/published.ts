@@ -133,7 +133,9 @@ export function publishedAs(path: string): PublishedFile | undefined {
   const own = path.replace(/^fixtures\//, 'data/');
   files ??= PUBLISHED.map(([address, content, tour, notInBrowsers]) => ({
     pattern: patternOf(address),
-    ...{ content, tour, notInBrowsers },
+    content,
+    tour,
+    notInBrowsers,
   }));
   return files.find(({ pattern }) => pattern.test(own));
 }

@@ -66,7 +66,9 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
   const state = newEditorState();
   const rooms: { -readonly [Room in keyof EditorRooms]?: EditorRooms[Room] } = {};
   const ctx: EditorContext = {
-    ...{ host, state, rooms: rooms as EditorRooms },
+    host,
+    state,
+    rooms: rooms as EditorRooms,
     terrain: createRouteTerrain({ ts: host.ts, frame: host.frame, after: host.runtime.after }),
     router: createRouteClient(ROUTE_FINDER),
     changed,

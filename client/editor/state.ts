@@ -50,7 +50,10 @@ export interface EditorState extends TourInPlace, ReaderAtWork {}
 export type NewTour = Pick<TourInPlace, 'doc'> & Partial<Pick<TourInPlace, 'start' | 'source'>>;
 
 const inPlace = ({ doc, start = null, source = null }: NewTour, brush: Brush): TourInPlace => ({
-  ...{ doc, start, source, sel: null },
+  doc,
+  start,
+  source,
+  sel: null,
   vid: variantOfBrush({ doc, brush }),
   samples: new Map(),
 });

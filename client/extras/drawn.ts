@@ -33,8 +33,10 @@ export function createDrawn(
   return {
     lines,
     signs: createMapSigns({
-      ...{ ...api.signs, ownSigns },
-      ...{ roadFiles: lines.roadFiles, liftNews: lines.liftNews },
+      ...api.signs,
+      ownSigns,
+      roadFiles: lines.roadFiles,
+      liftNews: lines.liftNews,
     }),
     skiPass: createSkiPass(api.skiPass, arePistesOn, (pass) => {
       lines.setPass(pass);

@@ -46,7 +46,12 @@ test('a tour has the common word for its difficulty, and its source’s own', ()
     { dl: 'SS', d: 4 },
   ];
   expect(tours.map(difficultyLabel)).toEqual([
-    ...['moderate (PD+)', 'moderate', 'moderate', 'PD+', '', 'extreme (SS)'],
+    'moderate (PD+)',
+    'moderate',
+    'moderate',
+    'PD+',
+    '',
+    'extreme (SS)',
   ]);
   expect([129, 0].map(orientationLabel)).toEqual(['N, NW', '']);
 });

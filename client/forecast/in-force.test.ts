@@ -41,7 +41,10 @@ async function setUp(
   );
   const S = { ...startState({} as ImageryRegistry, 1), rows, dateIdx: 0 };
   const ctx = {
-    ...{ S, runtime, q: new URLSearchParams(), roots: { DATA_LIVE: './data' } },
+    S,
+    runtime,
+    q: new URLSearchParams(),
+    roots: { DATA_LIVE: './data' },
     $: () => ({}),
     map: { loadSky() {} },
     neighbours: { wxPreview: { active: false, rebase() {} }, phone: { copies: () => copies } },
@@ -150,16 +153,23 @@ test.each([
     const S = startState({} as ImageryRegistry, 1);
     const forecast = createForecastInForce(
       {
-        ...{ S, runtime, q: new URLSearchParams(), net: { listeners: new Set() } },
+        S,
+        runtime,
+        q: new URLSearchParams(),
+        net: { listeners: new Set() },
         roots: { DATA_LIVE: './data', DATA_BETA: undefined, DATA_FIXTURE: '', DATA_ST: '' },
         tree: {
-          ...{ renew: async () => {}, waitForIngest: async () => {} },
+          renew: async () => {},
+          waitForIngest: async () => {},
           layRows: (current) => void (S.rows = buildRows(current, innsbruckToday(runtime.nowMs()))),
         },
       },
       {
-        ...{ rowsOnDevice: async () => S.rows, chosenDay: () => S.dateIdx },
-        ...{ updateFreshness() {}, manifestChanged() {}, renewed() {} },
+        rowsOnDevice: async () => S.rows,
+        chosenDay: () => S.dateIdx,
+        updateFreshness() {},
+        manifestChanged() {},
+        renewed() {},
         rowsChanged: (index) => void (S.dateIdx = index),
       },
     );

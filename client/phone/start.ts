@@ -134,7 +134,12 @@ function handleOf(
     (await import('./debug/storage-self-test.ts')).selfTest(files, log.note, mb);
   return {
     ...bridge,
-    ...{ platform, plugin, gpuInfo, thermalState, onThermal, offline },
+    platform,
+    plugin,
+    gpuInfo,
+    thermalState,
+    onThermal,
+    offline,
     files: Object.assign(files, { selfTest }),
     get lastFix() {
       return position.savedFix();

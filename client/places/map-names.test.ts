@@ -15,7 +15,11 @@ import type { HutGlyph, PlacesHost } from './places-host.ts';
 const NO_PAGE: LabelSheet = { measure: () => {}, show: () => {}, remove: () => {} };
 
 const place = (kind: string, name: string, lat = 47, more: Partial<PlaceRow> = {}): PlaceRow => ({
-  ...{ kind, name, lat, lon: 11, tier: 2 },
+  kind,
+  name,
+  lat,
+  lon: 11,
+  tier: 2,
   ...more,
 });
 
@@ -78,7 +82,7 @@ function world(base: readonly PlaceRow[], files: Readonly<Record<string, unknown
     return found(name)[0];
   };
   show('alps');
-  return { ...{ S, labels, runtime, view, huts, names, show, found, only } };
+  return { S, labels, runtime, view, huts, names, show, found, only };
 }
 
 test('a name is text, whatever it holds, and mountains tell their heights', () => {

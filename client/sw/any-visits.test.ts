@@ -10,7 +10,9 @@ import { createSiteKeeper } from './site-keeper.ts';
 vi.mock('./stored-kinds.ts', async (load) => {
   const { SHARES, ...rest } = await load<typeof import('./stored-kinds.ts')>();
   const small = SHARES.map(({ limitBytes, leastBytes = 0, kinds }) => ({
-    ...{ limitBytes: limitBytes / 1000, leastBytes: leastBytes / 1000, kinds },
+    limitBytes: limitBytes / 1000,
+    leastBytes: leastBytes / 1000,
+    kinds,
   }));
   return { ...rest, SHARES: small };
 });

@@ -12,14 +12,12 @@ export const releaseFolder = (digit: string) => `terrain/merc/v-${digit.repeat(6
 /** Its files by their addresses. `digit` tells releases apart, a higher one the newer. */
 export function release(digit: string, coverage = COVERAGE): Record<string, string> {
   const pointer = {
-    ...{
-      schema: 1,
-      generated: `2027-01-1${digit}T00:00:00Z`,
-      complete: true,
-      version: `v-${digit.repeat(64)}`,
-      tiles: 9,
-      codec: HEIGHT_CODEC,
-    },
+    schema: 1,
+    generated: `2027-01-1${digit}T00:00:00Z`,
+    complete: true,
+    version: `v-${digit.repeat(64)}`,
+    tiles: 9,
+    codec: HEIGHT_CODEC,
     coverageSha256,
   };
   return {

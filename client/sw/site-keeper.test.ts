@@ -479,7 +479,9 @@ test('a page is told what was dropped, and what has been counted', async () => {
     await stored();
   }
   expect(await tell({ cmd: 'drop-imagery', keep: 'winter' })).toEqual({
-    ...{ cmd: 'drop-imagery', keep: 'winter', dropped: 1 },
+    cmd: 'drop-imagery',
+    keep: 'winter',
+    dropped: 1,
   });
   expect(await tell({ cmd: 'swlog' })).toMatchObject({
     counts: { staticNet: 1, fieldNet: 1, fieldHit: 1, pass: 1, fieldEntries: 1, fieldMB: 0 },

@@ -21,7 +21,8 @@ export function kindOf(url: string, today: string): StoredKind {
 const SNOW: Share<StoredKind> = { limitBytes: 80_000_000, kinds: ['past', 'coming', 'today'] };
 /** Some forty places, and at the least those that were seen last. */
 const GROUND: Share<StoredKind> = {
-  ...{ limitBytes: 80_000_000, leastBytes: 10_000_000 },
+  limitBytes: 80_000_000,
+  leastBytes: 10_000_000,
   kinds: ['ground'],
 };
 

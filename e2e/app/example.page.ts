@@ -241,9 +241,11 @@ export function legendFaults(): string[] {
       terrainM: 30,
       avalanche: {
         ...NO_DANGER,
-        ...{ note: t('official bulletin'), grey: t('Grey: no bulletin') },
-        ...{ warnings: [t('{day}: not today’s danger', { day: t('Tomorrow') })] },
-        ...{ scales, hasColours: true },
+        note: t('official bulletin'),
+        grey: t('Grey: no bulletin'),
+        warnings: [t('{day}: not today’s danger', { day: t('Tomorrow') })],
+        scales,
+        hasColours: true,
         halves: [
           { text: halfName('morning'), level: null, isOn: true, choose() {} },
           { text: worse, level: 4, isOn: false, choose() {} },

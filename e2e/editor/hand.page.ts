@@ -36,12 +36,18 @@ export async function open(): Promise<void> {
   const ground = { ...groundOf(cone), finestHeightAt };
   editor = createTourEditor({
     ...host,
-    ...{ canvas, panel: document.getElementById('sheetTour')!, strip: profileStrip() },
+    canvas,
+    panel: document.getElementById('sheetTour')!,
+    strip: profileStrip(),
     ts: () => ground as unknown as CellStore,
     pick: (x, y) => ({ x: SUMMIT_X + x * PX_M, z: SUMMIT_Z + y * PX_M }) as GroundHit,
     fmtSnow: (metres) => `${metres} m`,
     room: () => ({ l: 0, t: 0, r: innerWidth, b: innerHeight }),
-    ...{ poke() {}, flyTo() {}, follow() {}, showPistes() {}, onClose() {} },
+    poke() {},
+    flyTo() {},
+    follow() {},
+    showPistes() {},
+    onClose() {},
   });
   await editor.open({ doc: drawn('Own'), start: null });
 }

@@ -19,8 +19,13 @@ import { profileStrip } from '../../client/tour/strip/profile-strip.ts';
 import { show } from '../app/example.page.ts';
 
 const LIFT: LegRef = {
-  ...{ src: 'openskimap', kind: 'lift', id: 'lift7', name: 'Karbahn', type: 'chair_lift' },
-  ...{ area: ['a', 'Wildkar'], k: 'k7' },
+  src: 'openskimap',
+  kind: 'lift',
+  id: 'lift7',
+  name: 'Karbahn',
+  type: 'chair_lift',
+  area: ['a', 'Wildkar'],
+  k: 'k7',
 };
 
 const FRAME = new Frame(REGIONS.alps.frame);
@@ -81,7 +86,10 @@ export async function open(ground: string, what: 'tour' | 'empty', touchSeen = f
       panel: document.getElementById('sheetTour')!,
       strip: profileStrip(),
       fmtSnow: (metres) => `${Math.round(100 * metres)} cm`,
-      ...{ linePending: () => false, poke: () => {}, flyTo: () => {}, follow: () => {} },
+      linePending: () => false,
+      poke: () => {},
+      flyTo: () => {},
+      follow: () => {},
       canvas: document.getElementById('view')!.appendChild(document.createElement('canvas')),
       pick: (x, y) => {
         const [worldX, worldZ] = FRAME.toWorld(...toGround(x, y));
@@ -95,7 +103,9 @@ export async function open(ground: string, what: 'tour' | 'empty', touchSeen = f
     route: {
       colourOf: (leg: TourLeg) => colourOf(leg, editor.rooms.legs.isDown(leg), false),
       toScreen,
-      ...{ isSeen: () => true, settle: () => {}, drawPaint: () => {} },
+      isSeen: () => true,
+      settle: () => {},
+      drawPaint: () => {},
     },
     title: { tip: '', renew: async () => {} },
   });

@@ -28,10 +28,17 @@ layer.setOn(true);
 /** How much is painted there. */
 export function draw(): number {
   const frame = {
-    ...{ w: SIDE_PX, h: SIDE_PX, eye: { x: 0, y: 0, z: 0 } },
+    w: SIDE_PX,
+    h: SIDE_PX,
+    eye: { x: 0, y: 0, z: 0 },
     // Everything lies in the middle.
     pv: [0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1],
-    ...{ exag: 1, fogNear: 1e5, fogFar: 2e5, viewM: 100, relief: 1, revision: 1 },
+    exag: 1,
+    fogNear: 1e5,
+    fogFar: 2e5,
+    viewM: 100,
+    relief: 1,
+    revision: 1,
     ground: { finestHeightAt: () => 0, sightHeightAt: () => -100 },
     room: new SignRoom([]),
   };

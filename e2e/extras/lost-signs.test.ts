@@ -12,7 +12,8 @@ const ACCELERATED = [
 
 test('signs are there again after the browser has lost its graphics memory', async () => {
   const browser = await chromium.launch({
-    ...{ executablePath: ensureChromium(), args: ACCELERATED },
+    executablePath: ensureChromium(),
+    args: ACCELERATED,
     ignoreDefaultArgs: ['--disable-gpu'],
   });
   try {

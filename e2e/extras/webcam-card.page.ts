@@ -14,8 +14,17 @@ export async function open(): Promise<void> {
   card.className = 'g-read open';
   const { head, more } = webcamCard(
     {
-      ...{ slug: 'eisgrat', title: 'Eisgrat', _k: 'eisgrat', sc: 0, url: '' },
-      ...{ lon: 11.12, lat: 47, x: 0, z: 0, elevation: 2912, azimuth: 40 },
+      slug: 'eisgrat',
+      title: 'Eisgrat',
+      _k: 'eisgrat',
+      sc: 0,
+      url: '',
+      lon: 11.12,
+      lat: 47,
+      x: 0,
+      z: 0,
+      elevation: 2912,
+      azimuth: 40,
       thumb: `${location.origin}/webcam/eisgrat/current/400.jpg`,
     },
     {

@@ -31,7 +31,8 @@ export function showList(sharedCount: number): void {
   });
   // The nearest come last, and one lies nowhere.
   const shared = Array.from({ length: sharedCount }, (_, i) => ({
-    ...{ name: `Shared ${i}`, slug: `s-${i}` },
+    name: `Shared ${i}`,
+    slug: `s-${i}`,
     at: i === 7 ? null : ([11, 47 + (sharedCount - i) / 1000] as const),
   }));
   list.setShared(shared);
@@ -40,7 +41,13 @@ export function showList(sharedCount: number): void {
 /** As after a filter has moved. */
 export function narrow(count: number, text = '', nextKm: number | null = null): void {
   list.render({
-    ...{ groups: groupGraph(tours.slice(0, count)), group: 'objective', selected: null },
-    ...{ text, around: [11, 47], me: null, isOnScreen: true, nextKm },
+    groups: groupGraph(tours.slice(0, count)),
+    group: 'objective',
+    selected: null,
+    text,
+    around: [11, 47],
+    me: null,
+    isOnScreen: true,
+    nextKm,
   });
 }

@@ -419,7 +419,9 @@ test('avalanche terrain shows the risk that readouts name', async ({ lab }) => {
       {
         values: {
           ...far,
-          ...{ hasAvy: 0, topoMpp: 600, uAvydpr: 8 },
+          hasAvy: 0,
+          topoMpp: 600,
+          uAvydpr: 8,
           avyFarRect: [-640, -640, 2560, 2560],
         },
       },

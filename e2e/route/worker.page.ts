@@ -12,8 +12,20 @@ export async function findRoute(engine: string) {
   const hills = (lon: number, lat: number) => 2000 + 60 * Math.sin(lon * 900) * Math.cos(lat * 700);
   const client = createRouteClient(ROUTE_FINDER);
   const job: RouteSearchJob = {
-    ...{ box, x0: 0, z0: 0, dx: 30, dz: 30, qkeys: [], cells: cs, line: null, radii: null },
-    ...{ a: [60, 60], b: [2700, 2400], prof: 'skin', risk: 1, maxExpand: 900_000 },
+    box,
+    x0: 0,
+    z0: 0,
+    dx: 30,
+    dz: 30,
+    qkeys: [],
+    cells: cs,
+    line: null,
+    radii: null,
+    a: [60, 60],
+    b: [2700, 2400],
+    prof: 'skin',
+    risk: 1,
+    maxExpand: 900_000,
   };
   const src = { q: new Map(), c: new Map(cs.map((id) => [id, cellTile(id, hills)])) };
   const ask = () => client.route(job, src).promise;

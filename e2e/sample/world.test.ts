@@ -62,8 +62,14 @@ test('every file is of a kind that is known, and a kept tour takes those that it
   expect(files.filter((file) => !publishedAs(file))).toEqual([]);
 
   const roots = {
-    ...{ terrain: 'terrain', merc: 'terrain/merc', data: 'data', stations: 'data-stations' },
-    ...{ avalanche: 'avalanche', coverage: 'coverage/v1/', places: 'places', status: 'status' },
+    terrain: 'terrain',
+    merc: 'terrain/merc',
+    data: 'data',
+    stations: 'data-stations',
+    avalanche: 'avalanche',
+    coverage: 'coverage/v1/',
+    places: 'places',
+    status: 'status',
   };
   const plan = await planTour([[[11.15, 46.97]]], roots, {
     fetchJSON: async (url) => readJson(url),

@@ -20,7 +20,11 @@ const roll = (s: number) =>
 
 const STRETCHES: readonly Stretch[] = [
   {
-    ...{ mode: 'walk', lengthM: 600, toM: 1460, label: 'walk', name: 'road' },
+    mode: 'walk',
+    lengthM: 600,
+    toM: 1460,
+    label: 'walk',
+    name: 'road',
     stopFrom: { kind: 'bus', name: 'Ranalt' },
   },
   { mode: 'skin', lengthM: 3800, toM: 2195, label: 'skin', hut: 'Sulzenauhütte' },
@@ -29,8 +33,13 @@ const STRETCHES: readonly Stretch[] = [
   { mode: 'ski', lengthM: 5200, toM: 1740, label: 'ski', descent: true },
   { mode: 'lift', lengthM: 2400, toM: 2870, label: 'lift', name: 'Gamsgarten' },
   {
-    ...{ mode: 'piste', lengthM: 4100, toM: 1721, label: 'piste', name: 'Wilde Grub’n' },
-    ...{ descent: true, stop: { kind: 'bus', name: 'Mutterbergalm' } },
+    mode: 'piste',
+    lengthM: 4100,
+    toM: 1721,
+    label: 'piste',
+    name: 'Wilde Grub’n',
+    descent: true,
+    stop: { kind: 'bus', name: 'Mutterbergalm' },
   },
 ];
 const SPEED_MS: Readonly<Partial<Record<Mode, number>>> = { ski: 4, piste: 7, lift: 5, walk: 1.2 };
@@ -61,7 +70,11 @@ export function madeUpTour(stepM = STEP_M): ProfileSection[] {
     const seconds = lengthM / (SPEED_MS[mode] ?? 0.9);
     const section: ProfileSection = {
       ...stretch,
-      ...{ s, h, slope, depth, at },
+      s,
+      h,
+      slope,
+      depth,
+      at,
       lon: s.map((along) => START.lon + (walkedM + along) / M_PER_DEG / 1.5),
       lat: s.map((along) => START.lat + (Math.sin((walkedM + along) / 2500) * 900) / M_PER_DEG),
       powder: depth.map((m, i) => (h[i]! > 1900 ? 0.24 * Math.min(1, m) : -0.06)),

@@ -53,8 +53,11 @@ type Numbers = Awaited<ReturnType<typeof panelNumbers>>;
 
 /** Of some tours nobody has told how long they take. */
 const finderNumbers = (tour: FinderTour, { hours }: Numbers): Numbers => ({
-  ...{ up: tour.asc!, km: tenths(tour.len! / 1000), hours: tour.effort_h ?? hours },
-  ...{ steepest: tour.smax!, grade: difficultyWord({ d: tour.d!, dl: tour.dl ?? '' }) },
+  up: tour.asc!,
+  km: tenths(tour.len! / 1000),
+  hours: tour.effort_h ?? hours,
+  steepest: tour.smax!,
+  grade: difficultyWord({ d: tour.d!, dl: tour.dl ?? '' }),
 });
 
 test('the finder, the search and the map tell the same numbers of each tour of the network', async () => {

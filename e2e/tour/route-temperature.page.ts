@@ -22,7 +22,10 @@ export function open(): void {
       source: () => ({ heightAt: noHeight, slopeAt: noHeight, aspectAt: noHeight }),
     },
     {
-      ...{ clock: browserRuntime, yieldTick, whenOnline: () => () => {}, results: createResults() },
+      clock: browserRuntime,
+      yieldTick,
+      whenOnline: () => () => {},
+      results: createResults(),
       forcing: { get: () => new Promise(() => {}), clear: () => {} },
       compute: createComputeClient({ spawn: null, yieldTick, after: browserRuntime.after }),
     },

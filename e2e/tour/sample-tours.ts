@@ -43,7 +43,10 @@ export function openSampleTours(folder: string) {
   const places: NamedPlace[] = [
     ...gazetteer(ground),
     ...TRANSIT_STOPS.filter(({ name }) => name).map(({ name, kind, at: [lon, lat] }) => ({
-      ...{ name, lon, lat, kind: kind === 'R' || kind === 'H' ? 'train' : 'bus' },
+      name,
+      lon,
+      lat,
+      kind: kind === 'R' || kind === 'H' ? 'train' : 'bus',
     })),
   ];
 

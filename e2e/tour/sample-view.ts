@@ -11,7 +11,9 @@ import type { openSampleTours } from './sample-tours.ts';
 
 const HAZARDS = [
   {
-    ...{ kind: 'caution', label: 'Gletscher', credit: 'ÖAV / DAV / AVS' },
+    kind: 'caution',
+    label: 'Gletscher',
+    credit: 'ÖAV / DAV / AVS',
     quote: 'Spaltengefahr, Seil und Gurt mitnehmen.',
   },
 ];

@@ -23,9 +23,18 @@ function snapshotOf(sections: ReturnType<typeof madeUpTour>, minutes: number): P
           const i = Math.floor((k / 7) * (h.length - 1));
           const facing = ((aspect![i]! % 360) * Math.PI) / 180;
           return {
-            ...{ lon: lon[i]!, lat: lat[i]!, ele: h[i]!, aspect: facing, svf: 0.9 },
-            ...{ slope: (slope[i]! * Math.PI) / 180, horizon: new Float32Array(24).fill(0.16) },
-            ...{ x: 0, s: 0, seg, breakBefore: k === 0 && seg > 0, cluster: 0 },
+            lon: lon[i]!,
+            lat: lat[i]!,
+            ele: h[i]!,
+            aspect: facing,
+            svf: 0.9,
+            slope: (slope[i]! * Math.PI) / 180,
+            horizon: new Float32Array(24).fill(0.16),
+            x: 0,
+            s: 0,
+            seg,
+            breakBefore: k === 0 && seg > 0,
+            cluster: 0,
           };
         }),
   );
@@ -39,7 +48,13 @@ function snapshotOf(sections: ReturnType<typeof madeUpTour>, minutes: number): P
     when: { date: DAY, minutes },
     days: [{ date: DAY, lo: 0, hi: 1435 }],
     sun: {
-      ...{ status: 'ok', text: '', grid, cloud: 'ok', cloudText: '', stale: false, fetchedAt: 1 },
+      status: 'ok',
+      text: '',
+      grid,
+      cloud: 'ok',
+      cloudText: '',
+      stale: false,
+      fetchedAt: 1,
     },
   };
 }
@@ -69,7 +84,9 @@ export function show(size: { widthPx: number; heightPx: number }): void {
   let variant = 'main';
   const colours = { main: '#fb923c', north: '#22d3ee' };
   strip.claim('tour', {
-    ...{ solo: true, modes: true, time },
+    solo: true,
+    modes: true,
+    time,
     temp: (isOn) => isOn && strip.setTemp('tour', snapshotOf(sections, minutes)),
     since: () => 3,
     onHover: () => {},
@@ -102,7 +119,9 @@ export function show(size: { widthPx: number; heightPx: number }): void {
 /** Whether a clock of this width has words for the best start by moonlight, and how far they reach past its hours. */
 export function moonStart(widthPx: number): { isTold: boolean; beyondPx: number } {
   const { el, track, best, moon } = createDayClock({
-    ...{ ctl: () => null, days: () => [], compact: true },
+    ctl: () => null,
+    days: () => [],
+    compact: true,
   });
   el.style.width = `${widthPx}px`;
   document.body.replaceChildren(el);

@@ -47,9 +47,22 @@ export const heard = () => told;
 /** Texts of a week's strip that reach into the next day's column. */
 export async function crowded(widthPx: number, week: Partial<DayGlance>): Promise<string[]> {
   const days = Array.from({ length: 7 }, (_, d) => ({
-    ...{ d, iso: `2027-01-${18 + d}`, kind: 'snow', cloud: 90, word: 'stormy', gust: 140 },
-    ...{ lo: 0, hi: 0, rain: 0, likely: null, hours: 24, complete: true, sun: 8 },
-    ...{ tmin: -28, tmax: -21, ...week },
+    d,
+    iso: `2027-01-${18 + d}`,
+    kind: 'snow',
+    cloud: 90,
+    word: 'stormy',
+    gust: 140,
+    lo: 0,
+    hi: 0,
+    rain: 0,
+    likely: null,
+    hours: 24,
+    complete: true,
+    sun: 8,
+    tmin: -28,
+    tmax: -21,
+    ...week,
   })) as unknown as DayGlance[];
   const { dw } = columns(widthPx, days.length);
   const layout = { days, today: 2, dw, partial: days.map(() => false), endTxt: '24:00' };

@@ -58,7 +58,11 @@ export function dayFile(day: string, { until, outlook }: Issue = {}): AvalancheD
   ): Bulletin => {
     const levels = Object.values(danger ?? {}).flatMap((bands) => bands.map(({ lvl = 0 }) => lvl));
     return {
-      ...{ src, id: `${id}-${day}`, ...times, max: Math.max(...levels), danger },
+      src,
+      id: `${id}-${day}`,
+      ...times,
+      max: Math.max(...levels),
+      danger,
       ...(outlook && src !== AHEAD ? { outlook } : { hl, problems }),
       tend: { type: levelOf(advanceDay(day, 1)) > level ? 'increasing' : 'steady' },
     };
@@ -66,19 +70,25 @@ export function dayFile(day: string, { until, outlook }: Issue = {}): AvalancheD
   const allDay = (...bands: DangerBand[]) => ({ all_day: bands });
   const hl = { de: SAID[level].hl.de };
   const windSlab: ProblemZone = {
-    ...{ type: 'wind_slab', asp: NORTHERLY, lo: 2200 },
-    ...{ stab: 'poor', freq: level > 2 ? 'some' : 'few', size: level > 2 ? 2 : 1 },
+    type: 'wind_slab',
+    asp: NORTHERLY,
+    lo: 2200,
+    stab: 'poor',
+    freq: level > 2 ? 'some' : 'few',
+    size: level > 2 ? 2 : 1,
   };
   const bulletins = [
     bulletin('AT-S', 'nw', allDay({ lvl: level }), [{ ...windSlab, lo: 2000 }], hl),
     bulletin(
-      ...(['AT-S', 'ne'] as const),
+      'AT-S',
+      'ne',
       allDay({ lvl: level, lo: 2200 }, { lvl: lower, hi: 2200 }),
       [windSlab],
       hl,
     ),
     bulletin(
-      ...(['AT-S', 'west'] as const),
+      'AT-S',
+      'west',
       allDay({ lvl: onRidge, sub: '+' }),
       [
         { ...windSlab, lvl: onRidge, sub: '+', lo: 2400 },
@@ -87,13 +97,15 @@ export function dayFile(day: string, { until, outlook }: Issue = {}): AvalancheD
       { de: SAID[onRidge].hl.de },
     ),
     bulletin(
-      ...(['AT-S', 'east'] as const),
+      'AT-S',
+      'east',
       allDay({ lvl: onRidge, lo: 'treeline' }, { lvl: lower, hi: 'treeline' }),
       [{ ...windSlab, lo: 'treeline' }],
       { de: SAID[onRidge].hl.de },
     ),
     bulletin(
-      ...(['IT-S', 'passeier'] as const),
+      'IT-S',
+      'passeier',
       // Whatever the weather brought: the sun of the day makes it.
       { earlier: [{ lvl: 2 }], later: [{ lvl: 4 }] },
       [
@@ -107,7 +119,8 @@ export function dayFile(day: string, { until, outlook }: Issue = {}): AvalancheD
       fr: QUIET.fr,
     }),
     bulletin(
-      ...(['ES-S', 'aneto'] as const),
+      'ES-S',
+      'aneto',
       allDay({ lvl: 3 }),
       // Rated one by one: the lesser is not the region's level.
       [
@@ -130,7 +143,8 @@ export function dayFile(day: string, { until, outlook }: Issue = {}): AvalancheD
       ...far.map(({ service, level, splitM, hl }) =>
         level > 1
           ? bulletin(
-              ...([service, `${level}-${splitM}`] as const),
+              service,
+              `${level}-${splitM}`,
               allDay({ lvl: level, lo: splitM }, { lvl: level - 1, hi: splitM }),
               [{ ...windSlab, lo: splitM }],
               hl,
@@ -142,8 +156,14 @@ export function dayFile(day: string, { until, outlook }: Issue = {}): AvalancheD
       ...Object.fromEntries(
         far.flatMap(({ regions }, i) => regions.map((id) => [id, bulletins.length + i])),
       ),
-      ...{ 'AT-S1': 0, 'AT-S2': 1, 'AT-S3': 2, 'AT-S4': 3 },
-      ...{ 'IT-S1': 4, 'IT-S2': 5, 'FR-S1': 6, 'ES-S1': 7 },
+      'AT-S1': 0,
+      'AT-S2': 1,
+      'AT-S3': 2,
+      'AT-S4': 3,
+      'IT-S1': 4,
+      'IT-S2': 5,
+      'FR-S1': 6,
+      'ES-S1': 7,
     },
     coverage: {
       'AT-S': answered,

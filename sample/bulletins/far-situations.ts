@@ -5,8 +5,13 @@ import { FAR_REGIONS, type FarService } from './far-regions.ts';
 import { QUIET, SAID } from './texts.ts';
 
 const LANGUAGE: Readonly<Record<FarService, string>> = {
-  ...{ 'AT-S': 'de', 'CH-S': 'de', 'DE-S': 'de', 'IT-S': 'it' },
-  ...{ 'FR-S': 'fr', 'ES-S': 'es', 'SI-S': 'en' },
+  'AT-S': 'de',
+  'CH-S': 'de',
+  'DE-S': 'de',
+  'IT-S': 'it',
+  'FR-S': 'fr',
+  'ES-S': 'es',
+  'SI-S': 'en',
 };
 
 /** How many levels the weather makes of a place's luck, and how far that drifts eastward in a day. */

@@ -19,7 +19,11 @@ const SUNNY_SLOPES: AdviceLine = {
   text: 'Leave steep sunny slopes below 2,400 m before noon.',
   kind: 'avoid',
   quote: 'Steile Sonnenhänge unterhalb von 2400 m vor Mittag verlassen.',
-  ...{ problem: 'wet_snow', asp: ['SE', 'S', 'SW'], hi: 2400, slope: 30, time: 'afternoon' },
+  problem: 'wet_snow',
+  asp: ['SE', 'S', 'SW'],
+  hi: 2400,
+  slope: 30,
+  time: 'afternoon',
 };
 
 export function adviceFile(day: AvalancheDayFile): AdviceFile {
@@ -35,13 +39,17 @@ export function adviceFile(day: AvalancheDayFile): AdviceFile {
         text: 'Avoid wind-loaded slopes facing northwest to east above 2,300 m.',
         kind: 'avoid',
         quote: 'Frisch eingewehte Nordwest- bis Osthänge oberhalb von 2300 m meiden.',
-        ...{ asp: ['NW', 'N', 'NE', 'E'], lo: 2300, slope: 30, terrain: ['wind_loaded'] },
+        asp: ['NW', 'N', 'NE', 'E'],
+        lo: 2300,
+        slope: 30,
+        terrain: ['wind_loaded'],
       },
       {
         text: 'Take care in gullies and bowls.',
         kind: 'caution',
         quote: 'Vorsicht vor allem in Rinnen und Mulden.',
-        ...{ lo: 2000, terrain: ['gully', 'bowl'] },
+        lo: 2000,
+        terrain: ['gully', 'bowl'],
       },
       {
         text: 'Whumpfing sounds are a warning sign.',
@@ -78,7 +86,11 @@ export function translationsFile(day: AvalancheDayFile) {
   return {
     schema: 'velmora.avalanche.overview.v1',
     regions: {
-      ...{ 'AT-S1': 0, 'AT-S2': 0, 'AT-S3': 1, 'AT-S4': 1, 'ES-S1': 2 },
+      'AT-S1': 0,
+      'AT-S2': 0,
+      'AT-S3': 1,
+      'AT-S4': 1,
+      'ES-S1': 2,
       ...Object.fromEntries(far.flatMap(({ regions }, i) => regions.map((id) => [id, 3 + i]))),
     },
     items: [
@@ -92,17 +104,28 @@ export function translationsFile(day: AvalancheDayFile) {
 
 const RULES: readonly ConditionsRule[] = [
   {
-    ...{ event: 'easy_release', problem: 'wind_slab', trigger: 'single_person', frequency: 'some' },
-    ...{ above_m: 2200, aspects: ['NW', 'N', 'NE', 'E'], slope_min_deg: 30 },
+    event: 'easy_release',
+    problem: 'wind_slab',
+    trigger: 'single_person',
+    frequency: 'some',
+    above_m: 2200,
+    aspects: ['NW', 'N', 'NE', 'E'],
+    slope_min_deg: 30,
     quote:
       'Frische Triebschneeansammlungen oberhalb von 2200 m können leicht ausgelöst werden, besonders an Nordwest- bis Osthängen.',
   },
   {
-    ...{ event: 'caution', problem: 'wind_slab', terrain_any: ['gully', 'behind_break'] },
+    event: 'caution',
+    problem: 'wind_slab',
+    terrain_any: ['gully', 'behind_break'],
     quote: 'Vorsicht vor Triebschnee in Rinnen und hinter Geländekanten.',
   },
   {
-    ...{ event: 'softening', problem: 'wet_snow', sun: 'sunny', below_m: 2400, period: 'later' },
+    event: 'softening',
+    problem: 'wet_snow',
+    sun: 'sunny',
+    below_m: 2400,
+    period: 'later',
     quote: 'Am Nachmittag weicht der Nassschnee an Sonnenhängen unterhalb von 2400 m auf.',
   },
 ];

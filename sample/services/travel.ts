@@ -23,7 +23,9 @@ const CLOSED: Place = { lon, lat };
 const CLOSED_KM = 3;
 
 const STOPS = TRANSIT_STOPS.filter(({ name }) => name).map(({ name, at: [lon, lat] }) => ({
-  ...{ name, lon, lat },
+  name,
+  lon,
+  lat,
 }));
 
 const TABLE = /^\/table\/v1\/driving\/([\d.,;-]+)$/;

@@ -98,8 +98,15 @@ function connect({ from, to, isLift }: Stretch, { lines, depot }: Track): Connec
     ways: Connection['lines'],
     ref?: string,
   ): Connection => ({
-    ...{ id: 0, from: start, to: end, mode, lines: ways, ref },
-    ...{ up: 0, down: 0, tours: new Set() },
+    id: 0,
+    from: start,
+    to: end,
+    mode,
+    lines: ways,
+    ref,
+    up: 0,
+    down: 0,
+    tours: new Set(),
   });
   if (isLift) {
     const cable: LonLat[] = [

@@ -43,9 +43,17 @@ export function writeGraphRankings(world: World, tours: readonly DrawnTour[]): v
 }
 
 const graphEntry = (on: Conditions) => ({
-  ...{ score: on.score, avy_level: on.level, avy_src: on.src, avy_text: '' },
-  ...{ new_cm: on.new1Cm, new3_cm: on.new3Cm, new5_cm: on.new5Cm, depth_cm: on.depthCm },
-  ...{ carry_m: on.carryM, vs_region_cm: on.vsCm, way_down: 0 },
+  score: on.score,
+  avy_level: on.level,
+  avy_src: on.src,
+  avy_text: '',
+  new_cm: on.new1Cm,
+  new3_cm: on.new3Cm,
+  new5_cm: on.new5Cm,
+  depth_cm: on.depthCm,
+  carry_m: on.carryM,
+  vs_region_cm: on.vsCm,
+  way_down: 0,
 });
 
 /** The day before today has neither bulletins nor the snow of three days. */
@@ -59,11 +67,21 @@ function writeRanking(
   const rowOf = (tour: DrawnTour) => {
     const on = rate(tour, twinOf(tour, tours));
     return {
-      ...{ st: on.st, score: on.st === 'listed' ? on.score : null },
-      ...{ avy_lvl: on.level, avy_core_m: on.coreM, avy_src: on.src },
-      ...{ new1_cm: on.new1Cm, ...(isToday && { new3_cm: on.new3Cm }), new5_cm: on.new5Cm },
-      ...{ loss5_cm: Math.round(on.new5Cm * 0.2), depth_cm: on.depthCm, base: null },
-      ...{ carry_m: on.carryM, vs_region_cm: on.vsCm, way_down: 0, way_down_why: '' },
+      st: on.st,
+      score: on.st === 'listed' ? on.score : null,
+      avy_lvl: on.level,
+      avy_core_m: on.coreM,
+      avy_src: on.src,
+      new1_cm: on.new1Cm,
+      ...(isToday && { new3_cm: on.new3Cm }),
+      new5_cm: on.new5Cm,
+      loss5_cm: Math.round(on.new5Cm * 0.2),
+      depth_cm: on.depthCm,
+      base: null,
+      carry_m: on.carryM,
+      vs_region_cm: on.vsCm,
+      way_down: 0,
+      way_down_why: '',
     };
   };
   const rows = tours.filter((tour) => !isUnranked(tour)).map((tour) => [tourId(tour), rowOf(tour)]);
@@ -86,7 +104,8 @@ export function writeOlderRankings(world: World, tours: readonly DrawnTour[]): v
   const avalanche = (day: string) => ({ status: bulletinStatus(day, day === today) });
   writeJson(world, `${RANKED_BEFORE}/${today}/all.json`, wholeTable(today, tours));
   writeJson(world, `${RANKED_BEFORE}/${today}/index.json`, {
-    ...{ all: { file: 'all.json' }, avalanche: avalanche(today) },
+    all: { file: 'all.json' },
+    avalanche: avalanche(today),
     tiles: Object.fromEntries(squares.map((key) => [key, {}])),
   });
 
@@ -99,24 +118,32 @@ export function writeOlderRankings(world: World, tours: readonly DrawnTour[]): v
       .toSorted(([, a], [, b]) => b.score - a.score);
     const best = listed.slice(0, LISTED).map(([tour, on]) => listEntry(tour, on));
     writeJson(world, `${RANKED_BEFORE}/${before}/${key}.json`, {
-      ...{ tours: best, n_listed: listed.length },
+      tours: best,
+      n_listed: listed.length,
     });
     return [key, { n: listed.length }];
   });
   writeJson(world, `${RANKED_BEFORE}/${before}/index.json`, {
-    ...{ tiles: Object.fromEntries(tiles), avalanche: avalanche(before) },
+    tiles: Object.fromEntries(tiles),
+    avalanche: avalanche(before),
   });
 }
 
 const letterOf = ({ tour }: DrawnTour) => (tour.range === 'pyrenees' ? 'p' : 'a');
 
 const listEntry = (tour: DrawnTour, on: Conditions) => ({
-  ...{ r: letterOf(tour), id: tour.id, score: on.score },
+  r: letterOf(tour),
+  id: tour.id,
+  score: on.score,
   sn: {
-    ...{ new1_cm: on.new1Cm, new3_cm: on.new3Cm, loss3_cm: 0 },
-    ...{ dmean_cm: on.depthCm, ge30: on.steepShare },
+    new1_cm: on.new1Cm,
+    new3_cm: on.new3Cm,
+    loss3_cm: 0,
+    dmean_cm: on.depthCm,
+    ge30: on.steepShare,
   },
-  ...{ av: { l: on.level, cm: on.coreM, s: on.src, x: '' }, t: { sun: 0.5 } },
+  av: { l: on.level, cm: on.coreM, s: on.src, x: '' },
+  t: { sun: 0.5 },
 });
 
 function wholeTable(day: string, tours: readonly DrawnTour[]) {
@@ -126,15 +153,28 @@ function wholeTable(day: string, tours: readonly DrawnTour[]) {
   const rowOf = (tour: DrawnTour) => {
     const on = rate(tour);
     return {
-      ...{ id: tour.id, st: reasons.indexOf(on.st), score: on.score, l: on.level, cm: on.coreM },
-      ...{ sm: null, new1: on.new1Cm, new3: on.new3Cm, loss3: 0, dmean: on.depthCm },
-      ...{ ge30: on.steepShare, sun: tour.id % 5 ? 50 : -1, src: sources.indexOf(on.src) },
+      id: tour.id,
+      st: reasons.indexOf(on.st),
+      score: on.score,
+      l: on.level,
+      cm: on.coreM,
+      sm: null,
+      new1: on.new1Cm,
+      new3: on.new3Cm,
+      loss3: 0,
+      dmean: on.depthCm,
+      ge30: on.steepShare,
+      sun: tour.id % 5 ? 50 : -1,
+      src: sources.indexOf(on.src),
     };
   };
   const rowsOf = (letter: string) => tours.filter((tour) => letterOf(tour) === letter).map(rowOf);
   const [alps, pyrenees] = ['a', 'p'].map(rowsOf);
   return {
-    ...{ fields: Object.keys(alps[0]), st: reasons, src: sources },
-    ...{ a: alps.map(Object.values), p: pyrenees.map(Object.values) },
+    fields: Object.keys(alps[0]),
+    st: reasons,
+    src: sources,
+    a: alps.map(Object.values),
+    p: pyrenees.map(Object.values),
   };
 }

@@ -65,7 +65,14 @@ async function readTour(at: number, world: World, ground: Ground): Promise<ReadT
     const isTold = !isInNetwork && run.d;
     const grade = isTold ? { d: run.d, dl: run.dl } : gradeBy(numbers.level, sources);
     return {
-      ...{ id, sources, grade, line, tile, isLong, isInNetwork, numbers },
+      id,
+      sources,
+      grade,
+      line,
+      tile,
+      isLong,
+      isInNetwork,
+      numbers,
       goalM: ground.heightM(tour.top.lon, tour.top.lat),
       profile: readProfile(ground, line, [tour.top.lon, tour.top.lat]),
     };

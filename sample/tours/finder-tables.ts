@@ -54,11 +54,20 @@ const tenths = (value: number) => Math.round(10 * value) / 10;
 function baseRow({ tour, id, sources, grade, line, numbers }: DrawnTour): Row {
   const [lon, lat] = line[0];
   return {
-    ...{ lon: degrees(lon), lat: degrees(lat), tlon: tour.top.lon, tlat: tour.top.lat },
-    ...{ zmax: Math.round(numbers.topM), smax: Math.round(numbers.steepDeg) },
-    ...{ asc: Math.round(numbers.upM), len: Math.round(numbers.lengthM) },
-    ...{ d: grade.d, dl: grade.dl, dsrc: isGraded(sources) ? 'source' : 'terrain' },
-    ...{ s: sources, c: sources & TOUR_SITE ? 5 * id : 0, av: sources & CLUB_SITE ? 11 * id : 0 },
+    lon: degrees(lon),
+    lat: degrees(lat),
+    tlon: tour.top.lon,
+    tlat: tour.top.lat,
+    zmax: Math.round(numbers.topM),
+    smax: Math.round(numbers.steepDeg),
+    asc: Math.round(numbers.upM),
+    len: Math.round(numbers.lengthM),
+    d: grade.d,
+    dl: grade.dl,
+    dsrc: isGraded(sources) ? 'source' : 'terrain',
+    s: sources,
+    c: sources & TOUR_SITE ? 5 * id : 0,
+    av: sources & CLUB_SITE ? 11 * id : 0,
   };
 }
 
@@ -77,7 +86,9 @@ function skiing(down: readonly Spot[]) {
   const share = (part: number) => roundTo(10, heights[Math.floor(part * (heights.length - 1))]);
   return {
     fun_asp: byAspect.map((dropM) => Math.round((1000 * dropM) / totalM) / 1000),
-    ...{ fun_m: Math.round(totalM), fun_lo: share(0.1), fun_hi: share(0.9) },
+    fun_m: Math.round(totalM),
+    fun_lo: share(0.1),
+    fun_hi: share(0.9),
   };
 }
 
@@ -94,13 +105,19 @@ function skiedOf(drawn: DrawnTour, { folder }: World): { readonly fun_m?: number
 
 /** What the way up leaves of the hours is the way down. */
 const effort = ({ numbers: { hours, flat, skin, boot } }: DrawnTour) => ({
-  ...{ effort_h: tenths(hours), effort_flat_h: tenths(flat.hours) },
-  ...{ effort_skin_h: tenths(skin.hours), effort_boot_h: tenths(boot.hours) },
-  ...{ slog_km: tenths(flat.lengthM / 1000), boot_m: roundTo(10, boot.lengthM) },
+  effort_h: tenths(hours),
+  effort_flat_h: tenths(flat.hours),
+  effort_skin_h: tenths(skin.hours),
+  effort_boot_h: tenths(boot.hours),
+  slog_km: tenths(flat.lengthM / 1000),
+  boot_m: roundTo(10, boot.lengthM),
 });
 
 const START_KINDS: Readonly<Record<string, string>> = {
-  ...{ parking: 'parking', bus: 'bus', lift_top: 'lift_top', lift_bottom: 'lift_bottom' },
+  parking: 'parking',
+  bus: 'bus',
+  lift_top: 'lift_top',
+  lift_bottom: 'lift_bottom',
 };
 
 /** Whose ground nobody has measured. */
@@ -117,26 +134,36 @@ export function graphTable(tours: readonly DrawnTour[], world: World) {
     const reports = sources & TOUR_SITE ? reportsOf(drawn, world) : null;
     return {
       // Tours that nobody had drawn before have no older number.
-      ...{ id: tourId(drawn), old: id % 9 ? id : null },
-      ...{ name: tour.name, sname: hut && hut !== tour.top ? `${tour.top.name}, ${hut.name}` : '' },
+      id: tourId(drawn),
+      old: id % 9 ? id : null,
+      name: tour.name,
+      sname: hut && hut !== tour.top ? `${tour.top.name}, ${hut.name}` : '',
       ...baseRow(drawn),
-      ...{ nsrc: sourceCount(drawn), nphoto: photosOf(drawn).length, ntext: hasText(tour) ? 1 : 0 },
-      ...{ rep: reports?.count ?? 0, last: reports?.last },
+      nsrc: sourceCount(drawn),
+      nphoto: photosOf(drawn).length,
+      ntext: hasText(tour) ? 1 : 0,
+      rep: reports?.count ?? 0,
+      last: reports?.last,
       flags: [...(isFromLift ? ['lift'] : []), ...(shape === 'multi_day' ? ['multi_day'] : [])],
       ...(!isUnmeasured(drawn) && {
         ...skiing(profile.down),
         ...skiedOf(drawn, world),
         ...effort(drawn),
       }),
-      ...{
-        season12: sources === SURVEY ? null : seasonOf(tour.top === start ? 0 : drawn.numbers.topM),
-      },
-      ...{ season_guess: sources === CLUBS, shape },
+      season12: sources === SURVEY ? null : seasonOf(tour.top === start ? 0 : drawn.numbers.topM),
+      season_guess: sources === CLUBS,
+      shape,
       main: main === drawn || shape !== 'out_back' ? '' : tourId(main),
-      ...{ start: placeId(start), start_n: start.name, start_kind: START_KINDS[start.kind] },
-      ...{ area: placeId(areaAround(start)), area_n: areaAround(start).name },
-      ...{ hut: hut && placeId(hut), hut_n: hut?.name ?? '' },
-      ...{ dest: placeId(tour.top), dest_n: tour.top.name, via: passedBy(tour).map(placeId) },
+      start: placeId(start),
+      start_n: start.name,
+      start_kind: START_KINDS[start.kind],
+      area: placeId(areaAround(start)),
+      area_n: areaAround(start).name,
+      hut: hut && placeId(hut),
+      hut_n: hut?.name ?? '',
+      dest: placeId(tour.top),
+      dest_n: tour.top.name,
+      via: passedBy(tour).map(placeId),
     };
   });
   return tableOf('alps', rows);
@@ -156,9 +183,14 @@ export function olderTable(region: string, tours: readonly DrawnTour[]) {
     const { tour, id } = drawn;
     const start = startOf(tour);
     return {
-      ...{ id, name: tour.name, from: start.name, to: tour.top.name },
-      ...{ g: oldPlace(placeId(start)), v: oldPlace(placeId(tour.top)) },
-      ...{ ...baseRow(drawn), flags: flagsOf(drawn) },
+      id,
+      name: tour.name,
+      from: start.name,
+      to: tour.top.name,
+      g: oldPlace(placeId(start)),
+      v: oldPlace(placeId(tour.top)),
+      ...baseRow(drawn),
+      flags: flagsOf(drawn),
     };
   });
   return tableOf(region, rows);
@@ -169,8 +201,15 @@ export function olderSearch(region: string, tours: readonly DrawnTour[]) {
     const { tour, id, tile, line } = drawn;
     const [from, to] = [startOf(tour).name, tour.top.name];
     return {
-      ...{ name: tour.name, terms: termsOf(tour.name, from, to), id, tile },
-      ...{ lon: degrees(line[0][0]), lat: degrees(line[0][1]), flags: flagsOf(drawn), from, to },
+      name: tour.name,
+      terms: termsOf(tour.name, from, to),
+      id,
+      tile,
+      lon: degrees(line[0][0]),
+      lat: degrees(line[0][1]),
+      flags: flagsOf(drawn),
+      from,
+      to,
     };
   });
   return tableOf(region, rows);

@@ -8,8 +8,23 @@ import { tourId } from './tour-lines.ts';
 import { areaAround, passedBy, shapeOf, startOf } from './tour-map.ts';
 
 const FIELDS = [
-  ...['id', 'kind', 'name', 'terms', 'lon', 'lat', 'ele', 'wd', 'start', 'dest', 'via', 'area'],
-  ...['asc', 'len', 'traverse', 'shape', 'valley'],
+  'id',
+  'kind',
+  'name',
+  'terms',
+  'lon',
+  'lat',
+  'ele',
+  'wd',
+  'start',
+  'dest',
+  'via',
+  'area',
+  'asc',
+  'len',
+  'traverse',
+  'shape',
+  'valley',
 ];
 
 export const termsOf = (...names: readonly string[]): string =>
@@ -30,15 +45,20 @@ export function searchTable(tours: readonly DrawnTour[]) {
     const start = startOf(tour);
     const shape = shapeOf(tour);
     return row({
-      ...{ id: tourId(walked), kind: 'tour', name: tour.name, lon: line[0][0], lat: line[0][1] },
+      id: tourId(walked),
+      kind: 'tour',
+      name: tour.name,
+      lon: line[0][0],
+      lat: line[0][1],
       terms: termsOf(tour.name, tour.top.name, start.name),
-      ...{ start: placeId(start), dest: placeId(tour.top), via: passedBy(tour).map(placeId) },
-      ...{
-        area: placeId(areaAround(start)),
-        asc: Math.round(numbers.upM),
-        len: Math.round(numbers.lengthM),
-      },
-      ...{ traverse: shape === 'multi_day', shape },
+      start: placeId(start),
+      dest: placeId(tour.top),
+      via: passedBy(tour).map(placeId),
+      area: placeId(areaAround(start)),
+      asc: Math.round(numbers.upM),
+      len: Math.round(numbers.lengthM),
+      traverse: shape === 'multi_day',
+      shape,
     });
   });
   return { fields: FIELDS, items: [...places, ...rows] };

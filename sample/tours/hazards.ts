@@ -27,19 +27,25 @@ const box = (w: number, s: number, e: number, n: number): LonLat[] => [
 /** The first lies in two tiles. */
 const HAZARDS: readonly Hazard[] = [
   {
-    ...{ kind: 'caution', label: 'Extra caution here', src: 'oeav_network' },
+    kind: 'caution',
+    label: 'Extra caution here',
+    src: 'oeav_network',
     quote: 'Bei Neuschnee und Erwärmung droht Gefahr aus den Hängen über dem Talboden.',
     credit: 'ÖAV / DAV / AVS',
     rings: [box(11.236, 46.928, 11.262, 46.95)],
   },
   {
-    ...{ kind: 'caution', label: 'Extra caution here', src: 'oeav_network' },
+    kind: 'caution',
+    label: 'Extra caution here',
+    src: 'oeav_network',
     quote: 'Der Sattel ist überwächtet. Abstände halten.',
     credit: 'ÖAV / DAV / AVS',
     rings: [box(11.152, 46.961, 11.17, 46.972)],
   },
   {
-    ...{ kind: 'crevasses', label: 'Open crevasses', src: 'camptocamp' },
+    kind: 'crevasses',
+    label: 'Open crevasses',
+    src: 'camptocamp',
     quote: 'En automne les crevasses sont mal bouchées ; la rive droite passe.',
     credit: 'Camptocamp',
     rings: [box(11.08, 47.02, 11.1, 47.04), box(11.091, 47.024, 11.098, 47.03).toReversed()],

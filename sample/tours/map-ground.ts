@@ -47,7 +47,9 @@ export async function openMapGround(
   const { version, codec } = await json(`${ROOT}/merc/manifest.json`);
   const heightRoot = `${ROOT}/merc/${version}`;
   const finest = finestGround({
-    ...{ heightRoot, heightCodec: codec, options: { readRaster: raster } },
+    heightRoot,
+    heightCodec: codec,
+    options: { readRaster: raster },
     cov: new MercCoverage(await json(`${heightRoot}/coverage.json`)),
     liveHeights: () => undefined,
     releaseRead: Promise.resolve(),
@@ -57,7 +59,8 @@ export async function openMapGround(
     },
   });
   const ground = {
-    ...{ release, surface: { finest } },
+    release,
+    surface: { finest },
     finestHeightAt: () => Number.NaN,
     finestResAt: () => Number.NaN,
   };

@@ -39,8 +39,11 @@ export function placeEntries(tours: readonly WalkedTour[], network: Network) {
       const there = from.filter(({ tour }) => tour.top === dest);
       const [{ highestM, upM }] = there;
       return {
-        ...{ dest: placeId(dest), name: dest.name, ele: Math.round(highestM) },
-        ...{ asc: Math.round(upM), tours: idsOf(there) },
+        dest: placeId(dest),
+        name: dest.name,
+        ele: Math.round(highestM),
+        asc: Math.round(upM),
+        tours: idsOf(there),
       };
     });
 
@@ -83,7 +86,10 @@ export function placeEntries(tours: readonly WalkedTour[], network: Network) {
     return [
       placeId(place),
       {
-        ...{ kind, name, ...(wd && { wd }), ...(area && { area: placeId(area) }) },
+        kind,
+        name,
+        ...(wd && { wd }),
+        ...(area && { area: placeId(area) }),
         ...(top && { ele: Math.round(top.highestM) }),
         ...describe(place),
         media: photoReferences(place, tours),
@@ -108,7 +114,9 @@ function waysTo(place: TourPlace, tours: readonly WalkedTour[], network: Network
     points: starts
       .filter((start) => areaAround(start) === area)
       .map((start) => ({
-        ...{ id: placeId(start), kind: start.kind, name: start.name },
+        id: placeId(start),
+        kind: start.kind,
+        name: start.name,
         ways: tours
           .filter(({ tour }) => startOf(tour) === start)
           .map((walked) => wayTo(place, walked, network)),

@@ -62,8 +62,13 @@ const SHARED: readonly Shared[] = [
 ];
 
 const NODE_KINDS: Readonly<Record<string, NodeKind>> = {
-  ...{ summit: 'summit', hut: 'hut', pass: 'pass', parking: 'parking', bus: 'bus' },
-  ...{ lift_bottom: 'lift_bottom', lift_top: 'lift_top' },
+  summit: 'summit',
+  hut: 'hut',
+  pass: 'pass',
+  parking: 'parking',
+  bus: 'bus',
+  lift_bottom: 'lift_bottom',
+  lift_top: 'lift_top',
 };
 
 function document(tour: Shared, tracks: readonly Track[]): TourDocument {
@@ -75,7 +80,9 @@ function document(tour: Shared, tracks: readonly Track[]): TourDocument {
     if (known) return known.id;
     const id = `n${nodes.size + 1}`;
     nodes.set(place, {
-      ...{ type: 'Feature', id, geometry: { type: 'Point', coordinates: [lon, lat] } },
+      type: 'Feature',
+      id,
+      geometry: { type: 'Point', coordinates: [lon, lat] },
       properties: { velmora: 'node', kind: NODE_KINDS[kind] ?? 'via', name },
     });
     return id;
@@ -89,7 +96,8 @@ function document(tour: Shared, tracks: readonly Track[]): TourDocument {
     const mode: Mode = isLift ? (isDown ? 'piste' : 'lift') : isDown ? 'ski' : 'skin';
     const way = thin(isBack ? line.toReversed() : line, FINEST_M);
     return {
-      ...{ type: 'Feature', id: `l${at + 1}` },
+      type: 'Feature',
+      id: `l${at + 1}`,
       geometry: {
         type: 'LineString',
         coordinates: way.map(([lon, lat]) => [fixed(lon), fixed(lat)]),
@@ -104,9 +112,17 @@ function document(tour: Shared, tracks: readonly Track[]): TourDocument {
   return {
     type: 'FeatureCollection',
     velmora: {
-      ...{ schema: 'velmora.route.v1', kind: 'plan', id: tour.id, rev: 2 },
-      ...{ title: tour.title, titleAuto: false, description: '', author: { name: tour.author } },
-      ...{ created: tour.updated, updated: tour.updated, app: SITE_HOST },
+      schema: 'velmora.route.v1',
+      kind: 'plan',
+      id: tour.id,
+      rev: 2,
+      title: tour.title,
+      titleAuto: false,
+      description: '',
+      author: { name: tour.author },
+      created: tour.updated,
+      updated: tour.updated,
+      app: SITE_HOST,
       variants: [{ id: 'main', name: 'A' }],
       ...(tour.view && { view: { ...tour.view, at: tour.updated } }),
     },
@@ -124,7 +140,9 @@ function noteOf({ note, updated }: Shared): TourNote {
     return [fixed(lon + 0.0022 * Math.cos(turn)), fixed(lat + 0.0012 * Math.sin(turn))];
   });
   return {
-    ...{ type: 'Feature', id: 'note1', geometry: { type: 'Polygon', coordinates: [ring] } },
+    type: 'Feature',
+    id: 'note1',
+    geometry: { type: 'Polygon', coordinates: [ring] },
     properties: { velmora: 'note', text: note!.text, t: updated },
   };
 }

@@ -7,7 +7,12 @@ import type { Spot } from './tour-profile.ts';
 const DAY = '2026-12-25';
 
 const spot = (region: string, heightM: number): Spot => ({
-  ...{ region, heightM, slopeDeg: 20, octant: 0, oldShare: 1, newShare: 1 },
+  region,
+  heightM,
+  slopeDeg: 20,
+  octant: 0,
+  oldShare: 1,
+  newShare: 1,
 });
 
 test.each([

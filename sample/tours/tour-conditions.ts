@@ -121,7 +121,11 @@ export function conditionsOn(
       ...danger,
       st: isFiltered ? 'avalanche' : isBare ? 'too little snow' : twinReason || 'listed',
       score: Math.round(10 * Math.min(99, Math.max(1, points))) / 10,
-      ...{ new1Cm: fallen(1), new3Cm, new5Cm: fallen(5), depthCm, carryM },
+      new1Cm: fallen(1),
+      new3Cm,
+      new5Cm: fallen(5),
+      depthCm,
+      carryM,
       vsCm,
       steepShare:
         down.filter(({ slopeDeg }) => slopeDeg >= STEEP_DEG).length / Math.max(1, down.length),

@@ -105,7 +105,10 @@ function pageOf(walked: WalkedTour, tours: readonly WalkedTour[], network: Netwo
   const { text = {}, remarks } = TOUR_NOTES[tour.name] ?? {};
   const src = sources & CLUB_SITE ? 'alpenvereinaktiv' : 'camptocamp';
   const texts = Object.entries(text).map(([lang, words]) => ({
-    ...{ field: 'description', text: words, lang, src },
+    field: 'description',
+    text: words,
+    lang,
+    src,
   }));
   return {
     id: tourId(walked),
@@ -125,7 +128,9 @@ function pageOf(walked: WalkedTour, tours: readonly WalkedTour[], network: Netwo
     texts: remarks ? [{ field: 'remarks', text: remarks, lang: 'de', src }, ...texts] : texts,
     media: photosOf(walked),
     records: SOURCES.filter(([bit]) => sources & bit).map(([, source, licence]) => ({
-      ...{ src: source, id, url: `https://tours.example/${source}/${id}` },
+      src: source,
+      id,
+      url: `https://tours.example/${source}/${id}`,
       ...(licence && { licence }),
     })),
   };

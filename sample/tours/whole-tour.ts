@@ -49,8 +49,12 @@ const STEP_M = 10;
 async function sampleLegs(way: readonly TourLeg[], terrain: RouteTerrainStore) {
   const sample = () => {
     const sampling = {
-      ...{ source: terrain, gen: 0, legCount: () => way.length },
-      ...{ recall() {}, isTourHere: () => true, readFiner() {} },
+      source: terrain,
+      gen: 0,
+      legCount: () => way.length,
+      recall() {},
+      isTourHere: () => true,
+      readFiner() {},
     };
     return way.map((leg) => sampleLeg(leg, new Map(), sampling));
   };
@@ -97,9 +101,15 @@ export async function measureTour(
   };
   const { level } = nameTour(document, { facts: sampled.map(legFacts), places: [] });
   return {
-    ...{ lengthM: sum.length, upM: sum.up, topM: sum.hmax, hours: sum.seconds / 3600 },
-    ...{ flat: climbed('slog'), skin: climbed('climb'), boot: climbed('boot') },
-    ...{ steepDeg: sum.steepest, level: level?.index ?? 0 },
+    lengthM: sum.length,
+    upM: sum.up,
+    topM: sum.hmax,
+    hours: sum.seconds / 3600,
+    flat: climbed('slog'),
+    skin: climbed('climb'),
+    boot: climbed('boot'),
+    steepDeg: sum.steepest,
+    level: level?.index ?? 0,
   };
 }
 

@@ -56,7 +56,8 @@ export function regionCardModel(
     moreLabel: t('Quote and details'),
     // The spot has lines of its own for both.
     vuror: mode === 'hover' && place ? { label: t('Map terrain estimate'), text: place } : null,
-    ...{ cliff: null, bar: Number.NaN },
+    cliff: null,
+    bar: Number.NaN,
   };
   const isWhole = !Number.isFinite(at.z);
   const estimate = region && estimatePart(layer, region, isWhole);
@@ -74,10 +75,13 @@ export function regionCardModel(
     ...shared,
     bulletin: {
       label: reading.mode === 'loading' ? '' : joined(t('Avalanche danger unknown'), region?.name),
-      ...{ levels: [], rows: [], covered: [] },
+      levels: [],
+      rows: [],
+      covered: [],
       fallback: noRegions(layer, lacksRegions) || fallbacks[reading.mode],
     },
-    ...{ coverage: '', more: null },
+    coverage: '',
+    more: null,
     isQuiet: reading.mode === 'placeholder' && !region && !lacksRegions,
   };
 }
@@ -102,10 +106,13 @@ function estimatePart(
         `${t('level')} ${level}*`,
         standingText(layer, id),
       ),
-      ...{ levels: [], rows: [], covered: [] },
+      levels: [],
+      rows: [],
+      covered: [],
       fallback: t('Not a bulletin: an estimate from the forecast’s new snow.'),
     },
-    ...{ coverage: '', more: null },
+    coverage: '',
+    more: null,
     isQuiet: dl <= QUIET_LEVEL,
   };
 }

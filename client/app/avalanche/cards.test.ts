@@ -181,7 +181,10 @@ test('an estimate quotes no service, and is told where no slopes have been compu
   const { bulletins, coverage } = dayOf({ max: 0, hl: { en: 'Considerable danger' } });
   const { card } = await openDanger({
     [TODAY]: {
-      ...{ day: '2027-01-20', bulletins, coverage, regions: { here: 0 } },
+      day: '2027-01-20',
+      bulletins,
+      coverage,
+      regions: { here: 0 },
       estimates: { here: { dl: 2.3, ce: 2000 } },
     },
   });

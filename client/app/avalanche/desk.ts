@@ -131,7 +131,9 @@ export function createDesk(ctx: ShellContext, bulletin: ShownBulletin): Avalanch
 
     legend: () =>
       avalancheLegend(layer, {
-        ...{ regions: inView.regions, scales: inView.scales, isPainted: inView.isPainted },
+        regions: inView.regions,
+        scales: inView.scales,
+        isPainted: inView.isPainted,
         halves: halfChoices(bulletin.days, inView.regions, bulletin.showHalf),
       }),
 

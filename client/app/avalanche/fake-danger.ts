@@ -54,7 +54,9 @@ export interface FakeSlope {
 
 const worker = (): AvyWorkerPort => {
   const port: AvyWorkerPort = {
-    ...{ onmessage: null, onerror: null, terminate() {} },
+    onmessage: null,
+    onerror: null,
+    terminate() {},
     postMessage(message: ToAvyWorker) {
       if ('cancel' in message || message.op !== 'regions') return;
       const ids = [null, 'here', 'there'];
@@ -75,7 +77,10 @@ export async function openDanger(files: Record<string, object | Error>, hour = 9
     clearTimer: (cancel: unknown) => (cancel as (() => void) | null)?.(),
   };
   const bulletin = createShownBulletin({
-    ...{ ...clock, base: '', minutes: () => 60 * hour, hasSun: () => true },
+    ...clock,
+    base: '',
+    minutes: () => 60 * hour,
+    hasSun: () => true,
     async read(url) {
       const json = { [`/${OUTLINES_FILE}`]: OUTLINES, ...files }[url];
       if (json instanceof Error) throw json;
@@ -84,7 +89,12 @@ export async function openDanger(files: Record<string, object | Error>, hour = 9
     },
   });
   const layer = new AvyLayer({
-    ...{ ...clock, base: '', days: bulletin.days, coverage: null, spawn: worker, lang: 'en' },
+    ...clock,
+    base: '',
+    days: bulletin.days,
+    coverage: null,
+    spawn: worker,
+    lang: 'en',
   });
   bulletin.days.refreshDay();
   await runtime.advance(0);

@@ -20,8 +20,10 @@ const daily: AvalancheDayFile = {
 function offered(regions: string[], shown: Period, clock = shown): string[] {
   const other = shown === 'morning' ? 'afternoon' : 'morning';
   const days = {
-    ...{ daily, otherHalf: { period: other, daily } },
-    ...{ state: { period: shown }, clockHalf: () => clock },
+    daily,
+    otherHalf: { period: other, daily },
+    state: { period: shown },
+    clockHalf: () => clock,
   } as unknown as AvyLayer['days'];
   return halfChoices(days, regions, () => {}).map(({ text, isOn }) => (isOn ? `[${text}]` : text));
 }

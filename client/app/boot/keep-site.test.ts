@@ -9,7 +9,9 @@ vi.mock('../../core/raster/nq.ts', () => ({ nq: { landed } }));
 
 const pageIn = ({ SITE = '.', isPhone = false, runtime = fakeRuntime() }) =>
   ({
-    ...{ roots: { SITE }, q: new URLSearchParams(), runtime },
+    roots: { SITE },
+    q: new URLSearchParams(),
+    runtime,
     neighbours: { phone: { nativeOn: () => isPhone } },
   }) as unknown as Parameters<typeof keepSite>[0];
 
@@ -38,7 +40,8 @@ test.each([
   const asked: URL[] = [];
   const page = pageIn({ runtime });
   keepSite(page, {
-    ...{ controller: null, ready: new Promise(() => {}) },
+    controller: null,
+    ready: new Promise(() => {}),
     async register(url: URL) {
       if (asked.push(url) === 1) throw failure;
     },
@@ -66,7 +69,9 @@ test.each([
   const told: unknown[] = [];
   const active = { postMessage: (message: unknown) => void told.push(message) };
   await keepSite(pageIn({}), {
-    ...{ controller: active, ready: Promise.resolve({ active }), register: async () => {} },
+    controller: active,
+    ready: Promise.resolve({ active }),
+    register: async () => {},
   } as unknown as ServiceWorkerContainer);
   expect(told).toEqual([{ cmd: 'keep', build: 'a', ground: 'v-1', page: '/serles', files }]);
 });

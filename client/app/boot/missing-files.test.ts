@@ -96,11 +96,21 @@ function createWorld(startMs = MORNING_MS) {
       ovShowing: () => false,
     };
     const ctx = {
-      ...{ S, env, map, runtime, q: address, news: shellNews() },
+      S,
+      env,
+      map,
+      runtime,
+      q: address,
+      news: shellNews(),
       roots: { DATA_LIVE: 'data', DATA_FIXTURE: EXAMPLE },
       neighbours: fakeNeighbours(),
-      ...{ closeSheet() {}, setDepthScaleNow() {}, renderDatePill() {}, updateLabelInsets() {} },
-      ...{ reloadStations() {}, schedulePrefetch() {}, ovDay: async () => false },
+      closeSheet() {},
+      setDepthScaleNow() {},
+      renderDatePill() {},
+      updateLabelInsets() {},
+      reloadStations() {},
+      schedulePrefetch() {},
+      ovDay: async () => false,
       $: (id: string) => (id === 'dayNotice' ? notice : element()),
     } as unknown as ShellContext;
     Object.assign(env, createForecast(S, { fetchJSON, nq: {} as never }));
@@ -113,7 +123,8 @@ function createWorld(startMs = MORNING_MS) {
       createDayChange(ctx, { ...parts, writeDate: (iso) => address.set('date', iso) }),
     );
     const tree = {
-      ...{ renew: async () => {}, waitForIngest: async () => {} },
+      renew: async () => {},
+      waitForIngest: async () => {},
       layRows: (current: ForecastManifest) =>
         void (S.rows = buildRows(current, innsbruckToday(runtime.nowMs()))),
     };

@@ -17,7 +17,10 @@ const transfer = (
   requestStart: number,
   responseEnd: number,
 ) => ({
-  ...{ name, transferSize, requestStart, responseEnd },
+  name,
+  transferSize,
+  requestStart,
+  responseEnd,
 });
 const FILES = {
   slow: [transfer('index.js', 300_000, 1000, 41_000)],

@@ -51,7 +51,9 @@ function anyDay(dice: Dice): AvalancheDayFile {
   const some = <Thing>(share: number, make: (region: Region, i: number) => Thing) =>
     Object.fromEntries(REGIONS.flatMap((id, i) => (chance(share) ? [[id, make(id, i)]] : [])));
   return {
-    ...{ day: DAY, bulletins, regions: some(0.95, (_, i) => i) },
+    day: DAY,
+    bulletins,
+    regions: some(0.95, (_, i) => i),
     coverage: some(1, () => ({ status: chance(0.95) ? 'ok' : 'timeout' })),
     estimates: some(0.3, () => ({ dl: 2.3, ce: 2000 })),
   };
@@ -250,9 +252,12 @@ async function tryDay(seed: number): Promise<void> {
       expect(Math.min(card, line?.level ?? 0), at).toBeGreaterThanOrEqual(most([place]));
     }
     const stretch = {
-      ...{ lon: places.map(({ lon }) => lon), lat: places.map(({ lat }) => lat) },
-      ...{ h: places.map(({ zM }) => zM), s: places.map((_, i) => 100 * i) },
-      ...{ what: 'ascent', keep: (i: number) => i < PLACES / 2 },
+      lon: places.map(({ lon }) => lon),
+      lat: places.map(({ lat }) => lat),
+      h: places.map(({ zM }) => zM),
+      s: places.map((_, i) => 100 * i),
+      what: 'ascent',
+      keep: (i: number) => i < PLACES / 2,
     } as unknown as HazardStretch;
     const told = levelLines(issue, stretch).map(({ text }) => levelIn(text));
     expect(Math.max(0, ...told), what).toBeGreaterThanOrEqual(most(places));

@@ -151,7 +151,8 @@ export function createFinderHost(
       if (date) data.learnLevel(date, String(tid), level);
     },
 
-    ...{ levelAtEnds: data.levelAtEnds, standingsAtEnds: data.standingsAtEnds },
+    levelAtEnds: data.levelAtEnds,
+    standingsAtEnds: data.standingsAtEnds,
     followBulletin: data.followBulletin,
 
     publishedTours: async () => asShared(await (await tours.published()).sharedTours()),

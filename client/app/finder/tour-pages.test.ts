@@ -31,7 +31,8 @@ test('the way of a tour is known though the names of its places cannot be read',
     needGraphRows: () => Promise.reject(new Error('the names of places are missing')),
   };
   const read = createTourPages({
-    ...{ root: '.', folderOf: () => 'tirol' },
+    root: '.',
+    folderOf: () => 'tirol',
     places: { data: async () => data } as unknown as TourPlaces,
     async readFile(url) {
       const file = FILES[/tirol\/(.*)\.json/.exec(url)?.[1] ?? ''];

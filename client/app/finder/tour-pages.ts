@@ -40,7 +40,9 @@ export function createTourPages({
     return readWhole(async (fetchJSON) => {
       const index = await fetchJSON(`${base}index.json`).catch(() => null);
       return loadTourChain(page, {
-        ...{ fetchJSON, base, index: isRecord(index) ? index : null },
+        fetchJSON,
+        base,
+        index: isRecord(index) ? index : null,
         placeAt: (id) => rows?.places.get(id) ?? null,
       });
     }, readFile);

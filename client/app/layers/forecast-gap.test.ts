@@ -45,8 +45,12 @@ test.each<readonly [string, boolean, Scene]>([
   const ix = { fine: 'fine', coarse: 'coarse', pfine: 'pfine', pcoarse: 'pcoarse' };
   const ctx = {
     S: {
-      ...{ layer, exag: 1, ts: { shared, frame }, lodBusy: Number(scene.isPlanning ?? false) },
-      ...{ ix: scene.isUnread ? null : ix, ov: { coming: Number(picture === 'coming') } },
+      layer,
+      exag: 1,
+      ts: { shared, frame },
+      lodBusy: Number(scene.isPlanning ?? false),
+      ix: scene.isUnread ? null : ix,
+      ov: { coming: Number(picture === 'coming') },
     },
     env: { hasField: (index: never) => listed.includes(index) },
     map: {

@@ -29,7 +29,8 @@ test.each<[string, PillFacts, string | undefined]>([
     'how fine they are, to those who watch it at work',
     facts({
       files: [file('5 m terrain', 1e6), file('10 m imagery', 0)],
-      ...{ bitsPerSecond: 48_300, isDetailed: true },
+      bitsPerSecond: 48_300,
+      isDetailed: true,
     }),
     'Loading 5\u00a0m terrain… · 10 m imagery · 48\u00a0kbit/s',
   ],

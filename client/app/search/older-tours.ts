@@ -17,7 +17,15 @@ export function olderTourRows(table: unknown, region: RegionId): TourRow[] {
   const { fields, items } = isRecord(table) ? table : {};
   const columns = listOf(fields);
   const [name, terms, id, tile, lon, lat, flags, from, to] = [
-    ...['name', 'terms', 'id', 'tile', 'lon', 'lat', 'flags', 'from', 'to'],
+    'name',
+    'terms',
+    'id',
+    'tile',
+    'lon',
+    'lat',
+    'flags',
+    'from',
+    'to',
   ].map((column) => columns.indexOf(column));
   return listOf(items).flatMap((item) => {
     const row = listOf(item);
@@ -26,8 +34,14 @@ export function olderTourRows(table: unknown, region: RegionId): TourRow[] {
     const text = (column: number) => asText(row[column]);
     const ends = { from: text(from), to: text(to) };
     return {
-      ...{ id: text(id), terms: text(terms), tile: text(tile), ...ends },
-      ...{ name: tourTitle({ name: text(name), ...ends }), lon: x, lat: y, region },
+      id: text(id),
+      terms: text(terms),
+      tile: text(tile),
+      ...ends,
+      name: tourTitle({ name: text(name), ...ends }),
+      lon: x,
+      lat: y,
+      region,
       traverse: (Number(row[flags]) & TRAVERSE) > 0,
     };
   });

@@ -108,8 +108,17 @@ export function createEditorHost(
   const coverage = createCoverage(S);
 
   return createTourEditor({
-    ...{ runtime, drafts, scene: map.scene, camera: map.camera, canvas: map.canvas },
-    ...{ onClose, onSummary, publishTour, room, fmtSnow, sun },
+    runtime,
+    drafts,
+    scene: map.scene,
+    camera: map.camera,
+    canvas: map.canvas,
+    onClose,
+    onSummary,
+    publishTour,
+    room,
+    fmtSnow,
+    sun,
     dialogOpened(close) {
       ctx.overlays.opened('ownTours', close);
       keepSteps(ctx.overlays, history, strokesToUndo(ctx) + 1);
@@ -162,11 +171,18 @@ export function createEditorHost(
     places: () => S.places ?? [],
     huts: async (points) =>
       (await mapOv.hutsAround(points)).map(({ n = '', lon, lat, e }) => ({
-        ...{ kind: 'hut', name: n, lon, lat, ele: e },
+        kind: 'hut',
+        name: n,
+        lon,
+        lat,
+        ele: e,
       })),
     stops: async (points) =>
       (await mapOv.stopsAround(points)).map(({ n, kind, lon, lat }) => ({
-        ...{ kind, name: n, lon, lat },
+        kind,
+        name: n,
+        lon,
+        lat,
       })),
     build: () => $('buildStamp').textContent ?? '',
     roadsUrl: (cell) =>

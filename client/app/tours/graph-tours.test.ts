@@ -17,7 +17,11 @@ vi.stubGlobal(
 
 /** Up a ridge, and down to a hut on the other side. */
 const PAGE = {
-  ...{ id: 'ridge', name: 'Ridge', start: 'parking:1', dest: 'summit:2', up: [1] },
+  id: 'ridge',
+  name: 'Ridge',
+  start: 'parking:1',
+  dest: 'summit:2',
+  up: [1],
   down: [{ conns: [2], dirs: [1], to: 'hut:3' }],
 };
 const connection = (id: number, lon: number) => {
@@ -52,7 +56,9 @@ test('a tour opens though the names of its places cannot be read, and has them o
   } as unknown as TourStage;
   let table: GraphRows | null = null;
   const { openGraphTourView } = createGraphTours(stage, {
-    ...{ root: '.', extras: { read() {}, ended() {} }, learnLevel() {} },
+    root: '.',
+    extras: { read() {}, ended() {} },
+    learnLevel() {},
     async needGraphRows() {
       if (!table) throw new Error('the names of places are missing');
       return table;

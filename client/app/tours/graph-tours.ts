@@ -44,8 +44,12 @@ interface ReadPage {
 
 /** Nobody recorded it, which is told with it. */
 const ASSUMED: Omit<WayDown, 'name'> = {
-  ...{ key: 'assumed', origin: 'own', to: null, conns: [] },
-  ...{ evidence: 'assumed', records: 0 },
+  key: 'assumed',
+  origin: 'own',
+  to: null,
+  conns: [],
+  evidence: 'assumed',
+  records: 0,
 };
 
 function waysOf({ page, chain, rows }: ReadPage): TourAbout['ways'] {
@@ -92,7 +96,9 @@ export function createGraphTours(
           readRows(),
         ]);
         const options = {
-          ...{ fetchJSON, base, downKey },
+          fetchJSON,
+          base,
+          downKey,
           index: index as { conn_tiles?: unknown } | null,
           placeAt: (place: string) => rows?.places.get(place) ?? null,
         };
@@ -139,7 +145,8 @@ export function createGraphTours(
     return {
       start: line[0],
       document: () => document,
-      ...{ source: tour.source, isCutByGround: true },
+      source: tour.source,
+      isCutByGround: true,
       opening() {
         extras.read(about, { line, base, page, isWanted });
         if (known.rows === undefined) nameLater().catch(() => {}); // nobody waits for them any more
@@ -162,7 +169,10 @@ export function createGraphTours(
     openGraphTourView(id, region, { downKey, name = '', isPlaced } = {}) {
       const link = { region, tour: id, downKey };
       const tour: OpenTour = {
-        ...{ title: name, name: named(link), source: null, ended: extras.ended },
+        title: name,
+        name: named(link),
+        source: null,
+        ended: extras.ended,
         rated: (day, level) => learnLevel(day, id, level),
       };
       const read = async (patient: Patient) =>

@@ -36,7 +36,8 @@ export function publishedRows(list: unknown): readonly TourRow[] | null {
 /** For lists that do without a tour's place. */
 export const asShared = (rows: readonly TourRow[]): SharedTour[] =>
   rows.map(({ name, slug = '', lon, lat, unplaced }) => ({
-    ...{ name, slug },
+    name,
+    slug,
     at: unplaced ? null : [lon, lat],
   }));
 

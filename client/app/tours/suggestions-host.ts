@@ -44,7 +44,10 @@ export function createSuggestionsHost(ctx: ShellContext, tours: TourDoor): Sugge
       ]);
       const valleys = (S.places ?? []).filter(({ kind }) => kind === 'valley');
       return {
-        ...{ rows, day, valleys, isPartial: data.hasFailed(folder) },
+        rows,
+        day,
+        valleys,
+        isPartial: data.hasFailed(folder),
         isDayPartial: data.hasDayFailed(folder, date),
         isChecked: checkOf(index) !== null,
       };

@@ -55,7 +55,8 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
   const { S, env, neighbours, runtime } = ctx;
   let editor: OpenTourEditor | null = null;
   const slopes = createEditingSlopes({
-    ...{ S, map: ctx.map },
+    S,
+    map: ctx.map,
     setDataLayer: (...choice) => ctx.setDataLayer(...choice),
   });
   ctx.news.layer.on('tourEditor', slopes.changed);
@@ -73,8 +74,13 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
       drafts(),
     ]);
     editor = createEditorHost(ctx, {
-      ...{ drafts: own, lines, skiStatus, bulletin, extras: parts.extras },
-      ...{ sun: parts.sun, time: parts.timeFor('strip') },
+      drafts: own,
+      lines,
+      skiStatus,
+      bulletin,
+      extras: parts.extras,
+      sun: parts.sun,
+      time: parts.timeFor('strip'),
       onClose() {
         const { isEdited, editDone } = neighbours.tourView;
         if (isEdited) editDone();

@@ -82,7 +82,11 @@ export function createTourExtras(
     const crossed = hazardsCrossed(await loadHazardTiles(box, fetchJSON, base), line);
     if (!isWanted()) return;
     about.hazards = crossed.map(({ id, kind = '', label, quote, credit }) => ({
-      ...{ id, kind, label, quote, credit },
+      id,
+      kind,
+      label,
+      quote,
+      credit,
     }));
     about.areHazardsUnread = false;
     if (crossed.length) {

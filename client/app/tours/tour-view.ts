@@ -45,8 +45,14 @@ export interface OpenTourView extends TourView {
 }
 
 const onItsWay = ({ title, source }: TourOnShow, unread?: string): TourViewRecord => ({
-  ...{ title, source, empty: true, waiting: true, unread },
-  ...{ timeText: '', avyEstimated: false, notes: [] },
+  title,
+  source,
+  empty: true,
+  waiting: true,
+  unread,
+  timeText: '',
+  avyEstimated: false,
+  notes: [],
 });
 
 export function createTourView(ctx: ShellContext, door: TourDoor): OpenTourView {

@@ -162,7 +162,11 @@ export function createTrustSheet(ctx: ShellContext) {
       const { current, rows, fixture, offline } = S;
       if (!current) return;
       const facts = {
-        ...{ current, rows, fixture, offline, nowMs: runtime.nowMs() },
+        current,
+        rows,
+        fixture,
+        offline,
+        nowMs: runtime.nowMs(),
         foreignHost: snowHost(),
       };
       const { dot, isOffline, strong, rest } = freshness(facts);

@@ -73,8 +73,10 @@ test("paints the day's own issue, reads it again after ten minutes, not before, 
   expect(await day.loadDay()).toBe(true);
   expect(day.state).toMatchObject({ kind: 'official', rating: 'official', period: 'morning' });
   expect(asked).toEqual([
-    ...['2026-12-22.json', 'advice/2026-12-22.json'],
-    ...['translations/2026-12-22.json', 'conditions/v2/2026-12-22.json'],
+    '2026-12-22.json',
+    'advice/2026-12-22.json',
+    'translations/2026-12-22.json',
+    'conditions/v2/2026-12-22.json',
   ]);
   await pass(540_000);
   expect(day.refreshDay()).toBe(false);

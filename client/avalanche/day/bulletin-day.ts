@@ -207,7 +207,14 @@ export class BulletinDay {
       const isPinned = this.pinDay !== null && !this.dayPick;
       const { read, base, nowMs } = this.#parts;
       const found = await findIssue({
-        ...{ read, base, nowMs, want: day, period, isPinned, isCurrent, held: this.#held(day) },
+        read,
+        base,
+        nowMs,
+        want: day,
+        period,
+        isPinned,
+        isCurrent,
+        held: this.#held(day),
       });
       if (!found || !isCurrent()) return false;
       // Noon may have passed meanwhile, and an earlier issue with it.

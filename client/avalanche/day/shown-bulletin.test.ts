@@ -13,7 +13,9 @@ const rising = (day: string, from: string, to: string): AvalancheDayFile => ({
   day,
   bulletins: [
     {
-      ...{ src: 'A', from: `${from}:00Z`, to: `${to}:00Z` },
+      src: 'A',
+      from: `${from}:00Z`,
+      to: `${to}:00Z`,
       danger: { earlier: [{ lvl: 2 }], later: [{ lvl: 4 }] },
     },
   ],
@@ -29,7 +31,9 @@ function open(
   const runtime = fakeRuntime(Date.UTC(2027, 0, 20, 8));
   let hour: number | null = null;
   const bulletin = createShownBulletin({
-    ...{ base: '', nowMs: runtime.nowMs, setTimer: (run, ms) => runtime.after(ms, run) },
+    base: '',
+    nowMs: runtime.nowMs,
+    setTimer: (run, ms) => runtime.after(ms, run),
     clearTimer: (cancel) => (cancel as (() => void) | null)?.(),
     async read(url) {
       const json = files[url];

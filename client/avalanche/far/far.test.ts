@@ -36,7 +36,7 @@ test('each texel has the region that holds its middle, and holes are open', () =
   const { regs } = indexRegions({ features: [ring, square('over', 3.4, 0, 6, 1)] });
   const { idx, w, h } = rasterRegions(regs, [0, 0, 6, 3], 1);
   expect([w, h]).toEqual([6, 3]);
-  expect([...idx]).toEqual([...[0, 1, 1, 1, 0, 0], ...[0, 1, 0, 1, 0, 0], ...[0, 1, 1, 1, 2, 2]]);
+  expect([...idx]).toEqual([0, 1, 1, 1, 0, 0, 0, 1, 0, 1, 0, 0, 0, 1, 1, 1, 2, 2]);
 });
 
 test('is thinned out until it fits the device, but keeps a column for each region', () => {

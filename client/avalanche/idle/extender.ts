@@ -86,8 +86,13 @@ export class AvyIdleExtender {
   readonly #restingUntilMs = new Map<string, number>();
   #pendingBytes = 0;
   readonly #counts = {
-    ...{ slices: 0, started: 0, completed: 0, failed: 0 },
-    ...{ yielded: 0, pauses: 0, cappedStops: 0 },
+    slices: 0,
+    started: 0,
+    completed: 0,
+    failed: 0,
+    yielded: 0,
+    pauses: 0,
+    cappedStops: 0,
   };
 
   constructor(options: IdleExtenderOptions = {}) {

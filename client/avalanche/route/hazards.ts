@@ -103,9 +103,13 @@ class RouteScan {
     const n = job.xs.length;
     const unknown = () => new Float32Array(n).fill(Number.NaN);
     this.result = {
-      ...{ on: unknown(), ln: unknown(), msa: unknown() },
-      ...{ below: new Float32Array(n), flatEnd: new Uint8Array(n) },
-      ...{ under: new Float32Array(n), underDist: new Float32Array(n) },
+      on: unknown(),
+      ln: unknown(),
+      msa: unknown(),
+      below: new Float32Array(n),
+      flatEnd: new Uint8Array(n),
+      under: new Float32Array(n),
+      underDist: new Float32Array(n),
       underMsa: new Float32Array(n),
       coarse: features.coarse,
     };

@@ -100,8 +100,18 @@ export function terrainFromBlock(
   );
   const { msa, mask, own, walls, slabless } = features;
   return {
-    ...{ ter: u8, w, h, fineY, n, fn: fine?.n ?? 0, steps },
-    ...{ msa, mask, own, walls, slabless },
+    ter: u8,
+    w,
+    h,
+    fineY,
+    n,
+    fn: fine?.n ?? 0,
+    steps,
+    msa,
+    mask,
+    own,
+    walls,
+    slabless,
     fineWalls: fine?.walls ?? 0,
     fineCrests: fine?.crests ?? 0,
   };

@@ -17,7 +17,8 @@ const box = (w: number, s: number, e: number, n: number) => ({
 const OUTLINES = {
   features: [
     {
-      ...{ id: 'AT-07-02', properties: { n: { de: 'Sellrain' } } },
+      id: 'AT-07-02',
+      properties: { n: { de: 'Sellrain' } },
       geometry: box(10.05, 46, 11, 48),
     },
     { id: 'AT-07-01', geometry: box(9, 47.05, 10.05, 48) },
@@ -41,7 +42,12 @@ function makeJobs(files: Record<string, unknown>) {
 }
 
 const CELL: CellRequest = {
-  ...{ op: 'cell', w: 10, s: 47, e: 10.1, n: 47.1, size: 3 },
+  op: 'cell',
+  w: 10,
+  s: 47,
+  e: 10.1,
+  n: 47.1,
+  size: 3,
   cov: 'https://here/coverage/',
 };
 const samples = (reg: Uint8Array) =>
@@ -59,28 +65,23 @@ test('tells region and coverage of each sample, edges included', async () => {
     run({ id: 3, ...CELL, row0: 2, row1: 9, low: true }),
   ]);
   expect(posted[0]).toEqual({
-    ...{ id: 1, ids: [null, 'AT-07-01', 'AT-07-02'] },
+    id: 1,
+    ids: [null, 'AT-07-01', 'AT-07-02'],
     names: [{}, {}, { de: 'Sellrain' }],
     treelines: [1900, 1900, 1900],
   });
   const whole = posted.find(({ id }) => id === 2) as { reg: Uint8Array };
   // By rows from the north; region 1 ends at half the cell's height.
   expect(samples(whole.reg)).toEqual([
-    ...[
-      [1, 22],
-      [2, 22],
-      [2, 22],
-    ],
-    ...[
-      [1, 22],
-      [2, 22],
-      [2, 22],
-    ],
-    ...[
-      [0, 22],
-      [2, 22],
-      [2, 22],
-    ],
+    [1, 22],
+    [2, 22],
+    [2, 22],
+    [1, 22],
+    [2, 22],
+    [2, 22],
+    [0, 22],
+    [2, 22],
+    [2, 22],
   ]);
   const south = posted.find(({ id }) => id === 3) as { reg: Uint8Array };
   expect(south).toMatchObject({ row0: 2, row1: 3 });

@@ -46,8 +46,10 @@ function makeQueue() {
       workers.push(new FakeWorker());
       return workers[workers.length - 1];
     },
-    ...{ nowMs: () => time.nowMs, outlinesUrl: 'https://here/regions_v1.json' },
-    ...{ ids: () => IDS, onChange: () => {} },
+    nowMs: () => time.nowMs,
+    outlinesUrl: 'https://here/regions_v1.json',
+    ids: () => IDS,
+    onChange: () => {},
   });
   return { queue, workers, time };
 }

@@ -127,7 +127,8 @@ export class AvyQueue {
   #makeSeat(): AvySeat {
     let isFirst = true;
     return new AvySeat({
-      ...{ outlinesUrl: this.#parts.outlinesUrl, nowMs: this.#parts.nowMs },
+      outlinesUrl: this.#parts.outlinesUrl,
+      nowMs: this.#parts.nowMs,
       nextId: () => ++this.#lastId,
       spawn: () => {
         const nowMs = this.#parts.nowMs();

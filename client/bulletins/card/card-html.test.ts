@@ -40,7 +40,11 @@ const texts = (html: string) =>
 test('the danger level comes first, in its own colour, and then whose it is', () => {
   const html = card({}, 'hover');
   expect(texts(html)).toEqual([
-    ...['Danger level', ' · Bulletin', '4', ' high', 'Nothing for this spot'],
+    'Danger level',
+    ' · Bulletin',
+    '4',
+    ' high',
+    'Nothing for this spot',
   ]);
   expect(html).toContain('background:#ff0000">4<');
 });
@@ -62,8 +66,17 @@ test('the rows come in one order', () => {
     coverage: 'no signal',
   });
   expect(texts(html).slice(4)).toEqual([
-    ...['Wind slab', 'one', 'two ', '· conditional', 'Check locally', 'three'],
-    ...['Slope', 'high', 'Cliff', '40 m', 'no signal'],
+    'Wind slab',
+    'one',
+    'two ',
+    '· conditional',
+    'Check locally',
+    'three',
+    'Slope',
+    'high',
+    'Cliff',
+    '40 m',
+    'no signal',
   ]);
   const classes = [...html.matchAll(/class="avc-w ([^"]*)/g)].map(([, names]) => names);
   expect(classes).toEqual([

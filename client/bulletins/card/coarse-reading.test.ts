@@ -27,8 +27,12 @@ const banded = dayOf({
     ],
   },
 });
-const state = (more: Partial<CoarseInputs<Headline>['state']> = {}) => ({
-  ...({ kind: 'official', valid: true, paint: true, loading: false } as const),
+type State = CoarseInputs<Headline>['state'];
+const state = (more: Partial<State> = {}): State => ({
+  kind: 'official',
+  valid: true,
+  paint: true,
+  loading: false,
   ...more,
 });
 const unread = state({ valid: false, paint: false });
@@ -37,7 +41,11 @@ type Asked = Partial<CoarseInputs<Headline>>;
 
 const read = (more: Asked): CoarseReading<Headline> =>
   coarseAvalancheAt({
-    ...{ daily: banded, period: 'morning', state: state(), region, z: 2400 },
+    daily: banded,
+    period: 'morning',
+    state: state(),
+    region,
+    z: 2400,
     ...more,
   });
 
@@ -65,7 +73,8 @@ test.each<[string, Asked, string]>([
   [
     "that above the region's own treeline",
     {
-      ...{ z: 2000, treeline: 2050 },
+      z: 2000,
+      treeline: 2050,
       daily: dayOf({
         danger: {
           all_day: [

@@ -9,17 +9,29 @@ import { ruleLine } from './rule-line.ts';
 test.each<[BulletinStatement, string, string]>([
   [
     {
-      ...{ event: 'easy_release', problem: 'wind_slab', above_m: 2000, period: 'earlier' },
-      ...{ aspects: ['E', 'NE', 'N', 'NW'], frequency: 'many', trigger: 'single_person' },
-      ...{ size: 3, size_min: 2 },
+      event: 'easy_release',
+      problem: 'wind_slab',
+      above_m: 2000,
+      period: 'earlier',
+      aspects: ['E', 'NE', 'N', 'NW'],
+      frequency: 'many',
+      trigger: 'single_person',
+      size: 3,
+      size_min: 2,
     },
     'Wind slab above 2,000 m on NW to E slopes, in the morning: avalanches are easy to release in many places. A single person can be enough for a release. Avalanche size: medium to large.',
     'Triebschnee oberhalb von 2 000 m an Nordwest- bis Osthängen, am Vormittag: Lawinen sind an vielen Stellen leicht auslösbar. Schon eine einzelne Person kann für eine Auslösung genügen. Lawinengröße: mittel bis groß.',
   ],
   [
     {
-      ...{ event: 'softening', problem: 'wet_snow', above_m: 1800, below_m: 2600 },
-      ...{ bounds_wording: 'approximate', sun: 'sunny', time: 'during_day', modality: 'possible' },
+      event: 'softening',
+      problem: 'wet_snow',
+      above_m: 1800,
+      below_m: 2600,
+      bounds_wording: 'approximate',
+      sun: 'sunny',
+      time: 'during_day',
+      modality: 'possible',
     },
     'Wet snow between about 1,800 m and 2,600 m on sunny slopes, in the course of the day: the snow is softening. This is possible, not certain.',
     'Nassschnee zwischen rund 1 800 m und 2 600 m an sonnigen Hängen, im Tagesverlauf: Der Schnee weicht auf. Das ist möglich, nicht sicher.',
@@ -94,8 +106,11 @@ const site = siteOf({
   treeline: { z: 1900, source: 'forest', band: 100 },
 });
 const zone: BulletinStatement = {
-  ...{ type: 'wind_slab', text: 'ours', structure: true },
-  ...{ lo: 2200, asp: ['NW', 'N', 'NE'] },
+  type: 'wind_slab',
+  text: 'ours',
+  structure: true,
+  lo: 2200,
+  asp: ['NW', 'N', 'NE'],
 };
 
 function readings(statements: readonly BulletinStatement[], lang = 'en') {

@@ -82,13 +82,18 @@ test('500 views lead back to themselves through their hashes', () => {
   for (let i = 0; i < 500; i++) {
     const d = 10 ** between(2, 7);
     const camera = {
-      ...{ lat: between(-89, 89), lon: between(-180, 180), d },
-      ...{ az: between(-180, 180), tilt: between(5, 85) },
+      lat: between(-89, 89),
+      lon: between(-180, 180),
+      d,
+      az: between(-180, 180),
+      tilt: between(5, 85),
     };
     const words = {
       ...(i % 2 ? { layer: oneOf(...LAYERS) } : { terr: oneOf(...COVER_IDS) }),
-      ...{ region: oneOf('alps', 'pyrenees'), since: oneOf('1', '2', '4', '5') },
-      ...{ date: `2026-12-${oneOf('01', '17', '31')}`, opacity: oneOf('0', '78', '100') },
+      region: oneOf('alps', 'pyrenees'),
+      since: oneOf('1', '2', '4', '5'),
+      date: `2026-12-${oneOf('01', '17', '31')}`,
+      opacity: oneOf('0', '78', '100'),
       ...Object.fromEntries(OVERLAY_IDS.map((id) => [id, oneOf('0', '1')])),
     };
     const hash = write(`${new URLSearchParams({ ...words, ...(camera as object) })}`);

@@ -54,7 +54,11 @@ test('every text that the code has translated stands in the table', () => {
 
 /** What published files and the site's own answers say: reports of a tour's conditions, gradings, refused tours. */
 const FROM_OUTSIDE = [
-  ...['excellent', 'good', 'average', 'poor', 'awful'],
+  'excellent',
+  'good',
+  'average',
+  'poor',
+  'awful',
   'Error = (model − point conversion) − observed depth at the mast',
   'tour payload empty or exceeds 2 MB',
 ];

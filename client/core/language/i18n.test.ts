@@ -104,8 +104,12 @@ test('an Italian article is shortened before a number that is read with a vowel'
   const shares = [1, 8, 11, 18, 80, 100].map((n) => t('Moon {n} % lit', { n }));
   expect(days.map((text) => text.slice(15))).toEqual(['dall’8 gen', 'dal 1 gen', 'dal gio 8 gen']);
   expect(shares.map((text) => text.slice(16))).toEqual([
-    ...['all’1 %', 'all’8 %', 'all’11 %'],
-    ...['al 18 %', 'all’80 %', 'al 100 %'],
+    'all’1 %',
+    'all’8 %',
+    'all’11 %',
+    'al 18 %',
+    'all’80 %',
+    'al 100 %',
   ]);
 });
 

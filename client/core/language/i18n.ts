@@ -79,8 +79,14 @@ const VOWEL_NUMBER = /^(8|11(?!\d)|1(?=\s%|$))/;
 
 /** French writes "d’Innsbruck" and "de Vent", Italian "l’8 gen" and "il 9 gen". Texts have the short form. */
 const LONG_FORMS: Readonly<Record<string, string>> = {
-  ...{ 'd’': 'de ', 'l’': 'il ', 'L’': 'Il ' },
-  ...{ 'all’': 'al ', 'dall’': 'dal ', 'dell’': 'del ', 'nell’': 'nel ', 'sull’': 'sul ' },
+  'd’': 'de ',
+  'l’': 'il ',
+  'L’': 'Il ',
+  'all’': 'al ',
+  'dall’': 'dal ',
+  'dell’': 'del ',
+  'nell’': 'nel ',
+  'sull’': 'sul ',
 };
 const TOKEN = new RegExp(`(${Object.keys(LONG_FORMS).join('|')})?\\{(\\w+)\\}(\\.?)`, 'g');
 

@@ -68,8 +68,17 @@ export function coverageAlong(
   byteOf: (lon: number, lat: number) => number | undefined,
 ): CoverageMetres {
   const metres: CoverageMetres = {
-    ...{ total: 0, pending: 0, nodata: 0, none: 0, one: 0, two: 0, some: 0, no4g: 0 },
-    ...{ model: 0, mNone: 0, mOne: 0 },
+    total: 0,
+    pending: 0,
+    nodata: 0,
+    none: 0,
+    one: 0,
+    two: 0,
+    some: 0,
+    no4g: 0,
+    model: 0,
+    mNone: 0,
+    mOne: 0,
   };
   for (let i = 0; i < w.length; i++) {
     const weight = w[i];
@@ -116,7 +125,9 @@ export function coverageLines(
   }
   const ofLine = what === 'ascent' ? t('of the ascent') : t('of the route');
   const part = (metres: number) => ({
-    ...{ ofLine, share: shareText(metres / known), length: lengthText(metres) },
+    ofLine,
+    share: shareText(metres / known),
+    length: lengthText(metres),
   });
   const lines: CoverageLine[] = [];
   const warn = (text: string) => lines.push({ text, tone: 'warn' });

@@ -33,13 +33,7 @@ test('greys come as they were written, whichever way each row is foretold', asyn
     [4, 1, 2, 3],
   ];
   const picture = await readGreyPng(png(3, 5, 0, rows.flat()));
-  expect(picture && [...picture.u8]).toEqual([
-    ...[10, 20, 30],
-    ...[5, 255, 0],
-    ...[6, 0, 1],
-    ...[5, 4, 4],
-    ...[6, 7, 10],
-  ]);
+  expect(picture && [...picture.u8]).toEqual([10, 20, 30, 5, 255, 0, 6, 0, 1, 5, 4, 4, 6, 7, 10]);
 });
 
 test('pictures of other kinds are left to the browser, and a torn one fails', async () => {

@@ -29,7 +29,11 @@ const RIDGE = { leastM: 12, share: 0.35 };
 const SAMPLES = 7;
 
 export const beginStroke = (at: GroundPoint, radius: number): BrushStroke => ({
-  ...{ radius, pts: [at], dot: at, length: 0, guarded: 0 },
+  radius,
+  pts: [at],
+  dot: at,
+  length: 0,
+  guarded: 0,
 });
 
 function put(stroke: BrushStroke, at: GroundPoint, stamp: Stamp, leastM: number): void {

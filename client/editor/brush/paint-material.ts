@@ -38,8 +38,11 @@ export const plainColour = (hex: number): Color =>
 
 export function paintMaterial(brush: Brush, opacity: number): ShaderMaterial {
   return new ShaderMaterial({
-    ...{ vertexShader: VERTEX, fragmentShader: FRAGMENT, side: DoubleSide },
-    ...{ transparent: true, depthWrite: false },
+    vertexShader: VERTEX,
+    fragmentShader: FRAGMENT,
+    side: DoubleSide,
+    transparent: true,
+    depthWrite: false,
     uniforms: {
       colour: { value: plainColour(BRUSH_HEX[brush]) },
       opacity: { value: opacity },

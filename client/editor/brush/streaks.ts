@@ -79,13 +79,21 @@ export class Streaks {
 
   constructor(scene: Scene, { order, ...look }: StreakLook) {
     const uniforms = {
-      ...{ exag: { value: 1 }, seconds: { value: 0 }, size: { value: new Vector2(1, 1) } },
-      ...{ opacity: { value: look.opacity }, lift: { value: look.lift } },
-      ...{ width: { value: look.width }, brush: { value: [0, 0, 0] } },
+      exag: { value: 1 },
+      seconds: { value: 0 },
+      size: { value: new Vector2(1, 1) },
+      opacity: { value: look.opacity },
+      lift: { value: look.lift },
+      width: { value: look.width },
+      brush: { value: [0, 0, 0] },
     };
     const material = new ShaderMaterial({
-      ...{ vertexShader: VERTEX, fragmentShader: FRAGMENT, uniforms, side: DoubleSide },
-      ...{ transparent: true, depthWrite: false },
+      vertexShader: VERTEX,
+      fragmentShader: FRAGMENT,
+      uniforms,
+      side: DoubleSide,
+      transparent: true,
+      depthWrite: false,
     });
     this.#mesh = new Mesh(new BufferGeometry(), material);
     this.#mesh.frustumCulled = false;

@@ -18,7 +18,11 @@ beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}));
 function showTour() {
   /** What the day and the signal are like. */
   const world = {
-    ...{ bulletin: 'held', day: '20', isSignal: true, isGround: true, isModel: true },
+    bulletin: 'held',
+    day: '20',
+    isSignal: true,
+    isGround: true,
+    isModel: true,
     silence: Promise.resolve(),
   };
   const searched: number[] = [];
@@ -26,8 +30,12 @@ function showTour() {
     searched.push(xs.length);
     const all = (value: number) => Float32Array.from(xs, () => value);
     const answer = {
-      ...{ on: all(0), under: all(1), underDist: all(80), below: all(0) },
-      ...{ res: '30 m', cells: 9 },
+      on: all(0),
+      under: all(1),
+      underDist: all(80),
+      below: all(0),
+      res: '30 m',
+      cells: 9,
     } as unknown as RouteHazards & { res: string; cells: number };
     const nothing = { nofine: false, error: 'there is no terrain model here' };
     const { isSignal, isModel, silence } = world;
@@ -40,7 +48,8 @@ function showTour() {
   let landed = () => {};
   const danger = {
     inputsAlong: (lon: ArrayLike<number>) => ({
-      ...{ rows: new Float32Array(4 * lon.length), estimated: 0 },
+      rows: new Float32Array(4 * lon.length),
+      estimated: 0,
     }),
     issueKey: () => world.day,
     bulletinState: () => world.bulletin,

@@ -20,7 +20,11 @@ export interface DangerChip {
 /** Metres of a leg, by what lies on it, above it and below it; and how near slopes of a high class come. */
 export function dangerMetres({ s, hazards }: Pick<SampledRoute, 's' | 'hazards'>) {
   const found = {
-    ...{ on: 0, underHigh: 0, underElevated: 0, cliff: 0, drop: 0 },
+    on: 0,
+    underHigh: 0,
+    underElevated: 0,
+    cliff: 0,
+    drop: 0,
     nearestHigh: Number.POSITIVE_INFINITY,
   };
   if (!hazards) return found;

@@ -40,7 +40,8 @@ function fakeBrowser(mostLetters = Number.POSITIVE_INFINITY, hasDatabase = true)
     remove: (key) => void (texts = new Map([...texts].filter(([name]) => name !== key))),
   };
   return {
-    ...{ device, local },
+    device,
+    local,
     bringToDisk: () => void (onDisk = texts),
     end: () => void (texts = onDisk),
 
@@ -72,7 +73,8 @@ function editorOn(drafts: TourDrafts, tell: (id: string) => void) {
   const plain = fakeEditor({ rooms, host: { drafts, room, flyTo: () => {} } });
   const { state, terrain } = plain;
   const editor: EditorContext = {
-    ...{ ...plain, terrain: { ...terrain, ensure: async () => true } },
+    ...plain,
+    terrain: { ...terrain, ensure: async () => true },
     changed: () => rooms.history!.saveDraft(),
   };
   const history = createHistory(editor);
@@ -193,14 +195,27 @@ test.each<[string, mostLetters: number, hasDatabase: boolean]>([
       if (left.some(({ draft }) => workKey(draft.doc) === key)) lost.add(`${did.join()} is back`);
     };
     const whileDrawing = {
-      ...{ draw, drawOn: draw, openFiles, otherTab, close, kill, clear, openKept, remove },
+      draw,
+      drawOn: draw,
+      openFiles,
+      otherTab,
+      close,
+      kill,
+      clear,
+      openKept,
+      remove,
       undo: () => change(() => tabs[at].history.undo()),
       redo: () => change(() => tabs[at].history.redo()),
       show: () => Object.assign(tabs[at].state, { active: false, viewing: true }),
     };
     const otherwise = {
       look: () => tabs[at].onShow.put({ doc: structuredClone(friends) }),
-      ...{ edit, editAnew: edit, otherTab, close, reload, kill },
+      edit,
+      editAnew: edit,
+      otherTab,
+      close,
+      reload,
+      kill,
     };
 
     for (let step = 0; step < 24; step++) {

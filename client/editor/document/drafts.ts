@@ -227,7 +227,9 @@ export function createDrafts(
         const same = kept.get(work);
         kept.set(work, {
           // Earlier versions of the page noted no time.
-          ...{ draft, atMs: at || Date.parse(draft.doc.velmora.updated) || 0, ...same },
+          draft,
+          atMs: at || Date.parse(draft.doc.velmora.updated) || 0,
+          ...same,
           marks: [...(same?.marks ?? []), { key, at }],
         });
       }

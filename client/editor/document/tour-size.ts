@@ -11,8 +11,13 @@ const DEEPEST = 50;
 
 /** Far beyond what anybody has drawn or recorded. */
 const MOST = {
-  ...{ features: 20_000, variants: 100, legs: 1500, nodes: 5000, notes: 300 },
-  ...{ strokes: 1000, waypoints: 500 },
+  features: 20_000,
+  variants: 100,
+  legs: 1500,
+  nodes: 5000,
+  notes: 300,
+  strokes: 1000,
+  waypoints: 500,
   /** Of all notes together. */
   notePoints: 50_000,
   /** Metres, with the gaps from one stroke to the next. */
@@ -63,9 +68,13 @@ export function isTooMuch(doc: TourDocument): boolean {
   const drawn = notes(doc);
   const lines = legs(doc).map(({ geometry }) => geometry.coordinates);
   const counts = {
-    ...{ variants: doc.velmora.variants.length, legs: lines.length, nodes: nodes(doc).length },
-    ...{ notes: drawn.length, notePoints: total(drawn, (note) => noteShape(note)!.pts.length) },
-    ...{ strokes: strokes(doc).length, waypoints: waypoints(doc).length },
+    variants: doc.velmora.variants.length,
+    legs: lines.length,
+    nodes: nodes(doc).length,
+    notes: drawn.length,
+    notePoints: total(drawn, (note) => noteShape(note)!.pts.length),
+    strokes: strokes(doc).length,
+    waypoints: waypoints(doc).length,
     features: doc.features.length,
     lengthM: total(lines, lengthM),
   };

@@ -154,7 +154,11 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
       const sampled = way.map((leg) => rooms.legs.sample(leg));
       const sum = tourSummary(sampled, pathStats(sampled.map(({ stats }) => stats)));
       return {
-        ...{ source, sum, day: host.day(), waiting: false, empty: way.length === 0 },
+        source,
+        sum,
+        day: host.day(),
+        waiting: false,
+        empty: way.length === 0,
         title: title || t(UNTITLED),
         generated: rooms.title.generated,
         author: author?.name ?? null,
@@ -164,7 +168,8 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
         noSnowDataM: host.linePending('snow') ? 0 : noSnowDataM(sampled),
         parts: isLookedAt(state) ? partKey(way) : null,
         avyEstimated: sampled.some(({ avyEstimated }) => avyEstimated),
-        ...{ danger: dangerKnown(sampled), unsearched: unsearchedWords(sampled) },
+        danger: dangerKnown(sampled),
+        unsearched: unsearchedWords(sampled),
         levels: levelsAlong(sampled),
         notes: notes(doc).map(({ id, properties }) => ({ id, text: properties.text.trim() })),
         selected: rooms.notes.selected,

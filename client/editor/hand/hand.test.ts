@@ -4,9 +4,14 @@ import { isTwoFingerTap, type Press, pointerRole } from './touch-rules.ts';
 import { followVolumeKeys } from './volume-brush.ts';
 
 const finger: Press = {
-  ...{ type: 'touch', buttons: 1, button: 0, isOnDot: false, isOnLine: false },
+  type: 'touch',
+  buttons: 1,
+  button: 0,
+  isOnDot: false,
+  isOnLine: false,
   isOnEnd: false,
-  ...{ isBrushOn: false, isPenSeen: false },
+  isBrushOn: false,
+  isPenSeen: false,
 };
 const pen: Press = { ...finger, type: 'pen', isPenSeen: true };
 

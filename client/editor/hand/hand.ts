@@ -104,7 +104,9 @@ export function createHand(ctx: EditorContext): EditorHand {
     input: Input,
   ): boolean {
     const started = startDrag(x, y, {
-      ...{ ctx, hits, input },
+      ctx,
+      hits,
+      input,
       drawn: () => dots.draw(drag),
       chosen: dots.choose,
     });
@@ -131,8 +133,15 @@ export function createHand(ctx: EditorContext): EditorHand {
   /** Gives the map a finger that the editor had kept from it, or takes it away again. */
   function tellMap(type: 'pointerdown' | 'pointercancel', { id, x, y }: Gesture): void {
     const event = new PointerEvent(type, {
-      ...{ pointerId: id, pointerType: 'touch', isPrimary: true, bubbles: true, cancelable: true },
-      ...{ clientX: x, clientY: y, button: 0, buttons: type === 'pointerdown' ? 1 : 0 },
+      pointerId: id,
+      pointerType: 'touch',
+      isPrimary: true,
+      bubbles: true,
+      cancelable: true,
+      clientX: x,
+      clientY: y,
+      button: 0,
+      buttons: type === 'pointerdown' ? 1 : 0,
     });
     own.add(event);
     canvas.dispatchEvent(event);

@@ -37,7 +37,9 @@ function openEditor() {
   addLeg(editor.state.doc, { coords: [beside(-3000), beside(-200)], mode: 'skin', by: 'paint' });
   const [leg] = legs(editor.state.doc);
   const hits = {
-    ...{ waypointAt: () => null, stopAt: () => null, liftAt: () => null },
+    waypointAt: () => null,
+    stopAt: () => null,
+    liftAt: () => null,
     bendAt: (x: number, y: number) => ({ leg, at: beside(-10 * y, 10 * x), isOnWay: true }),
   } as unknown as RouteHits;
   const press = (x: number, y: number) =>

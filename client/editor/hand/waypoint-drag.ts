@@ -242,7 +242,8 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
       lift || road || !isFar
         ? null
         : bendBand(profile, s0, to, {
-            ...{ stops, ...reachOf(profile, s0) },
+            stops,
+            ...reachOf(profile, s0),
             radius: tubeRadius(metresApart(place, to), radius),
           });
     const span = isFar && !lift && !road ? addBend(waypoint?.span ?? null, band) : null;

@@ -51,7 +51,9 @@ export function problemLines(
       text: problemLine(zone, sentenceLang(language)),
     }));
     return evaluateLine(problems, samples, {
-      ...{ treeline: treelineOf({ props }), period, lang: language },
+      treeline: treelineOf({ props }),
+      period,
+      lang: language,
     }).lines;
   });
   return [...new Set(texts)]

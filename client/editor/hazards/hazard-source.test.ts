@@ -16,7 +16,10 @@ const dayFile = (day: string, from: string, to: string): AvalancheDayFile => ({
   day,
   bulletins: [
     {
-      ...{ src: 'A', pub: `${from}:00Z`, from: `${from}:00Z`, to: `${to}:00Z` },
+      src: 'A',
+      pub: `${from}:00Z`,
+      from: `${from}:00Z`,
+      to: `${to}:00Z`,
       danger: { earlier: [{ lvl: 2 }], later: [{ lvl: 3 }] },
     },
     { src: 'B', from: `${from}:00Z`, to: `${to}:00Z`, danger: { all_day: [{ lvl: 4 }] } },
@@ -40,21 +43,28 @@ function openSource(files: Record<string, object | null>, startMs = Date.UTC(202
     throw Object.assign(new Error('no answer'), file === undefined && { status: 404 });
   };
   const readJson = async (url: string) => ({
-    ...{ json: await read(url), savedAt: runtime.nowMs(), cached: false },
+    json: await read(url),
+    savedAt: runtime.nowMs(),
+    cached: false,
   });
   const bulletin = createShownBulletin({
-    ...{ base: 'avalanche', read: readJson, nowMs: runtime.nowMs },
+    base: 'avalanche',
+    read: readJson,
+    nowMs: runtime.nowMs,
     setTimer: (run, ms) => runtime.after(ms, run),
     clearTimer: (cancel) => (cancel as (() => void) | null)?.(),
   });
   const source = createHazardSource({
-    ...{ bulletin, coverage: 'coverage/', nowMs: runtime.nowMs, readJson },
+    bulletin,
+    coverage: 'coverage/',
+    nowMs: runtime.nowMs,
+    readJson,
     readBytes: async (url) => (await read(url)) as Uint8Array,
   });
   const landed = vi.fn();
   source.onLanded(landed);
   const times = (url: string) => asked.filter((each) => each === url).length;
-  return { ...{ source, bulletin, runtime, landed, times, files } };
+  return { source, bulletin, runtime, landed, times, files };
 }
 
 /** A point in each region, and one outside. */

@@ -34,7 +34,9 @@ export function createHazardSource(
   whenOnline(landed);
 
   return {
-    ...{ ...dangerSource(bulletin), issue: bulletin.issue, phone },
+    ...dangerSource(bulletin),
+    issue: bulletin.issue,
+    phone,
     get revision() {
       return revision;
     },

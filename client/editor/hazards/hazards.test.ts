@@ -55,14 +55,22 @@ function leg(mode: Mode, h: readonly number[], aspectDeg: number, lon = 11): Sam
   const all = (value: number) => Float64Array.from(h, () => value);
   const ground = (deg: number) => Float32Array.from(h, () => deg);
   return {
-    ...{ mode, h: Float64Array.from(h), s: Float64Array.from(h, (_, i) => 100 * i) },
-    ...{ lon: all(lon), lat: all(47), slope: ground(35), aspect: ground(aspectDeg) },
+    mode,
+    h: Float64Array.from(h),
+    s: Float64Array.from(h, (_, i) => 100 * i),
+    lon: all(lon),
+    lat: all(47),
+    slope: ground(35),
+    aspect: ground(aspectDeg),
   } as Partial<SampledRoute> as SampledRoute;
 }
 
 const state = resolve({ want: '2027-01-20', doc: DAILY, now: Date.UTC(2027, 0, 20, 8) });
 const issue = (daily = DAILY): IssueInForce => ({
-  ...{ state, daily, regions: REGIONS, period: 'morning' },
+  state,
+  daily,
+  regions: REGIONS,
+  period: 'morning',
   other: { period: 'afternoon', daily },
   foreignHost: '',
   hasEnded: () => false,
@@ -218,8 +226,11 @@ test.each<[Partial<Record<'on' | 'under' | 'below', number>>, metres: number, Re
 ])('%j for %d m', (found, metres, texts) => {
   const both = (value = 0) => Float32Array.of(value, value);
   const hazards = {
-    ...{ on: both(found.on), under: both(found.under), below: both(found.below) },
-    ...{ underDist: both(82), coarse: true },
+    on: both(found.on),
+    under: both(found.under),
+    below: both(found.below),
+    underDist: both(82),
+    coarse: true,
   } as Partial<RouteHazards> as RouteHazards;
   const facts = terrainFacts([{ mode: 'skin', s: Float64Array.of(0, metres), hazards }]);
   expect(facts).toHaveLength(texts.length);

@@ -30,7 +30,9 @@ export function lineSentence(
   const { level, lo, hi, aspects, coreShare } = dominant;
   const share = byLevel[level] / total;
   const most = t('{share} {ofLine} is in level {level} ({name}) terrain{heights}', {
-    ...{ share: percent(share), ofLine: ofLine(what), ...words(level) },
+    share: percent(share),
+    ofLine: ofLine(what),
+    ...words(level),
     heights: heights(lo, hi),
   });
   // However short the way through it is.
@@ -46,7 +48,8 @@ export function lineSentence(
   const isFacing = aspects.length > 0 && aspects.length < ASPECTS.length;
   const facing = aspects.map((name) => t(name)).join(', ');
   return t("{rated}; {share} is in the bulletin's core zone{facing}", {
-    ...{ rated, share: percent(core) },
+    rated,
+    share: percent(core),
     facing: isFacing ? ` (${t('{aspects}-facing', { aspects: facing })})` : '',
   });
 }

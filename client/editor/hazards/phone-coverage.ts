@@ -32,7 +32,8 @@ export interface PhoneCoverage {
 export function createPhoneCoverage(parts: CoverageParts, landed: () => void): PhoneCoverage {
   const { coverage, nowMs, readJson, readBytes } = parts;
   const indexes = createKeptFiles({
-    ...{ nowMs, landed },
+    nowMs,
+    landed,
     read: async (url) => prepareIndex((await readJson(url)).json as CoverageIndexFile),
   });
   const tiles = createKeptFiles({ nowMs, landed, read: readTile });

@@ -25,7 +25,9 @@ export function createTourLevels({
     if (!held || !danger) return null;
     const { regions } = danger;
     return {
-      ...{ danger, half: held.period, about: aboutIssue(held, regions) },
+      danger,
+      half: held.period,
+      about: aboutIssue(held, regions),
       isPartUnrated: regions.some((id) => regionStanding(held, id).by === 'nobody'),
     };
   };

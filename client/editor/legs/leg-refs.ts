@@ -5,7 +5,9 @@ import type { NearRoad } from './roads-near.ts';
 
 export function refOf({ id, type, name, lift, difficulty, sid, area, k }: LineFeature): LegRef {
   const shared = {
-    ...{ src: 'openskimap' as const, id, name },
+    src: 'openskimap' as const,
+    id,
+    name,
     ...(sid && { area: [sid, area] as [string, string] }),
     ...(k && { k }),
   };
@@ -15,5 +17,10 @@ export function refOf({ id, type, name, lift, difficulty, sid, area, k }: LineFe
 }
 
 export const refOfRoad = ({ id, name, cls, group }: NearRoad): LegRef => ({
-  ...{ src: 'osm', kind: 'road', id, name, cls, group },
+  src: 'osm',
+  kind: 'road',
+  id,
+  name,
+  cls,
+  group,
 });

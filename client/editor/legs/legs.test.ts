@@ -23,8 +23,16 @@ import { switchRuns } from './switch-runs.ts';
 
 const line = (type: 'lift' | 'run', coords: readonly LonLat[]) =>
   ({
-    ...{ id: 'x1', type, name: 'Karbahn', lift: 'chair_lift', difficulty: 'easy' },
-    ...{ sid: 'abc', area: 'Kar', k: 'k1', ref: '', tunnel: false },
+    id: 'x1',
+    type,
+    name: 'Karbahn',
+    lift: 'chair_lift',
+    difficulty: 'easy',
+    sid: 'abc',
+    area: 'Kar',
+    k: 'k1',
+    ref: '',
+    tunnel: false,
     lon: Float64Array.from(coords, ([lon]) => lon),
     lat: Float64Array.from(coords, ([, lat]) => lat),
   }) satisfies LineFeature;

@@ -91,7 +91,11 @@ export function createLegs(ctx: EditorContext): LegRoom {
 
   function sampleOnce(leg: TourLeg, kept = state.samples, whenRough = () => {}): SampledRoute {
     return sampleLeg(leg, kept, {
-      ...{ source, gen: state.gen, recall: rooms.checks.recall, isTourHere, readFiner: whenRough },
+      source,
+      gen: state.gen,
+      recall: rooms.checks.recall,
+      isTourHere,
+      readFiner: whenRough,
       legCount: () => allLegs(state.doc).length,
     });
   }
@@ -115,7 +119,10 @@ export function createLegs(ctx: EditorContext): LegRoom {
     const { doc, vid, samples } = state;
     const painted = strokes(doc).length;
     return {
-      ...{ doc, vid, samples, reading: null },
+      doc,
+      vid,
+      samples,
+      reading: null,
       get start() {
         return state.start;
       },

@@ -61,7 +61,9 @@ export function holdProfile(
     const { color = UNKNOWN, dash } = lookOf(drawn[k]);
     const range = [i0, i1 + 1] as const;
     return {
-      ...{ lon: lon.subarray(...range), lat: lat.subarray(...range), dash },
+      lon: lon.subarray(...range),
+      lat: lat.subarray(...range),
+      dash,
       color: dim(color, DIMMED),
     };
   });
@@ -92,7 +94,9 @@ export function easeLine(
           return start + (end[i0 + i] - start) * eased;
         });
       return {
-        ...{ lon: between(to.lon, 0), lat: between(to.lat, 1), dash },
+        lon: between(to.lon, 0),
+        lat: between(to.lat, 1),
+        dash,
         color: dim(color, DIMMED + (1 - DIMMED) * eased),
       };
     });

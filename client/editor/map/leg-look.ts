@@ -68,7 +68,9 @@ export function pointsOf(leg: TourLeg): Pick<DrapedPoly, 'lon' | 'lat'> {
 /** What a drag would put the route on: wide, white and with a light rim. */
 export const litLine = ({ lon, lat }: MapLine): LegPoly => ({
   ...densify(lon, lat, STEP_M, MOST_POINTS),
-  ...{ color: 0xffffff, wmul: 1.7, halo: true },
+  color: 0xffffff,
+  wmul: 1.7,
+  halo: true,
 });
 
 /** Towards black. */

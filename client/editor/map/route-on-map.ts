@@ -127,7 +127,9 @@ export function createRouteOnMap({ host, rooms, state, terrain }: EditorContext)
     return [
       {
         ...pointsOf(leg),
-        ...{ color: colour(leg), wmul: width, dir: isOnWay ? dirOf(leg) : undefined },
+        color: colour(leg),
+        wmul: width,
+        dir: isOnWay ? dirOf(leg) : undefined,
         dash: zigzags.length ? 0 : dashOf(leg, isOnWay),
       },
       ...zigzags.map((track) => ({ ...track, wmul: 0.4 * width })),
@@ -216,7 +218,8 @@ export function createRouteOnMap({ host, rooms, state, terrain }: EditorContext)
       layers.glow,
       glowing.map((leg) => ({
         ...pointsOf(leg),
-        ...{ color: colour(leg), dash: isRide(leg.properties) ? 1 : 0 },
+        color: colour(leg),
+        dash: isRide(leg.properties) ? 1 : 0,
       })),
     );
     drawRoads(way);

@@ -53,8 +53,10 @@ const featureOf = ({ pts, area }: Drawing): TourNote => ({
 const polyOf = (pts: readonly LonLat[], isLit: boolean): DrapedPoly => ({
   lon: pts.map(([lon]) => lon),
   lat: pts.map(([, lat]) => lat),
-  ...{ color: isLit ? LIT : PLAIN, wmul: isLit ? LIT_WIDTH : 1 },
-  ...{ dash: isLit ? 0 : DASHED, halo: true },
+  color: isLit ? LIT : PLAIN,
+  wmul: isLit ? LIT_WIDTH : 1,
+  dash: isLit ? 0 : DASHED,
+  halo: true,
 });
 
 export function createNotes(ctx: EditorContext): TourNotes {

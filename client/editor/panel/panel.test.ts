@@ -82,7 +82,13 @@ test('over ground without heights no climb is told, nor how long it takes', () =
 });
 
 const LIVE: LiveStatus = {
-  ...{ open: true, stale: false, name: 'Kar', url: '', updated: '', savedAt: 0, fail: null },
+  open: true,
+  stale: false,
+  name: 'Kar',
+  url: '',
+  updated: '',
+  savedAt: 0,
+  fail: null,
 };
 const QUIET: AreaStatus = { mapped: true, loading: false, fail: null };
 test.each<[Partial<LiveStatus> | null, Partial<AreaStatus>, string, string]>([

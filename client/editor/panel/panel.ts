@@ -63,7 +63,9 @@ export function createPanel(ctx: EditorContext): EditorPanel {
   const strip = createTourStrip(ctx, sheet.layout);
   const colourOf = (leg: TourLeg) => cssColour(rooms.route.colourOf(leg));
   const drawList = createRouteList(ctx, {
-    ...{ list: frame.legs, lifts, colourOf },
+    list: frame.legs,
+    lifts,
+    colourOf,
     setCondition: variantRow.setCondition,
   });
   let busyText = '';
@@ -168,7 +170,8 @@ export function createPanel(ctx: EditorContext): EditorPanel {
 
   const drawings = (): NoteDrawing[] =>
     notes(state.doc).map((note) => ({
-      ...{ id: note.id, text: note.properties.text },
+      id: note.id,
+      text: note.properties.text,
       ...noteShape(note)!,
     }));
 

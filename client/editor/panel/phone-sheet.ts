@@ -117,8 +117,13 @@ export function createPhoneSheet(
     if (!isSheet() || isControl) return;
     const from = panel.getBoundingClientRect().height;
     drag = {
-      ...{ pointer: event.pointerId, y0: event.clientY, from, height: from },
-      ...{ speed: 0, movedPx: 0, atMs: clock.ticksMs() },
+      pointer: event.pointerId,
+      y0: event.clientY,
+      from,
+      height: from,
+      speed: 0,
+      movedPx: 0,
+      atMs: clock.ticksMs(),
     };
     panel.classList.add('drag');
     head.setPointerCapture(event.pointerId);

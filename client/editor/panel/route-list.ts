@@ -110,7 +110,12 @@ export function createRouteList(
     if (isOwed) return;
     const rows = way.length
       ? legList({
-          ...{ doc: state.doc, vid: state.vid, sel: state.sel, way, colourOf, brushColour },
+          doc: state.doc,
+          vid: state.vid,
+          sel: state.sel,
+          way,
+          colourOf,
+          brushColour,
           notes: legNoteMatches(way, notes),
           sample,
           liftLine: lifts.lineOf,

@@ -39,7 +39,9 @@ export function createSunAlongTour({ host, state }: EditorContext): SunAlongTour
   let days: PisteTempSnapshot['days'] = plainDays(runtime.nowMs(), time.hasDate);
 
   const without = (told: Extract<LineSun, { grid: null }>): PisteTempSnapshot => ({
-    ...{ samples: [], when: time.when(), days },
+    samples: [],
+    when: time.when(),
+    days,
     sun: told,
   });
   const clear = () => strip.setTemp(OWNER, without({ status: 'loading', text: '', grid: null }));

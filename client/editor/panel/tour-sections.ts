@@ -49,10 +49,15 @@ export function tourSections(
     const end = placeAt(to);
     return {
       ...read,
-      ...{ at: starts[i], descent: SKI_DOWN.has(mode), mode, color: colourOf(leg) },
+      at: starts[i],
+      descent: SKI_DOWN.has(mode),
+      mode,
+      color: colourOf(leg),
       isCut: i > 0 && isOnlyCut(way[i - 1], leg),
-      ...{ avy: read.hazards, danger: dangerKnown([read]) },
-      ...{ sw: turnsOf(read), ...wordsOf(leg, read) },
+      avy: read.hazards,
+      danger: dangerKnown([read]),
+      sw: turnsOf(read),
+      ...wordsOf(leg, read),
       summit: end?.kind === 'summit' ? end.name : '',
       hut: end?.kind === 'hut' ? end.name : '',
       stop: stopOf(end),

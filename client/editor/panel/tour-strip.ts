@@ -51,9 +51,14 @@ export function createTourStrip(
 ): TourStrip {
   const { strip } = host;
   const options: StripOptions = {
-    ...{ solo: true, dock: true, modes: true },
+    solo: true,
+    dock: true,
+    modes: true,
     empty: t('The profile of your route appears here as you draw it.'),
-    ...{ fmtSnow: host.fmtSnow, since: host.since, pending: host.linePending, time: host.time },
+    fmtSnow: host.fmtSnow,
+    since: host.since,
+    pending: host.linePending,
+    time: host.time,
     cover: host.danger.coverAt,
     onHover: host.cursor,
     onGo: (at) => host.show(at, GO_M),
@@ -83,8 +88,13 @@ export function createTourStrip(
         host.danger.revision,
         notes,
         sections.map(({ color, name, danger, summit, hut, stop, stopFrom }) => [
-          ...[color, name, danger],
-          ...[summit, hut, stop, stopFrom],
+          color,
+          name,
+          danger,
+          summit,
+          hut,
+          stop,
+          stopFrom,
         ]),
       ]);
       const isSame = stats.length === read.length && stats.every((each, i) => each === read[i]);

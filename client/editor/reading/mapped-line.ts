@@ -119,6 +119,11 @@ export function measureLine(mapped: Mapped, corridor: PaintedCorridor): MappedLi
   }
   return {
     f: { type: mapped.type, id: feature.id },
-    ...{ mapped, line, metres, L: metres[metres.length - 1], d, pos },
+    mapped,
+    line,
+    metres,
+    L: metres[metres.length - 1],
+    d,
+    pos,
   };
 }

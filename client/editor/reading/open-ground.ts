@@ -172,7 +172,9 @@ export function createOpenGround(parts: OpenGroundParts): OpenGround {
     if (!end || metresApart(end, target) < LEAST_CHAIN_M) return false;
     const paint = brush.brushFor(from, to, target);
     const wish: ChainWish = {
-      ...{ via: points, brush: paint, isFree: false },
+      via: points,
+      brush: paint,
+      isFree: false,
       profile: intent > 0 ? 'skin' : 'ski',
     };
     let hasLeft = false;

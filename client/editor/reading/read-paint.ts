@@ -245,7 +245,11 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
   async function hutsIn(corridor: PaintedCorridor): Promise<TourObjective[]> {
     const huts = await host.huts(pointsOf(corridor));
     return huts.map(({ name, lon, lat, ele }) => ({
-      ...{ kind: 'hut', name: name || t('hut'), lon, lat, ele },
+      kind: 'hut',
+      name: name || t('hut'),
+      lon,
+      lat,
+      ele,
     }));
   }
 
@@ -329,7 +333,9 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     const bands = await bendsOf(bending, corridor, standing);
     const peaks = peaksIn(desk, corridor).filter(isNew);
     const read: ReadPaint = {
-      ...{ corridor, heightAt, depthAt: legs.depthAt },
+      corridor,
+      heightAt,
+      depthAt: legs.depthAt,
       h: Float64Array.from(points, (at) => heightAt(...at)),
       peaks: new Set(peaks.flatMap((peak) => samplesNear(corridor, peak, 0, n - 1))),
       leftRoads: unsnappedRoads(desk.doc),
@@ -365,17 +371,28 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     await terrain.ensure(brush.points);
     desk.alive();
     const ground = createOpenGround({
-      ...{ desk, legs, terrain, corridor, h: read.h, brush, peaks, huts, topH, announce },
+      desk,
+      legs,
+      terrain,
+      corridor,
+      h: read.h,
+      brush,
+      peaks,
+      huts,
+      topH,
+      announce,
       bentH: Float64Array.from(brush.points, (at) => heightAt(...at)),
       endStop: stops.end,
     });
     await walk();
     if (!isBegun) markStart(desk, start);
     return {
-      ...{ honoured, peaks: ground.peaks },
+      honoured,
+      peaks: ground.peaks,
       pieces: pieces.map(({ ft, i0, i1 }) => ({
         ...(ft ? { kind: ft.f.type, id: ft.f.id, name: nameOf(ft) } : { kind: 'terrain' as const }),
-        ...{ from: Math.round(s[i0]), to: Math.round(s[i1]) },
+        from: Math.round(s[i0]),
+        to: Math.round(s[i1]),
       })),
     };
 
@@ -390,7 +407,9 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
         const from = before ? Math.max(0, before.i1 - 2) : 0;
         const join = (to: LonLat) => brush.brushFor(from, i1, to);
         const along = {
-          ...{ from: points[i0], to: points[i1], brush: join },
+          from: points[i0],
+          to: points[i1],
+          brush: join,
           joinM: reachM(meanRadius(corridor, i0, i1)),
         };
         if (ft) await follow(ft.mapped, along);

@@ -60,7 +60,8 @@ export async function readStretch(
   const own = sliceLink(corridor, i0, i1);
   const read = await readPaint(desk, next ? extendLink(own, next.geometry.coordinates[0]) : own, {
     waypoints: waypoints(standing).filter((waypoint) => !isServed(waypoint)),
-    ...{ standing, noEndStop: next !== undefined },
+    standing,
+    noEndStop: next !== undefined,
   });
   if (next) await arriveAt(desk, next.properties.from, corridor.rad[i1], legRoom);
   const begun = start && startOf(doc);

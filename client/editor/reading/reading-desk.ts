@@ -45,7 +45,11 @@ export function createReadingDesk(
   const rests = createRests(clock);
   const alive = () => generations.check(generation);
   return {
-    ...{ doc, vid, alive, start: null, samples: new Map() },
+    doc,
+    vid,
+    alive,
+    start: null,
+    samples: new Map(),
     reading: { after, from: null, terrain: new Set() },
     wait: (search) => generations.wait(generation, search),
     async slice() {

@@ -26,8 +26,16 @@ const peak: PlaceRow = {
 };
 
 const mapped = (type: 'lift' | 'run', id: string, coords: readonly LonLat[]): LineFeature => ({
-  ...{ id, type, name: id, lift: type === 'lift' ? 'chair_lift' : '', difficulty: 'easy' },
-  ...{ sid: 'abc', area: 'Kar', k: id, ref: '', tunnel: false },
+  id,
+  type,
+  name: id,
+  lift: type === 'lift' ? 'chair_lift' : '',
+  difficulty: 'easy',
+  sid: 'abc',
+  area: 'Kar',
+  k: id,
+  ref: '',
+  tunnel: false,
   lon: Float64Array.from(coords, ([lon]) => lon),
   lat: Float64Array.from(coords, ([, lat]) => lat),
 });
@@ -36,8 +44,10 @@ function openEditor(feats: readonly LineFeature[] = [], huts: readonly NamedPlac
   const pistes = { visible: true, feats, linesAt: async () => feats } as unknown as PisteLayer;
   const editor = fakeEditor({
     host: {
-      ...{ places: () => [peak], huts: async () => huts },
-      ...{ pistes: () => pistes, pick: () => null },
+      places: () => [peak],
+      huts: async () => huts,
+      pistes: () => pistes,
+      pick: () => null,
     },
   });
   return { ...editor, reading: createReading(editor) };
@@ -213,7 +223,8 @@ test('a tour that is painted from a hut begins there, however the hand has tremb
   expect(told(state.doc)).toEqual(['skin']);
   const [up] = legs(state.doc);
   expect(nodes(state.doc).find(({ id }) => id === up.properties.from)?.properties).toMatchObject({
-    ...{ kind: 'hut', name: 'Karhütte 1890 m' },
+    kind: 'hut',
+    name: 'Karhütte 1890 m',
   });
 });
 

@@ -50,7 +50,9 @@ export function createReading(ctx: EditorContext): RouteReading {
   const tools: ReadingTools = {
     ctx,
     ...createPaintReader({
-      ...{ host, terrain, legs: rooms.legs },
+      host,
+      terrain,
+      legs: rooms.legs,
       announce: (key, text) => rooms.panel.announce(key, text),
     }),
     openDesk: (generation, work) => createReadingDesk(generations, generation, host.runtime, work),
@@ -200,7 +202,9 @@ export function createReading(ctx: EditorContext): RouteReading {
     const round = (deg: number) => Math.round(deg * 1e6) / 1e6;
     const target = hit && frame.toGeo(hit.x, hit.z).map(round);
     return {
-      ...{ lon: round(lon), lat: round(lat), ele: Math.round(y / (host.exag() || 1)) },
+      lon: round(lon),
+      lat: round(lat),
+      ele: Math.round(y / (host.exag() || 1)),
       ...(target && { target: [target[0], target[1]] as LonLat }),
     };
   }

@@ -30,7 +30,9 @@ export function recordStrokes(
     if (range && (range.i1 < i0 || range.i0 > i1)) continue;
     const own = legs.filter((_, i) => range && spans[i].a <= range.i1 && spans[i].b >= range.i0);
     Object.assign(stroke, {
-      ...{ pistes, risk: STEEP_RISK, build },
+      pistes,
+      risk: STEEP_RISK,
+      build,
       terrain: [...terrain].sort().join(' + ') || 'none',
       pieces: ofStroke[k],
       legs: own.map(({ id }) => id),

@@ -37,11 +37,15 @@ function tileOf(firstId: number) {
   };
   return {
     lifts: SIDES.map((side, k) => ({
-      ...{ id: firstId + k, type: 'chair_lift', name: `Lift ${k}` },
+      id: firstId + k,
+      type: 'chair_lift',
+      name: `Lift ${k}`,
       line: line([along(side, 2000), along(side, 400)]),
     })),
     runs: SIDES.map((side, k) => ({
-      ...{ id: firstId + k, difficulty: 'easy', name: `Run ${k}` },
+      id: firstId + k,
+      difficulty: 'easy',
+      name: `Run ${k}`,
       line: line([along(side, 400, 300), along(side, 1200, 500), along(side, 2000, 300)]),
     })),
   };
@@ -118,7 +122,9 @@ async function openEditor() {
 }
 
 const told = ({ geometry, properties: { mode, ref } }: TourLeg) => ({
-  ...{ mode, name: ref?.name, line: geometry.coordinates },
+  mode,
+  name: ref?.name,
+  line: geometry.coordinates,
 });
 
 const holds = (now: TourLeg, leg: TourLeg) => {
@@ -157,7 +163,9 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])(
       const line = leg.geometry.coordinates;
       const at = line[line.length >> 1];
       const hits = {
-        ...{ waypointAt: () => null, stopAt: () => null, liftAt: () => null },
+        waypointAt: () => null,
+        stopAt: () => null,
+        liftAt: () => null,
         bendAt: () => ({ leg, at, isOnWay: true }),
       } as unknown as RouteHits;
       const [x, y] = onScreen(at);

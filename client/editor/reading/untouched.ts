@@ -80,7 +80,9 @@ export function unreadStretch(
   const i0 = begin ? spans[begin - 1].b : 0;
   const i1 = end < legs.length ? spans[end].a : corridor.n - 1;
   return {
-    ...{ i0, i1, replaced: legs.slice(begin, end) },
+    i0,
+    i1,
+    replaced: legs.slice(begin, end),
     before: legs.map(kept).slice(0, begin),
     behind: legs.map(kept).slice(end),
   };

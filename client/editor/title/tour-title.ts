@@ -63,7 +63,8 @@ export function createTourTitle({ host, rooms, state }: EditorContext): TourTitl
     const { doc } = state;
     const main = legs(doc, 'main').map((leg) => rooms.legs.sample(leg));
     return JSON.stringify([
-      ...[doc.velmora.id, isGiven()],
+      doc.velmora.id,
+      isGiven(),
       main.map((leg) => [leg.id, leg.geomSig, factsOf(leg)]),
       nodes(doc).map(({ properties: { kind, name } }) => [kind, name]),
     ]);

@@ -13,7 +13,13 @@ vi.stubGlobal('document', { addEventListener() {} });
 const { createCarParks } = await import('./car-parks.ts');
 
 const park = (about: Partial<ParkingRecord> = {}): ParkingRecord => ({
-  ...{ lon: 0, lat: 0, flags: 0, cap: 0, name: '', ac: 0, near: '' },
+  lon: 0,
+  lat: 0,
+  flags: 0,
+  cap: 0,
+  name: '',
+  ac: 0,
+  near: '',
   ...about,
 });
 
@@ -67,7 +73,12 @@ test('the car parks along a long tour are found, also while no roads are drawn',
   for (const [i, [lon, lat]] of tour.entries()) {
     const [x, y] = [lon, lat].map((degrees) => Math.round(1e5 * degrees));
     api.files.set(`${folder}/${keys[i]}.json`, {
-      ...{ n: 1, id0: i, dids: [], cls: 't1', lens: [2], lines: [x, y, 100, 100] },
+      n: 1,
+      id0: i,
+      dids: [],
+      cls: 't1',
+      lens: [2],
+      lines: [x, y, 100, 100],
       pk: [
         [x, y, 0],
         [0, 4000, 0],

@@ -2,7 +2,9 @@ import { expect, test } from 'vitest';
 import { liftAt } from './lift-at.ts';
 
 const lift = (name: string, lon: number, type: 'lift' | 'run' = 'lift') => ({
-  ...{ name, type, lat: Float64Array.of(47, 47.02) },
+  name,
+  type,
+  lat: Float64Array.of(47, 47.02),
   lon: Float64Array.of(lon, lon),
 });
 

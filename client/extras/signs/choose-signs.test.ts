@@ -15,7 +15,10 @@ const RULES: SignRules<Sign> = { reachOf: () => 5000, radiusOf: () => 10, areaPx
 
 /** Where it stands in the window, in pixels. */
 const sign = (_k: string, px: number, py: number, sc = 0): Sign => ({
-  ...{ lon: 0, lat: 0, _k, sc },
+  lon: 0,
+  lat: 0,
+  _k,
+  sc,
   x: 2 * (px - SIDE / 2),
   z: 2 * (py - SIDE / 2),
 });
@@ -35,7 +38,14 @@ function frameOf({ viewM = 1000, panels = [], names = [], heightAt = () => 0 }: 
   camera.updateMatrixWorld();
   const ground = { finestHeightAt: heightAt, sightHeightAt: heightAt };
   return {
-    ...{ w: SIDE, h: SIDE, viewM, exag: 1, fogNear: 1e6, fogFar: 2e6, relief: 1, revision: 1 },
+    w: SIDE,
+    h: SIDE,
+    viewM,
+    exag: 1,
+    fogNear: 1e6,
+    fogFar: 2e6,
+    relief: 1,
+    revision: 1,
     eye: camera.position,
     pv: cameraPV(camera),
     ground: ground as unknown as SignFrame['ground'],

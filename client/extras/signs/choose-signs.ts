@@ -221,8 +221,16 @@ export class SignChooser<Item extends Sign> {
 
   #record(at: number, s: Item): Candidate<Item> {
     this.#pool[at] ??= {
-      ...{ s, sx: 0, sy: 0, r: 0, y: 0, mastPx: 0, awayM: 0 },
-      ...{ alpha: 0, sel: false, won: false },
+      s,
+      sx: 0,
+      sy: 0,
+      r: 0,
+      y: 0,
+      mastPx: 0,
+      awayM: 0,
+      alpha: 0,
+      sel: false,
+      won: false,
     };
     return this.#pool[at] as Candidate<Item>;
   }

@@ -4,8 +4,17 @@ import { type Departures, followDepartures, REFRESH_MS } from './live-departures
 import type { StopRecord } from './stop-record.ts';
 
 const STOP: StopRecord = {
-  ...{ lon: 11.006, lat: 46.965, x: 0, z: 0, _k: 'E0110_N0465:0' },
-  ...{ k: 'B', t: 2, n: 'Sölden Postplatz', r: '', o: 'PostAuto', sc: 0 },
+  lon: 11.006,
+  lat: 46.965,
+  x: 0,
+  z: 0,
+  _k: 'E0110_N0465:0',
+  k: 'B',
+  t: 2,
+  n: 'Sölden Postplatz',
+  r: '',
+  o: 'PostAuto',
+  sc: 0,
 };
 const FOUND = {
   stations: [{ id: '1', name: 'Sölden Postplatz', coordinate: { x: 46.965, y: 11.006 } }],

@@ -12,7 +12,17 @@ import {
 const place = (at: number, lon: number, lat: number) => ({ lon, lat, x: 0, z: 0, _k: String(at) });
 
 const stopAt = (lat: number, lon: number, about: Partial<StopRecord> = {}): StopRecord => ({
-  ...{ lon, lat, x: 0, z: 0, _k: '', k: 'B', t: 3, n: '', r: '', o: '', sc: 0 },
+  lon,
+  lat,
+  x: 0,
+  z: 0,
+  _k: '',
+  k: 'B',
+  t: 3,
+  n: '',
+  r: '',
+  o: '',
+  sc: 0,
   ...about,
 });
 

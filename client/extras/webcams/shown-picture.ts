@@ -15,8 +15,12 @@ export interface ShownPicture {
 }
 
 export const LIVE: ShownPicture = {
-  ...{ sel: null, want: null, queue: [] },
-  ...{ big: false, miss: new Set(), isGone: false },
+  sel: null,
+  want: null,
+  queue: [],
+  big: false,
+  miss: new Set(),
+  isGone: false,
 };
 
 export function choose(shown: ShownPicture, want: DayMinute | null): ShownPicture {

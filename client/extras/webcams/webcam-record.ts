@@ -29,7 +29,13 @@ export function decodeWebcams(file: unknown, frame: Pick<Frame, 'toWorld'>): Web
     const [x, z] = frame.toWorld(lon, lat);
     const slug = asText(each.slug);
     return {
-      ...{ lon, lat, x, z, slug, _k: slug, sc: 0 },
+      lon,
+      lat,
+      x,
+      z,
+      slug,
+      _k: slug,
+      sc: 0,
       title: asText(each.title) || slug,
       elevation: numberOf(each.elevation),
       azimuth: numberOf(each.azimuth),

@@ -33,7 +33,8 @@ export interface GraphDayEntry {
 
 /** Columns of the newest ranking that the network's own file calls otherwise. */
 const NAMES: Readonly<Record<string, keyof GraphDayEntry>> = {
-  ...{ avy_lvl: 'avy_level', new1_cm: 'new_cm' },
+  avy_lvl: 'avy_level',
+  new1_cm: 'new_cm',
 };
 
 /** A tour among the best of its tile in the oldest ranking. */

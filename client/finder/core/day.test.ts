@@ -53,12 +53,19 @@ test("a network's own day lies over the ranking, which keeps what it lacks", () 
     e: null,
   });
   expect(day?.get('a')).toMatchObject({
-    ...{ score: 48, new1: 10, new3: 30, dmean: 120, cm: 80, listed: true },
+    score: 48,
+    new1: 10,
+    new3: 30,
+    dmean: 120,
+    cm: 80,
+    listed: true,
   });
   expect(day?.get('b')).toMatchObject({ score: 0, listed: false, why: 'avalanche', l: 3 });
   expect(day?.get('d')).toMatchObject({ score: 60, listed: true, cm: null });
   expect(['a', 'b', 'c', 'd', 'e', 'toString'].filter((id) => day?.has(id))).toEqual([
-    ...['a', 'b', 'd'],
+    'a',
+    'b',
+    'd',
   ]);
   expect([dayTable(null, null), dayTable('x', [])]).toEqual([null, null]);
 });

@@ -81,7 +81,8 @@ export function rowCells(tour: FinderTour, day: TourDayAnswer): RowCells {
     band: isNumber(fun_lo) && isNumber(fun_hi) ? `${number(fun_lo)}–${number(fun_hi)}` : '',
     effort: isNumber(effort_h) ? fmt(effort_h, 1, ' h') : '',
     effortParts: effortHours(tour),
-    ...{ fresh: fresh?.depth ?? '', freshDays: fresh?.days ?? '' },
+    fresh: fresh?.depth ?? '',
+    freshDays: fresh?.days ?? '',
     sources: above0(nsrc),
     photos: above0(nphoto),
   };

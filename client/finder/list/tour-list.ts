@@ -79,12 +79,19 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
   const foot = h('div', 'foot');
   host.replaceChildren(published, rows, foot);
   const shared = createSharedList(published, {
-    ...{ open: parts.openPublished, resized: parts.resized },
+    open: parts.openPublished,
+    resized: parts.resized,
   });
 
   let view: TourListView = {
-    ...{ groups: [], group: 'objective', isOnScreen: false, nextKm: null },
-    ...{ selected: null, text: '', around: null, me: null },
+    groups: [],
+    group: 'objective',
+    isOnScreen: false,
+    nextKm: null,
+    selected: null,
+    text: '',
+    around: null,
+    me: null,
   };
   let pages = 1;
   /** Makes a row at each step. */

@@ -234,7 +234,14 @@ export function createTourPage(host: HTMLElement, parts: TourPageParts): TourPag
     const danger = date ? parts.dangerOf(tour) : null;
     const twin = listedTwin(tour, record);
     const inputs = JSON.stringify([
-      ...[tour.key, date, record, isChecked, danger, place, all.length, twin?.key],
+      tour.key,
+      date,
+      record,
+      isChecked,
+      danger,
+      place,
+      all.length,
+      twin?.key,
     ]);
     if (!isOther && inputs === drawn) return;
     drawn = inputs;

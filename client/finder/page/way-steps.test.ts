@@ -4,7 +4,11 @@ import { stepsOf } from './way-steps.ts';
 
 /** A hundredth of a degree of latitude: 1113 m. */
 const stretch = (a: string, b: string, mode = 'tour'): ChainStretch => ({
-  ...{ id: a + b, a, b, mode, flags: 0 },
+  id: a + b,
+  a,
+  b,
+  mode,
+  flags: 0,
   coords: [
     [11, 47],
     [11, 47.01],

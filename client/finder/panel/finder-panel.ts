@@ -151,9 +151,13 @@ function build(parts: FinderParts) {
     return joined(travelWords(tour), badge?.cls === 'bad' && badge.text, ended);
   }
   const list = createTourList(view.list, {
-    ...{ wordsOf, resetFilters, resized: view.fade },
+    wordsOf,
+    resetFilters,
+    resized: view.fade,
     dayOf: (tour) => ({
-      ...{ day: tours.dayOf(tour), date: parts.date(), level: dangers.levelOf(tour) },
+      day: tours.dayOf(tour),
+      date: parts.date(),
+      level: dangers.levelOf(tour),
       isPreview: dangers.standingOf(tour).isPreview,
     }),
     select: (key) => select(key, true),
@@ -168,12 +172,21 @@ function build(parts: FinderParts) {
     },
   });
   const page = createTourPage(view.page, {
-    ...{ tours: () => tours.loaded ?? [], dayOf: tours.dayOf, isChecked: tours.isChecked },
-    ...{ date: parts.date, travelWords },
-    ...{ select: (key) => select(key, false), backToList: () => setDetail(false) },
-    ...{ show: parts.show, close: () => close({ isForTour: true }) },
-    ...{ toast: parts.toast, nowMs: runtime.nowMs, dangerOf: dangers.want },
-    ...{ pages, fetchJSON: parts.fetchJSON, resized: view.fade },
+    tours: () => tours.loaded ?? [],
+    dayOf: tours.dayOf,
+    isChecked: tours.isChecked,
+    date: parts.date,
+    travelWords,
+    select: (key) => select(key, false),
+    backToList: () => setDetail(false),
+    show: parts.show,
+    close: () => close({ isForTour: true }),
+    toast: parts.toast,
+    nowMs: runtime.nowMs,
+    dangerOf: dangers.want,
+    pages,
+    fetchJSON: parts.fetchJSON,
+    resized: view.fade,
   });
 
   function tourPage(tour: FinderTour) {
@@ -183,7 +196,10 @@ function build(parts: FinderParts) {
   }
 
   const popover = createPopoverShell(root, {
-    ...{ window: frame, date: parts.date, phone: parts.phone, closed: store },
+    window: frame,
+    date: parts.date,
+    phone: parts.phone,
+    closed: store,
     count: () => (tours.loaded ? toursText(tours.found.tours.length) : ''),
     reset(id) {
       resetFilter(id);
@@ -192,13 +208,21 @@ function build(parts: FinderParts) {
     },
     mount: (content, body, isCurrent) =>
       content.mount(body, {
-        ...{ state, settle: store, parts, regionalSnow, isOpen: isCurrent, pickPlace },
+        state,
+        settle: store,
+        parts,
+        regionalSnow,
+        isOpen: isCurrent,
+        pickPlace,
         change(changes) {
           Object.assign(state, changes);
           soon();
         },
-        ...{ tours: () => tours.loaded, scoped: () => tours.found.scoped },
-        ...{ snowDays: () => tours.found.snowDays, places, place: search.place },
+        tours: () => tours.loaded,
+        scoped: () => tours.found.scoped,
+        snowDays: () => tours.found.snowDays,
+        places,
+        place: search.place,
       }),
   });
 
@@ -315,8 +339,14 @@ function build(parts: FinderParts) {
     if (!selected && !parts.phone()) selected = groups[0]?.rows[0]?.tour.key ?? null;
     const { group } = state;
     list.render({
-      ...{ groups, group, selected, text: search.text, around, me },
-      ...{ isOnScreen, nextKm },
+      groups,
+      group,
+      selected,
+      text: search.text,
+      around,
+      me,
+      isOnScreen,
+      nextKm,
     });
     page.render(tourOf(selected));
     renderStatus();
@@ -336,11 +366,23 @@ function build(parts: FinderParts) {
       DIAL_IDS.some((id) => DIALS[id].isSet(state)) || search.text !== '' || search.place !== null;
     view.showStatus(
       {
-        ...{ tours: shown.length, groups: groups.length, scope: state.scope, radius: state.radius },
-        ...{ place: search.place?.name ?? null, isWidened, hasPosition: me !== null },
-        ...{ hasView: parts.view() !== null, date, isRanked, isChecked: checkOf(index) !== null },
+        tours: shown.length,
+        groups: groups.length,
+        scope: state.scope,
+        radius: state.radius,
+        place: search.place?.name ?? null,
+        isWidened,
+        hasPosition: me !== null,
+        hasView: parts.view() !== null,
+        date,
+        isRanked,
+        isChecked: checkOf(index) !== null,
         isCut: tables.isCut,
-        ...{ isDayCut: isDayCut(), unsafe, unknownSnow, raised, unchecked },
+        isDayCut: isDayCut(),
+        unsafe,
+        unknownSnow,
+        raised,
+        unchecked,
         unmeasured: shown.filter(({ fun_asp }) => !fun_asp).length,
       },
       isFiltered,
@@ -368,7 +410,10 @@ function build(parts: FinderParts) {
   }
 
   const keys = listenToKeys({
-    ...{ root, field, list: view.list, selected: () => selected },
+    root,
+    field,
+    list: view.list,
+    selected: () => selected,
     select: (key) => select(key, false),
     show(key) {
       select(key, false);

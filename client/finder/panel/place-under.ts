@@ -45,7 +45,9 @@ export function placeUnder({
   );
   const middle = (tile.left + tile.right) / 2 - left;
   return {
-    ...{ left, top, maxHeight: Math.round(Math.max(LEAST_HEIGHT, view.height - top - FOOT)) },
+    left,
+    top,
+    maxHeight: Math.round(Math.max(LEAST_HEIGHT, view.height - top - FOOT)),
     tip: Math.round(clamp(middle, CORNER, widthPx - CORNER)),
   };
 }

@@ -67,7 +67,10 @@ export function nextOutside(
 
 /** A search by name also finds the tours of several days. */
 export const searchOf = (scope: Scope, text: string): FinderFilter => ({
-  ...{ ...scope, text, traverses: text !== '', avy: 'all' },
+  ...scope,
+  text,
+  traverses: text !== '',
+  avy: 'all',
 });
 
 const chosen = (value: Pair, usual: Pair) => (isSame(value, usual) ? undefined : value);
@@ -76,7 +79,14 @@ const chosen = (value: Pair, usual: Pair) => (isSame(value, usual) ? undefined :
 export function questionOf(state: FinderFilterState, snowDays: 3 | 5): FinderFilter {
   const { avy, newSnow, carryMax, smax, noBoot, access, classic, band, rose } = state;
   return {
-    ...{ avy, newSnow, carryMax, smax, noBoot, access, classic, snowDays },
+    avy,
+    newSnow,
+    carryMax,
+    smax,
+    noBoot,
+    access,
+    classic,
+    snowDays,
     vert: chosen(state.vert, DEF.vert),
     grade: chosen(state.grade, DEF.grade),
     effort: chosen(state.effort, DEF.effort),

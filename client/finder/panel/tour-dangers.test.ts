@@ -16,10 +16,15 @@ const regions = indexRegions({
   features: [{ id: 'R', geometry: { type: 'Polygon', coordinates: [OUTLINE] } }],
 });
 const issueOf = (want: string, lvl: number, outlook?: true) => ({
-  ...{ state: { want, day: want }, regions, period: 'morning', other: null },
-  ...{ foreignHost: '', hasEnded: () => false },
+  state: { want, day: want },
+  regions,
+  period: 'morning',
+  other: null,
+  foreignHost: '',
+  hasEnded: () => false,
   daily: {
-    ...{ regions: { R: 0 }, coverage: { A: { status: 'ok' } } },
+    regions: { R: 0 },
+    coverage: { A: { status: 'ok' } },
     bulletins: [{ src: 'A', outlook, danger: { all_day: [{ lvl }] } }],
   },
 });
@@ -33,7 +38,11 @@ test('reads the line of a page that is looked at, as long as it takes, and follo
   const tourLine = vi.fn(async () => line).mockRejectedValueOnce(new Error('no heights yet'));
   const { levelOf, want } = createTourDangers(
     {
-      ...{ runtime, tourLine, date: () => date, learnLevel: () => {}, levelAtEnds: () => 2 },
+      runtime,
+      tourLine,
+      date: () => date,
+      learnLevel: () => {},
+      levelAtEnds: () => 2,
       standingsAtEnds: () => [],
       bulletin: async () => bulletin as unknown as ShownBulletin,
     },

@@ -33,16 +33,22 @@ function setUp(
 ) {
   const search = createTourSearch(
     {
-      ...{ runtime: fakeRuntime(), date: () => '2027-01-20' },
+      runtime: fakeRuntime(),
+      date: () => '2027-01-20',
       view: () => ({ lon: 11, lat: 47, km: 10 }),
       day: {
-        ...{ load: async () => null, needTiles: async () => null },
-        ...{ get: () => undefined, index: () => null },
+        load: async () => null,
+        needTiles: async () => null,
+        get: () => undefined,
+        index: () => null,
       },
       graphDay: {
-        ...{ load: loadDay, snowDays: () => 3, has: () => true },
+        load: loadDay,
+        snowDays: () => 3,
+        has: () => true,
         index: () => ({ avalanche: { status } }),
-        ...{ hasFailed: () => false, retry() {} },
+        hasFailed: () => false,
+        retry() {},
         on:
           () =>
           ({ tid }) =>
@@ -54,8 +60,10 @@ function setUp(
   );
   const ask = async (text = '', chosen: Partial<FinderFilterState> = {}) => {
     const isNewest = await search.ask({
-      ...{ state: { ...DEF, scope: 'screen', ...chosen }, search: { text, place: null } },
-      ...{ me: null, minutesTo: () => null },
+      state: { ...DEF, scope: 'screen', ...chosen },
+      search: { text, place: null },
+      me: null,
+      minutesTo: () => null,
     });
     const { tours: found, ...more } = search.found;
     return { isNewest, names: found.map(({ name }) => name), ...more };

@@ -59,9 +59,18 @@ export interface TourSearch {
 }
 
 const NOTHING: Found = {
-  ...{ scoped: [], tours: [], groups: [] },
-  ...{ isWidened: false, around: null, isOnScreen: false, nextKm: null },
-  ...{ snowDays: 5, unsafe: 0, unknownSnow: 0, raised: 0, unchecked: 0 },
+  scoped: [],
+  tours: [],
+  groups: [],
+  isWidened: false,
+  around: null,
+  isOnScreen: false,
+  nextKm: null,
+  snowDays: 5,
+  unsafe: 0,
+  unknownSnow: 0,
+  raised: 0,
+  unchecked: 0,
 };
 
 interface Parts extends Pick<FinderParts, 'date' | 'day' | 'graphDay' | 'runtime'> {
@@ -197,7 +206,10 @@ export function createTourSearch(
       const atBest = filterGraph(untold, question, (tour) => atItsBest(dayOf(tour)), today);
       const from: LonLat | null = me ?? (view && [view.lon, view.lat]);
       const sorted = sortGraph(passing, state.sort, {
-        ...{ day: dayOf, from, travel: minutesTo, rose: state.rose },
+        day: dayOf,
+        from,
+        travel: minutesTo,
+        rose: state.rose,
       });
       const { tours, ...counts } = byCheck(sorted, dayOf);
       const { seen } = scope;
@@ -205,11 +217,17 @@ export function createTourSearch(
       const beyond =
         seen && isEmpty ? filterGraph(loaded, { ...question, traverses: false }, dayOf, today) : [];
       found = {
-        ...{ scoped: scoped.tours, isWidened: scoped.isWidened, tours, snowDays },
-        ...{ around: middleOf(scope, loaded), isOnScreen: Boolean(seen) },
+        scoped: scoped.tours,
+        isWidened: scoped.isWidened,
+        tours,
+        snowDays,
+        around: middleOf(scope, loaded),
+        isOnScreen: Boolean(seen),
         nextKm: seen ? nextOutside(seen, beyond) : null,
-        ...{ groups: groupGraph(tours, state.group), unsafe: unsafe.length },
-        ...{ unknownSnow: atBest.length, ...counts },
+        groups: groupGraph(tours, state.group),
+        unsafe: unsafe.length,
+        unknownSnow: atBest.length,
+        ...counts,
       };
       return true;
     },

@@ -118,8 +118,13 @@ function tourReference(id: unknown, { tours }: GraphRows): TourReference {
   const name = asText(id);
   return (
     tours.get(name) ?? {
-      ...{ id: name, name, missing: true },
-      ...{ asc: 0, len: 0, traverse: false, shape: '' },
+      id: name,
+      name,
+      missing: true,
+      asc: 0,
+      len: 0,
+      traverse: false,
+      shape: '',
     }
   );
 }
@@ -184,7 +189,10 @@ const alsoHere = ({ also_here: others }: GraphPlaceEntry, rows: GraphRows): Plac
   });
 
 const photoSection = (title: string, groups: readonly PhotoGroup[]): PhotoSection => ({
-  ...{ key: 'photos', title, groups, collapsed: false },
+  key: 'photos',
+  title,
+  groups,
+  collapsed: false,
 });
 
 const isEmpty = (section: Section): boolean =>
@@ -212,7 +220,8 @@ export function placeModel(entry: GraphPlaceEntry, rows: GraphRows): PageModel {
       return [
         withCount({ key: 'reach', title: 'Ways to reach this hut', rows: reachRows(entry, rows) }),
         withCount({
-          ...{ key: 'onward', title: 'Destinations from this hut' },
+          key: 'onward',
+          title: 'Destinations from this hut',
           rows: onwardRows(entry, rows),
         }),
         photos,
@@ -226,7 +235,8 @@ export function placeModel(entry: GraphPlaceEntry, rows: GraphRows): PageModel {
       return [
         withCount({ key: 'ways', title: 'Ways up', rows: reachRows(entry, rows) }),
         withCount({
-          ...{ key: 'descents', title: 'Other descents recorded from this objective' },
+          key: 'descents',
+          title: 'Other descents recorded from this objective',
           rows: descentRows(entry, rows),
         }),
         photos,
@@ -243,7 +253,9 @@ export function placeModel(entry: GraphPlaceEntry, rows: GraphRows): PageModel {
   const sections = sectionsOf();
   const area = asText(entry.area);
   return {
-    ...{ id, kind, sections },
+    id,
+    kind,
+    sections,
     name: asText(entry.name) || nameOf(id, rows),
     ele: count(entry.ele) || (row?.ele ?? 0),
     wd: asText(entry.wd),
@@ -266,8 +278,15 @@ export interface ValleyPlace {
 export function valleyModel(valley: ValleyPlace, tours: readonly GraphTourRow[]): PageModel {
   const { id, kind, name, wd = '', lon, lat } = valley;
   return {
-    ...{ id, kind, name, wd, lon, lat },
-    ...{ ele: 0, area: null, empty: tours.length === 0 },
+    id,
+    kind,
+    name,
+    wd,
+    lon,
+    lat,
+    ele: 0,
+    area: null,
+    empty: tours.length === 0,
     sections: [withCount({ key: 'tours', title: 'Tours that start here', rows: tours })],
   };
 }
@@ -347,7 +366,9 @@ export function connectionModel(
     id: String(conn.id),
     kind: 'connection',
     name: `${from.name} → ${to.name}`,
-    ...{ ele: 0, wd: '', area: null },
+    ele: 0,
+    wd: '',
+    area: null,
     sections: [
       { key: 'from', title: 'Where it comes from', rows: [from], collapsed: false },
       { key: 'to', title: 'Where it goes', rows: [to], collapsed: false },

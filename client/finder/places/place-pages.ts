@@ -144,7 +144,9 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
       hut?.open();
     };
     renderPlacePage(body, model, {
-      ...{ day: { date, table }, loadWiki: host.loadWiki, facts: hut?.facts },
+      day: { date, table },
+      loadWiki: host.loadWiki,
+      facts: hut?.facts,
       ...(at && { showOnMap }),
     });
     host.shown(found);

@@ -9,7 +9,15 @@ import {
 } from './suggestion-groups.ts';
 
 const tour = (id: string, more: Partial<SuggestedTour> = {}): SuggestedTour => ({
-  ...{ id, name: id, lon: 11, lat: 47, start: '', area: '', valley: '', dest: '', from: '' },
+  id,
+  name: id,
+  lon: 11,
+  lat: 47,
+  start: '',
+  area: '',
+  valley: '',
+  dest: '',
+  from: '',
   ...more,
 });
 const PLACES = new Map(

@@ -122,7 +122,9 @@ export function groupOf(
     placeId: string,
     title = places.get(placeId)?.name,
   ) => ({
-    ...{ key: `${kind}:${placeId}`, kind, placeId },
+    key: `${kind}:${placeId}`,
+    kind,
+    placeId,
     title: title ?? '',
   });
   if (places.get(start)?.kind === 'hut') return named('hut', start);

@@ -39,7 +39,9 @@ export interface Cell {
 
 /** Of words that are too wide. */
 const SHORT: Readonly<Record<string, string>> = {
-  ...{ moderate: 'mod.', difficult: 'diff.', 'very difficult': 'v. diff.' },
+  moderate: 'mod.',
+  difficult: 'diff.',
+  'very difficult': 'v. diff.',
 };
 
 /** Hours under which a stretch is not drawn. */

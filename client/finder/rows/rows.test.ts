@@ -30,7 +30,8 @@ test.each([
   ]);
   // What the bulletins have its line holds all the same.
   expect(cellsOf(tour(), { day: record, level: 4 }).avy).toMatchObject({
-    ...{ level: 4, small: 'bulletin' },
+    level: 4,
+    small: 'bulletin',
   });
 });
 

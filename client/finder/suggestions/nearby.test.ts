@@ -17,16 +17,21 @@ test('suggests what is near and not taken off the list for its danger, with the 
     {
       fields: ['st', 'score', 'avy_lvl'],
       tours: {
-        ...{ scored: ['listed', 60, 3], high: ['listed', 90, 4] },
-        ...{ dangerous: ['avalanche'], twin: ['near-duplicate'] },
+        scored: ['listed', 60, 3],
+        high: ['listed', 90, 4],
+        dangerous: ['avalanche'],
+        twin: ['near-duplicate'],
       },
     },
     null,
   );
   const unlisted = tour('unlisted', 3);
   const tours = [
-    ...[tour('scored', 29.9), tour('high', 4), tour('dangerous', 1)],
-    ...[tour('twin', 2), tour('far', 30.1)],
+    tour('scored', 29.9),
+    tour('high', 4),
+    tour('dangerous', 1),
+    tour('twin', 2),
+    tour('far', 30.1),
   ];
   const near = (isChecked: boolean) =>
     nearTours([...tours, unlisted], day, HERE, isChecked).map(({ id, score }) => [id, score]);

@@ -54,11 +54,18 @@ function panelRow(panel: GlassPanel, row: number): number[] {
     ? [...under.rect, ...under.rad, ...opsOf(under.f), ...under.bg, isNested ? 0 : under.f.sigma]
     : new Array(21).fill(0);
   return [
-    ...[...rect, ...rad, ...clip],
-    ...[f.sigma, op, kind.refract, Number(kind.disperse)],
+    ...rect,
+    ...rad,
+    ...clip,
+    f.sigma,
+    op,
+    kind.refract,
+    Number(kind.disperse),
     ...opsOf(f),
     ...(isUnder ? bg : NOTHING),
-    ...[...lower, Number(under !== null), Number(isNested)],
+    ...lower,
+    Number(under !== null),
+    Number(isNested),
     pts.length / 2 + 16 * Number(isEvenOdd) + 32 * row,
     ...pts,
   ];

@@ -150,7 +150,10 @@ export class PageWatch {
     }
     const ends = onWatched(() => this.#news.moved());
     for (const type of [
-      ...['transitionend', 'transitioncancel', 'animationend', 'animationcancel'],
+      'transitionend',
+      'transitioncancel',
+      'animationend',
+      'animationcancel',
       'scroll',
     ]) {
       document.addEventListener(type, ends, early);

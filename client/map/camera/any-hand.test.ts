@@ -19,8 +19,16 @@ const WINDOWS: readonly (readonly [width: number, height: number])[] = [
   [1280, 800],
 ];
 const KEYS: readonly CameraAction[] = [
-  ...(['pan-forward', 'pan-back', 'pan-left', 'pan-right'] as const),
-  ...(['yaw-left', 'tilt-up', 'tilt-down', 'zoom-in', 'zoom-out', 'reset'] as const),
+  'pan-forward',
+  'pan-back',
+  'pan-left',
+  'pan-right',
+  'yaw-left',
+  'tilt-up',
+  'tilt-down',
+  'zoom-in',
+  'zoom-out',
+  'reset',
 ];
 const MOUSE = { pointerType: 'mouse' };
 const RIGHT = { ...MOUSE, button: 2, buttons: 2 };

@@ -217,9 +217,13 @@ test('halfway, a flight on a slow device has asked for the snow where it ends, t
   const aside = new Vector3(60_000, 0, 0);
   map.lodLast = Number.NEGATIVE_INFINITY;
   map.fly = {
-    ...{ t0: runtime.ticksMs(), dur: 4000, hop: 0 },
-    ...{ p0: camera.position.clone(), q0: controls.target.clone() },
-    ...{ p1: camera.position.clone().add(aside), t1: controls.target.clone().add(aside) },
+    t0: runtime.ticksMs(),
+    dur: 4000,
+    hop: 0,
+    p0: camera.position.clone(),
+    q0: controls.target.clone(),
+    p1: camera.position.clone().add(aside),
+    t1: controls.target.clone().add(aside),
   };
   await frames(95, () => void map.stepFlight(runtime.ticksMs()));
   expect(withSnow).toContain('E0119_N0469');

@@ -35,7 +35,9 @@ export function initAppCodeUpdater(start: StartFacts, phone: AppCodePhone): void
   const line = document.getElementById('buildStamp');
   const updater = createCodeUpdater(
     {
-      ...{ runtime, plugin, channel },
+      runtime,
+      plugin,
+      channel,
       runningId: document.querySelector<HTMLMetaElement>('meta[name=build]')?.content || 'dev',
       // A request without an end would be the last one of this page.
       async fetchNew(url) {

@@ -99,7 +99,11 @@ async function phone({
     start,
   );
   return {
-    ...{ it, runtime, files, asked, notes },
+    it,
+    runtime,
+    files,
+    asked,
+    notes,
     checkIn: updater.checkIn,
     isKilled: () => callsLeft <= 0,
     /** What the phone app was told to serve, and when. */

@@ -48,8 +48,11 @@ function lackedBy({ disk }: FakeSaves, { tour: text, entries }: OfflineManifest)
   const cell = CELLS[lon < 11.1 ? 0 : 1];
   const there = entries.flatMap(([key, blob]) => (disk.content.has(`offline/${blob}`) ? key : []));
   return [
-    ...['/terrain/index.json', `/terrain/fine/${cell}`],
-    ...['/data/current.json', '/data/[0-9]+/index.json', `/data/[0-9]+/cells/${cell}`],
+    '/terrain/index.json',
+    `/terrain/fine/${cell}`,
+    '/data/current.json',
+    '/data/[0-9]+/index.json',
+    `/data/[0-9]+/cells/${cell}`,
   ].filter((path) => !there.some((key) => new RegExp(path).test(key)));
 }
 

@@ -158,7 +158,13 @@ export async function fakeSaves(
   const saves = createSaves(env);
   return {
     saves,
-    ...{ store, disk, runtime, around, asked, toasts, questions },
+    store,
+    disk,
+    runtime,
+    around,
+    asked,
+    toasts,
+    questions,
     async started() {
       while (!saves.job) await turns(1);
     },

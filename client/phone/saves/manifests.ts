@@ -9,8 +9,12 @@ export const REFRESH_MS = 3 * 3_600_000;
 
 /** Of a save without its map files. */
 export const noFiles = () => ({
-  ...{ refreshedAt: 0, complete: false, bytes: 0 },
-  ...{ counts: {}, entries: [], missing: [] },
+  refreshedAt: 0,
+  complete: false,
+  bytes: 0,
+  counts: {},
+  entries: [],
+  missing: [],
 });
 
 /** Stands for a save that has not been downloaded, also after a restart. */
@@ -51,7 +55,11 @@ export function retold(
   return {
     ...manifest,
     ...usedAt(manifest, now),
-    ...{ name, tour: text, link, pin, linesKey },
+    name,
+    tour: text,
+    link,
+    pin,
+    linesKey,
     ...(isMoved && { complete: false, needs: undefined, left: undefined }),
   };
 }

@@ -35,8 +35,10 @@ export function createSaves(page: SavesEnv): Saves {
     },
   };
   const state: SavesState = {
-    ...{ queue: createQueue(), running: null },
-    ...{ isBlocked: false, refused: new Set() },
+    queue: createQueue(),
+    running: null,
+    isBlocked: false,
+    refused: new Set(),
   };
   const downloads = (): Downloads => ({
     job: state.running,

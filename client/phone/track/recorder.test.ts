@@ -49,7 +49,11 @@ function phone(
     heard?.({ timestamp: t, coords } as GeolocationPosition);
   }
   return {
-    ...{ files, runtime, recorder, toasts, hear },
+    files,
+    runtime,
+    recorder,
+    toasts,
+    hear,
     /** The phone tells this watch nothing more. */
     fail(code?: number) {
       if (code) fail?.({ code } as GeolocationPositionError);
@@ -190,8 +194,12 @@ test('a recording goes on in the app that is opened again', async () => {
   await next.recorder.stop();
   expect(await pointsKept(next)).toEqual([15]);
   expect((await next.recorder.list())[0]?.points[0]).toEqual({
-    ...{ t: startedAt + STEP_MS, lon: 11, lat: 47.0001 },
-    ...{ alt: null, acc: 5, dem: 2100 },
+    t: startedAt + STEP_MS,
+    lon: 11,
+    lat: 47.0001,
+    alt: null,
+    acc: 5,
+    dem: 2100,
   });
 });
 

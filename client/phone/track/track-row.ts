@@ -30,7 +30,9 @@ interface Entry extends Pick<TrackFile, 'id' | 'name' | 'startedAt'> {
 }
 
 const entryOf = ({ id, name, startedAt, points }: TrackFile): Entry => ({
-  ...{ id, name, startedAt },
+  id,
+  name,
+  startedAt,
   isEmpty: !points.length,
   text: rowText(points),
 });

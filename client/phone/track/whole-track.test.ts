@@ -9,7 +9,10 @@ const frame = new Frame(REGIONS.alps.frame);
 /** Up a valley to the north-east and on to a summit. */
 const track = (lengthDeg: number) =>
   Array.from({ length: 900 }, (_, i) => ({
-    ...{ t: i, acc: null, alt: 1800 + i, dem: null },
+    t: i,
+    acc: null,
+    alt: 1800 + i,
+    dem: null,
     lon: 11 + (i / 900) * lengthDeg,
     lat: 47 + (i / 900) ** 2 * lengthDeg * 0.3,
   }));

@@ -89,8 +89,14 @@ export function createMap2D(options: Map2DOptions): BorderLayer {
       const bend = options.bend?.() ?? null;
       // Most frames of a resting map are for its pictures, its snow or its names.
       const from = [
-        ...[w, h, d, frame, countries.lines, states.lines],
-        ...[devicePixelRatio, options.pixelRatio?.()],
+        w,
+        h,
+        d,
+        frame,
+        countries.lines,
+        states.lines,
+        devicePixelRatio,
+        options.pixelRatio?.(),
         ...camera.matrixWorldInverse.elements,
         ...camera.projectionMatrix.elements,
         ...Object.values(bend ?? {}),

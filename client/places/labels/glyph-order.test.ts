@@ -3,7 +3,9 @@ import { capSpacing, compareStable, type GlyphCandidate, tooNear } from './glyph
 
 test('the open card comes first, then the score, then who was drawn before, then the key', () => {
   const candidate = (_k: string, sc?: number, marks: Partial<GlyphCandidate> = {}) => ({
-    ...{ sel: false, won: false, s: { _k, sc } },
+    sel: false,
+    won: false,
+    s: { _k, sc },
     ...marks,
   });
   const sorted = [

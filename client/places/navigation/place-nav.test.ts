@@ -21,7 +21,9 @@ function page(path = '/', rows: readonly PlaceRow[] = [HABICHT, SERLES]) {
   const world = { rows, isComplete: true, missing: [] as PlaceRow[], read: () => {} };
   const shown: string[] = [];
   const overlays = {
-    ...{ open: new Set<string>(), entry: false, backPending: false },
+    open: new Set<string>(),
+    entry: false,
+    backPending: false,
     name: null as unknown,
   };
   const location = { pathname: path, hash: '' };

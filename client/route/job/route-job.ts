@@ -151,8 +151,15 @@ export async function routeJob(
   opts: Pick<SlicedOptions, 'shouldCancel' | 'yieldTick' | 'slicePops'> = {},
 ): Promise<RouteSearchAnswer> {
   const t: RouteTimings = {
-    ...{ grid: 0, slope: 0, corridor: 0, search: 0, tidy: 0 },
-    ...{ expanded: 0, retry: false, cut: false, n: 0 },
+    grid: 0,
+    slope: 0,
+    corridor: 0,
+    search: 0,
+    tidy: 0,
+    expanded: 0,
+    retry: false,
+    cut: false,
+    n: 0,
   };
   const profile = F.profile(job.prof, { risk: job.risk });
 

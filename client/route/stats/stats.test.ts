@@ -131,7 +131,11 @@ test('a tour takes the time of the guidebooks, lifts their own, and its legs the
   expect(davSeconds({ km: 6, up: 1200, skiDown: 1200 })).toBeCloseTo(19_363, 0);
   expect(davSeconds({ km: 10, up: 600, footDown: 600 })).toBeCloseTo(16_406, -1);
   const timed = (mode: Mode, length: number, up: number, down: number, seconds: number) => ({
-    ...{ mode, length, up, down, seconds },
+    mode,
+    length,
+    up,
+    down,
+    seconds,
   });
   const way = [
     timed('lift', 2000, 500, 0, 600),

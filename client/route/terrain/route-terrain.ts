@@ -176,9 +176,13 @@ export function createRouteTerrain(api: RouteTerrainParts): RouteTerrainStore {
 
   /** The tiles last read: the next point of a line nearly always lies in the same ones. */
   const memo = {
-    ...{ column: Number.NaN, row: Number.NaN, quarter: -1, revision: -1, isSettled: false },
-    ...{ q: undefined as HeldTile<QuarterTile> | undefined },
-    ...{ c: undefined as HeldTile<CellTile> | undefined },
+    column: Number.NaN,
+    row: Number.NaN,
+    quarter: -1,
+    revision: -1,
+    isSettled: false,
+    q: undefined as HeldTile<QuarterTile> | undefined,
+    c: undefined as HeldTile<CellTile> | undefined,
   };
 
   /** Height in metres and spacing in degrees, into `found`. */
@@ -278,11 +282,19 @@ export function createRouteTerrain(api: RouteTerrainParts): RouteTerrainStore {
         }),
       );
     const job: TerrainPlan = {
-      ...{ box, x0, z0, dx: frame.kx * step, dz: frame.ky * step },
-      ...{ qkeys: qs, cells: cs, qres: spacings(qs, quarters), cres: spacings(cs, cells) },
+      box,
+      x0,
+      z0,
+      dx: frame.kx * step,
+      dz: frame.ky * step,
+      qkeys: qs,
+      cells: cs,
+      qres: spacings(qs, quarters),
+      cres: spacings(cs, cells),
     };
     return {
-      ...{ job, isSettled },
+      job,
+      isSettled,
       toGeo: (x, z) => frame.toGeo(x, z),
       toWorld: (lon, lat) => frame.toWorld(lon, lat),
     };

@@ -67,7 +67,13 @@ export function createRouteClient(
   }: RouteClientOptions = {},
 ): RouteClient {
   const counts = {
-    ...{ jobs: 0, viaWorker: 0, local: 0, workerMs: 0, killed: 0, cancelled: 0, spawns: 0 },
+    jobs: 0,
+    viaWorker: 0,
+    local: 0,
+    workerMs: 0,
+    killed: 0,
+    cancelled: 0,
+    spawns: 0,
     why: spawn ? '' : 'no Worker in this browser',
     engine: '',
   };

@@ -16,13 +16,32 @@ const { cs } = keysUnder(box);
 const src = { q: new Map(), c: new Map(cs.map((id) => [id, cellTile(id, () => 2000)])) };
 const at = (c: number, r: number) => [30 * c, 30 * r] as const;
 const job: RouteSearchJob = {
-  ...{ box, x0: 0, z0: 0, dx: 30, dz: 30, qkeys: [], cells: cs },
-  ...{ a: at(2, 2), b: at(40, 40), line: null, radii: null, prof: 'skin', risk: 1 },
+  box,
+  x0: 0,
+  z0: 0,
+  dx: 30,
+  dz: 30,
+  qkeys: [],
+  cells: cs,
+  a: at(2, 2),
+  b: at(40, 40),
+  line: null,
+  radii: null,
+  prof: 'skin',
+  risk: 1,
   maxExpand: 900_000,
 };
 const scan: HazardScanJob = {
-  ...{ box, x0: 0, z0: 0, dx: 30, dz: 30, qkeys: [], cells: cs },
-  ...{ xs: Float64Array.of(600), zs: Float64Array.of(600), rows: Float32Array.of(3, 0, 0, 0) },
+  box,
+  x0: 0,
+  z0: 0,
+  dx: 30,
+  dz: 30,
+  qkeys: [],
+  cells: cs,
+  xs: Float64Array.of(600),
+  zs: Float64Array.of(600),
+  rows: Float32Array.of(3, 0, 0, 0),
 };
 
 interface World extends Partial<RouteJobsParts> {
@@ -37,7 +56,9 @@ function makeWorkers(parts: World = {}) {
   const ports: RouteWorkerPort[] = [];
   const spawn = () => {
     const port: RouteWorkerPort = {
-      ...{ onmessage: null, onerror: null, terminate: vi.fn() },
+      onmessage: null,
+      onerror: null,
+      terminate: vi.fn(),
       postMessage: (message, transfer) => {
         asked.push(message);
         const received = structuredClone(message, { transfer });
@@ -165,7 +186,9 @@ test('a worker that hangs is replaced, and its other jobs are done again', async
 test('the compiled search is not waited for long, and may fail', async () => {
   let arrive = (_: unknown) => {};
   const failing = {
-    ...{ ...ROUTE_FINDER, kind: 'wasm', recycle: () => {} },
+    ...ROUTE_FINDER,
+    kind: 'wasm',
+    recycle: () => {},
     findPathAsync: () => Promise.reject(new Error('no memory')),
   };
   const { spawn } = makeWorkers({

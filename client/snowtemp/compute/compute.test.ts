@@ -135,7 +135,9 @@ test('the page computes what a worker has that no longer answers', async () => {
   const clock = fakeRuntime();
   const workers = [makeWorker(computed), { ...makeWorker(computed), postMessage() {} }];
   const { run, stats } = createComputeClient({
-    ...{ spawn: () => workers.pop()!, cores: 3, yieldTick },
+    spawn: () => workers.pop()!,
+    cores: 3,
+    yieldTick,
     after: clock.after,
   });
   const { promise } = run(job);

@@ -32,13 +32,11 @@ export function practiceJobs(): PisteTempJob[] {
   const sample = { ...place, lat: 47, lon: 11, x: 0, s: 0, seg: 0, breakBefore: false, cluster: 0 };
   const job = {
     t: Array.from({ length: HOURS }, (_, hour) => Date.UTC(2027, 0, 17) + hour * HOUR_MS),
-    ...{
-      hours: HOURS,
-      offset: 3600,
-      m: MEMBERS,
-      clusters: [{ ele: 2200, buf }],
-      samples: [sample],
-    },
+    hours: HOURS,
+    offset: 3600,
+    m: MEMBERS,
+    clusters: [{ ele: 2200, buf }],
+    samples: [sample],
   };
   return SCENARIOS.map(({ id }) => ({ ...job, scenario: id }));
 }

@@ -83,7 +83,9 @@ test('a line is read from its files whatever the map draws, and again once late 
   let land = () => {};
   const filed = (value: number) => () => (isThere ? value : Number.NaN);
   const terrain = {
-    ...{ heightAt: filed(2000), slopeAt: filed(30), aspectAt: filed(180) },
+    heightAt: filed(2000),
+    slopeAt: filed(30),
+    aspectAt: filed(180),
     ensure: async () => true,
     ensureUnder: () =>
       new Promise<void>((resolve) => {

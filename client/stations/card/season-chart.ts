@@ -50,7 +50,13 @@ function measure(view: ChartView) {
   const depths = drawn.flatMap((day) => SERIES.flatMap(({ depthOf }) => depthOf(day) ?? []));
   const topCm = Math.max(LEAST_TOP_CM, 1.14 * Math.max(0, ...depths));
   return {
-    ...{ left, right, top, bottom, first, last, topCm },
+    left,
+    right,
+    top,
+    bottom,
+    first,
+    last,
+    topCm,
     dw: slotWidth(view),
     X: (day: number) => dayX(day, view),
     Y: (value: number) => bottom - (bottom - top) * Math.min(1.04, Math.max(0, value) / topCm),

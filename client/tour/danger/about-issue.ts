@@ -32,7 +32,8 @@ export function aboutIssue(held: IssueInForce, regions: readonly string[]): stri
     since && `${capital(since)}.`,
     standings.some(({ by }) => by !== 'service') && t('No bulletin for part of this route.'),
     t('Bulletin of {day}{note}; the level is for the whole region, not this slope.', {
-      ...{ day: state.day && fmtDate(state.day), note: notes.join('') },
+      day: state.day && fmtDate(state.day),
+      note: notes.join(''),
     }),
   ]
     .filter(Boolean)

@@ -52,7 +52,9 @@ function dangerOn(here: Bulletin, beyond: Bulletin, heightsM: readonly number[])
     foreignHost: '',
   };
   return tourDanger(issue as IssueInForce, {
-    ...{ lon: [10.99, 11.01], lat: [47.5, 47.5], h: heightsM },
+    lon: [10.99, 11.01],
+    lat: [47.5, 47.5],
+    h: heightsM,
     aspect: [180, 180],
   });
 }
@@ -68,7 +70,8 @@ test.each([
 test('a day of rising danger is told by its halves, each with what threatens in it alone', () => {
   const danger = dangerOn(RISING, RISING, [2100, 2300]);
   expect(danger && dangerLines(danger).map(({ text }) => text)).toEqual([
-    ...['In the morning: level 2', 'In the afternoon: level 4'],
+    'In the morning: level 2',
+    'In the afternoon: level 4',
   ]);
   expect(danger).toMatchObject({
     level: 4,

@@ -81,6 +81,8 @@ export function dangerLines({ level, halves }: TourDanger): DangerLine[] {
   return halves
     .filter((half) => half.level > 0)
     .map(({ half, level: own, warnings }) => ({
-      ...{ level: own, text: words(capital(inHalf(half)), own), warnings: warnings.join(' · ') },
+      level: own,
+      text: words(capital(inHalf(half)), own),
+      warnings: warnings.join(' · '),
     }));
 }

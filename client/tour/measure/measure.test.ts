@@ -51,8 +51,15 @@ test('tells the snow of a line that still follows the pointer once it has come',
   const render = vi.fn<MeasurePanel['render']>();
   let depth = Number.NaN;
   const host = {
-    ...{ scene: new Scene(), canvas, clock, ground: () => ground, panel: { render } },
-    ...{ phone: () => true, touched: () => false, poke() {}, pick: () => ({ x: 760, z: 0 }) },
+    scene: new Scene(),
+    canvas,
+    clock,
+    ground: () => ground,
+    panel: { render },
+    phone: () => true,
+    touched: () => false,
+    poke() {},
+    pick: () => ({ x: 760, z: 0 }),
     source: () => ({ heightAt: () => 2000, valueAt: () => ({ depth, change: 0 }) }),
   };
   const tool = createMeasure(host as unknown as MeasureHost);

@@ -59,14 +59,19 @@ function kindLine({ kind }: TitleParts, reasons: NameReasons): string {
       return t(
         'Freeride: {lift} climbed by lift, only {own} on your own legs, and {off} of the {all} skied is off-piste ({share}).',
         {
-          ...{ lift: metres(lift), own: metres(own), off: metres(off) },
-          ...{ all: metres(off + piste), share: percent(offShare) },
+          lift: metres(lift),
+          own: metres(own),
+          off: metres(off),
+          all: metres(off + piste),
+          share: percent(offShare),
         },
       );
     case 'piste': {
       const beside = off > 0 ? t(', {off} off-piste', { off: metres(off) }) : '';
       return t('Piste day: {lift} climbed by lift and {piste} skied on marked runs{beside}.', {
-        ...{ lift: metres(lift), piste: metres(piste), beside },
+        lift: metres(lift),
+        piste: metres(piste),
+        beside,
       });
     }
     case 'walk':
@@ -107,7 +112,10 @@ function difficultyLine({ level }: TitleParts): string {
     ? t('{deg}° on the climb', { deg: Math.round(ascent) })
     : t('no climb on your own legs');
   return t('Difficulty: {word} (SAC scale {sac}). Steepest stretch: {down}, {up}.', {
-    ...{ word: t(word), sac: t(sac), down, up },
+    word: t(word),
+    sac: t(sac),
+    down,
+    up,
   });
 }
 

@@ -56,7 +56,10 @@ export function placeMarks(parts: MarksParts): readonly Mark[] {
   const { ink, line, plot, boxes } = parts;
   ink.font = NAME_FONT;
   const mark = (kind: Mark['kind'], name: string | undefined, s: number) => ({
-    ...{ kind, name, x: plot.X(s), y: yAt(parts, s) },
+    kind,
+    name,
+    x: plot.X(s),
+    y: yAt(parts, s),
   });
   const stop = ({ kind, name }: NamedStop, s: number) => mark(kind, name, s);
   const ends = line.legs.map((leg, i) => ({ ...leg, s: endOf(line, i) }));

@@ -109,7 +109,11 @@ export function stripLine(
   }
   return {
     ...channels,
-    ...{ LEG, LOC, LC, AB, bounds },
+    LEG,
+    LOC,
+    LC,
+    AB,
+    bounds,
     legs: sections,
     L: start,
     way: before && isSameWay(before, { ...channels, legs: sections }) ? before.way : {},

@@ -50,8 +50,13 @@ class FakeElement {
 vi.stubGlobal('document', { createElement: () => new FakeElement() });
 
 const way: WayDown = {
-  ...{ key: 'own:0', origin: 'own', to: 'hut:1', name: 'North gully' },
-  ...{ conns: ['1'], evidence: 'recorded', records: 3 },
+  key: 'own:0',
+  origin: 'own',
+  to: 'hut:1',
+  name: 'North gully',
+  conns: ['1'],
+  evidence: 'recorded',
+  records: 3,
 };
 const view: TourViewRecord = {
   title: 'Ridge',
@@ -62,7 +67,13 @@ const view: TourViewRecord = {
   notes: [{ id: 'a', text: 'Spring' }],
   ways: { list: [way], selected: null },
   sum: {
-    ...{ length: 12_340, up: 1200, liftUp: 0, down: 1150, hmax: 3000, hmin: 1800, seconds: 18_000 },
+    length: 12_340,
+    up: 1200,
+    liftUp: 0,
+    down: 1150,
+    hmax: 3000,
+    hmin: 1800,
+    seconds: 18_000,
     legs: [{ kind: 'ski', n: 2, up: 0, down: 1150, length: 6000 }],
     steepest: 36,
     over: new Map([[30, 0.25]]),
@@ -155,7 +166,9 @@ test('tells the danger levels along the route, and for which half of the day it 
   expect(body.texts()).toEqual(
     expect.arrayContaining([
       'Avalanche danger on Sun 27 Dec',
-      ...['In the morning: level 2', 'In the afternoon: level 4', 'Bulletin'],
+      'In the morning: level 2',
+      'In the afternoon: level 4',
+      'Bulletin',
       ' on the route · above it · Sun 27 Dec in the morning',
       '* the Velmora estimate where there is no bulletin',
     ]),

@@ -10,8 +10,14 @@ export const climb: Popover = {
   mount(body, filters) {
     const [min, max] = DEF.vert;
     const options = {
-      ...{ min, max, step: 50, value: filters.state.vert, label: t('Vert') },
-      ...{ editable: true, format: metres, ticks: [0, 600, 1200, 1800, 2400] },
+      min,
+      max,
+      step: 50,
+      value: filters.state.vert,
+      label: t('Vert'),
+      editable: true,
+      format: metres,
+      ticks: [0, 600, 1200, 1800, 2400],
     };
     body.append(
       slider(filters, options, (vert) => ({ vert })),

@@ -12,8 +12,14 @@ export const effort: Popover = {
     const { state, change, settle } = filters;
     const [min, max] = DEF.effort;
     const options = {
-      ...{ min, max, step: 0.5, value: state.effort, label: t('Effort'), editable: true },
-      ...{ format: (hours: number) => `${number(hours)} h`, ticks: [0, 3, 6, 9, 12] },
+      min,
+      max,
+      step: 0.5,
+      value: state.effort,
+      label: t('Effort'),
+      editable: true,
+      format: (hours: number) => `${number(hours)} h`,
+      ticks: [0, 3, 6, 9, 12],
       inputMode: 'decimal' as const,
     };
     const flat = toggle(

@@ -83,8 +83,14 @@ export function steepest(filters: Filters): HTMLElement {
   const control = slider(
     filters,
     {
-      ...{ min, max, step: 1, single: 'max', value: [min, filters.state.smax || max] },
-      ...{ label: t('Steepest ground'), editable: true, ticks: [30, 35, 40, 45, 50] },
+      min,
+      max,
+      step: 1,
+      single: 'max',
+      value: [min, filters.state.smax || max],
+      label: t('Steepest ground'),
+      editable: true,
+      ticks: [30, 35, 40, 45, 50],
       format: (deg) => `${deg}°`,
     },
     ([, deg]) => ({ smax: deg === max ? 0 : deg }),
@@ -102,8 +108,14 @@ export const shareSlider = (
   slider(
     filters,
     {
-      ...{ min: 10, max: 100, step: 10, single: true, value: [Math.round(share * 100), 100] },
-      ...{ label, anyText: '10 %', format: (percent) => `${percent} %` },
+      min: 10,
+      max: 100,
+      step: 10,
+      single: true,
+      value: [Math.round(share * 100), 100],
+      label,
+      anyText: '10 %',
+      format: (percent) => `${percent} %`,
     },
     ([percent]) => take(percent / 100),
   );

@@ -12,8 +12,14 @@ export const grade: Popover = {
     const [min, max] = DEF.grade;
     const options = {
       // One grade alone is a fair question.
-      ...{ min, max, step: 1, gap: 0, value: filters.state.grade, label: t('Grade') },
-      ...{ format: (step: number) => t(GRADES[step] ?? ''), ticks: [1, 2, 3, 4] },
+      min,
+      max,
+      step: 1,
+      gap: 0,
+      value: filters.state.grade,
+      label: t('Grade'),
+      format: (step: number) => t(GRADES[step] ?? ''),
+      ticks: [1, 2, 3, 4],
     };
     const about = t(
       "The source's own label where it gives one, the steepest ground on the line where it does not (marked in the tour page).",

@@ -65,8 +65,13 @@ export const heights: Popover = {
     const readout = h('div', 'readout');
     const host = h('div');
     const band = createBand(host, {
-      ...{ ...axis, step: STEP_M, value: state.band ?? whole, label: t('Skiing'), format: metres },
-      ...{ hist: histogram(), histLabel: t('Metres of skiing in the tours listed') },
+      ...axis,
+      step: STEP_M,
+      value: state.band ?? whole,
+      label: t('Skiing'),
+      format: metres,
+      hist: histogram(),
+      histLabel: t('Metres of skiing in the tours listed'),
       ticks: ticksOn(axis),
       onInput(pair) {
         take(pair);

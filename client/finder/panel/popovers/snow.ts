@@ -23,8 +23,13 @@ export const snow: Popover = {
     const fresh = slider(
       filters,
       {
-        ...{ min: 0, max: MOST_CM, step: 5, single: true, value: [state.newSnow, MOST_CM] },
-        ...{ label: t('New snow on the descent'), ticks: [0, 10, 20, 40, 60, 80] },
+        min: 0,
+        max: MOST_CM,
+        step: 5,
+        single: true,
+        value: [state.newSnow, MOST_CM],
+        label: t('New snow on the descent'),
+        ticks: [0, 10, 20, 40, 60, 80],
         format: (cm) => `≥ ${number(cm)} cm`,
       },
       ([newSnow]) => ({ newSnow }),
@@ -32,9 +37,14 @@ export const snow: Popover = {
     const carry = slider(
       filters,
       {
-        ...{ min: 0, max: CARRY_ANY, step: 100, single: 'max' },
-        ...{ value: [0, state.carryMax ?? CARRY_ANY], label: t('Carrying skis from the car') },
-        ...{ format: carryWords, ticks: [0, 500, 1000, 2000, 3000] },
+        min: 0,
+        max: CARRY_ANY,
+        step: 100,
+        single: 'max',
+        value: [0, state.carryMax ?? CARRY_ANY],
+        label: t('Carrying skis from the car'),
+        format: carryWords,
+        ticks: [0, 500, 1000, 2000, 3000],
       },
       ([, carryM]) => ({ carryMax: carryM === CARRY_ANY ? null : carryM }),
     );

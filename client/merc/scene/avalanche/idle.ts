@@ -200,8 +200,17 @@ async function readDecimetres(
   if (s.heightsPending.has(tileKey)) return null;
   const box = s.boxFor(OWN_TERRAIN_Z, x, y, 1);
   const tag = {
-    ...{ kind: 'merc-h', merc: true, z: OWN_TERRAIN_Z, x, y, px: 0, dist: 0 },
-    ...{ inView: false, hole: false, spec: true, avyIdle: true },
+    kind: 'merc-h',
+    merc: true,
+    z: OWN_TERRAIN_Z,
+    x,
+    y,
+    px: 0,
+    dist: 0,
+    inView: false,
+    hole: false,
+    spec: true,
+    avyIdle: true,
     box: { min: box.min.toArray(), max: box.max.toArray() },
   };
   const request = { read: s.options.readRaster, codec: s.heightCodec, alive, tag, silent: true };
@@ -300,7 +309,9 @@ async function assembleNode(
   if (!made?.any || !alive() || s.disposed) return false;
   const entry = {
     ...makeNodeTexture(nodeKey, rg8NearestTexture(made.ter, n, n)),
-    ...{ n, bytes: made.ter.length, uploading: true },
+    n,
+    bytes: made.ter.length,
+    uploading: true,
   };
   const isWanted = () => !s.disposed && !entry.dead && alive();
   idle.nodes.set(nodeKey, entry);
