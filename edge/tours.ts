@@ -259,8 +259,7 @@ const addToIndex = (bucket: Bucket, entry: PublishedTourEntry) =>
   });
 
 /** Reads every published tour, newest first, and stores the list. */
-export const buildPublishedIndex = (bucket: Bucket) =>
-  writeIndex(bucket, () => readEntries(bucket));
+const buildPublishedIndex = (bucket: Bucket) => writeIndex(bucket, () => readEntries(bucket));
 
 async function readEntries(bucket: Bucket): Promise<PublishedTourEntry[]> {
   const entries: PublishedTourEntry[] = [];
@@ -285,7 +284,7 @@ async function readEntry(bucket: Bucket, key: string): Promise<PublishedTourEntr
   return slug && document ? summarizeTour(slug, document) : undefined;
 }
 
-export function summarizeTour(slug: string, document: Json): PublishedTourEntry {
+function summarizeTour(slug: string, document: Json): PublishedTourEntry {
   const header = asRecord(document.velmora) ?? {};
   const features = Array.isArray(document.features) ? document.features : [];
   const [start] = features.map(legPoints).find(Boolean) ?? [];

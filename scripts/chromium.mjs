@@ -16,7 +16,7 @@ function isProgram(path) {
 }
 
 /** The program that `CHROMIUM` names, else one on the PATH. @returns {string | undefined} */
-export function findChromium() {
+function findChromium() {
   const named = process.env.CHROMIUM;
   if (named) return isProgram(named) ? named : undefined;
   const folders = (process.env.PATH ?? '').split(delimiter);

@@ -17,7 +17,7 @@ import type { AvyQueue, CallOptions } from './worker/queue.ts';
 import type { AvyReply } from './worker/seat.ts';
 
 /** Samples on a side of a cell's region raster: one about every 60 m. */
-export const REG_N = 181;
+const REG_N = 181;
 
 /** How the heights of each tier are looked at. */
 export const TIERS: Readonly<Record<AvyTier, AvyMode>> = {

@@ -1,13 +1,13 @@
 // Where a phone's sheet stops, and when a finger closes it. Pure; all lengths are CSS pixels.
 
-export const PEEK_ROWS = 1.5;
+const PEEK_ROWS = 1.5;
 /** Of the window's height. */
-export const MAX_SHARE = 0.78;
-export const MIN_PEEK = 96;
+const MAX_SHARE = 0.78;
+const MIN_PEEK = 96;
 /** Released at or under this share of the peek, a sheet closes. */
-export const CLOSE_AT = 0.72;
+const CLOSE_AT = 0.72;
 /** A stop pulls what is released this near. */
-export const MAGNET = 12;
+const MAGNET = 12;
 
 /** `top` is where the first row begins, `vh` the height of the window. */
 export function sheetHeights({

@@ -2,7 +2,7 @@
 // published again, and requests can finish out of order. Pure but for the clock it is given.
 import type { DayRow, ProductEntry } from './records.ts';
 
-export function productId(entry: ProductEntry | null | undefined, root: string): string {
+function productId(entry: ProductEntry | null | undefined, root: string): string {
   if (!entry) return '-';
   const path =
     entry.path || [entry.product, entry.date, entry.run].map((part) => part ?? '?').join('/');

@@ -11,12 +11,12 @@ const AHEAD_DAYS = 3;
 /** The manifest may come from an address in a link, so its dates are not let grow the list at will. */
 const FARTHEST_DAYS = 366;
 /** Days before a date that must be corrected too: as long as the longest window of a change. */
-export const INGEST_BACK = 5;
+const INGEST_BACK = 5;
 
 const later = (a: string, b: string) => (a > b ? a : b);
 
 /** 1 October that opens the season of the day. */
-export function seasonStart(iso: string): string {
+function seasonStart(iso: string): string {
   const year = Number(iso.slice(0, 4));
   return `${Number(iso.slice(5, 7)) >= 10 ? year : year - 1}-10-01`;
 }

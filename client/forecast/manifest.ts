@@ -32,7 +32,7 @@ export interface ManifestOptions {
 }
 
 /** Rejects what is no manifest, as a half-written file or the sign-in page of a hotel's network. */
-export async function readManifest(root: string, options?: ReadOptions): Promise<ForecastManifest> {
+async function readManifest(root: string, options?: ReadOptions): Promise<ForecastManifest> {
   const file = await fetchJSON(`${root}/current.json`, 'snow', {
     cache: 'no-cache',
     ...options,

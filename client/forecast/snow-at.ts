@@ -57,7 +57,7 @@ export async function readCell(
 }
 
 /** Metres on a day, NaN where the forecast gives none. The other product's depth is taken rather than none. */
-export async function spotDepthOn(
+async function spotDepthOn(
   { loadIndex, loadField }: CellReads,
   row: DayRow | undefined,
   [lon, lat]: LonLat,

@@ -4,7 +4,7 @@ import { smoothstep } from './smoothstep.ts';
 
 /** Metres from the camera to the look point. */
 export const FAR_MAP_D = 60_000;
-export const FAR_MAP_BAND = 10_000;
+const FAR_MAP_BAND = 10_000;
 
 /** Opacity of a marker. Without a distance markers stay: a fault elsewhere must not blank them all. */
 export function farMapFade(d: number, to = FAR_MAP_D, band = FAR_MAP_BAND): number {

@@ -8,11 +8,11 @@ import { smoothstep } from './smoothstep.ts';
 
 export const EARTH_R = 6_371_000;
 /** View distances in metres where the bend starts, where it is full, and beyond which nobody zooms out. */
-export const GLOBE_D0 = 500_000;
-export const GLOBE_D1 = 4_500_000;
+const GLOBE_D0 = 500_000;
+const GLOBE_D1 = 4_500_000;
 export const GLOBE_MAX_D = 16_000_000;
 /** Metres outside a range's overview where the bend is full at any distance, and the closest view there. */
-export const OFF_D1 = 600_000;
+const OFF_D1 = 600_000;
 export const OFF_MIN_D = 400_000;
 /** The frame degenerates at the poles. */
 export const GLOBE_LAT_MAX = 82;

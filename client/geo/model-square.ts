@@ -2,7 +2,7 @@
 // 31 metres in the Alps. Pure.
 import type { WorldCorners, WorldRect } from './rectangles.ts';
 
-export const CELL_PX = 360;
+const CELL_PX = 360;
 
 export interface ModelPixel {
   /** From the cell's west edge, and from its north edge. */
@@ -28,7 +28,7 @@ export function pixelSquare(col: number, row: number, cell: WorldRect, n = CELL_
   return [x0 + col * ew, z0 + row * ns, x0 + (col + 1) * ew, z0 + (row + 1) * ns];
 }
 
-export const pixelSizeM = ([, , width, depth]: WorldRect, n = CELL_PX) => ({
+const pixelSizeM = ([, , width, depth]: WorldRect, n = CELL_PX) => ({
   ew: width / n,
   ns: depth / n,
 });

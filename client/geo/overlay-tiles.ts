@@ -3,7 +3,7 @@
 import type { GeoBox } from './rectangles.ts';
 
 const SIDE_DEG = 0.5;
-export const ROAD_CELL = 0.1;
+const ROAD_CELL = 0.1;
 /** Of a square: a point on an edge belongs to the east or north, whatever rounding made of it. */
 const EDGE = 1e-9;
 const UNITS_PER_DEG = 1e5;

@@ -10,7 +10,7 @@ export const CAM_FLAT_D1 = 26_000;
 export const OV_SHOW_D = 380_000;
 /** The camera tilts toward the overview, and the relief comes back. */
 export const CAM_FAR_D0 = 240_000;
-export const CAM_FAR_D1 = OV_SHOW_D;
+const CAM_FAR_D1 = OV_SHOW_D;
 /** The overview's tilt in radians from straight down. */
 export const OV_TILT = (14 * Math.PI) / 180;
 /** Nobody zooms out further while there is an overview and no globe. */

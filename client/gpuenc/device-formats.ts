@@ -41,7 +41,7 @@ function rendererName(gl: WebGL2RenderingContext): string {
   }
 }
 
-export function srgbOK(caps: TextureCaps, format: string): boolean {
+function srgbOK(caps: TextureCaps, format: string): boolean {
   if (format === 'bc1') return caps.s3tcSrgb;
   if (format === 'etc2-rgb' || format === 'etc2-rgba') return caps.etc;
   return format === 'astc-4x4' && caps.astc;

@@ -26,7 +26,7 @@ export interface EncoderModule {
   gpuenc_decode(code: number, blocks: number, w: number, h: number, out: number): number;
 }
 
-export const FMT_CODE: Readonly<Record<BlockFormat, number>> = {
+const FMT_CODE: Readonly<Record<BlockFormat, number>> = {
   bc1: 0,
   'etc2-rgb': 1,
   'etc2-rgba': 2,

@@ -3,7 +3,7 @@
 import { BufferAttribute, BufferGeometry, Sphere, Vector3 } from 'three';
 
 /** For as long as the page lives. */
-export const gridCache = new Map<string, BufferGeometry>();
+const gridCache = new Map<string, BufferGeometry>();
 
 /**
  * `segments` a side, for patch (column `a`, row `b`) of a mesh that is split into `parts` x `parts`.

@@ -9,7 +9,7 @@ const OLD_VALUES: Readonly<Record<string, { background: Background; winter?: boo
   topo: { background: 'topo' },
 };
 
-export const legacyBackground = (value: string | null | undefined) =>
+const legacyBackground = (value: string | null | undefined) =>
   value && Object.hasOwn(OLD_VALUES, value) ? OLD_VALUES[value] : undefined;
 
 export const isBackground = (value: unknown): value is Background =>

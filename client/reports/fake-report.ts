@@ -6,7 +6,7 @@ import type { FieldReport, Payload, TerrainReading } from './record/field-report
 import { makeReport } from './record/make-report.ts';
 import { type Circumstances, recordBase } from './record-base.ts';
 
-export const NOW_MS = Date.UTC(2027, 0, 20, 9, 30, 15, 700);
+const NOW_MS = Date.UTC(2027, 0, 20, 9, 30, 15, 700);
 
 export const FIX: ReportFix = {
   lon: 11.123456,

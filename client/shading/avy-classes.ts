@@ -8,7 +8,7 @@ type Knots = readonly (readonly [x: number, logRisk: number])[];
 const ln = Math.log;
 
 /** By the steepness of the ground around, degrees; flat below the first and above the last knot. */
-export const SLOPE_KNOTS: Knots = [
+const SLOPE_KNOTS: Knots = [
   [20, 0],
   [25, ln(2.9)],
   [30, ln(2.9 * 3.3)],
@@ -18,7 +18,7 @@ export const SLOPE_KNOTS: Knots = [
 ];
 
 /** By metres above the bulletin's critical elevation. */
-export const DCE_KNOTS: Knots = [
+const DCE_KNOTS: Knots = [
   [-1000, -ln(5.3)],
   [-500, 0],
   [0, ln(5.3)],
@@ -27,11 +27,11 @@ export const DCE_KNOTS: Knots = [
 ];
 
 /** Logarithm of the risk per danger level, and for all against no steep aspects being critical. */
-export const DL_COEF = ln(4.3);
-export const AOF_COEF = ln(3.4);
+const DL_COEF = ln(4.3);
+const AOF_COEF = ln(3.4);
 
 /** The point that fixes the intercept: at level 3 the "high" class begins at 33 degrees. */
-export const ANCHOR = { msa: 33, dl: 3, aof: 1, rr: 6.7 } as const;
+const ANCHOR = { msa: 33, dl: 3, aof: 1, rr: 6.7 } as const;
 
 /** Relative risks between very low, low, elevated and high. */
 export const CLASS_LIMITS = [0.87, 2.5, 6.7] as const;
@@ -45,10 +45,10 @@ function piecewise(knots: Knots, x: number): number {
   return y0 + ((y1 - y0) * (x - x0)) / (x1 - x0);
 }
 
-export const fSlope = (msa40: number) => piecewise(SLOPE_KNOTS, msa40);
-export const fDce = (dceM: number) => piecewise(DCE_KNOTS, dceM);
-export const fDl = (dl: number) => DL_COEF * (dl - 3);
-export const fAof = (aof: number) => AOF_COEF * aof;
+const fSlope = (msa40: number) => piecewise(SLOPE_KNOTS, msa40);
+const fDce = (dceM: number) => piecewise(DCE_KNOTS, dceM);
+const fDl = (dl: number) => DL_COEF * (dl - 3);
+const fAof = (aof: number) => AOF_COEF * aof;
 
 const PLATEAU_M = 1e9;
 

@@ -2,7 +2,7 @@
 // text made from the same table. Pure.
 
 /** Minor and index interval in metres, from near to far. */
-export const CONTOUR_LADDER: readonly (readonly [minor: number, index: number])[] = [
+const CONTOUR_LADDER: readonly (readonly [minor: number, index: number])[] = [
   [10, 50],
   [20, 100],
   [25, 100],
@@ -16,24 +16,23 @@ export const CONTOUR_LADDER: readonly (readonly [minor: number, index: number])[
 ];
 
 /** The closest that minor lines come on 45 degree ground, CSS pixels. */
-export const CONTOUR_MIN_PX = 4;
+const CONTOUR_MIN_PX = 4;
 /** Half a hand-over's width, as a share of the way to the next one (in powers of two). */
-export const CONTOUR_FADE = 0.42;
+const CONTOUR_FADE = 0.42;
 /** Numbers stand at least this often. */
-export const CONTOUR_LABEL_MAX_M = 1000;
+const CONTOUR_LABEL_MAX_M = 1000;
 /** Ink of a minor and of an index line. */
-export const CONTOUR_AMP_MINOR = 0.22;
-export const CONTOUR_AMP_INDEX = 0.3;
+const CONTOUR_AMP_MINOR = 0.22;
+const CONTOUR_AMP_INDEX = 0.3;
 /** Crowded lines thin out over this share of an interval in one pixel. */
-export const CONTOUR_THIN = [0.2, 0.55] as const;
+const CONTOUR_THIN = [0.2, 0.55] as const;
 
 /** Metres of ground a CSS pixel at the view's centre, `d` metres away in a view `h` pixels high. */
 export const contourMpp = (d: number, h: number, fovDeg: number) =>
   (2 * d * Math.tan((fovDeg * Math.PI) / 360)) / h;
 
 /** Metres a pixel at which each rung hands over to the next. */
-export const contourEdges = () =>
-  CONTOUR_LADDER.slice(0, -1).map(([minor]) => minor / CONTOUR_MIN_PX);
+const contourEdges = () => CONTOUR_LADDER.slice(0, -1).map(([minor]) => minor / CONTOUR_MIN_PX);
 
 export const contourRung = (mpp: number) => contourEdges().filter((edge) => mpp >= edge).length;
 

@@ -23,9 +23,9 @@ export const WATER_SUMMER: Rgb = [0.25, 0.44, 0.69];
 export const WATER_WINTER: Rgb = [0.44, 0.57, 0.7];
 
 /** Height texels of this size need no gain; coarser ones lose contrast. */
-export const RELIEF_GAIN_REF_M = 120;
-export const RELIEF_GAIN_P = 0.19;
-export const RELIEF_GAIN_MAX = 1.5;
+const RELIEF_GAIN_REF_M = 120;
+const RELIEF_GAIN_P = 0.19;
+const RELIEF_GAIN_MAX = 1.5;
 /** Texels that are nearly as fine gain nothing either. */
 const RELIEF_GAIN_FROM_M = 130;
 

@@ -45,7 +45,7 @@ export const POWDER_GAIN = 1.2;
 /** The deepest loss that the ramp and the legend tell apart. */
 export const POWDER_NEG_FLOOR_CM = -15;
 /** The width that the losses take on the legend's bar: theirs on the scale, so that zero stays put. */
-export const POWDER_LEGEND_NEG_SHARE = 0.294;
+const POWDER_LEGEND_NEG_SHARE = 0.294;
 
 const POWDER_TOP_CM = 120;
 const POWDER_FLOOR = ['#4a1b6b', 0.9] as const;
@@ -67,7 +67,7 @@ const POWDER_LOSSES: readonly (readonly [cm: number, hex: string, alpha: number]
 /** Place of a change on the powder ramp. */
 export const powderT = (cm: number) => (cm / 100 + POWDER_MELT) / (POWDER_MELT + POWDER_GAIN);
 
-export function powderNegStops(): StopRow[] {
+function powderNegStops(): StopRow[] {
   const losses = POWDER_LOSSES.filter(([cm]) => cm >= POWDER_NEG_FLOOR_CM).reverse();
   return [
     [0, ...POWDER_FLOOR],

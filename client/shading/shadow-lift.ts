@@ -3,7 +3,7 @@
 import { smoothstep } from '../geo/smoothstep.ts';
 import { glslFloat, type Rgb } from './colour.ts';
 
-export const SHADOW_LIFT = {
+const SHADOW_LIFT = {
   /** Haze at the foot of a picture's blacks, which is not lifted. */
   veil: 0.005,
   gain: 1.6,

@@ -36,19 +36,19 @@ export const SLOPE_BANDS: readonly SlopeBand[] = [
 ];
 
 /** Texels of height data on either side of a point, and the metres that bound them. */
-export const SLOPE_FOOT_TEXELS = 4;
-export const SLOPE_FOOT_FINE_M = 15;
-export const SLOPE_FOOT_M = 120;
-export const SLOPE_FOOT_K_MAX = 8;
+const SLOPE_FOOT_TEXELS = 4;
+const SLOPE_FOOT_FINE_M = 15;
+const SLOPE_FOOT_M = 120;
+const SLOPE_FOOT_K_MAX = 8;
 /** The longer reach on close-up lidar ground, about the length of a turn. */
-export const SLOPE_SKI_REACH_M = 15.0;
+const SLOPE_SKI_REACH_M = 15.0;
 /** A long baseline flattens; the gain gives the steepness back. */
-export const SLOPE_GAIN_REF_M = 20.0;
-export const SLOPE_GAIN_ALPHA = 0.15;
-export const SLOPE_GAIN_MAX = 1.34;
+const SLOPE_GAIN_REF_M = 20.0;
+const SLOPE_GAIN_ALPHA = 0.15;
+const SLOPE_GAIN_MAX = 1.34;
 /** Degrees over which the gain sets in, so that plains stay plain. */
-export const SLOPE_GAIN_GATE_LO = 14.0;
-export const SLOPE_GAIN_GATE_HI = 22.0;
+const SLOPE_GAIN_GATE_LO = 14.0;
+const SLOPE_GAIN_GATE_HI = 22.0;
 /** Profile curvature in metres over which the ski-reach slope gives way to the local one. */
 export const SLOPE_BREAK_LO = 3.5;
 export const SLOPE_BREAK_HI = 9.0;
@@ -58,7 +58,7 @@ export const SLOPE_CLIFF_RELIEF_M = 8.0;
 /** Texels by which samples keep off the outermost lines of heights: on them, others beyond would be asked for. */
 export const SLOPE_INSET = 0.001;
 /** Half the rim's width in CSS pixels. */
-export const SLOPE_RIM_PX = 0.75;
+const SLOPE_RIM_PX = 0.75;
 
 /** Below this no gain was asked for, whatever the rounding. */
 const NO_GAIN = 1.0001;

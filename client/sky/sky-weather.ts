@@ -4,10 +4,10 @@ import { clamp01 } from '../shading/colour.ts';
 const HOUR_MS = 3_600_000;
 const RAD = Math.PI / 180;
 
-export const WX_FOG = 1;
-export const WX_RAIN = 2;
-export const WX_SNOW = 3;
-export const WX_STORM = 4;
+const WX_FOG = 1;
+const WX_RAIN = 2;
+const WX_SNOW = 3;
+const WX_STORM = 4;
 
 /** One digit an hour: cover in ninths in all, of low and middle and of high clouds; and a weather class. */
 interface SkyPoint {

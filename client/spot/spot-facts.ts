@@ -21,7 +21,7 @@ const RETRY_MS = 30_000;
 const radians = (deg: number) => (deg * Math.PI) / 180;
 
 /** Along a great circle: metres, and degrees clockwise from north at the first point. */
-export function distBearing(lon0: number, lat0: number, lon1: number, lat1: number) {
+function distBearing(lon0: number, lat0: number, lon1: number, lat1: number) {
   const [a, b, dLon] = [radians(lat0), radians(lat1), radians(lon1 - lon0)];
   const east = Math.sin(dLon) * Math.cos(b);
   const north = Math.cos(a) * Math.sin(b) - Math.sin(a) * Math.cos(b) * Math.cos(dLon);

@@ -6,7 +6,7 @@ import type { CastShadows } from '../map/ports/cast-shadows.ts';
 import type { WxPreview } from '../map/ports/weather-preview.ts';
 
 /** A sweep across the days must not load them all. */
-export const DAY_DWELL_MS = 150;
+const DAY_DWELL_MS = 150;
 /** In which the glide gets 63 % of its way. */
 const GLIDE_MS = 90;
 const LONGEST_STEP_MS = 100;

@@ -5,7 +5,7 @@ import { isRide } from '../route/stats/pace.ts';
 import type { PathStatsRecord } from '../route/stats/path-stats.ts';
 import { AVY_CLASSES } from '../shading/avy-classes.ts';
 
-export const LEG_KINDS = ['skin', 'ski', 'boot', 'walk', 'lift'] as const;
+const LEG_KINDS = ['skin', 'ski', 'boot', 'walk', 'lift'] as const;
 type LegKind = (typeof LEG_KINDS)[number];
 
 const KIND_OF: Readonly<Partial<Record<Mode, LegKind>>> = {
@@ -24,7 +24,7 @@ export type SummedLeg = Pick<SampledLeg, 'mode' | 's' | 'slope' | 'back'> & {
 };
 
 /** Shares of the known length on ground at least so steep. */
-export function slopeShares(
+function slopeShares(
   legs: readonly Omit<SummedLeg, 'stats'>[],
   thresholds: readonly number[] = STEEP_DEG,
 ): Map<number, number> {
@@ -74,7 +74,7 @@ export interface LegRow {
   readonly length: number;
 }
 
-export function legBreakdown(stats: readonly LegStatsRecord[]): LegRow[] {
+function legBreakdown(stats: readonly LegStatsRecord[]): LegRow[] {
   return LEG_KINDS.flatMap((kind) => {
     const legs = stats.filter(({ mode }) => KIND_OF[mode] === kind);
     const sum = (part: 'up' | 'down' | 'length') =>

@@ -15,7 +15,7 @@ export interface ProjectionOptions {
   readonly coldC?: number;
 }
 
-export function splitChange(depthCm: Series): { gain: number[]; loss: number[] } {
+function splitChange(depthCm: Series): { gain: number[]; loss: number[] } {
   const changes = depthCm.map((depth, day) => depth - (depthCm[day - 1] ?? Number.NaN));
   const only = (limit: (a: number, b: number) => number) =>
     changes.map((change) => (Number.isNaN(change) ? change : limit(0, change)));
@@ -23,7 +23,7 @@ export function splitChange(depthCm: Series): { gain: number[]; loss: number[] }
 }
 
 /** Centimetres of our fresh snow a millimetre of IFS water, over several days. */
-export function pooledK(gain: Series, pRef: Series, from: number, to: number, minP = 2): number {
+function pooledK(gain: Series, pRef: Series, from: number, to: number, minP = 2): number {
   let [snow, water] = [0, 0];
   for (let day = from; day <= to; day++) {
     if (!(pRef[day] >= minP) || Number.isNaN(gain[day])) continue;

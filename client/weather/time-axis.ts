@@ -17,7 +17,7 @@ export const addDays = advanceDay;
 /** Halves go up, also below zero, and there is no "-0". */
 export const roundUp = (value: number) => Math.floor(value + 0.5) + 0;
 
-export const dayDiff = (from: string, to: string) =>
+const dayDiff = (from: string, to: string) =>
   roundUp((utcMidnightMs(to) - utcMidnightMs(from)) / DAY_MS);
 
 /** `time` is "YYYY-MM-DDTHH:MM" by the clock on the wall. */

@@ -46,7 +46,7 @@ const isTile = ([z, x, y]: Tile, deepest: number) =>
   z >= 0 && z <= deepest && x >= 0 && y >= 0 && x < 2 ** z && y < 2 ** z;
 
 /** One digit a level: the column's bit plus twice the row's. */
-export function fromQuadkey(quadkey: string): Tile {
+function fromQuadkey(quadkey: string): Tile {
   let [x, y] = [0, 0];
   for (const digit of quadkey) {
     x = 2 * x + (Number(digit) & 1);

@@ -28,7 +28,7 @@ export type CardMode = 'hover' | 'card';
 
 const HOVER_ROWS = 3;
 /** Of a danger this low, a card speaks only where it was asked for. */
-export const QUIET_LEVEL = 1;
+const QUIET_LEVEL = 1;
 
 export const heightText = (metres: number) =>
   Number.isFinite(metres) ? `${number(Math.round(metres))}\u00a0m` : '';

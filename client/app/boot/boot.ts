@@ -84,7 +84,7 @@ interface AddressCamera {
 }
 
 /** A place outside the Earth counts as none. */
-export function cameraOf(query: Pick<URLSearchParams, 'get'>): AddressCamera {
+function cameraOf(query: Pick<URLSearchParams, 'get'>): AddressCamera {
   const read = (key: string) => {
     const text = query.get(key);
     const value = text === null || text.trim() === '' ? Number.NaN : Number(text);

@@ -10,7 +10,7 @@ const LUNATION_DAYS = 31;
 const fmCache = new Map<string, number>();
 
 /** The lit share of the moon's disc at 22:00. */
-export function moonAt22(iso: string): number {
+function moonAt22(iso: string): number {
   let fraction = fmCache.get(iso);
   if (fraction === undefined) {
     fraction = moonIllumination(viennaInstant(iso, EVENING_MIN)).fraction;

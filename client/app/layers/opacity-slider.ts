@@ -7,7 +7,7 @@ const DETENTS = [0, 25, 50, 75, 100];
 const REACH = 2;
 const TICK_MS = 5;
 
-export const opacityRamp = (terrain: TerrainCover): string =>
+const opacityRamp = (terrain: TerrainCover): string =>
   terrain === 'off' ? 'linear-gradient(#fff, #fff)' : COVER_SWATCHES[terrain]();
 
 export function paintOpacitySlider(

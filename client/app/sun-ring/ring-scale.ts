@@ -44,7 +44,7 @@ export function ringFraction(minutes: number, sun: SunWindow | null): number {
   return 0.75 + (0.25 * (m - rise)) / (NOON - rise);
 }
 
-export const wrap = (s: number) => s - Math.floor(s);
+const wrap = (s: number) => s - Math.floor(s);
 
 /** Whole minutes of a day, for any place on any turn. */
 export function ringMinutes(at: number, sun: SunWindow | null): number {

@@ -21,7 +21,7 @@ import type { FileRead, ReadJson } from './reads.ts';
 import { SideFileStore, type SideFiles } from './side-files.ts';
 
 /** How long today's own issue counts as the newest. */
-export const REVISION_MS = 600_000;
+const REVISION_MS = 600_000;
 
 const FIRST_RETRY_MS = 2000;
 const LAST_RETRY_MS = 300_000;

@@ -18,7 +18,7 @@ import { daysBetween } from '../../core/days/vienna-clock.ts';
 import { type FileRead, type ReadJson, readFile } from './reads.ts';
 
 /** Days back, one at a time, in which an issue still in force is looked for. */
-export const FALLBACK_DAYS = 2;
+const FALLBACK_DAYS = 2;
 
 const OWN_MS = 15_000;
 const OTHER_MS = 8000;

@@ -6,7 +6,7 @@ type Box = readonly [west: number, south: number, east: number, north: number];
 /** Degrees: the Pyrenees and the Alps. */
 export const OV_BOX: Box = [-2.2, 41.9, 17.4, 49.1];
 /** Degrees a texel, about 240 by 350 m. */
-export const OV_STEP = 0.003125;
+const OV_STEP = 0.003125;
 
 export interface OverviewRaster {
   /** Place in the list of regions plus 1, 0 for none; by rows from the north-west. */

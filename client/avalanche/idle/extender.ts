@@ -3,14 +3,14 @@
 import { cancelIdle, type IdleHandle, scheduleIdle } from '../../core/idle.ts';
 import type { IdleCandidate } from '../../merc/scene/avalanche/idle.ts';
 
-export const DEFAULT_IDLE_DELAY_MS = 350;
-export const DEFAULT_SLICE_MS = 2.5;
-export const DEFAULT_IDLE_TIMEOUT_MS = 600;
-export const DEFAULT_MAX_INFLIGHT = 1;
-export const DEFAULT_YIELD_RETRY_MS = 250;
+const DEFAULT_IDLE_DELAY_MS = 350;
+const DEFAULT_SLICE_MS = 2.5;
+const DEFAULT_IDLE_TIMEOUT_MS = 600;
+const DEFAULT_MAX_INFLIGHT = 1;
+const DEFAULT_YIELD_RETRY_MS = 250;
 export const DESKTOP_IDLE_MAX_BYTES = 32 * 1024 * 1024;
 export const PHONE_IDLE_MAX_BYTES = 12 * 1024 * 1024;
-export const FAILURE_COOLDOWN_MS = 15_000;
+const FAILURE_COOLDOWN_MS = 15_000;
 
 /** A job that gave up though it was wanted rests this long. */
 const GAVE_UP_MS = 1000;

@@ -3,20 +3,20 @@
 import type { HeightFunction } from '../../ground/ground-questions.ts';
 
 /** Longest way that is followed. */
-export const BELOW_M = 300;
+const BELOW_M = 300;
 /** Steps from this steep on are cliff; shorter falls than this are not told. */
-export const CLIFF_DEG = 50;
-export const CLIFF_MIN_M = 10;
+const CLIFF_DEG = 50;
+const CLIFF_MIN_M = 10;
 /** Less steep steps are flat; a slide ends after so much of them. */
-export const FLAT_DEG = 10;
-export const FLAT_RUN_M = 30;
+const FLAT_DEG = 10;
+const FLAT_RUN_M = 30;
 
 const MOST_STEPS = 4000;
 const DEGREES = 180 / Math.PI;
 
 /** The spacing that a point's surroundings are read at, between these, in metres. */
-export const SPOT_N = 32;
-export const STEP_M = BELOW_M / SPOT_N;
+const SPOT_N = 32;
+const STEP_M = BELOW_M / SPOT_N;
 const FINEST_STEP_M = 1.5;
 
 /** Samples by rows from the north; metres. */

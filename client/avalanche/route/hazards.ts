@@ -7,13 +7,13 @@ import { fallLine } from './fall-line.ts';
 import type { RouteFeatures, RouteGrid } from './features.ts';
 
 /** Only steeper ground has its fall line followed. */
-export const MIN_START_DEG = 30;
+const MIN_START_DEG = 30;
 /** Slopes above are looked for between these distances, in metres. */
-export const ABOVE_MIN_M = 50;
-export const ABOVE_M = 500;
+const ABOVE_MIN_M = 50;
+const ABOVE_M = 500;
 /** A slide reaches no farther than under this angle, and climbs no higher than this on its way. */
-export const AVY_ALPHA_DEG = 27;
-export const RISE_M = 15;
+const AVY_ALPHA_DEG = 27;
+const RISE_M = 15;
 
 const TAN_ALPHA = Math.tan((AVY_ALPHA_DEG * Math.PI) / 180);
 const RELEASES_FROM = Math.log(CLASS_LIMITS[1]);

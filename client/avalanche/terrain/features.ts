@@ -4,21 +4,21 @@ import { hornSlope, NO_OCTANT } from './horn.ts';
 import { RADIUS_M } from './lattice.ts';
 
 /** The share of the slopes around that are less steep than the value that counts. */
-export const PCT = 0.85;
+const PCT = 0.85;
 
 /** Only ground steeper than this gives its aspect. */
-export const STEEP_DEG = 25;
+const STEEP_DEG = 25;
 
 /** Width of a bin in degrees, and bins from 0 to 90. */
-export const BIN = 0.5;
-export const NBIN = 181;
+const BIN = 0.5;
+const NBIN = 181;
 
 /** On both sides of a crest the ground drops by this angle from one sample to the next. */
-export const CREST_DROP_DEG = 8;
+const CREST_DROP_DEG = 8;
 const CREST_DROP = Math.tan((CREST_DROP_DEG * Math.PI) / 180);
 
 /** Steeper ground is no crest, however sharp. */
-export const CREST_MAX_DEG = 30;
+const CREST_MAX_DEG = 30;
 
 /** Rock walls, which are not coloured, and ground that cannot release a slab: two rules. */
 export const WALL_DEG = 60;
@@ -59,7 +59,7 @@ interface Disc {
   readonly kx: readonly number[];
 }
 
-export function discShape(dx: number, dz: number, R = RADIUS_M): Disc {
+function discShape(dx: number, dz: number, R = RADIUS_M): Disc {
   const ry = Math.floor(R / dz);
   const kx: number[] = [];
   for (let j = -ry; j <= ry; j++) {

@@ -5,7 +5,7 @@
 export const RADIUS_M = 40;
 
 /** The finer axis is thinned out until its samples stand this far apart. */
-export const MODEL_MIN_M = 7;
+const MODEL_MIN_M = 7;
 
 const MAX_STEPS = 6;
 

@@ -33,7 +33,7 @@ export interface TileRaster {
 }
 
 /** `blob` and `fine` are nb x nb and nf x nf texels; `nf` is 0 without a fine block. */
-export function packTerrain(
+function packTerrain(
   blob: Uint8Array<ArrayBuffer>,
   nb: number,
   fine: Uint8Array | null,

@@ -31,7 +31,7 @@ export interface AdviceAnswer {
 }
 
 /** An order within a sentence ("first", "next") is no time of day and hides nothing. */
-export const inPeriod = ({ time }: AdviceLine, period: string | null | undefined) =>
+const inPeriod = ({ time }: AdviceLine, period: string | null | undefined) =>
   isInPeriod(periodOfTime(time), periodKey(period));
 
 export function adviceAt(

@@ -9,7 +9,7 @@ import type { AvalancheDayFile, ConditionsRule } from '../day-file.ts';
 import { parseTs } from '../issue/validity.ts';
 import { bulletinOf } from '../region-bulletin.ts';
 
-export const CONDITIONS_V1 = 'velmora.avalanche.conditions.v1';
+const CONDITIONS_V1 = 'velmora.avalanche.conditions.v1';
 export const CONDITIONS_V2 = 'velmora.avalanche.conditions.v2';
 
 type Document = ConditionsDocument | null | undefined;

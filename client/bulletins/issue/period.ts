@@ -6,11 +6,11 @@ import type { Period } from '../selected-state.ts';
 const NOON_MIN = 720;
 
 /** From the page's word to that of the day file. */
-export const PERIOD_KEY = { morning: 'earlier', afternoon: 'later' } as const;
+const PERIOD_KEY = { morning: 'earlier', afternoon: 'later' } as const;
 
 /** Clock words in the prose of the services that fix a half of the day. */
-export const TIME_EARLIER: readonly string[] = ['morning', 'early_morning', 'first_half_night'];
-export const TIME_LATER: readonly string[] = [
+const TIME_EARLIER: readonly string[] = ['morning', 'early_morning', 'first_half_night'];
+const TIME_LATER: readonly string[] = [
   'afternoon',
   'during_day',
   'from_midday',

@@ -1,7 +1,7 @@
 // An avalanche season runs from July to June. Nothing of one speaks for a day of another.
 import { isDay } from '../../core/days/vienna-clock.ts';
 
-export const SEASON_START_MONTH = 7;
+const SEASON_START_MONTH = 7;
 
 /** The year in which the day's season began; null for what is no day. */
 export function seasonOf(day: unknown): number | null {

@@ -5,7 +5,7 @@ import type { Period } from '../selected-state.ts';
 
 const HOUR_MS = 3_600_000;
 /** Bulletins are filed under a day by the same rule. */
-export const MIN_OVERLAP_H = 6;
+const MIN_OVERLAP_H = 6;
 /** Minutes after midnight in Vienna that stand for a half of the day, or for the whole of it. */
 const MORNING_MIN = 9 * 60;
 const NOON_MIN = 12 * 60;

@@ -17,7 +17,7 @@ import { evaluateAll, isSurer } from './evaluate-all.ts';
 const MAX_LINES = 99;
 
 /** On flatter ground the aspect of a surface is noise. */
-export const MIN_ASPECT_SLOPE_DEG = 5;
+const MIN_ASPECT_SLOPE_DEG = 5;
 
 /** A day's files, for the half of it that is shown; those beside the day file belong to the same issue. */
 export interface ShownIssue extends DayHalf {

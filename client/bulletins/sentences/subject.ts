@@ -29,7 +29,7 @@ const EMPHASIS: Readonly<Record<string, InBoth>> = {
 const EVERYWHERE: InBoth = { en: 'in the whole region', de: 'in der ganzen Region' };
 
 /** "above 2,000 m on NW to E slopes steeper than 35°"; empty for the whole region. */
-export function ruleZone(rule: BulletinStatement, lang: SentenceLang): string {
+function ruleZone(rule: BulletinStatement, lang: SentenceLang): string {
   const { bounds_wording, also_requires } = rule;
   const tags = terrainAny(rule);
   const kind = tags.length === 1 ? slopeKind(tags[0], lang) : undefined;

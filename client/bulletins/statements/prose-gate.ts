@@ -107,7 +107,7 @@ const NEGATION =
   / (pas de|pas d|sans|kein|keine|keinen|keiner|keinem|keines|ohne|senza|no|without)( neige| neve| nieve| neu)?$/;
 
 /** A term begins with a word and may run on: "Triebschnee" is in "Triebschneedecke". */
-export function quoteNamesProblem(quote = '', problem: string, lang = ''): boolean {
+function quoteNamesProblem(quote = '', problem: string, lang = ''): boolean {
   const text = ` ${foldWord(quote)}`;
   const own = TERMS.get(lang.trim().toLowerCase().slice(0, 2));
   return (own ? [own] : [...TERMS.values()])

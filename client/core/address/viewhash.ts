@@ -33,7 +33,7 @@ export const LEGACY_OV_DEFAULT: Readonly<Partial<Record<OverlayId, boolean>>> = 
 export const OVERLAY_IDS: readonly string[] = Object.keys(OV_DEFAULT);
 export const LABEL_IDS = ['peaks', 'towns', 'ski'] as const;
 export const CAMERA_KEYS = ['lon', 'lat', 'd', 'az', 'tilt'] as const;
-export const VIEW_TOKEN = 'v2';
+const VIEW_TOKEN = 'v2';
 
 const LABEL_KEYS = LABEL_IDS.map((id) => `lbl-${id}`);
 export const LAYERS: readonly string[] = [...SNOW_IDS, 'off'];
@@ -65,7 +65,7 @@ export const VIEW_KEYS: readonly string[] = [
 ];
 
 const viewKeys = new Set(VIEW_KEYS);
-export const isViewKey = (key: string) => viewKeys.has(key);
+const isViewKey = (key: string) => viewKeys.has(key);
 
 /** The place that the path names; a camera that looks there need not say where. */
 export interface Anchor {

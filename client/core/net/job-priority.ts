@@ -16,15 +16,15 @@ export const CLS = {
   SPECULATIVE: 5,
 } as const;
 
-export const CLS_SPAN = 8;
+const CLS_SPAN = 8;
 export const PRIO_ERR_MAX = 100_000;
-export const ERR_STEPS = 16;
-export const ERR_Q_MAX = PRIO_ERR_MAX * ERR_STEPS;
+const ERR_STEPS = 16;
+const ERR_Q_MAX = PRIO_ERR_MAX * ERR_STEPS;
 export const PRIO_DIST_MAX = 10_000_000;
 // One wider than the largest value of their key, so that none carries into the key above.
 const ERR_BUCKET = ERR_Q_MAX + 1;
 const DIST_BUCKET = PRIO_DIST_MAX + 1;
-export const CLS_STEP = ERR_BUCKET * DIST_BUCKET;
+const CLS_STEP = ERR_BUCKET * DIST_BUCKET;
 /** Numbers below are on screen. */
 export const ON_SCREEN = CLS_SPAN * CLS_STEP;
 /** Taken off once for each rank of a focus, 1 to `FOCUS_RANKS`. */

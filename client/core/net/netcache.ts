@@ -3,7 +3,7 @@
 import { marksOf, savedAtOf, savedMark } from './copy-marks.ts';
 import { watchSilence } from './silence.ts';
 
-export const CACHE = 'velmora-net-v1';
+const CACHE = 'velmora-net-v1';
 
 /**
  * What the phone app keeps is as good as the network's answer for so long after that gave it: longer than readers wait

@@ -8,11 +8,11 @@ import { FOCUS_LIFT, ON_SCREEN, yieldsToFocus } from './job-priority.ts';
 import type { JobTag } from './job-tag.ts';
 import { type Fill, hasSlot, nextLane } from './next-lane.ts';
 
-export const ABANDON_TIMEOUT_MS = 30_000;
-export const FOCUS_LINGER_MS = 1500;
-export const GATE_OTHERS = 3;
+const ABANDON_TIMEOUT_MS = 30_000;
+const FOCUS_LINGER_MS = 1500;
+const GATE_OTHERS = 3;
 /** Reads as on screen and of the first class. */
-export const DEFAULT_PRIO = 1e12;
+const DEFAULT_PRIO = 1e12;
 
 /** How a read ends that nobody wants any more: no failure, and no reason to wait before asking again. */
 export interface StaleError extends Error {

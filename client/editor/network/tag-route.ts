@@ -19,7 +19,7 @@ export interface TourNetwork {
   readonly connections: readonly ConnectionRecord[];
 }
 
-export const PART_BY_MODE: Readonly<Partial<Record<Mode, TourLeg['properties']['part']>>> = {
+const PART_BY_MODE: Readonly<Partial<Record<Mode, TourLeg['properties']['part']>>> = {
   lift: 'lift',
   boot: 'boot',
   skin: 'climb',

@@ -8,7 +8,7 @@ import { isInRing } from '../../geo/ring.ts';
 import { HAZARD_Z, polygonsOf } from './hazard-files.ts';
 
 /** A box that needs more gets none, and whoever asks tells that nothing was read. */
-export const MAX_TILES = 64;
+const MAX_TILES = 64;
 
 type Ring = readonly LonLat[];
 

@@ -28,7 +28,7 @@ function widthPx({ obj, down }: Pick<RibbonFeature, 'obj' | 'down'>): number {
 }
 
 /** From 0 to 1; null where it is not known, or no month is shown. */
-export function seasonShare(season: RibbonFeature['season'], month: number): number | null {
+function seasonShare(season: RibbonFeature['season'], month: number): number | null {
   const tours = season?.[month];
   return Number.isFinite(tours) ? clamp((tours as number) / SEASON_MAX, 0, 1) : null;
 }

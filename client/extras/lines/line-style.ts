@@ -51,12 +51,7 @@ export const LIFT_LABEL: Readonly<Record<string, string>> = {
 };
 
 /** Lifts whose rope hangs between pylons. */
-export const AERIAL: ReadonlySet<string> = new Set([
-  'chair_lift',
-  'gondola',
-  'mixed_lift',
-  'cable_car',
-]);
+const AERIAL: ReadonlySet<string> = new Set(['chair_lift', 'gondola', 'mixed_lift', 'cable_car']);
 
 export const LIFT_COLOR = 0xf8fafc;
 

@@ -9,7 +9,7 @@ export type Project = (lon: number, lat: number) => ClipPoint;
 type ScreenPoint = readonly [x: number, y: number];
 
 /** The outline is one target below this share. */
-export const OUTLINE_TAP_COVER = 0.4;
+const OUTLINE_TAP_COVER = 0.4;
 const FINE_ROWS = 2048;
 /** How far off the share may be as it is first read; also the most that a sliver between two rows counts. */
 const DOUBT = 0.01;

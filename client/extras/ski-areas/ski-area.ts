@@ -122,7 +122,7 @@ export function pointInRing(lon: number, lat: number, ring: Ring): boolean {
   return isInside;
 }
 
-export function inArea(area: SkiArea, lon: number, lat: number): boolean {
+function inArea(area: SkiArea, lon: number, lat: number): boolean {
   const [west, south, east, north] = area.bb;
   const isNear =
     lon >= west - BOX_MARGIN &&

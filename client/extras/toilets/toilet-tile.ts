@@ -38,7 +38,7 @@ export interface Toilet extends Sign, WcRecord {
 
 const TELLING = WC.FEE | WC.FREE | WC.WC_YES | WC.WC_LIM | WC.WC_NO;
 
-export function wcTier({ flags, name, hours }: WcRecord): Tier {
+function wcTier({ flags, name, hours }: WcRecord): Tier {
   if (flags & WC.SKI) return 1;
   return name || hours || flags & TELLING ? 2 : 3;
 }

@@ -16,7 +16,7 @@ export const SHAPES: Readonly<Record<ShapeChoice, string>> = {
 };
 
 /** The choice that a published shape falls under; others fall under none. */
-export const SHAPE_GROUP: Readonly<Record<string, ShapeChoice>> = {
+const SHAPE_GROUP: Readonly<Record<string, ShapeChoice>> = {
   out_back: 'out_back',
   out_and_back: 'out_back',
   summit: 'out_back',

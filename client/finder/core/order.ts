@@ -49,7 +49,7 @@ function bitCount(mask: number): number {
 }
 
 /** Where the day says nothing: whole tours before fragments, then the better known. Lower goes first. */
-export function staticRank({ s, asc, len, flags, name }: FinderTour): number {
+function staticRank({ s, asc, len, flags, name }: FinderTour): number {
   const isWhole = (asc ?? 0) >= 250 && (len ?? 0) >= 400;
   const isDescribed = typeof flags === 'number' && (flags & FLAG.text) > 0;
   return (isWhole ? 0 : FRAGMENT) - bitCount(s || 1) - (isDescribed ? 2 : 0) - (name ? 1 : 0);
@@ -97,7 +97,7 @@ function powderKey(day: TourDayAnswer): number {
 }
 
 /** By what the day, the way there or the climb say; any other mode is the day's. */
-export function sortTours(
+function sortTours(
   tours: readonly FinderTour[],
   mode: string,
   { day, from, travel }: OrderContext = {},

@@ -13,7 +13,7 @@ import { isTerrainGrade } from './tour-kinds.ts';
 export const GRADES = ['', 'easy', 'moderate', 'difficult', 'very difficult'] as const;
 
 /** By a tour's source bits, as they are named in a row. */
-export const SOURCE_NAMES: readonly (readonly [bit: number, name: string])[] = [
+const SOURCE_NAMES: readonly (readonly [bit: number, name: string])[] = [
   [SRC.camptocamp, 'Camptocamp'],
   [SRC.alpenvereinaktiv, 'alpenvereinaktiv'],
   [SRC.avNet, 'ÖAV / DAV / AVS'],

@@ -126,7 +126,7 @@ const READ: { readonly [Name in keyof FinderFilterState]: Reader<FinderFilterSta
   classic: oneOf(['', 'classic', 'quiet']),
 };
 
-export const FIELDS = Object.keys(DEF) as readonly (keyof FinderFilterState)[];
+const FIELDS = Object.keys(DEF) as readonly (keyof FinderFilterState)[];
 
 export function parseFilters(text: string | null): FinderFilterState {
   let stored: unknown = null;

@@ -86,7 +86,7 @@ function shapeOf({ traverse, shape }: TourReference): string {
     : word;
 }
 
-export function tourRowHTML(
+function tourRowHTML(
   tour: TourReference,
   day: PageDay,
   attrs: { readonly dir?: Direction } = {},

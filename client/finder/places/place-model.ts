@@ -155,7 +155,7 @@ export function reachRows({ reach }: GraphPlaceEntry, rows: GraphRows): ReachRow
 }
 
 /** Those with the most tours first. */
-export const onwardRows = ({ onward }: GraphPlaceEntry, rows: GraphRows): ObjectiveRow[] =>
+const onwardRows = ({ onward }: GraphPlaceEntry, rows: GraphRows): ObjectiveRow[] =>
   records(onward)
     .map((item): ObjectiveRow => {
       const dest = asText(item.dest);
@@ -292,7 +292,7 @@ export function valleyModel(valley: ValleyPlace, tours: readonly GraphTourRow[])
 }
 
 /** By the places that each tour names: most stretches end at forks, which none does. */
-export function toursOver(
+function toursOver(
   a: string,
   b: string,
   { tourRows }: Pick<GraphRows, 'tourRows'>,

@@ -11,7 +11,7 @@ import { kindLabel } from './place-kind.ts';
 import type { PageModel, RowSection, Section } from './place-model.ts';
 
 /** Rows that a section shows at first. */
-export const FOLD = 3;
+const FOLD = 3;
 
 export interface PageParts {
   readonly day: PageDay;

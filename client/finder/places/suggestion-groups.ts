@@ -113,7 +113,7 @@ export interface SuggestionGroup<Tour extends SuggestedTour = SuggestedTour> ext
   readonly shown: readonly Tour[];
 }
 
-export function groupOf(
+function groupOf(
   { start, valley, area, from, dest }: SuggestedTour,
   places: GroupPlaces,
 ): GroupIdentity {

@@ -12,7 +12,7 @@ export interface GlassHole {
 export type CutRegion = GlassHole | { readonly box: Box; readonly pts: readonly Point[] };
 
 /** Holes that overlap take ever more parts. */
-export const MAX_CUT_REGIONS = 64;
+const MAX_CUT_REGIONS = 64;
 const PAD_PX = 2;
 
 const tenth = (value: number) => Math.round(10 * value) / 10;

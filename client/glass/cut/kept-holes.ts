@@ -9,7 +9,7 @@ const SAME_PX = 0.05;
 const ARC_STEPS = 16;
 
 /** Negative inside. */
-export function holeSdf({ box, rad }: GlassHole, x: number, y: number): number {
+function holeSdf({ box, rad }: GlassHole, x: number, y: number): number {
   const [x0, y0, x1, y1] = box;
   const [qx, qy] = [x - (x0 + x1) / 2, y - (y0 + y1) / 2];
   const [tl, tr, br, bl] = rad;
@@ -33,7 +33,7 @@ function* outline({ box, rad }: GlassHole): Generator<readonly [number, number]>
   }
 }
 
-export function holeInside(a: GlassHole, b: GlassHole, tolerancePx = KEEP_PX): boolean {
+function holeInside(a: GlassHole, b: GlassHole, tolerancePx = KEEP_PX): boolean {
   if (!hasArea(a.box)) return true;
   for (const [x, y] of outline(a)) if (holeSdf(b, x, y) > tolerancePx) return false;
   return true;

@@ -222,7 +222,7 @@ export class TerrainRelease {
 }
 
 /** Puts `side` x `side` tiles, row by row, into one; an edge shared by two is the later one's. */
-export function stitch(nodes: readonly HeightRaster[], side: number): HeightRaster {
+function stitch(nodes: readonly HeightRaster[], side: number): HeightRaster {
   const n = nodes[0].w;
   if (nodes.some(({ w, h }) => w !== n || h !== n)) throw new Error('height tiles of unlike sizes');
   const step = n - 1;

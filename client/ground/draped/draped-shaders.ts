@@ -9,7 +9,7 @@ export const RAY_BIAS: readonly [number, number] = [3, 0.004];
  * GLSL: `vec3 towardEye(vec3 world)`. Along its own ray a point keeps its place on the screen and only
  * its depth changes, so that a line does not seem to float.
  */
-export const RAY_BIAS_GLSL = `uniform vec2 rayBias;
+const RAY_BIAS_GLSL = `uniform vec2 rayBias;
 vec3 towardEye(vec3 world) {
   vec3 toEye = cameraPosition - world;
   float dist = length(toEye);

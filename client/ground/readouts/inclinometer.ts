@@ -10,20 +10,14 @@ const REDRAW_MS = 500;
 const NO_SENSOR_MS = 1500;
 
 /** Keeps the number still in a shaking hand. */
-export function lowPass3(
-  before: Vector | null,
-  x: number,
-  y: number,
-  z: number,
-  alpha = 0.12,
-): Vector {
+function lowPass3(before: Vector | null, x: number, y: number, z: number, alpha = 0.12): Vector {
   if (!before) return [x, y, z];
   const [px, py, pz] = before;
   return [px + alpha * (x - px), py + alpha * (y - py), pz + alpha * (z - pz)];
 }
 
 /** `color` is for numbers and lines, none where the slope layer draws nothing. */
-export function bandFor(deg: number): SlopeBand & { readonly color: string | undefined } {
+function bandFor(deg: number): SlopeBand & { readonly color: string | undefined } {
   const band = SLOPE_BANDS[slopeBandIndex(Math.min(90, Math.max(0, deg)))] ?? SLOPE_BANDS[0];
   return { ...band, color: band.lineHex ?? band.hex };
 }

@@ -14,7 +14,7 @@ import {
 } from '../../shading/slope.ts';
 import type { GroundQuestions, HeightFunction, SlopeAspect } from '../ground-questions.ts';
 
-export const SLOPE_STEP_FLOOR_M = 2;
+const SLOPE_STEP_FLOOR_M = 2;
 
 /** World coordinates of the lines that a stencil's outer samples lie on. */
 export interface StencilLines {
@@ -52,7 +52,7 @@ export function slopeStepAt(store: Store, x: number, z: number): number {
   return slopeStepFromRes(store.finestResAt(x, z));
 }
 
-export function slopeParamsAt(store: Store | null, x: number, z: number): SlopeParams | null {
+function slopeParamsAt(store: Store | null, x: number, z: number): SlopeParams | null {
   if (!store) return null;
   const reach = slopeStepAt(store, x, z);
   if (!Number.isFinite(reach)) return null;

@@ -2,7 +2,7 @@
 // the data or of the distance. Pure. All spacings are metres.
 import { type Translate, t } from '../../core/language/i18n.ts';
 
-export const RES_STEPS = [5, 10, 15, 30, 60, 120, 240, 480, 960];
+const RES_STEPS = [5, 10, 15, 30, 60, 120, 240, 480, 960];
 /** Below this, spacings are told to a tenth of a metre. */
 const FINE_M = 4.5;
 /** Drawn spacings this much above the finest count as the finest, in words and for a shared link. */

@@ -19,7 +19,7 @@ export interface OverviewMaterial extends ShaderMaterial {
 }
 
 /** A mesh may be coarser than its heights: each vertex takes the nearest of them. */
-export const TILE_VERT = `precision highp float;
+const TILE_VERT = `precision highp float;
 precision highp int;
 precision highp usampler2D;
 uniform usampler2D hmap;

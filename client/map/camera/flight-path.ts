@@ -30,7 +30,7 @@ export function flightShape(wayM: number, ms: number): { dur: number; hop: numbe
 export const flightShare = ({ t0, dur }: Pick<Flight, 't0' | 'dur'>, now: number): number =>
   now - t0 >= dur ? 1 : Math.max(0, (now - t0) / dur);
 
-export function flyAt({ p0, q0, p1, t1, hop }: PoseFlight, k: number): PlannedView {
+function flyAt({ p0, q0, p1, t1, hop }: PoseFlight, k: number): PlannedView {
   const e = easeInOut(clamp(k, 0, 1));
   const cp = new Vector3().lerpVectors(p0, p1, e);
   cp.y += Math.sin(Math.PI * e) * hop;

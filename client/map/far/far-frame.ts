@@ -10,7 +10,7 @@ import { FAR_D } from '../plan/plan-parameters.ts';
 import { horizonColour } from './horizon.ts';
 
 /** CSS pixels between the vertices of a landscape, and of the flat map. */
-export const CULL_PX = { d3: 3, flat: 8 } as const;
+const CULL_PX = { d3: 3, flat: 8 } as const;
 /** Metres before the far view over which the mesh takes on the drawing buffer's pixels. */
 const DENSER_M = 15_000;
 /** Share of the distance that the overview's relief sinks under the ground drawn on it. */

@@ -8,21 +8,21 @@ import { compassRotation } from '../camera/compass.ts';
 const { degToRad } = MathUtils;
 
 /** One gesture that turns the view by more degrees takes it off the compass. */
-export const ROT_DEG = 10;
+const ROT_DEG = 10;
 /** One that moves the look point by more than this share of the view distance ends following. */
-export const PAN_FRAC = 0.06;
+const PAN_FRAC = 0.06;
 /** Seconds: of the camera's eases to a new place and heading, and of the compass's smoothing. */
 export const TAU_POS = 0.35;
 export const TAU_TURN = 0.22;
-export const TAU_SMOOTH = 0.28;
+const TAU_SMOOTH = 0.28;
 /** Milliseconds that a heading counts; some phones tell one only when it changes. */
 export const HEAD_FRESH_MS = 3000;
 export const HEAD_FRESH_EVENT_MS = 600_000;
 /** Milliseconds after an input in which its user still steers. */
 export const ACTIVE_MS = 700;
 /** Degrees of error from which the compass wants calibrating, and up to which it is good again. */
-export const POOR_ON = 30;
-export const POOR_OFF = 20;
+const POOR_ON = 30;
+const POOR_OFF = 20;
 
 export type FollowState = 'off' | 'locating' | 'follow' | 'heading';
 export type FollowEvent = 'press' | 'located' | 'failed' | 'pan' | 'rotate';

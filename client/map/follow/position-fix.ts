@@ -16,7 +16,7 @@ export interface PositionFix {
 }
 
 /** Of a single fix. A coarse one may come from the network address, and be kilometres off. */
-export const FIX_OPTS: PositionOptions = {
+const FIX_OPTS: PositionOptions = {
   enableHighAccuracy: true,
   timeout: 10_000,
   maximumAge: 30_000,

@@ -2,16 +2,16 @@
 // minute, and speaks up once.
 import type { Clock } from '../../core/runtime.ts';
 
-export const WINDOW_MS = 60_000;
+const WINDOW_MS = 60_000;
 /** More slow frames than this, and at least this share of all. */
-export const TRIP_SLOW = 120;
-export const TRIP_SHARE = 0.25;
+const TRIP_SLOW = 120;
+const TRIP_SHARE = 0.25;
 /** A longer frame is slow: fewer than 25 a second. */
-export const SLOW_MS = 40;
+const SLOW_MS = 40;
 /** So long a wait tells of a page in the background, not of the device. */
-export const STALL_MS = 500;
+const STALL_MS = 500;
 /** Frames right after the page has come back do not count. */
-export const RESUME_MS = 1000;
+const RESUME_MS = 1000;
 
 /** A power of two, above a minute of 240 frames a second. */
 const SLOTS = 2 ** 14;

@@ -3,14 +3,14 @@
 import type { Clock } from '../../core/runtime.ts';
 import type { ThermalLevel, ThermalTier } from '../ports/phone.ts';
 
-export const LEVELS: Readonly<Record<ThermalLevel, number>> = {
+const LEVELS: Readonly<Record<ThermalLevel, number>> = {
   nominal: 0,
   light: 1,
   moderate: 2,
   severe: 3,
   critical: 4,
 };
-export const LEVELS_ORDERED = ['nominal', 'light', 'moderate', 'severe', 'critical'] as const;
+const LEVELS_ORDERED = ['nominal', 'light', 'moderate', 'severe', 'critical'] as const;
 
 const COOL_MS = 15_000;
 
@@ -37,7 +37,7 @@ export function normalizeLevel(raw: unknown): ThermalLevel | null {
   return NAMED.get(String(raw).trim().toLowerCase()) ?? null;
 }
 
-export function targetTierFor(level: ThermalLevel): ThermalTier {
+function targetTierFor(level: ThermalLevel): ThermalTier {
   if (level === 'critical') return 2;
   return level === 'severe' ? 1 : 0;
 }

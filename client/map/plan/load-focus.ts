@@ -7,7 +7,7 @@ import type { Frame } from '../../geo/frame.ts';
 import type { MapContext } from '../map-context.ts';
 import type { FocusedPlace } from './job-priority.ts';
 
-export const LOAD_FOCUS_MS = 25_000;
+const LOAD_FOCUS_MS = 25_000;
 const EXTRA_MS = 15_000;
 const IMAGERY_MS = 20_000;
 /** Bits a second. To break off a read throws away what has come, so a fast link is left to the order alone. */

@@ -7,7 +7,7 @@ import type { CellEntry } from '../app-state.ts';
 import type { PlanParameters } from '../map-handle.ts';
 
 /** Cells that views to come may add to those of the first view. */
-export const AHEAD_CELLS = 80;
+const AHEAD_CELLS = 80;
 
 /** Cells and blocks of a range. `centreOf` answers metres of its frame. */
 export function listCells(

@@ -8,11 +8,11 @@ import { MAP } from '../scene/map-ramp.ts';
 const { clamp, lerp, smoothstep, DEG2RAD } = MathUtils;
 
 /** A low camera still sees the peaks 30 km away. */
-export const MESH_MIN = 45_000;
+const MESH_MIN = 45_000;
 /** From this distance on, a view loads every cell of its range. */
 export const FAR_D = 70_000;
 /** CSS pixels of a 120 m texel from which the flat map wants the 30 m snow. */
-export const FLAT_FINE_PX = 1.5;
+const FLAT_FINE_PX = 1.5;
 
 /** `first` is the pass behind the loading screen: about 1 MB. */
 export function lodParams(

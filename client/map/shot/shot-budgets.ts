@@ -33,7 +33,7 @@ const RATIO_STEP = 0.25;
  * Estimated bytes on the GPU. Heights really take twice as much: the ceiling on live bytes, at which a
  * load ends, bounds them all.
  */
-export const SHOT_TEXTURE_BYTES = { height: 33_282, field: FIELD_BYTES, picture: 349_525 } as const;
+const SHOT_TEXTURE_BYTES = { height: 33_282, field: FIELD_BYTES, picture: 349_525 } as const;
 
 const isPhone = ({ coarse, lowPerf, memoryGB = 8 }: ShotProfile) =>
   coarse || lowPerf || memoryGB <= PHONE_GB;
@@ -66,7 +66,7 @@ export function computeShotPixelRatio(limits: ShotLimits): ShotBuffer {
 }
 
 /** Bytes of live textures at which a load ends. */
-export const computeShotTextureBudget = (profile: ShotProfile): number =>
+const computeShotTextureBudget = (profile: ShotProfile): number =>
   (profile.ios || isPhone(profile) ? 200 : 512) * MIB;
 
 export type ShotBudget = Required<

@@ -17,12 +17,12 @@ import {
 } from './shot-budgets.ts';
 import type { ShotIndicator } from './shot-indicator.ts';
 
-export const SHOT_STILL_MS = 1000;
+const SHOT_STILL_MS = 1000;
 /** A load that does not end is drawn as it is. */
-export const SHOT_MAX_LOAD_MS = 90_000;
-export const SHOT_POLL_MS = 120;
+const SHOT_MAX_LOAD_MS = 90_000;
+const SHOT_POLL_MS = 120;
 /** Longer than the scene waits before it plans anew. */
-export const SHOT_SETTLE_QUIET_MS = 160;
+const SHOT_SETTLE_QUIET_MS = 160;
 /** With a frame drawn, fades are waited for so long; and without one. */
 const SETTLE_MS = 2000;
 const MAX_RENDER_MS = 3000;

@@ -23,11 +23,7 @@ const UNSEEN = 2;
 /** Most that one split adds. */
 const SPLIT_ADDS = 3;
 
-export function rayIntersectsBox(
-  origin: WorldPoint,
-  dir: WorldPoint,
-  { min, max }: WorldBox,
-): boolean {
+function rayIntersectsBox(origin: WorldPoint, dir: WorldPoint, { min, max }: WorldBox): boolean {
   let near = 0;
   let far = Infinity;
   for (let axis = 0; axis < 3; axis++) {

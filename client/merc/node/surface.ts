@@ -11,7 +11,7 @@ import type { MercNode } from './node.ts';
 const INSIDE = -1e-8;
 
 /** As the vertex shader places it. */
-export function vertexHeight(node: MercNode, column: number, row: number): number {
+function vertexHeight(node: MercNode, column: number, row: number): number {
   const { edgeFlags, seamHeights, hSrc, hRect, pSrc, pRect, mat } = node;
   if (edgeFlags && seamHeights) {
     if (row === 0 && edgeFlags & 1) return seamHeights[column];

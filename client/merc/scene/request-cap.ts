@@ -19,7 +19,7 @@ export function noteLatency(s: SceneState, kind: 'h' | 'p', ms: number): void {
 }
 
 /** Milliseconds until a tile asked for now will be there. */
-export const etaMs = ({ latencyMs: { h, p } }: SceneState): number =>
+const etaMs = ({ latencyMs: { h, p } }: SceneState): number =>
   Math.min(1500, Math.max(300, 1.5 * Math.max(h, p)));
 
 /** It would come after the camera has moved on. */

@@ -2,7 +2,7 @@
 import type { TextStore } from '../../core/runtime.ts';
 import { BETA_HOST_NAME } from '../../core/site.ts';
 
-export const DEFAULT_CHANNEL = `https://${BETA_HOST_NAME}`;
+const DEFAULT_CHANNEL = `https://${BETA_HOST_NAME}`;
 
 /** A phone is pointed at another site by a stored address, which the app itself never writes. */
 export const channelUrl = (local: TextStore): string =>

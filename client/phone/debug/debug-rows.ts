@@ -83,7 +83,7 @@ function volumeKeys({ info, platform, isCapturing }: DebugFacts): string {
   return platform === 'ios' ? 'not captured on iOS (use the brush button)' : 'n/a';
 }
 
-export function offlineInfo({ offline }: Pick<DebugFacts, 'offline'>): string {
+function offlineInfo({ offline }: Pick<DebugFacts, 'offline'>): string {
   if (!offline) return 'native only';
   const { forced, summary, stats } = offline;
   const mib = (bytes: number) => (bytes / 2 ** 20).toFixed(1);

@@ -5,7 +5,7 @@ import type { CacheVerdict, FileKind } from '../records.ts';
 import { MAX_CACHE_BYTES } from './budget.ts';
 import { type OutsideAddresses, outsideAddresses } from './outside-addresses.ts';
 
-export const HOME_HOSTS: ReadonlySet<string> = new Set([
+const HOME_HOSTS: ReadonlySet<string> = new Set([
   SITE_HOST,
   BETA_HOST_NAME,
   'localhost',
@@ -60,7 +60,7 @@ const KINDS: readonly (readonly [RegExp, FileKind])[] = [
   [/^\/tour\/|\.tour$/, 'tour'],
 ];
 
-export function kindOfHome(pathname: string): FileKind {
+function kindOfHome(pathname: string): FileKind {
   const path = withoutBuild(pathname);
   return KINDS.find(([pattern]) => pattern.test(path))?.[1] ?? 'data';
 }

@@ -5,7 +5,7 @@ import type { SavesEnv, SavesStore } from './saves-env.ts';
 
 const MAX_DAYS = 5;
 
-export const REFRESH_MS = 3 * 3_600_000;
+const REFRESH_MS = 3 * 3_600_000;
 
 /** Of a save without its map files. */
 export const noFiles = () => ({

@@ -64,7 +64,7 @@ function watchOptions(options: PhonePositionOptions): PluginPositionOptions {
   return { ...pluginOptions(options), ...rate };
 }
 
-export function makeNativeGeolocation(
+function makeNativeGeolocation(
   plugin: GeolocationPlugin,
   { remember, note }: { remember(position: GeolocationPosition): void; note: Note },
 ): Geolocation {

@@ -9,7 +9,7 @@ export interface BrushEvent {
   readonly on: boolean;
 }
 
-export const BRUSH_OF_KEY: Readonly<Record<string, BrushEvent['brush']>> = { down: 'A', up: 'B' };
+const BRUSH_OF_KEY: Readonly<Record<string, BrushEvent['brush']>> = { down: 'A', up: 'B' };
 
 /** Null for a key that is held on, and for any other key. */
 export function brushEvent({ key, action, repeat = 0 }: VolumeKeyEvent): BrushEvent | null {

@@ -8,7 +8,7 @@ import {
   type WikiInfo,
 } from './wiki-text.ts';
 
-export const SUPPORTED = ['de', 'it', 'en'] as const;
+const SUPPORTED = ['de', 'it', 'en'] as const;
 type Lang = (typeof SUPPORTED)[number];
 
 /** Of one request. */

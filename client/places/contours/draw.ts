@@ -12,7 +12,7 @@ import { placeNumbers } from './place-numbers.ts';
 import { type Pose, type Stillness, stillness } from './pose.ts';
 
 /** Height over distance of the camera from which lines can be read: 68 degrees from straight down. */
-export const TILT_COS = 0.38;
+const TILT_COS = 0.38;
 const FADE_S = 0.3;
 /** After a pause a fade goes on from where it was. */
 const LONGEST_STEP_S = 0.1;

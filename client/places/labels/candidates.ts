@@ -8,10 +8,10 @@ import { type PlacingView, type Seen, screenX, screenY, see } from './label-view
 import { OV_RANGE_FROM, ovLabelShows } from './overview-labels.ts';
 
 /** Half-width of the tilted view's band, 1 the screen's edge: a label takes its room before it slides in. */
-export const EDGE_NDC = 1.35;
+const EDGE_NDC = 1.35;
 const SCREEN_NDC = 1.02;
 /** In the tilted view a label fades out up to this share of its reach. */
-export const REACH_FADE = 1.2;
+const REACH_FADE = 1.2;
 /** On a flat map this share of the view's distance stands for a label's. */
 const FLAT_SHARE = 0.2;
 /** Of the squared distance. Nearer labels neither shrink nor fade, so their distance need not be known. */

@@ -14,11 +14,11 @@ import {
 } from './range-curve.ts';
 
 /** Share of the axis that a name covers, in its middle. */
-export const PIN_SPAN = 0.8;
+const PIN_SPAN = 0.8;
 /** Room between letters when they are pinned, as a share of the font's size. */
-export const PIN_GAP = 0.16;
+const PIN_GAP = 0.16;
 /** How many times its own width a name may be spread while it fades out. */
-export const CURVE_FADE = [6, 12] as const;
+const CURVE_FADE = [6, 12] as const;
 
 const NARROW_PX = 700;
 const NARROW_SHARE = 0.86;

@@ -1,7 +1,7 @@
 // How layers of small markers choose which to draw, so that a moving camera changes no choice: an order
 // that knows no camera, and a distance between markers in place of a count of those on the screen.
 
-export const GLYPH_SPACING = 0.45;
+const GLYPH_SPACING = 0.45;
 /** Markers beside the screen take their room too. Half-width in device coordinates, 1 the screen's edge. */
 export const GLYPH_EDGE_NDC = 1.3;
 

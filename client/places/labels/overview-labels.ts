@@ -3,7 +3,7 @@
 /** From here the big range groups take over from the finer range names. */
 export const OV_RANGE_FROM = 300_000;
 /** Below it, names of the second tier compete for room too. */
-export const OV_T2_BELOW = 500_000;
+const OV_T2_BELOW = 500_000;
 
 export interface OverviewLabel {
   readonly kind?: string;

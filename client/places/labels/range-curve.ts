@@ -83,7 +83,7 @@ export function pointAt(pts: Polyline, s: number): { x: number; y: number; a: nu
 const LEVEL = 1e-9;
 
 /** Turned round when text along it would stand on its head. On the screen y points down. */
-export function readLeftToRight<P extends Point>(pts: readonly P[]): readonly P[] {
+function readLeftToRight<P extends Point>(pts: readonly P[]): readonly P[] {
   const [ax, ay] = pts[0];
   const [bx, by] = pts[pts.length - 1];
   const isBackward = bx - ax < -LEVEL || (bx - ax <= LEVEL && by < ay);

@@ -9,7 +9,7 @@ import { createScreenCanvas } from '../screen-canvas.ts';
 import { createUprightPainter } from './upright-painter.ts';
 
 /** A step lighter than the straight names, so that places come first. */
-export const RANGE_FONT = (px: number): string =>
+const RANGE_FONT = (px: number): string =>
   `italic 500 ${px}px "IBM Plex Sans", system-ui, sans-serif`;
 const MOST_WIDTHS = 400;
 

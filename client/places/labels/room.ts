@@ -8,12 +8,12 @@ import type { Label } from './label.ts';
 import type { PlacingView } from './label-view.ts';
 
 /** Lead of a label that had room in the last update. */
-export const HYST = 25;
+const HYST = 25;
 /** Of the distance that an even spread would give, for a kind with a cap and for a phone's labels. */
 export const SPACING = 0.6;
 export const SPACING_ALL = 0.55;
 /** A label shrinks by this share as it nears its reach. */
-export const DIST_SHRINK = 0.14;
+const DIST_SHRINK = 0.14;
 /** From a peak's sign down to its summit, in the tilted view. */
 export const FLAG_STALK = 18;
 /** Kept free between labels, at the sides and above and below. */

@@ -5,7 +5,7 @@ import type { HeightFunction } from '../../ground/ground-questions.ts';
 import { HIGHEST_M, sightClearance } from '../../ground/readouts/line-of-sight.ts';
 
 /** Radians over which terrain that rises through the line of sight takes a label away. */
-export const SIGHT_BAND = 0.003;
+const SIGHT_BAND = 0.003;
 const MOST_SAMPLES = 48;
 
 /** Two views of an equal key see the same. */

@@ -46,7 +46,7 @@ const step = (value: number, limits: readonly number[]) => {
 };
 
 /** A large area may rise above the tier of its file; a small one falls one tier at most. */
-export function skiTier({ km = 0, nl = 0, tier }: Pick<PlaceRow, 'km' | 'nl' | 'tier'>): number {
+function skiTier({ km = 0, nl = 0, tier }: Pick<PlaceRow, 'km' | 'nl' | 'tier'>): number {
   const base = clampTier(tier);
   if (km > 0) return Math.min(step(km, [100, 20, 6]), base + 1);
   if (nl > 0) return Math.min(step(nl, [40, 12, 5]), base + 1);
@@ -66,8 +66,7 @@ function rawNotability({ kind, ele = 0, prom = 0, iso_km = 0, km = 0, nl = 0, wd
   return entry ? 1 - Math.log10(Number(entry)) / 8.2 : (0.3 * ele) / 5000;
 }
 
-export const notability = (row: PlaceRow): number =>
-  Math.min(0.99, Math.max(0, rawNotability(row)));
+const notability = (row: PlaceRow): number => Math.min(0.99, Math.max(0, rawNotability(row)));
 
 export function placeScore(row: PlaceRow): PlaceScore {
   const isSki = row.kind === 'ski';

@@ -35,7 +35,7 @@ let german: Intl.Collator | undefined;
 export const kindRank = (kind: string): number => KIND_ORDER[kind] ?? 9;
 
 /** In metres; isolation and height count as some. */
-export function prominence({ prom = 0, iso_km = 0, ele = 0, tier }: SearchRow): number {
+function prominence({ prom = 0, iso_km = 0, ele = 0, tier }: SearchRow): number {
   if (prom || iso_km || ele) return prom + 60 * iso_km + 0.12 * Math.max(0, ele - 1500);
   return TIER_SCORE[tier ?? -1] ?? 100;
 }
@@ -46,7 +46,7 @@ export function compareNames(a: SearchRow, b: SearchRow): number {
 }
 
 /** Negative when `a` comes first: a closer match beats a more important kind. */
-export function rankCompare(a: ScoredRow, b: ScoredRow): number {
+function rankCompare(a: ScoredRow, b: ScoredRow): number {
   const one = a.item;
   const other = b.item;
   return (

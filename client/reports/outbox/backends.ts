@@ -19,7 +19,7 @@ const refused = (cause?: unknown) =>
     cause,
   });
 
-export function idbBackend(databases: Databases): OutboxBackend {
+function idbBackend(databases: Databases): OutboxBackend {
   const run = openStore(databases, { database: DATABASE, store: 'outbox', keyPath: 'id' });
 
   return {

@@ -116,7 +116,7 @@ function snowChecks(snow: Members): Check[] {
   ];
 }
 
-export function detailErrors(detail: unknown): string[] {
+function detailErrors(detail: unknown): string[] {
   if (!isObject(detail)) return ['detail'];
   const { pow_quality: quality, pow_on: on, surface, wind } = detail;
   return wrong([

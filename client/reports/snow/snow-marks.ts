@@ -31,7 +31,7 @@ export function markOr(marks: SnowMarks, mark: Mark): number {
 }
 
 /** Least, here and most stay in order, with the loose snow no deeper than all: the changed mark prevails. */
-export function fixSnow(marks: SnowMarks, changed: Mark): SnowMarks {
+function fixSnow(marks: SnowMarks, changed: Mark): SnowMarks {
   let { you, lo, hi, pow } = marks;
   if (you !== null) {
     if (changed === 'lo' && lo !== null) you = Math.max(you, lo);

@@ -4,7 +4,7 @@ import { isOneOf, isRecord } from '../../core/foreign-json.ts';
 import { COVER_IDS } from '../../core/map-layers.ts';
 import type { SavedMapView } from './types.ts';
 
-export const VIEW_LAYERS: readonly string[] = [...LAYERS, ...COVER_IDS];
+const VIEW_LAYERS: readonly string[] = [...LAYERS, ...COVER_IDS];
 
 const BACKGROUNDS = ['satellite', 'topo'] as const;
 /** The names of ski areas come and go with the pistes. */

@@ -127,7 +127,7 @@ export function cropCorridorJob(job: RouteSearchJob): RouteSearchJob | null {
 }
 
 /** 1 where the paint and the bends let the route go; both ends lie within. */
-export function corridorMask(
+function corridorMask(
   F: Pick<RouteFinder, 'corridor'>,
   g: RouteGrid,
   { a, b, line, radii, bands = [] }: RouteSearchJob,

@@ -3,12 +3,12 @@ import { SLOPE_BANDS } from '../../shading/slope.ts';
 import type { Mode } from '../document/types.ts';
 
 /** Under 30°, where the map's slope layer leaves the ground as it is. */
-export const STEEP_EASY = '#60a5fa';
+const STEEP_EASY = '#60a5fa';
 /** No ground is known there, or a lift hangs over it; also behind every bar of the profile. */
 export const STEEP_NONE = 'rgba(148,163,184,.35)';
 
 /** Degrees, gentle to steep. */
-export const STEEP_BANDS = SLOPE_BANDS.map(({ from, to, hex, lineHex }, i) => {
+const STEEP_BANDS = SLOPE_BANDS.map(({ from, to, hex, lineHex }, i) => {
   const isLast = i === SLOPE_BANDS.length - 1;
   return [from, isLast ? Number.POSITIVE_INFINITY : to, lineHex ?? hex ?? STEEP_EASY] as const;
 });

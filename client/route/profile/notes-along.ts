@@ -6,8 +6,8 @@ import { isInRing } from '../../geo/ring.ts';
 import { toSegment } from '../../geo/segment.ts';
 
 /** Metres from the line within which a note is marked on its profile, and listed with a leg. */
-export const NOTE_NEAR_M = 30;
-export const LEG_NOTE_NEAR_M = 150;
+const NOTE_NEAR_M = 30;
+const LEG_NOTE_NEAR_M = 150;
 
 /** Of drawings' points with pieces of line. Beyond it the line is taken in longer pieces: seconds would pass. */
 const MOST_PAIRS = 2e7;

@@ -7,7 +7,7 @@ import { segmentUpDown, type UpDownPiece } from './up-down.ts';
 /** Metres climbed within a descent at which it ends; less is the noise of the heights. */
 export const SKI_CLIMB_MAX_M = 5;
 /** A lower rise within a descent is walked with the skis carried, never skinned. */
-export const SKI_CLIMB_BOOT_M = 30;
+const SKI_CLIMB_BOOT_M = 30;
 
 export interface AutoLeg {
   readonly i0: number;

@@ -2,7 +2,7 @@
 import type { Mode } from '../document/types.ts';
 
 /** Whether the climbing skins are on; the other modes leave them as they are. */
-export const SKINS: Readonly<Partial<Record<Mode, boolean>>> = {
+const SKINS: Readonly<Partial<Record<Mode, boolean>>> = {
   skin: true,
   ski: false,
   piste: false,

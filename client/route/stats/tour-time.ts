@@ -3,7 +3,7 @@ import type { LegStatsRecord } from './leg-stats.ts';
 import { HUMAN_UP, SKI_DOWN } from './pace.ts';
 
 /** Kilometres an hour on the way up, and metres of height an hour. */
-export const DAV = { kmh: 4, upMh: 350, skiDownMh: 1000, footDownMh: 500 };
+const DAV = { kmh: 4, upMh: 350, skiDownMh: 1000, footDownMh: 500 };
 
 /** Seconds. The shorter of the times for height and for distance counts by half. */
 export function davSeconds(

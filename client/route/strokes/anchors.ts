@@ -3,7 +3,7 @@
 import { brushOf, legs, strokes } from '../document/read.ts';
 import type { Brush, TourDocument, TourLeg, TourStroke } from '../document/types.ts';
 
-export const isPaint = ({ properties }: TourLeg): boolean => properties.by === 'paint';
+const isPaint = ({ properties }: TourLeg): boolean => properties.by === 'paint';
 
 const isChangedPaint = (leg: TourLeg): boolean => {
   const { back, auto, mode } = leg.properties;

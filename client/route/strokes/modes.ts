@@ -3,11 +3,11 @@ import type { Mode } from '../document/types.ts';
 import { type ModeLeg, SKI_CLIMB_MAX_M } from '../stats/auto-legs.ts';
 
 /** Metres of climb from which skins go on, and of a dip up to which they stay on. */
-export const GAIN_M = 30;
+const GAIN_M = 30;
 /** Metres that people walk without skins, or ski on with them. */
-export const LINK_LEN_M = 400;
+const LINK_LEN_M = 400;
 /** Metres of a walk that is part of the ascent around it. */
-export const BRIDGE_M = 100;
+const BRIDGE_M = 100;
 
 const isAscent = (mode?: Mode) => mode === 'skin' || mode === 'boot';
 const isDescent = (mode?: Mode) => mode === 'ski' || mode === 'piste';

@@ -1,7 +1,7 @@
 // Whether a route that is painted past a peak goes to its top.
 
 /** Metres where not said otherwise. */
-export const PEAK = {
+const PEAK = {
   /** The paint passes over the top. */
   ON_M: 25,
   /** The route has come down this far: it hardly climbs again for a peak. */

@@ -3,7 +3,7 @@ import type { Mode } from '../document/types.ts';
 import { segmentUpDown } from '../stats/up-down.ts';
 
 /** Metres, and shares of the stretch's height range. */
-export const STOP_INTENT = {
+const STOP_INTENT = {
   /** A stretch leads up or down from this difference between its ends … */
   MIN_NET_M: 60,
   /** … and is one climb or descent when the difference is most of its range, … */

@@ -9,7 +9,7 @@ import {
 } from '../bends/route-profile.ts';
 
 /** The nearest place of each pass of the main line within `reach` metres, in travel order. */
-export function passesNear(main: RouteProfile, at: LonLat, reach: number): RouteProjection[] {
+function passesNear(main: RouteProfile, at: LonLat, reach: number): RouteProjection[] {
   const passes: RouteProjection[] = [];
   let isOpen = false;
   for (let i = 0; i < main.n - 1; i++) {

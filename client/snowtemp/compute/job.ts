@@ -44,7 +44,7 @@ export function packCluster({ members }: ForcingLocation, ids: readonly string[]
 }
 
 /** Without a copy. */
-export function memberViews(buf: Float32Array, members: number, hours: number): MemberSeries[] {
+function memberViews(buf: Float32Array, members: number, hours: number): MemberSeries[] {
   return Array.from({ length: members }, (_, j) => {
     const series = FIELD_ORDER.map((field, k) => {
       const start = (j * FIELD_ORDER.length + k) * hours;

@@ -45,7 +45,7 @@ export function weatherBlocks(
   });
 }
 
-export function wxKind(cloud: number, snowCm: number): Exclude<SkyKind, ''> {
+function wxKind(cloud: number, snowCm: number): Exclude<SkyKind, ''> {
   if (snowCm >= SNOWY) return 'snow';
   if (cloud < 25) return 'sun';
   return cloud < 65 ? 'partly' : 'cloudy';

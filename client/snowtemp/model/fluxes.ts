@@ -103,7 +103,7 @@ function readProfile(cfg: ModelConfig): typeof profile {
 }
 
 /** Bulk transfer, damped or helped by the air's layering (J.-F. Louis). */
-export function turbulentFluxes(
+function turbulentFluxes(
   { Ts, Ta, ea, u10, p }: Air & { readonly Ts: number },
   cfg: ModelConfig = CONFIG,
   into: Turbulence = { H: 0, LE: 0, dH: 0, dLE: 0 },

@@ -3,7 +3,7 @@ import { clamp } from '../../core/clamp.ts';
 import { sunPosition } from '../../core/days/sun-position.ts';
 import { CONFIG, type ModelConfig } from './config.ts';
 
-export const SIGMA = 5.670374e-8;
+const SIGMA = 5.670374e-8;
 /** Specific heats of ice and water, J/kg/K. */
 export const CI = 2102;
 export const CW = 4186;

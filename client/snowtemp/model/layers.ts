@@ -79,7 +79,7 @@ function addToTop({ layers: [top] }: SnowColumn, mass: number, enthalpy: number,
 }
 
 /** By N. Hedstrom and J. Pomeroy. */
-export const freshSnowDensity = (Tair: number): number =>
+const freshSnowDensity = (Tair: number): number =>
   67.92 + 51.25 * Math.exp(Math.min(Tair, 0) / 2.59);
 
 export function addSnowfall(column: SnowColumn, mass: number, Tair: number): void {
@@ -101,7 +101,7 @@ export function addRain(
   settleLayer(top, total);
 }
 
-export function technicalSnowDensity(Twb: number, cfg: ModelConfig = CONFIG): number {
+function technicalSnowDensity(Twb: number, cfg: ModelConfig = CONFIG): number {
   const { rhoCold, rhoWarm, twbColdRho, twbWarmRho } = cfg.snowmaking;
   const warmth = clamp((Twb - twbColdRho) / (twbWarmRho - twbColdRho), 0, 1);
   return rhoCold + (rhoWarm - rhoCold) * warmth;

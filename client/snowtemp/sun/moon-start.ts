@@ -46,7 +46,7 @@ export function fullMoonNight(nowMs: number): FullMoonNight | null {
 type Yield = () => Promise<unknown>;
 
 /** A grid whose first minute is `startMs`. */
-export async function moonNightGrid(
+async function moonNightGrid(
   samples: readonly PisteSample[],
   startMs: number,
   {

@@ -16,7 +16,7 @@ import { createLineGround, type LineGround } from './line-ground.ts';
 import { createLineWeather, type LineWeather } from './line-weather.ts';
 
 /** The model that every line is computed with. */
-export const MODEL = 'ifs';
+const MODEL = 'ifs';
 const MINUTE_MS = 60_000;
 const HOUR_MS = 60 * MINUTE_MS;
 

@@ -5,7 +5,7 @@ import { DRAG_START_PX, dragAxis } from '../../map/gestures/tapdrag.ts';
 import type { CameraGestures } from '../../map/map-handle.ts';
 
 /** Milliseconds and CSS pixels between the two. */
-export const DTAP = { wait: 250, slop: 40 };
+const DTAP = { wait: 250, slop: 40 };
 const HOLD_MS = 450;
 /** Of the log of the distance over the window's height, and half a turn over its width. */
 const ZOOM_PER_HEIGHT = 4;

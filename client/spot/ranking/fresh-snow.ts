@@ -7,7 +7,7 @@ import type { FreshCell } from '../../map/ports/snow-ranking.ts';
 export type FreshStats = Omit<FreshCell, 'tile'>;
 
 /** One a millimetre. */
-export const FRESH_BINS = 6001;
+const FRESH_BINS = 6001;
 const freshHist = new Uint32Array(FRESH_BINS);
 
 /** Larger fields are sampled in every second row and column. */

@@ -49,7 +49,7 @@ export interface MeanStat {
   readonly mae: Value;
 }
 
-export function meanStat(days: readonly StationDay[], key: 'ec' | 'er'): MeanStat {
+function meanStat(days: readonly StationDay[], key: 'ec' | 'er'): MeanStat {
   const errors = days.flatMap((day) => day[key] ?? []);
   const n = errors.length;
   if (!n) return { n, bias: null, mae: null };

@@ -61,7 +61,7 @@ export function neighboursOf(key: string): string[] {
   );
 }
 
-export function pageConnIds(page: TourPage): ReadonlySet<string> {
+function pageConnIds(page: TourPage): ReadonlySet<string> {
   const ways = [...pageWays(page).values()].flatMap(({ conns }) => conns ?? []);
   return new Set([...(page.up ?? []), ...ways].map(String));
 }

@@ -14,7 +14,7 @@ export interface Band {
   readonly sac: string;
 }
 
-export const BANDS: readonly Band[] = [
+const BANDS: readonly Band[] = [
   { below: 26, word: 'easy', sac: 'L' },
   { below: 35, word: 'moderate', sac: 'WS' },
   { below: 40, word: 'difficult', sac: 'ZS' },
@@ -24,7 +24,7 @@ export const BANDS: readonly Band[] = [
 const [EASY, MODERATE, VERY_DIFFICULT, EXTREME] = [0, 1, 3, 4];
 
 /** Metres, degrees and danger levels. */
-export const DIFFICULTY = {
+const DIFFICULTY = {
   easyMaxAscM: 800,
   easyMaxTrackDeg: 25,
   easyMaxTerrainDeg: 30,

@@ -8,8 +8,8 @@ import { sustained } from '../../route/stats/sustained.ts';
 type Channel = ArrayLike<number>;
 
 /** Metres over which the track's angle is smoothed, and its long pitches are judged. */
-export const TRACK_SMOOTH_M = 50;
-export const TRACK_SUSTAIN_M = 100;
+const TRACK_SMOOTH_M = 50;
+const TRACK_SUSTAIN_M = 100;
 /** Share of the smoothing that a window must reach. */
 const LEAST_WINDOW = 0.8;
 const EXPOSED = 0.5;

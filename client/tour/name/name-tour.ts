@@ -20,7 +20,7 @@ import { type TitleParts, type TourEnd, type TourShape, titleOf } from './title.
 export const UNTITLED = 'Untitled tour';
 
 /** Metres, shares and degrees at which a route becomes another kind or shape. */
-export const LIMITS = {
+const LIMITS = {
   ownMin: 250,
   ownShare: 0.35,
   liftMin: 100,

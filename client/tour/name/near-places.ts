@@ -6,11 +6,11 @@ import { cleanName, type NamedPlace, placeLabel } from './labels.ts';
 import type { NearPlace, TourEnd, TourObjective } from './title.ts';
 
 /** Metres up to which each kind names an end of the route. */
-export const NEAR = { stop: 150, hut: 150, peak: 120, pass: 200, place: 800 };
+const NEAR = { stop: 150, hut: 150, peak: 120, pass: 200, place: 800 };
 /** Around the route's highest point; `ele` is how much heights may differ. */
-export const TOP = { peak: 250, pass: 300, ele: 150 };
+const TOP = { peak: 250, pass: 300, ele: 150 };
 /** For a route with nothing named at it. */
-export const AROUND = { place: 5000, valley: 6000, ski: 4000 };
+const AROUND = { place: 5000, valley: 6000, ski: 4000 };
 
 /** A greater weight must lie nearer. */
 const GROUPS = [
@@ -28,7 +28,7 @@ export interface FoundPlace extends NamedPlace {
 }
 
 /** The nearest first. */
-export function nearby(
+function nearby(
   places: readonly NamedPlace[],
   [lon, lat]: LonLat,
   maxM: number,

@@ -3,7 +3,7 @@ import { t } from '../../core/language/i18n.ts';
 import type { DifficultyResult, TourKind } from './difficulty.ts';
 import { cut, firstName, isStop, shortStop, stripTown } from './labels.ts';
 
-export const TITLE_MAX = 72;
+const TITLE_MAX = 72;
 const LAST_STEP = 5;
 /** Characters of a name from the third and the fourth step on. */
 const NAME_MAX = [24, 16];
@@ -63,7 +63,7 @@ const SETTLED: ReadonlySet<string> = new Set(['bus', 'train', 'town', 'village']
  * Sheds at 1 "bus stop" and "station", at 2 the finish, at 3 and 4 long names, at 5 the objective. `isBrief`: the
  * ends by their first words, as in "from Gries".
  */
-export function compose(parts: TitleParts, step: number, isBrief = false): string {
+function compose(parts: TitleParts, step: number, isBrief = false): string {
   const { kind, shape, start, finish, objective, near, at, areas, endsOnObjective, level } = parts;
   const isLoop = shape !== 'oneway';
   const suffix = level ? ` · ${t(level.word)}` : '';

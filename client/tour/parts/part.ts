@@ -38,7 +38,7 @@ export const PART_LABEL: Readonly<Record<Part, string>> = {
   other: 'other',
 };
 
-export const PART_OF_MODE: Readonly<Partial<Record<Mode, Part>>> = {
+const PART_OF_MODE: Readonly<Partial<Record<Mode, Part>>> = {
   skin: 'climb',
   boot: 'boot',
   ski: 'descent',

@@ -14,7 +14,7 @@ const pageLink = (photo: PhotoRecord, page: string) =>
   outsideLink(page, t(photo.src === 'wikipedia' ? 'Wikipedia' : 'photo page'));
 
 /** Null for a record that names no picture. */
-export function photoFigure(
+function photoFigure(
   photo: PhotoRecord,
   { size = 'strip', why = 'tour' }: { size?: PhotoSize; why?: PhotoSet['why'] } = {},
 ): HTMLElement | null {

@@ -36,7 +36,7 @@ export const pagePhotos = ({ media }: Pick<TourPage, 'media'>): PhotoRecord[] =>
     (row) => row?.kind === 'photo' && (row.embed_small || row.id),
   );
 
-export async function resolveMedia(
+async function resolveMedia(
   references: readonly MediaReference[],
   fetchJSON: ReadLabelled,
   base: string,
@@ -55,10 +55,7 @@ export async function resolveMedia(
 }
 
 /** Null for a thing without a picture. Rejects when the read fails. */
-export async function loadWikiPicture(
-  wd: unknown,
-  fetchJSON: ReadLabelled,
-): Promise<PhotoRecord | null> {
+async function loadWikiPicture(wd: unknown, fetchJSON: ReadLabelled): Promise<PhotoRecord | null> {
   const sites = readServices().encyclopedia;
   if (typeof wd !== 'string' || !/^Q\d+$/.test(wd) || !sites) return null;
   const query = `action=wbgetentities&ids=${wd}&props=claims&format=json&origin=*`;

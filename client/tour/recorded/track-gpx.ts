@@ -47,7 +47,7 @@ export interface TrackStats {
 type Place = Pick<TrackPoint, 'lon' | 'lat'>;
 
 /** Along the great circle, in metres. */
-export const haversine = (a: Place, b: Place): number => greatCircleM(a.lon, a.lat, b.lon, b.lat);
+const haversine = (a: Place, b: Place): number => greatCircleM(a.lon, a.lat, b.lon, b.lat);
 
 export function keepFix(last: TrackPoint | null | undefined, point: TrackPoint): boolean {
   if (!Number.isFinite(point.lon) || !Number.isFinite(point.lat)) return false;

@@ -22,7 +22,7 @@ interface DrivingTable {
 }
 
 /** Null for a start that no road leads to. */
-export function parseCar(body: DrivingTable | null, n: number): (CarTime | null)[] {
+function parseCar(body: DrivingTable | null, n: number): (CarTime | null)[] {
   const { code, durations, distances, destinations } = body ?? {};
   return Array.from({ length: n }, (_, i) => {
     const seconds = code === 'Ok' ? durations?.[0]?.[i + 1] : null;

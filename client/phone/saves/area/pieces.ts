@@ -9,7 +9,7 @@ const QUARTER_DEG = 0.05;
 const SIXTEENTH_DEG = QUARTER_DEG / 4;
 
 /** Column and row in tenths of a degree. */
-export function colRow(cell: string): [column: number, row: number] {
+function colRow(cell: string): [column: number, row: number] {
   const [lon, lat] = cellSW(cell);
   return [Math.round(10 * lon), Math.round(10 * lat)];
 }
@@ -30,7 +30,7 @@ export function cellsNear(area: OfflineArea, extraM = 0): string[] {
 }
 
 /** "_q0" is the north-western quarter, "_q1" the north-eastern, "_q2" and "_q3" lie south of them. */
-export function quarterBox(quarter: string): GeoBox {
+function quarterBox(quarter: string): GeoBox {
   const [column, row] = colRow(quarter.slice(0, -3));
   const k = Number(quarter.at(-1));
   const west = column / 10 + (k % 2) * QUARTER_DEG;
@@ -45,7 +45,7 @@ export function quartersNear(area: OfflineArea, cells: readonly string[], extraM
 }
 
 /** A quarter's key, then the column from the west and the row from the north. */
-export function subBox(sub: string): GeoBox {
+function subBox(sub: string): GeoBox {
   const [quarterWest, , , quarterNorth] = quarterBox(sub.slice(0, -3));
   const [column, row] = [Number(sub.at(-2)), Number(sub.at(-1))];
   const west = quarterWest + column * SIXTEENTH_DEG;

@@ -18,7 +18,7 @@ export interface QueueVerdict {
 
 export const createQueue = (): DownloadQueue => ({ jobs: [], prompted: new Set() });
 
-export function queueGate(
+function queueGate(
   type: ConnectionType,
   wifiOnlyOn: boolean,
   jobs: readonly DownloadJob[],

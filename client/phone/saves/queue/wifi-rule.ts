@@ -2,7 +2,7 @@
 import { browserRuntime } from '../../../core/runtime.ts';
 import type { DownloadJob } from '../../records.ts';
 
-export const WIFI_ONLY_KEY = 'velmora.offline.wifiOnly';
+const WIFI_ONLY_KEY = 'velmora.offline.wifiOnly';
 /** No download surprises a phone on mobile data. */
 const WIFI_ONLY_DEFAULT = true;
 
