@@ -1,66 +1,169 @@
 // Whatever a service writes, every part of the page tells the same danger of a place, and none a lower one than the
-// service did.
+// service did. `SEEDS=3000` tries more bulletins than `npm test` does.
 import { expect, test } from 'vitest';
 import { dangerAlong } from '../../avalanche/day/line-levels.ts';
 import { buildLut, LEVEL_RGB } from '../../avalanche/far/far-table.ts';
 import { forPeriod, vectorOf } from '../../bulletins/conditions/vector.ts';
 import type { Bulletin } from '../../bulletins/day-file.ts';
 import type { Period } from '../../bulletins/selected-state.ts';
-import { fakeRuntime } from '../../core/fake-runtime.ts';
+import { randomFrom } from '../../core/fake-runtime.ts';
 import { POINTS } from '../../geo/compass.ts';
 import { LUT_STEP_M } from '../../shading/avy-far.ts';
-import { anyBulletin, diceOf, readAt } from './any-bulletin.ts';
-import { dayOf, LON_LAT, openDanger, TREELINE_M } from './fake-danger.ts';
+import {
+  anyBulletin,
+  type Dice,
+  diceOf,
+  type Height,
+  rankOf,
+  readAt,
+  readHalf,
+} from './any-bulletin.ts';
+import { dayOf, LON_LAT, openDanger } from './fake-danger.ts';
+import { halfChoices } from './half-choices.ts';
 
+const SEEDS = Number(process.env.SEEDS ?? 75);
 const HALVES = ['morning', 'afternoon'] as const;
-const dice = diceOf(fakeRuntime().random);
-const { below, chance, heightM } = dice;
+const DEG = 36;
+/** So near the treeline nobody can tell on which side of it a slope lies. */
+const UNSURE_M = 150;
 
-function farLevel(bulletin: Bulletin, zM: number, half: Period): number {
+type Danger = Awaited<ReturnType<typeof openDanger>>;
+
+interface Slope extends Height {
+  /** Octants from north that the spot itself and the steep ground around it face. */
+  readonly own: number;
+  readonly around: number;
+  /** Whether the slopes around have been computed. */
+  readonly isComputed: boolean;
+}
+
+const anySlope = ({ below, chance, heightM }: Dice, treelineM: number): Slope => ({
+  treelineM,
+  zM: heightM() - LUT_STEP_M / 2,
+  own: below(8),
+  around: below(8),
+  isComputed: chance(0.7),
+});
+
+const cardOf = ({ card }: Danger, { zM, own, around, isComputed }: Slope) =>
+  card({
+    zM,
+    slopeDeg: 35,
+    aspectDeg: 45 * own,
+    ...(isComputed && { around: { deg: DEG, mask: 1 << around } }),
+  });
+
+function farLevel(bulletin: Bulletin, { zM, treelineM }: Height, half: Period): number {
   const conditions = forPeriod(vectorOf(bulletin), half);
   const { rgba, w } = buildLut(
     1,
     () => conditions,
-    () => TREELINE_M,
+    () => treelineM,
   );
   const at = 4 * (Math.floor(zM / LUT_STEP_M) * w + 1);
   return LEVEL_RGB.findIndex((rgb) => rgb.every((part, i) => part === rgba[at + i]));
 }
 
-test('card, tour and far ground tell the danger that any bulletin gives for a place', async () => {
-  for (let round = 0; round < 75; round++) {
-    const bulletin = anyBulletin(dice);
-    const daily = dayOf(bulletin);
-    for (const half of HALVES) {
-      const danger = await openDanger({ '/2027-01-20.json': daily }, half === 'morning' ? 9 : 15);
-      for (let place = 0; place < 2; place++) {
-        const zM = heightM() - LUT_STEP_M / 2;
-        const [own, around] = [below(8), below(8)];
-        const slope = { zM, slopeDeg: 35, aspectDeg: 45 * own };
-        const model = danger.card(
-          chance(0.7) ? { ...slope, around: { deg: 36, mask: 1 << around } } : slope,
-        );
-        const isComputed = model.vuror !== null;
-        const what = JSON.stringify({ round, half, zM, own, around, isComputed, bulletin });
-        const shown = readAt(bulletin, zM, half);
-        const other = readAt(bulletin, zM, half === 'morning' ? 'afternoon' : 'morning');
+/** Each part of the page has the level that the service gives for the height, and its warnings. */
+function checkPlace(bulletin: Bulletin, slope: Slope, half: Period, danger: Danger, what: string) {
+  const { zM, own, around, isComputed } = slope;
+  const shown = readAt(bulletin, slope, half);
+  const beside = readAt(bulletin, slope, half === 'morning' ? 'afternoon' : 'morning');
+  const { levels, rows } = cardOf(danger, slope).bulletin;
 
-        const [lon, lat] = LON_LAT;
-        const issue = danger.bulletin.issue();
-        if (!issue) throw new Error('no issue');
-        const line = dangerAlong(issue, { lon: [lon, lon], lat: [lat, lat], h: [zM, zM] });
-        const ofHalf = line.find(({ period }) => period === half);
-        expect(ofHalf?.danger.maxLevel, what).toBe(shown.level);
-        expect(farLevel(daily.bulletins![0], zM, half), what).toBe(shown.level);
-        const levels = model.bulletin.levels.map(({ level }) => level);
-        expect(levels, what).toContain(shown.level);
-        expect(Math.max(...levels), what).toBe(Math.max(shown.level, other.level));
+  const [lon, lat] = LON_LAT;
+  const issue = danger.bulletin.issue();
+  if (!issue) throw new Error('no issue');
+  const line = dangerAlong(issue, { lon: [lon, lon], lat: [lat, lat], h: [zM, zM] });
+  const ofHalf = line.find(({ period }) => period === half);
+  expect(ofHalf?.danger.maxLevel, `tour: ${what}`).toBe(shown.level);
+  expect(farLevel(bulletin, slope, half), `far ground: ${what}`).toBe(shown.level);
+  const told = levels.map(({ level }) => level);
+  expect(told, `card: ${what}`).toContain(shown.level);
+  expect(Math.max(...told), `card: ${what}`).toBe(Math.max(shown.level, beside.level));
 
-        const aspects = [POINTS[own], ...(isComputed ? [POINTS[around]] : [])];
-        const told = model.bulletin.rows.flatMap(({ rules = [] }) => rules.map(({ type }) => type));
-        const threats = [...shown.threats(aspects), ...other.threats(aspects)];
-        expect(told, what).toEqual(expect.arrayContaining(threats));
-      }
+  const aspects = [POINTS[own], ...(isComputed ? [POINTS[around]] : [])];
+  const typesAt = (metres: number) =>
+    HALVES.flatMap((each) => {
+      const at = { ...slope, zM: zM + metres };
+      return readAt(bulletin, at, each)
+        .threats(aspects)
+        .map(({ type }) => type);
+    });
+  const warnings = rows.flatMap(({ rules = [] }) => rules.map(({ type }) => type));
+  expect(warnings, `card lacks a warning: ${what}`).toEqual(expect.arrayContaining(typesAt(0)));
+  if (!isComputed) return;
+  const near = [-UNSURE_M, 0, UNSURE_M].flatMap(typesAt);
+  expect(near, `card warns of other heights: ${what}`).toEqual(expect.arrayContaining(warnings));
+}
+
+/** Near ground has colours by a model, in which each level is about four times as dangerous as the one below. */
+function checkColours(
+  bulletin: Bulletin,
+  slope: Slope,
+  half: Period,
+  danger: Danger,
+  what: string,
+) {
+  const { zM, around } = slope;
+  const place = danger.reading({ zM, around: { deg: DEG, mask: 1 << around } });
+  const risk = place && 'rr' in place ? place.rr : 0;
+  const { bands, rated } = readHalf(bulletin, half);
+  const highest = Math.max(...[...bands, ...rated].map(rankOf));
+  expect(risk, `redder than the bulletin: ${what}`).toBeLessThan(16 * 4.3 ** (highest - 3));
+  const level = readAt(bulletin, slope, half).levelOn(POINTS[around]);
+  if (level < 3) return;
+  expect(risk, `paler than the bulletin: ${what}`).toBeGreaterThan(3 * 4.3 ** (level - 3));
+}
+
+/** What holds for one half of the day alone is told with its name. */
+function checkHalves(slope: Slope, dangers: readonly Danger[], what: string): void {
+  const [morning, afternoon] = dangers.map((danger) => cardOf(danger, slope).vuror);
+  if (morning?.text === afternoon?.text) return;
+  expect([morning?.label, afternoon?.label], `slope risk of which half? ${what}`).toEqual([
+    expect.stringContaining('in the morning'),
+    expect.stringContaining('in the afternoon'),
+  ]);
+}
+
+/** The legend calls a half worse only where it is. */
+function checkLegend(
+  bulletin: Bulletin,
+  treelineM: number,
+  dangers: readonly Danger[],
+  what: string,
+) {
+  const heights = Array.from({ length: 100 }, (_, i) => ({ zM: 1010 + 20 * i, treelineM }));
+  dangers.forEach(({ layer }, i) => {
+    const told = halfChoices(layer.days, ['here'], () => {}).flatMap(({ level }) => level ?? []);
+    const levelsIn = (half: Period) => heights.map((at) => readAt(bulletin, at, half).rank);
+    const [shown, other] = [levelsIn(HALVES[i]), levelsIn(HALVES[1 - i])];
+    const risen = other.filter((rank, at) => rank > shown[at]);
+    if (Math.max(...other) > Math.max(...shown)) expect(told, `legend: ${what}`).toHaveLength(1);
+    expect(risen.map(Math.round), `legend: ${what}`).toEqual(expect.arrayContaining(told));
+  });
+}
+
+test('card, tour, legend and ground tell the danger that any bulletin gives for a place', {
+  timeout: 10_000 * SEEDS,
+}, async () => {
+  for (let seed = 0; seed < SEEDS; seed++) {
+    const dice = diceOf(randomFrom(seed));
+    const daily = dayOf(anyBulletin(dice));
+    const [bulletin] = daily.bulletins ?? [];
+    const treelineM = dice.treelineM();
+    const treelines = { here: treelineM, there: treelineM };
+    const files = { '/2027-01-20.json': daily };
+    const dangers = await Promise.all([9, 15].map((hour) => openDanger(files, hour, treelines)));
+    const what = JSON.stringify({ seed, treelineM, bulletin });
+    checkLegend(bulletin, treelineM, dangers, what);
+    for (const slope of [anySlope(dice, treelineM), anySlope(dice, treelineM)]) {
+      const where = `${JSON.stringify(slope)} ${what}`;
+      HALVES.forEach((half, i) => {
+        checkPlace(bulletin, slope, half, dangers[i], `${half} ${where}`);
+        checkColours(bulletin, slope, half, dangers[i], `${half} ${where}`);
+      });
+      checkHalves(slope, dangers, where);
     }
   }
 });

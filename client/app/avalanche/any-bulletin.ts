@@ -1,9 +1,10 @@
 // Bulletins as any service may write them, drawn by chance for tests, and what a person reads in them.
 import type { Bulletin, DangerBand, PeriodKey, ProblemZone } from '../../bulletins/day-file.ts';
+import type { ElevationRange } from '../../bulletins/elevation-range.ts';
 import type { Period } from '../../bulletins/selected-state.ts';
 import { POINTS } from '../../geo/compass.ts';
-import { TREELINE_M } from './fake-danger.ts';
 
+const THIRDS = { '+': 1 / 3, '=': 0, '-': -1 / 3 };
 const KEYS = { morning: 'earlier', afternoon: 'later' } as const;
 const PROBLEMS = ['new_snow', 'wind_slab', 'persistent_weak_layers', 'wet_snow', 'gliding_snow'];
 
@@ -19,26 +20,46 @@ export function diceOf(random: () => number) {
     some: <Thing>(most: number, make: () => Thing): Thing[] =>
       Array.from({ length: below(most + 1) }, make),
     heightM: () => 1600 + 100 * below(14),
+    /** Between the heights that services write. */
+    treelineM: () => 1660 + 100 * below(8),
   };
 }
 
-/** Bands may overlap, leave a gap between them, or end at the treeline. */
-const band = ({ below, chance, heightM, pick }: Dice): DangerBand => ({
+/** From a height up, up to one, or between two. */
+function range({ chance, heightM, pick, below }: Dice): ElevationRange {
+  const lo = chance(0.3) ? 'treeline' : heightM();
+  if (lo === 'treeline' || chance(0.7)) return pick([{ lo }, { hi: lo }]);
+  return { lo, hi: lo + 100 * (1 + below(8)) };
+}
+
+const level = ({ below, chance, pick }: Dice): DangerBand => ({
   lvl: 1 + below(5),
   ...(chance(0.3) && { sub: pick(['+', '=', '-'] as const) }),
-  ...(chance(0.5) && { lo: chance(0.2) ? 'treeline' : heightM() }),
-  ...(chance(0.4) && { hi: chance(0.2) ? 'treeline' : heightM() }),
 });
 
-function problem({ below, chance, heightM, pick }: Dice, isRated: boolean): ProblemZone {
+/** Most services part a day at one height. Others have bands that overlap, or leave a gap. */
+function bands(dice: Dice): DangerBand[] {
+  const { chance, heightM, some } = dice;
+  const bound = chance(0.3) ? 'treeline' : heightM();
+  if (chance(0.5)) {
+    return [
+      { ...level(dice), lo: bound },
+      { ...level(dice), hi: bound },
+    ];
+  }
+  const one = () => ({ ...level(dice), ...(chance(0.7) && range(dice)) });
+  return [one(), ...some(2, one)];
+}
+
+function problem(dice: Dice, isRated: boolean): ProblemZone {
+  const { below, chance, pick } = dice;
   const start = below(POINTS.length);
   return {
     type: pick(PROBLEMS),
     ...(chance(0.3) && { per: pick(['earlier', 'later', 'all_day'] as const) }),
     ...(isRated && { lvl: 1 + below(5) }),
     ...(chance(0.7) && { asp: POINTS.slice(start, start + 1 + below(4)) }),
-    ...(chance(0.5) && { lo: heightM() }),
-    ...(chance(0.3) && { hi: heightM() }),
+    ...(chance(0.7) && range(dice)),
   };
 }
 
@@ -51,15 +72,28 @@ export function anyBulletin(dice: Dice): Partial<Bulletin> {
     ['later'],
     ['all_day', 'later'],
   ]);
-  const one = () => band(dice);
-  const danger = Object.fromEntries(spans.map((key) => [key, [one(), ...some(2, one)]]));
+  const danger = Object.fromEntries(spans.map((key) => [key, bands(dice)]));
   if (chance(0.2)) return { danger, outlook: true };
   // Some services rate all problems by themselves, some a few.
   const rated = pick([0, 0, 0.5, 1]);
   return { danger, problems: some(4, () => problem(dice, chance(rated))) };
 }
 
-const metres = (bound: number | 'treeline') => (bound === 'treeline' ? TREELINE_M : bound);
+/** A level with a third more or less where the service writes "3+" or "3-". */
+export const rankOf = ({ lvl = 0, sub = '=' }: DangerBand) => lvl + THIRDS[sub];
+
+/** Where a place lies, as bulletins tell heights apart. */
+export interface Height {
+  readonly zM: number;
+  /** Of its region. */
+  readonly treelineM: number;
+}
+
+export const metresOf = (bound: number | 'treeline', treelineM: number) =>
+  bound === 'treeline' ? treelineM : bound;
+
+const holds = ({ lo, hi }: ElevationRange, { zM, treelineM }: Height) =>
+  (lo == null || zM >= metresOf(lo, treelineM)) && (hi == null || zM < metresOf(hi, treelineM));
 
 /** What the service gives for a half of the day, read as a person would. */
 export function readHalf({ danger = {}, problems = [], max }: Partial<Bulletin>, half: Period) {
@@ -75,19 +109,22 @@ export function readHalf({ danger = {}, problems = [], max }: Partial<Bulletin>,
 }
 
 /** The same at a height. */
-export function readAt(bulletin: Partial<Bulletin>, zM: number, half: Period) {
-  const isAt = ({ lo, hi }: DangerBand | ProblemZone) =>
-    (lo === undefined || zM >= metres(lo)) && (hi === undefined || zM < metres(hi));
+export function readAt(bulletin: Partial<Bulletin>, at: Height, half: Period) {
   const { bands, rated, speaking } = readHalf(bulletin, half);
-  const here = bands.filter(isAt);
-  const levels = [...(here.length ? here : bands), ...rated.filter(isAt)];
+  const here = bands.filter((band) => holds(band, at));
+  // Where none holds the height, the highest counts: a gap is no safe ground.
+  const levels = [...(here.length ? here : bands), ...rated.filter((each) => holds(each, at))];
+  const isNamed = (aspects: readonly string[]) => (problem: ProblemZone) =>
+    holds(problem, at) && (!problem.asp || problem.asp.some((asp) => aspects.includes(asp)));
   return {
     level: Math.max(...levels.map(({ lvl = 0 }) => lvl)),
-    threats: (aspects: readonly string[]) =>
-      speaking
-        .filter(
-          (each) => isAt(each) && (!each.asp || each.asp.some((asp) => aspects.includes(asp))),
-        )
-        .map(({ type }) => type),
+    rank: Math.max(...levels.map(rankOf)),
+    threats: (aspects: readonly string[]) => speaking.filter(isNamed(aspects)),
+    /** For a slope that it names, or for any where it names none; 0 for others. */
+    levelOn(aspect: string): number {
+      const own = Math.max(0, ...here.map(({ lvl = 0 }) => lvl));
+      if (!bulletin.problems?.length) return own;
+      return Math.max(0, ...speaking.filter(isNamed([aspect])).map(({ lvl = own }) => lvl));
+    },
   };
 }

@@ -15,7 +15,11 @@ import { avalancheCardModel, type CardPlace } from './cards.ts';
 export const LON_LAT = [10.5, 47.5] as const;
 export const TREELINE_M = 2060;
 
-const square = (id: string, west: number, name: string) => {
+export type Region = 'here' | 'there';
+export type Treelines = Readonly<Record<Region, number>>;
+const TREELINES: Treelines = { here: TREELINE_M, there: TREELINE_M };
+
+const square = (id: string, west: number, name: string, tl: number) => {
   const [w, s, e, n] = [west, 47, west + 1, 48];
   const ring = [
     [w, s],
@@ -25,12 +29,13 @@ const square = (id: string, west: number, name: string) => {
     [w, s],
   ];
   const geometry = { type: 'Polygon', coordinates: [ring] } as const;
-  return { id, geometry, properties: { n: { en: name }, tl: TREELINE_M } };
+  return { id, geometry, properties: { n: { en: name }, tl } };
 };
 
-const OUTLINES: RegionOutlines = {
-  features: [square('here', 10, 'Sellrain'), square('there', 11, 'Tux')],
-};
+/** They meet at 11 degrees east. */
+const outlinesOf = ({ here, there }: Treelines): RegionOutlines => ({
+  features: [square('here', 10, 'Sellrain', here), square('there', 11, 'Tux', there)],
+});
 
 /** Of the whole of 20 January, which is the page's today. */
 export const dayOf = (bulletin: Partial<Bulletin>): AvalancheDayFile => {
@@ -44,6 +49,7 @@ export const dayOf = (bulletin: Partial<Bulletin>): AvalancheDayFile => {
 };
 
 export interface FakeSlope {
+  readonly region?: Region;
   readonly zM: number;
   /** Of the very spot. */
   readonly slopeDeg?: number;
@@ -52,7 +58,7 @@ export interface FakeSlope {
   readonly around?: { readonly deg: number; readonly mask: number };
 }
 
-const worker = (): AvyWorkerPort => {
+const worker = ({ here, there }: Treelines): AvyWorkerPort => {
   const port: AvyWorkerPort = {
     onmessage: null,
     onerror: null,
@@ -60,7 +66,7 @@ const worker = (): AvyWorkerPort => {
     postMessage(message: ToAvyWorker) {
       if ('cancel' in message || message.op !== 'regions') return;
       const ids = [null, 'here', 'there'];
-      const answer = { ids, names: [{}, {}, {}], treelines: ids.map(() => TREELINE_M) };
+      const answer = { ids, names: [{}, {}, {}], treelines: [0, here, there] };
       const data = { id: message.id, ...answer } as unknown as AvyWorkerReply;
       queueMicrotask(() => port.onmessage?.({ data } as MessageEvent<AvyWorkerReply>));
     },
@@ -69,7 +75,11 @@ const worker = (): AvyWorkerPort => {
 };
 
 /** At 9 in the morning. What `files` lacks is not published; an error is a failed read. */
-export async function openDanger(files: Record<string, object | Error>, hour = 9) {
+export async function openDanger(
+  files: Record<string, object | Error>,
+  hour = 9,
+  treelines = TREELINES,
+) {
   const runtime = fakeRuntime(Date.UTC(2027, 0, 20, 8));
   const clock = {
     nowMs: runtime.nowMs,
@@ -82,7 +92,7 @@ export async function openDanger(files: Record<string, object | Error>, hour = 9
     minutes: () => 60 * hour,
     hasSun: () => true,
     async read(url) {
-      const json = { [`/${OUTLINES_FILE}`]: OUTLINES, ...files }[url];
+      const json = { [`/${OUTLINES_FILE}`]: outlinesOf(treelines), ...files }[url];
       if (json instanceof Error) throw json;
       if (!json) throw Object.assign(new Error(), { status: 404 });
       return { json, savedAt: runtime.nowMs(), cached: false };
@@ -93,7 +103,7 @@ export async function openDanger(files: Record<string, object | Error>, hour = 9
     base: '',
     days: bulletin.days,
     coverage: null,
-    spawn: worker,
+    spawn: () => worker(treelines),
     lang: 'en',
   });
   bulletin.days.refreshDay();
@@ -103,9 +113,10 @@ export async function openDanger(files: Record<string, object | Error>, hour = 9
   await runtime.advance(0);
 
   function card(slope: FakeSlope, mode: CardMode = 'card'): AvalancheCardModel {
-    const { zM, slopeDeg = 0, aspectDeg = 0 } = slope;
+    const { region = 'here', zM, slopeDeg = 0, aspectDeg = 0 } = slope;
+    const [lon, lat] = LON_LAT;
     const ts = {
-      frame: { toGeo: () => LON_LAT },
+      frame: { toGeo: () => [region === 'here' ? lon : lon + 1, lat] },
       avalancheAt: () => readingOf(slope),
       finestHeightAt: () => zM,
       slopeAspectAt: () => ({ slope_deg: slopeDeg, aspect_deg: aspectDeg }),
@@ -115,13 +126,16 @@ export async function openDanger(files: Record<string, object | Error>, hour = 9
     return avalancheCardModel(place, { x: 0, z: 0, h: zM }, mode);
   }
 
-  function readingOf({ around, zM }: FakeSlope): AvyPlace | null {
+  /** No land cover is known around it. */
+  function readingOf({ region = 'here', around, zM }: FakeSlope): AvyPlace | null {
     if (!around) return null;
+    const number = region === 'here' ? 1 : 2;
+    const spot = { x: 0, z: 0, heightAt: () => zM, landcoverAt: () => -1 };
     const u8 = Uint8Array.of(around.deg < 0 ? 255 : 1 + 4 * around.deg, around.mask);
     const terrain = { u8, w: 1, n: 1, fn: 0, fineY: -1, coarse: false };
-    const region = { u8: Uint8Array.from([1, 1, 1, 1].flatMap((k) => [k, 0, 22, 0])), n: 2 };
-    return layer.at(terrain, region, 0, 0, 0, 0, zM);
+    const regions = { u8: Uint8Array.of(number, 0, 22, 0), n: 1 };
+    return layer.at(terrain, regions, 0, 0, 0, 0, zM, spot);
   }
 
-  return { runtime, bulletin, layer, card };
+  return { runtime, bulletin, layer, card, reading: readingOf };
 }

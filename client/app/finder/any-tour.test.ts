@@ -1,0 +1,195 @@
+// Whatever the services write, and however late: what the page says of a tour on show is no milder than the bulletins
+// and the map's colours, and no estimate, old bulletin or gap passes for a present one. `SEEDS=1000` tries more chance
+// days than `npm test` does.
+import { expect, test } from 'vitest';
+import type { AvalancheDayFile } from '../../bulletins/day-file.ts';
+import { randomFrom } from '../../core/fake-runtime.ts';
+import { POINTS } from '../../geo/compass.ts';
+import { AVY_CLASSES } from '../../shading/avy-classes.ts';
+import { type Dice, diceOf, readAt } from '../avalanche/any-bulletin.ts';
+import { openDanger } from '../avalanche/fake-danger.ts';
+import { type AnyDay, anyDay, DAY, given, HALVES, hasEnded, ratedBy, saidOf } from './any-day.ts';
+import { CREST_M, FLANK_DEG, FLANKS, openTours, VALLEY_M, type Way } from './tour-over-ridges.ts';
+
+const SEEDS = Number(process.env.SEEDS ?? 40);
+const FILE = `/${DAY}.json`;
+type Flank = (typeof FLANKS)[number];
+type Danger = Awaited<ReturnType<typeof openDanger>>;
+const tours = openTours();
+type Told = Awaited<ReturnType<typeof tours.told>>;
+
+/** How the editor calls the problems. */
+const WORDS: Readonly<Record<string, RegExp>> = {
+  new_snow: /new.snow/i,
+  wind_slab: /wind slab/i,
+  persistent_weak_layers: /persistent weak/i,
+  wet_snow: /wet.snow/i,
+  gliding_snow: /glid/i,
+};
+
+const classIn = (key: string | undefined) => AVY_CLASSES.findIndex((each) => each.key === key);
+const ELEVATED = classIn('elevated');
+
+function anyWay({ below, chance, pick }: Dice): Way {
+  if (chance(0.3)) return { along: pick(['here', 'there'] as const) };
+  const from = below(5);
+  return { from, to: (from + 1 + below(4)) % 5 };
+}
+
+/** Those that it goes over. */
+const flanksOf = (way: Way): readonly Flank[] =>
+  'along' in way ? [] : FLANKS.slice(Math.min(way.from, way.to), Math.max(way.from, way.to));
+
+const regionsOf = (way: Way) =>
+  new Set('along' in way ? [way.along] : flanksOf(way).map(({ region }) => region));
+
+/** The mildest colour that the map gives to the upper part of a flank. */
+function paintedOn({ region, facing }: Flank, { reading }: Danger): number {
+  const around = { deg: FLANK_DEG - 1, mask: 1 << POINTS.indexOf(facing) };
+  const classes = [2200, 2225, 2250].map((zM) => {
+    const place = reading({ region, zM, around });
+    return place && 'cls' in place ? place.cls : 0;
+  });
+  return Math.min(...classes);
+}
+
+/** The slopes that endanger the way, as the map has them and as the panel does. */
+function checkSlopes(way: Way, { risk }: Told, danger: Danger, what: string): void {
+  const flanks = 'along' in way ? FLANKS.filter((each) => each.isAboveValley) : flanksOf(way);
+  const painted = Math.max(...flanks.map((flank) => paintedOn(flank, danger)));
+  if (painted < ELEVATED) return;
+  expect(classIn(risk.worst?.key), `milder than the map: ${what}`).toBeGreaterThanOrEqual(painted);
+}
+
+/** Whose word the danger is, along the way and in the panel. */
+function checkSources(
+  way: Way,
+  { file }: AnyDay,
+  { levels, profile, risk }: Told,
+  what: string,
+): void {
+  const regions = [...regionsOf(way)];
+  const by = regions.map((region) => ratedBy(file, region));
+  const words = {
+    service: /slope risk: \D*(low|elevated|high)/,
+    estimate: /\*/,
+    nobody: /no bulletin/,
+  };
+  const wrong = profile.filter(({ region, text }) => !words[ratedBy(file, region)].test(text));
+  expect(wrong, `profile: ${what}`).toEqual([]);
+  if (by.includes('nobody')) {
+    expect(risk.inFull, `slope risk of a part: ${what}`).toMatch(/in part|no bulletin/);
+  }
+  if (!by.includes('service')) {
+    expect(levels, `levels: ${what}`).toBeNull();
+    if (risk.worst) expect(risk.inFull, `slope risk: ${what}`).toMatch(/\*/);
+    return;
+  }
+  const said = regions.flatMap((region) => saidOf(file, region) ?? []);
+  const about = levels?.about ?? '';
+  if (said.some(hasEnded)) expect(about, what).toMatch(/no longer valid/i);
+  if (said.some(({ outlook }) => outlook)) expect(about, what).toMatch(/only a preview/);
+  if (said.length < regions.length) expect(about, what).toMatch(/No bulletin for part/);
+}
+
+/** Panel and editor have the highest level of the day that is given along the way. */
+function checkLevels(way: Way, day: AnyDay, { hazards, levels }: Told, what: string): void {
+  const heights =
+    'along' in way ? [VALLEY_M] : [VALLEY_M + 50, (VALLEY_M + CREST_M) / 2, CREST_M - 50];
+  const most = Math.max(
+    ...[...regionsOf(way)].flatMap((region) =>
+      HALVES.flatMap((half) => heights.map((zM) => given(day, { region, zM }, half, false))),
+    ),
+  );
+  const inEditor = [...hazards.join().matchAll(/level (\d)/g)].map(([, level]) => Number(level));
+  expect(levels?.danger.level ?? 0, `panel: ${what}`).toBeGreaterThanOrEqual(most);
+  expect(Math.max(0, ...inEditor), `editor: ${what}`).toBeGreaterThanOrEqual(most);
+}
+
+/** What the bulletins name on the way, up or down, and nothing else. */
+function checkProblems(
+  way: Way,
+  { file, treelines }: AnyDay,
+  { hazards }: Told,
+  what: string,
+): void {
+  const told = hazards.filter((text) => text.includes('names this'));
+  const isTold = (type = '') => told.some((text) => WORDS[type].test(text));
+  const named = [...regionsOf(way)].flatMap((region) => saidOf(file, region)?.problems ?? []);
+  const unnamed = told.filter((text) => !named.some(({ type = '' }) => WORDS[type].test(text)));
+  expect(unnamed, `nobody names it: ${what}`).toEqual([]);
+  for (const flank of flanksOf(way)) {
+    const said = saidOf(file, flank.region);
+    const treelineM = treelines[flank.region];
+    const threats = HALVES.flatMap((half) => {
+      const at = (zM: number) =>
+        said ? readAt(said, { zM, treelineM }, half).threats([flank.facing]) : [];
+      const higher = at(2250);
+      return at(2150).filter((problem) => higher.includes(problem));
+    });
+    const isSilent = threats.length > 0 && !threats.some(({ type }) => isTold(type));
+    expect(isSilent, `not named: ${JSON.stringify({ flank, told })} ${what}`).toBe(false);
+  }
+}
+
+/** What is told of one half of the day alone, says so. */
+function checkHalves([morning, afternoon]: readonly Told[], what: string): void {
+  if (morning.risk.inFull !== afternoon.risk.inFull) {
+    expect([morning.risk.half, afternoon.risk.half], `slope risk of which half? ${what}`).toEqual([
+      'in the morning',
+      'in the afternoon',
+    ]);
+  }
+  const ratings = ({ hazards }: Told) => hazards.filter((text) => /\brate[sd]\b/.test(text));
+  const alone = [
+    ...ratings(morning).filter((text) => !afternoon.hazards.includes(text)),
+    ...ratings(afternoon).filter((text) => !morning.hazards.includes(text)),
+  ];
+  expect(
+    alone.filter((text) => !/^In the (morning|afternoon)/.test(text)),
+    `hazards of which half? ${what}`,
+  ).toEqual([]);
+}
+
+/** A service that has an error first, and ten minutes later its bulletin. */
+async function awaitService(way: Way, day: AnyDay): Promise<Told> {
+  const coverage = { ...day.file.coverage, here: { status: 'error' } };
+  const files: Record<string, AvalancheDayFile> = { [FILE]: { ...day.file, coverage } };
+  const danger = await openDanger(files, 9, day.treelines);
+  await tours.show(danger.bulletin, way);
+  files[FILE] = day.file;
+  await danger.runtime.advance(600_000);
+  danger.bulletin.refresh();
+  await danger.runtime.advance(0);
+  return tours.told();
+}
+
+async function tryTour(seed: number): Promise<void> {
+  const dice = diceOf(randomFrom(seed));
+  const day = anyDay(dice);
+  const way = anyWay(dice);
+  const what = JSON.stringify({ seed, way, ...day });
+  const danger = await openDanger({ [FILE]: day.file }, 9, day.treelines);
+  if (!danger.bulletin.issue()) return;
+
+  const told: Told[] = [await tours.show(danger.bulletin, way)];
+  checkSlopes(way, told[0], danger, `morning ${what}`);
+  danger.bulletin.showHalf('afternoon');
+  told.push(await tours.told());
+  checkSlopes(way, told[1], danger, `afternoon ${what}`);
+  checkHalves(told, what);
+  for (const each of told) {
+    checkSources(way, day, each, what);
+    checkLevels(way, day, each, what);
+    checkProblems(way, day, each, what);
+  }
+  if (dice.chance(0.5)) {
+    expect(await awaitService(way, day), `after a late service: ${what}`).toEqual(told[0]);
+  }
+}
+
+test('a tour on show is told no safer than the bulletins and the map have it', {
+  timeout: 10_000 * SEEDS,
+}, async () => {
+  for (let seed = 0; seed < SEEDS; seed++) await tryTour(seed);
+});
