@@ -86,7 +86,7 @@ const [NO_NETWORK, TWO_NETWORKS] = [16, 22];
 const textsOf = (legs: readonly SampledRoute[], bytes: Readonly<Record<number, number>>) =>
   hazardWords({ issue, phone: phone(bytes) }, legs).lines.map(({ text }) => text);
 
-test('tells what the bulletin and the phone say of the ascent, not of the way down', () => {
+test('tells of the ascent what bulletin and phone say, and the problems of the way down as well', () => {
   const up = leg('skin', [1900, 2100, 2300, 2300], 0);
   const down = leg('ski', [2300, 1900], 180, 11.5);
   const { lines } = hazardWords({ issue, phone: phone({ 11: TWO_NETWORKS }) }, [up, down]);
@@ -98,7 +98,12 @@ test('tells what the bulletin and the phone say of the ascent, not of the way do
       colour: '#ff9900',
     },
     {
-      text: '50 m of the route lies where the bulletin names this: Wind slab above 2,200 m on N slopes.',
+      text: '150 m of the route lies where the bulletin names this: Wind slab above 2,200 m on N slopes.',
+      colour: '#c8c8c8',
+      lang: 'en',
+    },
+    {
+      text: '100 m of the route lies where the bulletin names this: Danger of wet-snow avalanches on S slopes, in the afternoon.',
       colour: '#c8c8c8',
       lang: 'en',
     },
