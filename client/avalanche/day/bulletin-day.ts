@@ -277,7 +277,8 @@ export class BulletinDay {
   #apply({ state, whole, daily, savedAt }: FoundIssue): void {
     this.state = state;
     this.#whole = whole;
-    this.daily = daily;
+    // The same object for as long as it says the same: what was worked out from it stays good.
+    if (JSON.stringify(daily) !== JSON.stringify(this.daily)) this.daily = daily;
     this.savedAt = savedAt;
     if (state.paint && state.kind === KIND.OFFICIAL) this.#resetRetries();
     else this.#retryLater();

@@ -91,10 +91,32 @@ test('gives each sample what its region is rated with, in the half of the day th
   const levels = (rows?: Float32Array) => [0, 4, 8, 12].map((i) => rows?.[i]);
   expect(levels(morning?.rows)).toEqual([2, Math.fround(2.7), 0, 0]);
   expect(morning?.estimated).toBe(1);
-  const key = source.issueKey();
+  const key = source.ratingsKey();
   bulletin.showHalf('afternoon');
   expect(levels(source.inputsAlong(LON, LAT)?.rows)[0]).toBe(3);
-  expect(source.issueKey()).not.toBe(key);
+  expect(source.ratingsKey()).not.toBe(key);
+});
+
+test('tours are searched anew when a service answers at last, and for no file that rates the same', async () => {
+  const file = 'avalanche/2027-01-20.json';
+  const day = dayFile('2027-01-20', '2027-01-19T16:00', '2027-01-20T23:00');
+  const { source, bulletin, runtime, files } = openSource({
+    'avalanche/regions_v1.json': OUTLINES,
+    [file]: day,
+  });
+  const keyLater = async () => {
+    await runtime.advance(600_000);
+    bulletin.days.refreshDay();
+    await runtime.advance(0);
+    source.bulletinState();
+    await runtime.advance(0);
+    return source.ratingsKey();
+  };
+  const key = await keyLater();
+  files[file] = { ...day, sources: { A: { name: 'Service' } } };
+  expect(await keyLater()).toBe(key);
+  files[file] = { ...day, coverage: { A: { status: 'ok' }, B: { status: 'ok' } } };
+  expect(await keyLater()).not.toBe(key);
 });
 
 test('coverage that could not be read comes later, and what is not there is no data', async () => {
