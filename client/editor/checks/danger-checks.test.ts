@@ -51,7 +51,7 @@ function showTour() {
       rows: new Float32Array(4 * lon.length),
       estimated: 0,
     }),
-    ratingsKey: () => world.day,
+    issueKey: () => world.day,
     bulletinState: () => world.bulletin,
     onLanded: (listener: () => void) => void (landed = listener),
   } as unknown as HazardSource;

@@ -14,8 +14,8 @@ import { type DangerInputs, type FoundDanger, searchLeg } from './leg-search.ts'
 export interface DangerSource {
   /** Null while no bulletin of the day has been read, or none holds. */
   inputsAlong(lon: ArrayLike<number>, lat: ArrayLike<number>): DangerInputs | null;
-  /** Another text as soon as any ground is rated otherwise, and the same with each day file that says the same. */
-  ratingsKey(): string;
+  /** Another text when any ground is rated otherwise, as in the other half of the day. */
+  issueKey(): string;
   bulletinState(): BulletinStanding;
 }
 
@@ -39,7 +39,7 @@ const isSearched = (leg: SampledRoute) => !isRide(leg) && leg.lon.length > 1;
 export function createDangerChecks(ctx: EditorContext): DangerChecks {
   const { host, rooms, state } = ctx;
   const { danger: source, runtime } = host;
-  /** By line and ratings. Null for what cannot be searched. */
+  /** By line and what rates the ground. Null for what cannot be searched. */
   const kept = new Map<string, FoundDanger | null>();
   const failed = new Set<string>();
   const underWay = new Map<
@@ -51,7 +51,7 @@ export function createDangerChecks(ctx: EditorContext): DangerChecks {
   let isSilent = false;
   let toldAgainMs = 0;
 
-  const keyOf = ({ geomSig }: SampledRoute) => `${geomSig}|${source.ratingsKey()}`;
+  const keyOf = ({ geomSig }: SampledRoute) => `${geomSig}|${source.issueKey()}`;
 
   /** All of the tour's, the shown way first: its name reads the main line whatever is shown. */
   function lines(): SampledRoute[] {

@@ -1,39 +1,20 @@
 // The avalanche bulletin of the shown day, as the editor needs it: along a line.
-import type { IssueInForce, ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
+import type { ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
 import { regionAt, treelineOf } from '../../bulletins/danger/region-index.ts';
 import { regionRows } from '../../bulletins/inputs/bulletin-inputs.ts';
 import type { BulletinInputsRow } from '../../bulletins/inputs-row.ts';
-import { hash64 } from '../../core/fnv.ts';
 import type { DangerSource } from '../checks/danger-checks.ts';
+import { issueKey } from './issue-key.ts';
 
 export type BulletinSource = Pick<ShownBulletin, 'issue' | 'standing' | 'listen'>;
 
-const numbersOf = ({ dl, ce, aspMask, flags }: BulletinInputsRow) => [dl, ce, aspMask, flags];
-
-/** Of what each region is rated with, in the shown half of the day. */
-function ratingsKey({ daily, regions, period }: IssueInForce): string {
-  const ratings = regions.regs.map((region) =>
-    regionRows(daily, region.id, { period, regionTl: treelineOf(region) }).flatMap(numbersOf),
-  );
-  return hash64(JSON.stringify(ratings));
-}
-
 export function dangerSource({ issue, standing }: BulletinSource): DangerSource {
-  /** Every leg of a tour asks for the key. */
-  let keyed: Pick<IssueInForce, 'daily' | 'period'> | null = null;
-  let key = '';
-
   return {
     bulletinState: standing,
 
-    ratingsKey() {
+    issueKey() {
       const held = issue();
-      if (!held) return '';
-      if (held.daily !== keyed?.daily || held.period !== keyed.period) {
-        key = ratingsKey(held);
-        keyed = held;
-      }
-      return key;
+      return held ? issueKey(held) : '';
     },
 
     inputsAlong(lon, lat) {
@@ -53,7 +34,8 @@ export function dangerSource({ issue, standing }: BulletinSource): DangerSource 
       const width = 4 * Math.max(1, ...[...known.values()].map((inputs) => inputs.length));
       const rows = new Float32Array(width * lon.length);
       along.forEach((inputs, i) => {
-        rows.set(inputs.flatMap(numbersOf), width * i);
+        const numbers = inputs.flatMap(({ dl, ce, aspMask, flags }) => [dl, ce, aspMask, flags]);
+        rows.set(numbers, width * i);
       });
       const isEstimated = ([first]: readonly BulletinInputsRow[]) => first?.src === 'estimate';
       const estimated = along.filter(isEstimated).length;

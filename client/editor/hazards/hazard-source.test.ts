@@ -91,10 +91,10 @@ test('gives each sample what its region is rated with, in the half of the day th
   const levels = (rows?: Float32Array) => [0, 4, 8, 12].map((i) => rows?.[i]);
   expect(levels(morning?.rows)).toEqual([2, Math.fround(2.7), 0, 0]);
   expect(morning?.estimated).toBe(1);
-  const key = source.ratingsKey();
+  const key = source.issueKey();
   bulletin.showHalf('afternoon');
   expect(levels(source.inputsAlong(LON, LAT)?.rows)[0]).toBe(3);
-  expect(source.ratingsKey()).not.toBe(key);
+  expect(source.issueKey()).not.toBe(key);
 });
 
 test('tours are searched anew when a service answers at last, and for no file that rates the same', async () => {
@@ -110,7 +110,7 @@ test('tours are searched anew when a service answers at last, and for no file th
     await runtime.advance(0);
     source.bulletinState();
     await runtime.advance(0);
-    return source.ratingsKey();
+    return source.issueKey();
   };
   const key = await keyLater();
   files[file] = { ...day, sources: { A: { name: 'Service' } } };

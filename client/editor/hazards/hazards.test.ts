@@ -171,7 +171,7 @@ test.each([
   const told = { issue: () => held, phone: phone({ 11: TWO_NETWORKS }) };
   expect(hazardWords(told, way).lines[0]?.small).toContain(words);
   const about = hazardWords(told, way).lines[0]?.small;
-  expect(createTourLevels(told)(way)).toMatchObject({ about, isPartUnrated: lon === 13 });
+  expect(createTourLevels(told)(way)?.about).toBe(about);
 });
 
 test('a tour of lifts and pistes is told by its pistes, with what the afternoon brings', () => {
@@ -232,6 +232,7 @@ test.each<[Partial<Record<'on' | 'under' | 'below', number>>, metres: number, Re
   const both = (value = 0) => Float32Array.of(value, value);
   const hazards = {
     on: both(found.on),
+    msa: both(35),
     under: both(found.under),
     below: both(found.below),
     underDist: both(82),
@@ -245,4 +246,21 @@ test.each<[Partial<Record<'on' | 'under' | 'below', number>>, metres: number, Re
   const leg = { mode: 'skin', s: Float64Array.of(0, metres), hazards, groundM: 123 } as const;
   const last = terrainFacts([leg]).at(-1)?.text;
   expect(last).toMatch(/^Only heights 120 m apart .* greater than shown/);
+});
+
+test.each([
+  [[0.3, Number.NaN], 'part of the route'],
+  [[Number.NaN, Number.NaN], 'the whole route'],
+])('ground that nobody rates is no safe ground: %j', (on, where) => {
+  const none = Float32Array.of(0, 0);
+  const found = { on: Float32Array.from(on), msa: none, under: none, below: none, underDist: none };
+  const hazards = found as unknown as RouteHazards;
+  const way = [{ mode: 'skin', s: Float64Array.of(0, 100), hazards } as const];
+  expect(terrainFacts(way)).toEqual([
+    {
+      text: `No bulletin and no estimate for ${where}: the avalanche danger there is not known.`,
+      isWarning: true,
+    },
+  ]);
+  expect(terrainFacts(way, { hasLevels: true })).toEqual([]);
 });
