@@ -15,6 +15,7 @@ test('translations count for the very issue only, whatever offset its time has',
   const daily = {
     bulletins: [{ src: 'AT-07', pub: '2026-12-21T17:00:00+01:00' }],
     regions: { a: 0 },
+    coverage: { 'AT-07': { status: 'ok' } },
   };
   const item = (src: string, pub: string) => {
     const trans = { regions: { a: 0 }, items: [{ src, pub, hl }] };

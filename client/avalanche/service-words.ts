@@ -1,6 +1,7 @@
 // The services' own headline and most important sentence, in the language that suits the reader best.
 import type { AvalancheDayFile } from '../bulletins/day-file.ts';
 import { parseTs } from '../bulletins/issue/validity.ts';
+import { ratingBulletin } from '../bulletins/region-bulletin.ts';
 
 /** Languages of the bulletins, each in its own. */
 export const LANG_NAMES: Readonly<Record<string, string>> = {
@@ -54,7 +55,7 @@ export function overviewItem(
   regionId: string,
 ): TranslationsItem | null {
   const item = trans?.items?.[trans.regions?.[regionId] ?? -1];
-  const bulletin = daily?.bulletins?.[daily.regions?.[regionId] ?? -1];
+  const bulletin = ratingBulletin(daily, regionId);
   if (!item || !bulletin || item.src !== bulletin.src) return null;
   const published = parseTs(item.pub);
   return published !== null && published === parseTs(bulletin.pub) ? item : null;

@@ -1,21 +1,13 @@
-// Which bulletin the day file gives a region, and when it ends.
+// Which bulletin speaks for a region, and when it ends.
 import type { AvalancheDayFile, Bulletin } from './day-file.ts';
 import { parseTs } from './issue/validity.ts';
 
-export function bulletinOf(
-  daily: AvalancheDayFile | null | undefined,
-  regionId: string,
-): Bulletin | undefined {
-  const index = daily?.regions?.[regionId];
-  return index === undefined ? undefined : daily?.bulletins?.[index];
-}
-
-/** The bulletin that may speak for the region's level: none of a service that did not answer. */
+/** None of a service that did not answer, though the day file may still hold what it said before. */
 export function ratingBulletin(
   daily: AvalancheDayFile | null | undefined,
   regionId: string,
 ): Bulletin | undefined {
-  const bulletin = bulletinOf(daily, regionId);
+  const bulletin = daily?.bulletins?.[daily.regions?.[regionId] ?? -1];
   return bulletin && daily?.coverage?.[bulletin.src]?.status === 'ok' ? bulletin : undefined;
 }
 

@@ -80,11 +80,20 @@ test("paints the day's own issue, reads it again after ten minutes, not before, 
   ]);
   await pass(540_000);
   expect(day.refreshDay()).toBe(false);
-  files['2026-12-22.json'] = null;
+  const { daily } = day;
   await pass(60_001);
   expect(day.refreshDay()).toBe(true);
   await settle();
-  expect(day.state).toMatchObject({ kind: 'cached', savedAt: Date.parse('2026-12-22T08:00Z') });
+  // Nobody works it through again for that.
+  expect(day.daily).toBe(daily);
+  files['2026-12-22.json'] = null;
+  await pass(600_001);
+  day.refreshDay();
+  await settle();
+  expect(day.state).toMatchObject({
+    kind: 'cached',
+    savedAt: Date.parse('2026-12-22T08:10:00.001Z'),
+  });
 });
 
 test('a clock that is set back keeps no newer issue away', async () => {

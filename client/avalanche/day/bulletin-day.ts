@@ -6,6 +6,7 @@ import { otherHalf, periodOf } from '../../bulletins/issue/period.ts';
 import { mayPaint, olderView, rate } from '../../bulletins/issue/rate.ts';
 import { resolve } from '../../bulletins/issue/resolve.ts';
 import { isoDay, parseTs } from '../../bulletins/issue/validity.ts';
+import { ratingBulletin } from '../../bulletins/region-bulletin.ts';
 import {
   type DayHalf,
   KIND,
@@ -257,7 +258,7 @@ export class BulletinDay {
     const item = overviewItem(this.sides.trans, this.daily, id);
     const words = pickOverview(item, lang);
     if (words) return words;
-    const bulletin = this.daily?.bulletins?.[this.daily.regions?.[id] ?? -1];
+    const bulletin = ratingBulletin(this.daily, id);
     return pickOverview(bulletin && { hl: bulletin.hl }, lang);
   }
 
@@ -276,7 +277,8 @@ export class BulletinDay {
   #apply({ state, whole, daily, savedAt }: FoundIssue): void {
     this.state = state;
     this.#whole = whole;
-    this.daily = daily;
+    // The same object for as long as it says the same: what was worked out from it stays good.
+    if (JSON.stringify(daily) !== JSON.stringify(this.daily)) this.daily = daily;
     this.savedAt = savedAt;
     if (state.paint && state.kind === KIND.OFFICIAL) this.#resetRetries();
     else this.#retryLater();

@@ -2,7 +2,7 @@
 import type { AdviceFile, AdviceLine, AvalancheDayFile, ProblemZone } from '../day-file.ts';
 import { hasBound } from '../elevation-range.ts';
 import { isInPeriod, periodKey, periodOfTime } from '../issue/period.ts';
-import { bulletinOf } from '../region-bulletin.ts';
+import { ratingBulletin } from '../region-bulletin.ts';
 import { problemLine } from '../words/problem-words.ts';
 import { adviceItem } from './advice-item.ts';
 import { kindRank } from './kind-order.ts';
@@ -41,7 +41,7 @@ export function adviceAt(
   place: AdvicePlace,
   { max = 3 }: { readonly max?: number } = {},
 ): AdviceAnswer | null {
-  const bulletin = bulletinOf(daily, regionId);
+  const bulletin = ratingBulletin(daily, regionId);
   if (!bulletin) return null;
   const item = adviceItem(advice, daily, regionId);
   const prose = (item?.advice ?? [])

@@ -9,6 +9,7 @@ const [N, S] = [1, 16];
 
 const daily: AvalancheDayFile = {
   regions: { here: 0 },
+  coverage: { a: { status: 'ok' } },
   bulletins: [
     {
       src: 'a',

@@ -7,7 +7,7 @@ import type {
 } from '../conditions-document.ts';
 import type { AvalancheDayFile, ConditionsRule } from '../day-file.ts';
 import { parseTs } from '../issue/validity.ts';
-import { bulletinOf } from '../region-bulletin.ts';
+import { ratingBulletin } from '../region-bulletin.ts';
 
 const CONDITIONS_V1 = 'velmora.avalanche.conditions.v1';
 export const CONDITIONS_V2 = 'velmora.avalanche.conditions.v2';
@@ -31,7 +31,7 @@ export function issueVector(
   daily: AvalancheDayFile | null | undefined,
   regionId: string,
 ): PublishedVector | null {
-  const bulletin = bulletinOf(daily, regionId);
+  const bulletin = ratingBulletin(daily, regionId);
   const vector = documentVector(doc, regionId);
   if (!bulletin || !vector) return null;
   const { src = bulletin.src, pub = bulletin.pub } = vector;

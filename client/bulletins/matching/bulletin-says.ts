@@ -6,7 +6,7 @@ import { issueVector } from '../conditions/document.ts';
 import type { ConditionsSummary } from '../conditions/summary.ts';
 import type { ConditionsDocument } from '../conditions-document.ts';
 import type { AdviceFile } from '../day-file.ts';
-import { bulletinOf } from '../region-bulletin.ts';
+import { ratingBulletin } from '../region-bulletin.ts';
 import type { DayHalf, Period } from '../selected-state.ts';
 import { type PointFacts, siteAtPoint } from '../site/site-at-point.ts';
 import { siteOf } from '../site/site-of.ts';
@@ -95,7 +95,7 @@ export function bulletinSays(
     all: items,
     every: all,
     otherHalf: beside ?? null,
-    src: published?.src ?? bulletinOf(daily, id)?.src ?? null,
+    src: published?.src ?? ratingBulletin(daily, id)?.src ?? null,
     read: Boolean(published?.rules_from || adviceItem(advice, daily, id)),
     version: published ? 'v2' : 'v1',
     region: {

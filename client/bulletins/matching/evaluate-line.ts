@@ -1,88 +1,55 @@
-// How many metres of a route lie where the bulletin names something: never a verdict, and no
+// How many metres of a route lie where the bulletins name a problem: never a verdict, and no
 // probability.
+import type { ProblemZone } from '../day-file.ts';
 import { kindOf, ruleLine } from '../sentences/rule-line.ts';
 import { siteOf } from '../site/site-of.ts';
-import type { BulletinStatement, EvaluatorSite, LooseSite } from '../statement.ts';
-import { isStatement } from '../statements/statement-fields.ts';
+import type { LooseSite } from '../statement.ts';
 import { type SentenceLang, sentenceLang } from '../words/sentence-language.ts';
 import { evaluate } from './evaluate.ts';
 
-export interface LineSample extends Pick<LooseSite, 'z' | 'msa' | 'mask' | 'sun' | 'terrain'> {
+export interface LineSample extends Pick<LooseSite, 'z' | 'msa' | 'mask'> {
   /** The metres of the line that it stands for. */
-  readonly w?: number;
+  readonly w: number;
+}
+
+/** The part of a route that lies in one warning region. */
+export interface RegionStretch {
+  readonly problems: readonly ProblemZone[];
+  readonly samples: readonly LineSample[];
+  /** Metres: a route has no forest edge of its own to go by. */
+  readonly treeline: number;
 }
 
 export interface LineOptions {
-  /** Metres: a route has no forest edge of its own to go by. */
-  readonly treeline: number;
   readonly period?: string | null;
   readonly lang?: string;
 }
 
-export interface StatementMetres {
-  readonly stmt: BulletinStatement;
-  readonly applies: number;
-  readonly unresolved: number;
-  readonly line: string;
-}
-
-export interface LineEvaluation {
-  /** Of the single statement that reaches furthest, since several can speak of the same stretch. */
-  readonly metres: {
-    readonly applies: number;
-    readonly unresolved: number;
-    readonly total: number;
-  };
-  readonly byRule: readonly StatementMetres[];
-  /** At most two, of the warnings that reach furthest. */
-  readonly lines: readonly string[];
-}
-
-const MAX_LINES = 2;
-
+/** A sentence for each problem that the route meets, first the one that reaches furthest. */
 export function evaluateLine(
-  statements: readonly BulletinStatement[],
-  samples: readonly LineSample[],
-  options: LineOptions,
-): LineEvaluation {
-  const lang = sentenceLang(options.lang);
-  const treeline = { z: options.treeline, source: 'given', band: null } as const;
-  const stretches = samples
-    .filter(({ z }) => Number.isFinite(z))
-    .map(({ w = 0, ...sample }) => ({
-      site: siteOf({ ...sample, treeline, period: options.period }),
-      metres: Math.max(w, 0),
-    }));
-  const byRule = statements
-    .filter(isStatement)
-    .map((stmt) => ({ stmt, ...metresOf(stmt, stretches), line: ruleLine(stmt, lang).text }))
-    .filter(({ applies, unresolved }) => applies > 0 || unresolved > 0);
-  const most = (share: 'applies' | 'unresolved') =>
-    Math.max(0, ...byRule.map((each) => each[share]));
-  return {
-    metres: {
-      applies: most('applies'),
-      unresolved: most('unresolved'),
-      total: stretches.reduce((sum, { metres }) => sum + metres, 0),
-    },
-    byRule,
-    lines: byRule
-      .filter(({ stmt, applies }) => applies > 0 && kindOf(stmt) !== 'info')
-      .sort((a, b) => b.applies - a.applies)
-      .slice(0, MAX_LINES)
-      .map(({ applies, line }) => routeLine(applies, line, lang)),
-  };
-}
-
-interface Stretch {
-  readonly site: EvaluatorSite;
-  readonly metres: number;
-}
-
-function metresOf(stmt: BulletinStatement, stretches: readonly Stretch[]) {
-  const sum = { applies: 0, unresolved: 0, outside: 0 };
-  for (const { site, metres } of stretches) sum[evaluate(stmt, site).state] += metres;
-  return { applies: sum.applies, unresolved: sum.unresolved };
+  regions: readonly RegionStretch[],
+  { period, lang: language }: LineOptions = {},
+): readonly string[] {
+  const lang = sentenceLang(language);
+  /** Neighbouring regions often say the same. */
+  const metresBy = new Map<string, number>();
+  for (const { problems, samples, treeline: z } of regions) {
+    const treeline = { z, source: 'given', band: null } as const;
+    const sites = samples
+      .filter((sample) => Number.isFinite(sample.z))
+      .map(({ w, ...sample }) => ({ w, site: siteOf({ ...sample, treeline, period }) }));
+    const warnings = problems.filter((each) => kindOf(each) !== 'info');
+    const byText = new Map(warnings.map((each) => [ruleLine(each, lang).text, each]));
+    for (const [text, problem] of byText) {
+      const here = sites.filter(({ site }) => evaluate(problem, site).state === 'applies');
+      const metres = here.reduce((sum, { w }) => sum + w, 0);
+      metresBy.set(text, (metresBy.get(text) ?? 0) + metres);
+    }
+  }
+  return [...metresBy]
+    .filter(([, metres]) => metres > 0)
+    .sort(([, a], [, b]) => b - a)
+    .map(([text, metres]) => routeLine(metres, text, lang));
 }
 
 const routeLine = (metres: number, line: string, lang: SentenceLang) =>

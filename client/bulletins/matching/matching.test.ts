@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { ProblemZone } from '../day-file.ts';
 import { siteAtPoint } from '../site/site-at-point.ts';
 import { siteOf } from '../site/site-of.ts';
 import type { BulletinStatement, EvaluatorSite, MatchState } from '../statement.ts';
@@ -106,29 +107,29 @@ test('warnings come before remarks, what is certain before what is open, and the
   expect(counts).toMatchObject({ applies: 4, unresolved: 1 });
 });
 
-test('a route is measured against each statement by itself', () => {
+test('a route is measured against each problem by itself, and all regions that say the same', () => {
   const samples = [
     { z: 2500, mask: N, w: 800 },
     { z: 2300, mask: E, w: 400 },
     { z: 1800, mask: N, w: 4 },
-    { z: Number.NaN, w: 5000 },
+    { z: Number.NaN, mask: N, w: 5000 },
   ];
-  const zones: readonly BulletinStatement[] = [
-    { type: 'wind_slab', text: 'zone', asp: ['N'], lo: 'treeline' },
-    { type: 'new_snow', text: 'zone', lo: 2000 },
-    { type: 'wet_snow', text: 'zone', hi: 'treeline' },
-    { type: 'cornices', text: 'zone', lo: 3000 },
-    { type: 'no_distinct_avalanche_problem', text: 'zone' },
+  const problems: readonly ProblemZone[] = [
+    { type: 'wind_slab', asp: ['N'], lo: 'treeline' },
+    { type: 'new_snow', lo: 2000 },
+    { type: 'wet_snow', hi: 'treeline' },
+    { type: 'cornices', lo: 3000 },
+    { type: 'no_distinct_avalanche_problem' },
   ];
-  const { metres, byRule, lines } = evaluateLine(zones, samples, { treeline: 1900 });
-  expect(metres).toEqual({ applies: 1204, unresolved: 0, total: 1204 });
-  expect(byRule.map(({ applies }) => applies)).toEqual([800, 1200, 4, 1204]);
-  expect(lines).toEqual([
+  const here = { problems, samples, treeline: 1900 };
+  const beyond = { ...here, problems: problems.slice(0, 1), treeline: 2400 };
+  expect(evaluateLine([here, beyond])).toEqual([
+    '1.6 km of the route lies where the bulletin names this: Wind slab above the treeline on N slopes.',
     '1.2 km of the route lies where the bulletin names this: Danger of new-snow avalanches above 2,000 m.',
-    '800 m of the route lies where the bulletin names this: Wind slab above the treeline on N slopes.',
+    '10 m of the route lies where the bulletin names this: Danger of wet-snow avalanches below the treeline.',
   ]);
-  const german = evaluateLine(zones.slice(2), samples, { treeline: 1900, lang: 'de' });
-  expect(german.lines).toEqual([
+  const wet = { ...here, problems: problems.slice(2) };
+  expect(evaluateLine([wet], { lang: 'de' })).toEqual([
     '10 m der Route liegen in einem Bereich, den das Bulletin nennt: Gefahr von Nassschneelawinen unterhalb der Waldgrenze.',
   ]);
 });

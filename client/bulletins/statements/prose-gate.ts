@@ -3,7 +3,7 @@
 // forecast pipeline judges by the same rules and terms.
 import type { AvalancheDayFile, ProblemZone } from '../day-file.ts';
 import { periodKey, periodOfTime } from '../issue/period.ts';
-import { bulletinOf } from '../region-bulletin.ts';
+import { ratingBulletin } from '../region-bulletin.ts';
 import type { BulletinStatement } from '../statement.ts';
 import { groupOf } from '../words/events.ts';
 import { problemLine } from '../words/problem-words.ts';
@@ -29,7 +29,7 @@ export const structureZones = (
   daily: AvalancheDayFile | null | undefined,
   regionId: string,
 ): readonly ProblemZone[] =>
-  (bulletinOf(daily, regionId)?.problems ?? []).filter(({ type }) => type);
+  (ratingBulletin(daily, regionId)?.problems ?? []).filter(({ type }) => type);
 
 export const structureStatement = (zone: ProblemZone): BulletinStatement => ({
   ...zone,

@@ -9,6 +9,7 @@ import { regionStatements } from './region-statements.ts';
 const pub = '2027-01-19T16:00:00Z';
 const daily: AvalancheDayFile = {
   regions: { here: 0 },
+  coverage: { a: { status: 'ok' } },
   bulletins: [
     {
       src: 'a',
@@ -58,7 +59,10 @@ test("the service's own problems come first, and published rules go before lines
   expect(regionStatements(daily, advice, null, 'there')).toMatchObject(nothing);
   expect(regionStatements(null, advice, conditions(backed), 'here')).toMatchObject(nothing);
   const ended = { ...daily, regions: {} };
-  expect(regionStatements(ended, advice, conditions(backed), 'here')).toMatchObject(nothing);
+  const silent = { ...daily, coverage: { a: { status: 'error' } } };
+  for (const day of [ended, silent]) {
+    expect(regionStatements(day, advice, conditions(backed), 'here')).toMatchObject(nothing);
+  }
 });
 
 const zones: readonly ProblemZone[] = [{ type: 'wind_slab', per: 'earlier' }, { type: 'cornices' }];

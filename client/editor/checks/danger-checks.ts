@@ -14,7 +14,7 @@ import { type DangerInputs, type FoundDanger, searchLeg } from './leg-search.ts'
 export interface DangerSource {
   /** Null while no bulletin of the day has been read, or none holds. */
   inputsAlong(lon: ArrayLike<number>, lat: ArrayLike<number>): DangerInputs | null;
-  /** Another text for another issue, and for its other half of the day. */
+  /** Another text when any ground is rated otherwise, as in the other half of the day. */
   issueKey(): string;
   bulletinState(): BulletinStanding;
 }
@@ -39,7 +39,7 @@ const isSearched = (leg: SampledRoute) => !isRide(leg) && leg.lon.length > 1;
 export function createDangerChecks(ctx: EditorContext): DangerChecks {
   const { host, rooms, state } = ctx;
   const { danger: source, runtime } = host;
-  /** By line, issue and half of the day. Null for what cannot be searched. */
+  /** By line and what rates the ground. Null for what cannot be searched. */
   const kept = new Map<string, FoundDanger | null>();
   const failed = new Set<string>();
   const underWay = new Map<

@@ -1,6 +1,6 @@
 // How far the avalanche danger along a way is known, and which parts of it are not searched. Pure.
 import { number, t } from '../../core/language/i18n.ts';
-import type { DangerKnown } from '../../tour/danger/danger-known.ts';
+import { type DangerKnown, isUnrated } from '../../tour/danger/danger-known.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import type { LegDanger, Unsearched } from './danger-checks.ts';
 
@@ -24,6 +24,9 @@ export function dangerKnown(
   if (all.some(isUnsearched)) return 'unread';
   return all.includes('known') ? 'known' : all[0] && 'unrated';
 }
+
+export const isPartUnrated = ({ hazards }: Pick<SampledRoute, 'hazards'>): boolean =>
+  hazards?.on.some((risk, i) => isUnrated(risk, hazards.msa[i])) ?? false;
 
 const ONE_DIGIT = { minimumFractionDigits: 1, maximumFractionDigits: 1 };
 const km = (metres: number) => number(metres / 1000, ONE_DIGIT);

@@ -15,7 +15,7 @@ import { pathStats } from '../../route/stats/path-stats.ts';
 import { UNTITLED } from '../../tour/name/name-tour.ts';
 import { partKey } from '../../tour/parts/part.ts';
 import { groundShare, noSnowDataM, tourSummary } from '../../tour/summary.ts';
-import { dangerKnown, unsearchedWords } from '../checks/unsearched.ts';
+import { dangerKnown, isPartUnrated, unsearchedWords } from '../checks/unsearched.ts';
 import type { TourDraft } from '../document/drafts.ts';
 import { createTourLevels } from '../hazards/tour-levels.ts';
 import { awaitGround } from '../legs/missing-ground.ts';
@@ -168,6 +168,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
         noSnowDataM: host.linePending('snow') ? 0 : noSnowDataM(sampled),
         parts: isLookedAt(state) ? partKey(way) : null,
         avyEstimated: sampled.some(({ avyEstimated }) => avyEstimated),
+        isPartUnrated: sampled.some(isPartUnrated),
         danger: dangerKnown(sampled),
         unsearched: unsearchedWords(sampled),
         levels: levelsAlong(sampled),

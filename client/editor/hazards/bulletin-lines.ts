@@ -7,15 +7,12 @@ import { DANGER_COLORS } from '../../bulletins/danger/danger-scale.ts';
 import { type RegionRecord, regionAt, treelineOf } from '../../bulletins/danger/region-index.ts';
 import { evaluateLine, type LineSample } from '../../bulletins/matching/evaluate-line.ts';
 import { structureZones } from '../../bulletins/statements/prose-gate.ts';
-import { problemLine } from '../../bulletins/words/problem-words.ts';
 import { capital, sentenceLang, uncapital } from '../../bulletins/words/sentence-language.ts';
 import { labelled, language } from '../../core/language/i18n.ts';
 import { aboutIssue } from '../../tour/danger/about-issue.ts';
 import type { HazardLine } from './hazard-line.ts';
 import type { HazardStretch } from './hazard-stretch.ts';
 import { lineSentence } from './line-sentence.ts';
-
-const MOST_PROBLEMS = 2;
 
 /** By half of the day where they differ: a tour may take all of it, whichever half is shown. */
 export function levelLines(held: IssueInForce, stretch: HazardStretch): HazardLine[] {
@@ -32,31 +29,31 @@ export function levelLines(held: IssueInForce, stretch: HazardStretch): HazardLi
   return last ? [...lines, { ...last, small: aboutIssue(held, halves[0].danger.regions) }] : [];
 }
 
-/** The avalanche problems that the tour goes through, of either half of the day: it may take all of it. */
+/**
+ * The avalanche problems that the tour goes through, on its way down as well: up the safe side and down the powder is
+ * the usual tour. Of either half of the day: it may take all of it.
+ */
 export function problemLines(
   { daily, regions, period }: IssueInForce,
-  { lon, lat, h, slope, aspect, w }: HazardStretch,
+  { lon, lat, h, slope, aspect, wholeW }: HazardStretch,
 ): HazardLine[] {
   const byRegion = new Map<RegionRecord, LineSample[]>();
-  w.forEach((metres, i) => {
-    const region = metres > 0 ? regionAt(regions, lon[i], lat[i]) : null;
+  wholeW.forEach((w, i) => {
+    const region = w > 0 ? regionAt(regions, lon[i], lat[i]) : null;
     if (!region) return;
     const samples = byRegion.get(region) ?? [];
     byRegion.set(region, samples);
-    samples.push({ z: h[i], msa: slope[i], mask: octantOf(aspect[i])?.bit ?? null, w: metres });
+    samples.push({ z: h[i], msa: slope[i], mask: octantOf(aspect[i])?.bit ?? null, w });
   });
-  const texts = [...byRegion].flatMap(([{ id, props }, samples]) => {
-    const problems = structureZones(daily, id).map((zone) => ({
-      ...zone,
-      text: problemLine(zone, sentenceLang(language)),
-    }));
-    return evaluateLine(problems, samples, {
-      treeline: treelineOf({ props }),
-      period,
-      lang: language,
-    }).lines;
-  });
-  return [...new Set(texts)]
-    .slice(0, MOST_PROBLEMS)
-    .map((text) => ({ text, colour: DANGER_COLORS[0], lang: sentenceLang(language) }));
+  const stretches = [...byRegion].map(([region, samples]) => ({
+    problems: structureZones(daily, region.id),
+    samples,
+    treeline: treelineOf(region),
+  }));
+  const lang = sentenceLang(language);
+  return evaluateLine(stretches, { period, lang }).map((text) => ({
+    text,
+    colour: DANGER_COLORS[0],
+    lang,
+  }));
 }

@@ -4,6 +4,7 @@ import { regionAt, treelineOf } from '../../bulletins/danger/region-index.ts';
 import { regionRows } from '../../bulletins/inputs/bulletin-inputs.ts';
 import type { BulletinInputsRow } from '../../bulletins/inputs-row.ts';
 import type { DangerSource } from '../checks/danger-checks.ts';
+import { issueKey } from './issue-key.ts';
 
 export type BulletinSource = Pick<ShownBulletin, 'issue' | 'standing' | 'listen'>;
 
@@ -12,8 +13,8 @@ export function dangerSource({ issue, standing }: BulletinSource): DangerSource 
     bulletinState: standing,
 
     issueKey() {
-      const { state, period } = issue() ?? {};
-      return state ? [state.day, state.publication, period].join(' ') : '';
+      const held = issue();
+      return held ? issueKey(held) : '';
     },
 
     inputsAlong(lon, lat) {

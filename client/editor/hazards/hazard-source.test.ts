@@ -97,6 +97,28 @@ test('gives each sample what its region is rated with, in the half of the day th
   expect(source.issueKey()).not.toBe(key);
 });
 
+test('tours are searched anew when a service answers at last, and for no file that rates the same', async () => {
+  const file = 'avalanche/2027-01-20.json';
+  const day = dayFile('2027-01-20', '2027-01-19T16:00', '2027-01-20T23:00');
+  const { source, bulletin, runtime, files } = openSource({
+    'avalanche/regions_v1.json': OUTLINES,
+    [file]: day,
+  });
+  const keyLater = async () => {
+    await runtime.advance(600_000);
+    bulletin.days.refreshDay();
+    await runtime.advance(0);
+    source.bulletinState();
+    await runtime.advance(0);
+    return source.issueKey();
+  };
+  const key = await keyLater();
+  files[file] = { ...day, sources: { A: { name: 'Service' } } };
+  expect(await keyLater()).toBe(key);
+  files[file] = { ...day, coverage: { A: { status: 'ok' }, B: { status: 'ok' } } };
+  expect(await keyLater()).not.toBe(key);
+});
+
 test('coverage that could not be read comes later, and what is not there is no data', async () => {
   const { source, runtime, files, times } = openSource({
     'coverage/index.json': { dir: 'b1', tiles: { 475: [[105, 106]] } },

@@ -1,5 +1,5 @@
-// The part of a tour that its dangers are told for: where people climb, or else all of it. What a lift, a bus or a
-// train carries them through is no part of it. Pure.
+// The part of a tour that its danger levels and its mobile coverage are told for: where people climb, or else all of
+// it. What a lift, a bus or a train carries them through is no part of it. Pure.
 import { HUMAN_UP, isRide } from '../../route/stats/pace.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 
@@ -19,6 +19,8 @@ export interface HazardStretch {
   readonly s: Float64Array;
   /** The metres that each sample stands for: half of each step that counts belongs to each of its ends. */
   readonly w: Float64Array;
+  /** The same where all steps count, down the other side too. */
+  readonly wholeW: Float64Array;
   /** Whether the step from sample i - 1 to sample i counts. */
   keep(i: number): boolean;
 }
@@ -56,18 +58,18 @@ export function hazardStretch(way: readonly LegLine[]): HazardStretch | null {
     return kept.includes(1) ? { w, keep: (i: number) => kept[i] === 1 } : null;
   }
 
+  const whole = weigh(() => true);
+  if (!whole) return null;
   const ascent = weigh(climbs);
-  const steps = ascent ?? weigh(() => true);
-  return (
-    steps && {
-      ...steps,
-      what: ascent ? 'ascent' : 'route',
-      lon: join(({ lon }) => lon),
-      lat: join(({ lat }) => lat),
-      h: join(({ h }) => h),
-      slope: join(({ slope }) => slope),
-      aspect: join(({ aspect }) => aspect),
-      s: join(({ s }) => s),
-    }
-  );
+  return {
+    ...(ascent ?? whole),
+    wholeW: whole.w,
+    what: ascent ? 'ascent' : 'route',
+    lon: join(({ lon }) => lon),
+    lat: join(({ lat }) => lat),
+    h: join(({ h }) => h),
+    slope: join(({ slope }) => slope),
+    aspect: join(({ aspect }) => aspect),
+    s: join(({ s }) => s),
+  };
 }

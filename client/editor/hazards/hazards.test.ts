@@ -86,7 +86,7 @@ const [NO_NETWORK, TWO_NETWORKS] = [16, 22];
 const textsOf = (legs: readonly SampledRoute[], bytes: Readonly<Record<number, number>>) =>
   hazardWords({ issue, phone: phone(bytes) }, legs).lines.map(({ text }) => text);
 
-test('tells what the bulletin and the phone say of the ascent, not of the way down', () => {
+test('tells of the ascent what bulletin and phone say, and the problems of the way down as well', () => {
   const up = leg('skin', [1900, 2100, 2300, 2300], 0);
   const down = leg('ski', [2300, 1900], 180, 11.5);
   const { lines } = hazardWords({ issue, phone: phone({ 11: TWO_NETWORKS }) }, [up, down]);
@@ -98,7 +98,12 @@ test('tells what the bulletin and the phone say of the ascent, not of the way do
       colour: '#ff9900',
     },
     {
-      text: '50 m of the route lies where the bulletin names this: Wind slab above 2,200 m on N slopes.',
+      text: '150 m of the route lies where the bulletin names this: Wind slab above 2,200 m on N slopes.',
+      colour: '#c8c8c8',
+      lang: 'en',
+    },
+    {
+      text: '100 m of the route lies where the bulletin names this: Danger of wet-snow avalanches on S slopes, in the afternoon.',
       colour: '#c8c8c8',
       lang: 'en',
     },
@@ -166,7 +171,7 @@ test.each([
   const told = { issue: () => held, phone: phone({ 11: TWO_NETWORKS }) };
   expect(hazardWords(told, way).lines[0]?.small).toContain(words);
   const about = hazardWords(told, way).lines[0]?.small;
-  expect(createTourLevels(told)(way)).toMatchObject({ about, isPartUnrated: lon === 13 });
+  expect(createTourLevels(told)(way)?.about).toBe(about);
 });
 
 test('a tour of lifts and pistes is told by its pistes, with what the afternoon brings', () => {
@@ -227,6 +232,7 @@ test.each<[Partial<Record<'on' | 'under' | 'below', number>>, metres: number, Re
   const both = (value = 0) => Float32Array.of(value, value);
   const hazards = {
     on: both(found.on),
+    msa: both(35),
     under: both(found.under),
     below: both(found.below),
     underDist: both(82),
@@ -240,4 +246,21 @@ test.each<[Partial<Record<'on' | 'under' | 'below', number>>, metres: number, Re
   const leg = { mode: 'skin', s: Float64Array.of(0, metres), hazards, groundM: 123 } as const;
   const last = terrainFacts([leg]).at(-1)?.text;
   expect(last).toMatch(/^Only heights 120 m apart .* greater than shown/);
+});
+
+test.each([
+  [[0.3, Number.NaN], 'part of the route'],
+  [[Number.NaN, Number.NaN], 'the whole route'],
+])('ground that nobody rates is no safe ground: %j', (on, where) => {
+  const none = Float32Array.of(0, 0);
+  const found = { on: Float32Array.from(on), msa: none, under: none, below: none, underDist: none };
+  const hazards = found as unknown as RouteHazards;
+  const way = [{ mode: 'skin', s: Float64Array.of(0, 100), hazards } as const];
+  expect(terrainFacts(way)).toEqual([
+    {
+      text: `No bulletin and no estimate for ${where}: the avalanche danger there is not known.`,
+      isWarning: true,
+    },
+  ]);
+  expect(terrainFacts(way, { hasLevels: true })).toEqual([]);
 });

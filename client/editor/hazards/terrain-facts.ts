@@ -7,7 +7,7 @@ import { labelled, t } from '../../core/language/i18n.ts';
 import { lengthText } from '../../core/mobile-coverage/words.ts';
 import { isRide } from '../../route/stats/pace.ts';
 import { dangerMetres, LEAST_M } from '../checks/danger-words.ts';
-import { unsearchedWords } from '../checks/unsearched.ts';
+import { isPartUnrated, unsearchedWords } from '../checks/unsearched.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import type { HazardLine } from './hazard-line.ts';
 
@@ -90,8 +90,19 @@ export function terrainFacts(
   if (legs.some(({ danger }) => danger === 'reading')) {
     texts.push(t('The route is being searched for avalanche danger …'));
   }
+  const warnings = unsearchedWords(legs);
+  // Under the levels that a bulletin gives stands where it has none.
+  if (!hasLevels && searched.some(isPartUnrated)) {
+    const isRated = searched.some(({ hazards }) => hazards?.on.some(Number.isFinite));
+    const where = t(isRated ? 'part of the route' : 'the whole route');
+    warnings.push(
+      t('No bulletin and no estimate for {where}: the avalanche danger there is not known.', {
+        where,
+      }),
+    );
+  }
   return [
     ...texts.map((text) => ({ text })),
-    ...unsearchedWords(legs).map((text) => ({ text, isWarning: true })),
+    ...warnings.map((text) => ({ text, isWarning: true })),
   ];
 }

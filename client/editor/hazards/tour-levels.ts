@@ -1,5 +1,4 @@
 // The danger levels along the shown way, for whoever only looks at the tour.
-import { regionStanding } from '../../bulletins/region-standing.ts';
 import { aboutIssue } from '../../tour/danger/about-issue.ts';
 import { type DangerAlongLine, tourDanger } from '../../tour/danger/tour-danger.ts';
 import type { TourLevels } from '../../tour/view/tour-record.ts';
@@ -23,12 +22,6 @@ export function createTourLevels({
       from = now;
     }
     if (!held || !danger) return null;
-    const { regions } = danger;
-    return {
-      danger,
-      half: held.period,
-      about: aboutIssue(held, regions),
-      isPartUnrated: regions.some((id) => regionStanding(held, id).by === 'nobody'),
-    };
+    return { danger, half: held.period, about: aboutIssue(held, danger.regions) };
   };
 }

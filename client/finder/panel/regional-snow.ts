@@ -1,7 +1,7 @@
 // The day's snow of the warning region in the middle of the map, for the controls that choose by height and aspect.
 import type { IssueInForce, ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
 import { regionAt } from '../../bulletins/danger/region-index.ts';
-import { bulletinOf } from '../../bulletins/region-bulletin.ts';
+import { ratingBulletin } from '../../bulletins/region-bulletin.ts';
 import { createKeptFiles } from '../../core/net/kept-files.ts';
 import { addressOf } from '../../core/published.ts';
 import { POINTS } from '../../geo/compass.ts';
@@ -87,7 +87,7 @@ export function createRegionalSnow(
       if (!problems?.length) {
         const issue = await issueOf(bulletin);
         if (date !== parts.date()) return null;
-        problems = bulletinOf(issue?.daily, region)?.problems?.flatMap(({ asp = [] }) => asp);
+        problems = ratingBulletin(issue?.daily, region)?.problems?.flatMap(({ asp = [] }) => asp);
       }
       return {
         newCm: newSnowByAspect(file, region),

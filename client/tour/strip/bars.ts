@@ -6,6 +6,7 @@ import { aspectCss, LANDCOVER } from '../../shading/ramps.ts';
 import { stepOf, sunAt } from '../../snowtemp/sun/sun-colour.ts';
 import { spansText, sunSpans, sunWord } from '../../snowtemp/sun/sun-words.ts';
 import type { PisteTempSnapshot } from '../../snowtemp/view/tracked-line.ts';
+import { isUnrated } from '../danger/danger-known.ts';
 import type { LineSunlight } from './line-sun.ts';
 import { isOnFoot, type StripLine } from './strip-line.ts';
 import type { StripOptions } from './strip-options.ts';
@@ -110,6 +111,7 @@ function lackAt(line: StripLine, i: number): string {
   const { avy, danger } = line.legs[line.LEG[i]!]!;
   if (!avy && danger === 'reading') return t('reading …');
   if (!avy && danger === 'unread') return t('not searched');
+  if (isUnrated(line.AV[i]!, line.AM[i]!)) return t('no bulletin or estimate here');
   return Number.isNaN(line.H[i]) ? t('ground not known') : '';
 }
 
@@ -137,12 +139,11 @@ function dangerBar(line: StripLine): StripBar {
     label: t('Avalanche') + star,
     gaps,
     colour: (i) => classAt(i)?.hex ?? undefined,
-    note: () => (isKnown(line.AV) || gaps.length ? '' : t('no bulletin or estimate here')),
+    note: () => '',
     read(i) {
       if (!isOnFoot(line, i)) return '';
       const lack = lackAt(line, i);
-      if (lack) return labelled(t('slope risk'), lack);
-      const words: string[] = [];
+      const words = lack ? [labelled(t('slope risk'), lack)] : [];
       const own = classAt(i);
       const [above, cliff, steepest] = [line.AU[i]!, line.AB[i]!, line.AM[i]!];
       if (own) {

@@ -90,12 +90,11 @@ test('an empty bar says why', () => {
   const notes = (options: StripOptions, given: Partial<ProfileSection> = {}) =>
     read(given, options).bars.map((bar) => bar.note());
   expect(notes({})).toEqual(['no land cover here', 'flat: faces nowhere']);
-  const unread = { slope: flat(Number.NaN), danger: 'known' } as const;
+  const unread = { slope: flat(Number.NaN) };
   expect(notes({ pending: () => true, temp: () => {} }, unread)).toEqual([
     'reading …',
     'terrain not loaded',
     'reading the terrain …',
-    'no bulletin or estimate here',
   ]);
 });
 
@@ -115,6 +114,18 @@ test('danger that is not known leaves its bar open, section by section', () => {
     'slope risk: not searched',
   ]);
   expect(stripBars(lineOf({ danger: 'unrated' }), {}, sunlight, null)).toHaveLength(2);
+});
+
+test('where nobody rates the ground its bar is open too, and tells of cliffs all the same', () => {
+  const [none, cliff] = [flat(0), flat(12)];
+  const avy = { on: [0, NaN, NaN], under: none, underDist: none, below: cliff, msa: flat(33) };
+  const bar = stripBars(lineOf({ avy, danger: 'known' }), {}, sunlight, null).at(-1)!;
+  const text = 'no bulletin or estimate here';
+  expect(bar.gaps).toEqual([{ from: 50, to: 100, text }]);
+  expect([bar.read(0), bar.read(1)]).toEqual([
+    'slope risk: very low (33° within 40 m) · cliff below (10 m drop)',
+    `slope risk: ${text} · cliff below (10 m drop)`,
+  ]);
 });
 
 test('snow that came and went between two days shows as two bands', () => {

@@ -26,10 +26,11 @@ const WARNINGS: ReadonlySet<string> = new Set(['elevated', 'high']);
 /** What a part of the route has found holds, but that a part is safe says nothing of the rest. */
 export function slopeRisk(
   { avy: { on, under, read } }: Pick<TourSummaryRecord, 'avy'>,
-  { danger = 'known', groundShare = 1, avyEstimated, levels }: TourViewRecord,
+  { danger = 'known', groundShare = 1, avyEstimated, isPartUnrated, levels }: TourViewRecord,
 ): SlopeRisk {
   const half = levels?.danger.halves.length ? inHalf(levels.half) : '';
-  const isWhole = danger === 'known' && isGroundKnown(groundShare) && !levels?.isPartUnrated;
+  const isSearched = danger === 'known' && isGroundKnown(groundShare);
+  const isWhole = isSearched && !isPartUnrated;
   const own = on && (isWhole || WARNINGS.has(on.key)) ? on : null;
   const worst = AVY_CLASSES.findLast(({ key }) => key === own?.key || key === under) ?? null;
   const star = avyEstimated ? '*' : '';
@@ -37,9 +38,9 @@ export function slopeRisk(
     const [text, onRoute] = [t(worst.label), own ? t(own.label) : '–'].map((risk) => risk + star);
     return { worst, text, lack: '', inFull: `${onRoute} · ${t(under ?? 'none')}`, half };
   }
-  let why = t('no bulletin or estimate here');
+  let why = t(on ? 'rated in part' : 'no bulletin or estimate here');
   if (danger === 'reading') why = t('reading …');
-  else if (!isWhole && danger !== 'unrated') why = t(read ? 'searched in part' : 'not searched');
+  else if (!isSearched && danger !== 'unrated') why = t(read ? 'searched in part' : 'not searched');
   if (!worst) return { worst, text: '', lack: why, inFull: why, half };
   const risk = t(worst.label) + star;
   const isWorst = worst === AVY_CLASSES.at(-1);

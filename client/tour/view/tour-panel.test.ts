@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { WayDown } from '../pages/ways-down.ts';
 import type { TourSummaryRecord } from '../summary.ts';
 import { createTourPanel } from './tour-panel.ts';
-import type { TourLevels, TourViewRecord } from './tour-record.ts';
+import type { TourViewRecord } from './tour-record.ts';
 import { legHeights } from './tour-rows.ts';
 
 /** As much of an element as the panel uses. */
@@ -119,9 +119,10 @@ test('of a route that is searched in part warnings are told, and no all-clear', 
   const told = (
     avy: TourSummaryRecord['avy'],
     danger: TourViewRecord['danger'],
-    levels: TourLevels | null = null,
+    isPartUnrated = false,
   ) => {
-    panel.renderTour({ ...view, avyEstimated: false, danger, levels, sum: { ...view.sum!, avy } });
+    const sum = { ...view.sum!, avy };
+    panel.renderTour({ ...view, avyEstimated: false, danger, isPartUnrated, sum });
     const texts = body.texts();
     // In the key numbers, and in full below.
     const [first, last] = [texts.indexOf('slope risk'), texts.lastIndexOf('slope risk')];
@@ -133,13 +134,16 @@ test('of a route that is searched in part warnings are told, and no all-clear', 
   const alike = (text: string) => [text, text];
   expect(told(low, 'known')).toEqual(['low', 'low · none']);
   expect(told(low, 'unread')).toEqual(alike('searched in part'));
-  const inPart = { danger: { level: 2, halves: [] }, half: 'morning', about: '' } as const;
-  const unrated = { ...inPart, isPartUnrated: true };
-  expect(told(low, 'known', unrated)).toEqual(alike('searched in part'));
+  expect(told(low, 'known', true)).toEqual(alike('rated in part'));
+  expect(told(high, 'known', true)).toEqual(['high', 'high · rated in part']);
   expect(told(low, 'reading')).toEqual(alike('reading …'));
   expect(told(elevated, 'reading')).toEqual(alike('at least elevated · reading …'));
   expect(told(high, 'unread')).toEqual(['high', 'high · searched in part']);
-  expect(told({ ...low, on: null }, 'unrated')).toEqual(alike('no bulletin or estimate here'));
+  const none = alike('no bulletin or estimate here');
+  expect([
+    told({ ...low, on: null }, 'unrated'),
+    told({ ...low, on: null }, 'known', true),
+  ]).toEqual([none, none]);
 });
 
 test.each([
@@ -161,7 +165,7 @@ test('tells the danger levels along the route, and for which half of the day it 
     { half: 'afternoon', level: 4, warnings: [] },
   ] as const;
   const danger = { level: 4, halves };
-  const levels = { danger, half: 'morning', about: 'Bulletin', isPartUnrated: false } as const;
+  const levels = { danger, half: 'morning', about: 'Bulletin' } as const;
   panel.renderTour({ ...view, levels, day: '2026-12-27' });
   expect(body.texts()).toEqual(
     expect.arrayContaining([

@@ -31,8 +31,6 @@ export interface TourLevels {
   readonly half: Period;
   /** Which bulletin it is, in a sentence. */
   readonly about: string;
-  /** Some of the route has neither a bulletin nor an estimate. */
-  readonly isPartUnrated: boolean;
 }
 
 export interface TourViewRecord {
@@ -61,6 +59,8 @@ export interface TourViewRecord {
   readonly parts?: readonly Pick<PartKey, 'label' | 'color'>[] | null;
   /** Some of the route has no bulletin, or all of it. */
   readonly avyEstimated: boolean;
+  /** Some of it has neither a bulletin nor an estimate, or all of it. */
+  readonly isPartUnrated?: boolean;
   readonly danger?: DangerKnown | undefined;
   /** What the day's bulletin has along the route. */
   readonly levels?: TourLevels | null;

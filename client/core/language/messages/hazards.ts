@@ -153,6 +153,18 @@ export const hazards: Rows = {
     'No se puede buscar el peligro de aludes: {where}.',
   ],
   'the whole route': ['die ganze Route', 'tout l’itinéraire', 'tutto l’itinerario', 'toda la ruta'],
+  'part of the route': [
+    'einen Teil der Route',
+    'une partie de l’itinéraire',
+    'una parte dell’itinerario',
+    'parte de la ruta',
+  ],
+  'No bulletin and no estimate for {where}: the avalanche danger there is not known.': [
+    'Weder Bulletin noch Schätzung für {where}: Die Lawinengefahr ist dort nicht bekannt.',
+    'Ni bulletin ni estimation pour {where} : le danger d’avalanche n’y est pas connu.',
+    'Né bollettino né stima per {where}: lì il pericolo di valanghe non è noto.',
+    'Ni boletín ni estimación para {where}: allí no se conoce el peligro de aludes.',
+  ],
   'ground not known': [
     'Gelände nicht bekannt',
     'terrain pas connu',
@@ -164,6 +176,12 @@ export const hazards: Rows = {
     'recherché en partie',
     'cercato in parte',
     'buscado en parte',
+  ],
+  'rated in part': [
+    'teilweise bewertet',
+    'évalué en partie',
+    'valutato in parte',
+    'evaluado en parte',
   ],
   'not searched': ['nicht geprüft', 'pas recherché', 'non cercato', 'sin buscar'],
   'Only heights {metres} m apart were at hand here: the danger may be greater than shown.': [
