@@ -10,7 +10,7 @@ import { GroundRisk, type PlacedRegions } from './ground-risk.ts';
 const MIN_START_DEG = 30;
 /** Slopes above are looked for between these distances, in metres. */
 const ABOVE_MIN_M = 50;
-const ABOVE_M = 500;
+export const ABOVE_M = 500;
 /** A slide reaches no farther than under this angle, and climbs no higher than this on its way. */
 const AVY_ALPHA_DEG = 27;
 const RISE_M = 15;
