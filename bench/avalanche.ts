@@ -1,7 +1,11 @@
 // What the avalanche layer costs: its worker for a tile of heights, and the page's own thread for a day's
-// bulletins.
+// bulletins. And what the search along a tour costs.
+import { gridFeatures, type RouteGrid } from '../client/avalanche/route/features.ts';
+import { routeHazards } from '../client/avalanche/route/hazards.ts';
+import { regionsAround } from '../client/avalanche/route/regions-around.ts';
 import { createAvyJobs } from '../client/avalanche/worker/jobs.ts';
 import type { Answers } from '../client/avalanche/worker/protocol.ts';
+import { indexRegions } from '../client/bulletins/danger/region-index.ts';
 import type { AvalancheDayFile } from '../client/bulletins/day-file.ts';
 import { bulletinTable } from '../client/bulletins/inputs/bulletin-table.ts';
 import { evaluateAll } from '../client/bulletins/matching/evaluate-all.ts';
@@ -71,4 +75,54 @@ export const benchAvalanche: Bench = async (take) => {
     const later = median(Array.from({ length: RUNS }, () => bulletinsMs(text)));
     return [{ name, value: `${later.toFixed(1)} ms, the first time ${first.toFixed(1)} ms` }];
   });
+};
+
+/** Metres from the north-west; a route runs along the floor, from west to east. */
+const FLOOR_M = 800;
+const LENGTH_M = 9000;
+
+/** Steep on both sides. Behind moraines, each of the slopes above is tried in vain. */
+function valley(moraineM: number): RouteGrid {
+  const [dx, dz] = [7, 10];
+  const [w, h] = [LENGTH_M / dx, (2 * FLOOR_M) / dz].map(Math.round);
+  const H = Float32Array.from({ length: w * h }, (_, k) => {
+    const [x, z] = [(k % w) * dx, Math.floor(k / w) * dz];
+    const asideM = Math.abs(z - FLOOR_M);
+    const moraine = asideM > 60 && asideM < 90 ? moraineM : 0;
+    return 1500 + 0.84 * Math.max(0, asideM - 100) + moraine + 2 * fractal(x / 60, z / 60, 3, 4);
+  });
+  return { w, h, dx, dz, x0: 0, z0: 0, H, res: '10 m' };
+}
+
+/** Regions of a thousand corners, whose border follows the floor. */
+function border() {
+  const region = (id: string, side: number) => {
+    const along = Array.from({ length: 1000 }, (_, i) => [10 + i / 1000, 47 + 1e-3 * Math.sin(i)]);
+    const ring = [...along, [11, 47 + side], [10, 47 + side], [10, 47]];
+    return { id, geometry: { type: 'Polygon' as const, coordinates: [ring] } };
+  };
+  return indexRegions({ features: [region('AT-S1', 1), region('AT-S2', -1)] });
+}
+
+export const benchRouteDanger: Bench = async (take) => {
+  const issue = { daily: dayFile(DAY), regions: border(), period: 'morning' } as const;
+  const xs = Float64Array.from({ length: 800 }, (_, i) => 500 + 10 * i);
+  const zs = new Float64Array(xs.length).fill(FLOOR_M);
+  const lon = Array.from(xs, (x) => 10.3 + x / 76_000);
+  for (const [where, moraineM] of [
+    ['an open valley', 0],
+    ['a valley behind moraines', 24],
+  ] as const) {
+    const grid = valley(moraineM);
+    await take(() => {
+      const startMs = performance.now();
+      const regions = regionsAround(issue, lon, [47]);
+      const readMs = performance.now();
+      const rect = [0, 0, LENGTH_M, 2 * FLOOR_M] as const;
+      routeHazards(grid, gridFeatures(grid), { xs, zs, regions: { ...regions, rect } });
+      const ms = performance.now() - readMs;
+      const value = `${ms.toFixed(0)} ms, and ${(readMs - startMs).toFixed(1)} ms for its regions`;
+      return [{ name: `Avalanche danger along 8 km of ${where}`, value }];
+    });
+  }
 };

@@ -12,12 +12,10 @@ import type {
 import type { AvyRegionEntry } from '../ground/cells/cell-rasters.ts';
 import { rg8NearestTexture, rgba8NearestTexture } from '../ground/data-textures.ts';
 import { neighbourPad } from './terrain/lattice.ts';
+import { REG_N } from './worker/cell-regions.ts';
 import type { Answers } from './worker/protocol.ts';
 import type { AvyQueue, CallOptions } from './worker/queue.ts';
 import type { AvyReply } from './worker/seat.ts';
-
-/** Samples on a side of a cell's region raster: one about every 60 m. */
-const REG_N = 181;
 
 /** How the heights of each tier are looked at. */
 export const TIERS: Readonly<Record<AvyTier, AvyMode>> = {

@@ -68,7 +68,13 @@ export function cellEdges(id: string): { w: number; e: number; s: number; n: num
   };
 }
 
-export function rectBetween(frame: Frame, w: number, s: number, e: number, n: number): WorldRect {
+export function rectBetween(
+  frame: Pick<Frame, 'toWorld'>,
+  w: number,
+  s: number,
+  e: number,
+  n: number,
+): WorldRect {
   const [x0, z0] = frame.toWorld(w, n);
   const [x1, z1] = frame.toWorld(e, s);
   return [x0, z0, x1 - x0, z1 - z0];

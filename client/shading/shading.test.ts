@@ -143,4 +143,8 @@ test('the avalanche model meets its anchor and its published boundaries', () => 
   expect(boundaries(1)).toEqual(['36.032', '41.970', undefined]);
   expect(boundaries(3)).toEqual(['25.444', '29.865', '33.000']);
   expect(boundaries(4)).toEqual(['0.000', '23.605', '27.885']);
+  const classes = [25.4, 25.5, 29.8, 29.9, 32.9, 33.1].map((deg) =>
+    riskClass(lnRR(deg, 3, 1e9, 1)),
+  );
+  expect(classes).toEqual([0, 1, 1, 2, 2, 3]);
 });

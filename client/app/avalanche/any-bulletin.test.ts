@@ -9,21 +9,16 @@ import type { Period } from '../../bulletins/selected-state.ts';
 import { randomFrom } from '../../core/fake-runtime.ts';
 import { POINTS } from '../../geo/compass.ts';
 import { LUT_STEP_M } from '../../shading/avy-far.ts';
-import {
-  anyBulletin,
-  type Dice,
-  diceOf,
-  type Height,
-  rankOf,
-  readAt,
-  readHalf,
-} from './any-bulletin.ts';
+import { anyBulletin, type Dice, diceOf, type Height, readAt, readHalf } from './any-bulletin.ts';
 import { dayOf, LON_LAT, openDanger } from './fake-danger.ts';
 import { halfChoices } from './half-choices.ts';
 
 const SEEDS = Number(process.env.SEEDS ?? 75);
 const HALVES = ['morning', 'afternoon'] as const;
 const DEG = 36;
+/** By danger level: the colours that slopes so steep may have, from 0 for very low to 3 for high. */
+const LEAST = [0, 0, 0, 2, 3, 3];
+const MOST = [0, 1, 2, 3, 3, 3];
 /** So near the treeline nobody can tell on which side of it a slope lies. */
 const UNSURE_M = 150;
 
@@ -97,23 +92,22 @@ function checkPlace(bulletin: Bulletin, slope: Slope, half: Period, danger: Dang
   expect(near, `card warns of other heights: ${what}`).toEqual(expect.arrayContaining(warnings));
 }
 
-/** Near ground has colours by a model, in which each level is about four times as dangerous as the one below. */
+/** Near ground has colours by a model: a slope wears no milder one than its level allows, and none that no level has. */
 function checkColours(
   bulletin: Bulletin,
   slope: Slope,
   half: Period,
   danger: Danger,
   what: string,
-) {
+): void {
   const { zM, around } = slope;
   const place = danger.reading({ zM, around: { deg: DEG, mask: 1 << around } });
-  const risk = place && 'rr' in place ? place.rr : 0;
+  const colour = place && 'cls' in place ? place.cls : 0;
   const { bands, rated } = readHalf(bulletin, half);
-  const highest = Math.max(...[...bands, ...rated].map(rankOf));
-  expect(risk, `redder than the bulletin: ${what}`).toBeLessThan(16 * 4.3 ** (highest - 3));
+  const highest = Math.max(...[...bands, ...rated].map(({ lvl = 0 }) => lvl));
   const level = readAt(bulletin, slope, half).levelOn(POINTS[around]);
-  if (level < 3) return;
-  expect(risk, `paler than the bulletin: ${what}`).toBeGreaterThan(3 * 4.3 ** (level - 3));
+  expect(colour, `paler than the bulletin: ${what}`).toBeGreaterThanOrEqual(LEAST[level]);
+  expect(colour, `redder than the bulletin: ${what}`).toBeLessThanOrEqual(MOST[highest]);
 }
 
 /** What holds for one half of the day alone is told with its name. */

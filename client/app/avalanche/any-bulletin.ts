@@ -80,7 +80,7 @@ export function anyBulletin(dice: Dice): Partial<Bulletin> {
 }
 
 /** A level with a third more or less where the service writes "3+" or "3-". */
-export const rankOf = ({ lvl = 0, sub = '=' }: DangerBand) => lvl + THIRDS[sub];
+const rankOf = ({ lvl = 0, sub = '=' }: DangerBand) => lvl + THIRDS[sub];
 
 /** Where a place lies, as bulletins tell heights apart. */
 export interface Height {
@@ -124,7 +124,9 @@ export function readAt(bulletin: Partial<Bulletin>, at: Height, half: Period) {
     levelOn(aspect: string): number {
       const own = Math.max(0, ...here.map(({ lvl = 0 }) => lvl));
       if (!bulletin.problems?.length) return own;
-      return Math.max(0, ...speaking.filter(isNamed([aspect])).map(({ lvl = own }) => lvl));
+      // Beside rated problems, nobody can tell the level of the others.
+      const unrated = rated.length ? 0 : own;
+      return Math.max(0, ...speaking.filter(isNamed([aspect])).map(({ lvl = unrated }) => lvl));
     },
   };
 }

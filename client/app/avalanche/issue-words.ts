@@ -58,7 +58,9 @@ export function avalancheLegend(
   const standings = standingsIn(layer.days, regions);
   const rating = standings.length ? ratingOf(standings) : state.rating;
   const day = dayText(state.day);
-  const shown = { ...inView, grey: t('Grey: no bulletin'), hasColours: true };
+  const areSlopes = inView.scales.includes('slopes');
+  const grey = t(areSlopes ? 'Grey from 30°: no bulletin' : 'Grey: no bulletin');
+  const shown = { ...inView, grey, hasColours: true };
   if (rating !== 'official') {
     const isEstimated = rating === 'estimate';
     const why = t(isEstimated ? 'no official bulletin: Velmora estimates only' : 'no bulletin');

@@ -54,6 +54,7 @@ export class FarPainting {
     if (isOn) {
       this.#isOn = true;
       void this.#read();
+      this.repaint();
       this.#write();
       return;
     }
@@ -63,14 +64,17 @@ export class FarPainting {
     });
   }
 
-  /** The day, its half or its bulletins may have changed: the texture is large, so only then is it sent. */
+  /**
+   * The day, its half or its bulletins may have changed: the texture is large, so only then is it sent. New colours
+   * wait until they are on show. Were the graphics context lost before they are sent, a new one would get them alone.
+   */
   repaint(): void {
     const { layer } = this.#parts;
     const { ids, days } = layer;
-    if (!ids) return;
+    if (!ids || !this.#isOn) return;
     if (!this.#regions) {
       // They may have come after a failure.
-      if (this.#isOn) void this.#read();
+      void this.#read();
       return;
     }
     const { daily, periodShown: period } = days;

@@ -27,9 +27,11 @@ export function packFar(
   const [rasW, rasH, nCols] = [Math.ceil(from / k), Math.ceil(h / k), nReg + 1];
   const w = Math.max(rasW, nCols);
   const data = new Uint8Array(w * (rasH + LUT_ROWS) * 4);
+  // The one in its middle stands for all that a texel covers.
+  const middle = (place: number, count: number) => Math.min(count - 1, place * k + (k >> 1));
   for (let row = 0; row < rasH; row++) {
     for (let column = 0; column < rasW; column++) {
-      const region = idx[row * k * from + column * k];
+      const region = idx[middle(row, h) * from + middle(column, from)];
       const to = (row * w + column) * 4;
       data[to] = region & 255;
       data[to + 1] = region >> 8;

@@ -44,9 +44,9 @@ test('is thinned out until it fits the device, but keeps a column for each regio
   const raster = packFar({ idx, w: 40, h: 10 }, 12, 16);
   expect(raster).toMatchObject({ rasW: 10, rasH: 3, w: 13, h: 3 + LUT_ROWS, nCols: 13 });
   const texel = raster.data.subarray((2 * 13 + 3) * 4);
-  expect(texel[0] + 256 * texel[1]).toBe(312);
+  expect(texel[0] + 256 * texel[1]).toBe(314);
   const painted = new FarTexture(raster);
-  expect([painted.numberAt(0.35, 0.9), painted.numberAt(1, 0.5)]).toEqual([312, 0]);
+  expect([painted.numberAt(0.35, 0.9), painted.numberAt(1, 0.5)]).toEqual([314, 0]);
 });
 
 test('colours each region by its bulletin and height', () => {
@@ -91,7 +91,7 @@ test('goes to the device in pieces, and after that only with its new colours', a
   expect(sentBytes).toEqual([4 * 2 * LUT_ROWS]);
 });
 
-test('is painted anew for another day, and not for other news', async () => {
+test('is painted anew for another day, not for other news, and only on show', async () => {
   const raster = packFar({ idx: Uint16Array.of(1), w: 1, h: 1 }, 1);
   const dayOf = (level: number) => ({
     coverage: { AT: { status: 'ok' } },
@@ -100,11 +100,15 @@ test('is painted anew for another day, and not for other news', async () => {
   });
   const days = { daily: dayOf(2), sides: { advice: null }, periodShown: 'morning' };
   let sent = 0;
+  let hasLeft = () => {};
   const far = new FarPainting({
     layer: { ids: [null, 'AT-1'], days, treelineOf: () => 1900, farRaster: async () => raster },
     maxW: 16,
     upload: async () => {},
-    after: () => () => {},
+    after: (_ms: number, callback: () => void) => {
+      hasLeft = callback;
+      return () => {};
+    },
     onChange: () => sent++,
   } as unknown as FarPaintingParts);
   const colour = () => [...raster.data.subarray(4 * (raster.rasH * raster.w + 1)).subarray(0, 3)];
@@ -116,6 +120,13 @@ test('is painted anew for another day, and not for other news', async () => {
   days.daily = dayOf(4);
   far.repaint();
   expect([sent, colour()]).toEqual([2, LEVEL_RGB[4]]);
+  far.show(false);
+  hasLeft();
+  days.daily = dayOf(3);
+  far.repaint();
+  expect([sent, colour()]).toEqual([2, LEVEL_RGB[4]]);
+  far.show(true);
+  expect([sent, colour()]).toEqual([3, LEVEL_RGB[3]]);
 });
 
 test('gives way from half of the reach of the computed slopes on', () => {

@@ -1,4 +1,5 @@
-// Which warning region lies where over both ranges at once, for ground that is seen from far away.
+// Which warning region lies where, as a raster: over both ranges at once, for ground that is seen from far away, or
+// over any other box.
 import type { RegionRecord } from '../../bulletins/danger/region-index.ts';
 
 type Box = readonly [west: number, south: number, east: number, north: number];

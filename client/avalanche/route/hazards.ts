@@ -1,23 +1,23 @@
 // What endangers each sample of a route: its own slope, a fall over cliffs below, and slopes above that
 // may release on it.
-import { aofOf, dceOf } from '../../bulletins/inputs/bulletin-inputs.ts';
 import { createRests } from '../../core/yield-tick.ts';
-import { CLASS_LIMITS, lnRR, riskClass } from '../../shading/avy-classes.ts';
+import { AVY_CLASSES, CLASS_LIMITS, riskClass } from '../../shading/avy-classes.ts';
 import { fallLine } from './fall-line.ts';
 import type { RouteFeatures, RouteGrid } from './features.ts';
+import { GroundRisk, type PlacedRegions } from './ground-risk.ts';
 
 /** Only steeper ground has its fall line followed. */
 const MIN_START_DEG = 30;
 /** Slopes above are looked for between these distances, in metres. */
 const ABOVE_MIN_M = 50;
-const ABOVE_M = 500;
+export const ABOVE_M = 500;
 /** A slide reaches no farther than under this angle, and climbs no higher than this on its way. */
 const AVY_ALPHA_DEG = 27;
 const RISE_M = 15;
 
 const TAN_ALPHA = Math.tan((AVY_ALPHA_DEG * Math.PI) / 180);
 const RELEASES_FROM = Math.log(CLASS_LIMITS[1]);
-const MOST_LINES = 400;
+const HIGHEST = AVY_CLASSES.length - 1;
 const SLICE_MS = 8;
 const SAMPLES_A_LOOK = 8;
 
@@ -25,10 +25,7 @@ export interface HazardJob {
   /** World metres of the samples. */
   readonly xs: Float64Array;
   readonly zs: Float64Array;
-  /**
-   * Bulletin rows of four numbers, as many for each sample: `dl`, `ce`, `aspMask`, `flags`. A level of 0 ends them.
-   */
-  readonly rows: Float32Array;
+  readonly regions: PlacedRegions;
 }
 
 /** One value a sample; classes are thirds of the highest. */
@@ -44,6 +41,8 @@ export interface RouteHazards {
   readonly underDist: Float32Array;
   readonly underMsa: Float32Array;
   readonly coarse: boolean;
+  /** Some of this goes by our own estimate. */
+  isEstimated: boolean;
 }
 
 export interface ScanOptions {
@@ -82,9 +81,15 @@ export async function routeHazardsAsync(
   return scan.result;
 }
 
-interface Release {
-  readonly k: number;
+/** A cell beside another one: columns east and rows south of it. */
+interface CellAround {
+  readonly east: number;
+  readonly south: number;
   readonly distance: number;
+}
+
+interface Release extends CellAround {
+  readonly k: number;
   readonly risk: number;
 }
 
@@ -93,13 +98,15 @@ class RouteScan {
   readonly #grid: RouteGrid;
   readonly #features: RouteFeatures;
   readonly #job: HazardJob;
-  /** The whole grid's risk by bulletin: a route crosses one or two regions. */
-  readonly #risks = new Map<string, Float32Array>();
+  readonly #ground: GroundRisk;
+  readonly #around: readonly CellAround[];
 
   constructor(grid: RouteGrid, features: RouteFeatures, job: HazardJob) {
     this.#grid = grid;
     this.#features = features;
     this.#job = job;
+    this.#ground = new GroundRisk(grid, features, job.regions);
+    this.#around = cellsAround(grid);
     const n = job.xs.length;
     const unknown = () => new Float32Array(n).fill(Number.NaN);
     this.result = {
@@ -112,12 +119,13 @@ class RouteScan {
       underDist: new Float32Array(n),
       underMsa: new Float32Array(n),
       coarse: features.coarse,
+      isEstimated: false,
     };
   }
 
   stepSample(i: number): void {
     const { w, h, dx, dz, x0, z0, H } = this.#grid;
-    const { xs, zs, rows } = this.#job;
+    const { xs, zs } = this.#job;
     const column = Math.round((xs[i] - x0) / dx);
     const row = Math.round((zs[i] - z0) / dz);
     const k = row * w + column;
@@ -130,61 +138,39 @@ class RouteScan {
       this.result.below[i] = drop;
       this.result.flatEnd[i] = flatEnd ? 1 : 0;
     }
-    const width = rows.length / xs.length;
-    const inputs = rows.subarray(width * i, width * (i + 1));
-    if (!(inputs[0] > 0)) return;
-    const risks = this.#risksFor(inputs);
-    this.result.ln[i] = risks[k];
-    this.result.on[i] = Math.max(0, riskClass(risks[k])) / 3;
+    const region = this.#ground.regionAt(k);
+    const risks = this.#ground.seenFrom(region);
+    if (this.#ground.isRated(region)) {
+      this.result.ln[i] = risks[k];
+      this.result.on[i] = Math.max(0, riskClass(risks[k])) / 3;
+      this.result.isEstimated ||= this.#ground.isEstimated(region);
+    }
     const above = this.#releaseAbove(k, risks);
     if (!above) return;
     this.result.under[i] = above.risk / 3;
     this.result.underDist[i] = above.distance;
     this.result.underMsa[i] = this.#features.msa[above.k];
-  }
-
-  #risksFor(inputs: Float32Array): Float32Array {
-    const key = inputs.join();
-    let risks = this.#risks.get(key);
-    if (!risks) {
-      risks = this.#features.msa.map((_, k) => this.#lnAt(k, inputs));
-      this.#risks.set(key, risks);
-    }
-    return risks;
-  }
-
-  /** Logarithm of the relative risk of one cell, by its worst row: so has the map. */
-  #lnAt(k: number, inputs: Float32Array): number {
-    const msa = this.#features.msa[k];
-    if (Number.isNaN(msa)) return Number.NaN;
-    let worst = Number.NEGATIVE_INFINITY;
-    for (let at = 0; inputs[at] > 0; at += 4) {
-      const zone = { ce: inputs[at + 1], flags: inputs[at + 3] };
-      const aof = aofOf(this.#features.mask[k], inputs[at + 2]);
-      worst = Math.max(worst, lnRR(msa, inputs[at], dceOf(zone, this.#grid.H[k]), aof));
-    }
-    return worst;
+    this.result.isEstimated ||= this.#ground.isEstimated(this.#ground.regionAt(above.k));
   }
 
   /** The worst slope above that a slide could come from, the nearest of its class. */
   #releaseAbove(k: number, risks: Float32Array): Release | null {
-    const { w, h, dx, dz, H } = this.#grid;
+    const { w, h, H } = this.#grid;
     const [column, row] = [k % w, Math.floor(k / w)];
-    const [rx, ry] = [Math.ceil(ABOVE_M / dx), Math.ceil(ABOVE_M / dz)];
-    const releases: Release[] = [];
-    for (let y = Math.max(0, row - ry); y <= Math.min(h - 1, row + ry); y++) {
-      for (let x = Math.max(0, column - rx); x <= Math.min(w - 1, column + rx); x++) {
-        const from = y * w + x;
-        // Rock too steep for a slab releases none, whatever the model makes of its lack of steepness.
-        if (!(risks[from] >= RELEASES_FROM) || this.#features.msa[from] < 0) continue;
-        const distance = Math.hypot((x - column) * dx, (y - row) * dz);
-        if (distance < ABOVE_MIN_M || distance > ABOVE_M) continue;
-        if (!(H[from] - H[k] >= TAN_ALPHA * distance)) continue;
-        releases.push({ k: from, distance, risk: riskClass(risks[from]) });
-      }
+    let worst: Release | null = null;
+    for (const cell of this.#around) {
+      const [x, y] = [column + cell.east, row + cell.south];
+      if (x < 0 || x >= w || y < 0 || y >= h) continue;
+      const from = y * w + x;
+      // Rock too steep for a slab releases none, whatever the model makes of its lack of steepness.
+      if (!(risks[from] >= RELEASES_FROM) || this.#features.msa[from] < 0) continue;
+      if (!(H[from] - H[k] >= TAN_ALPHA * cell.distance)) continue;
+      const risk = riskClass(risks[from]);
+      if (risk <= (worst?.risk ?? 0) || !this.#isClear(from, k)) continue;
+      worst = { ...cell, k: from, risk };
+      if (risk === HIGHEST) break;
     }
-    releases.sort((a, b) => b.risk - a.risk || a.distance - b.distance);
-    return releases.slice(0, MOST_LINES).find((from) => this.#isClear(from.k, k)) ?? null;
+    return worst;
   }
 
   /** A slide can run from `a` down to `b` without having to climb. */
@@ -203,4 +189,17 @@ class RouteScan {
     }
     return true;
   }
+}
+
+/** As far as slopes above are looked for, the nearest first. */
+function cellsAround({ dx, dz }: RouteGrid): readonly CellAround[] {
+  const [rx, ry] = [Math.ceil(ABOVE_M / dx), Math.ceil(ABOVE_M / dz)];
+  const cells: CellAround[] = [];
+  for (let south = -ry; south <= ry; south++) {
+    for (let east = -rx; east <= rx; east++) {
+      const distance = Math.hypot(east * dx, south * dz);
+      if (distance >= ABOVE_MIN_M && distance <= ABOVE_M) cells.push({ east, south, distance });
+    }
+  }
+  return cells.sort((a, b) => a.distance - b.distance);
 }

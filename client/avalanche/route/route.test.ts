@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest';
+import { indexRegions } from '../../bulletins/danger/region-index.ts';
 import { FLAG } from '../../bulletins/inputs-row.ts';
+import { REG_N, REG_STEP_DEG, writeRegionRow } from '../worker/cell-regions.ts';
 import { cliffFacts, fallLine, spotFallLine } from './fall-line.ts';
 import { gridFeatures, type RouteGrid } from './features.ts';
 import { type HazardJob, routeHazards, routeHazardsAsync } from './hazards.ts';
+import { regionsAround } from './regions-around.ts';
 
 const tan = (degrees: number) => Math.tan((degrees * Math.PI) / 180);
 
@@ -41,12 +44,24 @@ test.each([
   expect(spotFallLine(() => Number.NaN, 0, 0, drawn, drawn)).toBeNull();
 });
 
-/** Every sample in the same region: level 3, above 2,000 m, on all aspects. */
+type Rows = readonly (readonly [dl: number, ce: number, aspMask: number, flags: number])[];
+
+/** Regions side by side from west to east, each as wide as the others; the last goes on beyond `widthM`. */
+const regions = (all: readonly Rows[], widthM = 1): HazardJob['regions'] => ({
+  idx: Uint16Array.from(all, (_, i) => i + 1),
+  w: all.length,
+  h: 1,
+  rect: [0, 0, widthM, 1],
+  count: all.length,
+  rows: Float32Array.from(all.flat(2)),
+});
+
+/** All in one region: level 3, above 2,000 m, on all aspects. */
 function jobAt(points: readonly (readonly [number, number])[], dl = 3): HazardJob {
   return {
     xs: Float64Array.from(points, ([x]) => x),
     zs: Float64Array.from(points, ([, z]) => z),
-    rows: Float32Array.from(points.flatMap(() => [dl, 2000, 255, 0])),
+    regions: regions([[[dl, 2000, 255, 0]]]),
   };
 }
 
@@ -77,6 +92,78 @@ test('a ridge in between holds a slide back', () => {
   expect(routeHazards(grid, features, jobAt([[360, 200]])).under[0]).toBeGreaterThan(0);
 });
 
+const classOf = (share: number) => Math.round(3 * share);
+
+/** Metres from the west edge; the border of the two regions lies at 600. */
+const acrossStream = { at: 590, steepness: (x: number) => (x < 700 ? 0 : -36) };
+const belowRidge = { at: 110, steepness: (x: number) => (x < 250 ? 0 : x < 600 ? -36 : 36) };
+
+test.each([
+  ['a higher level across the stream', acrossStream, 1, 3, [0, 3]],
+  ['a lower level across the stream', acrossStream, 3, 1, [0, 0]],
+  ['a higher level behind the ridge', belowRidge, 1, 4, [0, 0]],
+  ['a lower level behind the ridge', belowRidge, 3, 1, [0, 3]],
+  ['a route that nobody rates', acrossStream, 0, 3, [Number.NaN, 3]],
+  ['slopes that nobody rates: the route speaks for them', acrossStream, 3, 0, [0, 3]],
+])('each slope goes by its own region: %s', (_, { at, steepness }, here, there, classes) => {
+  const grid = slope(120, 41, 10, steepness);
+  const levels = [here, there].map((dl): Rows => [[dl, 2000, 255, 0]]);
+  const job = { ...jobAt([[at, 200]]), regions: regions(levels, 1200) };
+  const { on, under } = routeHazards(grid, gridFeatures(grid), job);
+  expect([on[0], under[0]].map(classOf)).toEqual(classes);
+});
+
+test('tells regions apart just where the map does', () => {
+  const outline = (id: string, ...ring: (readonly [lon: number, lat: number])[]) => {
+    const geometry = { type: 'Polygon', coordinates: [[...ring, ring[0]]] } as const;
+    return { id, geometry };
+  };
+  const index = indexRegions({
+    features: [
+      outline('far', [12, 47], [13, 47], [13, 48]),
+      outline('west', [9, 46], [10, 46], [10.1, 48], [9, 48]),
+      outline('east', [10, 46], [11, 46], [11, 47.06], [10.05, 47.06]),
+    ],
+  });
+  const cell = { op: 'cell', w: 10, s: 47, e: 10.1, n: 47.1, size: REG_N, cov: null } as const;
+  const numbers = new Map([
+    ['west', 1],
+    ['east', 2],
+  ]);
+  const issue = { daily: {}, regions: index, period: 'morning' } as const;
+  const { idx, w, h, box, count } = regionsAround(issue, [10.02, 10.08], [47.03, 47.07]);
+  const column = Math.round((box[0] + REG_STEP_DEG / 2 - cell.w) / REG_STEP_DEG);
+  const row = Math.round((cell.n - box[3] + REG_STEP_DEG / 2) / REG_STEP_DEG);
+  const onMap = Array.from({ length: h }, (_, j) => {
+    const line = new Uint8Array(4 * REG_N);
+    writeRegionRow(line, 0, row + j, cell, index, numbers, () => 0);
+    return Array.from({ length: w }, (_, i) => line[4 * (column + i)]);
+  });
+  expect(count).toBe(2);
+  expect([...idx]).toEqual(onMap.flat());
+  expect(new Set(idx)).toEqual(new Set([0, 1, 2]));
+});
+
+test('tells an estimate by which slopes above a route are rated', () => {
+  const grid = slope(120, 41, 10, acrossStream.steepness);
+  const features = gridFeatures(grid);
+  const rated = regions([[[2, 2000, 255, 0]], [[3, 2000, 255, FLAG.ESTIMATED]]], 1200);
+  const isEstimated = (x: number) =>
+    routeHazards(grid, features, { ...jobAt([[x, 200]]), regions: rated }).isEstimated;
+  expect([100, acrossStream.at, 650].map(isEstimated)).toEqual([false, true, true]);
+});
+
+test('however many slopes a moraine holds back, an open one behind them is found', () => {
+  const grid = slope(120, 101, 10, (x) => (x < 550 ? 45 : x < 750 ? 0 : -40));
+  const H = grid.H.map((z, k) => (k % 120 === 57 ? z + 20 : z));
+  const { under, underDist } = routeHazards(
+    { ...grid, H },
+    gridFeatures({ ...grid, H }),
+    jobAt([[600, 500]]),
+  );
+  expect([classOf(under[0]), underDist[0]]).toEqual([3, 390]);
+});
+
 test('a rock wall releases no slab, at the highest danger either', () => {
   const under = (steepness: number) => {
     const grid = slope(90, 121, 10, (x) => (x < 600 ? steepness : 2));
@@ -89,10 +176,8 @@ test('reads a zone that lies below an elevation downward', () => {
   const grid = slope(40, 41, 10, () => 36);
   const features = gridFeatures(grid);
   const job = jobAt([[100, 200]]);
-  const risk = (flags: number, ce: number) => {
-    const rows = Float32Array.of(2, ce, 255, flags);
-    return routeHazards(grid, features, { ...job, rows }).ln[0];
-  };
+  const risk = (flags: number, ce: number) =>
+    routeHazards(grid, features, { ...job, regions: regions([[[2, ce, 255, flags]]]) }).ln[0];
   expect(risk(FLAG.BELOW, 2000)).toBeLessThan(risk(0, 2000));
   expect(risk(FLAG.BELOW, 3800)).toBeGreaterThan(risk(0, 3800));
 });
@@ -101,12 +186,12 @@ test('goes by the worst of several problems, as the map does', () => {
   const grid = slope(40, 41, 10, () => 36);
   const features = gridFeatures(grid);
   const job = jobAt([[100, 200]]);
-  const [wet, wind] = [
+  const [wet, wind]: Rows = [
     [3, 2000, 255, FLAG.BELOW],
     [2, 2400, 255, 0],
   ];
-  const risk = (...rows: number[][]) =>
-    routeHazards(grid, features, { ...job, rows: Float32Array.from(rows.flat()) }).ln[0];
+  const risk = (...rows: Rows) =>
+    routeHazards(grid, features, { ...job, regions: regions([rows]) }).ln[0];
   expect(risk(wet, wind)).toBe(risk(wind));
   expect(risk(wind)).toBeGreaterThan(risk(wet));
 });

@@ -2,6 +2,10 @@
 import { type RegionIndex, regionAt } from '../../bulletins/danger/region-index.ts';
 import type { CellRequest } from './protocol.ts';
 
+/** Samples on a side of a cell's region raster, and degrees between them: one about every 60 m. */
+export const REG_N = 181;
+export const REG_STEP_DEG = 0.1 / (REG_N - 1);
+
 /** Keeps samples on the cell's far edges in its own tile of the coverage forecast. */
 const INSIDE = 1e-7;
 

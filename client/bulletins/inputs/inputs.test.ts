@@ -177,6 +177,37 @@ test.each<[string, Omit<Bulletin, 'src'>, InputsOptions, readonly Numbers[]]>([
     ],
   ],
   [
+    'a preview with a considerable level below the high one',
+    {
+      outlook: true,
+      danger: {
+        all_day: [
+          { lvl: 4, lo: 2200 },
+          { lvl: 3, hi: 2200 },
+        ],
+      },
+    },
+    {},
+    [
+      [4, 2200, 255, OUTLOOK],
+      [3, 2200, 255, BELOW | OUTLOOK],
+    ],
+  ],
+  [
+    'the same levels with a problem higher up: below, no slope is redder than there',
+    {
+      danger: {
+        all_day: [
+          { lvl: 4, lo: 2200 },
+          { lvl: 3, hi: 2200 },
+        ],
+      },
+      problems: [{ type: 'wind_slab', asp: ['N'], lo: 2200 }],
+    },
+    {},
+    [[4, 2200, N, 0]],
+  ],
+  [
     'a level for the whole day beside that of the morning',
     { danger: { all_day: [{ lvl: 4, lo: 2200 }], earlier: [{ lvl: 1, hi: 2200 }] } },
     { period: 'morning' },

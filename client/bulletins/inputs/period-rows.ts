@@ -10,6 +10,9 @@ import { FLAG, type ModelInputs } from '../inputs-row.ts';
 /** Where level 1 has no zone of its own: from west over north to south-east, above 2000 m. */
 const LEVEL_1_ZONE = { ce: 2000, aspMask: 207, flags: FLAG.DEFAULT_L1 };
 
+/** The level from which a band has a row of its own beside a higher one. */
+const GRAVE = 3;
+
 const flagIf = (isSet: boolean, flag: number) => (isSet ? flag : 0);
 
 const ofLevel = <Rated extends DangerBand>(all: readonly Rated[], level: number | undefined) =>
@@ -41,8 +44,12 @@ export function rowsForPeriod(
   // A problem that is alone reaches as far as the highest level does, where it reaches that at all.
   const isOne = problems.length === 1 && meetsAt(highest, problems[0], open);
   const zones = isOne || !open.length ? [] : others;
+  // Without any problem, as in previews, nothing says that a lower level threatens less than it does at all heights.
+  const isBare = problems.length === 0;
   const alone = open.filter(
-    (band) => (band.lvl === highest || core.some(reach(band))) && !zones.some(reach(band)),
+    (band) =>
+      (band.lvl === highest || core.some(reach(band)) || (isBare && (band.lvl ?? 0) >= GRAVE)) &&
+      !zones.some(reach(band)),
   );
   const rows = core.map((problem) => rowOf(problem, problem, problem, treelineM));
   for (const problem of zones) rows.push(...problemRows(problem, open, treelineM));

@@ -47,10 +47,7 @@ function showTour() {
   });
   let landed = () => {};
   const danger = {
-    inputsAlong: (lon: ArrayLike<number>) => ({
-      rows: new Float32Array(4 * lon.length),
-      estimated: 0,
-    }),
+    inputsAlong: () => ({ box: [11, 46, 12, 47] }),
     issueKey: () => world.day,
     bulletinState: () => world.bulletin,
     onLanded: (listener: () => void) => void (landed = listener),

@@ -1,6 +1,7 @@
 // Avalanche danger along the tour's lines. The search follows them and the bulletin by itself, whether or not a panel
 // shows what it knows, and goes on after a failure for as long as the tour is there.
 import type { BulletinStanding } from '../../avalanche/day/shown-bulletin.ts';
+import type { RegionsAround } from '../../avalanche/route/regions-around.ts';
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
 import { path } from '../../route/document/path.ts';
@@ -9,11 +10,11 @@ import { legStats } from '../../route/stats/leg-stats.ts';
 import { isRide } from '../../route/stats/pace.ts';
 import { type SampledRoute, STALE } from '../legs/leg-desk.ts';
 import type { DangerChecks, EditorContext } from '../rooms.ts';
-import { type DangerInputs, type FoundDanger, searchLeg } from './leg-search.ts';
+import { type FoundDanger, searchLeg } from './leg-search.ts';
 
 export interface DangerSource {
   /** Null while no bulletin of the day has been read, or none holds. */
-  inputsAlong(lon: ArrayLike<number>, lat: ArrayLike<number>): DangerInputs | null;
+  inputsAlong(lon: ArrayLike<number>, lat: ArrayLike<number>): RegionsAround | null;
   /** Another text when any ground is rated otherwise, as in the other half of the day. */
   issueKey(): string;
   bulletinState(): BulletinStanding;
@@ -83,7 +84,7 @@ export function createDangerChecks(ctx: EditorContext): DangerChecks {
     if (leg.danger === danger && leg.hazards === hazards) return false;
     const isOther = leg.hazards !== hazards;
     Object.assign(leg, { danger, hazards, avyOn: hazards?.on, avyUnder: hazards?.under });
-    Object.assign(leg, { avyEstimated: found?.isEstimated, groundM: found?.groundM });
+    Object.assign(leg, { avyEstimated: hazards?.isEstimated, groundM: found?.groundM });
     if (isOther) leg.stats = legStats(leg);
     return true;
   }

@@ -1,20 +1,14 @@
 // Has the route worker search one leg for avalanche danger.
-import type { HazardJob, RouteHazards } from '../../avalanche/route/hazards.ts';
+import type { RouteHazards } from '../../avalanche/route/hazards.ts';
+import type { RegionsAround } from '../../avalanche/route/regions-around.ts';
+import { rectBetween } from '../../geo/frame.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import type { EditorContext } from '../rooms.ts';
 
-/** The bulletin along a line. */
-export interface DangerInputs {
-  readonly rows: HazardJob['rows'];
-  /** How many samples go by an estimate. */
-  readonly estimated: number;
-}
-
 export interface FoundDanger {
   /** Null while there is no ground to search. */
   readonly hazards: RouteHazards | null;
-  readonly isEstimated: boolean;
   /** Metres between the heights, where they are farthest apart. */
   readonly groundM: number;
   /** False while heights are missing: more of them may tell of more danger. */
@@ -33,7 +27,7 @@ const MARGIN_M = 520;
 export async function searchLeg(
   { router, terrain }: Pick<EditorContext, 'router' | 'terrain'>,
   { lon, lat }: Pick<SampledRoute, 'lon' | 'lat'>,
-  { rows, estimated }: DangerInputs,
+  regions: RegionsAround,
   { before, signal }: { readonly before?: FoundDanger; readonly signal: AbortSignal },
 ): Promise<FoundDanger | null> {
   const step = Math.max(1, Math.floor(lon.length / BOX_SAMPLES));
@@ -56,13 +50,14 @@ export async function searchLeg(
     const world = Array.from(lon, (x, i) => plan.toWorld(x, lat[i]));
     const xs = Float64Array.from(world, ([x]) => x);
     const zs = Float64Array.from(world, ([, z]) => z);
-    const search = router.hazard({ ...job, xs, zs, rows }, terrain.sources(plan));
+    const placed = { ...regions, rect: rectBetween(plan, ...regions.box) };
+    const search = router.hazard({ ...job, xs, zs, regions: placed }, terrain.sources(plan));
     signal.addEventListener('abort', () => search.cancel(signal.reason));
     const answer = await search.promise;
 
     const hazards = 'on' in answer ? answer : null;
     const groundM = Math.max(0, ...(job.cres?.values() ?? []));
-    found = { hazards, isEstimated: estimated > 0, groundM, isWhole, tiles };
+    found = { hazards, groundM, isWhole, tiles };
     if ('on' in answer || !answer.nofine) break;
   }
   return found?.hazards || !found?.isWhole ? found : null;

@@ -67,11 +67,11 @@ function openSource(files: Record<string, object | null>, startMs = Date.UTC(202
   return { source, bulletin, runtime, landed, times, files };
 }
 
-/** A point in each region, and one outside. */
-const LON = [10.5, 11.5, 12.5, 15];
-const LAT = [47.5, 47.5, 47.5, 47.5];
+/** A point in each region. */
+const LON = [10.5, 11.5, 12.5];
+const LAT = [47.5, 47.5, 47.5];
 
-test('gives each sample what its region is rated with, in the half of the day that is shown', async () => {
+test('gives each region along a line what it is rated with, in the half of the day that is shown', async () => {
   const { source, bulletin, runtime, landed, files } = openSource({
     'avalanche/regions_v1.json': null,
     'avalanche/2027-01-20.json': dayFile('2027-01-20', '2027-01-19T16:00', '2027-01-20T23:00'),
@@ -88,9 +88,8 @@ test('gives each sample what its region is rated with, in the half of the day th
   await runtime.advance(0);
   expect([source.bulletinState(), landed.mock.calls.length > 0]).toEqual(['held', true]);
   const morning = source.inputsAlong(LON, LAT);
-  const levels = (rows?: Float32Array) => [0, 4, 8, 12].map((i) => rows?.[i]);
-  expect(levels(morning?.rows)).toEqual([2, Math.fround(2.7), 0, 0]);
-  expect(morning?.estimated).toBe(1);
+  const levels = (rows?: Float32Array) => [0, 4, 8].map((i) => rows?.[i]);
+  expect(levels(morning?.rows)).toEqual([2, Math.fround(2.7), 0]);
   const key = source.issueKey();
   bulletin.showHalf('afternoon');
   expect(levels(source.inputsAlong(LON, LAT)?.rows)[0]).toBe(3);

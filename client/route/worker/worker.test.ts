@@ -41,7 +41,14 @@ const scan: HazardScanJob = {
   cells: cs,
   xs: Float64Array.of(600),
   zs: Float64Array.of(600),
-  rows: Float32Array.of(3, 0, 0, 0),
+  regions: {
+    idx: Uint16Array.of(1),
+    w: 1,
+    h: 1,
+    rect: [0, 0, 1, 1],
+    count: 1,
+    rows: Float32Array.of(3, 0, 0, 0),
+  },
 };
 
 interface World extends Partial<RouteJobsParts> {

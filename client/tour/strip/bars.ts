@@ -146,7 +146,8 @@ function dangerBar(line: StripLine): StripBar {
       const words = lack ? [labelled(t('slope risk'), lack)] : [];
       const own = classAt(i);
       const [above, cliff, steepest] = [line.AU[i]!, line.AB[i]!, line.AM[i]!];
-      if (own) {
+      if (steepest < 0) words.push(t('Rock wall'));
+      else if (own) {
         const around = Number.isFinite(steepest)
           ? ` ${t('({deg}° within 40 m)', { deg: Math.round(steepest) })}`
           : '';

@@ -67,7 +67,7 @@ export interface SectionDanger {
   readonly underDist: Channel;
   /** Metres of cliff below. */
   readonly below: Channel;
-  /** Steepest ground within 40 m, degrees. */
+  /** Steepest ground within 40 m, degrees; below 0 on rock walls. */
   readonly msa: Channel;
 }
 

@@ -78,6 +78,10 @@ test('the readout names every value of a point, and a lift only its own', () => 
     `${'x'.repeat(45)}…`,
   ]);
   expect(bars.map(({ label }) => label)).toEqual(['Land', 'Aspect', 'Avalanche*']);
+  const onRock = { ...avy, msa: flat(-1) };
+  expect(read({ avy: onRock }).words).toContain(
+    'Rock wall · elevated-risk slope 230 m above · cliff below (10 m drop)',
+  );
   expect(read({ mode: 'lift' }).words).toEqual(['50 m · 2,020 m']);
   expect(read({ powder: flat(-0.004) }).words[1]).toBe('snow 120 cm · no change');
   expect(read({ aspect: flat(Number.NaN) }).words).toContain('flat');

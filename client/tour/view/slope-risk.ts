@@ -1,6 +1,7 @@
 // What the search for avalanche danger along a tour lets one say of its slopes. It is the risk of the worst of them,
 // which is no danger level. Pure.
 import { inHalf } from '../../avalanche/half-words.ts';
+import { ABOVE_M } from '../../avalanche/route/hazards.ts';
 import { joined } from '../../core/joined.ts';
 import { t } from '../../core/language/i18n.ts';
 import { AVY_CLASSES, type AvyClass } from '../../shading/avy-classes.ts';
@@ -35,8 +36,10 @@ export function slopeRisk(
   const worst = AVY_CLASSES.findLast(({ key }) => key === own?.key || key === under) ?? null;
   const star = avyEstimated ? '*' : '';
   if (isWhole && worst) {
-    const [text, onRoute] = [t(worst.label), own ? t(own.label) : '–'].map((risk) => risk + star);
-    return { worst, text, lack: '', inFull: `${onRoute} · ${t(under ?? 'none')}`, half };
+    const onRoute = own ? t(own.label) + star : '–';
+    const above = under ? t(under) + star : t('none within {m} m', { m: ABOVE_M });
+    const inFull = `${onRoute} · ${above}`;
+    return { worst, text: t(worst.label) + star, lack: '', inFull, half };
   }
   let why = t(on ? 'rated in part' : 'no bulletin or estimate here');
   if (danger === 'reading') why = t('reading …');

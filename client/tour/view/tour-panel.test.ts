@@ -94,7 +94,7 @@ test('tells a tour in numbers, and hands on what is pressed', () => {
   const texts = body.texts();
   expect(texts).toEqual(expect.arrayContaining(['12.3 km', '↑ 1,200 m', '↓ 1,150 m', '≈ 5 h']));
   expect(texts).toEqual(
-    expect.arrayContaining(['↓ 1,150 m · 6.00 km', '36°', '25 %', '–* · high']),
+    expect.arrayContaining(['↓ 1,150 m · 6.00 km', '36°', '25 %', '– · high*']),
   );
   const press = (text: string) =>
     body.all().find((element) => element.click && element.texts().includes(text))!.click!({
@@ -132,7 +132,7 @@ test('of a route that is searched in part warnings are told, and no all-clear', 
   const elevated = { ...low, under: 'elevated' } as const;
   const high = { ...low, under: 'high' } as const;
   const alike = (text: string) => [text, text];
-  expect(told(low, 'known')).toEqual(['low', 'low · none']);
+  expect(told(low, 'known')).toEqual(['low', 'low · none within 500 m']);
   expect(told(low, 'unread')).toEqual(alike('searched in part'));
   expect(told(low, 'known', true)).toEqual(alike('rated in part'));
   expect(told(high, 'known', true)).toEqual(['high', 'high · rated in part']);

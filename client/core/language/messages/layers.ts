@@ -116,6 +116,12 @@ export const layers: Rows = {
     'Grigio: nessun bollettino',
     'Gris: sin boletín',
   ],
+  'Grey from 30°: no bulletin': [
+    'Grau ab 30°: kein Bulletin',
+    'Gris dès 30° : pas de bulletin',
+    'Grigio da 30°: nessun bollettino',
+    'Gris desde 30°: sin boletín',
+  ],
   'Grey: not read yet': [
     'Grau: noch nicht gelesen',
     'Gris : pas encore lu',

@@ -228,6 +228,12 @@ export const tours: Rows = {
     'sul percorso · sopra',
     'en la ruta · por encima',
   ],
+  'none within {m} m': [
+    'keine im Umkreis von {m} m',
+    'aucune à moins de {m} m',
+    'nessuno entro {m} m',
+    'ninguna a menos de {m} m',
+  ],
   'reading the terrain along the route …': [
     'Gelände entlang der Route wird gelesen …',
     'lecture du relief le long de l’itinéraire …',
