@@ -159,7 +159,7 @@ test.each<[string, FakeSlope, string]>([
   expect(more?.extra[0]).toMatch(/^VUROR [\d.]+× · /);
 });
 
-test('a rock wall is steep enough for any warning', async () => {
+test('a rock wall is steep enough for any warning, and a slope on coarse heights may be', async () => {
   const pub = '2027-01-19T16:00:00Z';
   const advice = [{ text: 'Avoid slopes steeper than 35°.', kind: 'avoid', slope: 35 }];
   const { card } = await openDanger({
@@ -175,6 +175,23 @@ test('a rock wall is steep enough for any warning', async () => {
     'Avoid slopes steeper than 35°. Here: up to 60°.',
   ]);
   expect(vuror).toMatchObject({ label: 'Rock wall', wall: true });
+  const near = (coarse: boolean) =>
+    told(card({ ...SOUTH, slopeDeg: 28, around: { deg: 28, mask: 16, coarse } })).rows;
+  expect([near(true), near(false)]).toEqual([['Check locally'], []]);
+});
+
+test.each([
+  [1900, []],
+  [2100, ['Check locally']],
+  [2250, ['Wind slab']],
+])("a warning from the treeline up goes by the region's own: at %d m %j", async (zM, rows) => {
+  const { card } = await openDanger({
+    [TODAY]: dayOf({
+      danger: { all_day: [{ lvl: 3 }] },
+      problems: [{ type: 'wind_slab', lo: 'treeline' }],
+    }),
+  });
+  expect(told(card({ zM, around: { deg: 36, mask: N } })).rows).toEqual(rows);
 });
 
 test('an estimate quotes no service, and is told where no slopes have been computed too', async () => {

@@ -49,7 +49,7 @@ export interface FakeSlope {
   readonly slopeDeg?: number;
   readonly aspectDeg?: number;
   /** Of the ground around, where slopes have been computed: a rock wall is -1, and `mask` has an octant a bit. */
-  readonly around?: { readonly deg: number; readonly mask: number };
+  readonly around?: { readonly deg: number; readonly mask: number; readonly coarse?: boolean };
 }
 
 const worker = (): AvyWorkerPort => {
@@ -118,9 +118,11 @@ export async function openDanger(files: Record<string, object | Error>, hour = 9
   function readingOf({ around, zM }: FakeSlope): AvyPlace | null {
     if (!around) return null;
     const u8 = Uint8Array.of(around.deg < 0 ? 255 : 1 + 4 * around.deg, around.mask);
-    const terrain = { u8, w: 1, n: 1, fn: 0, fineY: -1, coarse: false };
+    const terrain = { u8, w: 1, n: 1, fn: 0, fineY: -1, coarse: around.coarse ?? false };
     const region = { u8: Uint8Array.from([1, 1, 1, 1].flatMap((k) => [k, 0, 22, 0])), n: 2 };
-    return layer.at(terrain, region, 0, 0, 0, 0, zM);
+    // Bare ground, without a forest to go by.
+    const spot = { x: 0, z: 0, heightAt: () => zM, landcoverAt: () => 60 };
+    return layer.at(terrain, region, 0, 0, 0, 0, zM, spot);
   }
 
   return { runtime, bulletin, layer, card };
