@@ -120,6 +120,12 @@ test.each<[string, object, boolean]>([
     { danger: { all_day: [{ lvl: 1 }] }, problems: [{ type: 'gliding_snow' }] },
     false,
   ],
+  [
+    'of level 1 that has ended',
+    { danger: { all_day: [{ lvl: 1 }] }, to: '2027-01-20T07:00:00Z' },
+    false,
+  ],
+  ['without a level', { max: 0, hl: { en: 'Little snow' } }, false],
 ])('a bulletin %s has nothing to say of the place: %s', async (_, bulletin, isQuiet) => {
   const { card } = await openDanger({ [TODAY]: dayOf(bulletin) });
   expect(card(SOUTH).isQuiet).toBe(isQuiet);
