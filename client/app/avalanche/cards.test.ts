@@ -37,6 +37,25 @@ test.each([
   expect(rows.map(({ text }) => text).join()).toMatch(/wet snow .* in the afternoon/i);
 });
 
+test.each([
+  [9, 'Slope risk · in the morning', '35° · low, but steep enough here for a slab'],
+  [15, 'Slope risk · in the afternoon', '35° · high'],
+])(
+  'a slope that only the afternoon makes dangerous says at %d which half it speaks of',
+  async (hour, label, text) => {
+    const thaw = dayOf({
+      danger: { all_day: [{ lvl: 3 }] },
+      problems: [
+        { type: 'wind_slab', asp: ['N', 'NE', 'E'], lo: 2200 },
+        { type: 'wet_snow', per: 'later', asp: ['SE', 'S', 'SW'], hi: 2600 },
+      ],
+    });
+    const { card } = await openDanger({ [TODAY]: thaw }, hour);
+    const slope = { ...SOUTH, slopeDeg: 35, around: { deg: 35, mask: 16 } };
+    expect(card(slope).vuror).toEqual({ label, text });
+  },
+);
+
 test.each<[string, FakeSlope, RegExp]>([
   ['the very spot', { zM: 2500, slopeDeg: 31, aspectDeg: 270 }, /facing W\)/],
   ['the steep ground around', { zM: 2500, slopeDeg: 31, aspectDeg: 180 }, /W slopes nearby\)/],

@@ -1,4 +1,5 @@
 // The danger levels along the shown way, for whoever only looks at the tour.
+import { halfAlong } from '../../avalanche/day/line-levels.ts';
 import { regionStanding } from '../../bulletins/region-standing.ts';
 import { aboutIssue } from '../../tour/danger/about-issue.ts';
 import { type DangerAlongLine, tourDanger } from '../../tour/danger/tour-danger.ts';
@@ -13,6 +14,7 @@ export function createTourLevels({
 }: Pick<BulletinSource, 'issue'>): (way: readonly SampledRoute[]) => TourLevels | null {
   let from: readonly unknown[] = [];
   let danger: DangerAlongLine | null = null;
+  let half: TourLevels['half'] = null;
 
   return (way) => {
     const held = issue();
@@ -20,13 +22,14 @@ export function createTourLevels({
     if (now.length !== from.length || now.some((each, i) => each !== from[i])) {
       const line = hazardStretch(way);
       danger = held && line && tourDanger(held, line);
+      half = held && line && halfAlong(held, line);
       from = now;
     }
     if (!held || !danger) return null;
     const { regions } = danger;
     return {
       danger,
-      half: held.period,
+      half,
       about: aboutIssue(held, regions),
       isPartUnrated: regions.some((id) => regionStanding(held, id).by === 'nobody'),
     };

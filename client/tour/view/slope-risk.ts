@@ -28,7 +28,7 @@ export function slopeRisk(
   { avy: { on, under, read } }: Pick<TourSummaryRecord, 'avy'>,
   { danger = 'known', groundShare = 1, avyEstimated, levels }: TourViewRecord,
 ): SlopeRisk {
-  const half = levels?.danger.halves.length ? inHalf(levels.half) : '';
+  const half = levels?.half ? inHalf(levels.half) : '';
   const isWhole = danger === 'known' && isGroundKnown(groundShare) && !levels?.isPartUnrated;
   const own = on && (isWhole || WARNINGS.has(on.key)) ? on : null;
   const worst = AVY_CLASSES.findLast(({ key }) => key === own?.key || key === under) ?? null;

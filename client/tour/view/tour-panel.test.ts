@@ -133,7 +133,7 @@ test('of a route that is searched in part warnings are told, and no all-clear', 
   const alike = (text: string) => [text, text];
   expect(told(low, 'known')).toEqual(['low', 'low · none']);
   expect(told(low, 'unread')).toEqual(alike('searched in part'));
-  const inPart = { danger: { level: 2, halves: [] }, half: 'morning', about: '' } as const;
+  const inPart = { danger: { level: 2, halves: [] }, half: null, about: '' } as const;
   const unrated = { ...inPart, isPartUnrated: true };
   expect(told(low, 'known', unrated)).toEqual(alike('searched in part'));
   expect(told(low, 'reading')).toEqual(alike('reading …'));
