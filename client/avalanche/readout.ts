@@ -5,7 +5,7 @@ import type { RegionRecord } from '../bulletins/danger/region-index.ts';
 import { aofOf, dceOf, regionRows } from '../bulletins/inputs/bulletin-inputs.ts';
 import { type BulletinInputsRow, FLAG } from '../bulletins/inputs-row.ts';
 import type { MeasuredPlace, SteepGround } from '../bulletins/matching/bulletin-says.ts';
-import { treelineAtMap } from '../bulletins/site/treeline.ts';
+import { treelineAtMap, treelineOf } from '../bulletins/site/treeline.ts';
 import type { TreelineEstimate } from '../bulletins/statement.ts';
 import { type CoverageClass, coverageClass } from '../core/mobile-coverage/words.ts';
 import type {
@@ -127,8 +127,9 @@ export class AvyReader {
       mask,
       // What was not measured must not rule out a warning of steep slopes.
       msa: wall ? WALL_DEG : msa,
+      isCoarse: coarse,
       landcover: spot?.landcoverAt(spot.x, spot.z),
-      treeline: spot && this.#treelineAt(spot),
+      treeline: this.#treelineAt(regionTl, spot),
     };
     const place = { region: id, cov, fine, msa, around };
     if (Number.isNaN(msa) || !rows.length) {
@@ -170,7 +171,7 @@ export class AvyReader {
       ...at,
       period: days.periodShown ?? days.period(),
       other: otherHalf,
-      treeline: region ? this.#layer.treelineOf(region.id) : undefined,
+      treeline: this.#layer.treelineOf(region?.id ?? ''),
       lang: this.#lang,
       overviewFor: (id) => days.overviewFor(id, this.#lang),
     });
@@ -201,11 +202,14 @@ export class AvyReader {
     this.#treelines.clear();
   }
 
-  #treelineAt(spot: AvySpot): TreelineEstimate {
-    const place = [spot.x, spot.z].map((metres) => Math.round(metres / TREELINE_GRID_M)).join();
+  /** By the forest around the place, or where there is none by the region's own. */
+  #treelineAt(regional: number, spot?: AvySpot): TreelineEstimate {
+    if (!spot) return treelineOf([], { regional });
+    const square = [spot.x, spot.z].map((metres) => Math.round(metres / TREELINE_GRID_M));
+    const place = [...square, regional].join();
     let estimate = this.#treelines.get(place);
     if (!estimate) {
-      estimate = treelineAtMap(spot, spot.x, spot.z);
+      estimate = treelineAtMap(spot, spot.x, spot.z, { regional });
       const [oldest] = this.#treelines.keys();
       if (this.#treelines.size > MOST_TREELINES) this.#treelines.delete(oldest);
       // Land cover that is still on its way would be remembered as none.

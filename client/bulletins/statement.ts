@@ -47,6 +47,8 @@ export interface EvaluatorSite {
   readonly z: number;
   /** Degrees. */
   readonly msa: number;
+  /** Read from heights 30 m apart, on which slopes come out too flat. */
+  readonly isCoarse: boolean;
   /** Octants that steep ground faces, a bit each from north; null where nobody looked. */
   readonly mask: number | null;
   /** That steep ground lies around the very spot, which may face another way. */

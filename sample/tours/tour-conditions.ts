@@ -1,8 +1,8 @@
 // What a day brings to each tour: its snow, and how its line meets the day's avalanche problems.
 
 import { ASPECTS } from '../../client/bulletins/aspects.ts';
-import { TREELINE } from '../../client/bulletins/danger/danger-scale.ts';
 import { inProblemZone, levelAt } from '../../client/bulletins/danger/point-danger.ts';
+import { treelineOf } from '../../client/bulletins/danger/region-index.ts';
 import type { AvalancheDayFile } from '../../client/bulletins/day-file.ts';
 import { ratingBulletin } from '../../client/bulletins/region-bulletin.ts';
 import { dayFile } from '../bulletins/day-file.ts';
@@ -50,7 +50,7 @@ interface Met {
 
 /** At the worst hour of the day. Where no bulletin rates a region, the forecast's estimate stands in. */
 function dangerHere(daily: AvalancheDayFile, { region = '', heightM, octant }: Spot): Met | null {
-  const treeline = regions.byId.get(region)?.props.tl ?? TREELINE;
+  const treeline = treelineOf(regions.byId.get(region));
   const bulletin = ratingBulletin(daily, region);
   if (bulletin) {
     const { level } = levelAt(bulletin, heightM, { treeline });

@@ -129,7 +129,7 @@ function checkLegend(
 ) {
   const heights = Array.from({ length: 100 }, (_, i) => ({ zM: 1010 + 20 * i, treelineM }));
   dangers.forEach(({ layer }, i) => {
-    const told = halfChoices(layer.days, ['here'], () => {}).flatMap(({ level }) => level ?? []);
+    const told = halfChoices(layer, ['here'], () => {}).flatMap(({ level }) => level ?? []);
     const levelsIn = (half: Period) => heights.map((at) => readAt(bulletin, at, half).rank);
     const [shown, other] = [levelsIn(HALVES[i]), levelsIn(HALVES[1 - i])];
     const risen = other.filter((rank, at) => rank > shown[at]);

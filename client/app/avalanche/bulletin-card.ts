@@ -155,6 +155,8 @@ function bulletinPart(
           }
         : null,
     isQuiet:
+      levels.length > 0 &&
+      !regionStanding(layer.days, region.id).hasEnded &&
       levels.every(({ level }) => level <= QUIET_LEVEL) &&
       rows.every(({ kind }) => kind === 'info'),
   };

@@ -37,6 +37,25 @@ test.each([
   expect(rows.map(({ text }) => text).join()).toMatch(/wet snow .* in the afternoon/i);
 });
 
+test.each([
+  [9, 'Slope risk · in the morning', '35° · low, but steep enough here for a slab'],
+  [15, 'Slope risk · in the afternoon', '35° · high'],
+])(
+  'a slope that only the afternoon makes dangerous says at %d which half it speaks of',
+  async (hour, label, text) => {
+    const thaw = dayOf({
+      danger: { all_day: [{ lvl: 3 }] },
+      problems: [
+        { type: 'wind_slab', asp: ['N', 'NE', 'E'], lo: 2200 },
+        { type: 'wet_snow', per: 'later', asp: ['SE', 'S', 'SW'], hi: 2600 },
+      ],
+    });
+    const { card } = await openDanger({ [TODAY]: thaw }, hour);
+    const slope = { ...SOUTH, slopeDeg: 35, around: { deg: 35, mask: 16 } };
+    expect(card(slope).vuror).toEqual({ label, text });
+  },
+);
+
 test.each<[string, FakeSlope, RegExp]>([
   ['the very spot', { zM: 2500, slopeDeg: 31, aspectDeg: 270 }, /facing W\)/],
   ['the steep ground around', { zM: 2500, slopeDeg: 31, aspectDeg: 180 }, /W slopes nearby\)/],
@@ -120,6 +139,12 @@ test.each<[string, object, boolean]>([
     { danger: { all_day: [{ lvl: 1 }] }, problems: [{ type: 'gliding_snow' }] },
     false,
   ],
+  [
+    'of level 1 that has ended',
+    { danger: { all_day: [{ lvl: 1 }] }, to: '2027-01-20T07:00:00Z' },
+    false,
+  ],
+  ['without a level', { max: 0, hl: { en: 'Little snow' } }, false],
 ])('a bulletin %s has nothing to say of the place: %s', async (_, bulletin, isQuiet) => {
   const { card } = await openDanger({ [TODAY]: dayOf(bulletin) });
   expect(card(SOUTH).isQuiet).toBe(isQuiet);
@@ -159,7 +184,7 @@ test.each<[string, FakeSlope, string]>([
   expect(more?.extra[0]).toMatch(/^VUROR [\d.]+× · /);
 });
 
-test('a rock wall is steep enough for any warning', async () => {
+test('a rock wall is steep enough for any warning, and a slope on coarse heights may be', async () => {
   const pub = '2027-01-19T16:00:00Z';
   const advice = [{ text: 'Avoid slopes steeper than 35°.', kind: 'avoid', slope: 35 }];
   const { card } = await openDanger({
@@ -175,6 +200,23 @@ test('a rock wall is steep enough for any warning', async () => {
     'Avoid slopes steeper than 35°. Here: up to 60°.',
   ]);
   expect(vuror).toMatchObject({ label: 'Rock wall', wall: true });
+  const near = (coarse: boolean) =>
+    told(card({ ...SOUTH, slopeDeg: 28, around: { deg: 28, mask: 16, coarse } })).rows;
+  expect([near(true), near(false)]).toEqual([['Check locally'], []]);
+});
+
+test.each([
+  [1900, []],
+  [2100, ['Check locally']],
+  [2250, ['Wind slab']],
+])("a warning from the treeline up goes by the region's own: at %d m %j", async (zM, rows) => {
+  const { card } = await openDanger({
+    [TODAY]: dayOf({
+      danger: { all_day: [{ lvl: 3 }] },
+      problems: [{ type: 'wind_slab', lo: 'treeline' }],
+    }),
+  });
+  expect(told(card({ zM, around: { deg: 36, mask: N } })).rows).toEqual(rows);
 });
 
 test('an estimate quotes no service, and is told where no slopes have been computed too', async () => {

@@ -11,6 +11,7 @@ import {
   cardParts,
 } from '../../bulletins/card/card-html.ts';
 import type { AvalancheCardFold, AvalancheCardModel } from '../../bulletins/card-model.ts';
+import { halvesDiffer } from '../../bulletins/danger/halves-differ.ts';
 import { regionAt, regionName } from '../../bulletins/danger/region-index.ts';
 import { joined } from '../../core/joined.ts';
 import { labelled, language, t } from '../../core/language/i18n.ts';
@@ -50,9 +51,10 @@ export function avalancheCardModel(
   });
   if (!ground) return model;
 
-  const isOtherWorse = model.bulletin.levels.length > 1;
-  const half = isOtherWorse ? inHalf(layer.days.state.period) : '';
-  const { row, detail } = slopeWords(ground, spot, half);
+  const { daily, otherHalf, state } = layer.days;
+  const { period } = state;
+  const isHalfTold = halvesDiffer({ period, daily }, otherHalf, [ground.region]);
+  const { row, detail } = slopeWords(ground, spot, isHalfTold ? inHalf(period) : '');
   const { extra, ...fold } = model.more ?? NO_FOLD;
   const isHover = mode === 'hover';
   return {

@@ -134,7 +134,7 @@ export function createDesk(ctx: ShellContext, bulletin: ShownBulletin): Avalanch
         regions: inView.regions,
         scales: inView.scales,
         isPainted: inView.isPainted,
-        halves: halfChoices(bulletin.days, inView.regions, bulletin.showHalf),
+        halves: halfChoices(layer, inView.regions, bulletin.showHalf),
       }),
 
     show() {

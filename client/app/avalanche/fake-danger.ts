@@ -55,7 +55,7 @@ export interface FakeSlope {
   readonly slopeDeg?: number;
   readonly aspectDeg?: number;
   /** Of the ground around, where slopes have been computed: a rock wall is -1, and `mask` has an octant a bit. */
-  readonly around?: { readonly deg: number; readonly mask: number };
+  readonly around?: { readonly deg: number; readonly mask: number; readonly coarse?: boolean };
 }
 
 const worker = ({ here, there }: Treelines): AvyWorkerPort => {
@@ -126,13 +126,13 @@ export async function openDanger(
     return avalancheCardModel(place, { x: 0, z: 0, h: zM }, mode);
   }
 
-  /** No land cover is known around it. */
   function readingOf({ region = 'here', around, zM }: FakeSlope): AvyPlace | null {
     if (!around) return null;
     const number = region === 'here' ? 1 : 2;
-    const spot = { x: 0, z: 0, heightAt: () => zM, landcoverAt: () => -1 };
+    // Bare ground, without a forest to go by.
+    const spot = { x: 0, z: 0, heightAt: () => zM, landcoverAt: () => 60 };
     const u8 = Uint8Array.of(around.deg < 0 ? 255 : 1 + 4 * around.deg, around.mask);
-    const terrain = { u8, w: 1, n: 1, fn: 0, fineY: -1, coarse: false };
+    const terrain = { u8, w: 1, n: 1, fn: 0, fineY: -1, coarse: around.coarse ?? false };
     const regions = { u8: Uint8Array.of(number, 0, 22, 0), n: 1 };
     return layer.at(terrain, regions, 0, 0, 0, 0, zM, spot);
   }

@@ -31,7 +31,7 @@ export interface SlopeWords {
   readonly detail: string;
 }
 
-/** `half` names the half of the day that the risk is for, where the other one is worse. */
+/** `half` names the half of the day that the risk is for; empty where both are alike. */
 export function slopeWords(place: AvyPlace, spot: SpotGround, half: string): SlopeWords {
   const fine = place.fine && !Number.isNaN(place.fine.slope) ? place.fine.slope : null;
   const finest = fine !== null && t('{n}° on the finest terrain', { n: Math.round(fine) });

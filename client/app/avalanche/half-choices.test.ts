@@ -12,8 +12,24 @@ const daily: AvalancheDayFile = {
     { src: 'A', danger: { all_day: [{ lvl: 2 }] }, problems: [{ type: 'wet_snow', per: 'later' }] },
     { src: 'A', danger: { earlier: [{ lvl: 3, lo: 2400 }, { lvl: 1 }], later: [{ lvl: 3 }] } },
     { src: 'A', danger: { all_day: [{ lvl: 4 }] } },
+    {
+      src: 'A',
+      danger: {
+        earlier: [{ lvl: 3, lo: 'treeline' }, { lvl: 1 }],
+        later: [{ lvl: 3, lo: 2000 }, { lvl: 1 }],
+      },
+    },
   ],
-  regions: { rises: 0, steady: 1, nudged: 2, thaws: 3, thawsBelow: 4, high: 5 },
+  regions: {
+    rises: 0,
+    steady: 1,
+    nudged: 2,
+    thaws: 3,
+    thawsBelow: 4,
+    high: 5,
+    lowForest: 6,
+    highForest: 6,
+  },
   coverage: { A: { status: 'ok' } },
 };
 
@@ -25,7 +41,10 @@ function offered(regions: string[], shown: Period, clock = shown): string[] {
     state: { period: shown },
     clockHalf: () => clock,
   } as unknown as AvyLayer['days'];
-  return halfChoices(days, regions, () => {}).map(({ text, isOn }) => (isOn ? `[${text}]` : text));
+  const treelineOf = (id: string) => (id === 'highForest' ? 2200 : 1900);
+  return halfChoices({ days, treelineOf }, regions, () => {}).map(({ text, isOn }) =>
+    isOn ? `[${text}]` : text,
+  );
 }
 
 test.each<[string, string[], string[]]>([
@@ -42,6 +61,11 @@ test.each<[string, string[], string[]]>([
     ['[Morning]', 'Afternoon: higher, up to 4'],
   ],
   ['another half of the same level', ['thaws'], ['[Morning]', 'Afternoon']],
+  [
+    'a half that is worse below the treeline of one region',
+    ['highForest', 'lowForest'],
+    ['[Morning]', 'Afternoon: higher, up to 3'],
+  ],
   ['no half where both are the same', ['steady', 'unrated'], []],
 ])('in the morning offers %s', (_, regions, texts) => {
   expect(offered(regions, 'morning')).toEqual(texts);

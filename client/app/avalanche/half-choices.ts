@@ -1,6 +1,6 @@
 // The two halves of the day, as the legend offers them: the map wears the colours of one, and the other may be worse.
 import type { AvyLayer } from '../../avalanche/layer.ts';
-import { TREELINE } from '../../bulletins/danger/danger-scale.ts';
+import { halvesDiffer } from '../../bulletins/danger/halves-differ.ts';
 import { levelOf } from '../../bulletins/danger/level-here.ts';
 import { type HalfLevel, levelsOfDay } from '../../bulletins/danger/point-danger.ts';
 import type { Bulletin } from '../../bulletins/day-file.ts';
@@ -14,23 +14,24 @@ import { halfName } from './issue-words.ts';
 
 const HALVES: readonly Period[] = ['morning', 'afternoon'];
 
-const isSplit = ({ danger = {}, problems = [] }: Bulletin) =>
-  Boolean(danger.earlier || danger.later) ||
-  problems.some(({ per = 'all_day' }) => per !== 'all_day');
-
 const rank = (found: HalfLevel | undefined) =>
   found ? levelOf({ lvl: found.level, sub: found.sub || '=' }) : 0;
 
 /** Of the whole region. */
 const highestIn = (bulletin: Bulletin, period: Period): HalfLevel | undefined =>
-  levelsOfDay(bulletin, null, Number.NaN, { period, treeline: TREELINE })[0];
+  levelsOfDay(bulletin, null, Number.NaN, { period, treeline: Number.NaN })[0];
 
 /** What the other half has where it is the worse one, if only lower down. */
-function risenIn(other: DayHalf, bulletin: Bulletin, there: Bulletin): readonly HalfLevel[] {
+function risenIn(
+  other: DayHalf,
+  bulletin: Bulletin,
+  there: Bulletin,
+  treeline: number,
+): readonly HalfLevel[] {
   const { danger = {}, problems = [] } = bulletin;
   const bounds = [...Object.values(danger).flat(), ...problems].flatMap(({ lo, hi }) => [lo, hi]);
-  const heightsM = [0, ...bounds.map((bound) => boundM(bound, TREELINE) ?? 0)];
-  const asked = { period: otherHalf(other.period), treeline: TREELINE };
+  const heightsM = [0, ...bounds.map((bound) => boundM(bound, treeline) ?? 0)];
+  const asked = { period: otherHalf(other.period), treeline };
   return heightsM.flatMap((zM) =>
     levelsOfDay(bulletin, there, zM, asked).filter(({ half }) => half === other.period),
   );
@@ -40,10 +41,11 @@ const worse = (a: HalfLevel | undefined, b: HalfLevel | undefined) => (rank(b) >
 
 /** None where both halves give these regions the same colours. `show` takes the map to a half. */
 export function halfChoices(
-  days: AvyLayer['days'],
+  layer: Pick<AvyLayer, 'days' | 'treelineOf'>,
   regions: Iterable<string>,
   show: (half: Period) => void,
 ): readonly HalfChoice[] {
+  const { days } = layer;
   const { daily, otherHalf: other } = days;
   const { period } = days.state;
   if (!other) return [];
@@ -51,18 +53,21 @@ export function halfChoices(
   let isOffered = period !== days.clockHalf();
   let shown: HalfLevel | undefined;
   let risen: HalfLevel | undefined;
-  // Many regions share a bulletin.
-  const bulletins = new Map([...regions].map((id) => [ratingBulletin(daily, id), id]));
-  for (const [bulletin, id] of bulletins) {
+  // Many regions share a bulletin, and the height where their forests end.
+  const alike = new Map(
+    [...regions].map((id) => [`${daily?.regions?.[id]} ${layer.treelineOf(id)}`, id]),
+  );
+  for (const id of alike.values()) {
+    const bulletin = ratingBulletin(daily, id);
     if (!bulletin) continue;
     const here = highestIn(bulletin, period);
     shown = worse(shown, here);
+    if (!halvesDiffer({ period, daily }, other, [id])) continue;
+    isOffered = true;
     const there = ratingBulletin(other.daily, id);
-    if (isSplit(bulletin)) isOffered = true;
-    else if (there === bulletin) continue;
     // The milder half may be worse somewhere too, but nobody is to take it for the worse one.
     if (!there || rank(highestIn(there, other.period)) < rank(here)) continue;
-    risen = risenIn(other, bulletin, there).reduce(worse, risen);
+    risen = risenIn(other, bulletin, there, layer.treelineOf(id)).reduce(worse, risen);
   }
   if (!isOffered) return [];
   // "Up to level 4" alone says nothing where the shown half has that as well.

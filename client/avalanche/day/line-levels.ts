@@ -1,11 +1,13 @@
 // Which danger a line meets on the shown day, in each half of it.
+import { halvesDiffer } from '../../bulletins/danger/halves-differ.ts';
 import {
   type LineDanger,
   type LineOptions,
   type LineSamples,
   lineDanger,
 } from '../../bulletins/danger/line-danger.ts';
-import type { DayHalf } from '../../bulletins/selected-state.ts';
+import { regionAt } from '../../bulletins/danger/region-index.ts';
+import type { DayHalf, Period } from '../../bulletins/selected-state.ts';
 import type { IssueInForce } from './shown-bulletin.ts';
 
 export interface HalfDanger extends DayHalf {
@@ -25,4 +27,10 @@ export function dangerAlong(
       ...half,
       danger: lineDanger(half.daily, regions, line, { ...options, period: half.period }),
     }));
+}
+
+/** The half of the day that what is told of the line is for; null where its regions have the same danger in both. */
+export function halfAlong(issue: IssueInForce, { lon, lat }: LineSamples): Period | null {
+  const regions = new Set(Array.from(lon, (x, i) => regionAt(issue.regions, x, lat[i])?.id ?? ''));
+  return halvesDiffer(issue, issue.other, regions) ? issue.period : null;
 }

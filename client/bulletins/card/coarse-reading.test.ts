@@ -46,6 +46,7 @@ const read = (more: Asked): CoarseReading<Headline> =>
     state: state(),
     region,
     z: 2400,
+    treeline: 1900,
     ...more,
   });
 
@@ -162,7 +163,8 @@ test.each([
   ['the very spot', 270, 1, 'facing W'],
   ['the steep ground around', 180, 64, 'W slopes nearby'],
 ])('a warning holds by the aspect of %s', (_, aspect_deg, mask, words) => {
-  const around = { mask, msa: 38 };
+  const treeline = { z: 1900, source: 'regional', band: 150 } as const;
+  const around = { mask, msa: 38, treeline };
   const reading = read({ daily: rising, slopeAspect: { slope_deg: 31, aspect_deg }, around });
   const [line] = (reading.mode === 'bulletin' && reading.says?.lines) || [];
   expect(line?.brief).toContain(words);

@@ -3,7 +3,6 @@
 import type { Octant } from '../aspects.ts';
 import { type ConditionsSummary, summaryOf } from '../conditions/summary.ts';
 import { regionVector } from '../conditions/vector.ts';
-import { TREELINE } from '../danger/danger-scale.ts';
 import { type HalfLevel, levelsOfDay } from '../danger/point-danger.ts';
 import type { RegionRecord } from '../danger/region-index.ts';
 import type { AvalancheDayFile, BulletinSource } from '../day-file.ts';
@@ -25,7 +24,7 @@ export interface CoarseInputs<Overview> extends Omit<ShownIssue, 'daily'>, Parti
   readonly state: Pick<SelectedBulletinState, 'valid' | 'paint' | 'kind' | 'loading'>;
   readonly region?: Pick<RegionRecord, 'id'> | null;
   /** Metres: where the region's forests end. */
-  readonly treeline?: number;
+  readonly treeline: number;
   readonly lang?: string;
   readonly loadingRegions?: boolean;
   /** The service's own headline for a region, in the viewer's language. */
@@ -73,7 +72,7 @@ export function coarseAvalancheAt<Overview extends { readonly hl?: unknown }>(
     return { mode: 'placeholder', aspect };
   }
 
-  const { z = Number.NaN, treeline = TREELINE } = inputs;
+  const { z = Number.NaN, treeline } = inputs;
   const summary = summaryOf(vector, { maxNotes: 2, lang });
   const place = { ...inputs, z };
   return {

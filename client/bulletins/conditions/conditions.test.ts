@@ -96,7 +96,7 @@ test.each([
   [2600, 3],
   [undefined, 3],
 ])('the level at %s m is %s', (zM, level) => {
-  expect(levelAtZ(vectorOf(banded), zM)).toBe(level);
+  expect(levelAtZ(vectorOf(banded), zM, 1900)).toBe(level);
 });
 
 test.each<[string, Bulletin, string, readonly string[]]>([

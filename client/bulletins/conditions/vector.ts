@@ -7,7 +7,6 @@ import type {
   VectorBand,
   VectorProblem,
 } from '../conditions-document.ts';
-import { TREELINE } from '../danger/danger-scale.ts';
 import { bandsOrHighest, ratedHalf } from '../danger/half-ratings.ts';
 import { bandHere } from '../danger/level-here.ts';
 import type {
@@ -114,7 +113,7 @@ export function forPeriod<Vector extends PublishedVector | null | undefined>(
 export function levelAtZ(
   vector: Pick<ConditionsVector, 'max' | 'danger' | 'problems'> | null | undefined,
   zM: number | null | undefined,
-  treelineM = TREELINE,
+  treelineM: number,
 ): number | null {
   if (!vector) return null;
   const { max, danger, problems } = vector;

@@ -145,7 +145,7 @@ test.each<[string, Bulletin['danger'], Bulletin['problems'], number | null]>([
 ])('at 2,500 m the level is %s', (_, danger, problems, level) => {
   const bulletin: Bulletin = { src: 'ok', danger, problems };
   expect(levelAt(bulletin, 2500, { period: 'morning', treeline: 1900 }).level).toBe(level);
-  expect(levelAtZ(forPeriod(vectorOf(bulletin), 'morning'), 2500)).toBe(level);
+  expect(levelAtZ(forPeriod(vectorOf(bulletin), 'morning'), 2500, 1900)).toBe(level);
 });
 
 test('the other half of the day is told where it is worse, and only there, in the order of the day', () => {

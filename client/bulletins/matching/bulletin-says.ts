@@ -10,7 +10,12 @@ import { ratingBulletin } from '../region-bulletin.ts';
 import type { DayHalf, Period } from '../selected-state.ts';
 import { type PointFacts, siteAtPoint } from '../site/site-at-point.ts';
 import { siteOf } from '../site/site-of.ts';
-import type { AllExplanations, EvaluatorSite, StatementExplanation } from '../statement.ts';
+import type {
+  AllExplanations,
+  EvaluatorSite,
+  StatementExplanation,
+  TreelineEstimate,
+} from '../statement.ts';
 import { statementsForRegion } from '../statements/region-statements.ts';
 import { evaluateAll, isSurer } from './evaluate-all.ts';
 
@@ -33,11 +38,12 @@ export interface SlopeAspect {
 }
 
 /** The steep ground around a place, as it has been computed. */
-export interface SteepGround extends Pick<PointFacts, 'landcover' | 'treeline'> {
+export interface SteepGround extends Pick<PointFacts, 'isCoarse' | 'landcover'> {
   /** Octants that it faces, a bit each from north. */
   readonly mask: number;
   /** Degrees. */
   readonly msa: number;
+  readonly treeline: TreelineEstimate;
 }
 
 export interface MeasuredPlace {

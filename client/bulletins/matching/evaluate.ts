@@ -32,6 +32,9 @@ const LANDCOVER_TAGS: Readonly<Record<string, number>> = {
   glacier: 70,
 };
 
+/** By so much a slope may be steeper than heights 30 m apart have it. */
+const FLATTENED_DEG = 10;
+
 type Answer = Omit<DimensionAnswer, 'dim'>;
 type Question = (statement: BulletinStatement, site: EvaluatorSite) => Answer | null;
 
@@ -130,10 +133,13 @@ const QUESTIONS: Readonly<Record<Dimension, Question>> = {
       : decided(false, '', `no steep ${asked} aspect here`);
   },
 
-  slope: (statement, { msa }) => {
+  slope: (statement, { msa, isCoarse }) => {
     const steepness = steepnessOf(statement);
     if (steepness === null) return null;
     if (!Number.isFinite(msa)) return open('steepness', 'no slope was measured here');
+    if (isCoarse && msa < steepness && msa > steepness - FLATTENED_DEG) {
+      return open('steepness', 'coarse heights may hide a slope that is steep enough');
+    }
     return decided(
       msa >= steepness,
       `steeper than ${steepness} degrees`,

@@ -47,6 +47,8 @@ test.each<[BulletinStatement, EvaluatorSite, MatchState]>([
   [{ slope: 38 }, place, 'applies'],
   [{ slope_min_deg: 40 }, place, 'outside'],
   [{ slope: 30 }, at({ msa: Number.NaN }), 'unresolved'],
+  [{ slope: 47 }, at({ isCoarse: true }), 'unresolved'],
+  [{ slope: 48 }, at({ isCoarse: true }), 'outside'],
   [{ terrain_any: ['gully', 'grassy_slope'] }, place, 'applies'],
   [{ terrain_any: ['forest'] }, place, 'unresolved'],
   [{ terrain_any: ['gully'] }, at({ terrain: new Set() }), 'outside'],

@@ -50,7 +50,7 @@ export const SAY: Readonly<Record<SentenceLang, Phrases>> = {
         `The bulletin says “${named}” without metres: judge locally whether that means this place.`,
       aspect: () => 'The aspect here was not measured: check it locally.',
       sunSide: () => 'The ground here is not clearly sunny or shady: check locally.',
-      steepness: () => 'The steepness here was not measured: check it locally.',
+      steepness: () => 'The steepness here is not known well enough: check it locally.',
       terrain: ({ named }) =>
         `The bulletin means places ${named}: check locally whether this is one.`,
     },
@@ -81,7 +81,7 @@ export const SAY: Readonly<Record<SentenceLang, Phrases>> = {
       aspect: () => 'Die Exposition hier wurde nicht gemessen: bitte vor Ort prüfen.',
       sunSide: () =>
         'Das Gelände hier ist weder klar sonnig noch klar schattig: bitte vor Ort prüfen.',
-      steepness: () => 'Die Steilheit hier wurde nicht gemessen: bitte vor Ort prüfen.',
+      steepness: () => 'Die Steilheit hier ist nicht genau genug bekannt: bitte vor Ort prüfen.',
       terrain: ({ named }) =>
         `Das Bulletin meint Stellen ${named}: bitte vor Ort prüfen, ob das hier zutrifft.`,
     },

@@ -9,6 +9,7 @@ export function siteOf(at: LooseSite): EvaluatorSite {
     region,
     z: at.z ?? Number.NaN,
     msa: at.msa ?? Number.NaN,
+    isCoarse: at.isCoarse ?? false,
     mask,
     isAround: at.isAround ?? false,
     sun: at.sun === undefined ? sunFromAspect(mask, at.period).value : at.sun,

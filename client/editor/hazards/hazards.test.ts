@@ -204,6 +204,21 @@ test.each(['morning', 'afternoon'] as const)(
   },
 );
 
+test('slopes are told by half of the day where one brings other dangers, though the level stays', () => {
+  const [all, none] = [1, 0].map((value) => Float32Array.of(value, value));
+  const hazards = { on: all, under: none, below: none, underDist: none } as unknown as RouteHazards;
+  const up = [{ ...leg('skin', [1900, 1950], 0), hazards }];
+  const { lines } = hazardWords({ issue, phone: phone({ 11: TWO_NETWORKS }) }, up);
+  expect(lines.slice(0, 2).map(({ text }) => text)).toEqual([
+    expect.stringMatching(/^100 % of the ascent is in level 2/),
+    expect.stringMatching(/^In the morning: 100 m .* rates high/),
+  ]);
+  expect(createTourLevels({ issue })(up)).toMatchObject({
+    danger: { level: 2, halves: [] },
+    half: 'morning',
+  });
+});
+
 test('coverage that is known in part never passes for whole', () => {
   const up = [leg('skin', [1000, 1100], 0), leg('skin', [1100, 1200], 0, 11.5)];
   const unread = 'Part of the coverage data could not be read.';

@@ -1,6 +1,7 @@
 // The block "Hazards" under the numbers of a tour: what its bulletin, its terrain and the forecasts of mobile
 // coverage say.
 import './hazards.css';
+import { halfAlong } from '../../avalanche/day/line-levels.ts';
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
@@ -39,7 +40,7 @@ export function hazardWords(
     ...levels,
     ...terrainFacts(legs, {
       day: held?.state.want,
-      half: levels.length > 1 ? held?.period : null,
+      half: held && halfAlong(held, stretch),
       hasLevels: levels.length > 0,
     }),
     ...(held ? problemLines(held, stretch) : []),

@@ -1,4 +1,5 @@
 // The danger levels along the shown way, for whoever only looks at the tour.
+import { halfAlong } from '../../avalanche/day/line-levels.ts';
 import { aboutIssue } from '../../tour/danger/about-issue.ts';
 import { type DangerAlongLine, tourDanger } from '../../tour/danger/tour-danger.ts';
 import type { TourLevels } from '../../tour/view/tour-record.ts';
@@ -12,6 +13,7 @@ export function createTourLevels({
 }: Pick<BulletinSource, 'issue'>): (way: readonly SampledRoute[]) => TourLevels | null {
   let from: readonly unknown[] = [];
   let danger: DangerAlongLine | null = null;
+  let half: TourLevels['half'] = null;
 
   return (way) => {
     const held = issue();
@@ -19,9 +21,10 @@ export function createTourLevels({
     if (now.length !== from.length || now.some((each, i) => each !== from[i])) {
       const line = hazardStretch(way);
       danger = held && line && tourDanger(held, line);
+      half = held && line && halfAlong(held, line);
       from = now;
     }
     if (!held || !danger) return null;
-    return { danger, half: held.period, about: aboutIssue(held, danger.regions) };
+    return { danger, half, about: aboutIssue(held, danger.regions) };
   };
 }

@@ -23,7 +23,7 @@ export interface HalfDanger {
 export interface TourDanger {
   /** The highest of the day: a tour may take all of it. */
   readonly level: number;
-  /** The morning first; empty where both halves are alike. */
+  /** The morning first; empty where both halves are alike along the line. */
   readonly halves: readonly HalfDanger[];
 }
 
@@ -63,8 +63,8 @@ export function tourDanger(issue: IssueInForce, line: LineSamples): DangerAlongL
   );
   const level = Math.max(...halves.map((half) => half.level));
   if (!level) return null;
-  const isSplit = halves.some((half) => half.level !== level || half.warnings.length > 0);
-  return { level, halves: isSplit ? halves : [], regions: along[0]?.danger.regions ?? [] };
+  const areAlike = halves.every((half) => half.level === level && !half.warnings.length);
+  return { level, halves: areAlike ? [] : halves, regions: along[0]?.danger.regions ?? [] };
 }
 
 export interface DangerLine {

@@ -29,7 +29,7 @@ export function slopeRisk(
   { avy: { on, under, read } }: Pick<TourSummaryRecord, 'avy'>,
   { danger = 'known', groundShare = 1, avyEstimated, isPartUnrated, levels }: TourViewRecord,
 ): SlopeRisk {
-  const half = levels?.danger.halves.length ? inHalf(levels.half) : '';
+  const half = levels?.half ? inHalf(levels.half) : '';
   const isSearched = danger === 'known' && isGroundKnown(groundShare);
   const isWhole = isSearched && !isPartUnrated;
   const own = on && (isWhole || WARNINGS.has(on.key)) ? on : null;

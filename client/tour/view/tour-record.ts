@@ -27,8 +27,8 @@ export interface TourHazard {
 
 export interface TourLevels {
   readonly danger: TourDanger;
-  /** The half of the day that is shown, and that the route was searched for. */
-  readonly half: Period;
+  /** The half of the day that the route was searched for; null where its regions have the same danger in both. */
+  readonly half: Period | null;
   /** Which bulletin it is, in a sentence. */
   readonly about: string;
 }
