@@ -127,7 +127,7 @@ function checkLegend(
   dangers: readonly Danger[],
   what: string,
 ) {
-  const heights = Array.from({ length: 100 }, (_, i) => ({ zM: 1010 + 20 * i, treelineM }));
+  const heights = Array.from({ length: 150 }, (_, i) => ({ zM: 1010 + 20 * i, treelineM }));
   dangers.forEach(({ layer }, i) => {
     const told = halfChoices(layer, ['here'], () => {}).flatMap(({ level }) => level ?? []);
     const levelsIn = (half: Period) => heights.map((at) => readAt(bulletin, at, half).rank);

@@ -7,8 +7,18 @@ import { randomFrom } from '../../core/fake-runtime.ts';
 import { POINTS } from '../../geo/compass.ts';
 import { AVY_CLASSES } from '../../shading/avy-classes.ts';
 import { type Dice, diceOf, readAt } from '../avalanche/any-bulletin.ts';
-import { openDanger } from '../avalanche/fake-danger.ts';
-import { type AnyDay, anyDay, DAY, given, HALVES, hasEnded, ratedBy, saidOf } from './any-day.ts';
+import { openDanger, type Region } from '../avalanche/fake-danger.ts';
+import {
+  type AnyDay,
+  anyDay,
+  DAY,
+  given,
+  HALVES,
+  hasEnded,
+  REGIONS,
+  ratedBy,
+  saidOf,
+} from './any-day.ts';
 import { CREST_M, FLANK_DEG, FLANKS, openTours, VALLEY_M, type Way } from './tour-over-ridges.ts';
 
 const SEEDS = Number(process.env.SEEDS ?? 40);
@@ -43,6 +53,10 @@ const flanksOf = (way: Way): readonly Flank[] =>
 const regionsOf = (way: Way) =>
   new Set('along' in way ? [way.along] : flanksOf(way).map(({ region }) => region));
 
+/** With those of the slopes above it: the valley lies below both. */
+const regionsAround = (way: Way): Iterable<Region> =>
+  'along' in way || way.from === 2 || way.to === 2 ? REGIONS : regionsOf(way);
+
 /** The mildest colour that the map gives to the upper part of a flank. */
 function paintedOn({ region, facing }: Flank, { reading }: Danger): number {
   const around = { deg: FLANK_DEG - 1, mask: 1 << POINTS.indexOf(facing) };
@@ -75,14 +89,15 @@ function checkSources(
     estimate: /\*/,
     nobody: /no bulletin/,
   };
-  const wrong = profile.filter(({ region, text }) => !words[ratedBy(file, region)].test(text));
-  expect(wrong, `profile: ${what}`).toEqual([]);
+  const wrong = profile.filter(
+    ({ eastM, text }) => !words[ratedBy(file, eastM < 0 ? 'here' : 'there')].test(text),
+  );
+  expect(wrong, `profile: ${JSON.stringify(wrong)} ${what}`).toEqual([]);
   if (by.includes('nobody')) {
     expect(risk.inFull, `slope risk of a part: ${what}`).toMatch(/in part|no bulletin/);
   }
   if (!by.includes('service')) {
     expect(levels, `levels: ${what}`).toBeNull();
-    if (risk.worst) expect(risk.inFull, `slope risk: ${what}`).toMatch(/\*/);
     return;
   }
   const said = regions.flatMap((region) => saidOf(file, region) ?? []);
@@ -151,6 +166,15 @@ function checkHalves([morning, afternoon]: readonly Told[], what: string): void 
   ).toEqual([]);
 }
 
+/** What the page says only since there are our estimates, has their star. */
+async function checkEstimates(way: Way, day: AnyDay, { risk }: Told, what: string): Promise<void> {
+  const file = { ...day.file, estimates: {} };
+  const danger = await openDanger({ [FILE]: file }, 9, day.treelines);
+  const official = await tours.show(danger.bulletin, way);
+  if (classIn(risk.worst?.key) <= classIn(official.risk.worst?.key)) return;
+  expect(risk.text, `slope risk of an estimate: ${what}`).toMatch(/\*$/);
+}
+
 /** A service that has an error first, and ten minutes later its bulletin. */
 async function awaitService(way: Way, day: AnyDay): Promise<Told> {
   const coverage = { ...day.file.coverage, here: { status: 'error' } };
@@ -182,6 +206,9 @@ async function tryTour(seed: number): Promise<void> {
     checkSources(way, day, each, what);
     checkLevels(way, day, each, what);
     checkProblems(way, day, each, what);
+  }
+  if ([...regionsAround(way)].some((region) => ratedBy(day.file, region) === 'estimate')) {
+    await checkEstimates(way, day, told[0], what);
   }
   if (dice.chance(0.5)) {
     expect(await awaitService(way, day), `after a late service: ${what}`).toEqual(told[0]);

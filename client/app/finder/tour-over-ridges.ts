@@ -28,6 +28,7 @@ export const CREST_M = 2424;
 export const FLANK_DEG = 37;
 /** Where ways over the ridges may turn, in metres east of the border: foot and crest in turns, the valley at 0. */
 const TURNS_M = [-1150, -600, 0, 600, 1150];
+const STREAM_M = 22;
 /** From the stream to a way along it. */
 const ASIDE_M = 25;
 
@@ -141,11 +142,11 @@ export function openTours() {
       risk: slopeRisk(view.sum, view),
       levels: view.levels,
       hazards: hazardWords(danger, sampled).lines.map(({ text }) => text),
-      /** Point by point. */
+      /** Point by point, but for the stream itself: there the map takes either region. */
       profile: Array.from(line?.LON ?? [], (lon, i) => ({
-        region: lon < 11 ? ('here' as const) : ('there' as const),
+        eastM: (lon - 11) * METRES.east,
         text: bar?.note() || bar?.read(i) || '',
-      })),
+      })).filter(({ eastM }) => Math.abs(eastM) > STREAM_M),
     };
   }
 

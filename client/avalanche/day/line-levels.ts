@@ -8,6 +8,8 @@ import {
 } from '../../bulletins/danger/line-danger.ts';
 import { regionAt } from '../../bulletins/danger/region-index.ts';
 import type { DayHalf, Period } from '../../bulletins/selected-state.ts';
+import { METRES_PER_DEGREE } from '../../geo/frame.ts';
+import { ABOVE_M } from '../route/hazards.ts';
 import type { IssueInForce } from './shown-bulletin.ts';
 
 export interface HalfDanger extends DayHalf {
@@ -29,8 +31,28 @@ export function dangerAlong(
     }));
 }
 
-/** The half of the day that what is told of the line is for; null where its regions have the same danger in both. */
+/** Samples from one look around to the next: they lie ten metres apart. */
+const LOOK_EVERY = 10;
+
+/**
+ * The half of the day that what is told of the line is for; null where its regions, and those of the slopes above it,
+ * have the same danger in both.
+ */
 export function halfAlong(issue: IssueInForce, { lon, lat }: LineSamples): Period | null {
-  const regions = new Set(Array.from(lon, (x, i) => regionAt(issue.regions, x, lat[i])?.id ?? ''));
+  const regions = new Set<string>();
+  const north = ABOVE_M / METRES_PER_DEGREE;
+  for (let i = 0; i < lon.length; i++) {
+    const [x, y] = [lon[i], lat[i]];
+    const east = north / Math.cos((y * Math.PI) / 180);
+    const around = [
+      [x + east, y],
+      [x - east, y],
+      [x, y + north],
+      [x, y - north],
+    ];
+    for (const at of [[x, y], ...(i % LOOK_EVERY ? [] : around)]) {
+      regions.add(regionAt(issue.regions, at[0], at[1])?.id ?? '');
+    }
+  }
   return halvesDiffer(issue, issue.other, regions) ? issue.period : null;
 }

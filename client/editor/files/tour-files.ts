@@ -171,7 +171,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
         isPartUnrated: sampled.some(isPartUnrated),
         danger: dangerKnown(sampled),
         unsearched: unsearchedWords(sampled),
-        levels: levelsAlong(sampled),
+        ...levelsAlong(sampled),
         notes: notes(doc).map(({ id, properties }) => ({ id, text: properties.text.trim() })),
         selected: rooms.notes.selected,
       };

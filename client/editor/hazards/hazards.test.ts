@@ -171,7 +171,7 @@ test.each([
   const told = { issue: () => held, phone: phone({ 11: TWO_NETWORKS }) };
   expect(hazardWords(told, way).lines[0]?.small).toContain(words);
   const about = hazardWords(told, way).lines[0]?.small;
-  expect(createTourLevels(told)(way)?.about).toBe(about);
+  expect(createTourLevels(told)(way).levels?.about).toBe(about);
 });
 
 test('a tour of lifts and pistes is told by its pistes, with what the afternoon brings', () => {
@@ -214,7 +214,7 @@ test('slopes are told by half of the day where one brings other dangers, though 
     expect.stringMatching(/^In the morning: 100 m .* rates high/),
   ]);
   expect(createTourLevels({ issue })(up)).toMatchObject({
-    danger: { level: 2, halves: [] },
+    levels: { danger: { level: 2, halves: [] } },
     half: 'morning',
   });
 });

@@ -2,7 +2,7 @@
 import { halfAlong } from '../../avalanche/day/line-levels.ts';
 import { aboutIssue } from '../../tour/danger/about-issue.ts';
 import { type DangerAlongLine, tourDanger } from '../../tour/danger/tour-danger.ts';
-import type { TourLevels } from '../../tour/view/tour-record.ts';
+import type { TourViewRecord } from '../../tour/view/tour-record.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import type { BulletinSource } from './bulletins.ts';
 import { hazardStretch } from './hazard-stretch.ts';
@@ -10,10 +10,12 @@ import { hazardStretch } from './hazard-stretch.ts';
 /** Asked with each drawing of a panel: the danger is worked out anew when the way or the bulletin is another. */
 export function createTourLevels({
   issue,
-}: Pick<BulletinSource, 'issue'>): (way: readonly SampledRoute[]) => TourLevels | null {
+}: Pick<BulletinSource, 'issue'>): (
+  way: readonly SampledRoute[],
+) => Pick<TourViewRecord, 'half' | 'levels'> {
   let from: readonly unknown[] = [];
   let danger: DangerAlongLine | null = null;
-  let half: TourLevels['half'] = null;
+  let half: TourViewRecord['half'] = null;
 
   return (way) => {
     const held = issue();
@@ -24,7 +26,7 @@ export function createTourLevels({
       half = held && line && halfAlong(held, line);
       from = now;
     }
-    if (!held || !danger) return null;
-    return { danger, half, about: aboutIssue(held, danger.regions) };
+    const levels = held && danger && { danger, about: aboutIssue(held, danger.regions) };
+    return { half, levels };
   };
 }

@@ -27,9 +27,15 @@ const WARNINGS: ReadonlySet<string> = new Set(['elevated', 'high']);
 /** What a part of the route has found holds, but that a part is safe says nothing of the rest. */
 export function slopeRisk(
   { avy: { on, under, read } }: Pick<TourSummaryRecord, 'avy'>,
-  { danger = 'known', groundShare = 1, avyEstimated, isPartUnrated, levels }: TourViewRecord,
+  {
+    danger = 'known',
+    groundShare = 1,
+    avyEstimated,
+    isPartUnrated,
+    half: searched,
+  }: TourViewRecord,
 ): SlopeRisk {
-  const half = levels?.half ? inHalf(levels.half) : '';
+  const half = searched ? inHalf(searched) : '';
   const isSearched = danger === 'known' && isGroundKnown(groundShare);
   const isWhole = isSearched && !isPartUnrated;
   const own = on && (isWhole || WARNINGS.has(on.key)) ? on : null;

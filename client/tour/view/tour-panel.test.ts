@@ -165,8 +165,8 @@ test('tells the danger levels along the route, and for which half of the day it 
     { half: 'afternoon', level: 4, warnings: [] },
   ] as const;
   const danger = { level: 4, halves };
-  const levels = { danger, half: 'morning', about: 'Bulletin' } as const;
-  panel.renderTour({ ...view, levels, day: '2026-12-27' });
+  const levels = { danger, about: 'Bulletin' };
+  panel.renderTour({ ...view, levels, half: 'morning', day: '2026-12-27' });
   expect(body.texts()).toEqual(
     expect.arrayContaining([
       'Avalanche danger on Sun 27 Dec',

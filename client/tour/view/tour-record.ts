@@ -27,8 +27,6 @@ export interface TourHazard {
 
 export interface TourLevels {
   readonly danger: TourDanger;
-  /** The half of the day that the route was searched for; null where its regions have the same danger in both. */
-  readonly half: Period | null;
   /** Which bulletin it is, in a sentence. */
   readonly about: string;
 }
@@ -62,6 +60,8 @@ export interface TourViewRecord {
   /** Some of it has neither a bulletin nor an estimate, or all of it. */
   readonly isPartUnrated?: boolean;
   readonly danger?: DangerKnown | undefined;
+  /** The half of the day that the route was searched for; null where the danger around is the same in both. */
+  readonly half?: Period | null;
   /** What the day's bulletin has along the route. */
   readonly levels?: TourLevels | null;
   /** Which parts of the route are not searched for danger, and why, in sentences. */
