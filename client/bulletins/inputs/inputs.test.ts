@@ -207,6 +207,23 @@ test.each<[string, Omit<Bulletin, 'src'>, InputsOptions, readonly Numbers[]]>([
     {},
     [[4, 2200, N, 0]],
   ],
+  ...[1, 2].map((count): [string, Omit<Bulletin, 'src'>, InputsOptions, readonly Numbers[]] => [
+    `the same levels with ${count} problems at all heights`,
+    {
+      danger: {
+        all_day: [
+          { lvl: 4, lo: 2200 },
+          { lvl: 3, hi: 2200 },
+        ],
+      },
+      problems: Array.from({ length: count }, () => ({ type: 'new_snow' })),
+    },
+    {},
+    [
+      [4, 2200, 255, 0],
+      [3, 2200, 255, BELOW],
+    ],
+  ]),
   [
     'a level for the whole day beside that of the morning',
     { danger: { all_day: [{ lvl: 4, lo: 2200 }], earlier: [{ lvl: 1, hi: 2200 }] } },

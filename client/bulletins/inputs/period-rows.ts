@@ -10,13 +10,10 @@ import { FLAG, type ModelInputs } from '../inputs-row.ts';
 /** Where level 1 has no zone of its own: from west over north to south-east, above 2000 m. */
 const LEVEL_1_ZONE = { ce: 2000, aspMask: 207, flags: FLAG.DEFAULT_L1 };
 
-/** The level from which a band has a row of its own beside a higher one. */
-const GRAVE = 3;
+/** Such a band has rows of its own beside a higher one. */
+const isGrave = ({ lvl = 0 }: DangerBand) => lvl >= 3;
 
 const flagIf = (isSet: boolean, flag: number) => (isSet ? flag : 0);
-
-const ofLevel = <Rated extends DangerBand>(all: readonly Rated[], level: number | undefined) =>
-  all.filter(({ lvl }) => lvl === level);
 
 /** The riskier a row, the higher: at one level, the more ground it takes in. */
 export function scoreOf(row: ModelInputs | undefined): number {
@@ -44,16 +41,18 @@ export function rowsForPeriod(
   // A problem that is alone reaches as far as the highest level does, where it reaches that at all.
   const isOne = problems.length === 1 && meetsAt(highest, problems[0], open);
   const zones = isOne || !open.length ? [] : others;
-  // Without any problem, as in previews, nothing says that a lower level threatens less than it does at all heights.
-  const isBare = problems.length === 0;
   const alone = open.filter(
-    (band) =>
-      (band.lvl === highest || core.some(reach(band)) || (isBare && (band.lvl ?? 0) >= GRAVE)) &&
-      !zones.some(reach(band)),
+    (band) => (band.lvl === highest || core.some(reach(band))) && !zones.some(reach(band)),
   );
   const rows = core.map((problem) => rowOf(problem, problem, problem, treelineM));
   for (const problem of zones) rows.push(...problemRows(problem, open, treelineM));
   for (const band of alone) rows.push(bandRow(band, others.find(reach(band)), treelineM));
+  // Lower levels count too where a lone problem reaches them, or where none is named, as in previews.
+  const [one = {}] = problems;
+  const lesser = open.filter((band) => band.lvl !== highest && isGrave(band) && reach(band)(one));
+  for (const band of core.length || zones.length ? [] : lesser) {
+    rows.push(rowOf(band, hasBound(one) ? one : band, one, treelineM));
+  }
   return distinct(rows);
 }
 
@@ -88,9 +87,13 @@ function problemRows(
   const reached = near.length ? near : rated;
   const worst = reached.reduce(worse);
   if (hasBound(problem)) return [rowOf(worst, problem, problem, treelineM)];
-  return ofLevel(reached, worst.lvl).map((band) =>
-    problem.asp?.length ? rowOf(band, band, problem, treelineM) : bandRow(band, problem, treelineM),
-  );
+  return reached
+    .filter((band) => band.lvl === worst.lvl || isGrave(band))
+    .map((band) =>
+      problem.asp?.length
+        ? rowOf(band, band, problem, treelineM)
+        : bandRow(band, problem, treelineM),
+    );
 }
 
 function bandRow(band: DangerBand, problem: ProblemZone = {}, treelineM: number): ModelInputs {
