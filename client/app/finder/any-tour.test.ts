@@ -28,7 +28,7 @@ type Danger = Awaited<ReturnType<typeof openDanger>>;
 const tours = openTours();
 type Told = Awaited<ReturnType<typeof tours.told>>;
 
-/** How the editor calls the problems. */
+/** What the editor calls the problems. */
 const WORDS: Readonly<Record<string, RegExp>> = {
   new_snow: /new.snow/i,
   wind_slab: /wind slab/i,
@@ -194,7 +194,13 @@ async function tryTour(seed: number): Promise<void> {
   const way = anyWay(dice);
   const what = JSON.stringify({ seed, way, ...day });
   const danger = await openDanger({ [FILE]: day.file }, 9, day.treelines);
-  if (!danger.bulletin.issue()) return;
+  if (!danger.bulletin.issue()) {
+    const valid = REGIONS.flatMap((region) => saidOf(day.file, region) ?? []).filter(
+      (said) => !hasEnded(said),
+    );
+    expect(valid, `no issue: ${what}`).toEqual([]);
+    return;
+  }
 
   const told: Told[] = [await tours.show(danger.bulletin, way)];
   checkSlopes(way, told[0], danger, `morning ${what}`);

@@ -217,6 +217,12 @@ test('slopes are told by half of the day where one brings other dangers, though 
     levels: { danger: { level: 2, halves: [] } },
     half: 'morning',
   });
+  // The slopes above may lie in another region than the route.
+  const beyond = [12.003, 12.01].map((lon) => leg('skin', [1900, 1950], 0, lon));
+  expect(beyond.map((way) => createTourLevels({ issue })([way]))).toEqual([
+    { levels: null, half: 'morning' },
+    { levels: null, half: null },
+  ]);
 });
 
 test('coverage that is known in part never passes for whole', () => {
