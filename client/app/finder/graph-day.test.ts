@@ -51,7 +51,7 @@ test("takes each region's own day where no ranking is published", async () => {
 test('says nothing of a day without any list, and waits for one that could not be read', async () => {
   const none = day({});
   await none.load(DAY, ['alps']);
-  expect([none.has(DAY), none.hasFailed(DAY), none.get('t-1')]).toEqual([false, false, null]);
+  expect([none.has(DAY), none.hasFailed(DAY), none.get('t-1')]).toEqual([false, false, undefined]);
 
   const files: Record<string, unknown> = { [OWN]: new Error('offline') };
   const cut = day(files);
@@ -63,12 +63,15 @@ test('says nothing of a day without any list, and waits for one that could not b
   expect(cut.get('t-1')).toMatchObject({ score: 7 });
 });
 
-test("a network's own day says nothing before the ranking has come, which may take its tours off the list", async () => {
-  const { load, get } = day({
-    [RANKING]: new Promise(() => {}),
-    [OWN]: { 't-1': { score: 7 } },
-  });
-  void load(DAY, ['alps']);
-  await new Promise((done) => setTimeout(done));
-  expect(get('t-1')).toBeUndefined();
+test("a network's own day says nothing while the ranking is unread, which may take its tours off the list", async () => {
+  const ofRanking = async (ranking: unknown) => {
+    const { load, get } = day({ [RANKING]: ranking, [OWN]: { 't-1': { score: 7 } } });
+    void load(DAY, ['alps']);
+    await new Promise((done) => setTimeout(done));
+    return get('t-1');
+  };
+  expect(await ofRanking(new Promise(() => {}))).toBeUndefined();
+  expect(await ofRanking(new Error('offline'))).toBeUndefined();
+  const ranking = { fields: ['st'], tours: { 't-1': ['avalanche'] } };
+  expect(await ofRanking(ranking)).toMatchObject({ listed: false, why: 'avalanche' });
 });

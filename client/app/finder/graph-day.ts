@@ -1,8 +1,6 @@
 // The day of the network's tours as the finder asks for it: by their ranges.
 import { isRecord } from '../../core/foreign-json.ts';
 import { addressOf } from '../../core/published.ts';
-import { ABSENT, type DayTable } from '../../finder/core/day-records.ts';
-import type { TourDayAnswer } from '../../finder/core/tour-day.ts';
 import type { GraphDayReader } from '../../finder/panel/finder-parts.ts';
 import type { PlaceData } from '../../finder/places/place-data.ts';
 import { REGIONS } from '../../geo/regions.ts';
@@ -14,7 +12,6 @@ export function createGraphDay(
 ): GraphDayReader {
   const regions = Object.keys(REGIONS);
   const folders = regions.map(folderOf);
-  const rankingOf = (date: string) => data.files.get(addressOf('ranking', `${date}/all`));
 
   return {
     load: (date, wanted) =>
@@ -24,7 +21,7 @@ export function createGraphDay(
       ]),
 
     snowDays(date) {
-      const ranking = rankingOf(date);
+      const ranking = data.files.get(addressOf('ranking', `${date}/all`));
       const fields = isRecord(ranking) ? ranking.fields : null;
       return Array.isArray(fields) && fields.includes('new3_cm') ? 3 : 5;
     },
@@ -36,20 +33,8 @@ export function createGraphDay(
     index: data.dayIndex,
 
     on(date) {
-      // Alone, a network's own day has tours that the ranking takes off the list.
-      if (rankingOf(date) === undefined) return () => undefined;
-      const days = new Map<string, { table: DayTable | null; missing: TourDayAnswer }>();
-      for (const region of regions) {
-        const folder = folderOf(region);
-        const table = data.dayNow(folder, date);
-        // A day without any list lists nobody, so nobody is missing from it.
-        const missing = data.isDayWhole(folder, date) ? table && ABSENT : undefined;
-        days.set(region, { table, missing });
-      }
-      return ({ tid, region }) => {
-        const day = days.get(region);
-        return day?.table?.get(String(tid)) ?? day?.missing;
-      };
+      const days = new Map(regions.map((region) => [region, data.dayNow(folderOf(region), date)]));
+      return ({ tid, region }) => days.get(region)?.get(String(tid));
     },
   };
 }

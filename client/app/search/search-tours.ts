@@ -6,7 +6,6 @@ import { whenOnline } from '../../core/net/netcache.ts';
 import { addressOf } from '../../core/published.ts';
 import { yieldTick } from '../../core/yield-tick.ts';
 import { tourgraphRegion } from '../../extras/graph/graph-files.ts';
-import { NOT_LISTED } from '../../finder/core/day-records.ts';
 import { dayLine } from '../../finder/core/day-texts.ts';
 import { rangeLetter } from '../../finder/core/range-letter.ts';
 import { slotsHTML } from '../../finder/places/day-slots.ts';
@@ -159,12 +158,15 @@ export async function createSearchTours(
       if (!date || !row.id) return '';
       const record = ranking.get(date, rangeLetter(row.region), row.id, row.lon, row.lat);
       if (record === undefined) void learnDay(date, row);
-      if (!record || record.why === NOT_LISTED.why) return '';
+      if (!record) return '';
       network.followBulletin(dangerChanged);
       // Its row does not tell how high it leads.
       const n = network.levelAtEnds(date, row, () => [{ ...row, heightM: null }]);
       const isHigher = n > (record.l ?? 0);
-      return joined(dayLine(record, date), isHigher && t('up to level {n} in the region', { n }));
+      return joined(
+        dayLine(record, date, n),
+        isHigher && t('up to level {n} in the region', { n }),
+      );
     },
 
     async open(row) {

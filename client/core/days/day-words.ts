@@ -7,9 +7,7 @@ export const OTHER_DAY: Readonly<Record<string, string>> = {
   'Snow today': 'Snow that day',
   'Avalanche today': 'Avalanche that day',
   'Today: score {n}': '{day}: score {n}',
-  'Today: not listed ({why})': '{day}: not listed ({why})',
   "Not on today's list": "Not on the day's list",
-  "not on today's list": "not on the day's list",
   "filtered: steep slopes in today's avalanche problem zones":
     "filtered: steep slopes in the day's avalanche problem zones",
   "Today's check against the avalanche bulletin: a check, not a judgment":

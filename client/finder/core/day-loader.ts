@@ -5,12 +5,14 @@ import { fetchJSON } from '../../core/net/fetches.ts';
 import { createKeptFiles, type KeptFiles, type KeptFilesParts } from '../../core/net/kept-files.ts';
 import { publishedFolder } from '../../core/published.ts';
 import { tileKey } from '../../geo/overlay-tiles.ts';
+import { checkOf } from './day-check.ts';
 import {
   dayFromRow,
   dayFromTile,
   NOT_LISTED,
   type RankingRow,
   type TileDayEntry,
+  unchecked,
 } from './day-records.ts';
 import type { TourDayAnswer, TourDayRecord } from './tour-day.ts';
 
@@ -70,11 +72,18 @@ export interface TourDay {
   isAll(date: string): boolean;
 }
 
-function recordsOf({ fields, st = [], src = [], ...rows }: WholeDay): Map<string, TourDayRecord> {
+/** As the day's index has it. */
+const asChecked = (index: RankDayIndex, record: TourDayRecord) =>
+  checkOf(index) ? record : unchecked(record);
+
+function recordsOf(
+  index: RankDayIndex,
+  { fields, st = [], src = [], ...rows }: WholeDay,
+): Map<string, TourDayRecord> {
   const records = new Map<string, TourDayRecord>();
   for (const letter of ['a', 'p'] as const) {
     for (const row of rows[letter] ?? []) {
-      records.set(`${letter}${row[0]}`, dayFromRow(fields, st, src, row));
+      records.set(`${letter}${row[0]}`, asChecked(index, dayFromRow(fields, st, src, row)));
     }
   }
   return records;
@@ -106,7 +115,7 @@ export function createTourDay({
     const all = isRecord(table) && Array.isArray(table.fields);
     const known = days.get(date);
     if (known && (known.all || !all)) return known;
-    const records = all ? recordsOf(table as unknown as WholeDay) : new Map();
+    const records = all ? recordsOf(index, table as unknown as WholeDay) : new Map();
     const day = { index, all, records, tiles: new Map() };
     days.set(date, day);
     return day;
@@ -116,7 +125,9 @@ export function createTourDay({
     const list = (await fileOf(date, `${key}.json`)) as TileList | null;
     if (!list || day.tiles.has(key)) return;
     const tours = listOf(list.tours) as readonly TileDayEntry[];
-    for (const tour of tours) day.records.set(`${tour.r}${tour.id}`, dayFromTile(tour));
+    for (const tour of tours) {
+      day.records.set(`${tour.r}${tour.id}`, asChecked(day.index, dayFromTile(tour)));
+    }
     day.tiles.set(key, (list.n_listed ?? 0) <= tours.length);
   }
 

@@ -78,6 +78,12 @@ const finite = (value: unknown): number | null =>
 /** What is known of one tour, value by value: objects for the rows of a whole day would take longer than all else. */
 type Told = <Name extends keyof GraphDayEntry>(name: Name) => GraphDayEntry[Name];
 
+/** Whatever levels its records have: nobody has compared the tours of that day with them. */
+export const unchecked = (record: TourDayRecord): TourDayRecord => ({
+  ...record,
+  checkedBy: 'none',
+});
+
 function recordOf(told: Told): TourDayRecord {
   const state = told('st');
   const listed = state === undefined || state === LISTED;
@@ -145,7 +151,7 @@ function parseV3Day(file: unknown): ((id: string) => Told | null) | null {
 }
 
 /** Of the newest ranking, and over it the network's own file of the day. Null when neither holds a table. */
-export function dayTable(ranking: unknown, graphDay: unknown): DayTable | null {
+export function dayTable(ranking: unknown, graphDay: unknown, isChecked = true): DayTable | null {
   const ranked = parseV3Day(ranking);
   const own = isRecord(graphDay) ? graphDay : null;
   if (!ranked && !own) return null;
@@ -156,8 +162,9 @@ export function dayTable(ranking: unknown, graphDay: unknown): DayTable | null {
     const row = ranked?.(id);
     const entry: GraphDayEntry | null =
       own && Object.hasOwn(own, id) && isRecord(own[id]) ? own[id] : null;
-    if (!entry) return row ? recordOf(row) : undefined;
-    return recordOf((name) => entry[name] ?? row?.(name));
+    if (!entry && !row) return undefined;
+    const record = recordOf((name) => entry?.[name] ?? row?.(name));
+    return isChecked ? record : unchecked(record);
   }
 
   function get(id: string): TourDayRecord | undefined {

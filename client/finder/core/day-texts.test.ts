@@ -10,7 +10,11 @@ test('a slot is empty only when nobody knows', () => {
   expect(values({ ...LISTED, new1: 0, new5: 7, l: 3 })).toEqual(['0', '7 cm', 'avalanche 3']);
   expect(values({ ...LISTED, unscored: true, new5: 7.5 })).toEqual(['', '8 cm', '']);
   expect(values(null)).toEqual(['', '', '']);
-  expect(values({ ...FLAGGED, l: 2 })).toEqual(['', '', 'avalanche 2 (flagged)']);
+  expect(values({ ...FLAGGED, l: 2 })).toEqual([
+    "Not on today's list: avalanche",
+    '',
+    'avalanche 2',
+  ]);
 });
 
 test.each<[Partial<TourDayRecord>, string]>([
@@ -20,7 +24,10 @@ test.each<[Partial<TourDayRecord>, string]>([
   ],
   [{ new3: 4, new5: 9, carry: 450 }, '4 cm new snow in 3 days · 450 m carry'],
   [{ new1: 0, l: 2 }, '0 cm new snow in one day · avalanche 2'],
-  [{ ...FLAGGED, l: 3 }, 'avalanche 3 (flagged)'],
+  [{ ...FLAGGED, l: 3 }, "Not on today's list: avalanche · avalanche 3"],
+  // Our own word is told as such, and so is a danger that came after the check.
+  [{ l: 2, src: 'estimate' }, 'avalanche: estimate 2'],
+  [{ l: 3, isRaised: true }, 'avalanche 3 (tour not checked)'],
   [{}, ''],
 ])('the snow on a way: %j', (record, words) => {
   expect(waySnow({ ...LISTED, ...record })).toBe(words);

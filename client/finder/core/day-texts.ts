@@ -2,10 +2,10 @@
 // calls a tour safe. Pure.
 import { onDay } from '../../core/days/day-words.ts';
 import { isNumber } from '../../core/foreign-json.ts';
-import { number, sense, t } from '../../core/language/i18n.ts';
+import { labelled, number, sense, t } from '../../core/language/i18n.ts';
 import { newSnow, newSnowText } from './new-snow.ts';
 import { wayText } from './texts.ts';
-import type { TourDayAnswer, TourDayRecord } from './tour-day.ts';
+import { isChecked, mayPropose, type TourDayAnswer, type TourDayRecord } from './tour-day.ts';
 
 /** From calm to alarming, with `mid` for what was not told in full. */
 export type AvyClass = 'ok' | 'mid' | 'warn' | 'bad';
@@ -40,21 +40,30 @@ export function avyBadge(record: TourDayAnswer, day?: string | null): AvyBadge |
     return { cls: 'warn', text: `${word} · ${text}` };
   }
   // Without a measured line or a bulletin with its zones, nothing is known to be free of steep ground.
-  if (cm == null || src === 'none') return { cls: 'mid', text: word };
+  if (cm == null || !isChecked(record)) return { cls: 'mid', text: word };
   const isCalm = src === 'bulletin' && l != null && l <= CALM_LEVEL;
   return { cls: isCalm ? 'ok' : 'mid', text: `${word} · ${t('no 30°+ in the problem zones')}` };
 }
 
-/** One line for a result row. A near-identical line of a listed tour has none: its twin says it all. */
-export function dayLine(record: TourDayAnswer, day?: string | null): string {
+const TWIN = 'nearly the same as another tour';
+/** Reasons that readers understand. The rankings have others, which are their own affair. */
+const REASONS: readonly string[] = ['avalanche', 'too little snow', TWIN];
+
+/** Why the day's list leaves the tour out; empty for a listed tour, and where nobody knows. */
+export function refusalText(record: TourDayAnswer, day?: string | null): string {
+  if (!record || record.listed) return '';
+  const why = record.why.startsWith('near-duplicate') ? TWIN : record.why;
+  const words = onDay(day, "Not on today's list");
+  return REASONS.includes(why) ? labelled(words, t(why)) : words;
+}
+
+/** One line for a result row. `level` is the bulletins' own by now. */
+export function dayLine(record: TourDayAnswer, day?: string | null, level = 0): string {
   if (!record) return '';
-  const { listed, why, score, dmean } = record;
-  if (!listed) {
-    if (why.startsWith('near-duplicate')) return '';
-    return onDay(day, 'Today: not listed ({why})', { why: onDay(day, why || 'no forecast') });
-  }
+  if (!record.listed) return refusalText(record, day);
+  const { score, dmean } = record;
   return [
-    onDay(day, 'Today: score {n}', { n: Math.round(score) }),
+    mayPropose(record, level) && onDay(day, 'Today: score {n}', { n: Math.round(score) }),
     newSnowText(record),
     dmean && t('{n} cm base', { n: Math.round(dmean) }),
     avyBadge(record, day)?.text,
@@ -63,15 +72,23 @@ export function dayLine(record: TourDayAnswer, day?: string | null): string {
     .join(' · ');
 }
 
-/** Null where nobody gave one. */
-export const toldScore = ({ listed, unscored, score }: TourDayRecord): number | null =>
-  listed && !unscored ? score : null;
+/** Null where nobody gave one, and for a tour that is not proposed: a score praises it. */
+export const toldScore = (record: TourDayRecord): number | null =>
+  mayPropose(record) && !record.unscored ? record.score : null;
 
-/** The danger beside a tour's name. Empty where the day knows none. */
-export function dangerText({ l: level, listed, why }: TourDayRecord): string {
-  const words = isNumber(level) ? t('avalanche {n}', { n: level }) : '';
-  const isFlagged = !listed && why === 'avalanche';
-  return isFlagged ? `${words || t('avalanche')} (${t('flagged')})` : words;
+/** The danger beside a tour's name, and whether it is our own estimate. Empty where the day knows none. */
+export function levelText({ l: level, src }: TourDayRecord): string {
+  if (!isNumber(level)) return '';
+  return src === 'estimate'
+    ? labelled(t('avalanche'), t('estimate {n}', { n: level }))
+    : t('avalanche {n}', { n: level });
+}
+
+/** As `levelText`, for where nothing else tells that the tour was not checked against it. */
+export function dangerText(record: TourDayRecord): string {
+  const words = levelText(record);
+  const isOpen = words && record.listed && !isChecked(record);
+  return isOpen ? `${words} (${t('tour not checked')})` : words;
 }
 
 interface DaySlot {
@@ -81,14 +98,18 @@ interface DaySlot {
   readonly why: string;
 }
 
-/** What stands beside a tour's name: its score, the new snow, the danger. `date` is the record's day, YYYY-MM-DD. */
+/**
+ * What stands beside a tour's name: its score or why the day's list leaves it out, the new snow, the danger. `date` is
+ * the record's day, YYYY-MM-DD.
+ */
 export function daySlots(record: TourDayAnswer, date?: string | null): DaySlot[] {
   const score = record ? toldScore(record) : null;
+  const refusal = refusalText(record, date);
   const fresh = record && newSnow(record);
   return [
     {
-      value: score === null ? '' : number(Math.round(score)),
-      label: sense('score (after its number)'),
+      value: score === null ? refusal : number(Math.round(score)),
+      label: refusal ? '' : sense('score (after its number)'),
       why: onDay(date, "Today's score is not available for this tour yet"),
     },
     {
@@ -111,10 +132,11 @@ export function carryText({ carry }: TourDayRecord, none: string): string {
 }
 
 /** The snow on a way, in one line; empty when nothing is known. */
-export function waySnow(record: TourDayAnswer): string {
+export function waySnow(record: TourDayAnswer, date?: string | null): string {
   if (!record) return '';
   const { dmean } = record;
   return [
+    refusalText(record, date),
     isNumber(dmean) && t('{n} cm base', { n: number(Math.round(dmean)) }),
     newSnowText(record),
     carryText(record, t('ski from start')),

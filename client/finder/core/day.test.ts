@@ -102,8 +102,11 @@ test.each([
   ],
   [{ dmean: 80 }, 'Today: score 42 · 80 cm base · bulletin'],
   [{ new1: 0 }, 'Today: score 42 · 0 cm new snow in one day · bulletin'],
-  [{ listed: false }, 'Today: not listed (no forecast)'],
-  [{ listed: false, why: 'near-duplicate of t4' }, ''],
+  [{ listed: false }, "Not on today's list"],
+  [
+    { listed: false, why: 'near-duplicate of t4' },
+    "Not on today's list: nearly the same as another tour",
+  ],
 ])('a day in one line: %o', (more, line) => {
   expect(dayLine({ ...LISTED, ...more })).toBe(line);
 });
@@ -117,7 +120,7 @@ test('another day is not told as today', () => {
   ];
   expect(texts).toEqual([
     'Thu 21 Jan: score 42 · 4 cm new snow in one day · bulletin',
-    'Thu 21 Jan: not listed (no forecast)',
+    "Not on the day's list",
     "filtered: steep slopes in the day's avalanche problem zones",
   ]);
 });

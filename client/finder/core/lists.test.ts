@@ -156,12 +156,12 @@ test.each([
 test.each([
   ['best', [3, 1, 2, 4]],
   ['powder', [1, 3, 2, 4]],
-  ['fun', [2, 3, 1, 4]],
+  ['fun', [3, 1, 2, 4]],
   ['effort', [3, 1, 2, 4]],
-  ['aspect', [2, 3, 1, 4]],
-  ['asc', [4, 3, 1, 2]],
-  ['near', [2, 1, 3, 4]],
-  ['car', [4, 3, 1, 2]],
+  ['aspect', [3, 1, 2, 4]],
+  ['asc', [3, 1, 4, 2]],
+  ['near', [1, 3, 2, 4]],
+  ['car', [3, 1, 4, 2]],
 ] as const)('the order "%s" is %o', (mode, expected) => {
   const north = [1, 0, 0, 0, 0, 0, 0, 0];
   const list = tours(

@@ -5,7 +5,7 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import { aspectScore, petalWeights } from './aspects.ts';
 import type { AspectStates } from './finder-filter.ts';
 import type { FinderTour } from './finder-tour.ts';
-import type { TourDayAnswer } from './tour-day.ts';
+import { mayPropose, type TourDayAnswer } from './tour-day.ts';
 import { FLAG } from './tour-kinds.ts';
 
 /** As they are offered, with their English names. */
@@ -25,6 +25,8 @@ export type SortMode = keyof typeof GRAPH_SORTS;
 
 export interface OrderContext {
   readonly day?: (tour: FinderTour) => TourDayAnswer;
+  /** The danger that the bulletins have for it by now; 0 for not known. */
+  readonly level?: (tour: FinderTour) => number;
   /** Where the reader is. */
   readonly from?: LonLat | null;
   /** Minutes to the start. */
@@ -36,7 +38,6 @@ export interface OrderContext {
 type Key = (tour: FinderTour, day: TourDayAnswer) => number;
 
 const LAST = 1e9;
-const UNLISTED = 500;
 const FRAGMENT = 100;
 
 export const km = (lon1: number, lat1: number, lon2: number, lat2: number): number =>
@@ -58,26 +59,31 @@ function staticRank({ s, asc, len, flags, name }: FinderTour): number {
 const byTitle = (a: FinderTour, b: FinderTour) =>
   Number(a.title > b.title) - Number(a.title < b.title);
 
-/** What each tour is sorted by is worked out once, into lists of plain numbers: a record for each would cost more. */
+/**
+ * Tours that nobody may propose for the day come last, whatever the reader asks for first. What each tour is sorted by
+ * is worked out once, into lists of plain numbers: a record for each would cost more.
+ */
 function sortBy(
   tours: readonly FinderTour[],
-  day: OrderContext['day'],
+  { day, level }: OrderContext,
   keyOf: Key,
-  scoreOf: (day: TourDayAnswer) => number,
 ): FinderTour[] {
+  const isLast = new Uint8Array(tours.length);
   const keys = new Float64Array(tours.length);
   const scores = new Float64Array(tours.length);
   const ranks = new Float64Array(tours.length);
   const order = new Uint32Array(tours.length);
   tours.forEach((tour, i) => {
     const record = day?.(tour);
+    isLast[i] = Number(!mayPropose(record, level?.(tour)));
     keys[i] = keyOf(tour, record);
-    scores[i] = scoreOf(record);
+    scores[i] = dayScore(record);
     ranks[i] = staticRank(tour);
     order[i] = i;
   });
   order.sort(
     (a, b) =>
+      isLast[a]! - isLast[b]! ||
       keys[a]! - keys[b]! ||
       scores[b]! - scores[a]! ||
       ranks[a]! - ranks[b]! ||
@@ -86,48 +92,31 @@ function sortBy(
   return Array.from(order, (i) => tours[i]!);
 }
 
-function dayScore(day: TourDayAnswer): number {
-  if (!day) return -LAST;
-  return day.listed ? day.score : day.score - UNLISTED;
-}
+const dayScore = (day: TourDayAnswer) => day?.score ?? -LAST;
 
 function powderKey(day: TourDayAnswer): number {
-  if (!day?.listed) return LAST;
+  if (!day) return LAST;
   return -(10 * (day.new3 || day.new5 || 0) + (day.new1 || 0));
 }
-
-/** By what the day, the way there or the climb say; any other mode is the day's. */
-function sortTours(
-  tours: readonly FinderTour[],
-  mode: string,
-  { day, from, travel }: OrderContext = {},
-): FinderTour[] {
-  const travelKey: Key = (tour) => travel?.(tour) ?? LAST;
-  const keys: Readonly<Record<string, Key>> = {
-    powder: (_, record) => powderKey(record),
-    near: ({ lon, lat }) => (from ? km(from[0], from[1], lon, lat) : 0),
-    car: travelKey,
-    transit: travelKey,
-    asc: ({ asc }) => -(asc ?? 0),
-  };
-  return sortBy(tours, day, keys[mode] ?? ((_, record) => -dayScore(record)), dayScore);
-}
-
-/** Among tours that match alike, all that aren't listed today come after those that are, whatever their score. */
-const listedScore = (day: TourDayAnswer) => (day && !day.listed ? -UNLISTED : dayScore(day));
 
 export function sortGraph(
   tours: readonly FinderTour[],
   mode: SortMode,
   context: OrderContext = {},
 ): FinderTour[] {
-  const { rose = [] } = context;
+  const { rose = [], from, travel } = context;
   const weights = petalWeights(rose);
-  const keys: Partial<Record<SortMode, Key>> = {
+  const travelKey: Key = (tour) => travel?.(tour) ?? LAST;
+  const keys: Readonly<Record<SortMode, Key>> = {
+    best: (_, day) => -dayScore(day),
+    powder: (_, day) => powderKey(day),
     aspect: ({ fun_asp }) => -(aspectScore(fun_asp, rose, weights) ?? -1),
     fun: ({ fun_m }) => -(fun_m ?? -1),
     effort: ({ effort_h }) => effort_h ?? LAST,
+    asc: ({ asc }) => -(asc ?? 0),
+    near: ({ lon, lat }) => (from ? km(from[0], from[1], lon, lat) : 0),
+    car: travelKey,
+    transit: travelKey,
   };
-  const key = keys[mode];
-  return key ? sortBy(tours, context.day, key, listedScore) : sortTours(tours, mode, context);
+  return sortBy(tours, context, keys[mode]);
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type TourDayRecord, withLevel } from './tour-day.ts';
+import { mayPropose, type TourDayRecord, withLevel } from './tour-day.ts';
 
 const RANKED = { score: 60, listed: true, why: '', src: 'bulletin', l: 3, cm: 0 } as const;
 
@@ -15,4 +15,18 @@ test('the ranking is never lowered, and what it measured for a lesser danger cal
     isRaised: false,
   });
   expect(along(4, { absent: true })).toEqual({ ...RANKED, absent: true });
+});
+
+test.each<[string, boolean, Partial<TourDayRecord> | null, number?]>([
+  ['is on the list of its day', true, {}],
+  ['is in high danger, and was checked against it', true, { l: 4 }, 4],
+  ['was checked in high danger before there was more of it', false, { l: 4 }, 5],
+  ['was checked before the danger became high', false, {}, 4],
+  ['is in no high danger on a day that nobody has checked', true, { checkedBy: 'none' }],
+  ['is in high danger that nobody has checked', false, { l: 4, checkedBy: 'none' }],
+  ['got its first bulletin after the check', false, { l: null, src: 'none' }, 4],
+  ['is not on the list, however good its score', false, { listed: false, why: 'too little snow' }],
+  ['has a day that nobody has read', false, null],
+])('a tour that %s is proposed: %s', (_, isProposed, more, level) => {
+  expect(mayPropose(more && { ...RANKED, ...more }, level)).toBe(isProposed);
 });

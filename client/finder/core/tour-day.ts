@@ -15,7 +15,7 @@ export interface TourDayRecord {
   /** Metres of the line at 30° or more inside the bulletin's problem zones. */
   readonly cm?: number | null;
   readonly src: AvalancheSource;
-  /** What the ranking's check went by, where the level comes from elsewhere. */
+  /** What the ranking's check went by, where that is not `src`: a day may have levels before anybody checks its tours. */
   readonly checkedBy?: AvalancheSource;
   /** That check went by a lower danger than the bulletins have by now. */
   readonly isRaised?: boolean;
@@ -69,8 +69,17 @@ export function withLevel<Answer extends TourDayAnswer>(
   return { ...record, l: level, cm, src: 'bulletin', checkedBy, isRaised };
 }
 
+/** Whether the ranking has held the tour's line against the danger that is known by now. */
+export const isChecked = (record: TourDayRecord, level = 0): boolean =>
+  (record.checkedBy ?? record.src) !== 'none' && !isRaisedTo(level, record);
+
+/** From which level on no unchecked tour is proposed. */
 const HIGH_LEVEL = 4;
 
-/** A tour in such danger leads no list before it was checked against it. `isChecked`: the tours of its day were. */
-export const lacksCheck = (level: number, record: TourDayAnswer, isChecked: boolean): boolean =>
-  Math.max(level, record?.l ?? 0) >= HIGH_LEVEL && (!isChecked || isRaisedTo(level, record));
+/**
+ * May this tour be proposed for its day? All that suggests, ranks or praises tours asks here. `level` is the bulletins'
+ * own by now, where the record may lack it.
+ */
+export const mayPropose = (record: TourDayAnswer, level = 0): boolean =>
+  record?.listed === true &&
+  (Math.max(level, record.l ?? 0) < HIGH_LEVEL || isChecked(record, level));

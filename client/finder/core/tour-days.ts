@@ -2,12 +2,13 @@
 import { asText, isRecord } from '../../core/foreign-json.ts';
 import type { KeptFiles } from '../../core/net/kept-files.ts';
 import { addressOf } from '../../core/published.ts';
+import { checkOf } from './day-check.ts';
 import { ABSENT, type DayTable, dayTable } from './day-records.ts';
 import { type TourDayRecord, withLevel } from './tour-day.ts';
 
 /** `folder` names a region's network; `date` is YYYY-MM-DD. */
 export interface TourDays {
-  /** Null without a date, and for a day that no file knows. */
+  /** Null without a date, for a day that no file knows, and while the ranking may be there but is not read. */
   loadDay(folder: string, date: string | null): Promise<DayTable | null>;
   /** What is there by now. */
   dayNow(folder: string, date: string | null): DayTable | null;
@@ -17,8 +18,6 @@ export interface TourDays {
   /** Against which avalanche danger the ranking has checked the tours. */
   loadDayIndex(date: string): Promise<DayIndex | null>;
   dayIndex(date: string): DayIndex | null;
-  /** Whether all has been read that there is of the day. */
-  isDayWhole(folder: string, date: string): boolean;
   /** Whether a file of the day may be there, but could not be read. */
   hasDayFailed(folder: string, date: string | null): boolean;
   /** Somebody has opened a tour: that danger level is the highest along its line on that day. */
@@ -30,10 +29,9 @@ export interface DayIndex {
 }
 
 interface Day {
-  readonly urls: readonly [ranking: string, own: string];
+  readonly urls: readonly [ranking: string, own: string, index: string];
   /** What the table was made from. */
-  ranking?: unknown;
-  own?: unknown;
+  from: readonly unknown[];
   table: DayTable | null;
 }
 
@@ -41,24 +39,31 @@ interface Day {
 type Levels = Map<string, number>;
 
 /** No tour is told safer than the bulletins have it. `has` goes on telling what the day knows. */
-function withLevels(table: DayTable, levelOf: (id: string) => number): DayTable {
+function withLevels(
+  table: DayTable,
+  levelOf: (id: string) => number,
+  /** What is told of a tour that the table lacks. */
+  missing: TourDayRecord | undefined,
+): DayTable {
   /** Each is made once, as in the table. */
   const raised = new Map<string, TourDayRecord>();
   return {
     has: table.has,
     get(id) {
       const level = levelOf(id);
-      const record = table.get(id);
-      if (level <= (record?.l ?? 0)) return withLevel(record, level);
+      const record = table.get(id) ?? missing;
+      if (!record || level <= (record.l ?? 0)) return withLevel(record, level);
       let told = raised.get(id);
       if (told?.l !== level) {
-        told = record ? withLevel(record, level) : { ...ABSENT, l: level };
+        told = record.absent ? { ...record, l: level, src: 'bulletin' } : withLevel(record, level);
         raised.set(id, told);
       }
       return told;
     },
   };
 }
+
+const indexUrl = (date: string) => addressOf('ranking', `${date}/index`);
 
 export function createTourDays(
   files: KeptFiles<unknown>,
@@ -76,8 +81,9 @@ export function createTourDays(
       const urls = [
         addressOf('ranking', `${date}/all`),
         addressOf('tourNetwork', folder, `day/${date}`),
+        indexUrl(date),
       ] as const;
-      day = { urls, table: null };
+      day = { urls, from: [], table: null };
       days.set(key, day);
     }
     return day;
@@ -89,16 +95,23 @@ export function createTourDays(
     return known;
   }
 
+  /** Whether it is known what the file holds, or that there is none. */
+  const isRead = (url: string) => files.get(url) !== undefined && !files.hasFailed(url);
+
   function dayNow(folder: string, date: string | null): DayTable | null {
     if (!folder || !date) return null;
     const day = dayOf(folder, date);
-    const ranking = files.get(day.urls[0]);
-    const own = files.get(day.urls[1]);
-    if (ranking !== day.ranking || own !== day.own) {
-      const table = dayTable(ranking, own);
+    const [ranking, own] = day.urls.map(files.get);
+    const [isRanked, isWhole] = day.urls.map(isRead);
+    const isChecked = checkOf(dayIndex(date)) !== null;
+    const from = [ranking, own, isRanked, isWhole, isChecked];
+    if (from.some((each, i) => each !== day.from[i])) {
+      // Alone, a network's own day has tours that the ranking takes off the list.
+      const table = isRanked ? dayTable(ranking, own, isChecked) : null;
       const learned = levelsOn(date);
       const levelOf = (id: string) => Math.max(learned.get(id) ?? 0, levelNow(folder, date, id));
-      Object.assign(day, { ranking, own, table: table && withLevels(table, levelOf) });
+      const missing = isWhole ? ABSENT : undefined;
+      Object.assign(day, { from, table: table && withLevels(table, levelOf, missing) });
     }
     return day.table;
   }
@@ -108,8 +121,6 @@ export function createTourDays(
     await Promise.all(dayOf(folder, date).urls.map(files.load));
     return dayNow(folder, date);
   }
-
-  const indexUrl = (date: string) => addressOf('ranking', `${date}/index`);
 
   function dayIndex(date: string): DayIndex | null {
     const file = files.get(indexUrl(date));
@@ -143,12 +154,7 @@ export function createTourDays(
 
     dayRecord: (folder, date, tourId) => dayNow(folder, date)?.get(tourId) ?? null,
 
-    isDayWhole: (folder, date) =>
-      dayOf(folder, date).urls.every(
-        (url) => files.get(url) !== undefined && !files.hasFailed(url),
-      ),
-    hasDayFailed: (folder, date) =>
-      date !== null && [indexUrl(date), ...dayOf(folder, date).urls].some(files.hasFailed),
+    hasDayFailed: (folder, date) => date !== null && dayOf(folder, date).urls.some(files.hasFailed),
 
     learnLevel: (date, tourId, level) => void levelsOn(date).set(tourId, level),
   };

@@ -1,9 +1,8 @@
 // What the shown day means for a tour. Pure.
-import { onDay } from '../../core/days/day-words.ts';
-import { labelled, number, t } from '../../core/language/i18n.ts';
-import { type AvyBadge, avyBadge, carryText, toldScore } from '../core/day-texts.ts';
+import { number, t } from '../../core/language/i18n.ts';
+import { type AvyBadge, avyBadge, carryText, refusalText, toldScore } from '../core/day-texts.ts';
 import { newSnowText } from '../core/new-snow.ts';
-import type { TourDayRecord } from '../core/tour-day.ts';
+import { isChecked, type TourDayRecord } from '../core/tour-day.ts';
 
 export interface ConditionsView {
   /** Of a tour that the day's ranking lists. */
@@ -26,9 +25,6 @@ const BASIS = {
   none: 'From forecast snow, melt and weather along the line, not checked against the avalanche bulletin. Not a hazard assessment.',
 } as const;
 
-/** Reasons that readers understand. The rankings have others, which are their own affair. */
-const REASONS: readonly string[] = ['avalanche', 'too little snow'];
-
 /** The tour whose line is all but the same, by its lasting id; null where the ranking names none. */
 export const twinOf = ({ why }: TourDayRecord): string | null =>
   /^near-duplicate of (.+)$/.exec(why)?.[1] ?? null;
@@ -39,25 +35,16 @@ function depth({ dmean }: TourDayRecord): string {
 
 const carry = (record: TourDayRecord) => carryText(record, t('ski from car'));
 
-function refusalOf({ why }: TourDayRecord, date: string | null): string {
-  const heading = onDay(date, "Not on today's list");
-  return REASONS.includes(why) ? labelled(heading, t(why)) : heading;
-}
-
-/** `date` is the record's day, YYYY-MM-DD. Its levels are known before anybody compares the tours with them. */
-export function conditionsOf(
-  record: TourDayRecord,
-  date: string | null,
-  isChecked: boolean,
-): ConditionsView {
-  const { listed, note, src, checkedBy = src, isRaised } = record;
+/** `date` is the record's day, YYYY-MM-DD. */
+export function conditionsOf(record: TourDayRecord, date: string | null): ConditionsView {
+  const { listed, note, src, checkedBy = src } = record;
   const told = listed ? [newSnowText, depth, carry] : [depth, carry];
   const snow = told
     .map((tell) => tell(record))
     .filter(Boolean)
     .join(' · ');
   if (!listed) {
-    return { score: null, refusal: refusalOf(record, date), snow, avalanche: null, basis: null };
+    return { score: null, refusal: refusalText(record, date), snow, avalanche: null, basis: null };
   }
   const score = toldScore(record);
   const badge = avyBadge(record, date);
@@ -68,6 +55,6 @@ export function conditionsOf(
     refusal: null,
     snow,
     avalanche: badge && { cls: badge.cls, text: words.filter(Boolean).join(' · ') },
-    basis: t(BASIS[isChecked && !isRaised ? checkedBy : 'none']),
+    basis: t(BASIS[isChecked(record) ? checkedBy : 'none']),
   };
 }

@@ -91,12 +91,11 @@ const UNREAD = 'The avalanche danger along the line could not be read yet.';
 export function conditions(
   day: string,
   record: TourDayAnswer,
-  isChecked: boolean,
   known: ToldDanger | 'unread' | null,
   /** Leads to the listed tour that stands for this one. */
   twin: HTMLElement | null,
 ): HTMLElement | null {
-  const view = record ? conditionsOf(record, day, isChecked) : null;
+  const view = record ? conditionsOf(record, day) : null;
   const danger = known === 'unread' ? null : known;
   // One level for the whole day may stand there already, unless the bulletin was lowered since the ranking.
   const isTold = view?.avalanche && !danger?.halves.length && danger?.level === record?.l;

@@ -38,26 +38,27 @@ test.each<[Partial<TourDayRecord>, object]>([
   ],
   [{ new5: 30, carry: 1240 }, { snow: '30 cm new snow in 5 days · 1.2 km carry' }],
 ])('tells of a listed tour with %o', (more, view) => {
-  expect(conditionsOf({ ...LISTED, ...more }, null, true)).toMatchObject(view);
+  expect(conditionsOf({ ...LISTED, ...more }, null)).toMatchObject(view);
 });
 
 test.each([
-  [true, 'bulletin', /, filtered by the avalanche bulletin\. Not/],
-  [true, 'estimate', /, filtered by an estimate .+, not by a bulletin\. Not/],
-  [false, 'bulletin', /, not checked against the avalanche bulletin\. Not/],
-] as const)('checked: %s, danger from: %s', (isChecked, src, words) => {
-  expect(conditionsOf({ ...LISTED, src }, null, isChecked).basis).toMatch(words);
+  [{}, /, filtered by the avalanche bulletin\. Not/],
+  [{ src: 'estimate' }, /, filtered by an estimate .+, not by a bulletin\. Not/],
+  [{ checkedBy: 'none' }, /, not checked against the avalanche bulletin\. Not/],
+  [{ isRaised: true }, /, not checked against the avalanche bulletin\. Not/],
+] as const)('tells against what a tour was checked: %o', (more, words) => {
+  expect(conditionsOf({ ...LISTED, ...more }, null).basis).toMatch(words);
 });
 
 test.each([
   ['', "Not on today's list", null],
   ['not listed', "Not on today's list", null],
-  ['near-duplicate of t-12', "Not on today's list", 't-12'],
+  ['near-duplicate of t-12', "Not on today's list: nearly the same as another tour", 't-12'],
   ['avalanche', "Not on today's list: avalanche", null],
 ])('tells why a tour is not listed: "%s"', (why, refusal, twin) => {
   expect(twinOf({ ...UNLISTED, why })).toBe(twin);
   const view = { refusal, score: null, avalanche: null, snow: '80 cm mean depth', basis: null };
-  expect(conditionsOf({ ...UNLISTED, why }, null, true)).toEqual(view);
+  expect(conditionsOf({ ...UNLISTED, why }, null)).toEqual(view);
 });
 
 test('tells the way up step by step, and what is known of each way down', () => {

@@ -10,7 +10,7 @@ import { detailsFile } from '../../tour/photos/route-details.ts';
 import { miniRoseSvg } from '../controls/mini-rose.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import { sourcesText } from '../core/texts.ts';
-import type { TourDayAnswer } from '../core/tour-day.ts';
+import { mayPropose, type TourDayAnswer } from '../core/tour-day.ts';
 import { hasTourText } from '../core/tour-kinds.ts';
 import type { TourToShow } from '../panel/finder-parts.ts';
 import type { ToldDanger } from '../panel/tour-dangers.ts';
@@ -24,8 +24,6 @@ export interface TourPageParts {
   /** All that the finder has loaded. */
   tours(): readonly FinderTour[];
   dayOf(tour: FinderTour): TourDayAnswer;
-  /** Whether the tours of its day were compared with the avalanche danger. */
-  isChecked(tour: FinderTour): boolean;
   /** The shown day, YYYY-MM-DD. */
   date(): string | null;
   /** How far away the tour's start is. */
@@ -119,7 +117,7 @@ export function createTourPage(host: HTMLElement, parts: TourPageParts): TourPag
   function listedTwin({ r }: FinderTour, record: TourDayAnswer): FinderTour | null {
     const id = record && twinOf(record);
     const twin = id ? parts.tours().find((each) => String(each.tid) === id && each.r === r) : null;
-    return twin && parts.dayOf(twin)?.listed ? twin : null;
+    return twin && mayPropose(parts.dayOf(twin)) ? twin : null;
   }
 
   function twinLink({ key, title }: FinderTour): HTMLElement {
@@ -230,19 +228,9 @@ export function createTourPage(host: HTMLElement, parts: TourPageParts): TourPag
     const record = date ? parts.dayOf(tour) : null;
     const place = [tour.sname, parts.travelWords(tour)].filter(Boolean).join(' · ');
     const all = waysTo(tour);
-    const isChecked = parts.isChecked(tour);
     const danger = date ? parts.dangerOf(tour) : null;
     const twin = listedTwin(tour, record);
-    const inputs = JSON.stringify([
-      tour.key,
-      date,
-      record,
-      isChecked,
-      danger,
-      place,
-      all.length,
-      twin?.key,
-    ]);
+    const inputs = JSON.stringify([tour.key, date, record, danger, place, all.length, twin?.key]);
     if (!isOther && inputs === drawn) return;
     drawn = inputs;
     host.replaceChildren(
@@ -254,7 +242,7 @@ export function createTourPage(host: HTMLElement, parts: TourPageParts): TourPag
         aspects(tour),
         h('div', 'actions', showButton, sections.routeLinks(tour)),
         sections.season(tour),
-        date && sections.conditions(date, record, isChecked, danger, twin && twinLink(twin)),
+        date && sections.conditions(date, record, danger, twin && twinLink(twin)),
         waysUp(tour, all),
         ways,
         told,

@@ -9,11 +9,12 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import type { RegionId } from '../../geo/regions.ts';
 import { loadTourPage } from '../../tour/pages/tour-page.ts';
 import { checkOf } from '../core/day-check.ts';
-import { avyBadge } from '../core/day-texts.ts';
+import { avyBadge, dangerText, refusalText } from '../core/day-texts.ts';
 import type { FinderPlace } from '../core/finder-filter.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import { type IndexedPlace, placeIndex } from '../core/place-index.ts';
 import { toursText } from '../core/texts.ts';
+import { mayPropose } from '../core/tour-day.ts';
 import type { DayIndex } from '../core/tour-days.ts';
 import { createTourList } from '../list/tour-list.ts';
 import { createTravel } from '../list/travel.ts';
@@ -144,11 +145,17 @@ function build(parts: FinderParts) {
   document.body.append(root);
 
   const travelWords = (tour: FinderTour) => travel.words(tour, me);
-  /** Tours that fail the avalanche check are hidden, listed with a warning, or listed as any other. */
+  /** Why the tour comes last; empty for one that may be proposed. */
+  function objectionTo(tour: FinderTour): string {
+    const day = tours.dayOf(tour);
+    if (!day || mayPropose(day)) return '';
+    if (day.listed) return dangerText(day);
+    const badge = state.avy === 'warn' ? avyBadge(day, parts.date()) : null;
+    return badge?.cls === 'bad' ? badge.text : refusalText(day, parts.date());
+  }
   function wordsOf(tour: FinderTour): string {
-    const badge = state.avy === 'warn' ? avyBadge(tours.dayOf(tour), parts.date()) : null;
     const ended = dangers.standingOf(tour).hasEnded && t('bulletin no longer valid');
-    return joined(travelWords(tour), badge?.cls === 'bad' && badge.text, ended);
+    return joined(travelWords(tour), objectionTo(tour), ended);
   }
   const list = createTourList(view.list, {
     wordsOf,
@@ -174,7 +181,6 @@ function build(parts: FinderParts) {
   const page = createTourPage(view.page, {
     tours: () => tours.loaded ?? [],
     dayOf: tours.dayOf,
-    isChecked: tours.isChecked,
     date: parts.date,
     travelWords,
     select: (key) => select(key, false),

@@ -19,17 +19,18 @@ const tours = parseTable({
 const listed: TourDayRecord = { score: 50, listed: true, why: '', src: 'bulletin', new3: 12 };
 const flagged: TourDayAnswer = { score: 0, listed: false, why: 'avalanche', src: 'bulletin' };
 
-interface Danger {
-  /** How the day was checked, and against which level the Festkogel. */
-  readonly status?: string;
-  readonly l?: number;
+/** Poorer than the others, and of unknown snow. */
+const bare: TourDayRecord = { ...listed, score: 10, new3: null };
+
+/** What the ranking has for the best tour, the Festkogel. */
+interface Danger extends Pick<TourDayRecord, 'l' | 'checkedBy'> {
   /** What the bulletin has for it now. */
   readonly level?: number;
 }
 
 function setUp(
   loadDay: () => Promise<unknown> = async () => {},
-  { status = '', l, level = 0 }: Danger = {},
+  { level = 0, ...ranked }: Danger = {},
 ) {
   const search = createTourSearch(
     {
@@ -46,13 +47,13 @@ function setUp(
         load: loadDay,
         snowDays: () => 3,
         has: () => true,
-        index: () => ({ avalanche: { status } }),
+        index: () => null,
         hasFailed: () => false,
         retry() {},
         on:
           () =>
           ({ tid }) =>
-            tid === 'steep' ? flagged : tid === 'bare' ? undefined : { ...listed, l },
+            tid === 'steep' ? flagged : tid === 'bare' ? bare : { ...listed, ...ranked },
       },
     },
     { load: async () => tours, isCut: false },
@@ -73,7 +74,7 @@ function setUp(
 
 test.each<[string, Partial<FinderFilterState>, object]>([
   ['', {}, { names: ['Festkogel', 'Nederkogel'], unsafe: 1, unknownSnow: 0 }],
-  ['', { avy: 'warn' }, { names: ['Festkogel', 'Granatenkogel', 'Nederkogel'], unsafe: 0 }],
+  ['', { avy: 'warn' }, { names: ['Festkogel', 'Nederkogel', 'Granatenkogel'], unsafe: 0 }],
   // Whose snow nobody knows is hidden, and counted.
   ['', { newSnow: 10 }, { names: ['Festkogel'], unsafe: 0, unknownSnow: 1 }],
   ['', { newSnow: 20, vert: [0, 1500] }, { names: [], unsafe: 0, unknownSnow: 0 }],
@@ -88,15 +89,19 @@ test.each<[string, Partial<FinderFilterState>, object]>([
 });
 
 test.each<[string, Danger, object]>([
-  ['nobody checked', { l: 4 }, { names: ['Nederkogel', 'Festkogel'], unchecked: 1, raised: 0 }],
+  [
+    'nobody checked',
+    { l: 4, checkedBy: 'none' },
+    { names: ['Nederkogel', 'Festkogel'], unchecked: 1, raised: 0 },
+  ],
   [
     'was checked against it',
-    { l: 4, level: 4, status: 'bulletins from 2 services' },
+    { l: 4, level: 4 },
     { names: ['Festkogel', 'Nederkogel'], unchecked: 0, raised: 0 },
   ],
   [
     'was checked before its bulletin was raised',
-    { l: 3, level: 4, status: 'bulletins from 2 services' },
+    { l: 3, level: 4 },
     { names: ['Nederkogel', 'Festkogel'], unchecked: 1, raised: 1 },
   ],
 ])('a tour of level 4 that %s', async (_, danger, expected) => {

@@ -1,12 +1,11 @@
 // Keeps the list of tours in step with the question, the place and the day. Only the newest question is answered.
 import type { LonLat } from '../../geo/lon-lat.ts';
-import { checkOf } from '../core/day-check.ts';
 import { atItsBest, filterGraph, lacksSnow } from '../core/filters.ts';
 import type { FinderFilter, Surroundings } from '../core/finder-filter.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import { groupGraph, type TourGroup } from '../core/groups.ts';
 import { sortGraph } from '../core/order.ts';
-import { isRaisedTo, lacksCheck, type TourDayAnswer, withLevel } from '../core/tour-day.ts';
+import { isRaisedTo, mayPropose, type TourDayAnswer, withLevel } from '../core/tour-day.ts';
 import type { FinderFilterState } from './filter-state.ts';
 import type { FinderParts } from './finder-parts.ts';
 import { middleOf, nextOutside, questionOf, type Search, scopeOf, searchOf } from './question.ts';
@@ -32,7 +31,7 @@ export interface Found {
   readonly unknownSnow: number;
   /** How many of the tours were checked against a lower danger than the bulletins have by now. */
   readonly raised: number;
-  /** How many come last, since nobody has checked them against a high danger. */
+  /** How many of the day's list come last all the same: nobody has checked them against a high danger. */
   readonly unchecked: number;
 }
 
@@ -54,8 +53,6 @@ export interface TourSearch {
   /** Whatever is under way is nobody's any more. */
   drop(): void;
   dayOf(tour: FinderTour): TourDayAnswer;
-  /** Whether the tours of its day were compared with the avalanche danger. */
-  isChecked(tour: FinderTour): boolean;
 }
 
 const NOTHING: Found = {
@@ -107,26 +104,19 @@ export function createTourSearch(
     };
   }
 
-  function isChecked({ graph }: Pick<FinderTour, 'graph'>): boolean {
-    const date = parts.date();
-    const ranking = graph && graphDay ? graphDay : day;
-    return date !== null && checkOf(ranking.index(date)) !== null;
-  }
-
-  /** Those that nobody has checked against their high danger come last, whatever the order. */
-  function byCheck(tours: readonly FinderTour[], recordOf: (tour: FinderTour) => TourDayAnswer) {
-    const [ofGraph, ofOthers] = [true, false].map((graph) => isChecked({ graph }));
-    const checked: FinderTour[] = [];
-    const unchecked: FinderTour[] = [];
+  function countUnchecked(
+    tours: readonly FinderTour[],
+    recordOf: (tour: FinderTour) => TourDayAnswer,
+  ): Pick<Found, 'raised' | 'unchecked'> {
     let raised = 0;
+    let unchecked = 0;
     for (const tour of tours) {
       const record = recordOf(tour);
       const level = levelOf(tour);
       if (isRaisedTo(level, record)) raised++;
-      const isLast = lacksCheck(level, record, tour.graph ? ofGraph! : ofOthers!);
-      (isLast ? unchecked : checked).push(tour);
+      if (record?.listed && !mayPropose(record, level)) unchecked++;
     }
-    return { tours: [...checked, ...unchecked], unchecked: unchecked.length, raised };
+    return { raised, unchecked };
   }
 
   function inScope(tours: readonly FinderTour[], asked: FinderFilter): Scoped {
@@ -160,8 +150,6 @@ export function createTourSearch(
       return found;
     },
     dayOf: (tour) => withLevel(recordReader()(tour), levelOf(tour)),
-
-    isChecked,
 
     drop: () => {
       turn++;
@@ -205,13 +193,13 @@ export function createTourSearch(
         state.avy === 'pass' ? filterGraph(flagged, { ...question, avy: 'all' }, dayOf, today) : [];
       const atBest = filterGraph(untold, question, (tour) => atItsBest(dayOf(tour)), today);
       const from: LonLat | null = me ?? (view && [view.lon, view.lat]);
-      const sorted = sortGraph(passing, state.sort, {
+      const tours = sortGraph(passing, state.sort, {
         day: dayOf,
+        level: levelOf,
         from,
         travel: minutesTo,
         rose: state.rose,
       });
-      const { tours, ...counts } = byCheck(sorted, dayOf);
       const { seen } = scope;
       const isEmpty = !tours.length && !search.text;
       const beyond =
@@ -227,7 +215,7 @@ export function createTourSearch(
         groups: groupGraph(tours, state.group),
         unsafe: unsafe.length,
         unknownSnow: atBest.length,
-        ...counts,
+        ...countUnchecked(tours, dayOf),
       };
       return true;
     },

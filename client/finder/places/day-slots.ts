@@ -26,7 +26,7 @@ export function slotsHTML(record: TourDayAnswer, date: string | null): HTMLEleme
 }
 
 export function waySnowHTML(record: TourDayAnswer, date: string | null): HTMLElement {
-  const words = waySnow(record);
+  const words = waySnow(record, date);
   return h(
     'span',
     'tg-way',

@@ -6,9 +6,8 @@ import { labelled, number, t } from '../../core/language/i18n.ts';
 import { fmtH } from '../../route/line/line-format.ts';
 import { recordWords } from '../../tour/pages/record-words.ts';
 import type { DayTable } from '../core/day-records.ts';
-import { toldScore } from '../core/day-texts.ts';
 import { sourcesText, toursText, wayText } from '../core/texts.ts';
-import type { TourDayAnswer, TourDayRecord } from '../core/tour-day.ts';
+import { mayPropose, type TourDayAnswer, type TourDayRecord } from '../core/tour-day.ts';
 import { slotsHTML, waySnowHTML } from './day-slots.ts';
 import { kindLabel } from './place-kind.ts';
 import type {
@@ -41,9 +40,9 @@ export interface PageDay {
 
 const recordOf = ({ id }: TourReference, { table }: PageDay): TourDayAnswer => table?.get(id);
 
-/** Those without a score come last. */
+/** Those that nobody may propose come last. */
 export const scoreOf = (record: TourDayRecord | null): number =>
-  (record && toldScore(record)) ?? Number.NEGATIVE_INFINITY;
+  record && mayPropose(record) ? record.score : Number.NEGATIVE_INFINITY;
 
 /** Of a row of tours, what the best one of them has; null when the day knows none. */
 export function bestRecord(

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { dayTable } from '../core/day-records.ts';
 import type { GraphTourRow } from '../places/graph-rows.ts';
-import { followView, nearShared, nearTours } from './nearby.ts';
+import { followView, nearShared, nearTours, proposedTours } from './nearby.ts';
 
 const HERE: LonLat = [11, 47];
 /** So many kilometres to the north. */
@@ -12,37 +12,42 @@ const tour = (id: string, km: number) => {
   return { id, name: id, lon, lat } as GraphTourRow;
 };
 
-test('suggests what is near and not taken off the list for its danger, with the day’s score', () => {
+test('of the tours near by, those on the day’s list are suggested, with their scores', () => {
   const day = dayTable(
     {
-      fields: ['st', 'score', 'avy_lvl'],
+      fields: ['st', 'score', 'avy_lvl', 'avy_src'],
       tours: {
-        scored: ['listed', 60, 3],
-        high: ['listed', 90, 4],
-        dangerous: ['avalanche'],
-        twin: ['near-duplicate'],
+        scored: ['listed', 60, 3, 'bulletin'],
+        unscored: ['listed', null, 2, 'bulletin'],
+        unchecked: ['listed', 90, 4, 'none'],
+        dangerous: ['avalanche', null, 3, 'bulletin'],
+        bare: ['too little snow', null, 1, 'bulletin'],
+        far: ['listed', 99, 1, 'bulletin'],
       },
     },
     null,
   );
-  const unlisted = tour('unlisted', 3);
-  const tours = [
-    tour('scored', 29.9),
-    tour('high', 4),
-    tour('dangerous', 1),
-    tour('twin', 2),
-    tour('far', 30.1),
-  ];
-  const near = (isChecked: boolean) =>
-    nearTours([...tours, unlisted], day, HERE, isChecked).map(({ id, score }) => [id, score]);
-  expect(near(true)).toEqual([
+  const near = nearTours(
+    [
+      tour('scored', 29.9),
+      tour('unscored', 4),
+      tour('unchecked', 4),
+      tour('dangerous', 1),
+      tour('bare', 2),
+      tour('unknown', 3),
+      tour('far', 30.1),
+    ],
+    HERE,
+  );
+  expect(near).toHaveLength(6);
+  expect(proposedTours(near, day).map(({ id, score }) => [id, score])).toEqual([
     ['scored', 60],
-    ['high', 90],
-    ['twin', null],
+    ['unscored', null],
   ]);
-  // Nobody has checked it against such danger: it leads nothing.
-  expect(near(false)).toContainEqual(['high', null]);
-  expect(nearTours([unlisted], day, HERE, true)).toHaveLength(1);
+  expect(proposedTours(near, null)).toEqual([]);
+});
+
+test('shared tours near by, those that lie nowhere last', () => {
   const shared = [null, north(9), north(2), north(31)].map((at, i) => ({
     name: `${i}`,
     slug: `${i}`,

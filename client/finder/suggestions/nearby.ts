@@ -4,7 +4,7 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import type { DayTable } from '../core/day-records.ts';
 import { toldScore } from '../core/day-texts.ts';
 import { nearestFirst, type SharedTour, type SharedTourNear } from '../core/shared-tours.ts';
-import { lacksCheck, type TourDayRecord } from '../core/tour-day.ts';
+import { mayPropose, type TourDayRecord } from '../core/tour-day.ts';
 import type { GraphTourRow } from '../places/graph-rows.ts';
 
 export const RADIUS_KM = 30;
@@ -12,34 +12,24 @@ const MOVED_KM = 3;
 
 const kmBetween = ([lon, lat]: LonLat, to: LonLat) => greatCircleM(lon, lat, ...to) / 1000;
 
-export interface NearTour extends GraphTourRow {
-  /** The day's; null for a tour that nobody scored, or in high danger that nobody has checked it against. */
+export const nearTours = (tours: readonly GraphTourRow[], at: LonLat): readonly GraphTourRow[] =>
+  tours.filter(({ lon, lat }) => kmBetween(at, [lon, lat]) <= RADIUS_KM);
+
+export interface ProposedTour extends GraphTourRow {
+  /** Null for a tour that nobody scored. */
   readonly score: number | null;
-  /** Null for a tour that the day doesn't know. */
-  readonly day: TourDayRecord | null;
+  readonly day: TourDayRecord;
 }
 
-/**
- * Without those that the check against the avalanche bulletin took off the day's list. A list of the others alone does
- * not tell why one is missing: those that the day says nothing of stand in only where it says nothing of any.
- */
-export function nearTours(
+/** Of some tours, those that may be proposed for a day. */
+export const proposedTours = (
   tours: readonly GraphTourRow[],
   day: DayTable | null,
-  at: LonLat,
-  /** The day's tours were compared with the avalanche danger. */
-  isChecked: boolean,
-): NearTour[] {
-  const near = tours.flatMap((tour) => {
-    const isNear = kmBetween(at, [tour.lon, tour.lat]) <= RADIUS_KM;
-    const record = day?.get(tour.id) ?? null;
-    if (!isNear || record?.why === 'avalanche') return [];
-    const score = record && !lacksCheck(0, record, isChecked) ? toldScore(record) : null;
-    return [{ score, day: record, ...tour }];
+): ProposedTour[] =>
+  tours.flatMap((tour) => {
+    const record = day?.get(tour.id);
+    return record && mayPropose(record) ? [{ ...tour, score: toldScore(record), day: record }] : [];
   });
-  const told = near.filter(({ id }) => day?.has(id));
-  return told.length ? told : near;
-}
 
 /** The nearest first. Those that lie nowhere come last. */
 export const nearShared = (tours: readonly SharedTour[], at: LonLat): SharedTourNear[] =>

@@ -8,6 +8,7 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import type { WikiInfo } from '../../places/card/wiki-text.ts';
 import { dayText } from '../../weather/clock/clock-text.ts';
 import type { DayTable } from '../core/day-records.ts';
+import { dangerText, levelText } from '../core/day-texts.ts';
 import type { SharedTour } from '../core/shared-tours.ts';
 import type { GraphRows } from '../places/graph-rows.ts';
 import {
@@ -21,9 +22,10 @@ import {
 } from '../places/suggestion-groups.ts';
 import {
   followView,
-  type NearTour,
   nearShared,
   nearTours,
+  type ProposedTour,
+  proposedTours,
   RADIUS_KM,
   type SuggestedView,
 } from './nearby.ts';
@@ -56,8 +58,8 @@ export interface SuggestedToursHost {
   more(): void;
   onClose(): void;
   openPublishedTour(slug: string): void;
-  openPlace(group: SuggestionGroup<NearTour>, place: GroupPlace): void;
-  openTour(tour: NearTour): void;
+  openPlace(group: SuggestionGroup<ProposedTour>, place: GroupPlace): void;
+  openTour(tour: ProposedTour): void;
 }
 
 export interface SuggestedToursPanel {
@@ -71,6 +73,17 @@ export interface SuggestedToursPanel {
 }
 
 const HOLD_MS = 20_000;
+
+/** Why no tour is suggested. */
+function noneText(areSomeNear: boolean, areToursPartial: boolean): string {
+  const n = RADIUS_KM;
+  if (areSomeNear) {
+    return t('No tour within {n} km of the view can be suggested for this day.', { n });
+  }
+  return areToursPartial
+    ? t('The tours could not be read right now.')
+    : t('No tour within {n} km of the view.', { n });
+}
 
 export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPanel {
   const { panel, clock } = host;
@@ -114,7 +127,7 @@ export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPa
     close.ariaLabel = t('close');
     close.append(h('i', 'i i-close'));
     const all = button('btn sg-all', t('All tours'), () => panel.classList.remove('picked'));
-    const head = h('div', 'sg-head', h('h2', '', t('Conditions look best on')), all, close);
+    const head = h('div', 'sg-head', h('h2', '', t('Suggested tours')), all, close);
     const list = h('div', 'sg-list', message(line), ...blocks);
     list.append(button('btn sg-more', t('Find more tours…'), host.more));
     panel.classList.remove('picked');
@@ -123,7 +136,7 @@ export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPa
 
   async function addPicture(
     block: HTMLElement,
-    group: SuggestionGroup<NearTour>,
+    group: SuggestionGroup<ProposedTour>,
     places: GroupPlaces,
   ): Promise<void> {
     const picture = groupPicture(group, places);
@@ -152,29 +165,31 @@ export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPa
     const { rows, day = null, valleys = [], isDayPartial = true, isChecked = false } = source ?? {};
     const areToursPartial = source?.isPartial ?? true;
     isPartial = areToursPartial || isDayPartial;
-    const near = nearTours(rows?.tourRows ?? [], day, at, isChecked);
-    const danger = JSON.stringify(near.map(({ id, day: record }) => [id, record?.l]));
+    const near = nearTours(rows?.tourRows ?? [], at);
+    const proposed = proposedTours(near, day);
+    const danger = JSON.stringify(proposed.map(({ id, day: record }) => [id, record.l]));
     if (isRenewal && danger === told) return;
     told = danger;
-    const { tours, places } = attachValleys(near, rows?.places ?? new Map(), valleys);
+    const { tours, places } = attachValleys(proposed, rows?.places ?? new Map(), valleys);
     const groups = groupSuggestions(tours, places);
     const acts = actsOf(places);
-    const blocks = groups.map((group) => groupBlock(group, acts));
+    const isUnchecked = day !== null && !isDayPartial && !isChecked;
+    // Of a whole day without a check, the line above the list says so.
+    const dangerOf = isUnchecked ? levelText : dangerText;
+    const blocks = groups.map((group) => groupBlock(group, acts, dangerOf));
     const about = [
       dayText(date),
       t('within {n} km of the view', { n: RADIUS_KM }),
       ...(isDayPartial ? [t('not all conditions of this day could be read')] : []),
       ...(day || isDayPartial ? [] : [t('no tour ranking for this day')]),
-      ...(day && !isDayPartial && !isChecked ? [t('no avalanche check for this day')] : []),
-      t('Tours are grouped by the place they start from'),
+      ...(isUnchecked ? [t('no avalanche check for this day')] : []),
+      ...(blocks.length ? [t('Tours are grouped by the place they start from')] : []),
     ];
-    const none = areToursPartial
-      ? t('The tours could not be read right now.')
-      : t('No tour within {n} km of the view.', { n: RADIUS_KM });
     show(
       about.join(' · '),
+      ...(blocks.length ? blocks : [message(noneText(near.length > 0, areToursPartial))]),
+      // Nobody has compared them with the day.
       ...sharedBlock(nearShared(shared, at), acts),
-      ...(blocks.length ? blocks : [message(none)]),
     );
     for (const [i, group] of groups.entries()) void addPicture(blocks[i], group, places);
   }

@@ -1,20 +1,20 @@
-// The elements of the suggested tours: those that people have shared, then groups by where one sets out.
+// The elements of the suggested tours: groups by where one sets out, and those that people have shared.
 import { h } from '../../core/dom.ts';
 import { joined } from '../../core/joined.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { kindMark } from '../../places/labels/kind-signs.ts';
-import { dangerText } from '../core/day-texts.ts';
 import type { SharedTourNear } from '../core/shared-tours.ts';
 import { toursText } from '../core/texts.ts';
+import type { TourDayRecord } from '../core/tour-day.ts';
 import { fewFirst } from '../list/few-first.ts';
 import { groupHeading, type SuggestionGroup } from '../places/suggestion-groups.ts';
-import type { NearTour } from './nearby.ts';
+import type { ProposedTour } from './nearby.ts';
 
 /** What a press on a row opens. */
 export interface SuggestionActs {
   readonly openShared: (slug: string) => void;
-  readonly openGroup: (group: SuggestionGroup<NearTour>) => void;
-  readonly openTour: (tour: NearTour) => void;
+  readonly openGroup: (group: SuggestionGroup<ProposedTour>) => void;
+  readonly openTour: (tour: ProposedTour) => void;
 }
 
 /** Nobody has told where the reader is. */
@@ -46,17 +46,18 @@ export function sharedBlock(
   return [h('section', 'sg-group', h('h3', 'sr-div', t('Published tours')), ...rows)];
 }
 
-const aboutTour = ({ len, asc, score, day }: NearTour) =>
+const aboutTour = ({ len, asc, score }: ProposedTour, danger: string) =>
   joined(
     len > 0 && `${number(Math.round(len / 100) / 10)} km`,
     asc > 0 && t('{m} m up', { m: number(Math.round(asc)) }),
     score !== null && `${t('score')} ${number(Math.round(score))}`,
-    day && dangerText(day),
+    danger,
   );
 
 export function groupBlock(
-  group: SuggestionGroup<NearTour>,
+  group: SuggestionGroup<ProposedTour>,
   { openGroup, openTour }: SuggestionActs,
+  dangerOf: (day: TourDayRecord) => string,
 ): HTMLElement {
   const { count, shown, kind, placeId } = group;
   const { pattern, name } = groupHeading(group);
@@ -67,7 +68,9 @@ export function groupBlock(
     ? row(`sg-place k-${kind}`, heading, line, () => openGroup(group), kindMark(kind))
     : h('div', 'sr sg-place', h('i'), h('span', 'n', heading), h('span', 'm', line));
   const tours = shown.map((tour) =>
-    row('k-tour', tour.name || t('Unnamed tour'), aboutTour(tour), () => openTour(tour)),
+    row('k-tour', tour.name || t('Unnamed tour'), aboutTour(tour, dangerOf(tour.day)), () =>
+      openTour(tour),
+    ),
   );
   return h('section', 'sg-group', head, ...tours);
 }

@@ -15,23 +15,11 @@ export const dayWords: Rows = {
     '{day}: {n} punti',
     '{day}: {n} puntos',
   ],
-  '{day}: not listed ({why})': [
-    '{day}: nicht auf der Liste ({why})',
-    '{day} : hors liste ({why})',
-    '{day}: non in elenco ({why})',
-    '{day}: fuera de la lista ({why})',
-  ],
   "Not on the day's list": [
     'Nicht auf der Liste des Tages',
     'Pas dans la liste de ce jour',
     'Non nell’elenco del giorno',
     'No está en la lista del día',
-  ],
-  "not on the day's list": [
-    'nicht auf der Liste des Tages',
-    'absente de la liste de ce jour',
-    'non nell’elenco del giorno',
-    'no está en la lista del día',
   ],
   "filtered: steep slopes in the day's avalanche problem zones": [
     'ausgefiltert: Steilhänge in den Lawinenproblemzonen des Tages',

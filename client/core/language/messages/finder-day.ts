@@ -42,26 +42,24 @@ export const finderDay: Rows = {
     'Oggi: {n} punti',
     'Hoy: {n} puntos',
   ],
-  'Today: not listed ({why})': [
-    'Heute: nicht auf der Liste ({why})',
-    'Aujourd’hui : hors liste ({why})',
-    'Oggi: non in elenco ({why})',
-    'Hoy: fuera de la lista ({why})',
-  ],
   'too little snow': ['zu wenig Schnee', 'trop peu de neige', 'troppo poca neve', 'muy poca nieve'],
+  'nearly the same as another tour': [
+    'fast gleich wie eine andere Tour',
+    'presque identique à une autre rando',
+    'quasi uguale a un’altra gita',
+    'casi igual que otra ruta',
+  ],
+  'tour not checked': [
+    'Tour nicht geprüft',
+    'rando non vérifiée',
+    'gita non verificata',
+    'ruta sin comprobar',
+  ],
   'Its twin {name} is listed': [
     'Auf der Liste steht ihr Zwilling {name}',
     'Sa jumelle {name} y figure',
     'È in elenco la sua gemella {name}',
     'Su gemela {name} sí está en la lista',
-  ],
-  'no forecast': ['keine Vorhersage', 'pas de prévision', 'nessuna previsione', 'sin previsión'],
-  'not listed': ['nicht gelistet', 'non listée', 'non elencata', 'no incluida'],
-  "not on today's list": [
-    'nicht auf der heutigen Liste',
-    'absente de la liste du jour',
-    'non nell’elenco di oggi',
-    'no está en la lista de hoy',
   ],
   'Access point': ['Ausgangspunkt', 'Point d’accès', 'Punto di accesso', 'Punto de acceso'],
   'Tours through no hut': [

@@ -2,12 +2,6 @@
 import type { Rows } from './row.ts';
 
 export const suggestions: Rows = {
-  'Conditions look best on': [
-    'Die besten Bedingungen haben',
-    'Les meilleures conditions',
-    'Le condizioni migliori',
-    'Las mejores condiciones',
-  ],
   '{km} km from the view': [
     '{km} km von der Bildmitte',
     'à {km} km du centre de la vue',
@@ -31,6 +25,12 @@ export const suggestions: Rows = {
     'Chargement du classement ...',
     'Carico la classifica ...',
     'Cargando la clasificación ...',
+  ],
+  'No tour within {n} km of the view can be suggested for this day.': [
+    'Im Umkreis von {n} km der Ansicht gibt es für diesen Tag keinen Tourentipp.',
+    'Aucune rando à suggérer pour ce jour à moins de {n} km de la vue.',
+    'Nessuna gita da consigliare per questo giorno entro {n} km dalla vista.',
+    'No hay rutas que sugerir para este día a menos de {n} km de la vista.',
   ],
   'The tours could not be read right now.': [
     'Die Touren konnten gerade nicht gelesen werden.',

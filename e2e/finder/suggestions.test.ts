@@ -1,0 +1,37 @@
+import { expect, test } from '../harness.ts';
+import type { Day } from './suggestions.page.ts';
+
+const CHECKED = { isChecked: true, isDayPartial: false };
+const UNCHECKED = { isChecked: false, isDayPartial: false };
+const NONE = ['No tour within 30 km of the view can be suggested for this day.'];
+const SHARED = ['Shared', 'Published tour'];
+const START = 'From an unnamed start';
+
+const DAYS: readonly (readonly [day: Day, about: string, lines: readonly string[]])[] = [
+  [
+    { ...CHECKED, states: ['listed', 'avalanche', 'listed'] },
+    'within 30 km',
+    [START, '2 tours', 'Tour c', 'score 52 · avalanche 3', 'Tour a', 'score 50 · avalanche 3'],
+  ],
+  [{ ...CHECKED, states: ['avalanche', 'too little snow', 'avalanche'] }, 'within 30 km', NONE],
+  [{ ...UNCHECKED, states: null }, 'no tour ranking for this day', NONE],
+  [
+    { ...UNCHECKED, isDayPartial: true, states: null },
+    'not all conditions of this day could be read',
+    NONE,
+  ],
+  [
+    { ...UNCHECKED, states: ['listed', 'too little snow', 'too little snow'] },
+    'no avalanche check for this day',
+    [START, '1 tour', 'Tour a', 'score 50 · avalanche 3'],
+  ],
+];
+
+test('no tour is suggested for want of better ones', async ({ lab }) => {
+  const { suggested } = lab.load<typeof import('./suggestions.page.ts')>(
+    'e2e/finder/suggestions.page.ts',
+  );
+  for (const [day, about, lines] of DAYS) {
+    expect(await suggested(day)).toEqual([expect.stringContaining(about), ...lines, ...SHARED]);
+  }
+});
