@@ -4,7 +4,6 @@
 import { expect, test } from 'vitest';
 import { randomFrom } from '../../core/fake-runtime.ts';
 import { statusError } from '../../core/net/fetches.ts';
-import { checkOf } from '../../finder/core/day-check.ts';
 import { createTourDay } from '../../finder/core/day-loader.ts';
 import { dangerText, daySlots } from '../../finder/core/day-texts.ts';
 import { parseTable } from '../../finder/core/tables.ts';
@@ -12,7 +11,7 @@ import { createTourDangers } from '../../finder/panel/tour-dangers.ts';
 import { createTourSearch } from '../../finder/panel/tour-search.ts';
 import { createPlaceData } from '../../finder/places/place-data.ts';
 import { cellsOf } from '../../finder/rows/cells.ts';
-import { nearTours } from '../../finder/suggestions/nearby.ts';
+import { proposedTours } from '../../finder/suggestions/nearby.ts';
 import { tourDanger } from '../../tour/danger/tour-danger.ts';
 import { type Dice, diceOf } from '../avalanche/any-bulletin.ts';
 import { regionCardModel } from '../avalanche/bulletin-card.ts';
@@ -100,7 +99,7 @@ function levelIn(text: string): ToldLevel {
   return { level: Number(level), isOfficial: source !== 'estimate' };
 }
 
-/** What lists tell of the tours, one by one, and which of them are suggested with which score. */
+/** What lists tell of the tours, one by one, and which of them are suggested. */
 async function inLists(
   tours: readonly Tour[],
   isChecked: boolean,
@@ -143,11 +142,7 @@ async function inLists(
   });
   // The search has a table of its own.
   const rows = await data.loadGraphRows('tirol');
-  const day = data.dayNow('tirol', DAY);
-  const wasChecked = checkOf(data.dayIndex(DAY)) !== null;
-  const suggested = REGIONS.flatMap((region) =>
-    nearTours(rows?.tourRows ?? [], day, [LON[region], LAT], wasChecked),
-  );
+  const suggested = proposedTours(rows?.tourRows ?? [], data.dayNow('tirol', DAY));
   return tours.map(({ id }, i) => {
     const slots = daySlots(data.dayRecord('tirol', DAY, id), DAY);
     const near = suggested.find((tour) => tour.id === id);
@@ -155,10 +150,9 @@ async function inLists(
       levels: [
         ...inFinder[i],
         levelIn(slots.map(({ value }) => value).join(' ')),
-        ...(near?.day ? [levelIn(dangerText(near.day))] : []),
+        ...(near ? [levelIn(dangerText(near.day))] : []),
       ],
       isSuggested: near !== undefined,
-      score: near?.score ?? null,
     };
   });
 }
@@ -171,7 +165,7 @@ async function checkLists(day: AnyDay, dice: Dice, danger: Danger, what: string)
   const isChecked = dice.chance(0.7);
   const told = await inLists(tours, isChecked, danger);
   tours.forEach((tour, i) => {
-    const { levels, isSuggested, score } = told[i];
+    const { levels, isSuggested } = told[i];
     const { ends, ranked, src, status } = tour;
     const of = `${JSON.stringify({ tour, isChecked })} ${what}`;
     const now = most(day, ends);
@@ -180,9 +174,9 @@ async function checkLists(day: AnyDay, dice: Dice, danger: Danger, what: string)
       expect(level, `too low: ${of}`).toBeGreaterThanOrEqual(now);
       if (isOfficial) expect(level, `no service says so: ${of}`).toBeLessThanOrEqual(official);
     }
-    if (isSuggested) expect(status, `suggested: ${of}`).toBe('listed');
     const isUnchecked = now >= HIGH && !(isChecked && ranked >= now);
-    if (isUnchecked) expect(score, `praised: ${of}`).toBeNull();
+    if (status !== 'listed') expect(isSuggested, `suggested though rejected: ${of}`).toBe(false);
+    if (isUnchecked) expect(isSuggested, `suggested though unchecked: ${of}`).toBe(false);
   });
 }
 
