@@ -39,6 +39,20 @@ test('a recorded track is cut where it turns from climb to descent, and names wh
   expect(doc.velmora).toMatchObject({ title: 'Sunday', titleAuto: false });
 });
 
+test('a track over all the Alps is refused before its ground is asked for', async () => {
+  const rows = Array.from({ length: 20 }, (_, row): LonLat[] => {
+    const [west, east]: LonLat[] = [6, 16].map((lon) => [lon, 47.5 - row / 10]);
+    return row % 2 ? [east, west] : [west, east];
+  });
+  const ensure = () => Promise.reject(new Error('more ground than a device can hold'));
+  const terrain = { ensure, heightAt: () => Number.NaN };
+  const reading = readTourFile(new File([gpxOf(rows.flat())], 'wide.gpx'), {
+    host: places,
+    terrain,
+  });
+  await expect(reading).rejects.toThrow('could not read that file');
+});
+
 test('what the page has written as GPX comes back leg by leg', async () => {
   const tour = newRoute({ title: 'Own' });
   const ref = { src: 'gpx', kind: 'lift', name: 'Karbahn' } as const;
