@@ -104,7 +104,7 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
       depthText: parts.depthLabel(topM),
       stationsDay: S.showStations && !S.stationsError ? (S.stationsDay?.date ?? null) : null,
       modelNote: parts.modelNote(),
-      foreignHost: S.layer === 'off' ? groundHost : parts.snowHost(),
+      foreignHost: (S.layer !== 'off' && parts.snowHost()) || groundHost,
       landcover: S.lcIx ? (S.lcIx.attribution ?? '') : S.lcIx,
       hasLandcoverFailed: S.ts?.landCover.hasFailed ?? false,
       terrainM: terrainM(),
