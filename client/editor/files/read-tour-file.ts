@@ -80,6 +80,16 @@ export function readDocument(text: string): TourDocument {
   }
 }
 
+/**
+ * Somebody has shared it here. Who has mapped a tour is for the map alone to tell: a phone that keeps the tour would
+ * believe this one.
+ */
+export function readSharedTour(text: string): TourDocument {
+  const doc = readDocument(text);
+  delete doc.velmora.mapped;
+  return doc;
+}
+
 function endOf(doc: TourDocument): { readonly node: string; readonly at: LonLat } | null {
   const last = legs(doc, 'main').at(-1);
   const at = last?.geometry.coordinates.at(-1);

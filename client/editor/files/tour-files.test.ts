@@ -12,7 +12,7 @@ import { serialize } from '../../route/document/text.ts';
 import { validate } from '../../route/document/validate.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import type { RouteOnMap } from '../rooms.ts';
-import { readTourFile } from './read-tour-file.ts';
+import { readSharedTour, readTourFile } from './read-tour-file.ts';
 import { createTourFiles } from './tour-files.ts';
 
 // The page reads GPX itself where no worker can start, and says so.
@@ -67,6 +67,12 @@ test('what the page has written as GPX comes back leg by leg', async () => {
     ['boot', undefined],
   ]);
   expect(validate(doc)).toEqual([]);
+});
+
+test('a tour that somebody has shared passes for none that a club has mapped', () => {
+  const tour = newRoute({ title: 'Nice' });
+  tour.velmora.mapped = { traverse: false, difficulty: '', credit: [{ text: 'Alpine club' }] };
+  expect(serialize(readSharedTour(serialize(tour)))).not.toContain('Alpine club');
 });
 
 test('a file that holds no tour leaves the present one untouched, and says why', async () => {
