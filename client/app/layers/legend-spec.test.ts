@@ -73,14 +73,12 @@ test('slopes of coarse ground are told to lack their short steps', () => {
   ]);
 });
 
-test('ground of a foreign host is told with each cover, once, and without any', () => {
-  const shown = (terrain: 'slope' | 'avalanche' | 'off') => {
+test('ground of a foreign host is told with each cover, once', () => {
+  const shown = (terrain: 'slope' | 'avalanche') => {
     const avalanche = { ...facts.avalanche, warnings: ['Unofficial data from a.example'] };
     const asked = { ...facts, layer: 'off', terrain, avalanche, foreignHost: 'a.example' } as const;
     return legendSpec(asked)?.tags;
   };
   expect(shown('slope')).toEqual([['Unofficial data from a.example', 'warn']]);
   expect(shown('avalanche')).toEqual(shown('slope'));
-  expect(shown('off')).toEqual(shown('slope'));
-  expect(legendSpec({ ...facts, layer: 'off' })).toBeNull();
 });

@@ -52,7 +52,7 @@ export interface LegendFacts {
   readonly stationsDay: string | null;
   /** Ends the note; "" for nothing to say. */
   readonly modelNote: string;
-  /** Whose snow it is, or else whose ground, where that is not the site's; else "". */
+  /** Whose snow it is, or else whose ground, and under a cover that alone, where it is not the site's; else "". */
   readonly foreignHost: string;
   /** Credit of the land cover; false for none published, null while nobody knows. */
   readonly landcover: string | false | null;
@@ -251,20 +251,16 @@ const COVERS: Readonly<Record<CoverId, (facts: LegendFacts) => LegendSpec>> = {
   }),
 };
 
-/** Null with no layer on: the legend slides away, unless the ground itself is not the site's. */
+/** Null with no layer on: the legend slides away. */
 export function legendSpec(facts: LegendFacts): LegendSpec | null {
-  const { layer, terrain, foreignHost } = facts;
-  if (layer !== 'off') return SNOW[layer].legend(facts);
-  if (terrain === 'off' && !foreignHost) return null;
-  return ofGround(
-    terrain === 'off' ? { title: t('Terrain') } : COVERS[terrain](facts),
-    foreignHost,
-  );
+  if (facts.layer !== 'off') return SNOW[facts.layer].legend(facts);
+  return facts.terrain === 'off' ? null : coverSpec(facts, facts.terrain);
 }
 
 /** Steepness and all that rests on it can be made up as well as a bulletin. */
-function ofGround(spec: LegendSpec, foreignHost: string): LegendSpec {
-  const note = foreignNote(foreignHost);
+function coverSpec(facts: LegendFacts, terrain: CoverId): LegendSpec {
+  const spec = COVERS[terrain](facts);
+  const note = foreignNote(facts.foreignHost);
   const tags = spec.tags ?? [];
   if (!note || tags.some(([text]) => text === note)) return spec;
   return { ...spec, tags: [...tags, [note, 'warn']] };
