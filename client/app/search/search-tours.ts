@@ -5,7 +5,7 @@ import { t } from '../../core/language/i18n.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
 import { addressOf } from '../../core/published.ts';
 import { yieldTick } from '../../core/yield-tick.ts';
-import { tourgraphRegion } from '../../extras/graph/graph-files.ts';
+import { namedNetworks, tourgraphRegion } from '../../extras/graph/graph-files.ts';
 import { dayLine } from '../../finder/core/day-texts.ts';
 import { rangeLetter } from '../../finder/core/range-letter.ts';
 import { slotsHTML } from '../../finder/places/day-slots.ts';
@@ -19,11 +19,8 @@ import { beyondNetworks, olderTourRows } from './older-tours.ts';
 
 /** The networks of a range. An address that names several has them all searched as parts of the Alps. */
 function foldersOf(range: RegionId, query: URLSearchParams): readonly string[] {
-  const named = query
-    .get('tgregions')
-    ?.split(',')
-    .map((name) => name.trim());
-  if (named && range === 'alps') return named.filter(Boolean);
+  const named = namedNetworks(query)?.filter(Boolean) ?? [];
+  if (named.length && range === 'alps') return named;
   return [tourgraphRegion(range, new URLSearchParams()) ?? []].flat();
 }
 
