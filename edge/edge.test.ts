@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { setImmediate } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import { publishTour } from '../client/app/tours/publish-tour.ts';
@@ -269,6 +270,24 @@ test('only who published a tour replaces it', async () => {
   }
   expect(objects.get('tour/serles.tour')).toBe(stored);
   expect([...objects].join()).not.toContain(first.secret);
+});
+
+test('a tour all of whose slugs somebody has taken on purpose is refused', async () => {
+  const { bucket, publish } = site({});
+  const secret = crypto.randomUUID();
+  const digest = createHash('sha256').update(secret).digest('hex');
+  for (let letters = 0; letters <= digest.length; letters += 8) {
+    const slug = ['x', digest.slice(0, letters)].filter(Boolean).join('-');
+    expect(await publish({ slug, tour: tour('a', 'Taken') })).toMatchObject({ slug });
+  }
+  const { get } = bucket;
+  let reads = 0;
+  bucket.get = async (key) => {
+    if (++reads > 100) throw new Error('it would read for ever');
+    return get(key);
+  };
+  const publishing = publish({ slug: 'x', secret, tour: tour('b', 'Serles') });
+  await expect(publishing).rejects.toThrow('no slug is free');
 });
 
 test.each([

@@ -173,6 +173,8 @@ async function storeTour(bucket: Bucket, { slug: wished, document, digest }: Pub
       : !stored || mayReplace(document, parseRecord(await stored.text()));
     if (!isOwn) {
       letters += 8;
+      // Only somebody who knew the secret can have taken them all.
+      if (letters > digest.length) throw new Error('no slug is free');
       slug = freeSlug(wished, digest.slice(0, letters));
     } else if (await replace(bucket, tourKey(slug), stored, text, { [DIGEST]: digest })) {
       return slug;

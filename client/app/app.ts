@@ -131,7 +131,7 @@ function createSunRing(ctx: ShellContext, days: DatePill, onTip: () => void) {
 }
 
 /** Data layers, and what tells of them. */
-function createLayers(ctx: ShellContext, notes: Pick<LayerLookParts, 'modelNote' | 'snowHost'>) {
+function createLayers(ctx: ShellContext, notes: Pick<LayerLookParts, 'modelNote' | 'dataHost'>) {
   const look = createLayerLook(ctx, { ...notes, ramp: createRamps(), depthLabel });
   const buttons = createLayerButtons(ctx);
   const pulse = createAvyPulse(ctx, buttons.buttons);

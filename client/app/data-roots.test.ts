@@ -68,18 +68,30 @@ test("knows which roots only the address names, but for the site's own hosts", (
   expect(foreign(`https://localhost/${live}`, { isNative: true })).toEqual({});
 });
 
-test.each(['data:application/json,{}%23', 'blob:https://brelkan.example/1', 'https://', ''])(
-  'takes no root from "%s"',
-  (root) => {
-    const roots = rootsAt(
-      `https://brelkan.example/?data=${root}&terrain=${root}&merc=${root}&data_st=${root}&avalanche=${root}`,
-    );
-    expect(roots).toEqual(rootsAt('https://brelkan.example/'));
-    // An empty one asks for no forecast of mobile coverage.
-    const { COVERAGE } = rootsAt(`https://brelkan.example/?coverage=${root}`);
-    expect(COVERAGE).toBe(root ? './coverage/v1/' : null);
-  },
-);
+test.each([
+  'data:application/json,{}%23',
+  'blob:https://brelkan.example/1',
+  'https://',
+  '',
+  // All files below it would be that one tour, which anybody may have published.
+  '/tour/nice.tour%3F',
+  '/tour/nice.tour%23',
+])('takes no root from "%s"', (root) => {
+  const roots = rootsAt(
+    `https://brelkan.example/?data=${root}&terrain=${root}&merc=${root}&data_st=${root}&avalanche=${root}`,
+  );
+  expect(roots).toEqual(rootsAt('https://brelkan.example/'));
+  // An empty one asks for no forecast of mobile coverage.
+  const { COVERAGE } = rootsAt(`https://brelkan.example/?coverage=${root}`);
+  expect(COVERAGE).toBe(root ? './coverage/v1/' : null);
+});
+
+test('takes mobile coverage from its own hosts alone: nothing beside it could tell of another', () => {
+  const coverageOf = (root: string) =>
+    rootsAt(`https://brelkan.example/?coverage=${root}`).COVERAGE;
+  expect(coverageOf('https://data.example/cov')).toBe('./coverage/v1/');
+  expect(coverageOf('/cov')).toBe('/cov/');
+});
 
 test('on the beta host reads the live data, and the beta publisher beside it', () => {
   const beta = `https://${BETA_HOST_NAME}`;

@@ -18,20 +18,24 @@ const withoutSlash = (root: string) => root.replace(/\/$/, '');
 const withoutSlashes = (root: string) => root.replace(/\/+$/, '');
 
 /**
- * A root that the address names. Only one on a web server counts: a `data:` address would let a link
- * put made-up snow under this site's name.
+ * A root that the address names. Only a folder on a web server counts: a `data:` address would let a link put made-up
+ * snow under this site's name, and behind a "?" or "#" every file would be one and the same, such as a tour that
+ * somebody has published here.
  */
 function namedRoot({ query, base, location }: PageFacts, key: string): string | undefined {
   const value = query.get(key);
-  if (!value) return undefined;
+  if (!value || /[?#]/.test(value)) return undefined;
   const protocol = URL.canParse(value, base) && new URL(value, base).protocol;
   const isServed = protocol === 'https:' || protocol === 'http:' || protocol === location.protocol;
   return isServed ? value : undefined;
 }
 
+/** Only the site's own: whatever tells of coverage names the operators alone as its source. */
 function coverageRoot(page: PageFacts, site: string): string | null {
   if (page.query.get('coverage') === '') return null;
-  return `${withoutSlash(namedRoot(page, 'coverage') ?? `${site}/coverage/v1`)}/`;
+  const named = namedRoot(page, 'coverage') ?? '';
+  const isOwn = named && !foreignHosts([named], page.base)[named];
+  return `${withoutSlash(isOwn ? named : `${site}/coverage/v1`)}/`;
 }
 
 /** The hosts of those roots that are neither the page's nor the live site's. */

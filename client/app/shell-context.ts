@@ -28,8 +28,6 @@ export interface DataRoots extends ForecastRoots {
   readonly AVALANCHE: string;
   /** Forecasts of mobile coverage, with a slash at the end; null for none. */
   readonly COVERAGE: string | null;
-  /** Hosts that nobody vouches for, since only the page's address names them, by the root that lies there. */
-  readonly FOREIGN: Readonly<Record<string, string>>;
 }
 
 export interface DayCommands {

@@ -23,6 +23,9 @@ test.each([
   { bulletins: [{ danger: [] }] },
   { bulletins: [{ danger: { all_day: 3 } }] },
   { bulletins: [{ problems: 'wind_slab' }] },
+  { bulletins: [{ max: '3' }] },
+  { bulletins: [{ danger: { all_day: [{ lvl: '3' }] } }] },
+  { bulletins: [{ problems: [{ type: 'wind_slab', lvl: '3' }] }] },
   { regions: [] },
 ])('%j is no day file', (json) => {
   expect(readDayFile(json)).toBeNull();

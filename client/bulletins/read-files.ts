@@ -1,6 +1,6 @@
 // Where the published files enter: the rules trust what has passed here. A member that is null reads
 // as missing, and a file whose parts are of the wrong kind is none.
-import { isRecord } from '../core/foreign-json.ts';
+import { isNumber, isRecord } from '../core/foreign-json.ts';
 import { conditionsVersion } from './conditions/document.ts';
 import type { ConditionsDocument } from './conditions-document.ts';
 import type { AdviceFile, AvalancheDayFile } from './day-file.ts';
@@ -48,10 +48,16 @@ const isListOf = (isItem: (item: Members) => boolean, value: unknown) =>
   value === undefined ||
   (Array.isArray(value) && value.every((item) => isRecord(item) && isItem(item)));
 
-const isBulletin = ({ danger, problems }: Members) =>
+const isNumberOrNone = (value: unknown) => value === undefined || isNumber(value);
+
+/** Levels are reckoned with, and "3" + 0 would be 30. */
+const isRated = ({ lvl }: Members) => isNumberOrNone(lvl);
+
+const isBulletin = ({ danger, problems, max }: Members) =>
+  isNumberOrNone(max) &&
   isRecordOrNone(danger) &&
-  Object.values(danger ?? {}).every((bands) => isListOf(isRecord, bands)) &&
-  isListOf(isRecord, problems);
+  Object.values(danger ?? {}).every((bands) => isListOf(isRated, bands)) &&
+  isListOf(isRated, problems);
 
 function withoutNulls(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(withoutNulls);

@@ -3,6 +3,7 @@ import { dayRow } from '../app/days/fake-forecast.ts';
 import { createForecastPage } from '../app/days/new-forecast.ts';
 import type { ShellContext } from '../app/shell-context.ts';
 import { innsbruckToday } from '../core/days/dates.ts';
+import { setSiteClock } from '../core/days/site-clock.ts';
 import { fakeRuntime } from '../core/fake-runtime.ts';
 import type { ImageryRegistry } from '../ground/pictures/imagery-registry.ts';
 import { startState } from '../map/app-state.ts';
@@ -44,7 +45,7 @@ async function setUp(
     S,
     runtime,
     q: new URLSearchParams(),
-    roots: { DATA_LIVE: './data' },
+    roots: { DATA_LIVE: './data', FOREIGN: {} },
     $: () => ({}),
     map: { loadSky() {} },
     neighbours: { wxPreview: { active: false, rebase() {} }, phone: { copies: () => copies } },
@@ -132,6 +133,68 @@ test('without a network, a phone opens on the last day of which it has copies', 
 const DAY_MS = 86_400_000;
 const NOON_MS = Date.UTC(2027, 0, 20, 11);
 
+interface OpenedPage {
+  readonly deviceMs: number;
+  /** As the list calls it, and when its server says that it was sent. */
+  readonly today: string;
+  readonly sentMs?: number;
+  /** Of a list that only the page's address names. */
+  readonly foreignRoot?: string;
+}
+
+async function openToday({ deviceMs, today, sentMs, foreignRoot }: OpenedPage) {
+  setSiteClock([0, 0], [0, 0]); // other pages may have set it
+  const runtime = fakeRuntime(deviceMs);
+  vi.stubGlobal('document', { baseURI: 'https://brelkan.example/' });
+  vi.stubGlobal('navigator', { onLine: true });
+  const dates = Object.fromEntries(
+    ['19', '20', '21'].map((day) => [`2027-01-${day}`, { coarse_120m: { run: '2027012000' } }]),
+  );
+  vi.stubGlobal('fetch', async () => {
+    const headers = sentMs ? { Date: new Date(sentMs).toUTCString() } : undefined;
+    return new Response(JSON.stringify({ today, dates }), { headers });
+  });
+  const S = startState({} as ImageryRegistry, 1);
+  const forecast = createForecastInForce(
+    {
+      S,
+      runtime,
+      q: new URLSearchParams(),
+      net: { listeners: new Set() },
+      roots: {
+        DATA_LIVE: foreignRoot ?? './data',
+        DATA_BETA: undefined,
+        DATA_FIXTURE: '',
+        DATA_ST: '',
+        FOREIGN: foreignRoot ? { [foreignRoot]: new URL(foreignRoot).host } : {},
+      },
+      tree: {
+        renew: async () => {},
+        waitForIngest: async () => {},
+        layRows: (current) => void (S.rows = buildRows(current, innsbruckToday(runtime.nowMs()))),
+      },
+    },
+    {
+      rowsOnDevice: async () => S.rows,
+      chosenDay: () => S.dateIdx,
+      updateFreshness() {},
+      manifestChanged() {},
+      renewed() {},
+      rowsChanged: (index) => void (S.dateIdx = index),
+    },
+  );
+  await forecast.start({
+    failed(error) {
+      throw error;
+    },
+    triesAgain() {},
+  });
+  S.dateIdx = await forecast.firstDay(null);
+  S.firstPass = false;
+  const shown = () => [S.rows[S.dateIdx]?.date, S.rows[S.dateIdx]?.rel];
+  return { forecast, runtime, shown };
+}
+
 test.each([
   ['right', 0, true],
   ['a day behind', -DAY_MS, true],
@@ -140,48 +203,11 @@ test.each([
 ])(
   'today is the same on a device whose clock is %s, and ends as the site says',
   async (_, aheadMs, isTold) => {
-    const runtime = fakeRuntime(NOON_MS + aheadMs);
-    vi.stubGlobal('document', { baseURI: 'https://brelkan.example/' });
-    vi.stubGlobal('navigator', { onLine: true });
-    const dates = Object.fromEntries(
-      ['19', '20', '21'].map((day) => [`2027-01-${day}`, { coarse_120m: { run: '2027012000' } }]),
-    );
-    vi.stubGlobal('fetch', async () => {
-      const headers = isTold ? { Date: new Date(NOON_MS).toUTCString() } : undefined;
-      return new Response(JSON.stringify({ today: '2027-01-20', dates }), { headers });
+    const { forecast, runtime, shown } = await openToday({
+      deviceMs: NOON_MS + aheadMs,
+      today: '2027-01-20',
+      ...(isTold && { sentMs: NOON_MS }),
     });
-    const S = startState({} as ImageryRegistry, 1);
-    const forecast = createForecastInForce(
-      {
-        S,
-        runtime,
-        q: new URLSearchParams(),
-        net: { listeners: new Set() },
-        roots: { DATA_LIVE: './data', DATA_BETA: undefined, DATA_FIXTURE: '', DATA_ST: '' },
-        tree: {
-          renew: async () => {},
-          waitForIngest: async () => {},
-          layRows: (current) => void (S.rows = buildRows(current, innsbruckToday(runtime.nowMs()))),
-        },
-      },
-      {
-        rowsOnDevice: async () => S.rows,
-        chosenDay: () => S.dateIdx,
-        updateFreshness() {},
-        manifestChanged() {},
-        renewed() {},
-        rowsChanged: (index) => void (S.dateIdx = index),
-      },
-    );
-    const shown = () => [S.rows[S.dateIdx]?.date, S.rows[S.dateIdx]?.rel];
-    await forecast.start({
-      failed(error) {
-        throw error;
-      },
-      triesAgain() {},
-    });
-    S.dateIdx = await forecast.firstDay(null);
-    S.firstPass = false;
     expect(shown()).toEqual(['2027-01-20', 0]);
     await runtime.advance(DAY_MS / 2);
     forecast.followToday();
@@ -189,3 +215,18 @@ test.each([
     expect(shown()).toEqual([isTold ? '2027-01-21' : '2027-01-20', 0]);
   },
 );
+
+test.each([
+  ['yesterday', '2027-01-19', -DAY_MS],
+  ['tomorrow', '2027-01-21', DAY_MS],
+])('a list from another host that takes %s for today sets no clock', async (_, today, aheadMs) => {
+  const { forecast, runtime, shown } = await openToday({
+    deviceMs: NOON_MS,
+    today,
+    sentMs: NOON_MS + aheadMs,
+    foreignRoot: 'https://data.example/d',
+  });
+  expect(shown()).toEqual(['2027-01-20', 0]);
+  await forecast.refreshCurrent();
+  expect([...shown(), innsbruckToday(runtime.nowMs())]).toEqual(['2027-01-20', 0, '2027-01-20']);
+});

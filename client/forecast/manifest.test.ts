@@ -23,7 +23,7 @@ test.each([
 ])('an early request that ran out %s, before the code came, is made anew', async (_, ask) => {
   vi.stubGlobal('fetch', async () => new Response('{"dates":{}}'));
   const { root } = await fetchLiveCurrent(
-    { DATA_LIVE: './data', DATA_BETA: undefined },
+    { DATA_LIVE: './data', DATA_BETA: undefined, FOREIGN: {} },
     { early: ask },
   );
   expect(root).toBe('./data');

@@ -12,9 +12,11 @@ export interface ForecastRoots {
   readonly DATA_FIXTURE: string;
   /** The forecast that station measurements have corrected. */
   readonly DATA_ST: string;
+  /** Hosts that nobody vouches for, since only the page's address names them, by the root that lies there. */
+  readonly FOREIGN: Readonly<Record<string, string>>;
 }
 
-type OwnRoots = Pick<ForecastRoots, 'DATA_LIVE' | 'DATA_BETA'>;
+type OwnRoots = Pick<ForecastRoots, 'DATA_LIVE' | 'DATA_BETA' | 'FOREIGN'>;
 
 export interface ManifestChoice {
   readonly current: ForecastManifest;
@@ -57,17 +59,30 @@ async function readEarly(
   return readManifest(root, options);
 }
 
+/**
+ * Only the site tells the page what day it is: a link to a list that calls yesterday today would have yesterday's
+ * avalanche danger pass for today's.
+ */
+const liveChoice = (
+  current: ForecastManifest,
+  { DATA_LIVE: root, FOREIGN }: OwnRoots,
+): ManifestChoice => ({
+  current: FOREIGN[root] ? { ...current, today: undefined } : current,
+  root,
+});
+
 /** Rejects when no usable manifest came. */
 export async function fetchLiveCurrent(
   roots: OwnRoots,
   { early, meta }: ManifestOptions = {},
 ): Promise<ManifestChoice> {
-  const { DATA_LIVE, DATA_BETA } = roots;
+  const { DATA_LIVE, DATA_BETA, FOREIGN } = roots;
   const signal = manifestDeadline(roots);
   const ofLive = early?.('current', `${DATA_LIVE}/current.json`);
   if (!DATA_BETA) {
     const current = await readEarly(DATA_LIVE, { signal, meta, response: ofLive });
-    return { current, root: DATA_LIVE };
+    if (meta && FOREIGN[DATA_LIVE]) meta.sent = undefined;
+    return liveChoice(current, roots);
   }
   const metas = { beta: {} as ReadMeta, live: {} as ReadMeta };
   const ofBeta = early?.('currentBeta', `${DATA_BETA}/current.json`);
@@ -87,15 +102,13 @@ export async function fetchLiveCurrent(
 }
 
 /** The last one that was read on this device, if any: the server may lack it for a moment. */
-export async function savedCurrent({
-  DATA_LIVE,
-  DATA_BETA,
-}: OwnRoots): Promise<ManifestChoice | undefined> {
+export async function savedCurrent(roots: OwnRoots): Promise<ManifestChoice | undefined> {
+  const { DATA_LIVE, DATA_BETA } = roots;
   const copyOf = async (root: string) =>
     (await saved(`${root}/current.json`))?.json as ForecastManifest | undefined;
   const live = await copyOf(DATA_LIVE);
   if (DATA_BETA) return pickBetaData(await copyOf(DATA_BETA), live, DATA_BETA, DATA_LIVE);
-  return live && { current: live, root: DATA_LIVE };
+  return live && liveChoice(live, roots);
 }
 
 export const saveCurrent = ({ current, root }: ManifestChoice): Promise<void> =>

@@ -102,7 +102,7 @@ function createWorld(startMs = MORNING_MS) {
       runtime,
       q: address,
       news: shellNews(),
-      roots: { DATA_LIVE: 'data', DATA_FIXTURE: EXAMPLE },
+      roots: { DATA_LIVE: 'data', DATA_FIXTURE: EXAMPLE, FOREIGN: {} },
       neighbours: fakeNeighbours(),
       closeSheet() {},
       setDepthScaleNow() {},

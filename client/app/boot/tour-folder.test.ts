@@ -4,6 +4,8 @@ import { tourBase } from './tour-folder.ts';
 test.each([
   ['/tour/abc', '/'],
   ['/beta/tour/abc/', '/beta/'],
+  ['//tour/abc', '/'],
+  ['//evil.example/tour/abc', '/evil.example/'],
   ['/tour/', undefined],
   ['/tour/a/b', undefined],
   ['/tours/abc', undefined],

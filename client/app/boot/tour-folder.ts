@@ -1,3 +1,3 @@
-/** The application's folder when a path names a shared tour in it. */
+/** The application's folder when a path names a shared tour in it. With two slashes in front it would name a host. */
 export const tourBase = (path: string): string | undefined =>
-  /^(.*\/)tour\/[^/]+\/?$/.exec(path)?.[1];
+  /^(.*\/)tour\/[^/]+\/?$/.exec(path.replace(/^\/+/, '/'))?.[1];

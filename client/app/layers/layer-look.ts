@@ -21,7 +21,7 @@ export interface LayerLookParts {
   ramp(name: SnowId): Parameters<ShellContext['map']['setColorScale']>[0];
   depthLabel(topM: number): (metres: number) => string;
   modelNote(): string;
-  snowHost(): string;
+  dataHost(): string;
 }
 
 export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
@@ -104,7 +104,7 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
       depthText: parts.depthLabel(topM),
       stationsDay: S.showStations && !S.stationsError ? (S.stationsDay?.date ?? null) : null,
       modelNote: parts.modelNote(),
-      foreignHost: S.layer === 'off' ? groundHost : parts.snowHost(),
+      foreignHost: S.layer === 'off' ? groundHost : parts.dataHost(),
       landcover: S.lcIx ? (S.lcIx.attribution ?? '') : S.lcIx,
       hasLandcoverFailed: S.ts?.landCover.hasFailed ?? false,
       terrainM: terrainM(),

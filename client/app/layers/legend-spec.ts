@@ -52,7 +52,7 @@ export interface LegendFacts {
   readonly stationsDay: string | null;
   /** Ends the note; "" for nothing to say. */
   readonly modelNote: string;
-  /** Whose snow it is, or under a cover whose ground, where that is not the site's; else "". */
+  /** Whose snow it is, or else whose ground, and under a cover that alone, where it is not the site's; else "". */
   readonly foreignHost: string;
   /** Credit of the land cover; false for none published, null while nobody knows. */
   readonly landcover: string | false | null;

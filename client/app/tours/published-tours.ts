@@ -7,7 +7,7 @@ import { readText } from '../../core/net/netcache.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
 import { addressOf } from '../../core/published.ts';
 import type { KeptDraft, TourDrafts } from '../../editor/document/drafts.ts';
-import { readDocument } from '../../editor/files/read-tour-file.ts';
+import { readSharedTour } from '../../editor/files/read-tour-file.ts';
 import type { SearchTourRow } from '../../places/search/tour-rows.ts';
 import { legs } from '../../route/document/read.ts';
 import type { TourDocument } from '../../route/document/types.ts';
@@ -74,7 +74,7 @@ export function createPublishedTours(
       patient,
     );
     if (text === null) throw new TourRefusal(t('tour not found'));
-    const tour = readDocument(text);
+    const tour = readSharedTour(text);
     if (!legs(tour).length) throw new Error('a tour without a way');
     return tour;
   }

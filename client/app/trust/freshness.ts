@@ -22,7 +22,7 @@ export interface FreshnessFacts {
   readonly fixture: boolean;
   readonly offline: boolean;
   readonly nowMs: number;
-  /** Whose forecast it is, where that is not the site's; else "". */
+  /** Whose forecast it is, or else whose ground, where that is not the site's; else "". */
   readonly foreignHost: string;
 }
 

@@ -139,15 +139,16 @@ export function createTrustSheet(ctx: ShellContext) {
     $('attrib').textContent = shown.join(' · ');
   }
 
-  /** Whose forecast the shown day is, where that is not the site's; else "". */
-  function snowHost(): string {
-    const roots = [S.dataRoot, ctx.env.row()?.fine?.root];
-    return roots.map((root) => ctx.roots.FOREIGN[root ?? '']).find(Boolean) ?? '';
+  /** Whose forecast the shown day is, or else whose ground, where that is not the site's; else "". */
+  function dataHost(): string {
+    const { FOREIGN, MERC_ROOT, TERRAIN } = ctx.roots;
+    const roots = [S.dataRoot, ctx.env.row()?.fine?.root, MERC_ROOT, TERRAIN];
+    return roots.map((root) => FOREIGN[root ?? '']).find(Boolean) ?? '';
   }
 
   return {
     renderAbout,
-    snowHost,
+    dataHost,
     renderAttribution,
 
     /** The warning that ends the legend's note. */
@@ -167,7 +168,7 @@ export function createTrustSheet(ctx: ShellContext) {
         fixture,
         offline,
         nowMs: runtime.nowMs(),
-        foreignHost: snowHost(),
+        foreignHost: dataHost(),
       };
       const { dot, isOffline, strong, rest } = freshness(facts);
       const mark = document.createElement('i');

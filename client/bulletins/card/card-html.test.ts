@@ -110,7 +110,7 @@ test('nothing from a bulletin is read as markup', () => {
     bulletin: {
       ...bulletin({ label: evil, text: evil, kind: evil, checks: [evil] }),
       label: evil,
-      levels: [{ level: 3, text: evil, words: evil }],
+      levels: [{ level: evil as never, text: evil, words: evil }],
     },
     vuror: { label: evil, text: evil },
     cliff: { label: evil, text: evil, detail: [evil] },

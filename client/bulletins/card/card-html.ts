@@ -38,7 +38,7 @@ function headHTML({ bulletin, levelLabel }: AvalancheCardModel): string {
   if (!levels.length) return row('avc-b k-caution', label, escHtml(rows.length ? '' : fallback));
   const tags = levels.map(
     ({ level, text, words }) =>
-      `<span><b class="avc-tag" data-level="${level}" style="background:${DANGER_COLORS[level]}">${escHtml(text)}</b> ${escHtml(words)}</span>`,
+      `<span><b class="avc-tag" data-level="${escHtml(level)}" style="background:${DANGER_COLORS[level]}">${escHtml(text)}</b> ${escHtml(words)}</span>`,
   );
   const title = `<b>${escHtml(levelLabel)}</b> · ${escHtml(label)}`;
   return `<div class="avc-head"><p class="avc-day">${title}</p><p class="avc-lv">${tags.join(' ')}</p></div>`;

@@ -40,6 +40,15 @@ test('a file of hardly more than brackets is told before it is read', () => {
   expect(isHollow(JSON.stringify(Array(50_000).fill({})))).toBe(true);
 });
 
+/** To and fro over the Alps, from north to south: a point every `stepDeg` degrees. */
+const overTheAlps = (stepDeg: number): LonLat[] =>
+  Array.from({ length: 30 }, (_, row) =>
+    Array.from({ length: 10 / stepDeg + 1 }, (_, i): LonLat => {
+      const east = i * stepDeg;
+      return [row % 2 ? 16 - east : 6 + east, 47.8 - row / 10];
+    }),
+  ).flat();
+
 const many = (count: number, add: () => void) => {
   for (let i = 0; i < count; i++) add();
 };
@@ -48,6 +57,8 @@ const nested = (depth: number): unknown => (depth ? [nested(depth - 1)] : 1);
 test.each<[what: string, ask: (tour: TourDocument) => void]>([
   ['variants', (tour) => many(200, () => addVariant(tour, {}))],
   ['legs across the whole map', (tour) => many(200, () => addLeg(tour, { coords: FAR }))],
+  ['ground under many points', (tour) => addLeg(tour, { coords: overTheAlps(0.1) })],
+  ['ground under the lines between few', (tour) => addLeg(tour, { coords: overTheAlps(10) })],
   ['strokes', (tour) => many(1001, () => addStroke(tour, { path: winding(2), radius: 60 }))],
   [
     'strokes far from each other',

@@ -1,4 +1,5 @@
 // A few kilobytes can ask the editor for hours of work, and for more memory than there is.
+import { cellOf } from '../../geo/frame.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { noteShape, notes } from '../../route/document/notes.ts';
 import { legs, nodes, strokes, waypoints } from '../../route/document/read.ts';
@@ -27,6 +28,11 @@ const MOST = {
   /** Metres of all legs. Recordings are read up to some less. */
   lengthM: 2.5e7,
 };
+
+/** Cells of the ground under all legs, which are held at half a megabyte each: a line of some 5000 km. */
+const MOST_CELLS = 600;
+/** So that no cell lies between two looks. */
+const LOOKS_PER_DEGREE = 20;
 
 /** Letters for each record or list: a position of two whole degrees has as many. */
 const FEWEST_LETTERS = 8;
@@ -64,6 +70,23 @@ function isTooMuchPaint(doc: TourDocument): boolean {
   return paintedM > MOST.paintedM || paintedPoints > MOST.paintedPoints;
 }
 
+/** Of lines whose length is known to be bounded: each is walked from end to end, since its ground is read all along. */
+export function isTooWide(lines: readonly (readonly LonLat[])[]): boolean {
+  const cells = new Set<string>();
+  for (const line of lines) {
+    for (const [i, [lon, lat]] of line.entries()) {
+      const [fromLon, fromLat] = line[Math.max(0, i - 1)];
+      const [east, north] = [lon - fromLon, lat - fromLat];
+      const looks = Math.ceil(LOOKS_PER_DEGREE * Math.max(Math.abs(east), Math.abs(north))) || 1;
+      for (let look = 1; look <= looks; look++) {
+        cells.add(cellOf(fromLon + (east * look) / looks, fromLat + (north * look) / looks));
+      }
+      if (cells.size > MOST_CELLS) return true;
+    }
+  }
+  return false;
+}
+
 export function isTooMuch(doc: TourDocument): boolean {
   const drawn = notes(doc);
   const lines = legs(doc).map(({ geometry }) => geometry.coordinates);
@@ -81,6 +104,7 @@ export function isTooMuch(doc: TourDocument): boolean {
   return (
     Object.entries(counts).some(([kind, count]) => count > MOST[kind as keyof typeof counts]) ||
     isDeeper(doc, DEEPEST) ||
-    isTooMuchPaint(doc)
+    isTooMuchPaint(doc) ||
+    isTooWide(lines)
   );
 }

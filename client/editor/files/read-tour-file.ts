@@ -14,7 +14,7 @@ import { fileText } from '../../tour/gpx/file-text.ts';
 import { readGpx } from '../../tour/gpx/read-gpx.ts';
 import type { NamedPlace } from '../../tour/name/labels.ts';
 import { soundTour } from '../document/sound-tour.ts';
-import { isHollow, isTooMuch } from '../document/tour-size.ts';
+import { isHollow, isTooMuch, isTooWide } from '../document/tour-size.ts';
 import type { TourEditorHost } from '../host.ts';
 import { metresApart, project } from '../legs/polyline.ts';
 
@@ -46,6 +46,8 @@ export async function readTourFile(
     gpx = file instanceof Blob ? file : new Blob([text]);
   }
   const read = await readGpx({ file: gpx, reading: 'legs' });
+  // Reading the ground under its lines comes before there is a tour to judge.
+  if (isTooWide(read.lines.map(pointsOf))) throw new Error('could not read that file');
   const title = read.name || name.replace(/\.gpx$/i, '');
   const doc = read.own ? newRoute() : await tourOfLines(title, read.lines, parts);
   for (const { coords, ...leg } of read.own ?? []) append(doc, coords, leg);
@@ -76,6 +78,16 @@ export function readDocument(text: string): TourDocument {
   } catch (cause) {
     throw new Error('could not read that file', { cause });
   }
+}
+
+/**
+ * Somebody has shared it here. Who has mapped a tour is for the map alone to tell: a phone that keeps the tour would
+ * believe this one.
+ */
+export function readSharedTour(text: string): TourDocument {
+  const doc = readDocument(text);
+  delete doc.velmora.mapped;
+  return doc;
 }
 
 function endOf(doc: TourDocument): { readonly node: string; readonly at: LonLat } | null {

@@ -12,7 +12,7 @@ import { serialize } from '../../route/document/text.ts';
 import { validate } from '../../route/document/validate.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import type { RouteOnMap } from '../rooms.ts';
-import { readTourFile } from './read-tour-file.ts';
+import { readSharedTour, readTourFile } from './read-tour-file.ts';
 import { createTourFiles } from './tour-files.ts';
 
 // The page reads GPX itself where no worker can start, and says so.
@@ -39,6 +39,20 @@ test('a recorded track is cut where it turns from climb to descent, and names wh
   expect(doc.velmora).toMatchObject({ title: 'Sunday', titleAuto: false });
 });
 
+test('a track over all the Alps is refused before its ground is asked for', async () => {
+  const rows = Array.from({ length: 20 }, (_, row): LonLat[] => {
+    const [west, east]: LonLat[] = [6, 16].map((lon) => [lon, 47.5 - row / 10]);
+    return row % 2 ? [east, west] : [west, east];
+  });
+  const ensure = () => Promise.reject(new Error('more ground than a device can hold'));
+  const terrain = { ensure, heightAt: () => Number.NaN };
+  const reading = readTourFile(new File([gpxOf(rows.flat())], 'wide.gpx'), {
+    host: places,
+    terrain,
+  });
+  await expect(reading).rejects.toThrow('could not read that file');
+});
+
 test('what the page has written as GPX comes back leg by leg', async () => {
   const tour = newRoute({ title: 'Own' });
   const ref = { src: 'gpx', kind: 'lift', name: 'Karbahn' } as const;
@@ -53,6 +67,12 @@ test('what the page has written as GPX comes back leg by leg', async () => {
     ['boot', undefined],
   ]);
   expect(validate(doc)).toEqual([]);
+});
+
+test('a tour that somebody has shared passes for none that a club has mapped', () => {
+  const tour = newRoute({ title: 'Nice' });
+  tour.velmora.mapped = { traverse: false, difficulty: '', credit: [{ text: 'Alpine club' }] };
+  expect(serialize(readSharedTour(serialize(tour)))).not.toContain('Alpine club');
 });
 
 test('a file that holds no tour leaves the present one untouched, and says why', async () => {

@@ -77,6 +77,7 @@ test.each([
   ['pyrenees', '', 'pyrenees'],
   ['pyrenees', 'tgregions= copy ,b', 'copy'],
   ['alps', 'tgregions= ,b', 'tirol'],
+  ['alps', 'tgregions=../../../tour/nice.tour%3F', 'tirol'],
   [null, '', null],
 ] as const)('the network of %s with "%s" lies in %s', (region, query, folder) => {
   expect(tourgraphRegion(region, new URLSearchParams(query))).toBe(folder);

@@ -87,13 +87,24 @@ const OLD_COLUMNS = 11;
 
 export type ConnRow = Readonly<Partial<Record<(typeof COLUMNS)[number], unknown>>>;
 
-/** Where a range's network lies. `tgregions` in the address names another folder, for a copy at hand. */
+type Query = Pick<URLSearchParams, 'get'>;
+
+/**
+ * Folders that `tgregions` in the address names, for copies at hand. Each counts by its place among them: what is no
+ * plain name, and may lead out of the network's folder, stays there as an empty one.
+ */
+export const namedNetworks = (query: Query): readonly string[] | undefined =>
+  query
+    .get('tgregions')
+    ?.split(',')
+    .map((name) => /^[\w-]+$/.exec(name.trim())?.[0] ?? '');
+
+/** Where a range's network lies. */
 export function tourgraphRegion(
   region: RegionId | null,
-  query: Pick<URLSearchParams, 'get'> = new URLSearchParams(globalThis.location?.search),
+  query: Query = new URLSearchParams(globalThis.location?.search),
 ): string | null {
-  const named = query.get('tgregions')?.split(',')[0]?.trim();
-  return named || (region === 'alps' ? 'tirol' : region);
+  return namedNetworks(query)?.[0] || (region === 'alps' ? 'tirol' : region);
 }
 
 /** Of a range's network. */

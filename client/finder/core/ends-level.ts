@@ -52,7 +52,8 @@ export function createEndsLevels(load: () => Promise<ShownBulletin>): EndsLevels
   const open = loadOnce(async () => {
     const bulletin = await load();
     const read = () => {
-      issue = bulletin.issue();
+      const held = bulletin.issue();
+      issue = held?.foreignHost ? null : held; // no list has room to name that host
       known = new WeakMap();
       for (const heard of listeners) heard();
     };

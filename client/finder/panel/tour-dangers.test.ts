@@ -67,6 +67,20 @@ test('reads the line of a page that is looked at, as long as it takes, and follo
   expect(tourLine).toHaveBeenCalledTimes(2);
 });
 
+test.each([
+  ['', 4],
+  ['a.example', 0],
+])('of bulletins from "%s", a list has level %d', async (foreignHost, level) => {
+  const date = '2027-01-21';
+  const bulletin = { issue: () => ({ ...issueOf(date, 4), foreignHost }), listen: () => () => {} };
+  const ends = createEndsLevels(async () => bulletin as unknown as ShownBulletin);
+  const found = await new Promise((heard) => {
+    const at = { lon: 10.5, lat: 47.5, heightM: 2000 };
+    ends.followBulletin(() => heard(ends.levelAtEnds(date, {}, () => [at])));
+  });
+  expect(found).toBe(level);
+});
+
 test('a list that is drawn as the bulletin comes tells whose word its levels are', async () => {
   const date = '2027-01-21';
   const bulletin = { issue: () => issueOf(date, 4, true), listen: () => () => {} };

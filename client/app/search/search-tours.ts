@@ -5,7 +5,7 @@ import { t } from '../../core/language/i18n.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
 import { addressOf } from '../../core/published.ts';
 import { yieldTick } from '../../core/yield-tick.ts';
-import { tourgraphRegion } from '../../extras/graph/graph-files.ts';
+import { namedNetworks, tourgraphRegion } from '../../extras/graph/graph-files.ts';
 import { NOT_LISTED } from '../../finder/core/day-records.ts';
 import { dayLine } from '../../finder/core/day-texts.ts';
 import { rangeLetter } from '../../finder/core/range-letter.ts';
@@ -20,11 +20,8 @@ import { beyondNetworks, olderTourRows } from './older-tours.ts';
 
 /** The networks of a range. An address that names several has them all searched as parts of the Alps. */
 function foldersOf(range: RegionId, query: URLSearchParams): readonly string[] {
-  const named = query
-    .get('tgregions')
-    ?.split(',')
-    .map((name) => name.trim());
-  if (named && range === 'alps') return named.filter(Boolean);
+  const named = namedNetworks(query)?.filter(Boolean) ?? [];
+  if (named.length && range === 'alps') return named;
   return [tourgraphRegion(range, new URLSearchParams()) ?? []].flat();
 }
 
@@ -34,18 +31,18 @@ interface Graph {
   readonly index: { readonly bbox?: unknown } | null;
 }
 
-export interface TourSearch
+export interface SearchTours
   extends Required<Pick<SearchHooks, 'ownTours' | 'tourSlots' | 'tourPreview'>> {
   /** Puts into the box what it lacks. Never rejects: what can't be read is asked for again. */
   load(): Promise<void>;
   open(row: SearchTourRow): Promise<void>;
 }
 
-export async function createTourSearch(
+export async function createSearchTours(
   ctx: ShellContext,
   box: SearchBox,
   tours: TourDoor,
-): Promise<TourSearch> {
+): Promise<SearchTours> {
   const { env, neighbours, q } = ctx;
   const [shared, network] = await Promise.all([tours.published(), neighbours.tourPlaces.data()]);
   const { files, olderDays: ranking } = network;
