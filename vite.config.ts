@@ -160,6 +160,25 @@ function movableModules(): Plugin {
   };
 }
 
+/**
+ * A second lock behind the escaping of texts: markup that slips through it runs no script. It is an element, since the
+ * phone app's copy comes without headers, and binds what stands after it: the app's own script comes first in the head.
+ */
+function withScriptPolicy(page: string): string {
+  const scripts = page.matchAll(/<script(?: type="module")?>(.*?)<\/script>/gs);
+  const hashes = Array.from(scripts, ([, code = '']) => {
+    const hash = createHash('sha256').update(code).digest('base64');
+    return `'sha256-${hash}'`;
+  });
+  // Parts that a weak link has cut short run from `blob:` (client/core/load-module.ts).
+  const allowed = ["'self'", 'blob:', "'wasm-unsafe-eval'", ...hashes].join(' ');
+  return page.replace(
+    '<meta charset="utf-8">',
+    (meta) =>
+      `${meta}\n<meta http-equiv="Content-Security-Policy" content="script-src ${allowed}">`,
+  );
+}
+
 /** See client/later-styles.css. */
 const LATER_STYLES = /#laterStyles\s*\{[^}]*\}/;
 
@@ -211,9 +230,9 @@ function standAlonePage(): Plugin {
             () =>
               `<script type="module">import(${fromBase(chunk.fileName)}).then(codeHasCome, tellMissingCode)</script>\n</body>`,
           );
-        const served = SERVICES
-          ? withServices(page, JSON.parse(readFileSync(SERVICES, 'utf8')))
-          : page;
+        const served = withScriptPolicy(
+          SERVICES ? withServices(page, JSON.parse(readFileSync(SERVICES, 'utf8'))) : page,
+        );
         // The code's file names carry its hashes, so that the page's own text tells builds apart.
         buildId = createHash('sha256').update(served).digest('hex').slice(0, 12);
         return served.replace('<meta name="build" content="dev">', (meta) =>
