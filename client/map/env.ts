@@ -52,7 +52,7 @@ export interface MapLook {
 }
 
 /** Layer, background and day are the shell's to change. */
-export interface ShellCommands extends Pick<MapCommands, 'setBackground' | 'setDate'> {
+export interface PageCommands extends Pick<MapCommands, 'setBackground' | 'setDate'> {
   setLayer(id: LayerId): void;
 }
 
@@ -133,7 +133,7 @@ export interface LaterMembers {
 export interface MapEnv
   extends MapSettings,
     MapLook,
-    ShellCommands,
+    PageCommands,
     MapDays,
     AfterPlan,
     AfterRangeBuild,

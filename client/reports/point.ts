@@ -1,16 +1,15 @@
 // The point that a report is about, and with how many digits it is told. Pure.
+import { METRES_PER_DEGREE } from '../geo/frame.ts';
 import type { ReportFix } from '../map/ports/reports.ts';
 import type { ReportedPoint } from './record/field-report.ts';
 
-/** Metres of a degree of latitude. */
-const DEGREE_M = 111_320;
 /** About eleven metres: a finger on the map is no better. */
 const MAP_DECIMALS = 4;
 
 /** As many as the accuracy supports; null is a point of the map. */
 export function coordDecimals(accM: number | null): number {
   if (accM === null || !(accM > 0)) return MAP_DECIMALS;
-  return Math.min(6, Math.max(3, Math.round(Math.log10(DEGREE_M / accM))));
+  return Math.min(6, Math.max(3, Math.round(Math.log10(METRES_PER_DEGREE / accM))));
 }
 
 const roundCoord = (degrees: number, decimals: number) =>

@@ -16,7 +16,7 @@ import { isTour, type SearchResult } from '../../places/search/tour-rows.ts';
 import { addOverlayEntry } from '../sheets/overlay-entry.ts';
 import type { ShellContext } from '../shell-context.ts';
 import type { TourDoor } from '../tours/tour-door.ts';
-import type { TourSearch } from './tour-search.ts';
+import type { SearchTours } from './search-tours.ts';
 import '../../places/search/search.css';
 
 function followKeyboard({ $, mqPhone }: ShellContext, search: SearchBox): void {
@@ -53,7 +53,7 @@ export function createPlaceSearch(
     await places.loadSearchIndex({ all: true });
     placeNav.shorten();
   }
-  let tours: TourSearch | null = null;
+  let tours: SearchTours | null = null;
 
   function open(row: SearchResult): void {
     if (isTour(row)) void tours?.open(row);
@@ -80,8 +80,8 @@ export function createPlaceSearch(
     onPick: open,
     onTourFinder: (text) => void neighbours.openTourFinder(text ? { text } : undefined),
     async onNeedTours() {
-      const { createTourSearch } = await loadModule(() => import('./tour-search.ts'));
-      tours = await createTourSearch(ctx, search, tourDoor());
+      const { createSearchTours } = await loadModule(() => import('./search-tours.ts'));
+      tours = await createSearchTours(ctx, search, tourDoor());
       Object.assign(hooks, tours);
       await tours.load();
     },

@@ -34,6 +34,7 @@ export interface AdviceAnswer {
 const inPeriod = ({ time }: AdviceLine, period: string | null | undefined) =>
   isInPeriod(periodOfTime(time), periodKey(period));
 
+/** The page tells advice by `bulletinSays` instead. */
 export function adviceAt(
   advice: AdviceFile | null | undefined,
   daily: AvalancheDayFile | null | undefined,

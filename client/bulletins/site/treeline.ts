@@ -100,6 +100,7 @@ export function treelineAtMap(
   return { ...treelineOf(samples, { radius, ...options }), seen, radius };
 }
 
+/** For reports and tests. What cards say of the treeline comes from `matching/explain.ts`. */
 export function treelineWords(
   estimate: TreelineEstimate | null | undefined,
   lang = 'en',

@@ -8,6 +8,8 @@ export type ColumnKey = 'avy' | 'asp' | 'gr' | 'up' | 'fun' | 'eff' | 'vs' | 'ne
 
 export interface Column {
   readonly key: ColumnKey;
+  /** A track of the grid; "fr" shares out what the fixed ones leave. */
+  readonly width: `${number}fr` | `${number}px`;
   /** English, as is what it tells about the column. */
   readonly head: string;
   readonly tip: string;
@@ -18,36 +20,52 @@ export interface Column {
 export const COLUMNS: readonly Column[] = [
   {
     key: 'avy',
+    width: '1.25fr',
     head: 'Avalanche',
     tip: "Today's check against the avalanche bulletin: a check, not a judgment",
   },
-  { key: 'asp', head: 'Aspect', short: 'Asp.', tip: 'Aspects of the fun descent' },
+  { key: 'asp', width: '28px', head: 'Aspect', short: 'Asp.', tip: 'Aspects of the fun descent' },
   {
     key: 'gr',
+    width: '1fr',
     head: 'Grade',
     tip: "The source's grade, or the steepest ground on the line where it gives none (marked *)",
   },
-  { key: 'up', head: 'Climb', tip: 'Metres climbed' },
+  { key: 'up', width: '1fr', head: 'Climb', tip: 'Metres climbed' },
   {
     key: 'fun',
+    width: '1.35fr',
     head: 'Skiing',
     tip: 'Metres of fun descent (10° or steeper) and the heights it spans',
   },
   {
     key: 'eff',
+    width: '1fr',
     head: 'Effort',
     tip: 'Hours of the whole tour. The bar shows road and flat, skinning and bootpack; the rest is the way down',
   },
   {
     key: 'vs',
+    width: '1fr',
     head: 'vs region',
     short: 'vs reg.',
     tip: 'Snow along the descent against the regional average',
   },
-  { key: 'new', head: 'New snow', short: 'New', tip: 'New snow on the fun descent' },
-  { key: 'acc', head: 'Access', short: '', tip: 'How the start is reached' },
-  { key: 'src', head: 'Sources', tip: 'Sources and photos' },
+  {
+    key: 'new',
+    width: '0.85fr',
+    head: 'New snow',
+    short: 'New',
+    tip: 'New snow on the fun descent',
+  },
+  { key: 'acc', width: '20px', head: 'Access', short: '', tip: 'How the start is reached' },
+  { key: 'src', width: '0.85fr', head: 'Sources', tip: 'Sources and photos' },
 ];
+
+/** For the cells of all rows and of the heads. */
+export const COLUMN_TRACKS = COLUMNS.map(({ width }) =>
+  width.endsWith('fr') ? `minmax(0, ${width})` : width,
+).join(' ');
 
 /**
  * Stands above the rows, in line with their cells. Rows name their cells themselves to who cannot see it. `date` is

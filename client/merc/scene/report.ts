@@ -1,6 +1,7 @@
 // How well a view's ground and snow are what it wants: a grid of rays through the screen, each asked for
 // the detail drawn and the detail wanted there. An instrument; it runs only when somebody calls it.
 import { Box3, Frustum, type PerspectiveCamera, Raycaster, Vector2, Vector3 } from 'three';
+import { FINE } from '../../forecast/records.ts';
 import { cellKey, cellOf } from '../../geo/frame.ts';
 import { key, type Tile, tileOf } from '../../geo/mercator.ts';
 import type { GroundHit, GroundRay } from '../../ground/ground-questions.ts';
@@ -10,7 +11,6 @@ import { isMissingDevTile } from './heights.ts';
 import { intersect, nodeAt } from './queries.ts';
 import type { SceneState } from './state.ts';
 
-const FINE_SNOW = 'dezorozer_30m';
 const COARSE_TEXEL_M = 120;
 const HIGHEST_M = 4800;
 const TEXELS = 256;
@@ -234,7 +234,7 @@ function sampleAt(
     ...why,
     picture: hasOrtho.value > 0.5,
     resM: Math.max(...node.srcTexelM),
-    fieldHave: hasA.value > 0 && snow ? (snow.product === FINE_SNOW ? 30 : 120) : 0,
+    fieldHave: hasA.value > 0 && snow ? (snow.product === FINE ? 30 : 120) : 0,
     fieldWant: isFineWanted ? 30 : hasFine || hasCoarse ? 120 : 0,
   };
 }

@@ -193,6 +193,7 @@ export class SceneState {
   readonly pose = makePoseKey();
   readonly lastPose = makePoseKey();
   wanted: WantedCut | null = null;
+  /** The view wants other nodes. */
   wantedRev = 0;
   selection: {
     pose: PoseKey;
@@ -226,11 +227,13 @@ export class SceneState {
     budget: -1,
     goneRev: -1,
   };
+  /** Nodes shall take other heights. */
   planRev = 0;
   readonly capMemo = new Map<number, number>();
 
-  // Revisions: of the surface and what followed it, of resident tiles, absent ones and known heights.
+  /** A node has changed its surface, or is gone. */
   surfRev = 0;
+  // The `surfRev` of which the page was told, the drawn nodes were listed and their edges were joined.
   surfSeen = 0;
   drawnRev = -1;
   seamRev = -1;
@@ -240,8 +243,11 @@ export class SceneState {
   surfaceRevision = 0;
   surfaceMovedMs = Number.NEGATIVE_INFINITY;
   cancelSurface: (() => void) | undefined;
+  /** A tile of heights came, went or turned out to be absent. */
   resRev = 0;
+  /** One turned out to be absent. */
   goneRev = 0;
+  /** The lowest or highest metre below a node is known, or another. */
   boundsRev = 0;
 
   // What is read, what failed and until when, on the clock's ticks.

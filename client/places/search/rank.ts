@@ -118,7 +118,10 @@ export const rankPlaces = <Row extends SearchRow>(
   limit = LIMIT,
 ): Row[] => rankScored(rows, query, limit).map(({ item }) => item);
 
-/** The range's own rows, and those of the others, each range ranked by itself. */
+/**
+ * The range's own rows, and those of the others, each range ranked by itself. The search box goes by `rankBlocks`
+ * instead.
+ */
 export function rankGroups<Row extends SearchRow & { readonly region?: RegionId }>(
   rows: readonly Row[],
   query: string,

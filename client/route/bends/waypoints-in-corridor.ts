@@ -1,5 +1,6 @@
 // What waypoints do to the paint that a route is read from: a bend takes the place of the paint between
 // its two ends, which is how the line leaves where it was.
+import { METRES_PER_DEGREE } from '../../geo/frame.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { isPosition } from '../document/position.ts';
 import type { TourWaypoint } from '../document/types.ts';
@@ -120,7 +121,7 @@ export function bandsNear(
   const lats = stretch.map(([, lat]) => lat);
   const [west, east] = [Math.min(...lons), Math.max(...lons)];
   const [south, north] = [Math.min(...lats), Math.max(...lats)];
-  const margin = WP.REACH_M / 111_320;
+  const margin = WP.REACH_M / METRES_PER_DEGREE;
   const marginLon = margin / Math.max(0.2, Math.cos((((south + north) / 2) * Math.PI) / 180));
   const isNear = ([lon, lat]: LonLat) =>
     lon >= west - marginLon &&

@@ -2,6 +2,7 @@ import { MathUtils } from 'three';
 import { expect, test } from 'vitest';
 import { SITE_HOST } from '../../core/site.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
+import { type GpxLegs, gpxLegs } from '../../tour/gpx/gpx-legs.ts';
 import { addLeg, addVariant } from './edit.ts';
 import { exampleTour } from './example-tour.ts';
 import { fromGpx, toGpx } from './gpx.ts';
@@ -10,6 +11,7 @@ import { addNote } from './notes.ts';
 import { parseGpx } from './parse-gpx.ts';
 import { legs, nodes } from './read.ts';
 import { setTitle } from './title.ts';
+import type { TourDocument } from './types.ts';
 import { validate } from './validate.ts';
 import { attribute, readXml, textOf } from './xml.ts';
 
@@ -208,16 +210,25 @@ test('damaged recordings end in a sentence or in a sound tour', () => {
   for (let i = 0; i < 500; i++) {
     const at = below(whole.length);
     const text = whole.slice(0, at) + '<>"&#/= 9'[below(9)] + whole.slice(at + below(3));
-    let parsed: ReturnType<typeof parseGpx>;
+    let tour: TourDocument;
+    let opened: GpxLegs;
     try {
-      parsed = parseGpx(text);
+      tour = fromGpx(parseGpx(text));
+      opened = gpxLegs(text);
     } catch (error) {
       expect((error as Error).message, text).toMatch(
         /^(that file is not a GPX file|no tour in that file)$/,
       );
       continue;
     }
-    expect(validate(fromGpx(parsed)), text).toEqual([]);
+    expect(validate(tour), text).toEqual([]);
+    const own = opened.own?.flatMap(({ coords }) => coords.flat());
+    const degrees = own ?? opened.lines.flatMap(({ lon, lat }) => [...lon, ...lat]);
+    expect(degrees.length, text).toBeGreaterThan(0);
+    expect(
+      degrees.filter((deg) => !Number.isFinite(deg)),
+      text,
+    ).toEqual([]);
   }
 });
 

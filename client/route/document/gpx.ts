@@ -99,7 +99,7 @@ const optional = (tag: string, text: unknown) => (asText(text) ? element(tag, te
 /** GPX knows no exponents, and so small a part of a degree is nothing. */
 const decimal = (deg: number) => (Math.abs(deg) < 1e-6 ? '0' : String(deg));
 
-/** One leg a segment, whose ways of travel are not known. */
+/** One leg a segment, whose ways of travel are not known. The page opens files by `gpxLegs` instead. */
 export function fromGpx({ name, segs }: ParsedGpx): TourDocument {
   const document = newRoute({ title: name });
   let end: { readonly at: LonLat; readonly node: string } | undefined;

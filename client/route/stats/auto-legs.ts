@@ -151,7 +151,10 @@ export interface ModeLeg {
   readonly length: number;
 }
 
-/** The modes of legs in order of travel, without skins that go on or off for a few metres. */
+/**
+ * The modes of legs in order of travel, without skins that go on or off for a few metres. A drawn tour goes by
+ * `decideModes` instead.
+ */
 export function needlessTransitions(
   legs: readonly ModeLeg[],
   { gain = 15, len = 400, stub = 80 }: { gain?: number; len?: number; stub?: number } = {},

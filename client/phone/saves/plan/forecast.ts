@@ -1,14 +1,13 @@
 // The snow of each day, near in 30 m and around in 120 m cells, also as stations have corrected it.
 import { advanceDay } from '../../../core/days/vienna-clock.ts';
 import { listOf } from '../../../core/foreign-json.ts';
-import { productIndexUrl } from '../../../forecast/records.ts';
+import { FINE, productIndexUrl } from '../../../forecast/records.ts';
 import { dayKey } from '../../index/budget.ts';
 import { cellsNear } from '../area/pieces.ts';
 import { entryOf, type JsonRecord, type PlanDraft, RING } from './plan-draft.ts';
 
 /** The longest stretch that fresh snow is counted over. */
 const DAYS_BACK = 5;
-const FINE = 'dezorozer_30m';
 const COARSE = 'coarse_120m';
 
 /** The forecast's own day; null when its list can't be read. */

@@ -34,18 +34,18 @@ interface Graph {
   readonly index: { readonly bbox?: unknown } | null;
 }
 
-export interface TourSearch
+export interface SearchTours
   extends Required<Pick<SearchHooks, 'ownTours' | 'tourSlots' | 'tourPreview'>> {
   /** Puts into the box what it lacks. Never rejects: what can't be read is asked for again. */
   load(): Promise<void>;
   open(row: SearchTourRow): Promise<void>;
 }
 
-export async function createTourSearch(
+export async function createSearchTours(
   ctx: ShellContext,
   box: SearchBox,
   tours: TourDoor,
-): Promise<TourSearch> {
+): Promise<SearchTours> {
   const { env, neighbours, q } = ctx;
   const [shared, network] = await Promise.all([tours.published(), neighbours.tourPlaces.data()]);
   const { files, olderDays: ranking } = network;
