@@ -33,8 +33,11 @@ const OUTPUT = {
   assetFileNames: 'js/[name]-[hash][extname]',
 };
 
-/** One classic script, with all that it imports. */
-async function bundleScript(file: string): Promise<Rollup.OutputChunk> {
+/** One classic script, with all that it imports. Its files are watched like the page's own. */
+async function bundleScript(
+  watcher: Pick<Rollup.PluginContext, 'addWatchFile'>,
+  file: string,
+): Promise<string> {
   const result = (await build({
     configFile: false,
     logLevel: 'warn',
@@ -45,7 +48,9 @@ async function bundleScript(file: string): Promise<Rollup.OutputChunk> {
       rollupOptions: { input: file, output: { format: 'iife' } },
     },
   })) as Rollup.RollupOutput;
-  return result.output[0];
+  const { code, moduleIds } = result.output[0];
+  for (const id of moduleIds) watcher.addWatchFile(id);
+  return code.trim();
 }
 
 /** A chunk, and all that it needs before it can run. */
@@ -111,9 +116,8 @@ function serviceWorker(): Plugin {
   return {
     name: 'service-worker',
     async buildStart() {
-      const { code, moduleIds } = await bundleScript(resolve('client/sw.ts'));
-      for (const file of moduleIds) this.addWatchFile(file);
-      this.emitFile({ type: 'asset', fileName: 'sw.js', source: code });
+      const source = await bundleScript(this, resolve('client/sw.ts'));
+      this.emitFile({ type: 'asset', fileName: 'sw.js', source });
     },
   };
 }
@@ -128,7 +132,7 @@ function withoutThreeShaders(): Plugin {
   return {
     name: 'without-three-shaders',
     transform(code, id) {
-      if (id.includes('/client/') && /\bnew (?!Shader|RawShader)\w+Material\b/.test(code)) {
+      if (!id.includes('/node_modules/') && /\bnew (?!Shader|RawShader)\w+Material\b/.test(code)) {
         this.error('The page leaves out the shaders of three.js, which this material needs.');
       }
       if (!id.endsWith('/three.module.js')) return null;
@@ -160,16 +164,42 @@ function movableModules(): Plugin {
   };
 }
 
+/**
+ * A second lock behind the escaping of texts: markup that slips through it runs no script. It is an element, since the
+ * phone app's copy comes without headers, and binds what stands after it: the app's own script comes first in the head.
+ */
+function withScriptPolicy(page: string): string {
+  const scripts = page.matchAll(/<script(?: type="module")?>(.*?)<\/script>/gs);
+  const hashes = Array.from(scripts, ([, code = '']) => {
+    const hash = createHash('sha256').update(code).digest('base64');
+    return `'sha256-${hash}'`;
+  });
+  // Parts that a weak link has cut short run from `blob:` (client/core/load-module.ts).
+  const allowed = ["'self'", 'blob:', "'wasm-unsafe-eval'", ...hashes].join(' ');
+  return page.replace(
+    '<meta charset="utf-8">',
+    (meta) =>
+      `${meta}\n<meta http-equiv="Content-Security-Policy" content="script-src ${allowed}">`,
+  );
+}
+
 /** See client/later-styles.css. */
 const LATER_STYLES = /#laterStyles\s*\{[^}]*\}/;
 
 function standAlonePage(): Plugin {
   let buildId = '';
+  const scripts = new Map<string, string>();
   return {
     name: 'stand-alone-page',
+    async buildStart() {
+      const page = readFileSync('client/index.html', 'utf8');
+      for (const [, file = ''] of page.matchAll(/<script data-boot="(\S+\.ts)">/g)) {
+        scripts.set(file, await bundleScript(this, resolve('client', file)));
+      }
+    },
     transformIndexHtml: {
       order: 'post',
-      async handler(html, { bundle, chunk, filename }) {
+      handler(html, { bundle, chunk }) {
         if (!bundle || !chunk) return html;
         const styles = Object.values(bundle).filter(({ fileName }) => fileName.endsWith('.css'));
         const css = styles.map((each) => {
@@ -189,11 +219,7 @@ function standAlonePage(): Plugin {
         const worker = Object.keys(bundle).find((name) => name.includes('/nq-worker-'));
         if (!worker)
           this.error('The page starts its first decode worker by name, and there is none.');
-        const scripts = new Map([['preloads', preloads(modules, sizes, worker)]]);
-        for (const [, file = ''] of html.matchAll(/<script data-boot="(\S+\.ts)">/g)) {
-          const { code } = await bundleScript(join(filename, '..', file));
-          scripts.set(file, code.trim());
-        }
+        scripts.set('preloads', preloads(modules, sizes, worker));
         const page = withSiteNames(html)
           .replace(/\s*<script type="module"[^>]*><\/script>/g, '')
           .replace(/\s*<link rel="(modulepreload|stylesheet)"[^>]*>/g, '')
@@ -211,9 +237,9 @@ function standAlonePage(): Plugin {
             () =>
               `<script type="module">import(${fromBase(chunk.fileName)}).then(codeHasCome, tellMissingCode)</script>\n</body>`,
           );
-        const served = SERVICES
-          ? withServices(page, JSON.parse(readFileSync(SERVICES, 'utf8')))
-          : page;
+        const served = withScriptPolicy(
+          SERVICES ? withServices(page, JSON.parse(readFileSync(SERVICES, 'utf8'))) : page,
+        );
         // The code's file names carry its hashes, so that the page's own text tells builds apart.
         buildId = createHash('sha256').update(served).digest('hex').slice(0, 12);
         return served.replace('<meta name="build" content="dev">', (meta) =>
@@ -232,6 +258,7 @@ function standAlonePage(): Plugin {
           }
         }
         for (const name of readdirSync('icons')) {
+          if (name.startsWith('.')) continue; // file managers leave such files, which the site never answers
           ship(`icons/${name}`, readFileSync(join('icons', name)));
         }
         for (const name of ['borders.json', 'borders_admin1.json']) {

@@ -1,6 +1,7 @@
 // A folder imports only itself and those before it. Files at the root start the page and may import
 // all, and so may tests.
 import { readdirSync, readFileSync } from 'node:fs';
+import { sep } from 'node:path';
 import { dirname, join } from 'node:path/posix';
 import { expect, test } from 'vitest';
 import { LAYERS } from './layers.ts';
@@ -9,7 +10,8 @@ const TARGET = /(?:\bfrom|\bimport|\bimport\(|\bnew URL\()\s*['"](\.[^'"]+)['"]/
 
 test('imports point down the layers', () => {
   const wrong: string[] = [];
-  for (const file of readdirSync('client', { recursive: true, encoding: 'utf8' })) {
+  for (const found of readdirSync('client', { recursive: true, encoding: 'utf8' })) {
+    const file = found.replaceAll(sep, '/');
     if (!file.endsWith('.ts') || file.endsWith('.test.ts') || !file.includes('/')) continue;
     const layer = LAYERS.indexOf(file.split('/')[0] ?? '');
     if (layer < 0) wrong.push(`${file} lies in no layer`);

@@ -106,6 +106,11 @@ export const test = base.extend<Fixtures>({
           localStorage['brelkan.snow'] ??= '0';
         } catch {} // a page without storage
       });
+      await context.addInitScript(() => {
+        addEventListener('securitypolicyviolation', ({ effectiveDirective, blockedURI }) => {
+          throw new Error(`blocked by ${effectiveDirective}: ${blockedURI}`);
+        });
+      });
       const page = await context.newPage();
       page.on('pageerror', (error) => faults.push(`threw: ${error.stack ?? error.message}`));
       return page;

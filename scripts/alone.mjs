@@ -20,10 +20,15 @@ function take(lock) {
   }
 }
 
-/** False once the process that took it has ended without giving it back. @param {string} lock */
+/**
+ * False once the process that took it has ended without giving it back. In containers the next one often gets its
+ * number.
+ * @param {string} lock
+ */
 function isHeld(lock) {
   try {
-    return process.kill(Number(readFileSync(lock, 'utf8')), 0);
+    const holder = Number(readFileSync(lock, 'utf8'));
+    return holder !== process.pid && process.kill(holder, 0);
   } catch (error) {
     return codeOf(error) !== 'ESRCH';
   }
@@ -38,9 +43,13 @@ function isHeld(lock) {
 export async function alone(lock, work) {
   mkdirSync(dirname(lock), { recursive: true });
   const endMs = Date.now() + LONGEST_MS;
+  let isWaiting = false;
   while (!take(lock)) {
-    if (isHeld(lock) && Date.now() < endMs) await pause(100);
-    else rmSync(lock, { force: true });
+    if (isHeld(lock) && Date.now() < endMs) {
+      if (!isWaiting) console.log(`Waiting for the process that holds ${lock} …`);
+      isWaiting = true;
+      await pause(100);
+    } else rmSync(lock, { force: true });
   }
   try {
     return await work();

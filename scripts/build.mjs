@@ -32,7 +32,8 @@ function sourceState() {
 async function buildChanged() {
   await compileModules();
   const state = sourceState();
-  if (existsSync(STAMP) && readFileSync(STAMP, 'utf8') === state) return;
+  const isBuilt = existsSync('dist/index.html') && existsSync(STAMP);
+  if (isBuilt && readFileSync(STAMP, 'utf8') === state) return;
   console.log('Building …');
   rmSync(STAMP, { force: true }); // a build that fails half way must not count
   const vite = await import('vite');

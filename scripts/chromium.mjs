@@ -4,6 +4,12 @@ import { accessSync, constants } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
+/** On macOS and Windows it is on no PATH. */
+const PLACES = [
+  '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
+  '/Applications/Chromium.app/Contents/MacOS/Chromium',
+  `${process.env.ProgramFiles}/Google/Chrome/Application/chrome.exe`,
+];
 
 /** @param {string} path */
 function isProgram(path) {
@@ -15,12 +21,13 @@ function isProgram(path) {
   }
 }
 
-/** The program that `CHROMIUM` names, else one on the PATH. @returns {string | undefined} */
+/** The program that `CHROMIUM` names, else one that is installed. @returns {string | undefined} */
 function findChromium() {
   const named = process.env.CHROMIUM;
   if (named) return isProgram(named) ? named : undefined;
   const folders = (process.env.PATH ?? '').split(delimiter);
-  return NAMES.flatMap((name) => folders.map((folder) => join(folder, name))).find(isProgram);
+  const found = NAMES.flatMap((name) => folders.map((folder) => join(folder, name)));
+  return [...found, ...PLACES].find(isProgram);
 }
 
 /** @returns {string} */

@@ -5,16 +5,33 @@ import { existsSync, readFileSync } from 'node:fs';
 /** npm writes it last, so a broken installation has none. */
 const INSTALLED = 'node_modules/.package-lock.json';
 
-/** @param {string} lock @returns {Record<string, { version?: string, optional?: boolean }>} */
+/**
+ * @typedef {object} Package
+ * @property {string} [version]
+ * @property {boolean} [optional]
+ * @property {string[]} [os]
+ * @property {string[]} [cpu]
+ * @property {string[]} [libc]
+ */
+
+/** @param {string} lock @returns {Record<string, Package>} */
 const packagesOf = (lock) => JSON.parse(readFileSync(lock, 'utf8')).packages;
 
-/** Optional packages are mostly those of other systems. */
+/**
+ * Optional packages are programs for one system each. Those that ask for a certain C library come with others that
+ * don't, so that nobody has to know which one this system has.
+ * @param {Package} wanted
+ */
+const isForHere = ({ optional, os, cpu, libc }) =>
+  !optional || (os?.includes(process.platform) && cpu?.includes(process.arch) && !libc);
+
+/** Also false for the packages of another system, as when a container shares this folder. */
 function isInstalled() {
   if (!existsSync(INSTALLED)) return false;
   const installed = packagesOf(INSTALLED);
   return Object.entries(packagesOf('package-lock.json')).every(
-    ([path, { version, optional }]) =>
-      path === '' || optional || installed[path]?.version === version,
+    ([path, wanted]) =>
+      path === '' || !isForHere(wanted) || installed[path]?.version === wanted.version,
   );
 }
 
@@ -33,7 +50,9 @@ export function install() {
   }
   if (isInstalled()) return;
   console.log('Installing packages …');
-  const { status } = spawnSync('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
+  // All of them build the page, also where NODE_ENV says "production".
+  const how = ['--include=dev', '--no-audit', '--no-fund', '--loglevel=error'];
+  const { status } = spawnSync('npm', ['ci', ...how], {
     stdio: 'inherit',
     shell: process.platform === 'win32',
   });

@@ -9,10 +9,8 @@ const codes = await Promise.all(
   configs.map(
     (config) =>
       new Promise((resolve) => {
-        const child = spawn('node_modules/.bin/tsc', ['-p', config], {
-          stdio: 'inherit',
-          shell: process.platform === 'win32',
-        });
+        const compiler = 'node_modules/typescript/bin/tsc';
+        const child = spawn(process.execPath, [compiler, '-p', config], { stdio: 'inherit' });
         child.on('close', resolve);
       }),
   ),

@@ -9,7 +9,7 @@ import {
   statSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join, relative } from 'node:path';
+import { join, relative, sep } from 'node:path';
 import { gunzipSync } from 'node:zlib';
 import { expect, test } from 'vitest';
 import { publishedAs } from '../../client/core/published.ts';
@@ -58,7 +58,7 @@ test('every file is of a kind that is known, and a kept tour takes those that it
   const entries = readdirSync(world, { recursive: true, withFileTypes: true });
   const files = entries
     .filter((entry) => entry.isFile())
-    .map((entry) => relative(world, join(entry.parentPath, entry.name)));
+    .map((entry) => relative(world, join(entry.parentPath, entry.name)).replaceAll(sep, '/'));
   expect(files.filter((file) => !publishedAs(file))).toEqual([]);
 
   const roots = {

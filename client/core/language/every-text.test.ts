@@ -1,4 +1,5 @@
 import { readdirSync, readFileSync } from 'node:fs';
+import { sep } from 'node:path';
 import { parseAst } from 'rolldown/parseAst';
 import { expect, test } from 'vitest';
 import { COVERS, SNOW_LAYERS } from '../map-layers.ts';
@@ -35,6 +36,7 @@ function translatedIn(tree: unknown): string[] {
 }
 
 const trees = readdirSync('client', { recursive: true, encoding: 'utf8' })
+  .map((file) => file.replaceAll(sep, '/'))
   .filter((file) => file.endsWith('.ts') && !file.endsWith('.test.ts'))
   .map((file) => {
     const tree = parseAst(readFileSync(`client/${file}`, 'utf8'), { lang: 'ts' }, file);

@@ -28,7 +28,7 @@ test('every text has all its translations, with the same placeholders', () => {
 
 test('no file takes the place of what another one translates', async () => {
   const files = readdirSync('client/core/language/messages')
-    .filter((file) => file !== 'row.ts')
+    .filter((file) => file.endsWith('.ts') && file !== 'row.ts')
     .map((file) => file.replace('.ts', ''));
   const parts = await Promise.all(files.map((file) => import(`./messages/${file}.ts`)));
   const keys = parts.flatMap((part) =>

@@ -122,12 +122,12 @@ export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPa
     },
   });
 
-  function show(line: string, ...blocks: readonly HTMLElement[]): void {
+  function show(title: string, line: string, ...blocks: readonly HTMLElement[]): void {
     const close = button('x', '', host.onClose);
     close.ariaLabel = t('close');
     close.append(h('i', 'i i-close'));
     const all = button('btn sg-all', t('All tours'), () => panel.classList.remove('picked'));
-    const head = h('div', 'sg-head', h('h2', '', t('Suggested tours')), all, close);
+    const head = h('div', 'sg-head', h('h2', '', title), all, close);
     const list = h('div', 'sg-list', message(line), ...blocks);
     list.append(button('btn sg-more', t('Find more tours…'), host.more));
     panel.classList.remove('picked');
@@ -186,6 +186,7 @@ export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPa
       ...(blocks.length ? [t('Tours are grouped by the place they start from')] : []),
     ];
     show(
+      t(blocks.length ? 'Conditions look best on' : 'Suggested tours'),
       about.join(' · '),
       ...(blocks.length ? blocks : [message(noneText(near.length > 0, areToursPartial))]),
       // Nobody has compared them with the day.
@@ -210,7 +211,7 @@ export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPa
       isOn = on;
       panel.hidden = !on;
       if (on) {
-        show(t('Loading the tour ranking...')); // also while there is no day yet
+        show(t('Suggested tours'), t('Loading the tour ranking...')); // also while there is no day yet
         tick();
         return;
       }

@@ -2,6 +2,12 @@
 import type { Rows } from './row.ts';
 
 export const suggestions: Rows = {
+  'Conditions look best on': [
+    'Die besten Bedingungen haben',
+    'Les meilleures conditions',
+    'Le condizioni migliori',
+    'Las mejores condiciones',
+  ],
   '{km} km from the view': [
     '{km} km von der Bildmitte',
     'à {km} km du centre de la vue',
