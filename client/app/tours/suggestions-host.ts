@@ -62,10 +62,10 @@ export function createSuggestionsHost(ctx: ShellContext, tours: TourDoor): Sugge
       await (await tours.published()).openPublishedTour(slug);
     },
 
-    openPlace(group, place) {
+    openPlace(group, place, tours) {
       const { lon } = group.best;
       if (place.synthetic) map.flyTo(place.lon, place.lat, { dist: VALLEY_M });
-      const valley = group.kind === 'valley' ? { valley: place, tours: group.tours } : {};
+      const valley = group.kind === 'valley' ? { valley: place, tours } : {};
       void tourPlaces.openPlacePage(place.id, { region: folderAt(lon), ...valley });
     },
     openTour: (tour) => void tourPlaces.openGraphTour(tour, folderAt(tour.lon)),

@@ -10,7 +10,7 @@ import { dayText } from '../../weather/clock/clock-text.ts';
 import type { DayTable } from '../core/day-records.ts';
 import { dangerText, levelText } from '../core/day-texts.ts';
 import type { SharedTour } from '../core/shared-tours.ts';
-import type { GraphRows } from '../places/graph-rows.ts';
+import type { GraphRows, GraphTourRow } from '../places/graph-rows.ts';
 import {
   attachValleys,
   type GroupPlace,
@@ -59,7 +59,12 @@ export interface SuggestedToursHost {
   more(): void;
   onClose(): void;
   openPublishedTour(slug: string): void;
-  openPlace(group: SuggestionGroup<ProposedTour>, place: GroupPlace): void;
+  /** `tours` are all near ones of the group's valley, also those that are not suggested. */
+  openPlace(
+    group: SuggestionGroup<ProposedTour>,
+    place: GroupPlace,
+    tours: readonly GraphTourRow[],
+  ): void;
   openTour(tour: ProposedTour): void;
 }
 
@@ -114,12 +119,14 @@ export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPa
     panel.classList.add('picked');
   });
 
-  const actsOf = (places: GroupPlaces): SuggestionActs => ({
+  const actsOf = (places: GroupPlaces, near: readonly GraphTourRow[]): SuggestionActs => ({
     openShared: host.openPublishedTour,
     openTour: host.openTour,
     openGroup(group) {
       const place = places.get(group.placeId ?? '');
-      if (place) host.openPlace(group, place);
+      if (!place) return;
+      const tours = near.filter(({ valley }) => valley === group.placeId);
+      host.openPlace(group, place, tours);
     },
   });
 
@@ -166,14 +173,17 @@ export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPa
     const { rows, day = null, valleys = [], isDayPartial = true, isChecked = false } = source ?? {};
     const areToursPartial = source?.isPartial ?? true;
     isPartial = areToursPartial || isDayPartial;
-    const near = nearTours(rows?.tourRows ?? [], at);
+    const { tours: near, places } = attachValleys(
+      nearTours(rows?.tourRows ?? [], at),
+      rows?.places ?? new Map(),
+      valleys,
+    );
     const proposed = proposedTours(near, day);
     const danger = dangerTold(proposed);
     if (isRenewal && danger === told) return;
     told = danger;
-    const { tours, places } = attachValleys(proposed, rows?.places ?? new Map(), valleys);
-    const groups = groupSuggestions(tours, places);
-    const acts = actsOf(places);
+    const groups = groupSuggestions(proposed, places);
+    const acts = actsOf(places, near);
     const isUnchecked = day !== null && !isDayPartial && !isChecked;
     // Of a whole day without a check, the line above the list says so.
     const dangerOf = isUnchecked ? levelText : dangerText;
