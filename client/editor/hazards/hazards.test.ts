@@ -221,9 +221,12 @@ test('slopes are told by half of the day where one brings other dangers, though 
   });
   // The slopes above may lie in another region than the route.
   const beyond = [12.003, 12.01].map((lon) => leg('skin', [1900, 1950], 0, lon));
-  expect(beyond.map((way) => createTourLevels({ issue })([way]))).toEqual([
+  // 470 m from the region's north-east corner.
+  const aslant = { ...leg('skin', [1900, 1950], 0, 12.0045), lat: Float64Array.of(48.003, 48.003) };
+  expect([...beyond, aslant].map((way) => createTourLevels({ issue })([way]))).toEqual([
     { levels: null, half: 'morning' },
     { levels: null, half: null },
+    { levels: null, half: 'morning' },
   ]);
 });
 
