@@ -1,5 +1,5 @@
 // Lets one process at a time write the same files, such as a start and a test run side by side.
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 
@@ -22,13 +22,15 @@ function take(lock) {
 
 /**
  * False once the process that took it has ended without giving it back. In containers the next one often gets its
- * number.
+ * number, but is younger than the lock; one that is older has taken it itself, in another thread.
  * @param {string} lock
  */
 function isHeld(lock) {
   try {
     const holder = Number(readFileSync(lock, 'utf8'));
-    return holder !== process.pid && process.kill(holder, 0);
+    const bornMs = Date.now() - 1000 * process.uptime();
+    if (holder === process.pid && statSync(lock).mtimeMs < bornMs) return false;
+    return process.kill(holder, 0);
   } catch (error) {
     return codeOf(error) !== 'ESRCH';
   }

@@ -6,7 +6,7 @@ import { addNote } from '../../route/document/notes.ts';
 import { addStroke, addWaypoint } from '../../route/document/paint.ts';
 import { serialize } from '../../route/document/text.ts';
 import type { TourDocument } from '../../route/document/types.ts';
-import { isHollow, isTooMuch } from './tour-size.ts';
+import { isHollow, isTooMuch, isTooWide } from './tour-size.ts';
 
 /** Winds up a valley, a point every 20 m. */
 const winding = (points: number): LonLat[] =>
@@ -81,4 +81,12 @@ test.each<[what: string, ask: (tour: TourDocument) => void]>([
   const tour = exampleTour();
   ask(tour);
   expect(isTooMuch(tour)).toBe(true);
+});
+
+test('a line is walked by its length, or one to and fro at a pole would take minutes', () => {
+  const aroundThePole: LonLat[] = [
+    [-180, 90],
+    [180, 90],
+  ];
+  expect(isTooWide([aroundThePole])).toBe(false);
 });

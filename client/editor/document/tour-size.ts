@@ -31,8 +31,8 @@ const MOST = {
 
 /** Cells of the ground under all legs, which are held at half a megabyte each: a line of some 5000 km. */
 const MOST_CELLS = 600;
-/** So that no cell lies between two looks. */
-const LOOKS_PER_DEGREE = 20;
+/** Metres. No cell of the map is as narrow, so that none lies between two looks. */
+const LOOK_M = 5000;
 
 /** Letters for each record or list: a position of two whole degrees has as many. */
 const FEWEST_LETTERS = 8;
@@ -74,12 +74,13 @@ function isTooMuchPaint(doc: TourDocument): boolean {
 export function isTooWide(lines: readonly (readonly LonLat[])[]): boolean {
   const cells = new Set<string>();
   for (const line of lines) {
-    for (const [i, [lon, lat]] of line.entries()) {
-      const [fromLon, fromLat] = line[Math.max(0, i - 1)];
-      const [east, north] = [lon - fromLon, lat - fromLat];
-      const looks = Math.ceil(LOOKS_PER_DEGREE * Math.max(Math.abs(east), Math.abs(north))) || 1;
+    for (const [i, at] of line.entries()) {
+      const from = line[Math.max(0, i - 1)];
+      const [east, north] = [at[0] - from[0], at[1] - from[1]];
+      // Not by degrees: at a pole, a line without any length runs over thousands of cells.
+      const looks = Math.ceil(metresApart(from, at) / LOOK_M) || 1;
       for (let look = 1; look <= looks; look++) {
-        cells.add(cellOf(fromLon + (east * look) / looks, fromLat + (north * look) / looks));
+        cells.add(cellOf(from[0] + (east * look) / looks, from[1] + (north * look) / looks));
       }
       if (cells.size > MOST_CELLS) return true;
     }

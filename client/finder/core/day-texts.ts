@@ -5,7 +5,13 @@ import { isNumber } from '../../core/foreign-json.ts';
 import { labelled, number, sense, t } from '../../core/language/i18n.ts';
 import { newSnow, newSnowText } from './new-snow.ts';
 import { wayText } from './texts.ts';
-import { isChecked, mayPropose, type TourDayAnswer, type TourDayRecord } from './tour-day.ts';
+import {
+  isChecked,
+  isRaisedTo,
+  mayPropose,
+  type TourDayAnswer,
+  type TourDayRecord,
+} from './tour-day.ts';
 
 /** From calm to alarming, with `mid` for what was not told in full. */
 export type AvyClass = 'ok' | 'mid' | 'warn' | 'bad';
@@ -66,7 +72,7 @@ export function dayLine(record: TourDayAnswer, day?: string | null, level = 0): 
     mayPropose(record, level) && onDay(day, 'Today: score {n}', { n: Math.round(score) }),
     newSnowText(record),
     dmean && t('{n} cm base', { n: Math.round(dmean) }),
-    avyBadge(record, day)?.text,
+    avyBadge({ ...record, isRaised: isRaisedTo(level, record) }, day)?.text,
   ]
     .filter(Boolean)
     .join(' · ');

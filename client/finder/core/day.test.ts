@@ -111,6 +111,14 @@ test.each([
   expect(dayLine({ ...LISTED, ...more })).toBe(line);
 });
 
+test.each([
+  [2, 'Today: score 42 · level 2 · no 30°+ in the problem zones'],
+  [3, 'Today: score 42 · level 2'],
+  [4, 'level 2'],
+])('with level %d in the region by now, a tour checked against level 2 reads "%s"', (now, line) => {
+  expect(dayLine({ ...LISTED, l: 2, cm: 0 }, null, now)).toBe(line);
+});
+
 test('another day is not told as today', () => {
   const day = '2027-01-21';
   const texts = [

@@ -33,6 +33,8 @@ const LETTER = { objective: 'd', hut: 'h', area: 'a' } as const;
 
 const NONE: readonly FinderTour[] = [];
 
+type IsProposed = (tour: FinderTour) => boolean;
+
 function groupTitle({ hut_n, area_n, dest_n, to }: FinderTour, mode: GroupMode): string {
   if (mode === 'hut') return hut_n || t('Tours through no hut');
   if (mode === 'area') return area_n || t('Elsewhere');
@@ -46,7 +48,10 @@ const mainKey = ({ r, main, key }: FinderTour) => {
 };
 
 /** The other approaches of listed tours. Most have none: only those that matter are looked up. */
-function variantsOf(tours: readonly FinderTour[]): Map<FinderTour, FinderTour[]> {
+function variantsOf(
+  tours: readonly FinderTour[],
+  isProposed: IsProposed,
+): Map<FinderTour, FinderTour[]> {
   const approaches = tours.filter(mainKey);
   const wanted = new Set(approaches.map(mainKey));
   const mains = new Map<string, FinderTour>();
@@ -56,6 +61,8 @@ function variantsOf(tours: readonly FinderTour[]): Map<FinderTour, FinderTour[]>
     const main = mains.get(mainKey(tour));
     // An approach has no approaches of its own: they would not be listed.
     if (!main || mains.has(mainKey(main))) continue;
+    // From the valley there may be too little snow, and from a higher start enough.
+    if (isProposed(tour) && !isProposed(main)) continue;
     const known = variants.get(main);
     if (known) known.push(tour);
     else variants.set(main, [tour]);
@@ -67,8 +74,11 @@ function variantsOf(tours: readonly FinderTour[]): Map<FinderTour, FinderTour[]>
 export function groupGraph(
   sorted: readonly FinderTour[],
   mode: GroupMode = 'objective',
+  /** Whether the day's list may lead with a tour: those that it may not come last. */
+  isProposed: IsProposed = () => true,
 ): TourGroup[] {
-  const variants = mode === 'objective' ? variantsOf(sorted) : new Map<FinderTour, FinderTour[]>();
+  const variants =
+    mode === 'objective' ? variantsOf(sorted, isProposed) : new Map<FinderTour, FinderTour[]>();
   const hidden = new Set([...variants.values()].flat());
   const groups = new Map<TourId, { title: string; rows: TourRow[]; n: number; asc: number }>();
   for (const tour of sorted) {

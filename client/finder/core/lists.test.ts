@@ -218,6 +218,16 @@ test('each group keeps the order of its tours, and every tour is listed once', (
   ]);
 });
 
+test('an approach that may be proposed does not follow its tour to the end of the list', () => {
+  const list = tours({ dest: 1, main: 3 }, { dest: 2 }, { dest: 1 });
+  const rowsFor = (...proposed: readonly string[]) =>
+    groupGraph(list, 'objective', ({ tid }) => proposed.includes(String(tid))).map(({ rows }) =>
+      rows.map(({ tour, variants }) => [tour.tid, ...ids(variants)].join()),
+    );
+  expect(rowsFor('1', '2')).toEqual([['1', '3'], ['2']]);
+  expect(rowsFor('2', '3')).toEqual([['2'], ['3,1']]);
+});
+
 test('an ideal aspect makes its neighbours fine', () => {
   const [off, fine, ideal] = [0, 1, 2] as const;
   const states: AspectStates = [ideal, fine, ideal, off, off, off, off, off];

@@ -25,8 +25,11 @@ test.each<[string, boolean, Partial<TourDayRecord> | null, number?]>([
   ['is in no high danger on a day that nobody has checked', true, { checkedBy: 'none' }],
   ['is in high danger that nobody has checked', false, { l: 4, checkedBy: 'none' }],
   ['got its first bulletin after the check', false, { l: null, src: 'none' }, 4],
+  ['was checked against a bulletin without a level', false, { l: null }, 4],
   ['is not on the list, however good its score', false, { listed: false, why: 'too little snow' }],
   ['has a day that nobody has read', false, null],
 ])('a tour that %s is proposed: %s', (_, isProposed, more, level) => {
-  expect(mayPropose(more && { ...RANKED, ...more }, level)).toBe(isProposed);
+  const record = more && { ...RANKED, ...more };
+  expect(mayPropose(record, level)).toBe(isProposed);
+  expect(mayPropose(withLevel(record, level ?? 0))).toBe(isProposed);
 });

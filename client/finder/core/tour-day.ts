@@ -50,9 +50,15 @@ export interface TourDayRecord {
 /** null: the whole day is known, and it doesn't score the tour. undefined: not known yet, ask after the next load. */
 export type TourDayAnswer = TourDayRecord | null | undefined;
 
-/** Whether the bulletins have a higher level by now than the one that the tour was checked against. */
-export const isRaisedTo = (level: number, record: TourDayAnswer): boolean =>
-  record?.isRaised === true || (record?.l != null && level > record.l);
+/**
+ * Whether the bulletins have a higher level by now than the one that the tour was checked against. A bulletin may have
+ * had none then.
+ */
+export function isRaisedTo(level: number, record: TourDayAnswer): boolean {
+  if (!record) return false;
+  const { isRaised = false, l, src } = record;
+  return isRaised || (src !== 'none' && level > (l ?? 0));
+}
 
 /** Whatever the ranking says, no tour is told safer than the bulletins have it. `level` is 0 where they are not known. */
 export function withLevel<Answer extends TourDayAnswer>(

@@ -212,7 +212,7 @@ export function createTourSearch(
         around: middleOf(scope, loaded),
         isOnScreen: Boolean(seen),
         nextKm: seen ? nextOutside(seen, beyond) : null,
-        groups: groupGraph(tours, state.group),
+        groups: groupGraph(tours, state.group, (tour) => mayPropose(dayOf(tour), levelOf(tour))),
         unsafe: unsafe.length,
         unknownSnow: atBest.length,
         ...countUnchecked(tours, dayOf),

@@ -40,9 +40,15 @@ export interface PageDay {
 
 const recordOf = ({ id }: TourReference, { table }: PageDay): TourDayAnswer => table?.get(id);
 
-/** Those that nobody may propose come last. */
-export const scoreOf = (record: TourDayRecord | null): number =>
-  record && mayPropose(record) ? record.score : Number.NEGATIVE_INFINITY;
+/** Below all scores. */
+const LAST = -1e6;
+
+/** Those that nobody may propose come last, and of them those that the day says the least of. */
+export function scoreOf(record: TourDayRecord | null): number {
+  if (!record || record.absent) return 3 * LAST;
+  if (mayPropose(record)) return record.score;
+  return record.listed ? LAST : 2 * LAST;
+}
 
 /** Of a row of tours, what the best one of them has; null when the day knows none. */
 export function bestRecord(

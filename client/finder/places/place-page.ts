@@ -26,8 +26,7 @@ export interface PageParts {
 function inOrder(section: RowSection, { table }: PageDay): RowSection {
   if (section.key !== 'onward' || !table) return section;
   const scored = section.rows.map((row) => ({ row, score: scoreOf(bestRecord(row.tours, table)) }));
-  // Two without a score differ by no number.
-  scored.sort((a, b) => (a.score === b.score ? 0 : b.score - a.score));
+  scored.sort((a, b) => b.score - a.score);
   return { ...section, rows: scored.map(({ row }) => row) };
 }
 

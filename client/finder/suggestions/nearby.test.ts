@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { dayTable } from '../core/day-records.ts';
+import { withLevel } from '../core/tour-day.ts';
 import type { GraphTourRow } from '../places/graph-rows.ts';
-import { followView, nearShared, nearTours, proposedTours } from './nearby.ts';
+import { dangerTold, followView, nearShared, nearTours, proposedTours } from './nearby.ts';
 
 const HERE: LonLat = [11, 47];
 /** So many kilometres to the north. */
@@ -45,6 +46,20 @@ test('of the tours near by, those on the day’s list are suggested, with their 
     ['unscored', null],
   ]);
   expect(proposedTours(near, null)).toEqual([]);
+});
+
+test('a list is another once a bulletin has the level that was our estimate', () => {
+  const ranking = { fields: ['st', 'avy_lvl', 'avy_src'], tours: { a: ['listed', 2, 'estimate'] } };
+  const day = dayTable(ranking, null);
+  const toldAt = (level: number) =>
+    dangerTold(
+      proposedTours([tour('a', 1)], {
+        has: () => true,
+        get: (id) => withLevel(day?.get(id), level),
+      }),
+    );
+  expect(toldAt(1)).toBe(toldAt(0));
+  expect(toldAt(2)).not.toBe(toldAt(0));
 });
 
 test('shared tours near by, those that lie nowhere last', () => {

@@ -2,7 +2,7 @@
 import { greatCircleM } from '../../geo/great-circle.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { DayTable } from '../core/day-records.ts';
-import { toldScore } from '../core/day-texts.ts';
+import { dangerText, toldScore } from '../core/day-texts.ts';
 import { nearestFirst, type SharedTour, type SharedTourNear } from '../core/shared-tours.ts';
 import { mayPropose, type TourDayRecord } from '../core/tour-day.ts';
 import type { GraphTourRow } from '../places/graph-rows.ts';
@@ -30,6 +30,10 @@ export const proposedTours = (
     const record = day?.get(tour.id);
     return record && mayPropose(record) ? [{ ...tour, score: toldScore(record), day: record }] : [];
   });
+
+/** What a list of them tells of the danger: as long as that stays, the list may stay as the reader has it. */
+export const dangerTold = (tours: readonly ProposedTour[]): string =>
+  JSON.stringify(tours.map(({ id, day }) => [id, dangerText(day)]));
 
 /** The nearest first. Those that lie nowhere come last. */
 export const nearShared = (tours: readonly SharedTour[], at: LonLat): SharedTourNear[] =>

@@ -21,6 +21,7 @@ import {
   type Valley,
 } from '../places/suggestion-groups.ts';
 import {
+  dangerTold,
   followView,
   nearShared,
   nearTours,
@@ -167,7 +168,7 @@ export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPa
     isPartial = areToursPartial || isDayPartial;
     const near = nearTours(rows?.tourRows ?? [], at);
     const proposed = proposedTours(near, day);
-    const danger = JSON.stringify(proposed.map(({ id, day: record }) => [id, record.l]));
+    const danger = dangerTold(proposed);
     if (isRenewal && danger === told) return;
     told = danger;
     const { tours, places } = attachValleys(proposed, rows?.places ?? new Map(), valleys);
