@@ -44,11 +44,12 @@ export function halfAlong(issue: IssueInForce, { lon, lat }: LineSamples): Perio
   for (let i = 0; i < lon.length; i++) {
     const [x, y] = [lon[i], lat[i]];
     const east = north / Math.cos((y * Math.PI) / 180);
+    // Corners of a square: a border that cuts the circle inside it has one of them beyond, however it runs.
     const around = [
-      [x + east, y],
-      [x - east, y],
-      [x, y + north],
-      [x, y - north],
+      [x + east, y + north],
+      [x + east, y - north],
+      [x - east, y + north],
+      [x - east, y - north],
     ];
     for (const at of [[x, y], ...(i % LOOK_EVERY ? [] : around)]) {
       regions.add(regionAt(issue.regions, at[0], at[1])?.id ?? '');

@@ -191,7 +191,8 @@ test.each(['morning', 'afternoon'] as const)(
     const other = { period: period === 'morning' ? 'afternoon' : 'morning', daily } as const;
     const held = { ...issue(daily), period, other };
     const none = Float32Array.of(0, 0);
-    const hazards = { on: Float32Array.of(1, 1), under: none, below: none, underDist: none };
+    const on = Float32Array.of(1, 1);
+    const hazards = { on, msa: none, under: none, below: none, underDist: none };
     const up = [{ ...leg('skin', [1900, 2100], 0), hazards: hazards as unknown as RouteHazards }];
     const { lines } = hazardWords({ issue: () => held, phone: phone({ 11: TWO_NETWORKS }) }, up);
     expect(lines[2]?.text).toMatch(
@@ -206,7 +207,8 @@ test.each(['morning', 'afternoon'] as const)(
 
 test('slopes are told by half of the day where one brings other dangers, though the level stays', () => {
   const [all, none] = [1, 0].map((value) => Float32Array.of(value, value));
-  const hazards = { on: all, under: none, below: none, underDist: none } as unknown as RouteHazards;
+  const found = { on: all, msa: none, under: none, below: none, underDist: none };
+  const hazards = found as unknown as RouteHazards;
   const up = [{ ...leg('skin', [1900, 1950], 0), hazards }];
   const { lines } = hazardWords({ issue, phone: phone({ 11: TWO_NETWORKS }) }, up);
   expect(lines.slice(0, 2).map(({ text }) => text)).toEqual([
@@ -219,9 +221,12 @@ test('slopes are told by half of the day where one brings other dangers, though 
   });
   // The slopes above may lie in another region than the route.
   const beyond = [12.003, 12.01].map((lon) => leg('skin', [1900, 1950], 0, lon));
-  expect(beyond.map((way) => createTourLevels({ issue })([way]))).toEqual([
+  // 470 m from the region's north-east corner.
+  const aslant = { ...leg('skin', [1900, 1950], 0, 12.0045), lat: Float64Array.of(48.003, 48.003) };
+  expect([...beyond, aslant].map((way) => createTourLevels({ issue })([way]))).toEqual([
     { levels: null, half: 'morning' },
     { levels: null, half: null },
+    { levels: null, half: 'morning' },
   ]);
 });
 
@@ -277,11 +282,11 @@ test.each([
   const found = { on: Float32Array.from(on), msa: none, under: none, below: none, underDist: none };
   const hazards = found as unknown as RouteHazards;
   const way = [{ mode: 'skin', s: Float64Array.of(0, 100), hazards } as const];
-  expect(terrainFacts(way)).toEqual([
-    {
-      text: `No bulletin and no estimate for ${where}: the avalanche danger there is not known.`,
-      isWarning: true,
-    },
-  ]);
-  expect(terrainFacts(way, { hasLevels: true })).toEqual([]);
+  const warning = (of: string) => ({
+    text: `No bulletin and no estimate for ${of}: the avalanche danger there is not known.`,
+    isWarning: true,
+  });
+  expect(terrainFacts(way)).toEqual([warning(where)]);
+  // The levels are those of the ascent, and the way down may leave all regions.
+  expect(terrainFacts(way, { hasLevels: true })).toEqual([warning('part of the route')]);
 });

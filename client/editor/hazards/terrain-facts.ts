@@ -91,9 +91,8 @@ export function terrainFacts(
     texts.push(t('The route is being searched for avalanche danger …'));
   }
   const warnings = unsearchedWords(legs);
-  // Under the levels that a bulletin gives stands where it has none.
-  if (!hasLevels && searched.some(isPartUnrated)) {
-    const isRated = searched.some(({ hazards }) => hazards?.on.some(Number.isFinite));
+  if (searched.some(isPartUnrated)) {
+    const isRated = hasLevels || searched.some(({ hazards }) => hazards?.on.some(Number.isFinite));
     const where = t(isRated ? 'part of the route' : 'the whole route');
     warnings.push(
       t('No bulletin and no estimate for {where}: the avalanche danger there is not known.', {
