@@ -186,9 +186,10 @@ export function dangerAt(
 ): PointDanger {
   const region = regionAt(index, at.lon, at.lat);
   if (!region) return { region: null, status: 'outside', level: null };
-  const named = { region: region.id, name: regionName(region, lang) };
-  const bulletin = ratingBulletin(daily, region.id);
-  if (!bulletin) return { ...named, status: 'no-bulletin', level: null };
+  const { id } = region;
+  const name = regionName(region, lang);
+  const bulletin = ratingBulletin(daily, id);
+  if (!bulletin) return { region: id, name, status: 'no-bulletin', level: null };
 
   const treelineM = finite(treeline) ?? treelineOf(region);
   const zM = at.elev ?? at.h ?? Number.NaN;
@@ -205,7 +206,8 @@ export function dangerAt(
   const links = daily?.sources?.[bulletin.src]?.links;
   const { src, max, outlook, pub, from, to } = bulletin;
   return {
-    ...named,
+    region: id,
+    name,
     status: found.level === null ? 'need-elev' : 'ok',
     level: found.level,
     sub: band?.sub ?? null,
