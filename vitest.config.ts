@@ -23,8 +23,9 @@ export default defineConfig({
           pool: 'threads',
           globalSetup: 'e2e/setup.ts',
           maxWorkers: 3,
-          // One software renderer draws for all pages: a moment's standstill is no fault of theirs.
-          retry: 1,
+          // One software renderer draws for all pages: a moment's standstill is no fault of theirs. What a page itself
+          // throws is, though only one of two runs shows it.
+          retry: { count: 1, condition: /^(?!fault: )/ },
           expect: { poll: { timeout: 15_000 } },
           testTimeout: 240_000,
           hookTimeout: 120_000,

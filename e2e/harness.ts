@@ -121,7 +121,7 @@ export const test = base.extend<Fixtures>({
       await context.close();
     }
     await browser.close();
-    expect(faults).toEqual([]);
+    expect(faults, 'fault').toEqual([]);
   },
   lab: async ({ open }, use) => use(await labIn(await open())),
   site: async ({ open }, use) => {
