@@ -85,7 +85,7 @@ export async function startSite(options: SiteOptions): Promise<LocalSite> {
     answerServices = createServices([
       position,
       forecast,
-      ensemble,
+      ensemble(nowMs),
       encyclopediaIds,
       encyclopediaArticles,
       encyclopediaPictures,

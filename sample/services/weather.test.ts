@@ -19,7 +19,7 @@ test.each([
     const ask = async ({ answer }: typeof forecast, path: string) =>
       (await answer(new URL(path, 'http://weather'))).json();
     const fc = parseForecast(await ask(forecast, urls.forecast));
-    const ens = parseEnsemble(await ask(ensemble, urls.ensemble), fc);
+    const ens = parseEnsemble(await ask(ensemble(Date.now), urls.ensemble), fc);
     const layout = layOut({
       fc,
       ens,
@@ -36,13 +36,15 @@ test.each([
   },
 );
 
-test('a line gets whole members for each of its places, over the days around today', async () => {
+test('a line gets whole members for each of its places, over the days around the sample’s today', async () => {
   const points = [
     { lat: 47, lon: 11, ele: 2000 },
     { lat: 47.1, lon: 11, ele: 2600 },
   ];
-  const answer = await ensemble.answer(new URL(buildUrl(points, 'ifs'), 'http://weather'));
-  const parsed = parseBatch(await answer.json(), 'ifs');
+  const { answer } = ensemble(() => Date.parse('2027-01-20T11:00Z'));
+  const json = await (await answer(new URL(buildUrl(points, 'ifs'), 'http://weather'))).json();
+  expect([json].flat()[0].hourly.time).toContain('2027-01-20T12:00');
+  const parsed = parseBatch(json, 'ifs');
   expect(parsed).toMatchObject({ unavailable: null, hours: expect.any(Number) });
   expect([parsed.locations.length, parsed.ids.length]).toEqual([2, 20]);
   const [low, high] = parsed.locations.map(({ members }) => members[0]!);

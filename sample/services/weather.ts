@@ -98,26 +98,29 @@ const round = (value: number) => Math.round(10 * value) / 10;
 const localTime = (ms: number) => `${viennaDay(ms)}T${hhmm(viennaMinutes(ms))}`;
 const wallMs = (ms: number) => Date.parse(`${localTime(ms)}Z`);
 
-/** Whole days, from midnight to midnight; or those around today, without the last midnight. */
-function stampsOf({ searchParams }: URL): number[] {
-  const asked = (key: string) => searchParams.get(key);
-  const around = asked('past_days') ? viennaDay(Date.now()) : null;
-  const [from, to] = around
-    ? [
-        viennaInstant(advanceDay(around, -Number(asked('past_days'))), 0),
-        viennaInstant(advanceDay(around, Number(asked('forecast_days'))), 0) - HOUR_MS,
-      ]
-    : ['start_date', 'end_date'].map((key) => viennaInstant(asked(key) ?? '', 0));
-  const count = Math.min(400, (to - from) / HOUR_MS + 1) || 0;
-  return Array.from({ length: count }, (_, i) => from + i * HOUR_MS);
+function hoursFrom(fromMs: number, toMs: number): number[] {
+  const count = Math.min(400, (toMs - fromMs) / HOUR_MS + 1) || 0;
+  return Array.from({ length: count }, (_, i) => fromMs + i * HOUR_MS);
+}
+
+/** From midnight to midnight. */
+function wholeDays({ searchParams }: URL): number[] {
+  const midnight = (key: string) => viennaInstant(searchParams.get(key) ?? '', 0);
+  return hoursFrom(midnight('start_date'), midnight('end_date'));
+}
+
+/** Without the last midnight. */
+function daysAround(today: string, { searchParams }: URL): number[] {
+  const midnight = (days: number) => viennaInstant(advanceDay(today, days), 0);
+  const [past, ahead] = ['past_days', 'forecast_days'].map((key) => Number(searchParams.get(key)));
+  return hoursFrom(midnight(-past), midnight(ahead) - HOUR_MS);
 }
 
 type Run = readonly [ending: string, run: number, api: string];
 
-function answer(url: URL, runs: readonly Run[]): Response {
+function answer(url: URL, stamps: readonly number[], runs: readonly Run[]): Response {
   const names = listOf(url, 'hourly') as Variable[];
   const windUnits = url.searchParams.get('wind_speed_unit') === 'ms' ? 3.6 : 1;
-  const stamps = stampsOf(url);
   const hours = stamps.map((ms) => wallMs(ms) / HOUR_MS);
   // Whoever asks is in the midst of the third day.
   const nowMs = stamps[2.5 * DAY_H] ?? 0;
@@ -160,6 +163,7 @@ export const forecast: StandIn = {
   answer: async (url) =>
     answer(
       url,
+      wholeDays(url),
       listOf(url, 'models').map((api, i) => [api, i, api]),
     ),
 };
@@ -176,8 +180,12 @@ function membersOf(url: URL): Run[] {
   );
 }
 
-export const ensemble: StandIn = {
+export const ensemble = (nowMs: () => number): StandIn => ({
   name: 'ensemble',
   isAsked: ({ pathname }) => pathname === '/v1/ensemble',
-  answer: async (url) => answer(url, membersOf(url)),
-};
+  async answer(url) {
+    const isAroundToday = url.searchParams.has('past_days');
+    const stamps = isAroundToday ? daysAround(viennaDay(nowMs()), url) : wholeDays(url);
+    return answer(url, stamps, membersOf(url));
+  },
+});
