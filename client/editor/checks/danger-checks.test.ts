@@ -70,7 +70,7 @@ function showTour() {
   const pass = async (ms: number) => {
     for (let i = 0; i < 5; i++) {
       await editor.runtime.advance(ms / 5);
-      await new Promise((done) => setTimeout(done, 5));
+      for (let turn = 0; turn < 50; turn++) await new Promise((done) => setImmediate(done));
     }
   };
   return { ...editor, checks, pass, sampled, searched, states, world, landed: () => landed() };

@@ -1,13 +1,12 @@
 // The offline saves on a phone in memory, over a made-up site.
 import type { FakeRuntime } from '../../core/fake-runtime.ts';
-import { yieldTick } from '../../core/yield-tick.ts';
 import { addNode } from '../../route/document/edit.ts';
 import { newRoute } from '../../route/document/new-route.ts';
 import type { TourDocument } from '../../route/document/types.ts';
 import { createPlugins } from '../bridge/plugins.ts';
 import type { FakeFiles } from '../index/fake-files.ts';
 import type { OfflineManifest, PlanRoots } from '../records.ts';
-import { CHANNEL, fakeStoreEnv, settle } from '../store/fake-store-env.ts';
+import { CHANNEL, fakeStoreEnv, settle, turns } from '../store/fake-store-env.ts';
 import { createOfflineStore, type OfflineStore } from '../store/store.ts';
 import { savesStore } from './phone-env.ts';
 import type { Connection } from './queue/connection.ts';
@@ -20,10 +19,6 @@ const CELL = 'E0110_N0470';
 const STEPS = 10;
 /** Reads and writes of a few files in a row. */
 const TURNS = 100;
-
-async function turns(count: number): Promise<void> {
-  for (let turn = 0; turn < count; turn++) await yieldTick();
-}
 
 /** Bodies by path; a number is a status without a body, and so is a path that isn't there. */
 export type FakeSite = Map<string, string | number>;

@@ -38,7 +38,7 @@ export function fakeStoreEnv(
       channel: CHANNEL,
     },
     note: (text) => void notes.push(text),
-    whenIdle: (run) => void setTimeout(run),
+    whenIdle: (run) => void setImmediate(run),
     disk,
     shell,
     notes,
@@ -46,7 +46,13 @@ export function fakeStoreEnv(
   return env;
 }
 
-/** Lets everything end that needs no clock. */
-export async function settle(): Promise<void> {
-  for (let turn = 0; turn < 20; turn++) await new Promise((done) => setTimeout(done));
+/** Only tests run this, in Node, whose timers take a millisecond each. */
+declare const setImmediate: (run: () => void) => void;
+
+/** Lets what is under way go on, as often as it waits for something that needs no clock. */
+export async function turns(count: number): Promise<void> {
+  for (let turn = 0; turn < count; turn++) await new Promise<void>((done) => setImmediate(done));
 }
+
+/** Lets everything end that needs no clock. */
+export const settle = () => turns(20);
