@@ -99,6 +99,8 @@ function site(files: Record<string, string>) {
       status,
       edge: headers.get('x-velmora-edge'),
       to: headers.get('location'),
+      openTo: headers.get('access-control-allow-origin'),
+      mayBear: headers.get('access-control-allow-headers'),
       text: await answer.text(),
     };
   }
@@ -225,7 +227,14 @@ test('a published tour is stored, linked and listed', async () => {
   expect(JSON.parse(objects.get('tour/habicht.tour') ?? '')).toEqual(tour('b', 'x'));
   expect((await ask('/api/tour')).status).toBe(404);
   expect((await ask('/api/tour', {}, {} as never)).status).toBe(503);
-  expect(await ask('/api/tour', { method: 'OPTIONS' })).toMatchObject({ status: 204, edge: 'api' });
+  // The phone app publishes from its own copy of the page, which lies on another host.
+  expect(await ask('/api/tour', { method: 'OPTIONS' })).toMatchObject({
+    status: 204,
+    edge: 'api',
+    openTo: '*',
+    mayBear: 'content-type',
+  });
+  expect(await ask('/api/tours')).toMatchObject({ openTo: '*' });
 });
 
 test('a rebuilt list has every readable tour, the newest first', async () => {

@@ -86,7 +86,11 @@ function editorOn(drafts: TourDrafts, tell: (id: string) => void) {
 }
 
 test.each<[string, mostLetters: number, hasDatabase: boolean]>([
-  ['whatever is done in several tabs, though the browser is killed, no drawing is lost', 1e9, true],
+  [
+    'whatever is done in several tabs, though the browser is killed, no drawing is lost',
+    Infinity,
+    true,
+  ],
   ['no drawing goes without a word from a full device', 2500, true],
   ['no drawing goes without a word from a browser without a database', 6000, false],
 ])('%s', async (_, mostLetters, hasDatabase) => {
@@ -236,6 +240,8 @@ test.each<[string, mostLetters: number, hasDatabase: boolean]>([
       lost.add(did.join());
       break;
     }
+    // Where there is room, nothing may be excused by saying that there was none.
+    if (mostLetters === Infinity) expect([...told], did.join()).toEqual([]);
   }
   expect([...lost].sort((a, b) => a.length - b.length).slice(0, 5)).toEqual([]);
 });

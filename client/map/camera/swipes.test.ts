@@ -92,6 +92,7 @@ test.each([
   }
   expect(worst.speed).toBeLessThan(1.01);
   expect(worst.way).toBeLessThan(7);
+  expect(worst.way).toBeGreaterThan(0.5);
   expect(worst.rest).toBeLessThan(0.01);
   expect(worst.offRange).toBeLessThan(1);
   expect(worst.jump).toBeLessThan(0.01);

@@ -390,7 +390,7 @@ test('only a change of depth draws the day that it is counted from', async () =>
   const bases = () => vi.mocked(env.applyField).mock.calls.map(([, , base]) => base);
   void plan.updateLOD();
   await issue();
-  expect(bases().every((base) => base === null)).toBe(true);
+  expect(new Set(bases())).toEqual(new Set([null]));
   S.layer = 'powder';
   vi.mocked(env.applyField).mockClear();
   void plan.updateLOD();
