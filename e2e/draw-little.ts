@@ -14,3 +14,16 @@ export function drawLittle(): void {
     drawArrays.call(this, mode, first, Math.min(count, 1));
   };
 }
+
+/** Halts what turns without end while one waits, and leaves out the frost behind panels: both take most of a frame. */
+export function drawPlainPanels(): void {
+  const plain = new CSSStyleSheet();
+  plain.replaceSync('* { backdrop-filter: none !important }');
+  document.adoptedStyleSheets = [plain];
+  const halt = ({ target }: Event) => {
+    for (const animation of (target as Element).getAnimations({ subtree: true })) {
+      if (animation.effect?.getTiming().iterations === Infinity) animation.pause();
+    }
+  };
+  addEventListener('animationstart', halt, true);
+}

@@ -1,12 +1,14 @@
 // What a page test starts with: a browser page that must ask no foreign host and throw no error.
 import {
+  type Browser,
   type BrowserContext,
   type BrowserContextOptions,
   chromium,
   type Page,
 } from 'playwright-core';
 import { test as base, expect, inject } from 'vitest';
-import { drawLittle } from './draw-little.ts';
+import { chromiumOptions } from './browser.ts';
+import { drawLittle, drawPlainPanels } from './draw-little.ts';
 import { startClockAt, TEST_NOW_MS } from './test-world.ts';
 
 type Functions<M> = {
@@ -26,14 +28,19 @@ export interface Lab {
   load<M>(pathFromRoot: string): Functions<M>;
 }
 
-interface SiteOptions extends BrowserContextOptions {
+interface PageOptions extends BrowserContextOptions {
+  /** For tests that look at frosted panels. All do when a person keeps their pictures. */
+  isFrosted?: boolean;
+}
+
+interface SiteOptions extends PageOptions {
   /** For tests that look at the map's picture, which takes seconds a frame without a graphics card. */
   isDrawn?: boolean;
 }
 
 interface Fixtures {
   /** Opens a page; everything it asked for and threw is judged when the test ends. */
-  open(options?: BrowserContextOptions): Promise<Page>;
+  open(options?: PageOptions): Promise<Page>;
   /** A blank page that runs single modules of this repository, workers included. */
   lab: Lab;
   /** Opens an address of the real site, with the sample world and the clock of one fixed day. */
@@ -71,7 +78,7 @@ export function labOn(page: Page): Lab {
                 (window as unknown as { callModule(call: unknown): Promise<unknown> }).callModule(
                   call,
                 ),
-              [`/${path}`, name, args],
+              [`/modules/${encodeURIComponent(path)}`, name, args],
             );
         },
       });
@@ -79,15 +86,25 @@ export function labOn(page: Page): Lab {
   };
 }
 
+/** One for all files of a worker. */
+let connected: Promise<Browser> | undefined;
+
+function connect(): Promise<Browser> {
+  const urls = inject('browserUrls');
+  return chromium.connect(urls[Number(process.env.VITEST_POOL_ID) % urls.length]!);
+}
+
 export const test = base.extend<Fixtures>({
   // biome-ignore lint/correctness/noEmptyPattern: the runner reads the fixtures from the pattern
   open: async ({}, use) => {
-    const urls = inject('browserUrls');
-    const browser = await chromium.connect(urls[Number(process.env.VITEST_POOL_ID) % urls.length]!);
+    connected ??= connect();
+    const shared = await connected;
+    let frosting: Browser | undefined;
     const contexts: BrowserContext[] = [];
     const faults: string[] = [];
-    await use(async (options) => {
-      const context = await browser.newContext({
+    await use(async ({ isFrosted = Boolean(process.env.PICTURES), ...options } = {}) => {
+      if (isFrosted) frosting ??= await chromium.launch(chromiumOptions({ isFrosted }));
+      const context = await (frosting ?? shared).newContext({
         viewport: { width: 320, height: 220 },
         deviceScaleFactor: 1,
         // It would read past the answers that tests make.
@@ -111,6 +128,7 @@ export const test = base.extend<Fixtures>({
           throw new Error(`blocked by ${effectiveDirective}: ${blockedURI}`);
         });
       });
+      if (!isFrosted) await context.addInitScript(drawPlainPanels);
       const page = await context.newPage();
       page.on('pageerror', (error) => faults.push(`threw: ${error.stack ?? error.message}`));
       return page;
@@ -120,7 +138,7 @@ export const test = base.extend<Fixtures>({
       for (const page of context.pages()) await page.unrouteAll({ behavior: 'ignoreErrors' });
       await context.close();
     }
-    await browser.close();
+    await frosting?.close();
     expect(faults, 'fault').toEqual([]);
   },
   lab: async ({ open }, use) => use(await labIn(await open())),

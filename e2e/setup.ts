@@ -1,16 +1,16 @@
-// Once for all page tests: one Chromium, and one server that hands single modules to a blank page.
+// Once for all page tests: one Chromium, and one server with a blank page that runs single modules.
 // The real site starts when the first test asks for it, since most tests need neither build nor world.
 import { cpSync, existsSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium } from 'playwright-core';
-import { createServer } from 'vite';
 import type { TestProject } from 'vitest/node';
 import type { LocalSite } from '../local/start.ts';
 import { alone } from '../scripts/alone.mjs';
 import { build } from '../scripts/build.mjs';
-import { ensureChromium } from '../scripts/chromium.mjs';
 import { compileModules } from '../scripts/wasm.mjs';
+import { chromiumOptions } from './browser.ts';
+import { startLab } from './lab-server.ts';
 import { TEST_NOW_MS, TEST_SAMPLE } from './test-world.ts';
 
 declare module 'vitest' {
@@ -20,19 +20,6 @@ declare module 'vitest' {
     labUrl: string;
   }
 }
-
-/** Software WebGL 2, and no calls home. */
-const CHROMIUM_FLAGS = [
-  '--use-angle=swiftshader',
-  '--enable-unsafe-swiftshader',
-  '--disable-quic',
-  '--no-first-run',
-  '--disable-background-networking',
-  '--disable-component-update',
-  '--disable-sync',
-  // No foreign host is reached. A route that refuses them would switch off the browser's cache.
-  '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE 127.0.0.1, EXCLUDE localhost',
-];
 
 /** `folder` gets what is this run's own: published tours, and the page, so that no build changes it. */
 async function startTestSite(folder: string): Promise<LocalSite> {
@@ -57,41 +44,22 @@ export default async function setup(project: TestProject) {
   const start = () => alone('.cache/test-site', () => startTestSite(folder));
   // No test's time limit should hold the first writing of the world.
   let site = existsSync(TEST_SAMPLE) ? undefined : start();
-  const executablePath = ensureChromium();
+  const options = chromiumOptions();
   const browsers = await Promise.all(
     Array.from({ length: project.config.maxWorkers as number }, () =>
-      chromium.launchServer({ executablePath, args: CHROMIUM_FLAGS }),
+      chromium.launchServer(options),
     ),
   );
-  const lab = await createServer({
-    configFile: false,
-    logLevel: 'error',
-    cacheDir: '.cache/lab',
-    server: { host: '127.0.0.1', port: 0, hmr: false, watch: null },
-    optimizeDeps: { noDiscovery: true, include: ['three'] },
-    plugins: [
-      {
-        name: 'site-address',
-        configureServer({ middlewares }) {
-          middlewares.use('/site-address', (_, answer) => {
-            site ??= start();
-            site.then(
-              ({ address }) => answer.end(address),
-              (error) => answer.writeHead(500).end(String(error)),
-            );
-          });
-        },
-      },
-    ],
+  const lab = await startLab(async () => {
+    site ??= start();
+    return (await site).address;
   });
-  await Promise.all([lab.listen(), site?.catch(() => {})]); // told to those who ask for it
-  const address = lab.httpServer?.address();
-  if (!address || typeof address === 'string') throw new Error('the lab server has no port');
+  await site?.catch(() => {}); // told to those who ask for it
   project.provide(
     'browserUrls',
     browsers.map((browser) => browser.wsEndpoint()),
   );
-  project.provide('labUrl', `http://127.0.0.1:${address.port}`);
+  project.provide('labUrl', lab.url);
   return async () => {
     await Promise.all([
       ...browsers.map((browser) => browser.close()),

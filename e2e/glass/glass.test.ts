@@ -1,12 +1,13 @@
 // PICTURES=folder npm run page -- e2e/glass keeps what the browser and what the map draws.
 import { join } from 'node:path';
-import { expect, test } from '../harness.ts';
+import { expect, labIn, test } from '../harness.ts';
 
 const { PICTURES } = process.env;
 
 test('the map frosts panels as the browser does, draws only when they move, and leaves them to it without a context', async ({
-  lab,
+  open,
 }) => {
+  const lab = await labIn(await open({ isFrosted: true }));
   const { page } = lab;
   const glass = lab.load<typeof import('./glass.page.ts')>('e2e/glass/glass.page.ts');
   const seen = async (by: string) => {

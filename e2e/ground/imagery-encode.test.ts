@@ -22,9 +22,9 @@ test('a compressed picture is drawn as its source, near and far', async ({ lab }
 });
 
 test('without its module every picture fails', async ({ lab }) => {
-  await lab.page.context().route('**/gpuenc.wasm', (route) => route.fulfill({ status: 404 }));
+  await lab.page.context().route('**/gpuenc*.wasm', (route) => route.fulfill({ status: 404 }));
   const { drawCompressed } = lab.load<Lab>(PAGE);
-  await expect(drawCompressed('bc1')).rejects.toThrow('gpuenc.wasm 404');
+  await expect(drawCompressed('bc1')).rejects.toThrow(/gpuenc\S*\.wasm 404/);
 });
 
 test('a browser that hides what a canvas shows gets no false pictures', async ({ lab }) => {
