@@ -7,7 +7,7 @@ import { miniRoseSvg } from '../controls/mini-rose.ts';
 import { GROUPS } from '../core/groups.ts';
 import { GRAPH_SORTS, type SortMode } from '../core/order.ts';
 import { type TravelMode, travelTip } from '../list/travel.ts';
-import { COLUMN_TRACKS, columnHeadHtml } from '../rows/columns.ts';
+import { columnHeadHtml } from '../rows/columns.ts';
 import { DIAL_IDS, DIALS, type DialId } from './dials.ts';
 import { type FinderFilterState, RADII } from './filter-state.ts';
 import type { Search } from './question.ts';
@@ -156,7 +156,6 @@ export function createFinderWindow(parts: WindowParts) {
   const page = h('div', 'page finder-page');
   let heads = columnHeadHtml();
   const listColumn = h('section', 'list-column', status, note, unread, heads, list);
-  listColumn.style.setProperty('--column-tracks', COLUMN_TRACKS);
   const pageColumn = h('section', 'page-column', page);
   const frame = h(
     'div',

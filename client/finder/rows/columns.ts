@@ -62,10 +62,16 @@ export const COLUMNS: readonly Column[] = [
   { key: 'src', width: '0.85fr', head: 'Sources', tip: 'Sources and photos' },
 ];
 
-/** For the cells of all rows and of the heads. */
-export const COLUMN_TRACKS = COLUMNS.map(({ width }) =>
+const TRACKS = COLUMNS.map(({ width }) =>
   width.endsWith('fr') ? `minmax(0, ${width})` : width,
 ).join(' ');
+
+/** Cells in the columns' widths, of a row or of the heads above it. */
+export function cellLine(cells: readonly HTMLElement[]): HTMLElement {
+  const line = h('span', 'tg-cols', ...cells);
+  line.style.setProperty('--column-tracks', TRACKS);
+  return line;
+}
 
 /**
  * Stands above the rows, in line with their cells. Rows name their cells themselves to who cannot see it. `date` is
@@ -77,7 +83,7 @@ export function columnHeadHtml(date?: string | null): HTMLElement {
     cell.title = `${t(head)}: ${onDay(date, tip)}`;
     return cell;
   });
-  const line = h('div', 'tg-heads', h('span', 'tg-cols', ...cells));
+  const line = h('div', 'tg-heads', cellLine(cells));
   line.ariaHidden = 'true';
   return line;
 }

@@ -6,7 +6,7 @@ import { t } from '../../core/language/i18n.ts';
 import { miniRoseSvg } from '../controls/mini-rose.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import { type AccessIcon, type Cell, type CellsDay, cellsOf, type EffortPart } from './cells.ts';
-import { COLUMNS, type Column } from './columns.ts';
+import { COLUMNS, type Column, cellLine } from './columns.ts';
 
 export interface RowOptions extends CellsDay {
   /** Shown under the tour that it is another approach of. */
@@ -99,7 +99,7 @@ export function rowHtml(
     h('span', 'tg-n', title || tour.title),
     ' ',
     h('span', 'tg-sn', [tour.sname, travel].filter(Boolean).join(' · ')),
-    h('span', 'tg-cols', ...columns),
+    cellLine(columns),
   );
   row.type = 'button';
   row.role = 'option';
