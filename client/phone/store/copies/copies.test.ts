@@ -226,6 +226,7 @@ test('answers wait in line up to 32 MB, and a newer one takes the place of its e
     copies.queueWrite(`/${name}`, big, {}, CHANGING);
   copies.queueWrite('/too-big', new Uint8Array(8 * MB + 1), {}, FIXED);
   expect(copies.stats).toMatchObject({ writeQueued: 4, writeDropped: 1 });
+  await copies.clear(); // or all of it is written beside the next test
 });
 
 test('a missing file ends fast reading only when it is there after all', async () => {
