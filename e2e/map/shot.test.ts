@@ -1,8 +1,12 @@
-import { expect, siteUrl, test } from '../harness.ts';
+import { drawLittle } from '../draw-little.ts';
+import { expect, labIn, siteUrl, test } from '../harness.ts';
 
 test('a view at rest is drawn finer and in more pixels, until the camera moves', async ({
-  lab,
+  open,
 }) => {
+  const empty = await open();
+  await empty.addInitScript(drawLittle);
+  const lab = await labIn(empty);
   const site = await siteUrl();
   await lab.page.route(/\/terrain\//, async (route) => {
     const { pathname } = new URL(route.request().url());
