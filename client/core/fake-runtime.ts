@@ -6,6 +6,8 @@ const FRAME_MS = 16;
 export interface FakeRuntime extends Runtime {
   /** Lets time pass, running what falls due in order, then lets settled promises continue. */
   advance(ms: number): Promise<void>;
+  /** The device sleeps: its clock goes on, and its timers and ticks stand still. Negative: the clock is set back. */
+  sleep(ms: number): void;
   /** Timers and frames still waiting. */
   waiting(): number;
 }
@@ -40,6 +42,7 @@ export function randomFrom(seed: number): () => number {
 
 export function fakeRuntime(startMs = Date.UTC(2027, 0, 20, 9)): FakeRuntime {
   let ticks = 0;
+  let sleptMs = 0;
   let seed = 1;
   const due = new Set<{ atMs: number; run: () => void }>();
   function after(waitMs: number, run: () => void): () => void {
@@ -48,7 +51,7 @@ export function fakeRuntime(startMs = Date.UTC(2027, 0, 20, 9)): FakeRuntime {
     return () => void due.delete(entry);
   }
   return {
-    nowMs: () => startMs + ticks,
+    nowMs: () => startMs + ticks + sleptMs,
     ticksMs: () => ticks,
     after,
     nextFrame: (run) => after(FRAME_MS, () => run(ticks)),
@@ -70,6 +73,9 @@ export function fakeRuntime(startMs = Date.UTC(2027, 0, 20, 9)): FakeRuntime {
         await settle();
       }
       ticks = endMs;
+    },
+    sleep(ms) {
+      sleptMs += ms;
     },
     waiting: () => due.size,
   };
