@@ -27,8 +27,8 @@ type SkiArea = SkiAreaPick['area'];
 type PagePoint = Pick<MouseEvent, 'clientX' | 'clientY'>;
 
 export interface SpotParts {
-  /** Where the device was last; null when it has not told. */
-  lastFix(): PositionFix | null;
+  /** Where the device is; null when it has not told of late. */
+  presentFix(): PositionFix | null;
   /** Into the sheet; nothing happens for the same point. */
   showWeather(hit: GroundHit): void;
   clearWeather(): void;
@@ -375,7 +375,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   };
   // Details that unfold make the card longer; the event does not bubble.
   card.addEventListener('toggle', floatReadout, { capture: true });
-  installSpotActions(host, open, { near: spotFacts.last, lastFix: parts.lastFix });
+  installSpotActions(host, open, { near: spotFacts.last, presentFix: parts.presentFix });
   onUnits(refreshReadout);
   return open;
 }
