@@ -32,6 +32,7 @@ export interface SpotParts {
   /** Into the sheet; nothing happens for the same point. */
   showWeather(hit: GroundHit): void;
   clearWeather(): void;
+  refreshPlaceSnow(): void;
   /** What lines have read along their way. */
   forgetLines(): void;
 }
@@ -195,6 +196,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   }
 
   function refreshReadout(): void {
+    parts.refreshPlaceSnow();
     if (cardWords) {
       fillWords(cardWords());
       floatReadout();
