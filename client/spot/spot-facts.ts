@@ -4,7 +4,7 @@
 import { weekday } from '../core/days/dates.ts';
 import { h } from '../core/dom.ts';
 import { number, t } from '../core/language/i18n.ts';
-import { cm } from '../core/language/units.ts';
+import { signedCm } from '../core/language/units.ts';
 import type { Clock } from '../core/runtime.ts';
 import type { DayRow } from '../forecast/records.ts';
 import { compass8 } from '../geo/compass.ts';
@@ -80,7 +80,7 @@ function verdict(station: StationRecord, day: string): string {
 
 function missText(errorCm: number): string {
   if (Math.abs(errorCm) < 0.5) return t('model spot on');
-  return `${t('model')} ${errorCm > 0 ? '+' : '−'}${cm(Math.abs(errorCm))}`;
+  return `${t('model')} ${signedCm(errorCm)}`;
 }
 
 /** Each detail stays together on its line. */

@@ -1,6 +1,7 @@
 // How high a ski area lies, how much snow the forecast has there, and its weather at the top, middle and base.
 import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
+import { signedCm } from '../../core/language/units.ts';
 import { median } from '../../core/quantile.ts';
 import type { Clock } from '../../core/runtime.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
@@ -131,8 +132,9 @@ export function snowSection(api: SnowApi, area: SkiArea, life: AbortSignal): Sno
       return;
     }
     snow.textContent = t('{depth} deep', { depth: api.fmtSnow(found.depth) });
-    const fresh = `${found.change < 0 ? '−' : '+'}${api.fmtSnow(Math.abs(found.change))}`;
-    change.textContent = Number.isFinite(found.change) ? t('{change} new', { change: fresh }) : '';
+    change.textContent = Number.isFinite(found.change)
+      ? t('{change} new', { change: signedCm(100 * found.change) })
+      : '';
     note.textContent = t(isOnPistes ? OVER_PISTES : OVER_AREA, {
       n: found.count,
       day: api.dayName(),
