@@ -57,7 +57,7 @@ export function createSkiAreaHost(
     },
     groundStepAt(lon, lat) {
       const at = S.frame?.toWorld(lon, lat);
-      return (at && S.ts?.finestResAt(...at)) ?? Number.NaN;
+      return (at && S.ts?.drawnStepAt(...at)) ?? Number.NaN;
     },
     snowAt: weather.snowAt,
     dayName() {

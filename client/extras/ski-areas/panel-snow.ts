@@ -18,7 +18,7 @@ export interface SnowApi {
   readonly clock: Pick<Clock, 'after'>;
   /** Metres of the finest ground there, NaN for none. */
   heightAt(lon: number, lat: number): number;
-  /** Metres between the heights of that ground: many where it is seen from afar. */
+  /** Metres between the points of that ground as it is drawn: many where it is seen from afar. */
   groundStepAt(lon: number, lat: number): number;
   /** Metres of snow on the shown day, and what has come since some days ago; null where none is loaded. */
   snowAt(lon: number, lat: number): { readonly depth: number; readonly change: number } | null;
