@@ -314,9 +314,22 @@ function build(parts: FinderParts) {
     });
   }
 
+  function readShared(): void {
+    void parts.publishedTours?.().then(
+      (shared) => isOpen && list.setShared(shared),
+      () => {},
+    );
+  }
+
   function dayChanged(): void {
     isOutdated = true;
-    if (isOpen) void refresh(true);
+    if (!isOpen) return;
+    if (ranked !== null && ranked !== parts.date()) {
+      // It was open over night.
+      travel.reopen();
+      readShared();
+    }
+    void refresh(true);
   }
 
   /** `isNews`: the reader asks nothing else, and there may be another answer. */
@@ -483,10 +496,7 @@ function build(parts: FinderParts) {
     travel.reopen();
     setDetail(false);
     show();
-    void parts.publishedTours?.().then(
-      (shared) => isOpen && list.setShared(shared),
-      () => {},
-    );
+    readShared();
     void refresh();
     if (tables.isCut) void reload();
     if (state.scope === 'near' && !me) {
