@@ -54,6 +54,16 @@ test('an open finder follows a ranking that is published anew, and the day', asy
   expect(await title.innerText()).toBe(name);
   await finder.getByText("Not on today's list: avalanche").waitFor();
 
+  // From a tour on the map, a step back leads to the same list as it is by now.
+  await rows.first().click();
+  await finder.getByRole('button', { name: 'Show on the map' }).click();
+  await finder.waitFor({ state: 'hidden' });
+  const [shown, dropped, ...others] = await keys();
+  news.set(dropped!.slice(1), ['avalanche', 0]);
+  await comeBack(page, 900_000);
+  await page.goBack();
+  await expect.poll(keys).toEqual([shown, ...others]);
+
   await comeBack(page, 86_400_000);
   await finder.getByText('Thu 21 Jan').first().waitFor();
 }, 240_000);
