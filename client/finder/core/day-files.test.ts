@@ -54,6 +54,10 @@ test('a day is read anew every ten minutes, and what says the same stays the sam
   Object.assign(published, { a: null, b: { score: 2 } });
   await after(8 * 60 * MINUTE);
   expect([held(), news()]).toEqual([[null, { score: 2 }], 1]);
+  // Files reach the site one after another.
+  published.a = { score: 3 };
+  await after(MINUTE);
+  expect([held(), news()]).toEqual([[{ score: 3 }, { score: 2 }], 2]);
 });
 
 test('the last state stands, and is known for old, until all of a newer one has come', async () => {

@@ -5,7 +5,8 @@ import { whenOnline } from '../../core/net/netcache.ts';
 
 /** New ones come once or twice a day, at no certain hour. */
 const FRESH_MS = 600_000;
-const FAILED_MS = 30_000;
+/** After a read that failed, or brought some of what is new: the rest may still be on its way to the site. */
+const SOON_MS = 30_000;
 
 export interface DayFilesParts {
   /** Asks the network. Rejects with the `status` of an answer that is no file. */
@@ -22,6 +23,8 @@ export interface DayFiles {
   load(date: string, path: string): Promise<unknown>;
   /** Null for a file that is not there, undefined where nobody knows. */
   get(date: string, path: string): unknown;
+  /** Another number whenever another file of the day is held. */
+  edition(date: string): number;
   /** Whether a newer one may be there than what is held, if anything is. */
   hasFailed(date: string, path: string): boolean;
   /** Somebody may be looking at that day: reads it anew if that is due. */
@@ -43,13 +46,14 @@ interface Day {
   readonly held: Map<string, Held>;
   /** Those that are asked for the first time. */
   readonly coming: Map<string, Promise<void>>;
+  edition: number;
   isReading: boolean;
   /** When it was last read as a whole, and how long that is good for. */
   readMs: number;
   waitMs: number;
 }
 
-const isSame = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b);
+const isSame = (a: unknown, b: unknown) => a === b || JSON.stringify(a) === JSON.stringify(b);
 
 export function createDayFiles({
   read,
@@ -63,7 +67,7 @@ export function createDayFiles({
     let day = days.get(date);
     if (!day) {
       const [held, coming] = [new Map(), new Map()];
-      day = { held, coming, isReading: false, readMs: nowMs(), waitMs: FRESH_MS };
+      day = { held, coming, edition: 0, isReading: false, readMs: nowMs(), waitMs: FRESH_MS };
       days.set(date, day);
     }
     return day;
@@ -79,9 +83,20 @@ export function createDayFiles({
     }
   }
 
-  function take(day: Day, path: string, held: Held): void {
-    day.held.set(path, held);
-    if (!held.isNewest) day.waitMs = Math.min(day.waitMs, FAILED_MS);
+  function lookSoon(day: Day): void {
+    day.waitMs = Math.min(day.waitMs, SOON_MS);
+  }
+
+  /** Answers whether it is any news. */
+  function take(day: Day, path: string, { file, isNewest }: Held): boolean {
+    if (!isNewest) lookSoon(day);
+    const last = day.held.get(path);
+    // The same object for as long as it says the same: what was worked out from it stays good.
+    const isKept = last !== undefined && isSame(file, last.file);
+    if (isKept && isNewest === last.isNewest) return false;
+    day.held.set(path, { file: isKept ? last.file : file, isNewest });
+    day.edition++;
+    return true;
   }
 
   async function readFirst(day: Day, path: string): Promise<void> {
@@ -99,15 +114,13 @@ export function createDayFiles({
     const isCut = before.some(
       ([, { file }], i) => file !== undefined && read[i]?.file === undefined,
     );
-    let isNews = false;
-    before.forEach(([path, last], i) => {
-      const next = isCut ? { ...last, isNewest: false } : read[i]!;
-      // The same object for as long as it says the same: what was worked out from it stays good.
-      const file = isSame(next.file, last.file) ? last.file : next.file;
-      take(day, path, { file, isNewest: next.isNewest });
-      isNews ||= file !== last.file || next.isNewest !== last.isNewest;
-    });
-    if (isNews) changed();
+    const news = before.filter(([path, last], i) =>
+      take(day, path, isCut ? { ...last, isNewest: false } : read[i]!),
+    );
+    if (news.length) {
+      lookSoon(day);
+      changed();
+    }
     look(day); // somebody may have told of a newer one meanwhile
   }
 
@@ -138,6 +151,7 @@ export function createDayFiles({
     },
 
     get: (date, path) => days.get(date)?.held.get(path)?.file,
+    edition: (date) => days.get(date)?.edition ?? 0,
     hasFailed: (date, path) => days.get(date)?.held.get(path)?.isNewest === false,
 
     keepNew(date) {

@@ -44,11 +44,19 @@ interface RankedDay {
 /** By region letter and number. */
 type Records = ReadonlyMap<string, TourDayRecord>;
 
-interface KnownFile {
-  /** What the records were made from. */
-  readonly index: RankDayIndex;
-  readonly file: unknown;
+interface TileDay {
   readonly records: Records;
+  /** It has all that are listed, and not the best alone. */
+  readonly isWhole: boolean;
+}
+
+/** What some files say, made once: lists ask for thousands of tours. */
+interface KnownDay {
+  readonly edition: number;
+  readonly index: RankDayIndex;
+  /** Of the whole day: null where tiles stand in for it, undefined before that is known. */
+  readonly records: Records | null | undefined;
+  readonly tiles: Map<string, TileDay | null>;
 }
 
 interface Start {
@@ -80,11 +88,12 @@ function rankedIn(index: RankDayIndex, { fields, st = [], src = [], ...rows }: W
   return records;
 }
 
-function listedIn(index: RankDayIndex, { tours }: TileList): Records {
+function listedIn(index: RankDayIndex, { tours, n_listed = 0 }: TileList): TileDay {
   const listed = listOf(tours) as readonly TileDayEntry[];
-  return new Map(
+  const records = new Map(
     listed.map((tour) => [`${tour.r}${tour.id}`, asChecked(index, dayFromTile(tour))]),
   );
+  return { records, isWhole: n_listed <= listed.length };
 }
 
 const isTable = (file: unknown): file is WholeDay => isRecord(file) && Array.isArray(file.fields);
@@ -92,47 +101,50 @@ const isTable = (file: unknown): file is WholeDay => isRecord(file) && Array.isA
 const tableFile = ({ all }: RankDayIndex) => (typeof all === 'object' && all?.file) || 'all.json';
 
 export function createTourDay(
-  files: Pick<DayFiles, 'load' | 'get' | 'hasFailed'>,
+  files: Pick<DayFiles, 'load' | 'get' | 'hasFailed' | 'edition'>,
   root = publishedFolder('olderRanking'),
 ): TourDay {
-  /** Each is made once: lists ask for all of them. */
-  const known = new Map<string, KnownFile>();
+  const days = new Map<string, KnownDay>();
 
   const pathOf = (date: string, name: string) => `${root}/${date}/${name}`;
   const load = (date: string, name: string) => files.load(date, pathOf(date, name));
 
-  function indexOf(date: string): RankDayIndex | null {
-    const file = files.get(date, pathOf(date, 'index.json'));
-    return isRecord(file) ? (file as RankDayIndex) : null;
-  }
-
-  /** Null where tiles stand in for it, undefined before that is known. */
-  function tableOf(date: string, index: RankDayIndex): WholeDay | null | undefined {
+  function recordsOf(date: string, index: RankDayIndex): KnownDay['records'] {
     if (!index.all) return null;
     const path = pathOf(date, tableFile(index));
     const file = files.get(date, path);
-    if (isTable(file)) return file;
+    if (isTable(file)) return rankedIn(index, file);
     return file === undefined && !files.hasFailed(date, path) ? undefined : null;
   }
 
-  function recordsOf<File extends object>(
-    index: RankDayIndex,
-    path: string,
-    file: File,
-    make: (index: RankDayIndex, file: File) => Records,
-  ): Records {
-    const last = known.get(path);
-    if (last?.index === index && last.file === file) return last.records;
-    const records = make(index, file);
-    known.set(path, { index, file, records });
-    return records;
+  function dayNow(date: string): KnownDay | null {
+    const edition = files.edition(date);
+    const last = days.get(date);
+    if (last?.edition === edition) return last;
+    const file = files.get(date, pathOf(date, 'index.json'));
+    if (!isRecord(file)) return null;
+    const index = file as RankDayIndex;
+    const day = { edition, index, records: recordsOf(date, index), tiles: new Map() };
+    days.set(date, day);
+    return day;
+  }
+
+  function tileNow(date: string, { index, tiles }: KnownDay, key: string): TileDay | null {
+    let tile = tiles.get(key);
+    if (tile === undefined) {
+      const file = files.get(date, pathOf(date, `${key}.json`));
+      tile = isRecord(file) ? listedIn(index, file as TileList) : null;
+      tiles.set(key, tile);
+    }
+    return tile;
   }
 
   async function loadDay(date: string): Promise<RankedDay | null> {
     await load(date, 'index.json');
-    const index = indexOf(date);
-    if (index?.all) await load(date, tableFile(index));
-    return index && { index, all: Boolean(tableOf(date, index)) };
+    const all = dayNow(date)?.index.all;
+    if (all) await load(date, tableFile({ all }));
+    const day = dayNow(date);
+    return day && { index: day.index, all: Boolean(day.records) };
   }
 
   return {
@@ -148,26 +160,16 @@ export function createTourDay(
     },
 
     get(date, r, id, lon, lat) {
-      const index = indexOf(date);
-      const table = index && tableOf(date, index);
-      if (!index || table === undefined) return undefined;
-      const key = `${r}${id}`;
-      if (table) {
-        const path = pathOf(date, tableFile(index));
-        return recordsOf(index, path, table, rankedIn).get(key) ?? null;
-      }
-      if (lon === undefined || lat === undefined) return undefined;
-      const tile = tileKey(lon, lat);
-      if (!index.tiles?.[tile]) return NOT_LISTED;
-      const path = pathOf(date, `${tile}.json`);
-      const list = files.get(date, path);
-      if (!isRecord(list)) return undefined;
-      const record = recordsOf(index, path, list as TileList, listedIn).get(key);
+      const day = dayNow(date);
+      if (day?.records) return day.records.get(`${r}${id}`) ?? null;
+      if (day?.records === undefined || lon === undefined || lat === undefined) return undefined;
+      const key = tileKey(lon, lat);
+      if (!day.index.tiles?.[key]) return NOT_LISTED;
+      const tile = tileNow(date, day, key);
       // Beyond the best of a tile's list nobody knows which others are listed.
-      const isWhole = Number(list.n_listed ?? 0) <= listOf(list.tours).length;
-      return record ?? (isWhole ? NOT_LISTED : undefined);
+      return tile?.records.get(`${r}${id}`) ?? (tile?.isWhole ? NOT_LISTED : undefined);
     },
 
-    index: indexOf,
+    index: (date) => dayNow(date)?.index ?? null,
   };
 }
