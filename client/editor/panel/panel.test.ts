@@ -133,6 +133,36 @@ test('the profile knows where a tour starts, what it reaches and how it goes on 
   ]);
 });
 
+test('the profile reaches the end of a tour when the guidebooks do', () => {
+  const { rooms } = fakeEditor();
+  const doc = exampleTour();
+  const way = path(doc, 'v1');
+  const [climb, descent] = way.map((leg) => rooms.legs.sample(leg));
+  const up = {
+    ...climb.stats,
+    mode: 'skin' as const,
+    length: 6000,
+    up: 1200,
+    down: 0,
+    seconds: 16_200,
+  };
+  const down = {
+    ...descent.stats,
+    mode: 'ski' as const,
+    length: 6000,
+    up: 0,
+    down: 1200,
+    seconds: 6480,
+  };
+  const sampled = [
+    { ...climb, stats: up },
+    { ...descent, stats: down },
+  ];
+  const { at = 0, seconds = 0 } = tourSections(doc, way, sampled, () => '').at(-1)!;
+  // 1,200 m up at 350 m an hour, half of 6 km at 4 km an hour, and 1,200 m down at 1,000 m an hour.
+  expect((at + seconds) / 3600).toBeCloseTo(1200 / 350 + 6 / 4 / 2 + 1200 / 1000, 6);
+});
+
 test('stretches of a way meet, and a leg there and back ends where it began', () => {
   const doc = newRoute();
   const [a, b, c, d] = [beside(0), beside(500), beside(1000), beside(4000)];
