@@ -1,4 +1,5 @@
 // The figure of one line in a card, kept at the page's day and hour.
+import { viennaDay } from '../../core/days/vienna-clock.ts';
 import { h } from '../../core/dom.ts';
 import { errorText, t } from '../../core/language/i18n.ts';
 import { createDayClock } from '../../weather/clock/day-clock.ts';
@@ -60,7 +61,7 @@ export function createCardView(
     days: () => view.days(),
   });
   const canvas = createSunCanvas(parts.clock);
-  const view = createLineView(geometry, api, parts, changed);
+  const view = createLineView(geometry, api, parts, { changed, moved: refresh });
   const model = createModelRun({
     compute: parts.compute,
     results: parts.results,
@@ -155,6 +156,7 @@ export function createCardView(
     view.weather.state,
     api.when().date,
     view.day()?.date,
+    viennaDay(parts.clock.nowMs()),
     width,
   ];
 
@@ -232,7 +234,6 @@ export function createCardView(
   });
   sized.observe(root);
   api.hold?.();
-  const stopListening = api.onWhen?.(refresh);
   paint();
 
   return {
@@ -249,7 +250,6 @@ export function createCardView(
       view.dispose();
       model.stop();
       canvas.stop();
-      stopListening?.();
       sized.disconnect();
       root.remove();
       api.cursor?.(null);
