@@ -46,6 +46,7 @@ export function createCardView(
   let chosen: number | null = null;
   /** The forecast that the clock has been moved to. */
   let settledOn: object | null = null;
+  let hasTemperatures = false;
   /** What the figure was drawn from. */
   let drawnFrom: readonly unknown[] = [];
   let isDisposed = false;
@@ -182,6 +183,7 @@ export function createCardView(
 
   function show(): void {
     figure?.update(api.when().minutes);
+    hasTemperatures = figure !== null && results().weather !== undefined;
     clock.sync();
   }
 
@@ -205,7 +207,8 @@ export function createCardView(
       clock.settle(() => date !== null && !Number.isNaN(view.posOf(date, minutes)));
     }
     if (answer) model.update();
-    paint();
+    // The last forecast's figure stands until the first temperatures of the next have come.
+    if (!answer || !hasTemperatures || results().weather) paint();
   }
 
   root.addEventListener('click', (event) => {
