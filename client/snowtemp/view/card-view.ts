@@ -72,7 +72,9 @@ export function createCardView(
       const { answer } = view.weather;
       return plan && answer && { plan, answer };
     },
-    changed: refresh,
+    changed() {
+      if (!isAhead()) refresh();
+    },
   });
 
   function results(): CaseResults {
@@ -82,6 +84,10 @@ export function createCardView(
     const key = resultKey(plan, answer);
     return Object.fromEntries(SCENARIOS.map(({ id }) => [id, parts.results.get(key, id)]));
   }
+
+  /** The last forecast's figure stands until the first temperatures of the next have come. */
+  const isAhead = () =>
+    hasTemperatures && view.weather.answer !== null && !model.error && !results().weather;
 
   function isPast(): boolean {
     const { date, minutes } = api.when();
@@ -207,8 +213,7 @@ export function createCardView(
       clock.settle(() => date !== null && !Number.isNaN(view.posOf(date, minutes)));
     }
     if (answer) model.update();
-    // The last forecast's figure stands until the first temperatures of the next have come.
-    if (!answer || !hasTemperatures || results().weather) paint();
+    if (!isAhead()) paint();
   }
 
   root.addEventListener('click', (event) => {
