@@ -1,9 +1,9 @@
 // Ensemble weather for half an hour in memory, and the last answers on the device, so that a line drawn
 // without a signal still gets its last forecast, told as old.
+import { savedText } from '../../core/days/saved-text.ts';
 import { t } from '../../core/language/i18n.ts';
 import type { JsonAnswer } from '../../core/net/netcache.ts';
 import type { Clock } from '../../core/runtime.ts';
-import { clockText } from '../../weather/clock/clock-text.ts';
 import { cacheKey } from '../../weather/requests.ts';
 import { type EnsembleForcing, parseBatch, sharedIds } from './answer.ts';
 import { BATCH, buildUrl, ensembleOf, type WeatherPoint } from './request.ts';
@@ -121,7 +121,7 @@ export function createForcingCache({
       const key = `${modelId}|${points.map(({ lat, lon, ele }) => cacheKey(lat, lon, ele)).join(';')}`;
       const held = entries.get(key);
       const now = clock.nowMs();
-      if (held && (held.pending || now - held.at < TTL_MS)) return held.answer;
+      if (held && (held.pending || Math.abs(now - held.at) < TTL_MS)) return held.answer;
       const entry = held ?? ({ last: null } as Entry);
       entries.set(key, entry);
       entry.at = now;
@@ -134,14 +134,13 @@ export function createForcingCache({
   };
 }
 
-/** "IFS ENS: 51 members, 192 h of hourly forcing, fetched 09:05", on the device's own clock. */
-export function coverageText(parsed: EnsembleForcing, fetchedAt: number): string {
-  const at = new Date(fetchedAt);
+/** "IFS ENS: 51 members, 192 h of hourly forcing, fetched today 09:05" */
+export function coverageText(parsed: EnsembleForcing, fetchedAt: number, nowMs?: number): string {
   return t('{model}: {n} members, {hours} h of hourly forcing, fetched {time}', {
     model: labelOf(parsed.model),
     n: parsed.ids.length,
     hours: parsed.hours,
-    time: clockText(60 * at.getHours() + at.getMinutes()),
+    time: savedText(fetchedAt, nowMs),
   });
 }
 
