@@ -14,6 +14,8 @@ type MeOnRange = (fix: Pick<PositionFix, 'lon' | 'lat'> | null) => { x: number; 
 
 /** By then a skier is on another slope. */
 const PRESENT_MS = 60_000;
+/** A device that follows its user looks again so long before. */
+const SPARE_MS = 10_000;
 /** For whoever looks again. Without a network, a receiver that was off takes most of a minute. */
 const AGAIN: PositionOptions = { enableHighAccuracy: true, maximumAge: 5000, timeout: 60_000 };
 
@@ -51,8 +53,19 @@ export function createPosition(
     if (isKnown) return;
     heardMs = runtime.nowMs();
     cancelAging();
-    cancelAging = runtime.after(PRESENT_MS, map.poke);
+    cancelAging = runtime.after(PRESENT_MS - SPARE_MS, age);
     void leave.noteFix();
+  }
+
+  /** Whoever wants to know why it fails presses the button. */
+  function lookAgain(): void {
+    if (!leave.isOver()) getFix(AGAIN).then(moveMe, () => {});
+  }
+
+  function age(): void {
+    cancelAging = runtime.after(SPARE_MS, map.poke);
+    // Of a device that lies still, such as a laptop, a watch hears nothing.
+    if (follow.state !== 'off' && !document.hidden) lookAgain();
   }
 
   const meOnRange: MeOnRange = (fix) => {
@@ -80,8 +93,7 @@ export function createPosition(
       marker.remove();
       map.poke();
     }
-    // Whoever wants to know why it fails presses the button.
-    if (!leave.isOver()) getFix(AGAIN).then(moveMe, () => {});
+    lookAgain();
   });
 
   const locate = createLocate(ctx, {
