@@ -6,7 +6,7 @@ import type { ShellContext } from './shell-context.ts';
 
 type Refresh = Pick<
   ForecastInForce,
-  'refreshCurrent' | 'followToday' | 'noteToday' | 'isLookDue' | 'setOffline' | 'noteRevalidation'
+  'refreshCurrent' | 'noteToday' | 'isLookDue' | 'setOffline' | 'noteRevalidation'
 >;
 
 const MINUTE_MS = 60_000;
@@ -23,7 +23,7 @@ const isManifest = ({ key }: StoreNews, root = '') =>
 
 export function installRefresh(
   ctx: Pick<ShellContext, 'S' | 'neighbours' | 'reloadStations' | 'runtime'>,
-  { refreshCurrent, followToday, noteToday, isLookDue, setOffline, noteRevalidation }: Refresh,
+  { refreshCurrent, noteToday, isLookDue, setOffline, noteRevalidation }: Refresh,
   page: Pick<Window, 'addEventListener'> & {
     readonly document: Pick<Document, 'addEventListener' | 'visibilityState'>;
   } = window,
@@ -39,9 +39,7 @@ export function installRefresh(
   /** Nobody tells a page in front that midnight has passed, or that a new forecast is there. */
   function eachMinute(): void {
     runtime.after(MINUTE_MS, eachMinute);
-    if (!isSeen()) return;
-    followToday();
-    if (isLookDue()) look();
+    if (isSeen() && isLookDue()) look();
   }
 
   runtime.after(MINUTE_MS, eachMinute);

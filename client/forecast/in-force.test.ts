@@ -124,6 +124,20 @@ test('a phone that opens on an old copy goes to today once the map stands, whene
   expect(S.dateIdx).toBe(2);
 });
 
+test('a phone keeps the day that has ended until its copy has been compared', async () => {
+  const { S, rows, runtime, refresh } = await setUp([], null, PHONE_COPY);
+  S.dateIdx = 2;
+  S.rows = [...rows];
+  const today = '2027-01-21';
+  const renamed = rows.map((row) => ({ ...row, rel: row.rel - 1, today }));
+  rows.splice(0, 3, ...renamed, dayRow(today, { rel: 0, today }));
+  runtime.sleep(DAY_MS);
+  await refresh.refreshCurrent();
+  expect(S.dateIdx).toBe(2);
+  refresh.noteRevalidation(true);
+  expect(S.dateIdx).toBe(3);
+});
+
 test('without a network, a phone opens on the last day of which it has copies', async () => {
   const copies = ['~/data/x/2027-01-18/2027011800/cells/a.nq.gz'];
   const { refresh } = await setUp([], copies, { ...PHONE_COPY, ...COPY });
@@ -151,7 +165,8 @@ async function openToday({ deviceMs, today, sentMs, foreignRoot }: OpenedPage) {
     ['19', '20', '21'].map((day) => [`2027-01-${day}`, { coarse_120m: { run: '2027012000' } }]),
   );
   vi.stubGlobal('fetch', async () => {
-    const headers = sentMs ? { Date: new Date(sentMs).toUTCString() } : undefined;
+    const sent = sentMs && new Date(sentMs + runtime.ticksMs());
+    const headers = sent ? { Date: sent.toUTCString() } : undefined;
     return new Response(JSON.stringify({ today, dates }), { headers });
   });
   const S = startState({} as ImageryRegistry, 1);
@@ -210,7 +225,7 @@ test.each([
     });
     expect(shown()).toEqual(['2027-01-20', 0]);
     await runtime.advance(DAY_MS / 2);
-    forecast.followToday();
+    await forecast.refreshCurrent();
     // Nothing but the next forecast tells that clock of a new day.
     expect(shown()).toEqual([isTold ? '2027-01-21' : '2027-01-20', 0]);
   },

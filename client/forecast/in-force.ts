@@ -86,8 +86,10 @@ export function createForecastInForce(
   let pauseMs = FIRST_PAUSE_MS;
   let cancelRetry: (() => void) | undefined;
   let lookedMs = 0;
-  /** Shown since nothing is there of the day that would have opened. */
+  /** Shown for as long as nobody knows whether the device gets anything of today. */
   let standInDay: string | undefined;
+  /** The network has answered since today began. */
+  let isHeard = false;
 
   const todayIso = () => innsbruckToday(runtime.nowMs());
 
@@ -100,6 +102,7 @@ export function createForecastInForce(
     const { askedMs, sent } = meta;
     // A copy tells when it was new.
     const isNew = !isSaved && !S.fromPhone;
+    if (isNew || isSaved) isHeard = isNew;
     if (isNew && askedMs !== undefined && sent) setSiteClock([askedMs, runtime.nowMs()], sent);
   }
 
@@ -179,20 +182,28 @@ export function createForecastInForce(
   const isForToday = (index: number) =>
     S.rows[index]?.date === standInDay || standsForToday(S.rows, index);
 
-  const isStandInOver = () => standInDay !== undefined && !S.offline;
+  /** Without a network the shown snow may be all that the device has. */
+  const mayGoOn = () => isHeard && !S.offline;
 
   /**
-   * Whoever looks at today goes on to the new one, and any other day stays, wherever it lies in the new calendar.
-   * Without a network the shown snow may be all that the device has.
+   * Whoever looks at today goes on to the new one, once the network can bring it, and any other day stays, wherever it
+   * lies in the new calendar.
    */
   function renewCalendar(current: ForecastManifest): void {
     const shown = page.chosenDay();
     const date = S.rows[shown]?.date;
     const follows = isForToday(shown);
-    standInDay = follows && S.offline ? date : undefined;
+    const goesOn = follows && mayGoOn();
+    standInDay = follows && !goesOn ? date : undefined;
     tree.layRows(current);
-    const index = pickDayIndex(S.rows, todayIso(), follows && !S.offline ? null : date);
+    const index = pickDayIndex(S.rows, todayIso(), goesOn ? null : date);
     page.rowsChanged(index, S.rows[index]?.date === date);
+  }
+
+  function endStandIn(): void {
+    if (S.current && !S.firstPass && standInDay !== undefined && mayGoOn()) {
+      renewCalendar(S.current);
+    }
   }
 
   function apply(found: Found): void {
@@ -201,17 +212,16 @@ export function createForecastInForce(
     page.renewed();
   }
 
-  /** A page that stays open over midnight calls yesterday today, as one does whose device had a wrong clock. */
-  function followToday(): void {
-    const named = S.rows[0]?.today;
-    if (S.firstPass || !S.current || named === undefined) return;
-    if (named !== todayIso()) renewCalendar(S.current);
-  }
+  /** As on a page that stays open over midnight, or whose device had a wrong clock. */
+  const isDayOver = () => (S.rows[0]?.today ?? todayIso()) !== todayIso();
 
   async function refreshCurrent(): Promise<void> {
     // The start reads its own, and shows its first day undisturbed.
     if (S.current && !S.firstPass) {
-      followToday();
+      if (isDayOver()) {
+        isHeard = false;
+        renewCalendar(S.current);
+      }
       await refresh();
     }
     retryLater();
@@ -231,14 +241,18 @@ export function createForecastInForce(
     if (!guard.owns(generation)) return;
     // It is published after the forecast that it corrects.
     void tree.renew();
-    if (isOutdated(choice)) return;
+    if (isOutdated(choice)) {
+      isHeard ||= !meta.fromSWCache && !meta.fromOffline;
+      endStandIn();
+      return;
+    }
     const wasMissing = standsIn || S.fixture;
     const isNew = choice.root !== S.dataRoot || choice.current.generated !== S.current?.generated;
     if (isNew || S.fixture) apply({ ...choice, meta });
     else {
       noteSource(meta, choice.current);
       page.updateFreshness();
-      if (isStandInOver()) renewCalendar(choice.current);
+      endStandIn();
     }
     // All who wait for the network listen to this alone.
     if (wasMissing && !S.offline) window.dispatchEvent(new Event('online'));
@@ -257,7 +271,6 @@ export function createForecastInForce(
     },
 
     refreshCurrent,
-    followToday,
 
     /** Phones drop a tab that lies in the back, and load it anew the next morning. */
     noteToday(): void {
@@ -266,10 +279,11 @@ export function createForecastInForce(
       runtime.tab.write(TODAY_KEY, date ?? '');
     },
 
-    /** Whether it is time to read the manifest again: soon where it lists a day that the server lacks. */
+    /** Whether it is time to read the manifest again: soon where today has no snow yet that may come any minute. */
     isLookDue(): boolean {
       const isMissing = S.badDays.has(S.rows[S.dateIdx]?.date ?? '');
-      return isMissing || runtime.ticksMs() - lookedMs >= LOOK_MS;
+      const isWaiting = standInDay !== undefined && !S.offline;
+      return isMissing || isWaiting || isDayOver() || runtime.ticksMs() - lookedMs >= LOOK_MS;
     },
 
     /** Its index in the calendar. */
@@ -295,8 +309,10 @@ export function createForecastInForce(
     noteRevalidation(isSame: boolean): void {
       const hadNoLink = standsIn;
       isSaved = !isSame;
+      isHeard = isSame;
       standsIn = isSaved && navigator.onLine;
       setOffline();
+      endStandIn();
       retryLater();
       if (hadNoLink && !S.offline) window.dispatchEvent(new Event('online'));
     },

@@ -25,6 +25,8 @@ afterEach(() => vi.unstubAllGlobals());
 
 const MORNING_MS = Date.UTC(2027, 0, 20, 9);
 const EXAMPLE = 'fixtures';
+/** Of an answer that stands in for the network. */
+const COPY = { 'X-From-SW-Cache': '1' };
 
 /** Of one morning: the days from a week before to three after it. */
 function manifestOf(today: string): ForecastManifest {
@@ -254,6 +256,33 @@ test.each<[string, DocumentVisibilityState, number, string, string]>([
   site.publishedOn = '2027-01-21';
   await passMinutes(16);
   expect(shown()).toBe(`${atOne.split(':')[0]}: data/30m/${run}`);
+});
+
+test.each<[string, Fault]>([
+  [
+    'the device has a copy of the list',
+    (url) =>
+      url.endsWith('current.json')
+        ? new Response(JSON.stringify(manifestOf('2027-01-20')), { headers: COPY })
+        : BROKEN['a 503'](),
+  ],
+  ['nobody answers', () => new Promise(() => {})],
+  ['all fails at once', () => Promise.reject(new TypeError('Failed to fetch'))],
+])('who wakes up without a network keeps the snow that is there: %s', async (_, fault) => {
+  const { site, pass, passMinutes, visit } = createWorld(EVENING_MS);
+  const { shown, show } = visit();
+  await pass(2);
+  show('hidden');
+  site.fault = fault;
+  await passMinutes(8 * 60);
+  show('visible');
+  const seen = new Set<string | null>();
+  await pass(100, () => void seen.add(shown()));
+  expect([...seen]).toEqual(['Yesterday: data/30m/2027-01-20/2027012000']);
+  site.fault = () => undefined;
+  site.publishedOn = '2027-01-21';
+  await pass(100);
+  expect(shown()).toBe('Today: data/30m/2027-01-21/2027012100');
 });
 
 test.each([
