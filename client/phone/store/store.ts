@@ -155,7 +155,7 @@ export function createOfflineStore(env: OfflineStoreEnv): OfflineStore {
     await untilLoaded();
     // Where the phone shows bars and nothing comes, each request would end in a time-out.
     const isDead = isCutOff() || (revalidation.hasNoLink() && isLinkPoor());
-    const copy = copies.find(url, isCutOff(), isDead);
+    const copy = copies.find(url, isDead);
     const isStandIn = (found: Copy) => found.isOther || revalidation.hasFailed(found.key);
     const body = copy && (await read(copy, isCutOff() || isStandIn(copy)));
     recorded?.set(url, body !== null);
