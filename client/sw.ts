@@ -1,6 +1,5 @@
 // The service worker of the site: a script of its own, which pages register once they stand.
-import { type Link, watchSilence } from './core/net/silence.ts';
-import { LONGEST_SILENCE_MS } from './sw/bodies.ts';
+import { type Link, LONGEST_SILENCE_MS, watchSilence } from './core/net/silence.ts';
 import type { ToSiteKeeper } from './sw/messages.ts';
 import { createSiteKeeper } from './sw/site-keeper.ts';
 

@@ -139,3 +139,10 @@ export function publishedAs(path: string): PublishedFile | undefined {
   }));
   return files.find(({ pattern }) => pattern.test(own));
 }
+
+/** Folders of a forecast's run (YYYYMMDDHH) and of a terrain release. */
+const VERSION_FOLDERS = /\/(?:\d{10}|v-[0-9a-f]{8,})(?=\/)/;
+
+/** What a file's address has in common with those of other runs and releases; null for a file without any. */
+export const versionless = (address: string): string | null =>
+  VERSION_FOLDERS.test(address) ? address.replace(VERSION_FOLDERS, '/*') : null;

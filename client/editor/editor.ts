@@ -212,8 +212,8 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
 
     close() {
       if (!state.active) return;
+      made.notes.leave(); // what is written there belongs to the tour yet
       state.active = false;
-      made.notes.leave();
       made.hand.closed();
       made.panel.closed();
       followLines();

@@ -94,6 +94,7 @@ export function fakeEditor({
     scene: new Scene(),
     camera: new PerspectiveCamera(),
     drafts: createDrafts(runtime, fakeShelf()),
+    isForgetful: () => false,
     canvas: { clientWidth: 1000, clientHeight: 700 } as HTMLCanvasElement,
     pick: () => null,
     cursor: () => {},

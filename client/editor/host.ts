@@ -34,6 +34,8 @@ export interface RouteSun {
 export interface TourEditorHost {
   readonly runtime: Runtime;
   readonly drafts: TourDrafts;
+  /** The browser deletes them after seven days without a visit. */
+  isForgetful(): boolean;
   readonly scene: Scene;
   readonly camera: PerspectiveCamera;
   /** The map's. */

@@ -138,6 +138,36 @@ test('a phone keeps the day that has ended until its copy has been compared', as
   expect(S.dateIdx).toBe(3);
 });
 
+test('a phone leaves a today of which it has nothing once its link has proved dead', async () => {
+  const copies = ['~/data/x/2027-01-18/2027011800/cells/a.nq.gz'];
+  const { S, refresh } = await setUp([], copies, PHONE_COPY);
+  S.dateIdx = 2;
+  refresh.noteRevalidation(false);
+  await vi.waitFor(() => expect(S.dateIdx).toBe(0));
+  refresh.noteRevalidation(true);
+  expect(S.dateIdx).toBe(2);
+
+  S.dateIdx = 1; // chosen
+  refresh.noteRevalidation(false);
+  await new Promise((done) => setTimeout(done));
+  expect(S.dateIdx).toBe(1);
+});
+
+test('a page that gets an older list from its device knows that it has no network', async () => {
+  const { S, link, refresh, runtime } = await setUp();
+  link.isUp = true;
+  await refresh.refreshCurrent();
+  expect(S.offline).toBe(false);
+  S.current = { ...S.current!, generated: '2027-01-20T08:00:00Z' };
+  link.isUp = false;
+  await refresh.refreshCurrent();
+  expect(S.offline).toBe(true);
+  S.current = { ...S.current!, generated: '2027-01-19T08:00:00Z' };
+  link.isUp = true;
+  await runtime.advance(30_000);
+  await vi.waitFor(() => expect(S.offline).toBe(false));
+});
+
 test('without a network, a phone opens on the last day of which it has copies', async () => {
   const copies = ['~/data/x/2027-01-18/2027011800/cells/a.nq.gz'];
   const { refresh } = await setUp([], copies, { ...PHONE_COPY, ...COPY });

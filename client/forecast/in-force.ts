@@ -243,6 +243,12 @@ export function createForecastInForce(
     void tree.renew();
     if (isOutdated(choice)) {
       isHeard ||= !meta.fromSWCache && !meta.fromOffline;
+      // An older list that comes from the device tells that nothing else has come.
+      if (meta.fromSWCache) {
+        isSaved = true;
+        standsIn = navigator.onLine;
+        setOffline();
+      }
       endStandIn();
       return;
     }
@@ -256,6 +262,24 @@ export function createForecastInForce(
     }
     // All who wait for the network listen to this alone.
     if (wasMissing && !S.offline) window.dispatchEvent(new Event('online'));
+  }
+
+  async function firstDay(wanted: string | null): Promise<number> {
+    const index = pickDayIndex(S.rows, todayIso(), wanted);
+    if (wanted || !(S.offline || S.fromPhone)) return index;
+    const rows = S.offline ? await page.rowsOnDevice() : S.rows;
+    const kept = pickDayIndex(rows, todayIso());
+    // An old manifest may not know of today yet.
+    if (S.rows[kept]?.date !== todayIso()) standInDay = S.rows[kept]?.date;
+    return kept;
+  }
+
+  /** A start finds out late that its link is dead, and may have opened a today of which the device has nothing. */
+  async function leaveEmptyToday(): Promise<void> {
+    const shown = page.chosenDay();
+    if (S.firstPass || !S.offline || !isForToday(shown)) return;
+    const index = await firstDay(null);
+    if (index !== shown && page.chosenDay() === shown) page.rowsChanged(index, false);
   }
 
   return {
@@ -287,19 +311,12 @@ export function createForecastInForce(
     },
 
     /** Its index in the calendar. */
-    async firstDay(wanted: string | null): Promise<number> {
-      const index = pickDayIndex(S.rows, todayIso(), wanted);
-      if (wanted || !(S.offline || S.fromPhone)) return index;
-      const rows = S.offline ? await page.rowsOnDevice() : S.rows;
-      const kept = pickDayIndex(rows, todayIso());
-      // An old manifest may not know of today yet.
-      if (S.rows[kept]?.date !== todayIso()) standInDay = S.rows[kept]?.date;
-      return kept;
-    },
+    firstDay,
 
     /** The start showed a copy undisturbed, also when the published manifest had come meanwhile, as on a slow link. */
     async afterStart(): Promise<void> {
       if (S.fromPhone || standsIn || S.fixture) await refreshCurrent();
+      await leaveEmptyToday();
     },
 
     /** Being connected again does not make a saved copy new. */
@@ -313,6 +330,7 @@ export function createForecastInForce(
       standsIn = isSaved && navigator.onLine;
       setOffline();
       endStandIn();
+      void leaveEmptyToday();
       retryLater();
       if (hadNoLink && !S.offline) window.dispatchEvent(new Event('online'));
     },

@@ -22,7 +22,18 @@ const STEPS = 25;
 const SITE = 'https://map.example/';
 const DAY_MS = 86_400_000;
 const FILE = 'x'.repeat(500);
-const PAGE = '<meta name="build" content="a">';
+/** So many turns of the event loop are enough for whatever needs no clock. */
+const TURNS = 12;
+
+const pageOf = (build: string) => `<meta name="build" content="${build}">`;
+const codeOf = (build: string) => `js/index-${build}.js`;
+const editorOf = (build: string) => `js/editor-${build}.js`;
+/** Its code names the editor's, which comes when somebody opens that. */
+const pageFiles = (build: string): Record<string, string> => ({
+  '': pageOf(build),
+  [codeOf(build)]: `import(globalThis.movedModules?.[\`\`]??\`./editor-${build}.js\`)`,
+  [editorOf(build)]: 'editor',
+});
 
 const isoDay = (ms: number) => new Date(ms).toISOString().slice(0, 10);
 
@@ -51,18 +62,37 @@ async function walk(seed: number): Promise<void> {
     if (!isFull) device.heldBytes = bytes;
     return isFull;
   });
-  const site = { isUp: true, digit: '1', hour: 0, nowMs: Date.UTC(2027, 0, 20, 9) };
+  const site = {
+    /** "silent": it takes each request, and never answers. */
+    link: 'up' as 'up' | 'down' | 'silent',
+    build: 10_000_000,
+    digit: '1',
+    hour: 0,
+    nowMs: Date.UTC(2027, 0, 20, 9),
+  };
+  const waits = new Map<() => void, number>();
+  let waitedMs = 0;
+  const pause = (waitMs: number) =>
+    new Promise<void>((go) => void waits.set(go, waitedMs + waitMs));
+  /** Lets come whatever needs no clock, and then the next thing that does. */
+  async function pass(): Promise<void> {
+    for (let turn = 0; turn < TURNS; turn++) await new Promise(setImmediate);
+    const next = Math.min(...waits.values());
+    if (waits.size) waitedMs = Math.max(waitedMs, next);
+    for (const [go, atMs] of waits) if (atMs <= next && waits.delete(go)) go();
+  }
   const done: string[] = [];
   const story = () => `seed ${seed}: ${done.join(', ')}`;
 
   async function read(request: { url: string } | string): Promise<Response> {
-    if (!site.isUp) throw new TypeError('Failed to fetch');
+    if (site.link === 'silent') await pause(30_000);
+    if (site.link !== 'up') throw new TypeError('Failed to fetch');
     const path = (typeof request === 'string' ? request : request.url).slice(SITE.length);
     if (path.endsWith('.gz')) return new Response(FILE);
     const today = isoDay(site.nowMs);
     const dates = { [today]: { coarse_120m: { path: pathOf(today, site.hour) } } };
     const list = JSON.stringify({ today, dates });
-    const text = { ...release(site.digit), '': PAGE, [LIST]: list }[path];
+    const text = { ...release(site.digit), ...pageFiles(String(site.build)), [LIST]: list }[path];
     return new Response(text ?? '', { status: text === undefined ? 404 : 200 });
   }
 
@@ -71,7 +101,6 @@ async function walk(seed: number): Promise<void> {
   function begin() {
     end();
     const works: Promise<unknown>[] = [];
-    const waits: (() => void)[] = [];
     let stepsLeft = Number.POSITIVE_INFINITY;
     let tellEnd = () => {};
     const ended = new Promise<void>((tell) => {
@@ -98,10 +127,17 @@ async function walk(seed: number): Promise<void> {
         },
       },
       read,
-      nowMs: () => site.nowMs,
-      pause: () => new Promise((go) => void waits.push(go)),
+      nowMs: () => site.nowMs + waitedMs,
+      pause,
       hold: (work) => void works.push(work),
     });
+    async function untilOver(work?: Promise<unknown>): Promise<void> {
+      let isOver = false;
+      const over = () => void (isOver = true);
+      work?.then(over, over);
+      await new Promise(setImmediate);
+      while (work && !isOver && stepsLeft > 0) await pass();
+    }
     return {
       ended,
       tell: (message: KeepMessage) => keeper.receive(message),
@@ -109,29 +145,27 @@ async function walk(seed: number): Promise<void> {
       async ask(path: string): Promise<string> {
         const mode = path === '' ? 'navigate' : 'cors';
         const asked = { method: 'GET', mode, cache: 'default', url: SITE + path } as const;
-        const answer = await keeper.answer(asked)?.catch(() => null);
+        const answering = keeper.answer(asked)?.catch(() => null);
+        await untilOver(answering);
+        const answer = stepsLeft > 0 ? await answering : null;
         return answer?.ok ? answer.text() : 'nothing';
       },
       /** All that goes on has ended, unless the worker has. */
       async rest(): Promise<void> {
-        while (works.length && stepsLeft > 0) {
-          const work = works.shift();
-          let isOver = false;
-          const over = () => void (isOver = true);
-          work?.then(over, over);
-          while (!isOver && stepsLeft > 0) {
-            for (const go of waits.splice(0)) go();
-            await new Promise(setImmediate);
-          }
-        }
+        while (works.length && stepsLeft > 0) await untilOver(works.shift());
       },
     };
   }
   let worker = begin();
 
-  /** What the open page has read, and does not ask for again. */
+  /** Of the open page. */
+  let build = '';
+  /** What that page has read, and does not ask for again. */
   let read0 = new Set<string>();
   let view: { place: number; path: string } | null = null;
+  /** Looked at before a newer run, release or build. */
+  let before: number | null = null;
+  let usesEditor = false;
   /** Snow may have gone for ground. */
   let wasFull = false;
 
@@ -150,14 +184,15 @@ async function walk(seed: number): Promise<void> {
     ...snowOf(place, path),
   ];
   const stands = async () => {
-    const files = (view ? filesOf(view) : []).map((path) => SITE + path);
+    const files = [codeOf(build), ...(view ? filesOf(view) : [])].map((path) => SITE + path);
     const ground = `v-${site.digit.repeat(64)}`;
-    await worker.tell({ cmd: 'keep', build: 'a', ground, page: SITE, files });
+    await worker.tell({ cmd: 'keep', build, ground, page: SITE, files });
     await worker.rest();
   };
 
   async function open(): Promise<void> {
     read0 = new Set();
+    build = String(site.build);
     view = { place: upTo(40), path: pathOf(today(), site.hour) };
     wasFull = device.roomBytes < Number.POSITIVE_INFINITY;
     await show(['', LIST, POINTER, `${releaseFolder(site.digit)}/coverage.json`]);
@@ -187,6 +222,17 @@ async function walk(seed: number): Promise<void> {
       await show(snowOf(lost.place, pathOf(isoDay(site.nowMs - upTo(30) * DAY_MS))));
       worker = begin();
       await stands();
+    },
+    async drawTour() {
+      await show([editorOf(build)]);
+      usesEditor = true;
+    },
+    async elsewhereAfterNews() {
+      before = wasFull ? null : view!.place;
+      if (upTo(3) === 0) site.digit = otherDigit();
+      else if (upTo(2)) site.hour++;
+      else site.build++;
+      await open();
     },
     async endWorker() {
       worker = begin();
@@ -238,19 +284,25 @@ async function walk(seed: number): Promise<void> {
   };
 
   async function check(): Promise<void> {
-    site.isUp = false;
+    site.link = upTo(2) ? 'down' : 'silent';
+    done.push(site.link);
     worker = begin();
-    expect(await worker.ask(''), story()).toBe(PAGE);
+    const [, opened = ''] = (await worker.ask('')).match(/content="(\d+)"/) ?? [];
+    const code = [codeOf(opened), ...(usesEditor ? [editorOf(opened)] : [])];
+    for (const path of code) expect(await worker.ask(path), story()).toBe(pageFiles(opened)[path]);
     const { version } = JSON.parse(await worker.ask(POINTER)) as { version: string };
     expect(await worker.ask(`terrain/merc/${version}/coverage.json`), story()).toContain('regions');
     const lacks = [];
-    const wanted = groundOf(view!.place, version.slice(-1));
+    const places = before === null || wasFull ? [view!.place] : [view!.place, before];
+    before = null;
+    const wanted = places.flatMap((place) => groundOf(place, version.slice(-1)));
     const list = JSON.parse(await worker.ask(LIST)) as { today: string; dates: DayPaths };
-    if (!wasFull) wanted.push(...snowOf(view!.place, list.dates[list.today]!.coarse_120m.path));
+    const { path: folder } = list.dates[list.today]!.coarse_120m;
+    if (!wasFull) wanted.push(...places.flatMap((place) => snowOf(place, folder)));
     for (const path of wanted) if ((await worker.ask(path)) === 'nothing') lacks.push(path);
     expect(lacks, story()).toEqual([]);
     await worker.rest();
-    site.isUp = true;
+    site.link = 'up';
   }
 
   await open();

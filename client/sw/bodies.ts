@@ -1,8 +1,7 @@
 // Answers on a link that may die in their middle. Browsers open few connections to a site, and one that nobody waits
 // for any more must not hold such a connection for minutes.
-import { watchSilence } from '../core/net/silence.ts';
+import { LONGEST_SILENCE_MS, watchSilence } from '../core/net/silence.ts';
 
-export const LONGEST_SILENCE_MS = 30_000;
 /** While somebody waits who could be told, or given a copy. */
 const SILENCE_MS = 10_000;
 

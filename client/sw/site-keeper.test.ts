@@ -154,6 +154,62 @@ test('a part of the page is kept only with all that it imports', async () => {
   expect(await ask(own)).toBe('lines');
 });
 
+test('a new build comes with the late parts that this device has used, or the old one stays', async () => {
+  const later = (part: string) => `import(globalThis.movedModules?.[\`${part}\`]??\`./${part}\`)`;
+  const partsOf = (hash: string) =>
+    ['index', 'editor', 'stations'].map((part) => `${part}-${hash}.js`);
+  const filesOf = (hash: string) => {
+    const [index, editor, stations] = partsOf(hash);
+    return {
+      '': pageOf(hash),
+      [`js/${index}`]: later(editor!) + later(stations!),
+      [`js/${editor}`]: `editor of ${hash}`,
+      [`js/${stations}`]: `stations of ${hash}`,
+    };
+  };
+  const { site, ask, visit, tell, stored } = setUp(filesOf('AAAAAAAA'));
+  async function visitOnce(hash: string): Promise<void> {
+    await visit('');
+    await stored();
+    await tell({ cmd: 'keep', build: hash, page: SITE, files: [`${SITE}js/index-${hash}.js`] });
+  }
+  await visitOnce('AAAAAAAA');
+  await ask('js/editor-AAAAAAAA.js');
+  await stored();
+
+  site.files = { ...filesOf('BBBBBBBB'), 'js/editor-BBBBBBBB.js': undefined! };
+  await visitOnce('BBBBBBBB');
+  site.link = 'cut';
+  expect(await visit('')).toBe(`saved: ${pageOf('AAAAAAAA')}`);
+
+  site.link = 'up';
+  site.files = filesOf('BBBBBBBB');
+  await visitOnce('BBBBBBBB');
+  site.link = 'cut';
+  expect(await visit('')).toBe(`saved: ${pageOf('BBBBBBBB')}`);
+  expect(await ask('js/editor-BBBBBBBB.js')).toBe('editor of BBBBBBBB');
+  expect(await ask('js/stations-BBBBBBBB.js')).toBe('no network');
+});
+
+test('a place that was seen in an earlier run is there when the link brings no newer one', async () => {
+  const later = FIELD.replace('2026122400', '2026122406');
+  const nextDay = FIELD.replace('12-24', '12-25').replace('2026122400', '2026122500');
+  const { site, ask, arrive, stored } = setUp({ [FIELD]: 'older', [later]: 'newer' });
+  await ask(FIELD);
+  await stored();
+  for (const link of ['cut', 'broken', 'hanging'] as const) {
+    site.link = link;
+    expect(await ask(later)).toBe('saved: older');
+  }
+  site.link = 'cut';
+  expect(await ask(nextDay)).toBe('no network');
+  await arrive();
+  expect(await ask(later)).toBe('newer');
+  await stored();
+  site.link = 'cut';
+  expect(await ask(later)).toBe('newer');
+});
+
 test('a page takes the place of another once the files of its threads have come, too', async () => {
   const [other, thread] = ['js/index-BBBBBBBB.js', 'js/nq-worker-BBBBBBBB.js'];
   const { site, ask, visit, tell, stored } = setUp({

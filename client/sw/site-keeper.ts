@@ -11,6 +11,12 @@ import { createWays, isCopy, type WaysParts } from './ways.ts';
 /** In code that starts them. */
 const THREAD_FILES = /[\w-]+-worker-[\w-]{8}\.js|[\w-]+-[\w-]{8}\.wasm/g;
 
+/** Parts that come when somebody wants them, as `vite.config.ts` writes them. */
+const LATE_PARTS = /\?\?\s*`\.\/([\w-]+\.js)`/g;
+
+/** Without what tells one build's from the next one's. */
+const partOf = (url: string): string => url.replace(/^.*\/|-[\w-]{8}\.js$/g, '');
+
 /** What a part of the page cannot run without. */
 const IMPORTS = /\b(?:from|import)\s*["'`]\.\/([\w-]+\.js)["'`]/g;
 
@@ -164,9 +170,14 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
 
   /**
    * What a page has read past the worker. The browser most likely still has it, and asks nobody. Code is kept only
-   * with all that it may run, unless it `mayLack` some.
+   * with all that it may run, unless it `mayLack` some: of what comes late, those parts that were used on this device.
    */
-  async function keepFile(url: string, mayLack: boolean, begun = new Set<string>()): Promise<void> {
+  async function keepFile(
+    url: string,
+    mayLack: boolean,
+    used: ReadonlySet<string>,
+    begun = new Set<string>(),
+  ): Promise<void> {
     const source = sourceOf(url);
     if (!source || source === 'shell') return;
     const store = stores.of(source, url);
@@ -177,7 +188,7 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
     const code = source === 'code' && url.endsWith('.js') ? await answer.clone().text() : '';
     const keepAll = async (names: Iterable<string>) => {
       for (const name of new Set(names)) {
-        await keepFile(new URL(name, url).href, mayLack, begun).catch((error: unknown) => {
+        await keepFile(new URL(name, url).href, mayLack, used, begun).catch((error: unknown) => {
           if (!mayLack) throw error;
         });
       }
@@ -185,15 +196,18 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
     // First: without them it is of no use. Pages do not know of the files that their threads run.
     await keepAll([...code.matchAll(IMPORTS)].map(([, name]) => name));
     await keepAll(code.match(THREAD_FILES) ?? []);
+    const late = [...code.matchAll(LATE_PARTS)].map(([, name]) => name);
+    await keepAll(late.filter((name) => used.has(partOf(name))));
     await store.put(url, answer);
   }
 
   async function keep({ build, ground, page, files }: KeepMessage): Promise<void> {
     // A link may die before threads are wanted that this page has stood without: better such a page than none.
     const isFirst = (await stores.app.read(pages.key).catch(() => undefined)) === undefined;
+    const used = new Set((await stores.code.list().catch(() => [])).map(partOf));
     let hasCode = true;
     for (const url of files) {
-      await keepFile(url, isFirst).catch(() => {
+      await keepFile(url, isFirst, used).catch(() => {
         if (sourceOf(url) === 'code') hasCode = false;
       });
     }

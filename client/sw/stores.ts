@@ -1,5 +1,6 @@
 // What the device holds of the site: ground, snow and code within budgets, pictures for good, the rest as it last came.
 import { viennaDay } from '../core/days/vienna-clock.ts';
+import { versionless } from '../core/published.ts';
 import { type AppStore, createAppStore } from './app-store.ts';
 import { type BoundedStore, type BoundedStoreParts, createBoundedStore } from './bounded-store.ts';
 import { createForecastLists, isForecastList } from './forecast-lists.ts';
@@ -28,6 +29,7 @@ export interface Stores {
   readonly app: AppStore;
   /** Ground and snow. */
   readonly fields: BoundedStore;
+  readonly code: BoundedStore;
   /** For a new page: a store that the browser has cleared away meanwhile would take files and keep none. */
   reopen(): void;
   /** For a file of a source, but for the page itself. */
@@ -36,6 +38,18 @@ export interface Stores {
   dropImagery(keep: 'winter' | 'summer'): Promise<number>;
   /** Drops what former versions have stored, or all that a build stored that has moved away. */
   clear(role: ReturnType<typeof roleOf>, folder: string): Promise<void>;
+}
+
+/** The same place in another run or release: what was seen yesterday is better than nothing. */
+async function readOther(fields: BoundedStore, url: string): Promise<Response | undefined> {
+  const name = url.endsWith('.nq.gz') && versionless(url);
+  if (!name) return undefined;
+  const end = url.slice(url.lastIndexOf('/'));
+  const others = (await fields.list()).filter(
+    (each) => each.endsWith(end) && versionless(each) === name,
+  );
+  const last = others.at(-1);
+  return last === undefined ? undefined : fields.read(last);
 }
 
 export function createStores({ caches, evicted, nowMs, ...life }: StoresParts): Stores {
@@ -77,16 +91,19 @@ export function createStores({ caches, evicted, nowMs, ...life }: StoresParts): 
     put: (url, answer) => app.put(url, answer, HAS_EDITIONS.test(url)),
   };
   const lists = createForecastLists(changing, app, fields);
+  const ground: Keep = { ...fields, readAlone: (url) => readOther(fields, url) };
 
   return {
     app,
     fields,
+    code,
     reopen: () => opened.clear(),
 
     of(source, url) {
       if (source === 'code') return code;
       if (source === 'static') return statics;
-      if (source === 'field' || source === 'corrected') return fields;
+      if (source === 'field') return ground;
+      if (source === 'corrected') return fields;
       return isForecastList(url) ? lists : changing;
     },
 

@@ -10,7 +10,7 @@ const PART_MS = 15_000;
 const PART_WEAK_MS = 3000;
 
 export interface Keep extends Pick<BoundedStore, 'read' | 'put'> {
-  /** What answers without a network, where that may be another one than the last. */
+  /** What answers without a network, where that may be another one than the last of this address. */
   readAlone?(url: string): Promise<Response | undefined>;
 }
 
@@ -134,7 +134,17 @@ export function createWays({ nowMs, pause, hold, answered }: WaysParts) {
       const copy = await copyOf(store, url);
       told(copy !== undefined);
       if (copy) return copy;
-      const answer = await read();
+      const asked = read();
+      if (store.readAlone) {
+        const answer = await inTurn(asked, PART_MS, PART_WEAK_MS).catch(() => null);
+        const other =
+          answer && isFile(answer) ? undefined : await store.readAlone(url).catch(() => undefined);
+        if (other) {
+          hold(takeLate(url, store, asked));
+          return marked(other);
+        }
+      }
+      const answer = await asked;
       save(store, url, answer);
       return answer;
     },

@@ -5,6 +5,8 @@ import { OUTDATED } from '../../core/missing-part.ts';
 import type { ShellContext } from '../shell-context.ts';
 
 const SHOWN_MS = 2500;
+/** For each letter: a long message takes longer to read. */
+const LETTER_MS = 70;
 
 export function createToast({
   $,
@@ -38,7 +40,7 @@ export function createToast({
     rest();
   }
 
-  return (text, ms = SHOWN_MS) => {
+  return (text, ms = Math.max(SHOWN_MS, LETTER_MS * text.length)) => {
     cancel?.();
     line.classList.add('on');
     if (text === t(OUTDATED)) {

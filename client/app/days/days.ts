@@ -2,6 +2,7 @@
 import { commitUrl, stateUrl } from '../../core/address/urlstate.ts';
 import type { fetchJSON } from '../../core/net/fetches.ts';
 import type { Net } from '../../core/net/net.ts';
+import { LONGEST_SILENCE_MS } from '../../core/net/silence.ts';
 import { type CorrectedTree, createCorrectedTree } from '../../forecast/corrected-tree.ts';
 import type { MapEnv } from '../../map/env.ts';
 import type { DayCommands, ShellContext } from '../shell-context.ts';
@@ -26,7 +27,9 @@ export function createDays(
 ): Days {
   const notice = createDayNotice(ctx);
   const list = createDateList(ctx);
-  const tree = createCorrectedTree(ctx, (url) => fetch(url, { cache: 'no-cache' }));
+  const tree = createCorrectedTree(ctx, (url) =>
+    fetch(url, { cache: 'no-cache', signal: AbortSignal.timeout(LONGEST_SILENCE_MS) }),
+  );
   const stationTree = createStationTree(ctx, tree, list.invalidateDateList);
 
   function writeDate(iso: string): void {

@@ -1,5 +1,6 @@
 // What the shell does for the tour editor.
 import type { ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
+import { isForgetful } from '../../core/lasting-storage.ts';
 import { fetchBytes } from '../../core/net/fetches.ts';
 import { getJSON } from '../../core/net/netcache.ts';
 import { isOpen } from '../../core/panel-focus.ts';
@@ -110,6 +111,7 @@ export function createEditorHost(
   return createTourEditor({
     runtime,
     drafts,
+    isForgetful: () => isForgetful() && !neighbours.phone.nativeOn(),
     scene: map.scene,
     camera: map.camera,
     canvas: map.canvas,

@@ -19,6 +19,7 @@ export const tourOf = (tv: TourViewState): TourOnShow | undefined =>
 
 /** What the button of a spot offers. */
 export function drawWords(tv: TourViewState): string {
-  if (tv.kind === 'none') return 'Draw a tour';
+  // One that is still being read, or can't be, is nothing to draw on.
+  if (tv.kind === 'none' || tv.kind === 'awaited') return 'Draw a tour';
   return tourOf(tv)?.source ? 'Edit a copy' : 'Edit this tour';
 }

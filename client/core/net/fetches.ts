@@ -3,9 +3,7 @@ import type { TimeSpan } from '../days/site-clock.ts';
 import { type CopyMarks, marksOf } from './copy-marks.ts';
 import { gunzip, isGzip, join } from './gunzip.ts';
 import { net } from './net.ts';
-import { watchSilence } from './silence.ts';
-
-const LONGEST_SILENCE_MS = 30_000;
+import { LONGEST_SILENCE_MS, watchSilence } from './silence.ts';
 
 let lastKey = 0;
 
@@ -22,8 +20,6 @@ export interface ReadOptions extends RequestInit {
   silent?: boolean;
   /** Already asked for at the same address, and used in place of a new request. */
   response?: Promise<Response> | Response;
-  /** Told of each piece that comes. */
-  heard?: () => void;
 }
 
 /** The status is the first word of the message, and a number beside it. */
@@ -41,27 +37,26 @@ function sentOf(headers: Headers): TimeSpan | undefined {
   return Number.isNaN(ms) ? undefined : [ms, ms + 1000 * (ageS + 1)];
 }
 
+/** Fails when the server falls silent: whoever waits is told, and may ask again. */
 export async function fetchBytes(
   url: string,
   label = '',
-  { meta, silent, heard, response: early, ...init }: ReadOptions = {},
+  { meta, silent, response: early, ...init }: ReadOptions = {},
 ): Promise<Uint8Array<ArrayBuffer>> {
   const key = ++lastKey;
+  const { signal, heard, end } = watchSilence(LONGEST_SILENCE_MS, init.signal, undefined, net);
   net.begin(key, 0, label, { silent });
   try {
-    const response = await (early ?? fetch(url, init));
+    const response = await (early ?? fetch(url, { ...init, signal }));
     if (meta) Object.assign(meta, marksOf(response.headers), { sent: sentOf(response.headers) });
     if (!response.ok) throw statusError(response.status, url);
-    const told = (got: number) => {
+    const bytes = await readPieces(response, (got) => {
       net.progress(key, got, 0);
-      heard?.();
-    };
-    const bytes = heard
-      ? await readPieces(response, told)
-      : new Uint8Array(await response.arrayBuffer());
-    net.progress(key, bytes.length, 0);
+      heard();
+    });
     return isGzip(bytes) ? await gunzip(bytes) : bytes;
   } finally {
+    end();
     net.end(key);
   }
 }
@@ -81,15 +76,9 @@ export async function readPieces({ body }: Response, heard: (got: number) => voi
   return join(pieces, length);
 }
 
-/** Fails when the server falls silent: whoever waits is told, and may ask again. */
-export async function fetchJSON(url: string, label?: string, options: ReadOptions = {}) {
-  const { signal, heard, end } = watchSilence(LONGEST_SILENCE_MS, options.signal, undefined, net);
-  try {
-    const bytes = await fetchBytes(url, label, { ...options, signal, heard });
-    return JSON.parse(new TextDecoder().decode(bytes)) as unknown;
-  } finally {
-    end();
-  }
+export async function fetchJSON(url: string, label?: string, options?: ReadOptions) {
+  const bytes = await fetchBytes(url, label, options);
+  return JSON.parse(new TextDecoder().decode(bytes)) as unknown;
 }
 
 /** A picture to lay under a transparent one: part of `src`, released when it is drawn. */
@@ -111,13 +100,18 @@ export async function fetchImageBitmap(
   under?: () => Promise<Backdrop | null | undefined>,
 ): Promise<ImageBitmap> {
   const key = ++lastKey;
+  const { signal, heard, end } = watchSilence(LONGEST_SILENCE_MS, null, undefined, net);
   net.begin(key, declaredBytes, label);
   try {
-    const response = await fetch(url);
+    const response = await fetch(url, { signal });
     if (!response.ok) throw statusError(response.status, url);
     const { headers } = response;
     const total = Number(headers.get('content-length')) || declaredBytes;
-    const bytes = await readPieces(response, (got) => net.progress(key, got, total));
+    const bytes = await readPieces(response, (got) => {
+      net.progress(key, got, total);
+      heard();
+    });
+    end(); // the picture itself and its backdrop take their own time
     const file = new Blob([bytes], { type: headers.get('content-type') ?? '' });
     const decoding: ImageBitmapOptions = {
       premultiplyAlpha: 'none',
@@ -132,6 +126,7 @@ export async function fetchImageBitmap(
       backdrop.close();
     }
   } finally {
+    end();
     net.end(key);
   }
 }

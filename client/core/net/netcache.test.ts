@@ -1,7 +1,7 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { messages } from '../language/messages.ts';
 import { statusError } from './fetches.ts';
-import { failWords, getJSON } from './netcache.ts';
+import { failWords, getJSON, save, saved } from './netcache.ts';
 
 test.each([
   [new DOMException('', 'TimeoutError'), 'the connection is too slow'],
@@ -18,6 +18,7 @@ test.each([
   expect(messages).toHaveProperty([words]);
 });
 
+const SITE = 'https://site.example/';
 const MINUTE_MS = 60_000;
 const PHONE = { 'x-velmora-offline': '1' };
 const STANDS_IN = { 'x-from-sw-cache': '1' };
@@ -43,4 +44,34 @@ test.each<[string, Record<string, string>, number, object]>([
   vi.unstubAllGlobals();
   const kept = put.mock.calls.map(([, copy]) => Number(copy.headers.get('x-velmora-saved')));
   expect(kept).toEqual(answer.cached ? [] : [savedAt]);
+});
+
+test.each([
+  ['drops its oldest copies for the newest', 25, 'new'],
+  ['keeps no older copy where the newest does not fit', 0, undefined],
+])('a full device %s', async (_, room, kept) => {
+  const copies = new Map<string, Response>();
+  const urlOf = (key: string | Request) =>
+    new URL(typeof key === 'string' ? key : key.url, SITE).href;
+  const store = {
+    async put(key: string, copy: Response) {
+      if (copies.size >= room) throw new DOMException('full', 'QuotaExceededError');
+      copies.set(urlOf(key), copy);
+    },
+    match: async (key: string | Request) => copies.get(urlOf(key))?.clone(),
+    delete: async (key: string | Request) => copies.delete(urlOf(key)),
+    keys: async () => [...copies.keys()].map((url) => ({ url })),
+  };
+  vi.stubGlobal('location', { href: SITE });
+  vi.stubGlobal('caches', { open: async () => store });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const older = (savedAt: number) =>
+    new Response('"old"', { headers: { 'x-velmora-saved': String(savedAt) } });
+  copies.set(`${SITE}bulletin`, older(1));
+  for (let day = 2; day <= 30; day++) copies.set(`${SITE}bulletins/${day}`, older(day));
+
+  await save('/bulletin', '"new"');
+  expect((await saved('/bulletin'))?.json).toBe(kept);
+  expect((await saved('/bulletins/2'))?.json).toBeUndefined();
+  expect((await saved('/bulletins/30'))?.json).toBe('old');
 });

@@ -5,6 +5,9 @@ import { watchSilence } from './silence.ts';
 
 const CACHE = 'velmora-net-v1';
 
+/** So many copies stay on a full device: more than one visit reads. */
+const KEPT_ON_FULL = 20;
+
 /**
  * What the phone app keeps is as good as the network's answer for so long after that gave it: longer than readers wait
  * before they look for news, or each look would seem to have failed.
@@ -150,13 +153,19 @@ export async function save(
   keep = 4,
   savedAt = Date.now(),
 ): Promise<void> {
+  const headers = { 'Content-Type': 'application/json', ...savedMark(savedAt) };
+  const put = async (store: Cache) => store.put(url, new Response(text, { headers }));
   try {
     const store = await caches.open(CACHE);
-    const headers = { 'Content-Type': 'application/json', ...savedMark(savedAt) };
-    await store.put(url, new Response(text, { headers }));
+    await put(store).catch(async () => {
+      await trim(store, url, '/', KEPT_ON_FULL);
+      await put(store);
+    });
     if (group) await trim(store, url, group, keep);
   } catch {
-    // A device without room or without a store reads from the network alone.
+    // A device without room or without a store reads from the network alone. An older copy, such as a bulletin of
+    // last week, would pass for today's there.
+    await forget(url);
   }
 }
 

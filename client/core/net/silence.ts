@@ -7,6 +7,8 @@ export interface Link {
   heardMs: number;
 }
 
+/** Of any read of a published file. */
+export const LONGEST_SILENCE_MS = 30_000;
 /** A read that the link passes over is given up after so many silences. */
 const MOST_TURNS = 10;
 

@@ -1,5 +1,5 @@
 import { gzipSync } from 'node:zlib';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { encodeNq1 } from '../../../sample/formats/nq1.ts';
 import { createNqJobs } from './nq-jobs.ts';
 import type { FromNqWorker } from './nq-protocol.ts';
@@ -25,7 +25,7 @@ async function read(pieces: Uint8Array[], bytes = 0): Promise<FromNqWorker[]> {
     (message) => said.push(message),
     async () => new Response(body),
   );
-  await receive({ id: 1, url: '/field', out: 'half', bytes, timeoutMs: 0 });
+  await receive({ id: 1, url: '/field', out: 'half', bytes });
   return said;
 }
 
@@ -63,7 +63,7 @@ test('squares of heights come as one sheet, without those that fail', async () =
     h: 2,
     files: ['west', 'east', 'missing'].map((url, column) => ({ url, column, row: 0 })),
   };
-  await receive({ id: 1, sheet, bytes: 0, timeoutMs: 0 });
+  await receive({ id: 1, sheet, bytes: 0 });
   expect(said.at(-1)).toEqual({
     id: 1,
     result: {
@@ -90,7 +90,7 @@ test('a download without end is refused, and stopped', async () => {
       return new Response(new ReadableStream({ pull: (stream) => stream.enqueue(piece) }));
     },
   );
-  await receive({ id: 1, url: '/field', out: 'half', bytes: 0, timeoutMs: 0 });
+  await receive({ id: 1, url: '/field', out: 'half', bytes: 0 });
   expect(said.at(-1)).toEqual({
     id: 1,
     error: 'file of more than 33554432 bytes',
@@ -100,9 +100,11 @@ test('a download without end is refused, and stopped', async () => {
 });
 
 test.each([
-  ['a time-out', 5, { error: 'terrain request timed out', aborted: false }],
+  ['a silence', 30_000, { error: 'terrain request timed out', aborted: false }],
   ['a cancellation', 0, { aborted: true }],
-])('%s ends a job once', async (_, timeoutMs, end) => {
+])('%s ends a job once', async (_, silentMs, end) => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
   const said: FromNqWorker[] = [];
   // Some browsers reject with their own error, whatever the signal's reason is.
   const request: typeof fetch = (_url, init) =>
@@ -111,8 +113,9 @@ test.each([
       init?.signal?.addEventListener('abort', abort);
     });
   const receive = createNqJobs((message) => said.push(message), request);
-  const job = receive({ id: 1, url: '/field', out: 'half', bytes: 0, timeoutMs });
-  if (!timeoutMs) await receive({ cancel: 1 });
+  const job = receive({ id: 1, url: '/field', out: 'half', bytes: 0 });
+  if (silentMs) vi.advanceTimersByTime(silentMs);
+  else await receive({ cancel: 1 });
   await job;
   await receive({ cancel: 1 });
   expect(said).toMatchObject([{ id: 1, ...end }]);

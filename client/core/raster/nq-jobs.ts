@@ -1,7 +1,7 @@
 // The decode worker's work: reads a file, inflates it, decodes it. Several run at once, taking turns
 // while they wait for the network.
 import { gunzip, isGzip, join } from '../net/gunzip.ts';
-import { type Link, watchSilence } from '../net/silence.ts';
+import { type Link, LONGEST_SILENCE_MS, watchSilence } from '../net/silence.ts';
 import { heightGrid } from './height-grid.ts';
 import { type HeightSheet, layHeights } from './height-sheet.ts';
 import type { FromNqWorker, NqJob, SheetJob, ToNqWorker } from './nq-protocol.ts';
@@ -26,17 +26,17 @@ export function createNqJobs(
   const link: Link = { heardMs: Number.NEGATIVE_INFINITY };
 
   async function run(job: NqJob | SheetJob): Promise<void> {
-    const { id, timeoutMs } = job;
+    const { id } = job;
     const abort = new AbortController();
     running.set(id, abort);
-    const silence = timeoutMs > 0 ? watchSilence(timeoutMs, null, undefined, link) : undefined;
-    silence?.signal.addEventListener('abort', () =>
+    const silence = watchSilence(LONGEST_SILENCE_MS, null, undefined, link);
+    silence.signal.addEventListener('abort', () =>
       abort.abort(new Error('terrain request timed out')),
     );
     try {
       const result = await ('sheet' in job
-        ? readSheet(job, abort.signal, silence?.heard)
-        : read(job, abort.signal, silence?.heard));
+        ? readSheet(job, abort.signal, silence.heard)
+        : read(job, abort.signal, silence.heard));
       post(
         { id, result },
         arraysOf(result).map(({ buffer }) => buffer),
@@ -48,7 +48,7 @@ export function createNqJobs(
       abort.abort(); // ends the download of a file that was refused half way
       post({ id, error: message, aborted: name === 'AbortError' });
     } finally {
-      silence?.end();
+      silence.end();
       running.delete(id);
     }
   }
@@ -56,7 +56,7 @@ export function createNqJobs(
   async function read(
     { id, url, out, grid, isAnew, bytes }: NqJob,
     signal: AbortSignal,
-    heard = () => {},
+    heard: () => void,
   ): Promise<NqDecodeResult> {
     const pieces: Uint8Array[] = [];
     let got = 0;
@@ -79,7 +79,7 @@ export function createNqJobs(
   async function readSheet(
     { id, sheet, isAnew, bytes }: SheetJob,
     signal: AbortSignal,
-    heard = () => {},
+    heard: () => void,
   ): Promise<HeightSheet> {
     const pairs = new Uint16Array(2 * sheet.w * sheet.h);
     const failed = new Map<string, string>();

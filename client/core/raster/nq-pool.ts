@@ -24,7 +24,6 @@ export interface NqRequest {
   /** Shown in the download pill. */
   label?: string;
   silent?: boolean;
-  timeoutMs?: number;
   lane?: string;
   tag?: JobTag;
   alive?: () => boolean;
@@ -150,7 +149,7 @@ export class NQPool {
       tag: tagOf('', request),
       start: async (signal) => {
         const { bytes = 0 } = request;
-        const job = { sheet, bytes, timeoutMs: 0, ...(isAnew && { isAnew }) };
+        const job = { sheet, bytes, ...(isAnew && { isAnew }) };
         const answer = (await this.#ask('', job, request, signal)) as HeightSheet;
         for (const url of urls) {
           if (answer.failed.has(url)) this.#broken.add(url);
@@ -209,10 +208,10 @@ export class NQPool {
   #absolute = (address: string) => new URL(address, this.#parts.base()).href;
 
   #read(url: string, request: NqRequest, signal?: AbortSignal): Promise<NqDecodeResult> {
-    const { out = 'half', grid, bytes = 0, timeoutMs = 0, asksAgain } = request;
+    const { out = 'half', grid, bytes = 0, asksAgain } = request;
     if (!asksAgain && this.#isGone(url)) return Promise.reject(readError(`404 ${url}`));
     const isAnew = this.#broken.has(url);
-    const job = { url, out, ...(grid && { grid }), ...(isAnew && { isAnew }), bytes, timeoutMs };
+    const job = { url, out, ...(grid && { grid }), ...(isAnew && { isAnew }), bytes };
     return this.#ask(url, job, request, signal) as Promise<NqDecodeResult>;
   }
 

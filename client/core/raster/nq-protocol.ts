@@ -13,12 +13,10 @@ export interface NqJob {
   isAnew?: boolean;
   /** Declared size of the file, 0 when none is. */
   bytes: number;
-  /** 0: none. */
-  timeoutMs: number;
 }
 
 /** Its files are read side by side, and told of as one. */
-export type SheetJob = Pick<NqJob, 'id' | 'isAnew' | 'bytes' | 'timeoutMs'> & { sheet: SheetPlan };
+export type SheetJob = Pick<NqJob, 'id' | 'isAnew' | 'bytes'> & { sheet: SheetPlan };
 
 /** `isLinkAlive`: another worker's file has grown. */
 export type ToNqWorker = NqJob | SheetJob | { cancel: number } | { isLinkAlive: true };

@@ -70,8 +70,11 @@ function fakeBrowser(mostLetters = Number.POSITIVE_INFINITY, hasDatabase = true)
 function editorOn(drafts: TourDrafts, tell: (id: string) => void) {
   const rooms: { -readonly [Room in keyof EditorRooms]?: EditorRooms[Room] } = {};
   const room = () => ({ l: 0, t: 0, r: 1000, b: 700 });
-  const plain = fakeEditor({ rooms, host: { drafts, room, flyTo: () => {} } });
-  const { state, terrain } = plain;
+  const toast = (text: string) => {
+    if (text.includes('no room left')) tell(plain.state.doc.velmora.id);
+  };
+  const plain = fakeEditor({ rooms, host: { drafts, room, toast, flyTo: () => {} } });
+  const { terrain } = plain;
   const editor: EditorContext = {
     ...plain,
     terrain: { ...terrain, ensure: async () => true },
@@ -80,8 +83,7 @@ function editorOn(drafts: TourDrafts, tell: (id: string) => void) {
   const history = createHistory(editor);
   const onShow = createToursOnShow(editor);
   const files = createTourFiles(editor);
-  const announce = () => tell(state.doc.velmora.id);
-  Object.assign(rooms, { history, onShow, files, panel: { announce, busy: () => {} } });
+  Object.assign(rooms, { history, onShow, files, panel: { busy: () => {} } });
   return { ...editor, history, onShow, files };
 }
 

@@ -1,5 +1,6 @@
-// The tours that a person draws, kept on the device until that person takes one out. The last one also lies in
-// `localStorage`: that can be read and written at once, but browsers bring it to the disk many seconds later.
+// The tours that a person draws, kept on the device until that person takes one out, or the browser clears its storage.
+// The last one also lies in `localStorage`: that can be read and written at once, but browsers bring it to the disk many
+// seconds later.
 import { hash64 } from '../../core/fnv.ts';
 import { asText, isNumber, isRecord, listOf, parsed } from '../../core/foreign-json.ts';
 import type { Runtime } from '../../core/runtime.ts';

@@ -2,12 +2,13 @@ import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import { expect, test } from 'vitest';
 import type { LonLat } from '../../geo/lon-lat.ts';
-import { addLeg, removeLeg } from '../../route/document/edit.ts';
+import { addLeg, addVariant, removeLeg } from '../../route/document/edit.ts';
 import { newRoute } from '../../route/document/new-route.ts';
 import { addStroke } from '../../route/document/paint.ts';
-import { legs, strokes } from '../../route/document/read.ts';
+import { legs, strokes, variant } from '../../route/document/read.ts';
 import { beside, fakeEditor } from '../fake-editor.ts';
 import { replaceTour } from '../state.ts';
+import type { TourDrafts } from './drafts.ts';
 import { createHistory } from './history.ts';
 
 function openEditor() {
@@ -153,10 +154,29 @@ test('a step back to a tour of another range brings that range', () => {
   expect(shown).toEqual([strokes(editor.state.doc)[0].path[0]]);
 });
 
-test('a name that was typed outlives the stroke before it', () => {
+test('a name and a reason that were typed outlive the stroke before them', () => {
   const { history, grow, state } = openEditor();
   grow();
+  const vid = addVariant(state.doc, { brush: 'B' });
+  grow();
   state.doc.velmora.title = 'Sunday';
+  variant(state.doc, vid)!.condition = 'if the gully is icy';
   history.undo();
   expect(state.doc.velmora.title).toBe('Sunday');
+  expect(variant(state.doc, vid)?.condition).toBe('if the gully is icy');
+});
+
+test('whoever may lose a tour is told: at each change without room, and once where storage does not last', async () => {
+  for (const [isKept, expected] of [
+    [false, ['no room left', 'no room left']],
+    [true, ['seven days']],
+  ] as const) {
+    const drafts = { write: async () => isKept } as unknown as TourDrafts;
+    const editor = fakeEditor({ host: { drafts, isForgetful: () => true } });
+    const history = createHistory(editor);
+    addLeg(editor.state.doc, { coords: [beside(0), beside(-1000)], mode: 'ski' });
+    for (let change = 0; change < 2; change++) history.saveDraft();
+    await editor.runtime.advance(0);
+    expect(editor.toasts).toEqual(expected.map((words) => expect.stringContaining(words)));
+  }
 });

@@ -2,12 +2,16 @@
 import { t } from '../../core/language/i18n.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { regionOfLon } from '../../geo/regions.ts';
-import { beginningOf } from '../../route/document/read.ts';
+import { beginningOf, isBlank, variant } from '../../route/document/read.ts';
 import type { TourDocument } from '../../route/document/types.ts';
 import type { EditorContext, Step, TourHistory } from '../rooms.ts';
 import { isLookedAt, replaceTour } from '../state.ts';
 
 const MOST_STEPS = 60;
+/** Whoever misses it may lose a tour. */
+const WARNED_MS = 8000;
+/** That the browser's storage lasts for some days only was said. */
+const TOLD_KEY = 'velmora.route.shortLived';
 
 /** A tour as it was, as text: no later change can reach it. */
 interface Recorded {
@@ -29,6 +33,7 @@ interface Snapshot {
 }
 
 export function createHistory({ state, host, rooms, changed }: EditorContext): TourHistory {
+  const { local } = host.runtime;
   let back: readonly Recorded[] = [];
   let forth: readonly Recorded[] = [];
   /** Two at most: a copy that nobody has changed yet, and what a hand is doing to it. */
@@ -37,7 +42,7 @@ export function createHistory({ state, host, rooms, changed }: EditorContext): T
   const now = () => JSON.stringify({ doc: state.doc, start: state.start } satisfies Snapshot);
   const recorded = (): Recorded => ({ text: now(), isUnread: rooms.reading.isRunning });
 
-  /** Strokes come and go, but never the name that a person has given. */
+  /** Strokes come and go, but never what a person has written about the tour. */
   function restore({ text, isUnread }: Recorded): void {
     rooms.reading.cancel();
     const { doc, start } = JSON.parse(text) as Snapshot;
@@ -46,6 +51,11 @@ export function createHistory({ state, host, rooms, changed }: EditorContext): T
       doc.velmora.title = title;
       if (titleAuto === undefined) delete doc.velmora.titleAuto;
       else doc.velmora.titleAuto = titleAuto;
+      for (const each of doc.velmora.variants) {
+        const { condition } = variant(state.doc, each.id) ?? each;
+        if (condition === undefined) delete each.condition;
+        else each.condition = condition;
+      }
     }
     const [from, to] = [state.doc, doc].map(beginningOf);
     const isElsewhere = from && to && regionOfLon(from[0]) !== regionOfLon(to[0]);
@@ -110,12 +120,22 @@ export function createHistory({ state, host, rooms, changed }: EditorContext): T
 
     saveDraft() {
       if (isLookedAt(state) || rooms.onShow.isUntouched()) return;
+      const { doc } = state;
       void host.drafts.write(state).then((isKept) => {
-        if (isKept) return;
-        rooms.panel.announce(
-          'unkept',
-          t('There is no room left to keep this tour here: download it before you leave.'),
-        );
+        if (!isKept) {
+          host.toast(
+            t('There is no room left to keep this tour here: download it before you leave.'),
+            WARNED_MS,
+          );
+        } else if (!isBlank(doc) && host.isForgetful() && !local.read(TOLD_KEY)) {
+          local.write(TOLD_KEY, '1');
+          host.toast(
+            t(
+              'This browser deletes tours after seven days without a visit. Share or download what you want to keep.',
+            ),
+            WARNED_MS,
+          );
+        }
       });
     },
   };

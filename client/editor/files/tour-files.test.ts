@@ -9,9 +9,12 @@ import { toGpx } from '../../route/document/gpx.ts';
 import { newRoute } from '../../route/document/new-route.ts';
 import { legs, nodes } from '../../route/document/read.ts';
 import { serialize } from '../../route/document/text.ts';
+import type { SavedMapView } from '../../route/document/types.ts';
 import { validate } from '../../route/document/validate.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
-import type { RouteOnMap } from '../rooms.ts';
+import type { TourEditorHost } from '../host.ts';
+import type { RouteOnMap, RouteReading, ToursOnShow } from '../rooms.ts';
+import { replaceTour } from '../state.ts';
 import { readSharedTour, readTourFile } from './read-tour-file.ts';
 import { createTourFiles } from './tour-files.ts';
 
@@ -113,7 +116,8 @@ test('who keeps a mapped tour gets the parts that the ground gave it, and its fi
   const places = new Map([['s', { id: 's', kind: 'summit', lon, lat }]]);
   const tourGraph = () => ({ places, connections: new Map(), rules: null }) as never;
   const handOver = vi.fn<(name: string, text: string) => void>();
-  const editor = fakeEditor({ host: { tourGraph, handOver } });
+  const onShow = { isUntouched: () => true } as ToursOnShow;
+  const editor = fakeEditor({ host: { tourGraph, handOver }, rooms: { onShow } });
   const keep = vi.fn<(event: CustomEvent<{ text: string }>) => void>();
   vi.stubGlobal('dispatchEvent', keep);
   const { doc } = Object.assign(editor.state, { viewing: true });
@@ -124,6 +128,25 @@ test('who keeps a mapped tour gets the parts that the ground gave it, and its fi
   const partIn = (text = '') => legs(JSON.parse(text))[0]?.properties.part;
   const [kept, file] = [keep.mock.lastCall?.[0].detail.text, handOver.mock.lastCall?.[1]];
   expect([partIn(kept), partIn(file)]).toEqual(['glide', 'ski']);
+});
+
+test('what goes out is the tour whose button was pressed, or none', async () => {
+  const publishTour = vi.fn<TourEditorHost['publishTour']>(async () => {});
+  const finish = async () => replaceTour(editor.state, { doc: other });
+  const reading = { isBehind: true, finish } as unknown as RouteReading;
+  const editor = fakeEditor({
+    host: { publishTour, viewState: () => ({}) as SavedMapView },
+    rooms: { reading },
+  });
+  const other = newRoute({ title: "Nobody's business" });
+  for (const doc of [editor.state.doc, other]) {
+    addLeg(doc, { coords: [beside(-2500), SUMMIT], mode: 'skin' });
+  }
+  await createTourFiles(editor).publish();
+  expect(publishTour).not.toHaveBeenCalled();
+  expect(editor.toasts).toEqual(['that did not work']);
+  await createTourFiles(editor).publish();
+  expect(publishTour.mock.lastCall?.[1].velmora.id).toBe(other.velmora.id);
 });
 
 test('the paint of an opened tour takes the place of the paint before it', async () => {
@@ -138,7 +161,7 @@ test('the paint of an opened tour takes the place of the paint before it', async
   addLeg(tour, { coords: [beside(-2500), SUMMIT], mode: 'skin' });
   const file = { name: 'x.tour', text: async () => serialize(tour) };
   await createTourFiles(editor).open(file);
-  expect(painted).toEqual(['Painted']);
+  expect(new Set(painted)).toEqual(new Set(['Painted']));
 });
 
 test('a tour is framed for the ground near by, also from where the map lies flat', async () => {

@@ -39,9 +39,13 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
   async function put({ doc, start }: TourDraft, own: number): Promise<boolean> {
     rooms.history.replace({ doc, start });
     committed = own;
+    // The ground may take long to come, and what is drawn meanwhile goes into this tour.
+    ctx.changed();
+    rooms.route.drawPaint();
     await terrain.ensure(legs(doc).flatMap(({ geometry }) => geometry.coordinates));
     // Or a step back has taken it away.
     if (own !== committed || state.doc !== doc) return false;
+    state.samples.clear();
     ctx.changed();
     rooms.route.drawPaint();
     showWholeTour(ctx);
@@ -83,8 +87,11 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
       host.toast(t('nothing drawn yet'));
       return;
     }
+    const { id } = state.doc.velmora;
     try {
       if (rooms.reading.isBehind) await rooms.reading.finish();
+      // Another tour, opened meanwhile, is not the one that was to go out.
+      if (state.doc.velmora.id !== id || !legs(state.doc).length) throw new Error('no such tour');
       await write();
     } catch (error) {
       console.warn('the tour could not be written', error);
@@ -126,8 +133,8 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
 
     save: () =>
       whenRead(() => {
-        // A tour that is only looked at goes on as it was shared.
-        const doc = state.viewing ? state.doc : stamp();
+        // A tour that is only looked at goes on as it was shared, until somebody has drawn on it.
+        const doc = state.viewing && rooms.onShow.isUntouched() ? state.doc : stamp();
         // Whoever keeps it shows it again by the parts that the ground gave it, which the network's would replace.
         tellKeepers('save', doc, null);
         host.handOver(fileName(doc), serialize(tagged(doc)), MIME);

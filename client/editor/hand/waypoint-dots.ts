@@ -127,9 +127,13 @@ export function createWaypointDots(ctx: EditorContext, hits: RouteHits): Waypoin
     if (!stop) return false;
     const { kind, name } = stop.properties;
     const [lon, lat] = rounded(stop.geometry.coordinates);
-    rooms.route.hold('main');
-    rooms.history.record();
     const { doc } = state;
+    const touched = legs(doc).filter(({ properties: { from, to } }) =>
+      [from, to].includes(stop.id),
+    );
+    const ways = new Set(touched.map(({ properties }) => properties.variant));
+    for (const vid of ways) rooms.route.hold(vid);
+    rooms.history.record();
     const known = unsnappedObjectives(doc);
     const isKnown = known.some(
       (each) => each.kind === kind && metresApart([each.lon, each.lat], [lon, lat]) <= WP.UNBAG_M,
@@ -137,10 +141,8 @@ export function createWaypointDots(ctx: EditorContext, hits: RouteHits): Waypoin
     if (!isKnown) doc.velmora.unsnapped = [...known, { kind, ...(name && { name }), lon, lat }];
     chosen = NOTHING;
     ctx.changed();
-    const touched = legs(doc, 'main').flatMap(({ id, properties: { from, to } }) =>
-      from === stop.id || to === stop.id ? [id] : [],
-    );
-    void rooms.reading.rebuild('main', touched);
+    const ids = touched.map(({ id }) => id);
+    for (const vid of ways) void rooms.reading.rebuild(vid, ids);
     return true;
   }
 

@@ -25,7 +25,7 @@ export function coverageWords(phone: PhoneCoverage, stretch: HazardStretch): Cov
   const lines = warnings.map(({ text }): HazardLine => ({ text, isWarning: true }));
   // Of a line that is known in part only, nobody can say that it has no gap.
   if (hasFailed) lines.push({ text: t('Part of the coverage data could not be read.') });
-  else if (metres.pending >= metres.total) lines.push({ text: t('Reading coverage data …') });
+  else if (metres.pending > 0) lines.push({ text: t('Reading coverage data …') });
   else lines.push(...told.filter(({ tone }) => tone === 'info').map(({ text }) => ({ text })));
   const dates = index.dateText ? `${t('Data: {dates}.', { dates: index.dateText })} ` : '';
   return { lines, about: [noteText(), dates + sourcesText()] };

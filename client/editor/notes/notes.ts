@@ -307,7 +307,7 @@ export function createNotes(ctx: EditorContext): TourNotes {
       return true;
     },
 
-    leave: () => void drop(),
+    leave: () => void (box.finish() || drop()),
 
     frame(...view) {
       for (const layer of both) layer.frame(...view);

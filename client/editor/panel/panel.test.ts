@@ -109,6 +109,25 @@ test.each<[Partial<LiveStatus> | null, Partial<AreaStatus>, string, string]>([
   expect(words).toEqual({ tone, text: expect.stringContaining(text) });
 });
 
+test('lift, climb and piste stand apart in the profile of a tour that was saved, and its parts do not', () => {
+  const { rooms } = fakeEditor();
+  const doc = newRoute();
+  const modes = ['lift', 'skin', 'boot', 'piste', 'piste'] as const;
+  const parts = ['lift', 'climb', 'boot', 'descent', 'glide'] as const;
+  for (const [i, mode] of modes.entries()) {
+    const id = addLeg(doc, { coords: [beside(-100 * i), beside(-100 * (i + 1))], mode });
+    Object.assign(byId(doc, id)!.properties!, { part: parts[i] });
+  }
+  const way = legs(doc);
+  const sections = tourSections(
+    doc,
+    way,
+    way.map((leg) => rooms.legs.sample(leg)),
+    () => '#fff',
+  );
+  expect(sections.map(({ isCut }) => isCut)).toEqual([false, false, true, false, true]);
+});
+
 test('the profile knows where a tour starts, what it reaches and how it goes on as a variant', () => {
   const { rooms } = fakeEditor();
   const doc = exampleTour();

@@ -29,9 +29,11 @@ function turnsOf(leg: SampledRoute): Uint8Array | undefined {
 const stopOf = (place: Place | null): NamedStop | null =>
   place?.kind === 'bus' || place?.kind === 'train' ? { kind: place.kind, name: place.name } : null;
 
+const travelOf = ({ properties: { mode } }: TourLeg) => (mode === 'boot' ? 'skin' : mode);
+
 /** Climbs and descents of a published tour come in parts by their slope. */
-const isOnlyCut = ({ properties: a }: TourLeg, { properties: b }: TourLeg) =>
-  Boolean(a.part && b.part) && SKI_DOWN.has(a.mode) === SKI_DOWN.has(b.mode);
+const isOnlyCut = (a: TourLeg, b: TourLeg) =>
+  Boolean(a.properties.part && b.properties.part) && travelOf(a) === travelOf(b);
 
 export function tourSections(
   doc: TourDocument,

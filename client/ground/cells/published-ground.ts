@@ -1,5 +1,5 @@
 // Heights and land cover as the page reads them over the network.
-import { fetchBytes, statusError } from '../../core/net/fetches.ts';
+import { fetchBytes, fetchJSON } from '../../core/net/fetches.ts';
 import { type GreyPicture, readGreyPng } from '../../core/raster/grey-png.ts';
 import { nq } from '../../core/raster/nq.ts';
 import type { LandcoverReads } from './landcover-release.ts';
@@ -8,11 +8,7 @@ import type { GroundReads } from './terrain-release.ts';
 export const publishedGround: GroundReads & LandcoverReads = {
   raster: (url, request) => nq.load(url, request),
 
-  async json(url) {
-    const answer = await fetch(url);
-    if (!answer.ok) throw statusError(answer.status, url);
-    return answer.json();
-  },
+  json: (url) => fetchJSON(url, '', { silent: true }),
 
   async greyPicture(url) {
     const file = await fetchBytes(url, 'land cover');

@@ -9,7 +9,6 @@ import type { HeightCodec } from '../release/release-manifest.ts';
 import type { DecodedHeights } from './heights-entry.ts';
 
 const ROOT = './terrain/merc';
-const READ_MS = 30_000;
 const FARTHEST_M = 65_535;
 
 type HeightRaster = Omit<NqDecodeResult, 'stats' | 'decodeMs' | 'bytes'> & {
@@ -91,7 +90,6 @@ export async function loadHeights<Result = DecodedHeights>(
       out: 'codes',
       grid: true,
       label: `${spacing} m terrain`,
-      timeoutMs: READ_MS,
       lane: 'merc',
     });
   } catch (error) {

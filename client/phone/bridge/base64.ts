@@ -4,7 +4,8 @@ const SLICE = 32_768;
 export function toBase64(bytes: Uint8Array): string {
   let text = '';
   for (let at = 0; at < bytes.length; at += SLICE) {
-    text += String.fromCharCode(...bytes.subarray(at, at + SLICE));
+    // Spread arguments take three times as long.
+    text += String.fromCharCode.apply(null, bytes.subarray(at, at + SLICE) as unknown as number[]);
   }
   return btoa(text);
 }

@@ -18,13 +18,6 @@ export function lookupKeys(url: string, base?: string, pageOrigin?: string | nul
   return query > 0 ? [key, key.slice(0, query)] : [key];
 }
 
-/** Folders of a forecast's run (YYYYMMDDHH) and of a terrain release. */
-const VERSION_FOLDERS = /\/(?:\d{10}|v-[0-9a-f]{8,})(?=\/)/;
-
-/** What a file's key has in common with those of other runs and releases; null for a file without any. */
-export const versionlessKey = (key: string): string | null =>
-  VERSION_FOLDERS.test(key) ? key.replace(VERSION_FOLDERS, '/*') : null;
-
 /** A path from the offline folder. Two digits spread the files, so that no folder holds too many. */
 export function blobPath(key: string): string {
   const name = hash64(key);

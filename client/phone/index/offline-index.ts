@@ -1,5 +1,6 @@
 // Everything that is kept on the phone: which copy answers an address, and who still needs each file.
 import { isRecord, listOf } from '../../core/foreign-json.ts';
+import { versionless } from '../../core/published.ts';
 import type {
   HeaderTexts,
   LooseEntry,
@@ -11,7 +12,7 @@ import type {
 import { dayKey } from './budget.ts';
 import { type EvictionOptions, type EvictionPlan, planEviction } from './eviction-plan.ts';
 import { FileUse, type FileUsers } from './file-use.ts';
-import { lookupKeys, versionlessKey } from './keys.ts';
+import { lookupKeys } from './keys.ts';
 
 const MAX_DAYS = 5;
 /** A copy that is read all the time is noted once a minute. */
@@ -223,7 +224,7 @@ export class OfflineIndex {
    * files of a save: without a network, its older ones have to do.
    */
   otherVersion(key: string): string | null {
-    const name = versionlessKey(key);
+    const name = versionless(key);
     if (name === null) return null;
     this.#newest ??= this.#findNewest();
     return this.#newest.get(name) ?? null;
@@ -311,7 +312,7 @@ export class OfflineIndex {
   #findNewest(): Map<string, string> {
     const newest = new Map<string, string>();
     for (const key of this.map.keys()) {
-      const name = versionlessKey(key);
+      const name = versionless(key);
       if (name !== null && key > (newest.get(name) ?? '')) newest.set(name, key);
     }
     return newest;

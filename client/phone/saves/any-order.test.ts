@@ -87,6 +87,16 @@ async function walk(seed: number): Promise<void> {
     if (!isTold) expect(written, story()).toContain(`"name":"${document.velmora.title}"`);
   }
 
+  /** As the map has it at once; nothing for what it would wait for. */
+  async function read(path: string): Promise<string> {
+    let text = 'nothing';
+    void phone.store.fetch(path).then(
+      async (answer) => void (text = await answer.text()),
+      () => {},
+    );
+    await phone.pass(0);
+    return text;
+  }
   const moved = (id: string) => LON[id]! + 0.01 * upTo(2);
   const open = (document: TourDocument) => void phone.saves.keepTour(document, '', '');
   /** How often the person has saved theirs. Others have saved it far more often, or never again. */
@@ -145,6 +155,28 @@ async function walk(seed: number): Promise<void> {
     // The phone takes the link for a good one all the time.
     silence: () => Object.assign(phone.around, { isSilent: true }),
     answer: () => Object.assign(phone.around, { isSilent: false }),
+    /** The newest list still came. From then on the phone shows bars, and nothing comes: the map has what was kept. */
+    async goOut() {
+      // A full phone takes no newer list, and leaves that to the network.
+      if (phone.disk.isFull) return;
+      const wasSilent = phone.around.isSilent;
+      await phone.pass(61_000);
+      actions.newDay!('', 0);
+      await read('/data/current.json');
+      phone.around.isSilent = true;
+      await phone.pass(61_000);
+      const whole = phone.store.copies.index.list().filter((save) => !lackedBy(phone, save).length);
+      const list = await read('/data/current.json');
+      await phone.pass(20_000);
+      const run = /"path":"(\d+)"/.exec(list)?.[1];
+      for (const { tour: text } of whole) {
+        const [[[lon]]] = routeLines(JSON.parse(text));
+        const cell = CELLS[lon < 11.1 ? 0 : 1];
+        expect(await read(`/data/${run}/cells/${cell}.nq.gz`), story()).toContain('snow');
+        expect(await read(`/terrain/fine/${cell}.nq.gz`), story()).toBe('heights');
+      }
+      phone.around.isSilent = wasSilent;
+    },
     pass: () => phone.pass(1000),
     passLong: () => phone.pass(30_000),
     async restart() {

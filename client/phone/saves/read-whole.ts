@@ -1,10 +1,9 @@
 // Reads whole files on a link that may die meanwhile.
 import { readPieces } from '../../core/net/fetches.ts';
-import { watchSilence } from '../../core/net/silence.ts';
+import { LONGEST_SILENCE_MS, watchSilence } from '../../core/net/silence.ts';
 import type { SavesEnv } from './saves-env.ts';
 
 /** A dying link may keep a request open for a quarter of an hour without a word. */
-const LONGEST_SILENCE_MS = 30_000;
 
 export interface WholeAnswer {
   readonly answer: Response;

@@ -24,6 +24,8 @@ export interface Revalidation {
   start(url: string, copy: Copy, early?: Promise<Response>): void;
   /** The copy stands in for a network that didn't answer. */
   hasFailed(key: string): boolean;
+  /** The list of forecasts, which is asked for before all else, got no answer. */
+  hasNoLink(): boolean;
   /** When the network last gave the same as the copy has, since the app was opened. */
   confirmedMs(entry: SavedEntry): number | undefined;
   /** After a time without a network all are due again. */
@@ -131,6 +133,7 @@ export function createRevalidation(env: RevalidationEnv): Revalidation {
   return {
     start,
     hasFailed: (key) => failed.has(key),
+    hasNoLink: () => [...failed].some(isManifest),
     confirmedMs: (entry) => confirmedAt.get(entry),
     forget() {
       askedAt.clear();

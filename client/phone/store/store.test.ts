@@ -138,6 +138,39 @@ test('a copy from before a file had its version answers only when the network fa
   expect(await read('/terrain/a.bin?v=2')).toEqual(['old', '1', '1']);
 });
 
+test('on a link that brings nothing, the snow of an older run is there once the list got no answer', async () => {
+  const [older, newer] = ['2027011900', '2027012000'].map(
+    (run) => `/data-stations/${run}/index.json`,
+  );
+  const site: Record<string, string> = { [CHANNEL + MANIFEST]: 'old', [CHANNEL + older]: 'snow' };
+  const { store, read, web, asked, phone: device } = await start(phone(), site);
+  await read(older!);
+  await settle();
+  const answer = web.getMockImplementation();
+  web.mockImplementation(
+    (_, init) =>
+      new Promise((_, fail) => {
+        init?.signal?.addEventListener('abort', () => fail(init.signal?.reason));
+      }),
+  );
+  await device.runtime.advance(60_000);
+  await read(MANIFEST);
+  expect(store.copies.find(newer!, false)).toBeNull();
+  await device.runtime.advance(15_000);
+  await settle();
+  expect(await read(newer!)).toEqual(['snow', '1', '1']);
+
+  // Once the link is back, the new run's file does not take the older one's place.
+  web.mockImplementation(answer!);
+  site[CHANNEL + newer] = 'new snow';
+  await device.runtime.advance(60_000);
+  await read(MANIFEST);
+  await settle();
+  expect(asked()).not.toContain(newer);
+  expect(await read(newer!)).toEqual(['new snow', null, null]);
+  expect(await read(older!)).toEqual(['snow', '1', null]);
+});
+
 test('a copy whose file is gone comes from the network, and is saved anew', async () => {
   const content = phone();
   content.delete(`offline/${blobPath('a')}`);

@@ -153,11 +153,14 @@ export function createOfflineStore(env: OfflineStoreEnv): OfflineStore {
 
   async function answerFor(url: string, early?: Promise<Response>): Promise<CopyBody | null> {
     await untilLoaded();
-    const copy = copies.find(url, isCutOff());
-    const body = copy && (await read(copy, isCutOff() || revalidation.hasFailed(copy.key)));
+    // Where the phone shows bars and nothing comes, each request would end in a time-out.
+    const isDead = isCutOff() || (revalidation.hasNoLink() && isLinkPoor());
+    const copy = copies.find(url, isDead);
+    const isStandIn = (found: Copy) => found.isOther || revalidation.hasFailed(found.key);
+    const body = copy && (await read(copy, isCutOff() || isStandIn(copy)));
     recorded?.set(url, body !== null);
     // A kept tour leaves some files as they first came, and the map wants them as they are now.
-    if (body && (copy.entry.mut || classify(url, {}, factsOf(200)).mut)) {
+    if (body && !copy.isOther && (copy.entry.mut || classify(url, {}, factsOf(200)).mut)) {
       revalidation.start(url, copy, early);
     }
     if (body || !isForced()) return body;

@@ -371,6 +371,16 @@ test('a position that was refused on the way is told, and asked for again by who
   expect(recording.points.length).toBeGreaterThan(15); // nobody has to come back for it
 });
 
+test('a watch that ended unsaid before its first position begins again with who comes back', async () => {
+  const app = phone();
+  const recording = await app.recorder.start();
+  app.fail();
+  await app.runtime.advance(600_000);
+  app.recorder.wake();
+  await app.walk(5);
+  expect(recording.points).toHaveLength(5);
+});
+
 test('a recording without a position leaves nothing behind', async () => {
   const app = phone();
   const start = app.recorder.start();

@@ -181,10 +181,10 @@ export function createRecorder(env: RecorderEnv): Recorder {
   }
 
   function wake(): void {
-    if (!running) return;
+    if (!running || running.watch === null) return;
     const { err, lastFix } = running;
     // A watch that failed may be over for good, and some phones end it unsaid while the app is away.
-    if (!err && !(lastFix && isOld(lastFix.t, SILENT_MS))) return;
+    if (!err && lastFix && !isOld(lastFix.t, SILENT_MS)) return;
     endWatch(running);
     running.err = null;
     running.watch = watch();

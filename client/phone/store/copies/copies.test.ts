@@ -187,6 +187,19 @@ test('a list of copies that the full phone refuses is written once there is room
   expect((await start(env.disk.content)).copies.index.has('~/a.bin')).toBe(false);
 });
 
+test('a save that a full phone is refusing is written as the app is left, whenever there is room again', async () => {
+  for (let turns = 0; turns < 60; turns++) {
+    const { env, copies } = await start();
+    copies.index.put(save('kept', {}, true));
+    env.disk.isFull = true;
+    void copies.writeSave('kept').catch(() => {});
+    for (let turn = 0; turn < turns; turn++) await Promise.resolve();
+    env.disk.isFull = false;
+    await copies.flushJournal();
+    expect([...env.disk.content.keys()], `after ${turns}`).toContain('offline/tours/kept.json');
+  }
+});
+
 test('what is kept already does not lower the limit', async () => {
   const storage = { free: 2.5 * GB, total: 128 * GB };
   const { copies } = await start(undefined, fakeStoreEnv(phoneWithTours(), { phone: { storage } }));

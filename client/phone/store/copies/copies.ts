@@ -18,6 +18,8 @@ import { type Body, WriteQueue } from './write-queue.ts';
 export interface Copy {
   readonly key: string;
   readonly entry: SavedEntry;
+  /** It is of another run or release than what was asked for. */
+  readonly isOther?: true;
 }
 
 export interface Copies
@@ -185,7 +187,9 @@ export function createCopies(env: StoreEnv): Copies {
       // `v` names a file's content, so that a copy from before it may be an old one.
       const isOtherContent = /[?&]v=/.test(own) && !isCutOff;
       const copy = copyOf(own) ?? (isOtherContent ? null : copyOf(withoutQuery));
-      return copy ?? (mayBeOlder ? copyOf(index.otherVersion(own) ?? undefined) : null);
+      if (copy || !mayBeOlder) return copy;
+      const other = copyOf(index.otherVersion(own) ?? undefined);
+      return other && { ...other, isOther: true };
     },
     read,
     touch,

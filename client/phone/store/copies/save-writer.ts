@@ -21,13 +21,17 @@ export function createSaveWriter(
   index: () => OfflineIndex,
   makeRoom: () => Promise<unknown>,
 ): SaveWriter {
-  const waiting = new Set<string>();
+  /** By id, until it is written: a write under way may fail yet. A newer wish has a newer number. */
+  const waiting = new Map<string, number>();
+  let wishes = 0;
   let isDue = false;
 
   async function write(id: string): Promise<void> {
-    waiting.delete(id);
+    const wish = ++wishes;
+    waiting.set(id, wish);
     try {
       await withRoom(() => writeSave(safe, index, id), makeRoom);
+      if (waiting.get(id) === wish) waiting.delete(id);
     } catch (error) {
       later([id]);
       throw error;
@@ -35,7 +39,7 @@ export function createSaveWriter(
   }
 
   function later(ids: readonly string[]): void {
-    for (const id of ids) waiting.add(id);
+    for (const id of ids) waiting.set(id, ++wishes);
     if (isDue || !waiting.size) return;
     isDue = true;
     runtime.after(LATER_MS, () => {
@@ -44,6 +48,6 @@ export function createSaveWriter(
     });
   }
 
-  const flush = () => Promise.allSettled([...waiting].map(write));
+  const flush = () => Promise.allSettled([...waiting.keys()].map(write));
   return { write, later, flush };
 }
