@@ -61,7 +61,7 @@ const drawnWith = (merc: MercScene) => {
   return { seen: seen.length, on: seen.filter(({ mat }) => mat.uniforms.hasAvy.value > 0).length };
 };
 
-test('near ground wears the layer, never blinks while the camera moves, and takes it off', async () => {
+test('near ground wears the layer, never blinks while the camera moves, and keeps nothing once it is off', async () => {
   const { merc, cells, place, drawFrame, runtime } = snowyAlps(FINE);
   const { layer, asked } = fakeLayer(runtime.after);
   cells.setAvalanche(layer);
@@ -97,9 +97,14 @@ test('near ground wears the layer, never blinks while the camera moves, and take
   // Whatever has its colours can be asked for its class.
   expect(silent).toEqual([]);
 
-  cells.shared.layerMode.value = LAYER_SNOW;
+  const { layerMode, prevMode, prevMix } = cells.shared;
+  [layerMode.value, prevMode.value, prevMix.value] = [LAYER_SNOW, LAYER_AVALANCHE, 1];
+  for (const cell of CELLS) void cells.tile(cell).setAvalanche(false);
   for (let frame = 0; frame < 4; frame++) await drawFrame();
-  expect(drawnWith(merc).on).toBe(0);
+  expect(drawnWith(merc).on).toBeGreaterThan(first.seen / 2);
+  prevMix.value = 0;
+  for (let frame = 0; frame < 4; frame++) await drawFrame();
+  expect([drawnWith(merc).on, merc.avyIdleBytes()]).toEqual([0, 0]);
   merc.dispose();
   expect(runtime.waiting()).toBe(0);
 });
