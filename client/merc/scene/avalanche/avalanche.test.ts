@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { LRU } from '../../../core/net/lru.ts';
 import { cellId } from '../../../geo/frame.ts';
 import { type AvyLayer, type AvyTerrainEntry, NO_AVY_LAYER } from '../../../ground/avy-layer.ts';
-import { rg8NearestTexture, rgba8NearestTexture } from '../../../ground/data-textures.ts';
+import { rg8NearestTexture } from '../../../ground/data-textures.ts';
 import { LAYER_AVALANCHE, LAYER_SNOW } from '../../../ground/shader/layer-codes.ts';
 import { levelTile, snowyAlps } from '../../fake-scene.ts';
 import type { MercNode } from '../../node/node.ts';
@@ -49,8 +49,7 @@ function fakeLayer(after: (ms: number, run: () => void) => unknown) {
     },
     region: (_cell, _edges, alive) => {
       const u8 = new Uint8Array(181 * 181 * 4).fill(1);
-      const made = entry({ tex: rgba8NearestTexture(u8, 181, 181), u8, n: 181 });
-      return later(made).then((raster) => (alive() ? raster : null));
+      return later({ u8, n: 181 }).then((raster) => (alive() ? raster : null));
     },
   };
   return { layer, asked };
