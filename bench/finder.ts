@@ -1,7 +1,6 @@
 // What the finder costs at each change of its filters, over many more tours than are published.
 import { createGraphDay } from '../client/app/finder/graph-day.ts';
 import { fakeRuntime } from '../client/core/fake-runtime.ts';
-import { createTourDay } from '../client/finder/core/day-loader.ts';
 import { parseTable } from '../client/finder/core/tables.ts';
 import { DEF, type FinderFilterState } from '../client/finder/panel/filter-state.ts';
 import { createTourSearch } from '../client/finder/panel/tour-search.ts';
@@ -122,6 +121,7 @@ export const benchFinder: Bench = async (take) => {
   const ranking = madeRanking();
   const data = createPlaceData({
     read: async () => ranking,
+    readNew: async () => ranking,
     nowMs: () => 0,
     bulletin: () => Promise.reject(new Error('nobody asks for it')),
   });
@@ -130,7 +130,7 @@ export const benchFinder: Bench = async (take) => {
   const search = createTourSearch(
     {
       graphDay,
-      day: createTourDay(),
+      day: data.olderDays,
       runtime: fakeRuntime(),
       date: () => TODAY,
       view: () => ({ lon: 10, lat: 47, km: 300 }),

@@ -20,37 +20,46 @@ export interface Day extends Pick<SuggestionSource, 'isChecked' | 'isDayPartial'
   readonly states: readonly string[] | null;
 }
 
-/** What stands under the panel's title, line by line. */
-export async function suggested({ states, ...day }: Day): Promise<readonly string[]> {
-  const panel = h('div');
-  document.body.replaceChildren(panel);
+function sourceOf({ states, ...day }: Day): SuggestionSource {
   const ranking = states && {
     fields: ['st', 'score', 'avy_lvl', 'avy_src'],
     tours: Object.fromEntries(
       rows.tourRows.map(({ id }, i) => [id, [states[i], 50 + i, 3, 'bulletin']]),
     ),
   };
-  const source = {
+  return {
     rows,
     day: dayTable(ranking, null, day.isChecked),
     valleys: [],
     isPartial: false,
     ...day,
   };
+}
+
+/** What stands under the panel's title, line by line, once each of these has been published for the day. */
+export async function suggested(...published: Day[]): Promise<readonly string[]> {
+  const panel = h('div');
+  document.body.replaceChildren(panel);
+  let source: SuggestionSource | null = null;
   const none = () => {};
-  createSuggestedTours({
+  const suggestions = createSuggestedTours({
     panel,
     clock: { ticksMs: () => 0 },
     date: () => '2027-01-20',
     geo: () => [11, 47],
-    source: async () => source,
+    source: async () => source as SuggestionSource,
     publishedTours: async () => [{ name: 'Shared', slug: 's', at: null }],
     more: none,
     onClose: none,
     openPublishedTour: none,
     openPlace: none,
     openTour: none,
-  }).setOn(true);
-  while (panel.ariaBusy) await new Promise((done) => setTimeout(done));
+  });
+  for (const day of published) {
+    source = sourceOf(day);
+    suggestions.setOn(true);
+    suggestions.renew();
+    while (panel.ariaBusy) await new Promise((done) => setTimeout(done));
+  }
   return [...panel.querySelectorAll('p, .sr > .n, .sr > .m')].map((each) => each.textContent);
 }

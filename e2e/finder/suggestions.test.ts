@@ -32,6 +32,9 @@ test('no tour is suggested for want of better ones', async ({ lab }) => {
     'e2e/finder/suggestions.page.ts',
   );
   for (const [day, about, lines] of DAYS) {
-    expect(await suggested(day)).toEqual([expect.stringContaining(about), ...lines, ...SHARED]);
+    const told = [expect.stringContaining(about), ...lines, ...SHARED];
+    expect(await suggested(day)).toEqual(told);
+    // The same where it takes the place of what was published before.
+    expect(await suggested(...DAYS.map(([other]) => other), day)).toEqual(told);
   }
 });

@@ -4,7 +4,6 @@
 import { expect, test } from 'vitest';
 import { randomFrom } from '../../core/fake-runtime.ts';
 import { statusError } from '../../core/net/fetches.ts';
-import { createTourDay } from '../../finder/core/day-loader.ts';
 import { dangerText, daySlots } from '../../finder/core/day-texts.ts';
 import { parseTable } from '../../finder/core/tables.ts';
 import { createTourDangers } from '../../finder/panel/tour-dangers.ts';
@@ -106,13 +105,15 @@ async function inLists(
   { bulletin, runtime }: Pick<Danger, 'bulletin' | 'runtime'>,
 ) {
   const files = filesOf(tours, isChecked);
+  async function read(url: string) {
+    if (!files[url]) throw statusError(404, url);
+    return files[url];
+  }
   const data = createPlaceData({
     nowMs: runtime.nowMs,
     bulletin: async () => bulletin,
-    async read(url) {
-      if (!files[url]) throw statusError(404, url);
-      return files[url];
-    },
+    read,
+    readNew: read,
   });
   const shown = { ...data, date: () => DAY, bulletin: async () => bulletin, runtime };
   const dangers = createTourDangers(
@@ -122,11 +123,11 @@ async function inLists(
   );
   const graphDay = createGraphDay(data, () => 'tirol');
   const list = createTourSearch(
-    { ...shown, view: () => null, day: createTourDay(), graphDay },
+    { ...shown, view: () => null, day: data.olderDays, graphDay },
     { load: async () => [], isCut: false },
     dangers.levelOf,
   );
-  data.followBulletin(() => {});
+  data.followDay(() => {});
   await graphDay.load(DAY, ['alps']);
   const inFinder = parseTable({
     fields: ['id', 'lon', 'lat', 'tlon', 'tlat', 'zmax', 'asc'],

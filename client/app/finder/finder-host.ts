@@ -73,6 +73,7 @@ export function createFinderHost(
     regions: Object.keys(REGIONS) as RegionId[],
     runtime,
     fetchJSON: read,
+    readNew: (path) => fetchJSON(`${roots.SITE}/${path}`, 'tour finder', { cache: 'no-cache' }),
     day: data.olderDays,
     graphDay: createGraphDay(data, folderOf),
     date: () => env.row()?.date ?? null,
@@ -153,7 +154,7 @@ export function createFinderHost(
 
     levelAtEnds: data.levelAtEnds,
     standingsAtEnds: data.standingsAtEnds,
-    followBulletin: data.followBulletin,
+    followDay: data.followDay,
 
     publishedTours: async () => asShared(await (await tours.published()).sharedTours()),
     async openPublishedTour(slug) {

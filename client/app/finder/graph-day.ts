@@ -1,6 +1,4 @@
 // The day of the network's tours as the finder asks for it: by their ranges.
-import { isRecord } from '../../core/foreign-json.ts';
-import { addressOf } from '../../core/published.ts';
 import type { GraphDayReader } from '../../finder/panel/finder-parts.ts';
 import type { PlaceData } from '../../finder/places/place-data.ts';
 import { REGIONS } from '../../geo/regions.ts';
@@ -20,12 +18,7 @@ export function createGraphDay(
         ...wanted.map((region) => data.loadDay(folderOf(region), date)),
       ]),
 
-    snowDays(date) {
-      const ranking = data.files.get(addressOf('ranking', `${date}/all`));
-      const fields = isRecord(ranking) ? ranking.fields : null;
-      return Array.isArray(fields) && fields.includes('new3_cm') ? 3 : 5;
-    },
-
+    snowDays: data.snowDays,
     has: (date) => folders.some((folder) => data.dayNow(folder, date)),
     hasFailed: (date) => folders.some((folder) => data.hasDayFailed(folder, date)),
     retry: data.retry,

@@ -123,12 +123,13 @@ export async function createSearchTours(
     if (box.isOpen) box.paintTourPreviews(); // days that could not be read are asked for with them
   });
 
-  function dangerChanged(): void {
-    if (box.isOpen) box.paintTourPreviews();
-  }
-
   /** Squares of half a degree whose day has been read, or is being read. */
   const askedDays = new Set<string>();
+
+  function dayChanged(): void {
+    askedDays.clear(); // a newer list may have tours where the last had none
+    if (box.isOpen) box.paintTourPreviews();
+  }
 
   async function learnDay(date: string, row: SearchTourRow): Promise<void> {
     const key = [date, Math.floor(2 * row.lon), Math.floor(2 * row.lat)].join('|');
@@ -145,7 +146,7 @@ export async function createSearchTours(
     tourSlots(row) {
       const date = env.row()?.date ?? null;
       const folder = row.graphRegion ?? '';
-      network.followBulletin(dangerChanged);
+      network.followDay(dayChanged);
       network.requireDay(folder, date, box.paintTourPreviews);
       return slotsHTML(network.dayRecord(folder, date, row.id ?? ''), date);
     },
@@ -153,10 +154,10 @@ export async function createSearchTours(
     tourPreview(row) {
       const date = env.row()?.date;
       if (!date || !row.id) return '';
+      network.followDay(dayChanged);
       const record = ranking.get(date, rangeLetter(row.region), row.id, row.lon, row.lat);
       if (record === undefined) void learnDay(date, row);
       if (!record) return '';
-      network.followBulletin(dangerChanged);
       // Its row does not tell how high it leads.
       const n = network.levelAtEnds(date, row, () => [{ ...row, heightM: null }]);
       const isHigher = n > (record.l ?? 0);

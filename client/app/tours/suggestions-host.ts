@@ -36,7 +36,7 @@ export function createSuggestionsHost(ctx: ShellContext, tours: TourDoor): Sugge
     async source([lon], date) {
       const folder = folderAt(lon);
       const data = await tourPlaces.data();
-      data.followBulletin(panel.renew);
+      data.followDay(panel.renew);
       const [rows, day, index] = await Promise.all([
         data.loadGraphRows(folder),
         data.loadDay(folder, date),

@@ -29,7 +29,7 @@ export function createTourPlaceHost(
     data,
     openTour,
     open(link) {
-      data.followBulletin(refreshDay);
+      data.followDay(refreshDay);
       neighbours.openNames.open({ kind: 'page', id: writeLink(link) }, () => {
         neighbours.spot.closeReadout();
         neighbours.mapOv.closeCard();

@@ -2,7 +2,8 @@
 import { loadModule } from '../../core/load-module.ts';
 import { loadOnce } from '../../core/load-once.ts';
 import { missingPart } from '../../core/missing-part.ts';
-import { fetchJSON } from '../../core/net/fetches.ts';
+import { fetchJSON, type ReadMeta } from '../../core/net/fetches.ts';
+import { whileSeen } from '../../core/while-seen.ts';
 import { tourgraphRegion } from '../../extras/graph/graph-files.ts';
 import { hutGraphIds } from '../../extras/graph/hut-places.ts';
 import { sharing } from '../../extras/graph/shared-reads.ts';
@@ -13,6 +14,8 @@ import { regionOfLon } from '../../geo/regions.ts';
 import type { LoadBulletin } from '../avalanche/bulletin-door.ts';
 import type { ShellContext } from '../shell-context.ts';
 
+/** Files of the shown day that are due are looked for so often. */
+const LOOK_MS = 60_000;
 /** Metres from the camera to a tour's start that can't be shown otherwise, and to a linked place. */
 const START_M = 6000;
 const PLACE_M = 8000;
@@ -24,12 +27,22 @@ export function createTourPlaces(ctx: ShellContext, loadBulletin: LoadBulletin):
 
   const data = loadOnce(async () => {
     const { createPlaceData } = await loadModule(() => import('../../finder/places/place-data.ts'));
-    const read = sharing((url) => fetchJSON(url, 'ski tours', { cache: 'no-cache' }));
-    return createPlaceData({
+    const readNew = (url: string, meta?: ReadMeta) =>
+      fetchJSON(url, 'ski tours', { cache: 'no-cache', meta });
+    const read = sharing((url) => readNew(url));
+    const known = createPlaceData({
       read: (path) => read(`${roots.SITE}/${path}`),
+      readNew: (path, meta) => readNew(`${roots.SITE}/${path}`, meta),
       nowMs: runtime.nowMs,
       bulletin: loadBulletin,
     });
+    const lookForNews = () => known.dayFiles.keepNew(env.row()?.date ?? '');
+    whileSeen(LOOK_MS, lookForNews, { clock: runtime, signal: new AbortController().signal });
+    // The phone app answers from its copies, and looks on the network after that.
+    window.addEventListener('velmora:offline-fresh', (event) =>
+      known.dayFiles.outdate((event as CustomEvent<{ readonly url: string }>).detail.url),
+    );
+    return known;
   });
 
   const load = loadOnce(async () => {

@@ -1,11 +1,10 @@
 // Reads the oldest ranking, which knows tours by region letter and number: a table for the whole day, or else a list
 // of the best tours for each tile.
 import { isRecord, listOf } from '../../core/foreign-json.ts';
-import { fetchJSON } from '../../core/net/fetches.ts';
-import { createKeptFiles, type KeptFiles, type KeptFilesParts } from '../../core/net/kept-files.ts';
 import { publishedFolder } from '../../core/published.ts';
 import { tileKey } from '../../geo/overlay-tiles.ts';
 import { checkOf } from './day-check.ts';
+import type { DayFiles } from './day-files.ts';
 import {
   dayFromRow,
   dayFromTile,
@@ -42,23 +41,27 @@ interface RankedDay {
   readonly all: boolean;
 }
 
-interface KnownDay extends RankedDay {
-  /** By region letter and number. */
-  readonly records: Map<string, TourDayRecord>;
-  /** The tiles read, with whether their list has all that are listed. */
-  readonly tiles: Map<string, boolean>;
+/** By region letter and number. */
+type Records = ReadonlyMap<string, TourDayRecord>;
+
+interface TileDay {
+  readonly records: Records;
+  /** It has all that are listed, and not the best alone. */
+  readonly isWhole: boolean;
+}
+
+/** What some files say, made once: lists ask for thousands of tours. */
+interface KnownDay {
+  readonly edition: number;
+  readonly index: RankDayIndex;
+  /** Of the whole day: null where tiles stand in for it, undefined before that is known. */
+  readonly records: Records | null | undefined;
+  readonly tiles: Map<string, TileDay | null>;
 }
 
 interface Start {
   readonly lon: number;
   readonly lat: number;
-}
-
-export interface TourDayOptions extends Partial<Pick<KeptFilesParts<unknown>, 'nowMs' | 'online'>> {
-  readonly base?: string;
-  readonly fetch?: (url: string) => Promise<Response>;
-  /** Files that others read too, by their addresses under `base`; else the reader keeps its own. */
-  readonly files?: Pick<KeptFiles<unknown>, 'load'>;
 }
 
 export interface TourDay {
@@ -69,17 +72,13 @@ export interface TourDay {
   /** From what is loaded. */
   get(date: string, r: string, id: string | number, lon?: number, lat?: number): TourDayAnswer;
   index(date: string): RankDayIndex | null;
-  isAll(date: string): boolean;
 }
 
 /** As the day's index has it. */
 const asChecked = (index: RankDayIndex, record: TourDayRecord) =>
   checkOf(index) ? record : unchecked(record);
 
-function recordsOf(
-  index: RankDayIndex,
-  { fields, st = [], src = [], ...rows }: WholeDay,
-): Map<string, TourDayRecord> {
+function rankedIn(index: RankDayIndex, { fields, st = [], src = [], ...rows }: WholeDay): Records {
   const records = new Map<string, TourDayRecord>();
   for (const letter of ['a', 'p'] as const) {
     for (const row of rows[letter] ?? []) {
@@ -89,80 +88,88 @@ function recordsOf(
   return records;
 }
 
+function listedIn(index: RankDayIndex, { tours, n_listed = 0 }: TileList): TileDay {
+  const listed = listOf(tours) as readonly TileDayEntry[];
+  const records = new Map(
+    listed.map((tour) => [`${tour.r}${tour.id}`, asChecked(index, dayFromTile(tour))]),
+  );
+  return { records, isWhole: n_listed <= listed.length };
+}
+
+const isTable = (file: unknown): file is WholeDay => isRecord(file) && Array.isArray(file.fields);
+
 const tableFile = ({ all }: RankDayIndex) => (typeof all === 'object' && all?.file) || 'all.json';
 
-export function createTourDay({
-  base = `./${publishedFolder('olderRanking')}/`,
-  fetch: request,
-  nowMs = Date.now,
-  online,
-  files = createKeptFiles<unknown>({
-    read: (url) => fetchJSON(url, 'tours', { cache: 'no-cache', response: request?.(url) }),
-    nowMs,
-    online,
-  }),
-}: TourDayOptions = {}): TourDay {
-  const root = base.endsWith('/') ? base : `${base}/`;
+export function createTourDay(
+  files: Pick<DayFiles, 'load' | 'get' | 'hasFailed' | 'edition'>,
+  root = publishedFolder('olderRanking'),
+): TourDay {
   const days = new Map<string, KnownDay>();
 
-  /** What cannot be read is missing for now. */
-  const fileOf = (date: string, name: string) => files.load(`${root}${date}/${name}`);
+  const pathOf = (date: string, name: string) => `${root}/${date}/${name}`;
+  const load = (date: string, name: string) => files.load(date, pathOf(date, name));
 
-  async function load(date: string): Promise<KnownDay | null> {
-    const index = (await fileOf(date, 'index.json')) as RankDayIndex | null;
-    if (!isRecord(index)) return null;
-    const table = index.all ? await fileOf(date, tableFile(index)) : null;
-    const all = isRecord(table) && Array.isArray(table.fields);
-    const known = days.get(date);
-    if (known && (known.all || !all)) return known;
-    const records = all ? recordsOf(index, table as unknown as WholeDay) : new Map();
-    const day = { index, all, records, tiles: new Map() };
+  function recordsOf(date: string, index: RankDayIndex): KnownDay['records'] {
+    if (!index.all) return null;
+    const path = pathOf(date, tableFile(index));
+    const file = files.get(date, path);
+    if (isTable(file)) return rankedIn(index, file);
+    return file === undefined && !files.hasFailed(date, path) ? undefined : null;
+  }
+
+  function dayNow(date: string): KnownDay | null {
+    const edition = files.edition(date);
+    const last = days.get(date);
+    if (last?.edition === edition) return last;
+    const file = files.get(date, pathOf(date, 'index.json'));
+    if (!isRecord(file)) return null;
+    const index = file as RankDayIndex;
+    const day = { edition, index, records: recordsOf(date, index), tiles: new Map() };
     days.set(date, day);
     return day;
   }
 
-  async function readTile(date: string, day: KnownDay, key: string): Promise<void> {
-    const list = (await fileOf(date, `${key}.json`)) as TileList | null;
-    if (!list || day.tiles.has(key)) return;
-    const tours = listOf(list.tours) as readonly TileDayEntry[];
-    for (const tour of tours) {
-      day.records.set(`${tour.r}${tour.id}`, asChecked(day.index, dayFromTile(tour)));
+  function tileNow(date: string, { index, tiles }: KnownDay, key: string): TileDay | null {
+    let tile = tiles.get(key);
+    if (tile === undefined) {
+      const file = files.get(date, pathOf(date, `${key}.json`));
+      tile = isRecord(file) ? listedIn(index, file as TileList) : null;
+      tiles.set(key, tile);
     }
-    day.tiles.set(key, (list.n_listed ?? 0) <= tours.length);
+    return tile;
   }
 
-  async function needTiles(date: string, tours: readonly Start[]): Promise<RankedDay | null> {
-    const day = await load(date);
-    if (!day || day.all) return day;
-    const wanted = new Set(tours.map(({ lon, lat }) => tileKey(lon, lat)));
-    const missing = [...wanted].filter((key) => day.index.tiles?.[key] && !day.tiles.has(key));
-    await Promise.all(missing.map((key) => readTile(date, day, key)));
-    return day;
-  }
-
-  function get(
-    date: string,
-    r: string,
-    id: string | number,
-    lon?: number,
-    lat?: number,
-  ): TourDayAnswer {
-    const day = days.get(date);
-    if (!day) return undefined;
-    const record = day.records.get(`${r}${id}`);
-    if (record) return record;
-    if (day.all) return null;
-    if (lon === undefined || lat === undefined) return undefined;
-    const key = tileKey(lon, lat);
-    // Beyond the best of a tile's list nobody knows which others are listed.
-    return !day.index.tiles?.[key] || day.tiles.get(key) ? NOT_LISTED : undefined;
+  async function loadDay(date: string): Promise<RankedDay | null> {
+    await load(date, 'index.json');
+    const all = dayNow(date)?.index.all;
+    if (all) await load(date, tableFile({ all }));
+    const day = dayNow(date);
+    return day && { index: day.index, all: Boolean(day.records) };
   }
 
   return {
-    load,
-    needTiles,
-    get,
-    index: (date) => days.get(date)?.index ?? null,
-    isAll: (date) => days.get(date)?.all ?? false,
+    load: loadDay,
+
+    async needTiles(date, tours) {
+      const day = await loadDay(date);
+      if (!day || day.all) return day;
+      const wanted = new Set(tours.map(({ lon, lat }) => tileKey(lon, lat)));
+      const listed = [...wanted].filter((key) => day.index.tiles?.[key]);
+      await Promise.all(listed.map((key) => load(date, `${key}.json`)));
+      return day;
+    },
+
+    get(date, r, id, lon, lat) {
+      const day = dayNow(date);
+      if (day?.records) return day.records.get(`${r}${id}`) ?? null;
+      if (day?.records === undefined || lon === undefined || lat === undefined) return undefined;
+      const key = tileKey(lon, lat);
+      if (!day.index.tiles?.[key]) return NOT_LISTED;
+      const tile = tileNow(date, day, key);
+      // Beyond the best of a tile's list nobody knows which others are listed.
+      return tile?.records.get(`${r}${id}`) ?? (tile?.isWhole ? NOT_LISTED : undefined);
+    },
+
+    index: (date) => dayNow(date)?.index ?? null,
   };
 }

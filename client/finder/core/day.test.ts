@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { statusError } from '../../core/net/fetches.ts';
+import { createDayFiles } from './day-files.ts';
 import { createTourDay } from './day-loader.ts';
 import { dayFromGraph, dayFromRow, dayFromTile, dayFromV3Row, dayTable } from './day-records.ts';
 import { avyBadge, dayLine } from './day-texts.ts';
@@ -137,21 +139,22 @@ test('another day is not told as today', () => {
 function ranking(files: Record<string, unknown>) {
   const asked: string[] = [];
   let goOnline = () => {};
-  const day = createTourDay({
-    base: 'r',
-    fetch: async (url) => {
-      asked.push(url.slice(2));
-      const file = files[url.slice(2)];
+  const dayFiles = createDayFiles({
+    async read(path) {
+      asked.push(path.slice(2));
+      const file = files[path.slice(2)];
       if (file === 'broken') throw new TypeError('Failed to fetch');
-      return Response.json(file ?? null, { status: file ? 200 : 404 });
+      if (!file) throw statusError(404, path);
+      return file;
     },
     nowMs: () => 0,
+    changed() {},
     online: (back) => {
       goOnline = back;
       return () => {};
     },
   });
-  return { day, asked, goOnline: () => goOnline() };
+  return { day: createTourDay(dayFiles, 'r'), asked, goOnline: () => goOnline() };
 }
 
 const tour = (id: number, lon: number) => ['a', id, lon, 47.2] as const;
@@ -197,9 +200,9 @@ test('what could not be read is asked for again once the device is back online',
   await day.load('d');
   expect(asked).toHaveLength(1);
   goOnline();
-  expect(await day.load('d')).toMatchObject({ all: false });
+  await expect.poll(() => day.load('d')).toMatchObject({ all: false });
   files['d/all.json'] = { fields: ['id', 'st'], a: [[1, 0]] };
   goOnline();
-  expect(await day.load('d')).toMatchObject({ all: true });
+  await expect.poll(() => day.load('d')).toMatchObject({ all: true });
   expect(day.get('d', 'a', 1)).toMatchObject({ listed: true });
 });

@@ -173,7 +173,7 @@ test.each([
   const days = [
     listed({ score: 5, new3: 10 }),
     listed({ score: 400, listed: false, new3: 50 }),
-    listed({ score: 9, new3: 0, new5: 8, new1: 5 }),
+    listed({ score: 9, new3: 0, new5: 30 }),
   ];
   const sorted = sortGraph(list, mode as SortMode, {
     day: ({ tid }) => days[Number(tid) - 1],

@@ -96,7 +96,7 @@ const dayScore = (day: TourDayAnswer) => day?.score ?? -LAST;
 
 function powderKey(day: TourDayAnswer): number {
   if (!day) return LAST;
-  return -(10 * (day.new3 || day.new5 || 0) + (day.new1 || 0));
+  return -(10 * (day.new3 ?? day.new5 ?? day.new1 ?? 0) + (day.new1 ?? 0));
 }
 
 export function sortGraph(

@@ -1,8 +1,8 @@
 // Reads what the forecast says of the network's tours, by day. Lists, the search, pages and suggestions all ask here.
 import { asText, isRecord } from '../../core/foreign-json.ts';
-import type { KeptFiles } from '../../core/net/kept-files.ts';
 import { addressOf } from '../../core/published.ts';
 import { checkOf } from './day-check.ts';
+import type { DayFiles } from './day-files.ts';
 import { ABSENT, type DayTable, dayTable } from './day-records.ts';
 import { type TourDayRecord, withLevel } from './tour-day.ts';
 
@@ -18,7 +18,9 @@ export interface TourDays {
   /** Against which avalanche danger the ranking has checked the tours. */
   loadDayIndex(date: string): Promise<DayIndex | null>;
   dayIndex(date: string): DayIndex | null;
-  /** Whether a file of the day may be there, but could not be read. */
+  /** How many days its new snow sums up. */
+  snowDays(date: string): 3 | 5;
+  /** Whether a file of the day, or a newer one, may be there, but could not be read. */
   hasDayFailed(folder: string, date: string | null): boolean;
   /** Somebody has opened a tour: that danger level is the highest along its line on that day. */
   learnLevel(date: string, tourId: string, level: number): void;
@@ -29,7 +31,7 @@ export interface DayIndex {
 }
 
 interface Day {
-  readonly urls: readonly [ranking: string, own: string, index: string];
+  readonly paths: readonly [ranking: string, own: string, index: string];
   /** What the table was made from. */
   from: readonly unknown[];
   table: DayTable | null;
@@ -63,10 +65,11 @@ function withLevels(
   };
 }
 
-const indexUrl = (date: string) => addressOf('ranking', `${date}/index`);
+const rankingPath = (date: string) => addressOf('ranking', `${date}/all`);
+const indexPath = (date: string) => addressOf('ranking', `${date}/index`);
 
 export function createTourDays(
-  files: KeptFiles<unknown>,
+  files: Pick<DayFiles, 'load' | 'get' | 'hasFailed'>,
   /** What the bulletins of a day have for a tour whose line nobody has read; 0 for not known. */
   levelNow: (folder: string, date: string, tourId: string) => number = () => 0,
 ): TourDays {
@@ -78,12 +81,8 @@ export function createTourDays(
     const key = `${folder}|${date}`;
     let day = days.get(key);
     if (!day) {
-      const urls = [
-        addressOf('ranking', `${date}/all`),
-        addressOf('tourNetwork', folder, `day/${date}`),
-        indexUrl(date),
-      ] as const;
-      day = { urls, from: [], table: null };
+      const own = addressOf('tourNetwork', folder, `day/${date}`);
+      day = { paths: [rankingPath(date), own, indexPath(date)], from: [], table: null };
       days.set(key, day);
     }
     return day;
@@ -95,22 +94,18 @@ export function createTourDays(
     return known;
   }
 
-  /** Whether it is known what the file holds, or that there is none. */
-  const isRead = (url: string) => files.get(url) !== undefined && !files.hasFailed(url);
-
   function dayNow(folder: string, date: string | null): DayTable | null {
     if (!folder || !date) return null;
     const day = dayOf(folder, date);
-    const [ranking, own] = day.urls.map(files.get);
-    const [isRanked, isWhole] = day.urls.map(isRead);
+    const [ranking, own] = day.paths.map((path) => files.get(date, path));
     const isChecked = checkOf(dayIndex(date)) !== null;
-    const from = [ranking, own, isRanked, isWhole, isChecked];
+    const from = [ranking, own, isChecked];
     if (from.some((each, i) => each !== day.from[i])) {
       // Alone, a network's own day has tours that the ranking takes off the list.
-      const table = isRanked ? dayTable(ranking, own, isChecked) : null;
+      const table = ranking === undefined ? null : dayTable(ranking, own, isChecked);
       const learned = levelsOn(date);
       const levelOf = (id: string) => Math.max(learned.get(id) ?? 0, levelNow(folder, date, id));
-      const missing = isWhole ? ABSENT : undefined;
+      const missing = own === undefined ? undefined : ABSENT;
       Object.assign(day, { from, table: table && withLevels(table, levelOf, missing) });
     }
     return day.table;
@@ -118,12 +113,12 @@ export function createTourDays(
 
   async function loadDay(folder: string, date: string | null): Promise<DayTable | null> {
     if (!folder || !date) return null;
-    await Promise.all(dayOf(folder, date).urls.map(files.load));
+    await Promise.all(dayOf(folder, date).paths.map((path) => files.load(date, path)));
     return dayNow(folder, date);
   }
 
   function dayIndex(date: string): DayIndex | null {
-    const file = files.get(indexUrl(date));
+    const file = files.get(date, indexPath(date));
     if (!isRecord(file)) return null;
     const { status, source } = isRecord(file.avalanche) ? file.avalanche : {};
     return { avalanche: { status: asText(status || source) } };
@@ -132,7 +127,7 @@ export function createTourDays(
   return {
     dayIndex,
     async loadDayIndex(date) {
-      await files.load(indexUrl(date));
+      await files.load(date, indexPath(date));
       return dayIndex(date);
     },
 
@@ -142,7 +137,7 @@ export function createTourDays(
     requireDay(folder, date, onDay) {
       const before = dayNow(folder, date);
       const day = folder && date ? dayOf(folder, date) : null;
-      if (day && !awaited.has(day) && !day.urls.every((url) => files.get(url))) {
+      if (day && !awaited.has(day)) {
         awaited.add(day);
         void loadDay(folder, date).then((table) => {
           awaited.delete(day);
@@ -154,7 +149,14 @@ export function createTourDays(
 
     dayRecord: (folder, date, tourId) => dayNow(folder, date)?.get(tourId) ?? null,
 
-    hasDayFailed: (folder, date) => date !== null && dayOf(folder, date).urls.some(files.hasFailed),
+    snowDays(date) {
+      const ranking = files.get(date, rankingPath(date));
+      const fields = isRecord(ranking) ? ranking.fields : null;
+      return Array.isArray(fields) && fields.includes('new3_cm') ? 3 : 5;
+    },
+
+    hasDayFailed: (folder, date) =>
+      date !== null && dayOf(folder, date).paths.some((path) => files.hasFailed(date, path)),
 
     learnLevel: (date, tourId, level) => void levelsOn(date).set(tourId, level),
   };

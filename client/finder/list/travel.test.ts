@@ -15,6 +15,7 @@ function setUp(tours: readonly FinderTour[]) {
   const world = {
     at: HOME as LonLat | null,
     day: '2027-01-20',
+    nowMs: Date.UTC(2027, 0, 19),
     fails: false,
     asked: [] as (number | string)[],
     order: { sort: 'best' },
@@ -27,7 +28,7 @@ function setUp(tours: readonly FinderTour[]) {
     order: world.order,
     painted() {},
     refresh() {},
-    nowMs: () => Date.UTC(2027, 0, 19),
+    nowMs: () => world.nowMs,
     services: {
       async carTimes(_, starts) {
         world.asked.push(starts.length);
@@ -74,7 +75,7 @@ test('gives tours without a start area a time of their own, and drops all after 
   expect([travel.mode, travel.minutes(tours[0]!)]).toEqual(['', null]);
 });
 
-test('asks for the stops in reach once a day and place', async () => {
+test('asks for the stops in reach once for a place and a time', async () => {
   const [near, far] = [tour(1), tour(2, 12)] as const;
   const { world, travel } = setUp([near, far]);
   await travel.ask('transit');
@@ -86,6 +87,12 @@ test('asks for the stops in reach once a day and place', async () => {
   world.day = '2027-01-21';
   await travel.ask('transit');
   expect(world.asked).toEqual(['2027-01-20', '2027-01-21']);
+  world.nowMs = Date.UTC(2027, 0, 21, 14);
+  await travel.ask('transit');
+  expect(world.asked).toHaveLength(3);
+  world.nowMs += 3 * 3_600_000;
+  travel.reopen();
+  expect(travel.mode).toBe('');
 });
 
 test('goes back to the best conditions when it cannot sort by a time, and says why', async () => {

@@ -20,6 +20,7 @@ export type TravelMode = 'car' | 'transit';
 
 /** Times hold for whoever has moved less. */
 const SAME_PLACE_KM = 0.5;
+const SAME_TIME_MS = 3_600_000;
 
 const SERVICE = { car: 'driving', transit: 'transit' } as const;
 const TIP = {
@@ -66,7 +67,7 @@ export interface Travel {
   press(mode: TravelMode): void;
   /** Whether a choice of the order is settled; if not, times are on their way and the list follows them. */
   sortBy(sort: string): boolean;
-  /** The panel opens anew: times from elsewhere, or for another day, are nobody's. */
+  /** The panel opens anew, or another day has come: times from elsewhere, or for another time, are nobody's. */
   reopen(): void;
   /** For the order; null for none. */
   minutes(tour: FinderTour): number | null;
@@ -88,6 +89,7 @@ export function createTravel(parts: TravelParts): Travel {
   let reach: {
     readonly from: LonLat;
     readonly day: string;
+    readonly leaves: Date;
     readonly stops: StopGrid;
     /** Of each tour that was asked for: every change of a filter asks for all of them. */
     readonly minutes: Map<FinderTour, number | null>;
@@ -99,11 +101,17 @@ export function createTravel(parts: TravelParts): Travel {
 
   const dayNow = () => parts.day() ?? new Date(parts.nowMs()).toISOString().slice(0, 10);
 
+  const leaveAt = () => departure(dayNow(), new Date(parts.nowMs()));
+
+  /** By noon the first bus of the morning takes nobody along. */
+  const isInTime = () =>
+    reach?.day === dayNow() && leaveAt().getTime() - reach.leaves.getTime() < SAME_TIME_MS;
+
   async function askTransit(from: LonLat): Promise<string> {
-    const day = dayNow();
-    if (reach?.day !== day || !isNear(reach.from, from)) {
-      const stops = await services.transitReach(from, departure(day, new Date(parts.nowMs())));
-      reach = { from, day, stops, minutes: new Map() };
+    if (!reach || !isInTime() || !isNear(reach.from, from)) {
+      const [day, leaves] = [dayNow(), leaveAt()];
+      const stops = await services.transitReach(from, leaves);
+      reach = { from, day, leaves, stops, minutes: new Map() };
     }
     return [
       t(
@@ -213,8 +221,8 @@ export function createTravel(parts: TravelParts): Travel {
       travel.note = '';
       const from = parts.position();
       const held = mode === 'car' ? driving : reach;
-      const isForDay = mode === 'car' || reach?.day === dayNow();
-      if (mode && !asking && !(held && from && isNear(held.from, from) && isForDay)) end();
+      const isForNow = mode === 'car' || isInTime();
+      if (mode && !asking && !(held && from && isNear(held.from, from) && isForNow)) end();
       if (isMode(order.sort) && order.sort !== mode) order.sort = 'best';
     },
 

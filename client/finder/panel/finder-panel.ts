@@ -10,7 +10,7 @@ import type { RegionId } from '../../geo/regions.ts';
 import { loadTourPage } from '../../tour/pages/tour-page.ts';
 import { checkOf } from '../core/day-check.ts';
 import { avyBadge, dangerText, refusalText } from '../core/day-texts.ts';
-import type { FinderPlace } from '../core/finder-filter.ts';
+import type { FinderPlace, Surroundings } from '../core/finder-filter.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import { type IndexedPlace, placeIndex } from '../core/place-index.ts';
 import { toursText } from '../core/texts.ts';
@@ -67,7 +67,7 @@ function build(parts: FinderParts) {
     for (const tour of dangers.opened) list.repaint(tour);
     page.render(tourOf(selected, tours.loaded));
   });
-  const tours = createTourSearch(parts, tables, dangers.levelOf);
+  const tours = createTourSearch({ ...parts, view: () => seen }, tables, dangers.levelOf);
   const regionalSnow = createRegionalSnow(parts);
   let isOpen = false;
   let me: LonLat | null = null;
@@ -75,8 +75,12 @@ function build(parts: FinderParts) {
   let isUnplaced = false;
   /** Key of the tour whose page is beside the list. */
   let selected: string | null = null;
+  /** Where the map looked when the reader last asked for tours. */
+  let seen: Surroundings | null = null;
   /** The day that the list was ranked for. */
   let ranked: string | null = null;
+  /** The day has had something else to tell since then. */
+  let isOutdated = false;
   /** How it was when it closed. */
   let left: { readonly isDetail: boolean; readonly scrolledPx: readonly number[] } | null = null;
   let placed: { readonly of: unknown; readonly places: readonly IndexedPlace[] } | null = null;
@@ -310,20 +314,36 @@ function build(parts: FinderParts) {
     });
   }
 
-  function dangerChanged(): void {
-    if (isOpen) soon();
+  function readShared(): void {
+    void parts.publishedTours?.().then(
+      (shared) => isOpen && list.setShared(shared),
+      () => {},
+    );
   }
 
-  async function refresh(): Promise<void> {
+  function dayChanged(): void {
+    isOutdated = true;
+    if (!isOpen) return;
+    if (ranked !== null && ranked !== parts.date()) {
+      // It was open over night.
+      travel.reopen();
+      readShared();
+    }
+    void refresh(true);
+  }
+
+  /** `isNews`: the reader asks nothing else, and there may be another answer. */
+  async function refresh(isNews = false): Promise<void> {
+    if (!isNews || !seen) seen = parts.view();
     paint();
     if (!tours.loaded) view.showLoading();
     const isNewest = await tours.ask({ state, search, me, minutesTo: travel.minutes });
-    if (isNewest) render();
+    if (isNewest) render(isNews);
   }
 
   async function reload(): Promise<void> {
     if (tables.isCut) await tours.reload();
-    if (isOpen) await refresh(); // the day's conditions may have been cut off as well as the tables
+    if (isOpen) await refresh(true); // the day's conditions may have been cut off as well as the tables
   }
   whenOnline(async () => {
     if (!isOpen) return;
@@ -337,11 +357,13 @@ function build(parts: FinderParts) {
     return date !== null && (graphDay?.hasFailed(date) ?? false);
   }
 
-  function render(): void {
+  function render(isNews: boolean): void {
     const { groups, around, isOnScreen, nextKm } = tours.found;
     ranked = parts.date();
+    isOutdated = false;
     paint();
-    if (!tourOf(selected)) selected = null;
+    // Whoever reads about a tour that the day has dropped is told so there.
+    if (!tourOf(selected, isNews ? tours.loaded : undefined)) selected = null;
     if (!selected && !parts.phone()) selected = groups[0]?.rows[0]?.tour.key ?? null;
     const { group } = state;
     list.render({
@@ -354,7 +376,7 @@ function build(parts: FinderParts) {
       isOnScreen,
       nextKm,
     });
-    page.render(tourOf(selected));
+    page.render(tourOf(selected, tours.loaded));
     renderStatus();
     popover.refreshed();
     view.fade();
@@ -447,7 +469,7 @@ function build(parts: FinderParts) {
     parts.onOpen();
   }
 
-  /** Asks nothing anew: the map looks at one tour now, and what is on the screen there is another list. */
+  /** Asks nothing else: the map looks at one tour now, and what is on the screen there is another list. */
   function comeBack({ isDetail, scrolledPx }: NonNullable<typeof left>): void {
     show();
     setDetail(isDetail);
@@ -455,6 +477,7 @@ function build(parts: FinderParts) {
       box.scrollTop = scrolledPx[i] ?? 0;
     });
     if (!parts.phone()) list.focus();
+    if (isOutdated) void refresh(true);
   }
 
   function open({ text, place, scope, sort, isStepBack }: OpenFinder): void {
@@ -469,14 +492,11 @@ function build(parts: FinderParts) {
     if (sort !== undefined) state.sort = sort;
     field.value = search.text;
     me = parts.fix() ?? me;
-    parts.followBulletin(dangerChanged);
+    parts.followDay(dayChanged);
     travel.reopen();
     setDetail(false);
     show();
-    void parts.publishedTours?.().then(
-      (shared) => isOpen && list.setShared(shared),
-      () => {},
-    );
+    readShared();
     void refresh();
     if (tables.isCut) void reload();
     if (state.scope === 'near' && !me) {

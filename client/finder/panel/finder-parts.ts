@@ -44,12 +44,14 @@ export interface TourToShow
   readonly top: readonly [lon: number | null | undefined, lat: number | null | undefined];
 }
 
-export interface FinderParts extends EndsLevels {
+export interface FinderParts extends Omit<EndsLevels, 'followBulletin'> {
   /** The ranges, in their order. */
   readonly regions: readonly RegionId[];
   readonly runtime: Runtime;
   /** Rejects with the `status` of an answer that is no file. */
   fetchJSON(url: string): Promise<unknown>;
+  /** As `fetchJSON`, for files that are written over within hours. */
+  readNew(url: string): Promise<unknown>;
   readonly day: OldDayReader;
   readonly graphDay?: GraphDayReader;
   /** The shown day, YYYY-MM-DD. */
@@ -71,6 +73,8 @@ export interface FinderParts extends EndsLevels {
   toast(text: string): void;
   /** Whether the page is laid out for a phone. */
   phone(): boolean;
+  /** The list is about to show. `heard` hears whenever the day may have something else to tell of its tours. */
+  followDay(heard: () => void): void;
   /** Of the shown day. Rejects when its code cannot be had now. */
   bulletin(): Promise<ShownBulletin>;
   /** The ground under a tour; null where nobody knows its line. Rejects when it cannot be read now. */

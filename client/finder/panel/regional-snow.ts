@@ -54,16 +54,21 @@ const issueOf = (bulletin: ShownBulletin) =>
   });
 
 export function createRegionalSnow(
-  parts: Pick<FinderParts, 'fetchJSON' | 'date' | 'view' | 'bulletin' | 'runtime'>,
+  parts: Pick<FinderParts, 'readNew' | 'date' | 'view' | 'bulletin' | 'runtime'>,
 ): RegionalSnow {
-  const files = createKeptFiles({ read: parts.fetchJSON, nowMs: parts.runtime.nowMs });
+  /** Whoever opens a filter again wants it as it is now. Without a network, the last one stands. */
+  const files = createKeptFiles({
+    read: parts.readNew,
+    nowMs: parts.runtime.nowMs,
+    freshMs: () => 0,
+  });
   const read = <File>(url: string) => files.load(url) as Promise<File | null>;
 
   /** The day's file of a kind, with the region that the map shows. */
   async function here<File>(kind: string) {
     const [date, view] = [parts.date(), parts.view()];
     if (!date || !view) return null;
-    files.retry(); // whoever opens a filter again wants what failed before
+    files.retry();
     const [file, bulletin] = await Promise.all([
       read<File>(addressOf('regionalSnow', date, kind)),
       parts.bulletin().catch(() => null),

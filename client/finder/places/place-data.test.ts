@@ -5,15 +5,17 @@ import { createPlaceData } from './place-data.ts';
 
 function setUp(files: Record<string, unknown>) {
   const asked: string[] = [];
+  async function read(url: string) {
+    asked.push(url);
+    if (!(url in files)) throw statusError(404, url);
+    if (files[url] instanceof Error) throw files[url];
+    return files[url];
+  }
   const data = createPlaceData({
     nowMs: () => 0,
     bulletin: () => Promise.reject(new Error('offline')),
-    async read(url) {
-      asked.push(url);
-      if (!(url in files)) throw statusError(404, url);
-      if (files[url] instanceof Error) throw files[url];
-      return files[url];
-    },
+    read,
+    readNew: read,
   });
   return { asked, data };
 }

@@ -3,9 +3,10 @@
 import type { ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
 import { isRecord } from '../../core/foreign-json.ts';
 import { createKeptFiles, type KeptFiles } from '../../core/net/kept-files.ts';
-import { addressOf, publishedFolder } from '../../core/published.ts';
+import { addressOf } from '../../core/published.ts';
 import { yieldTick } from '../../core/yield-tick.ts';
 import { memberOf, pageBucket } from '../../tour/pages/tour-page.ts';
+import { createDayFiles, type DayFiles, type DayFilesParts } from '../core/day-files.ts';
 import { createTourDay, type TourDay } from '../core/day-loader.ts';
 import { createEndsLevels, type EndsLevels, type TourEnd } from '../core/ends-level.ts';
 import { createTourDays, type TourDays } from '../core/tour-days.ts';
@@ -15,15 +16,24 @@ import type { GraphPlaceEntry } from './place-model.ts';
 export interface PlaceDataParts {
   /** Of a path under the site's root. Rejects with the `status` of an answer that is no file. */
   readonly read: (path: string) => Promise<unknown>;
+  /** As `read`, for files that are written over within hours: from the network, whoever has read them before. */
+  readonly readNew: DayFilesParts['read'];
   readonly nowMs: () => number;
   /** Of the shown day. Rejects when its code cannot be had now. */
   readonly bulletin: () => Promise<ShownBulletin>;
 }
 
 /** `folder` names a region's network. What is null may be missing, or not be readable for now. */
-export interface PlaceData extends TourDays, EndsLevels {
+export interface PlaceData extends TourDays, Omit<EndsLevels, 'followBulletin'> {
   /** By their paths under the site's root, for whoever reads other files of tours, or these in another way. */
   readonly files: KeptFiles<unknown>;
+  /** Those of the tours' days. */
+  readonly dayFiles: Pick<DayFiles, 'keepNew' | 'outdate'>;
+  /**
+   * A list is about to show. `heard` hears whenever the day may have something else to tell of its tours, once however
+   * often it asks, and for as long as the page lives.
+   */
+  followDay(heard: () => void): void;
   /** Of the tours that no network has. */
   readonly olderDays: TourDay;
   loadGraphRows(folder: string): Promise<GraphRows | null>;
@@ -50,8 +60,16 @@ function endsOf({ lon, lat, start, dest, asc }: GraphTourRow, { places }: GraphR
   return [{ lon, lat, heightM: startM }, ...(goal ? [{ ...goal, heightM: topM }] : [])];
 }
 
-export function createPlaceData({ read, nowMs, bulletin }: PlaceDataParts): PlaceData {
+export function createPlaceData({ read, readNew, nowMs, bulletin }: PlaceDataParts): PlaceData {
   const files = createKeptFiles({ read, nowMs });
+  const listeners = new Set<() => void>();
+  const dayFiles = createDayFiles({
+    read: readNew,
+    nowMs,
+    changed() {
+      for (const heard of listeners) heard();
+    },
+  });
   const tables = createKeptFiles({
     nowMs,
     async read(folder) {
@@ -61,7 +79,7 @@ export function createPlaceData({ read, nowMs, bulletin }: PlaceDataParts): Plac
     },
   });
   const asked = new Map<string, Set<string>>();
-  const endsLevels = createEndsLevels(bulletin);
+  const { followBulletin, ...endsLevels } = createEndsLevels(bulletin);
 
   function levelNow(folder: string, date: string, tourId: string): number {
     const rows = tables.get(folder);
@@ -82,10 +100,16 @@ export function createPlaceData({ read, nowMs, bulletin }: PlaceDataParts): Plac
 
   return {
     files,
-    ...createTourDays(files, levelNow),
+    dayFiles,
+    ...createTourDays(dayFiles, levelNow),
     ...endsLevels,
-    olderDays: createTourDay({ base: publishedFolder('olderRanking'), files }),
+    olderDays: createTourDay(dayFiles),
     loadGraphRows: tables.load,
+
+    followDay(heard) {
+      listeners.add(heard);
+      followBulletin(heard);
+    },
 
     async needGraphRows(folder) {
       const rows = await tables.load(folder);
@@ -115,6 +139,7 @@ export function createPlaceData({ read, nowMs, bulletin }: PlaceDataParts): Plac
     retry() {
       files.retry();
       tables.retry();
+      dayFiles.retry();
     },
   };
 }

@@ -3,7 +3,7 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import { dayTable } from '../core/day-records.ts';
 import { withLevel } from '../core/tour-day.ts';
 import type { GraphTourRow } from '../places/graph-rows.ts';
-import { dangerTold, followView, nearShared, nearTours, proposedTours } from './nearby.ts';
+import { dayTold, followView, nearShared, nearTours, proposedTours } from './nearby.ts';
 
 const HERE: LonLat = [11, 47];
 /** So many kilometres to the north. */
@@ -52,7 +52,7 @@ test('a list is another once a bulletin has the level that was our estimate', ()
   const ranking = { fields: ['st', 'avy_lvl', 'avy_src'], tours: { a: ['listed', 2, 'estimate'] } };
   const day = dayTable(ranking, null);
   const toldAt = (level: number) =>
-    dangerTold(
+    dayTold(
       proposedTours([tour('a', 1)], {
         has: () => true,
         get: (id) => withLevel(day?.get(id), level),

@@ -31,9 +31,9 @@ export const proposedTours = (
     return record && mayPropose(record) ? [{ ...tour, score: toldScore(record), day: record }] : [];
   });
 
-/** What a list of them tells of the danger: as long as that stays, the list may stay as the reader has it. */
-export const dangerTold = (tours: readonly ProposedTour[]): string =>
-  JSON.stringify(tours.map(({ id, day }) => [id, dangerText(day)]));
+/** What a list of them tells of their day: as long as that stays, the list may stay as the reader has it. */
+export const dayTold = (tours: readonly ProposedTour[]): string =>
+  JSON.stringify(tours.map(({ id, score, day }) => [id, score, dangerText(day)]));
 
 /** The nearest first. Those that lie nowhere come last. */
 export const nearShared = (tours: readonly SharedTour[], at: LonLat): SharedTourNear[] =>

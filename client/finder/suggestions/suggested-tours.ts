@@ -21,7 +21,7 @@ import {
   type Valley,
 } from '../places/suggestion-groups.ts';
 import {
-  dangerTold,
+  dayTold,
   followView,
   nearShared,
   nearTours,
@@ -74,7 +74,7 @@ export interface SuggestedToursPanel {
   tick(): void;
   /** What could not be read may be there by now. */
   retry(): void;
-  /** The bulletins may have another danger for the tours. */
+  /** The day may have something else to tell of the tours. */
   renew(): void;
 }
 
@@ -91,6 +91,8 @@ function noneText(areSomeNear: boolean, areToursPartial: boolean): string {
     : t('No tour within {n} km of the view.', { n });
 }
 
+const message = (text: string) => h('p', 'sr-msg', text);
+
 export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPanel {
   const { panel, clock } = host;
   let isOn = false;
@@ -98,10 +100,11 @@ export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPa
   let last: SuggestedView | null = null;
   let isPartial = false;
   let gen = 0;
-  /** The danger that the list tells. */
+  /** Since the newest list was begun. */
+  let hasNews = false;
+  /** What the list tells of the day, and above it where and for when. */
   let told = '';
-
-  const message = (text: string) => h('p', 'sr-msg', text);
+  let about = message('');
 
   function button(cls: string, text: string, run: () => void): HTMLButtonElement {
     const made = h('button', cls, text);
@@ -136,7 +139,8 @@ export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPa
     close.append(h('i', 'i i-close'));
     const all = button('btn sg-all', t('All tours'), () => panel.classList.remove('picked'));
     const head = h('div', 'sg-head', h('h2', '', title), all, close);
-    const list = h('div', 'sg-list', message(line), ...blocks);
+    about = message(line);
+    const list = h('div', 'sg-list', about, ...blocks);
     list.append(button('btn sg-more', t('Find more tours…'), host.more));
     panel.classList.remove('picked');
     panel.replaceChildren(head, list);
@@ -158,8 +162,10 @@ export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPa
     }
   }
 
-  async function render({ date, at }: SuggestedView, isRenewal = false): Promise<void> {
+  async function render(asked: SuggestedView, isRenewal = false): Promise<void> {
+    const { date, at } = asked;
     const own = ++gen;
+    hasNews = false;
     panel.ariaBusy = 'true';
     const [source, shared] = await Promise.all([
       host.source(at, date).catch((error: unknown) => {
@@ -170,6 +176,7 @@ export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPa
     ]);
     if (own !== gen) return;
     panel.ariaBusy = null;
+    if (hasNews) void render(asked, true);
     const { rows, day = null, valleys = [], isDayPartial = true, isChecked = false } = source ?? {};
     const areToursPartial = source?.isPartial ?? true;
     isPartial = areToursPartial || isDayPartial;
@@ -179,26 +186,29 @@ export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPa
       valleys,
     );
     const proposed = proposedTours(near, day);
-    const danger = dangerTold(proposed);
-    if (isRenewal && danger === told) return;
-    told = danger;
     const groups = groupSuggestions(proposed, places);
-    const acts = actsOf(places, near);
     const isUnchecked = day !== null && !isDayPartial && !isChecked;
-    // Of a whole day without a check, the line above the list says so.
-    const dangerOf = isUnchecked ? levelText : dangerText;
-    const blocks = groups.map((group) => groupBlock(group, acts, dangerOf));
-    const about = [
+    const line = [
       dayText(date),
       t('within {n} km of the view', { n: RADIUS_KM }),
       ...(isDayPartial ? [t('not all conditions of this day could be read')] : []),
       ...(day || isDayPartial ? [] : [t('no tour ranking for this day')]),
       ...(isUnchecked ? [t('no avalanche check for this day')] : []),
-      ...(blocks.length ? [t('Tours are grouped by the place they start from')] : []),
-    ];
+      ...(groups.length ? [t('Tours are grouped by the place they start from')] : []),
+    ].join(' · ');
+    const before = told;
+    told = `${isUnchecked} ${dayTold(proposed)}`;
+    if (isRenewal && told === before) {
+      about.textContent = line;
+      return;
+    }
+    const acts = actsOf(places, near);
+    // Of a whole day without a check, the line above the list says so.
+    const dangerOf = isUnchecked ? levelText : dangerText;
+    const blocks = groups.map((group) => groupBlock(group, acts, dangerOf));
     show(
       t(blocks.length ? 'Conditions look best on' : 'Suggested tours'),
-      about.join(' · '),
+      line,
       ...(blocks.length ? blocks : [message(noneText(near.length > 0, areToursPartial))]),
       // Nobody has compared them with the day.
       ...sharedBlock(nearShared(shared, at), acts),
@@ -236,6 +246,7 @@ export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPa
     },
 
     renew() {
+      hasNews = true;
       if (isOn && last && !panel.ariaBusy) void render(last, true);
     },
   };
