@@ -98,8 +98,8 @@ const LAID_MS = 600;
 interface AskedBySigns {
   /** They hold more than roads. */
   readonly roadFiles: RoadsLayer['files'];
-  /** What its resort tells of the lift that has a station there; null where none is drawn, or nobody tells. */
-  liftNews(stop: LiftStop): ReturnType<typeof statusCard> | null;
+  /** Tells what the resort says of the lift that has a station there, if it does; null where none is drawn. */
+  liftNews(stop: LiftStop): (() => ReturnType<typeof statusCard> | null) | null;
 }
 
 export function createMapLines({
@@ -268,8 +268,13 @@ export function createMapLines({
 
     liftNews(stop) {
       const lift = liftAt(stop, pistes.feats);
-      const told = lift && pistes.statusOf(lift);
-      return told && statusCard(told, api.clock.nowMs());
+      return (
+        lift &&
+        (() => {
+          const told = pistes.statusOf(lift);
+          return told && statusCard(told, api.clock.nowMs());
+        })
+      );
     },
 
     lightConnection(id) {

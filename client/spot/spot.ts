@@ -4,6 +4,7 @@
 import { isOpen } from '../core/panel-focus.ts';
 import './spot.css';
 import { h } from '../core/dom.ts';
+import { fill } from '../core/fill.ts';
 import { t } from '../core/language/i18n.ts';
 import { onChange as onUnits } from '../core/language/units.ts';
 import type { WorldCorners } from '../geo/rectangles.ts';
@@ -63,23 +64,6 @@ function dangerBlock(head: string): HTMLElement {
   block.ariaLive = 'polite';
   block.ariaAtomic = 'true';
   return block;
-}
-
-/** Puts only anew what differs: a button that is being pressed, or has the focus, stays. */
-function fill(host: Element, ...children: readonly (Node | string)[]): void {
-  const wanted = [...h('div', '', ...children).childNodes];
-  wanted.forEach((node, at) => {
-    const old = host.childNodes[at];
-    if (old instanceof HTMLDetailsElement && node instanceof HTMLDetailsElement) {
-      node.open = old.open;
-    }
-    if (!old) host.append(node);
-    else if (old.isEqualNode(node)) return;
-    else if (old instanceof Element && old.cloneNode().isEqualNode(node.cloneNode())) {
-      fill(old, ...node.childNodes);
-    } else old.replaceWith(node);
-  });
-  while (host.childNodes.length > wanted.length) host.lastChild?.remove();
 }
 
 export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {

@@ -11,8 +11,10 @@ import { createWeatherSource } from '../../client/weather/weather-source.ts';
 
 const told: { days: string[]; previews: (string | null)[] } = { days: [], previews: [] };
 let panel: WeatherPanel | undefined;
+let nowMs = 0;
 
-export function open(services: Services, widthPx: number, nowMs: number, withOwn: boolean): void {
+export function open(services: Services, widthPx: number, atMs: number, withOwn: boolean): void {
+  nowMs = atMs;
   const clock = { ...browserRuntime, nowMs: () => nowMs };
   const root = document.createElement('section');
   root.className = 'g-read';
@@ -43,6 +45,12 @@ export function open(services: Services, widthPx: number, nowMs: number, withOwn
 }
 
 export const heard = () => told;
+
+/** Its reader comes back to it after so long. */
+export function comeBack(minutes: number): void {
+  nowMs += 60_000 * minutes;
+  document.dispatchEvent(new Event('visibilitychange'));
+}
 
 /** Texts of a week's strip that reach into the next day's column. */
 export async function crowded(widthPx: number, week: Partial<DayGlance>): Promise<string[]> {

@@ -66,6 +66,31 @@ test('a finger reads the chart that it slides onto, and a day of sun is told whi
   expect(await page.locator('.wx-tip > small').first().textContent()).toMatch(/^wind/);
 });
 
+test('whoever reads the panel stays where they are as it is painted by itself', async ({ lab }) => {
+  const { page } = lab;
+  await page.setViewportSize({ width: 520, height: 1000 });
+  await open(lab, 460);
+  const { comeBack } = lab.load<typeof import('./panel.page.ts')>('e2e/weather/panel.page.ts');
+  const chart = page.locator('[data-chart=t] svg');
+  const before = await chart.innerHTML();
+  const touched = await chart.elementHandle();
+  const focused = () => page.evaluate(() => document.activeElement?.textContent);
+  await page.locator('[data-sun]').first().focus();
+  await page.keyboard.press('Enter');
+  const hours = await focused();
+
+  await comeBack(30);
+  await expect.poll(() => chart.innerHTML()).not.toBe(before);
+  expect(await focused()).toBe(hours);
+  expect(await page.locator('.wx-suntip').isVisible()).toBe(true);
+  expect(await touched?.evaluate((svg) => svg.isConnected)).toBe(true);
+
+  // A press changes the button itself.
+  await page.locator('[data-model=gfs]').focus();
+  await page.keyboard.press('Enter');
+  expect(await focused()).toBe('GFS');
+});
+
 test('the days of a week keep to their columns, however much snow and wind they bring', async ({
   lab,
 }) => {

@@ -3,9 +3,11 @@ import './stop-card.css';
 import { fmtDate, fmtTime, weekday } from '../../core/days/dates.ts';
 import { isDay, viennaDay } from '../../core/days/vienna-clock.ts';
 import { h, outsideLink } from '../../core/dom.ts';
+import { fill } from '../../core/fill.ts';
 import { MINUS, t } from '../../core/language/i18n.ts';
 import { fetchJSON } from '../../core/net/fetches.ts';
 import type { TimetableSites } from '../../core/services.ts';
+import { whileSeen } from '../../core/while-seen.ts';
 import { aboutHeight, cutShort, said } from '../cards/card-parts.ts';
 import { signCard } from '../cards/sign-card.ts';
 import type { SignCard } from '../signs/sign-layer.ts';
@@ -16,20 +18,23 @@ import { isRail, KINDS } from './stop-kind.ts';
 import type { StopRecord } from './stop-record.ts';
 import type { DepartureRow } from './timetables.ts';
 
+interface LiftNews {
+  readonly row: readonly [label: string, value: string];
+  readonly credit: SourceCredit;
+}
+
 export interface StopCardHost extends Pick<DeparturesHost, 'clock'> {
   readonly sites: TimetableSites | undefined;
   /** Height of the ground under the stop; NaN where none is loaded. */
   readonly groundM: number;
-  /** What is told of the lift that leaves there; null for none. */
-  liftNews(stop: StopRecord): {
-    readonly row: readonly [label: string, value: string];
-    readonly credit: SourceCredit;
-  } | null;
+  /** Tells of the lift that leaves there what is known by then; null where none does. */
+  liftNews(stop: StopRecord): (() => LiftNews | null) | null;
   /** When the stops were read off their map: a date, or an instant. */
   readonly built: string;
 }
 
 const LONGEST_LINES = 90;
+const LOOK_MS = 60_000;
 
 export function stopCard(
   stop: StopRecord,
@@ -37,35 +42,51 @@ export function stopCard(
 ): SignCard {
   const { n: name, r: lines, o: operator, k: kind } = stop;
   const { label, face } = KINDS[kind];
-  const lift = kind === 'C' ? liftNews(stop) : null;
+  const tellLift = kind === 'C' ? liftNews(stop) : null;
   /** Most of them run all day while they are open, by no timetable. */
   const isPlainLift = kind === 'C' && !lines;
-  const isTold = lift !== null && isPlainLift;
+  const isTold = isPlainLift && Boolean(tellLift?.());
   const board = h('div', 'stop-board');
   board.ariaLive = 'polite';
-  let end = () => {};
+  const life = new AbortController();
   const links = plannerLinks(stop).map(({ href, text }) =>
     outsideLink(href, t(text), 'ovc-btn btn'),
   );
-  const view = {
-    heading: t('Stop'),
-    title: name || t(label),
-    subtitle: t(name ? label : isRail(kind) ? 'Public transport' : 'Name not mapped'),
-    face,
-    rows: said([
-      ...(lift ? [lift.row] : []),
-      [t('lines'), cutShort(lines, LONGEST_LINES)],
-      [t('network'), operator],
-      [t('elevation'), aboutHeight(groundM)],
-    ]),
-    warning: isTold ? [] : ([[t('Check the timetable before you go.'), t(MAPPED)]] as const),
-    credits: [osmCredit(), ...builtOn(built.slice(0, 10)), ...(lift ? [lift.credit] : [])],
+  const viewNow = () => {
+    const lift = tellLift?.();
+    return {
+      heading: t('Stop'),
+      title: name || t(label),
+      subtitle: t(name ? label : isRail(kind) ? 'Public transport' : 'Name not mapped'),
+      face,
+      rows: said([
+        ...(lift ? [lift.row] : []),
+        [t('lines'), cutShort(lines, LONGEST_LINES)],
+        [t('network'), operator],
+        [t('elevation'), aboutHeight(groundM)],
+      ]),
+      warning: isTold ? [] : ([[t('Check the timetable before you go.'), t(MAPPED)]] as const),
+      credits: [osmCredit(), ...builtOn(built.slice(0, 10)), ...(lift ? [lift.credit] : [])],
+    };
   };
+  const card = signCard(viewNow(), [board, h('div', 'ovc-buttons', ...links)]);
+
+  /** Lifts close under whoever looks at their card. */
+  function renewLift(): void {
+    const [[shown], [next]] = [card.more, signCard(viewNow()).more];
+    if (!(shown instanceof Element && next instanceof Element)) return;
+    for (const part of ['.ovc-rows', '.ovc-src']) {
+      const [old, now] = [shown.querySelector(part), next.querySelector(part)];
+      if (old && now) fill(old, ...now.childNodes);
+    }
+  }
+
   return {
-    ...signCard(view, [board, h('div', 'ovc-buttons', ...links)]),
+    ...card,
     opened() {
+      if (tellLift) whileSeen(LOOK_MS, renewLift, { clock, signal: life.signal });
       if (isTold) return;
-      end = followDepartures(stop, {
+      const end = followDepartures(stop, {
         clock,
         sites,
         read: fetchJSON,
@@ -77,8 +98,9 @@ export function stopCard(
           if (next.innerHTML !== board.innerHTML) board.replaceChildren(...next.childNodes);
         },
       });
+      life.signal.addEventListener('abort', end);
     },
-    ended: () => end(),
+    ended: () => life.abort(),
   };
 }
 

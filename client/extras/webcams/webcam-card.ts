@@ -107,9 +107,11 @@ export function webcamCard(
     words.textContent = missingWords(sel);
     const isLive = !sel && (isGone || Math.abs(minuteNow() - liveMinute) < LIVE_MIN);
     const time = sel ?? localClock(MINUTE_MS * liveMinute);
-    caption.textContent = isLive
+    const said = isLive
       ? t('live now')
       : [hhmm(time.mins), dayOf(time), t('Innsbruck time')].join(' · ');
+    // A text that is written anew is read out anew.
+    if (caption.textContent !== said) caption.textContent = said;
     figure.classList.toggle('big', big);
     size.ariaPressed = String(big);
     size.title = t(big ? 'smaller picture' : 'larger picture, higher resolution');

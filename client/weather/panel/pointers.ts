@@ -118,10 +118,11 @@ export function followPointers(
   return {
     toggleSun,
     restore() {
-      sunDay = -1;
+      showSun(sunDay);
       move(hover);
     },
     forget() {
+      sunDay = -1;
       hover = null;
       isHeld = false;
     },

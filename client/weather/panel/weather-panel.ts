@@ -4,6 +4,7 @@ import './weather-panel.css';
 import { savedText } from '../../core/days/saved-text.ts';
 import { siteMs } from '../../core/days/site-clock.ts';
 import { h } from '../../core/dom.ts';
+import { fill } from '../../core/fill.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import type { ModelId } from '../models.ts';
 import { cacheKey } from '../requests.ts';
@@ -79,6 +80,10 @@ function failure(text: string): HTMLElement {
   again.dataset.again = '';
   return h('div', 'wx-error', h('p', '', text), again);
 }
+
+/** The same for what stands in its place once the panel is painted anew. */
+const nameOf = (control: Element | null) =>
+  control && JSON.stringify([control.nodeName, (control as HTMLElement).dataset]);
 
 export function createWeather(root: HTMLElement, options: WeatherPanelOptions): WeatherPanel {
   const { source, choice, clock, title = t('Weather here'), onDay, onPreview } = options;
@@ -220,7 +225,12 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
       root.replaceChildren();
       return;
     }
-    root.replaceChildren(header(), ...parts(), sourceLine());
+    const focused = root.contains(document.activeElement) && nameOf(document.activeElement);
+    fill(root, header(), ...parts(), sourceLine());
+    if (focused && !root.contains(document.activeElement)) {
+      const controls = root.querySelectorAll<HTMLElement>('button, summary, [tabindex]');
+      [...controls].find((each) => nameOf(each) === focused)?.focus({ preventScroll: true });
+    }
     pointers.restore();
   }
 
@@ -257,12 +267,9 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
 
   // Presses.
 
-  function toggleModel(button: HTMLElement, id: ModelId): void {
+  function toggleModel(id: ModelId): void {
     const { now } = weather;
-    if (now.kind !== 'ok') return;
-    const hadFocus = document.activeElement === button;
-    choice.toggle(id, Object.keys(now.fc.models) as ModelId[]);
-    if (hadFocus) root.querySelector<HTMLElement>(`[data-model="${id}"]`)?.focus();
+    if (now.kind === 'ok') choice.toggle(id, Object.keys(now.fc.models) as ModelId[]);
   }
 
   root.addEventListener('click', (event) => {
@@ -272,7 +279,7 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
     const isOk = weather.now.kind === 'ok';
     if (day?.dataset.iso && isOk) onDay?.(day.dataset.iso);
     const { model, height, again } = button?.dataset ?? {};
-    if (button && model) toggleModel(button, model as ModelId);
+    if (model) toggleModel(model as ModelId);
     if (height && point) {
       chosen = Number(height);
       point = at(point.place);
