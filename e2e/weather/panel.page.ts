@@ -6,11 +6,16 @@ import type { DayGlance } from '../../client/weather/day-glance.ts';
 import { columns } from '../../client/weather/panel/layout.ts';
 import { createModelChoice } from '../../client/weather/panel/model-choice.ts';
 import { dayStrip } from '../../client/weather/panel/strip.ts';
-import { createWeather, type WeatherPanel } from '../../client/weather/panel/weather-panel.ts';
+import {
+  createWeather,
+  type WeatherPanel,
+  type WeatherPoint,
+} from '../../client/weather/panel/weather-panel.ts';
 import { createWeatherSource } from '../../client/weather/weather-source.ts';
 
 const told: { days: string[]; previews: (string | null)[] } = { days: [], previews: [] };
 let panel: WeatherPanel | undefined;
+let place: WeatherPoint | undefined;
 let nowMs = 0;
 
 export function open(services: Services, widthPx: number, atMs: number, withOwn: boolean): void {
@@ -34,15 +39,19 @@ export function open(services: Services, widthPx: number, atMs: number, withOwn:
     onPreview: (iso) => told.previews.push(iso),
   });
   const depths = [142, 140, 168, 164, 161, Number.NaN, Number.NaN];
-  panel.show({
+  place = {
     lat: 47.01,
     lon: 11.12,
     ele: 2345,
     ...(withOwn && {
       ours: () => ({ key: 'a', what: 'this spot', depthFor: async () => depths }),
     }),
-  });
+  };
+  panel.show(place);
 }
+
+/** As whenever the ground or its snow has changed. */
+export const showAgain = () => panel!.show(place!);
 
 export const heard = () => told;
 

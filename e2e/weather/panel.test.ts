@@ -12,7 +12,7 @@ async function open(
   const { open: start } = load<typeof import('./panel.page.ts')>('e2e/weather/panel.page.ts');
   const all = { ...(JSON.parse(record) as Services), ...services };
   await start(all, widthPx, TEST_NOW_MS, true);
-  await page.locator('[data-chart=h] svg').waitFor();
+  await page.locator('[data-chart=h] svg, [data-again]').first().waitFor();
 }
 
 test('the panel shows a week by four models, and what lies under the pointer', async ({ lab }) => {
@@ -70,7 +70,7 @@ test('whoever reads the panel stays where they are as it is painted by itself', 
   const { page } = lab;
   await page.setViewportSize({ width: 520, height: 1000 });
   await open(lab, 460);
-  const { comeBack } = lab.load<typeof import('./panel.page.ts')>('e2e/weather/panel.page.ts');
+  const panel = lab.load<typeof import('./panel.page.ts')>('e2e/weather/panel.page.ts');
   const chart = page.locator('[data-chart=t] svg');
   const before = await chart.innerHTML();
   const touched = await chart.elementHandle();
@@ -79,7 +79,7 @@ test('whoever reads the panel stays where they are as it is painted by itself', 
   await page.keyboard.press('Enter');
   const hours = await focused();
 
-  await comeBack(30);
+  await panel.comeBack(30);
   await expect.poll(() => chart.innerHTML()).not.toBe(before);
   expect(await focused()).toBe(hours);
   expect(await page.locator('.wx-suntip').isVisible()).toBe(true);
@@ -89,6 +89,11 @@ test('whoever reads the panel stays where they are as it is painted by itself', 
   await page.locator('[data-model=gfs]').focus();
   await page.keyboard.press('Enter');
   expect(await focused()).toBe('GFS');
+
+  await open(lab, 460, { weather: '' });
+  const again = await page.getByRole('button', { name: 'Try again' }).elementHandle();
+  await panel.showAgain();
+  expect(await again?.evaluate((button) => button.isConnected)).toBe(true);
 });
 
 test('the days of a week keep to their columns, however much snow and wind they bring', async ({

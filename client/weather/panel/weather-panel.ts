@@ -326,7 +326,7 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
       heights = chips;
       const before = point;
       point = at(next);
-      if (before?.key !== point.key || weather.now.kind === 'error') {
+      if (before?.key !== point.key) {
         load(point);
         return;
       }
