@@ -87,7 +87,15 @@ test('a live picture is renewed for whoever comes back to it, or tells its time'
   const page = await open({ viewport: { width: 700, height: 600 } });
   let isBroken = false;
   const asked: string[] = [];
-  await page.route('**/webcam/**', (route) => {
+  let isHeldUp = false;
+  let answerLate = () => {};
+  await page.route('**/webcam/**', async (route) => {
+    if (isHeldUp) {
+      isHeldUp = false;
+      await new Promise<void>((answer) => {
+        answerLate = answer;
+      });
+    }
     asked.push(new URL(route.request().url()).pathname.split('/').pop()!);
     return route.fulfill(
       isBroken ? { status: 404, body: '' } : { contentType: 'image/gif', body: PIXEL },
@@ -109,6 +117,15 @@ test('a live picture is renewed for whoever comes back to it, or tells its time'
   isBroken = false;
   await card.comeBack(60);
   await expect.poll(() => caption.textContent()).toBe('live now');
+
+  isHeldUp = true;
+  await card.comeBack(60);
+  await expect.poll(() => isHeldUp).toBe(false);
+  await card.comeBack(60);
+  await expect.poll(() => caption.textContent()).toBe('live now');
+  answerLate();
+  await page.waitForTimeout(300);
+  expect(await caption.textContent()).toBe('live now');
 
   await page.getByText('14:00', { exact: true }).click();
   await card.comeBack(60);

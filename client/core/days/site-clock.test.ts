@@ -37,3 +37,10 @@ test('a clock a little slow does not skip the day that the forecast has begun', 
   const days = [-1000, 1000].map((ms) => viennaDay(siteMs(midnightMs + ms)));
   expect(days).toEqual(['2027-01-21', '2027-01-21']);
 });
+
+test('yesterday evening stays yesterday once the forecast has begun today', () => {
+  setSiteClock([0, 0], [0, 0]);
+  setForecastDay('2027-01-20');
+  const eveningMs = NOON_MS - 15 * HOUR_MS;
+  expect(siteMs(eveningMs, NOON_MS)).toBe(eveningMs);
+});

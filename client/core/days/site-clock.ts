@@ -8,11 +8,13 @@ let aheadMs = 0;
 /** The day that the site's forecast calls today. The real one may be later, where that is an old copy. */
 let forecastDay: string | undefined;
 
-/** `deviceMs` is the device's time, in milliseconds since 1970 as the answer is. */
-export function siteMs(deviceMs: number): number {
-  const ms = deviceMs - aheadMs;
-  const behind = isDay(forecastDay) ? daysBetween(viennaDay(ms), forecastDay) : 0;
-  return ms + DAY_MS * Math.max(0, behind);
+/**
+ * `deviceMs` is a time by the device's clock, in milliseconds since 1970 as the answer is. Of one that is past, `nowMs`
+ * tells the present: the forecast's day says nothing of yesterday.
+ */
+export function siteMs(deviceMs: number, nowMs = deviceMs): number {
+  const behind = isDay(forecastDay) ? daysBetween(viennaDay(nowMs - aheadMs), forecastDay) : 0;
+  return deviceMs - aheadMs + DAY_MS * Math.max(0, behind);
 }
 
 /** In milliseconds since 1970, the earlier first. */

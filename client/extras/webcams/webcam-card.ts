@@ -53,6 +53,10 @@ export function webcamCard(
   image.alt = t('{title}: webcam picture', { title: cam.title });
   image.decoding = 'async';
   image.referrerPolicy = 'no-referrer-when-downgrade';
+  /** One for all: where a link is dead, each look would leave a request behind, and soon there is room for no other. */
+  const newer = h('img');
+  newer.referrerPolicy = image.referrerPolicy;
+  let newerMinute = 0;
   const words = h('p');
   const size = h('button', 'round', h('i', 'i i-full'));
   size.type = 'button';
@@ -106,7 +110,7 @@ export function webcamCard(
     words.hidden = !isGone;
     words.textContent = missingWords(sel);
     const isLive = !sel && (isGone || Math.abs(minuteNow() - liveMinute) < LIVE_MIN);
-    const time = sel ?? localClock(MINUTE_MS * liveMinute);
+    const time = sel ?? localClock(MINUTE_MS * liveMinute, clock.nowMs());
     const said = isLive
       ? t('live now')
       : [hhmm(time.mins), dayOf(time), t('Innsbruck time')].join(' · ');
@@ -124,17 +128,15 @@ export function webcamCard(
     if (shown.sel) return;
     show(shown);
     if (shown.isPlain) return;
-    const minute = minuteNow();
-    const newer = h('img');
-    newer.referrerPolicy = image.referrerPolicy;
-    newer.addEventListener('load', () => {
-      if (shown.sel) return;
-      liveMinute = minute;
-      show({ ...shown, isGone: false });
-    });
-    newer.src = addressOf(shown, minute);
+    newerMinute = minuteNow();
+    newer.src = addressOf(shown, newerMinute);
   }
 
+  newer.addEventListener('load', () => {
+    if (shown.sel || newerMinute < liveMinute) return;
+    liveMinute = newerMinute;
+    show({ ...shown, isGone: false });
+  });
   image.addEventListener('load', () => figure.classList.remove('busy'));
   image.addEventListener('error', () =>
     // Nothing is known of a picture that nobody could ask for.

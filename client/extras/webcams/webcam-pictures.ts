@@ -36,9 +36,10 @@ export function camSource({ url, thumb }: CameraPlace, network?: WebcamSite): Ca
   return { id: 'other', label, root: '' };
 }
 
-export function localClock(deviceMs: number): DayMinute {
-  const nowMs = siteMs(deviceMs);
-  return { day: viennaDay(nowMs).replaceAll('-', '/'), mins: viennaMinutes(nowMs) };
+/** Of a time by the device's clock, and of the present for one that is past. */
+export function localClock(...times: Parameters<typeof siteMs>): DayMinute {
+  const ms = siteMs(...times);
+  return { day: viennaDay(ms).replaceAll('-', '/'), mins: viennaMinutes(ms) };
 }
 
 export const archiveKey = ({ day, mins }: DayMinute): string =>
