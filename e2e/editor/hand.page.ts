@@ -8,6 +8,7 @@ import type { CellStore } from '../../client/ground/cells/cell-store.ts';
 import type { GroundHit } from '../../client/ground/ground-questions.ts';
 import { addLeg } from '../../client/route/document/edit.ts';
 import { newRoute } from '../../client/route/document/new-route.ts';
+import { notes } from '../../client/route/document/notes.ts';
 import { strokes } from '../../client/route/document/read.ts';
 import { serialize } from '../../client/route/document/text.ts';
 import { profileStrip } from '../../client/tour/strip/profile-strip.ts';
@@ -33,7 +34,7 @@ export async function open(): Promise<void> {
   canvas.style.cssText = 'position: fixed; inset: 0; width: 100%; height: 100%; z-index: 99';
   document.body.append(canvas);
   const finestHeightAt = (x: number, z: number) => cone(...FRAME.toGeo(x, z));
-  const ground = { ...groundOf(cone), finestHeightAt };
+  const ground = { ...groundOf(cone), finestHeightAt, sightHeightAt: finestHeightAt };
   editor = createTourEditor({
     ...host,
     canvas,
@@ -69,3 +70,11 @@ export async function come(how: Coming): Promise<void> {
 }
 
 export const painted = (): number => strokes(editor.doc).length;
+
+export const beginNote = (): void => editor.setTool('note');
+export const written = (): string[] => notes(editor.doc).map(({ properties }) => properties.text);
+
+export function putAway(): void {
+  Object.defineProperty(document, 'visibilityState', { value: 'hidden' });
+  document.dispatchEvent(new Event('visibilitychange'));
+}

@@ -87,7 +87,9 @@ export function createHistory({ state, host, rooms, changed }: EditorContext): T
     },
 
     replace(tour, { isStep } = { isStep: true }) {
-      rooms.hand.drop(); // before the step: a drag withdraws its own
+      // Before the step: a drag withdraws its own, and what is written of the tour belongs to it.
+      rooms.hand.drop();
+      rooms.notes.leave();
       if (isStep) record();
       replaceTour(state, tour);
     },
