@@ -11,6 +11,7 @@ import { newRoute } from '../../client/route/document/new-route.ts';
 import { notes } from '../../client/route/document/notes.ts';
 import { strokes } from '../../client/route/document/read.ts';
 import { serialize } from '../../client/route/document/text.ts';
+import type { SavedMapView } from '../../client/route/document/types.ts';
 import { profileStrip } from '../../client/tour/strip/profile-strip.ts';
 import { show } from '../app/example.page.ts';
 
@@ -20,6 +21,7 @@ const [SUMMIT_X, SUMMIT_Z] = FRAME.toWorld(...SUMMIT);
 const PX_M = 5;
 
 let editor: OpenTourEditor;
+let file = '';
 
 function drawn(title: string) {
   const doc = newRoute({ title });
@@ -48,6 +50,10 @@ export async function open(): Promise<void> {
     flyTo() {},
     follow() {},
     showPistes() {},
+    viewState: () => ({}) as SavedMapView,
+    handOver(_, text) {
+      file = text;
+    },
     onClose() {},
   });
   await editor.open({ doc: drawn('Own'), start: null });
@@ -73,6 +79,11 @@ export const painted = (): number => strokes(editor.doc).length;
 
 export const beginNote = (): void => editor.setTool('note');
 export const written = (): string[] => notes(editor.doc).map(({ properties }) => properties.text);
+
+export async function download(): Promise<string> {
+  await editor.files.save();
+  return file;
+}
 
 export function putAway(): void {
   Object.defineProperty(document, 'visibilityState', { value: 'hidden' });

@@ -29,7 +29,7 @@ test('a stroke that is under way when another tour comes is not painted on that 
   expect(left).toEqual(Object.fromEntries(WAYS.map((way) => [way, 0])));
 });
 
-test('what is being written of a tour stays with it when another one comes or the page is put away', async ({
+test('what is being written of a tour stays with it when another one comes, it is saved or the page is put away', async ({
   open,
 }) => {
   const page = await open({ viewport: { width: 1000, height: 700 } });
@@ -51,10 +51,12 @@ test('what is being written of a tour stays with it when another one comes or th
     expect(await editor.written()).toEqual([]);
     await editor.come('undo');
   }
+  await write('cornice');
+  expect(await editor.download()).toContain('cornice');
   await write('wind');
   await editor.putAway();
-  expect(await editor.written()).toEqual([...OTHERS, 'wind']);
+  expect(await editor.written()).toEqual([...OTHERS, 'cornice', 'wind']);
   await page.keyboard.type(' slab');
   await page.keyboard.press('Enter');
-  expect(await editor.written()).toEqual([...OTHERS, 'wind slab']);
+  expect(await editor.written()).toEqual([...OTHERS, 'cornice', 'wind slab']);
 });

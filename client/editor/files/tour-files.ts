@@ -83,6 +83,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
 
   /** Nothing to wait for: within the click, or browsers refuse the file. */
   async function whenRead(write: () => void | Promise<void>): Promise<void> {
+    rooms.notes.leave(); // a note that is being written goes along
     if (!legs(state.doc).length && !rooms.reading.isRunning) {
       host.toast(t('nothing drawn yet'));
       return;
