@@ -29,10 +29,6 @@ function fieldEntry(
     product,
     stats: stats ?? null,
     isCorrected: corrected?.has(cell) ?? false,
-    dead: false,
-    dispose() {
-      this.dead = true;
-    },
   };
 }
 

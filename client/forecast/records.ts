@@ -98,7 +98,4 @@ export interface FieldEntry {
   readonly stats: FieldStats | null;
   /** From the station-corrected tree. */
   readonly isCorrected?: boolean;
-  /** Set by `dispose`, when the cache lets the field go. */
-  dead: boolean;
-  dispose(): void;
 }
