@@ -38,6 +38,8 @@ export interface NqDecodeResult {
   /** Of frame 0, for half floats only. */
   stats: FieldStats | null;
   decodeMs: number;
+  /** It came from the device, which may have an older one. */
+  isCopy?: true;
   /** Length of the inflated file. */
   bytes: number;
   /** Only where it was asked for. */
