@@ -181,7 +181,7 @@ test.each([
 ])('%s reads again the snow that stood in for the network, once that is back', async (_, saved) => {
   const { S, link, refresh } = await setUp([], null, saved);
   const field = { dead: false, dispose() {} } as FieldEntry;
-  S.fields.map.set('older', { ...field, isCopy: true });
+  S.fields.map.set('older', { ...field, standsIn: true });
   S.fields.map.set('newest', field);
   await refresh.refreshCurrent();
   refresh.noteRevalidation(false);

@@ -208,7 +208,7 @@ export function createForecastInForce(
     }
   }
 
-  const copies = () => [...S.fields.map].filter(([, { isCopy }]) => isCopy);
+  const copies = () => [...S.fields.map].filter(([, { standsIn }]) => standsIn);
 
   /** Of what the device gave in place of the network. Cells draw it until they have the new snow. */
   function forgetCopies(hadNoLink: boolean): void {

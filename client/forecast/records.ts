@@ -98,8 +98,8 @@ export interface FieldEntry {
   readonly stats: FieldStats | null;
   /** From the station-corrected tree. */
   readonly isCorrected?: boolean;
-  /** The device's own, maybe of an earlier run: the network did not bring this one's. */
-  readonly isCopy?: boolean;
+  /** The device's copy, maybe of an earlier run: the network did not bring it. */
+  readonly standsIn?: boolean;
   /** Set by `dispose`, when the cache lets the field go. */
   dead: boolean;
   dispose(): void;

@@ -45,8 +45,8 @@ test('progress is told with the first piece, and the size of a plain file by its
 
 test('a copy that stands in for the network is told as one', async () => {
   const copy = await read([FIELD], 0, { 'X-From-SW-Cache': '1' });
-  expect(copy.at(-1)).toMatchObject({ result: { isCopy: true } });
-  expect((await read([FIELD])).at(-1)).not.toHaveProperty('result.isCopy');
+  expect(copy.at(-1)).toMatchObject({ result: { standsIn: true } });
+  expect((await read([FIELD])).at(-1)).not.toHaveProperty('result.standsIn');
 });
 
 test('squares of heights come as one sheet, without those that fail', async () => {

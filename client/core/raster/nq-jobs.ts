@@ -1,6 +1,6 @@
 // The decode worker's work: reads a file, inflates it, decodes it. Several run at once, taking turns
 // while they wait for the network.
-import { marksOf } from '../net/copy-marks.ts';
+import { isCopy, marksOf } from '../net/copy-marks.ts';
 import { gunzip, isGzip, join } from '../net/gunzip.ts';
 import { type Link, LONGEST_SILENCE_MS, watchSilence } from '../net/silence.ts';
 import { heightGrid } from './height-grid.ts';
@@ -18,6 +18,8 @@ import {
 const PROGRESS_MS = 80;
 /** Files of a sheet that are read at once. */
 const SHEET_FILES = 12;
+
+const sourceOf = ({ headers }: Response) => (isCopy(headers) ? { isCopy: true } : {});
 
 export function createNqJobs(
   post: (message: FromNqWorker, transfer?: Transferable[]) => void,
@@ -64,19 +66,20 @@ export function createNqJobs(
     let total = bytes;
     let toldMs = 0; // the worker's start, so that a first piece is always told
     const answer = await open(url, signal, isAnew);
+    const source = sourceOf(answer);
     for await (const piece of piecesOf(answer)) {
-      heard();
+      if (!source.isCopy) heard();
       pieces.push(piece);
       const isSizeNew = got < SIZE_BYTES && got + piece.length >= SIZE_BYTES;
       got += piece.length;
       if (!bytes && isSizeNew) total = readSize(join(pieces, got))?.needed ?? 0;
       if (performance.now() - toldMs <= PROGRESS_MS) continue;
       toldMs = performance.now();
-      post({ id, progress: got, total });
+      post({ id, progress: got, total, ...source });
     }
-    post({ id, progress: got, total: got, done: true });
+    post({ id, progress: got, total: got, done: true, ...source });
     const result = await decodeFile(join(pieces, got), out, grid);
-    return marksOf(answer.headers).fromSWCache ? { ...result, isCopy: true } : result;
+    return marksOf(answer.headers).fromSWCache ? { ...result, standsIn: true } : result;
   }
 
   async function readSheet(
@@ -92,14 +95,16 @@ export function createNqJobs(
     async function lay(file: SheetJob['sheet']['files'][number]): Promise<void> {
       const pieces: Uint8Array[] = [];
       let length = 0;
-      for await (const piece of piecesOf(await open(file.url, signal, isAnew))) {
-        heard();
+      const answer = await open(file.url, signal, isAnew);
+      const source = sourceOf(answer);
+      for await (const piece of piecesOf(answer)) {
+        if (!source.isCopy) heard();
         pieces.push(piece);
         length += piece.length;
         got += piece.length;
         if (performance.now() - toldMs <= PROGRESS_MS) continue;
         toldMs = performance.now();
-        post({ id, progress: got, total: bytes });
+        post({ id, progress: got, total: bytes, ...source });
       }
       layHeights(pairs, sheet, file, await decodeFile(join(pieces, length), 'codes'));
     }

@@ -106,7 +106,10 @@ export function createOfflineStore(env: OfflineStoreEnv): OfflineStore {
     isCutOff,
     isLinkPoor,
     ask: network.fetch,
-    tell: env.tell,
+    tell(name, detail) {
+      env.tell(name, detail);
+      if (revalidation.hasNoLink()) for (const look of waiting) look();
+    },
   });
 
   const loading = copies.reload().then(
@@ -213,6 +216,27 @@ export function createOfflineStore(env: OfflineStoreEnv): OfflineStore {
     }
   }
 
+  /** Asked for before the link had proved dead. */
+  const waiting = new Set<() => void>();
+
+  /** From the network, or an older copy once the link has proved dead. */
+  async function unlessDead(url: string, asked: Promise<Response>): Promise<Response> {
+    let look = () => {};
+    const older = new Promise<Response>((found) => {
+      look = () =>
+        void answerFor(url).then(
+          (copy) => copy && found(responseOf(copy)),
+          () => {},
+        );
+    });
+    waiting.add(look);
+    try {
+      return await Promise.race([asked, older]);
+    } finally {
+      waiting.delete(look);
+    }
+  }
+
   return {
     copies,
     network,
@@ -242,7 +266,8 @@ export function createOfflineStore(env: OfflineStoreEnv): OfflineStore {
       signal?.throwIfAborted();
       if (copy) return responseOf(copy);
       const credentials = init?.credentials ?? request?.credentials;
-      return fromNetwork(url, () => network.fetch(input, init), { signal, credentials });
+      const asked = fromNetwork(url, () => network.fetch(input, init), { signal, credentials });
+      return unlessDead(url, asked);
     },
     async adopt(asked, early) {
       const url = absolute(asked);
