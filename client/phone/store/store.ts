@@ -50,6 +50,8 @@ export interface OfflineStore {
   readonly network: Network;
   readonly link: LinkMonitor;
   readonly linkPoor: boolean;
+  /** The phone shows bars, and nothing comes. */
+  readonly isLinkDead: boolean;
   /** The phone plays that it has no network. */
   readonly forced: boolean;
   setForced(isOn: boolean): void;
@@ -112,6 +114,8 @@ export function createOfflineStore(env: OfflineStoreEnv): OfflineStore {
     },
   });
 
+  const isLinkDead = () => revalidation.hasNoLink() && isLinkPoor();
+
   const loading = copies.reload().then(
     () => {},
     (error) => note(`the phone's copies could not be read: ${error}`),
@@ -156,9 +160,7 @@ export function createOfflineStore(env: OfflineStoreEnv): OfflineStore {
 
   async function answerFor(url: string, early?: Promise<Response>): Promise<CopyBody | null> {
     await untilLoaded();
-    // Where the phone shows bars and nothing comes, each request would end in a time-out.
-    const isDead = isCutOff() || (revalidation.hasNoLink() && isLinkPoor());
-    const copy = copies.find(url, isDead);
+    const copy = copies.find(url, isCutOff() || isLinkDead());
     const isStandIn = (found: Copy) => found.isOther || revalidation.hasFailed(found.key);
     const body = copy && (await read(copy, isCutOff() || isStandIn(copy)));
     recorded?.set(url, body !== null);
@@ -244,6 +246,9 @@ export function createOfflineStore(env: OfflineStoreEnv): OfflineStore {
     refusedBy,
     get linkPoor() {
       return isLinkPoor();
+    },
+    get isLinkDead() {
+      return isLinkDead();
     },
     get forced() {
       return isForced();
