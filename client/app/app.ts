@@ -411,7 +411,7 @@ export function startApp(phone?: StartedPhone): void {
       });
       if (!module) return;
       const pointing = {
-        lastFix: () => position.lastFix,
+        presentFix: () => position.presentFix,
         holdDepthScale: layers.holdDepthScale,
         stopFollowing: () => position.follow.stop(),
       };
@@ -435,7 +435,7 @@ export function startApp(phone?: StartedPhone): void {
       .isRecording()
       .then((isRecording) => (isRecording ? null : late.promise))
       .then(load)
-      .then(({ startTrack }) => startTrack(ctx, phone.parts, late.promise))
+      .then(({ startTrack }) => startTrack(ctx, phone.parts, late.promise, position.moveMe))
       .catch((error) => console.warn('track recording', error));
   }
   publishHandle(ctx, {

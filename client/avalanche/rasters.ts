@@ -10,7 +10,7 @@ import type {
   HeightMargin,
 } from '../ground/avy-layer.ts';
 import type { AvyRegionEntry } from '../ground/cells/cell-rasters.ts';
-import { rg8NearestTexture, rgba8NearestTexture } from '../ground/data-textures.ts';
+import { rg8NearestTexture } from '../ground/data-textures.ts';
 import { neighbourPad } from './terrain/lattice.ts';
 import { REG_N } from './worker/cell-regions.ts';
 import type { Answers } from './worker/protocol.ts';
@@ -102,8 +102,7 @@ export class AvyRasters {
       const u8 = work?.low
         ? await this.#regionInPieces(edges, alive)
         : (await this.#rows(edges, 0, REG_N, { alive })).reg;
-      const tex = await this.#bring(rgba8NearestTexture(u8, REG_N, REG_N), alive, work);
-      return owned({ tex, u8, n: REG_N });
+      return { u8, n: REG_N };
     };
     return this.#load(this.reg, cell, load, work);
   }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { AvalancheDayFile } from '../bulletins/day-file.ts';
-import { rg8NearestTexture, rgba8NearestTexture } from '../ground/data-textures.ts';
+import { rg8NearestTexture } from '../ground/data-textures.ts';
 import { AvyReader } from './readout.ts';
 
 const IDS = [null, 'AT-07-01', 'AT-07-02'];
@@ -43,7 +43,7 @@ function read(
     coarse: false,
   };
   const bytes = Uint8Array.from([1, 1, 1, 1].flatMap(() => [region, 0, 22, 0]));
-  const reg = { ...owner, u8: bytes, n: 2, tex: rgba8NearestTexture(bytes, 2, 2) };
+  const reg = { u8: bytes, n: 2 };
   const days = {
     daily,
     periodShown: 'morning' as const,

@@ -30,10 +30,6 @@ function fieldEntry(
     stats: stats ?? null,
     isCorrected: corrected?.has(cell) ?? false,
     ...(standsIn && { standsIn }),
-    dead: false,
-    dispose() {
-      this.dead = true;
-    },
   };
 }
 

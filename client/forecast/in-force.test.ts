@@ -180,7 +180,7 @@ test.each([
   ['a phone', PHONE_COPY],
 ])('%s reads again the snow that stood in for the network, once that is back', async (_, saved) => {
   const { S, link, refresh } = await setUp([], null, saved);
-  const field = { dead: false, dispose() {} } as FieldEntry;
+  const field = { w: 1, h: 1 } as FieldEntry;
   S.fields.map.set('older', { ...field, standsIn: true });
   S.fields.map.set('newest', field);
   await refresh.refreshCurrent();

@@ -100,7 +100,4 @@ export interface FieldEntry {
   readonly isCorrected?: boolean;
   /** The device's copy, maybe of an earlier run: the network did not bring it. */
   readonly standsIn?: boolean;
-  /** Set by `dispose`, when the cache lets the field go. */
-  dead: boolean;
-  dispose(): void;
 }

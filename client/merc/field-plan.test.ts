@@ -17,15 +17,7 @@ function cellsOf(halfOf: (row: number, column: number) => number): Map<number, S
     if (column === EMPTY) continue;
     const w = squaresOf(column);
     const u16 = Uint16Array.from({ length: w * w }, (_, at) => halfOf(Math.floor(at / w), at % w));
-    const fieldA: FieldEntry = {
-      u16,
-      w,
-      h: w,
-      product: '',
-      stats: null,
-      dead: false,
-      dispose() {},
-    };
+    const fieldA: FieldEntry = { u16, w, h: w, product: '', stats: null };
     const cell = { fieldA, change: null } as SourceCell;
     for (let row = 455; row < 485; row++) cells.set(cellKeyAt(column, row), cell);
   }

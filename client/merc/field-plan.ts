@@ -86,7 +86,7 @@ interface Raster {
 /** A change is drawn from both days on the grid that they share. */
 function snowOf(cell: SourceCell | undefined, name: FieldName): FieldEntry | null {
   const field = (cell?.change ?? cell)?.[name];
-  return field?.u16 && !field.dead && field.w > 0 && field.h > 0 ? field : null;
+  return field?.u16 && field.w > 0 && field.h > 0 ? field : null;
 }
 
 function rasterOf(cell: SourceCell | undefined, name: RasterName): Raster | null {

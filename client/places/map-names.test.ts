@@ -129,6 +129,21 @@ test('a switched group takes its names off, those that come later too', () => {
   expect(only('Sölden').kindOff).toBe(false);
 });
 
+test("the mountains' switch owns the names of large ranges too", async () => {
+  const { labels, names, show } = world([], {
+    'curated_labels.json': { items: [{ kind: 'town', name: 'Meran', lat: 46.67, lon: 11 }] },
+    'overview_ranges.json': { regions: { alps: [['Ostalpen', 11, 47, 1]] } },
+  });
+  const isOff = () => labels.items.find(({ ovr }) => ovr)?.kindOff;
+  await names.loadCurated();
+  names.setLabelGroupOff('peaks', true);
+  expect(isOff()).toBe(true);
+  show('alps');
+  expect(isOff()).toBe(true);
+  names.setLabelGroupOff('peaks', false);
+  expect(isOff()).toBe(false);
+});
+
 test('the open place glows as its own name, through a new layout, until another is open', () => {
   const row = place('ski', 'Gletscher', 47, { sid: 'a1' });
   const { S, names, show, only } = world([row, place('peak', 'Similaun')]);

@@ -8,6 +8,7 @@ import type { TerrainReading } from './record/field-report.ts';
 export interface ModelReading {
   /** Centimetres; null for no data. */
   readonly depthCm: number | null;
+  /** Since last night; null also where the map shows another change. */
   readonly changeCm: number | null;
   /** Null while no snow is loaded there. */
   readonly res: Resolution | null;

@@ -28,5 +28,5 @@ export function halfField(
   const u16 = Uint16Array.from({ length: w * h }, (_, i) =>
     halfOf(depthAt(i % w, Math.floor(i / w))),
   );
-  return { u16, w, h, product, stats: null, dead: false, dispose: () => {} };
+  return { u16, w, h, product, stats: null };
 }

@@ -33,7 +33,7 @@ test('a line reads its cells once, keeps what the cache lets go, and tells all w
     await answer(`${date}/index.json`, { ...index, date });
     await answer(`${CELL}.nq`, depth);
   }
-  for (const field of S.fields.map.values()) field.dispose();
+  S.fields.clear();
   expect([ask(), reader.linePending('snow')]).toEqual([{ depth: 2, change: 1 }, false]);
   expect([asked.length, state.landed]).toEqual([4, 1]);
 });

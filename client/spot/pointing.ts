@@ -13,8 +13,8 @@ import { createSpotWeather } from './spot-weather.ts';
 import { createWxPreview } from './wx-preview.ts';
 
 export interface PointingParts {
-  /** Where the device was last; null when it has not told. */
-  lastFix(): PositionFix | null;
+  /** Where the device is; null when it has not told of late. */
+  presentFix(): PositionFix | null;
   /** Keeps the depth colours as they are while a value is told. */
   holdDepthScale(on: boolean): void;
 }
@@ -24,8 +24,8 @@ export function createPointing(host: SpotHost, parts: PointingParts) {
   const { S, map, mqPhone, runtime } = host;
   const weather = createSpotWeather(host);
   const lines = { ...createLineReader(host), ...createLineCursor(host) };
-  const { lastFix } = parts;
-  const spot = createSpot(host, { ...weather, lastFix, forgetLines: lines.forget });
+  const { presentFix } = parts;
+  const spot = createSpot(host, { ...weather, presentFix, forgetLines: lines.forget });
   const ranking = createRanking(host, spot);
   const wxPreview: WxPreview = createWxPreview({
     clock: runtime,

@@ -15,13 +15,13 @@ const GPS_ACCURACY_M = 8;
 export interface SpotActionParts {
   /** Peak and station that the card names. */
   readonly near: SpotFacts['last'];
-  lastFix(): PositionFix | null;
+  presentFix(): PositionFix | null;
 }
 
 export function installSpotActions(
   { $, S, env, neighbours }: SpotHost,
   spot: OpenSpot,
-  { near, lastFix }: SpotActionParts,
+  { near, presentFix }: SpotActionParts,
 ): void {
   async function copyCoords(text: string): Promise<void> {
     const isCopied = await copyText(text);
@@ -33,7 +33,7 @@ export function installSpotActions(
     const { frame } = S;
     spot.closeReadout();
     if (!frame) return;
-    const fix = lastFix();
+    const fix = presentFix();
     if (fix && !(fix.acc > WORST_FIX_M)) {
       const [fixX, fixZ] = frame.toWorld(fix.lon, fix.lat);
       if (Math.hypot(fixX - x, fixZ - z) <= Math.max(fix.acc || 0, NEAR_FIX_M)) {

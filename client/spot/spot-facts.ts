@@ -4,7 +4,7 @@
 import { weekday } from '../core/days/dates.ts';
 import { h } from '../core/dom.ts';
 import { number, t } from '../core/language/i18n.ts';
-import { cm } from '../core/language/units.ts';
+import { signedCm } from '../core/language/units.ts';
 import type { Clock } from '../core/runtime.ts';
 import type { DayRow } from '../forecast/records.ts';
 import { compass8 } from '../geo/compass.ts';
@@ -80,7 +80,7 @@ function verdict(station: StationRecord, day: string): string {
 
 function missText(errorCm: number): string {
   if (Math.abs(errorCm) < 0.5) return t('model spot on');
-  return `${t('model')} ${errorCm > 0 ? '+' : '−'}${cm(Math.abs(errorCm))}`;
+  return `${t('model')} ${signedCm(errorCm)}`;
 }
 
 /** Each detail stays together on its line. */
@@ -112,7 +112,8 @@ type Loaded = 'loading' | StationFile | { readonly failedMs: number };
 
 export function createSpotFacts(options: SpotFactsOptions) {
   const { clock } = options;
-  const files = new Map<string, Loaded>();
+  /** A new forecast has new rows, and its days may have been graded again. */
+  const files = new WeakMap<DayRow, Loaded>();
   const last: { peak: PlaceRow | null; station: StationRecord | null } = {
     peak: null,
     station: null,
@@ -133,21 +134,21 @@ export function createSpotFacts(options: SpotFactsOptions) {
     );
   }
 
-  async function load(row: DayRow, path: string): Promise<void> {
-    files.set(path, 'loading');
+  async function load(row: DayRow): Promise<void> {
+    files.set(row, 'loading');
     const file = await options.loadStations(row).catch(() => null);
-    files.set(path, file ?? { failedMs: clock.ticksMs() });
+    files.set(row, file ?? { failedMs: clock.ticksMs() });
     options.onReady();
   }
 
-  function fileOf(row: DayRow, path: string): Loaded {
-    const known = files.get(path);
+  function fileOf(row: DayRow): Loaded {
+    const known = files.get(row);
     const isOld =
       typeof known === 'object' &&
       'failedMs' in known &&
       clock.ticksMs() - known.failedMs >= RETRY_MS;
     if (known && !isOld) return known;
-    void load(row, path);
+    void load(row);
     return 'loading';
   }
 
@@ -156,7 +157,7 @@ export function createSpotFacts(options: SpotFactsOptions) {
     const row = options.stationRow();
     last.station = null;
     if (!row?.stations) return cell(label, t('no station file by this day'));
-    const file = fileOf(row, row.stations);
+    const file = fileOf(row);
     if (file === 'loading') return cell(label, t('loading…'));
     if ('failedMs' in file) return cell(label, t('the station file did not load'));
     const station = nearest(file.stations ?? [], at, () => true);

@@ -18,9 +18,8 @@ test('the number told is that of the outlined square', () => {
   }
 });
 
-test('no field and no data are no snow of 0 cm, and a field that the cache let go still tells', () => {
+test('no field and no data are no snow of 0 cm', () => {
   const field = halfField(2, 1, (col) => (col ? 1.5 : Number.NaN));
-  field.dead = true;
   expect(fieldAtUV(null, 0.5, 0.5)).toBeNaN();
   expect(fieldAtUV(field, 0.2, 0.5)).toBeNaN();
   expect(fieldAtUV(field, 1, 1)).toBe(1.5);

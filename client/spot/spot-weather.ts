@@ -14,7 +14,7 @@ import type { PageWeatherOptions } from '../weather/panel/page-weather.ts';
 import type { WeatherPanel } from '../weather/panel/weather-panel.ts';
 import type { SpotHost } from './host.ts';
 import { fmtSnow } from './snow-text.ts';
-import { valueAt } from './spot-reading.ts';
+import { isOnItsWay, valueAt } from './spot-reading.ts';
 
 export interface WeatherPlace {
   readonly lat: number;
@@ -30,6 +30,8 @@ export interface SpotWeather {
   clearWeather(): void;
   /** Fills a card's box; `relayout` is told that the card may have another height. */
   placeWeather(box: HTMLElement | null, place: WeatherPlace, relayout?: () => void): void;
+  /** The map has other snow than before, or another day's. */
+  refreshPlaceSnow(): void;
   /** That card has closed. */
   closePlaceWeather(): void;
   /** The shown layer's depth and change in metres; null where no depth is loaded. */
@@ -81,6 +83,7 @@ export function createSpotWeather(host: SpotHost): SpotWeather {
   let isMaking = false;
   let wanted: GroundHit | null = null;
   let placeWx: WeatherPanel | null = null;
+  let refreshPlaceSnow = () => {};
 
   async function createPanel(
     box: HTMLElement,
@@ -162,14 +165,30 @@ export function createSpotWeather(host: SpotHost): SpotWeather {
     );
   }
 
+  function isSnowComing({ lon, lat }: WeatherPlace): boolean {
+    const [x, z] = S.frame?.toWorld(lon, lat) ?? [Number.NaN, Number.NaN];
+    return isOnItsWay(S, env.row(), { x, z });
+  }
+
   async function fillPlace(
     box: HTMLElement,
     place: WeatherPlace,
     relayout: () => void,
   ): Promise<void> {
     const weather = h('div');
-    const snow = snowBlock(place);
+    let snow = snowBlock(place);
     box.replaceChildren(...(snow ? [snow] : []), weather);
+    // Who searches a place opens its card before the map is there.
+    refreshPlaceSnow = () => {
+      const next = snowBlock(place);
+      const isSame = next ? snow?.isEqualNode(next) : !snow;
+      // It names its day, and so may stay until the next one's is there.
+      if (isSame || (!next && isSnowComing(place))) return;
+      snow?.remove();
+      if (next) weather.before(next);
+      snow = next;
+      relayout();
+    };
     const panel = await createPanel(weather, { title: t('Weather here') });
     if (!panel) return;
     if (!weather.isConnected) {
@@ -205,7 +224,10 @@ export function createSpotWeather(host: SpotHost): SpotWeather {
       if (box && Number.isFinite(place.lat)) void fillPlace(box, place, relayout);
     },
 
+    refreshPlaceSnow: () => refreshPlaceSnow(),
+
     closePlaceWeather() {
+      refreshPlaceSnow = () => {};
       placeWx?.dispose();
       placeWx = null;
     },

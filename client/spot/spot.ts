@@ -27,11 +27,12 @@ type SkiArea = SkiAreaPick['area'];
 type PagePoint = Pick<MouseEvent, 'clientX' | 'clientY'>;
 
 export interface SpotParts {
-  /** Where the device was last; null when it has not told. */
-  lastFix(): PositionFix | null;
+  /** Where the device is; null when it has not told of late. */
+  presentFix(): PositionFix | null;
   /** Into the sheet; nothing happens for the same point. */
   showWeather(hit: GroundHit): void;
   clearWeather(): void;
+  refreshPlaceSnow(): void;
   /** What lines have read along their way. */
   forgetLines(): void;
 }
@@ -195,6 +196,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   }
 
   function refreshReadout(): void {
+    parts.refreshPlaceSnow();
     if (cardWords) {
       fillWords(cardWords());
       floatReadout();
@@ -375,7 +377,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   };
   // Details that unfold make the card longer; the event does not bubble.
   card.addEventListener('toggle', floatReadout, { capture: true });
-  installSpotActions(host, open, { near: spotFacts.last, lastFix: parts.lastFix });
+  installSpotActions(host, open, { near: spotFacts.last, presentFix: parts.presentFix });
   onUnits(refreshReadout);
   return open;
 }

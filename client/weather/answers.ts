@@ -60,6 +60,18 @@ function hourlyOf(answer: unknown, without: string): Hourly {
   return hourly as Hourly;
 }
 
+/** What is added up by day. */
+const SUMMED: ReadonlySet<ForecastVar> = new Set(['precip', 'snow', 'sun']);
+/** Hours that a model may end before the answer and still tell of its last day. */
+const SPARE_H = 1.5;
+
+/** A model that ends at noon would tell half of a day's snow as the whole: its last day is left out. */
+function inWholeDays(name: ForecastVar, values: Series, x: Series): Series {
+  const end = x[values.findLastIndex((value) => !Number.isNaN(value))];
+  const isCut = SUMMED.has(name) && 24 * (x[x.length - 1] - end) > SPARE_H;
+  return isCut ? values.map((value, i) => (x[i] > Math.floor(end) ? Number.NaN : value)) : values;
+}
+
 const hasAny = (series: Series) => series.some((value) => !Number.isNaN(value));
 
 export function parseForecast(answer: unknown): ParsedForecast {
@@ -75,7 +87,8 @@ export function parseForecast(answer: unknown): ParsedForecast {
       names.map((name) => {
         const values = hourly[`${FC_VARS[name]}_${api}`];
         const list = Array.isArray(values) ? values : [];
-        return [name, times.map((_, i) => finite(list[i]))];
+        const known = times.map((_, i) => finite(list[i]));
+        return [name, inWholeDays(name, known, x)];
       }),
     ) as unknown as ModelSeries;
     if (names.some((name) => !OPTIONAL.has(name) && hasAny(series[name]))) models[id] = series;
@@ -96,7 +109,7 @@ export function parseForecast(answer: unknown): ParsedForecast {
 
 export function parseEnsemble(
   answer: unknown,
-  { times }: Pick<ParsedForecast, 'times'>,
+  { times, x }: Pick<ParsedForecast, 'times' | 'x'>,
 ): ParsedEnsemble {
   const hourly = hourlyOf(answer, 'the ensemble answer has no hours');
   const places = new Map(hourly.time.map((time, i) => [String(time), i]));
@@ -110,7 +123,10 @@ export function parseEnsemble(
         // The undisturbed run, and the numbered ones.
         const isRun = new RegExp(`^${FC_VARS[name]}(_member\\d+)?_${ens.key}$`);
         const runs = keys.filter((key) => isRun.test(key)).map((key) => hourly[key]);
-        const series = runs.map((run) => from.map((i) => finite((run as unknown[])?.[i])));
+        const series = runs.map((run) => {
+          const values = from.map((i) => finite((run as unknown[])?.[i]));
+          return inWholeDays(name, values, x);
+        });
         return [name, series.filter(hasAny)];
       }),
     ) as unknown as EnsembleRuns['members'];

@@ -35,9 +35,11 @@ function pooledK(gain: Series, pRef: Series, from: number, to: number, minP = 2)
 
 const lastKnown = (depthCm: Series) => depthCm.findLastIndex(Number.isFinite);
 
-function ratioOn(k: number, temperature: number | undefined, coldC: number): number {
+/** Centimetres of fresh snow a millimetre: none of rain, whatever the water of colder days made. */
+function ratioOn(k: number, temperature = Number.NaN, coldC: number): number {
+  if (temperature >= coldC) return 0;
   if (!Number.isNaN(k)) return k;
-  return temperature !== undefined && temperature < coldC ? COLD_CM : 0;
+  return temperature < coldC ? COLD_CM : 0;
 }
 
 export function projectDepth(

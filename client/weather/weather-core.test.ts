@@ -85,6 +85,24 @@ test('an answer that ends an hour early leaves its last day open', () => {
   expect([days.length, first.complete, last.complete, last.snow]).toEqual([2, true, false, 23]);
 });
 
+test('the half day with which one model ends counts for none', () => {
+  const until = (hours: number) => Array.from({ length: 73 }, (_, i) => (i <= hours ? 1 : null));
+  const answer = hourly(73, {
+    snowfall_icon_seamless: 1,
+    snowfall_gfs_seamless: until(71),
+    snowfall_meteofrance_seamless: until(55),
+    temperature_2m_meteofrance_seamless: until(55),
+  });
+  const { x, models } = parseForecast(answer);
+  const sums = Object.values(models).map(({ snow }) => dailySums(snow, x, 3));
+  expect(sums).toEqual([
+    [24, 24, 24],
+    [24, 24, 23],
+    [24, 24, Number.NaN],
+  ]);
+  expect(models.mf?.temp[55]).toBe(1);
+});
+
 test('runs of an ensemble lie on the times of the forecast', () => {
   const { times, x } = parseForecast(hourly(49, { snowfall_icon_seamless: 1 }));
   const runs = Object.fromEntries(
@@ -96,7 +114,7 @@ test('runs of an ensemble lie on the times of the forecast', () => {
     ]),
   );
   const answer = hourly(25, { ...runs, snowfall_member50_icon_seamless_eps: [null] });
-  const { models } = parseEnsemble(answer, { times });
+  const { models } = parseEnsemble(answer, { times, x });
   expect([Object.keys(models), models.icon?.n]).toEqual([['icon'], 11]);
   const { p10, p50, p90 } = dailyBands(models.icon?.members.snow ?? [], x, 2);
   expect([p10[0], p50[0], p90[0], p50[1]]).toEqual([24, 120, 216, Number.NaN]);
@@ -188,6 +206,10 @@ test("another model's water changes our fresh snow, and never our settling", () 
   expect(projectDepth([100, 90], [0, 5], [0, 9], undefined, start)).toEqual([100, 90]);
   expect(projectDepth([100, 110], [0, 9], [0, 0], undefined, { start: 0 })).toEqual([100, 110]);
   const gap = Number.NaN;
+  const water = [0, 20, 30];
+  expect(extendDepth([50, 70, gap], water, [-5, -5, 7], start)).toEqual([50, 70, 70]);
+  expect(extendDepth([50, 70, gap], water, [-5, -5, 0], start)).toEqual([50, 70, 100]);
+  expect(projectDepth([50, 70, 70], [0, 20, 0], water, [-5, -5, 7], start)).toEqual([50, 70, 70]);
   expect(extendDepth([100, 110, 108, gap, gap], [0, 10, 0, 10, gap], undefined, start)).toEqual([
     100,
     110,

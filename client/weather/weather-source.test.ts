@@ -20,10 +20,10 @@ function source(answer: (url: string) => Response) {
 test('neighbours and the next half hour share one pair of requests', async () => {
   const { clock, asked, weather } = source(() => Response.json(ANSWER));
   await Promise.all([weather.weatherFor(47.001, 11, 2000), weather.weatherFor(47.002, 11, 2010)]);
-  await clock.advance(29 * 60_000);
+  await clock.advance(27 * 60_000);
   await weather.weatherFor(47, 11, 2000);
   expect(asked).toHaveLength(2);
-  await clock.advance(2 * 60_000);
+  clock.sleep(2 * 60_000);
   await weather.weatherFor(47, 11, 2000);
   expect(asked).toHaveLength(4);
 });

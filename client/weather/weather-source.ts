@@ -1,4 +1,4 @@
-// Asks for the weather of a point, once in half an hour however many panels show it.
+// Asks for the weather of a point, about once in half an hour however many panels show it.
 import type { Clock } from '../core/runtime.ts';
 import {
   type ParsedEnsemble,
@@ -9,12 +9,16 @@ import {
 import { buildUrls, cacheKey } from './requests.ts';
 import { viennaToday } from './time-axis.ts';
 
-const TTL_MS = 30 * 60_000;
+/** Panels ask every two minutes, so that nothing on them is older than half an hour. */
+const TTL_MS = 28 * 60_000;
 const MOST_POINTS = 24;
 const TIMEOUT_MS = 12_000;
 
 export interface WeatherBundle {
+  /** The same object for as long as it is kept. */
   readonly fc: ParsedForecast;
+  /** When it was asked for, by the device's clock. */
+  readonly askedMs: number;
   /** The likely ranges take their own time. Null where the service has none; rejects when it fails. */
   readonly ens: Promise<ParsedEnsemble | null>;
 }
@@ -25,7 +29,7 @@ export interface WeatherSource {
 }
 
 export interface WeatherSourceOptions {
-  readonly clock: Pick<Clock, 'ticksMs' | 'nowMs'>;
+  readonly clock: Pick<Clock, 'nowMs'>;
   /** Origins without a final slash; undefined where the page names none. */
   readonly forecast: string | undefined;
   readonly ensemble: string | undefined;
@@ -33,7 +37,7 @@ export interface WeatherSourceOptions {
 }
 
 interface Kept {
-  readonly atMs: number;
+  readonly askedMs: number;
   readonly fc: Promise<ParsedForecast>;
   ens?: WeatherBundle['ens'] | undefined;
 }
@@ -55,7 +59,7 @@ export function createWeatherSource({
   }
 
   function keep(key: string, fc: Promise<ParsedForecast>): Kept {
-    const kept = { atMs: clock.ticksMs(), fc };
+    const kept = { askedMs: clock.nowMs(), fc };
     cache.set(key, kept);
     if (cache.size > MOST_POINTS) cache.delete(cache.keys().next().value as string);
     fc.catch(() => {
@@ -77,7 +81,7 @@ export function createWeatherSource({
       const urls = buildUrls(lat, lon, ele, { today: viennaToday(clock.nowMs()) });
       const held = cache.get(key);
       const kept =
-        held && clock.ticksMs() - held.atMs < TTL_MS
+        held && Math.abs(clock.nowMs() - held.askedMs) < TTL_MS
           ? held
           : keep(key, ask(forecast, urls.forecast).then(parseForecast));
       if (!kept.ens) {
@@ -86,8 +90,8 @@ export function createWeatherSource({
           kept.ens = undefined;
         });
       }
-      const { ens } = kept;
-      return { fc: await kept.fc, ens };
+      const { ens, askedMs } = kept;
+      return { fc: await kept.fc, askedMs, ens };
     },
   };
 }

@@ -22,6 +22,9 @@ const labels = makeLabels($('labels'), camera, () => 0);
 const told: string[] = [];
 let flyGen = 0;
 let nowMs = 0;
+/** How long the device has slept. */
+let sleptMs = 0;
+let disc: number[] = [];
 
 const S = {
   region: REGIONS.alps,
@@ -59,7 +62,7 @@ const map = {
   compassAngle: () => 0,
   poke: () => {},
   pokeLabels: () => {},
-  setPositionDisc: () => {},
+  setPositionDisc: (...circle: number[]) => void (disc = circle),
 };
 
 const made = {
@@ -71,7 +74,7 @@ const made = {
   news: shellNews(),
   mqPhone: { matches: false },
   q: new URLSearchParams(),
-  runtime: browserRuntime,
+  runtime: { ...browserRuntime, nowMs: () => Date.now() + sleptMs },
 };
 const position = createPosition(made as unknown as ShellContext, {
   coverage: createCoverage(S),
@@ -105,5 +108,32 @@ export async function stateAt(lon: number) {
     follow: position.follow.state,
     looksAt: frame.toGeo(target.x, target.z).map((deg) => Math.round(deg * 1000) / 1000),
     told,
+  };
+}
+
+/** As when the page opens. */
+export const findQuietly = () => position.locate(false);
+
+export function setHidden(hidden: boolean): void {
+  Object.defineProperty(document, 'hidden', { value: hidden, configurable: true });
+  document.dispatchEvent(new Event('visibilitychange'));
+}
+
+export function sleep(ms: number): void {
+  sleptMs += ms;
+}
+
+/** The dot's place in degrees and how it looks; null for none. */
+export function dot() {
+  labels.update(innerWidth, innerHeight);
+  position.paintMe();
+  const me = document.querySelector('.me');
+  if (!me) return null;
+  const lon = position.lastFix?.lon;
+  return {
+    lon,
+    isOld: me.matches('[data-was]'),
+    radiusM: disc[2],
+    isPresent: position.presentFix !== null,
   };
 }

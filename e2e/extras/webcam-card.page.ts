@@ -6,13 +6,13 @@ import '../../client/places/card/place-card.css';
 import { browserRuntime } from '../../client/core/runtime.ts';
 import { webcamCard } from '../../client/extras/webcams/webcam-card.ts';
 
-const NOW_MS = Date.UTC(2027, 0, 20, 12, 20);
+let nowMs = Date.UTC(2027, 0, 20, 12, 20);
 
 export async function open(): Promise<void> {
   const card = document.createElement('section');
   card.id = 'ovCard';
   card.className = 'g-read open';
-  const { head, more } = webcamCard(
+  const { head, more, opened } = webcamCard(
     {
       slug: 'eisgrat',
       title: 'Eisgrat',
@@ -28,7 +28,7 @@ export async function open(): Promise<void> {
       thumb: `${location.origin}/webcam/eisgrat/current/400.jpg`,
     },
     {
-      clock: { ...browserRuntime, nowMs: () => NOW_MS },
+      clock: { ...browserRuntime, nowMs: () => nowMs },
       network: { root: location.origin, label: 'Cams' },
       matchView: () => {},
       close: () => card.remove(),
@@ -42,4 +42,11 @@ export async function open(): Promise<void> {
   body.append(head, rest);
   card.append(body);
   document.body.replaceChildren(card);
+  opened?.();
+}
+
+/** Somebody comes back to the page after so long. */
+export function comeBack(minutes: number): void {
+  nowMs += 60_000 * minutes;
+  document.dispatchEvent(new Event('visibilitychange'));
 }

@@ -12,7 +12,7 @@ test('the times of a webcam are pulled along, and its sheet down until it closes
   let isOffline = true;
   // It writes once an hour.
   await page.route('**/webcam/**', (route) => {
-    const [, name = ''] = /eisgrat\/(.+)\.jpg$/.exec(route.request().url()) ?? [];
+    const [, name = ''] = /eisgrat\/(.+)\.jpg/.exec(route.request().url()) ?? [];
     asked.push(name);
     const isThere = !isOffline && !/30_/.test(name);
     return route.fulfill(
@@ -79,4 +79,38 @@ test('the times of a webcam are pulled along, and its sheet down until it closes
   for (const share of [0.3, 0.6, 0.9]) await touch('touchMove', from + 10 + share * fullPx);
   await touch('touchEnd', 0);
   await expect.poll(() => card.count()).toBe(0);
+});
+
+test('a live picture is renewed for whoever comes back to it, or tells its time', async ({
+  open,
+}) => {
+  const page = await open({ viewport: { width: 700, height: 600 } });
+  let isBroken = false;
+  const asked: string[] = [];
+  await page.route('**/webcam/**', (route) => {
+    asked.push(new URL(route.request().url()).pathname.split('/').pop()!);
+    return route.fulfill(
+      isBroken ? { status: 404, body: '' } : { contentType: 'image/gif', body: PIXEL },
+    );
+  });
+  const lab = await labIn(page);
+  const card = lab.load<typeof import('./webcam-card.page.ts')>('e2e/extras/webcam-card.page.ts');
+  await card.open();
+  const picture = page.locator('.cam-picture img');
+  const caption = page.locator('.cam-head small');
+  await expect.poll(() => picture.evaluate(widthOf)).toBe(1);
+
+  isBroken = true;
+  await card.comeBack(60);
+  await expect.poll(() => asked).toEqual(['400.jpg', '400.jpg']);
+  expect(await caption.textContent()).toBe('13:20 · 20 Jan · Innsbruck time');
+  expect(await picture.evaluate(widthOf)).toBe(1);
+
+  isBroken = false;
+  await card.comeBack(60);
+  await expect.poll(() => caption.textContent()).toBe('live now');
+
+  await page.getByText('14:00', { exact: true }).click();
+  await card.comeBack(60);
+  expect(await caption.textContent()).toBe('14:00 · 20 Jan · Innsbruck time');
 });

@@ -202,7 +202,7 @@ export async function snow(path: string): Promise<number> {
       const { frames, w, h, stats } = await nq.load(`/data/${path}/cells/${cell}.nq.gz`);
       const u16 = frames[0] as Uint16Array;
       const { product } = index;
-      cells.tile(cell).setFields({ u16, w, h, stats, product, dead: false, dispose() {} });
+      cells.tile(cell).setFields({ u16, w, h, stats, product });
     }),
   );
   const { layerMode, cmap, vrange } = cells.shared;

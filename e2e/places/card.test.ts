@@ -10,15 +10,20 @@ async function openPlace(page: Page, name: string): Promise<void> {
   await page.keyboard.press('Enter');
 }
 
-test('a place has a card, which goes by the back button', async ({ site }) => {
-  const page = await site('#off,@46.9_10.9,d12k,t40,v2', { viewport: { width: 720, height: 400 } });
+test('a place has a card, with the snow of the shown day there, which goes by the back button', async ({
+  site,
+}) => {
+  const page = await site('#@46.9_10.9,d600k,t40,v2', { viewport: { width: 720, height: 400 } });
   await openPlace(page, 'Wildspitze');
   const panel = page.locator('#sheetPlace.open');
   await expect.poll(() => panel.textContent()).toContain('Peak · 3,768 m');
   await expect.poll(() => panel.textContent()).toContain('highest mountain');
   expect(await panel.getByRole('img', { name: 'Wildspitze' }).count()).toBe(1);
-  // Another day on the map is no farewell.
+  // It is opened from afar, where the map holds no snow.
+  const snow = panel.locator('.place-snow');
+  await expect.poll(() => snow.textContent(), { timeout: 60_000 }).toMatch(/20 Jan.* cm/);
   await page.locator('#prevDay').click();
+  await expect.poll(() => snow.textContent(), { timeout: 60_000 }).toMatch(/19 Jan.* cm/);
   expect(await panel.count()).toBe(1);
   await page.goBack();
   await expect.poll(() => panel.count()).toBe(0);

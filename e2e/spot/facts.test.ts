@@ -19,7 +19,7 @@ test('a station tells how right the forecast was there', async ({ lab }) => {
   const { nearestStation } = lab.load<Facts>(PATH);
   for (const [record, verdict] of [
     [{ obs_cm: 90, err_converted_cm: 0.3 }, 'model spot on Wed'],
-    [{ obs_cm: 90, err_converted_cm: -12 }, 'model −12 cm Wed'],
+    [{ obs_cm: 90, err_converted_cm: -2.5 }, 'model −2 cm Wed'],
     [{ obs_cm: 90, err_raw_cm: 5 }, 'model +5 cm (raw) Wed'],
     [{ err_converted_cm: 5 }, 'not graded Wed'],
     [{ obs_cm: 90 }, 'no model value Wed'],

@@ -75,6 +75,7 @@ export function madeUpTour(stepM = STEP_M): ProfileSection[] {
       slope,
       depth,
       at,
+      seconds,
       lon: s.map((along) => START.lon + (walkedM + along) / M_PER_DEG / 1.5),
       lat: s.map((along) => START.lat + (Math.sin((walkedM + along) / 2500) * 900) / M_PER_DEG),
       powder: depth.map((m, i) => (h[i]! > 1900 ? 0.24 * Math.min(1, m) : -0.06)),
@@ -89,7 +90,6 @@ export function madeUpTour(stepM = STEP_M): ProfileSection[] {
       },
       color: MODE_COLORS[mode],
       sw: slope.map((deg, i) => Number(mode === 'skin' && deg > 27 && i % 90 > 50)),
-      stats: { seconds },
     };
     walkedM += lengthM;
     fromM = toM;

@@ -22,3 +22,30 @@ test("a track offers its temperature chart again once a piste's card has taken t
   await close.click();
   expect([await offer.isVisible(), await figure.count()]).toEqual([true, 0]);
 });
+
+test("the last forecast's figure stands until the temperatures of the next are there", async ({
+  lab,
+}) => {
+  const page = lab.load<typeof import('./route-temperature.page.ts')>(
+    'e2e/tour/route-temperature.page.ts',
+  );
+  await page.openWithOldForecast();
+  const isComputing = lab.page.getByText('Running the');
+  const refused = lab.page.getByText('could not be refreshed');
+  await isComputing.waitFor();
+  await page.tell('computed');
+  await isComputing.waitFor({ state: 'detached' });
+
+  await page.tell('online');
+  await lab.page.waitForTimeout(300);
+  // The other cases of the old forecast.
+  await page.tell('computed');
+  await lab.page.waitForTimeout(300);
+  expect([await isComputing.count(), await refused.count()]).toEqual([0, 1]);
+  const isOldShown = async () => {
+    await page.tell('computed');
+    return refused.count();
+  };
+  await expect.poll(isOldShown).toBe(0);
+  expect(await isComputing.count()).toBe(0);
+});

@@ -41,7 +41,7 @@ function setUp() {
     updateDayNotice: () => {},
     writeDate: note('address'),
   });
-  const field = { dead: false } as NonNullable<ReturnType<typeof ts.tile>['fieldA']>;
+  const field = {} as NonNullable<ReturnType<typeof ts.tile>['fieldA']>;
   ts.tile(CELL).setFields(field, null);
   return { ...world, asked, plans, setDate, dayStatus };
 }

@@ -47,9 +47,9 @@ export const [MONDAY, TUESDAY] = ['2027-01-18', '2027-01-19'].map(
   }),
 );
 
-export function fakeForecast(cells: string[]) {
+export function fakeForecast(cells: string[], options?: Parameters<typeof fakePlanMap>[2]) {
   const runtime = fakeRuntime();
-  const { ctx: planned, S, ts, env } = fakePlanMap(runtime, cells);
+  const { ctx: planned, S, ts, env } = fakePlanMap(runtime, cells, options);
   const asked: string[] = [];
   const waiting = new Set<Question>();
 

@@ -55,6 +55,10 @@ export function createSkiAreaHost(
       const at = S.frame?.toWorld(lon, lat);
       return (at && S.ts?.finestHeightAt(...at)) ?? Number.NaN;
     },
+    groundStepAt(lon, lat) {
+      const at = S.frame?.toWorld(lon, lat);
+      return (at && S.ts?.drawnStepAt(...at)) ?? Number.NaN;
+    },
     snowAt: weather.snowAt,
     dayName() {
       const row = ctx.env.row();

@@ -1,6 +1,7 @@
 // What the phone app adds to the map: tours and areas that are kept on the phone, the recorder of tracks, and newer
 // builds of the page itself.
 import { loadModule } from '../../core/load-module.ts';
+import { fixOf, type PositionFix } from '../../map/follow/position-fix.ts';
 import type { StartedPhone } from '../../phone/start.ts';
 import type { TrackRecorderHost } from '../../phone/track/track-recorder.ts';
 import type { Sheets } from '../sheets/sheets.ts';
@@ -39,9 +40,13 @@ export async function startTrack(
   ctx: ShellContext,
   phone: StartedPhone['parts'],
   shown: Promise<unknown>,
+  moveMe: (fix: PositionFix) => void,
 ): Promise<void> {
   const { initTrack } = await loadModule(() => import('../../phone/track/track-recorder.ts'));
-  const recorder = initTrack(trackHost(ctx, shown), phone);
+  const recorder = initTrack(
+    { ...trackHost(ctx, shown), heard: (position) => moveMe(fixOf(position)) },
+    phone,
+  );
   if (recorder) tellDevelopers({ track: recorder });
 }
 
@@ -50,7 +55,10 @@ const COARSEST_M = 250;
 
 const tellDevelopers = (part: object) => Object.assign(globalThis.velmoraNative ?? {}, part);
 
-const trackHost = (ctx: ShellContext, shown: Promise<unknown>): TrackRecorderHost => {
+const trackHost = (
+  ctx: ShellContext,
+  shown: Promise<unknown>,
+): Omit<TrackRecorderHost, 'heard'> => {
   const { $, S, env, map, runtime, closeSheets } = ctx;
   return {
     runtime,

@@ -1,5 +1,5 @@
 // The blue dot where the user stands, with the beam of their compass and a disc as wide as the position is
-// uncertain. The dot is a label, the disc lies on the ground.
+// uncertain. The dot is a label, the disc lies on the ground. Where the user was some time ago, a grey dot is left.
 import type { Frame } from '../../geo/frame.ts';
 import { angleDiff } from '../../map/camera/angles.ts';
 import type { LabelItem } from '../../map/ports/labels.ts';
@@ -26,22 +26,29 @@ export interface MeMarker {
   /** Puts it there anew, so that it pulses; `move` lets it be. */
   dropMeMarker(x: number, z: number, acc?: number): void;
   move(x: number, z: number, acc: number): void;
+  remove(): void;
   /** Degrees clockwise from north that the device points to. */
   onHeading(degrees: number): void;
   /** After every drawn frame. */
   paintMe(): void;
 }
 
+export interface MeMarkerParts {
+  /** The user is still there, as far as anybody knows. */
+  isPresent(): boolean;
+  headingLive(): boolean;
+}
+
 export function createMeMarker(
   { $, S, env, map }: Pick<ShellContext, '$' | 'S' | 'env' | 'map'>,
-  headingLive: () => boolean,
+  { isPresent, headingLive }: MeMarkerParts,
 ): MeMarker {
   let at: Place | null = null;
   let meMark: LabelItem | null = null;
   let hasPulsed = false;
   let meHeading = Number.NaN;
   let askedHeading = Number.NaN;
-  /** The beam as it was last written: its angle, or "-" for none. */
+  /** The dot as it was last written: its beam's angle, "-" for none, or "was". */
   let meKey = '';
 
   const isThere = () => at !== null && at.frame === S.frame;
@@ -65,16 +72,18 @@ export function createMeMarker(
   }
 
   function paintDisc(isDotShown: boolean): void {
-    if (at && at.acc > 0 && isDotShown && !env.reportingMap())
+    if (at && at.acc > 0 && isDotShown && isPresent() && !env.reportingMap())
       map.setPositionDisc(at.x, at.z, at.acc);
     else map.setPositionDisc(0, 0, 0);
   }
 
-  function paintBeam(node: HTMLElement): void {
-    const isLive = Number.isFinite(meHeading) && headingLive();
-    const key = isLive ? String(Math.round(meHeading + map.compassAngle())) : '-';
+  function paintDot(node: HTMLElement): void {
+    const isLive = isPresent() && Number.isFinite(meHeading) && headingLive();
+    const still = isPresent() ? '-' : 'was';
+    const key = isLive ? String(Math.round(meHeading + map.compassAngle())) : still;
     if (key === meKey) return;
     meKey = key;
+    node.toggleAttribute('data-was', key === 'was');
     const cone = node.querySelector<HTMLElement>('.me-cone');
     if (cone) cone.hidden = !isLive;
     if (isLive) node.style.setProperty('--hd', `${key}deg`);
@@ -87,13 +96,21 @@ export function createMeMarker(
     env.labels.restyle(meMark, 'lbl me still');
   });
 
+  function remove(): void {
+    if (meMark) env.labels.remove(meMark);
+    meMark = null;
+    at = null;
+  }
+
   return {
+    remove,
+
     get isThere() {
       return isThere();
     },
 
     dropMeMarker(x, z, acc = Number.NaN) {
-      if (meMark) env.labels.remove(meMark);
+      remove();
       hasPulsed = false;
       put(x, z, acc);
       if (at) addLabel(at);
@@ -107,7 +124,7 @@ export function createMeMarker(
     onHeading(degrees) {
       meHeading = degrees;
       const isSeen = !(Math.abs(angleDiff(degrees, askedHeading)) < SEEN_DEG);
-      if (!isThere() || !isSeen) return;
+      if (!isThere() || !isPresent() || !isSeen) return;
       askedHeading = degrees;
       map.poke();
     },
@@ -116,7 +133,7 @@ export function createMeMarker(
       keepLabel();
       const node = isThere() && meMark?.shown ? meMark.node : null;
       paintDisc(node !== null);
-      if (node) paintBeam(node);
+      if (node) paintDot(node);
     },
   };
 }

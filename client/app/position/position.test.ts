@@ -8,6 +8,7 @@ import type { LabelItem } from '../../map/ports/labels.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { shellNews } from '../shell-news.ts';
 import { createCoverage, kmToCell } from './coverage.ts';
+import { watchLeave } from './leave.ts';
 import { createLocate } from './locate.ts';
 import { createMeMarker } from './me-marker.ts';
 
@@ -187,7 +188,9 @@ function markerOverLabels() {
   const { ctx, S } = setUp();
   const cone = { hidden: true };
   const style = { setProperty: vi.fn() };
-  const node = { querySelector: () => cone, style } as unknown as HTMLElement;
+  const marks = new Set<string>();
+  const toggleAttribute = (name: string, on: boolean) => marks[on ? 'add' : 'delete'](name);
+  const node = { querySelector: () => cone, style, toggleAttribute } as unknown as HTMLElement;
   const items: LabelItem[] = [];
   const classes: string[] = [];
   Object.assign(ctx.env.labels, {
@@ -202,13 +205,29 @@ function markerOverLabels() {
     heightAt: () => 1000,
   });
   let isLive = true;
+  let isPresent = true;
   const disc: number[] = [];
   Object.assign(ctx.map, {
     setPositionDisc: (...at: number[]) => void disc.splice(0, disc.length, ...at),
   });
   const poke = vi.spyOn(ctx.map, 'poke');
-  const marker = createMeMarker(ctx as unknown as ShellContext, () => isLive);
-  return { marker, S, items, classes, cone, style, disc, poke, rest: () => void (isLive = false) };
+  const marker = createMeMarker(ctx as unknown as ShellContext, {
+    isPresent: () => isPresent,
+    headingLive: () => isLive,
+  });
+  return {
+    marker,
+    S,
+    items,
+    classes,
+    marks,
+    cone,
+    style,
+    disc,
+    poke,
+    rest: () => void (isLive = false),
+    age: () => void (isPresent = false),
+  };
 }
 
 test('one dot moves with its disc, outlives new names, and stays behind in its range', () => {
@@ -254,3 +273,34 @@ test('the beam turns with device and map, and a slow turn is drawn too', () => {
   marker.paintMe();
   expect(cone.hidden).toBe(true);
 });
+
+test('where somebody was some time ago is told without beam and disc', () => {
+  const { marker, marks, cone, disc, poke, age } = markerOverLabels();
+  marker.dropMeMarker(10, 20, 50);
+  marker.onHeading(90);
+  marker.paintMe();
+  expect([cone.hidden, disc, marks.size]).toEqual([false, [10, 20, 50], 0]);
+  age();
+  marker.paintMe();
+  expect([cone.hidden, disc, marks.size]).toEqual([true, [0, 0, 0], 1]);
+  poke.mockClear();
+  marker.onHeading(180);
+  expect(poke).not.toHaveBeenCalled();
+});
+
+test.each([
+  ['granted', 'granted', false],
+  ['granted', 'prompt', true],
+  ['granted', 'denied', true],
+  ['prompt', 'prompt', false], // as some browsers say whatever their user has allowed
+] as const)(
+  'where leave was %s and now is %s, asking again may bother its user: %s',
+  async (...row) => {
+    const [then, now, isOver] = row;
+    const status = { state: then as PermissionState };
+    const leave = watchLeave({ query: async () => status } as unknown as Permissions);
+    await leave.noteFix();
+    status.state = now;
+    expect(leave.isOver()).toBe(isOver);
+  },
+);

@@ -5,11 +5,19 @@ import { getFix, type PositionFix } from '../../map/follow/position-fix.ts';
 import type { Landing } from '../ranges/landing.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { type Coverage, isOnForecast } from './coverage.ts';
+import { watchLeave } from './leave.ts';
 import { createLocate, type Locate } from './locate.ts';
 import { createMeMarker } from './me-marker.ts';
 
 /** Frame metres; null off the range on the screen. */
 type MeOnRange = (fix: Pick<PositionFix, 'lon' | 'lat'> | null) => { x: number; z: number } | null;
+
+/** By then a skier is on another slope. */
+const PRESENT_MS = 60_000;
+/** A device that follows its user looks again so long before. */
+const SPARE_MS = 10_000;
+/** For whoever looks again. Without a network, a receiver that was off takes most of a minute. */
+const AGAIN: PositionOptions = { enableHighAccuracy: true, maximumAge: 5000, timeout: 60_000 };
 
 export interface Position {
   readonly locate: Locate;
@@ -17,16 +25,48 @@ export interface Position {
   readonly paintMe: () => void;
   /** Null before the device has told one. Never stored, nor written into the address. */
   readonly lastFix: PositionFix | null;
-  readonly meOnRange: MeOnRange;
+  /** The same while it tells where the user is, and not where they were. */
+  readonly presentFix: PositionFix | null;
+  /** One that somebody else has asked for. It never moves the view, nor switches the range. */
+  moveMe(fix: PositionFix): void;
 }
 
 export function createPosition(
   ctx: ShellContext,
   parts: Pick<Landing, 'landAt'> & { readonly coverage: Coverage },
 ): Position {
-  const { $, S, env, map, neighbours } = ctx;
+  const { $, S, env, map, neighbours, runtime } = ctx;
+  const leave = watchLeave();
   let lastFix: PositionFix | null = null;
-  const marker = createMeMarker(ctx, () => follow.headingLive());
+  /** By the device's clock, which may differ from that of the satellites. */
+  let heardMs = 0;
+  let cancelAging = () => {};
+
+  const isPresent = () => Math.abs(runtime.nowMs() - heardMs) < PRESENT_MS;
+  const marker = createMeMarker(ctx, { isPresent, headingLive: () => follow.headingLive() });
+
+  function hear(fix: PositionFix): void {
+    // Some phones first tell where they were last, whatever they are asked.
+    const isKnown = fix.fixAt !== null && fix.fixAt === lastFix?.fixAt;
+    lastFix = fix;
+    if (!meOnRange(fix)) marker.remove();
+    if (isKnown) return;
+    heardMs = runtime.nowMs();
+    cancelAging();
+    cancelAging = runtime.after(PRESENT_MS - SPARE_MS, age);
+    void leave.noteFix();
+  }
+
+  /** Whoever wants to know why it fails presses the button. */
+  function lookAgain(): void {
+    if (!leave.isOver()) getFix(AGAIN).then(moveMe, () => {});
+  }
+
+  function age(): void {
+    cancelAging = runtime.after(SPARE_MS, map.poke);
+    // Of a device that lies still, such as a laptop, a watch hears nothing.
+    if (follow.state !== 'off' && !document.hidden) lookAgain();
+  }
 
   const meOnRange: MeOnRange = (fix) => {
     if (!fix || !S.frame) return null;
@@ -37,9 +77,8 @@ export function createPosition(
     return { x, z };
   };
 
-  /** A fix that nobody asked for never moves the view, nor switches the range. */
   function moveMe(fix: PositionFix): void {
-    lastFix = fix;
+    hear(fix);
     const at = meOnRange(fix);
     if (!at) return;
     if (marker.isThere) marker.move(at.x, at.z, fix.acc);
@@ -47,12 +86,20 @@ export function createPosition(
     map.poke();
   }
 
+  /** Who has gone on with the phone in the pocket would read another slope's danger under the dot. */
+  document.addEventListener('visibilitychange', () => {
+    if (document.hidden || !lastFix) return;
+    if (!isPresent()) {
+      marker.remove();
+      map.poke();
+    }
+    lookAgain();
+  });
+
   const locate = createLocate(ctx, {
     ...parts,
     getFix,
-    onFix(fix) {
-      lastFix = fix;
-    },
+    onFix: hear,
     marker: {
       dropMeMarker(...at) {
         // Where a browser wants no tap for it, the beam comes with the first dot.
@@ -92,6 +139,9 @@ export function createPosition(
     get lastFix() {
       return lastFix;
     },
-    meOnRange,
+    get presentFix() {
+      return isPresent() ? lastFix : null;
+    },
+    moveMe,
   };
 }

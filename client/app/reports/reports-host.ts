@@ -66,9 +66,10 @@ export function createReportsHost(
       // The example's snow is last winter's: a report would be compared with it for good.
       const row = shown?.isExample ? null : shown;
       const reading = row && valueAt(S, { x, z });
+      const isSinceLastNight = row?.rel === 0 && S.since === 1;
       return {
         depthCm: reading && cmOf(reading.depth),
-        changeCm: reading && cmOf(reading.change),
+        changeCm: reading && isSinceLastNight ? cmOf(reading.change) : null,
         res: reading && (reading.product === FINE ? '30 m' : '120 m'),
         product: reading?.product ?? null,
         date: row?.date ?? null,

@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
+import { halfField } from '../../spot/fake-field.ts';
+import { CELL, dayRow, fakeForecast } from '../days/fake-forecast.ts';
 import { draggedHeight, restingSize } from './grab.ts';
+import { createReportsHost } from './reports-host.ts';
 import { slopeRange } from './slope-range.ts';
 
 test.each([
@@ -21,4 +24,20 @@ test('the slopes around a position that is not exact', () => {
   const slopeAt = (x: number) => (x < -5 ? null : { slope_deg: 30 + x, aspect_deg: 90 });
   expect(slopeRange(slopeAt, 0, 0, 10)).toEqual({ slope: 30, aspect: 90, min: 25, max: 40 });
   expect(slopeRange(slopeAt, -6, 0, 10)).toBeNull();
+});
+
+test.each([
+  ['today', 0, 1, 50],
+  ['today since three nights ago', 0, 3, null],
+  ['yesterday', -1, 1, null],
+])('with the new snow of %s on the map, only that of last night is told', (_, rel, since, cm) => {
+  const { ctx, S, ts } = fakeForecast([CELL]);
+  S.rows = [dayRow('2027-01-20', { rel })];
+  Object.assign(S, { dateIdx: 0, since });
+  ts.tile(CELL).setFields(
+    halfField(1, 1, () => 2),
+    halfField(1, 1, () => 1.5),
+  );
+  const host = createReportsHost(ctx, { stopFollowing() {} });
+  expect(host.modelAt(...ts.centre(CELL))).toMatchObject({ depthCm: 200, changeCm: cm });
 });

@@ -131,8 +131,8 @@ export const MINUS = '−';
 const formatters = new Map<string, Intl.NumberFormat>();
 
 /**
- * Making a formatter costs far more than using it, so each set of options has one, and small whole numbers,
- * which all our languages write alike, need none.
+ * What rounds to nothing has no minus. Making a formatter costs far more than using it, so each set of options has
+ * one, and small whole numbers, which all our languages write alike, need none.
  */
 export function number(value: number, options?: Intl.NumberFormatOptions): string {
   if (!options && Number.isInteger(value) && Math.abs(value) < 1000)
@@ -140,7 +140,7 @@ export function number(value: number, options?: Intl.NumberFormatOptions): strin
   const key = JSON.stringify(options);
   let formatter = formatters.get(key);
   if (!formatter) {
-    formatter = new Intl.NumberFormat(locale, options);
+    formatter = new Intl.NumberFormat(locale, { signDisplay: 'negative', ...options });
     formatters.set(key, formatter);
   }
   return withMinus(formatter.format(value));

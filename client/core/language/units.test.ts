@@ -12,12 +12,14 @@ test('the metric system prints centimetres and metres', () => {
     '–',
   ]);
   expect([0.6, -0.4, -2.5].map(signedCm)).toEqual(['+1 cm', '0 cm', '−2 cm']);
-  expect([m(1.5), signedM(0.25), m(1234, 0), tick(1, '1 m')]).toEqual([
-    '1.50 m',
-    '+0.25 m',
-    '1234 m',
-    '1 m',
-  ]);
+  expect([
+    m(1.5),
+    signedM(0.25),
+    signedM(0.001),
+    signedM(-0.001),
+    m(1234, 0),
+    tick(1, '1 m'),
+  ]).toEqual(['1.50 m', '+0.25 m', '0.00 m', '0.00 m', '1234 m', '1 m']);
   expect([describe(), declared()]).toEqual(['1 cm · the metric system', false]);
 });
 

@@ -28,8 +28,9 @@ const exactly = (value: number, decimals: number) =>
     useGrouping: false,
   });
 
-/** Halves go up, and a thaw of less than half a centimetre is no "-0". */
-const wholeCm = (value: number) => Math.round(value) || 0;
+/** What rounds to nothing has no sign. */
+const withPlus = (value: number, text: string) =>
+  (value > 0 && /[1-9]/.test(text) ? '+' : '') + text;
 
 export function createUnits({ local, tab }: Pick<Runtime, 'local' | 'tab'>) {
   // Earlier versions kept the length with the tab.
@@ -42,16 +43,15 @@ export function createUnits({ local, tab }: Pick<Runtime, 'local' | 'tab'>) {
 
   const metric = () => ref === METRIC;
   const inD = (valueCm: number) => `${dNum(valueCm / ref)} d`;
-  const plus = (value: number) => (value > 0 ? '+' : '');
 
   function cm(value: Depth): string {
     if (isMissing(value)) return MISSING;
-    return metric() ? `${number(wholeCm(value))} cm` : inD(value);
+    return metric() ? `${number(Math.round(value))} cm` : inD(value);
   }
 
   function signedCm(value: Depth): string {
     if (isMissing(value)) return MISSING;
-    return plus(metric() ? wholeCm(value) : value) + cm(value);
+    return withPlus(value, cm(value));
   }
 
   function m(value: Depth, decimals = 2): string {
@@ -60,7 +60,7 @@ export function createUnits({ local, tab }: Pick<Runtime, 'local' | 'tab'>) {
   }
 
   function signedM(value: Depth, decimals = 2): string {
-    return isMissing(value) ? MISSING : plus(value) + m(value, decimals);
+    return isMissing(value) ? MISSING : withPlus(value, m(value, decimals));
   }
 
   return {
@@ -83,7 +83,7 @@ export function createUnits({ local, tab }: Pick<Runtime, 'local' | 'tab'>) {
     signedM,
     /** A legend's tick: its own text where the metric system holds. */
     tick: (metres: Depth, metricText: string) => (metric() ? metricText : signedM(metres)),
-    bareNum: (valueCm: number) => (metric() ? number(wholeCm(valueCm)) : dNum(valueCm / ref)),
+    bareNum: (valueCm: number) => (metric() ? number(Math.round(valueCm)) : dNum(valueCm / ref)),
     unit: () => (metric() ? 'm' : 'd'),
     describe(): string {
       if (metric()) return t('1 cm · the metric system');

@@ -31,7 +31,7 @@ test('what is still drawn stays, over the limit if need be', () => {
   const drawn = new Set(['a', 'b']);
   cache.inUse = ({ name }) => drawn.has(name);
   cache.set('c', value('c'));
-  expect([...cache.map.keys()]).toEqual(['a', 'b', 'c']);
+  expect([...cache.map.keys()].sort()).toEqual(['a', 'b', 'c']);
   drawn.delete('a');
   cache.set('d', value('d'));
   expect([...cache.map.keys()].sort()).toEqual(['b', 'd']);

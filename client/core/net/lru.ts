@@ -1,6 +1,12 @@
 // A bounded cache that owns its values: the least recently used goes first, unless something still
 // draws it, and what goes is disposed. One load runs for a key at a time.
 
+/**
+ * How many values in use one more passes over, to find some to let go. A far view holds thousands, and to look
+ * through all of them each time takes seconds.
+ */
+const MOST_PASSED = 8;
+
 interface Disposable {
   dispose?(): void;
 }
@@ -17,7 +23,7 @@ export class LRU<Value extends object> {
   /** Loads in flight; an owner that deletes a mark disowns its load. */
   readonly pending = new Map<string, Promise<Value>>();
   /** Whether something still draws or holds a value. */
-  inUse: ((value: Value) => boolean) | undefined;
+  inUse: ((value: Value, key: string) => boolean) | undefined;
   /** Whether the cache may still hold a key when its load lands. */
   keep: ((key: string) => boolean) | undefined;
 
@@ -38,11 +44,12 @@ export class LRU<Value extends object> {
   /** A value that this one replaces stays its owner's to dispose. */
   set(key: string, value: Value): void {
     this.#touch(key, value);
-    let looks = this.map.size;
+    let passed = 0;
     for (const [oldest, old] of this.map) {
-      if (this.map.size <= this.max || looks-- === 0) return;
-      if (oldest === key || this.inUse?.(old)) this.#touch(oldest, old);
-      else this.delete(oldest);
+      if (this.map.size <= this.max || oldest === key) return;
+      if (!this.inUse?.(old, oldest)) this.delete(oldest);
+      else if (passed++ < MOST_PASSED) this.#touch(oldest, old);
+      else return;
     }
   }
 

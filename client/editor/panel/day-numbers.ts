@@ -13,6 +13,17 @@ export type DayNumber = readonly [label: string, value: string];
 
 const cm = (metres: number) => `${number(Math.round(100 * metres))} cm`;
 
+/** `share` has at least 10 cm. */
+function freshSnow(depthM: number, share: number): string {
+  // Old snow that has settled since is no fresh snow either.
+  if (Math.round(100 * depthM) < 1) return t('nothing');
+  const depth = cm(depthM);
+  // A few centimetres may lie everywhere.
+  return Math.round(100 * share) < 1
+    ? depth
+    : t('{depth} on {share}', { depth, share: percent(share) });
+}
+
 /** A variant that neither leaves the main line nor joins it is summed up by itself. */
 export function dayHeading(tour: TourDocument, variantId: string): string {
   const isAlone =
@@ -43,10 +54,7 @@ export function dayNumbers(way: PathStatsRecord, days: number): readonly DayNumb
     Number.isFinite(descentDepth) && [t('snow on the descent'), cm(descentDepth)],
     Number.isFinite(descentPowder) && [
       inDays(t('fresh on the descent'), days),
-      // Old snow that has settled since is no fresh snow either.
-      Math.round(100 * descentPowder) < 1
-        ? t('nothing')
-        : t('{depth} on {share}', { depth: cm(descentPowder), share: percent(descentPowderShare) }),
+      freshSnow(descentPowder, descentPowderShare),
     ],
   ];
   return numbers.filter((each) => each !== false);

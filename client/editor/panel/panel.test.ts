@@ -55,10 +55,12 @@ test('the day is summed up, with a ticket for each ski area', () => {
 });
 
 test.each([
-  [0.12, 1, 'fresh on the descent in 1 day', '12 cm on 50 %'],
-  [-0.04, 3, 'fresh on the descent in 3 days', 'nothing'],
-])('%d m on the way down within %d days read "%s: %s"', (descentPowder, days, label, value) => {
-  const way = { ...pathStats([]), descentPowder, descentPowderShare: 0.5 };
+  [0.12, 0.5, 1, 'fresh on the descent in 1 day', '12 cm on 50 %'],
+  [0.06, 0, 1, 'fresh on the descent in 1 day', '6 cm'],
+  [-0.04, 0, 3, 'fresh on the descent in 3 days', 'nothing'],
+])('%d m on the way down, a share of %d deep, within %d days read "%s: %s"', (...given) => {
+  const [descentPowder, descentPowderShare, days, label, value] = given;
+  const way = { ...pathStats([]), descentPowder, descentPowderShare };
   expect(dayNumbers(way, days)).toContainEqual([label, value]);
 });
 
@@ -150,6 +152,36 @@ test('the profile knows where a tour starts, what it reaches and how it goes on 
     ['B', true],
     ['C', false],
   ]);
+});
+
+test('the profile reaches the end of a tour when the guidebooks do', () => {
+  const { rooms } = fakeEditor();
+  const doc = exampleTour();
+  const way = path(doc, 'v1');
+  const [climb, descent] = way.map((leg) => rooms.legs.sample(leg));
+  const up = {
+    ...climb.stats,
+    mode: 'skin' as const,
+    length: 6000,
+    up: 1200,
+    down: 0,
+    seconds: 16_200,
+  };
+  const down = {
+    ...descent.stats,
+    mode: 'ski' as const,
+    length: 6000,
+    up: 0,
+    down: 1200,
+    seconds: 6480,
+  };
+  const sampled = [
+    { ...climb, stats: up },
+    { ...descent, stats: down },
+  ];
+  const { at = 0, seconds = 0 } = tourSections(doc, way, sampled, () => '').at(-1)!;
+  // 1,200 m up at 350 m an hour, half of 6 km at 4 km an hour, and 1,200 m down at 1,000 m an hour.
+  expect((at + seconds) / 3600).toBeCloseTo(1200 / 350 + 6 / 4 / 2 + 1200 / 1000, 6);
 });
 
 test('stretches of a way meet, and a leg there and back ends where it began', () => {

@@ -4,6 +4,7 @@ import { nodeById } from '../../route/document/read.ts';
 import type { TourDocument, TourLeg } from '../../route/document/types.ts';
 import { SKI_DOWN } from '../../route/stats/pace.ts';
 import { legStarts } from '../../route/stats/path-stats.ts';
+import { legTimes } from '../../route/stats/tour-time.ts';
 import type { NamedStop, ProfileSection } from '../../tour/strip/strip-options.ts';
 import { dangerKnown } from '../checks/unsearched.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
@@ -40,7 +41,9 @@ export function tourSections(
   sampled: readonly SampledRoute[],
   colourOf: (leg: TourLeg) => string,
 ): readonly ProfileSection[] {
-  const starts = legStarts(sampled.map(({ stats }) => stats));
+  const stats = sampled.map((read) => read.stats);
+  const starts = legStarts(stats);
+  const times = legTimes(stats);
   const placeAt = (id: string) => {
     const node = nodeById(doc, id);
     return node ? placeOfNode(node) : null;
@@ -52,6 +55,7 @@ export function tourSections(
     return {
       ...read,
       at: starts[i],
+      seconds: times[i],
       descent: SKI_DOWN.has(mode),
       mode,
       color: colourOf(leg),

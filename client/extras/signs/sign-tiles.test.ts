@@ -55,6 +55,19 @@ test('squares are read around the look point while the layer is on, and around a
   expect(names()).toEqual(['E0110_N0470', 'E0120_N0470']);
 });
 
+test('signs that came while the map was far away are there when the view is back', async () => {
+  const { api, huts, names, go } = hutsAround();
+  api.view.d = 20_000;
+  huts.setOn(true);
+  await api.clock.advance(0);
+  api.view.d = 28_000;
+  await go(11.1);
+  expect([api.asked.length, names()]).toEqual([2, []]);
+  api.view.d = 20_000;
+  await go(11.1);
+  expect(names()).toEqual(['E0110_N0470']);
+});
+
 test('what a lost network keeps off is told once, and comes later although nobody moves the map', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const { api, huts, names, told } = hutsAround();

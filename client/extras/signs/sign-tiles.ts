@@ -118,6 +118,8 @@ export function createSignTiles<Item extends Sign>(
 
   async function refresh(): Promise<void> {
     const [region, frame, pose] = [host.region(), host.frame(), poseNow()];
+    // What comes while there is no such view is taken up by the next one.
+    last = null;
     if (!on || !region || !frame || pose.d >= farthestM) return;
     last = pose;
     const index = await files.loadIndex(region);

@@ -67,13 +67,12 @@ export function liveSection(
     const closed = t('Closed lifts and runs are grey on the map while {row} is on.', {
       row: t('Ski areas & pistes'),
     });
-    const isOnMap = resorts.some(({ stale, isSaved }) => !stale && !isSaved);
     const news = h(
       'section',
       '',
       h('h3', '', t('Live status')),
       ...blocks,
-      ...(isOnMap ? [h('p', 'hint', closed)] : []),
+      ...(resorts.some(({ isOnMap }) => isOnMap) ? [h('p', 'hint', closed)] : []),
     );
     // Every resort in view calls here: a reader's place stays while this one says nothing new.
     if (news.innerHTML !== element.innerHTML) element.replaceChildren(...news.childNodes);

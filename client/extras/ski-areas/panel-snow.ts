@@ -1,11 +1,13 @@
 // How high a ski area lies, how much snow the forecast has there, and its weather at the top, middle and base.
 import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
+import { signedCm } from '../../core/language/units.ts';
 import { median } from '../../core/quantile.ts';
 import type { Clock } from '../../core/runtime.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { HeightChip } from '../../weather/panel/layout.ts';
-import type { OwnDepth, WeatherPanel } from '../../weather/panel/weather-panel.ts';
+import type { OwnDepth } from '../../weather/panel/point-weather.ts';
+import type { WeatherPanel } from '../../weather/panel/weather-panel.ts';
 import { fmtM } from '../../weather/panel/words.ts';
 import { pisteCells, type RunLine, thinned } from '../../weather/piste-cells.ts';
 import type { LineFeature } from '../lines/line-feature.ts';
@@ -16,6 +18,8 @@ export interface SnowApi {
   readonly clock: Pick<Clock, 'after'>;
   /** Metres of the finest ground there, NaN for none. */
   heightAt(lon: number, lat: number): number;
+  /** Metres between the points of that ground as it is drawn: many where it is seen from afar. */
+  groundStepAt(lon: number, lat: number): number;
   /** Metres of snow on the shown day, and what has come since some days ago; null where none is loaded. */
   snowAt(lon: number, lat: number): { readonly depth: number; readonly change: number } | null;
   /** The day on the map, as people read it. */
@@ -36,6 +40,8 @@ const LEAST_POINTS = 3;
 const LEAST_SHARE = 0.25;
 /** Areas that lie flatter have one weather. */
 const HEIGHTS_M = 150;
+/** By which heights are off before another weather is asked for. */
+const OFF_M = 50;
 /** A run that bears no id belongs to the area if it starts no farther outside. */
 const STRAY_KM = 0.3;
 /** Metres up or down within which snow counts as that of a height. */
@@ -112,6 +118,9 @@ export function snowSection(api: SnowApi, area: SkiArea, life: AbortSignal): Sno
   const change = h('small');
   const note = h('p', 'hint');
   const weather = h('div', 'sa-weather');
+  /** Of the lifts' ends, each off the finest ground that was there so far. */
+  const ends = area.ends.map((at) => ({ at, heightM: Number.NaN, stepM: Infinity }));
+  /** That of the weather. */
   let range: ReturnType<typeof elevRange> = null;
   let panel: WeatherPanel | null = null;
   /** The heights are no longer waited for. */
@@ -131,8 +140,9 @@ export function snowSection(api: SnowApi, area: SkiArea, life: AbortSignal): Sno
       return;
     }
     snow.textContent = t('{depth} deep', { depth: api.fmtSnow(found.depth) });
-    const fresh = `${found.change < 0 ? '−' : '+'}${api.fmtSnow(Math.abs(found.change))}`;
-    change.textContent = Number.isFinite(found.change) ? t('{change} new', { change: fresh }) : '';
+    change.textContent = Number.isFinite(found.change)
+      ? t('{change} new', { change: signedCm(100 * found.change) })
+      : '';
     note.textContent = t(isOnPistes ? OVER_PISTES : OVER_AREA, {
       n: found.count,
       day: api.dayName(),
@@ -159,10 +169,19 @@ export function snowSection(api: SnowApi, area: SkiArea, life: AbortSignal): Sno
     };
   }
 
-  /**
-   * Its heights stay as they were first known: each change would ask for another weather. So would the same once
-   * more, where the service has failed.
-   */
+  function readHeights(): void {
+    for (const end of ends) {
+      const stepM = api.groundStepAt(...end.at);
+      if (stepM <= end.stepM) Object.assign(end, { heightM: api.heightAt(...end.at), stepM });
+    }
+    const heights = elevRange(ends.map(({ heightM }) => heightM));
+    if (!heights) return;
+    const [low, high] = heights.map((metres) => number(Math.round(metres)));
+    elevation.textContent = `${low} – ${high} m`;
+    if (!range?.every((metres, i) => Math.abs(metres - heights[i]) < OFF_M)) range = heights;
+  }
+
+  /** The same once more would ask again where the service has failed. */
   function showWeather(): void {
     if (!panel || (!range && !isLate)) return;
     const [lon, lat] = area.c;
@@ -170,7 +189,7 @@ export function snowSection(api: SnowApi, area: SkiArea, life: AbortSignal): Sno
     // The ground under the runs tells which of them lie at a height.
     const { points } = depthPoints(area, api.runs());
     const onGround = points.filter((point) => Number.isFinite(api.heightAt(...point)));
-    const now = [ele, points.length, onGround.length].join(' ');
+    const now = [range, points.length, onGround.length].join(' ');
     if (now === shownFor) return;
     shownFor = now;
     panel.show({ lat, lon, ele, heights: heightChips(range), ours });
@@ -188,12 +207,7 @@ export function snowSection(api: SnowApi, area: SkiArea, life: AbortSignal): Sno
   }
 
   function refresh(): void {
-    const heights = elevRange(area.ends.map((end) => api.heightAt(...end)));
-    if (heights) {
-      const [low, high] = heights.map((metres) => number(Math.round(metres)));
-      elevation.textContent = `${low} – ${high} m`;
-    }
-    range ??= heights;
+    readHeights();
     paintSnow();
     showWeather();
   }

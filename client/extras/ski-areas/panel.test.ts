@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
+import type { WeatherPoint } from '../../weather/panel/weather-panel.ts';
 import type { LineFeature } from '../lines/line-feature.ts';
 import { createPass } from '../passes/pass.ts';
 import { samplePoints } from './area-points.ts';
@@ -15,6 +16,7 @@ const area = decodeArea({
   c: [11, 47],
   bb: [10.99, 46.99, 11.01, 47.01],
   rings: [[109_900, 469_900, 200, 0, 0, 200, -200, 0]],
+  ends: [110_000, 469_950, 110_000, 470_050],
 });
 
 test.each([
@@ -82,15 +84,18 @@ test('only areas with some relief have weather at three heights', () => {
   ]);
 });
 
-test('a weather service in trouble is not asked again with every move of the map', async () => {
+/** The panel's snow and weather over flat ground, until `ground` is another. */
+function openSnow() {
   vi.stubGlobal('document', { createElement: () => ({ append() {} }) });
   const clock = fakeRuntime();
-  const show = vi.fn();
+  const show = vi.fn<(point: WeatherPoint) => void>();
   const runs: LineFeature[] = [];
+  const ground = { topM: 2000, stepM: 100 };
   const { refresh } = snowSection(
     {
       clock,
-      heightAt: () => 2000,
+      heightAt: (_, lat) => (lat > 47 ? ground.topM : 2000),
+      groundStepAt: () => ground.stepM,
       snowAt: () => null,
       dayName: () => '–',
       fmtSnow: String,
@@ -101,6 +106,11 @@ test('a weather service in trouble is not asked again with every move of the map
     area,
     new AbortController().signal,
   );
+  return { clock, show, runs, ground, refresh };
+}
+
+test('a weather service in trouble is not asked again with every move of the map', async () => {
+  const { clock, show, runs, refresh } = openSnow();
   await clock.advance(20_000);
   refresh();
   expect(show).toHaveBeenCalledTimes(1);
@@ -109,6 +119,22 @@ test('a weather service in trouble is not asked again with every move of the map
   refresh();
   refresh();
   expect(show).toHaveBeenCalledTimes(2);
+});
+
+test('the weather’s heights follow finer ground, and not the coarse one of a view from afar', async () => {
+  const { clock, show, ground, refresh } = openSnow();
+  await clock.advance(0);
+  const see = (topM: number, stepM: number) => {
+    Object.assign(ground, { topM, stepM });
+    refresh();
+    return show.mock.lastCall?.[0].heights?.[0]?.ele;
+  };
+  expect([see(2500, 200), see(3000, 25), see(3040, 10), see(2700, 800)]).toEqual([
+    undefined,
+    3000,
+    3000,
+    3000,
+  ]);
 });
 
 test('passes are listed from what covers all to what covers a part', () => {

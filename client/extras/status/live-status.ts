@@ -28,8 +28,8 @@ export interface ResortSummary {
   readonly url: string;
   readonly updated: string;
   readonly stale: boolean;
-  /** Only the device's copy is left, which greys nothing on the map. */
-  readonly isSaved: boolean;
+  /** What it has closed is grey on the map. */
+  readonly isOnMap: boolean;
   readonly counts: StatusCounts | null;
 }
 
@@ -51,7 +51,7 @@ export interface SkiStatus {
   /** Another number whenever lines have opened or closed. */
   readonly revision: number;
   of(line: ToldLine): LiveStatus | null;
-  /** Only when a fresh word says so. */
+  /** Only when a word says so that still holds. */
   closed(line: ToldLine): boolean;
   /** Empty for areas of which nobody tells. */
   info(sid: string): Promise<readonly ResortSummary[]>;

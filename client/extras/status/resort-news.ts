@@ -48,8 +48,9 @@ const SAVED_KEY = 'velmora.liftstatus.';
 
 export const wordsOf = (error: unknown) => (error as ReadFailure)?.words ?? failWords(error);
 
-const isNewer = (a: StatusDocument | null, b: StatusDocument) =>
-  (a?.updated ?? '') > (b.updated ?? '');
+type Dated = Partial<Pick<StatusDocument, 'updated'>>;
+
+export const isNewer = (a: Dated | null, b: Dated) => (a?.updated ?? '') > (b.updated ?? '');
 
 /** The answer reads the news of a resort, given those that are known. It never rejects. */
 export function createNewsReader({ clock, local, root, feeds, fetcher }: NewsSources) {

@@ -5,10 +5,17 @@ import { statusCard, statusHover } from './ski-status-text.ts';
 
 const LIFT = { sid: 'abc', k: 'gondola' };
 const MINUTE_MS = 60_000;
+const LISTED = {
+  slug: 'talberg',
+  name: 'Talberg AG',
+  sids: ['abc'],
+  updated: '2027-01-20T07:00:00',
+  counts: { lifts: { open: 1, total: 1 } },
+};
 
-/** A resort that tells of one lift, on 20 January 2027 at 10 in Vienna. Files may be changed as time passes. */
-function world() {
-  const runtime = fakeRuntime();
+/** A resort that tells of one lift, on 20 January 2027 in Vienna. Files may be changed as time passes. */
+function world(hour = 10) {
+  const runtime = fakeRuntime(Date.UTC(2027, 0, 20, hour - 1));
   const feed = (status: string) => ({
     lastUpdate: '2027-01-20T09:50',
     lifts: [{ id: '7', status }],
@@ -20,7 +27,7 @@ function world() {
     ...more,
   });
   const files: Record<string, unknown> = {
-    './status/index.json': { resorts: [{ slug: 'talberg', name: 'Talberg AG', sids: ['abc'] }] },
+    './status/index.json': { resorts: [LISTED] },
     './places/status_live_map/talberg.json': {
       v: 1,
       slug: 'talberg',
@@ -55,7 +62,7 @@ function world() {
     const now = source.of(LIFT);
     return now && statusCard(now, runtime.nowMs()).row[1];
   };
-  return { files, feed, published, page, open, status, pass, card };
+  return { files, feed, published, page, open, status, pass, card, sleep: runtime.sleep };
 }
 
 test('the resort’s own word comes first, then what is published, then what the device kept', async () => {
@@ -87,7 +94,7 @@ test('the resort’s own word comes first, then what is published, then what the
   expect(card()).toBe('open · updated 10:05 · last known, saved 10:17 (it could not be read)');
 });
 
-test('a resort’s word is no longer fresh once the network is gone, though what was published is older', async () => {
+test('what a resort has closed stays closed once the network is gone, though what was published is older', async () => {
   const { files, status, pass, card } = world();
   status.want('abc');
   await pass(0);
@@ -101,9 +108,38 @@ test('a resort’s word is no longer fresh once the network is gone, though what
   await pass(0);
   vi.unstubAllGlobals();
   expect([status.closed(LIFT), card()]).toEqual([
-    false,
+    true,
     'closed · updated 09:50 · last known, saved 10:00 (the service is not answering properly)',
   ]);
+  expect(await status.info('abc')).toMatchObject([
+    { updated: '2027-01-20T09:50', isOnMap: true, counts: { lifts: { open: 0, total: 1 } } },
+  ]);
+});
+
+test.each([
+  ['the evening before', 17, 16 * 60],
+  ['before the lifts ran', 7, 180],
+])('closed as it was %s, a lift without newer news is not drawn grey', async (_, hour, minutes) => {
+  const { files, status, pass } = world(hour);
+  status.want('abc');
+  await pass(0);
+  expect(status.closed(LIFT)).toBe(true);
+  for (const name of Object.keys(files)) files[name] = undefined;
+  await pass(minutes * MINUTE_MS);
+  status.want('abc');
+  await pass(0);
+  expect(status.closed(LIFT)).toBe(false);
+});
+
+test('a phone that has slept over night asks at once', async () => {
+  const { files, feed, status, pass, sleep } = world();
+  status.want('abc');
+  await pass(0);
+  files['feeds/talberg/data?lang=en'] = feed('open');
+  sleep(14 * 60 * MINUTE_MS);
+  status.want('abc');
+  await pass(0);
+  expect(status.closed(LIFT)).toBe(false);
 });
 
 test('without network, a lift that was closed is told with its age, and not drawn grey', async () => {

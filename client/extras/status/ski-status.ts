@@ -1,5 +1,6 @@
 // Which lifts and runs are open. Resorts are asked for as long as the map shows them, and no more often than they
 // have something new to say.
+import { viennaDay, viennaMinutes } from '../../core/days/vienna-clock.ts';
 import { isRecord, listOf } from '../../core/foreign-json.ts';
 import { getJSON, type ReadFailure, whenOnline } from '../../core/net/netcache.ts';
 import { addressOf } from '../../core/published.ts';
@@ -7,6 +8,7 @@ import type { Clock } from '../../core/runtime.ts';
 import type { SkiStatus, ToldLine } from './live-status.ts';
 import {
   createNewsReader,
+  isNewer,
   type NewsSources,
   NO_NEWS,
   type ResortNews,
@@ -16,7 +18,7 @@ import {
 import { isOutdated, type StatusDocument } from './status-document.ts';
 
 export interface SkiStatusOptions extends NewsSources {
-  readonly clock: Pick<Clock, 'nowMs' | 'ticksMs' | 'after'>;
+  readonly clock: Pick<Clock, 'nowMs' | 'after'>;
   readonly page: Pick<Document, 'hidden' | 'addEventListener'>;
 }
 
@@ -28,6 +30,8 @@ const INDEX_REFRESH_MS = 1_800_000;
 const SOON_MS = 10_000;
 /** How often the map is asked what it shows. */
 const LOOK_MS = 60_000;
+/** Minute of the day from which lifts are closed for a reason: all are at night. */
+const LIFTS_RUN_MIN = 9 * 60;
 
 /** What the list tells of a resort. */
 type Listed = Pick<StatusDocument, 'slug' | 'sids'> & Partial<StatusDocument>;
@@ -35,8 +39,9 @@ type Listed = Pick<StatusDocument, 'slug' | 'sids'> & Partial<StatusDocument>;
 /** Something that is read from time to time. */
 interface Asked {
   reading: Promise<void> | null;
-  /** Not asked again before, in ticks. */
-  restsUntilMs: number;
+  /** When it was last read, in milliseconds since 1970 or 0, and how long it then rests: also while the device sleeps. */
+  readMs: number;
+  restMs: number;
 }
 
 interface Resort extends Asked {
@@ -48,7 +53,12 @@ interface Resort extends Asked {
 export function createSkiStatus(options: SkiStatusOptions): SkiStatus {
   const { clock, page, root, fetcher } = options;
   const readNews = createNewsReader(options);
-  const index: Asked & { fail: string | null } = { reading: null, restsUntilMs: 0, fail: null };
+  const index: Asked & { fail: string | null } = {
+    reading: null,
+    readMs: 0,
+    restMs: 0,
+    fail: null,
+  };
   /** By ski area; null until the list has been read. */
   let listedOf: ReadonlyMap<string, readonly Listed[]> | null = null;
   const resorts = new Map<string, Resort>();
@@ -59,18 +69,16 @@ export function createSkiStatus(options: SkiStatusOptions): SkiStatus {
 
   /** Unless it rests or is being read. `attempt` never rejects, and answers how long to rest. */
   function ask(asked: Asked, attempt: () => Promise<number>): Promise<void> | null {
-    if (!asked.reading && clock.ticksMs() >= asked.restsUntilMs) {
+    // A clock that was set back is no reason to wait for hours.
+    const isRested = Math.abs(clock.nowMs() - asked.readMs) >= asked.restMs;
+    if (!asked.reading && isRested) {
       asked.reading = attempt().then((restMs) => {
         asked.reading = null;
-        asked.restsUntilMs = clock.ticksMs() + restMs;
+        Object.assign(asked, { readMs: clock.nowMs(), restMs });
         for (const tell of listeners) tell();
       });
     }
     return asked.reading;
-  }
-
-  function wake(asked: Asked): void {
-    asked.restsUntilMs = Math.min(asked.restsUntilMs, clock.ticksMs());
   }
 
   const askIndex = () =>
@@ -91,7 +99,8 @@ export function createSkiStatus(options: SkiStatusOptions): SkiStatus {
   function askResort({ slug }: Listed): void {
     const resort = resorts.get(slug) ?? {
       reading: null,
-      restsUntilMs: 0,
+      readMs: 0,
+      restMs: 0,
       news: NO_NEWS,
       shown: '',
     };
@@ -99,7 +108,7 @@ export function createSkiStatus(options: SkiStatusOptions): SkiStatus {
     void ask(resort, async () => {
       resort.news = await readNews(slug, resort.news);
       const { doc, from, fail } = resort.news;
-      const shown = doc ? JSON.stringify([doc.f, from === 'saved', isOld(doc)]) : '';
+      const shown = doc ? JSON.stringify([doc.f, holds(resort.news)]) : '';
       if (shown !== resort.shown) revision++;
       resort.shown = shown;
       if (fail || from === 'published') return RETRY_MS;
@@ -125,9 +134,9 @@ export function createSkiStatus(options: SkiStatusOptions): SkiStatus {
 
   page.addEventListener('visibilitychange', look);
   whenOnline(() => {
-    if (index.fail) wake(index);
+    if (index.fail) index.restMs = 0;
     for (const resort of resorts.values()) {
-      if (resort.news.from !== 'live' || resort.news.fail) wake(resort);
+      if (resort.news.from !== 'live' || resort.news.fail) resort.restMs = 0;
     }
     look();
   });
@@ -135,8 +144,9 @@ export function createSkiStatus(options: SkiStatusOptions): SkiStatus {
   /** The first resort that tells of the line. */
   function toldOf({ sid, k }: ToldLine) {
     for (const { slug } of k ? listed(sid) : []) {
-      const { doc, from, savedAt, fail } = resorts.get(slug)?.news ?? NO_NEWS;
-      if (doc && Object.hasOwn(doc.f, k)) return { doc, from, savedAt, fail, state: doc.f[k] };
+      const news = resorts.get(slug)?.news ?? NO_NEWS;
+      const { doc } = news;
+      if (doc && Object.hasOwn(doc.f, k)) return { ...news, doc, state: doc.f[k] };
     }
     return null;
   }
@@ -144,6 +154,13 @@ export function createSkiStatus(options: SkiStatusOptions): SkiStatus {
   /** Whoever published it may have stopped since, and would still call it new. */
   const isOld = ({ stale, updated = '', fetched = '' }: Partial<StatusDocument>) =>
     stale === true || isOutdated(updated, clock.nowMs()) || isOutdated(fetched, clock.nowMs());
+
+  /** What a resort has closed stays closed for the day, also where no newer word comes. */
+  function holds({ doc, from, savedAt }: ResortNews): boolean {
+    if (!doc || isOld(doc)) return false;
+    const isOfToday = viennaDay(savedAt) === viennaDay(clock.nowMs());
+    return from !== 'saved' || (isOfToday && viennaMinutes(savedAt) >= LIFTS_RUN_MIN);
+  }
 
   return {
     get revision() {
@@ -170,28 +187,29 @@ export function createSkiStatus(options: SkiStatusOptions): SkiStatus {
 
     closed(line) {
       const told = toldOf(line);
-      return told?.state === 'c' && told.from !== 'saved' && !isOld(told.doc);
+      return told?.state === 'c' && holds(told);
     },
 
     async info(sid) {
       await askIndex();
       return listed(sid).map((entry) => {
-        const { doc, from } = resorts.get(entry.slug)?.news ?? NO_NEWS;
-        const newest = doc && from === 'live' ? doc : entry;
+        const news = resorts.get(entry.slug)?.news ?? NO_NEWS;
+        const { doc, from } = news;
+        const newest = doc && (from === 'live' || isNewer(doc, entry)) ? doc : entry;
         return {
           slug: entry.slug,
           name: newest.credit?.name ?? newest.name ?? '',
           url: newest.credit?.url ?? entry.credit?.url ?? '',
           updated: newest.updated ?? '',
           stale: isOld(newest),
-          isSaved: from === 'saved',
+          isOnMap: holds(news),
           counts: newest.counts ?? null,
         };
       });
     },
 
     state(sid) {
-      if (index.reading || !index.restsUntilMs) return { mapped: null, loading: true, fail: null };
+      if (index.reading || !index.readMs) return { mapped: null, loading: true, fail: null };
       if (!listedOf) return { mapped: null, loading: false, fail: index.fail };
       const asked = listed(sid).flatMap(({ slug }) => resorts.get(slug) ?? []);
       const failed = asked.filter(({ news }) => news.fail);

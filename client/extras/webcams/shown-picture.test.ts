@@ -24,5 +24,7 @@ test('where no earlier picture helps, the time that was asked for is named', () 
 test('a large picture that is missing gives way to the small one, where there is one', () => {
   const big = { ...LIVE, big: true };
   expect(told(afterFailure(big, true))).toEqual(['live', false, false]);
-  expect(told(afterFailure(big, false))).toEqual(['live', true, true]);
+  const plain = afterFailure(big, false);
+  expect(told(plain)).toEqual(['live', true, false]);
+  expect(told(afterFailure(plain, false))).toEqual(['live', true, true]);
 });

@@ -12,6 +12,8 @@ export interface ShownPicture {
   readonly miss: ReadonlySet<string>;
   /** Nothing could be had in its place either. */
   readonly isGone: boolean;
+  /** The live picture's address takes nothing added, as a signed one. */
+  readonly isPlain: boolean;
 }
 
 export const LIVE: ShownPicture = {
@@ -21,6 +23,7 @@ export const LIVE: ShownPicture = {
   big: false,
   miss: new Set(),
   isGone: false,
+  isPlain: false,
 };
 
 export function choose(shown: ShownPicture, want: DayMinute | null): ShownPicture {
@@ -31,9 +34,10 @@ export function choose(shown: ShownPicture, want: DayMinute | null): ShownPictur
 
 /** `hasSizes`: the same picture may be there in another size. */
 export function afterFailure(shown: ShownPicture, hasSizes: boolean): ShownPicture {
-  const { sel, want, queue, big } = shown;
+  const { sel, want, queue, big, isPlain } = shown;
   if (big && hasSizes) return { ...shown, big: false };
-  if (!sel) return { ...shown, isGone: true };
+  if (!sel && !hasSizes && !isPlain) return { ...shown, isPlain: true };
+  if (!sel) return { ...shown, isGone: true, isPlain: false };
   const miss = new Set(shown.miss).add(archiveKey(sel));
   const [next, ...others] = queue;
   return next

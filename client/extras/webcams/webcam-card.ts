@@ -4,18 +4,25 @@ import { fmtDate } from '../../core/days/dates.ts';
 import { hhmm } from '../../core/days/vienna-clock.ts';
 import { h, outsideLink } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
+import { whenOnline } from '../../core/net/netcache.ts';
 import type { Clock } from '../../core/runtime.ts';
 import type { WebcamSite } from '../../core/services.ts';
 import { isSpecificSourceUrl } from '../../core/source-links.ts';
+import { whileSeen } from '../../core/while-seen.ts';
 import { compass8 } from '../../geo/compass.ts';
 import { fmtH } from '../../route/line/line-format.ts';
 import { factRows } from '../cards/card-parts.ts';
 import type { SignCard } from '../signs/sign-layer.ts';
 import { afterFailure, choose, LIVE, type ShownPicture } from './shown-picture.ts';
 import { createTimeStrip } from './time-strip.ts';
-import { camSource, type DayMinute, webcamSrc } from './webcam-pictures.ts';
+import { asOf, camSource, type DayMinute, localClock, webcamSrc } from './webcam-pictures.ts';
 import type { WebcamRecord } from './webcam-record.ts';
 import { foldingFacts } from './webcam-sheet.ts';
+
+const MINUTE_MS = 60_000;
+const RENEW_MS = 10 * MINUTE_MS;
+/** An older live picture tells its time. */
+const LIVE_MIN = 15;
 
 export interface WebcamCardHost {
   readonly clock: Pick<Clock, 'after' | 'ticksMs' | 'nowMs'>;
@@ -35,6 +42,10 @@ export function webcamCard(
   const label = source.label || t('the webcam operator');
   const hasSizes = source.root !== '';
   let shown = LIVE;
+  const minuteNow = () => Math.floor(clock.nowMs() / MINUTE_MS);
+  /** In which the live picture was asked for. */
+  let liveMinute = minuteNow();
+  const life = new AbortController();
 
   const caption = h('small');
   caption.ariaLive = 'polite';
@@ -47,7 +58,10 @@ export function webcamCard(
   size.type = 'button';
   const figure = h('div', 'cam-picture', image, h('i', 'spinner'), words, size);
   const strip = hasSizes
-    ? createTimeStrip(clock, (time) => show(choose(shown, time), !time))
+    ? createTimeStrip(clock, (time) => {
+        if (!time) liveMinute = minuteNow();
+        show(choose(shown, time));
+      })
     : null;
 
   const match = h('button', 'btn main', t('Match webcam view'));
@@ -71,29 +85,52 @@ export function webcamCard(
       : t('this webcam is offline right now');
   }
 
-  /** The same picture is never asked for twice in a row, but for the live one, which may be another by now. */
-  function show(next: ShownPicture, isNew = false): void {
+  function addressOf({ sel, big, isPlain }: ShownPicture, minute: number): string {
+    const address = webcamSrc(cam, source, sel, big);
+    return sel || isPlain ? address : asOf(address, minute);
+  }
+
+  /** The same picture is never asked for twice in a row. */
+  function show(next: ShownPicture): void {
     shown = next;
     const { sel, big, isGone } = shown;
-    const src = webcamSrc(cam, source, sel, big);
+    const src = addressOf(shown, liveMinute);
     if (isGone) {
       figure.classList.remove('busy');
       image.removeAttribute('src'); // whoever chooses it again asks again
-    } else if (isNew || image.getAttribute('src') !== src) {
+    } else if (image.getAttribute('src') !== src) {
       figure.classList.add('busy');
       image.src = src;
     }
     image.hidden = isGone;
     words.hidden = !isGone;
     words.textContent = missingWords(sel);
-    caption.textContent = sel
-      ? [hhmm(sel.mins), dayOf(sel), t('Innsbruck time')].join(' · ')
-      : t('live now');
+    const isLive = !sel && (isGone || Math.abs(minuteNow() - liveMinute) < LIVE_MIN);
+    const time = sel ?? localClock(MINUTE_MS * liveMinute);
+    caption.textContent = isLive
+      ? t('live now')
+      : [hhmm(time.mins), dayOf(time), t('Innsbruck time')].join(' · ');
     figure.classList.toggle('big', big);
     size.ariaPressed = String(big);
     size.title = t(big ? 'smaller picture' : 'larger picture, higher resolution');
     size.ariaLabel = size.title;
     strip?.paint(shown);
+  }
+
+  /** Whoever looks at the live picture keeps it until a newer one is there. */
+  function renew(): void {
+    if (shown.sel) return;
+    show(shown);
+    if (shown.isPlain) return;
+    const minute = minuteNow();
+    const newer = h('img');
+    newer.referrerPolicy = image.referrerPolicy;
+    newer.addEventListener('load', () => {
+      if (shown.sel) return;
+      liveMinute = minute;
+      show({ ...shown, isGone: false });
+    });
+    newer.src = addressOf(shown, minute);
   }
 
   image.addEventListener('load', () => figure.classList.remove('busy'));
@@ -115,6 +152,11 @@ export function webcamCard(
     floats: true,
     head: h('div', 'ovc-head cam-head', facts.grab, h('b', '', cam.title), caption),
     more: [figure, ...(strip ? [strip.element] : []), facts.element],
+    opened() {
+      whileSeen(RENEW_MS, renew, { clock, signal: life.signal });
+      life.signal.addEventListener('abort', whenOnline(renew));
+    },
+    ended: () => life.abort(),
   };
 }
 

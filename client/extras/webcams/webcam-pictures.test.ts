@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { camSource, chipTarget, stepBack, stripSlots, webcamSrc } from './webcam-pictures.ts';
+import { asOf, camSource, chipTarget, stepBack, stripSlots, webcamSrc } from './webcam-pictures.ts';
 
 const NETWORK = { root: 'https://www.cams.test', label: 'Cams' };
 const ROOT = 'http://cams.test/webcam/eisgrat-2';
@@ -31,6 +31,15 @@ test('a picture’s address tells its time and size', () => {
     `${ROOT}/2026/11/22/1330_la.jpg`,
     `${ROOT}/2026/11/22/0000_lm.jpg`,
     `${ROOT}/current/400.jpg`,
+  ]);
+});
+
+test('each minute has a live picture of its own', () => {
+  const addresses = [`${ROOT}/current/400.jpg`, 'https://huts.test/cam.php?id=3', ''];
+  expect(addresses.map((address) => asOf(address, 29_990_000))).toEqual([
+    `${ROOT}/current/400.jpg?now=29990000`,
+    'https://huts.test/cam.php?id=3&now=29990000',
+    '',
   ]);
 });
 

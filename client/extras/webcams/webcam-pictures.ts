@@ -56,6 +56,10 @@ export function webcamSrc(
   return `${root}/${archiveKey(sel)}_${big ? 'lm' : 'la'}.jpg`;
 }
 
+/** A live picture's address stays the same, and the browser would show the one that it holds. */
+export const asOf = (address: string, minute: number): string =>
+  address && `${address}${address.includes('?') ? '&' : '?'}now=${minute}`;
+
 /** Most cameras write as often, and a picture takes a few minutes to arrive. */
 const STEP_MIN = 30;
 const MARGIN_MIN = 5;

@@ -110,9 +110,8 @@ function regionCell(day: TourDayAnswer): Cell {
   if (!day || day.absent || !Number.isFinite(day.vs)) {
     return { missing: t('Snow against the regional average is not available yet') };
   }
-  const cm = day.vs!;
-  // No "-0".
-  return { bold: `${cm > 0 ? '+' : ''}${number(Math.round(cm) || 0)} cm` };
+  const cm = Math.round(day.vs!);
+  return { bold: `${cm > 0 ? '+' : ''}${number(cm)} cm` };
 }
 
 function accessCell(tour: FinderTour): Cell {

@@ -86,7 +86,7 @@ test('the effort is split as far as its parts are known', () => {
 test.each([
   [3.6, '+4 cm'],
   [-2.4, '−2 cm'],
-  [0, '0 cm'],
+  [0.3, '0 cm'],
 ])('%s cm against the region reads %s', (vs, text) => {
   expect(cellsOf(tour(), { day: day({ vs }) }).vs.bold).toBe(text);
 });

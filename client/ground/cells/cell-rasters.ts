@@ -2,7 +2,6 @@
 //
 // All of these have their first and last samples on the cell's edges: sample i of n lies at
 // i / (n - 1). Snow fields (`FieldEntry`) are areas instead: pixel i of n covers i / n to (i + 1) / n.
-import type { Texture } from 'three';
 
 /** Coarse heights. */
 export interface HeightEntry {
@@ -30,7 +29,4 @@ export interface AvyRegionEntry {
   /** Four bytes a sample: low and high byte of the region's number (0 none), coverage (0 no data), 0. */
   readonly u8: Uint8Array;
   readonly n: number;
-  readonly tex: Texture;
-  dead: boolean;
-  dispose(): void;
 }

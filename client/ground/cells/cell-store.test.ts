@@ -64,7 +64,7 @@ function setup(index: TerrainIndex | null = INDEX) {
   return { store, frame, clock, asked, files, raster, json, greyPicture, onChange };
 }
 
-const field = () => ({ u16: new Uint16Array(1), dead: false }) as unknown as FieldEntry;
+const field = () => ({ u16: new Uint16Array(1) }) as unknown as FieldEntry;
 
 test('a cell takes the tier that the release has, and answers its heights up to its edges', async () => {
   const { store, frame, asked, raster } = setup();

@@ -350,7 +350,7 @@ export class CellStore implements CellSource, CellOwner, GroundQuestions {
     if (avy === NO_AVY_LAYER || !tile || this.#fillBlock(tile.cell)) return null;
     if (tile.avyReg) return tile.avyReg;
     const held = avy.reg.get(tile.cell);
-    if (held && !held.dead) return held;
+    if (held) return held;
     if (tile._spotAvyRegP) {
       void tile._spotAvyRegP.then(ready);
       return null;

@@ -8,7 +8,7 @@ import { onOneGrid } from './snow-change.ts';
 const field = (depths: readonly number[]): FieldEntry => {
   const side = Math.sqrt(depths.length);
   const u16 = Uint16Array.from(depths, toHalf);
-  const rest = { product: '', stats: null, dead: false, dispose: () => {} };
+  const rest = { product: '', stats: null };
   return { u16, w: side, h: side, ...rest };
 };
 

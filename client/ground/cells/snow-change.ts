@@ -33,7 +33,7 @@ function averageOn(fine: FieldEntry, { w, h, product }: FieldEntry): FieldEntry 
     }
   }
   const u16 = Uint16Array.from(sums, (sum, i) => (counts[i] ? toHalf(sum / counts[i]) : NO_DATA));
-  const average = { u16, w, h, product, stats: null, dead: false, dispose: () => {} };
+  const average = { u16, w, h, product, stats: null };
   averages.set(fine, average);
   return average;
 }
@@ -47,7 +47,7 @@ function haveSameData(a: Uint16Array, b: Uint16Array): boolean {
 
 function onGroundOf(other: FieldEntry, field: FieldEntry): FieldEntry {
   const u16 = field.u16.map((half, i) => (hasData(other.u16[i]) ? half : NO_DATA));
-  return { ...field, u16, stats: null, dispose: () => {} };
+  return { ...field, u16, stats: null };
 }
 
 /** Averages drawn from afar are to tell of the same ground on both days: squares that one lacks are left out. */

@@ -1,5 +1,9 @@
 import { expect, test } from 'vitest';
 import { CELL, EAST, fakeForecast, MONDAY, TUESDAY } from '../../app/days/fake-forecast.ts';
+import type { SnowLayer } from '../../core/map-layers.ts';
+import type { ProductIndex } from '../../forecast/records.ts';
+import { QUALITY_CAPS } from '../quality.ts';
+import { dayIndex, squareOfCells } from './fake-plan-map.ts';
 
 test('a field is read once however many ask, and bound at once from then on', async () => {
   const { S, ts, env, sched, asked, answer } = fakeForecast([CELL]);
@@ -13,7 +17,7 @@ test('a field is read once however many ask, and bound at once from then on', as
   sched.resort();
   await answer(CELL, 7);
   expect(asked).toEqual([`data/dezorozer_30m/2027-01-18/2027011800/cells/${CELL}.nq.gz`]);
-  expect(tile.fieldA).toMatchObject({ u16: Uint16Array.of(7), dead: false });
+  expect(tile.fieldA).toMatchObject({ u16: Uint16Array.of(7) });
   expect([await ahead, await readout]).toEqual([tile.fieldA, tile.fieldA]);
 
   const [field] = [tile.fieldA];
@@ -95,4 +99,44 @@ test('nothing is bound to a cell that has gone, nor a field that the cache has l
   S.fields.clear();
   await answer('2027-01-18', 1);
   expect(kept.fieldA).toBeNull();
+});
+
+test('a phone shows the change over a whole range, reads no snow twice, and keeps none of other days', async () => {
+  const cells = squareOfCells(45);
+  const { S, ts, env, asked, answer } = fakeForecast(cells, { quality: QUALITY_CAPS.coarse });
+  const [sunday, monday, tuesday] = ['17', '18', '19'].map((day) => ({
+    ...dayIndex('dezorozer_120m', cells, 100),
+    date: `2027-01-${day}`,
+  }));
+  const plan = (day: ProductIndex, base: ProductIndex) =>
+    Promise.all(cells.map((cell) => env.applyField(ts.tile(cell), day, base, S.dateGen)));
+
+  async function show(layer: SnowLayer, day: ProductIndex, base: ProductIndex) {
+    S.layer = layer;
+    asked.length = 0;
+    // The camera moves on, and a second pass comes before the first has all its snow.
+    const passes = [plan(day, base)];
+    for (let read = -1; asked.length > read; ) {
+      read = asked.length;
+      await answer('', 1);
+      if (passes.length < 2 && read > cells.length) passes.push(plan(day, base));
+    }
+    await Promise.all(passes);
+    const tiles = [...ts.tiles.values()];
+    return {
+      reads: asked.length / cells.length,
+      depths: tiles.filter(({ fieldA }) => fieldA).length / cells.length,
+      changes: tiles.filter(({ change }) => change).length / cells.length,
+      kept: S.fields.map.size / cells.length,
+    };
+  }
+  const whole = { depths: 1, changes: 1, kept: 2 };
+  expect(await show('powder', tuesday, monday)).toEqual({ reads: 2, ...whole });
+  expect(await show('powder', tuesday, monday)).toEqual({ reads: 0, ...whole });
+  expect(await show('powder', tuesday, sunday)).toEqual({ reads: 1, ...whole });
+  S.dateGen++;
+  ts.clearFields();
+  expect(await show('powder', monday, sunday)).toEqual({ reads: 1, ...whole });
+  expect(await show('off', monday, sunday)).toEqual({ reads: 0, depths: 1, changes: 0, kept: 2 });
+  expect(await show('snow', tuesday, sunday)).toEqual({ reads: 1, depths: 1, changes: 0, kept: 1 });
 });

@@ -5,31 +5,15 @@ import { fieldReadAlive } from '../../core/net/downloads.ts';
 import { isStale } from '../../core/net/scheduler.ts';
 import type { FieldEntry, ProductIndex } from '../../forecast/records.ts';
 import type { CellTile } from '../../ground/cells/cell-tile.ts';
-import type { AppState } from '../app-state.ts';
 import type { MapEnv } from '../env.ts';
-
-/**
- * Whether a cell draws a field. A far view holds thousands, and the cache asks for each of them whenever
- * one more comes, so the cells are looked through once a change.
- */
-function fieldsInUse(S: Pick<AppState, 'ts'>): (field: FieldEntry) => boolean {
-  let store: AppState['ts'] = null;
-  let rev = -1;
-  const held = new Set<FieldEntry | null>();
-  return (field) => {
-    if (S.ts !== store || S.ts?.fieldsRev !== rev) {
-      store = S.ts;
-      rev = S.ts?.fieldsRev ?? -1;
-      held.clear();
-      for (const { fieldA, fieldB } of S.ts?.tiles.values() ?? []) held.add(fieldA).add(fieldB);
-    }
-    return held.has(field);
-  };
-}
 
 export function createApplyField(env: MapEnv): MapEnv['applyField'] {
   const { S } = env;
-  S.fields.inUse = fieldsInUse(S);
+  // Also what has come while the other day of a change is still on its way.
+  S.fields.inUse = (_, key) => {
+    const cell = key.slice(key.lastIndexOf('/') + 1);
+    return S.ts?.tiles.get(cell)?.fieldWish?.includes(key) ?? false;
+  };
 
   function bind(tile: CellTile, day: FieldEntry, base: FieldEntry | null): void {
     const isNewDepth = tile.fieldA !== day;
@@ -80,8 +64,7 @@ export function createApplyField(env: MapEnv): MapEnv['applyField'] {
       const otherB = env.pickField(pfine, pcoarse, indexB === pfine, cell);
       return applyField(tile, otherA, otherB, dateGen);
     }
-    // One may have left the cache while the other was on its way: the next plan asks again.
-    if (day && !day.dead && !base?.dead) bind(tile, day, base);
+    if (day) bind(tile, day, base);
     tile.fieldError = failure;
   };
 }

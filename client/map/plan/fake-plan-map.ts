@@ -50,14 +50,20 @@ export function fakePlanMap(
     index,
     root = 't',
     raster = () => new Promise(() => {}),
-  }: { index?: Partial<TerrainIndex>; root?: string; raster?: GroundReads['raster'] } = {},
+    quality = QUALITY_CAPS.fine,
+  }: {
+    index?: Partial<TerrainIndex>;
+    root?: string;
+    raster?: GroundReads['raster'];
+    quality?: (typeof QUALITY_CAPS)[keyof typeof QUALITY_CAPS];
+  } = {},
 ) {
   const grids = Object.fromEntries(cells.map((cell) => [cell, { bytes: GRID_BYTES } as GridFile]));
   const terrainIndex: TerrainIndex = { coarse: grids, ...index };
   const frame = new Frame(REGIONS.alps.frame);
   const reads = { raster, json: async () => null, greyPicture: () => new Promise<never>(() => {}) };
   const ts = new CellStore(frame, { root, index: terrainIndex }, { reads, clock: runtime });
-  const S = Object.assign(startState({} as ImageryRegistry, 100), {
+  const S = Object.assign(startState({} as ImageryRegistry, quality.fieldCache), {
     region: REGIONS.alps,
     frame,
     ts,
@@ -68,7 +74,7 @@ export function fakePlanMap(
   });
   const settings = {
     S,
-    QUALITY: { ...QUALITY_CAPS.fine, tier: 'fine', slowNet: false },
+    QUALITY: { ...quality, tier: 'fine', slowNet: false },
     q: new URLSearchParams(),
     runtime,
     uploads: { q: [] },

@@ -207,6 +207,7 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
   /** From far out, one picture of the day stands for all cells. */
   function tellOfPicture(): void {
     env.updateLegend();
+    env.scheduleDumps();
     const dayError = S.ov?.dayError;
     if (dayError === undefined) return;
     env.updateDayNotice(env.row(), dayError === null, dayError === null ? [] : [dayError]);

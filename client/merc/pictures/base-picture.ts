@@ -17,6 +17,8 @@ export interface LoadedPicture extends ImageBitmap {
   /** Of the file; a share of it for a part. */
   _bytes: number;
   _winter?: boolean;
+  /** A better source failed, which may have a picture soon. */
+  _isMakeshift?: boolean;
 }
 
 /** Pixels reach the GPU as the source encoded them. */
@@ -37,6 +39,12 @@ const FALLBACK_MAX_Z = 13;
 const deadTiles = new Map<string, number>();
 const isDead = (tile: string) => (deadTiles.get(tile) ?? 0) > performance.now();
 const markDead = (tile: string) => remember(deadTiles, tile, performance.now() + DEAD_MS);
+
+/** Whether the source has none, and not only failed to answer this time. */
+function isMissing(error: unknown): boolean {
+  const { status = 0 } = error as { status?: number };
+  return status >= 400 && status < 500 && status !== 408 && status !== 429;
+}
 
 const noTile = (message: string) => Object.assign(new Error(message), { status: 404 });
 
@@ -84,8 +92,9 @@ async function fromService(
   const url = tileUrl(source, at.z, at.x, at.y);
   const answer = await ask(url, signal);
   if (!answer.ok) {
-    if (answer.status >= 400 && answer.status < 500) markDead(tile);
-    throw statusError(answer.status, url);
+    const error = statusError(answer.status, url);
+    if (isMissing(error)) markDead(tile);
+    throw error;
   }
   if (id === PRIMARY && answer.headers.get('X-VE-Tile-Info')?.toLowerCase() === 'no-tile') {
     markDead(tile);
@@ -145,28 +154,35 @@ export interface BaseRequest {
   readonly baseProv?: PictureSource | null;
   /** Of each source. */
   readonly deadlineMs: number;
+  /** Whether the caller has as fine a picture of this ground as the last source: none is read in place of a late one. */
+  readonly isCovered?: (() => boolean) | undefined;
 }
 
 export async function loadBasePicture(
   z: number,
   x: number,
   y: number,
-  { signal, alive, baseProv, deadlineMs }: BaseRequest,
+  { signal, alive, baseProv, deadlineMs, isCovered }: BaseRequest,
 ): Promise<LoadedPicture> {
   const attempts: ((timed: AbortSignal) => Promise<LoadedPicture>)[] = [];
   if (baseProv && baseProv.id !== PRIMARY) {
     attempts.push((timed) => fetchNational(baseProv, z, x, y, timed));
   }
   if (PROVIDERS[PRIMARY].url) attempts.push((timed) => fetchBing(z, x, y, timed));
+  let hiccup: unknown;
+  const marked = (picture: LoadedPicture) =>
+    Object.assign(picture, { _isMakeshift: hiccup !== undefined });
   for (const attempt of attempts) {
     try {
-      return await withDeadline(signal, deadlineMs, attempt);
+      return marked(await withDeadline(signal, deadlineMs, attempt));
     } catch (error) {
       const isAbort = (error as Error).name === 'AbortError';
       if (isAbort || isStale(error) || signal?.aborted || !alive()) {
         throw staleError('aborted', `${z}/${x}/${y}`);
       }
+      if (!isMissing(error)) hiccup = error;
     }
+    if (hiccup !== undefined && isCovered?.()) throw hiccup;
   }
-  return fetchEox(z, x, y, signal, deadlineMs);
+  return marked(await fetchEox(z, x, y, signal, deadlineMs));
 }

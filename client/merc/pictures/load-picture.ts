@@ -23,6 +23,8 @@ export interface PictureOptions {
   readonly prepare?: <Value>(task: () => Value, alive: () => boolean) => Promise<Value | false>;
   /** Whether the caller has the summer picture of this very tile. */
   readonly hasFallback?: () => boolean;
+  /** Whether a coarser one is as good as the satellite's: then a source that fails is waited for. */
+  readonly isCovered?: () => boolean;
   readonly deadlineMs?: number;
   readonly winterDeadlineMs?: number;
   readonly onStart?: () => void;
@@ -70,7 +72,7 @@ async function read(
   alive: () => boolean,
   options: PictureOptions,
 ): Promise<LoadedPicture | null> {
-  const { winter, baseProv, prepare, hasFallback, onStart } = options;
+  const { winter, baseProv, prepare, hasFallback, isCovered, onStart } = options;
   const { deadlineMs = 12_000, winterDeadlineMs = 3000 } = options;
   const opened: ImageBitmap[] = [];
   let result: LoadedPicture | null = null;
@@ -82,7 +84,7 @@ async function read(
     return bitmap;
   };
   const base = async () =>
-    keep(await loadBasePicture(z, x, y, { signal, alive, baseProv, deadlineMs }));
+    keep(await loadBasePicture(z, x, y, { signal, alive, baseProv, deadlineMs, isCovered }));
 
   onStart?.();
   try {
@@ -113,7 +115,7 @@ async function read(
     if (!composed) throw staleError('aborted', `${z}/${x}/${y}`);
     result = Object.assign(keep(composed), made, {
       _bytes: made._bytes + (below?._bytes ?? 0),
-      ...(below && { _baseProv: below._prov }),
+      ...(below && { _baseProv: below._prov, _isMakeshift: below._isMakeshift }),
     });
     return result;
   } finally {

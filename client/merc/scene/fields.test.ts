@@ -11,7 +11,7 @@ import type { MercNode } from '../node/node.ts';
 
 function field(value: number): FieldEntry {
   const u16 = new Uint16Array(16).fill(value);
-  return { u16, w: 4, h: 4, product: '', stats: null, dead: false, dispose() {} };
+  return { u16, w: 4, h: 4, product: '', stats: null };
 }
 
 const CELLS = Array.from({ length: 400 }, (_, at) =>

@@ -17,7 +17,7 @@ import {
 } from 'three';
 import { isStale } from '../../core/net/scheduler.ts';
 import type { BlockFormat } from '../../gpuenc/formats.ts';
-import { PRIMARY, PROVIDERS } from '../../ground/pictures/imagery.ts';
+import { FALLBACK, PRIMARY, PROVIDERS } from '../../ground/pictures/imagery.ts';
 import type { Upload } from '../../ground/upload-queue.ts';
 import { isWinterPictureKey } from '../../shading/map-look.ts';
 import { BMP_OPTS, type LoadedPicture } from '../pictures/base-picture.ts';
@@ -30,6 +30,8 @@ import {
   baseProviderFor,
   dropPicture,
   fillEmptyNodes,
+  finestPictureZ,
+  MAKESHIFT,
   pictureArrived,
   pictureTail,
   summerTail,
@@ -109,6 +111,7 @@ async function readPicture(
       cacheKey: `merc-pic:${owner}:${pictureKey}`,
       prepare: prepare && ((task, wanted) => prepare(task, wanted, IN_VIEW)),
       hasFallback: () => cache.has(summerKey),
+      isCovered: () => finestPictureZ(s, z, x, y) >= Math.min(z, PROVIDERS[FALLBACK].maxZoom ?? z),
       onStart: () => {
         startMs = s.now();
       },
@@ -120,7 +123,8 @@ async function readPicture(
     }
     read.hasCome = true;
     const missedWinter = winter !== null && !picture?._winter;
-    if (missedWinter) rest();
+    const isOwn = !missedWinter && !picture?._isMakeshift;
+    if (!isOwn) rest();
     if (!picture || (missedWinter && cache.has(summerKey))) {
       picture?.close();
       end();
@@ -128,7 +132,8 @@ async function readPicture(
     }
     s.counts.bytes += picture._bytes;
     imagery?._use(picture._baseProv ?? picture._prov);
-    const storedKey = missedWinter ? summerKey : pictureKey;
+    const storedKey =
+      (missedWinter ? summerKey : pictureKey) + (picture._isMakeshift ? MAKESHIFT : '');
     s.uploadPending++;
     const uploaded = await toGpu(s, picture, alive, signal, storedKey).finally(() => {
       s.uploadPending--;
@@ -141,7 +146,7 @@ async function readPicture(
       if (!s.disposed && s.wantedPics.has(pictureKey)) s.changed();
       return false;
     }
-    if (!missedWinter) s.failedPics.delete(pictureKey);
+    if (isOwn) s.failedPics.delete(pictureKey);
     const entry: PictureEntry = {
       key: storedKey,
       z,

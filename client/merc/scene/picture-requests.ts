@@ -93,7 +93,7 @@ export function requestPictures(
     // Often the very same picture comes back, to stand in: the ground must not blink.
     const fade = !isWrong;
     if (!wereOn || node.picSearchTail !== tail) applyBestPicture(s, node, { fade });
-    const showsOwn = node.picZ === node.z && node.picTail === tail;
+    const showsOwn = node.picKey === node.key + tail;
     if (!showsOwn) want(node, node.boxObj, { firstPic: node.picKey === null, tail });
   }
   // Nodes that merge stay until the one that takes over has its picture.

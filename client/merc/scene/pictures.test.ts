@@ -17,7 +17,8 @@ import type { MercSceneOptions } from './state.ts';
 const SIDE_PX = 256;
 
 /** Broken: something that is no picture. */
-type Answer = 'picture' | 'missing' | 'broken' | 'late';
+type Answer = 'picture' | 'missing' | 'busy' | 'broken' | 'late';
+const STATUS: Partial<Record<Answer, number>> = { missing: 503, busy: 429 };
 
 vi.setConfig({ testTimeout: 30_000 });
 
@@ -38,7 +39,7 @@ beforeEach(() => {
       await new Promise((_, fail) => signal?.addEventListener('abort', () => fail(signal.reason)));
     }
     const headers = { 'Content-Type': 'image/jpeg' };
-    return new Response(kind, { status: kind === 'missing' ? 503 : 200, headers });
+    return new Response(kind, { status: STATUS[kind] ?? 200, headers });
   });
   vi.stubGlobal('createImageBitmap', async (from: Blob | object) => {
     if (from instanceof Blob && (await from.text()) !== 'picture') throw new Error('no picture');
@@ -82,6 +83,24 @@ test('while a source fails and then answers late, a resting scene rests', async 
   const before = passes(merc);
   await drawFrames(100);
   expect(passes(merc) - before).toBeLessThan(5);
+  merc.dispose();
+});
+
+test('where the satellite made do for the aerial service, its pictures come once it answers', async () => {
+  answer = (url) => (url.includes('aerial') ? 'busy' : 'picture');
+  const { merc, drawFrames } = flatAlps();
+  await drawFrames(60);
+  const tiles = inView(merc).map(({ z, x, y }) => `https://aerial/${z}/${x}/${y}`);
+  const haveAll = () => inView(merc).every(({ z, picZ }) => picZ === z);
+  expect(haveAll()).toBe(true);
+  for (const now of ['busy', 'picture'] as const) {
+    answer = () => now;
+    asked = [];
+    await drawFrames(300);
+    expect([asked.sort(), haveAll()]).toEqual([tiles.sort(), true]);
+  }
+  await drawFrames(300);
+  expect(asked).toHaveLength(tiles.length);
   merc.dispose();
 });
 

@@ -15,6 +15,8 @@ import type { PictureEntry } from './picture-state.ts';
 import type { SceneState } from './state.ts';
 
 const WINTER_TAIL = '|w';
+/** Behind the key of a picture that another source has lent: the tile's own is still asked for. */
+export const MAKESHIFT = '|?';
 
 export const summerTail = (tail: string) =>
   isWinterPictureKey(tail) ? tail.slice(0, -WINTER_TAIL.length) : tail;
@@ -35,7 +37,8 @@ export const hasPictureFailed = (s: SceneState, pictureKey: string): boolean =>
   (s.failedPics.get(pictureKey) ?? 0) > s.now();
 
 function livePicture(s: SceneState, pictureKey: string): PictureEntry | undefined {
-  const entry = s.pictures.cache.get(pictureKey);
+  const { cache } = s.pictures;
+  const entry = cache.get(pictureKey) ?? cache.get(pictureKey + MAKESHIFT);
   return entry?.dead ? undefined : entry;
 }
 
@@ -243,7 +246,7 @@ export function finestPictureZ(s: SceneState, z: number, x: number, y: number): 
   for (let level = z; level >= 0; level--) {
     const tileKey = key(...ancestorAt(z, x, y, level));
     const isThere = (each: string) => s.pictures.cache.peek(tileKey + each)?.dead === false;
-    if (mayUse.some(isThere)) return level;
+    if (mayUse.some((each) => isThere(each) || isThere(each + MAKESHIFT))) return level;
   }
   return -1;
 }

@@ -36,6 +36,7 @@ function phone(
     heightAt: () => 2100.04,
     toast: (text) => void toasts.push(text),
     note: () => {},
+    heard: () => {},
     onFix: () => {},
     onPoint: () => {},
     onSwitch: () => {},

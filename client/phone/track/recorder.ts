@@ -47,6 +47,8 @@ export interface RecorderEnv {
   toast(text: string, ms?: number): void;
   /** A line for the phone's log. */
   note(text: string): void;
+  /** Where the person is now. */
+  heard(position: GeolocationPosition): void;
   /** A position or an error has come. */
   onFix(): void;
   onPoint(): void;
@@ -133,8 +135,9 @@ export function createRecorder(env: RecorderEnv): Recorder {
     cancelRetry = unsaved.size ? runtime.after(RETRY_MS, () => void saveStopped()) : ignore;
   }
 
-  function onFix({ timestamp, coords }: GeolocationPosition): void {
+  function onFix(position: GeolocationPosition): void {
     if (!running) return;
+    const { timestamp, coords } = position;
     const { longitude: lon, latitude: lat, altitude, accuracy } = coords;
     const fix: TrackPoint = {
       t: timestamp || runtime.nowMs(),
@@ -148,6 +151,7 @@ export function createRecorder(env: RecorderEnv): Recorder {
     const isRemembered = !running.lastFix && runtime.nowMs() - fix.t > REMEMBERED_MS;
     running.lastFix = fix;
     running.err = null;
+    if (!isRemembered) env.heard(position);
     if (!isRemembered && keepFix(running.points.at(-1), fix)) {
       running.points.push({ ...fix, dem: rounded(env.heightAt(lon, lat), 10) });
       if (!running.refused || isOld(running.savedAt, RETRY_MS)) void save(running);

@@ -9,7 +9,7 @@ import type { FindPlugin } from '../bridge/plugin-types.ts';
 import type { OfflineFiles } from '../index/safe-files.ts';
 import type { ShareEnd } from '../share-file.ts';
 import type { Copies } from '../store/copies/copies.ts';
-import { createRecorder, type Recorder } from './recorder.ts';
+import { createRecorder, type Recorder, type RecorderEnv } from './recorder.ts';
 import { shareGpx } from './share-gpx.ts';
 import { createTrackFiles, type TrackFile } from './track-file.ts';
 import { createTrackLine, type TrackLineHost } from './track-line.ts';
@@ -20,7 +20,7 @@ import { type TrackViewport, wholeTrack } from './whole-track.ts';
 /** The growing line is drawn anew at most so often. */
 const REDRAW_MS = 800;
 
-export interface TrackRecorderHost extends TrackLineHost {
+export interface TrackRecorderHost extends TrackLineHost, Pick<RecorderEnv, 'heard'> {
   readonly runtime: Runtime;
   toast(text: string, ms?: number): void;
   /** Metres; NaN where the map has no ground. */
@@ -72,6 +72,7 @@ export function initTrack(host: TrackRecorderHost, phone: TrackPhone): TrackReco
     tracks: createTrackFiles(phone.files, () => phone.store.copies.evictAuto()),
     position: navigator.geolocation,
     heightAt: host.heightAt,
+    heard: host.heard,
     toast,
     note: (text) => phone.note('track', text),
     onFix: () => pill.render(),

@@ -34,7 +34,7 @@ export interface CuratedNames {
 
 export function createCuratedNames(
   { S, env, map, runtime }: Pick<PlacesHost, 'S' | 'env' | 'map' | 'runtime'>,
-  names: Pick<PlaceNames, 'addPlaceLabel' | 'remove'>,
+  names: Pick<PlaceNames, 'addPlaceLabel' | 'remove' | 'isOff'>,
   read: ReadFile,
 ): CuratedNames {
   let curated: readonly CuratedPlace[] = [];
@@ -77,7 +77,8 @@ export function createCuratedNames(
     const prio = OV_RANGE_PRIO + name.length;
     const cur = tier === 1 ? 1 : 2;
     const label = env.labels.add(x, z, escHtml(name), classes, Infinity, GROUP_LIFT_M, prio);
-    Object.assign(label, { kind: 'ovrange', ovr: true, cur, hoverable: false });
+    const kind = 'ovrange';
+    Object.assign(label, { kind, kindOff: names.isOff(kind), ovr: true, cur, hoverable: false });
     setAxis(label, name, GROUP_PX[cur - 1], S.frame);
   }
 

@@ -2,7 +2,7 @@
 import type { LabelGroup } from '../../map/ports/extras.ts';
 
 const KINDS: Readonly<Record<LabelGroup, readonly string[]>> = {
-  peaks: ['peak', 'pass', 'valley', 'range', 'glacier', 'lake'],
+  peaks: ['peak', 'pass', 'valley', 'range', 'ovrange', 'glacier', 'lake'],
   towns: ['town', 'village'],
   ski: ['ski'],
 };

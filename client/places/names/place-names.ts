@@ -41,6 +41,8 @@ export interface PlaceNames {
   /** Writes the classes, with what the chosen ski pass says of a ski area. */
   restyle(label: PlaceLabel): void;
   setLabelGroupOff(group: LabelGroup, off: boolean): void;
+  /** Whether the switch that owns such names is off. */
+  isOff(kind: string): boolean;
   /** The ski pass has changed. */
   applyPassToLabels(): void;
 }
@@ -60,7 +62,7 @@ export function createPlaceNames(
   heard: { added(label: PlaceLabel): void; removed(label: PlaceLabel): void },
 ): PlaceNames {
   const labelGroupOff = new Set<LabelGroup>();
-  const isOff = (kind: string | undefined) => {
+  const isOff = (kind: string) => {
     const group = labelGroupOf(kind);
     return group !== undefined && labelGroupOff.has(group);
   };
@@ -108,6 +110,7 @@ export function createPlaceNames(
     },
 
     restyle,
+    isOff,
 
     setLabelGroupOff(group, off) {
       if (off) labelGroupOff.add(group);

@@ -104,6 +104,7 @@ test('a square that failed is left alone for half a minute, or until the network
   expect(asked).toHaveLength(2);
   broken.clear();
   await runtime.advance(30_000);
+  expect(shown.size).toBe(3);
   expect(await look({ d: 20_000 })).toHaveLength(4);
 
   broken.add('E0110_N0450');

@@ -104,6 +104,15 @@ export function createRegionPlaces<Item>(api: RegionPlacesApi<Item>): TiledPlace
   const hasJustFailed = ({ failed }: RangeTiles<Item>, key: string) =>
     clock.ticksMs() - (failed.get(key) ?? -Infinity) < RETRY_MS;
 
+  function noteFailure(of: RangeTiles<Item>, key: string, error: unknown): void {
+    of.failed.set(key, clock.ticksMs());
+    if ((error as { status?: number }).status === 404) return;
+    // Nothing else asks again on a map that nobody moves.
+    clock.after(RETRY_MS, () => {
+      if (of === range) void refresh();
+    });
+  }
+
   async function readIndex(of: RangeTiles<Item>): Promise<ReadonlyMap<string, GeoBox> | null> {
     try {
       const url = `${api.root}/${addressOf('placeTile', of.id, 'index')}`;
@@ -118,7 +127,7 @@ export function createRegionPlaces<Item>(api: RegionPlacesApi<Item>): TiledPlace
       );
     } catch (error) {
       console.warn('place tile index unavailable', error);
-      of.failed.set('', clock.ticksMs());
+      noteFailure(of, '', error);
     }
     of.indexP = null;
     return of.boxes;
@@ -146,7 +155,7 @@ export function createRegionPlaces<Item>(api: RegionPlacesApi<Item>): TiledPlace
       }
     } catch (error) {
       console.warn(`place tile ${key} failed`, error);
-      of.failed.set(key, clock.ticksMs());
+      noteFailure(of, key, error);
     }
     of.pending.delete(key);
     if (of !== range) return;

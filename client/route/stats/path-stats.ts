@@ -58,9 +58,9 @@ export function pathStats(legs: readonly LegStatsRecord[]): PathStatsRecord {
   const offPiste = of('ski');
   const withSnow = offPiste.filter(({ depth }) => Number.isFinite(depth));
   const withNewSnow = withSnow.filter(({ powder }) => Number.isFinite(powder));
-  const snowLength = sum(withSnow, ({ length }) => length);
+  const metresOf = (from: readonly LegStatsRecord[]) => sum(from, (leg) => leg.length);
   const changes = transitions(legs.map(({ mode }) => mode));
-  const length = sum(legs, (leg) => leg.length);
+  const length = metresOf(legs);
   const up = ({ up }: LegStatsRecord) => up;
   const down = ({ down }: LegStatsRecord) => down;
 
@@ -89,9 +89,10 @@ export function pathStats(legs: readonly LegStatsRecord[]): PathStatsRecord {
     transitions: changes.count,
     transitionsAt: changes.at,
     bootpacks: of('boot').length,
-    descentDepth: sum(withSnow, (leg) => leg.depth * leg.length) / snowLength,
-    descentPowder: sum(withNewSnow, (leg) => leg.powder * leg.length) / snowLength,
-    descentPowderShare: sum(withNewSnow, (leg) => (leg.powderShare || 0) * leg.length) / snowLength,
+    descentDepth: sum(withSnow, (leg) => leg.depth * leg.length) / metresOf(withSnow),
+    descentPowder: sum(withNewSnow, (leg) => leg.powder * leg.length) / metresOf(withNewSnow),
+    descentPowderShare:
+      sum(withNewSnow, (leg) => (leg.powderShare || 0) * leg.length) / metresOf(withNewSnow),
   };
 }
 

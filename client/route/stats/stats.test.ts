@@ -183,6 +183,15 @@ test('a way sums its legs, and the clock along it ends with the whole', () => {
   ]);
 });
 
+test('fresh snow on the way down is not thinned by a leg that nobody knows it of', () => {
+  const known = leg('ski', [1200, 1100], { depth: [1, 1], powder: [0.2, 0.2] });
+  const unknown = leg('ski', [1100, 1000], { depth: [1, 1] });
+  expect(pathStats([known, unknown])).toMatchObject({
+    descentPowder: expect.closeTo(0.2, 9),
+    descentPowderShare: 1,
+  });
+});
+
 test.each([
   [2520, '42 min'],
   [3569, '59 min'],

@@ -77,7 +77,7 @@ export function createFigure(parts: FigureParts): Figure {
 
   const posOf = (minute: number) => view.posOf(day.date, minute);
   const blocks = answer
-    ? weatherBlocks(answer.medians, samples[samples.length >> 1]!.cluster, posOf)
+    ? weatherBlocks(answer.expected, samples[samples.length >> 1]!.cluster, posOf)
     : [];
   const el = h(
     'div',

@@ -1,9 +1,9 @@
 // The weather over the middle of the line, every three hours of the day.
 import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
-import type { SkyKind } from '../../weather/day-glance.ts';
+import { type SkyKind, SNOW_CM } from '../../weather/day-glance.ts';
 import { skyIcon } from '../../weather/panel/sky-icons.ts';
-import { atPos, type ClusterMedians } from '../sun/sun-grid.ts';
+import { atPos, type ClusterWeather } from '../sun/sun-grid.ts';
 import { deg0 } from './degrees.ts';
 
 const BLOCKS = 8;
@@ -11,8 +11,9 @@ const BLOCK_MIN = 180;
 const BLOCK_HOURS = 3;
 const KMH = 3.6;
 const ROOMY_PX = 30;
-/** Centimetres that are worth a word. */
-const SNOWY = 0.1;
+/** Centimetres and millimetres of a block that are worth a word: a few of the forecast's runs bring less. */
+const SNOWY = 0.5;
+const RAINY = 0.5;
 
 export interface WeatherBlock {
   /** Percent. */
@@ -20,13 +21,14 @@ export interface WeatherBlock {
   readonly T: number;
   /** km/h */
   readonly wind: number;
-  /** Centimetres in the block's hours. */
+  /** Centimetres in the block's hours, and millimetres of rain. */
   readonly snow: number;
+  readonly rain: number;
 }
 
 /** `posOf` answers the forecast's hour of a minute of the day, or NaN; blocks beside it are null. */
 export function weatherBlocks(
-  { cloud, T, u10, snow }: ClusterMedians,
+  { cloud, T, u10, snow, precip }: ClusterWeather,
   cluster: number,
   posOf: (minute: number) => number,
 ): (WeatherBlock | null)[] {
@@ -35,18 +37,22 @@ export function weatherBlocks(
     if (Number.isNaN(middle)) return null;
     const start = posOf(i * BLOCK_MIN);
     const first = Math.floor((Number.isNaN(start) ? middle : start) + 1e-6);
-    const fallen = snow[cluster]!.subarray(first + 1, first + 1 + BLOCK_HOURS);
+    const fallen = (hourly: Float32Array) =>
+      hourly.subarray(first + 1, first + 1 + BLOCK_HOURS).reduce((sum, each) => sum + each, 0);
+    const snowCm = fallen(snow[cluster]!);
     return {
       cloud: atPos(cloud[cluster]!, middle),
       T: atPos(T[cluster]!, middle),
       wind: KMH * atPos(u10[cluster]!, middle),
-      snow: fallen.reduce((sum, cm) => sum + cm, 0),
+      snow: snowCm,
+      rain: fallen(precip[cluster]!) - snowCm / SNOW_CM,
     };
   });
 }
 
-function wxKind(cloud: number, snowCm: number): Exclude<SkyKind, ''> {
-  if (snowCm >= SNOWY) return 'snow';
+export function blockSky({ cloud, snow, rain }: WeatherBlock): Exclude<SkyKind, ''> {
+  if (rain >= RAINY) return snow >= SNOWY ? 'mix' : 'rain';
+  if (snow >= SNOWY) return 'snow';
   if (cloud < 25) return 'sun';
   return cloud < 65 ? 'partly' : 'cloudy';
 }
@@ -60,12 +66,12 @@ export function weatherRow(blocks: readonly (WeatherBlock | null)[], width: numb
   const hasSnow = blocks.some((block) => block && block.snow >= SNOWY);
   const cells = blocks.map((block) => {
     if (!block) return h('div', 'pt-wx');
-    const { cloud, T, wind, snow } = block;
+    const { T, wind, snow } = block;
     const amount = snow >= SNOWY ? number(snow, isRoomy ? ONE_DIGIT : WHOLE) : '';
     return h(
       'div',
       'pt-wx',
-      skyIcon(wxKind(cloud, snow)),
+      skyIcon(blockSky(block)),
       h('b', '', deg0(T)),
       h('span', '', String(Math.round(wind))),
       hasSnow && h('span', '', amount),

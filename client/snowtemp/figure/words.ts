@@ -1,6 +1,5 @@
 // What the figure says of the line, of its weather and of itself.
 
-import { savedText } from '../../core/days/saved-text.ts';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { fmtDist } from '../../route/line/line-format.ts';
@@ -124,8 +123,8 @@ function freshness({ weather }: LineView): HTMLElement | null {
   const why = state === 'error' ? ` (${t(reason)})` : '';
   return warning(
     t(
-      'The weather could not be refreshed{why}: this is the same route’s last forecast, fetched {when} ({coverage}). Trying again by itself.',
-      { why, when: savedText(answer.fetchedAt), coverage },
+      'The weather could not be refreshed{why}: this is the same route’s last forecast ({coverage}). Trying again by itself.',
+      { why, coverage },
     ),
     ' ',
     retryButton(t('Try again now')),

@@ -46,6 +46,7 @@ interface Location {
   readonly utc_offset_seconds?: unknown;
 }
 
+const HOUR_MS = 3_600_000;
 const LEAD_FILL = 6;
 const TOTALS: ReadonlySet<Field> = new Set(['precip', 'snow']);
 const NO_HOURS = 'the ensemble answer has no hours';
@@ -105,6 +106,7 @@ export function parseBatch(answer: unknown, modelId: string): EnsembleForcing {
   if (!Array.isArray(times) || !times.length) throw new Error(NO_HOURS);
   const offset = num(head?.utc_offset_seconds) || 0;
   const axis = times.join();
+  const startMs = toMs(times[0], offset);
 
   let unavailable: string | null = null;
   const locations = list.map((location): ForcingLocation => {
@@ -133,7 +135,8 @@ export function parseBatch(answer: unknown, modelId: string): EnsembleForcing {
   });
   return {
     model: modelId,
-    t: times.map((time: string) => toMs(time, offset)),
+    // One after the other, also where the local time jumps.
+    t: times.map((_, h) => startMs + h * HOUR_MS),
     hours: times.length,
     offset,
     locations,

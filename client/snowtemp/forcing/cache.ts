@@ -1,9 +1,9 @@
 // Ensemble weather for half an hour in memory, and the last answers on the device, so that a line drawn
 // without a signal still gets its last forecast, told as old.
+import { savedText } from '../../core/days/saved-text.ts';
 import { t } from '../../core/language/i18n.ts';
 import type { JsonAnswer } from '../../core/net/netcache.ts';
 import type { Clock } from '../../core/runtime.ts';
-import { clockText } from '../../weather/clock/clock-text.ts';
 import { cacheKey } from '../../weather/requests.ts';
 import { type EnsembleForcing, parseBatch, sharedIds } from './answer.ts';
 import { BATCH, buildUrl, ensembleOf, type WeatherPoint } from './request.ts';
@@ -40,7 +40,6 @@ interface Entry {
   /** When it was asked for; minus infinity once it must be asked for again. */
   at: number;
   answer: Promise<ForcingAnswer>;
-  pending: boolean;
   last: ForcingAnswer | null;
 }
 
@@ -110,8 +109,6 @@ export function createForcingCache({
       if (entry.last) return { ...entry.last, stale: true };
       if (entries.get(key) === entry) entries.delete(key);
       throw error;
-    } finally {
-      entry.pending = false;
     }
   }
 
@@ -121,11 +118,10 @@ export function createForcingCache({
       const key = `${modelId}|${points.map(({ lat, lon, ele }) => cacheKey(lat, lon, ele)).join(';')}`;
       const held = entries.get(key);
       const now = clock.nowMs();
-      if (held && (held.pending || now - held.at < TTL_MS)) return held.answer;
-      const entry = held ?? ({ last: null } as Entry);
+      if (held && Math.abs(now - held.at) < TTL_MS) return held.answer;
+      // What was asked for before the device slept may still come, and is old by then.
+      const entry = { at: now, last: held?.last ?? null } as Entry;
       entries.set(key, entry);
-      entry.at = now;
-      entry.pending = true;
       entry.answer = refresh(entry, key, points, modelId);
       return entry.answer;
     },
@@ -134,14 +130,13 @@ export function createForcingCache({
   };
 }
 
-/** "IFS ENS: 51 members, 192 h of hourly forcing, fetched 09:05", on the device's own clock. */
-export function coverageText(parsed: EnsembleForcing, fetchedAt: number): string {
-  const at = new Date(fetchedAt);
+/** "IFS ENS: 51 members, 192 h of hourly forcing, fetched today 09:05" */
+export function coverageText(parsed: EnsembleForcing, fetchedAt: number, nowMs?: number): string {
   return t('{model}: {n} members, {hours} h of hourly forcing, fetched {time}', {
     model: labelOf(parsed.model),
     n: parsed.ids.length,
     hours: parsed.hours,
-    time: clockText(60 * at.getHours() + at.getMinutes()),
+    time: savedText(fetchedAt, nowMs),
   });
 }
 

@@ -131,10 +131,10 @@ test('an answer serves for half an hour, and then for as long as no newer one co
   expect(await other.get(point, 'ifs')).toMatchObject({ saved: true, fetchedAt: 5, stale: true });
 });
 
-test('the coverage is told in one line', () => {
+test('the coverage is told in one line, with the day on which it was read', () => {
   const parsed = parseBatch(location(['', '_member01']), 'ifs');
-  const at = new Date(2027, 0, 20, 9, 5).getTime();
-  expect(coverageText(parsed, at)).toBe(
-    'IFS ENS: 2 members, 10 h of hourly forcing, fetched 09:05',
+  const [friday, sunday] = ['2027-01-22T17:05Z', '2027-01-24T09:00Z'].map(Date.parse);
+  expect(coverageText(parsed, friday, sunday)).toBe(
+    'IFS ENS: 2 members, 10 h of hourly forcing, fetched 22 Jan 18:05',
   );
 });

@@ -5,7 +5,6 @@ import { METRES_PER_DEGREE } from '../../geo/frame.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { densify } from '../../route/line/densify.ts';
 import type { RouteTerrainStore } from '../../route/terrain/route-terrain.ts';
-import { CONFIG } from '../model/config.ts';
 import type { Ground } from './plan.ts';
 
 /** What is drawn answers when the files take longer. */
@@ -14,17 +13,20 @@ const PATIENCE_MS = 4000;
 const STEP_M = 25;
 /** A longer line would read more files than can be held: it has the drawn ground. */
 const MOST_PLACES = 2400;
-/** From one place in so many the horizon is looked for. */
+/**
+ * From one place in so many the ground around is read, as many metres away. A horizon reaches farther, where the drawn
+ * ground is fine enough.
+ */
 const AROUND_EVERY = 8;
+const AROUND_M = 4000;
 const BEARINGS = Array.from({ length: 8 }, (_, i) => (i * Math.PI) / 4);
 
 const metresEast = (lat: number) => METRES_PER_DEGREE * Math.cos((lat * Math.PI) / 180);
 
-/** As far as the horizon is looked for. */
 const around = ([lon, lat]: LonLat): LonLat[] =>
   BEARINGS.map((bearing) => [
-    lon + (CONFIG.terrain.horizonRangeM * Math.sin(bearing)) / metresEast(lat),
-    lat + (CONFIG.terrain.horizonRangeM * Math.cos(bearing)) / METRES_PER_DEGREE,
+    lon + (AROUND_M * Math.sin(bearing)) / metresEast(lat),
+    lat + (AROUND_M * Math.cos(bearing)) / METRES_PER_DEGREE,
   ]);
 
 export function createFiledGround(

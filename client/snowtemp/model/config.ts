@@ -4,7 +4,7 @@
 // water), densities kg/m³, angles radians, lengths m, times s unless a name says otherwise.
 
 export const CONFIG = {
-  version: 'piste-phys-0.1',
+  version: 'piste-phys-0.2',
   albedo: { dry: 0.82, wet: 0.62 },
   emissivity: 0.98,
   /** Aerodynamic roughness of a groomed surface. */
@@ -41,7 +41,7 @@ export const CONFIG = {
     /** Most that an hour's light may exceed a clear sky's by. */
     kcMax: 1.3,
     horizonAzimuths: 24,
-    horizonRangeM: 4000,
+    horizonRangeM: 8000,
   },
   turbulence: {
     zRef: 2,

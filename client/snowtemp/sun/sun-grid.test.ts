@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { PisteSample } from '../line/samples.ts';
-import { atPos, clusterMedians, sunGrid } from './sun-grid.ts';
+import { atPos, clusterWeather, sunGrid } from './sun-grid.ts';
 
 const open: PisteSample = {
   lat: 47,
@@ -46,9 +46,9 @@ test.each([
 ])('the middle of the members %j is %d', async (values, middle) => {
   const members = values.map((value) => {
     const series = Float32Array.of(0, value);
-    return { id: '', cloud: series, T: series, u10: series, snow: series } as never;
+    return { cloud: series, T: series, u10: series, snow: series, precip: series } as never;
   });
   const locations = [{ members } as never];
-  const { T } = await clusterMedians({ locations, hours: 2 }, async () => {});
+  const { T } = await clusterWeather({ locations, hours: 2 }, async () => {});
   expect(T).toEqual([Float32Array.of(0, middle)]);
 });

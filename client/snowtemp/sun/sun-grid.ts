@@ -101,16 +101,18 @@ export function sunOfDay({ samples, msOf, cloudAt, stepMin = STEP_MIN }: SunGrid
 
 export const sunGrid = (options: SunGridOptions): SunGrid => sunOfDay(options).grid;
 
-/** Over a forecast's members, by weather cluster and hour. */
-export interface ClusterMedians {
-  /** Percent, °C, m/s, and cm in the hour before. */
+/** What a forecast's members say together, by weather cluster and hour. */
+export interface ClusterWeather {
+  /** Their median: percent, °C and m/s. */
   readonly cloud: readonly Float32Array[];
   readonly T: readonly Float32Array[];
   readonly u10: readonly Float32Array[];
+  /** Their mean, cm and mm in the hour before: a fall that all of them bring has another hour in each. */
   readonly snow: readonly Float32Array[];
+  readonly precip: readonly Float32Array[];
 }
 
-/** The members are few enough to be sorted as they come, into `sorted`. */
+/** Of one hour. The members are few enough to be sorted as they come, into `sorted`. */
 function medianAt(series: readonly Float32Array[], h: number, sorted: Float32Array): number {
   for (let j = 0; j < series.length; j++) {
     const value = series[j]![h]!;
@@ -121,28 +123,34 @@ function medianAt(series: readonly Float32Array[], h: number, sorted: Float32Arr
   return (sorted[(series.length - 1) >> 1]! + sorted[series.length >> 1]!) / 2;
 }
 
+const meanAt = (series: readonly Float32Array[], h: number): number =>
+  series.reduce((sum, values) => sum + values[h]!, 0) / series.length;
+
+const TOGETHER = { cloud: medianAt, T: medianAt, u10: medianAt, snow: meanAt, precip: meanAt };
+
 /** Lets the page live before each series, up to a millisecond. */
-export async function clusterMedians(
+export async function clusterWeather(
   { locations, hours }: Pick<EnsembleForcing, 'locations' | 'hours'>,
   yieldTick: () => Promise<unknown>,
-): Promise<ClusterMedians> {
-  const medians: Record<keyof ClusterMedians, Float32Array[]> = {
+): Promise<ClusterWeather> {
+  const weather: Record<keyof ClusterWeather, Float32Array[]> = {
     cloud: [],
     T: [],
     u10: [],
     snow: [],
+    precip: [],
   };
   for (const { members } of locations) {
     const sorted = new Float32Array(members.length);
-    for (const field of ['cloud', 'T', 'u10', 'snow'] as const) {
+    for (const field of Object.keys(weather) as (keyof ClusterWeather)[]) {
       await yieldTick();
       const series = members.map((member) => member[field]);
-      const middle = new Float32Array(hours);
-      for (let h = 0; h < hours; h++) middle[h] = medianAt(series, h, sorted);
-      medians[field].push(middle);
+      const together = new Float32Array(hours);
+      for (let h = 0; h < hours; h++) together[h] = TOGETHER[field](series, h, sorted);
+      weather[field].push(together);
     }
   }
-  return medians;
+  return weather;
 }
 
 /** An hourly series between two of its hours. */

@@ -1,5 +1,6 @@
 // What the page gives the views of lines.
 import type { Clock } from '../../core/runtime.ts';
+import type { SeenParts } from '../../core/while-seen.ts';
 import type { SharedInstant } from '../../map/ports/shared-instant.ts';
 import type { ComputeClient } from '../compute/compute-client.ts';
 import type { ForcingCache } from '../forcing/cache.ts';
@@ -16,6 +17,7 @@ export interface PisteTempApi
 
 export interface PisteTempParts {
   readonly clock: Clock;
+  readonly page?: SeenParts['page'];
   yieldTick(): Promise<unknown>;
   whenOnline(callback: () => void): () => void;
   /** Null where the site has no ensemble weather. */

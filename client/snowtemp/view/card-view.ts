@@ -1,4 +1,5 @@
 // The figure of one line in a card, kept at the page's day and hour.
+import { viennaDay } from '../../core/days/vienna-clock.ts';
 import { h } from '../../core/dom.ts';
 import { errorText, t } from '../../core/language/i18n.ts';
 import { createDayClock } from '../../weather/clock/day-clock.ts';
@@ -45,6 +46,7 @@ export function createCardView(
   let chosen: number | null = null;
   /** The forecast that the clock has been moved to. */
   let settledOn: object | null = null;
+  let hasTemperatures = false;
   /** What the figure was drawn from. */
   let drawnFrom: readonly unknown[] = [];
   let isDisposed = false;
@@ -60,7 +62,7 @@ export function createCardView(
     days: () => view.days(),
   });
   const canvas = createSunCanvas(parts.clock);
-  const view = createLineView(geometry, api, parts, changed);
+  const view = createLineView(geometry, api, parts, { changed, moved: refresh });
   const model = createModelRun({
     compute: parts.compute,
     results: parts.results,
@@ -70,7 +72,9 @@ export function createCardView(
       const { answer } = view.weather;
       return plan && answer && { plan, answer };
     },
-    changed: refresh,
+    changed() {
+      if (!isAhead()) refresh();
+    },
   });
 
   function results(): CaseResults {
@@ -80,6 +84,10 @@ export function createCardView(
     const key = resultKey(plan, answer);
     return Object.fromEntries(SCENARIOS.map(({ id }) => [id, parts.results.get(key, id)]));
   }
+
+  /** The last forecast's figure stands until the first temperatures of the next have come. */
+  const isAhead = () =>
+    hasTemperatures && view.weather.answer !== null && !model.error && !results().weather;
 
   function isPast(): boolean {
     const { date, minutes } = api.when();
@@ -155,6 +163,7 @@ export function createCardView(
     view.weather.state,
     api.when().date,
     view.day()?.date,
+    viennaDay(parts.clock.nowMs()),
     width,
   ];
 
@@ -180,6 +189,7 @@ export function createCardView(
 
   function show(): void {
     figure?.update(api.when().minutes);
+    hasTemperatures = figure !== null && results().weather !== undefined;
     clock.sync();
   }
 
@@ -203,7 +213,7 @@ export function createCardView(
       clock.settle(() => date !== null && !Number.isNaN(view.posOf(date, minutes)));
     }
     if (answer) model.update();
-    paint();
+    if (!isAhead()) paint();
   }
 
   root.addEventListener('click', (event) => {
@@ -232,7 +242,6 @@ export function createCardView(
   });
   sized.observe(root);
   api.hold?.();
-  const stopListening = api.onWhen?.(refresh);
   paint();
 
   return {
@@ -249,7 +258,6 @@ export function createCardView(
       view.dispose();
       model.stop();
       canvas.stop();
-      stopListening?.();
       sized.disconnect();
       root.remove();
       api.cursor?.(null);

@@ -1,11 +1,12 @@
 // One line under the page's day and hour: its ground, its weather, and the sun on it. The sun needs the ground
 // alone and is there first.
-import { utcMidnightMs, viennaInstant } from '../../core/days/vienna-clock.ts';
+import { viennaInstant } from '../../core/days/vienna-clock.ts';
+import { whileSeen } from '../../core/while-seen.ts';
 import { type CoveredDay, dayOf } from '../../weather/clock/covered-days.ts';
 import type { PisteGeometry } from '../line/plan.ts';
 import {
   atPos,
-  clusterMedians,
+  clusterWeather,
   type SunGridOptions,
   type SunOfDay,
   sunOfDay,
@@ -17,8 +18,9 @@ import { createLineWeather, type LineWeather } from './line-weather.ts';
 
 /** The model that every line is computed with. */
 const MODEL = 'ifs';
-const MINUTE_MS = 60_000;
-const HOUR_MS = 60 * MINUTE_MS;
+const HOUR_MS = 3_600_000;
+/** A step of the clocks that show the hour. */
+const STEP_MS = 300_000;
 
 export type LineStatus = 'loading' | 'terrain' | 'ready' | 'error';
 
@@ -44,9 +46,11 @@ export function createLineView(
   geometry: PisteGeometry,
   api: PisteTempApi,
   parts: PisteTempParts,
-  changed: () => void,
+  /** `moved`: the day or the hour alone, be it that time goes by. */
+  { changed, moved }: { changed(): void; moved(): void },
 ): LineView {
-  const { clock, forcing } = parts;
+  const { clock, page, forcing } = parts;
+  const life = new AbortController();
   const hasDate = (iso: string) => api.hasDate?.(iso) ?? true;
   let sun: { readonly of: readonly unknown[]; readonly day: SunOfDay } | null = null;
 
@@ -66,9 +70,11 @@ export function createLineView(
       (async () => {
         const plan = ground.plan!;
         const answer = await forcing.get(plan.clusters, MODEL);
-        return { ...answer, plan, medians: await clusterMedians(answer.parsed, parts.yieldTick) };
+        const expected = await clusterWeather(answer.parsed, parts.yieldTick);
+        return { ...answer, plan, expected };
       }),
     clock,
+    page,
     whenOnline: (callback) =>
       parts.whenOnline(() => {
         if (ground.plan) callback();
@@ -79,19 +85,15 @@ export function createLineView(
   const parsed = () => weather.answer?.parsed ?? null;
   const planInUse = () => weather.answer?.plan ?? ground.plan;
 
-  /** Without a forecast the sky is clear, and the day is Vienna's. */
-  function light(date: string): Pick<SunGridOptions, 'msOf' | 'cloudAt'> {
+  /** Without a forecast the sky is clear. */
+  function cloudAt(): SunGridOptions['cloudAt'] {
     const { answer } = weather;
-    if (!answer) return { msOf: (minute) => viennaInstant(date, minute), cloudAt: () => 0 };
-    const { t, offset } = answer.parsed;
-    const { cloud } = answer.medians;
-    const midnightMs = utcMidnightMs(date) - 1000 * offset;
-    return {
-      msOf: (minute) => midnightMs + minute * MINUTE_MS,
-      cloudAt(cluster, ms) {
-        const pos = (ms - t[0]!) / HOUR_MS;
-        return pos >= 0 && pos <= t.length - 1 ? atPos(cloud[cluster]!, pos) / 100 : Number.NaN;
-      },
+    if (!answer) return () => 0;
+    const { t } = answer.parsed;
+    const { cloud } = answer.expected;
+    return (cluster, ms) => {
+      const pos = (ms - t[0]!) / HOUR_MS;
+      return pos >= 0 && pos <= t.length - 1 ? atPos(cloud[cluster]!, pos) / 100 : Number.NaN;
     };
   }
 
@@ -116,13 +118,13 @@ export function createLineView(
     days() {
       if (!ground.plan) return [];
       const forecast = parsed();
-      return forecast ? forecastDays(forecast, hasDate) : plainDays(clock.nowMs(), hasDate);
+      return forecast ? forecastDays(forecast.t, hasDate) : plainDays(clock.nowMs(), hasDate);
     },
     day: () => dayOf(view.days(), api.when().date),
 
     posOf(date, minutes) {
       const forecast = parsed();
-      return forecast ? hourPosition(forecast.t, date, minutes, forecast.offset) : Number.NaN;
+      return forecast ? hourPosition(forecast.t, date, minutes) : Number.NaN;
     },
 
     sunOf(date) {
@@ -130,7 +132,8 @@ export function createLineView(
       if (!plan) return null;
       const of = [date, plan, weather.answer];
       if (!sun || of.some((each, i) => each !== sun!.of[i])) {
-        sun = { of, day: sunOfDay({ samples: plan.samples, ...light(date) }) };
+        const msOf = (minute: number) => viennaInstant(date, minute);
+        sun = { of, day: sunOfDay({ samples: plan.samples, msOf, cloudAt: cloudAt() }) };
       }
       return sun.day;
     },
@@ -146,10 +149,14 @@ export function createLineView(
     },
 
     dispose() {
+      life.abort();
+      stopListening?.();
       ground.stop();
       weather.stop();
     },
   };
+  const stopListening = api.onWhen?.(moved);
+  whileSeen(STEP_MS, moved, { clock, page, signal: life.signal });
   ground.read();
   return view;
 }

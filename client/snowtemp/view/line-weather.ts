@@ -1,12 +1,14 @@
-// The weather of one line, read again by itself until a fresh answer has come.
+// The weather of one line, read again by itself until a fresh answer has come, and once that has grown old.
 import { failWords, type ReadFailure } from '../../core/net/netcache.ts';
-import type { Clock } from '../../core/runtime.ts';
+import { type SeenParts, whileSeen } from '../../core/while-seen.ts';
 import type { ForcingAnswer } from '../forcing/cache.ts';
 import type { PistePlan } from '../line/plan.ts';
-import type { ClusterMedians } from '../sun/sun-grid.ts';
+import type { ClusterWeather } from '../sun/sun-grid.ts';
 
 const FIRST_WAIT_MS = 15_000;
 const LONGEST_WAIT_MS = 300_000;
+/** An answer has up to five megabytes. */
+const OLD_MS = 3 * 3_600_000;
 
 /** How the last read went; "nospread": an answer without usable members; "absent": the site has no such service. */
 export type WeatherState = 'absent' | 'idle' | 'loading' | 'ok' | 'error' | 'nospread';
@@ -14,7 +16,7 @@ export type WeatherState = 'absent' | 'idle' | 'loading' | 'ok' | 'error' | 'nos
 /** With the reading of the line's ground whose places it was asked for. */
 export interface LineAnswer extends ForcingAnswer {
   readonly plan: PistePlan;
-  readonly medians: ClusterMedians;
+  readonly expected: ClusterWeather;
 }
 
 export interface LineWeather {
@@ -29,10 +31,9 @@ export interface LineWeather {
   stop(): void;
 }
 
-export interface LineWeatherParts {
+export interface LineWeatherParts extends Omit<SeenParts, 'signal'> {
   /** Null where there is nobody to ask. */
   readonly ask: (() => Promise<LineAnswer>) | null;
-  readonly clock: Pick<Clock, 'after'>;
   whenOnline(callback: () => void): () => void;
   /** A read has ended. */
   changed(): void;
@@ -45,12 +46,20 @@ export function createLineWeather(parts: LineWeatherParts): LineWeather {
   let failures = 0;
   let generation = 0;
   let cancelWait = () => {};
+  /** Ends with the next read. */
+  let freshness = new AbortController();
 
   function readLater(): void {
     const waitMs = Math.min(LONGEST_WAIT_MS, FIRST_WAIT_MS * 2 ** failures);
     failures++;
     cancelWait();
     cancelWait = parts.clock.after(waitMs, read);
+  }
+
+  function readWhenOld(): void {
+    freshness.abort();
+    freshness = new AbortController();
+    whileSeen(OLD_MS, read, { ...parts, signal: freshness.signal });
   }
 
   function take(got: LineAnswer): void {
@@ -66,6 +75,8 @@ export function createLineWeather(parts: LineWeatherParts): LineWeather {
 
   async function ask(readAnswer: () => Promise<LineAnswer>): Promise<void> {
     const own = ++generation;
+    // From now on: the device may sleep before the answer is there.
+    readWhenOld();
     try {
       const got = await readAnswer();
       if (own !== generation) return;
@@ -109,6 +120,7 @@ export function createLineWeather(parts: LineWeatherParts): LineWeather {
     retry,
     stop() {
       generation++;
+      freshness.abort();
       cancelWait();
       stopListening();
     },

@@ -58,7 +58,10 @@ export function trackLine(
       while (sun && !sun.advance()) if (isLate()) yield;
       listener(snapshot());
     }, true);
-  const view = createLineView(geometry, api, parts, tell);
+  function moved(): void {
+    if (view.status !== 'error') tell();
+  }
+  const view = createLineView(geometry, api, parts, { changed: tell, moved });
 
   function sunNow(): LineSun {
     const { weather, ground, status } = view;
@@ -98,9 +101,6 @@ export function trackLine(
     };
   }
 
-  const stopListening = api.onWhen?.(() => {
-    if (view.status !== 'error') tell();
-  });
   return {
     snapshot,
     retell(next) {
@@ -110,7 +110,6 @@ export function trackLine(
     dispose() {
       slices.cancel();
       view.dispose();
-      stopListening?.();
     },
   };
 }

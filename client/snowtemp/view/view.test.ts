@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { viennaMinutes } from '../../core/days/vienna-clock.ts';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
 import { axisTicks, compoundBand, tempAxis } from '../figure/temperatures.ts';
 import type { ForcingAnswer } from '../forcing/cache.ts';
@@ -13,6 +14,7 @@ import { type PisteTempSnapshot, trackLine } from './tracked-line.ts';
 
 const HOUR_MS = 3_600_000;
 const yieldTick = async () => {};
+const seenPage = () => Object.assign(new EventTarget(), { hidden: false }) as unknown as Document;
 const ROUTE: PisteGeometry = {
   kind: 'route',
   segments: [
@@ -38,6 +40,13 @@ test('a line is read at places that have ground, and breaks where it has none', 
   expect(plan.missing).toHaveLength(1);
   expect(plan.samples.filter(({ breakBefore }) => breakBefore)).toHaveLength(2);
   expect(plan.samples[0]).toMatchObject({ aspect: Math.PI, cluster: 0, seg: 0 });
+});
+
+test('a mountain 6 km away takes the sun', async () => {
+  const wall: Ground = { heightAt: (lon) => (lon > 11.079 ? 3500 : 2000) };
+  const { samples } = await plainPlan(wall);
+  // Atan of 1,500 m over 6 km.
+  expect(samples[0]!.horizon[6]).toBeCloseTo(0.24, 1);
 });
 
 test('ground that is late is waited for, and a line without any says so', async () => {
@@ -95,6 +104,7 @@ test('weather is asked for again until a fresh answer has come', async () => {
   const weather = createLineWeather({
     ask,
     clock,
+    page: seenPage(),
     whenOnline(callback) {
       online = callback;
       return () => {};
@@ -118,11 +128,40 @@ test('weather is asked for again until a fresh answer has come', async () => {
   expect([weather.state, weather.answer?.stale]).toEqual(['error', true]);
   ask.mockResolvedValueOnce(answer());
   await clock.advance(15_000);
-  expect([weather.answer?.stale, clock.waiting()]).toEqual([false, 0]);
+  expect(weather.answer?.stale).toBe(false);
   ask.mockResolvedValueOnce(answer(false, []));
   weather.retry();
   await clock.advance(0);
   expect([weather.state, weather.answer]).toEqual(['nospread', null]);
+  weather.stop();
+  expect(clock.waiting()).toBe(0);
+});
+
+test('a line that is open for days has the weather of now, and the last one until that has come', async () => {
+  const clock = fakeRuntime();
+  const page = seenPage();
+  const [friday, sunday] = [answer(), answer()];
+  const ask = vi.fn(async () => friday);
+  const parts = { ask, clock, page, whenOnline: () => () => {}, changed: () => {} };
+  const weather = createLineWeather(parts);
+  weather.read();
+  await clock.advance(2 * HOUR_MS);
+  weather.retry();
+  await clock.advance(2 * HOUR_MS);
+  expect(ask).toHaveBeenCalledTimes(2);
+  clock.sleep(40 * HOUR_MS);
+  let land = (_: LineAnswer) => {};
+  ask.mockReturnValueOnce(
+    new Promise((resolve) => {
+      land = resolve;
+    }),
+  );
+  page.dispatchEvent(new Event('visibilitychange'));
+  expect([ask.mock.calls.length, weather.state, weather.answer]).toEqual([3, 'ok', friday]);
+  land(sunday);
+  await clock.advance(0);
+  expect(weather.answer).toBe(sunday);
+  weather.stop();
 });
 
 test('other ground comes into use with the weather of its own places', async () => {
@@ -134,8 +173,10 @@ test('other ground comes into use with the weather of its own places', async () 
     get: (points: readonly unknown[]) =>
       new Promise<ForcingAnswer>((resolve) => {
         const series = Float32Array.of(50, 50);
-        const members = [{ id: 'ctl', cloud: series, T: series, u10: series, snow: series }];
-        const t = [Date.UTC(2027, 0, 20), Date.UTC(2027, 0, 20, 1)];
+        const members = [
+          { id: 'ctl', cloud: series, T: series, u10: series, snow: series, precip: series },
+        ];
+        const t = [Date.UTC(2027, 0, 19, 23), Date.UTC(2027, 0, 20)];
         const locations = points.map(() => ({ members }));
         const parsed = { t, hours: 2, offset: 0, ids: ['ctl'], locations };
         land.push(() => resolve({ parsed } as unknown as ForcingAnswer));
@@ -151,8 +192,8 @@ test('other ground comes into use with the weather of its own places', async () 
           relief || Math.abs(lon - 11) < 0.01 ? 2000 + (lat - 47) * relief : Number.NaN,
       }),
     },
-    { clock, yieldTick, forcing, whenOnline: () => () => {} } as never,
-    () => {},
+    { clock, page: seenPage(), yieldTick, forcing, whenOnline: () => () => {} } as never,
+    { changed: () => {}, moved: () => {} },
   );
   /** With all the pauses that its reading takes. */
   const landNext = async () => {
@@ -199,7 +240,7 @@ test.each([
           return () => {};
         },
       },
-      { clock, yieldTick, forcing, whenOnline: () => () => {} } as never,
+      { clock, page: seenPage(), yieldTick, forcing, whenOnline: () => () => {} } as never,
       hear,
     );
     await clock.advance(0);
@@ -213,6 +254,23 @@ test.each([
     expect(clock.waiting()).toBe(0);
   },
 );
+
+test('the hour of an open line goes on with the clock', async () => {
+  const clock = fakeRuntime();
+  const hours: number[] = [];
+  const route = trackLine(
+    ROUTE,
+    {
+      when: () => ({ date: '2027-01-20', minutes: viennaMinutes(clock.nowMs()) }),
+      source: () => SLOPE,
+    },
+    { clock, page: seenPage(), yieldTick, forcing: null, whenOnline: () => () => {} } as never,
+    ({ when }) => hours.push(when.minutes),
+  );
+  await clock.advance(10 * 60_000);
+  expect(hours).toEqual([600, 605, 610]);
+  route.dispose();
+});
 
 test('snow is filed under its own weather, and a newer forecast is computed after the running one', async () => {
   const plan = await plainPlan();
@@ -295,16 +353,25 @@ test('a run that fails is begun again only under newer weather', async () => {
   expect([run.error, compute.run.mock.calls.length]).toEqual(['broken', 4]);
 });
 
-test('hours and days follow the local clock of the forecast', () => {
+test('hours and days follow the clock on the wall', () => {
   const t = Array.from({ length: 47 }, (_, h) => Date.UTC(2027, 0, 19, 23 + h));
-  const hours = { t, offset: 3600 };
-  expect(hourPosition(t, '2027-01-20', 90, 3600)).toBe(1.5);
-  expect(hourPosition(t, '2027-01-22', 0, 3600)).toBeNaN();
-  expect(forecastDays(hours, () => true)).toEqual([
+  expect(hourPosition(t, '2027-01-20', 90)).toBe(1.5);
+  expect(hourPosition(t, '2027-01-22', 0)).toBeNaN();
+  expect(forecastDays(t, () => true)).toEqual([
     { date: '2027-01-20', lo: 0, hi: 1435 },
     { date: '2027-01-21', lo: 0, hi: 1320 },
   ]);
-  expect(t.at(-1)! - t[0]!).toBe(46 * HOUR_MS);
+});
+
+test.each([
+  // Sunday has 23 hours, or 25.
+  ['spring', Date.UTC(2027, 2, 25, 23), '2027-03-28', 48 + 9, '2027-03-29', 1435],
+  ['autumn', Date.UTC(2027, 9, 28, 22), '2027-10-31', 48 + 11, '2027-11-01', 1320],
+])('after the clocks change in %s, 10:00 is still 10:00', (_, startMs, sunday, pos, last, hi) => {
+  const t = Array.from({ length: 96 }, (_, h) => startMs + h * HOUR_MS);
+  expect(hourPosition(t, sunday, 600)).toBe(pos);
+  const days = forecastDays(t, () => true);
+  expect([days.length, days.at(-1)]).toEqual([4, { date: last, lo: 0, hi }]);
 });
 
 test.each([

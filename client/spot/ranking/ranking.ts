@@ -115,6 +115,8 @@ export function createRanking(
 
   function whyEmpty(row: DayRow, base: DayRow | null): string {
     if (!hasForecast(row, S)) return gapSentence(row);
+    // One picture stands for the range there, and no cells are loaded.
+    if (map.ovShowing()) return t('Zoom in to see where the most snow lies.');
     if (S.dumpsMetric === 'depth') return t('No snow loaded here yet. Wait or zoom out.');
     if (!isChange(S.layer)) return t('Select Zuvere or rank by Depth.');
     if (!hasForecast(base, S)) {

@@ -1,7 +1,7 @@
 // The best start by moonlight for the descents of the strip's line. It is looked for after the sun's mark has been
-// drawn, once for a way and its samples.
+// drawn, once for a way, its samples and a full moon.
 import type { Clock } from '../../core/runtime.ts';
-import { type MoonStart, moonBest } from '../../snowtemp/sun/moon-start.ts';
+import { fullMoonNight, type MoonStart, moonBest } from '../../snowtemp/sun/moon-start.ts';
 import type { SunWeights } from '../../snowtemp/sun/sun-colour.ts';
 import type { PisteTempSnapshot } from '../../snowtemp/view/tracked-line.ts';
 import { descentOf } from './line-sun.ts';
@@ -24,6 +24,8 @@ export function createLineMoon(parts: {
   let search: {
     readonly way: object;
     readonly samples: PisteTempSnapshot['samples'];
+    /** When the night of the full moon is over. */
+    readonly endMs: number;
     start: MoonStart | null;
   } | null = null;
 
@@ -31,11 +33,14 @@ export function createLineMoon(parts: {
     startOf: (line) => (line && search?.way === line.way ? search.start : null),
 
     look(line, samples, weights) {
-      if (search?.way === line.way && search.samples === samples) return;
+      const nowMs = clock.nowMs();
+      const isSame = search?.way === line.way && search.samples === samples;
+      if (isSame && nowMs < search!.endMs) return;
       const needsLift = line.legs.some(({ mode }) => mode === 'lift'); // none runs at night
       const descent = needsLift ? null : descentOf(line, weights);
       if (!descent) return;
-      const own = { way: line.way, samples, start: null as MoonStart | null };
+      const endMs = fullMoonNight(nowMs)?.endMs ?? Infinity;
+      const own = { way: line.way, samples, endMs, start: null as MoonStart | null };
       search = own;
       clock.after(AFTER_SUN_MS, async () => {
         try {

@@ -24,10 +24,10 @@ export function descentOf(line: StripLine, { a, b, t }: SunWeights): Descent | n
   if (!steps.length) return null;
   const arrival = (i: number): number => {
     const leg = line.LEG[i]!;
-    const { at = 0, stats } = line.legs[leg]!;
+    const { at = 0, seconds = 0 } = line.legs[leg]!;
     const [from, to] = extentOf(line, leg);
     const share = to > from ? (line.S[i]! - from) / (to - from) : 0;
-    return (at + (stats?.seconds ?? 0) * share) / 60;
+    return (at + seconds * share) / 60;
   };
   return {
     a: Int32Array.from(steps, (i) => a[i]!),

@@ -41,7 +41,7 @@ const CHANNELS = ['S', 'H', 'LON', 'LAT', 'SL', 'DP', 'TH', 'AS', 'AV', 'AU', 'A
 type Way = Pick<StripLine, 'S' | 'LON' | 'LAT' | 'legs'>;
 
 const timesOf = ({ legs }: Way): string =>
-  JSON.stringify(legs.map(({ at, stats, descent }) => [at, stats?.seconds, descent]));
+  JSON.stringify(legs.map(({ at, seconds, descent }) => [at, seconds, descent]));
 
 function isSameWay(a: Way, b: Way): boolean {
   const isSame = (x: Float64Array, y: Float64Array) =>

@@ -109,7 +109,7 @@ export interface ProfileSection {
   readonly stopFrom?: NamedStop | null;
   /** Seconds after the start, and how long it takes. */
   readonly at?: number;
-  readonly stats?: { readonly seconds: number };
+  readonly seconds?: number;
   readonly descent?: boolean;
 }
 

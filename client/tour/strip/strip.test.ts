@@ -230,7 +230,7 @@ test('sun follows the line, and its best start follows the tour', () => {
   expect(sunOn(line, { samples: [] } as unknown as PisteTempSnapshot).colours).toBeNull();
 });
 
-test('the best start by moonlight is looked for once for a way and its times, whatever else is new', async () => {
+test('the best start by moonlight is looked for once for a way and its times, until that night is over', async () => {
   const flatGround = { ele: 2000, slope: 0, aspect: 0, svf: 1, horizon: new Float32Array(24) };
   const place = { ...flatGround, x: 0, s: 0, seg: 0, breakBefore: false, cluster: 0 };
   const samples = [47, 47.001].map((lat) => ({ ...place, lon: 11, lat }));
@@ -238,7 +238,8 @@ test('the best start by moonlight is looked for once for a way and its times, wh
     run();
     return () => {};
   });
-  const clock = { after, nowMs: () => Date.UTC(2027, 0, 20) };
+  let nowMs = Date.UTC(2027, 0, 20);
+  const clock = { after, nowMs: () => nowMs };
   const found = vi.fn();
   const moon = createLineMoon({ clock, yieldTick: async () => {}, found });
   const line = lineOf({ descent: true, mode: 'ski' });
@@ -251,6 +252,9 @@ test('the best start by moonlight is looked for once for a way and its times, wh
   expect(moon.startOf(inNewSnow)?.date).toBe('2027-01-22');
   const later = stripLine([section({ descent: true, mode: 'ski', at: 600 })], line);
   expect([moon.startOf(later), moon.startOf(null)]).toEqual([null, null]);
+  nowMs = Date.UTC(2027, 0, 24);
+  moon.look(line, samples, weights);
+  await vi.waitFor(() => expect(moon.startOf(line)?.date).toBe('2027-02-20'));
 });
 
 test('the line before comes back when the one on top lets go', () => {

@@ -3,7 +3,7 @@ import type { WayDown } from '../pages/ways-down.ts';
 import type { TourSummaryRecord } from '../summary.ts';
 import { createTourPanel } from './tour-panel.ts';
 import type { TourViewRecord } from './tour-record.ts';
-import { legHeights } from './tour-rows.ts';
+import { legHeights, steepShare } from './tour-rows.ts';
 
 /** As much of an element as the panel uses. */
 class FakeElement {
@@ -202,3 +202,13 @@ test('stays as it is while it would read the same, and tells only the name of a 
   panel.renderTour({ ...awaited, unread: 'no connection' });
   expect(body.texts()).toEqual(['Ridge', 'no connection']);
 });
+
+test.each([
+  // 45 m of 10 km.
+  [0.0045, '< 1 %'],
+  [0.005, '1 %'],
+  [0, '0 %'],
+  [Number.NaN, '–'],
+])('a share of %d on steep ground reads "%s"', (share, text) =>
+  expect(steepShare(share)).toBe(text),
+);

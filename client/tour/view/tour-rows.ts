@@ -30,8 +30,12 @@ export function legHeights({ kind, up, down }: Pick<LegRow, 'kind' | 'up' | 'dow
 const legRow = (leg: LegRow, isPublished: boolean): HTMLElement =>
   row(t(KIND_WORD[leg.kind]), isPublished ? '' : `${leg.n}×`, legHeights(leg), fmtDist(leg.length));
 
-const percent = (share = Number.NaN) =>
-  Number.isFinite(share) ? `${Math.round(100 * share)} %` : '–';
+/** A short steep stretch of a long tour is not none. */
+export function steepShare(share: number): string {
+  if (!Number.isFinite(share)) return '–';
+  const percent = Math.round(100 * share);
+  return share > 0 && percent === 0 ? '< 1 %' : `${percent} %`;
+}
 
 function slopeRiskRow(sum: TourSummaryRecord, view: TourViewRecord): HTMLElement {
   const { inFull, half } = slopeRisk(sum, view);
@@ -46,7 +50,7 @@ const LEAST_GAP = 0.02;
 export function tourRows(view: TourViewRecord, hasKeyNumbers: boolean): HTMLElement[] {
   const { sum, timeText, noSnowDataM = 0 } = view;
   if (!sum || view.empty) return [];
-  const steep = [...sum.over.values()].map(percent).join(' · ');
+  const steep = [...sum.over.values()].map(steepShare).join(' · ');
   const limits = [...sum.over.keys()].map((deg) => `${deg}°`).join(' · ');
   const range = row(t('high · low point'), '', `${fmtH(sum.hmax)} · ${fmtH(sum.hmin)}`);
   const legs = sum.legs.map((leg) => legRow(leg, Boolean(view.source)));

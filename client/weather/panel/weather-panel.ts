@@ -1,15 +1,13 @@
 // The weather of one point by four models and their ensembles: a strip of days over charts in the same
 // columns, seven days with today as the third.
 import './weather-panel.css';
+import { savedText } from '../../core/days/saved-text.ts';
 import { siteMs } from '../../core/days/site-clock.ts';
 import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
-import { failWords } from '../../core/net/netcache.ts';
-import type { Clock } from '../../core/runtime.ts';
-import type { ParsedEnsemble, ParsedForecast, Series } from '../answers.ts';
 import type { ModelId } from '../models.ts';
 import { cacheKey } from '../requests.ts';
-import type { WeatherBundle, WeatherSource } from '../weather-source.ts';
+import type { WeatherSource } from '../weather-source.ts';
 import { chartBlock, chartHead, dayAxis, dayBands, type HeadFacts, modelKey } from './blocks.ts';
 import { depthChart } from './depth-chart.ts';
 import { freezingChart, temperatureChart, windChart } from './hourly-charts.ts';
@@ -17,6 +15,13 @@ import { CH, type ChartId, chartIds, type HeightChip, type Layout, layOut } from
 import type { ModelChoice } from './model-choice.ts';
 import { blank, loadingBody } from './placeholders.ts';
 import type { Chart } from './plot.ts';
+import {
+  createPointWeather,
+  type Forecast,
+  type OwnDepth,
+  type PointWeatherParts,
+  type WantedPoint,
+} from './point-weather.ts';
 import { followPointers, partOf } from './pointers.ts';
 import { snowChart } from './snow-chart.ts';
 import { dayStrip } from './strip.ts';
@@ -24,20 +29,7 @@ import type { Painted } from './tips.ts';
 import { fmtM } from './words.ts';
 import { howToRead, sourceLine } from './words-to-read.ts';
 
-export interface OwnDepth {
-  /** Names the source: another key is another depth. */
-  readonly key: string;
-  /** "this spot", or what the depth is a middle value of. */
-  readonly what: string;
-  /** Centimetres on each day, NaN for days that were not published. */
-  depthFor(days: readonly string[]): Promise<Series>;
-}
-
-export interface WeatherPoint {
-  readonly lat: number;
-  readonly lon: number;
-  /** Metres; NaN leaves the height to the service. */
-  readonly ele: number;
+export interface WeatherPoint extends WantedPoint {
   readonly heights?: readonly HeightChip[];
   /** At one of the heights; null where nothing of ours lies there. */
   ours?(ele: number): OwnDepth | null;
@@ -46,7 +38,7 @@ export interface WeatherPoint {
 export interface WeatherPanelOptions {
   readonly source: WeatherSource;
   readonly choice: ModelChoice;
-  readonly clock: Pick<Clock, 'nowMs'>;
+  readonly clock: PointWeatherParts['clock'];
   readonly title?: string;
   /** A day's name was pressed. */
   onDay?(iso: string): void;
@@ -65,20 +57,13 @@ export interface WeatherPanel {
   dispose(): void;
 }
 
-/** Or why they did not come. */
-type Ranges = { readonly ens: ParsedEnsemble | null } | { readonly reason: string };
-
-type State =
-  | { readonly kind: 'empty' }
-  | { readonly kind: 'loading' }
-  | { readonly kind: 'error'; readonly reason: string }
-  | { readonly kind: 'ok'; readonly fc: ParsedForecast; readonly ranges?: Ranges };
-
-interface Point extends Omit<WeatherPoint, 'ours'> {
-  readonly ours: OwnDepth | null;
+interface Point extends WantedPoint {
   readonly place: WeatherPoint;
   readonly key: string;
 }
+
+/** A forecast of this age is told to be old. */
+const OLD_MS = 60 * 60_000;
 
 const DRAW: Record<ChartId, (layout: Layout) => Chart | null> = {
   pr: snowChart,
@@ -98,14 +83,9 @@ function failure(text: string): HTMLElement {
 export function createWeather(root: HTMLElement, options: WeatherPanelOptions): WeatherPanel {
   const { source, choice, clock, title = t('Weather here'), onDay, onPreview } = options;
   const canPick = (iso: string) => onDay !== undefined && options.hasDay?.(iso) !== false;
-  let state: State = { kind: 'empty' };
   let point: Point | null = null;
   let heights: readonly HeightChip[] = [];
   let chosen = 0;
-  let generation = 0;
-
-  let ours: Series | null = null;
-  let isWaiting = false;
 
   let painted: Painted | null = null;
   let paintedPx = 0;
@@ -113,6 +93,12 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
 
   root.classList.add('wx');
   const pointers = followPointers(root, { painted: () => painted, onPreview });
+  const weather = createPointWeather({
+    source,
+    clock,
+    isSeen: () => !document.hidden && root.clientWidth > 0,
+    changed: () => paint(),
+  });
 
   function contentPx(): number {
     const { paddingLeft, paddingRight } = getComputedStyle(root);
@@ -150,14 +136,14 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
     ele: point?.ele ?? Number.NaN,
     heights,
     hasRanges,
-    what: point?.ours?.what ?? '',
+    what: weather.own?.what ?? '',
   });
 
   function paintLoading(): HTMLElement[] {
     const hasFreezing = !(choice.off.has('icon') && choice.off.has('gfs'));
     const ids: ChartId[] = ['pr', 't', 'w'];
     if (Number.isFinite(point?.ele) && hasFreezing) ids.push('z');
-    if (point?.ours) ids.push('h');
+    if (weather.own) ids.push('h');
     const facts = headFacts(undefined);
     const body = loadingBody(
       contentPx(),
@@ -166,18 +152,20 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
     return [body, modelKey(choice.off), howToRead(null, false)];
   }
 
-  function paintOk(fc: ParsedForecast, ranges: Ranges | undefined): HTMLElement[] {
+  function paintOk({ fc, askedMs, ranges, ours }: Forecast): HTMLElement[] {
+    const nowMs = siteMs(clock.nowMs());
     const ens = ranges && 'ens' in ranges ? ranges.ens : null;
     const facts = headFacts(ranges && ens !== null);
     const layout = layOut({
       ...facts,
       fc,
       ens,
-      ours,
+      ours: ours ?? null,
       contentPx: contentPx(),
-      nowMs: siteMs(clock.nowMs()),
+      nowMs,
       off: choice.off,
     });
+    const isWaiting = weather.own !== null && ours === undefined;
     const drawn = chartIds(layout, isWaiting).map((id) => ({ id, chart: DRAW[id](layout) }));
     painted = { layout, charts: drawn.flatMap(({ chart }) => chart ?? []) };
     const plots = h('div', 'wx-plots');
@@ -200,6 +188,12 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
     const top = h('div', 'wx-top', dayStrip(layout, canPick), h('div', 'wx-sunbox'));
     const body = h('div', 'wx-body', dayBands(layout.dw, layout.nD, layout.today), top, plots);
     const parts = [body, modelKey(choice.off, fc.models, ens), how];
+    if (Math.abs(clock.nowMs() - askedMs) > OLD_MS) {
+      const when = savedText(siteMs(askedMs), nowMs);
+      parts.unshift(
+        h('div', 'wx-error', t('Forecast loaded {when}. A newer one follows by itself.', { when })),
+      );
+    }
     if (!ranges || 'ens' in ranges) return parts;
     const { reason } = ranges;
     const text = t('The likely ranges (ensembles) did not load ({reason}): main runs only.', {
@@ -208,109 +202,66 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
     return [failure(text), ...parts];
   }
 
-  function partsOf(now: Exclude<State, { kind: 'empty' }>): HTMLElement[] {
+  function parts(): HTMLElement[] {
+    const { now } = weather;
     if (now.kind === 'loading') return paintLoading();
-    if (now.kind === 'ok') return paintOk(now.fc, now.ranges);
-    const { reason } = now;
-    return [failure(t('The weather could not be loaded ({reason}).', { reason }))];
+    if (now.kind === 'ok') return paintOk(now);
+    return now.kind === 'error'
+      ? [failure(t('The weather could not be loaded ({reason}).', { reason: now.reason }))]
+      : [];
   }
 
   function paint(): void {
+    const { kind } = weather.now;
     painted = null;
     paintedPx = contentPx();
-    root.ariaBusy = String(state.kind === 'loading');
-    if (state.kind === 'empty') {
+    root.ariaBusy = String(kind === 'loading');
+    if (kind === 'empty') {
       root.replaceChildren();
       return;
     }
-    root.replaceChildren(header(), ...partsOf(state), sourceLine());
+    root.replaceChildren(header(), ...parts(), sourceLine());
     pointers.restore();
   }
 
   const repaint = () => {
-    if (state.kind === 'ok') paint();
+    if (weather.now.kind === 'ok') paint();
   };
 
   // Loading.
 
-  async function loadOurs(): Promise<void> {
-    ours = null;
-    const wanted = point?.ours;
-    isWaiting = Boolean(wanted) && state.kind === 'ok';
-    repaint();
-    if (!wanted || state.kind !== 'ok') return;
-    const { days } = state.fc;
-    const depths = await Promise.resolve()
-      .then(() => wanted.depthFor(days))
-      .catch(() => []);
-    if (point?.ours?.key !== wanted.key) return;
-    isWaiting = false;
-    ours = depths.some(Number.isFinite) ? depths : null;
-    repaint();
-  }
+  const oursOf =
+    ({ place, ele }: Point) =>
+    () =>
+      place.ours?.(ele) ?? null;
 
-  /** The main runs are shown already: they never wait for these. */
-  async function loadRanges(asked: Promise<WeatherBundle>): Promise<void> {
-    const mine = generation;
-    const answer = await asked
-      .then(async ({ fc, ens }) => ({ fc, ranges: { ens: await ens } }))
-      .catch((error: unknown) => ({ ranges: { reason: t(failWords(error)) } }));
-    if (mine !== generation || state.kind !== 'ok') return;
-    state = { ...state, ...answer };
-    paint();
-  }
-
-  function retryRanges(fc: ParsedForecast, { lat, lon, ele }: Point): void {
-    state = { kind: 'ok', fc };
-    paint();
-    void loadRanges(source.weatherFor(lat, lon, ele));
-  }
-
-  async function load(): Promise<void> {
-    if (!point) return;
+  function load(wanted: Point): void {
     onPreview?.(null);
-    const mine = ++generation;
-    state = { kind: 'loading' };
     pointers.forget();
-    paint();
-    try {
-      const asked = source.weatherFor(point.lat, point.lon, point.ele);
-      const { fc } = await asked;
-      if (mine !== generation) return;
-      state = { kind: 'ok', fc };
-      void loadOurs();
-      void loadRanges(asked);
-    } catch (error) {
-      if (mine !== generation) return;
-      state = { kind: 'error', reason: t(failWords(error)) };
-      paint();
-    }
+    weather.load(wanted, oursOf(wanted));
   }
 
   const at = (place: WeatherPoint): Point => {
+    const { lat, lon } = place;
     const ele = heights[chosen]?.ele ?? place.ele;
-    const ours = place.ours?.(ele) ?? null;
-    return { ...place, ele, ours, place, key: cacheKey(place.lat, place.lon, ele) };
+    return { lat, lon, ele, place, key: cacheKey(lat, lon, ele) };
   };
 
   function clear(): void {
     onPreview?.(null);
-    generation++;
-    state = { kind: 'empty' };
     point = null;
     heights = [];
-    ours = null;
-    isWaiting = false;
     pointers.forget();
-    paint();
+    weather.clear();
   }
 
   // Presses.
 
   function toggleModel(button: HTMLElement, id: ModelId): void {
-    if (state.kind !== 'ok') return;
+    const { now } = weather;
+    if (now.kind !== 'ok') return;
     const hadFocus = document.activeElement === button;
-    choice.toggle(id, Object.keys(state.fc.models) as ModelId[]);
+    choice.toggle(id, Object.keys(now.fc.models) as ModelId[]);
     if (hadFocus) root.querySelector<HTMLElement>(`[data-model="${id}"]`)?.focus();
   }
 
@@ -318,17 +269,18 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
     const day = partOf(event.target, '[data-iso]');
     const button = partOf(event.target, 'button');
     if (day || button) event.stopPropagation();
-    if (day?.dataset.iso && state.kind === 'ok') onDay?.(day.dataset.iso);
+    const isOk = weather.now.kind === 'ok';
+    if (day?.dataset.iso && isOk) onDay?.(day.dataset.iso);
     const { model, height, again } = button?.dataset ?? {};
     if (button && model) toggleModel(button, model as ModelId);
     if (height && point) {
       chosen = Number(height);
       point = at(point.place);
-      void load();
+      load(point);
     }
     if (again === undefined || !point) return;
-    if (state.kind === 'ok') retryRanges(state.fc, point);
-    else void load();
+    if (isOk) weather.retryRanges();
+    else load(point);
   });
 
   root.addEventListener('keydown', (event) => {
@@ -342,7 +294,10 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
 
   const endChoice = choice.onChange(repaint);
   const size = new ResizeObserver(() => {
-    if (state.kind !== 'empty' && Math.abs(contentPx() - paintedPx) > 2) paint();
+    if (weather.now.kind === 'empty' || Math.abs(contentPx() - paintedPx) <= 2) return;
+    const wasHidden = paintedPx === 0;
+    paint();
+    if (wasHidden) weather.renew();
   });
   size.observe(root);
 
@@ -353,18 +308,23 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
         return;
       }
       const chips = (next.heights ?? []).filter(({ ele }) => Number.isFinite(ele));
-      if (JSON.stringify(chips) !== JSON.stringify(heights)) {
-        heights = chips;
+      const labels = (list: readonly HeightChip[]) => list.map(({ label }) => label).join();
+      // Finer ground may move the heights under a choice.
+      if (labels(chips) !== labels(heights)) {
         chosen = Math.max(
           0,
           chips.findIndex(({ on }) => on),
         );
       }
+      heights = chips;
       const before = point;
       point = at(next);
-      if (before?.key !== point.key || state.kind === 'error') void load();
-      else if (before.ours?.key !== point.ours?.key) void loadOurs();
-      else if (!Object.is(Math.round(before.ele), Math.round(point.ele))) repaint();
+      if (before?.key !== point.key || weather.now.kind === 'error') {
+        load(point);
+        return;
+      }
+      weather.setOurs(oursOf(point));
+      if (!Object.is(Math.round(before.ele), Math.round(point.ele))) repaint();
     },
     clear,
     repaint,
@@ -375,6 +335,7 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
       endChoice();
       size.disconnect();
       clear();
+      weather.dispose();
     },
   };
 }

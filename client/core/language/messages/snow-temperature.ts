@@ -36,9 +36,9 @@ export const snowTemperature: Rows = {
   'sun {spans}': ['Sonne {spans}', 'soleil {spans}', 'sole {spans}', 'sol {spans}'],
   '{model}: {n} members, {hours} h of hourly forcing, fetched {time}': [
     '{model}: {n} Läufe, {hours} h stündliches Wetter, geholt {time}',
-    '{model} : {n} membres, {hours} h de météo horaire, lue à {time}',
-    '{model}: {n} membri, {hours} h di meteo oraria, letta alle {time}',
-    '{model}: {n} miembros, {hours} h de tiempo horario, leído a las {time}',
+    '{model} : {n} membres, {hours} h de météo horaire, lue {time}',
+    '{model}: {n} membri, {hours} h di meteo oraria, letta {time}',
+    '{model}: {n} miembros, {hours} h de tiempo horario, leído {time}',
   ],
   'likely {low} to {high}': [
     'wahrscheinlich {low} bis {high}',
@@ -157,12 +157,12 @@ export const snowTemperature: Rows = {
     '{n} raccordi ambigui lasciati aperti',
     '{n} uniones ambiguas sin cerrar',
   ],
-  'The weather could not be refreshed{why}: this is the same route’s last forecast, fetched {when} ({coverage}). Trying again by itself.':
+  'The weather could not be refreshed{why}: this is the same route’s last forecast ({coverage}). Trying again by itself.':
     [
-      'Das Wetter ließ sich nicht erneuern{why}: Das ist die letzte Prognose für dieselbe Route, geholt {when} ({coverage}). Es wird von selbst neu versucht.',
-      'La météo n’a pas pu être actualisée{why} : voici la dernière prévision du même itinéraire, lue {when} ({coverage}). Nouvel essai automatique.',
-      'Il meteo non si è potuto aggiornare{why}: questa è l’ultima previsione dello stesso itinerario, letta {when} ({coverage}). Si riprova da soli.',
-      'No se pudo actualizar el tiempo{why}: este es el último pronóstico de la misma ruta, leído {when} ({coverage}). Se reintenta solo.',
+      'Das Wetter ließ sich nicht erneuern{why}: Das ist die letzte Prognose für dieselbe Route ({coverage}). Es wird von selbst neu versucht.',
+      'La météo n’a pas pu être actualisée{why} : voici la dernière prévision du même itinéraire ({coverage}). Nouvel essai automatique.',
+      'Il meteo non si è potuto aggiornare{why}: questa è l’ultima previsione dello stesso itinerario ({coverage}). Si riprova da soli.',
+      'No se pudo actualizar el tiempo{why}: este es el último pronóstico de la misma ruta ({coverage}). Se reintenta solo.',
     ],
   'Try again now': [
     'Jetzt neu versuchen',

@@ -214,6 +214,12 @@ export const spot: Rows = {
     'ordina le celle caricate per',
     'ordenar las celdas cargadas por',
   ],
+  'Zoom in to see where the most snow lies.': [
+    'Zoom hinein, um zu sehen, wo am meisten Schnee liegt.',
+    'Zoome pour voir où il y a le plus de neige.',
+    'Avvicina la vista per vedere dove c’è più neve.',
+    'Acerca la vista para ver dónde hay más nieve.',
+  ],
   'No snow loaded here yet. Wait or zoom out.': [
     'Hier ist noch kein Schnee geladen. Warte oder zoom heraus.',
     'Pas encore de neige chargée ici. Attends ou dézoome.',

@@ -28,6 +28,12 @@ export const weather: Rows = {
     'Impossibile caricare il meteo ({reason}).',
     'No se pudo cargar el tiempo ({reason}).',
   ],
+  'Forecast loaded {when}. A newer one follows by itself.': [
+    'Prognose geholt {when}. Eine neuere folgt von selbst.',
+    'Prévision lue {when}. Une plus récente suivra d’elle-même.',
+    'Previsione letta {when}. Una più recente seguirà da sola.',
+    'Pronóstico leído {when}. Uno más reciente llegará solo.',
+  ],
   'white line: likely range': [
     'weiß: wahrscheinliche Spanne',
     'en blanc : fourchette probable',

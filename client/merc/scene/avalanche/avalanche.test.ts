@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { LRU } from '../../../core/net/lru.ts';
 import { cellId } from '../../../geo/frame.ts';
 import { type AvyLayer, type AvyTerrainEntry, NO_AVY_LAYER } from '../../../ground/avy-layer.ts';
-import { rg8NearestTexture, rgba8NearestTexture } from '../../../ground/data-textures.ts';
+import { rg8NearestTexture } from '../../../ground/data-textures.ts';
 import { LAYER_AVALANCHE, LAYER_SNOW } from '../../../ground/shader/layer-codes.ts';
 import { levelTile, snowyAlps } from '../../fake-scene.ts';
 import type { MercNode } from '../../node/node.ts';
@@ -49,8 +49,7 @@ function fakeLayer(after: (ms: number, run: () => void) => unknown) {
     },
     region: (_cell, _edges, alive) => {
       const u8 = new Uint8Array(181 * 181 * 4).fill(1);
-      const made = entry({ tex: rgba8NearestTexture(u8, 181, 181), u8, n: 181 });
-      return later(made).then((raster) => (alive() ? raster : null));
+      return later({ u8, n: 181 }).then((raster) => (alive() ? raster : null));
     },
   };
   return { layer, asked };
@@ -61,7 +60,7 @@ const drawnWith = (merc: MercScene) => {
   return { seen: seen.length, on: seen.filter(({ mat }) => mat.uniforms.hasAvy.value > 0).length };
 };
 
-test('near ground wears the layer, never blinks while the camera moves, and takes it off', async () => {
+test('near ground wears the layer, never blinks while the camera moves, and keeps nothing once it is off', async () => {
   const { merc, cells, place, drawFrame, runtime } = snowyAlps(FINE);
   const { layer, asked } = fakeLayer(runtime.after);
   cells.setAvalanche(layer);
@@ -97,9 +96,14 @@ test('near ground wears the layer, never blinks while the camera moves, and take
   // Whatever has its colours can be asked for its class.
   expect(silent).toEqual([]);
 
-  cells.shared.layerMode.value = LAYER_SNOW;
+  const { layerMode, prevMode, prevMix } = cells.shared;
+  [layerMode.value, prevMode.value, prevMix.value] = [LAYER_SNOW, LAYER_AVALANCHE, 1];
+  for (const cell of CELLS) void cells.tile(cell).setAvalanche(false);
   for (let frame = 0; frame < 4; frame++) await drawFrame();
-  expect(drawnWith(merc).on).toBe(0);
+  expect(drawnWith(merc).on).toBeGreaterThan(first.seen / 2);
+  prevMix.value = 0;
+  for (let frame = 0; frame < 4; frame++) await drawFrame();
+  expect([drawnWith(merc).on, merc.avyIdleBytes()]).toEqual([0, 0]);
   merc.dispose();
   expect(runtime.waiting()).toBe(0);
 });

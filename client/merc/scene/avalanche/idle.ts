@@ -330,9 +330,11 @@ async function assembleNode(
   return true;
 }
 
-/** The layer went off: what was computed ahead for it goes. */
-export function forgetAvalanche({ avalanche: { memos, idle } }: SceneState): void {
+/** The layer went off, and no node wears it any more: what was made for it goes. */
+export function forgetAvalanche({ avalanche: { memos, regions, seeds, idle } }: SceneState): void {
   memos.clear();
+  regions.clear();
+  seeds.clear();
   idle.nodes.clear();
   idle.z13.clear();
   idle.raw.clear();

@@ -54,7 +54,7 @@ function askReady(
   const terrain = hSrc.dead ? null : hSrc.avyTer;
   const cell = cellSource?.tileAt(x, z);
   const region = cell && (cell.avyReg ?? cellSource?.avy.reg.get(cell.cell));
-  if (!terrain || terrain.dead || !cell || !region || region.dead) return null;
+  if (!terrain || terrain.dead || !cell || !region) return null;
   const [x0, z0, width, depth] = cell.rect;
   return [terrain, region, ...within(hRect, u, v), (x - x0) / width, (z - z0) / depth];
 }
