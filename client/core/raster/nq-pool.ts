@@ -249,8 +249,9 @@ export class NQPool {
     const read = this.#reads.get(message.id);
     if (!read) return;
     if ('progress' in message) {
-      this.#parts.net.progress(-message.id, message.progress, message.total);
-      this.#tellAlive();
+      const { id, progress, total, isCopy } = message;
+      this.#parts.net.progress(-id, progress, total, isCopy);
+      if (!isCopy) this.#tellAlive();
       return;
     }
     read.seat.load--;
