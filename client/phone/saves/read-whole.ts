@@ -3,8 +3,6 @@ import { readPieces } from '../../core/net/fetches.ts';
 import { LONGEST_SILENCE_MS, watchSilence } from '../../core/net/silence.ts';
 import type { SavesEnv } from './saves-env.ts';
 
-/** A dying link may keep a request open for a quarter of an hour without a word. */
-
 export interface WholeAnswer {
   readonly answer: Response;
   readonly body: Uint8Array<ArrayBuffer>;
