@@ -36,6 +36,7 @@ const DAY_ORDER = [
   'stationTree',
   'dayNotice',
   'dayArrows',
+  'menu',
 ] as const;
 
 /** The new day's snow has come. */

@@ -19,7 +19,7 @@ import { createHistory } from './document/history.ts';
 import { createToursOnShow } from './document/on-show.ts';
 import { tourOfLines } from './files/read-tour-file.ts';
 import { createTourFiles } from './files/tour-files.ts';
-import { isTourInView } from './files/whole-tour.ts';
+import { isTourInView, showOnGround } from './files/whole-tour.ts';
 import { createHand } from './hand/hand.ts';
 import type { TourEditorHost } from './host.ts';
 import { STALE } from './legs/leg-desk.ts';
@@ -172,12 +172,10 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
 
     async resume() {
       const opened = open();
-      const { doc } = state;
       if (isTourInView(ctx)) return opened;
       const isHere = made.legs.isTourHere();
-      host.showRange([legs(doc)[0].geometry.coordinates[0]]);
-      await (isHere ? opened : readGround()); // opening reads none of another range
-      if (state.active && state.doc === doc) made.files.fit();
+      host.showRange([legs(state.doc)[0].geometry.coordinates[0]]);
+      await showOnGround(ctx, isHere ? opened : readGround()); // opening reads none of another range
     },
 
     openFile: made.files.open,

@@ -57,7 +57,7 @@ export interface ForecastPage {
   /** Another manifest is in use, and its days are to follow. */
   manifestChanged(): void;
   /** Other rows are in use: shows one of them, which may be the same day as before. */
-  rowsChanged(index: number, isSameDay: boolean): void;
+  rowsChanged(index: number): void;
   /** Both have changed on a page that was open. */
   renewed(): void;
 }
@@ -197,7 +197,7 @@ export function createForecastInForce(
     standInDay = follows && !goesOn ? date : undefined;
     tree.layRows(current);
     const index = pickDayIndex(S.rows, todayIso(), goesOn ? null : date);
-    page.rowsChanged(index, S.rows[index]?.date === date);
+    page.rowsChanged(index);
   }
 
   function endStandIn(): void {
@@ -279,7 +279,7 @@ export function createForecastInForce(
     const shown = page.chosenDay();
     if (S.firstPass || !S.offline || !isForToday(shown)) return;
     const index = await firstDay(null);
-    if (index !== shown && page.chosenDay() === shown) page.rowsChanged(index, false);
+    if (index !== shown && page.chosenDay() === shown) page.rowsChanged(index);
   }
 
   return {

@@ -33,6 +33,7 @@ export interface ReportsParts {
   readonly outbox: ReportOutbox;
   /** There is a server for reports. */
   readonly isSendingOn: boolean;
+  readonly isForgetful: boolean;
   readonly runtime: Runtime;
 }
 
@@ -59,7 +60,7 @@ const isSame = (a: ModelSquare, b: ModelSquare) =>
   a.cell === b.cell && a.col === b.col && a.row === b.row;
 
 export function createReports(host: ReportsHost, parts: ReportsParts): FilingReports {
-  const { outbox, runtime, isSendingOn } = parts;
+  const { outbox, runtime, isSendingOn, isForgetful } = parts;
   const paper = createPaper(parts.sheet, parts.body);
   let visit: Visit | null = null;
   let view: View | null = null;
@@ -218,6 +219,7 @@ export function createReports(host: ReportsHost, parts: ReportsParts): FilingRep
       return current().ground;
     },
     isSendingOn,
+    isForgetful,
     get isTest() {
       return current().isTest;
     },

@@ -31,6 +31,8 @@ export function createStationOpener(host: StationsHost, diamonds: Diamonds): Sta
   const { S, $, runtime } = host;
   let stationCard: StationRecord | null = null;
   let opening = 0;
+  /** Files of the open card's season; 0 until all have come. */
+  let seasonFiles = 0;
   const shownRow = () => S.rows[S.dateIdx];
   const gradedDate = () => (S.stationsDay ?? shownRow())?.date ?? '';
   const mapDate = () => shownRow()?.date ?? null;
@@ -128,8 +130,10 @@ export function createStationOpener(host: StationsHost, diamonds: Diamonds): Sta
     flyToStation(s, dist ?? near());
     const { rows } = S;
     const mine = ++opening;
+    seasonFiles = 0;
     void readSeason(rows, gradedDate(), host.loadStations, (files, isWhole) => {
       if (mine !== opening || S.selectedStation !== id) return false;
+      if (isWhole) seasonFiles = files.size;
       const note = isWhole ? noteFor(files.size) : t('loading the season…');
       stationUI.setSeries(seasonOf(rows, files, id), note, !isWhole);
       return true;
@@ -161,7 +165,8 @@ export function createStationOpener(host: StationsHost, diamonds: Diamonds): Sta
         stationCard = s;
         diamonds.highlightStation(i);
       }
-      stationUI.setShown(gradedDate(), s, mapDate());
+      const note = seasonFiles ? noteFor(seasonFiles) : undefined;
+      stationUI.setShown(gradedDate(), s, mapDate(), note);
       if (stationCard) void tellCorrected(stationCard);
     },
   };

@@ -8,8 +8,10 @@ import type { CellStore } from '../../client/ground/cells/cell-store.ts';
 import type { GroundHit } from '../../client/ground/ground-questions.ts';
 import { addLeg } from '../../client/route/document/edit.ts';
 import { newRoute } from '../../client/route/document/new-route.ts';
+import { notes } from '../../client/route/document/notes.ts';
 import { strokes } from '../../client/route/document/read.ts';
 import { serialize } from '../../client/route/document/text.ts';
+import type { SavedMapView } from '../../client/route/document/types.ts';
 import { profileStrip } from '../../client/tour/strip/profile-strip.ts';
 import { show } from '../app/example.page.ts';
 
@@ -19,6 +21,7 @@ const [SUMMIT_X, SUMMIT_Z] = FRAME.toWorld(...SUMMIT);
 const PX_M = 5;
 
 let editor: OpenTourEditor;
+let file = '';
 
 function drawn(title: string) {
   const doc = newRoute({ title });
@@ -33,7 +36,7 @@ export async function open(): Promise<void> {
   canvas.style.cssText = 'position: fixed; inset: 0; width: 100%; height: 100%; z-index: 99';
   document.body.append(canvas);
   const finestHeightAt = (x: number, z: number) => cone(...FRAME.toGeo(x, z));
-  const ground = { ...groundOf(cone), finestHeightAt };
+  const ground = { ...groundOf(cone), finestHeightAt, sightHeightAt: finestHeightAt };
   editor = createTourEditor({
     ...host,
     canvas,
@@ -47,6 +50,10 @@ export async function open(): Promise<void> {
     flyTo() {},
     follow() {},
     showPistes() {},
+    viewState: () => ({}) as SavedMapView,
+    handOver(_, text) {
+      file = text;
+    },
     onClose() {},
   });
   await editor.open({ doc: drawn('Own'), start: null });
@@ -69,3 +76,16 @@ export async function come(how: Coming): Promise<void> {
 }
 
 export const painted = (): number => strokes(editor.doc).length;
+
+export const beginNote = (): void => editor.setTool('note');
+export const written = (): string[] => notes(editor.doc).map(({ properties }) => properties.text);
+
+export async function download(): Promise<string> {
+  await editor.files.save();
+  return file;
+}
+
+export function putAway(): void {
+  Object.defineProperty(document, 'visibilityState', { value: 'hidden' });
+  document.dispatchEvent(new Event('visibilitychange'));
+}

@@ -1,7 +1,8 @@
 import { expect, labIn, test } from '../harness.ts';
 import type { Coming } from './hand.page.ts';
 
-const WAYS: readonly Coming[] = ['file', 'draft', 'search', 'spot', 'clear', 'undo'];
+const OTHERS: readonly Coming[] = ['file', 'draft', 'search', 'spot', 'clear'];
+const WAYS: readonly Coming[] = [...OTHERS, 'undo'];
 
 test('a stroke that is under way when another tour comes is not painted on that one', async ({
   open,
@@ -26,4 +27,36 @@ test('a stroke that is under way when another tour comes is not painted on that 
   const left: Partial<Record<Coming, number>> = {};
   for (const way of WAYS) left[way] = await stroke(() => editor.come(way));
   expect(left).toEqual(Object.fromEntries(WAYS.map((way) => [way, 0])));
+});
+
+test('what is being written of a tour stays with it when another one comes, it is saved or the page is put away', async ({
+  open,
+}) => {
+  const page = await open({ viewport: { width: 1000, height: 700 } });
+  const editor = (await labIn(page)).load<typeof import('./hand.page.ts')>(
+    'e2e/editor/hand.page.ts',
+  );
+  await editor.open();
+  const write = async (text: string) => {
+    await editor.beginNote();
+    await page.mouse.move(500, 300);
+    await page.mouse.down();
+    await page.mouse.move(600, 340, { steps: 4 });
+    await page.mouse.up();
+    await page.keyboard.type(text);
+  };
+  for (const way of OTHERS) {
+    await write(way);
+    await editor.come(way);
+    expect(await editor.written()).toEqual([]);
+    await editor.come('undo');
+  }
+  await write('cornice');
+  expect(await editor.download()).toContain('cornice');
+  await write('wind');
+  await editor.putAway();
+  expect(await editor.written()).toEqual([...OTHERS, 'cornice', 'wind']);
+  await page.keyboard.type(' slab');
+  await page.keyboard.press('Enter');
+  expect(await editor.written()).toEqual([...OTHERS, 'cornice', 'wind slab']);
 });

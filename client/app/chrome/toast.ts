@@ -1,4 +1,4 @@
-// The page's one short message; a newer one takes its place.
+// The page's one short message; a newer one takes its place, and a long one comes back after it.
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { OUTDATED } from '../../core/missing-part.ts';
@@ -7,6 +7,7 @@ import type { ShellContext } from '../shell-context.ts';
 const SHOWN_MS = 2500;
 /** For each letter: a long message takes longer to read. */
 const LETTER_MS = 70;
+const LONG_MS = 8000;
 
 export function createToast({
   $,
@@ -16,9 +17,20 @@ export function createToast({
   let cancel: (() => void) | undefined;
   /** Waits until something is done about it, also behind others. */
   let standing: readonly (Node | string)[] = [];
+  /** A long one that has not had its time yet. */
+  let unread: readonly [text: string, ms: number] | null = null;
+
+  function say(text: string, ms: number): void {
+    line.textContent = text;
+    cancel = runtime.after(ms, () => {
+      if (text === unread?.[0]) unread = null;
+      rest();
+    });
+  }
 
   function rest(): void {
-    if (standing.length) line.replaceChildren(...standing);
+    if (unread) say(...unread);
+    else if (standing.length) line.replaceChildren(...standing);
     else line.classList.remove('on');
   }
 
@@ -47,7 +59,7 @@ export function createToast({
       stand(text);
       return;
     }
-    line.textContent = text;
-    cancel = runtime.after(ms, rest);
+    if (ms >= LONG_MS) unread = [text, ms];
+    say(text, ms);
   };
 }

@@ -24,8 +24,9 @@ export function createDayChange(
   const { $, S, news, neighbours } = ctx;
   const { day, dayDrawn } = news;
 
-  day.on('stationCard', ({ preview, keepStation }) => {
-    if (preview || keepStation) return;
+  // Who has left a mast's card open over night finds it again.
+  day.on('stationCard', ({ fromUser, preview, keepStation }) => {
+    if (!fromUser || preview || keepStation) return;
     S.selectedStation = null;
     ctx.closeSheet('sheetStation');
   });

@@ -34,11 +34,11 @@ export function createForecastPage(ctx: ShellContext, parts: NewForecastParts): 
       ctx.map.loadSky();
     },
 
-    rowsChanged(index, isSameDay) {
+    rowsChanged(index) {
       parts.invalidateDateList();
       parts.updateFreshness();
       neighbours.wxPreview.rebase(index);
-      void ctx.setDate(index, { fromUser: false, keepStation: isSameDay });
+      void ctx.setDate(index, { fromUser: false });
     },
 
     renewed() {

@@ -65,10 +65,7 @@ test('corrected days take the place of those with the same run, and the shown da
     undefined,
   ]);
   const [[index, options]] = days as [[number, object]];
-  expect([S.rows[index].date, options]).toEqual([
-    '2027-01-19',
-    { fromUser: false, keepStation: true },
-  ]);
+  expect([S.rows[index].date, options]).toEqual(['2027-01-19', { fromUser: false }]);
   expect(elements).toMatchObject({
     ingestRow: { hidden: false },
     ingestShow: { ariaChecked: 'true' },

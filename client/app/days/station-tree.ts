@@ -35,7 +35,7 @@ export function createStationTree(
     invalidateDateList();
     ctx.neighbours.spot.forgetAnswers();
     const index = S.rows.findIndex((row) => row.date === date);
-    void ctx.setDate(index, { fromUser: false, keepStation: true });
+    void ctx.setDate(index, { fromUser: false });
     ctx.map.poke();
   }
 

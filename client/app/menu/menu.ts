@@ -152,6 +152,7 @@ export function createMenu(ctx: ShellContext, { sheets, countReports }: MenuPart
     const { region } = button.dataset;
     button.addEventListener('click', () => void chooseRegion(region as RegionId));
   }
+  ctx.news.day.on('menu', paintTrustRow);
   ctx.onSheetOpening('sheetMenu', () => {
     paintTrustRow();
     paintRegion();

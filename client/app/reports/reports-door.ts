@@ -1,6 +1,7 @@
 // Opens field reports, and tells how many wait. Their code comes with the first, or when the device holds some.
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
+import { isForgetful } from '../../core/lasting-storage.ts';
 import { loadModule } from '../../core/load-module.ts';
 import { loadOnce } from '../../core/load-once.ts';
 import { missingPart } from '../../core/missing-part.ts';
@@ -40,6 +41,7 @@ export function createReportsDoor(
       body: $('rpBody'),
       outbox,
       isSendingOn: endpoint !== null,
+      isForgetful: isForgetful() && !ctx.neighbours.phone.nativeOn(),
       runtime,
     });
     followGrab($('rpGrab'), $('sheetReport'), { ...made, close: () => ctx.closeSheets() });

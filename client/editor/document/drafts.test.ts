@@ -358,3 +358,18 @@ test('a database that never answers keeps nobody from opening another tour', asy
   const others = await settled(drafts.list({ without: second }));
   expect(others.map(({ draft }) => draft.doc.velmora.title)).toEqual(['First']);
 });
+
+test('a page that stood still hears of its tours before it gives them up', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const request = { error: new Error('an answer') } as IDBOpenDBRequest;
+  const answer = (turns: number): void =>
+    void setTimeout(() => (turns ? answer(turns - 1) : request.onerror?.({} as Event)));
+  const open = () => {
+    answer(3);
+    return request;
+  };
+  // By then any timer is due.
+  const after = (_: number, run: () => void) => clearTimeout.bind(null, setTimeout(run));
+  await openDrafts({ ...fakeRuntime(), after }, { open });
+  expect(warn.mock.lastCall).toContain(request.error);
+});

@@ -34,6 +34,7 @@ interface Snapshot {
 
 export function createHistory({ state, host, rooms, changed }: EditorContext): TourHistory {
   const { local } = host.runtime;
+  let isTold = local.read(TOLD_KEY) !== null;
   let back: readonly Recorded[] = [];
   let forth: readonly Recorded[] = [];
   /** Two at most: a copy that nobody has changed yet, and what a hand is doing to it. */
@@ -87,7 +88,9 @@ export function createHistory({ state, host, rooms, changed }: EditorContext): T
     },
 
     replace(tour, { isStep } = { isStep: true }) {
-      rooms.hand.drop(); // before the step: a drag withdraws its own
+      // Before the step: a drag withdraws its own, and what is written of the tour belongs to it.
+      rooms.hand.drop();
+      rooms.notes.leave();
       if (isStep) record();
       replaceTour(state, tour);
     },
@@ -127,11 +130,12 @@ export function createHistory({ state, host, rooms, changed }: EditorContext): T
             t('There is no room left to keep this tour here: download it before you leave.'),
             WARNED_MS,
           );
-        } else if (!isBlank(doc) && host.isForgetful() && !local.read(TOLD_KEY)) {
+        } else if (!isBlank(doc) && host.isForgetful() && !isTold) {
+          isTold = true;
           local.write(TOLD_KEY, '1');
           host.toast(
             t(
-              'This browser deletes tours after seven days without a visit. Share or download what you want to keep.',
+              'This browser deletes tours after seven days without a visit: download what you want to keep.',
             ),
             WARNED_MS,
           );

@@ -7,6 +7,8 @@ import { createDrafts, type TourDrafts } from './drafts.ts';
 
 /** A database that doesn't answer keeps nobody from drawing, nor from opening another tour. */
 const PATIENCE_MS = 2000;
+/** A page that stands still for seconds hears of the answer late itself: it counts short turns of its own. */
+const TURN_MS = 100;
 
 export async function openDrafts(
   runtime: Runtime,
@@ -14,7 +16,10 @@ export async function openDrafts(
 ): Promise<TourDrafts> {
   function patiently<Answer>(answer: Promise<Answer>): Promise<Answer> {
     const silence = new Promise<never>((_, reject) => {
-      runtime.after(PATIENCE_MS, () => reject(new Error('no answer')));
+      let left = PATIENCE_MS / TURN_MS;
+      const turn = () =>
+        left-- ? void runtime.after(TURN_MS, turn) : reject(new Error('no answer'));
+      turn();
     });
     return Promise.race([answer, silence]);
   }

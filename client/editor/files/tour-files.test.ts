@@ -13,7 +13,7 @@ import type { SavedMapView } from '../../route/document/types.ts';
 import { validate } from '../../route/document/validate.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import type { TourEditorHost } from '../host.ts';
-import type { RouteOnMap, RouteReading, ToursOnShow } from '../rooms.ts';
+import type { GroundBrush, RouteOnMap, RouteReading, ToursOnShow } from '../rooms.ts';
 import { replaceTour } from '../state.ts';
 import { readSharedTour, readTourFile } from './read-tour-file.ts';
 import { createTourFiles } from './tour-files.ts';
@@ -162,6 +162,27 @@ test('the paint of an opened tour takes the place of the paint before it', async
   const file = { name: 'x.tour', text: async () => serialize(tour) };
   await createTourFiles(editor).open(file);
   expect(new Set(painted)).toEqual(new Set(['Painted']));
+});
+
+test('on a slow link the map goes to an opened tour before its ground comes, and stays with who draws by then', async () => {
+  const tour = newRoute();
+  addLeg(tour, { coords: [beside(-2500), SUMMIT], mode: 'skin' });
+  for (const isDrawnOn of [false, true]) {
+    const flyTo = vi.fn<TourEditorHost['flyTo']>();
+    const room = () => ({ l: 0, t: 0, r: 1000, b: 700 });
+    const brush = { active: false } as GroundBrush;
+    const plain = fakeEditor({ host: { flyTo, room }, rooms: { brush } });
+    plain.state.active = true;
+    const { after, advance } = plain.runtime;
+    const ensure = () => new Promise<boolean>((come) => void after(9000, () => come(true)));
+    const terrain = { ...plain.terrain, ensure };
+    void createTourFiles({ ...plain, terrain }).openKept({ doc: tour, start: null });
+    await advance(2000);
+    expect(flyTo).toHaveBeenCalledTimes(1);
+    if (isDrawnOn) plain.rooms.history.record();
+    await advance(9000);
+    expect(flyTo).toHaveBeenCalledTimes(isDrawnOn ? 1 : 2);
+  }
 });
 
 test('a tour is framed for the ground near by, also from where the map lies flat', async () => {

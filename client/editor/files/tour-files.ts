@@ -25,7 +25,7 @@ import type { EditorContext, TourFiles } from '../rooms.ts';
 import { isLookedAt } from '../state.ts';
 import { readTourFile } from './read-tour-file.ts';
 import { tellKeepers } from './tell-keepers.ts';
-import { showWholeTour } from './whole-tour.ts';
+import { showOnGround, showWholeTour } from './whole-tour.ts';
 
 const SAID_MS = 4000;
 
@@ -42,13 +42,13 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
     // The ground may take long to come, and what is drawn meanwhile goes into this tour.
     ctx.changed();
     rooms.route.drawPaint();
-    await terrain.ensure(legs(doc).flatMap(({ geometry }) => geometry.coordinates));
+    const points = legs(doc).flatMap(({ geometry }) => geometry.coordinates);
+    await showOnGround(ctx, terrain.ensure(points));
     // Or a step back has taken it away.
     if (own !== committed || state.doc !== doc) return false;
     state.samples.clear();
     ctx.changed();
     rooms.route.drawPaint();
-    showWholeTour(ctx);
     void rooms.reading.rebuildStale();
     void awaitGround(ctx);
     return true;
@@ -83,6 +83,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
 
   /** Nothing to wait for: within the click, or browsers refuse the file. */
   async function whenRead(write: () => void | Promise<void>): Promise<void> {
+    rooms.notes.leave(); // a note that is being written goes along
     if (!legs(state.doc).length && !rooms.reading.isRunning) {
       host.toast(t('nothing drawn yet'));
       return;

@@ -15,6 +15,8 @@ const MOST_BETWEEN = 40;
 const APART_DEG = 0.05;
 const AROUND = { factor: 1.5, leastM: 2500, mostM: 60_000 };
 const RAD = Math.PI / 180;
+/** So long the map waits for the ground, to fly there but once. */
+const PATIENCE_MS = 1000;
 
 function pointsOf(doc: TourDocument): LonLat[] {
   const shapes = notes(doc).flatMap((note) => noteShape(note)?.pts ?? []);
@@ -72,6 +74,21 @@ export function showWholeTour({ host, rooms, state, terrain }: EditorContext): v
   const meanM = heights.reduce((sum, height) => sum + height, 0) / heights.length;
   host.flyTo(...frame.toGeo(x, z), { dist, az, phi: tilt * RAD, y: meanM });
   rooms.route.square((planeBox?.ring ?? []).map((at) => frame.toGeo(at.x, at.z)));
+}
+
+/** On a slow link first where it lies, and then as `ground` has it: whoever draws by then has the map in hand. */
+export async function showOnGround(ctx: EditorContext, ground: Promise<unknown>): Promise<void> {
+  const { host, rooms, state } = ctx;
+  const { doc } = state;
+  const steps = rooms.history.undoSteps;
+  function show(): void {
+    const isDrawnOn = rooms.brush.active || rooms.history.undoSteps !== steps;
+    if (state.active && state.doc === doc && !isDrawnOn) showWholeTour(ctx);
+  }
+  const cancel = host.runtime.after(PATIENCE_MS, show);
+  await ground;
+  cancel();
+  show();
 }
 
 function showAround({ flyTo }: EditorContext['host'], points: readonly LonLat[]): void {

@@ -220,6 +220,13 @@ export function createNotes(ctx: EditorContext): TourNotes {
     },
   });
 
+  // A page that is out of sight may never come back: what is written by then is kept, and can be written on.
+  document.addEventListener('visibilitychange', () => {
+    if (document.visibilityState !== 'hidden') return;
+    const id = edited;
+    if (box.finish()) edit(id ?? notes(state.doc).at(-1)!.id);
+  });
+
   function hitAt(x: number, y: number): string | null {
     const all = notes(state.doc);
     if (!all.length) return null;

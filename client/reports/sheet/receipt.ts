@@ -6,6 +6,9 @@ import { button, hint, line } from './pieces.ts';
 import { receiptLines, savedText } from './receipt-words.ts';
 import type { Desk, View } from './view.ts';
 
+const PRIVATE = 'A private window forgets it when it closes.';
+const DAYS = `This browser deletes it after seven days without a visit. ${PRIVATE}`;
+
 export function createReceipt(desk: Desk): View {
   const here = () => desk.show(receipt);
 
@@ -34,7 +37,7 @@ export function createReceipt(desk: Desk): View {
         page: [
           saved,
           // No browser tells a page that its window is private.
-          ...(isKept && !isSent ? [hint('A private window forgets it when it closes.')] : []),
+          ...(isKept && !isSent ? [hint(desk.isForgetful ? DAYS : PRIVATE)] : []),
           ...(report.app.test
             ? [hint('Marked as a test submission: it is kept but flagged, and analysis drops it.')]
             : []),

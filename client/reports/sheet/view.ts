@@ -56,6 +56,8 @@ export interface Receipt {
 export interface Desk {
   readonly ground: Ground;
   readonly isSendingOn: boolean;
+  /** The browser deletes reports after seven days without a visit. */
+  readonly isForgetful: boolean;
   /** Marked as a trial, for the whole visit. */
   isTest: boolean;
   observerName: string;

@@ -15,14 +15,9 @@ const box = planBox(30, [[11.05, 46.95]], 700, 111_320, 111_320)!;
 const { cs } = keysUnder(box);
 const src = { q: new Map(), c: new Map(cs.map((id) => [id, cellTile(id, () => 2000)])) };
 const at = (c: number, r: number) => [30 * c, 30 * r] as const;
+const grid = { box, x0: 0, z0: 0, dx: 30, dz: 30, qkeys: [], cells: cs };
 const job: RouteSearchJob = {
-  box,
-  x0: 0,
-  z0: 0,
-  dx: 30,
-  dz: 30,
-  qkeys: [],
-  cells: cs,
+  ...grid,
   a: at(2, 2),
   b: at(40, 40),
   line: null,
@@ -32,13 +27,7 @@ const job: RouteSearchJob = {
   maxExpand: 900_000,
 };
 const scan: HazardScanJob = {
-  box,
-  x0: 0,
-  z0: 0,
-  dx: 30,
-  dz: 30,
-  qkeys: [],
-  cells: cs,
+  ...grid,
   xs: Float64Array.of(600),
   zs: Float64Array.of(600),
   regions: {

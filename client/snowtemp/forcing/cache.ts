@@ -40,7 +40,6 @@ interface Entry {
   /** When it was asked for; minus infinity once it must be asked for again. */
   at: number;
   answer: Promise<ForcingAnswer>;
-  pending: boolean;
   last: ForcingAnswer | null;
 }
 
@@ -110,8 +109,6 @@ export function createForcingCache({
       if (entry.last) return { ...entry.last, stale: true };
       if (entries.get(key) === entry) entries.delete(key);
       throw error;
-    } finally {
-      entry.pending = false;
     }
   }
 
@@ -121,11 +118,10 @@ export function createForcingCache({
       const key = `${modelId}|${points.map(({ lat, lon, ele }) => cacheKey(lat, lon, ele)).join(';')}`;
       const held = entries.get(key);
       const now = clock.nowMs();
-      if (held && (held.pending || Math.abs(now - held.at) < TTL_MS)) return held.answer;
-      const entry = held ?? ({ last: null } as Entry);
+      if (held && Math.abs(now - held.at) < TTL_MS) return held.answer;
+      // What was asked for before the device slept may still come, and is old by then.
+      const entry = { at: now, last: held?.last ?? null } as Entry;
       entries.set(key, entry);
-      entry.at = now;
-      entry.pending = true;
       entry.answer = refresh(entry, key, points, modelId);
       return entry.answer;
     },

@@ -46,7 +46,7 @@ export function createLineWeather(parts: LineWeatherParts): LineWeather {
   let failures = 0;
   let generation = 0;
   let cancelWait = () => {};
-  /** Ends with the next fresh answer. */
+  /** Ends with the next read. */
   let freshness = new AbortController();
 
   function readLater(): void {
@@ -65,10 +65,7 @@ export function createLineWeather(parts: LineWeatherParts): LineWeather {
   function take(got: LineAnswer): void {
     const { unavailable, ids } = got.parsed;
     if (got.stale) readLater();
-    else {
-      failures = 0;
-      readWhenOld();
-    }
+    else failures = 0;
     const isUsable = !unavailable && ids.length > 0;
     state = isUsable ? 'ok' : 'nospread';
     reason = isUsable ? '' : 'the forecast has gaps';
@@ -78,6 +75,8 @@ export function createLineWeather(parts: LineWeatherParts): LineWeather {
 
   async function ask(readAnswer: () => Promise<LineAnswer>): Promise<void> {
     const own = ++generation;
+    // From now on: the device may sleep before the answer is there.
+    readWhenOld();
     try {
       const got = await readAnswer();
       if (own !== generation) return;

@@ -45,8 +45,8 @@ export interface StationCardControl {
   open(s: StationRecord, opened: OpenedStation): void;
   /** `isGrowing`: more of the season follows, and the reader's place in it is kept. */
   setSeries(series: readonly StationDay[], note?: string, isGrowing?: boolean): void;
-  /** The mast's record in that day's file, and the map's day, stay as they were where not given. */
-  setShown(date: string, s?: StationRecord, mapDate?: string | null): void;
+  /** The mast's record in that day's file, the map's day and the note stay as they were where not given. */
+  setShown(date: string, s?: StationRecord, mapDate?: string | null, note?: string): void;
   /** Whether the map shows a depth there that stations have corrected. */
   setCorrected(isCorrected: boolean): void;
   refresh(): void;
@@ -322,13 +322,14 @@ export function createStationCard(
       render();
     },
 
-    setShown(shown, s, mapDate) {
+    setShown(shown, s, mapDate, note) {
       if (!opened) return;
       opened = {
         ...opened,
         shown,
         ...(s && { s }),
         ...(mapDate !== undefined && { mapDate }),
+        ...(note !== undefined && { note }),
       };
       if (opened.days) history.reveal();
       render();

@@ -98,7 +98,8 @@ export function createDayClock({ ctl, days, compact = false }: DayClockOptions):
     const instant = ctl();
     if (!instant || !target) return;
     const { minutes } = instant.when();
-    const kept = keptMinutes(minutes, target);
+    // An hour that nobody has set goes on with the clock.
+    const kept = user ? keptMinutes(minutes, target) : within(minutes, target);
     instant.setDate(target.date);
     if (kept !== minutes) instant.setMinutes(kept, { user });
   }

@@ -170,13 +170,12 @@ export const editor: Rows = {
     'Qui non c’è più spazio per conservare questa gita: scaricala prima di uscire.',
     'Aquí no queda sitio para guardar esta ruta: descárgala antes de salir.',
   ],
-  'This browser deletes tours after seven days without a visit. Share or download what you want to keep.':
-    [
-      'Dieser Browser löscht Touren nach sieben Tagen ohne Besuch. Teile oder lade herunter, was du behalten willst.',
-      'Ce navigateur efface les randos après sept jours sans visite. Partage ou télécharge ce que tu veux garder.',
-      'Questo browser cancella le gite dopo sette giorni senza visite. Condividi o scarica ciò che vuoi conservare.',
-      'Este navegador borra las rutas tras siete días sin visitas. Comparte o descarga lo que quieras conservar.',
-    ],
+  'This browser deletes tours after seven days without a visit: download what you want to keep.': [
+    'Dieser Browser löscht Touren nach sieben Tagen ohne Besuch: Lade herunter, was du behalten willst.',
+    'Ce navigateur efface les randos après sept jours sans visite : télécharge ce que tu veux garder.',
+    'Questo browser cancella le gite dopo sette giorni senza visite: scarica ciò che vuoi conservare.',
+    'Este navegador borra las rutas tras siete días sin visitas: descarga lo que quieras conservar.',
+  ],
   'could not read that file': [
     'diese Datei ließ sich nicht lesen',
     'ce fichier n’a pas pu être lu',
