@@ -18,7 +18,7 @@ interface FieldOptions {
 
 /** Nothing of the caller: a cached field must not keep a cell alive that is long gone. */
 function fieldEntry(
-  { frames, w, h, stats }: NqDecodeResult,
+  { frames, w, h, stats, standsIn }: NqDecodeResult,
   { product, corrected }: ProductIndex,
   cell: string,
 ): FieldEntry {
@@ -29,6 +29,7 @@ function fieldEntry(
     product,
     stats: stats ?? null,
     isCorrected: corrected?.has(cell) ?? false,
+    ...(standsIn && { standsIn }),
   };
 }
 

@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { dayRow } from '../app/days/fake-forecast.ts';
 import { createForecastPage } from '../app/days/new-forecast.ts';
 import type { ShellContext } from '../app/shell-context.ts';
+import { shellNews } from '../app/shell-news.ts';
 import { innsbruckToday } from '../core/days/dates.ts';
 import { setSiteClock } from '../core/days/site-clock.ts';
 import { fakeRuntime } from '../core/fake-runtime.ts';
@@ -9,6 +10,7 @@ import type { ImageryRegistry } from '../ground/pictures/imagery-registry.ts';
 import { startState } from '../map/app-state.ts';
 import { buildRows } from './calendar.ts';
 import { createForecastInForce } from './in-force.ts';
+import type { FieldEntry } from './records.ts';
 
 afterEach(() => vi.unstubAllGlobals());
 
@@ -47,8 +49,13 @@ async function setUp(
     q: new URLSearchParams(),
     roots: { DATA_LIVE: './data', FOREIGN: {} },
     $: () => ({}),
-    map: { loadSky() {} },
-    neighbours: { wxPreview: { active: false, rebase() {} }, phone: { copies: () => copies } },
+    map: { loadSky() {}, updateLOD: async () => {} },
+    news: shellNews(),
+    neighbours: {
+      wxPreview: { active: false, rebase() {} },
+      phone: { copies: () => copies },
+      spot: { forgetAnswers() {} },
+    },
     setDate: async (index: number) => {
       S.dateIdx = index;
     },
@@ -168,6 +175,24 @@ test('a page that gets an older list from its device knows that it has no networ
   await vi.waitFor(() => expect(S.offline).toBe(false));
 });
 
+test.each([
+  ['a browser', COPY],
+  ['a phone', PHONE_COPY],
+])('%s reads again the snow that stood in for the network, once that is back', async (_, saved) => {
+  const { S, link, refresh } = await setUp([], null, saved);
+  const field = { w: 1, h: 1 } as FieldEntry;
+  S.fields.map.set('older', { ...field, standsIn: true });
+  S.fields.map.set('newest', field);
+  await refresh.refreshCurrent();
+  refresh.noteRevalidation(false);
+  expect([...S.fields.map.keys()]).toEqual(['older', 'newest']);
+  expect(refresh.isLookDue()).toBe(false);
+  link.isUp = saved === COPY;
+  if (link.isUp) await refresh.refreshCurrent();
+  else refresh.noteRevalidation(true);
+  expect([...S.fields.map.keys()]).toEqual(['newest']);
+});
+
 test('without a network, a phone opens on the last day of which it has copies', async () => {
   const copies = ['~/data/x/2027-01-18/2027011800/cells/a.nq.gz'];
   const { refresh } = await setUp([], copies, { ...PHONE_COPY, ...COPY });
@@ -226,6 +251,7 @@ async function openToday({ deviceMs, today, sentMs, foreignRoot }: OpenedPage) {
       manifestChanged() {},
       renewed() {},
       rowsChanged: (index) => void (S.dateIdx = index),
+      snowForgotten() {},
     },
   );
   await forecast.start({

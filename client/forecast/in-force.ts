@@ -60,6 +60,8 @@ export interface ForecastPage {
   rowsChanged(index: number): void;
   /** Both have changed on a page that was open. */
   renewed(): void;
+  /** Some of the shown snow is to be read again. */
+  snowForgotten(): void;
 }
 
 /** Of the start, while nothing can be read. */
@@ -206,6 +208,17 @@ export function createForecastInForce(
     }
   }
 
+  const copies = () => [...S.fields.map].filter(([, { standsIn }]) => standsIn);
+
+  /** Of what the device gave in place of the network. Cells draw it until they have the new snow. */
+  function forgetCopies(hadNoLink: boolean): void {
+    const forgotten = copies();
+    if (S.offline || (!hadNoLink && !forgotten.length)) return;
+    for (const [key] of forgotten) S.fields.map.delete(key);
+    S.indexes = new Map();
+    page.snowForgotten();
+  }
+
   function apply(found: Found): void {
     put(found);
     renewCalendar(found.current);
@@ -260,6 +273,7 @@ export function createForecastInForce(
       page.updateFreshness();
       endStandIn();
     }
+    if (!S.fromPhone) forgetCopies(wasMissing);
     // All who wait for the network listen to this alone.
     if (wasMissing && !S.offline) window.dispatchEvent(new Event('online'));
   }
@@ -306,7 +320,7 @@ export function createForecastInForce(
     /** Whether it is time to read the manifest again: soon where today has no snow yet that may come any minute. */
     isLookDue(): boolean {
       const isMissing = S.badDays.has(S.rows[S.dateIdx]?.date ?? '');
-      const isWaiting = standInDay !== undefined && !S.offline;
+      const isWaiting = !S.offline && (standInDay !== undefined || copies().length > 0);
       return isMissing || isWaiting || isDayOver() || runtime.ticksMs() - lookedMs >= LOOK_MS;
     },
 
@@ -332,6 +346,7 @@ export function createForecastInForce(
       endStandIn();
       void leaveEmptyToday();
       retryLater();
+      if (isSame) forgetCopies(hadNoLink);
       if (hadNoLink && !S.offline) window.dispatchEvent(new Event('online'));
     },
   };

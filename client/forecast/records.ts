@@ -98,4 +98,6 @@ export interface FieldEntry {
   readonly stats: FieldStats | null;
   /** From the station-corrected tree. */
   readonly isCorrected?: boolean;
+  /** The device's copy, maybe of an earlier run: the network did not bring it. */
+  readonly standsIn?: boolean;
 }

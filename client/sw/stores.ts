@@ -91,7 +91,10 @@ export function createStores({ caches, evicted, nowMs, ...life }: StoresParts): 
     put: (url, answer) => app.put(url, answer, HAS_EDITIONS.test(url)),
   };
   const lists = createForecastLists(changing, app, fields);
-  const ground: Keep = { ...fields, readAlone: (url) => readOther(fields, url) };
+  const places: Keep = {
+    ...fields,
+    readAlone: async (url) => (await fields.read(url)) ?? readOther(fields, url),
+  };
 
   return {
     app,
@@ -102,8 +105,7 @@ export function createStores({ caches, evicted, nowMs, ...life }: StoresParts): 
     of(source, url) {
       if (source === 'code') return code;
       if (source === 'static') return statics;
-      if (source === 'field') return ground;
-      if (source === 'corrected') return fields;
+      if (source === 'field' || source === 'corrected') return places;
       return isForecastList(url) ? lists : changing;
     },
 

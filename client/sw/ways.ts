@@ -89,6 +89,21 @@ export function createWays({ nowMs, pause, hold, answered }: WaysParts) {
     newsOfPage.set(url, nowMs());
   }
 
+  /** What stands in for a file of which there is no copy, once the link has failed to bring it. */
+  async function otherOf(
+    url: string,
+    store: Keep,
+    asked: Promise<Response>,
+  ): Promise<Response | undefined> {
+    if (!store.readAlone) return undefined;
+    const answer = await inTurn(asked, PART_MS).catch(() => null);
+    if (answer && isFile(answer)) return undefined;
+    const other = await store.readAlone(url).catch(() => undefined);
+    if (!other) return undefined;
+    hold(takeLate(url, store, asked));
+    return marked(other);
+  }
+
   return {
     /** For a new page: it takes what is no copy for a sign of a network, and would not look for one again. */
     forgetNews(): void {
@@ -108,6 +123,11 @@ export function createWays({ nowMs, pause, hold, answered }: WaysParts) {
       const asked = read();
       asked.catch(() => {}); // looked at below
       const copy = await copyOf(store, url);
+      const other = copy ? undefined : await otherOf(url, store, asked);
+      if (other) {
+        answered('appFallback');
+        return other;
+      }
       const coming = copy ? asked.then((answer) => arriving(answer, enoughBytes)) : asked;
       coming.catch(() => {});
       const inItsTime = () =>
@@ -135,15 +155,8 @@ export function createWays({ nowMs, pause, hold, answered }: WaysParts) {
       told(copy !== undefined);
       if (copy) return copy;
       const asked = read();
-      if (store.readAlone) {
-        const answer = await inTurn(asked, PART_MS, PART_WEAK_MS).catch(() => null);
-        const other =
-          answer && isFile(answer) ? undefined : await store.readAlone(url).catch(() => undefined);
-        if (other) {
-          hold(takeLate(url, store, asked));
-          return marked(other);
-        }
-      }
+      const other = await otherOf(url, store, asked);
+      if (other) return other;
       const answer = await asked;
       save(store, url, answer);
       return answer;

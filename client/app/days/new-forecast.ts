@@ -45,5 +45,12 @@ export function createForecastPage(ctx: ShellContext, parts: NewForecastParts): 
       ctx.updateLabelInsets();
       void parts.loadAccuracy();
     },
+
+    async snowForgotten() {
+      neighbours.spot.forgetAnswers();
+      const row = S.rows[S.dateIdx];
+      await ctx.map.updateLOD();
+      if (row && S.rows[S.dateIdx] === row) ctx.news.dayDrawn.tell(row);
+    },
   };
 }

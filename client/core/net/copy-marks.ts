@@ -14,6 +14,12 @@ export const marksOf = (headers: Headers | undefined): CopyMarks => ({
   fromOffline: headers?.get('x-velmora-offline') === '1',
 });
 
+/** It came from the device, and tells nothing of the link. */
+export const isCopy = (headers: Headers | undefined): boolean => {
+  const { fromSWCache, fromOffline } = marksOf(headers);
+  return fromSWCache || fromOffline;
+};
+
 /** In milliseconds since 1970, as everywhere. */
 export const savedMark = (ms: number): Readonly<Record<string, string>> => ({
   [SAVED_AT]: String(ms),

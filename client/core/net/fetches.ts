@@ -1,6 +1,6 @@
 // Plain reads of published files, seen by the byte counter.
 import type { TimeSpan } from '../days/site-clock.ts';
-import { type CopyMarks, marksOf } from './copy-marks.ts';
+import { type CopyMarks, isCopy, marksOf } from './copy-marks.ts';
 import { gunzip, isGzip, join } from './gunzip.ts';
 import { net } from './net.ts';
 import { LONGEST_SILENCE_MS, watchSilence } from './silence.ts';
@@ -53,9 +53,10 @@ export async function fetchBytes(
     const response = await (early ?? fetch(url, { ...init, signal }));
     if (meta) Object.assign(meta, marksOf(response.headers), { sent: sentOf(response.headers) });
     if (!response.ok) throw statusError(response.status, url);
+    const isOwn = isCopy(response.headers);
     return readPieces(response, (got) => {
-      net.progress(key, got, 0);
-      heard();
+      net.progress(key, got, 0, isOwn);
+      if (!isOwn) heard();
     });
   }
   net.begin(key, 0, label, { silent });
@@ -114,9 +115,10 @@ export async function fetchImageBitmap(
     if (!response.ok) throw statusError(response.status, url);
     const { headers } = response;
     const total = Number(headers.get('content-length')) || declaredBytes;
+    const isOwn = isCopy(headers);
     const bytes = await readPieces(response, (got) => {
-      net.progress(key, got, total);
-      heard();
+      net.progress(key, got, total, isOwn);
+      if (!isOwn) heard();
     });
     end(); // the picture itself and its backdrop take their own time
     const file = new Blob([bytes], { type: headers.get('content-type') ?? '' });

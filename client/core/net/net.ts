@@ -25,7 +25,7 @@ export class Net {
   readonly listeners = new Set<(net: Net) => void>();
   /** Milliseconds in which something was in flight. */
   busy = 0;
-  /** When a file last grew, in the time of `ticksMs`. */
+  /** When the link last brought anything, in the time of `ticksMs`. */
   heardMs = Number.NEGATIVE_INFINITY;
   hist: [busyMs: number, bytes: number][] = [];
 
@@ -44,10 +44,10 @@ export class Net {
     this.#emit();
   }
 
-  progress(key: string | number, got: number, total: number): void {
+  progress(key: string | number, got: number, total: number, isCopy = false): void {
     const file = this.files.get(key);
     if (!file) return;
-    if (got > file.got) this.heardMs = this.#ticksMs();
+    if (got > file.got && !isCopy) this.heardMs = this.#ticksMs();
     file.got = got;
     if (total) file.total = total;
     this.#emit();

@@ -50,10 +50,19 @@ test('on a slow link a file may wait for its turn behind others, but not for eve
   expect(await late).toEqual([]);
 
   serve([], []);
+  // What the device itself gives is no sign of life.
+  clearInterval(other);
+  const copies = setInterval(() => net.progress('other', ++got, 0, true), 10_000);
+  const silent = fetchJSON('silent.json').catch((error: Error) => error.name);
+  await vi.advanceTimersByTimeAsync(40_000);
+  expect(await Promise.race([silent, 'still waiting'])).toBe('TimeoutError');
+  clearInterval(copies);
+
+  const others = setInterval(() => net.progress('other', ++got, 0), 10_000);
   const passedOver = fetchJSON('never.json').catch((error: Error) => error.name);
   await vi.advanceTimersByTimeAsync(300_000);
   expect(await passedOver).toBe('TimeoutError');
-  clearInterval(other);
+  clearInterval(others);
   net.end('other');
   vi.useRealTimers();
   vi.unstubAllGlobals();

@@ -7,7 +7,7 @@ export interface Link {
   heardMs: number;
 }
 
-/** Of any read of a published file: a dying link may keep one open for a quarter of an hour without a word. */
+/** Of any read of a published file: a dying link may keep a request open for a quarter of an hour without a word. */
 export const LONGEST_SILENCE_MS = 30_000;
 /** A read that the link passes over is given up after so many silences. */
 const MOST_TURNS = 10;

@@ -13,7 +13,11 @@ const FIELD = encodeNq1({
 });
 
 /** What a worker says while it reads a file that arrives in these pieces. */
-async function read(pieces: Uint8Array[], bytes = 0): Promise<FromNqWorker[]> {
+async function read(
+  pieces: Uint8Array[],
+  bytes = 0,
+  headers: HeadersInit = {},
+): Promise<FromNqWorker[]> {
   const said: FromNqWorker[] = [];
   const body = new ReadableStream({
     start(stream) {
@@ -23,7 +27,7 @@ async function read(pieces: Uint8Array[], bytes = 0): Promise<FromNqWorker[]> {
   });
   const receive = createNqJobs(
     (message) => said.push(message),
-    async () => new Response(body),
+    async () => new Response(body, { headers }),
   );
   await receive({ id: 1, url: '/field', out: 'half', bytes });
   return said;
@@ -37,6 +41,12 @@ test('progress is told with the first piece, and the size of a plain file by its
     { result: { w: 40, h: 30, bytes: 2432 } },
   ]);
   expect((await read([FIELD], 500))[0]).toMatchObject({ total: 500 });
+});
+
+test('a copy that stands in for the network is told as one', async () => {
+  const copy = await read([FIELD], 0, { 'X-From-SW-Cache': '1' });
+  expect(copy.at(-1)).toMatchObject({ result: { standsIn: true } });
+  expect((await read([FIELD])).at(-1)).not.toHaveProperty('result.standsIn');
 });
 
 test('squares of heights come as one sheet, without those that fail', async () => {

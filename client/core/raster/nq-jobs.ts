@@ -1,5 +1,6 @@
 // The decode worker's work: reads a file, inflates it, decodes it. Several run at once, taking turns
 // while they wait for the network.
+import { isCopy, marksOf } from '../net/copy-marks.ts';
 import { gunzip, isGzip, join } from '../net/gunzip.ts';
 import { type Link, LONGEST_SILENCE_MS, watchSilence } from '../net/silence.ts';
 import { heightGrid } from './height-grid.ts';
@@ -17,6 +18,8 @@ import {
 const PROGRESS_MS = 80;
 /** Files of a sheet that are read at once. */
 const SHEET_FILES = 12;
+
+const sourceOf = ({ headers }: Response) => (isCopy(headers) ? { isCopy: true } : {});
 
 export function createNqJobs(
   post: (message: FromNqWorker, transfer?: Transferable[]) => void,
@@ -62,18 +65,21 @@ export function createNqJobs(
     let got = 0;
     let total = bytes;
     let toldMs = 0; // the worker's start, so that a first piece is always told
-    for await (const piece of download(url, signal, isAnew)) {
-      heard();
+    const answer = await open(url, signal, isAnew);
+    const source = sourceOf(answer);
+    for await (const piece of piecesOf(answer)) {
+      if (!source.isCopy) heard();
       pieces.push(piece);
       const isSizeNew = got < SIZE_BYTES && got + piece.length >= SIZE_BYTES;
       got += piece.length;
       if (!bytes && isSizeNew) total = readSize(join(pieces, got))?.needed ?? 0;
       if (performance.now() - toldMs <= PROGRESS_MS) continue;
       toldMs = performance.now();
-      post({ id, progress: got, total });
+      post({ id, progress: got, total, ...source });
     }
-    post({ id, progress: got, total: got, done: true });
-    return decodeFile(join(pieces, got), out, grid);
+    post({ id, progress: got, total: got, done: true, ...source });
+    const result = await decodeFile(join(pieces, got), out, grid);
+    return marksOf(answer.headers).fromSWCache ? { ...result, standsIn: true } : result;
   }
 
   async function readSheet(
@@ -89,14 +95,16 @@ export function createNqJobs(
     async function lay(file: SheetJob['sheet']['files'][number]): Promise<void> {
       const pieces: Uint8Array[] = [];
       let length = 0;
-      for await (const piece of download(file.url, signal, isAnew)) {
-        heard();
+      const answer = await open(file.url, signal, isAnew);
+      const source = sourceOf(answer);
+      for await (const piece of piecesOf(answer)) {
+        if (!source.isCopy) heard();
         pieces.push(piece);
         length += piece.length;
         got += piece.length;
         if (performance.now() - toldMs <= PROGRESS_MS) continue;
         toldMs = performance.now();
-        post({ id, progress: got, total: bytes });
+        post({ id, progress: got, total: bytes, ...source });
       }
       layHeights(pairs, sheet, file, await decodeFile(join(pieces, length), 'codes'));
     }
@@ -112,16 +120,16 @@ export function createNqJobs(
     return { pairs, failed };
   }
 
-  async function* download(
-    url: string,
-    signal: AbortSignal,
-    isAnew?: boolean,
-  ): AsyncGenerator<Uint8Array> {
+  async function open(url: string, signal: AbortSignal, isAnew?: boolean): Promise<Response> {
     // Dozens may be asked for at once, and the code that answers a tap must not wait behind them.
     const cache = isAnew ? 'reload' : 'default';
     const response = await request(url, { signal, cache, priority: 'low' });
     if (!response.ok) throw new Error(`${response.status} ${url}`);
-    const reader = response.body?.getReader();
+    return response;
+  }
+
+  async function* piecesOf({ body }: Response): AsyncGenerator<Uint8Array> {
+    const reader = body?.getReader();
     let got = 0;
     while (reader) {
       const { done, value } = await reader.read();

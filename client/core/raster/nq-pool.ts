@@ -250,7 +250,8 @@ export class NQPool {
     const read = this.#reads.get(message.id);
     if (!read) return;
     if ('progress' in message) {
-      this.#parts.net.progress(-message.id, message.progress, message.total);
+      const { id, progress, total, isCopy } = message;
+      this.#parts.net.progress(-id, progress, total, isCopy);
       return;
     }
     read.seat.load--;

@@ -38,6 +38,8 @@ export interface NqDecodeResult {
   /** Of frame 0, for half floats only. */
   stats: FieldStats | null;
   decodeMs: number;
+  /** The device's copy, maybe of an earlier run: the network did not bring it. */
+  standsIn?: true;
   /** Length of the inflated file. */
   bytes: number;
   /** Only where it was asked for. */

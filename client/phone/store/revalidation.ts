@@ -24,7 +24,7 @@ export interface Revalidation {
   start(url: string, copy: Copy, early?: Promise<Response>): void;
   /** The copy stands in for a network that didn't answer. */
   hasFailed(key: string): boolean;
-  /** The list of forecasts, which is asked for before all else, got no answer. */
+  /** A list of forecasts, which are asked for before all else, got no answer, and nothing else has since. */
   hasNoLink(): boolean;
   /** When the network last gave the same as the copy has, since the app was opened. */
   confirmedMs(entry: SavedEntry): number | undefined;
@@ -53,11 +53,14 @@ export function createRevalidation(env: RevalidationEnv): Revalidation {
   const waiting = new Map<string, () => void>();
   const askedAt = new Map<string, number>();
   const failed = new Set<string>();
+  let hasNoLink = false;
   const confirmedAt = new WeakMap<SavedEntry, number>();
 
   function start(url: string, copy: Copy, early?: Promise<Response>): void {
     const { key } = copy;
-    const isRecent = runtime.nowMs() - (askedAt.get(key) ?? -Infinity) < PAUSE_MS;
+    // Whoever looks for a dead link's end asks more often.
+    const isRecent =
+      !failed.has(key) && runtime.nowMs() - (askedAt.get(key) ?? -Infinity) < PAUSE_MS;
     if (env.isCutOff() || running.has(key) || isRecent) return;
     const begin = () => {
       running.add(key);
@@ -83,6 +86,7 @@ export function createRevalidation(env: RevalidationEnv): Revalidation {
     const startedAt = runtime.ticksMs();
     const again = () => env.ask(url, { cache: 'no-cache', signal });
     const answer = await untilAborted(early ? early.catch(again) : again(), signal);
+    hasNoLink = false;
     const startMs = runtime.ticksMs() - startedAt;
     const bytes = Number(answer.headers.get('content-length'));
     link.record({ startMs, bytes, ok: answer.status < 500 });
@@ -119,7 +123,10 @@ export function createRevalidation(env: RevalidationEnv): Revalidation {
       const status = answer.ok ? {} : { status: answer.status };
       env.tell('velmora:offline-reval', { key, url, ok: true, ...status });
     } catch (error) {
-      if (!answer) link.record({ ok: false });
+      if (!answer) {
+        link.record({ ok: false });
+        hasNoLink ||= isManifest(key);
+      }
       failed.add(key);
       stats.revalFailed++;
       env.tell('velmora:offline-reval', { key, url, ok: false, error: String(error) });
@@ -133,11 +140,12 @@ export function createRevalidation(env: RevalidationEnv): Revalidation {
   return {
     start,
     hasFailed: (key) => failed.has(key),
-    hasNoLink: () => [...failed].some(isManifest),
+    hasNoLink: () => hasNoLink,
     confirmedMs: (entry) => confirmedAt.get(entry),
     forget() {
       askedAt.clear();
       failed.clear();
+      hasNoLink = false;
     },
   };
 }

@@ -156,8 +156,10 @@ test('on a link that brings nothing, the snow of an older run is there once the 
   await device.runtime.advance(60_000);
   await read(MANIFEST);
   expect(store.copies.find(newer!, false)).toBeNull();
+  const waiting = read(newer!);
   await device.runtime.advance(15_000);
   await settle();
+  expect(await waiting).toEqual(['snow', '1', '1']);
   expect(await read(newer!)).toEqual(['snow', '1', '1']);
 
   // Once the link is back, the new run's file does not take the older one's place.
@@ -166,7 +168,7 @@ test('on a link that brings nothing, the snow of an older run is there once the 
   await device.runtime.advance(60_000);
   await read(MANIFEST);
   await settle();
-  expect(asked()).not.toContain(newer);
+  expect(asked().filter((url) => url === newer)).toHaveLength(1);
   expect(await read(newer!)).toEqual(['new snow', null, null]);
   expect(await read(older!)).toEqual(['snow', '1', null]);
 });

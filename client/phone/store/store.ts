@@ -50,6 +50,8 @@ export interface OfflineStore {
   readonly network: Network;
   readonly link: LinkMonitor;
   readonly linkPoor: boolean;
+  /** The phone shows bars, and nothing comes. */
+  readonly isLinkDead: boolean;
   /** The phone plays that it has no network. */
   readonly forced: boolean;
   setForced(isOn: boolean): void;
@@ -106,8 +108,13 @@ export function createOfflineStore(env: OfflineStoreEnv): OfflineStore {
     isCutOff,
     isLinkPoor,
     ask: network.fetch,
-    tell: env.tell,
+    tell(name, detail) {
+      env.tell(name, detail);
+      if (revalidation.hasNoLink()) for (const look of waiting) look();
+    },
   });
+
+  const isLinkDead = () => revalidation.hasNoLink() && isLinkPoor();
 
   const loading = copies.reload().then(
     () => {},
@@ -153,9 +160,7 @@ export function createOfflineStore(env: OfflineStoreEnv): OfflineStore {
 
   async function answerFor(url: string, early?: Promise<Response>): Promise<CopyBody | null> {
     await untilLoaded();
-    // Where the phone shows bars and nothing comes, each request would end in a time-out.
-    const isDead = isCutOff() || (revalidation.hasNoLink() && isLinkPoor());
-    const copy = copies.find(url, isDead);
+    const copy = copies.find(url, isCutOff() || isLinkDead());
     const isStandIn = (found: Copy) => found.isOther || revalidation.hasFailed(found.key);
     const body = copy && (await read(copy, isCutOff() || isStandIn(copy)));
     recorded?.set(url, body !== null);
@@ -213,6 +218,27 @@ export function createOfflineStore(env: OfflineStoreEnv): OfflineStore {
     }
   }
 
+  /** Asked for before the link had proved dead. */
+  const waiting = new Set<() => void>();
+
+  /** From the network, or an older copy once the link has proved dead. */
+  async function unlessDead(url: string, asked: Promise<Response>): Promise<Response> {
+    let look = () => {};
+    const older = new Promise<Response>((found) => {
+      look = () =>
+        void answerFor(url).then(
+          (copy) => copy && found(responseOf(copy)),
+          () => {},
+        );
+    });
+    waiting.add(look);
+    try {
+      return await Promise.race([asked, older]);
+    } finally {
+      waiting.delete(look);
+    }
+  }
+
   return {
     copies,
     network,
@@ -220,6 +246,9 @@ export function createOfflineStore(env: OfflineStoreEnv): OfflineStore {
     refusedBy,
     get linkPoor() {
       return isLinkPoor();
+    },
+    get isLinkDead() {
+      return isLinkDead();
     },
     get forced() {
       return isForced();
@@ -242,7 +271,8 @@ export function createOfflineStore(env: OfflineStoreEnv): OfflineStore {
       signal?.throwIfAborted();
       if (copy) return responseOf(copy);
       const credentials = init?.credentials ?? request?.credentials;
-      return fromNetwork(url, () => network.fetch(input, init), { signal, credentials });
+      const asked = fromNetwork(url, () => network.fetch(input, init), { signal, credentials });
+      return unlessDead(url, asked);
     },
     async adopt(asked, early) {
       const url = absolute(asked);

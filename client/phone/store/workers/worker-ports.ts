@@ -44,8 +44,10 @@ export function createWorkerAnswers(
   async function get(url: string): Promise<WorkerAnswer> {
     const copy = await store.answerFor(url);
     if (copy) return done(copy.bytes, copy.headers, copy.status);
-    copies.stats.net++;
     const from = networkUrlFor(url, page);
+    // Each read would end in a time-out, and hold up those of which there are copies.
+    if (from !== url && store.isLinkDead) return { mode: 'fail', message: 'Failed to fetch' };
+    copies.stats.net++;
     if (network.isRefused(from)) return rescue(url, 0);
     const { cache } = classify(url, {}, { base: page.base, pageOrigin: page.origin });
     return { mode: 'net', url: from, canKeep: cache };

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { fakeStore, keptFiles } from '../fake-store.ts';
+import { fakeStore, keptFiles, MANIFEST } from '../fake-store.ts';
 import { CHANNEL, settle } from '../fake-store-env.ts';
 import { createWorkerFetch } from './worker-fetch.ts';
 import { createWorkerAnswers, serveWorker, wrapWorker } from './worker-ports.ts';
@@ -53,6 +53,22 @@ test("when its request fails, a worker gets the phone's answer, else an older co
   phone.answer = () => Promise.reject(failure);
   expect(await read('/terrain/a.bin?v=2')).toEqual(['old', '1']);
   await expect(read('/terrain/c.bin')).rejects.toThrow('Failed to fetch');
+});
+
+test('on a dead link a worker waits for nothing that the phone lacks, until the link is back', async () => {
+  const site: Parameters<typeof start>[0] = {
+    [CHANNEL + MANIFEST]: new TypeError('Failed to fetch'),
+    [`${CHANNEL}/terrain/b.bin`]: 'b',
+  };
+  const { read, asked } = await start(site);
+  await read(MANIFEST);
+  await settle();
+  await expect(read('/terrain/b.bin')).rejects.toThrow('Failed to fetch');
+  expect(asked()).toEqual([MANIFEST]);
+  site[CHANNEL + MANIFEST] = 'old';
+  await read(MANIFEST);
+  await settle();
+  expect(await read('/terrain/b.bin')).toEqual(['b', null]);
 });
 
 test('a worker keeps to the test mode, and gives up when it is told to', async () => {
