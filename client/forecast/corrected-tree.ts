@@ -1,7 +1,6 @@
 // A second forecast whose past weather was corrected by snow stations. It lies over the published one
 // wherever it has the same run.
 import { hoursAgo, innsbruckToday } from '../core/days/dates.ts';
-import { statusError } from '../core/net/fetches.ts';
 import { untilAnswered } from '../core/net/until-answered.ts';
 import type { Runtime } from '../core/runtime.ts';
 import { buildRows, overlayFine } from './calendar.ts';
@@ -45,7 +44,7 @@ export type CorrectedTree = ReturnType<typeof createCorrectedTree>;
 /** Starts to read the tree. `readFresh` asks the server also where the browser has a copy. */
 export function createCorrectedTree(
   { S, roots, runtime }: CorrectedTreeHost,
-  readFresh: (url: string) => Promise<Response>,
+  readFresh: (url: string) => Promise<unknown>,
 ) {
   let ingestOn = runtime.local.read(INGEST_KEY) !== '0';
   let ingest: Ingest | null = null;
@@ -54,11 +53,7 @@ export function createCorrectedTree(
   let reading: Promise<void> | null = null;
   let hear = () => {};
 
-  async function readFile(name: string): Promise<unknown> {
-    const response = await readFresh(`${roots.DATA_ST}/${name}`);
-    if (!response.ok) throw statusError(response.status, name);
-    return response.json();
-  }
+  const readFile = (name: string) => readFresh(`${roots.DATA_ST}/${name}`);
 
   /** Days are corrected again under their old addresses. What cells draw of them stays until the new snow is there. */
   function forgetSnow(): void {

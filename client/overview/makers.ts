@@ -28,7 +28,7 @@ export const overviewMakers: OverviewMakers = {
       reads: DAYS,
       // A store without a queue of uploads leaves them to the first drawing.
       upload: store.upload ?? (async () => true),
-      nowMs: browserRuntime.nowMs,
+      clock: browserRuntime,
     }),
 
   globe: (scene, options) => new EarthGlobe(scene, { ...options, reads: DAYS }),

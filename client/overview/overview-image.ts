@@ -1,5 +1,6 @@
 // The day's snow over a whole range in one picture, which the ground's own shader colours: the legend
 // holds from the globe down to a slope. For a change of depth the picture of an earlier day lies beside.
+import type { Clock } from '../core/runtime.ts';
 import type { Frame } from '../geo/frame.ts';
 import { nodeKeyOf, worldRect } from '../geo/overview-geo.ts';
 import type { RegionId } from '../geo/regions.ts';
@@ -32,7 +33,7 @@ export interface OverviewImageOptions {
   /** Beside the range on the screen, with uniforms of its own. */
   readonly own?: boolean;
   readonly upload: Upload;
-  readonly nowMs: () => number;
+  readonly clock: Pick<Clock, 'after'>;
   readonly reads: ImageReads;
 }
 
@@ -102,8 +103,8 @@ export class RangeImage implements OverviewImage {
       frame: this.#frame,
       cap: this.l1Cap,
       read: (url, file, isWanted) => this.#read(url, file, 'snow detail', isWanted),
-      landed: () => this.onL1?.(),
-      nowMs: this.#options.nowMs,
+      changed: () => this.onL1?.(),
+      clock: this.#options.clock,
     });
   }
 

@@ -1,5 +1,6 @@
 import { PerspectiveCamera, Scene, Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
+import { fakeRuntime } from '../core/fake-runtime.ts';
 import { layHeights } from '../core/raster/height-sheet.ts';
 import { Frame } from '../geo/frame.ts';
 import { curveParams, globeKDist } from '../geo/globe-bend.ts';
@@ -179,7 +180,7 @@ const options = {
   dataRoot: 'data',
   region: 'alps' as const,
   upload: async () => true,
-  nowMs: () => 0,
+  clock: fakeRuntime(),
 };
 
 function makeImage(more: object = {}, fadeMs = 0) {
@@ -298,6 +299,25 @@ test('meshes wear the sharper pictures that are kept, the others the range', asy
   image.l1Pump();
   await flush();
   expect([first.ov1On.value, read.length]).toEqual([0, 3]);
+});
+
+test('a sharper picture that failed is asked for again, also on a map that nobody moves', async () => {
+  const clock = fakeRuntime();
+  let uploads = 0;
+  const { image, read } = makeImage({ clock, upload: async () => ++uploads !== 2 });
+  const mesh = makeUniforms(MESH_UNIFORMS);
+  image.onL1 = () => {
+    image.l1Use(mesh, NODE);
+    image.l1Pump();
+  };
+  await image.setDay(path('a'));
+  await flush();
+  await clock.advance(29_000);
+  image.onL1();
+  expect([read, mesh.ov1On.value]).toEqual([['data/a/day', 'data/a/l1'], 0]);
+  await clock.advance(1000);
+  await flush();
+  expect([read.length, mesh.ov1On.value]).toEqual([3, 1]);
 });
 
 test('the ranges go on as they are drawn when the other one takes over', async () => {

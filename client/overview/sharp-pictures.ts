@@ -1,4 +1,5 @@
 // Sharper pictures of the day's snow, node by node, worn by the meshes that somebody looks at.
+import type { Clock } from '../core/runtime.ts';
 import type { Frame } from '../geo/frame.ts';
 import { nodeBounds, worldRect } from '../geo/overview-geo.ts';
 import type { WorldRect } from '../geo/rectangles.ts';
@@ -31,8 +32,9 @@ export interface SharpParts {
   readonly cap: number;
   /** Null when nobody wants it any more. */
   read(url: string, file: PictureFile, isWanted: () => boolean): Promise<DayPicture | null>;
-  landed(): void;
-  nowMs(): number;
+  /** Meshes may ask anew: a picture has come, or one that failed has rested. */
+  changed(): void;
+  readonly clock: Pick<Clock, 'after'>;
 }
 
 export class SharpPictures {
@@ -43,7 +45,7 @@ export class SharpPictures {
   /** By node, the smallest first. */
   readonly #waiting = new Map<string, number>();
   readonly #reading = new Set<string>();
-  readonly #failedMs = new Map<string, number>();
+  readonly #resting = new Set<string>();
 
   constructor(parts: SharpParts) {
     this.#parts = parts;
@@ -56,8 +58,7 @@ export class SharpPictures {
       this.wear(uniforms, key);
       return;
     }
-    const failedMs = this.#failedMs.get(key) ?? -Infinity;
-    if (this.#reading.has(key) || this.#parts.nowMs() - failedMs < REST_MS) return;
+    if (this.#reading.has(key) || this.#resting.has(key)) return;
     this.#waiting.set(key, Math.min(order, this.#waiting.get(key) ?? Infinity));
   }
 
@@ -87,7 +88,7 @@ export class SharpPictures {
   replace(list: SharpList | null): void {
     for (const key of [...this.#held.keys()]) this.#free(key);
     this.#waiting.clear();
-    this.#failedMs.clear();
+    this.#resting.clear();
     this.#reading.clear();
     this.list = list;
   }
@@ -105,6 +106,16 @@ export class SharpPictures {
     this.#parts.store.changed();
   }
 
+  #rest(key: string, error: unknown, isWanted: () => boolean): void {
+    this.#resting.add(key);
+    if ((error as { status?: number }).status === 404) return;
+    this.#parts.clock.after(REST_MS, () => {
+      if (!isWanted()) return;
+      this.#resting.delete(key);
+      this.#parts.changed();
+    });
+  }
+
   async #read(key: string): Promise<void> {
     const list = this.list!;
     const file = list.nodes[key]!;
@@ -119,10 +130,10 @@ export class SharpPictures {
         if (this.#held.size <= this.#parts.cap) break;
         this.#free(oldest);
       }
-      this.#parts.landed();
-    } catch {
+      this.#parts.changed();
+    } catch (error) {
       // The range's own picture stays there.
-      if (isWanted()) this.#failedMs.set(key, this.#parts.nowMs());
+      if (isWanted()) this.#rest(key, error, isWanted);
     } finally {
       if (isWanted()) {
         this.#reading.delete(key);

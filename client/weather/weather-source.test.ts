@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { fakeRuntime } from '../core/fake-runtime.ts';
 import { createWeatherSource } from './weather-source.ts';
 
@@ -42,4 +42,35 @@ test('a forecast does not wait for its ensembles, and what failed is asked for a
   await expect(weather.weatherFor(46, 11, 2000)).rejects.toThrow('HTTP 500');
   await expect(weather.weatherFor(46, 11, 2000)).rejects.toThrow('HTTP 500');
   expect(asked).toHaveLength(7);
+});
+
+test.each([
+  ['may take its time', [8, 8, 8], 'here'],
+  ['has failed once it falls silent', [8, 13], 'TimeoutError'],
+])('on a slow link the service %s', async (_, pausesS, end) => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const read = (async (_url: string, { signal }: RequestInit) => {
+    const body = new ReadableStream({
+      async start(stream) {
+        signal?.addEventListener('abort', () => stream.error(signal.reason));
+        const send = (text: string) => signal?.aborted || stream.enqueue(Buffer.from(text));
+        for (const pauseS of pausesS) {
+          await new Promise((done) => setTimeout(done, 1000 * pauseS));
+          send(' ');
+        }
+        send(JSON.stringify(ANSWER));
+        if (!signal?.aborted) stream.close();
+      },
+    });
+    return new Response(body);
+  }) as typeof fetch;
+  const clock = fakeRuntime();
+  const weather = createWeatherSource({ clock, forecast: 'f:', ensemble: 'e:', read });
+  const asked = weather.weatherFor(47, 11, 2000).then(
+    () => 'here',
+    ({ name }: Error) => name,
+  );
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(await asked).toBe(end);
 });

@@ -1,4 +1,5 @@
 // Asks for the weather of a point, about once in half an hour however many panels show it.
+import { readText } from '../core/net/netcache.ts';
 import type { Clock } from '../core/runtime.ts';
 import {
   type ParsedEnsemble,
@@ -52,10 +53,8 @@ export function createWeatherSource({
 
   async function ask(origin: string | undefined, path: string): Promise<unknown> {
     if (!origin) throw new Error('the page names no weather service');
-    const answer = await read(origin + path, { signal: AbortSignal.timeout(TIMEOUT_MS) });
-    const { ok, status } = answer;
-    if (!ok) throw Object.assign(new Error(`HTTP ${status}`), { status });
-    return answer.json();
+    const options = { timeout: TIMEOUT_MS, init: {}, fetcher: read };
+    return JSON.parse(await readText(origin + path, options));
   }
 
   function keep(key: string, fc: Promise<ParsedForecast>): Kept {

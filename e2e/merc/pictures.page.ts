@@ -74,8 +74,8 @@ export async function load({ tile, answers, country, winter, hasFallback }: Case
       ? { prov: { id: 'winter', url: 'https://winter/{z}/{x}/{y}' }, cov: null }
       : null,
     hasFallback: () => hasFallback === true,
-    deadlineMs: 2500,
-    winterDeadlineMs: 1500,
+    silenceMs: 2500,
+    winterSilenceMs: 1500,
   }).catch((error: Error) => error.message);
   if (!picture || typeof picture === 'string') return { asked, picture };
   const { _prov, _baseProv, width } = picture;

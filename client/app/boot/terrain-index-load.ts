@@ -6,17 +6,10 @@ import { pause } from '../../core/net/until-answered.ts';
 import type { TerrainIndex } from '../../ground/cells/terrain-index.ts';
 import type { ShellContext } from '../shell-context.ts';
 
-const TIMEOUT_MS = 15_000;
 const LONGEST_WAIT_MS = 60_000;
 
 async function readIndex(url: string, response?: Promise<Response>): Promise<TerrainIndex> {
-  const signal = AbortSignal.timeout(TIMEOUT_MS);
-  // An early request has no deadline of its own.
-  const late = new Promise<never>((_, reject) => {
-    signal.addEventListener('abort', () => reject(signal.reason));
-  });
-  const read = fetchJSON(url, 'terrain', { response, signal });
-  const index = (await Promise.race([read, late])) as TerrainIndex | null;
+  const index = (await fetchJSON(url, 'terrain', { response })) as TerrainIndex | null;
   if (typeof index?.coarse !== 'object') throw new Error('the terrain index lists no cells');
   return index;
 }

@@ -2,7 +2,6 @@
 import { commitUrl, stateUrl } from '../../core/address/urlstate.ts';
 import type { fetchJSON } from '../../core/net/fetches.ts';
 import type { Net } from '../../core/net/net.ts';
-import { LONGEST_SILENCE_MS } from '../../core/net/silence.ts';
 import { type CorrectedTree, createCorrectedTree } from '../../forecast/corrected-tree.ts';
 import type { MapEnv } from '../../map/env.ts';
 import type { DayCommands, ShellContext } from '../shell-context.ts';
@@ -28,7 +27,7 @@ export function createDays(
   const notice = createDayNotice(ctx);
   const list = createDateList(ctx);
   const tree = createCorrectedTree(ctx, (url) =>
-    fetch(url, { cache: 'no-cache', signal: AbortSignal.timeout(LONGEST_SILENCE_MS) }),
+    reads.fetchJSON(url, '', { cache: 'no-cache', silent: true }),
   );
   const stationTree = createStationTree(ctx, tree, list.invalidateDateList);
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { statusError } from '../../core/net/fetches.ts';
 import { createCorrectedTree } from '../../forecast/corrected-tree.ts';
 import type { FieldEntry } from '../../forecast/records.ts';
 import { dayRow, entryOf, fakeForecast } from './fake-forecast.ts';
@@ -35,8 +36,8 @@ function setUp({ files, stored }: { files: Record<string, unknown>; stored?: str
   const tree = createCorrectedTree(ctx, async (url) => {
     asked.push(url);
     const file = files[url.slice(3)];
-    const status = file === undefined ? 404 : 200;
-    return new Response(JSON.stringify(file), { status: file === BROKEN ? 503 : status });
+    if (file === undefined || file === BROKEN) throw statusError(file ? 503 : 404, url);
+    return file;
   });
   const { toggleIngest } = createStationTree(ctx, tree, () => {});
   const rootOf = (date: string) => {

@@ -45,16 +45,23 @@ export async function fetchBytes(
 ): Promise<Uint8Array<ArrayBuffer>> {
   const key = ++lastKey;
   const { signal, heard, end } = watchSilence(LONGEST_SILENCE_MS, init.signal, undefined, net);
-  net.begin(key, 0, label, { silent });
-  try {
+  // What was asked for early knows nothing of this signal.
+  const silence = new Promise<never>((_, fail) => {
+    signal.addEventListener('abort', () => fail(signal.reason));
+  });
+  async function read(): Promise<Uint8Array<ArrayBuffer>> {
     const response = await (early ?? fetch(url, { ...init, signal }));
     if (meta) Object.assign(meta, marksOf(response.headers), { sent: sentOf(response.headers) });
     if (!response.ok) throw statusError(response.status, url);
     const isOwn = isCopy(response.headers);
-    const bytes = await readPieces(response, (got) => {
+    return readPieces(response, (got) => {
       net.progress(key, got, 0, isOwn);
       if (!isOwn) heard();
     });
+  }
+  net.begin(key, 0, label, { silent });
+  try {
+    const bytes = await Promise.race([read(), silence]);
     return isGzip(bytes) ? await gunzip(bytes) : bytes;
   } finally {
     end();

@@ -69,6 +69,18 @@ test('a read lives as long as any of its callers wants it', async () => {
   expect(sched.stats().byLane.heights.inflight).toBe(0);
 });
 
+test('the workers know that the link lives, whoever reads what comes', async () => {
+  const { clock, net, pool, workers } = setUp();
+  void pool.load('a.nq.gz');
+  const told = () => workers.map(({ said }) => said.filter((each) => 'isLinkAlive' in each).length);
+  net.begin('tours', 0, '');
+  await clock.advance(10_000);
+  net.progress('tours', 0, 5_000_000);
+  expect(told()).toEqual([0, 0]);
+  for (const got of [1000, 2000]) net.progress('tours', got, 5_000_000);
+  expect(told()).toEqual([1, 1]);
+});
+
 test('a file asked for again as its read ends is read for its new caller only', async () => {
   const { clock, sched, pool, answer } = setUp();
   let isWanted = true;

@@ -104,6 +104,7 @@ export class NQPool {
   constructor(parts: NqPoolParts) {
     this.#parts = parts;
     this.#consumers = new Consumers((key) => parts.sched.jobs.has(key));
+    parts.net.on((net) => this.#tellAlive(net));
   }
 
   /** Else the first read waits for the workers' code. */
@@ -251,7 +252,6 @@ export class NQPool {
     if ('progress' in message) {
       const { id, progress, total, isCopy } = message;
       this.#parts.net.progress(-id, progress, total, isCopy);
-      if (!isCopy) this.#tellAlive();
       return;
     }
     read.seat.load--;
@@ -272,11 +272,10 @@ export class NQPool {
     this.#broken.delete(url);
   }
 
-  /** Reads that wait for their turn may all be with one worker, and those that come with another. */
-  #tellAlive(): void {
-    const nowMs = this.#parts.ticksMs();
-    if (nowMs - this.#toldAliveMs < ALIVE_MS) return;
-    this.#toldAliveMs = nowMs;
+  /** Reads that wait for their turn may all be with one worker, and what comes be another's or the page's own. */
+  #tellAlive({ heardMs }: Net): void {
+    if (heardMs - this.#toldAliveMs < ALIVE_MS) return;
+    this.#toldAliveMs = heardMs;
     for (const { worker } of this.#seats) worker.postMessage({ isLinkAlive: true });
   }
 

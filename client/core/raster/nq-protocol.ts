@@ -18,7 +18,7 @@ export interface NqJob {
 /** Its files are read side by side, and told of as one. */
 export type SheetJob = Pick<NqJob, 'id' | 'isAnew' | 'bytes'> & { sheet: SheetPlan };
 
-/** `isLinkAlive`: another worker's file has grown. */
+/** `isLinkAlive`: a file has grown, be it another worker's or the page's own. */
 export type ToNqWorker = NqJob | SheetJob | { cancel: number } | { isLinkAlive: true };
 
 /** Progress any number of times, then one result or one error. */

@@ -5,7 +5,7 @@ import { statusError } from '../../core/net/fetches.ts';
 import { isStale, staleError } from '../../core/net/scheduler.ts';
 import { FALLBACK, PRIMARY, PROVIDERS } from '../../ground/pictures/imagery.ts';
 import { remember } from '../remember.ts';
-import { SharedReads, withDeadline } from './shared-reads.ts';
+import { fileOf, SharedReads, untilSilent } from './shared-reads.ts';
 import { type PictureSource, type TileFile, tileFile, tileUrl } from './tile-file.ts';
 
 /** A decoded picture, and where it came from. */
@@ -51,10 +51,10 @@ const noTile = (message: string) => Object.assign(new Error(message), { status: 
 export const ask = (url: string, signal: AbortSignal) =>
   fetch(url, { mode: 'cors', credentials: 'omit', signal });
 
-const satelliteFiles = new SharedReads(async (url, signal) => {
+const satelliteFiles = new SharedReads(async (url, signal, heard) => {
   const answer = await ask(url, signal);
   if (!answer.ok) throw statusError(answer.status, url);
-  const file = await answer.blob();
+  const file = await fileOf(answer, heard);
   if (!file.size) throw Object.assign(new Error(`empty ${url}`), { status: 404 });
   return file;
 });
@@ -84,6 +84,7 @@ async function fromService(
   source: PictureSource,
   at: TileFile,
   signal: AbortSignal,
+  heard: () => void,
 ): Promise<LoadedPicture> {
   const { id } = source;
   const name = `${at.z}/${at.x}/${at.y}`;
@@ -100,12 +101,9 @@ async function fromService(
     markDead(tile);
     throw noTile(`no-tile ${url}`);
   }
-  const file = await answer.blob();
+  const file = await fileOf(answer, heard);
   const isBlank =
-    id !== PRIMARY &&
-    at.z >= BLANK_FROM_Z &&
-    file.size < BLANK_BYTES &&
-    /jpe?g/i.test(file.type || (answer.headers.get('Content-Type') ?? ''));
+    id !== PRIMARY && at.z >= BLANK_FROM_Z && file.size < BLANK_BYTES && /jpe?g/.test(file.type);
   if (!file.size || isBlank) {
     markDead(tile);
     throw noTile(`${id === PRIMARY ? 'no-tile' : 'empty'} ${url}`);
@@ -114,10 +112,10 @@ async function fromService(
   return cut(file, at, id);
 }
 
-async function fetchBing(z: number, x: number, y: number, signal: AbortSignal) {
+async function fetchBing(z: number, x: number, y: number, signal: AbortSignal, heard: () => void) {
   const source = PROVIDERS[PRIMARY];
   if (z < 1 || z > (source.maxZoom ?? PRIMARY_MAX_Z)) throw noTile('bing zoom out of range');
-  return fromService(source, tileFile(z, x, y, z), signal);
+  return fromService(source, tileFile(z, x, y, z), signal, heard);
 }
 
 async function fetchNational(
@@ -126,10 +124,11 @@ async function fetchNational(
   x: number,
   y: number,
   signal: AbortSignal,
+  heard: () => void,
 ) {
   const at = tileFile(z, x, y, source.maxZoom ?? PRIMARY_MAX_Z);
   if (at.z < (source.minZoom ?? 0)) throw noTile(`${source.id} zoom out of range`);
-  return fromService(source, at, signal);
+  return fromService(source, at, signal, heard);
 }
 
 async function fetchEox(
@@ -137,12 +136,12 @@ async function fetchEox(
   x: number,
   y: number,
   signal: AbortSignal | undefined,
-  deadlineMs: number,
+  silenceMs: number,
 ): Promise<LoadedPicture> {
   const source = PROVIDERS[FALLBACK];
   if (!source.url) throw noTile(`${FALLBACK} is not configured`);
   const at = tileFile(z, x, y, source.maxZoom ?? FALLBACK_MAX_Z);
-  const file = await satelliteFiles.get(tileUrl(source, at.z, at.x, at.y), signal, deadlineMs);
+  const file = await satelliteFiles.get(tileUrl(source, at.z, at.x, at.y), signal, silenceMs);
   signal?.throwIfAborted();
   return cut(file, at, FALLBACK);
 }
@@ -152,8 +151,8 @@ export interface BaseRequest {
   readonly alive: () => boolean;
   /** The country's source that owns the tile. */
   readonly baseProv?: PictureSource | null;
-  /** Of each source. */
-  readonly deadlineMs: number;
+  /** After which each source is given up. */
+  readonly silenceMs: number;
   /** Whether the caller has as fine a picture of this ground as the last source: none is read in place of a late one. */
   readonly isCovered?: (() => boolean) | undefined;
 }
@@ -162,19 +161,19 @@ export async function loadBasePicture(
   z: number,
   x: number,
   y: number,
-  { signal, alive, baseProv, deadlineMs, isCovered }: BaseRequest,
+  { signal, alive, baseProv, silenceMs, isCovered }: BaseRequest,
 ): Promise<LoadedPicture> {
-  const attempts: ((timed: AbortSignal) => Promise<LoadedPicture>)[] = [];
+  const attempts: Parameters<typeof untilSilent<LoadedPicture>>[2][] = [];
   if (baseProv && baseProv.id !== PRIMARY) {
-    attempts.push((timed) => fetchNational(baseProv, z, x, y, timed));
+    attempts.push((...how) => fetchNational(baseProv, z, x, y, ...how));
   }
-  if (PROVIDERS[PRIMARY].url) attempts.push((timed) => fetchBing(z, x, y, timed));
+  if (PROVIDERS[PRIMARY].url) attempts.push((...how) => fetchBing(z, x, y, ...how));
   let hiccup: unknown;
   const marked = (picture: LoadedPicture) =>
     Object.assign(picture, { _isMakeshift: hiccup !== undefined });
   for (const attempt of attempts) {
     try {
-      return marked(await withDeadline(signal, deadlineMs, attempt));
+      return marked(await untilSilent(signal, silenceMs, attempt));
     } catch (error) {
       const isAbort = (error as Error).name === 'AbortError';
       if (isAbort || isStale(error) || signal?.aborted || !alive()) {
@@ -184,5 +183,5 @@ export async function loadBasePicture(
     }
     if (hiccup !== undefined && isCovered?.()) throw hiccup;
   }
-  return marked(await fetchEox(z, x, y, signal, deadlineMs));
+  return marked(await fetchEox(z, x, y, signal, silenceMs));
 }

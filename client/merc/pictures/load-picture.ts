@@ -25,8 +25,8 @@ export interface PictureOptions {
   readonly hasFallback?: () => boolean;
   /** Whether a coarser one is as good as the satellite's: then a source that fails is waited for. */
   readonly isCovered?: () => boolean;
-  readonly deadlineMs?: number;
-  readonly winterDeadlineMs?: number;
+  readonly silenceMs?: number;
+  readonly winterSilenceMs?: number;
   readonly onStart?: () => void;
 }
 
@@ -73,7 +73,7 @@ async function read(
   options: PictureOptions,
 ): Promise<LoadedPicture | null> {
   const { winter, baseProv, prepare, hasFallback, isCovered, onStart } = options;
-  const { deadlineMs = 12_000, winterDeadlineMs = 3000 } = options;
+  const { silenceMs = 12_000, winterSilenceMs = 3000 } = options;
   const opened: ImageBitmap[] = [];
   let result: LoadedPicture | null = null;
   const isWanted = () => !signal?.aborted && alive();
@@ -84,7 +84,7 @@ async function read(
     return bitmap;
   };
   const base = async () =>
-    keep(await loadBasePicture(z, x, y, { signal, alive, baseProv, deadlineMs, isCovered }));
+    keep(await loadBasePicture(z, x, y, { signal, alive, baseProv, silenceMs, isCovered }));
 
   onStart?.();
   try {
@@ -93,7 +93,7 @@ async function read(
       return result;
     }
     const at = tileFile(z, x, y, winter.prov.maxZoom ?? WINTER_MAX_Z);
-    const overlay = await fetchWinterFile(winter.prov, at, signal, winterDeadlineMs);
+    const overlay = await fetchWinterFile(winter.prov, at, signal, winterSilenceMs);
     if (!isWanted()) throw staleError('aborted', `${z}/${x}/${y}`);
     // A file that is no picture counts as none: some servers answer a missing one with a page.
     const decoded = overlay && (await createImageBitmap(overlay.file, BMP_OPTS).catch(() => null));

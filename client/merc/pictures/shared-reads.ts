@@ -1,26 +1,27 @@
-// Reads that end in time, and files that several tiles need at once.
-import { browserRuntime } from '../../core/runtime.ts';
+// Reads that end once nothing more comes, and files that several tiles need at once.
+import { readPieces } from '../../core/net/fetches.ts';
+import { watchSilence } from '../../core/net/silence.ts';
 
-const timeOut = () => new DOMException('imagery request timed out', 'TimeoutError');
+type Read<Value> = (signal: AbortSignal, heard: () => void) => Promise<Value>;
 
-/** Fails with the caller's reason when the caller aborts, with a "TimeoutError" after the deadline. */
-export async function withDeadline<Value>(
+/** Fails with the caller's reason when the caller aborts, with a "TimeoutError" after so long a silence. */
+export async function untilSilent<Value>(
   signal: AbortSignal | undefined,
-  deadlineMs: number,
-  task: (signal: AbortSignal) => Promise<Value>,
+  silenceMs: number,
+  read: Read<Value>,
 ): Promise<Value> {
-  const controller = new AbortController();
-  const abort = () => controller.abort(signal?.reason);
-  signal?.addEventListener('abort', abort);
-  if (signal?.aborted) abort();
-  const cancel = browserRuntime.after(deadlineMs, () => controller.abort(timeOut()));
+  const silence = watchSilence(silenceMs, signal);
   try {
-    controller.signal.throwIfAborted();
-    return await task(controller.signal);
+    silence.signal.throwIfAborted();
+    return await read(silence.signal, silence.heard);
   } finally {
-    cancel();
-    signal?.removeEventListener('abort', abort);
+    silence.end();
   }
+}
+
+export async function fileOf(answer: Response, heard: () => void): Promise<Blob> {
+  const type = answer.headers.get('Content-Type') ?? '';
+  return new Blob([await readPieces(answer, heard)], { type });
 }
 
 interface SharedRead<Value> {
@@ -32,16 +33,16 @@ interface SharedRead<Value> {
 /** One transfer for everybody who asks for an address meanwhile. It ends when the last of them leaves. */
 export class SharedReads<Value> {
   readonly #reads = new Map<string, SharedRead<Value>>();
-  readonly #read: (url: string, signal: AbortSignal) => Promise<Value>;
+  readonly #read: (url: string, ...how: Parameters<Read<Value>>) => Promise<Value>;
 
-  constructor(read: (url: string, signal: AbortSignal) => Promise<Value>) {
+  constructor(read: (url: string, ...how: Parameters<Read<Value>>) => Promise<Value>) {
     this.#read = read;
   }
 
-  /** The deadline is that of whoever came first. */
-  async get(url: string, signal: AbortSignal | undefined, deadlineMs: number): Promise<Value> {
+  /** The longest silence is that of whoever came first. */
+  async get(url: string, signal: AbortSignal | undefined, silenceMs: number): Promise<Value> {
     signal?.throwIfAborted();
-    const read = this.#reads.get(url) ?? this.#start(url, deadlineMs);
+    const read = this.#reads.get(url) ?? this.#start(url, silenceMs);
     read.readers++;
     let leave = () => {};
     const left = new Promise<never>((_, reject) => {
@@ -56,9 +57,9 @@ export class SharedReads<Value> {
     }
   }
 
-  #start(url: string, deadlineMs: number): SharedRead<Value> {
+  #start(url: string, silenceMs: number): SharedRead<Value> {
     const controller = new AbortController();
-    const result = withDeadline(controller.signal, deadlineMs, (signal) => this.#read(url, signal));
+    const result = untilSilent(controller.signal, silenceMs, (...how) => this.#read(url, ...how));
     const read = { controller, result, readers: 0 };
     this.#reads.set(url, read);
     const end = () => this.#end(url, read);

@@ -1,6 +1,6 @@
 // Winter pictures: opaque ones stand alone, others lie over the summer picture.
 import { ask } from './base-picture.ts';
-import { SharedReads } from './shared-reads.ts';
+import { fileOf, SharedReads } from './shared-reads.ts';
 import { type PictureSource, type TileFile, tileUrl } from './tile-file.ts';
 
 export const SIDE_PX = 256;
@@ -29,9 +29,9 @@ export async function isOpaqueImage(file: Blob, type = ''): Promise<boolean> {
   return guess;
 }
 
-const winterFiles = new SharedReads(async (url, signal) => {
+const winterFiles = new SharedReads(async (url, signal, heard) => {
   const answer = await ask(url, signal);
-  const file = answer.ok ? await answer.blob() : null;
+  const file = answer.ok ? await fileOf(answer, heard) : null;
   if (!file?.size) return null;
   return { file, isOpaque: await isOpaqueImage(file, answer.headers.get('Content-Type') ?? '') };
 });
@@ -41,10 +41,10 @@ export async function fetchWinterFile(
   source: PictureSource,
   { z, x, y }: TileFile,
   signal: AbortSignal | undefined,
-  deadlineMs: number,
+  silenceMs: number,
 ) {
   try {
-    return await winterFiles.get(tileUrl(source, z, x, y), signal, deadlineMs);
+    return await winterFiles.get(tileUrl(source, z, x, y), signal, silenceMs);
   } catch {
     return null;
   }

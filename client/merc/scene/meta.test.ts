@@ -18,3 +18,17 @@ test('the wait for the terrain release ends when there is a network again', asyn
   merc.dispose();
   expect(runtime.waiting()).toBe(0);
 });
+
+test('on a slow link the terrain release may take its time, until nobody wants it', async () => {
+  const asked: (AbortSignal | null | undefined)[] = [];
+  vi.stubGlobal('fetch', (_: string, { signal }: RequestInit) => {
+    asked.push(signal);
+    return new Promise(() => {});
+  });
+  const { merc, runtime } = levelAlps({ cov: undefined });
+  const areGivenUp = () => asked.map((signal) => signal?.aborted);
+  await runtime.advance(60_000);
+  expect(areGivenUp()).toEqual([false]);
+  merc.dispose();
+  expect(areGivenUp()).toEqual([true]);
+});

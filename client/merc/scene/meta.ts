@@ -2,18 +2,13 @@
 import { loadMercRelease } from '../release/release.ts';
 import type { SceneState } from './state.ts';
 
-const TIMEOUT_MS = 15_000;
 const FIRST_WAIT_MS = 1000;
 const LONGEST_WAIT_MS = 60_000;
 
 export async function loadMeta(s: SceneState, failures = 0): Promise<void> {
   const { clock } = s.options;
   const abort = new AbortController();
-  const cancel = clock.after(TIMEOUT_MS, () => abort.abort());
-  s.cancelMeta = () => {
-    cancel();
-    abort.abort();
-  };
+  s.cancelMeta = () => abort.abort();
   try {
     const { heightRoot, heightCodec, cov, manifest } = await loadMercRelease(
       s.heightRoot,
@@ -36,7 +31,5 @@ export async function loadMeta(s: SceneState, failures = 0): Promise<void> {
     };
     s.cancelMeta = clock.after(waitMs, again);
     s.hurryMeta = again;
-  } finally {
-    cancel();
   }
 }

@@ -13,12 +13,16 @@ const freshHist = new Uint32Array(FRESH_BINS);
 /** Larger fields are sampled in every second row and column. */
 const FULL_PX = 180;
 
+/** Less is left over where one day was averaged to the other's squares. */
+const LEAST_M = 0.0005;
+
 /** NaN where either day has no data. */
 export function gainAt({ fieldA, fieldB }: SnowPair, row: number, col: number): number {
   const at = row * fieldA.w + col;
   const depth = halfAt(fieldA.u16, at);
   const before = halfAt(fieldB.u16, at);
-  return depth >= 0 && before >= 0 ? depth - before : Number.NaN;
+  if (!(depth >= 0 && before >= 0)) return Number.NaN;
+  return Math.abs(depth - before) < LEAST_M ? 0 : depth - before;
 }
 
 /** The least value that nine tenths of the counted ones do not pass. */
@@ -44,9 +48,8 @@ export function freshOf(days: SnowPair): FreshStats {
   for (let row = 0; row < h; row += step) {
     for (let col = 0; col < w; col += step) {
       const gain = gainAt(days, row, col);
+      if (!(gain > 0)) continue;
       const mm = Math.min(FRESH_BINS - 1, Math.round(1000 * gain));
-      // Less than that is left over where one day was averaged to the other's squares.
-      if (!(mm > 0)) continue;
       freshHist[mm]++;
       sumMm += mm;
       n++;

@@ -17,6 +17,7 @@ test('only gains count, and the tenth above all others is told by the millimetre
   expect(freshOf({ fieldA: before, fieldB: after }).n).toBe(8);
   const [bare, rounded] = [0, 0.0004].map((depth) => halfField(1, 1, () => depth));
   expect(freshOf({ fieldA: rounded, fieldB: bare }).n).toBe(0);
+  expect(cellDetail({ fieldA: rounded, fieldB: bare }, null)).toBeNull();
 });
 
 test('a gain above 6 m is told in full, and counts as 6 m', () => {
