@@ -13,6 +13,7 @@ import { strokesToUndo } from '../../client/app/sheets/history-steps.ts';
 import { createOpenOverlays, keepSteps } from '../../client/app/sheets/overlay-entry.ts';
 import { createSheets } from '../../client/app/sheets/sheets.ts';
 import type { ShellContext } from '../../client/app/shell-context.ts';
+import { shellNews } from '../../client/app/shell-news.ts';
 import { Net } from '../../client/core/net/net.ts';
 import { createPanelFocus } from '../../client/core/panel-focus.ts';
 import { browserRuntime } from '../../client/core/runtime.ts';
@@ -91,6 +92,7 @@ export function start(): void {
     S: { layer: 'snow', terrain: 'off', region: { id: 'alps' }, rows: [1, 2, 3], dateIdx: 1 },
     QUALITY: { slowNet: false },
     map: fakeMap(),
+    news: shellNews(),
     overlays: createOpenOverlays(history),
     panelFocus: createPanelFocus(),
     setDate: note('setDate'),

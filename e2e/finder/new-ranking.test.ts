@@ -27,6 +27,10 @@ test('an open finder follows a ranking that is published anew, and the day', asy
     for (const [id, said] of news) json.tours[id].splice(0, 2, ...said);
     return route.fulfill({ response, json });
   });
+  // The server's own time would tell that no day has passed.
+  await page.route('**/data/current.json', async (route) => {
+    await route.fulfill({ json: await (await route.fetch()).json() });
+  });
   await page.route('**/tourgraph/*/day/*.json', (route) => route.fulfill({ status: 404 }));
 
   const finder = page.locator('#tgFinder');
