@@ -44,16 +44,18 @@ test('a tour on show lies whole on the free map, and its panel keeps its buttons
   );
   await expect.poll(() => faults(page, line), { timeout: 60_000 }).toEqual([]);
 
-  const cut = await panel.locator('.tv-acts .btn').evaluateAll((buttons) =>
-    buttons
-      .filter((each) => {
-        const { bottom, left } = each.getBoundingClientRect();
-        const seen = document.elementFromPoint(left + 12, bottom - 4);
-        return bottom > innerHeight || !each.contains(seen);
-      })
-      .map((each) => each.textContent),
-  );
-  expect(cut).toEqual([]);
+  const cut = () =>
+    panel.locator('.tv-acts .btn').evaluateAll((buttons) =>
+      buttons
+        .filter((each) => {
+          const { bottom, left } = each.getBoundingClientRect();
+          const seen = document.elementFromPoint(left + 12, bottom - 4);
+          return bottom > innerHeight || !each.contains(seen);
+        })
+        .map((each) => each.textContent),
+    );
+  // The map may have found its place before the start screen has gone.
+  await expect.poll(cut).toEqual([]);
 });
 
 test('a track from a file lies whole between the menu and its profile', async ({ site }) => {
