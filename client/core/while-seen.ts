@@ -7,8 +7,8 @@ const LOOK_MS = 60_000;
 export interface SeenParts {
   readonly clock: Pick<Clock, 'after' | 'nowMs'>;
   readonly page?: Pick<Document, 'hidden' | 'addEventListener'>;
-  /** Ends it. */
-  readonly signal: AbortSignal;
+  /** Ends it; without one, it goes on as long as the page. */
+  readonly signal?: AbortSignal;
 }
 
 /**
@@ -20,7 +20,7 @@ export function whileSeen(
   run: () => void,
   { clock, page = document, signal }: SeenParts,
 ): void {
-  if (signal.aborted) return;
+  if (signal?.aborted) return;
   let ranMs = clock.nowMs();
   let cancelNext = clock.after(LOOK_MS, eachMinute);
 
@@ -36,5 +36,5 @@ export function whileSeen(
   }
 
   page.addEventListener('visibilitychange', look, { signal });
-  signal.addEventListener('abort', () => cancelNext());
+  signal?.addEventListener('abort', () => cancelNext());
 }

@@ -1,17 +1,21 @@
+import type { Page } from 'playwright-core';
 import { expect, labIn, test } from '../harness.ts';
 import type { Coming } from './hand.page.ts';
 
 const OTHERS: readonly Coming[] = ['file', 'draft', 'search', 'spot', 'clear'];
 const WAYS: readonly Coming[] = [...OTHERS, 'undo'];
 
+async function openEditor(page: Page) {
+  const lab = await labIn(page);
+  const editor = lab.load<typeof import('./hand.page.ts')>('e2e/editor/hand.page.ts');
+  await editor.open();
+  return { page, editor };
+}
+
 test('a stroke that is under way when another tour comes is not painted on that one', async ({
   open,
 }) => {
-  const page = await open({ viewport: { width: 1000, height: 700 } });
-  const editor = (await labIn(page)).load<typeof import('./hand.page.ts')>(
-    'e2e/editor/hand.page.ts',
-  );
-  await editor.open();
+  const { page, editor } = await openEditor(await open({ viewport: { width: 1000, height: 700 } }));
   const stroke = async (meanwhile = async () => {}) => {
     await page.mouse.move(500, 300);
     await page.keyboard.down('Space');
@@ -32,11 +36,7 @@ test('a stroke that is under way when another tour comes is not painted on that 
 test('what is being written of a tour stays with it when another one comes, it is saved or the page is put away', async ({
   open,
 }) => {
-  const page = await open({ viewport: { width: 1000, height: 700 } });
-  const editor = (await labIn(page)).load<typeof import('./hand.page.ts')>(
-    'e2e/editor/hand.page.ts',
-  );
-  await editor.open();
+  const { page, editor } = await openEditor(await open({ viewport: { width: 1000, height: 700 } }));
   const write = async (text: string) => {
     await editor.beginNote();
     await page.mouse.move(500, 300);

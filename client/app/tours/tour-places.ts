@@ -37,7 +37,7 @@ export function createTourPlaces(ctx: ShellContext, loadBulletin: LoadBulletin):
       bulletin: loadBulletin,
     });
     const lookForNews = () => known.dayFiles.keepNew(env.row()?.date ?? '');
-    whileSeen(LOOK_MS, lookForNews, { clock: runtime, signal: new AbortController().signal });
+    whileSeen(LOOK_MS, lookForNews, { clock: runtime });
     // The phone app answers from its copies, and looks on the network after that.
     window.addEventListener('velmora:offline-fresh', (event) =>
       known.dayFiles.outdate((event as CustomEvent<{ readonly url: string }>).detail.url),
