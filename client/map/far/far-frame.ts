@@ -4,6 +4,7 @@ import { type Color, Frustum, MathUtils, SRGBColorSpace, Vector3 } from 'three';
 import { EARTH_R } from '../../geo/globe-bend.ts';
 import { cameraPlanes, OV_SHOW_D, PLANES_D1 } from '../../geo/view-ramps.ts';
 import { frustumOf } from '../../merc/cut/screen-size.ts';
+import { isBeyondGround } from '../gestures/range-ground.ts';
 import { savingsOff } from '../loop/perf-off.ts';
 import type { MapContext } from '../map-context.ts';
 import { FAR_D } from '../plan/plan-parameters.ts';
@@ -74,10 +75,11 @@ export function createFarFrame(
       const { ov, ts, merc } = S;
       if (!ov) return;
       setPlanes(d);
-      // A page that opened on a view of its own asks for the overview once the camera leaves the ground, one
-      // that opened on the whole range for what lies around it after the first picture.
+      // A page that opened on a view of its own asks for the overview once the camera leaves the ground, upward or
+      // over its edge, one that opened on the whole range for what lies around it after the first picture.
       const isPart = !S.firstPass && !ov.loadP && !ov.failed;
-      if (d > PLANES_D1 && (!ov.wanted || isPart)) void env.ovLoad();
+      const { x, z } = ctx.controls.target;
+      if ((d > PLANES_D1 || isBeyondGround(S, x, z)) && (!ov.wanted || isPart)) void env.ovLoad();
       const isAlone = ovShowing(d);
       const isUnder = !isAlone && ov.terrain.ready && mayLieUnder(d);
       if (merc) merc.group.visible = !isAlone;

@@ -66,6 +66,8 @@ function farMap(dist: number, tilt: number) {
   return { ...map, runtime, look, snow };
 }
 
+type FarMap = ReturnType<typeof farMap>;
+
 test('haze closes where the loaded ground ends, as seen from the camera', () => {
   const [camera, target] = [new Vector3(0, 3000, 4000), new Vector3(0, 0, 0)];
   const reach = (x: number, y: number, z: number) =>
@@ -207,20 +209,23 @@ test('what an opening view left out of the overview is asked for after the first
   expect(calls).toEqual([0, 1, 0, 0]);
 });
 
-test('the camera goes to the overview once that has come, unless somebody took it meanwhile', async () => {
-  const { ctx, S } = farMap(9000, 60);
+test.each([
+  ['another button is pressed', 1, ({ S }: FarMap) => void S.ovLandGen++],
+  ['new ground lifts the view', 1, ({ ctx }: FarMap) => void (ctx.controls.target.y += 500)],
+  ['somebody moves the map', 0, ({ ctx }: FarMap) => void (ctx.controls.target.x += 500)],
+])('while the overview loads, %s: flights there %i', async (_, flights, meanwhile) => {
+  const map = farMap(9000, 60);
+  const { ctx, S } = map;
   S.ov = {} as Overview;
   S.region = REGIONS.alps;
   ctx.startFly = vi.fn();
   const { flyToOverview } = createOverviewCamera(ctx);
-  for (const moves of [1, 0]) {
-    ctx.env.ovLoad = async () => {
-      S.ovLandGen += moves;
-      return true;
-    };
-    await flyToOverview();
-    expect(ctx.startFly).toHaveBeenCalledTimes(1 - moves);
-  }
+  ctx.env.ovLoad = async () => {
+    meanwhile(map);
+    return true;
+  };
+  await flyToOverview();
+  expect(ctx.startFly).toHaveBeenCalledTimes(flights);
 });
 
 test('sharper pictures are asked for where they show, no more than are kept', () => {
