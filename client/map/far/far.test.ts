@@ -157,13 +157,15 @@ test('the sky follows the day at once and the clock every few seconds', async ()
   expect(files).toEqual([1]);
 });
 
-test('the overview lies under the far ground, and then in its place', () => {
+test('the overview lies around the ground near by, under the far ground, and then in its place', () => {
   const { ctx, S, look } = farMap(9000, 60);
   const asked = vi.fn(async () => true);
   ctx.env.ovLoad = asked;
   ctx.ovL1Pass = vi.fn();
-  const merc = { group: { visible: true } };
-  const relief = { ready: true, visible: false, heightAt: () => 1500, bboxes: [] };
+  const cov = { rects: [{ w: 10, s: 46, e: 12, n: 48 }] };
+  const merc = { cov, group: { visible: true } };
+  const nodes = new Map();
+  const relief = { ready: true, visible: false, nodes, heightAt: () => 1500, bboxes: [] };
   const terrain = {
     ...relief,
     cull: () => {},
@@ -173,16 +175,18 @@ test('the overview lies under the far ground, and then in its place', () => {
   S.ov = { exagMax: 3, terrain } as unknown as Overview;
   const seen = [9000, 50_000, 100_000, 400_000, 8000].map((d) => {
     look(d, 10);
-    if (d === 8000) ctx.cameraGroundAt = () => Number.NaN; // off the range
+    if (d === 8000) ctx.cameraGroundAt = () => Number.NaN; // still loading
     ctx.ovFrame(ctx.viewDistance());
-    return [merc.group.visible, relief.visible, S.ts?.shared.ovDrop.value, ctx.camera.far];
+    const { ovDrop, ovHole } = S.ts!.shared;
+    const isWhole = ovHole.value.z === ovHole.value.x;
+    return [merc.group.visible, relief.visible, isWhole, ovDrop.value, ctx.camera.far];
   });
   expect(seen).toEqual([
-    [true, false, 0, 900_000],
-    [true, true, expect.closeTo(100, 6), 900_000],
-    [true, true, expect.closeTo(200, 6), 900_000],
-    [false, true, 0, expect.closeTo(2_400_000, 3)],
-    [true, true, expect.closeTo(16, 6), 900_000],
+    [true, true, false, expect.closeTo(18, 6), 900_000],
+    [true, true, true, expect.closeTo(100, 6), 900_000],
+    [true, true, true, expect.closeTo(200, 6), 900_000],
+    [false, true, true, 0, expect.closeTo(2_400_000, 3)],
+    [true, true, true, expect.closeTo(16, 6), 900_000],
   ]);
   expect(asked).toHaveBeenCalled();
   expect(ctx.ovL1Pass).toHaveBeenCalledTimes(1);
