@@ -91,7 +91,9 @@ export function createFlights(ctx: MapContext): FlightShare {
   function endsAt(lon: number, lat: number, { dist: wanted = PLACE_M, y, phi, az }: FlyToOptions) {
     if (!S.frame) throw new Error('no range is built');
     const [x, z] = S.frame.toWorld(lon, lat);
-    const dist = isBeyondGround(S, x, z) ? Math.max(LEAST_BEYOND_M, wanted) : wanted;
+    const isBeyond = isBeyondGround(S, x, z);
+    if (isBeyond) void env.ovLoad(); // the flight is over before a slow link has brought it
+    const dist = isBeyond ? Math.max(LEAST_BEYOND_M, wanted) : wanted;
     const loadedM = ctx.cameraGroundAt(x, z);
     const heightM = y ?? (Number.isNaN(loadedM) ? UNKNOWN_GROUND_M : loadedM);
     const t1 = new Vector3(x, heightM * ctx.exagAt(dist), z);
