@@ -1,5 +1,6 @@
 // Flies the camera, inside the frame loop alone, so that camera and picture move in the same frame.
 import { MathUtils, Vector3 } from 'three';
+import { PLANES_D1 } from '../../geo/view-ramps.ts';
 import { isBeyondGround } from '../gestures/range-ground.ts';
 import type { MapContext } from '../map-context.ts';
 import type { FlyToOptions } from '../map-handle.ts';
@@ -15,8 +16,6 @@ const TURN_MS = 520;
 /** Metres to a place that nobody gave a distance for. */
 const PLACE_M = 9000;
 const LANDING_M = 10_000;
-/** The coarse relief is a blur from nearer by: a range's map has to do there. */
-const LEAST_BEYOND_M = 30_000;
 /** Radians from straight down: a landing's tilt, and what is kept of the present one on a way to a place. */
 export const HOME_PHI = 1.1;
 const PLACE_TILT = [0.8, 1.15] as const;
@@ -91,9 +90,10 @@ export function createFlights(ctx: MapContext): FlightShare {
   function endsAt(lon: number, lat: number, { dist: wanted = PLACE_M, y, phi, az }: FlyToOptions) {
     if (!S.frame) throw new Error('no range is built');
     const [x, z] = S.frame.toWorld(lon, lat);
-    const isBeyond = isBeyondGround(S, x, z);
+    const isBeyond = S.globe !== null && isBeyondGround(S, x, z); // else the view ends at the edge
     if (isBeyond) void env.ovLoad(); // the flight is over before a slow link has brought it
-    const dist = isBeyond ? Math.max(LEAST_BEYOND_M, wanted) : wanted;
+    // From nearer by the coarse relief is a blur.
+    const dist = isBeyond ? Math.max(PLANES_D1, wanted) : wanted;
     const loadedM = ctx.cameraGroundAt(x, z);
     const heightM = y ?? (Number.isNaN(loadedM) ? UNKNOWN_GROUND_M : loadedM);
     const t1 = new Vector3(x, heightM * ctx.exagAt(dist), z);
