@@ -81,6 +81,12 @@ export const tourPanel: Rows = {
     'Ancora niente di disegnato. Disegna con la penna da dove parcheggi.',
     'Aún no hay nada dibujado. Dibuja con el lápiz desde donde aparcas.',
   ],
+  'Variants come back only from a .tour file: download that too.': [
+    'Varianten kommen nur aus einer .tour-Datei zurück: Lade auch sie herunter.',
+    'Les variantes ne reviennent que d’un fichier .tour : télécharge-le aussi.',
+    'Le varianti tornano solo da un file .tour: scarica anche quello.',
+    'Las variantes solo vuelven de un archivo .tour: descárgalo también.',
+  ],
   'Start set. Keep going.': [
     'Der Start steht. Weiter geht’s.',
     'Le départ est placé. Continue.',
