@@ -160,7 +160,6 @@ export const tourPanel: Rows = {
     'fresca in discesa',
     'nueva en la bajada',
   ],
-  nothing: ['nichts', 'rien', 'niente', 'nada'],
   '{depth} on {share}': [
     '{depth} auf {share}',
     '{depth} sur {share}',
