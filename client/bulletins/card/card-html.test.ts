@@ -62,7 +62,7 @@ test('the rows come in one order', () => {
       { label: 'Check locally', text: 'three', kind: 'info', check: true },
     ),
     vuror: { label: 'Slope', text: 'high', wall: true },
-    cliff: { label: 'Cliff', text: '40\u00a0m', detail: [] },
+    cliff: { label: 'Cliff', text: '40 m', detail: [] },
     coverage: 'no signal',
   });
   expect(texts(html).slice(4)).toEqual([

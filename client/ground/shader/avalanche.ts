@@ -138,8 +138,8 @@ vec4 avyFarAt() {
     // Plains and sea are nobody's to rate, and the map ends in them.
     if (column == 0) c.a *= 1.0 - afar;
     // Over two of the regions' texels their steps go.
-    vec2 texelM = avyFarRect.zw / avyFarDim.xy;
-    float widthPx = 2.0 * max(1.0, max(texelM.x, texelM.y) / topoMpp);
+    vec2 regionM = avyFarRect.zw / avyFarDim.xy;
+    float widthPx = 2.0 * max(1.0, max(regionM.x, regionM.y) / topoMpp);
     float border = avyBorderAt(uv, uAvydpr * dFdx(uv), uAvydpr * dFdy(uv), widthPx, column);
     c = mix(c, vec4(${BORDER}, 1.0), afar * border * min(1.0, ${BORDER_M.toFixed(1)} / topoMpp));
   }
