@@ -279,18 +279,18 @@ test('a broken index of land cover leaves the range without, and nobody waiting'
   expect([store.landCover.lcBusy, loaded.mock.calls.length]).toEqual([0, 1]);
 });
 
-test('nobody waits long for a slow list of heights, or takes it for an empty one', async () => {
-  const { store, clock, json } = setup();
-  let arrive = (_: object) => {};
-  json.mockReturnValueOnce(new Promise((done) => void (arrive = done)));
-  const known = store.release.knows('d10');
-  await clock.advance(2500);
-  expect([await known, await store.release.knows('mid60')]).toEqual([false, true]);
-  arrive({ levels: { d10: { keys: { [`${CELL}_q0`]: { b: 5 } } } } });
-  await clock.advance(0);
+test('a list of heights that could not be read is not taken for an empty one, and comes by itself', async () => {
+  const { store, clock, files } = setup();
+  const list = 't/tree/index_d10.json';
+  files.set(list, new TypeError('Failed to fetch'));
+  expect([await store.release.knows('d10'), await store.release.knows('mid60')]).toEqual([
+    false,
+    true,
+  ]);
+  files.set(list, { levels: { d10: { keys: { [`${CELL}_q0`]: { b: 5 } } } } });
+  await clock.advance(10_000);
   expect(await store.release.knows('d10')).toBe(true);
   expect(store.release.has('d10', `${CELL}_q0`)).toBe(true);
-  expect(json).toHaveBeenCalledTimes(2);
 });
 
 test('finer heights are put together from tiles of the tree', async () => {

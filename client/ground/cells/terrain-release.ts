@@ -34,7 +34,6 @@ interface TreeLevelIndex {
   readonly keys: Readonly<Record<string, { readonly b: number }>>;
 }
 
-const LIST_WAIT_MS = 2500;
 const BATCH = 4;
 const HEIGHTS = 500;
 
@@ -58,7 +57,7 @@ type TreeList = keyof typeof LISTS;
 
 interface ListRead {
   isKnown: boolean;
-  /** Settled when the list has come, is known to be missing, or has kept everybody waiting. */
+  /** Settled when the list has come or is known to be missing, or when the first try has failed. */
   readonly wait: Promise<void>;
 }
 
@@ -88,7 +87,10 @@ export class TerrainRelease {
     this.heightCache = new LRU(capacity);
   }
 
-  /** False while nobody can tell where a tier has files: the list that does is slow. `has` is right from then on. */
+  /**
+   * Whether `has` can tell where there are files of a tier. Reads the list that does; false while that cannot be read,
+   * which is tried again.
+   */
   async knows(tier: string): Promise<boolean> {
     if (tier !== 'd10' && !TILES[tier]) return true;
     const list = tier === 'd10' ? 'tree10' : 'tree';
@@ -99,16 +101,20 @@ export class TerrainRelease {
 
   #readList(list: TreeList): ListRead {
     const url = `${this.#terrain.root}/tree/${LISTS[list]}`;
-    const take = (index: unknown) => {
-      if ((index as TreeIndex | null)?.levels) this[list] = index as TreeIndex;
-      read.isKnown = true;
-    };
-    const answer = untilAnswered(() => this.#reads.json(url), {
-      clock: this.#clock,
-      isWanted: () => !this.disposed,
-    }).then(take, () => {}); // nobody wants it any more
-    const patience = new Promise<void>((done) => this.#clock.after(LIST_WAIT_MS, done));
-    const read: ListRead = { isKnown: false, wait: Promise.race([answer, patience]) };
+    const wait = new Promise<void>((settle) => {
+      untilAnswered(() => this.#reads.json(url), {
+        clock: this.#clock,
+        isWanted: () => !this.disposed,
+        failed: () => settle(),
+      })
+        .then((index) => {
+          if ((index as TreeIndex | null)?.levels) this[list] = index as TreeIndex;
+          read.isKnown = true;
+          settle();
+        })
+        .catch(() => {}); // nobody wants it any more
+    });
+    const read: ListRead = { isKnown: false, wait };
     return read;
   }
 
