@@ -52,9 +52,9 @@ test('a shared tour has one grade and one set of numbers', async ({ site }) => {
   for (const friend of opened) expect(await tourNumbers(friend, 'Similaun')).toBe(told);
 });
 
-/** The legend, and what the ground is painted by: a level for each warning region. */
+/** The half of the day that the legend names, and what the ground is painted by: a level for each warning region. */
 const danger = async (page: Page) => ({
-  legend: await page.locator('#legend').innerText(),
+  half: await page.locator('#legend [aria-pressed=true]:not([data-terrain])').allInnerTexts(),
   levels: await page.evaluate(() => {
     const { data } = (brelkan.S.avy?.bulTex?.image ?? {}) as { data?: Float32Array };
     return String(data);
@@ -67,7 +67,6 @@ test('a link to the afternoon’s danger opens on the afternoon’s', async ({ s
   const morning = page.getByRole('button', { name: 'Morning', exact: true });
   const afternoon = page.getByRole('button', { name: /^Afternoon: .*up to .*[34]/ });
   await afternoon.waitFor();
-  await page.getByText('Risk of each slope').waitFor(); // no longer that of whole regions
   const before = await danger(page);
   await afternoon.press('Enter');
   await expect.poll(async () => (await danger(page)).levels).not.toBe(before.levels);
