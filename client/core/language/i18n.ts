@@ -192,7 +192,7 @@ function pill({ code, name, locale: lang }: Language, failed: () => void): HTMLB
   button.title = name;
   button.ariaLabel = `${button.textContent}, ${name}`;
   button.ariaPressed = String(isOn);
-  button.classList.toggle('on', isOn);
+  button.className = isOn ? 'chip on' : 'chip';
   if (!isOn) {
     button.addEventListener('click', async () => {
       if (!(await readTexts(code))) return failed();
