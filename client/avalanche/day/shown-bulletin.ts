@@ -47,6 +47,8 @@ export interface ShownBulletin {
   regions(): Promise<RegionIndex | null>;
   /** Chosen by a press: until the day or the clock's own half is another. */
   showHalf(half: Period): void;
+  /** By a press or by the link that opened the page; null where the clock decides. */
+  chosenHalf(): Period | null;
   /** The page's clock tells another time: a bulletin may have ended since, or a half of the day. */
   clockMoved(): void;
   /** `fromUser`: somebody chose it. Else it gives way to the day that the address asks for. */
@@ -58,7 +60,9 @@ export interface ShownBulletin {
 }
 
 export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
-  const { read, base, nowMs, period: pinnedHalf = null } = parts;
+  const { read, base, nowMs } = parts;
+  /** Ends with the first day that it is shown for, and with any choice. */
+  let linkedHalf = parts.period ?? null;
   const days = new BulletinDay(parts);
   const listeners = new Set<() => void>();
   const tell = () => {
@@ -120,7 +124,12 @@ export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
         : null;
     },
 
-    showHalf: (half) => void days.setPeriod(half),
+    showHalf(half) {
+      linkedHalf = null;
+      days.setPeriod(half);
+    },
+
+    chosenHalf: () => days.periodWant,
 
     clockMoved() {
       const before = ended;
@@ -129,13 +138,14 @@ export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
       const half = days.clockHalf();
       if (half === clockHalf) return;
       clockHalf = half;
-      days.setPeriod(pinnedHalf);
+      days.setPeriod(linkedHalf);
     },
 
     setDay(iso, fromUser = true) {
       if (!fromUser && days.pinDay && !days.dayPick) return;
+      if (fromUser || days.dayPick) linkedHalf = null;
       // Without a word, since it speaks of the day that is being left.
-      if (iso !== days.wantedDay()) days.periodWant = pinnedHalf;
+      if (iso !== days.wantedDay()) days.periodWant = linkedHalf;
       days.setDay(iso);
       days.periodCommit();
       clockHalf = days.clockHalf();

@@ -4,9 +4,9 @@ import type { MapContext } from '../map-context.ts';
 import type { WantedPose } from './pose.ts';
 
 const { degToRad, radToDeg, clamp } = MathUtils;
-/** Degrees; straight down has no bearing, and the horizon no ground. */
-const LEAST_TILT = 5;
-const MOST_TILT = 85;
+/** Degrees: the least that hands can reach, since straight down has no bearing. At the horizon there is no ground. */
+export const LEAST_TILT = 1.2;
+export const MOST_TILT = 85;
 
 /** The camera that looks at (x, y, z) from `d` metres; bearing and tilt are radians. */
 export const cameraAt = (
