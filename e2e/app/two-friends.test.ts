@@ -80,3 +80,31 @@ test('a link to the afternoon’s danger opens on the afternoon’s', async ({ s
   await expect.poll(() => danger(page)).toEqual(before);
   expect(await share(page)).not.toContain('avyperiod');
 });
+
+/** The range, and the depths in metres that the colours are laid over. */
+const snow = (page: Page) =>
+  page.evaluate(() => {
+    const { region, ts } = brelkan.S;
+    return { range: region?.id, depths: ts?.shared.vrange.value.toArray() };
+  });
+
+test('a link beyond the ground’s edge leads there, also over the view of another range', async ({
+  site,
+}) => {
+  const page = await site('#snow,alps,@46.9_11.72,d4k,t60,az90,v2', WINDOW);
+  await answering(page);
+  const start = page.url();
+  for (let drag = 0; drag < 6; drag++) {
+    await page.mouse.move(500, 250);
+    await page.mouse.down();
+    await page.mouse.move(500, 450, { steps: 4 });
+    await page.mouse.up();
+  }
+  await expect.poll(() => page.url()).not.toBe(start);
+  const link = await share(page);
+  const told = await snow(page);
+  for (const friend of await friends(site, link, '#snow,pyrenees,@42.65_0.6,d3k,t60,v2')) {
+    await expect.poll(() => snow(friend), { timeout: 100_000 }).toEqual(told);
+    expect(friend.url()).toBe(link);
+  }
+});

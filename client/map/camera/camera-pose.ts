@@ -4,8 +4,8 @@ import type { MapContext } from '../map-context.ts';
 import type { WantedPose } from './pose.ts';
 
 const { degToRad, radToDeg, clamp } = MathUtils;
-/** Degrees: the least that hands can reach, since straight down has no bearing. At the horizon there is no ground. */
-export const LEAST_TILT = 1.2;
+/** Degrees; straight down has no bearing, and the horizon no ground. */
+export const LEAST_TILT = 5;
 export const MOST_TILT = 85;
 
 /** The camera that looks at (x, y, z) from `d` metres; bearing and tilt are radians. */
