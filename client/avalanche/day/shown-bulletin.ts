@@ -17,7 +17,12 @@ import {
 } from '../../bulletins/selected-state.ts';
 import { createKeptFiles, FAILED_MS } from '../../core/net/kept-files.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
-import { AFTER_RETRY_MS, BulletinDay, type BulletinDayParts } from './bulletin-day.ts';
+import {
+  AFTER_RETRY_MS,
+  BulletinDay,
+  type BulletinDayParts,
+  type BulletinNews,
+} from './bulletin-day.ts';
 
 const OUTLINES_MS = 30_000;
 
@@ -55,8 +60,8 @@ export interface ShownBulletin {
   setDay(iso: string, fromUser?: boolean): void;
   /** Somebody looks, and there may be news. */
   refresh(): void;
-  /** Anything that it answers may be another. The answer ends it. */
-  listen(heard: () => void): () => void;
+  /** Anything that it answers may be another; "words": only texts. The answer ends it. */
+  listen(heard: (news: BulletinNews) => void): () => void;
 }
 
 export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
@@ -64,9 +69,9 @@ export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
   /** Ends with the first day that it is shown for, and with any choice. */
   let linkedHalf = parts.period ?? null;
   const days = new BulletinDay(parts);
-  const listeners = new Set<() => void>();
-  const tell = () => {
-    for (const heard of listeners) heard();
+  const listeners = new Set<(news: BulletinNews) => void>();
+  const tell = (news: BulletinNews = 'issue') => {
+    for (const heard of listeners) heard(news);
   };
   const outlines = createKeptFiles({ nowMs, landed: outlinesLanded, read: readOutlines });
   const outlinesUrl = `${base}/${OUTLINES_FILE}`;
@@ -81,7 +86,7 @@ export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
   /** They are read when somebody asks, and whoever listens asks anew. */
   function outlinesLanded(): void {
     tell();
-    if (outlines.hasFailed(outlinesUrl)) parts.setTimer(tell, FAILED_MS + AFTER_RETRY_MS);
+    if (outlines.hasFailed(outlinesUrl)) parts.setTimer(() => tell(), FAILED_MS + AFTER_RETRY_MS);
   }
 
   async function readOutlines(url: string): Promise<RegionIndex> {
