@@ -105,6 +105,29 @@ test('while a tour is painted by finger, back takes back strokes first', async (
   expect((await shell.state()).open).toBe('');
 });
 
+test('what lies over a tour closes before it does, and then back leads to the list of tours', async ({
+  open,
+}) => {
+  const page = await open(DESKTOP);
+  const shell = await shellIn(page);
+  for (const [tour, show] of [
+    ['sheetTour', () => shell.open('sheetTour')],
+    ['sheetMeasure', () => shell.showFromFinder()],
+  ] as const) {
+    await show();
+    for (const close of [() => page.goBack(), () => page.keyboard.press('Escape')]) {
+      await shell.open('sheetDates');
+      await close();
+      await expect.poll(async () => (await shell.state()).open).toBe(tour);
+    }
+    await shell.takeAsked();
+    await page.goBack();
+    await expect.poll(async () => (await shell.state()).open).toBe('');
+    await shell.settled();
+  }
+  expect(await shell.takeAsked()).toContainEqual(expect.stringContaining('finder'));
+});
+
 test('a drawer changes what it shows in place, and the menu button leads back', async ({
   open,
 }) => {
@@ -302,7 +325,7 @@ test("a phone's sheet with a tour has three heights, on whose lowest the day sta
   await page.locator('#tourRow').press('Enter');
   expect(await heightNow()).toBe(350);
   await page.goBack();
-  expect((await shell.state()).open).toBe('');
+  await expect.poll(async () => (await shell.state()).open).toBe('');
 });
 
 test("a tablet's panel of a measured line is pulled straight down, with the ground behind it", async ({
