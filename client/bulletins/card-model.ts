@@ -13,6 +13,8 @@ export interface AvalancheCardLevel {
 export interface AvalancheCardRow {
   readonly label?: string;
   readonly text: string;
+  /** How the text begins where that only tells the place and time of what follows. */
+  readonly where?: string;
   readonly kind: string;
   /** It holds only under a condition that the place leaves open. */
   readonly conditional?: boolean;

@@ -67,10 +67,14 @@ function warningRows({ bulletin, conditionalLabel }: AvalancheCardModel): string
     .map((each) => {
       const condition = each.conditional ? ` <em>· ${escHtml(conditionalLabel)}</em>` : '';
       const classes = `avc-b ${kindClass(each)}${each.check ? ' avc-check' : ''}`;
-      return row(classes, each.label ?? '', escHtml(each.text) + condition);
+      return row(classes, each.label ?? '', textHTML(each) + condition);
     })
     .join('');
 }
+
+/** Where there is little room, the card does without the beginning. */
+const textHTML = ({ text, where = '' }: AvalancheCardRow) =>
+  (where && `<span class="avc-where">${escHtml(where)}</span>`) + escHtml(text.slice(where.length));
 
 const kindClass = ({ kind }: AvalancheCardRow) =>
   kind === 'avoid' || kind === 'info' ? `k-${kind}` : 'k-caution';

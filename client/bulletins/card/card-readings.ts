@@ -22,6 +22,8 @@ export interface ReadingLine {
   /** The only half of the day that it speaks of. */
   readonly half: Period | null;
   readonly text: string;
+  /** How the text begins where that only tells the place and time of what follows. */
+  readonly where?: string;
   readonly kind: string;
   /** The service's own words. */
   readonly quote?: string;
@@ -93,15 +95,14 @@ function readingLine(group: Group, lang: SentenceLang): ReadingLine {
     .slice(0, own ? 0 : room);
   const items = [main, ...joined];
   const rules = items.map((item) => item.rule);
+  const subject = subjectHere(rule, main, lang, true);
+  const claims = rules.map((told) => claimOf(told, lang));
+  const isClaimed = claims.some((claim) => claim.main);
   return {
     label: capital(problemName(problemOf(rule), lang)),
     half: pageHalf(halfOf(rule)),
-    text: own
-      ? main.brief
-      : sentencesOf(
-          subjectHere(rule, main, lang, true),
-          rules.map((told) => claimOf(told, lang)),
-        ),
+    text: own ? main.brief : sentencesOf(subject, claims),
+    where: own || !subject || !isClaimed ? undefined : `${subject}: `,
     kind,
     quote: rules.find(({ quote }) => quote && quote !== own)?.quote,
     rules,
