@@ -299,9 +299,10 @@ export function startApp(phone?: StartedPhone): void {
   const days = createDays(ctx, {
     fetchJSON,
     net,
-    keepForAway() {
+    async keepForAway() {
+      const { keepReports } = await late.promise;
       avalanche.ensureAvalancheForSpot();
-      void late.promise.then(({ keepReports }) => keepReports());
+      keepReports();
     },
   });
   const newGround = createNewGround(ctx);

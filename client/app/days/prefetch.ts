@@ -45,7 +45,7 @@ export function createPrefetch(
   }
 
   function prefetchTick(): void {
-    if (env.splash.active || !S.ts || S.dateIdx < 0 || net.files.size > 0) {
+    if (S.firstPass || env.splash.active || !S.ts || S.dateIdx < 0 || net.files.size > 0) {
       cancel = runtime.after(RETRY_MS, prefetchTick);
       return;
     }

@@ -72,9 +72,12 @@ function warningRows({ bulletin, conditionalLabel }: AvalancheCardModel): string
     .join('');
 }
 
-/** Where there is little room, the card does without the beginning. */
-const textHTML = ({ text, where = '' }: AvalancheCardRow) =>
-  (where && `<span class="avc-where">${escHtml(where)}</span>`) + escHtml(text.slice(where.length));
+/** Where there is little room, the styles leave the aside out. */
+function textHTML({ text, aside }: AvalancheCardRow): string {
+  if (!aside) return escHtml(text);
+  const [before, after] = text.split(aside);
+  return `${escHtml(before)}<span class="avc-aside">${escHtml(aside)}</span>${escHtml(after)}`;
+}
 
 const kindClass = ({ kind }: AvalancheCardRow) =>
   kind === 'avoid' || kind === 'info' ? `k-${kind}` : 'k-caution';
