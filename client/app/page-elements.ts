@@ -193,6 +193,7 @@ export const PAGE_ELEMENTS = {
     dumpsList: 'any',
     dumpsFoot: 'any',
     measureHead: 'any',
+    tourRow: 'button',
     measureBody: 'any',
     measureProfile: 'any',
     tgPlaceBody: 'any',

@@ -75,8 +75,8 @@ export interface RangeCommands {
 }
 
 export interface SheetCommands {
-  /** Closes all others but those in `keep`. */
-  openSheet(id: SheetId, keep?: readonly SheetId[]): void;
+  /** Closes all others but those that one works on beside it. */
+  openSheet(id: SheetId): void;
   closeSheet(id: SheetId): void;
   closeSheets(except?: SheetId | readonly SheetId[]): void;
   /** Whether an open sheet closes at such a press. */

@@ -7,8 +7,10 @@ import { type Box, placeInView, type ScreenPoint } from './place-in-view.ts';
 export type PlaceOnMap = readonly [lon: number, lat: number, h?: number];
 
 export interface PanelRoom {
-  /** Without a place, the panel tells of what the map is flying to. */
-  open(panel: HTMLElement, place?: PlaceOnMap): void;
+  /**
+   * Without a place, the panel tells of what the map is flying to. `followed` is what the map keeps in its middle.
+   */
+  open(panel: HTMLElement, place?: PlaceOnMap | 'followed'): void;
   /** The panel will cover the map: the picture stays as it is. */
   hold(panel: HTMLElement): void;
   close(panel: HTMLElement): void;
@@ -32,7 +34,7 @@ const CENTRED: ScreenPoint = { x: 0, y: 0 };
 
 export function createPanelRoom({ $, map, runtime, REDUCED }: PanelRoomHost): PanelRoom {
   let panel: HTMLElement | null = null;
-  let place: PlaceOnMap | undefined;
+  let place: PlaceOnMap | 'followed' | undefined;
   let isHeld = false;
   /** Until the panel has been measured once, its place may come from outside the window. */
   let isNew = false;
@@ -83,11 +85,13 @@ export function createPanelRoom({ $, map, runtime, REDUCED }: PanelRoomHost): Pa
       .map((each) => each.getBoundingClientRect());
     // A track's profile stands beside the menu with its numbers.
     const drawers = document.querySelectorAll<HTMLElement>('.lpanel.open');
-    return [...Array.from(drawers, restOf), ...seen];
+    const shown = [...drawers].filter((each) => each.checkVisibility({ visibilityProperty: true }));
+    return [...shown.map(restOf), ...seen];
   }
 
   /** Where the place stands once the slide has ended; null where it is out of reach. */
-  function placeAtGoal(at: PlaceOnMap): ScreenPoint | null {
+  function placeAtGoal(at: PlaceOnMap | 'followed'): ScreenPoint | null {
+    if (at === 'followed') return { x: innerWidth / 2 - goal.x, y: innerHeight / 2 - goal.y };
     const [[x, y] = [Number.NaN, Number.NaN]] = map.view.labelScreen([at]);
     const end = { x: x + shown.x - goal.x, y: y + shown.y - goal.y };
     // Whoever has moved on with the map is not called back.

@@ -152,7 +152,6 @@ export function createStationOpener(host: StationsHost, diamonds: Diamonds): Sta
     openStation,
 
     chooseStation(s) {
-      host.closeSheets();
       openStation({ s, i: -1 }, FLY_DIST_M);
     },
 

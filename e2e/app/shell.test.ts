@@ -259,7 +259,7 @@ test("the phone's layers sheet stays where a finger leaves it", async ({ open })
   expect((await shell.state()).open).toBe('');
 });
 
-test("a phone's sheet with a tour is pulled up to read on, and down again before it closes", async ({
+test("a phone's sheet with a tour has three heights, on whose lowest the day stands, and no pull closes it", async ({
   open,
 }) => {
   const page = await open(PHONE);
@@ -268,16 +268,40 @@ test("a phone's sheet with a tour is pulled up to read on, and down again before
   await page.evaluate(() => {
     document.getElementById('measureBody')!.innerHTML = '<div class="tv">Wildspitze</div>';
   });
-  await shell.settled();
   const sheet = page.locator('#sheetMeasure');
-  const pull = async (dy: number) => {
-    const { y } = (await sheet.boundingBox())!;
-    await drag(page, [120, y + 20], [120, y + 20 + dy]);
+  const heightNow = async () => {
     await shell.settled();
     return Math.round((await sheet.boundingBox())!.height);
   };
-  expect([await pull(-40), await pull(60), await pull(20)]).toEqual([658, 464, 464]);
-  await pull(90);
+  const pull = async (dy: number) => {
+    const { y } = (await sheet.boundingBox())!;
+    await drag(page, [120, y + 20], [120, y + 20 + dy]);
+    return heightNow();
+  };
+  expect([await heightNow(), await pull(-300), await pull(300), await pull(340)]).toEqual([
+    350, 658, 350, 62,
+  ]);
+  const bottomOf = async (part: string) => {
+    const { y, height } = (await page.locator(part).boundingBox())!;
+    return y + height;
+  };
+  expect([await bottomOf('#bar'), await bottomOf('#ctlLocate')]).toEqual([772, 640]);
+
+  // Days lie over it for a moment, and leave it as it was.
+  const { entries } = await shell.state();
+  for (const close of [() => page.tap('#sheetDates .x'), () => page.goBack()]) {
+    await page.tap('#datePill');
+    await shell.settled();
+    expect(await sheet.isVisible()).toBe(false);
+    await close();
+    expect(await heightNow()).toBe(62);
+    expect((await shell.state()).open).toBe('sheetMeasure');
+  }
+  expect((await shell.state()).entries).toBe(entries + 1);
+
+  await page.locator('#tourRow').press('Enter');
+  expect(await heightNow()).toBe(350);
+  await page.goBack();
   expect((await shell.state()).open).toBe('');
 });
 

@@ -1,13 +1,6 @@
 // The date pill, and the list of days that it opens.
 import { isOpen } from '../../core/panel-focus.ts';
-import type { SheetId } from '../page-elements.ts';
-import { SHEETS } from '../sheets/sheet-table.ts';
 import type { ShellContext } from '../shell-context.ts';
-
-/** What one works on at the map's edge goes on with another day. */
-const KEPT = (Object.keys(SHEETS) as SheetId[]).filter(
-  (id) => SHEETS[id].behind === 'live' && SHEETS[id].desktop !== 'over',
-);
 
 export function createDayControls(ctx: ShellContext): void {
   const { $ } = ctx;
@@ -16,7 +9,7 @@ export function createDayControls(ctx: ShellContext): void {
   function openDates(isByKeys: boolean): void {
     // The pill gets the focus back from the sheet.
     if (isByKeys) pill.focus();
-    ctx.openSheet('sheetDates', KEPT);
+    ctx.openSheet('sheetDates');
     const sheet = $('sheetDates');
     const row = sheet.querySelector<HTMLButtonElement>('.drow.on');
     row?.scrollIntoView({ block: 'center' });

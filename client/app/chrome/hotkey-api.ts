@@ -1,5 +1,6 @@
 // What the keyboard's shortcuts ask of the shell.
 import type { HotkeyApi } from '../keys/hotkeys.ts';
+import { closeBesideTour } from '../sheets/beside-tour.ts';
 import type { ShellContext } from '../shell-context.ts';
 
 /** By shares of the window. */
@@ -52,7 +53,10 @@ export function hotkeyApi(ctx: ShellContext, parts: KeyToggles): HotkeyApi {
     const { layerSelector, measure, mapOv, search, spot } = neighbours;
     const restore = $('layerMenu').contains(document.activeElement);
     const isDone =
-      layerSelector.close({ restore, suppressHover: true }) || measure.escape() || mapOv.dismiss();
+      layerSelector.close({ restore, suppressHover: true }) ||
+      measure.escape() ||
+      mapOv.dismiss() ||
+      closeBesideTour(ctx);
     if (isDone) return;
     search.close();
     ctx.closeSheets();

@@ -80,6 +80,7 @@ export function createLabelRoom(ctx: ShellContext, scale: Pick<Scale, 'isShown'>
   function panels(): ScreenBox[] {
     const taken = body.matches('.lpanel-open') ? [] : layerColumn();
     for (const panel of document.querySelectorAll<HTMLElement>(`.sheet.open, ${ADDED}`)) {
+      if (!panel.checkVisibility({ visibilityProperty: true })) continue;
       // Where it will rest, not where its slide is now.
       const { offsetLeft: left, offsetTop: top, offsetWidth, offsetHeight } = panel;
       taken.push([left, top, left + offsetWidth, top + offsetHeight]);

@@ -40,13 +40,13 @@ export function createMenu(ctx: ShellContext, { sheets, countReports }: MenuPart
     if (panel?.id === 'sheetTour' && isEdited) editDone();
     else if (panel?.id === 'sheetTgPlace' && overlayEntries(history.state) > 1) history.back();
     else if (panel?.isFromMenu) ctx.openSheet('sheetMenu');
-    else if (panel || isOpen($('sheetMenu'))) ctx.closeSheets();
+    else if (panel || isOpen($('sheetMenu'))) ctx.closeSheet(panel?.id ?? 'sheetMenu');
     else ctx.openSheet('sheetMenu');
     ctx.syncMenuBtn();
   }
 
   function toggleSheet(id: 'sheetTrust' | 'sheetHelp'): void {
-    if (isOpen($(id))) ctx.closeSheets();
+    if (isOpen($(id))) ctx.closeSheet(id);
     else ctx.openSheet(id);
     ctx.syncMenuBtn();
   }

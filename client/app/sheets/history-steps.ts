@@ -2,6 +2,7 @@
 import { commitUrl, openName, stateUrl } from '../../core/address/urlstate.ts';
 import { t } from '../../core/language/i18n.ts';
 import type { ShellContext } from '../shell-context.ts';
+import { closeBesideTour } from './beside-tour.ts';
 import { addOverlayEntry, isFinderEntry, overlayEntries, placeOf } from './overlay-entry.ts';
 
 const UNDONE_MS = 1200;
@@ -56,7 +57,7 @@ export function createHistorySteps(ctx: ShellContext): void {
   function stepInside(): boolean {
     const { finder } = overlays;
     const { reportsCtl } = ctx.neighbours;
-    if (closeDialog()) return true;
+    if (closeDialog() || closeBesideTour(ctx)) return true;
     if (reportsCtl.isOpen()) return reportsCtl.stepBack();
     return finder?.isOpen ? finder.stepBack() : tourBackUndo();
   }
@@ -125,5 +126,7 @@ export function createHistorySteps(ctx: ShellContext): void {
     syncUrl();
     ctx.runtime.after(0, leaveEmptyEntry); // others hear of the step too, and may open something
   });
-  ctx.neighbours.phone.setBackHandler(() => closeDialog() || tourBackUndo());
+  ctx.neighbours.phone.setBackHandler(
+    () => closeDialog() || closeBesideTour(ctx) || tourBackUndo(),
+  );
 }

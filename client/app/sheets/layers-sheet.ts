@@ -64,7 +64,7 @@ export function createLayersSheet(ctx: ShellContext): LayersSheet {
   function settle(releasedPx: number): void {
     const { peek, full } = heights;
     const { stop, h } = settleHeight({ peek, full, h: releasedPx });
-    if (stop === 'close') ctx.closeSheets();
+    if (stop === 'close') ctx.closeSheet('sheetLayers');
     else if (stop) stopAt(stop, true);
     else {
       sheet.style.height = `${h}px`;
@@ -103,7 +103,7 @@ export function createLayersSheet(ctx: ShellContext): LayersSheet {
       sheet.classList.remove('drag');
       sheet.style.transform = '';
       if (isHandle) settle(draggedPx(dy));
-      else if (dy > CLOSE_PX) ctx.closeSheets();
+      else if (dy > CLOSE_PX) ctx.closeSheet('sheetLayers');
       return isHandle || dy > CLOSE_PX;
     },
     holdsPage: () => isHandle || movedPx > 0,

@@ -84,10 +84,12 @@ export function createOpenOverlays(history: EntryHistory): OpenOverlays {
     checkQueued: false,
     quiet: 0,
     opened(id, closeDialog) {
+      const isBesideTour = overlays.open.has('sheetMeasure') && id !== 'sheetMeasure';
       overlays.open.add(id);
       if (closeDialog) overlays.dialogs.set(id, closeDialog);
-      if (overlays.entry || overlays.backPending || overlays.quiet > 0) return;
-      addOverlayEntry(overlays, history);
+      if (overlays.backPending || overlays.quiet > 0) return;
+      if (!overlays.entry) addOverlayEntry(overlays, history);
+      else if (isBesideTour) keepSteps(overlays, history, 1); // back leads to the tour again
     },
     closed(id) {
       overlays.open.delete(id);

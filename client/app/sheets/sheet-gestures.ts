@@ -58,7 +58,7 @@ export function createSheetGestures(ctx: ShellContext): void {
       ends(_, dy) {
         release(sheet);
         const closes = dy > CLOSE_PX;
-        if (closes) ctx.closeSheets();
+        if (closes) ctx.closeSheet(sheet.id);
         return closes;
       },
       holdsPage: () => pulledPx > 0,
@@ -82,7 +82,7 @@ export function createSheetGestures(ctx: ShellContext): void {
       ends(dx) {
         if (axis !== 'x') return false;
         release(drawer);
-        if (dragLeft(dx).close) ctx.closeSheets();
+        if (dragLeft(dx).close) ctx.closeSheet('sheetMenu');
         return true;
       },
       holdsPage: () => axis === 'x',
@@ -113,7 +113,7 @@ export function createSheetGestures(ctx: ShellContext): void {
           if (isReleased) coords ? coords.click() : toggle();
         } else if (dy < -FLICK_PX) ctx.neighbours.spot.setSpotBig(true);
         else if (dy <= FLICK_PX) return false;
-        else if (isPeek()) ctx.closeSheets();
+        else if (isPeek()) ctx.closeSheet('sheetSpot');
         else ctx.neighbours.spot.setSpotBig(false);
         return true;
       },

@@ -32,6 +32,16 @@ export function isClosedBy(press: PanelPress, sheet: OpenSheet, isPhone: boolean
   return row.desktop !== 'over' && row.closedBy.includes(press);
 }
 
+/**
+ * Whether an open panel stays while another one opens. What one works on at the map's edge goes on below whatever lies
+ * over the map for a moment, and a tour on show beside all that one looks up on the way.
+ */
+export function staysOpen(id: SheetId, next: SheetId, isTourOnShow: boolean): boolean {
+  const [open, opening] = [SHEETS[id], SHEETS[next]];
+  if (open.behind !== 'live' || open.desktop === 'over' || opening.behind === 'live') return false;
+  return opening.desktop === 'over' || (id === 'sheetMeasure' && isTourOnShow);
+}
+
 export interface PageLook {
   readonly scrim: { readonly on: boolean; readonly clear: boolean };
   /** Classes of the page's body. */
@@ -52,7 +62,8 @@ export function pageLook(open: readonly OpenSheet[], isPhone: boolean): PageLook
       'menu-open': hasDrawer,
       'dock-l': !isPhone && isOpen('sheetTour'),
       'dock-b': !isPhone && (isOpen('sheetTour') || isOpen('sheetMeasure')),
-      'measure-sheet': isPhone && isOpen('sheetMeasure'),
+      // One is seen at a time there.
+      'measure-sheet': isPhone && open.length === 1 && isOpen('sheetMeasure'),
       'spot-peek': isPhone && open.some(({ peek }) => peek),
     },
   };

@@ -11,6 +11,7 @@ import {
   pageLook,
   secsMax,
   sheetClasses,
+  staysOpen,
 } from './sheet-rules.ts';
 
 /** What a transition may be late before the sheet is shut without it. */
@@ -99,7 +100,7 @@ export function createSheets(ctx: ShellBase & Pick<ShellContext, 'syncLabelAvoid
     );
   }
 
-  function openSheet(id: SheetId, keep: readonly SheetId[] = []): void {
+  function openSheet(id: SheetId): void {
     const sheet = document.getElementById(id);
     if (!sheet) return;
     if (id === 'sheetMenu') fromMenu = false;
@@ -109,7 +110,9 @@ export function createSheets(ctx: ShellBase & Pick<ShellContext, 'syncLabelAvoid
       isAtLeft(id) && drawers.some((each) => each !== sheet && isOpen(each) && isAtLeft(each.id));
     if (isSwap) for (const drawer of drawers) drawer.classList.add('instant');
     tell(opening, id);
-    closeSheets([id, ...keep]);
+    const { isOnShow } = ctx.neighbours.tourView;
+    const kept = allSheets().filter((each) => staysOpen(each.id, id, isOnShow));
+    closeSheets([id, ...kept.map((each) => each.id)]);
     ctx.neighbours.search.close();
     unshut(sheet);
     // The menu is also come back to.
@@ -147,6 +150,13 @@ export function createSheets(ctx: ShellBase & Pick<ShellContext, 'syncLabelAvoid
     syncMenuBtn();
   }
 
+  /** What the map is worked on with goes on behind it. */
+  function closeModal(): void {
+    for (const sheet of allSheets()) {
+      if (isModalSheet(factsOf(sheet), mqPhone.matches)) closeSheet(sheet.id);
+    }
+  }
+
   const closing = (press: PanelPress) =>
     allSheets().filter(
       (sheet) => isOpen(sheet) && isClosedBy(press, factsOf(sheet), mqPhone.matches),
@@ -172,12 +182,13 @@ export function createSheets(ctx: ShellBase & Pick<ShellContext, 'syncLabelAvoid
     setClasses(sheet, { ...sheetClasses(sheet.id), shut: !isOpen(sheet) });
   }
   document.addEventListener('click', ({ target }) => {
-    if ((target as Element).closest('.sheet .x')) closeSheets();
+    const closing = (target as Element).closest('.x')?.closest<Sheet>('.sheet');
+    if (closing) closeSheet(closing.id);
   });
   $('scrim').addEventListener('click', () => {
     const isBigSpot = isOpen($('sheetSpot')) && !$('sheetSpot').matches('.peek');
     if (mqPhone.matches && isBigSpot) ctx.neighbours.spot.setSpotBig(false);
-    else closeSheets();
+    else closeModal();
   });
 
   return {

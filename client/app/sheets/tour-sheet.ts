@@ -1,23 +1,69 @@
-// The sheet of the tour on show, moved by a finger. A phone's has two heights: low, it leaves the tour in sight; pulled
-// up, one reads on. A measured line has less to say, and a tablet shows all at once: there it only closes.
+// The sheet of a tour on show. On a phone held upright it has the three heights of the editor's: its row alone leaves
+// the map with the day and the controls, and pulled up, one reads on. Elsewhere, and for a measured line, it shows all
+// at once, and is pulled down until it closes.
 import { followFinger } from '../../core/finger-drag.ts';
 import { isOpen } from '../../core/panel-focus.ts';
+import { createPulledSheet } from '../../editor/panel/pulled-sheet.ts';
+import { type SheetState, STATES } from '../../editor/panel/sheet-heights.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { HANDLE_PX, isControl, LANDSCAPE_PHONE } from './sheet-gestures.ts';
 
-const TAP_PX = 8;
-const FLICK_PX = 30;
 const CLOSE_PX = 60;
 
 export function createTourSheet(ctx: ShellContext): void {
-  const { $, mqPhone } = ctx;
+  const { $, mqPhone, panelRoom, runtime } = ctx;
+  const { body } = document;
   const sheet = $('sheetMeasure');
+  const row = $('tourRow');
   const mqLandscape = matchMedia(LANDSCAPE_PHONE);
   /** Behind it on tablets, whose sheet has no ground of its own. */
   const frost = $('dockFrost');
-  const canRise = () => mqPhone.matches && sheet.querySelector('.tv') !== null;
-  const isRaised = () => sheet.matches('.raised') && canRise();
-  const raise = (isWanted: boolean) => sheet.classList.toggle('raised', isWanted && canRise());
+  let isFollowed = false;
+
+  const isTour = () => sheet.querySelector('.tv') !== null;
+  const isSheet = () => mqPhone.matches && !mqLandscape.matches && isTour();
+
+  /** What the map's controls stand on, if anything. */
+  function stand(look?: SheetState): void {
+    for (const each of STATES) body.classList.toggle(`tour-${each}`, each === look);
+  }
+
+  const pulled = createPulledSheet(sheet, $('measureHead'), {
+    clock: runtime,
+    isSheet,
+    moved(ridePx, look) {
+      body.style.setProperty('--tourH', `${ridePx}px`);
+      stand(look);
+    },
+    released: setState,
+  });
+
+  function setState(state: SheetState): void {
+    pulled.setState(state);
+    row.ariaExpanded = String(state !== 'line');
+    keepInView();
+  }
+
+  function layout(): void {
+    sheet.classList.toggle('of-tour', isTour());
+    if (isSheet()) setState(pulled.state);
+    else {
+      pulled.clear();
+      stand();
+      keepInView();
+    }
+  }
+
+  /** While the map follows somebody, their dot stands beside the sheet, as a card's place does. */
+  function keepInView(): void {
+    const isFront = body.matches('.measure-sheet') && !isOpen($('ovCard'));
+    const isWanted = isFront && isTour() && $('ctlLocate').ariaPressed === 'true';
+    if (isWanted !== isFollowed) {
+      isFollowed = isWanted;
+      if (isWanted) panelRoom.open(sheet, 'followed');
+      else panelRoom.close(sheet);
+    }
+  }
 
   function pullDown(downPx: number): void {
     for (const part of [sheet, frost]) {
@@ -29,28 +75,32 @@ export function createTourSheet(ctx: ShellContext): void {
     begins(event) {
       const fromTop = event.clientY - sheet.getBoundingClientRect().top;
       const begins =
-        !mqLandscape.matches && isOpen(sheet) && !isControl(event) && fromTop <= HANDLE_PX;
+        !mqLandscape.matches &&
+        !isSheet() &&
+        isOpen(sheet) &&
+        !isControl(event) &&
+        fromTop <= HANDLE_PX;
       if (begins) for (const part of [sheet, frost]) part.classList.add('drag');
       return begins;
     },
-    moves(_, dy) {
-      // The styles keep it between its two heights.
-      sheet.style.setProperty('--pulled', `${-dy}px`);
-      pullDown(isRaised() ? 0 : dy);
-    },
-    ends(_, dy, isReleased) {
+    moves: (_, dy) => pullDown(dy),
+    ends(_, dy) {
       for (const part of [sheet, frost]) part.classList.remove('drag');
-      sheet.style.removeProperty('--pulled');
       pullDown(0);
-      if (Math.abs(dy) <= TAP_PX) {
-        if (isReleased) raise(!isRaised());
-      } else if (dy < -FLICK_PX) raise(true);
-      else if (dy > FLICK_PX && isRaised()) raise(false);
-      else if (dy > CLOSE_PX) ctx.closeSheets();
-      else return false;
-      return true;
+      const closes = dy > CLOSE_PX;
+      if (closes) ctx.closeSheet('sheetMeasure');
+      return closes;
     },
     holdsPage: () => true,
   });
-  ctx.onSheetOpening('sheetMeasure', () => raise(false));
+  row.addEventListener('click', ({ detail }) => {
+    if (detail === 0) pulled.tap(); // a finger's tap has been heard already
+  });
+  ctx.onSheetOpening('sheetMeasure', () => setState('peek'));
+  // A measurement has the same panel.
+  new MutationObserver(layout).observe($('measureBody'), { childList: true });
+  addEventListener('resize', layout);
+  const watch = new MutationObserver(keepInView);
+  watch.observe($('ctlLocate'), { attributeFilter: ['aria-pressed'] });
+  for (const each of [body, $('ovCard')]) watch.observe(each, { attributeFilter: ['class'] });
 }

@@ -6,6 +6,7 @@ import type { TourView } from '../../map/ports/tours.ts';
 import { profileStrip } from '../../tour/strip/profile-strip.ts';
 import { createTourPanel } from '../../tour/view/tour-panel.ts';
 import type { TourSource, TourViewRecord } from '../../tour/view/tour-record.ts';
+import { tourRow } from '../../tour/view/tour-row.ts';
 import type { ShellContext } from '../shell-context.ts';
 import type { TourDoor } from './tour-door.ts';
 import { drawWords, isOnShow, type TourViewState, tourOf } from './tour-view-state.ts';
@@ -89,14 +90,19 @@ export function createTourView(ctx: ShellContext, door: TourDoor): OpenTourView 
     } else if (el.parentElement === slot) document.body.append(el);
   }
 
+  function render(view: TourViewRecord): void {
+    panel.renderTour(view);
+    $('tourRow').replaceChildren(...tourRow(view));
+  }
+
   /** A measurement has the panel for itself. */
   function renderTourView(): void {
     if (!isOnShow(tv) || neighbours.measure.state !== 'idle') return;
-    if (tv.kind === 'awaited') panel.renderTour(onItsWay(tv.tour, tv.unread));
+    if (tv.kind === 'awaited') render(onItsWay(tv.tour, tv.unread));
     else if (door.editor) {
       const tour = tourOf(tv);
       const summary = door.editor.summary();
-      panel.renderTour({ ...summary, ...tour?.about });
+      render({ ...summary, ...tour?.about });
       const { day, levels } = summary;
       if (day && levels) tour?.rated?.(day, levels.danger.level);
     }

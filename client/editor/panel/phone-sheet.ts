@@ -4,27 +4,12 @@
 import './phone-sheet.css';
 import type { Clock } from '../../core/runtime.ts';
 import type { PanelFrame } from './panel-frame.ts';
-import {
-  HEAD_PX,
-  type SheetState,
-  SIDE_STRIP_PX,
-  STATES,
-  STRIP_PX,
-  sheetHeights,
-  sheetSnap,
-  sheetTap,
-} from './sheet-heights.ts';
+import { createPulledSheet } from './pulled-sheet.ts';
+import { HEAD_PX, type SheetState, SIDE_STRIP_PX, STRIP_PX } from './sheet-heights.ts';
 
 const PHONE =
   '(max-width: 700px), (orientation: landscape) and (max-height: 500px) and (pointer: coarse)';
 const UPRIGHT = '(max-width: 700px) and (orientation: portrait)';
-const TAP_PX = 6;
-const BEYOND_PX = 12;
-/** After such a rest a release is no flick. */
-const REST_MS = 120;
-/** So much over the profile's height, it covers the map's own buttons. */
-const COVERS_PX = 40;
-const CONTROLS = 'button, textarea, input';
 
 export interface PhoneSheet {
   setState(state: SheetState): void;
@@ -40,16 +25,6 @@ export interface PhoneSheetHost {
   onRaised(): void;
 }
 
-interface Drag {
-  readonly pointer: number;
-  readonly y0: number;
-  readonly from: number;
-  height: number;
-  speed: number;
-  movedPx: number;
-  atMs: number;
-}
-
 export function createPhoneSheet(
   frame: PanelFrame,
   strip: HTMLElement,
@@ -59,30 +34,36 @@ export function createPhoneSheet(
   const { body } = document;
   const phone = matchMedia(PHONE);
   const upright = matchMedia(UPRIGHT);
-  let state: SheetState = 'line';
-  let drag: Drag | null = null;
   /** It was at its lowest, and has not shown the profile alone since. */
   let wasLow = true;
 
   const isSheet = () => isOpen() && upright.matches;
   const extraPx = () => (strip.classList.contains('ts-head-on') ? HEAD_PX : 0);
-  const heights = () => sheetHeights(innerHeight, extraPx());
-
-  function write(height: number, isFull: boolean, ridePx: number): void {
-    panel.style.height = `${height}px`;
-    body.style.setProperty('--teSheetH', `${ridePx}px`);
-    body.classList.toggle('te-sheetfull', isFull);
-  }
+  const pulled = createPulledSheet(panel, head, {
+    clock,
+    isSheet,
+    extraPx,
+    moved(ridePx, look) {
+      body.style.setProperty('--teSheetH', `${ridePx}px`);
+      body.classList.toggle('te-sheetfull', look === 'full');
+    },
+    released(next) {
+      const isFromLow = wasLow;
+      setState(next);
+      // Once for each time that it comes up: after that, the map is where the person wants it.
+      if (isFromLow && next === 'peek') void tellRaised();
+    },
+  });
 
   function setState(next: SheetState): void {
-    state = next;
-    if (state !== 'full') wasLow = state === 'line';
-    if (!isSheet()) return;
-    panel.classList.remove('drag');
-    for (const each of STATES) panel.classList.toggle(`te-${each}`, each === state);
-    const height = heights()[state];
-    write(height, state === 'full', height);
-    if (state !== 'full') scroll.scrollTop = 0;
+    if (next !== 'full') wasLow = next === 'line';
+    pulled.setState(next);
+    if (isSheet() && next !== 'full') scroll.scrollTop = 0;
+  }
+
+  async function tellRaised(): Promise<void> {
+    await Promise.allSettled(panel.getAnimations().map(({ finished }) => finished));
+    if (pulled.state === 'peek' && !pulled.isPulled && isSheet()) onRaised();
   }
 
   function layout(): void {
@@ -103,70 +84,23 @@ export function createPhoneSheet(
       slot.style.height = `${(isSheet() ? STRIP_PX : SIDE_STRIP_PX) + extraPx()}px`;
     } else if (strip.parentElement === slot) body.append(strip);
     if (isSheet()) {
-      setState(state);
+      setState(pulled.state);
       return;
     }
-    panel.classList.remove(...STATES.map((each) => `te-${each}`), 'drag');
-    panel.style.height = '';
+    pulled.clear();
     body.style.removeProperty('--teSheetH');
     body.classList.remove('te-sheetfull');
   }
 
-  head.addEventListener('pointerdown', (event) => {
-    const isControl = event.target instanceof Element && event.target.closest(CONTROLS);
-    if (!isSheet() || isControl) return;
-    const from = panel.getBoundingClientRect().height;
-    drag = {
-      pointer: event.pointerId,
-      y0: event.clientY,
-      from,
-      height: from,
-      speed: 0,
-      movedPx: 0,
-      atMs: clock.ticksMs(),
-    };
-    panel.classList.add('drag');
-    head.setPointerCapture(event.pointerId);
-  });
-  head.addEventListener('pointermove', ({ pointerId, clientY }) => {
-    if (drag?.pointer !== pointerId) return;
-    const { line, peek, full } = heights();
-    const wanted = drag.from - (clientY - drag.y0);
-    const height = Math.min(full + BEYOND_PX, Math.max(line - BEYOND_PX, wanted));
-    const nowMs = clock.ticksMs();
-    drag.speed = (height - drag.height) / Math.max(1, nowMs - drag.atMs);
-    drag.movedPx = Math.max(drag.movedPx, Math.abs(clientY - drag.y0));
-    Object.assign(drag, { height, atMs: nowMs });
-    write(height, height > peek + COVERS_PX, Math.min(height, peek));
-  });
-  async function tellRaised(): Promise<void> {
-    await Promise.allSettled(panel.getAnimations().map(({ finished }) => finished));
-    if (state === 'peek' && !drag && isSheet()) onRaised();
-  }
-
-  function release({ pointerId }: PointerEvent): void {
-    if (drag?.pointer !== pointerId) return;
-    const { movedPx, height, speed, atMs } = drag;
-    drag = null;
-    const isRested = clock.ticksMs() - atMs > REST_MS;
-    const isFromLow = wasLow;
-    setState(
-      movedPx < TAP_PX ? sheetTap(state) : sheetSnap(height, isRested ? 0 : speed, heights()),
-    );
-    // Once for each time that it comes up: after that, the map is where the person wants it.
-    if (isFromLow && state === 'peek') void tellRaised();
-  }
-  head.addEventListener('pointerup', release);
-  head.addEventListener('pointercancel', release);
   for (const query of [phone, upright]) {
     query.addEventListener('change', () => {
       if (isOpen()) layout();
     });
   }
-  addEventListener('resize', () => setState(state));
+  addEventListener('resize', () => setState(pulled.state));
   // Keys reach what lies under the window's edge.
   scroll.addEventListener('focusin', () => {
-    if (state !== 'full') setState('full');
+    if (pulled.state !== 'full') setState('full');
   });
 
   return { setState, layout };

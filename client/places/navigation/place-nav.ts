@@ -103,7 +103,11 @@ export function createPlaceNav(parts: PlaceNavParts): PlaceHistory {
     if (overlays.backPending || overlays.name) {
       // By the time that a panel closes, the map has arrived.
       const isOnItsWay = isFlying && !overlays.name;
-      deferred = () => enter(place, slug, isOnItsWay);
+      // Looked up beside a tour, and closed again before it.
+      const isBeside = overlays.name && overlays.open.size > 1;
+      deferred = () => {
+        if (!isBeside || overlays.open.size > 0) enter(place, slug, isOnItsWay);
+      };
       return;
     }
     if (slug === slugNow()?.toLowerCase()) return;

@@ -1,0 +1,132 @@
+// A phone's sheet that a finger pulls to one of three heights by its head, and lowers or raises with a tap.
+import type { Clock } from '../../core/runtime.ts';
+import {
+  type SheetHeights,
+  type SheetState,
+  STATES,
+  sheetHeights,
+  sheetSnap,
+  sheetTap,
+} from './sheet-heights.ts';
+
+const TAP_PX = 6;
+const BEYOND_PX = 12;
+/** After such a rest a release is no flick. */
+const REST_MS = 120;
+/** So far above one height, the sheet looks like the next. */
+const ABOVE_PX = 40;
+/** Not the one that stands for the whole head: keys press it, and fingers pull by it. */
+const CONTROLS = 'button:not([aria-expanded]), textarea, input';
+
+export interface PulledSheet {
+  readonly state: SheetState;
+  readonly isPulled: boolean;
+  /** Also after the window has changed. Noted for later where the panel is no such sheet. */
+  setState(state: SheetState): void;
+  /** What a tap on the head does. */
+  tap(): void;
+  /** The panel has another form from now on. */
+  clear(): void;
+}
+
+export interface PulledSheetHost {
+  readonly clock: Clock;
+  /** Elsewhere the panel has another form. */
+  isSheet(): boolean;
+  /** What stands in the sheet above its usual middle height. */
+  extraPx?(): number;
+  /** So high do the map's controls ride: along with the finger, but never to the top. */
+  moved(ridePx: number, look: SheetState): void;
+  /** A finger has let go of it. In its place, the host sets the state. */
+  released(state: SheetState): void;
+}
+
+interface Drag {
+  readonly pointer: number;
+  readonly y0: number;
+  readonly from: number;
+  height: number;
+  speed: number;
+  movedPx: number;
+  atMs: number;
+}
+
+function lookAt(height: number, { line, peek }: SheetHeights): SheetState {
+  if (height > peek + ABOVE_PX) return 'full';
+  return height > line + ABOVE_PX ? 'peek' : 'line';
+}
+
+export function createPulledSheet(
+  panel: HTMLElement,
+  head: HTMLElement,
+  { clock, isSheet, extraPx = () => 0, moved, released }: PulledSheetHost,
+): PulledSheet {
+  let state: SheetState = 'line';
+  let drag: Drag | null = null;
+  const heights = () => sheetHeights(innerHeight, extraPx());
+
+  function write(height: number, look: SheetState): void {
+    for (const each of STATES) panel.classList.toggle(`te-${each}`, each === look);
+    panel.style.height = `${height}px`;
+    moved(drag ? Math.min(height, heights().peek) : height, look);
+  }
+
+  head.addEventListener('pointerdown', (event) => {
+    const isControl = event.target instanceof Element && event.target.closest(CONTROLS);
+    if (!isSheet() || isControl) return;
+    const from = panel.getBoundingClientRect().height;
+    drag = {
+      pointer: event.pointerId,
+      y0: event.clientY,
+      from,
+      height: from,
+      speed: 0,
+      movedPx: 0,
+      atMs: clock.ticksMs(),
+    };
+    panel.classList.add('drag');
+    head.setPointerCapture(event.pointerId);
+  });
+  head.addEventListener('pointermove', ({ pointerId, clientY }) => {
+    if (drag?.pointer !== pointerId) return;
+    const { line, peek, full } = heights();
+    const wanted = drag.from - (clientY - drag.y0);
+    const height = Math.min(full + BEYOND_PX, Math.max(line - BEYOND_PX, wanted));
+    const nowMs = clock.ticksMs();
+    drag.speed = (height - drag.height) / Math.max(1, nowMs - drag.atMs);
+    drag.movedPx = Math.max(drag.movedPx, Math.abs(clientY - drag.y0));
+    Object.assign(drag, { height, atMs: nowMs });
+    write(height, lookAt(height, { line, peek, full }));
+  });
+  function release({ pointerId }: PointerEvent): void {
+    if (drag?.pointer !== pointerId) return;
+    const { movedPx, height, speed, atMs } = drag;
+    drag = null;
+    const isRested = clock.ticksMs() - atMs > REST_MS;
+    released(
+      movedPx < TAP_PX ? sheetTap(state) : sheetSnap(height, isRested ? 0 : speed, heights()),
+    );
+  }
+  head.addEventListener('pointerup', release);
+  head.addEventListener('pointercancel', release);
+
+  return {
+    get state() {
+      return state;
+    },
+    get isPulled() {
+      return drag !== null;
+    },
+    setState(next) {
+      state = next;
+      if (!isSheet()) return;
+      panel.classList.remove('drag');
+      write(heights()[state], state);
+    },
+    tap: () => released(sheetTap(state)),
+    clear() {
+      panel.classList.remove(...STATES.map((each) => `te-${each}`), 'drag');
+      panel.style.height = '';
+    },
+  };
+}
