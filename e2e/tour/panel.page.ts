@@ -6,6 +6,7 @@ import { profileStrip } from '../../client/tour/strip/profile-strip.ts';
 import type { TourSummaryRecord } from '../../client/tour/summary.ts';
 import { createTourPanel } from '../../client/tour/view/tour-panel.ts';
 import type { TourViewRecord } from '../../client/tour/view/tour-record.ts';
+import { tourRow } from '../../client/tour/view/tour-row.ts';
 import { show as showPage } from '../app/example.page.ts';
 import { madeUpTour } from './made-up-tour.ts';
 
@@ -40,7 +41,7 @@ export async function show(ground: string, services: Services, sent: SentView): 
     },
   );
   function render(): void {
-    panel.renderTour({
+    const record: TourViewRecord = {
       ...view,
       sum: { ...sum, over: new Map(sum.over) },
       source: {
@@ -49,7 +50,9 @@ export async function show(ground: string, services: Services, sent: SentView): 
         credit: pageCredit(page),
       },
       ways: view.ways && { ...view.ways, selected },
-    });
+    };
+    panel.renderTour(record);
+    element('tourRow').replaceChildren(...tourRow(record));
   }
   render();
 

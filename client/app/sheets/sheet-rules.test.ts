@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { SheetId } from '../page-elements.ts';
-import { isClosedBy, type OpenSheet, pageLook, secsMax } from './sheet-rules.ts';
+import { isClosedBy, type OpenSheet, pageLook, secsMax, staysOpen } from './sheet-rules.ts';
 
 const sheet = (id: SheetId, peek = false): OpenSheet => ({ id, peek });
 
@@ -26,6 +26,21 @@ test.each([
     return isSet.map(([name]) => name).join(' ');
   };
   expect([look(false), look(true)]).toEqual([onDesktop, onPhone]);
+});
+
+test.each<[SheetId, SheetId, boolean, boolean]>([
+  // What is open, what opens, and whether the first one stays: for a measured line, and for a tour on show.
+  ['sheetMeasure', 'sheetPlace', false, true],
+  ['sheetMeasure', 'sheetMenu', false, true],
+  ['sheetMeasure', 'sheetDates', true, true],
+  ['sheetMeasure', 'sheetTour', false, false],
+  ['sheetMeasure', 'sheetReport', false, false],
+  ['sheetTour', 'sheetLayers', true, true],
+  ['sheetTour', 'sheetPlace', false, false],
+  ['sheetPlace', 'sheetStation', false, false],
+  ['sheetPlace', 'sheetMeasure', false, false],
+])('whether %s stays open when %s opens', (id, next, ...stays) => {
+  expect([staysOpen(id, next, false), staysOpen(id, next, true)]).toEqual(stays);
 });
 
 test.each([

@@ -182,15 +182,24 @@ test('an entry waits for a step back that is under way', () => {
   expect(paths()).toEqual(['/', '/serles']);
 });
 
-test('a place that opens beside a tour is named once the tour has closed', () => {
+test('a place that opens beside a tour is named once the tour has closed, if its card is still open', () => {
   const { nav, overlays, paths } = page();
   overlays.name = 'a tour';
+  overlays.open.add('tour');
   nav.opened(SERLES);
+  overlays.name = null;
+  overlays.open.clear();
+  nav.flushDeferred();
+  expect(paths()).toEqual(['/']);
+
+  overlays.name = 'a tour';
+  overlays.open.add('card');
   nav.push(HABICHT);
   expect(paths()).toEqual(['/']);
   overlays.name = null;
   nav.flushDeferred();
   expect(paths()).toEqual(['/', '/habicht']);
+  overlays.open.clear();
   // The next tour leaves it behind.
   nav.passed();
   expect(paths()).toEqual(['/', '/']);

@@ -104,7 +104,7 @@ export function createPlaceNav(parts: PlaceNavParts): PlaceHistory {
       // By the time that a panel closes, the map has arrived.
       const isOnItsWay = isFlying && !overlays.name;
       // Looked up beside a tour, and closed again before it.
-      const isBeside = overlays.name && overlays.open.size > 1;
+      const isBeside = overlays.name && overlays.open.size > 0;
       deferred = () => {
         if (!isBeside || overlays.open.size > 0) enter(place, slug, isOnItsWay);
       };
