@@ -82,10 +82,12 @@ if (!globalThis.phoneShell && !location.search.includes('native_debug')) {
 }`;
 
 const textFiles = (bundle: Rollup.OutputBundle) =>
-  COLUMNS.map((language) => {
-    const file = Object.values(bundle).find(({ name }) => name === `${language}.json`);
-    return `<meta name="texts" lang="${language}" content="${file?.fileName}">`;
-  }).join('\n');
+  COLUMNS.flatMap((language) =>
+    ['texts', 'later-texts'].map((use) => {
+      const file = Object.values(bundle).find(({ name }) => name === `${use}-${language}.json`);
+      return `<meta name="${use}" lang="${language}" content="${file?.fileName}">`;
+    }),
+  ).join('\n');
 
 /** Safari looks for a page's own imports beside the page, also where it has a base. */
 const fromBase = (file: string) => `new URL('${file}', document.baseURI)`;
@@ -94,8 +96,16 @@ const inScript = (code: string) => `<script>${code.replaceAll('</script', '<\\/s
 
 const TABLE = 'client/core/language/messages.ts';
 
-/** A file for each language, of the table that has them all side by side. */
+/** Whether a text stands in the page's own markup, or as a string in code. */
+function finderIn(markup: string, code: string): (text: string) => boolean {
+  const words = markup.replace(/\s+/g, ' ').replaceAll('&amp;', '&');
+  return (text) =>
+    words.includes(text) || ['"', "'", '`'].some((quote) => code.includes(quote + text + quote));
+}
+
+/** Two files for each language, of the table that has them all side by side: what the first modules say, and all else. */
 function languageFiles(): Plugin {
+  const texts = new Map<string, Readonly<Record<string, string>>>();
   return {
     name: 'language-files',
     async buildStart() {
@@ -103,9 +113,24 @@ function languageFiles(): Plugin {
         textsIn(language: string): Readonly<Record<string, string>>;
       }>(`./${TABLE}`);
       for (const file of [TABLE, ...dependencies]) this.addWatchFile(resolve(file));
-      for (const language of COLUMNS) {
-        const source = JSON.stringify(module.textsIn(language));
-        this.emitFile({ type: 'asset', name: `${language}.json`, source });
+      for (const language of COLUMNS) texts.set(language, module.textsIn(language));
+    },
+    generateBundle(_, bundle) {
+      const entry = Object.values(bundle).find((file) => file.type === 'chunk' && file.isEntry);
+      const code = [...withImports(bundle, entry?.fileName ?? '')].map((name) => {
+        const file = bundle[name];
+        return file?.type === 'chunk' ? file.code : '';
+      });
+      const page = withSiteNames(readFileSync('client/index.html', 'utf8'));
+      const isFirst = finderIn(page, code.join('\n'));
+      for (const [language, all] of texts) {
+        const rows = Object.entries(all);
+        const files = { texts: true, 'later-texts': false };
+        for (const [use, isForStart] of Object.entries(files)) {
+          const own = rows.filter(([text]) => isFirst(text) === isForStart);
+          const source = JSON.stringify(Object.fromEntries(own));
+          this.emitFile({ type: 'asset', name: `${use}-${language}.json`, source });
+        }
       }
     },
   };
@@ -227,15 +252,12 @@ function standAlonePage(): Plugin {
             inScript(scripts.get(name)!),
           )
           .replace('<!-- texts -->', textFiles(bundle))
-          .replace(
-            '</head>',
-            () =>
-              `<style>${early}</style>\n<template id="laterStyles"><style>${later}</style></template>\n</head>`,
-          )
+          .replace('</head>', () => `<style>${early}</style>\n</head>`)
+          // Read once the loading screen goes, they come after its markup.
           .replace(
             '</body>',
             () =>
-              `<script type="module">import(${fromBase(chunk.fileName)}).then(codeHasCome, tellMissingCode)</script>\n</body>`,
+              `<template id="laterStyles"><style>${later}</style></template>\n<script type="module">import(${fromBase(chunk.fileName)}).then(codeHasCome, tellMissingCode)</script>\n</body>`,
           );
         const served = withScriptPolicy(
           SERVICES ? withServices(page, JSON.parse(readFileSync(SERVICES, 'utf8'))) : page,

@@ -15,7 +15,7 @@ export function jsonRes(value: unknown, status = 200): Response {
 }
 
 /** For JSON that is stored as text already. */
-export function jsonText(body: BodyInit, status = 200): Response {
+export function jsonText(body: BodyInit | null, status = 200): Response {
   return new Response(body, {
     status,
     headers: {

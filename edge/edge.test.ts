@@ -101,6 +101,7 @@ function site(files: Record<string, string>) {
       to: headers.get('location'),
       openTo: headers.get('access-control-allow-origin'),
       mayBear: headers.get('access-control-allow-headers'),
+      etag: headers.get('etag') ?? '',
       text: await answer.text(),
     };
   }
@@ -235,6 +236,20 @@ test('a published tour is stored, linked and listed', async () => {
     mayBear: 'content-type',
   });
   expect(await ask('/api/tours')).toMatchObject({ openTo: '*' });
+});
+
+test('who has the list of tours gets it again only once it has changed', async () => {
+  const { ask, publish } = site({});
+  await publish({ tour: tour('a', 'Serles') });
+  const { etag } = await ask('/api/tours');
+  const askAgain = async (held: string) => {
+    const { status, text } = await ask('/api/tours', { headers: { 'if-none-match': held } });
+    return [status, text.length > 0];
+  };
+  expect(await askAgain(etag)).toEqual([304, false]);
+  expect(await askAgain(`"other", W/${etag}`)).toEqual([304, false]);
+  await publish({ tour: tour('b', 'Habicht') });
+  expect(await askAgain(etag)).toEqual([200, true]);
 });
 
 test('a rebuilt list has every readable tour, the newest first', async () => {

@@ -69,12 +69,25 @@ async function answerApi(request: Request, bucket: Bucket | undefined, url: URL)
   if (!bucket) return refuse(503, 'tour storage not configured');
   if (request.method === 'GET' && url.pathname === '/api/tours') {
     const stored = url.searchParams.get('rebuild') === '1' ? null : await bucket.get(INDEX);
-    return stored ? jsonText(stored.body) : jsonRes(await buildPublishedIndex(bucket));
+    return stored ? listAnswer(request, stored) : jsonRes(await buildPublishedIndex(bucket));
   }
   if (request.method === 'POST' && url.pathname === '/api/tour') {
     return publish(request, bucket, url);
   }
   return refuse(404, 'not found');
+}
+
+/** It grows with each tour, and everybody who searches asks for it: who has it already hears so. */
+function listAnswer({ headers }: Request, { body, httpEtag }: StoredObject): Response {
+  // Whoever compresses an answer on its way marks its tag as weak.
+  const held =
+    headers
+      .get('if-none-match')
+      ?.replaceAll('W/', '')
+      .split(/\s*,\s*/) ?? [];
+  const answer = held.includes(httpEtag) ? jsonText(null, 304) : jsonText(body);
+  answer.headers.set('etag', httpEtag);
+  return answer;
 }
 
 const refuse = (status: number, error: string) => jsonRes({ ok: false, error }, status);

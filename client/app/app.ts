@@ -270,7 +270,10 @@ export function startApp(phone?: StartedPhone): void {
     setDataLayer: (...choice) => layers.setDataLayer(...choice),
     setSince: (count) => layers.setSince(count),
     setLayerOpacity: (...opacity) => layers.setLayerOpacity(...opacity),
-    setLayerParams: (address) => layers.setLayerParams(address),
+    setLayerParams(address) {
+      layers.setLayerParams(address);
+      writeHalf(address);
+    },
     paintLayerSummaries: () => layers.paintLayerSummaries(),
     setDepthScaleNow: () => layers.setDepthScaleNow(),
     syncOverviewTerrain: () => layers.syncOverviewTerrain(),
@@ -285,7 +288,7 @@ export function startApp(phone?: StartedPhone): void {
   };
   const { $, S, q, env } = ctx;
   // From the first file on, the map tells it when there is time to work ahead.
-  const loadBulletin = bulletinDoor(ctx);
+  const { loadBulletin, writeHalf } = bulletinDoor(ctx);
   const avalanche = createAvalancheCover(ctx, loadBulletin);
   linkGround(ctx);
   const { labels, rangePaint, webcamSheet, signSheet } = createMapLabels(ctx);

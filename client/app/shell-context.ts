@@ -55,7 +55,7 @@ export interface LayerCommands {
   ): void;
   setSince(days: number): void;
   setLayerOpacity(percent: number, persist?: boolean): void;
-  /** Writes the choice into an address in its long form. */
+  /** Writes the choice into an address in its long form, with the half of the day that dangers are shown for. */
   setLayerParams(address: URL): void;
   paintLayerSummaries(): void;
   setDepthScaleNow(): void;

@@ -59,10 +59,19 @@ async function move(name: string): Promise<void> {
   globalThis.movedModules = { ...globalThis.movedModules, [name]: home };
 }
 
+/** Workers need nothing before. */
+let before = async (): Promise<void> => {};
+
+/** All modules wait for it from now on. */
+export function loadFirst(load: typeof before): void {
+  before = load;
+}
+
 export async function loadModule<Module>(load: () => Promise<Module>): Promise<Module> {
   const key = `code ${++lastKey}`;
   const timer = setTimeout(() => net.begin(key, 0, '', { silent: true }), QUICK_MS);
   try {
+    await before();
     return await loadPatiently(load);
   } finally {
     clearTimeout(timer);

@@ -4,7 +4,7 @@
 /** A press beside a modal panel closes it, and notices are told as ever. */
 const BESIDE_MODAL = '#scrim, #toast, #dayStatus';
 const STOPS =
-  ':is(a[href], button, input, select, textarea, [tabindex]):not(:disabled, [tabindex="-1"])';
+  ':is(a[href], button, input, select, textarea, summary, [tabindex]):not(:disabled, [tabindex="-1"])';
 
 /** Sheets, drawers and cards alike. */
 export const isOpen = (panel: Element): boolean => panel.classList.contains('open');

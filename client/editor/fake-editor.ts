@@ -42,6 +42,7 @@ export const groundOf = (heightAt: HeightAt, finer?: () => Promise<HeightAt>): R
     tree: null,
     tree10: null,
     detailTier: () => null,
+    knows: async () => true,
     has: (tier) => tier === 'fine' || (tier === 'd10' && finer !== undefined),
     heightsRaw: async (tier, key) =>
       tier === 'd10' ? raster(key, await finer!(), 541) : raster(key, heightAt, 361),

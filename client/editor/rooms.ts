@@ -93,7 +93,7 @@ export interface GroundBrush {
   /** A stroke is under way. */
   readonly active: boolean;
   /** False where there is no ground under the point, as all points in CSS pixels of the window. */
-  begin(x: number, y: number, brush?: Brush): boolean;
+  begin(x: number, y: number, brush: Brush): boolean;
   move(x: number, y: number): void;
   /** Null for a mere dab. */
   end(): {
@@ -102,8 +102,7 @@ export interface GroundBrush {
     readonly guarded: number;
     readonly brush: Brush;
   } | null;
-  hover(x: number, y: number, brush?: Brush): void;
-  setBrush(brush: Brush): void;
+  hover(x: number, y: number, brush: Brush): void;
   /** The paint that stays; `key` tells strokes apart. */
   setTrails(
     trails: readonly {

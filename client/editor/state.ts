@@ -32,7 +32,7 @@ interface ReaderAtWork {
   /** A tour shows without the editor's panels: `onShow`, and the editor itself. */
   viewing: boolean;
 
-  /** What the left button does, and which brush it holds: `panel`. */
+  /** What the left button does, and which brush it holds: `panel`. Another tour begins with A. */
   tool: EditorTool;
   brush: Brush;
   /** A finger or a pen has been seen: `hand`, and the editor as it opens. */
@@ -70,8 +70,12 @@ export const newEditorState = (): EditorState => ({
   gen: 0,
 });
 
-/** Another tour takes the place of the one in the editor. A step back to that one has to be recorded before. */
+/**
+ * Another tour takes the place of the one in the editor. A step back to that one has to be recorded before. Its plan
+ * comes first, so that brush A is chosen; the same tour, as it was before a step, leaves the brush in the hand.
+ */
 export function replaceTour(state: EditorState, tour: NewTour): void {
+  if (tour.doc.velmora.id !== state.doc.velmora.id) state.brush = 'A';
   Object.assign(state, inPlace(tour, state.brush));
 }
 

@@ -33,7 +33,7 @@ export const NOTES: Readonly<Record<ExtraId & DrawnBy<'page' | 'lines' | 'signs'
   suggest: {
     short: 'The best-scoring tours nearby, not a recommendation.',
     more: [
-      'The best-scoring ski tours within 30 km of the view for the chosen day, from the forecast snow, melt and weather and, once the day is checked, filtered by the avalanche bulletin, each with a one-line reason. Not a recommendation and not a hazard rating. Beta.',
+      'The best-scoring ski tours within 30 km of the view for the chosen day, from the forecast snow, melt and weather and, once the day is checked, filtered by the avalanche bulletin. Not a recommendation and not a hazard rating. Beta.',
     ],
   },
   shadows: {

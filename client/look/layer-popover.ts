@@ -52,7 +52,8 @@ function summaries({ snow, terrain, background, goodies }: Shown): string[] {
 type Box = Pick<DOMRect, 'top' | 'left' | 'right' | 'bottom'>;
 
 /** Above or below its row, and how tall at most, for the column to stay between the top row and the
- * window's foot, or the bar where that reaches below the column. Below, if it fits there. */
+ * window's foot, or the bar where that reaches below the column. Below, if it fits there. `row.right`: of the wider of
+ * row and flyout. */
 export function flyoutPlace(
   row: Box,
   i: number,
@@ -135,11 +136,18 @@ export function createLayerSelector(
   /** Inside the column, beside its heading, whose other rows make way. */
   function placeInColumn({ row, flyout }: Group, i: number): void {
     const box = row.getBoundingClientRect();
-    const { isAbove, mostPx } = flyoutPlace(box, i, flyout.scrollHeight, {
-      top: top.getBoundingClientRect(),
-      bar: bar.getBoundingClientRect(),
-      windowPx: innerHeight,
-    });
+    const { top: topPx, bottom, left } = box;
+    const { right } = flyout.getBoundingClientRect();
+    const { isAbove, mostPx } = flyoutPlace(
+      { top: topPx, bottom, left, right },
+      i,
+      flyout.scrollHeight,
+      {
+        top: top.getBoundingClientRect(),
+        bar: bar.getBoundingClientRect(),
+        windowPx: innerHeight,
+      },
+    );
     flyout.style.removeProperty('--fly-left');
     flyout.style.setProperty('--fly-height', `${mostPx}px`);
     const wayPx = flyout.offsetHeight + FLYOUT_GAP;

@@ -15,6 +15,7 @@ import { createMapNames } from './map-names.ts';
 import { isPlaceLabel } from './names/place-names.ts';
 import { hutPoints, resolvePlace } from './navigation/slugs.ts';
 import type { PlaceParts, PlacesHost } from './places-host.ts';
+import { createFlyThere } from './show/fly-there.ts';
 import { createNotFound, type ShowNothingFound } from './show/not-found.ts';
 import { createShowPlace } from './show/show-place.ts';
 import type { TiledPlaces } from './tiles/region-places.ts';
@@ -61,7 +62,8 @@ export function createPlaces(ctx: PlacesHost, parts: PlaceParts): PlacesShare {
   const root = tileRoot();
   const names = createMapNames(ctx, { ...parts, read: fetchJSON, files, tileRoot: root });
   const { addRegionLabels, regionPlaces } = names;
-  const showPlace = createShowPlace(ctx, names, parts);
+  const flyThere = createFlyThere(ctx);
+  const showPlace = createShowPlace(ctx, names, parts, flyThere);
   let areHutsMissing = false;
   ctx.news.range.on('labels', () => {
     // Behind the loading screen nobody reads them, and their file comes right after it.
@@ -165,6 +167,7 @@ export function createPlaces(ctx: PlacesHost, parts: PlaceParts): PlacesShare {
     },
 
     useRegionPlaces,
+    flyThere,
     showPlace,
 
     setLabelGroupOff: names.setLabelGroupOff,

@@ -31,6 +31,8 @@ export interface SpotLine {
   readonly label: string;
   /** What sort of value it is, where that matters. */
   readonly detail?: string;
+  /** The same beside a large number. */
+  readonly brief?: string;
   readonly value: string;
   /** The map shows this in colours. */
   readonly isShown: boolean;
@@ -58,7 +60,10 @@ const SNOW_LINES: Readonly<Record<SnowId, (facts: SpotFactsShown) => Omit<SpotLi
     const depth = reading && Number.isFinite(reading.depth) ? cm(100 * reading.depth) : '';
     return {
       label: t('depth {until}', { until: row ? bySentence(row) : '' }).trim(),
-      detail: reading?.field.isCorrected ? t('station-corrected') : '',
+      ...(reading?.field.isCorrected && {
+        detail: t('station-corrected'),
+        brief: t('corrected'),
+      }),
       value: depth || missing(facts),
     };
   },
@@ -79,7 +84,7 @@ export function spotLines(facts: SpotFactsShown): SpotLine[] {
     { label: t('elevation'), value: metresText(height), isShown: false },
     {
       label: t('slope · aspect'),
-      detail: slope && isCoarse ? t('coarse terrain') : '',
+      ...(slope && isCoarse && { detail: t('coarse terrain'), brief: t('coarse') }),
       value: slopeAspectText(slope),
       isShown: false,
     },
@@ -87,15 +92,25 @@ export function spotLines(facts: SpotFactsShown): SpotLine[] {
 }
 
 const numberOf = ({ value, isShown }: SpotLine) => h('b', isShown ? 'hi' : '', value);
-const detailOf = ({ detail }: SpotLine) => detail && h('span', 'sp-detail', detail);
+const detailOf = (words = '') => words && h('span', 'sp-detail', words);
 
 /** Of the floating card. */
 export const lineRow = (line: SpotLine): HTMLElement =>
-  h('div', 'kv', h('span', '', line.label, line.detail && ' · ', detailOf(line)), numberOf(line));
+  h(
+    'div',
+    'kv',
+    h('span', '', line.label, line.detail && ' · ', detailOf(line.detail)),
+    numberOf(line),
+  );
 
 /** Of the sheet. */
 export const lineCell = (line: SpotLine): HTMLElement =>
-  h('div', 'c', h('small', '', line.label), h('div', 'sp-value', numberOf(line), detailOf(line)));
+  h(
+    'div',
+    'c',
+    h('small', '', line.label),
+    h('div', 'sp-value', numberOf(line), detailOf(line.brief ?? line.detail)),
+  );
 
 /** Where it is; under the place's name, if it has one. */
 export function spotTitle(name: string, lon: number, lat: number): HTMLElement {

@@ -66,11 +66,3 @@ export function nameOpen(name: Parameters<AddressState['nameOpen']>[0]) {
   address.nameOpen(name);
   return here();
 }
-
-export async function typeHash(hash: string) {
-  const changed = new Promise((resolve) => addEventListener('hashchange', resolve, { once: true }));
-  location.hash = hash;
-  await changed;
-  address.flush();
-  return here();
-}

@@ -28,7 +28,25 @@ test('what units write as a query lands in the hash', async ({ lab }) => {
   expect((await page.facts()).legacyLink).toBe(false);
   expect(await page.editQuery({ opacity: null, since: '2' })).toBe('/beta/?data=x#slope,p2,v2');
   expect(await page.pushRaw('/beta/?bg=topo&sun=0930')).toBe('/beta/?sun=0930#slope,topo,p2,v2');
-  expect(await page.typeHash('d5k')).toBe('/beta/?sun=0930#slope,topo,d5k,p2,v2');
+});
+
+test('a link that differs in its hash alone opens anew, and the page’s own steps do not', async ({
+  lab,
+}) => {
+  const page = load(lab);
+  await page.open('/e2e/lab.html#slope,v2');
+  await page.pushRaw('/e2e/lab.html?bg=topo');
+  await lab.page.goBack();
+  expect(await page.facts()).toMatchObject({ query: 'terr=slope&bg=topo' });
+  const isOpened = lab.page.waitForEvent('load');
+  await lab.page.evaluate(() => {
+    location.hash = 'snow,d5k';
+  });
+  await isOpened;
+  expect(await lab.page.evaluate(() => [location.hash, history.state])).toEqual([
+    '#snow,d5k',
+    null,
+  ]);
 });
 
 test('an address that is held takes all changes at once when it is let go', async ({ lab }) => {

@@ -76,6 +76,7 @@ export async function come(how: Coming): Promise<void> {
 }
 
 export const painted = (): number => strokes(editor.doc).length;
+export const lastBrush = () => strokes(editor.doc).at(-1)?.brush ?? 'A';
 
 export const beginNote = (): void => editor.setTool('note');
 export const written = (): string[] => notes(editor.doc).map(({ properties }) => properties.text);

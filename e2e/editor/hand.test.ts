@@ -12,19 +12,41 @@ async function openEditor(page: Page) {
   return { page, editor };
 }
 
+async function paint(page: Page, meanwhile = async () => {}): Promise<void> {
+  await page.mouse.move(500, 300);
+  await page.keyboard.down('Space');
+  await page.mouse.down();
+  await page.mouse.move(600, 340, { steps: 4 });
+  await meanwhile();
+  await page.mouse.move(700, 380, { steps: 4 });
+  await page.mouse.up();
+  await page.keyboard.up('Space');
+}
+
+test('the chosen brush paints, also once its stroke is taken back, and another tour begins with A', async ({
+  open,
+}) => {
+  const { page, editor } = await openEditor(await open({ viewport: { width: 1000, height: 700 } }));
+  const brushes: string[] = [];
+  const paintOn = async () => {
+    await paint(page);
+    brushes.push(await editor.lastBrush());
+  };
+  await page.locator('.te-add').dispatchEvent('click');
+  await paintOn();
+  await page.keyboard.press('Control+z');
+  await paintOn();
+  await editor.come('search');
+  await paintOn();
+  expect(brushes).toEqual(['B', 'B', 'A']);
+});
+
 test('a stroke that is under way when another tour comes is not painted on that one', async ({
   open,
 }) => {
   const { page, editor } = await openEditor(await open({ viewport: { width: 1000, height: 700 } }));
   const stroke = async (meanwhile = async () => {}) => {
-    await page.mouse.move(500, 300);
-    await page.keyboard.down('Space');
-    await page.mouse.down();
-    await page.mouse.move(600, 340, { steps: 4 });
-    await meanwhile();
-    await page.mouse.move(700, 380, { steps: 4 });
-    await page.mouse.up();
-    await page.keyboard.up('Space');
+    await paint(page, meanwhile);
     return editor.painted();
   };
   expect(await stroke()).toBe(1);

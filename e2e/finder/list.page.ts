@@ -39,7 +39,12 @@ export function showList(sharedCount: number): void {
 }
 
 /** As after a filter has moved. */
-export function narrow(count: number, text = '', nextKm: number | null = null): void {
+export function narrow(
+  count: number,
+  text = '',
+  nextKm: number | null = null,
+  isFiltered = true,
+): void {
   list.render({
     groups: groupGraph(tours.slice(0, count)),
     group: 'objective',
@@ -48,6 +53,7 @@ export function narrow(count: number, text = '', nextKm: number | null = null): 
     around: [11, 47],
     me: null,
     isOnScreen: true,
+    isFiltered,
     nextKm,
   });
 }

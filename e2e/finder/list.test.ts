@@ -41,5 +41,8 @@ test('a list without tours leads on, and never to where it is', async ({ lab }) 
   await page.getByRole('button', { name: 'Zoom out' }).click();
   expect(await pressed()).toEqual(['30 km']);
   await narrow(0);
-  expect(await page.locator('.empty').innerText()).toMatch(/^No tour matches\.\s+Reset filters$/);
+  const empty = page.locator('.empty');
+  expect(await empty.innerText()).toMatch(/^No tour matches\.\s+Reset filters$/);
+  await narrow(0, '', null, false);
+  expect(await empty.innerText()).toBe('No tour on screen.');
 });

@@ -167,7 +167,7 @@ test('a square is marked by a line of a few pixels, and the user’s place by a 
   expect(await red(disc, [25, 27, 32, 40])).toEqual([plain, over(0.5), over(0.16), plain]);
 });
 
-test("the overview's edge fades into what lies under it", async ({ lab }) => {
+test("the overview's edge fades, and finer ground is left out", async ({ lab }) => {
   const { coloursAt } = lab.load<typeof import('./light.page.ts')>(MODULE);
   const values = { ovTerr: 1, ovEdge: [0, 0, 1280, 1280], ovFeather: 640 };
   const alphas = async (more: Ground['values']) =>
@@ -180,6 +180,7 @@ test("the overview's edge fades into what lies under it", async ({ lab }) => {
     ).map(([, , , alpha]) => alpha);
   expect(await alphas({})).toEqual([0, 122, 255]);
   expect(await alphas({ ovFeather: 0 })).toEqual([255, 255, 255]);
+  expect(await alphas({ ovFeather: 0, ovHole: [-10, -10, 400, 1300] })).toEqual([0, 0, 255]);
 });
 
 test('the slope that is read is the one that is coloured', async ({ lab }) => {

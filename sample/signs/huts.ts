@@ -30,7 +30,7 @@ s 11.0960 46.9720 2899 80 12 DAV Hildesheimer Hütte
 s 10.8310 46.8580 2755 120 16 DAV Vernagthütte
 s 10.8260 46.8230 2413 58 14 DAV Hochjoch-Hospiz
 s 10.8890 46.8000 2501 120 27 DAV Martin-Busch-Hütte
-s 10.8800 46.7630 3019 72 12 - Similaunhütte
+s 10.8720 46.7750 3019 72 12 - Similaunhütte
 s 10.9580 46.8380 3006 60 8 DAV Ramolhaus
 s 11.0157 46.8243 2456 70 - DAV Langtalereckhütte
 s 10.9080 46.9370 2759 120 16 DAV Braunschweiger Hütte

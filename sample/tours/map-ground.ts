@@ -38,11 +38,6 @@ export async function openMapGround(
 
   const index = await json(`${ROOT}/index.json`);
   const release = new TerrainRelease({ root: ROOT, index }, { raster, json }, { after });
-  await new Promise<void>((done) => {
-    release.ensureTree(() => {
-      if (release.tree && release.tree10) done();
-    });
-  });
 
   const { version, codec } = await json(`${ROOT}/merc/manifest.json`);
   const heightRoot = `${ROOT}/merc/${version}`;

@@ -45,7 +45,7 @@ test.each([
   [
     "today's issue",
     layerWith({ publication: '2026-12-21T16:00:00Z' }),
-    ['', /^Official bulletin · Tue[^·]* · published Mon/, true],
+    ['', /^Published Mon [^·]* · Official bulletin · Tue/, true],
   ],
   [
     "yesterday's, which the map stands on without anybody's choice",
@@ -119,5 +119,5 @@ test("a region's level comes with its day and its own end, whatever the others d
   expect(standingText(layerWith({}), 'ended')).toBe(`Bulletin Tue 22 Dec · ${ended}`);
   const tomorrow = layerWith({ day: '2026-12-23' }, { wanted: '2026-12-23' });
   Object.assign(tomorrow.days, { hasEnded: () => false });
-  expect(standingText(tomorrow, 'preview')).toBe('Preview Wed 23 Dec · Tomorrow');
+  expect(standingText(tomorrow, 'preview')).toBe('Tomorrow · Preview Wed 23 Dec');
 });

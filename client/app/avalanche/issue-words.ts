@@ -77,7 +77,7 @@ export function avalancheLegend(
     ...shown,
     half: halfName(state.period),
     warnings: warnings(dayWarning(layer) || endedWarning(bulletins)),
-    note: joined(text, !text.includes(day) && day, published),
+    note: joined(capital(published ?? ''), text, !text.includes(day) && day),
   };
 }
 
@@ -169,10 +169,11 @@ export function standingText(layer: AvyLayer, region: string): string {
   const { by, isPreview, until, hasEnded } = regionStanding(days, region);
   const isEarlier = state.kind === KIND.PREVIOUS;
   return joined(
+    // First: "Morgen" after a date would be that day's morning.
+    otherDay(layer),
     by !== 'estimate' &&
       `${capital(t(isPreview ? 'preview' : 'Bulletin'))} ${dayText(state.cached ? null : state.day)}`.trim(),
     foreignNote(days.foreignHost),
-    otherDay(layer),
     copyText(state),
     hasEnded ? endedText(until) : isEarlier && earlierText(until),
   );

@@ -18,7 +18,9 @@ export function openBulletin({
   ShellContext,
   'S' | 'map' | 'neighbours' | 'news' | 'q' | 'roots' | 'runtime'
 >): ShownBulletin {
-  const half = q.get('avyperiod');
+  const shown = S.rows[neighbours.wxPreview.committed ?? S.dateIdx];
+  /** The link's, which ends with its day. */
+  const half = shown && shown.date !== (q.get('date') ?? shown.date) ? null : q.get('avyperiod');
   const { castShadows } = map;
   /** Minutes after midnight, null for now. What a weather chart shows for a moment is nobody's choice. */
   const chosenMin = () => (neighbours.wxPreview.before ?? castShadows).override;
@@ -46,7 +48,6 @@ export function openBulletin({
   }
   runtime.after(MINUTE_MS, tick);
 
-  const shown = S.rows[neighbours.wxPreview.committed ?? S.dateIdx];
   if (shown) bulletin.setDay(shown.date, false);
   bulletin.refresh();
   return bulletin;

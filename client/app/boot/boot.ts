@@ -2,7 +2,7 @@
 // screen, then all that can wait for the first paint.
 import { namesView } from '../../core/address/named-view.ts';
 import { slugFromPath } from '../../core/address/place-slug.ts';
-import { BASE, holdAddress, urlState } from '../../core/address/urlstate.ts';
+import { BASE, holdAddress, isSent, urlState } from '../../core/address/urlstate.ts';
 import { fmtDate, innsbruckToday } from '../../core/days/dates.ts';
 import { t } from '../../core/language/i18n.ts';
 import { openModal } from '../../core/language/unit-card.ts';
@@ -105,8 +105,6 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
   const { places, placeNav, search, phone } = neighbours;
   let camera: AddressCamera = cameraOf(q);
   const drawFirstPicture = createFirstPicture(ctx);
-  /** Reloads find the state that the page has given its entry. */
-  const isSent = history.state === null;
   /** Something was open when it was reloaded. */
   const hadPanel = overlayEntries(history.state) > 0;
 

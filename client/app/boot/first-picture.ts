@@ -1,5 +1,6 @@
 // The map's first picture. It is readied behind the loading screen: ground where the reader looks, and its
 // snow. Only then is anything drawn, since on a slow device each frame holds up all that loads.
+import { isBeyondGround } from '../../map/gestures/range-ground.ts';
 import type { ShellContext } from '../shell-context.ts';
 
 const LOOK_MS = 40;
@@ -17,8 +18,8 @@ export function createFirstPicture({ S, map, runtime }: ShellContext): () => Pro
   const frame = () => new Promise<unknown>((go) => runtime.nextFrame(go));
 
   function isReady(): boolean {
-    if (map.ovShowing()) return true;
     const { x, z } = map.target();
+    if (map.ovShowing() || isBeyondGround(S, x, z)) return true;
     if (!S.merc?.nodeAt(x, z)) return false;
     for (const { mesh, _needsFieldSync } of S.merc.nodes.values()) {
       if (mesh.visible && _needsFieldSync) return false;

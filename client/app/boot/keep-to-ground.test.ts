@@ -8,22 +8,22 @@ import { keepToGround } from './keep-to-ground.ts';
 const cov = { rects: [{ w: 10.5, s: 46.5, e: 11.75, n: 47.45 }] };
 
 test.each([
-  ['on the ground of its range', [11.7, 47.4], 9000, {}, false],
-  ['north of it', [11, 47.8], 9000, {}, true],
-  ['north of it, but from far out, where there is a globe', [11, 47.8], 116_000, {}, false],
-  ['north of it, from far out, without a globe', [11, 47.8], 900_000, null, true],
-] as const)('an address %s', async (_, [lon, lat], d, globe, isLeft) => {
+  ['on the ground of its range', [11.7, 47.4], {}, false, false],
+  ['north of it', [11, 47.8], {}, true, false],
+  ['north of it, where the overview does not load', [11, 47.8], {}, false, true],
+  ['north of it, without a globe', [11, 47.8], null, true, true],
+] as const)('an address %s', async (_, [lon, lat], globe, hasOverview, isLeft) => {
   const runtime = fakeRuntime();
   const frame = new Frame(REGIONS.alps.frame);
   const [x, z] = frame.toWorld(lon, lat);
   const S = { frame, region: REGIONS.alps, globe, merc: { cov: null as typeof cov | null } };
   const map = {
     target: () => ({ x, y: 0, z }),
-    viewDistance: () => d,
     homeCamera: vi.fn(),
     updateLOD: async () => {},
   };
-  const answer = keepToGround({ S, map, runtime } as unknown as ShellContext);
+  const env = { ovLoad: async () => hasOverview };
+  const answer = keepToGround({ S, env, map, runtime } as unknown as ShellContext);
   await runtime.advance(500);
   expect(map.homeCamera).not.toHaveBeenCalled();
   S.merc.cov = cov;

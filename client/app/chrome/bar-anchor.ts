@@ -55,6 +55,7 @@ export function createBarAnchor(ctx: ShellContext, scale: Pick<Scale, 'remeasure
     if (dataset.snow === snow && dataset.terrain === S.terrain) return;
     const isFirst = dataset.snow === undefined;
     Object.assign(dataset, { snow, terrain: S.terrain });
+    body.classList.toggle('vivid', S.terrain === 'avalanche');
     if (!isFirst) {
       root.classList.add('chrome-moving');
       cancelMoving?.();

@@ -48,6 +48,7 @@ export function createSkiAreaHost(
   });
 
   const panel = createAreaPanel({
+    sheet,
     body: $('skiAreaBody'),
     clock: runtime,
 

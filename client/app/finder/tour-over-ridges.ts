@@ -100,7 +100,7 @@ const unanswered = () => new Promise<never>(() => {});
 /** One editor for many days, which reads its ground once. */
 export function openTours() {
   let bulletin: BulletinSource;
-  let heard = () => {};
+  let heard: Parameters<BulletinSource['listen']>[0] = () => {};
   const rooms = {};
   const danger = createHazardSource({
     bulletin: {

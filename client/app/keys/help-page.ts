@@ -5,7 +5,7 @@ import { GROUPS, HOTKEYS, type Hotkey } from './hotkeys.ts';
 import { labelsOf } from './key-labels.ts';
 
 const LEAD =
-  'Everything on the keyboard is on the left half, so your right hand can stay on the mouse. Hover over any button to see its key.';
+  'Most keys are on the left half, so your right hand can stay on the mouse. Hover over any button to see its key.';
 
 const MOUSE_LINES = [
   'Drag with the left mouse button to pan the map. The ground under the pointer stays under it.',

@@ -1,5 +1,6 @@
 // Listens for the page's shortcuts, and tells them in tooltips and on the help page.
 import type { Clock } from '../../core/runtime.ts';
+import { TEXT_FIELDS } from '../../core/text-fields.ts';
 import { FULLSCREEN_EVENTS } from '../chrome/fullscreen.ts';
 import type { FindElement } from '../page-elements.ts';
 import { helpHTML } from './help-page.ts';
@@ -19,11 +20,15 @@ import './help-page.css';
 
 type LayoutNavigator = Navigator & { keyboard?: { getLayoutMap?(): Promise<KeyboardLayout> } };
 
-const isField = (target: EventTarget | null): target is HTMLElement =>
-  target instanceof HTMLElement &&
-  (target.isContentEditable || target.matches('input, select, textarea'));
+/** Sliders move by them, and choices. */
+const STEPS = /^(Arrow|Page|Home|End)/;
 
-const isTyping = ({ target, key }: KeyboardEvent) => isField(target) && key !== 'Escape';
+function isForField({ target, key }: KeyboardEvent): boolean {
+  if (!(target instanceof HTMLElement)) return false;
+  return target.matches(TEXT_FIELDS)
+    ? key !== 'Escape'
+    : target instanceof HTMLInputElement && STEPS.test(key);
+}
 
 /** Escape first empties the search that it is pressed in. Firefox leaves that to the page. */
 function hasEmptied({ target, key }: KeyboardEvent): boolean {
@@ -61,7 +66,7 @@ export function installHotkeys(
   );
 
   function hearKey(event: KeyboardEvent): void {
-    if (event.isComposing || event.defaultPrevented || isTyping(event)) return;
+    if (event.isComposing || event.defaultPrevented || isForField(event)) return;
     if (!$('units').hidden) return;
     if (hasEmptied(event)) {
       event.preventDefault();

@@ -103,9 +103,7 @@ function depth(facts: LegendFacts): LegendSpec {
   };
   // Colours would promise something to see.
   if (facts.gap) return { ...head, note: facts.gap };
-  const note = t(
-    'Modelled, at the end of the day. The colour scale adjusts to the deepest cells as they load.',
-  );
+  const note = t('Modelled, at the end of the day. Colours adjust to the deepest snow.');
   return {
     ...head,
     cmap: CMAPS.snow,

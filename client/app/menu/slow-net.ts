@@ -35,6 +35,8 @@ export interface SlowNetParts {
 export function createSlowNet(ctx: ShellContext, { downloads }: SlowNetParts) {
   const { $, QUALITY, runtime } = ctx;
   const { tab } = runtime;
+  /** Browsers slow down whatever starts in a hidden tab: that tells nothing of the network. */
+  const beganHidden = document.hidden;
 
   function paintSlowNet(): void {
     const isOn = QUALITY.slowNet;
@@ -62,7 +64,8 @@ export function createSlowNet(ctx: ShellContext, { downloads }: SlowNetParts) {
     /** At the end of the loading screen. */
     autoSlowNet(): void {
       const isRefused = tab.read(SLOW_KEY) === '0';
-      if (QUALITY.slowNet || isRefused || runtime.ticksMs() <= SLOW_SPLASH_MS) return;
+      if (QUALITY.slowNet || isRefused || beganHidden) return;
+      if (runtime.ticksMs() <= SLOW_SPLASH_MS) return;
       setSlowNet(true, { auto: true });
       ctx.env.season.startSlow();
     },

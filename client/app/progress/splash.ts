@@ -98,7 +98,7 @@ export function createSplash(
     hide() {
       active = false;
       const later = document.querySelector<HTMLTemplateElement>('#laterStyles');
-      later?.replaceWith(later.content);
+      if (later) document.head.append(later.content);
       coverRest(false);
       cover.classList.add('gone');
       clock.after(GONE_MS, () => {

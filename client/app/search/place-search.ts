@@ -48,7 +48,7 @@ export function createPlaceSearch(
   { places, goToPlace, highlightPlace, showNothingFound }: PlacesShare,
   tourDoor: () => TourDoor,
 ) {
-  const { $, env, map, neighbours, overlays } = ctx;
+  const { $, env, neighbours, overlays } = ctx;
   async function readAll(): Promise<void> {
     await places.loadSearchIndex({ all: true });
     placeNav.shorten();
@@ -58,7 +58,7 @@ export function createPlaceSearch(
   function open(row: SearchResult): void {
     if (isTour(row)) void tours?.open(row);
     else if (row.gid && row.graphRegion) {
-      map.flyTo(row.lon, row.lat, { dist: PLACE_M });
+      void places.flyThere(row.lon, row.lat, { dist: PLACE_M });
       void neighbours.tourPlaces.openPlacePage(row.gid, { region: row.graphRegion });
     } else goToPlace(row);
   }

@@ -126,10 +126,7 @@ export function createEditorHost(
       keepSteps(ctx.overlays, history, strokesToUndo(ctx) + 1);
       return () => ctx.overlays.closed('ownTours');
     },
-    ts() {
-      S.ts?.ensureTree(); // once for each range: heights that only routes need
-      return S.ts;
-    },
+    ts: () => S.ts,
     frame: () => S.frame,
     exag: () => S.exag,
     exagUser: () => S.exagUser,

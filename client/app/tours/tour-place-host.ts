@@ -20,7 +20,7 @@ export function createTourPlaceHost(
   ctx: ShellContext,
   { data, openTour }: TourPlaceParts,
 ): PlacePages {
-  const { $, env, map, mqPhone, neighbours, news, overlays, panelRoom } = ctx;
+  const { $, env, mqPhone, neighbours, news, overlays, panelRoom } = ctx;
   const sheet = $('sheetTgPlace');
   const refreshDay = () => void pages.refreshDay();
   const pages = createPlacePages({
@@ -52,7 +52,7 @@ export function createTourPlaceHost(
     flyTo([lon, lat]) {
       // There the panel lies over most of the map.
       if (mqPhone.matches) ctx.closeSheet('sheetTgPlace');
-      map.flyTo(lon, lat, { dist: PLACE_M });
+      void neighbours.places.flyThere(lon, lat, { dist: PLACE_M });
     },
   });
 

@@ -11,6 +11,7 @@ import { readLink } from '../../finder/places/page-link.ts';
 import type { PlacePages } from '../../finder/places/place-pages.ts';
 import type { TourOpener, TourPlaces } from '../../finder/places/tour-places.ts';
 import { regionOfLon } from '../../geo/regions.ts';
+import type { Places } from '../../map/ports/places.ts';
 import type { LoadBulletin } from '../avalanche/bulletin-door.ts';
 import type { ShellContext } from '../shell-context.ts';
 
@@ -21,7 +22,8 @@ const START_M = 6000;
 const PLACE_M = 8000;
 
 export function createTourPlaces(ctx: ShellContext, loadBulletin: LoadBulletin): TourPlaces {
-  const { env, map, neighbours, roots, runtime } = ctx;
+  const { env, neighbours, roots, runtime } = ctx;
+  const flyThere: Places['flyThere'] = (...place) => neighbours.places.flyThere(...place);
   let openTour: TourOpener = async () => false;
   let made: PlacePages | null = null;
 
@@ -99,7 +101,7 @@ export function createTourPlaces(ctx: ShellContext, loadBulletin: LoadBulletin):
         console.warn('a tour of the network', error);
         return false;
       });
-      if (!isShown) map.flyTo(tour.lon, tour.lat, { dist: START_M });
+      if (!isShown) void flyThere(tour.lon, tour.lat, { dist: START_M });
       return isShown;
     },
 
@@ -108,7 +110,9 @@ export function createTourPlaces(ctx: ShellContext, loadBulletin: LoadBulletin):
       if (!link) return;
       await pages(async (loaded) => {
         const isOpen = await loaded.openLink(link);
-        if (loaded.at && linked?.hasCamera === false) map.flyTo(...loaded.at, { dist: PLACE_M });
+        if (loaded.at && linked?.hasCamera === false) {
+          void flyThere(...loaded.at, { dist: PLACE_M });
+        }
         return isOpen;
       });
     },

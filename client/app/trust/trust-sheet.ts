@@ -1,5 +1,6 @@
 // The pill that tells how fresh the forecast is, and the sheet behind it: days, models and credits.
 
+import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { statusError } from '../../core/net/fetches.ts';
 import { failWords } from '../../core/net/netcache.ts';
@@ -86,12 +87,10 @@ export function createTrustSheet(ctx: ShellContext) {
             rest: coarse === '' ? t('– (none for this day)') : coarse,
           },
         ].filter(({ rest }) => rest !== undefined);
-    const meanings = MEANINGS.map(([head, text]) => ({
-      name: '',
-      strong: `${t(head)} `,
-      rest: t(text, { wall: number(wall) }),
-    }));
-    $('aboutBox').replaceChildren(list([...named, ...meanings].map((each) => line('li', each))));
+    const meanings = MEANINGS.map(([head, text]) =>
+      h('details', '', h('summary', '', t(head)), h('p', '', t(text, { wall: number(wall) }))),
+    );
+    $('aboutBox').replaceChildren(list(named.map((each) => line('li', each))), ...meanings);
   }
 
   function renderAccuracy(): void {

@@ -155,5 +155,26 @@ test("the address's day and half give way to a choice, and not to a new calendar
   expect(shown()).toBe('2027-01-18 morning');
   bulletin.setDay('2027-01-20');
   bulletin.setDay('2027-01-21', false);
-  expect(shown()).toBe('2027-01-21 afternoon');
+  expect(shown()).toBe('2027-01-21 morning');
+});
+
+test.each([
+  [
+    'the day that is chosen next',
+    (to: ReturnType<typeof open>) => to.bulletin.setDay('2027-01-22'),
+  ],
+  [
+    'the next day’s calendar',
+    (to: ReturnType<typeof open>) => to.bulletin.setDay('2027-01-22', false),
+  ],
+])('a half that a link names stays through the day, and ends with %s', (_, goOn) => {
+  const page = open({}, { period: 'afternoon' });
+  const { bulletin, half, setHour } = page;
+  bulletin.setDay('2027-01-21', false); // the link's
+  expect([half(), bulletin.chosenHalf()]).toEqual(['afternoon', 'afternoon']);
+  goOn(page);
+  expect([half(), bulletin.chosenHalf()]).toEqual(['morning', null]);
+  setHour(15);
+  setHour(9);
+  expect(half()).toBe('morning');
 });

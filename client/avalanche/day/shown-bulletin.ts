@@ -17,7 +17,12 @@ import {
 } from '../../bulletins/selected-state.ts';
 import { createKeptFiles, FAILED_MS } from '../../core/net/kept-files.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
-import { AFTER_RETRY_MS, BulletinDay, type BulletinDayParts } from './bulletin-day.ts';
+import {
+  AFTER_RETRY_MS,
+  BulletinDay,
+  type BulletinDayParts,
+  type BulletinNews,
+} from './bulletin-day.ts';
 
 const OUTLINES_MS = 30_000;
 
@@ -47,22 +52,26 @@ export interface ShownBulletin {
   regions(): Promise<RegionIndex | null>;
   /** Chosen by a press: until the day or the clock's own half is another. */
   showHalf(half: Period): void;
+  /** By a press or by the link that opened the page; null where the clock decides. */
+  chosenHalf(): Period | null;
   /** The page's clock tells another time: a bulletin may have ended since, or a half of the day. */
   clockMoved(): void;
   /** `fromUser`: somebody chose it. Else it gives way to the day that the address asks for. */
   setDay(iso: string, fromUser?: boolean): void;
   /** Somebody looks, and there may be news. */
   refresh(): void;
-  /** Anything that it answers may be another. The answer ends it. */
-  listen(heard: () => void): () => void;
+  /** Anything that it answers may be another; "words": only texts. The answer ends it. */
+  listen(heard: (news: BulletinNews) => void): () => void;
 }
 
 export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
-  const { read, base, nowMs, period: pinnedHalf = null } = parts;
+  const { read, base, nowMs } = parts;
+  /** Ends with the first day that it is shown for, and with any choice. */
+  let linkedHalf = parts.period ?? null;
   const days = new BulletinDay(parts);
-  const listeners = new Set<() => void>();
-  const tell = () => {
-    for (const heard of listeners) heard();
+  const listeners = new Set<(news: BulletinNews) => void>();
+  const tell = (news: BulletinNews = 'issue') => {
+    for (const heard of listeners) heard(news);
   };
   const outlines = createKeptFiles({ nowMs, landed: outlinesLanded, read: readOutlines });
   const outlinesUrl = `${base}/${OUTLINES_FILE}`;
@@ -77,7 +86,7 @@ export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
   /** They are read when somebody asks, and whoever listens asks anew. */
   function outlinesLanded(): void {
     tell();
-    if (outlines.hasFailed(outlinesUrl)) parts.setTimer(tell, FAILED_MS + AFTER_RETRY_MS);
+    if (outlines.hasFailed(outlinesUrl)) parts.setTimer(() => tell(), FAILED_MS + AFTER_RETRY_MS);
   }
 
   async function readOutlines(url: string): Promise<RegionIndex> {
@@ -120,7 +129,12 @@ export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
         : null;
     },
 
-    showHalf: (half) => void days.setPeriod(half),
+    showHalf(half) {
+      linkedHalf = null;
+      days.setPeriod(half);
+    },
+
+    chosenHalf: () => days.periodWant,
 
     clockMoved() {
       const before = ended;
@@ -129,13 +143,14 @@ export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
       const half = days.clockHalf();
       if (half === clockHalf) return;
       clockHalf = half;
-      days.setPeriod(pinnedHalf);
+      days.setPeriod(linkedHalf);
     },
 
     setDay(iso, fromUser = true) {
       if (!fromUser && days.pinDay && !days.dayPick) return;
+      if (fromUser || days.dayPick) linkedHalf = null;
       // Without a word, since it speaks of the day that is being left.
-      if (iso !== days.wantedDay()) days.periodWant = pinnedHalf;
+      if (iso !== days.wantedDay()) days.periodWant = linkedHalf;
       days.setDay(iso);
       days.periodCommit();
       clockHalf = days.clockHalf();

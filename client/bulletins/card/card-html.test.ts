@@ -75,7 +75,7 @@ test('the rows come in one order', () => {
     'Slope',
     'high',
     'Cliff',
-    '40 m',
+    '40\u00a0m',
     'no signal',
   ]);
   const classes = [...html.matchAll(/class="avc-w ([^"]*)/g)].map(([, names]) => names);

@@ -31,7 +31,11 @@ export const cardParts = (model: AvalancheCardModel, layout: CardLayout): CardPa
   body: block('card', bodyHTML(model, layout)),
 });
 
-const block = (mode: string, html: string) => html && `<div class="avc avc-${mode}">${html}</div>`;
+/** A number stays on the line of its unit or month. No attribute here has a blank after a digit. */
+const unbroken = (html: string) => html.replace(/(\d\.?) (?=\p{L})/gu, '$1\u00a0');
+
+const block = (mode: string, html: string) =>
+  html && `<div class="avc avc-${mode}">${unbroken(html)}</div>`;
 
 function headHTML({ bulletin, levelLabel }: AvalancheCardModel): string {
   const { label, levels, rows, fallback } = bulletin;

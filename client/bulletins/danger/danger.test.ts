@@ -194,6 +194,17 @@ test('a line is shared out by the half of each step to its ends', () => {
   expect(level2.dominant).toMatchObject({ level: 2, share: 0.6, lo: 1900, hi: 1960 });
 });
 
+test('where the climb alone counts, the way down says nothing of the heights at a level', () => {
+  const tour: LineSamples = {
+    lon: [10.5, 10.5, 10.5, 10.5],
+    lat: [47.5, 47.5, 47.5, 47.5],
+    h: [1950, 1990, 1700, 1500],
+    s: [0, 100, 200, 300],
+  };
+  const up = lineDanger(daily, index, tour, { period: 'afternoon', keep: climbMask(tour.h!) });
+  expect(up.dominant).toMatchObject({ level: 2, share: 1, lo: 1950, hi: 1990 });
+});
+
 test('a descent has no metres of climbing, and a line outside has no sentence', () => {
   const down = lineDanger(daily, index, climb, { keep: climbMask(climb.h!, -1) });
   expect(down).toMatchObject({ total: 0, maxLevel: 3, dominant: null });

@@ -113,6 +113,7 @@ export function lineDanger(
     }
     const level = Number(danger.level);
     maxLevel = Math.max(level, maxLevel ?? 0);
+    if (!weightM) return; // of a way down, say, where the climb alone counts
     tally(levels[level], danger, weightM, elev, octantOf(aspect)?.bit ?? 0);
     for (const type of zonesHere(danger)) {
       problemsM.set(type, (problemsM.get(type) ?? 0) + weightM);

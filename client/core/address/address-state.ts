@@ -35,6 +35,8 @@ export interface AddressState {
   readonly urlState: UrlState;
   /** The page was opened by a link that leaves the older overlay defaults unsaid. */
   readonly legacyLink: boolean;
+  /** Somebody followed a link or typed the address: a reload finds the state that the page has given its entry. */
+  readonly isSent: boolean;
   canonPath(path: string): string;
   flush(): void;
   /** Writes nothing until the answer is called: each new address costs the browser's time. */
@@ -61,6 +63,7 @@ export function createAddressState(page: Window, base: string): AddressState {
   const { location, history, document } = page;
   const replaceEntry = history.replaceState.bind(history);
   const pushEntry = history.pushState.bind(history);
+  const isSent = history.state === null;
 
   const opensElse = nameInQuery(new URLSearchParams(location.search)) !== null;
   let slug = opensElse ? null : slugFromPath(location.pathname, base);
@@ -96,9 +99,10 @@ export function createAddressState(page: Window, base: string): AddressState {
     return written + (rest.size ? `?${rest}` : '') + (hash && `#${hash}`);
   }
 
+  /** Only entries that the page has not made are without a state. */
   function writeEntry(write: History['pushState'], state: unknown, address: string): void {
     try {
-      write(state, '', address);
+      write(state ?? {}, '', address);
     } catch {
       // A sandboxed frame refuses: the address lags, the map goes on.
     }
@@ -133,17 +137,24 @@ export function createAddressState(page: Window, base: string): AddressState {
         address != null && URL.canParse(String(address), document.baseURI)
           ? new URL(address, document.baseURI)
           : null;
-      if (url?.origin !== location.origin) return write(state, title, address);
+      const own = state ?? {};
+      if (url?.origin !== location.origin) return write(own, title, address);
       const [params, rest] = splitQuery(url.searchParams);
       merge(params);
       normalizeParams(view);
-      write(state, title, addressOf(url.pathname, rest, view));
+      write(own, title, addressOf(url.pathname, rest, view));
     };
   }
   history.replaceState = wrap(replaceEntry);
   history.pushState = wrap(pushEntry);
-  page.addEventListener('hashchange', () => merge(decodeHash(location.hash)));
-  flush();
+  // A link that differs in its hash alone loads nothing by itself. Whoever hears of steps through the history would
+  // write the view on the screen over it.
+  page.addEventListener('popstate', (event) => {
+    if (history.state !== null) return;
+    event.stopImmediatePropagation();
+    location.reload();
+  });
+  writeEntry(replaceEntry, history.state, addressOf(location.pathname, restQuery(), view));
 
   const urlState: UrlState = {
     get slug() {
@@ -190,6 +201,7 @@ export function createAddressState(page: Window, base: string): AddressState {
   return {
     urlState,
     legacyLink,
+    isSent,
     canonPath,
     flush: () => flush(),
     holdAddress() {

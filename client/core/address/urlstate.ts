@@ -7,6 +7,7 @@ export const BASE = new URL(/* @vite-ignore */ '..', import.meta.url).pathname;
 export const {
   urlState,
   legacyLink,
+  isSent,
   canonPath,
   flush,
   holdAddress,

@@ -56,9 +56,13 @@ export function speak(given: Texts): void {
   texts = given;
 }
 
-/** The page names a file for each language but English. Null for one that does not come. */
-async function readTexts(code: string, page: ParentNode = document): Promise<Texts | null> {
-  const file = page.querySelector<HTMLMetaElement>(`meta[name=texts][lang=${code}]`);
+/** The page names two files for each language but English: what it starts with, and all else. */
+type TextsFor = 'start' | 'later';
+
+/** Null for a file that does not come. */
+async function readTexts(code: string, use: TextsFor): Promise<Texts | null> {
+  const name = use === 'start' ? 'texts' : 'later-texts';
+  const file = document.querySelector<HTMLMetaElement>(`meta[name=${name}][lang=${code}]`);
   if (!file) return {};
   try {
     return await (await fetch(file.content)).json();
@@ -69,8 +73,20 @@ async function readTexts(code: string, page: ParentNode = document): Promise<Tex
 }
 
 /** A page whose file does not come speaks English. */
-export async function loadTexts(page?: ParentNode): Promise<void> {
-  speak((await readTexts(language, page)) ?? {});
+export async function loadTexts(): Promise<void> {
+  speak((await readTexts(language, 'start')) ?? {});
+}
+
+let later: Promise<void> | undefined;
+
+/** For all code that comes later, before it runs. What does not come is asked for again with the next part. */
+export function loadLaterTexts(): Promise<void> {
+  if (language === 'en') return Promise.resolve();
+  later ??= readTexts(language, 'later').then((given) => {
+    if (given) speak({ ...texts, ...given });
+    else later = undefined;
+  });
+  return later;
 }
 
 const VOWEL = /^[aeiouàâäéèêëîïôöùûü]/i;
@@ -192,10 +208,10 @@ function pill({ code, name, locale: lang }: Language, failed: () => void): HTMLB
   button.title = name;
   button.ariaLabel = `${button.textContent}, ${name}`;
   button.ariaPressed = String(isOn);
-  button.classList.toggle('on', isOn);
+  button.className = isOn ? 'chip on' : 'chip';
   if (!isOn) {
     button.addEventListener('click', async () => {
-      if (!(await readTexts(code))) return failed();
+      if (!(await readTexts(code, 'start'))) return failed();
       history.replaceState(history.state, '', addressIn(code, location.href, browserRuntime.local));
       location.reload();
     });

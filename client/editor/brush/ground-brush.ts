@@ -215,14 +215,13 @@ export function createGroundBrush(
   const traceLater = afterQuiet(runtime, GROUND_QUIET_MS, () => void traceRoute());
 
   return {
-    setBrush,
     flowOff,
 
     get active() {
       return stroke !== null;
     },
 
-    begin(x, y, wanted = brush) {
+    begin(x, y, wanted) {
       mask?.dispose();
       hideBrush();
       const hit = ground.pick(x, y);
@@ -266,7 +265,7 @@ export function createGroundBrush(
       return { pts, radius, guarded, brush };
     },
 
-    hover(x, y, wanted = brush) {
+    hover(x, y, wanted) {
       const hit = stroke ? null : ground.pick(x, y);
       if (!hit) return;
       setBrush(wanted);

@@ -78,7 +78,7 @@ export function dangerChips(leg: SampledRoute): readonly DangerChip[] {
     const metres = number(5 * Math.round(drop / 5));
     add(
       true,
-      t('Cliff below ({metres} m)', { metres }),
+      t('Cliff of {metres} m below', { metres }),
       t('Slide risk over cliff drop up to {metres} m', { metres }),
     );
   }

@@ -115,3 +115,20 @@ test('a tour that was opened without a signal has its ground and its parts once 
   await vi.waitFor(() => expect(changed).toHaveBeenCalledTimes(2));
   expect(partsOf()).toEqual(['climb']);
 });
+
+test('the parts of a tour are those of the finest ground, also where that comes late', async () => {
+  let isLate = true;
+  const { onShow, runtime, state } = editorWith(({ terrain }) => ({
+    terrain: {
+      ...terrain,
+      standIns: () => Number(isLate),
+      heightAt: (lon, lat) => (isLate ? 2000 : terrain.heightAt(lon, lat)),
+    },
+  }));
+  await onShow.put({ doc: drawn('Far'), isCutByGround: true });
+  const partsOf = () => legs(state.doc).map(({ properties }) => properties.part);
+  expect(partsOf()).toEqual(['slog']);
+  isLate = false;
+  await runtime.advance(10_000);
+  await vi.waitFor(() => expect(partsOf()).toEqual(['climb']));
+});

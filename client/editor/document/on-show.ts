@@ -52,8 +52,11 @@ export function createToursOnShow(ctx: EditorContext): ToursOnShow {
       state.viewing = true;
       await terrain.ensure(legs(doc).flatMap(({ geometry }) => geometry.coordinates));
       if (state.doc !== doc) return;
+      const uncut = isCutByGround ? structuredClone(doc.features) : null;
       const cut = () => {
-        if (isCutByGround && !state.active) classifyGraphParts(doc, terrain.heightAt);
+        if (!uncut || state.active) return;
+        doc.features = structuredClone(uncut); // finer ground may have come since
+        classifyGraphParts(doc, terrain.heightAt);
       };
       cut();
       ctx.changed();

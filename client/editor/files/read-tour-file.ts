@@ -1,7 +1,10 @@
 // A tour from a file: as it was saved, or from a track that somebody recorded, cut by the ground under it.
+
+import { METRES_PER_DEGREE } from '../../geo/frame.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { addLeg, splitLeg } from '../../route/document/edit.ts';
 import { newRoute } from '../../route/document/new-route.ts';
+import { addNote } from '../../route/document/notes.ts';
 import { legs, nodeById } from '../../route/document/read.ts';
 import { parse } from '../../route/document/text.ts';
 import { setTitle } from '../../route/document/title.ts';
@@ -29,6 +32,9 @@ const HUT_M = 150;
 const STOP_M = 150;
 const PEAK_M = 120;
 const AT_END_M = 25;
+/** Around a place that a GPX file has a note of: notes are drawings. */
+const NOTE_M = 20;
+const NOTE_CORNERS = 8;
 
 /** Rejects with a message for the person, in English. */
 export async function readTourFile(
@@ -51,10 +57,20 @@ export async function readTourFile(
   const title = read.name || name.replace(/\.gpx$/i, '');
   const doc = read.own ? newRoute() : await tourOfLines(title, read.lines, parts);
   for (const { coords, ...leg } of read.own ?? []) append(doc, coords, leg);
+  for (const { at, text } of read.notes) addNote(doc, { coords: ringAround(at), area: true, text });
   setTitle(doc, title, false);
   const [fault] = validate(doc);
   if (fault || isTooMuch(doc)) throw new Error('could not read that file', { cause: fault });
   return doc;
+}
+
+function ringAround([lon, lat]: LonLat): LonLat[] {
+  const north = NOTE_M / METRES_PER_DEGREE;
+  const east = north / Math.max(0.01, Math.cos((lat * Math.PI) / 180));
+  return Array.from({ length: NOTE_CORNERS }, (_, i): LonLat => {
+    const angle = (2 * Math.PI * i) / NOTE_CORNERS;
+    return [lon + east * Math.cos(angle), lat + north * Math.sin(angle)];
+  });
 }
 
 /** Of a way that somebody recorded or drew: its legs are told by the ground, which has to be there by now. */

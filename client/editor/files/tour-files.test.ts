@@ -7,12 +7,14 @@ import type { FlyToOptions } from '../../map/map-handle.ts';
 import { addLeg } from '../../route/document/edit.ts';
 import { toGpx } from '../../route/document/gpx.ts';
 import { newRoute } from '../../route/document/new-route.ts';
+import { addNote, noteAnchor, notes } from '../../route/document/notes.ts';
 import { legs, nodes } from '../../route/document/read.ts';
 import { serialize } from '../../route/document/text.ts';
 import type { SavedMapView } from '../../route/document/types.ts';
 import { validate } from '../../route/document/validate.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import type { TourEditorHost } from '../host.ts';
+import { metresApart } from '../legs/polyline.ts';
 import type { GroundBrush, RouteOnMap, RouteReading, ToursOnShow } from '../rooms.ts';
 import { replaceTour } from '../state.ts';
 import { readSharedTour, readTourFile } from './read-tour-file.ts';
@@ -61,6 +63,7 @@ test('what the page has written as GPX comes back leg by leg', async () => {
   const ref = { src: 'gpx', kind: 'lift', name: 'Karbahn' } as const;
   addLeg(tour, { coords: [beside(-2500), beside(-1500)], mode: 'lift', ref });
   addLeg(tour, { coords: [beside(-1500), SUMMIT], mode: 'boot' });
+  addNote(tour, { coords: [beside(-900), beside(-700)], text: 'Cornice: stay left' });
   const doc = await readTourFile(
     { name: 'own.gpx', text: async () => toGpx(tour) },
     fakeEditor({ host: places }),
@@ -69,6 +72,9 @@ test('what the page has written as GPX comes back leg by leg', async () => {
     ['lift', 'Karbahn'],
     ['boot', undefined],
   ]);
+  const [note, ...others] = notes(doc);
+  expect([note.properties.text, others]).toEqual(['Cornice: stay left', []]);
+  expect(metresApart(noteAnchor(note)!, beside(-800))).toBeLessThan(1);
   expect(validate(doc)).toEqual([]);
 });
 

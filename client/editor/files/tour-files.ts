@@ -147,6 +147,9 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
         const { doc } = state;
         const gpx = toGpx(doc, terrain.heightAt);
         host.handOver(fileName(doc, '.gpx'), gpx, 'application/gpx+xml');
+        if (doc.velmora.variants.some(({ id }) => id !== 'main' && legs(doc, id).length)) {
+          host.toast(t('Variants come back only from a .tour file: download that too.'), SAID_MS);
+        }
       }),
 
     publish: () =>

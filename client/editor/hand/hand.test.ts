@@ -60,12 +60,11 @@ test('two fingers that tap together take a step back, but a pinch or a third fin
 });
 
 test.each([
-  ['Space', ' ', 'A'],
   ['KeyQ', 'a', 'A'], // French
   ['KeyA', 'q', null],
   ['KeyB', 'B', 'B'],
   ['KeyA', 'ф', 'A'],
-])('the key %s that bears "%s" paints with %s', (code, key, brush) => {
+])('the key %s that bears "%s" takes up brush %s', (code, key, brush) => {
   expect(brushOfKey({ code, key })).toBe(brush);
 });
 

@@ -1,5 +1,6 @@
 // The room of the tour editor that reads hands: mouse, fingers, pen and keys. What it doesn't take belongs to the map.
 import { t } from '../../core/language/i18n.ts';
+import { TEXT_FIELDS } from '../../core/text-fields.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { Brush } from '../../route/document/types.ts';
 import type { EditorContext, EditorHand } from '../rooms.ts';
@@ -11,7 +12,6 @@ import { type Input, isTwoFingerTap, pointerRole, REACH, type Role, TOUCH } from
 import { createWaypointDots } from './waypoint-dots.ts';
 import { startDrag, type WaypointDrag } from './waypoint-drag.ts';
 
-const TYPING = 'input, textarea, select, [contenteditable]';
 const OWN_PANELS = ':is(#sheetTour, #teMapTools)';
 /** After a press that took hold, the click that it also is does nothing. */
 const AFTER_HOLD_MS = 700;
@@ -52,8 +52,8 @@ export function createHand(ctx: EditorContext): EditorHand {
   let gesture: Gesture | null = null;
   const fingers = new Map<number, readonly [x: number, y: number]>();
   let twoFingers: { startMs: number; fingers: number; movedPx: number } | null = null;
-  /** Paint keys that are down, by their places, the last one last. */
-  const held = new Map<string, Brush>();
+  /** Paint keys that are down, by their places. Whichever it is, the chosen brush paints. */
+  const held = new Set<string>();
   let isBrushOn = false;
   let mouse: readonly [x: number, y: number] | null = null;
   let lastTouchMs = Number.NEGATIVE_INFINITY;
@@ -61,7 +61,6 @@ export function createHand(ctx: EditorContext): EditorHand {
   let lastSpawnMs = Number.NEGATIVE_INFINITY;
   let cancelHover: (() => void) | null = null;
 
-  const heldBrush = () => [...held.values()].at(-1);
   const isOnMap = ({ target }: Event) => target === canvas;
   const syncBusy = () => {
     state.handBusy = drag !== null;
@@ -79,7 +78,7 @@ export function createHand(ctx: EditorContext): EditorHand {
   }
 
   function beginStroke(event: PointerEvent, [x, y]: readonly [number, number], input: Input): void {
-    if (!rooms.brush.begin(x, y, heldBrush() ?? state.brush)) return;
+    if (!rooms.brush.begin(x, y, state.brush)) return;
     stroke = { pointer: event.pointerId, input, startMs: runtime.ticksMs() };
     syncBusy();
     capture(event);
@@ -91,7 +90,7 @@ export function createHand(ctx: EditorContext): EditorHand {
     syncBusy();
     const painted = rooms.brush.end();
     const frame = host.frame();
-    if (!heldBrush()) rooms.brush.flowOff();
+    if (!held.size) rooms.brush.flowOff();
     if (!isKept || !painted || !frame) return;
     const line = painted.pts.map(([x, z]): LonLat => frame.toGeo(x, z));
     void rooms.reading.paintDone(line, painted.radius, painted.guarded, painted.brush);
@@ -145,6 +144,12 @@ export function createHand(ctx: EditorContext): EditorHand {
     });
     own.add(event);
     canvas.dispatchEvent(event);
+  }
+
+  /** A pen's side button turns the map, which has heard of the press first. */
+  function takeFromMap(event: PointerEvent, own: Gesture): void {
+    take(event);
+    if (own.input === 'pen') tellMap('pointercancel', own);
   }
 
   function rested(event: PointerEvent): void {
@@ -226,8 +231,8 @@ export function createHand(ctx: EditorContext): EditorHand {
     if (gesture || stroke || drag) return;
     if (state.tool === 'note') {
       if (!rooms.notes.begin(event)) return;
-      take(event);
       gesture = { id, input, x0: x, y0: y, x, y, now: 'paint', hold: null, isMaps: false };
+      takeFromMap(event, gesture);
       return;
     }
     const reach = REACH[input];
@@ -249,11 +254,11 @@ export function createHand(ctx: EditorContext): EditorHand {
       rooms.panel.setTool('paint');
       beginStroke(event, [x, y], input);
     } else if (now === 'grab') {
-      if (beginDrag(event, x, y, input)) take(event);
-      else {
+      if (!beginDrag(event, x, y, input)) {
         gesture = null;
         return;
       }
+      takeFromMap(event, gesture);
     }
     if (hold) gesture.cancelHold = afterRest(() => rested(event));
   }
@@ -266,7 +271,7 @@ export function createHand(ctx: EditorContext): EditorHand {
       return;
     }
     if (state.tool !== 'paint') return;
-    if (button === 1 || (button === 0 && heldBrush())) {
+    if (button === 1 || (button === 0 && held.size)) {
       take(event);
       cancelHover?.();
       beginStroke(event, [x, y], 'mouse');
@@ -343,12 +348,12 @@ export function createHand(ctx: EditorContext): EditorHand {
     cancelHover = runtime.nextFrame(() => {
       cancelHover = null;
       if (!state.active || state.tool !== 'paint' || stroke || drag) return;
-      const brush = heldBrush();
+      const isPainting = held.size > 0;
       const reach = REACH[isPen ? 'pen' : 'mouse'];
-      const waypoint = mouse && !brush ? hits.waypointAt(x, y, reach.dot) : null;
-      const stop = mouse && !brush && !waypoint ? hits.stopAt(x, y, reach.dot) : null;
-      if (mouse && (brush || isPen) && !waypoint && !stop) {
-        rooms.brush.hover(x, y, brush);
+      const waypoint = mouse && !isPainting ? hits.waypointAt(x, y, reach.dot) : null;
+      const stop = mouse && !isPainting && !waypoint ? hits.stopAt(x, y, reach.dot) : null;
+      if (mouse && (isPainting || isPen) && !waypoint && !stop) {
+        rooms.brush.hover(x, y, state.brush);
         return;
       }
       if (!waypoint && !stop && dots.isNearButton(x, y)) return;
@@ -371,24 +376,25 @@ export function createHand(ctx: EditorContext): EditorHand {
   }
 
   function heldChanged(): void {
-    const brush = heldBrush();
-    classList.toggle('te-space', brush !== undefined);
-    if (brush) classList.remove('te-grab', 'te-var-hover');
+    const isPainting = held.size > 0;
+    classList.toggle('te-space', isPainting);
+    if (isPainting) classList.remove('te-grab', 'te-var-hover');
     if (stroke) return;
-    if (!brush) rooms.brush.flowOff();
-    else if (mouse && state.active && state.tool === 'paint') rooms.brush.hover(...mouse, brush);
+    if (!isPainting) rooms.brush.flowOff();
+    else if (mouse && state.active && state.tool === 'paint') {
+      rooms.brush.hover(...mouse, state.brush);
+    }
   }
 
-  function paintKey(event: KeyboardEvent, brush: Brush): void {
-    const { code } = event;
-    const isLetter = code !== 'Space';
+  /** Space paints with the chosen brush, a letter takes up its own first. */
+  function paintKey(event: KeyboardEvent, letter: Brush | null): void {
     const isShortcut = event.ctrlKey || event.metaKey || event.altKey || event.shiftKey;
-    if (!state.active || (isLetter && isShortcut)) return;
+    if (!state.active || (letter && isShortcut)) return;
     event.preventDefault();
-    if (isLetter) event.stopPropagation();
-    if (event.repeat || held.has(code)) return;
-    if (isLetter) rooms.panel.selectBrush(brush);
-    held.set(code, brush);
+    if (letter) event.stopPropagation();
+    if (event.repeat || held.has(event.code)) return;
+    if (letter) rooms.panel.selectBrush(letter);
+    held.add(event.code);
     heldChanged();
   }
 
@@ -400,10 +406,11 @@ export function createHand(ctx: EditorContext): EditorHand {
     }
     const isAt = (place: string) =>
       event.target instanceof Element && event.target.closest(place) !== null;
-    const isTyping = isAt(TYPING);
-    const isPressing = event.code === 'Space' && isAt(`${OWN_PANELS} button`);
-    const brush = isTyping || isPressing ? null : brushOfKey(event);
-    if (brush) paintKey(event, brush);
+    const isTyping = isAt(TEXT_FIELDS);
+    const isSpace = event.code === 'Space';
+    const isPressing = isSpace && isAt(`${OWN_PANELS} :is(button, [type=checkbox])`);
+    const letter = brushOfKey(event);
+    if ((isSpace || letter) && !isTyping && !isPressing) paintKey(event, letter);
     if (!state.active) return;
     if (event.key === 'Escape') {
       const wasNote = rooms.notes.escape();
@@ -423,7 +430,8 @@ export function createHand(ctx: EditorContext): EditorHand {
   function onClick({ detail }: MouseEvent): void {
     const { activeElement } = document;
     if (!state.active || detail === 0 || !(activeElement instanceof HTMLElement)) return;
-    if (activeElement.closest(OWN_PANELS) && !activeElement.matches(TYPING)) activeElement.blur();
+    const isTyping = activeElement.matches(TEXT_FIELDS);
+    if (activeElement.closest(OWN_PANELS) && !isTyping) activeElement.blur();
   }
 
   addEventListener('click', onClick);
@@ -499,7 +507,7 @@ export function createHand(ctx: EditorContext): EditorHand {
     },
 
     hoverInfo(x, y) {
-      const isFree = (state.active || state.viewing) && !stroke && !drag && !heldBrush();
+      const isFree = (state.active || state.viewing) && !stroke && !drag && !held.size;
       rooms.notes.hoverAt(isFree && state.tool !== 'note' ? [x, y] : null);
       const found = isFree ? tourAt(ctx, x, y) : null;
       rooms.panel.showPlace(found?.s ?? null);

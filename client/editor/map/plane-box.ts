@@ -5,7 +5,8 @@ import type { HeightFunction } from '../../ground/ground-questions.ts';
 import { densify } from '../../route/line/densify.ts';
 import type { TourEditorHost } from '../host.ts';
 
-const LOOK = { color: 0xaab4c3, width: 2, outlinePad: 2.5 };
+/** Quieter than any way on the map, or its sides would pass for two. */
+const LOOK = { color: 0xaab4c3, width: 1.2, outlinePad: 1.4, outlineAlpha: 0.3 };
 const STEP_M = 25;
 const MOST_POINTS = 2400;
 /** What one drawing of the ground may spend on laying the outline closer to it. */

@@ -15,8 +15,6 @@ const cm = (metres: number) => `${number(Math.round(100 * metres))} cm`;
 
 /** `share` has at least 10 cm. */
 function freshSnow(depthM: number, share: number): string {
-  // Old snow that has settled since is no fresh snow either.
-  if (Math.round(100 * depthM) < 1) return t('nothing');
   const depth = cm(depthM);
   // A few centimetres may lie everywhere.
   return Math.round(100 * share) < 1
@@ -52,7 +50,8 @@ export function dayNumbers(way: PathStatsRecord, days: number): readonly DayNumb
       percent(way.switchbackLength / way.skinLength),
     ],
     Number.isFinite(descentDepth) && [t('snow on the descent'), cm(descentDepth)],
-    Number.isFinite(descentPowder) && [
+    // It is what the depth has gained: where old snow settled by as much, some may have fallen all the same.
+    Math.round(100 * descentPowder) >= 1 && [
       inDays(t('fresh on the descent'), days),
       freshSnow(descentPowder, descentPowderShare),
     ],

@@ -111,11 +111,10 @@ export function createLiftLines(
       void rooms.reading.paintDone(path, RADIUS_M, 0, BRUSH);
       const stroke = strokes(state.doc).at(-1);
       if (stroke?.brush === BRUSH && ref && 'id' in ref) stroke.beside = ref.id;
-      const lift = ref?.name || t('the lift');
-      rooms.panel.announce(
-        `beside:${legId}`,
-        t('Variant {letter}: skinning up beside {lift}', { letter: BRUSH, lift }),
-      );
+      const words = ref?.name
+        ? t('Variant {letter}: skinning up beside {lift}', { letter: BRUSH, lift: ref.name })
+        : t('Variant {letter}: skinning up beside the lift', { letter: BRUSH });
+      rooms.panel.announce(`beside:${legId}`, words);
     },
   };
 }

@@ -39,9 +39,7 @@ export function createMapTools(
   const buttons: Readonly<Record<Brush, HTMLButtonElement | null>> = {
     A: brushButton(
       'A',
-      t(
-        'Brush A: the plan, its strokes make the route (hold A, or Space). Drag the route itself to bend it',
-      ),
+      t('Brush A: the plan, its strokes make the route (hold A). Drag the route itself to bend it'),
       t('brush A'),
     ),
     B: brushButton(

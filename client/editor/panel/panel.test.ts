@@ -57,11 +57,11 @@ test('the day is summed up, with a ticket for each ski area', () => {
 test.each([
   [0.12, 0.5, 1, 'fresh on the descent in 1 day', '12 cm on 50 %'],
   [0.06, 0, 1, 'fresh on the descent in 1 day', '6 cm'],
-  [-0.04, 0, 3, 'fresh on the descent in 3 days', 'nothing'],
+  [-0.04, 0, 3, 'fresh on the descent in 3 days', undefined],
 ])('%d m on the way down, a share of %d deep, within %d days read "%s: %s"', (...given) => {
   const [descentPowder, descentPowderShare, days, label, value] = given;
   const way = { ...pathStats([]), descentPowder, descentPowderShare };
-  expect(dayNumbers(way, days)).toContainEqual([label, value]);
+  expect(new Map(dayNumbers(way, days)).get(label)).toBe(value);
 });
 
 test('the numbers of a variant that no main line leads to are not called the day', () => {

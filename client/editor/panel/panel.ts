@@ -4,6 +4,7 @@ import './travel-icons.css';
 import './panel.css';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
+import { TEXT_FIELDS } from '../../core/text-fields.ts';
 import { newRoute } from '../../route/document/new-route.ts';
 import { noteShape, notes } from '../../route/document/notes.ts';
 import { path } from '../../route/document/path.ts';
@@ -37,7 +38,6 @@ const SAID_MS = 2500;
 const TOOLS: readonly EditorTool[] = ['paint', 'click', 'split', 'note'];
 /** They go with the panel, which alone knows where the focus came from. */
 const BESIDE = '#teMapTools, #profileStrip';
-const TYPING = 'input, textarea, select, [contenteditable]';
 
 export function createPanel(ctx: EditorContext): EditorPanel {
   const { host, rooms, state } = ctx;
@@ -93,6 +93,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     if (state.tool === 'click') {
       return t('Click point after point; Alt + click draws a straight line.');
     }
+    if (!hasRoute() && !state.start) return ''; // the list says how to begin
     if (state.penSeen) {
       return t(
         'Draw with the pen, move the map with a finger; hold the pen still on the route to bend it.',
@@ -112,6 +113,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     classList.toggle('touring', active);
     classList.toggle('te-touch', active && state.touchSeen);
     frame.hint.textContent = hintOf();
+    frame.hint.hidden = !frame.hint.textContent;
     frame.undo.disabled = !rooms.history.undoSteps;
     tools.render();
     variantRow.render();
@@ -214,7 +216,8 @@ export function createPanel(ctx: EditorContext): EditorPanel {
   // Out of a text first, and only then out of the editor.
   host.panel.addEventListener('keydown', (event) => {
     const { key, target } = event;
-    if (key !== 'Escape' || !(target instanceof HTMLElement) || !target.matches(TYPING)) return;
+    const isTyping = target instanceof HTMLElement && target.matches(TEXT_FIELDS);
+    if (key !== 'Escape' || !isTyping) return;
     event.preventDefault();
     rest();
   });
@@ -287,7 +290,6 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     selectBrush(brush) {
       state.brush = brush;
       if (brush === 'B') brushes.reveal();
-      rooms.brush.setBrush(brush);
       const vid = variantOfBrush(state);
       const isOther = vid !== state.vid;
       if (isOther) Object.assign(state, { vid, sel: null });

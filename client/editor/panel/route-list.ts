@@ -93,13 +93,13 @@ export function createRouteList(
 
   function emptyWords(): string[] {
     if (state.vid !== 'main') return [t('This variant has no route yet.')];
-    const first = state.touchSeen
-      ? t('Nothing drawn yet. Long-press the map where you park, and paint.')
-      : t('Nothing drawn yet. Hold Space and paint from where you park.');
-    return [
-      state.start ? t('Start set. Keep going.') : first,
-      t('The profile of your route appears as you draw it.'),
-    ];
+    let first = 'Nothing drawn yet. Hold Space and paint from where you park.';
+    if (state.start) first = 'Start set. Keep going.';
+    else if (state.penSeen) first = 'Nothing drawn yet. Draw with the pen from where you park.';
+    else if (state.touchSeen) {
+      first = 'Nothing drawn yet. Long-press the map where you park, and paint.';
+    }
+    return [t(first), t('The profile of your route appears as you draw it.')];
   }
 
   return (way, notes, sample) => {

@@ -219,8 +219,9 @@ export function createReading(ctx: EditorContext): RouteReading {
     rooms.history.record();
     const begun = beginningOf(state.doc) ?? state.start;
     if (begun && regionOfLon(begun[0]) !== regionOfLon(line[0][0])) {
-      // Nobody skis from the Alps to the Pyrenees: paint in the other range is a new tour.
+      // Nobody skis from the Alps to the Pyrenees: paint in the other range is a new tour, and its plan.
       replaceTour(state, { doc: newRoute() });
+      brush = 'A';
     }
     const { doc } = state;
     const stroke = addStroke(doc, { path: line, radius, view: viewNow(), guarded, brush });

@@ -98,7 +98,8 @@ export function createTourTitle({ host, rooms, state }: EditorContext): TourTitl
     },
 
     get generated() {
-      const name = isGiven() && ownName();
+      // It rates the main line, whose numbers do not show beside a variant's.
+      const name = isGiven() && state.vid === 'main' && ownName();
       if (!name || name.empty) return null;
       // The first line is on the box that a tour of one's own is named in.
       return { ...name, tip: name.tip.slice(name.tip.indexOf('\n') + 1) };

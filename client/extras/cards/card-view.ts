@@ -33,7 +33,7 @@ export function cardElements(view: CardView): {
 } {
   const { title, subtitle, style, numbers, rows, pass, warning, note, credits } = view;
   return {
-    head: [h('b', '', title), h('small', 'ovc-kind', swatch(style), subtitle)],
+    head: [h('h2', '', title), h('small', 'ovc-kind', swatch(style), subtitle)],
     body: [
       ...numberGrid(numbers),
       ...factRows(rows),

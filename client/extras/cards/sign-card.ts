@@ -65,7 +65,7 @@ export function signCard(view: SignCardView, own: readonly Node[] = []): SignCar
     head: h(
       'div',
       'ovc-head',
-      h('b', '', title),
+      h('h2', '', title),
       h('small', 'ovc-kind', signPicture(face), subtitle),
     ),
     more: [h('div', 'ovc-line', ...body)],

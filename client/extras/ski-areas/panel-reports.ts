@@ -130,12 +130,13 @@ export function passesSection(
     if (life.aborted) return;
     const known = loaded.filter((pass) => pass !== null);
     const found = covering(known, area);
-    const none = known.length
-      ? t(
-          'None of the {n} passes in the app’s list covers it (Tirol, Allgäu, South Tyrol, Dolomites, Salzburg).',
-          { n: known.length },
-        )
-      : t('The pass list is unavailable.');
+    const none =
+      known.length && known.length === listed.length
+        ? t(
+            'None of the {n} passes in the app’s list covers it (Tirol, Allgäu, South Tyrol, Dolomites, Salzburg).',
+            { n: known.length },
+          )
+        : t('The pass list is unavailable.');
     rows.replaceChildren(...(found.length ? found.map(coverRow) : [h('p', 'hint', none)]));
   }
 

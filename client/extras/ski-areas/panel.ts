@@ -2,6 +2,7 @@
 import './panel.css';
 import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
+import { namePanel } from '../../look/panel-name.ts';
 import { factRows } from '../cards/card-parts.ts';
 import { swatch } from '../swatch.ts';
 import { liftRows, pisteRows } from './area-tables.ts';
@@ -12,6 +13,7 @@ import type { SkiArea } from './ski-area.ts';
 
 export interface AreaPanelApi extends NearApi, ReportsApi, SnowApi {
   readonly clock: ReportsApi['clock'] & SnowApi['clock'];
+  readonly sheet: HTMLElement;
   readonly body: HTMLElement;
   fly(area: SkiArea): void;
   pistesOn(): boolean;
@@ -127,8 +129,9 @@ export function createAreaPanel(api: AreaPanelApi): AreaPanel {
       const actions = actionsFor(api, area);
       snow = snowSection(api, area, signal);
       live = liveSection(api, area, actions, signal);
+      const name = h('div', 'ovc-head', h('h2', '', area.name), h('small', '', sizeWords(area)));
+      namePanel(api.sheet, name);
       api.body.replaceChildren(
-        h('div', 'ovc-head', h('b', '', area.name), h('small', '', sizeWords(area))),
         live.element,
         ...snow.elements,
         pisteTable(area),

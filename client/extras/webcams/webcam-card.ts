@@ -154,7 +154,7 @@ export function webcamCard(
   return {
     heading: t('Webcam'),
     floats: true,
-    head: h('div', 'ovc-head cam-head', facts.grab, h('b', '', cam.title), caption),
+    head: h('div', 'ovc-head cam-head', facts.grab, h('h2', '', cam.title), caption),
     more: [figure, ...(strip ? [strip.element] : []), facts.element],
     opened() {
       whileSeen(RENEW_MS, renew, { clock, signal: life.signal });

@@ -57,7 +57,7 @@ export function createEndsLevels(load: () => Promise<ShownBulletin>): EndsLevels
       known = new WeakMap();
       for (const heard of listeners) heard();
     };
-    bulletin.listen(read);
+    bulletin.listen((news) => news === 'issue' && read());
     read();
   });
 

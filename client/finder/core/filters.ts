@@ -1,6 +1,7 @@
 // Which tours answer the reader's question. A value that nobody knows hides a tour only where the question is about
 // the day, or about something that the tour must have. Pure.
 import { normalizeSearchText } from '../../core/search-text.ts';
+import { findsWords } from '../../places/search/variants.ts';
 import { aspectScore, hasChoice, petalWeights } from './aspects.ts';
 import type { FinderFilter, FinderPlace, ShapeChoice, Surroundings } from './finder-filter.ts';
 import type { FinderTour } from './finder-tour.ts';
@@ -104,8 +105,10 @@ function* ownTests(filter: FinderFilter, today: string | undefined): Generator<T
   if (filter.classic === 'quiet') {
     yield ({ nsrc, rep }) => (nsrc ?? 0) < CLASSIC_SOURCES && (rep ?? 0) < CLASSIC_REPORTS;
   }
-  for (const word of normalizeSearchText(filter.text).split(' ')) {
-    if (word) yield ({ terms }) => terms.includes(word);
+  const text = normalizeSearchText(filter.text);
+  if (text) {
+    const finds = findsWords(text);
+    yield ({ terms }) => finds(terms);
   }
 }
 

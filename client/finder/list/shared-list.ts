@@ -1,9 +1,11 @@
 // The tours that people have shared, above the ranked ones. Filters ask for what nobody knows of them: only a text
-// narrows them, and the place where the reader looks puts the nearest first.
+// narrows them. The place where the reader looks puts the nearest first, and leaves out another range's.
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { normalizeSearchText } from '../../core/search-text.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
+import { regionOfLon } from '../../geo/regions.ts';
+import { searchVariants } from '../../places/search/variants.ts';
 import { km } from '../core/order.ts';
 import { nearestFirst, type SharedTour } from '../core/shared-tours.ts';
 import { awayText, toursText } from '../core/texts.ts';
@@ -43,10 +45,13 @@ export function createSharedList(
   function draw(): void {
     if (!view) return;
     const { text, around, me } = view;
-    const wanted = normalizeSearchText(text);
-    const found = tours.filter(
-      ({ name, slug }) => !wanted || normalizeSearchText(`${name} ${slug}`).includes(wanted),
-    );
+    const spellings = searchVariants(normalizeSearchText(text));
+    const range = around && !text ? regionOfLon(around[0]) : null;
+    const found = tours.filter(({ name, slug, at }) => {
+      if (range && at && regionOfLon(at[0]) !== range) return false;
+      const folded = normalizeSearchText(`${name} ${slug}`);
+      return spellings.some((spelling) => folded.includes(spelling));
+    });
     host.replaceChildren();
     if (!found.length) return;
     const group = groupBox(t('Published tours'), toursText(found.length));

@@ -27,6 +27,8 @@ export interface TourListView extends SharedListView {
   readonly group: GroupMode;
   /** The reader looks at the tours on the screen only. */
   readonly isOnScreen: boolean;
+  /** There are filters, or a text, to reset. */
+  readonly isFiltered: boolean;
   /** Where none of them answers: how far out the next one lies that does. */
   readonly nextKm: number | null;
   readonly selected: string | null;
@@ -87,6 +89,7 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
     groups: [],
     group: 'objective',
     isOnScreen: false,
+    isFiltered: false,
     nextKm: null,
     selected: null,
     text: '',
@@ -180,16 +183,16 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
   }
 
   function nothingFound(): HTMLElement {
-    const { isOnScreen, nextKm } = view;
+    const { isOnScreen, isFiltered, nextKm } = view;
+    const before = (words: string) => (isFiltered ? ` ${t(words)} ` : ' ');
     const zoomOut = () => parts.zoomOut(nextKm ?? 0);
     return h(
       'p',
       'empty',
-      t('No tour matches.'),
-      ' ',
-      chip(t('Reset filters'), parts.resetFilters),
-      ...(isOnScreen ? [] : [` ${t('or look')} `, chip(t('on screen'), parts.lookOnScreen)]),
-      ...(nextKm === null ? [] : [` ${t('or')} `, chip(t('Zoom out'), zoomOut)]),
+      t(isOnScreen && !isFiltered ? 'No tour on screen.' : 'No tour matches.'),
+      ...(isFiltered ? [' ', chip(t('Reset filters'), parts.resetFilters)] : []),
+      ...(isOnScreen ? [] : [before('or look'), chip(t('on screen'), parts.lookOnScreen)]),
+      ...(nextKm === null ? [] : [before('or'), chip(t('Zoom out'), zoomOut)]),
     );
   }
 

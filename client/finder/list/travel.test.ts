@@ -57,6 +57,18 @@ test('times the first starts of the list, then those that have none yet', async 
   expect(world.asked).toEqual([90, 30]);
 });
 
+test('a press after the list has changed asks for its new starts, and the next one ends it', async () => {
+  const tours = [tour(1)];
+  const { world, travel } = setUp(tours);
+  await travel.ask('car');
+  tours.unshift(tour(2, 12));
+  travel.press('car');
+  await vi.waitFor(() => expect(travel.asking).toBe(''));
+  expect([travel.mode, tours.map(travel.minutes)]).toEqual(['car', [120, 111]]);
+  travel.press('car');
+  expect([travel.mode, world.asked]).toEqual(['', [1, 1]]);
+});
+
 test('gives tours without a start area a time of their own, and drops all after a move', async () => {
   const tours = [tour(0, 11.1), tour(0, 11.9), tour(5)];
   const { world, travel } = setUp(tours);

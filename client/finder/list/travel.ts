@@ -63,7 +63,7 @@ export interface Travel {
   /** In the reader's language, as is whatever else the panel puts there. */
   note: string;
   ask(mode: TravelMode): Promise<void>;
-  /** A travel button was pressed: that of the mode on show switches it off. */
+  /** A travel button was pressed: that of the mode on show switches it off, once the list has its times. */
   press(mode: TravelMode): void;
   /** Whether a choice of the order is settled; if not, times are on their way and the list follows them. */
   sortBy(sort: string): boolean;
@@ -122,6 +122,17 @@ export function createTravel(parts: TravelParts): Travel {
       t('stops reachable in {h} h.', { h: TRANSIT_MAX_MIN / 60 }),
       t('Timetables: Transitous.'),
     ].join(' ');
+  }
+
+  /** The list has changed since: some of its first starts have no answer yet, not even that there is no road. */
+  function hasNewStarts(): boolean {
+    const first = new Set<string>();
+    for (const tour of parts.tours()) {
+      const key = startKey(tour);
+      if (!driving?.times.has(key)) return true;
+      if (first.add(key).size === CAR_BATCH) break;
+    }
+    return false;
   }
 
   async function askCar(from: LonLat): Promise<string> {
@@ -201,7 +212,7 @@ export function createTravel(parts: TravelParts): Travel {
     },
 
     press(pressed) {
-      if (pressed !== mode) {
+      if (pressed !== mode || (mode === 'car' && !asking && hasNewStarts())) {
         void travel.ask(pressed);
         return;
       }

@@ -4,7 +4,8 @@ import { DEF, type FinderFilterState } from './filter-state.ts';
 
 test.each<[DialId, Partial<FinderFilterState>, string]>([
   ['vert', { vert: [0, 2000] }, '0–2,000 m'],
-  ['vert', { vert: [1200, 2400] }, '1,200–2,400'],
+  ['vert', { vert: [1200, 2000] }, '1,200–2,000'],
+  ['vert', { vert: [1200, 2400] }, '≥ 1,200 m'],
   ['band', { band: [1800, 2600] }, '1,800–2,600'],
   ['rose', { rose: [2, 1, 0, 0, 0, 0, 0, 2] }, 'N NW'],
   ['rose', { rose: [0, 1, 1, 0, 0, 0, 0, 0] }, 'NE E'],
@@ -13,6 +14,7 @@ test.each<[DialId, Partial<FinderFilterState>, string]>([
   ['snow', { newSnow: 20, carryMax: 1500 }, '≥ 20 cm · ≤ 1.5 km carry'],
   ['snow', { carryMax: 0 }, 'Ski from car'],
   ['effort', { effort: [0, 4.5], noBoot: true }, '≤ 4.5 h · no bootpack'],
+  ['effort', { effort: [6, 12] }, '≥ 6 h'],
   ['more', { shape: ['loop'], content: ['text', 'photos'], access: 'lift' }, '4 set'],
 ])('the tile %s tells %o as "%s"', (id, chosen, words) => {
   const { value, isSet } = DIALS[id];
@@ -23,5 +25,5 @@ test.each<[DialId, Partial<FinderFilterState>, string]>([
 
 test('on a day that nobody has checked, no tour passes', () => {
   const { value } = DIALS.avy;
-  expect([value(DEF), value(DEF, true)]).toEqual(['Passes check', 'Not checked']);
+  expect([value(DEF), value(DEF, true)]).toEqual(['Passes', 'Not checked']);
 });

@@ -17,8 +17,9 @@ export interface Dial {
 const ANY = 'Any';
 const MOST_LETTERS = 9;
 
-/** Both numbers with their unit, which gives way where there is no room. */
-function rangeText([lo, hi]: Pair): string {
+/** Both numbers with their unit, which gives way where there is no room. `end`: that of the scale, which is no limit. */
+function rangeText([lo, hi]: Pair, end = Number.POSITIVE_INFINITY): string {
+  if (hi === end) return `≥ ${number(lo)} m`;
   const numbers = `${number(lo)}–${number(hi)}`;
   return numbers.length > MOST_LETTERS ? numbers : `${numbers} m`;
 }
@@ -43,7 +44,8 @@ function snow({ newSnow, carryMax }: FinderFilterState): string {
 }
 
 function effort({ effort: [lo, hi], noFlat, noBoot }: FinderFilterState): string {
-  const hours = lo ? `${number(lo)}–${number(hi)} h` : `≤ ${number(hi)} h`;
+  const within = lo ? `${number(lo)}–${number(hi)} h` : `≤ ${number(hi)} h`;
+  const hours = hi === DEF.effort[1] ? `≥ ${number(lo)} h` : within;
   return joined(
     !isSame([lo, hi], DEF.effort) && hours,
     noFlat && t('short approach'),
@@ -54,13 +56,13 @@ function effort({ effort: [lo, hi], noFlat, noBoot }: FinderFilterState): string
 const countMore = ({ smax, shape, access, content, classic }: FinderFilterState): number =>
   shape.length + content.length + [smax, access, classic].filter(Boolean).length;
 
-const AVALANCHE = { pass: 'Passes check', warn: 'With warning', all: 'Show all' } as const;
+const AVALANCHE = { pass: 'Passes', warn: 'With warning', all: 'Show all' } as const;
 
 /** In their order. */
 export const DIALS = {
   vert: {
     caption: 'Vert',
-    value: ({ vert }) => (isSame(vert, DEF.vert) ? t(ANY) : rangeText(vert)),
+    value: ({ vert }) => (isSame(vert, DEF.vert) ? t(ANY) : rangeText(vert, DEF.vert[1])),
     isSet: ({ vert }) => !isSame(vert, DEF.vert),
   },
   band: {

@@ -374,6 +374,7 @@ function build(parts: FinderParts) {
       around,
       me,
       isOnScreen,
+      isFiltered: isFiltered(),
       nextKm,
     });
     page.render(tourOf(selected, tours.loaded));
@@ -381,6 +382,9 @@ function build(parts: FinderParts) {
     popover.refreshed();
     view.fade();
   }
+
+  const isFiltered = () =>
+    DIAL_IDS.some((id) => DIALS[id].isSet(state)) || search.text !== '' || search.place !== null;
 
   function renderStatus(): void {
     if (!tours.loaded) return;
@@ -390,8 +394,6 @@ function build(parts: FinderParts) {
     const isRanked =
       date !== null &&
       (index !== null || ((graphDay?.has(date) ?? false) && shown.some(({ graph }) => graph)));
-    const isFiltered =
-      DIAL_IDS.some((id) => DIALS[id].isSet(state)) || search.text !== '' || search.place !== null;
     view.showStatus(
       {
         tours: shown.length,
@@ -413,7 +415,7 @@ function build(parts: FinderParts) {
         unchecked,
         unmeasured: shown.filter(({ fun_asp }) => !fun_asp).length,
       },
-      isFiltered,
+      isFiltered(),
       tables.isCut && !tours.loaded.length,
       travel.asking ? t('Asking the router…') : travel.note,
     );

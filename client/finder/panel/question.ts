@@ -73,7 +73,11 @@ export const searchOf = (scope: Scope, text: string): FinderFilter => ({
   avy: 'all',
 });
 
-const chosen = (value: Pair, usual: Pair) => (isSame(value, usual) ? undefined : value);
+/** A thumb at the upper end of its scale sets no limit: some tours lie beyond. */
+function chosen([lo, hi]: Pair, usual: Pair): Pair | undefined {
+  if (isSame([lo, hi], usual)) return undefined;
+  return [lo, hi === usual[1] ? Number.POSITIVE_INFINITY : hi];
+}
 
 /** What the filters ask, beside the place and the text. */
 export function questionOf(state: FinderFilterState, snowDays: 3 | 5): FinderFilter {

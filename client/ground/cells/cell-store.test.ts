@@ -279,14 +279,27 @@ test('a broken index of land cover leaves the range without, and nobody waiting'
   expect([store.landCover.lcBusy, loaded.mock.calls.length]).toEqual([0, 1]);
 });
 
+test('a list of heights that could not be read is not taken for an empty one, and comes by itself', async () => {
+  const { store, clock, files } = setup();
+  const list = 't/tree/index_d10.json';
+  files.set(list, new TypeError('Failed to fetch'));
+  expect([await store.release.knows('d10'), await store.release.knows('mid60')]).toEqual([
+    false,
+    true,
+  ]);
+  files.set(list, { levels: { d10: { keys: { [`${CELL}_q0`]: { b: 5 } } } } });
+  await clock.advance(10_000);
+  expect(await store.release.knows('d10')).toBe(true);
+  expect(store.release.has('d10', `${CELL}_q0`)).toBe(true);
+});
+
 test('finer heights are put together from tiles of the tree', async () => {
-  const { store, clock, files, asked } = setup();
+  const { store, files, asked } = setup();
   const quarters = [0, 1, 2, 3].map((k) => [`${CELL}_q${k}`, { b: 5 }] as const);
   const keys = Object.fromEntries(quarters);
   files.set('t/tree/index.json', { levels: { q60: { keys } } });
   expect(store.release.has('mid60', CELL)).toBe(false);
-  store.ensureTree();
-  await clock.advance(0);
+  expect(await store.release.knows('mid60')).toBe(true);
   expect(store.release.has('mid60', CELL)).toBe(true);
   expect(store.release.bytes('mid60', CELL)).toBe(20);
   expect(store.release.detailTier(`${CELL}_q0`)).toBe('detail2m');

@@ -53,8 +53,6 @@ export interface CellStoreOptions {
   readonly onChange?: () => void;
   /** Lets the frame loop run on while something fades. */
   readonly poke?: () => void;
-  /** An index of finer heights has come. */
-  readonly onTree?: () => void;
   /** For pictures that are drawn on the store's materials. */
   readonly upload?: Upload;
 }
@@ -110,13 +108,6 @@ export class CellStore implements CellSource, CellOwner, GroundQuestions {
   bindSurface(scene: DrawnGround): void {
     this.surface = scene;
     this.changed();
-  }
-
-  ensureTree(): void {
-    this.release.ensureTree(() => {
-      this.changed();
-      this.#options.onTree?.();
-    });
   }
 
   changed(): void {

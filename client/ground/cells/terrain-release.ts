@@ -34,7 +34,6 @@ interface TreeLevelIndex {
   readonly keys: Readonly<Record<string, { readonly b: number }>>;
 }
 
-const TREE_WAIT_MS = 2500;
 const BATCH = 4;
 const HEIGHTS = 500;
 
@@ -52,20 +51,29 @@ const TILES: Readonly<
   d15: { level: 'd15', side: 4, keys: sixteenths },
 };
 
+/** What tells of the tiles, by the name that it has here. */
+const LISTS = { tree: 'index.json', tree10: 'index_d10.json' } as const;
+type TreeList = keyof typeof LISTS;
+
+interface ListRead {
+  isKnown: boolean;
+  /** Settled when the list has come or is known to be missing, or when the first try has failed. */
+  readonly wait: Promise<void>;
+}
+
 const staleRead = (what: string) => Object.assign(new Error(`stale ${what}`), { stale: true });
 
 export class TerrainRelease {
   readonly heightCache: LRU<HeightEntry>;
+  /** Null until somebody needs them, and where there are none. Nothing on the map is drawn from them. */
   tree: TreeIndex | null = null;
   tree10: TreeIndex | null = null;
-  /** Settled when the tree's index has come, failed, or kept everybody waiting. */
-  treeReady: Promise<void> = Promise.resolve();
   disposed = false;
   readonly #terrain: { readonly root: string; readonly index: TerrainIndex | null };
   readonly #reads: GroundReads;
   readonly #clock: Pick<Clock, 'after'>;
   readonly #consumers = new Consumers((key) => this.heightCache.pending.has(key));
-  #treeStarted = false;
+  readonly #lists: Partial<Record<TreeList, ListRead>> = {};
 
   constructor(
     terrain: { readonly root: string; readonly index: TerrainIndex | null },
@@ -79,28 +87,35 @@ export class TerrainRelease {
     this.heightCache = new LRU(capacity);
   }
 
-  /** Once; `arrived` is told of each index. Nothing on the map is drawn from the tree. */
-  ensureTree(arrived: () => void): void {
-    if (this.#treeStarted) return;
-    this.#treeStarted = true;
-    const ask = async (name: string, take: (index: TreeIndex) => void) => {
-      const url = `${this.#terrain.root}/tree/${name}`;
-      const index = (await untilAnswered(() => this.#reads.json(url), {
+  /**
+   * Whether `has` can tell where there are files of a tier. Reads the list that does; false while that cannot be read,
+   * which is tried again.
+   */
+  async knows(tier: string): Promise<boolean> {
+    if (tier !== 'd10' && !TILES[tier]) return true;
+    const list = tier === 'd10' ? 'tree10' : 'tree';
+    this.#lists[list] ??= this.#readList(list);
+    await this.#lists[list].wait;
+    return this.#lists[list].isKnown;
+  }
+
+  #readList(list: TreeList): ListRead {
+    const url = `${this.#terrain.root}/tree/${LISTS[list]}`;
+    const wait = new Promise<void>((settle) => {
+      untilAnswered(() => this.#reads.json(url), {
         clock: this.#clock,
         isWanted: () => !this.disposed,
-      }).catch(() => null)) as TreeIndex | null;
-      if (!index?.levels || this.disposed) return;
-      take(index);
-      arrived();
-    };
-    const first = ask('index.json', (index) => {
-      this.tree = index;
+        failed: () => settle(),
+      })
+        .then((index) => {
+          if ((index as TreeIndex | null)?.levels) this[list] = index as TreeIndex;
+          read.isKnown = true;
+          settle();
+        })
+        .catch(() => {}); // nobody wants it any more
     });
-    const patience = new Promise<void>((done) => this.#clock.after(TREE_WAIT_MS, done));
-    this.treeReady = Promise.race([first, patience]);
-    void ask('index_d10.json', (index) => {
-      if (index.levels.d10) this.tree10 = index;
-    });
+    const read: ListRead = { isKnown: false, wait };
+    return read;
   }
 
   treeHas(level: TreeLevel, key: string): boolean {
@@ -145,8 +160,6 @@ export class TerrainRelease {
 
   /** One tier as it is stored, for callers that keep their own heights. */
   async heightsRaw(tier: string, key: string, label: string, options: NqRequest = {}) {
-    // The caller may prefer a finer tier as soon as it is known.
-    if (!this.tree && (tier === 'coarse' || tier === 'fine')) await this.treeReady;
     return this.#raster(tier, key, label, options);
   }
 

@@ -109,14 +109,17 @@ int avyFarColumn(vec2 uv) {
   bool isOutside = any(lessThan(uv, vec2(0.0))) || any(greaterThanEqual(uv, vec2(1.0)));
   return isOutside || column >= int(avyFarDim.z) ? 0 : column;
 }
-/** How much of a pixel is another region's: 1 on the border itself, at half of it in its corners. */
-float avyBorderAt(vec2 uv, vec2 across, vec2 down, int column) {
+/**
+ * A border's strength at a pixel: half of the square around it is other regions' where the border runs through it. No
+ * two of the places lie in one row or column, so that a border along these is no coarser than others.
+ */
+float avyBorderAt(vec2 uv, vec2 across, vec2 down, float widthPx, int column) {
   int others = 0;
-  for (int i = 0; i < 4; i++) {
-    vec2 corner = vec2(i & 1, i >> 1) - 0.5;
-    others += avyFarColumn(uv + corner.x * across + corner.y * down) == column ? 0 : 1;
+  for (int i = 0; i < 16; i++) {
+    vec2 place = vec2((float(i) + 0.5) / 16.0, fract(0.618034 * (float(i) + 0.5))) - 0.5;
+    others += avyFarColumn(uv + widthPx * (place.x * across + place.y * down)) == column ? 0 : 1;
   }
-  return min(1.0, 0.5 * float(others));
+  return clamp(1.0 - (0.5 - float(others) / 16.0) * widthPx, 0.0, 1.0);
 }
 vec4 avyFarColour(int column, float heightM) {
   float row = clamp(floor(heightM / ${LUT_STEP_M.toFixed(1)}), 0.0, ${(LUT_ROWS - 1).toFixed(1)});
@@ -134,7 +137,10 @@ vec4 avyFarAt() {
     c = (c + avyFarColour(column, vH - reach) + avyFarColour(column, vH + reach)) / 3.0;
     // Plains and sea are nobody's to rate, and the map ends in them.
     if (column == 0) c.a *= 1.0 - afar;
-    float border = avyBorderAt(uv, uAvydpr * dFdx(uv), uAvydpr * dFdy(uv), column);
+    // Over two of the regions' texels their steps go.
+    vec2 regionM = avyFarRect.zw / avyFarDim.xy;
+    float widthPx = 2.0 * max(1.0, max(regionM.x, regionM.y) / topoMpp);
+    float border = avyBorderAt(uv, uAvydpr * dFdx(uv), uAvydpr * dFdy(uv), widthPx, column);
     c = mix(c, vec4(${BORDER}, 1.0), afar * border * min(1.0, ${BORDER_M.toFixed(1)} / topoMpp));
   }
   return c;

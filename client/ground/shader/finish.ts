@@ -76,7 +76,10 @@ vec4 endedBy(vec3 c) {
 }
 #endif
 float overviewEdge() {
-  if (ovTerr < 0.5 || ovFeather <= 0.0) return 1.0;
+  if (ovTerr < 0.5) return 1.0;
+  vec4 hole = vec4(vWorld.xz - ovHole.xy, ovHole.zw - vWorld.xz);
+  if (min(min(hole.x, hole.y), min(hole.z, hole.w)) > 0.0) return 0.0;
+  if (ovFeather <= 0.0) return 1.0;
   vec2 m = min(vWorld.xz - ovEdge.xy, ovEdge.xy + ovEdge.zw - vWorld.xz);
   return smoothstep(0.0, ovFeather, min(m.x, m.y));
 }`;

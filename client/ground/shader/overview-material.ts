@@ -29,6 +29,7 @@ uniform vec4 rect;
 uniform float exag;
 uniform float ovTerr;
 uniform float ovDrop;
+uniform vec4 ovHole;
 ${CURVE_GLSL}
 ${BORDER_GLSL}
 ${groundVaryings('out')}
@@ -43,6 +44,12 @@ void main() {
   vCurved = curveWorld(vWorld);
   vInside = insideForecast(vWorld.xz);
   gl_Position = projectionMatrix * modelViewMatrix * vec4(vCurved, 1.0);
+  if (ovTerr < 0.5 || ovHole.z <= ovHole.x) return;
+  // Finer ground reaches over the hole's edge. Coarse slopes stand a few hundred metres before it, and must not show.
+  const float BEHIND = 1500.0;
+  vec3 way = vCurved - cameraPosition;
+  vec4 behind = projectionMatrix * modelViewMatrix * vec4(vCurved + BEHIND * normalize(way), 1.0);
+  gl_Position.z = behind.z / behind.w * gl_Position.w;
 }`;
 
 export function placeMesh({ rect, texelM, hN }: MeshUniforms, at: WorldRect): void {

@@ -133,6 +133,8 @@ export const SHARED_UNIFORMS = {
   /** The overview terrain's extent, and the width over which its edge fades into the globe. */
   ovEdge: vec4(0, 0, 1, 1),
   ovFeather: float(0),
+  /** West, north, east and south of the finer ground that it leaves out. */
+  ovHole: vec4(0, 0, 0, 0),
 
   /** The globe's bend: x, z and latitude (radians) of the point it keeps in place, and its strength. */
   curvA: vec4(0, 0, 0, 0),

@@ -1,12 +1,11 @@
 // Hands, flights, windows and the ground's files may come in any order. SEEDS=500 tries more of them.
-import { MathUtils } from 'three';
+import { MathUtils, Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
 import { GLOBE_LAT_MAX, GLOBE_MAX_D } from '../../geo/globe-bend.ts';
 import { CAM_FLAT_D0, CAM_FLAT_D1 } from '../../geo/view-ramps.ts';
 import type { CameraAction } from '../map-handle.ts';
-import type { Globe, Overview } from '../ports/overview.ts';
-import { fakeMapInHand } from './fake-camera-map.ts';
+import { fakeMapInHand, groundOn } from './fake-camera-map.ts';
 import { CLEAR } from './floor.ts';
 
 const { lerp, seededRandom } = MathUtils;
@@ -54,11 +53,7 @@ async function walk(seed: number): Promise<void> {
   const { camera, controls, gestures } = ctx;
   const [west, north, east, south] = box;
   ctx.compassAngle = () => -ctx.cameraPose().az;
-  if (seed % 3 === 0) {
-    const terrain = { bboxes: [], heightAt: () => Number.NaN };
-    S.globe = {} as Globe;
-    S.ov = { exagMax: 3, terrain } as unknown as Overview;
-  }
+  const isDrawn = seed % 3 === 0 ? map.addOverview(hills) : null;
   controls.maxDistance = S.globe ? GLOBE_MAX_D : 320_000;
   const { merc } = S;
   S.merc = null;
@@ -87,6 +82,16 @@ async function walk(seed: number): Promise<void> {
     else if (S.merc) noMoreThan(0.001, map.offRange(target.x, target.z), 'off the range');
   }
 
+  function checkMiddle(): void {
+    if (!isDrawn) return;
+    const ray = { origin: camera.position, direction: camera.getWorldDirection(new Vector3()) };
+    const drawnAt = (x: number, z: number) => (isDrawn(x, z) ? hills(x, z) : Number.NaN);
+    const { x, z } = controls.target;
+    // The map is bent around the point looked at.
+    const isSeen = S.bend ? isDrawn(x, z) : groundOn(ray, drawnAt, S.exag) !== null;
+    expect(isSeen, `anything under the middle, ${story()}`).toBe(true);
+  }
+
   const frames = (count: number) => map.frames(count, check);
 
   const isOverRange = () => map.offRange(camera.position.x, camera.position.z) === 0;
@@ -98,6 +103,7 @@ async function walk(seed: number): Promise<void> {
     const groundM = (isOverRange() && ctx.cameraGroundAt(x, z) * S.exag) || 0;
     const isBetween = d >= CAM_FLAT_D0 && d < CAM_FLAT_D1;
     if (!isBetween) noMoreThan(0.25 * d + 50, groundM - y, 'looks at the deep');
+    checkMiddle();
   }
 
   const at = () => [random(0, size[0]), random(0, size[1])] as const;

@@ -5,8 +5,8 @@ import type { WantedPose } from './pose.ts';
 
 const { degToRad, radToDeg, clamp } = MathUtils;
 /** Degrees; straight down has no bearing, and the horizon no ground. */
-const LEAST_TILT = 5;
-const MOST_TILT = 85;
+export const LEAST_TILT = 5;
+export const MOST_TILT = 85;
 
 /** The camera that looks at (x, y, z) from `d` metres; bearing and tilt are radians. */
 export const cameraAt = (

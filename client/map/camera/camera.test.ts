@@ -4,7 +4,7 @@ import { type FakeRuntime, fakeRuntime } from '../../core/fake-runtime.ts';
 import { Frame } from '../../geo/frame.ts';
 import { REGIONS } from '../../geo/regions.ts';
 import type { HeightFunction } from '../../ground/ground-questions.ts';
-import type { Overview } from '../ports/overview.ts';
+import type { Globe, Overview } from '../ports/overview.ts';
 import type { MapTerrainScene } from '../scene/terrain-scene.ts';
 import { fakeCameraMap } from './fake-camera-map.ts';
 import { flightShape, viewsAhead } from './flight-path.ts';
@@ -78,6 +78,21 @@ test.each([
   });
   expect(worst).toBeLessThan(0.01);
   expect(S.exag).toBe(1);
+});
+
+test.each([
+  ['on finer ground is as near as was asked', 11.3, 5000],
+  ['beyond it keeps so far away that the coarse relief can be read', 12.7, 60_000],
+])('a flight to a place %s', async (_, lon, dist) => {
+  const { ctx, S, run } = await mapAt({ ...FROM, dist: 12_000, tilt: 60 }, slope);
+  S.merc = { cov: { rects: [{ w: 10, s: 46, e: 12, n: 48 }] } } as unknown as MapTerrainScene;
+  S.globe = {} as Globe;
+  ctx.flyTo(lon, 47.1, { dist: 5000 });
+  await run(2500);
+  expect([ctx.cameraPose().lon, ctx.cameraPose().d]).toEqual([
+    expect.closeTo(lon, 4),
+    expect.closeTo(dist, 0),
+  ]);
 });
 
 test.each([

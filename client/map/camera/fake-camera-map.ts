@@ -5,6 +5,8 @@ import { MapControls } from 'three/addons/controls/MapControls.js';
 import type { FakeRuntime } from '../../core/fake-runtime.ts';
 import type { Runtime } from '../../core/runtime.ts';
 import { Frame } from '../../geo/frame.ts';
+import { outsideBoxM } from '../../geo/globe-bend.ts';
+import { OV_REGIONS } from '../../geo/overview-geo.ts';
 import { REGIONS } from '../../geo/regions.ts';
 import type { CellStore } from '../../ground/cells/cell-store.ts';
 import type { GroundRay, HeightFunction } from '../../ground/ground-questions.ts';
@@ -13,6 +15,7 @@ import { sharedUniforms } from '../../ground/shader/terrain-uniforms.ts';
 import { startState } from '../app-state.ts';
 import type { MapSettings } from '../env.ts';
 import { createCollapse } from '../far/collapse.ts';
+import { createFarFrame } from '../far/far-frame.ts';
 import { createGlobeFrame } from '../far/globe-frame.ts';
 import { installGestures } from '../gestures/gestures.ts';
 import { createHand } from '../gestures/hand.ts';
@@ -20,6 +23,7 @@ import { groundBox } from '../gestures/range-ground.ts';
 import { mapAlone } from '../map-alone.ts';
 import type { MapContext } from '../map-context.ts';
 import { createGroundHit } from '../plan/ground-hit.ts';
+import type { Globe, Overview } from '../ports/overview.ts';
 import type { MapTerrainScene } from '../scene/terrain-scene.ts';
 import { createCameraPose } from './camera-pose.ts';
 import { createFlights } from './flights.ts';
@@ -40,7 +44,7 @@ const untouched = () =>
   });
 
 /** In steps that grow with the way, as far as ground is looked for. */
-function groundOn({ origin, direction }: GroundRay, heightAt: HeightFunction, exag: number) {
+export function groundOn({ origin, direction }: GroundRay, heightAt: HeightFunction, exag: number) {
   const at = (way: number) => {
     const [x, z] = [origin.x + way * direction.x, origin.z + way * direction.z];
     const h = heightAt(x, z);
@@ -140,6 +144,7 @@ export function fakeCameraMap(
     const steps = [
       ctx.stepHand(now),
       ctx.stepFlight(now),
+      ctx.rebaseDeepLink(),
       ctx.takePose(),
       ctx.collapse(now),
       ctx.globeFrame(now),
@@ -163,11 +168,14 @@ export function fakeMapInHand(runtime: FakeRuntime, heightAt: HeightFunction) {
   }) as unknown as HTMLCanvasElement;
   const map = fakeCameraMap(runtime, heightAt, canvas);
   const { ctx, S, frame } = map;
+  const { shared } = S.ts!;
   const cov = { rects: [RANGE] };
-  const drawn = { cov, heightAt, finestResAt: () => 10, availableResAt: () => 10 };
+  const group = { visible: true };
+  const drawn = { cov, group, heightAt, finestResAt: () => 10, availableResAt: () => 10 };
   S.merc = drawn as unknown as MapTerrainScene;
   Object.assign(ctx, { wake() {}, isMapTarget: () => true, capturePointer() {} });
   ctx.controls.enableZoom = false; // the gestures keep the wheel from it
+  Object.assign(ctx, createFarFrame(ctx), { ovL1Pass() {} });
   const hand = createHand(ctx);
   Object.assign(ctx, createPanOrbit(ctx, hand), { gestures: installGestures(hand) });
 
@@ -181,20 +189,65 @@ export function fakeMapInHand(runtime: FakeRuntime, heightAt: HeightFunction) {
   const box = groundBox(frame, { has: () => true }, cov) ?? [0, 0, 0, 0];
   const [west, north, east, south] = box;
 
+  const offRange = (x: number, z: number) => Math.max(0, west - x, x - east, north - z, z - south);
+
   return {
     ...map,
     box,
+
+    /**
+     * Gives the map an overview of the range and a globe, which come with the first wish for them. Answers what tells
+     * whether anything is drawn of a place on the Earth.
+     */
+    addOverview(coarseAt: HeightFunction): (x: number, z: number) => boolean {
+      const { area } = OV_REGIONS.alps;
+      const drawn = { relief: false, globe: false };
+      const isInArea = (x: number, z: number) => outsideBoxM(...frame.toGeo(x, z), area) === 0;
+      const reliefAt: HeightFunction = (x, z) => (isInArea(x, z) ? coarseAt(x, z) : Number.NaN);
+      const isInHole = (x: number, z: number) => {
+        const [west, north, east, south] = shared.ovHole.value;
+        return x > west! && x < east! && z > north! && z < south!;
+      };
+      const terrain = {
+        nodes: new Map(),
+        ready: false,
+        bboxes: [area],
+        heightAt: reliefAt,
+        intersect: (ray: GroundRay, exag: number) => groundOn(ray, reliefAt, exag),
+        setVisible: (on: boolean) => void (drawn.relief = on),
+        cull() {},
+      };
+      const globe = {
+        u: { hasEarth: { value: true } },
+        update(_: unknown, on: boolean) {
+          drawn.globe = on && terrain.ready;
+          return false;
+        },
+      };
+      S.ov = { exagMax: 3, terrain } as unknown as Overview;
+      S.globe = globe as unknown as Globe;
+      ctx.env.ovLoad = async () => {
+        terrain.ready = true;
+        Object.assign(S.ov!, { wanted: true, loadP: Promise.resolve(true) });
+        return true;
+      };
+      return (x, z) =>
+        drawn.globe ||
+        (drawn.relief && isInArea(x, z) && !isInHole(x, z)) ||
+        (group.visible && offRange(x, z) < 1);
+    },
 
     async frames(count: number, seen = () => {}): Promise<void> {
       for (let frame = 0; frame < count; frame++) {
         await runtime.advance(FRAME_MS);
         map.step();
+        ctx.ovFrame(ctx.viewDistance());
         seen();
       }
     },
 
     /** Metres from there to the ground: 0 on it. */
-    offRange: (x: number, z: number) => Math.max(0, west - x, x - east, north - z, z - south),
+    offRange,
 
     resize(width: number, height: number): void {
       Object.assign(bounds, { width, height });

@@ -1,5 +1,7 @@
 // Flies the camera, inside the frame loop alone, so that camera and picture move in the same frame.
 import { MathUtils, Vector3 } from 'three';
+import { PLANES_D1 } from '../../geo/view-ramps.ts';
+import { isBeyondGround } from '../gestures/range-ground.ts';
 import type { MapContext } from '../map-context.ts';
 import type { FlyToOptions } from '../map-handle.ts';
 import { cameraAt } from './camera-pose.ts';
@@ -85,15 +87,19 @@ export function createFlights(ctx: MapContext): FlightShare {
     launch({ t0: runtime.ticksMs(), dur: inTime(ms), arc });
 
   /** The ends of a flight to a place, with the heights that hold once the relief has come to rest. */
-  function endsAt(lon: number, lat: number, dist: number, { y, phi, az }: FlyToOptions) {
+  function endsAt(lon: number, lat: number, { dist: wanted = PLACE_M, y, phi, az }: FlyToOptions) {
     if (!S.frame) throw new Error('no range is built');
     const [x, z] = S.frame.toWorld(lon, lat);
+    const isBeyond = S.globe !== null && isBeyondGround(S, x, z); // else the view ends at the edge
+    if (isBeyond) void env.ovLoad(); // the flight is over before a slow link has brought it
+    // From nearer by the coarse relief is a blur.
+    const dist = isBeyond ? Math.max(PLANES_D1, wanted) : wanted;
     const loadedM = ctx.cameraGroundAt(x, z);
     const heightM = y ?? (Number.isNaN(loadedM) ? UNKNOWN_GROUND_M : loadedM);
     const t1 = new Vector3(x, heightM * ctx.exagAt(dist), z);
     const tilt = phi ?? clamp(ctx.polarAngle(ctx.viewDistance()), ...PLACE_TILT);
     const bearing = degToRad(az ?? ctx.cameraPose().az);
-    return { t1, p1: cameraAt(t1, dist, bearing, tilt) };
+    return { t1, p1: cameraAt(t1, dist, bearing, tilt), dist };
   }
 
   /**
@@ -133,9 +139,8 @@ export function createFlights(ctx: MapContext): FlightShare {
     flyArc,
 
     flyTo(lon, lat, options = {}) {
-      const dist = options.dist ?? PLACE_M;
       ctx.lift = 0;
-      const { p1, t1 } = endsAt(lon, lat, dist, options);
+      const { p1, t1, dist } = endsAt(lon, lat, options);
       startFly(p1, t1);
       if (options.y === undefined) settling.goal = { x: t1.x, z: t1.z, dist };
       flyHook?.(lon, lat, dist);
@@ -181,7 +186,7 @@ export function createFlights(ctx: MapContext): FlightShare {
       ctx.poke();
     },
 
-    landingPose: (lon, lat, dist = LANDING_M, phi = HOME_PHI) => endsAt(lon, lat, dist, { phi }),
+    landingPose: (lon, lat, dist = LANDING_M, phi = HOME_PHI) => endsAt(lon, lat, { dist, phi }),
     flyViews: (now = runtime.ticksMs()) => viewsAhead(ctx.fly, now),
     setFlyHook(hook) {
       flyHook = hook;

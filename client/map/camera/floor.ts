@@ -1,5 +1,6 @@
 // The camera stays above the ground and above its look point, whatever moved it. What it was pushed up
 // over a ridge it gives back behind it.
+import { isBeyondGround } from '../gestures/range-ground.ts';
 import type { MapContext } from '../map-context.ts';
 
 /** Metres above the drawn ground. */
@@ -14,7 +15,11 @@ export function createFloor(
   const { camera, controls } = ctx;
   const { S } = ctx.env;
 
-  const cameraGroundAt = (x: number, z: number) => S.ts?.heightAt(x, z) ?? Number.NaN;
+  function cameraGroundAt(x: number, z: number): number {
+    const heightM = S.ts?.heightAt(x, z) ?? Number.NaN;
+    if (!Number.isNaN(heightM) || !isBeyondGround(S, x, z)) return heightM;
+    return S.ov?.terrain.heightAt(x, z) ?? heightM;
+  }
 
   function floorM(): number {
     const { position } = camera;

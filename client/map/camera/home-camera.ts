@@ -5,7 +5,7 @@ import type { Region } from '../../geo/regions.ts';
 import { CAM_FLAT_D1 } from '../../geo/view-ramps.ts';
 import { deepLinkStep } from '../../ground/readouts/terrain-note.ts';
 import type { MapContext } from '../map-context.ts';
-import { cameraAt } from './camera-pose.ts';
+import { cameraAt, LEAST_TILT, MOST_TILT } from './camera-pose.ts';
 
 const { degToRad, clamp } = MathUtils;
 /** The person has taken the camera. */
@@ -46,7 +46,7 @@ export function createHomeCamera(
       // A landscape has its best side, a map has north at its top.
       const isLandscape = d < CAM_FLAT_D1;
       const homeAz = isLandscape ? home.az : 0;
-      const tiltDeg = clamp(tilt ?? home.tilt, 5, 85);
+      const tiltDeg = clamp(tilt ?? home.tilt, LEAST_TILT, MOST_TILT);
       controls.target.set(x, (h ?? home.h) * S.exag, z);
       camera.position.copy(cameraAt(controls.target, d, degToRad(az ?? homeAz), degToRad(tiltDeg)));
       settle();

@@ -57,6 +57,8 @@ interface Orbit {
   readonly hinge: Vector3;
   x: number;
   y: number;
+  /** The hand's own, up to its last turn. */
+  moves: number;
 }
 
 const PINCH_END_MS = 150;
@@ -81,18 +83,21 @@ export function createPanOrbit(ctx: PanOrbitMap, hand: Hand): PanOrbitShare {
 
   const viewDistance = () => camera.position.distanceTo(controls.target);
 
-  function startOrbit({ pointerId, clientX, clientY }: PointerEvent): void {
+  function orbitAbout(id: number, x: number, y: number): Orbit {
     // Over the flat map the ground lies so far below that a turn about it would throw the view away.
-    const hit = hand.isTiltFree() ? map.groundHit(hand.aim(clientX, clientY)) : null;
+    const hit = hand.isTiltFree() ? map.groundHit(hand.aim(x, y)) : null;
     const pivot = hit
       ? drawIn(hand, new Vector3(hit.x, hit.h * env.S.exag, hit.z))
       : controls.target;
     const hinge = camera.worldToLocal(drawIn(hand, pivot.clone(), viewDistance()));
-    orbit = { id: pointerId, pivot, hinge, x: clientX, y: clientY };
-    ctx.capturePointer(pointerId);
+    return { id, pivot, hinge, x, y, moves: hand.moves };
   }
 
-  function orbitTo(held: Orbit, { clientX, clientY }: PointerEvent): void {
+  function orbitTo(before: Orbit, { clientX, clientY }: PointerEvent): void {
+    // The wheel or a key has moved the view since: other ground lies under the pointer.
+    const isElsewhere = hand.moves !== before.moves;
+    const held = isElsewhere ? orbitAbout(before.id, before.x, before.y) : before;
+    orbit = held;
     const turnsPerPx = (2 * Math.PI) / (hand.bounds.height || innerHeight);
     if (hand.isTiltFree()) {
       const hinge = camera.localToWorld(scratch.copy(held.hinge));
@@ -102,6 +107,7 @@ export function createPanOrbit(ctx: PanOrbitMap, hand: Hand): PanOrbitShare {
     held.x = clientX;
     held.y = clientY;
     hand.commit();
+    held.moves = hand.moves;
   }
 
   function startPan(id: number, { x, y }: Finger, glidesFromMs = 0): void {
@@ -224,7 +230,8 @@ export function createPanOrbit(ctx: PanOrbitMap, hand: Hand): PanOrbitShare {
       if (!isTurnPress(event)) return;
       event.stopPropagation();
       event.preventDefault();
-      startOrbit(event);
+      orbit = orbitAbout(event.pointerId, event.clientX, event.clientY);
+      ctx.capturePointer(event.pointerId);
     },
     { capture: true },
   );

@@ -1,4 +1,4 @@
-import { MathUtils } from 'three';
+import { MathUtils, Vector2 } from 'three';
 import { expect, test, vi } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
 import { fakeMapInHand } from './fake-camera-map.ts';
@@ -154,4 +154,38 @@ test('a double tap on the sky leads nowhere, one on ground that has yet to come 
   // All three look down: the first at what lies 90 km away.
   const [farAway, near, below] = [200, 300, 600].map((y) => ctx.gestures.doubleTapZoom(195, y));
   expect([farAway, near, below]).toEqual([false, true, true]);
+});
+
+test('a turn goes on about the ground that keys have brought under the pointer', async () => {
+  const { ctx, S, look, frames, point } = mapUnderFinger(1280, 800);
+  look(VIEWS[0]);
+  await frames(60);
+  const right = { pointerType: 'mouse', button: 2, buttons: 2 };
+  const at = [900, 500] as const;
+  point('pointerdown', ...at, right);
+  for (let press = 0; press < 10; press++) ctx.gestures.camKey('pan-left');
+  await frames(60);
+  ctx.camera.updateMatrixWorld();
+  const { raycaster } = ctx;
+  raycaster.setFromCamera(new Vector2((2 * at[0]) / 1280 - 1, 1 - (2 * at[1]) / 800), ctx.camera);
+  const held = ctx.groundHit(raycaster.ray);
+  const seenAt = () => ctx.projectPoint(held!.x, held!.h * S.exag, held!.z);
+  const before = seenAt();
+  point('pointermove', at[0] + 60, at[1], right);
+  ctx.camera.updateMatrixWorld();
+  const after = seenAt();
+  expect([after.x, after.y]).toEqual([before.x, before.y].map((value) => expect.closeTo(value, 2)));
+});
+
+test('a camera key takes the camera from a flight', async () => {
+  const { ctx, look, frames } = mapUnderFinger(1280, 800);
+  look(VIEWS[0]);
+  ctx.flyTo(11.4, 47.2, { dist: 5000 });
+  await frames(20);
+  ctx.gestures.camKey('pan-left');
+  const { x, z } = ctx.target();
+  await frames(60);
+  expect(ctx.fly).toBeNull();
+  const { x: restX, z: restZ } = ctx.target();
+  expect(Math.hypot(restX - x, restZ - z)).toBeLessThan(ctx.viewDistance());
 });

@@ -2,17 +2,22 @@
 // clipping distances that fit; how dense the ground's mesh is; and whether any sky is in the picture.
 import { type Color, Frustum, MathUtils, SRGBColorSpace, Vector3 } from 'three';
 import { EARTH_R } from '../../geo/globe-bend.ts';
+import type { WorldCorners } from '../../geo/rectangles.ts';
 import { cameraPlanes, OV_SHOW_D, PLANES_D1 } from '../../geo/view-ramps.ts';
 import { frustumOf } from '../../merc/cut/screen-size.ts';
+import { isBeyondGround, mainGround } from '../gestures/range-ground.ts';
 import { savingsOff } from '../loop/perf-off.ts';
 import type { MapContext } from '../map-context.ts';
 import { FAR_D } from '../plan/plan-parameters.ts';
+import type { OverviewTerrain } from '../ports/overview.ts';
 import { horizonColour } from './horizon.ts';
 
 /** CSS pixels between the vertices of a landscape, and of the flat map. */
 const CULL_PX = { d3: 3, flat: 8 } as const;
 /** Metres before the far view over which the mesh takes on the drawing buffer's pixels. */
 const DENSER_M = 15_000;
+/** CSS pixels over which the outermost ground melts into the relief. */
+const MELTING_PX = 100;
 /** Share of the distance that the overview's relief sinks under the ground drawn on it. */
 const RELIEF_DROP = 0.002;
 /** The globe lies deeper than the relief, whether that sinks or not. */
@@ -58,10 +63,47 @@ export function createFarFrame(
     shared.ovFeather.value = isOn && S.globe.u.hasEarth.value ? FEATHER_M : 0;
   }
 
+  /** The view shows about as much around its look point as it is away, and past a slope all down to the sea. */
+  function seesBeyondGround(d: number): boolean {
+    const { x, y, z } = ctx.controls.target;
+    const reachM = d * Math.max(1, y / Math.max(1, camera.position.y - y));
+    return CORNERS.some(([e, s]) => isBeyondGround(S, x + e * reachM, z + s * reachM));
+  }
+
   /** Coarse mountains would stand out of the finer ones on them, unless all lie flat or there are no others. */
-  function mayLieUnder(d: number): boolean {
+  function holeIn(d: number): WorldCorners | null {
+    const { frame, region, merc } = S;
     const { x, z } = ctx.controls.target;
-    return d >= FAR_D || ctx.flatCur === 1 || Number.isNaN(ctx.cameraGroundAt(x, z));
+    const isWhole = d >= FAR_D || ctx.flatCur === 1 || Number.isNaN(ctx.cameraGroundAt(x, z));
+    return isWhole || !frame || !region || !merc?.cov ? null : mainGround(frame, region, merc.cov);
+  }
+
+  /** Around a hole only what haze leaves to see is drawn, and nothing that lies inside it. */
+  function trim(relief: OverviewTerrain, [west, north, east, south]: WorldCorners): void {
+    const { x, z } = camera.position;
+    const reachM = S.ts?.shared.fogFar.value ?? 0;
+    for (const { rect, mesh } of relief.nodes.values()) {
+      const [w, n] = rect;
+      const [e, s] = [w + rect[2], n + rect[3]];
+      const awayM = Math.hypot(Math.max(w - x, 0, x - e), Math.max(n - z, 0, z - s));
+      const isInside = w >= west && n >= north && e <= east && s <= south;
+      if (isInside || awayM > reachM) mesh.visible = false;
+    }
+  }
+
+  function showRelief(relief: OverviewTerrain, d: number, isAlone: boolean): void {
+    relief.setVisible(relief.ready);
+    if (!relief.ready || !S.ts) return;
+    relief.cull(frustumOf(camera, view), S.bend);
+    const { ovDrop, ovHole, topoMpp } = S.ts.shared;
+    ovDrop.value = isAlone ? 0 : d * RELIEF_DROP;
+    ovHole.value.set(0, 0, 0, 0);
+    const hole = isAlone ? null : holeIn(d);
+    if (!hole) return;
+    const [west, north, east, south] = hole;
+    const rimM = MELTING_PX * topoMpp.value;
+    ovHole.value.set(west + rimM, north + rimM, east - rimM, south - rimM);
+    trim(relief, hole);
   }
 
   const cullPx = () =>
@@ -71,22 +113,19 @@ export function createFarFrame(
     ovShowing,
 
     ovFrame(d) {
-      const { ov, ts, merc } = S;
+      const { ov, merc } = S;
       if (!ov) return;
       setPlanes(d);
-      // A page that opened on a view of its own asks for the overview once the camera leaves the ground, one
-      // that opened on the whole range for what lies around it after the first picture.
+      // A page that opened on a view of its own asks for the overview once the camera leaves the ground, upward or
+      // over its edge, one that opened on the whole range for what lies around it after the first picture.
       const isPart = !S.firstPass && !ov.loadP && !ov.failed;
-      if (d > PLANES_D1 && (!ov.wanted || isPart)) void env.ovLoad();
+      if ((d > PLANES_D1 || seesBeyondGround(d)) && (!ov.wanted || isPart)) void env.ovLoad();
       const isAlone = ovShowing(d);
-      const isUnder = !isAlone && ov.terrain.ready && mayLieUnder(d);
       if (merc) merc.group.visible = !isAlone;
-      ov.terrain.setVisible(isAlone || isUnder);
-      if (isAlone || isUnder) ov.terrain.cull(frustumOf(camera, view), S.bend);
+      showRelief(ov.terrain, d, isAlone);
       // Its meshes would wear the blurred snow until the camera rests.
       if (isAlone && !wasAlone) ctx.ovL1Pass();
       wasAlone = isAlone;
-      if (ts) ts.shared.ovDrop.value = isUnder ? d * RELIEF_DROP : 0;
       showGlobe(d, isAlone);
     },
 

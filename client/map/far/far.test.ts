@@ -66,6 +66,8 @@ function farMap(dist: number, tilt: number) {
   return { ...map, runtime, look, snow };
 }
 
+type FarMap = ReturnType<typeof farMap>;
+
 test('haze closes where the loaded ground ends, as seen from the camera', () => {
   const [camera, target] = [new Vector3(0, 3000, 4000), new Vector3(0, 0, 0)];
   const reach = (x: number, y: number, z: number) =>
@@ -155,13 +157,15 @@ test('the sky follows the day at once and the clock every few seconds', async ()
   expect(files).toEqual([1]);
 });
 
-test('the overview lies under the far ground, and then in its place', () => {
+test('the overview lies around the ground near by, under the far ground, and then in its place', () => {
   const { ctx, S, look } = farMap(9000, 60);
   const asked = vi.fn(async () => true);
   ctx.env.ovLoad = asked;
   ctx.ovL1Pass = vi.fn();
-  const merc = { group: { visible: true } };
-  const relief = { ready: true, visible: false, heightAt: () => 1500, bboxes: [] };
+  const cov = { rects: [{ w: 10, s: 46, e: 12, n: 48 }] };
+  const merc = { cov, group: { visible: true } };
+  const nodes = new Map();
+  const relief = { ready: true, visible: false, nodes, heightAt: () => 1500, bboxes: [] };
   const terrain = {
     ...relief,
     cull: () => {},
@@ -171,16 +175,18 @@ test('the overview lies under the far ground, and then in its place', () => {
   S.ov = { exagMax: 3, terrain } as unknown as Overview;
   const seen = [9000, 50_000, 100_000, 400_000, 8000].map((d) => {
     look(d, 10);
-    if (d === 8000) ctx.cameraGroundAt = () => Number.NaN; // off the range
+    if (d === 8000) ctx.cameraGroundAt = () => Number.NaN; // still loading
     ctx.ovFrame(ctx.viewDistance());
-    return [merc.group.visible, relief.visible, S.ts?.shared.ovDrop.value, ctx.camera.far];
+    const { ovDrop, ovHole } = S.ts!.shared;
+    const isWhole = ovHole.value.z === ovHole.value.x;
+    return [merc.group.visible, relief.visible, isWhole, ovDrop.value, ctx.camera.far];
   });
   expect(seen).toEqual([
-    [true, false, 0, 900_000],
-    [true, true, expect.closeTo(100, 6), 900_000],
-    [true, true, expect.closeTo(200, 6), 900_000],
-    [false, true, 0, expect.closeTo(2_400_000, 3)],
-    [true, true, expect.closeTo(16, 6), 900_000],
+    [true, true, false, expect.closeTo(18, 6), 900_000],
+    [true, true, true, expect.closeTo(100, 6), 900_000],
+    [true, true, true, expect.closeTo(200, 6), 900_000],
+    [false, true, true, 0, expect.closeTo(2_400_000, 3)],
+    [true, true, true, expect.closeTo(16, 6), 900_000],
   ]);
   expect(asked).toHaveBeenCalled();
   expect(ctx.ovL1Pass).toHaveBeenCalledTimes(1);
@@ -207,20 +213,23 @@ test('what an opening view left out of the overview is asked for after the first
   expect(calls).toEqual([0, 1, 0, 0]);
 });
 
-test('the camera goes to the overview once that has come, unless somebody took it meanwhile', async () => {
-  const { ctx, S } = farMap(9000, 60);
+test.each([
+  ['another button is pressed', 1, ({ S }: FarMap) => void S.ovLandGen++],
+  ['new ground lifts the view', 1, ({ ctx }: FarMap) => void (ctx.controls.target.y += 500)],
+  ['somebody moves the map', 0, ({ ctx }: FarMap) => void (ctx.controls.target.x += 500)],
+])('while the overview loads, %s: flights there %i', async (_, flights, meanwhile) => {
+  const map = farMap(9000, 60);
+  const { ctx, S } = map;
   S.ov = {} as Overview;
   S.region = REGIONS.alps;
   ctx.startFly = vi.fn();
   const { flyToOverview } = createOverviewCamera(ctx);
-  for (const moves of [1, 0]) {
-    ctx.env.ovLoad = async () => {
-      S.ovLandGen += moves;
-      return true;
-    };
-    await flyToOverview();
-    expect(ctx.startFly).toHaveBeenCalledTimes(1 - moves);
-  }
+  ctx.env.ovLoad = async () => {
+    meanwhile(map);
+    return true;
+  };
+  await flyToOverview();
+  expect(ctx.startFly).toHaveBeenCalledTimes(flights);
 });
 
 test('sharper pictures are asked for where they show, no more than are kept', () => {

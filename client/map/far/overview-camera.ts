@@ -7,6 +7,8 @@ import { cameraAt } from '../camera/camera-pose.ts';
 import type { MapContext } from '../map-context.ts';
 
 const { degToRad } = MathUtils;
+/** Of the view distance: a map that follows its user moves by less while the overview loads. */
+const TAKEN_SHARE = 0.02;
 
 /** Longitude, latitude, kilometres and tilt of the address, to try another view. */
 function askedPose(q: URLSearchParams): Partial<RangeView> {
@@ -32,6 +34,13 @@ export function createOverviewCamera(
     return { dist, t1, p1: cameraAt(t1, dist, degToRad(az), degToRad(tilt)) };
   }
 
+  /** Now, or where a flight ends. */
+  function lookedAt(): { readonly x: number; readonly z: number } {
+    const { fly } = ctx;
+    const { x, z } = (fly && !fly.arc && fly.t1) || controls.target;
+    return { x, z };
+  }
+
   return {
     placeOverviewCamera() {
       const { dist, t1, p1 } = ovPose();
@@ -45,13 +54,15 @@ export function createOverviewCamera(
 
     async flyToOverview() {
       if (!S.ov) return;
-      const { ovLandGen } = S;
+      const at = lookedAt();
       if (!(await env.ovLoad())) {
         env.toast(t('the overview is not available right now'));
         return;
       }
-      // Somebody has taken the camera since.
-      if (S.ovLandGen !== ovLandGen) return;
+      // Somebody has taken the camera since. New ground changes the look point's height alone.
+      const now = lookedAt();
+      const wayM = Math.hypot(now.x - at.x, now.z - at.z);
+      if (wayM > TAKEN_SHARE * ctx.viewDistance()) return;
       const { t1, p1 } = ovPose();
       ctx.startFly(p1, t1);
     },

@@ -1,3 +1,4 @@
+import { Euler, MathUtils, Quaternion, Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import { angleDiff } from '../camera/angles.ts';
 import {
@@ -12,6 +13,7 @@ import {
   nextState,
   poseOf,
 } from './follow-rules.ts';
+import { facing } from './heading.ts';
 
 const EVENTS: readonly FollowEvent[] = ['press', 'located', 'failed', 'pan', 'rotate'];
 
@@ -51,6 +53,37 @@ test.each([
   [null, null, true, false],
 ])('%d degrees of error, status %d, poor before %s: %s', (accuracy, status, was, isPoor) => {
   expect(compassPoor(accuracy, status, was)).toBe(isPoor);
+});
+
+/** Turned to the bearing, then raised from the table, then leaned in the plane of its screen: degrees. */
+function attitude(bearing: number, raised: number, leaned: number) {
+  const [right, screenward] = [new Vector3(1, 0, 0), new Vector3(0, 0, 1)];
+  const turn = (axis: Vector3, deg: number) =>
+    new Quaternion().setFromAxisAngle(axis, MathUtils.degToRad(deg));
+  const held = turn(screenward, -bearing)
+    .multiply(turn(right, raised))
+    .multiply(turn(screenward, leaned));
+  const { x, y, z } = new Euler().setFromQuaternion(held, 'ZXY');
+  const [beta, gamma, alpha] = [x, y, z].map(MathUtils.radToDeg);
+  return { alpha: alpha!, beta: beta!, gamma: gamma! };
+}
+
+test.each([
+  ['flat', 0, 0, 0, 0],
+  ['raised', 70, 0, 0, 0],
+  ['upright', 90, 0, 0, 0],
+  ['held above the eyes', 110, 0, 0, 0],
+  ['raised, leaning a little', 70, 5, 0, 9],
+  ['raised, leaning', 70, 10, 0, 9],
+  ['almost upright, leaning', 80, -10, 0, 9],
+  ['sideways, flat', 0, 90, 90, 0],
+  ['sideways, raised', 70, 90, 90, 0],
+  ['sideways the other way, raised, leaning', 80, -80, 270, 9],
+])('a phone %s tells where its holder looks', (_, raised, leaned, screenDeg, withinDeg) => {
+  for (const bearing of [0, 130, 250]) {
+    const off = angleDiff(facing(attitude(bearing, raised, leaned), screenDeg), bearing);
+    expect(Math.abs(off)).toBeLessThanOrEqual(withinDeg + 1e-6);
+  }
 });
 
 /** Looks at (x, 0, 0) along a bearing, from `dist` metres. */

@@ -74,6 +74,30 @@ interface CompassEvent extends DeviceOrientationEvent {
   readonly webkitCompassAccuracy?: number;
 }
 
+/**
+ * Where somebody looks who holds the phone: degrees clockwise from north. What is up on the screen tells it for a
+ * phone that lies flat, and points at the sky once it is raised: then the phone's back does. `screenDeg` is how far
+ * the picture is turned on the phone.
+ */
+export function facing(
+  { alpha, beta, gamma }: Pick<DeviceOrientationEvent, 'alpha' | 'beta' | 'gamma'>,
+  screenDeg: number,
+): number {
+  const [a, b, c, turn] = [alpha, beta, gamma, screenDeg].map(
+    (deg) => ((deg ?? 0) * Math.PI) / 180,
+  );
+  const [sinA, cosA, sinB, cosB] = [Math.sin(a), Math.cos(a), Math.sin(b), Math.cos(b)];
+  const [sinC, cosC] = [Math.sin(c), Math.cos(c)];
+  // East and north of the phone's right and upper edge, and of its back.
+  const right = [cosA * cosC - sinA * sinB * sinC, sinA * cosC + cosA * sinB * sinC];
+  const top = [-sinA * cosB, cosA * cosB];
+  const back = [-cosA * sinC - sinA * sinB * cosC, -sinA * sinC + cosA * sinB * cosC];
+  const [east, north] = [0, 1].map(
+    (axis) => Math.sin(turn) * right[axis] + Math.cos(turn) * top[axis] + back[axis],
+  );
+  return wrap360((Math.atan2(east, north) * 180) / Math.PI);
+}
+
 function rawHeading(event: CompassEvent): RawHeading | null {
   const { absolute, alpha, webkitCompassHeading, webkitCompassAccuracy } = event;
   if (isNumber(webkitCompassHeading)) {
@@ -85,7 +109,12 @@ function rawHeading(event: CompassEvent): RawHeading | null {
     };
   }
   if (!absolute || !isNumber(alpha)) return null;
-  return { heading: 360 - alpha, reference: 'unknown', source: 'deviceorientationabsolute' };
+  const turned = screenAngle();
+  return {
+    heading: facing(event, turned) - turned,
+    reference: 'unknown',
+    source: 'deviceorientationabsolute',
+  };
 }
 
 type Permission = { requestPermission?(): Promise<string> };

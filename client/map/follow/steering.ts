@@ -1,10 +1,9 @@
 // Whether the user steers the map right now.
+import { TEXT_FIELDS } from '../../core/text-fields.ts';
 import { ACTIVE_MS } from './follow-rules.ts';
 
-const TEXT_FIELDS = 'input, textarea, select';
-
 const isNoTyping = ({ target }: Event) =>
-  !(target instanceof HTMLElement && (target.isContentEditable || target.matches(TEXT_FIELDS)));
+  !(target instanceof HTMLElement && target.matches(TEXT_FIELDS));
 
 /** A press or a turn of the wheel counts on a `surface`, a key anywhere. */
 export function watchSteering(surfaces: readonly Node[], now: () => number): () => boolean {

@@ -67,7 +67,6 @@ export function createCameraKeys(hand: Hand, takeOver: () => void): CameraKeys {
 
   function reset(): boolean {
     if (!home) return false;
-    takeOver();
     map.settleRelief(home.camera.distanceTo(home.target));
     map.lift = 0;
     camera.position.copy(home.camera);
@@ -92,7 +91,10 @@ export function createCameraKeys(hand: Hand, takeOver: () => void): CameraKeys {
   };
 
   return {
-    camKey: (action) => actions[action](),
+    camKey(action) {
+      takeOver();
+      return actions[action]();
+    },
     captureHome() {
       home = { camera: camera.position.clone(), target: controls.target.clone() };
     },

@@ -28,7 +28,7 @@ export function installGestures(hand: Hand): CameraGestures {
   }
 
   controls.touches.TWO = null;
-  installTrackpadTwist(hand);
+  installTrackpadTwist(hand, takeOver);
   // On the window, since a press that turns the view never reaches the canvas.
   window.addEventListener(
     'pointerdown',

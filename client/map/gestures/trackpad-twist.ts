@@ -9,18 +9,23 @@ interface TrackpadEvent extends Event {
   readonly rotation?: number;
 }
 
-export function installTrackpadTwist(hand: Hand): void {
+/** `takeOver` ends what else still moves the camera. */
+export function installTrackpadTwist(hand: Hand, takeOver: () => void): void {
   const isMac = /mac/i.test(navigator.platform) && navigator.maxTouchPoints < 2;
   if (!isMac || !('ongesturechange' in window)) return;
   const { canvas } = hand.map;
   let last = { scale: 1, rotation: 0 };
 
-  canvas.addEventListener('gesturestart', (event: TrackpadEvent) => {
+  // Beside the map they would magnify the page, and on the map nothing could bring it back.
+  window.addEventListener('gesturestart', (event: TrackpadEvent) => {
     event.preventDefault();
+    if (event.target !== canvas) return;
+    takeOver();
     last = { scale: event.scale ?? 1, rotation: event.rotation ?? 0 };
   });
-  canvas.addEventListener('gesturechange', (event: TrackpadEvent) => {
+  window.addEventListener('gesturechange', (event: TrackpadEvent) => {
     event.preventDefault();
+    if (event.target !== canvas) return;
     const { scale = last.scale, rotation = last.rotation } = event;
     const hasZoomed = dolly(hand, last.scale / scale);
     const hasTurned = yaw(hand, MathUtils.degToRad(rotation - last.rotation));

@@ -57,7 +57,10 @@ export function watchContext(ctx: MapContext): void {
     S.merc?.resetGL();
     ctx.poke();
     cancelReload();
-    if (hasGivenUp) splash.hide();
+    if (hasGivenUp) {
+      splash.hide();
+      ctx.fitNodes(); // behind the message the map has to do with few
+    }
     hasGivenUp = false;
     cancelForget = runtime.after(WELL_MS, () => runtime.tab.remove(RELOADS_KEY));
     void ctx.updateLOD();

@@ -54,7 +54,7 @@ export function watchWindow(ctx: MapContext): void {
     ctx.poke();
   });
 
-  // A window that moves to another screen is told of no resize.
+  // A window that moves to another screen is told of no resize, though all that draws has to know.
   let seen = devicePixelRatio;
   function watchRatio(): void {
     matchMedia(`(resolution: ${devicePixelRatio}dppx)`).addEventListener(
@@ -63,12 +63,10 @@ export function watchWindow(ctx: MapContext): void {
         watchRatio();
         if (devicePixelRatio === seen) return;
         seen = devicePixelRatio;
-        ctx.shotLoop.onCameraMove();
         renewRatio();
         renderer.setPixelRatio(ctx.effectivePixelRatio());
-        renderer.setSize(innerWidth, innerHeight);
         ctx.env.S.pointsSt?.setPixelRatio(renderer.getPixelRatio());
-        ctx.poke();
+        window.dispatchEvent(new Event('resize'));
       },
       { once: true },
     );

@@ -1,5 +1,6 @@
 // Named places: their files, finding one and showing it.
 import type { RegionId } from '../../geo/regions.ts';
+import type { FlyToOptions } from '../map-handle.ts';
 import type { LabelGroup } from './extras.ts';
 
 /** What a file does not give is absent, or 0 and "" where the reader fills it in. */
@@ -63,6 +64,8 @@ export interface Places {
   loadPlaces(): Promise<void>;
   /** Another range has come onto the map: its names follow, if it is still there by then. */
   useRegionPlaces(id: RegionId): Promise<void>;
+  /** Brings the range of the place onto the map first; settles when the flight there begins. */
+  flyThere(lon: number, lat: number, options: FlyToOptions & { dist: number }): Promise<void>;
   showPlace(
     place: PlaceRow,
     options?: { fly?: boolean; pose?: PlacePose; fromHistory?: boolean },

@@ -32,6 +32,8 @@ export function createTrackPill(
       pill.remove();
       return;
     }
+    // Whoever looks again has it written anew: until then nobody is to sum up hours of points.
+    if (document.hidden) return;
     text.textContent = pillText(recording, clock.nowMs());
     if (!pill.isConnected) document.getElementById('top')?.append(pill);
     cancel = clock.after(REFRESH_MS, render);

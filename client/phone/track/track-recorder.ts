@@ -59,7 +59,7 @@ export function initTrack(host: TrackRecorderHost, phone: TrackPhone): TrackReco
   }
 
   function redrawSoon(): void {
-    if (isRedrawDue) return;
+    if (isRedrawDue || document.hidden) return;
     isRedrawDue = true;
     runtime.after(REDRAW_MS, () => {
       isRedrawDue = false;
@@ -113,6 +113,7 @@ export function initTrack(host: TrackRecorderHost, phone: TrackPhone): TrackReco
     }
     recorder.wake();
     pill.render();
+    redrawSoon();
   });
   void recorder.resume();
 

@@ -2,6 +2,7 @@
 import { h } from '../../core/dom.ts';
 import type { PanelFocus } from '../../core/panel-focus.ts';
 import type { Clock } from '../../core/runtime.ts';
+import { namePanel } from '../../look/panel-name.ts';
 import type { PanelRoom, PlaceOnMap } from '../../look/panel-room.ts';
 
 /** The tap that opened a floating card also clicks on whatever lies under the finger by now. */
@@ -21,8 +22,8 @@ export interface CardHost {
 export interface CardContent {
   /** What kind of thing the card tells of. */
   readonly heading: string;
-  /** On phones it stays while the rest scrolls. */
-  readonly head: Node;
+  /** Its name, and what that is. It stays while the rest scrolls. */
+  readonly head: HTMLElement;
   readonly more: readonly Node[];
   /** Over the map in every layout, since the two are to be compared. */
   readonly floats?: boolean;
@@ -99,10 +100,10 @@ export function createCardFrame(host: CardHost): CardFrame {
       openedMs = runtime.ticksMs();
       const panel = panelOf(card);
       panel.ariaLabel = heading;
-      const shownHeading = panel.querySelector('h2');
-      if (shownHeading) shownHeading.textContent = heading;
       const body = bodyOf(card);
-      body.replaceChildren(head, h('div', 'ovc-more', ...more));
+      body.replaceChildren(h('div', 'ovc-more', ...more));
+      if (isInPanel) namePanel(panel, head);
+      else body.prepend(head);
       body.scrollTop = 0;
       if (isInPanel) host.openSheet('sheetPlace');
       else {

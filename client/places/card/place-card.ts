@@ -72,7 +72,7 @@ export function createPlaceCard(host: PlaceCardHost, parts: PlaceCardParts): Pla
 function header({ name, kind, ele = 0 }: PlaceRow): HTMLElement {
   const metres = ele > 0 && kind !== 'ski' ? ` · ${number(Math.round(ele))} m` : '';
   const about = `${t(KINDS[kind] ?? 'Place')}${metres}`;
-  return h('div', 'ovc-head', h('b', '', name), h('small', '', about));
+  return h('div', 'ovc-head', h('h2', '', name), h('small', '', about));
 }
 
 /** A card that has gone by the time of the answer takes its box along. */

@@ -82,17 +82,14 @@ export function createSearchRows(): SearchRows {
   const toursOf = new Map<RegionId, readonly SearchTourRow[]>();
   let region: RegionId | null = null;
   let filed: readonly PlaceRow[] = [];
-  let items: readonly SearchPlaceRow[] = [];
+  /** Null until somebody looks: to find the same place in several files takes some 0.2 s. */
+  let items: readonly SearchPlaceRow[] | null = null;
   let tours: readonly SearchTourRow[] = [];
-
-  const merge = () => {
-    items = withGraphs(filed, graphs);
-  };
 
   function collect(): void {
     const own = (region && files.get(region)) || [];
     filed = [...own, ...[...files].flatMap(([id, rows]) => (id === region ? [] : rows))];
-    merge();
+    items = null;
   }
 
   function setTourIndex(id: RegionId, rows: readonly TourInput[]): void {
@@ -109,6 +106,7 @@ export function createSearchRows(): SearchRows {
       return filed;
     },
     get items() {
+      items ??= withGraphs(filed, graphs);
       return items;
     },
     get tours() {
@@ -133,7 +131,7 @@ export function createSearchRows(): SearchRows {
     setTourIndex,
     setGraph(id, { placeRows = [], tourRows = [], fallbackTours = [], graphRegion = id }) {
       graphs.set(id, { places: placeRows, folder: graphRegion });
-      merge();
+      items = null;
       const own = tourRows.map((row) => (row.graphRegion ? row : { graphRegion, ...row }));
       setTourIndex(id, [...own, ...fallbackTours]);
     },

@@ -24,5 +24,11 @@ export function searchVariants(text: string): string[] {
   return [...variants];
 }
 
+/** Whether a folded text holds every word that was searched for, in one of the spellings. `text`: folded too. */
+export function findsWords(text: string): (folded: string) => boolean {
+  const spellings = searchVariants(text).map((variant) => variant.split(' '));
+  return (folded) => spellings.some((words) => words.every((word) => folded.includes(word)));
+}
+
 const spell = (words: readonly string[], saint: string) =>
   words.map((word) => (SAINT.includes(word) ? saint : word)).join(' ');

@@ -3,6 +3,7 @@ import { fakeRuntime } from '../../core/fake-runtime.ts';
 import { REGIONS, type RegionId } from '../../geo/regions.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
 import type { PlacesHost } from '../places-host.ts';
+import { createFlyThere } from './fly-there.ts';
 import { createShowPlace } from './show-place.ts';
 
 const hut = { kind: 'hut', name: 'Braunschweiger Hütte', lon: 10.92, lat: 46.93 } as PlaceRow;
@@ -30,10 +31,12 @@ function setUp() {
       return new Promise(() => {});
     },
   };
+  const host = ctx as unknown as PlacesHost;
   const showPlace = createShowPlace(
-    ctx as unknown as PlacesHost,
+    host,
     { highlightPlace: () => {} },
     { openCard: () => {} },
+    createFlyThere(host),
   );
   return { showPlace, runtime, at, ground, flownTo: () => flyTo.mock.calls.map(([lon]) => lon) };
 }

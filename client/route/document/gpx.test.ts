@@ -183,13 +183,29 @@ test.each([
     [seg([10.1, 46.1, 900], [10.2, 46.2], [10.1, 46.1])],
   ],
 ])('the file of %s becomes a tour', (_, text, name, segs) => {
-  const parsed = parseGpx(text);
-  expect(parsed).toEqual({ name, segs });
-  const tour = fromGpx(parsed);
+  const { notes: _notes, ...line } = parseGpx(text);
+  expect(line).toEqual({ name, segs });
+  const tour = fromGpx(line);
   expect(validate(tour)).toEqual([]);
   expect(legs(tour).map(({ geometry }) => geometry.coordinates.length)).toEqual(
     segs.map(({ lon }) => lon.length),
   );
+});
+
+test('the named places of other programs are notes, whose names are not the tour’s', () => {
+  const read = parseGpx(`<gpx>
+    <wpt lat="46.8" lon="10.7"><name>Bridge</name><desc>icy</desc></wpt>
+    <wpt lat="46.9" lon="10.7"><name>Cornice</name><desc>Cornice</desc></wpt>
+    <wpt lat="46.9" lon="10.7"/>
+    <wpt lat="99" lon="10.7"><name>Nowhere</name></wpt>
+    <rte><rtept lon="10.7" lat="46.8"/><rtept lon="10.8" lat="46.9"/></rte></gpx>`);
+  expect([read.name, read.notes]).toEqual([
+    '',
+    [
+      { at: [10.7, 46.8], text: 'Bridge\nicy' },
+      { at: [10.7, 46.9], text: 'Cornice' },
+    ],
+  ]);
 });
 
 test.each([

@@ -5,7 +5,7 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import { addLeg } from './edit.ts';
 import { newRoute, timeStamp } from './new-route.ts';
 import { noteAnchor, notes } from './notes.ts';
-import type { ParsedGpx } from './parse-gpx.ts';
+import type { GpxLine } from './parse-gpx.ts';
 import { rounded } from './position.ts';
 import { legs, nodes } from './read.ts';
 import { MODE_LABEL, type TourDocument, type TourLeg, type TourVariant } from './types.ts';
@@ -13,6 +13,9 @@ import { escXml } from './xml.ts';
 
 /** Of the elements that keep a leg's mode and lift. */
 export const GPX_EXTENSION = `https://${SITE_HOST}/ns/route/1`;
+
+/** The type of a place that is a note. */
+export const NOTE = 'note';
 
 /** Degrees between the end of a segment and the start of the next that still make one line. */
 const JOINED = 0.00002;
@@ -41,7 +44,7 @@ export function toGpx(document: TourDocument, heightAt?: HeightAt): string {
     );
   const warnings = notes(document).flatMap((note) => {
     const text = asText(note.properties.text).trim();
-    return text ? [place(noteAnchor(note)!, text, 'note')] : [];
+    return text ? [place(noteAnchor(note)!, text, NOTE)] : [];
   });
   const segment = ({ geometry: { coordinates }, properties: { back, mode, ref } }: TourLeg) => {
     const way = back ? [...coordinates, ...coordinates.slice(0, -1).reverse()] : coordinates;
@@ -100,7 +103,7 @@ const optional = (tag: string, text: unknown) => (asText(text) ? element(tag, te
 const decimal = (deg: number) => (Math.abs(deg) < 1e-6 ? '0' : String(deg));
 
 /** One leg a segment, whose ways of travel are not known. The page opens files by `gpxLegs` instead. */
-export function fromGpx({ name, segs }: ParsedGpx): TourDocument {
+export function fromGpx({ name, segs }: GpxLine): TourDocument {
   const document = newRoute({ title: name });
   let end: { readonly at: LonLat; readonly node: string } | undefined;
   for (const { lon, lat } of segs) {

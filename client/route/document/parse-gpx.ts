@@ -1,11 +1,15 @@
-// Reads the line of a GPX file, a recorded track or a planned route, whoever wrote it.
+// Reads the line of a GPX file, a recorded track or a planned route, and what is noted beside it, whoever wrote it.
 import { isOneOf } from '../../core/foreign-json.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
 import { cutText } from './cut-text.ts';
-import { GPX_EXTENSION } from './gpx.ts';
+import { GPX_EXTENSION, NOTE } from './gpx.ts';
+import { isPosition } from './position.ts';
 import { MODES, type Mode } from './types.ts';
 import { attribute, firstInside, inside, readXml, textOf, type XmlElement } from './xml.ts';
 
 const LONGEST_NAME = 80;
+/** Some files list all huts of a country. */
+const MOST_NOTES = 200;
 
 /** A stretch without a gap, of two points at least. */
 export interface GpxSegment {
@@ -24,10 +28,19 @@ export interface OwnLeg {
   readonly ref: string;
 }
 
-export interface ParsedGpx {
+export interface GpxNote {
+  readonly at: LonLat;
+  readonly text: string;
+}
+
+export interface GpxLine {
   /** Empty when the file names nothing. */
   name: string;
   segs: GpxSegment[];
+}
+
+export interface ParsedGpx extends GpxLine {
+  notes: readonly GpxNote[];
 }
 
 const wordsOf = (element?: XmlElement): string => (element ? textOf(element).trim() : '');
@@ -54,8 +67,19 @@ export function parseGpx(text: string): ParsedGpx {
   if (!segs.length) throw new Error('no tour in that file');
 
   const line = first('trk') ?? first('rte');
-  const name = (line && first('name', line)) ?? first('name');
-  return { name: cutText(wordsOf(name), LONGEST_NAME), segs };
+  const places = find('wpt');
+  const heading = first('name');
+  const isOfFile = heading && !(heading.at > places[0]?.at); // and not of the first place
+  const name = (line && first('name', line)) ?? (isOfFile ? heading : undefined);
+  const notes = places.flatMap((place): GpxNote[] => {
+    const wordOf = (tag: string) => wordsOf(first(tag, place));
+    // This page's own files name the tour's summits and huts too, which the map shows anyway.
+    const text = main && wordOf('type') !== NOTE ? '' : wordOf('name');
+    const at = placeOf(place);
+    if (!text || !at) return [];
+    return [{ at, text: [...new Set([text, wordOf('desc')])].join('\n').trim() }];
+  });
+  return { name: cutText(wordsOf(name), LONGEST_NAME), segs, notes: notes.slice(0, MOST_NOTES) };
 }
 
 function ownLeg(wordOf: (name: string) => string): OwnLeg | undefined {
@@ -73,6 +97,11 @@ function outermost(found: readonly XmlElement[]): XmlElement[] {
   });
 }
 
+function placeOf(point: XmlElement): LonLat | null {
+  const at = [number(attribute(point, 'lon')), number(attribute(point, 'lat'))];
+  return isPosition(at) ? at : null;
+}
+
 /** A stop, many points at one place, adds nothing to the line. */
 function segment(
   points: readonly XmlElement[],
@@ -80,9 +109,9 @@ function segment(
 ): GpxSegment {
   const line: GpxSegment = { lon: [], lat: [], ele: [] };
   for (const point of points) {
-    const lon = number(attribute(point, 'lon'));
-    const lat = number(attribute(point, 'lat'));
-    if (!(Math.abs(lon) <= 180 && Math.abs(lat) <= 90)) continue;
+    const at = placeOf(point);
+    if (!at) continue;
+    const [lon, lat] = at;
     if (lon === line.lon.at(-1) && lat === line.lat.at(-1)) continue;
     line.lon.push(lon);
     line.lat.push(lat);

@@ -19,6 +19,7 @@ export function steepColor(deg: number): string {
   return colour;
 }
 
+/** On foot is no orange like climbing: told apart by colour-blind eyes, on snow and on danger colours too. */
 export const MODE_COLORS: Readonly<Record<Mode | 'switchbacks' | 'road', string>> = {
   skin: '#fb923c',
   switchbacks: '#facc15',
@@ -26,7 +27,7 @@ export const MODE_COLORS: Readonly<Record<Mode | 'switchbacks' | 'road', string>
   ski: '#22d3ee',
   piste: '#60a5fa',
   lift: '#e5e7eb',
-  walk: '#f59e0b',
+  walk: '#aa4488',
   road: '#38bdf8',
   transit: '#9ca3af',
   unknown: '#fde047',

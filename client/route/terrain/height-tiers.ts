@@ -5,7 +5,7 @@ import { N1, QN1 } from './lattice.ts';
 import type { CellTile, QuarterTile } from './sample-grid.ts';
 import type { HeldTile } from './tile-store.ts';
 
-export type HeightTiers = Pick<TerrainRelease, 'has' | 'detailTier' | 'heightsRaw'>;
+export type HeightTiers = Pick<TerrainRelease, 'has' | 'knows' | 'detailTier' | 'heightsRaw'>;
 
 /** Finest first; a quarter's own detail tier comes before them. */
 const QUARTER_TIERS = ['d10', 'd15'];
@@ -59,7 +59,7 @@ function whole(codes: Float32Array): QuarterTile {
 
 interface Finest {
   readonly raster: HeightRaster;
-  /** A finer file is there, but could not be read. */
+  /** A finer file could not be read, or nobody knows yet whether there is one. */
   readonly isStandIn: boolean;
 }
 
@@ -71,6 +71,8 @@ async function finest(
 ): Promise<Finest | null> {
   let failure: unknown;
   for (const tier of tiers) {
+    if (!(await store.knows(tier))) failure = new Error(`no list of the heights yet: ${tier}`);
+    if (!store.has(tier, key)) continue;
     try {
       const raster = await store.heightsRaw(tier, key, 'route terrain', { tag: { what: 'route' } });
       if (raster.w > 1) return { raster, isStandIn: failure !== undefined };
@@ -83,8 +85,7 @@ async function finest(
 }
 
 export async function readCell(id: string, store: HeightTiers): Promise<HeldTile<CellTile> | null> {
-  const tiers = CELL_TIERS.filter((tier) => store.has(tier, id));
-  const found = await finest(tiers, id, store);
+  const found = await finest(CELL_TIERS, id, store);
   if (!found) return null;
   const { raster, isStandIn } = found;
   const heights = metres(raster.w === N1 ? raster.frames[0]! : await codesOn(N1, raster));
@@ -96,8 +97,7 @@ export async function readQuarter(
   store: HeightTiers,
 ): Promise<HeldTile<QuarterTile> | null> {
   const detail = store.detailTier(key);
-  const tiers = QUARTER_TIERS.filter((tier) => store.has(tier, key));
-  const found = await finest(detail ? [detail, ...tiers] : tiers, key, store);
+  const found = await finest(detail ? [detail, ...QUARTER_TIERS] : QUARTER_TIERS, key, store);
   if (!found) return null;
   const { raster } = found;
   const heights = raster.w === QN1 ? raster.frames[0]! : whole(await codesOn(QN1, raster));

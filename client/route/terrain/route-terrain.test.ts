@@ -20,6 +20,7 @@ function makeGround(files: Record<string, number>, drawn = Number.NaN) {
   const release = {
     tree: null as unknown,
     tree10: null,
+    knows: async (_tier: string) => true,
     has: (tier: string, key: string) => status(tier, key) !== undefined,
     detailTier: (key: string) => (status('detail', key) ? 'detail' : null),
     heightsRaw,
@@ -98,6 +99,17 @@ test('coarser heights only stand in for those that could not be read', async () 
   timers[0]![1]();
   await terrain.ensure([HERE]);
   expect([Math.round(terrain.resAt(...HERE)), terrain.standIns([HERE])]).toEqual([31, 0]);
+});
+
+test('until the lists of finer heights are there, what can be read only stands in for those', async () => {
+  const { files, release, terrain } = makeGround({ coarse: 91 });
+  release.knows = async (tier) => !/mid60|d1/.test(tier);
+  expect(await terrain.ensure([HERE])).toBe(false);
+  expect([Math.round(terrain.resAt(...HERE)), terrain.standIns([HERE])]).toEqual([124, 2]);
+  Object.assign(files, { mid60: 181, d10: 541 });
+  Object.assign(release, { tree: {}, knows: async () => true });
+  expect(await terrain.ensure([HERE])).toBe(true);
+  expect([Math.round(terrain.resAt(...HERE)), terrain.standIns([HERE])]).toEqual([10, 0]);
 });
 
 test('what was still loading when all was forgotten is not kept', async () => {

@@ -80,7 +80,7 @@ export interface RouteTerrainStore {
     points: readonly LonLat[],
     marginM?: number,
   ): Promise<TerrainGrid & Pick<RoutePlan, 'toGeo' | 'toWorld'>>;
-  /** Cells under the points whose own heights could not be read. */
+  /** How many tiles under the points coarser heights stand in for, because their own could not be read. */
   standIns(points: readonly LonLat[]): number;
   forget(): void;
 }
@@ -252,12 +252,16 @@ export function createRouteTerrain(api: RouteTerrainParts): RouteTerrainStore {
 
   const cellsUnder = (points: readonly LonLat[]) => [...new Set(points.map((at) => cellOf(...at)))];
 
+  const quartersUnder = (points: readonly LonLat[]) => [
+    ...new Set(points.map((at) => qAt(...at).key)),
+  ];
+
   async function ensure(
     points: readonly LonLat[],
     around: readonly LonLat[] = [],
   ): Promise<boolean> {
     const ids = cellsUnder([...points, ...around]);
-    const keys = [...new Set(points.map((at) => qAt(...at).key))];
+    const keys = quartersUnder(points);
     await Promise.all([
       ...ids.map((id) => cells.load(id)),
       // More than can be held would only drive each other out.
@@ -375,7 +379,9 @@ export function createRouteTerrain(api: RouteTerrainParts): RouteTerrainStore {
       }
       throw new Error('there is no terrain model here');
     },
-    standIns: (points) => cellsUnder(points).filter((id) => cells.peek(id)?.isStandIn).length,
+    standIns: (points) =>
+      cellsUnder(points).filter((id) => cells.peek(id)?.isStandIn).length +
+      quartersUnder(points).filter((key) => quarters.hasFailed(key)).length,
     forget() {
       cells.clear();
       quarters.clear();

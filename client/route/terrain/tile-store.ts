@@ -11,7 +11,7 @@ export interface HeldTile<Heights> {
 export interface TileReader<Heights> {
   /** Null where there is no terrain model. Rejects when it could not be read. */
   read(key: string): Promise<HeldTile<Heights> | null>;
-  /** Changes when a tile that was not there may have come. */
+  /** Changes when a tile may have come that was not there, or that another one stands in for. */
   epoch(): unknown;
 }
 
@@ -20,7 +20,9 @@ export class TileStore<Heights> {
   readonly #most: number;
   /** In order of use, the latest last. */
   readonly #held = new Map<string, HeldTile<Heights>>();
+  /** With the epoch in which a tile was missing, or had a stand-in. */
   readonly #loads = new Map<string, { promise: Promise<void>; epoch?: unknown }>();
+  readonly #failed = new Set<string>();
   #generation = 0;
   /** Moves whenever a tile has come, or is known to be missing. */
   revision = 0;
@@ -41,6 +43,10 @@ export class TileStore<Heights> {
     return tile ? !tile.isStandIn : 'epoch' in (this.#loads.get(key) ?? {});
   }
 
+  hasFailed(key: string): boolean {
+    return this.#failed.has(key);
+  }
+
   touch(key: string): void {
     const tile = this.#held.get(key);
     if (!tile) return;
@@ -51,8 +57,8 @@ export class TileStore<Heights> {
   /** Never rejects. */
   load(key: string): Promise<void> {
     const known = this.#loads.get(key);
-    const isMissing = known && 'epoch' in known;
-    if (known && !(isMissing && known.epoch !== this.#reader.epoch())) {
+    const isPoor = known && 'epoch' in known;
+    if (known && !(isPoor && known.epoch !== this.#reader.epoch())) {
       this.touch(key);
       return known.promise;
     }
@@ -71,6 +77,7 @@ export class TileStore<Heights> {
     this.revision++;
     this.#held.clear();
     this.#loads.clear();
+    this.#failed.clear();
   }
 
   async #read(key: string): Promise<void> {
@@ -86,13 +93,13 @@ export class TileStore<Heights> {
     if (generation !== this.#generation) return;
     if (isFailed) {
       this.#loads.delete(key);
+      this.#failed.add(key);
       return;
     }
+    this.#failed.delete(key);
     this.revision++;
-    if (!tile) {
-      Object.assign(this.#loads.get(key) ?? {}, { epoch });
-      return;
-    }
+    if (!tile || tile.isStandIn) Object.assign(this.#loads.get(key) ?? {}, { epoch });
+    if (!tile) return;
     this.#held.delete(key);
     this.#held.set(key, tile);
     for (const oldest of this.#held.keys()) {

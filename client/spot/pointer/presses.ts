@@ -109,7 +109,7 @@ export function installPresses(
   window.addEventListener('pointercancel', ended);
 
   let isBeside = false;
-  document.addEventListener(
+  window.addEventListener(
     'pointerdown',
     ({ target }) => {
       isBeside =

@@ -88,6 +88,13 @@ export function createHistory({ clock, facts, errColor, onPick }: HistoryOptions
     role: 'img',
     'aria-label': t('observed and modelled snow depth at this mast, by day'),
   });
+  const lines = h(
+    'div',
+    'sc-key',
+    key(COL.obs, t('observed')),
+    key(COL.mod, t('model at the mast')),
+    key(COL.conv, t('model − point conversion')),
+  );
   const plot = h('div', 'sc-plot', picture);
   plot.tabIndex = 0;
   plot.role = 'group';
@@ -101,13 +108,6 @@ export function createHistory({ clock, facts, errColor, onPick }: HistoryOptions
     h('div', 'sc-head', h('h3', '', t('History')), today, earlier, later, view),
     readout,
     plot,
-    h(
-      'div',
-      'sc-key',
-      key(COL.obs, t('observed')),
-      key(COL.mod, t('model at the mast')),
-      key(COL.conv, t('model − point conversion')),
-    ),
     hint,
   );
   element.ariaLabel = t('Season history');
@@ -184,18 +184,33 @@ export function createHistory({ clock, facts, errColor, onPick }: HistoryOptions
 
   function cells(day: StationDay): HTMLElement {
     const error = leadErr(day);
-    const cell = (name: string, value: string) =>
-      h('span', '', h('small', '', t(name)), h('b', '', value));
+    const cell = (name: string, value: string, colour = '') => {
+      const bar = h('i');
+      bar.style.background = colour;
+      return h('span', '', bar, h('small', '', t(name)), h('b', '', value));
+    };
     const last = cell('error', signedCm(error));
     if (error !== null) last.style.color = errColor(error);
     return h(
       'div',
       'sc-cells',
-      cell('observed', cm(day.obs)),
-      cell('model', cm(day.mod)),
-      cell('converted', cm(convDepth(day))),
+      cell('observed', cm(day.obs), COL.obs),
+      cell('model', cm(day.mod), COL.mod),
+      cell('converted', cm(convDepth(day)), COL.conv),
       last,
     );
+  }
+
+  /** The card begins with the numbers of the shown day: here its chart's colours are explained in their place. */
+  function numbersOf(day: StationDay): HTMLElement {
+    if (day.date === facts().shown) return lines;
+    if (day.file) return cells(day);
+    const words = facts().isGrowing
+      ? 'loading the season…'
+      : day.forecast
+        ? 'forecast day: no station file yet'
+        : 'no station file for this day';
+    return h('p', 'sc-without', t(words));
   }
 
   function tagOf(day: StationDay): HTMLElement {
@@ -216,14 +231,9 @@ export function createHistory({ clock, facts, errColor, onPick }: HistoryOptions
       return;
     }
     const kind = day.rel === 0 ? t('today') : Number(day.rel) > 0 ? t('forecast') : '';
-    const without = facts().isGrowing
-      ? t('loading the season…')
-      : day.forecast
-        ? t('forecast day: no station file yet')
-        : t('no station file for this day');
     readout.replaceChildren(
       h('p', '', h('b', '', fmtDate(day.date)), kind && ` ${kind}`, ' · ', tagOf(day)),
-      day.file ? cells(day) : h('p', 'sc-without', without),
+      numbersOf(day),
     );
   }
 

@@ -4,6 +4,7 @@ import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { cm, signedCm } from '../../core/language/units.ts';
 import { browserRuntime, type Clock } from '../../core/runtime.ts';
+import { namePanel } from '../../look/panel-name.ts';
 import type { StationRecord } from '../../map/ports/stations.ts';
 import { createHistory } from './history.ts';
 import { COL } from './season-chart.ts';
@@ -71,7 +72,8 @@ function metaOf({ network, z, lat, lon, product }: StationRecord): HTMLElement {
   const height = Number.isFinite(z) ? number(Math.round(Number(z))) : '–';
   const place = [lat, lon].map((deg) => Number(deg).toFixed(4)).join(', ');
   const grid = Object.hasOwn(PRODUCTS, product) ? ` · ${PRODUCTS[product]}` : '';
-  return h('p', 'sc-meta', h('b', '', network || '–'), ` · ${height} m · ${place}${grid}`);
+  const about = [t('Station'), network, `${height} m`, `${place}${grid}`].filter(Boolean);
+  return h('small', '', about.join(' · '));
 }
 
 /** The big line, and what it means. */
@@ -199,7 +201,7 @@ export function createStationCard(
   const host = sheet.querySelector<HTMLElement>('#stCard') ?? sheet;
   let opened: Opened | null = null;
 
-  const head = h('div', 'sc-top');
+  const actions = h('div', 'actions sc-actions');
   const error = h('section', 'sc-error');
   error.ariaLabel = t('error on the day shown on the map');
   const numbers = h('section', 'sc-numbers');
@@ -218,12 +220,13 @@ export function createStationCard(
   });
 
   function renderHead({ s, label }: Opened): void {
+    namePanel(sheet, h('div', 'ovc-head', h('h2', '', s.name || label), metaOf(s)));
     const fly = h('button', 'btn', t('Fly to'));
     const share = h('button', 'btn', t('Share'));
     fly.type = share.type = 'button';
     fly.addEventListener('click', () => onFly());
     share.addEventListener('click', () => onShare(share));
-    head.replaceChildren(h('h2', '', s.name || label), metaOf(s), h('div', 'actions', fly, share));
+    actions.replaceChildren(fly, share);
   }
 
   function shownDay({ s, shown, days }: Opened): StationDay | undefined {
@@ -308,7 +311,7 @@ export function createStationCard(
       opened = { s, ...more, days: null, isGrowing: false, isCorrected: false, note: loadNote };
       renderHead(opened);
       error.replaceChildren();
-      host.replaceChildren(head, error, history.element, numbers, foot);
+      host.replaceChildren(actions, error, history.element, numbers, foot);
       host.scrollTop = 0;
       history.goHome();
       render();

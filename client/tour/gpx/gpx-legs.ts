@@ -1,6 +1,6 @@
 // A GPX file as the tour editor takes it.
 import type { LonLat } from '../../geo/lon-lat.ts';
-import { type OwnLeg, parseGpx } from '../../route/document/parse-gpx.ts';
+import { type GpxNote, type OwnLeg, parseGpx } from '../../route/document/parse-gpx.ts';
 import { type DenseLine, densify } from '../../route/line/densify.ts';
 import { lengthM } from '../../route/line/distance.ts';
 import { longestOf } from './gpx-outline.ts';
@@ -20,6 +20,7 @@ export interface GpxLegs {
   readonly own: readonly (OwnLeg & { readonly coords: readonly LonLat[] })[] | null;
   /** Of the others, one for each stretch without a gap. */
   readonly lines: readonly DenseLine[];
+  readonly notes: readonly GpxNote[];
 }
 
 export const asRecorded = (
@@ -28,11 +29,11 @@ export const asRecorded = (
 ): DenseLine => densify(lon, lat, stepM, MOST_SAMPLES);
 
 export function gpxLegs(text: string): GpxLegs {
-  const { name, segs } = parseGpx(text);
+  const { name, segs, notes } = parseGpx(text);
   const own = segs.flatMap(({ lon, lat, leg }) =>
     leg ? [{ ...leg, coords: lon.map((x, i): LonLat => [x, lat[i]!]) }] : [],
   );
-  if (own.length === segs.length && own.length <= MOST_OWN) return { name, own, lines: [] };
+  if (own.length === segs.length && own.length <= MOST_OWN) return { name, notes, own, lines: [] };
   const measured = segs.map((line) => ({ ...line, lengthM: lengthM(line) }));
   const longest = longestOf(measured, MOST_IN_ALL_M);
   if (!longest.length) throw new Error('no tour in that file');
@@ -41,5 +42,5 @@ export function gpxLegs(text: string): GpxLegs {
     longest.reduce((sum, line) => sum + line.lengthM, 0) / MOST_IN_ALL,
   );
   const lines = longest.map((line) => asRecorded(line, stepM));
-  return { name, own: null, lines };
+  return { name, notes, own: null, lines };
 }

@@ -1,6 +1,6 @@
 // What the page needs of a track's file, however many points it has. Made by the worker that reads it.
 import type { LonLat } from '../../geo/lon-lat.ts';
-import type { GpxSegment, ParsedGpx } from '../../route/document/parse-gpx.ts';
+import type { GpxLine, GpxSegment } from '../../route/document/parse-gpx.ts';
 import { distM, lengthM } from '../../route/line/distance.ts';
 import { gainLoss } from '../../route/line/profile-stats.ts';
 
@@ -131,7 +131,7 @@ export function longestOf<Each extends { readonly lengthM: number }>(
   return all.filter((each) => longest.has(each));
 }
 
-export function outlineOf({ name, segs }: ParsedGpx): GpxOutline {
+export function outlineOf({ name, segs }: GpxLine): GpxOutline {
   const measured = segs.map((line) => ({ ...line, lengthM: lengthM(line) }));
   const length = measured.reduce((sum, each) => sum + each.lengthM, 0);
   const stretches = longestOf(measured).map(({ lon, lat, lengthM: metres }): GpxStretch => {

@@ -8,7 +8,7 @@ import { spansText, sunSpans, sunWord } from '../../snowtemp/sun/sun-words.ts';
 import type { PisteTempSnapshot } from '../../snowtemp/view/tracked-line.ts';
 import { isUnrated } from '../danger/danger-known.ts';
 import type { LineSunlight } from './line-sun.ts';
-import { isOnFoot, type StripLine } from './strip-line.ts';
+import { isAllRidden, isOnFoot, type StripLine } from './strip-line.ts';
 import type { StripOptions } from './strip-options.ts';
 
 /** A stretch of which nothing is known, in metres along the line, and why. Grey would pass for an answer. */
@@ -177,5 +177,6 @@ export function stripBars(
   const sun = options.temp ? [sunBar(line, sunlight, snapshot)] : [];
   const isRated = line.legs.some(({ avy, danger }) => avy || (danger && danger !== 'unrated'));
   const danger = isRated ? [dangerBar(line)] : [];
-  return [landBar(line, options), aspectBar(line), ...sun, ...danger];
+  const bars = [landBar(line, options), aspectBar(line), ...sun, ...danger];
+  return isAllRidden(line) ? bars.map((bar) => ({ ...bar, note: () => '' })) : bars;
 }

@@ -5,7 +5,7 @@ import { MODE_COLORS } from '../../route/profile/colours.ts';
 import { type Plot, rangeOf, runsOf } from './plot.ts';
 import { OLD_SNOW } from './readout.ts';
 import { snowBands } from './snow-bands.ts';
-import type { StripLine } from './strip-line.ts';
+import { isAllRidden, type StripLine } from './strip-line.ts';
 import type { StripOptions } from './strip-options.ts';
 
 export type Ink = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
@@ -92,6 +92,7 @@ export function paintSnow(
 ): void {
   const { X, x0, x1, y1, kpx } = plot;
   const { S, DP, TH } = line;
+  if (isAllRidden(line)) return;
   if (!(kpx > 0)) {
     const hasDepth = DP.some(Number.isFinite);
     const reason = t(

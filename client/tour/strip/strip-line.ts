@@ -134,6 +134,9 @@ export function pointAt({ S }: Pick<StripLine, 'S'>, s: number): number {
 
 export const isOnFoot = ({ legs, LEG }: StripLine, i: number): boolean => !isRide(legs[LEG[i]!]!);
 
+/** Nothing is read of the ground under a lift. */
+export const isAllRidden = ({ legs }: Pick<StripLine, 'legs'>): boolean => legs.every(isRide);
+
 export const lacksSnowData = (line: StripLine, i: number): boolean =>
   isOnFoot(line, i) && !Number.isFinite(line.DP[i]);
 

@@ -100,6 +100,7 @@ test('an empty bar says why', () => {
     'terrain not loaded',
     'reading the terrain …',
   ]);
+  expect(notes({ temp: () => {} }, { mode: 'lift', ...unread })).toEqual(['', '', '']);
 });
 
 test('danger that is not known leaves its bar open, section by section', () => {

@@ -146,11 +146,11 @@ export const editor: Rows = {
     '{length} stanno sotto pendii a rischio aumentato secondo VUROR',
     '{length} quedan bajo laderas de riesgo aumentado según VUROR',
   ],
-  'Cliff below ({metres} m)': [
-    'Absturz darunter ({metres} m)',
-    'Barre en contrebas ({metres} m)',
-    'Salto sottostante ({metres} m)',
-    'Cortado debajo ({metres} m)',
+  'Cliff of {metres} m below': [
+    'Absturz von {metres} m darunter',
+    'Barre de {metres} m en contrebas',
+    'Salto di {metres} m sottostante',
+    'Cortado de {metres} m debajo',
   ],
   'Slide risk over cliff drop up to {metres} m': [
     'Eine Lawine würde bis zu {metres} m über Felsen mitreißen',

@@ -109,6 +109,12 @@ export const finderPanel: Rows = {
     'quota delle esposizioni volute',
     'parte de las orientaciones elegidas',
   ],
+  'avalanche bulletins from one service': [
+    'Lawinenbulletins von einem Warndienst',
+    'bulletins d’avalanche d’un service',
+    'bollettini valanghe di un servizio',
+    'boletines de aludes de un servicio',
+  ],
   'avalanche bulletins from {n} services': [
     'Lawinenbulletins von {n} Warndiensten',
     'bulletins d’avalanche de {n} services',

@@ -255,11 +255,11 @@ export const layers: Rows = {
     'La copertura del suolo non è ancora pubblicata.',
     'La cubierta del suelo aún no está publicada.',
   ],
-  'Modelled, at the end of the day. The colour scale adjusts to the deepest cells as they load.': [
-    'Modell, am Tagesende. Die Farbskala passt sich beim Laden an die tiefsten Zellen an.',
-    'Modèle, en fin de journée. L’échelle de couleurs s’ajuste aux cellules les plus enneigées au fil du chargement.',
-    'Modello, a fine giornata. La scala dei colori si adatta alle celle più innevate man mano che si caricano.',
-    'Modelo, al final del día. La escala de color se ajusta a las celdas con más nieve a medida que cargan.',
+  'Modelled, at the end of the day. Colours adjust to the deepest snow.': [
+    'Modell, am Tagesende. Die Farben richten sich nach dem tiefsten Schnee.',
+    'Modèle, en fin de journée. Les couleurs suivent la neige la plus profonde.',
+    'Modello, a fine giornata. I colori seguono la neve più alta.',
+    'Modelo, al final del día. Los colores siguen la nieve más profunda.',
   ],
   'From {start} to {end}, modelled. Orange shows settling and melt.': [
     'Von {start} bis {end}, laut Modell. Orange zeigt Setzung und Schmelze.',
@@ -338,7 +338,7 @@ export const layers: Rows = {
   Toilets: ['Toiletten', 'Toilettes', 'Toilette', 'Aseos'],
   'Bus & train': ['Bus & Bahn', 'Bus et train', 'Bus e treno', 'Bus y tren'],
   Peaks: ['Gipfel', 'Sommets', 'Cime', 'Cumbres'],
-  Towns: ['Orte', 'Localités', 'Località', 'Poblaciones'],
+  Towns: ['Ortschaften', 'Localités', 'Località', 'Poblaciones'],
   'Ski areas & pistes': [
     'Skigebiete & Pisten',
     'Domaines et pistes',
@@ -379,12 +379,12 @@ export const layers: Rows = {
       'Foto aeree invernali sull’immagine satellitare dove esistono, altrove l’immagine estiva con neve dipinta; e i colori invernali della mappa Topo.',
       'Fotos aéreas de invierno sobre la imagen de satélite donde existen; si no, la imagen de verano con nieve pintada; y los colores de invierno del mapa Topo.',
     ],
-  'The best-scoring ski tours within 30 km of the view for the chosen day, from the forecast snow, melt and weather and, once the day is checked, filtered by the avalanche bulletin, each with a one-line reason. Not a recommendation and not a hazard rating. Beta.':
+  'The best-scoring ski tours within 30 km of the view for the chosen day, from the forecast snow, melt and weather and, once the day is checked, filtered by the avalanche bulletin. Not a recommendation and not a hazard rating. Beta.':
     [
-      'Die bestbewerteten Skitouren im Umkreis von 30 km für den gewählten Tag, nach Schnee, Schmelze und Wetter der Prognose und, sobald der Tag geprüft ist, gefiltert nach dem Lawinenbulletin, je mit kurzer Begründung. Keine Empfehlung und keine Gefahrenbeurteilung. Beta.',
-      'Les randos à ski les mieux notées à moins de 30 km pour le jour choisi, selon la neige, la fonte et la météo prévues et, une fois le jour contrôlé, filtrées par le bulletin d’avalanche, chacune avec sa raison. Ni une recommandation, ni une évaluation du danger. Bêta.',
-      'Le gite con il punteggio migliore entro 30 km per il giorno scelto, secondo neve, fusione e meteo previsti e, una volta controllato il giorno, filtrate dal bollettino valanghe, ciascuna con un breve motivo. Non è un consiglio né una valutazione del pericolo. Beta.',
-      'Las rutas de esquí mejor puntuadas a menos de 30 km para el día elegido, según la nieve, el deshielo y el tiempo previstos y, una vez comprobado el día, filtradas por el boletín de aludes, cada una con su motivo. No es una recomendación ni una valoración del peligro. Beta.',
+      'Die bestbewerteten Skitouren im Umkreis von 30 km für den gewählten Tag, nach Schnee, Schmelze und Wetter der Prognose und, sobald der Tag geprüft ist, gefiltert nach dem Lawinenbulletin. Keine Empfehlung und keine Gefahrenbeurteilung. Beta.',
+      'Les randos à ski les mieux notées à moins de 30 km pour le jour choisi, selon la neige, la fonte et la météo prévues et, une fois le jour contrôlé, filtrées par le bulletin d’avalanche. Ni une recommandation, ni une évaluation du danger. Bêta.',
+      'Le gite con il punteggio migliore entro 30 km per il giorno scelto, secondo neve, fusione e meteo previsti e, una volta controllato il giorno, filtrate dal bollettino valanghe. Non è un consiglio né una valutazione del pericolo. Beta.',
+      'Las rutas de esquí mejor puntuadas a menos de 30 km para el día elegido, según la nieve, el deshielo y el tiempo previstos y, una vez comprobado el día, filtradas por el boletín de aludes. No es una recomendación ni una valoración del peligro. Beta.',
     ],
   "The mountains' shadows for the selected day.": [
     'Die Schatten der Berge am gewählten Tag.',

@@ -542,12 +542,12 @@ export const menu: Rows = {
     'Sul telefono, tocca due volte e trascina in su o in giù per lo zoom.',
     'En el móvil, toca dos veces y arrastra arriba o abajo para hacer zoom.',
   ],
-  'Everything on the keyboard is on the left half, so your right hand can stay on the mouse. Hover over any button to see its key.':
+  'Most keys are on the left half, so your right hand can stay on the mouse. Hover over any button to see its key.':
     [
-      'Alle Tasten liegen auf der linken Hälfte, so bleibt deine rechte Hand an der Maus. Fahr über einen Knopf, um seine Taste zu sehen.',
-      'Toutes les touches sont sur la moitié gauche, ta main droite reste donc sur la souris. Survole un bouton pour voir sa touche.',
-      'Tutti i tasti stanno nella metà sinistra, così la destra resta sul mouse. Passa sopra un pulsante per vederne il tasto.',
-      'Todas las teclas están en la mitad izquierda, así la mano derecha sigue en el ratón. Pasa por un botón para ver su tecla.',
+      'Die meisten Tasten liegen auf der linken Hälfte, so bleibt deine rechte Hand an der Maus. Fahr über einen Knopf, um seine Taste zu sehen.',
+      'La plupart des touches sont sur la moitié gauche, ta main droite reste donc sur la souris. Survole un bouton pour voir sa touche.',
+      'Quasi tutti i tasti stanno nella metà sinistra, così la destra resta sul mouse. Passa sopra un pulsante per vederne il tasto.',
+      'Casi todas las teclas están en la mitad izquierda, así la mano derecha sigue en el ratón. Pasa por un botón para ver su tecla.',
     ],
   'Drag with the right mouse button to orbit: turn and tilt the view around the point under the pointer. Holding Shift or Ctrl while you drag with the left button does the same.':
     [

@@ -37,6 +37,8 @@ export const spot: Rows = {
     'corretto con le stazioni',
     'corregido con estaciones',
   ],
+  corrected: ['korrigiert', 'corrigé', 'corretto', 'corregido'],
+  coarse: ['grob', 'approx.', 'appross.', 'aprox.'],
   elevation: ['Seehöhe', 'altitude', 'quota', 'altitud'],
   'slope · aspect': [
     'Neigung · Exposition',

@@ -75,6 +75,18 @@ export const tourPanel: Rows = {
     'Ancora niente di disegnato. Tieni premuto dove parcheggi e dipingi.',
     'Aún no hay nada dibujado. Mantén pulsado donde aparcas y pinta.',
   ],
+  'Nothing drawn yet. Draw with the pen from where you park.': [
+    'Noch nichts gezeichnet. Zeichne mit dem Stift vom Parkplatz weg.',
+    'Rien n’est encore dessiné. Dessine au stylet depuis ton parking.',
+    'Ancora niente di disegnato. Disegna con la penna da dove parcheggi.',
+    'Aún no hay nada dibujado. Dibuja con el lápiz desde donde aparcas.',
+  ],
+  'Variants come back only from a .tour file: download that too.': [
+    'Varianten kommen nur aus einer .tour-Datei zurück: Lade auch sie herunter.',
+    'Les variantes ne reviennent que d’un fichier .tour : télécharge-le aussi.',
+    'Le varianti tornano solo da un file .tour: scarica anche quello.',
+    'Las variantes solo vuelven de un archivo .tour: descárgalo también.',
+  ],
   'Start set. Keep going.': [
     'Der Start steht. Weiter geht’s.',
     'Le départ est placé. Continue.',
@@ -148,7 +160,6 @@ export const tourPanel: Rows = {
     'fresca in discesa',
     'nueva en la bajada',
   ],
-  nothing: ['nichts', 'rien', 'niente', 'nada'],
   '{depth} on {share}': [
     '{depth} auf {share}',
     '{depth} sur {share}',
@@ -209,13 +220,12 @@ export const tourPanel: Rows = {
     'pennello B, una variante',
     'pincel B, una variante',
   ],
-  'Brush A: the plan, its strokes make the route (hold A, or Space). Drag the route itself to bend it':
-    [
-      'Pinsel A: der Plan, aus seinen Strichen wird die Route (A oder Leertaste halten). Ziehe an der Route, um sie zu biegen',
-      'Pinceau A : le plan, ses traits font l’itinéraire (maintenir A ou Espace). Tire l’itinéraire pour le courber',
-      'Pennello A: il piano, i suoi tratti fanno il percorso (tieni A o Spazio). Trascina il percorso per piegarlo',
-      'Pincel A: el plan, sus trazos hacen la ruta (mantén A o Espacio). Arrastra la ruta para curvarla',
-    ],
+  'Brush A: the plan, its strokes make the route (hold A). Drag the route itself to bend it': [
+    'Pinsel A: der Plan, aus seinen Strichen wird die Route (A halten). Ziehe an der Route, um sie zu biegen',
+    'Pinceau A : le plan, ses traits font l’itinéraire (maintenir A). Tire l’itinéraire pour le courber',
+    'Pennello A: il piano, i suoi tratti fanno il percorso (tieni A). Trascina il percorso per piegarlo',
+    'Pincel A: el plan, sus trazos hacen la ruta (mantén A). Arrastra la ruta para curvarla',
+  ],
   'Brush B: a variant of the plan (hold B). Paint where it differs from A: an alternative descent, or an alternative ascent':
     [
       'Pinsel B: eine Variante des Plans (B halten). Male, wo sie von A abweicht: eine andere Abfahrt oder ein anderer Aufstieg',
@@ -431,9 +441,15 @@ export const tourPanel: Rows = {
   ],
   'Variant {letter}: skinning up beside {lift}': [
     'Variante {letter}: mit Fellen neben {lift} hinauf',
-    'Variante {letter} : montée en peaux à côté d’{lift}',
+    'Variante {letter} : montée en peaux à côté de {lift}',
     'Variante {letter}: salita con le pelli accanto a {lift}',
     'Variante {letter}: subida con pieles junto a {lift}',
+  ],
+  'Variant {letter}: skinning up beside the lift': [
+    'Variante {letter}: mit Fellen neben dem Lift hinauf',
+    'Variante {letter} : montée en peaux à côté de la remontée',
+    'Variante {letter}: salita con le pelli accanto all’impianto',
+    'Variante {letter}: subida con pieles junto al remonte',
   ],
 
   'Switch to main route A': [

@@ -373,7 +373,7 @@ export const tours: Rows = {
   More: ['Mehr', 'Plus', 'Altro', 'Más'],
   Any: ['Beliebig', 'Tout', 'Qualsiasi', 'Da igual'],
   'Any height': ['Jede Höhe', 'Toutes', 'Ogni quota', 'Da igual'],
-  'Passes check': ['Bestanden', 'Contrôle OK', 'Superato', 'Superado'],
+  Passes: ['Bestanden', 'Contrôle OK', 'Superato', 'Superado'],
   'Not checked': ['Ungeprüft', 'Non vérifié', 'Non fatto', 'Sin revisar'],
   'With warning': ['Mit Warnung', 'Avec alerte', 'Con avviso', 'Con aviso'],
   'Steepness, access…': ['Steilheit, Anreise…', 'Raideur…', 'Ripidità…', 'Pendiente…'],
@@ -567,6 +567,12 @@ export const tours: Rows = {
     'Aucune rando ne correspond.',
     'Nessuna gita corrisponde.',
     'Ninguna ruta coincide.',
+  ],
+  'No tour on screen.': [
+    'Keine Tour im Bild.',
+    'Aucune rando à l’écran.',
+    'Nessuna gita sullo schermo.',
+    'Ninguna ruta en pantalla.',
   ],
   'or look': ['oder such', 'ou cherche', 'o cerca', 'o busca'],
   'Loading the tour database…': [

@@ -16,9 +16,10 @@ const CHOICES: readonly (readonly [value: FinderFilterState['avy'], name: string
 
 export function bulletinWords(check: DayCheck | null): string {
   if (!check) return t('no avalanche bulletin');
-  return check.against === 'bulletin'
-    ? t('avalanche bulletins from {n} services', { n: check.services })
-    : t('no official bulletin: Velmora estimates only');
+  if (check.against !== 'bulletin') return t('no official bulletin: Velmora estimates only');
+  return check.services === '1'
+    ? t('avalanche bulletins from one service')
+    : t('avalanche bulletins from {n} services', { n: check.services });
 }
 
 function dayWords({ parts: { date, graphDay, day } }: PopoverContext): string {

@@ -2,6 +2,7 @@
 import { h } from '../../../core/dom.ts';
 import { t } from '../../../core/language/i18n.ts';
 import { normalizeSearchText } from '../../../core/search-text.ts';
+import { findsWords } from '../../../places/search/variants.ts';
 import type { FinderPlace } from '../../core/finder-filter.ts';
 import { type IndexedPlace, PLACE_KINDS } from '../../core/place-index.ts';
 import { toursText } from '../../core/texts.ts';
@@ -11,8 +12,8 @@ import type { Popover } from './popover.ts';
 const MOST = 12;
 
 export function findPlaces(places: readonly IndexedPlace[], text: string): IndexedPlace[] {
-  const words = normalizeSearchText(text).split(' ');
-  return places.filter(({ folded }) => words.every((word) => folded.includes(word))).slice(0, MOST);
+  const finds = findsWords(normalizeSearchText(text));
+  return places.filter(({ folded }) => finds(folded)).slice(0, MOST);
 }
 
 const isSame = (a: FinderPlace | null, b: FinderPlace) =>

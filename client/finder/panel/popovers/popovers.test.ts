@@ -24,13 +24,15 @@ test('a place is found by parts of its name, however they are written', () => {
   });
   const places = placeIndex(tours);
   const named = (text: string) => findPlaces(places, text).map(({ name }) => name);
-  expect(named('huett dresd')).toEqual([]);
+  expect(named('huett dresd')).toEqual(['Dresdner Hütte']);
+  expect(named('hut dresdn x')).toEqual([]);
   expect(named('hutt dresd')).toEqual(['Dresdner Hütte']);
   expect(named('')).toHaveLength(12);
 });
 
 test.each([
   ['bulletins from 4 services, two late', 'avalanche bulletins from 4 services'],
+  ['bulletins from 1 services', 'avalanche bulletins from one service'],
   ['estimates only', 'no official bulletin: Velmora estimates only'],
   ['', 'no avalanche bulletin'],
 ])('a ranking made with "%s" says so', (status, words) => {

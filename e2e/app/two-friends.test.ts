@@ -1,0 +1,110 @@
+// Whoever opens a friend's link sees what the friend saw, whatever either of them had open before.
+import type { Page } from 'playwright-core';
+import type {} from '../../client/app/page-handle.ts';
+import { answering, expect, test } from '../harness.ts';
+
+const WINDOW = { viewport: { width: 1000, height: 700 } };
+
+/** As the Share button copies it. */
+async function share(page: Page): Promise<string> {
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  await page.evaluate(() => navigator.clipboard.writeText(''));
+  await page.locator('#ctlShare').click();
+  const copied = () => page.evaluate(() => navigator.clipboard.readText());
+  await expect.poll(copied).not.toBe('');
+  return copied();
+}
+
+type OpenSite = (path: string, options: typeof WINDOW) => Promise<Page>;
+
+/** Two friends open the link: one in a new window, the other over what was open there. */
+async function friends(site: OpenSite, link: string, before: string): Promise<Page[]> {
+  const openOver = async () => {
+    const page = await site(before, WINDOW);
+    await answering(page);
+    await page.goto(link);
+    return page;
+  };
+  return Promise.all([site(link, WINDOW), openOver()]);
+}
+
+/** All that the panel says, once nothing is being read any more. */
+async function tourNumbers(page: Page, name: string): Promise<string> {
+  const panel = page.locator('#measureBody');
+  await expect
+    .poll(() => panel.innerText(), { timeout: 100_000 })
+    .toMatch(new RegExp(`^(?!.*(reading|not searched)).*to ${name} .*steepest`, 's'));
+  return panel.innerText();
+}
+
+test('a shared tour has one grade and one set of numbers', async ({ site }) => {
+  const page = await site('?tour=tirol%2Ft-70029#off,v2', WINDOW);
+  await answering(page);
+  await page.locator('#measureBody').getByText('steepest stretch').waitFor();
+  await page.locator('#menuBtn').click();
+  await page.locator('#mFind').click();
+  const finder = page.locator('#tgFinder');
+  await finder.getByRole('searchbox').fill('similaun');
+  await finder.getByRole('heading', { name: 'Similaun', level: 2 }).waitFor();
+  await finder.getByRole('button', { name: 'Show on the map' }).click();
+  const told = await tourNumbers(page, 'Similaun');
+  const opened = await friends(site, await share(page), '?tour=tirol%2Ft-70029#off,v2');
+  for (const friend of opened) expect(await tourNumbers(friend, 'Similaun')).toBe(told);
+});
+
+/** The half of the day that the legend names, and what the ground is painted by: a level for each warning region. */
+const danger = async (page: Page) => ({
+  half: await page.locator('#legend [aria-pressed=true]:not([data-terrain])').allInnerTexts(),
+  levels: await page.evaluate(() => {
+    const { data } = (brelkan.S.avy?.bulTex?.image ?? {}) as { data?: Float32Array };
+    return String(data);
+  }),
+});
+
+test('a link to the afternoon’s danger opens on the afternoon’s', async ({ site }) => {
+  const page = await site('#avalanche,@46.9_11.12,d6k,t40,v2', WINDOW);
+  await answering(page);
+  const morning = page.getByRole('button', { name: 'Morning', exact: true });
+  const afternoon = page.getByRole('button', { name: /^Afternoon: .*up to .*[34]/ });
+  await afternoon.waitFor();
+  const before = await danger(page);
+  await afternoon.press('Enter');
+  await expect.poll(async () => (await danger(page)).levels).not.toBe(before.levels);
+  const told = await danger(page);
+  const opened = await friends(site, await share(page), '#avalanche,@47.1_11,d9k,2027-01-19,v2');
+  for (const friend of opened) {
+    await expect.poll(() => danger(friend), { timeout: 100_000 }).toEqual(told);
+  }
+  // The morning is what the clock shows, and nothing that a link should hold on to after noon.
+  await morning.press('Enter');
+  await expect.poll(() => danger(page)).toEqual(before);
+  expect(await share(page)).not.toContain('avyperiod');
+});
+
+/** The range, and the depths in metres that the colours are laid over. */
+const snow = (page: Page) =>
+  page.evaluate(() => {
+    const { region, ts } = brelkan.S;
+    return { range: region?.id, depths: ts?.shared.vrange.value.toArray() };
+  });
+
+test('a link beyond the ground’s edge leads there, also over the view of another range', async ({
+  site,
+}) => {
+  const page = await site('#snow,alps,@46.9_11.72,d4k,t60,az90,v2', WINDOW);
+  await answering(page);
+  const start = page.url();
+  for (let drag = 0; drag < 6; drag++) {
+    await page.mouse.move(500, 250);
+    await page.mouse.down();
+    await page.mouse.move(500, 450, { steps: 4 });
+    await page.mouse.up();
+  }
+  await expect.poll(() => page.url()).not.toBe(start);
+  const link = await share(page);
+  const told = await snow(page);
+  for (const friend of await friends(site, link, '#snow,pyrenees,@42.65_0.6,d3k,t60,v2')) {
+    await expect.poll(() => snow(friend), { timeout: 100_000 }).toEqual(told);
+    expect(friend.url()).toBe(link);
+  }
+});
