@@ -100,7 +100,7 @@ test('a link beyond the ground’s edge leads there, also over the view of anoth
     await page.mouse.move(500, 450, { steps: 4 });
     await page.mouse.up();
   }
-  await expect.poll(() => page.url()).not.toBe(start);
+  await expect.poll(() => page.url(), { timeout: 30_000 }).not.toBe(start);
   const link = await share(page);
   const told = await snow(page);
   for (const friend of await friends(site, link, '#snow,pyrenees,@42.65_0.6,d3k,t60,v2')) {

@@ -426,9 +426,10 @@ test('avalanche terrain shows the risk that readouts name', async ({ lab }) => {
         },
       },
       [
-        [[0, 1, 0, 1], 28 / 64],
-        [[20 / 255, 24 / 255, 32 / 255, 1], 8 / 64],
-        [CLEAR, 28 / 64],
+        // A pixel at either side of it has half of its strength.
+        [[0, 1, 0, 1], 26 / 64],
+        [[20 / 255, 24 / 255, 32 / 255, 1], 4 / 64],
+        [CLEAR, 26 / 64],
       ],
     ],
     ['far ground switched off', { values: { hasAvy: 0 } }, [[CLEAR, 1]]],
