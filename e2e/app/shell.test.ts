@@ -179,8 +179,8 @@ test('keys reach what a button opens and come back to the button', async ({ open
   expect((await shell.state()).open).toBe('sheetHelp');
   await page.keyboard.press('Shift+A');
   await page.focus('#thrSlider');
-  await page.keyboard.press('w');
-  expect(await shell.takeAsked()).not.toContain('camKey pan-forward');
+  await page.keyboard.press('ArrowLeft');
+  expect(await shell.takeAsked()).not.toContain('setDate 0');
 });
 
 test('a tooltip names the key, on the left of controls at the right edge', async ({ open }) => {
