@@ -299,7 +299,16 @@ export function startApp(phone?: StartedPhone): void {
   );
   const coverage = createCoverage(S);
   const ranges = createRanges(ctx, coverage);
-  const days = createDays(ctx, { fetchJSON, net });
+  const days = createDays(ctx, {
+    fetchJSON,
+    net,
+    async keepForAway(nextDay) {
+      const { keepReports } = await late.promise;
+      avalanche.ensureAvalancheForSpot();
+      keepReports();
+      if (nextDay) (await untilAnswered(loadBulletin, { clock: runtime }))?.readAhead(nextDay);
+    },
+  });
   const newGround = createNewGround(ctx);
   const trust = createTrustSheet(ctx);
   const background = createBackground(ctx, { ...trust, writeUrl: writeAddress });
@@ -380,7 +389,6 @@ export function startApp(phone?: StartedPhone): void {
     sheets,
     countReports: async () => (await late.promise).outbox.count(),
     downloads: sched,
-    stopPrefetch: days.stopPrefetch,
     toggleIngest: days.toggleIngest,
     setLowPerf: power.setLowPerf,
     async loadFpsMeter() {
@@ -402,7 +410,10 @@ export function startApp(phone?: StartedPhone): void {
     ...layers.pulse,
     updateFreshness: trust.updateFreshness,
     coverage,
-    locate: (opening) => position.locate(false, opening),
+    async locate(opening) {
+      // Who has asked by now is being looked for.
+      if (position.follow.state === 'off') await position.locate(false, opening);
+    },
     armCameraUrl: address.armCameraUrl,
     mayStartSlow: controls.autoSlowNet,
     finishControls: controls.finishControls,

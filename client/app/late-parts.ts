@@ -22,7 +22,7 @@ import { createLinesOnGround } from './lines/lines-on-ground.ts';
 import { createMeasuring } from './lines/measuring.ts';
 import { createTrackFile, type TrackFileParts } from './lines/track-file.ts';
 import type { LateNeighbours } from './neighbours.ts';
-import { createReportsDoor } from './reports/reports-door.ts';
+import { createReportsDoor, type ReportsDoor } from './reports/reports-door.ts';
 import type { ReportsHostParts } from './reports/reports-host.ts';
 import type { ShellContext } from './shell-context.ts';
 
@@ -32,6 +32,7 @@ export interface LateParts extends LateAnswers {
   readonly skiPasses: SkiPasses;
   readonly skiStatus: SkiStatus;
   readonly outbox: Outbox;
+  readonly keepReports: ReportsDoor['keepReports'];
   /** For controls that have changed what they add to their tooltip. */
   refreshTips(): void;
 }
@@ -46,7 +47,7 @@ export function createLateParts(
   const { lines, weather, ranking, hearPress, ...pointing } = createPointing(ctx, parts);
   const { frameTrack } = createTrackFile(ctx, lines, parts);
   const { measure, frameMeasure } = createMeasuring(ctx, lines);
-  const { reportsCtl, outbox } = createReportsDoor(ctx, parts);
+  const { reportsCtl, ...reports } = createReportsDoor(ctx, parts);
   const topo = createNumbers(ctx);
   const made: Omit<LateNeighbours, 'tourView'> = {
     ...pointing,
@@ -69,7 +70,7 @@ export function createLateParts(
   const { writeHelp, refreshTips, hearKey } = installHotkeys(hotkeyApi(ctx, parts), $, ctx.runtime);
   ctx.onSheetOpening('sheetHelp', writeHelp);
   if (isOpen($('sheetHelp'))) writeHelp();
-  return { weather, lines, outbox, refreshTips, hearPress, hearKey, ...createSkiNews(ctx) };
+  return { weather, lines, ...reports, refreshTips, hearPress, hearKey, ...createSkiNews(ctx) };
 }
 
 /** What resorts and ski passes say of lifts and runs. */

@@ -13,6 +13,8 @@ export interface AvalancheCardLevel {
 export interface AvalancheCardRow {
   readonly label?: string;
   readonly text: string;
+  /** The part of the text without which it still warns: of where this holds, and what was measured here. */
+  readonly aside?: string;
   readonly kind: string;
   /** It holds only under a condition that the place leaves open. */
   readonly conditional?: boolean;

@@ -76,7 +76,6 @@ export function fakeReport(
     {
       point: pointToReport(FIX, true, [0, 0]),
       observerName: ' Ida ',
-      refCm: 1,
       isDeclared: false,
       nowMs: NOW_MS,
       region: 'alps',

@@ -3,7 +3,7 @@ import type { ReportFix } from '../map/ports/reports.ts';
 import type { ModelSquare } from '../spot/square-marker.ts';
 import type { ReportBase, ReportedPoint } from './record/field-report.ts';
 import { utcSeconds } from './record/make-report.ts';
-import { CM_MAX, REF_CM } from './record/words.ts';
+import { CM_MAX } from './record/words.ts';
 import type { Ground } from './sheet/view.ts';
 
 export interface Observation {
@@ -16,21 +16,19 @@ export interface Observation {
 export interface Circumstances extends Pick<ReportBase, 'region' | 'device'> {
   readonly point: ReportedPoint;
   readonly observerName: string;
-  /** Centimetres of the observer's own unit, and whether it was declared. */
-  readonly refCm: number;
+  /** Whether the observer has declared a unit of their own. */
   readonly isDeclared: boolean;
   readonly nowMs: number;
 }
 
 const centimetres = (metres: number) => Math.round(metres * 100) / 100;
 
-/** Glaciers are deeper than a record may tell, and units longer: the report counts without that number. */
-const within = (value: number, least: number, most: number) =>
-  value >= least && value <= most ? value : null;
+/** Glaciers are deeper than a record may tell: the report counts without that number. */
+const depthOf = (cm: number) => (cm >= 0 && cm <= CM_MAX ? cm : null);
 
 export function recordBase(
   { square, ground, openedMs }: Observation,
-  { point, observerName, refCm, isDeclared, nowMs, region, device }: Circumstances,
+  { point, observerName, isDeclared, nowMs, region, device }: Circumstances,
 ): ReportBase {
   const { cell, col, row, rect } = square;
   const [x0, z0, x1, z1] = rect;
@@ -40,7 +38,8 @@ export function recordBase(
     square: { cell, col, row, w_m: centimetres(x1 - x0), h_m: centimetres(z1 - z0) },
     observer: {
       name: observerName.trim() || null,
-      ref_length_cm: within(refCm, REF_CM.least, REF_CM.most),
+      // They were promised that it never leaves the device.
+      ref_length_cm: null,
       ref_declared: isDeclared,
     },
     device,
@@ -51,7 +50,7 @@ export function recordBase(
       product,
       date,
       run,
-      depth_cm: depthCm === null ? null : within(Math.round(depthCm), 0, CM_MAX),
+      depth_cm: depthCm === null ? null : depthOf(Math.round(depthCm)),
       for_today: ground.day.shownIsToday,
     },
   };

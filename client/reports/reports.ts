@@ -1,6 +1,6 @@
 // Field reports: what somebody saw on the snow, filed for the square of the forecast under the map's cross.
 import './reports.css';
-import { declared, refCm } from '../core/language/units.ts';
+import { declared } from '../core/language/units.ts';
 import type { Runtime } from '../core/runtime.ts';
 import type { Reports } from '../map/ports/reports.ts';
 import type { GroundPoint } from '../spot/spot-reading.ts';
@@ -33,7 +33,7 @@ export interface ReportsParts {
   readonly outbox: ReportOutbox;
   /** There is a server for reports. */
   readonly isSendingOn: boolean;
-  readonly isForgetful: boolean;
+  readonly keeper: Desk['keeper'];
   readonly runtime: Runtime;
 }
 
@@ -60,7 +60,7 @@ const isSame = (a: ModelSquare, b: ModelSquare) =>
   a.cell === b.cell && a.col === b.col && a.row === b.row;
 
 export function createReports(host: ReportsHost, parts: ReportsParts): FilingReports {
-  const { outbox, runtime, isSendingOn, isForgetful } = parts;
+  const { outbox, runtime, isSendingOn, keeper } = parts;
   const paper = createPaper(parts.sheet, parts.body);
   let visit: Visit | null = null;
   let view: View | null = null;
@@ -150,7 +150,6 @@ export function createReports(host: ReportsHost, parts: ReportsParts): FilingRep
     const base = recordBase(now, {
       point: pointOf(now),
       observerName,
-      refCm: refCm(),
       isDeclared: declared(),
       nowMs,
       region: host.region(),
@@ -219,7 +218,7 @@ export function createReports(host: ReportsHost, parts: ReportsParts): FilingRep
       return current().ground;
     },
     isSendingOn,
-    isForgetful,
+    keeper,
     get isTest() {
       return current().isTest;
     },

@@ -79,7 +79,7 @@ export async function start(missing: readonly number[]): Promise<void> {
   };
   Object.assign(env, createForecast(S, { fetchJSON, nq }));
   Object.assign(ctx, createSheets(ctx));
-  const days = createDays(ctx, { fetchJSON, net: new Net(() => 0) });
+  const days = createDays(ctx, { fetchJSON, net: new Net(() => 0), keepForAway() {} });
   env.updateDayNotice = days.updateDayNotice;
   Object.assign(ctx, days);
   createDayControls(ctx);

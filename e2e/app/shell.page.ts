@@ -119,7 +119,6 @@ export function start(): void {
     sheets,
     countReports: async () => 0,
     downloads: { setSlow: () => {} },
-    stopPrefetch: () => {},
     setLowPerf: note('setLowPerf'),
     toggleIngest: () => {},
     loadFpsMeter: () => new Promise(() => {}),

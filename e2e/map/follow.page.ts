@@ -24,6 +24,7 @@ let isPhone = false;
 const watches = new Map<number, PositionCallback>();
 let errors: PositionErrorCallback[] = [];
 let watchCount = 0;
+let goOn = () => {};
 
 const geolocation = {
   watchPosition(heard: PositionCallback, failed: PositionErrorCallback) {
@@ -70,7 +71,8 @@ export function look(): void {
 }
 
 export const press = () => follow.press();
-export const stop = () => follow.stop();
+export const stop = () => void (goOn = follow.stop());
+export const resume = () => goOn();
 
 export async function answer(request: number, found: boolean): Promise<FollowState> {
   answers[request](found);

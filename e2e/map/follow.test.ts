@@ -52,6 +52,23 @@ test('an answer that nobody waits for changes nothing', async ({ lab }) => {
   expect(await map.answer(2, false)).toBe('off');
 });
 
+test('what had stopped following takes it up again, after a flight of its own', async ({ lab }) => {
+  const map = await load(lab);
+  await following(map);
+  await map.stop();
+  expect(await map.move(10, 400, 0)).toBe('off');
+  await map.fly(7, true);
+  await map.resume();
+  expect(await map.move(10, -300, 0)).toBe('follow');
+  await map.fly(7, false);
+  expect((await map.pass(5000)).target).toEqual([0, 1000, 0]);
+
+  await map.stop();
+  await map.press();
+  await map.resume();
+  expect(await map.answer(1, false)).toBe('off');
+});
+
 test('a pan takes the map back, a zoom or a turn does not', async ({ lab }) => {
   const map = await load(lab);
   await following(map);

@@ -72,7 +72,7 @@ export function open(endpoint: string | null, depthCm: number | null = 187.6): v
       body: document.getElementById('rpBody')!,
       outbox,
       isSendingOn: endpoint !== null,
-      isForgetful: false,
+      keeper: 'browser',
       runtime: browserRuntime,
     },
   );

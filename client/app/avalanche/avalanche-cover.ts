@@ -1,5 +1,5 @@
-// The avalanche cover as the shell knows it. Its code, and the first bulletin, are read when somebody wants
-// them: the whole cover, or one tapped place.
+// The avalanche cover as the shell knows it. Its code, and the first bulletin, are read when somebody wants them, or
+// the page has time: who taps a slope may have no signal there.
 import { t } from '../../core/language/i18n.ts';
 import { loadModule } from '../../core/load-module.ts';
 import { loadOnce } from '../../core/load-once.ts';
@@ -27,6 +27,7 @@ export function createAvalancheCover(
       loadModule(() => import('./desk.ts')),
       loadBulletin(),
     ]);
+    void bulletin.regions(); // no card can do without them
     return createDesk(ctx, bulletin);
   });
 
@@ -44,13 +45,10 @@ export function createAvalancheCover(
     }
   }
 
-  const isCover = () => S.terrain === 'avalanche';
-  /** The layer may have been left again meanwhile, and the card closed. */
-  const isWanted = () => isCover() || neighbours.spot.pinned !== null;
-
   function ready(): void {
-    if (isCover() && !isShown) desk?.show();
-    isShown = isCover();
+    const isCover = S.terrain === 'avalanche';
+    if (isCover && !isShown) desk?.show();
+    isShown = isCover;
     if (neighbours.spot.pinned) desk?.lookAtPlace();
     neighbours.spot.refreshReadout();
   }
@@ -59,7 +57,7 @@ export function createAvalancheCover(
     // Whoever wants it anew does not wait for the next try.
     if (isWaiting) return open().then(ready, () => {});
     isWaiting = true;
-    await untilAnswered(open, { clock: ctx.runtime, isWanted }).then(ready, () => {});
+    await untilAnswered(open, { clock: ctx.runtime }).then(ready, () => {});
     isWaiting = false;
   }
 

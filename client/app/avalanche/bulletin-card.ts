@@ -187,10 +187,10 @@ function readRows(said: readonly StatementExplanation[], of: Period | null) {
   const label = (name: string, half: Period | null) =>
     joined(capital(t(name)), half && inHalf(half));
   return {
-    warnings: lines.map(({ text, kind, quote, rules, items, ...line }): AvalancheCardRow => {
+    warnings: lines.map(({ text, aside, kind, quote, rules, items, ...line }): AvalancheCardRow => {
       const checks = items.flatMap((item) => item.check.map((each) => each.text));
       const title = label(line.label, line.half ?? of);
-      return { label: title, text, kind, quote, rules, items, checks: [...new Set(checks)] };
+      return { label: title, text, aside, kind, quote, rules, items, checks: [...new Set(checks)] };
     }),
     checks: (check ? [check] : []).map(({ text, rules, ...line }): AvalancheCardRow => {
       return {

@@ -9,7 +9,7 @@ import { createDayChange } from './change-day.ts';
 import { createDateList, type DateList } from './date-list.ts';
 import { createDatePill, type DatePill } from './date-pill.ts';
 import { createDayNotice } from './day-notice.ts';
-import { createPrefetch, type Prefetch } from './prefetch.ts';
+import { createPrefetch, type Prefetch, type PrefetchParts } from './prefetch.ts';
 import { createStationFiles } from './station-files.ts';
 import { createStationTree, type StationTree } from './station-tree.ts';
 
@@ -22,7 +22,7 @@ type Days = DayCommands &
 
 export function createDays(
   ctx: ShellContext,
-  reads: { readonly fetchJSON: typeof fetchJSON; readonly net: Net },
+  reads: PrefetchParts & { readonly fetchJSON: typeof fetchJSON; readonly net: Net },
 ): Days {
   const notice = createDayNotice(ctx);
   const list = createDateList(ctx);

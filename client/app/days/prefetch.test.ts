@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { dayRow, entryOf, fakeForecast } from './fake-forecast.ts';
 import { createPrefetch } from './prefetch.ts';
 
@@ -19,10 +19,11 @@ function setUp() {
     lodFor: () => ({ fineFieldR: 1e6 }),
   });
   Object.assign(env.splash, { active: false });
-  const plan = createPrefetch(ctx, { net });
+  const keepForAway = vi.fn();
+  const plan = createPrefetch(ctx, { net, keepForAway });
   const fieldsAsked = () =>
     world.asked.filter((url) => url.includes('/cells/')).map((url) => url.slice(-17, -6));
-  return { ...world, ...plan, fieldsAsked };
+  return { ...world, ...plan, fieldsAsked, keepForAway };
 }
 
 const indexOf = (date: string, bytes: Record<string, number>) => ({
@@ -48,8 +49,7 @@ test('the next published day is read from the look point outward, within its sha
 });
 
 test('whatever the user wants comes first', async () => {
-  const { net, asked, answer, fieldsAsked, runtime, sched, schedulePrefetch, stopPrefetch } =
-    setUp();
+  const { ctx, net, asked, answer, fieldsAsked, runtime, sched, schedulePrefetch } = setUp();
   net.begin('tile', 0, 'terrain');
   schedulePrefetch();
   await runtime.advance(10_000);
@@ -65,19 +65,23 @@ test('whatever the user wants comes first', async () => {
   await runtime.advance(2100);
   await answer('2027-01-21/index.json', indexOf('2027-01-21', { [HERE]: 1 }));
   expect(fieldsAsked()).toEqual([HERE]);
-  stopPrefetch();
+  ctx.QUALITY.slowNet = true;
+  schedulePrefetch();
   expect(sched.resort()).toMatchObject({ aborted: 1 });
 });
 
-test('a page that never rests, or has a slow network, reads nothing ahead', async () => {
-  const { ctx, net, asked, runtime, schedulePrefetch } = setUp();
+test('what people need without a signal is read once, however late the page rests and slow its network is', async () => {
+  const { ctx, net, asked, runtime, schedulePrefetch, keepForAway } = setUp();
+  ctx.QUALITY.slowNet = true;
   net.begin('tile', 0, 'terrain');
   schedulePrefetch();
-  await runtime.advance(40_000);
-  expect(runtime.waiting()).toBe(0);
+  await runtime.advance(100_000);
+  expect(keepForAway).not.toHaveBeenCalled();
   net.end('tile');
-  ctx.QUALITY.slowNet = true;
-  schedulePrefetch();
-  await runtime.advance(40_000);
+  for (let day = 0; day < 3; day++) {
+    await runtime.advance(3000);
+    schedulePrefetch();
+  }
+  expect(keepForAway).toHaveBeenCalledTimes(1);
   expect(asked).toEqual([]);
 });

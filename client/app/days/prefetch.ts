@@ -1,5 +1,5 @@
-// Reads the days beside the shown one while nothing else is wanted, so that a step to them shows its
-// snow at once.
+// Works ahead while nothing else is wanted: what people need where there is no signal comes first, then the days
+// beside the shown one, so that a step to them shows its snow at once.
 
 import { isChange } from '../../core/map-layers.ts';
 import type { Net } from '../../core/net/net.ts';
@@ -9,12 +9,15 @@ import type { ShellContext } from '../shell-context.ts';
 const PREFETCH = 'next day';
 const START_MS = 2100;
 const RETRY_MS = 500;
-const MOST_TRIES = 60;
 const DAY_BYTES = 3_000_000;
 const READS_AT_ONCE = 6;
 
-export interface Prefetch extends Pick<ShellContext, 'schedulePrefetch'> {
-  stopPrefetch(): void;
+export type Prefetch = Pick<ShellContext, 'schedulePrefetch'>;
+
+export interface PrefetchParts {
+  readonly net: Pick<Net, 'files' | 'userFiles'>;
+  /** Reads what people need where there is no signal, and goes on until it has come. `nextDay`: YYYY-MM-DD. */
+  keepForAway(nextDay: string | undefined): void;
 }
 
 interface NearCell {
@@ -26,33 +29,29 @@ type DayPair = readonly [fine: ProductIndex | null, coarse: ProductIndex | null]
 
 export function createPrefetch(
   ctx: Pick<ShellContext, 'S' | 'QUALITY' | 'env' | 'map' | 'runtime'>,
-  { net }: { readonly net: Pick<Net, 'files' | 'userFiles'> },
+  { net, keepForAway }: PrefetchParts,
 ): Prefetch {
   const { S, QUALITY, env, runtime } = ctx;
   const { prefetch } = env;
-  let tries = 0;
+  let isKept = false;
   let cancel: (() => void) | undefined;
 
   const prefetchIdle = () => net.userFiles === 0;
 
-  function stopPrefetch(): void {
+  function schedulePrefetch(): void {
     prefetch.gen++;
     cancel?.();
-  }
-
-  function schedulePrefetch(): void {
-    if (QUALITY.slowNet) return;
-    stopPrefetch();
-    tries = 0;
     cancel = runtime.after(START_MS, prefetchTick);
   }
 
   function prefetchTick(): void {
-    if (env.splash.active || !S.ts || S.dateIdx < 0 || net.files.size > 0) {
-      if (++tries <= MOST_TRIES) cancel = runtime.after(RETRY_MS, prefetchTick);
+    if (S.firstPass || env.splash.active || !S.ts || S.dateIdx < 0 || net.files.size > 0) {
+      cancel = runtime.after(RETRY_MS, prefetchTick);
       return;
     }
-    void readDays(prefetch.gen);
+    if (!isKept) keepForAway(S.rows[nextIndex()]?.date);
+    isKept = true;
+    if (!QUALITY.slowNet) void readDays(prefetch.gen);
   }
 
   /** From the look point outward, with the same share of 30 m snow as the map draws. */
@@ -67,12 +66,14 @@ export function createPrefetch(
       .sort((a, b) => a.distM - b.distM);
   }
 
+  /** Of the next published day; -1 for none. */
+  const nextIndex = () => S.rows.findIndex(({ any }, index) => any && index > S.dateIdx);
+
   async function readDays(gen: number): Promise<void> {
     const cells = nearCells();
     const shown = S.dateIdx;
-    const next = S.rows.findIndex(({ any }, index) => any && index > shown);
     const previous = S.rows.findLastIndex(({ any }, index) => any && index < shown);
-    for (const index of [next, previous]) {
+    for (const index of [nextIndex(), previous]) {
       if (index >= 0 && gen === prefetch.gen) await readDay(index, cells, gen);
     }
   }
@@ -110,5 +111,5 @@ export function createPrefetch(
     return Promise.all([read(row?.fine), read(row?.coarse)]);
   }
 
-  return { schedulePrefetch, stopPrefetch };
+  return { schedulePrefetch };
 }

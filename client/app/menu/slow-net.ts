@@ -30,11 +30,9 @@ export function startsSlow(tab: TextStore, connection: Connection | undefined): 
 
 export interface SlowNetParts {
   readonly downloads: { setSlow(on: boolean): void };
-  /** Stops reading other days ahead. */
-  stopPrefetch(): void;
 }
 
-export function createSlowNet(ctx: ShellContext, { downloads, stopPrefetch }: SlowNetParts) {
+export function createSlowNet(ctx: ShellContext, { downloads }: SlowNetParts) {
   const { $, QUALITY, runtime } = ctx;
   const { tab } = runtime;
   /** Browsers slow down whatever starts in a hidden tab: that tells nothing of the network. */
@@ -53,8 +51,7 @@ export function createSlowNet(ctx: ShellContext, { downloads, stopPrefetch }: Sl
     tab.write(SLOW_KEY, on ? '1' : '0');
     if (auto) tab.write(SLOW_AUTO_KEY, '1');
     else tab.remove(SLOW_AUTO_KEY);
-    if (on) stopPrefetch();
-    else ctx.schedulePrefetch();
+    ctx.schedulePrefetch();
     ctx.neighbours.avalanche.syncAvyIdleState();
     paintSlowNet();
   }

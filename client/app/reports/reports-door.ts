@@ -1,23 +1,28 @@
-// Opens field reports, and tells how many wait. Their code comes with the first, or when the device holds some.
+// Opens field reports, and tells how many wait. Their code comes with the first, or when the page has time.
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { isForgetful } from '../../core/lasting-storage.ts';
 import { loadModule } from '../../core/load-module.ts';
 import { loadOnce } from '../../core/load-once.ts';
 import { missingPart } from '../../core/missing-part.ts';
+import { untilAnswered } from '../../core/net/until-answered.ts';
 import { readServices } from '../../core/services.ts';
 import type { Outbox, ReportFix, Reports } from '../../map/ports/reports.ts';
 import { mayHoldReports } from '../../reports/outbox/where-kept.ts';
-import type { FilingReports } from '../../reports/reports.ts';
+import type { FilingReports, ReportsParts } from '../../reports/reports.ts';
 import type { GroundPoint } from '../../spot/spot-reading.ts';
 import { createSquareMarker } from '../../spot/square-marker.ts';
 import type { ShellContext } from '../shell-context.ts';
 import type { ReportsHostParts } from './reports-host.ts';
 
-export function createReportsDoor(
-  ctx: ShellContext,
-  parts: ReportsHostParts,
-): { reportsCtl: Reports; outbox: Outbox } {
+export interface ReportsDoor {
+  readonly reportsCtl: Reports;
+  readonly outbox: Outbox;
+  /** Reads their code, for where there is no signal. */
+  keepReports(): void;
+}
+
+export function createReportsDoor(ctx: ShellContext, parts: ReportsHostParts): ReportsDoor {
   const { $, env, runtime } = ctx;
   const endpoint = readServices().reports ?? null;
   const { squareAt } = createSquareMarker(ctx);
@@ -25,23 +30,28 @@ export function createReportsDoor(
   /** What is to be opened once the code is there. */
   let wanted: { fix: ReportFix; at: GroundPoint } | null = null;
 
-  const getOutbox = loadOnce(async () => {
-    const { openOutbox } = await loadModule(() => import('../../reports/outbox/open-outbox.ts'));
-    return openOutbox(runtime.local, endpoint);
-  });
-  const getReports = loadOnce(async () => {
-    const [{ createReports }, { createReportsHost }, { followGrab }, outbox] = await Promise.all([
+  function keeper(): ReportsParts['keeper'] {
+    if (ctx.neighbours.phone.nativeOn()) return 'app';
+    return isForgetful() ? 'forgetful browser' : 'browser';
+  }
+  const loadOutbox = () => loadModule(() => import('../../reports/outbox/open-outbox.ts'));
+  const getOutbox = loadOnce(async () => (await loadOutbox()).openOutbox(runtime.local, endpoint));
+  const loadForm = () =>
+    Promise.all([
       loadModule(() => import('../../reports/reports.ts')),
       loadModule(() => import('./reports-host.ts')),
       loadModule(() => import('./grab.ts')),
-      getOutbox(),
+      loadOutbox(),
     ]);
+  const getReports = loadOnce(async () => {
+    const [{ createReports }, { createReportsHost }, { followGrab }] = await loadForm();
+    const outbox = await getOutbox();
     const made = createReports(createReportsHost(ctx, parts), {
       sheet: $('sheetReport'),
       body: $('rpBody'),
       outbox,
       isSendingOn: endpoint !== null,
-      isForgetful: isForgetful() && !ctx.neighbours.phone.nativeOn(),
+      keeper: keeper(),
       runtime,
     });
     followGrab($('rpGrab'), $('sheetReport'), { ...made, close: () => ctx.closeSheets() });
@@ -113,5 +123,6 @@ export function createReportsDoor(
         return isUsed ? (await getOutbox()).count() : 0;
       },
     },
+    keepReports: () => void untilAnswered(loadForm, { clock: runtime }),
   };
 }

@@ -26,8 +26,8 @@ const tenth = (metres: number) => Math.round(metres * 10) / 10;
 const cmOf = (metres: number) => (Number.isFinite(metres) ? 100 * metres : null);
 
 export interface ReportsHostParts {
-  /** The map no longer goes where the person goes. */
-  stopFollowing(): void;
+  /** The map no longer goes where the person goes. The answer has it do so again, if it did. */
+  stopFollowing(): () => void;
 }
 
 export function createReportsHost(
@@ -38,6 +38,8 @@ export function createReportsHost(
   const { squareAt, setHighlight } = createSquareMarker(ctx);
   let framed: GroundPoint = { x: Number.NaN, z: Number.NaN };
   let cross = framed;
+  /** To the map as it was before the report. */
+  let goBack = () => {};
 
   function lookPlain(): void {
     map.applyLayerUniforms(true);
@@ -125,7 +127,12 @@ export function createReportsHost(
       });
     },
     enter() {
-      stopFollowing();
+      const view = map.view.camera();
+      const followAgain = stopFollowing();
+      goBack = () => {
+        void map.view.flyTo(view);
+        followAgain();
+      };
       neighbours.mapOv.closeCard();
       document.body.classList.add('reporting');
       ctx.updateLabelInsets();
@@ -143,7 +150,7 @@ export function createReportsHost(
       map.armRestPass(); // land cover and danger have made way for the report
       env.topo.refresh();
       env.frameAboveCard();
-      map.poke();
+      goBack();
     },
     openSheet() {
       ctx.openSheet('sheetReport');

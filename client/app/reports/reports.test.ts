@@ -38,6 +38,6 @@ test.each([
     halfField(1, 1, () => 2),
     halfField(1, 1, () => 1.5),
   );
-  const host = createReportsHost(ctx, { stopFollowing() {} });
+  const host = createReportsHost(ctx, { stopFollowing: () => () => {} });
   expect(host.modelAt(...ts.centre(CELL))).toMatchObject({ depthCm: 200, changeCm: cm });
 });

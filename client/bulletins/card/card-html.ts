@@ -71,9 +71,16 @@ function warningRows({ bulletin, conditionalLabel }: AvalancheCardModel): string
     .map((each) => {
       const condition = each.conditional ? ` <em>· ${escHtml(conditionalLabel)}</em>` : '';
       const classes = `avc-b ${kindClass(each)}${each.check ? ' avc-check' : ''}`;
-      return row(classes, each.label ?? '', escHtml(each.text) + condition);
+      return row(classes, each.label ?? '', textHTML(each) + condition);
     })
     .join('');
+}
+
+/** Where there is little room, the styles leave the aside out. */
+function textHTML({ text, aside }: AvalancheCardRow): string {
+  if (!aside || !text.includes(aside)) return escHtml(text);
+  const [before, after] = text.split(aside);
+  return `${escHtml(before)}<span class="avc-aside">${escHtml(aside)}</span>${escHtml(after)}`;
 }
 
 const kindClass = ({ kind }: AvalancheCardRow) =>

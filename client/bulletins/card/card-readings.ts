@@ -3,7 +3,7 @@
 import { kindRank } from '../advice/kind-order.ts';
 import { pageHalf } from '../issue/period.ts';
 import type { Period } from '../selected-state.ts';
-import { subjectHere } from '../sentences/place-words.ts';
+import { hereWords, subjectHere } from '../sentences/place-words.ts';
 import { claimOf, isNegated, ownText, ruleLine, sentencesOf } from '../sentences/rule-line.ts';
 import type { BulletinStatement, StatementExplanation } from '../statement.ts';
 import {
@@ -22,6 +22,8 @@ export interface ReadingLine {
   /** The only half of the day that it speaks of. */
   readonly half: Period | null;
   readonly text: string;
+  /** The part of the text without which it still warns: of where this holds, and what was measured here. */
+  readonly aside?: string;
   readonly kind: string;
   /** The service's own words. */
   readonly quote?: string;
@@ -93,15 +95,15 @@ function readingLine(group: Group, lang: SentenceLang): ReadingLine {
     .slice(0, own ? 0 : room);
   const items = [main, ...joined];
   const rules = items.map((item) => item.rule);
+  const subject = subjectHere(rule, main, lang, true);
+  const claims = rules.map((told) => claimOf(told, lang));
+  const isClaimed = claims.some((claim) => claim.main);
+  const here = hereWords(rule, main, lang);
   return {
     label: capital(problemName(problemOf(rule), lang)),
     half: pageHalf(halfOf(rule)),
-    text: own
-      ? main.brief
-      : sentencesOf(
-          subjectHere(rule, main, lang, true),
-          rules.map((told) => claimOf(told, lang)),
-        ),
+    text: own ? main.brief : sentencesOf(subject, claims),
+    aside: own ? '' : isClaimed ? subject && `${subject}: ` : here && ` (${here})`,
     kind,
     quote: rules.find(({ quote }) => quote && quote !== own)?.quote,
     rules,

@@ -146,6 +146,15 @@ test('each problem that applies has one line, and what nobody can measure has on
   });
 });
 
+test.each<[BulletinStatement, string]>([
+  [{ ...zone, event: 'easy_release' }, 'avalanches are easy to release.'],
+  [zone, 'Above 2,200 m on NW to NE slopes.'],
+  [{ text: 'Keep off.', kind: 'avoid', above_m: 2000 }, 'Keep off. Here: 2,450 m.'],
+])('%j still warns without its aside', (statement, rest) => {
+  const [line] = readingsAt(evaluateAll([statement], site).items).lines;
+  expect(line.text.replace(line.aside ?? '', '')).toBe(rest);
+});
+
 test.each<[string, BulletinStatement]>([
   ['for another place', { event: 'easy_release', above_m: 2400 }],
   ['for other aspects', { event: 'easy_release', aspects: ['N', 'E'] }],

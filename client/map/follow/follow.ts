@@ -68,7 +68,8 @@ export interface Follow {
   headingLive(): boolean;
   /** Smoothed degrees, or NaN. */
   heading(): number;
-  stop(): void;
+  /** The answer takes it up again where it was, once the flight that is under way has ended. */
+  stop(): () => void;
   _debug(): Readonly<Record<string, unknown>>;
 }
 
@@ -271,7 +272,15 @@ export function createFollow(hooks: FollowHooks): Follow {
     startHeading,
     headingLive,
     heading: () => filter.value,
-    stop: () => set('off'),
+    stop() {
+      const before = isTracking() ? state : 'off';
+      set('off');
+      return () => {
+        if (state !== 'off') return;
+        set(before);
+        ownGen = hooks.flyGen?.() ?? -1;
+      };
+    },
 
     _debug: () => ({
       state,

@@ -26,10 +26,10 @@ test.each([SNOW, TEST, SLIDE, { kind: 'avy_nosigns', avy: { dug: false } } as co
   (payload) => expect(validate(fakeReport(payload))).toEqual([]),
 );
 
-test('where the snow or the observer is out of bounds, the report counts without that number', () => {
-  const report = fakeReport(SNOW, { model: { depthCm: 912 }, refCm: 1200 });
+test('where the snow is out of bounds, the report counts without that number', () => {
+  const report = fakeReport(SNOW, { model: { depthCm: 912 } });
   expect(validate(report)).toEqual([]);
-  expect([report.model.depth_cm, report.observer.ref_length_cm]).toEqual([null, null]);
+  expect(report.model.depth_cm).toBeNull();
 });
 
 /** The report with one member, named by its path, changed; undefined takes it out. */

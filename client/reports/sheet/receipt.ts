@@ -7,9 +7,15 @@ import { receiptLines, savedText } from './receipt-words.ts';
 import type { Desk, View } from './view.ts';
 
 const PRIVATE = 'A private window forgets it when it closes.';
-const DAYS = `This browser deletes it after seven days without a visit. ${PRIVATE}`;
+/** No browser tells a page that its window is private. */
+const FORGETS: Readonly<Record<Desk['keeper'], string>> = {
+  app: '',
+  browser: PRIVATE,
+  'forgetful browser': `This browser deletes it after seven days without a visit. ${PRIVATE}`,
+};
 
 export function createReceipt(desk: Desk): View {
+  const forgets = FORGETS[desk.keeper];
   const here = () => desk.show(receipt);
 
   /** A report that has gone can have nothing added. */
@@ -36,14 +42,13 @@ export function createReceipt(desk: Desk): View {
         title: isSent ? 'Sent' : 'Saved',
         page: [
           saved,
-          // No browser tells a page that its window is private.
-          ...(isKept && !isSent ? [hint(desk.isForgetful ? DAYS : PRIVATE)] : []),
+          ...(isKept && !isSent && forgets ? [hint(forgets)] : []),
           ...(report.app.test
             ? [hint('Marked as a test submission: it is kept but flagged, and analysis drops it.')]
             : []),
           h('div', '', ...receiptLines(report).map(([label, value]) => line(label, value))),
           hint(
-            'Includes your GPS position, the square, the time, your numbers, your name if given, and your device details.',
+            `Includes ${report.gps.source === 'gps' ? 'your GPS' : 'the'} position, the square, the time, your numbers, your name if given, and your device details.`,
           ),
         ],
         foot: [...next(), button('Done', 'btn main', desk.close)],

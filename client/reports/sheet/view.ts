@@ -56,8 +56,8 @@ export interface Receipt {
 export interface Desk {
   readonly ground: Ground;
   readonly isSendingOn: boolean;
-  /** The browser deletes reports after seven days without a visit. */
-  readonly isForgetful: boolean;
+  /** Who keeps the reports: a forgetful browser does for seven days without a visit. */
+  readonly keeper: 'app' | 'browser' | 'forgetful browser';
   /** Marked as a trial, for the whole visit. */
   isTest: boolean;
   observerName: string;
