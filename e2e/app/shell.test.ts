@@ -158,7 +158,10 @@ test('keys reach what a button opens and come back to the button', async ({ open
   await page.keyboard.press('Shift+A');
   await page.focus('#thrSlider');
   await page.keyboard.press('w');
-  expect(await shell.takeAsked()).not.toContain('camKey pan-forward');
+  await page.keyboard.press('ArrowLeft'); // the slider's own, elsewhere the day before
+  const asked = String(await shell.takeAsked());
+  expect(asked).toContain('camKey pan-forward');
+  expect(asked).not.toContain('setDate');
 });
 
 test('a tooltip names the key, on the left of controls at the right edge', async ({ open }) => {
