@@ -316,8 +316,8 @@ test("a phone's sheet with a tour has three heights, on whose lowest the day sta
 
   // Days lie over it for a moment, and leave it as it was.
   const { entries } = await shell.state();
-  for (const close of [() => page.tap('#sheetDates .x'), () => page.goBack()]) {
-    await page.tap('#datePill');
+  for (const close of [() => page.click('#sheetDates .x'), () => page.goBack()]) {
+    await page.click('#datePill'); // so soon after a pull, browsers make no click of a finger's tap
     await shell.settled();
     expect(await sheet.isVisible()).toBe(false);
     await close();
