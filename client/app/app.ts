@@ -302,10 +302,11 @@ export function startApp(phone?: StartedPhone): void {
   const days = createDays(ctx, {
     fetchJSON,
     net,
-    async keepForAway() {
+    async keepForAway(nextDay) {
       const { keepReports } = await late.promise;
       avalanche.ensureAvalancheForSpot();
       keepReports();
+      if (nextDay) (await untilAnswered(loadBulletin, { clock: runtime }))?.readAhead(nextDay);
     },
   });
   const newGround = createNewGround(ctx);

@@ -52,8 +52,8 @@ export interface MapLinesApi extends Omit<LineLayerApi, 'cutNow'> {
   reporting(): boolean;
   /** Its code may come after the lines. */
   readonly skiStatus: Promise<SkiStatus>;
-  /** Opens the page of a connection; `region` is the folder that its id is good in. */
-  openConnection(pick: { readonly conn: ConnectionRecord; readonly region: string }): void;
+  /** Opens the page of a connection; `region` is the folder that its id is good in. False when it can't be read now. */
+  openConnection(pick: { readonly conn: ConnectionRecord; readonly region: string }): boolean;
   /** Shows a mapped tour whole; false when that can't be now, and its card opens. */
   openDbTour(tour: DbTour): boolean;
 }
@@ -168,8 +168,7 @@ export function createMapLines({
 
   function openConnection({ layer, feat }: LineAt): boolean {
     const pick = layer === ribbons && ribbons.connectionOf(feat as RibbonFeature);
-    if (pick) api.openConnection(pick);
-    return Boolean(pick);
+    return Boolean(pick && api.openConnection(pick));
   }
 
   function openCard(line: LineAt, at: PlaceOnMap | undefined): boolean {

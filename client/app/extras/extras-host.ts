@@ -51,8 +51,12 @@ function linesApi(
     fade: { d0: CAM_FLAT_D0, d1: CAM_FLAT_D1 },
     tellMissing: () => ctx.env.toast(missingPart(S)),
     skiStatus: late.then(({ skiStatus }) => skiStatus),
-    openConnection: ({ conn, region }) =>
-      void neighbours.tourPlaces.openConnectionPage(conn, { region }),
+    openConnection({ conn, region }) {
+      // Whoever taps a slope beside a mapped tour, and has no signal, is to be told its danger.
+      if (isOffline(S)) return false;
+      void neighbours.tourPlaces.openConnectionPage(conn, { region });
+      return true;
+    },
     groundAt(x, y) {
       const hit = map.hitAt(x, y);
       return hit && S.frame ? [...S.frame.toGeo(hit.x, hit.z), hit.h] : undefined;

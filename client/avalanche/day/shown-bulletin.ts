@@ -23,8 +23,10 @@ import {
   type BulletinDayParts,
   type BulletinNews,
 } from './bulletin-day.ts';
+import { readFile } from './reads.ts';
 
 const OUTLINES_MS = 30_000;
+const AHEAD_MS = 30_000;
 
 /** "none": nobody rates this day. "unread": it could not be read, and is asked for again. */
 export type BulletinStanding = 'held' | 'reading' | 'none' | 'unread';
@@ -60,6 +62,8 @@ export interface ShownBulletin {
   setDay(iso: string, fromUser?: boolean): void;
   /** Somebody looks, and there may be news. */
   refresh(): void;
+  /** The device keeps whatever is read: that day's bulletin is there without a signal, too. */
+  readAhead(iso: string): void;
   /** Anything that it answers may be another; "words": only texts. The answer ends it. */
   listen(heard: (news: BulletinNews) => void): () => void;
 }
@@ -161,6 +165,8 @@ export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
       if (standing() === 'unread') days.backOnline();
       else days.refreshDay();
     },
+
+    readAhead: (iso) => void readFile(read, `${base}/${iso}.json`, AHEAD_MS),
 
     listen(heard) {
       listeners.add(heard);

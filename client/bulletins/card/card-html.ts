@@ -78,7 +78,7 @@ function warningRows({ bulletin, conditionalLabel }: AvalancheCardModel): string
 
 /** Where there is little room, the styles leave the aside out. */
 function textHTML({ text, aside }: AvalancheCardRow): string {
-  if (!aside) return escHtml(text);
+  if (!aside || !text.includes(aside)) return escHtml(text);
   const [before, after] = text.split(aside);
   return `${escHtml(before)}<span class="avc-aside">${escHtml(aside)}</span>${escHtml(after)}`;
 }
