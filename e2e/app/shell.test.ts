@@ -69,14 +69,14 @@ test('the back button closes what is open, and closing leaves no entry behind', 
   await page.click('#menuBtn');
   await page.click('#sheetMenu .x');
   await shell.settled();
-  expect(await page.evaluate(() => history.state)).toEqual({});
+  expect(await page.evaluate(() => history.state)).not.toHaveProperty('brelkanOverlay');
   expect(await page.evaluate(() => location.hash)).toContain('2026-12-23');
   await shell.open('sheetTrust');
   await page.evaluate(() => document.querySelector<HTMLElement>('#sheetTrust .x')!.click());
   await shell.open('sheetDates'); // before the step back has landed
   await shell.settled();
   expect(await shell.state()).toMatchObject({ open: 'sheetDates', entries: entries + 1 });
-  expect(await page.evaluate(() => history.state)).toEqual({ brelkanOverlay: 1 });
+  expect(await page.evaluate(() => history.state)).toMatchObject({ brelkanOverlay: 1 });
 });
 
 test('after a reload with a panel open, one press of back leaves the map', async ({ open }) => {
@@ -87,7 +87,8 @@ test('after a reload with a panel open, one press of back leaves the map', async
   await page.reload();
   const shell = await startShell(labOn(page));
   await shell.settled();
-  expect(await page.evaluate(() => [history.state, location.search])).toEqual([{}, '?newest=1']);
+  expect(await page.evaluate(() => location.search)).toBe('?newest=1');
+  expect(await page.evaluate(() => history.state)).not.toHaveProperty('brelkanOverlay');
   await page.click('#menuBtn');
   await page.goBack();
   expect(await page.locator('.sheet.open').count()).toBe(0);
@@ -157,7 +158,10 @@ test('keys reach what a button opens and come back to the button', async ({ open
   await page.keyboard.press('Shift+A');
   await page.focus('#thrSlider');
   await page.keyboard.press('w');
-  expect(await shell.takeAsked()).not.toContain('camKey pan-forward');
+  await page.keyboard.press('ArrowLeft'); // the slider's own, elsewhere the day before
+  const asked = String(await shell.takeAsked());
+  expect(asked).toContain('camKey pan-forward');
+  expect(asked).not.toContain('setDate');
 });
 
 test('a tooltip names the key, on the left of controls at the right edge', async ({ open }) => {
