@@ -54,7 +54,10 @@ export function createReportsDoor(ctx: ShellContext, parts: ReportsHostParts): R
       keeper: keeper(),
       runtime,
     });
-    followGrab($('rpGrab'), $('sheetReport'), { ...made, close: () => ctx.closeSheets() });
+    followGrab($('rpGrab'), $('sheetReport'), {
+      ...made,
+      close: () => ctx.closeSheet('sheetReport'),
+    });
     return made;
   });
 

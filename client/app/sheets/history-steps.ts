@@ -53,13 +53,16 @@ export function createHistorySteps(ctx: ShellContext): void {
     overlays.finder.open({ isStepBack: true });
   }
 
-  /** Whatever is open stays open. False where the panel is at its first step. */
+  /** What lies on top goes first, and of a report only its last page. */
+  function closeTop(): boolean {
+    const { reportsCtl } = ctx.neighbours;
+    return closeDialog() || (reportsCtl.isOpen() && reportsCtl.stepBack()) || closeBesideTour(ctx);
+  }
+
+  /** Whatever else is open stays open. False where the panel is at its first step. */
   function stepInside(): boolean {
     const { finder } = overlays;
-    const { reportsCtl } = ctx.neighbours;
-    if (closeDialog() || closeBesideTour(ctx)) return true;
-    if (reportsCtl.isOpen()) return reportsCtl.stepBack();
-    return finder?.isOpen ? finder.stepBack() : tourBackUndo();
+    return closeTop() || (finder?.isOpen ? finder.stepBack() : tourBackUndo());
   }
 
   /** A step forward leads to panels that have closed: without this, the next press of back would do nothing. */
@@ -126,7 +129,5 @@ export function createHistorySteps(ctx: ShellContext): void {
     syncUrl();
     ctx.runtime.after(0, leaveEmptyEntry); // others hear of the step too, and may open something
   });
-  ctx.neighbours.phone.setBackHandler(
-    () => closeDialog() || closeBesideTour(ctx) || tourBackUndo(),
-  );
+  ctx.neighbours.phone.setBackHandler(() => closeTop() || tourBackUndo());
 }

@@ -34,7 +34,7 @@ test.each<[SheetId, SheetId, boolean, boolean]>([
   ['sheetMeasure', 'sheetMenu', false, true],
   ['sheetMeasure', 'sheetDates', true, true],
   ['sheetMeasure', 'sheetTour', false, false],
-  ['sheetMeasure', 'sheetReport', false, false],
+  ['sheetMeasure', 'sheetReport', false, true],
   ['sheetTour', 'sheetLayers', true, true],
   ['sheetTour', 'sheetPlace', false, false],
   ['sheetPlace', 'sheetStation', false, false],

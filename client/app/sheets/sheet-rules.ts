@@ -33,13 +33,15 @@ export function isClosedBy(press: PanelPress, sheet: OpenSheet, isPhone: boolean
 }
 
 /**
- * Whether an open panel stays while another one opens. What one works on at the map's edge goes on below whatever lies
- * over the map for a moment, and a tour on show beside all that one looks up on the way.
+ * Whether an open panel stays while another one opens. A tour on show outlasts all but the editor: nobody who looks
+ * something up on the way, or reports what lies there, is to lose the line. Else, what one works on at the map's edge goes
+ * on below whatever lies over the map for a moment.
  */
 export function staysOpen(id: SheetId, next: SheetId, isTourOnShow: boolean): boolean {
+  if (id === 'sheetMeasure' && isTourOnShow) return next !== 'sheetTour';
   const [open, opening] = [SHEETS[id], SHEETS[next]];
-  if (open.behind !== 'live' || open.desktop === 'over' || opening.behind === 'live') return false;
-  return opening.desktop === 'over' || (id === 'sheetMeasure' && isTourOnShow);
+  const isAtEdge = open.behind === 'live' && open.desktop !== 'over';
+  return isAtEdge && opening.desktop === 'over' && opening.behind !== 'live';
 }
 
 export interface PageLook {
