@@ -90,8 +90,7 @@ export function createPanelRoom({ $, map, runtime, REDUCED }: PanelRoomHost): Pa
   }
 
   /** Where the place stands once the slide has ended; null where it is out of reach. */
-  function placeAtGoal(at: PlaceOnMap | 'followed'): ScreenPoint | null {
-    if (at === 'followed') return { x: innerWidth / 2 - goal.x, y: innerHeight / 2 - goal.y };
+  function placeAtGoal(at: PlaceOnMap): ScreenPoint | null {
     const [[x, y] = [Number.NaN, Number.NaN]] = map.view.labelScreen([at]);
     const end = { x: x + shown.x - goal.x, y: y + shown.y - goal.y };
     // Whoever has moved on with the map is not called back.
@@ -111,7 +110,9 @@ export function createPanelRoom({ $, map, runtime, REDUCED }: PanelRoomHost): Pa
       return;
     }
     const [W, H] = [innerWidth, innerHeight];
-    const at = place && !isReporting ? placeAtGoal(place) : null;
+    const middle = { x: W / 2, y: H / 2 };
+    // What is followed comes back to the middle as its panel gives way.
+    const at = !place || isReporting ? null : place === 'followed' ? middle : placeAtGoal(place);
     if (place && !isReporting && !at) return;
     const window = { left: 0, top: 0, right: W, bottom: H };
     const rest = restOf(over);
@@ -121,7 +122,7 @@ export function createPanelRoom({ $, map, runtime, REDUCED }: PanelRoomHost): Pa
       : placeInView(at, window, [rest, ...overMap()]);
     if (isReporting) $('rpReticle').style.top = `${seen.y}px`;
     isNew = false;
-    const from = at ? { x: at.x + goal.x, y: at.y + goal.y } : { x: W / 2, y: H / 2 };
+    const from = at && at !== middle ? { x: at.x + goal.x, y: at.y + goal.y } : middle;
     slideTo({ x: Math.round(from.x - seen.x), y: Math.round(from.y - seen.y) });
   }
 

@@ -84,7 +84,7 @@ export function spotLines(facts: SpotFactsShown): SpotLine[] {
     { label: t('elevation'), value: metresText(height), isShown: false },
     {
       label: t('slope · aspect'),
-      ...(slope && isCoarse && { detail: t('coarse terrain'), brief: t('coarse') }),
+      ...(isCoarse && { detail: t('coarse terrain'), brief: t('coarse') }),
       value: slopeAspectText(slope),
       isShown: false,
     },

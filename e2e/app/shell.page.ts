@@ -10,7 +10,11 @@ import { installHotkeys } from '../../client/app/keys/install.ts';
 import { elementFinder } from '../../client/app/page-elements.ts';
 import { createPill } from '../../client/app/progress/pill.ts';
 import { strokesToUndo } from '../../client/app/sheets/history-steps.ts';
-import { createOpenOverlays, keepSteps } from '../../client/app/sheets/overlay-entry.ts';
+import {
+  createOpenOverlays,
+  keepSteps,
+  leaveFinderEntry,
+} from '../../client/app/sheets/overlay-entry.ts';
 import { createSheets } from '../../client/app/sheets/sheets.ts';
 import type { ShellContext } from '../../client/app/shell-context.ts';
 import { shellNews } from '../../client/app/shell-news.ts';
@@ -153,6 +157,16 @@ export const paint = (strokes: number) => {
   painted.strokes = strokes;
   keepSteps(ctx.overlays, history, strokesToUndo(ctx));
 };
+/** A tour's panel opens behind the finder, which then gives way to it. */
+export function showFromFinder(): void {
+  const { overlays } = ctx;
+  const finder = { isOpen: false, open: note('finder'), close: () => {} };
+  overlays.finder = finder as unknown as NonNullable<typeof overlays.finder>;
+  overlays.opened('finder');
+  ctx.openSheet('sheetMeasure');
+  leaveFinderEntry(overlays, history);
+  overlays.closed('finder');
+}
 export const takeAsked = () => asked.splice(0);
 
 /** The open sheets, the scrim's classes and how many entries the history has. */

@@ -69,14 +69,14 @@ test('the back button closes what is open, and closing leaves no entry behind', 
   await page.click('#menuBtn');
   await page.click('#sheetMenu .x');
   await shell.settled();
-  expect(await page.evaluate(() => history.state)).toEqual({});
+  expect(await page.evaluate(() => history.state)).not.toHaveProperty('brelkanOverlay');
   expect(await page.evaluate(() => location.hash)).toContain('2026-12-23');
   await shell.open('sheetTrust');
   await page.evaluate(() => document.querySelector<HTMLElement>('#sheetTrust .x')!.click());
   await shell.open('sheetDates'); // before the step back has landed
   await shell.settled();
   expect(await shell.state()).toMatchObject({ open: 'sheetDates', entries: entries + 1 });
-  expect(await page.evaluate(() => history.state)).toEqual({ brelkanOverlay: 1 });
+  expect(await page.evaluate(() => history.state)).toMatchObject({ brelkanOverlay: 1 });
 });
 
 test('after a reload with a panel open, one press of back leaves the map', async ({ open }) => {
@@ -87,7 +87,8 @@ test('after a reload with a panel open, one press of back leaves the map', async
   await page.reload();
   const shell = await startShell(labOn(page));
   await shell.settled();
-  expect(await page.evaluate(() => [history.state, location.search])).toEqual([{}, '?newest=1']);
+  expect(await page.evaluate(() => location.search)).toBe('?newest=1');
+  expect(await page.evaluate(() => history.state)).not.toHaveProperty('brelkanOverlay');
   await page.click('#menuBtn');
   await page.goBack();
   expect(await page.locator('.sheet.open').count()).toBe(0);
@@ -103,6 +104,29 @@ test('while a tour is painted by finger, back takes back strokes first', async (
   expect(await page.textContent('#toast')).toBe('undone');
   await pressBack(page, 2);
   expect((await shell.state()).open).toBe('');
+});
+
+test('what lies over a tour closes before it does, and then back leads to the list of tours', async ({
+  open,
+}) => {
+  const page = await open(DESKTOP);
+  const shell = await shellIn(page);
+  for (const [tour, show] of [
+    ['sheetTour', () => shell.open('sheetTour')],
+    ['sheetMeasure', () => shell.showFromFinder()],
+  ] as const) {
+    await show();
+    for (const close of [() => page.goBack(), () => page.keyboard.press('Escape')]) {
+      await shell.open('sheetDates');
+      await close();
+      await expect.poll(async () => (await shell.state()).open).toBe(tour);
+    }
+    await shell.takeAsked();
+    await page.goBack();
+    await expect.poll(async () => (await shell.state()).open).toBe('');
+    await shell.settled();
+  }
+  expect(await shell.takeAsked()).toContainEqual(expect.stringContaining('finder'));
 });
 
 test('a drawer changes what it shows in place, and the menu button leads back', async ({
@@ -157,7 +181,10 @@ test('keys reach what a button opens and come back to the button', async ({ open
   await page.keyboard.press('Shift+A');
   await page.focus('#thrSlider');
   await page.keyboard.press('w');
-  expect(await shell.takeAsked()).not.toContain('camKey pan-forward');
+  await page.keyboard.press('ArrowLeft'); // the slider's own, elsewhere the day before
+  const asked = String(await shell.takeAsked());
+  expect(asked).toContain('camKey pan-forward');
+  expect(asked).not.toContain('setDate');
 });
 
 test('a tooltip names the key, on the left of controls at the right edge', async ({ open }) => {
@@ -289,8 +316,8 @@ test("a phone's sheet with a tour has three heights, on whose lowest the day sta
 
   // Days lie over it for a moment, and leave it as it was.
   const { entries } = await shell.state();
-  for (const close of [() => page.tap('#sheetDates .x'), () => page.goBack()]) {
-    await page.tap('#datePill');
+  for (const close of [() => page.click('#sheetDates .x'), () => page.goBack()]) {
+    await page.click('#datePill'); // so soon after a pull, browsers make no click of a finger's tap
     await shell.settled();
     expect(await sheet.isVisible()).toBe(false);
     await close();
@@ -302,7 +329,7 @@ test("a phone's sheet with a tour has three heights, on whose lowest the day sta
   await page.locator('#tourRow').press('Enter');
   expect(await heightNow()).toBe(350);
   await page.goBack();
-  expect((await shell.state()).open).toBe('');
+  await expect.poll(async () => (await shell.state()).open).toBe('');
 });
 
 test("a tablet's panel of a measured line is pulled straight down, with the ground behind it", async ({

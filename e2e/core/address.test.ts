@@ -1,4 +1,4 @@
-import { expect, type Lab, test } from '../harness.ts';
+import { expect, type Lab, labOn, test } from '../harness.ts';
 
 const load = (lab: Lab) => lab.load<typeof import('./address.page.ts')>('e2e/core/address.page.ts');
 
@@ -7,7 +7,7 @@ test('an old link opens as the view it meant, in the short form', async ({ lab }
   expect(await page.open('/habicht/?layer=snow&huts=1&debug=1&d=9000#d12k')).toBe(
     '/habicht?debug=1#snow,d12k,+huts,v2',
   );
-  expect(await page.facts()).toEqual({
+  expect(await page.facts()).toMatchObject({
     slug: 'habicht',
     legacyLink: true,
     query: 'debug=1&layer=snow&huts=1&d=12000&place=habicht',
@@ -30,7 +30,7 @@ test('what units write as a query lands in the hash', async ({ lab }) => {
   expect(await page.pushRaw('/beta/?bg=topo&sun=0930')).toBe('/beta/?sun=0930#slope,topo,p2,v2');
 });
 
-test('a link that differs in its hash alone opens anew, and the page’s own steps do not', async ({
+test('a link in the hash alone opens anew, as does the step back from it, but no step of the page’s own', async ({
   lab,
 }) => {
   const page = load(lab);
@@ -47,6 +47,11 @@ test('a link that differs in its hash alone opens anew, and the page’s own ste
     '#snow,d5k',
     null,
   ]);
+  await load(labOn(lab.page)).open('/e2e/lab.html#snow,d5k');
+  const isBack = lab.page.waitForEvent('load');
+  await lab.page.goBack();
+  await isBack;
+  expect(await lab.page.evaluate(() => location.hash)).toBe('#slope,v2');
 });
 
 test('an address that is held takes all changes at once when it is let go', async ({ lab }) => {

@@ -80,7 +80,7 @@ test('a tap tells what was published for that very square, the turned phone stil
 
   const mast = await text('#sheetSpot [data-near=station]');
   await page.locator('#sheetSpot [data-near=station]').click();
-  await expect.poll(() => text('#stCard h2'), { timeout: 60_000 }).toBe(mast);
+  await expect.poll(() => text('#sheetStation h2'), { timeout: 60_000 }).toBe(mast);
   expect(await text('#stCard .sc-tiles b')).toBe(await measuredCm(mast));
 }, 240_000);
 

@@ -90,7 +90,7 @@ test('a season that comes late is not shown for another mast', async ({ open }) 
   await stations.openMast(2);
   await stations.letGo();
   await page.getByText(/^Read from/).waitFor();
-  expect(await page.locator('#stCard h2').textContent()).toBe('Moosalm');
+  expect(await page.locator('#sheetStation h2').textContent()).toBe('Moosalm');
   await page.getByText('This mast has no point conversion: these numbers are raw.').waitFor();
 });
 

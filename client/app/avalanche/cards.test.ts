@@ -82,6 +82,24 @@ test("the level is the service's highest at that height, whatever makes the slop
   expect(model.bulletin.label).toMatch(/^Sellrain · Bulletin Wed.* 20 Jan$/);
 });
 
+test.each([
+  [2300, ['3 considerable']],
+  [2100, ['2 moderate']],
+  [Number.NaN, ['3 considerable']],
+])(
+  'at %d m the level is that of the finer ground, and the highest where there is none',
+  async (zM, levels) => {
+    const danger = {
+      all_day: [
+        { lvl: 3, lo: 2200 },
+        { lvl: 2, hi: 2200 },
+      ],
+    };
+    const { card } = await openDanger({ [TODAY]: dayOf({ danger }) });
+    expect(told(card({ ...SOUTH, zM })).levels).toEqual(levels);
+  },
+);
+
 const ENDED = { from: '2027-01-17T16:00:00Z', to: '2027-01-18T16:00:00Z' };
 
 test.each<[string, Record<string, object | Error>, RegExp]>([

@@ -36,9 +36,10 @@ export function avalancheCardModel(
   const reading = S.ts?.avalancheAt(hit.x, hit.z) as AvyPlace | null | undefined;
   // A hole in the heights is none in the bulletin.
   const ground = reading && !Number.isNaN(reading.msa) ? reading : null;
-  const finest = S.ts?.finestHeightAt(hit.x, hit.z) ?? Number.NaN;
   const spot = {
-    z: Number.isNaN(finest) ? hit.h : finest,
+    // Not the height that was pressed, which far out is a coarse relief's: hundreds of metres off, it may lead to a level
+    // that is too low. Without any, the region's highest is told.
+    z: S.ts?.finestHeightAt(hit.x, hit.z) ?? Number.NaN,
     slopeAspect: S.ts && slopeAspectAt(S.ts, hit.x, hit.z),
   };
   const standing = bulletin.standing();

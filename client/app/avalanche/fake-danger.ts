@@ -123,7 +123,8 @@ export async function openDanger(
       drawnSpacingAt: () => null,
     };
     const place = { S: { ts, merc: null }, layer, bulletin } as unknown as CardPlace;
-    return avalancheCardModel(place, { x: 0, z: 0, h: zM }, mode);
+    // As pressed on the coarse relief of the whole range.
+    return avalancheCardModel(place, { x: 0, z: 0, h: 1000 }, mode);
   }
 
   function readingOf({ region = 'here', around, zM }: FakeSlope): AvyPlace | null {

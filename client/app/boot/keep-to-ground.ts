@@ -17,10 +17,12 @@ export async function keepToGround({
   while (!S.merc?.cov && runtime.ticksMs() < endMs) {
     await new Promise<void>((look) => runtime.after(LOOK_MS, look));
   }
-  const { x, z } = map.target();
-  if (!S.region || !isBeyondGround(S, x, z)) return false;
+  const isBeyond = () => isBeyondGround(S, map.target().x, map.target().z);
+  if (!isBeyond()) return false;
   // The relief of the whole range lies there, and the globe around it.
   if (S.globe && (await env.ovLoad())) return false;
+  // On a slow link the page has long started by then, and somebody may have gone elsewhere.
+  if (!S.region || !isBeyond()) return false;
   map.homeCamera(S.region);
   await map.updateLOD(true);
   return true;

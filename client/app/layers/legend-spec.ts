@@ -103,7 +103,7 @@ function depth(facts: LegendFacts): LegendSpec {
   };
   // Colours would promise something to see.
   if (facts.gap) return { ...head, note: facts.gap };
-  const note = t('Modelled, at the end of the day. Colours adjust to the deepest snow.');
+  const note = t('Colours adjust to the deepest snow.');
   return {
     ...head,
     cmap: CMAPS.snow,

@@ -115,7 +115,7 @@ export function createMenu(ctx: ShellContext, { sheets, countReports }: MenuPart
 
   async function openSlopeMeter(): Promise<void> {
     const perm = askForMotion(); // only a tap may ask
-    ctx.closeSheets();
+    ctx.closeSheet('sheetMenu');
     try {
       const { openInclinometer } = await loadModule(
         () => import('../../ground/readouts/inclinometer.ts'),
@@ -139,7 +139,7 @@ export function createMenu(ctx: ShellContext, { sheets, countReports }: MenuPart
   $('mHelp').addEventListener('click', () => ctx.openSheet('sheetHelp'));
   $('mStations').addEventListener('click', () => ctx.neighbours.stations.openStationsSheet());
   $('mRecal').addEventListener('click', () => {
-    ctx.closeSheets();
+    ctx.closeSheet('sheetMenu');
     openModal();
   });
   $('mSlope').hidden = !(

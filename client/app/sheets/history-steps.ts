@@ -86,7 +86,7 @@ export function createHistorySteps(ctx: ShellContext): void {
       placeNav.flushDeferred();
     } else if (overlays.entry && at > 0 && panel === left.panel) {
       if (at > left.at) takeBack(at - left.at);
-      else if (!stepInside()) closeAll();
+      else if (!stepInside()) history.back(); // what the step was for has been closed by hand
     } else {
       const wasOpen = overlays.entry;
       overlays.entry = false;

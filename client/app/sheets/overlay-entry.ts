@@ -2,6 +2,9 @@
 // with the last; a panel that leads from page to page may put more on top of it.
 import type { EntryPlace, OpenOverlays } from '../open-overlays.ts';
 
+/** What one works on goes on while something else is open: a tour, or a measured line. */
+export const BELOW = ['sheetMeasure', 'sheetTour'] as const;
+
 export interface EntryHistory {
   readonly state: unknown;
   pushState(state: unknown, unused: string): void;
@@ -84,7 +87,7 @@ export function createOpenOverlays(history: EntryHistory): OpenOverlays {
     checkQueued: false,
     quiet: 0,
     opened(id, closeDialog) {
-      const isBesideTour = overlays.open.has('sheetMeasure') && id !== 'sheetMeasure';
+      const isBesideTour = BELOW.some((below) => overlays.open.has(below) && id !== below);
       overlays.open.add(id);
       if (closeDialog) overlays.dialogs.set(id, closeDialog);
       if (overlays.backPending || overlays.quiet > 0) return;

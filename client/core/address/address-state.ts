@@ -64,6 +64,9 @@ export function createAddressState(page: Window, base: string): AddressState {
   const replaceEntry = history.replaceState.bind(history);
   const pushEntry = history.pushState.bind(history);
   const isSent = history.state === null;
+  /** Each link opens a visit of its own, which a reload goes on with. */
+  const visit: number = history.state?.visit ?? page.performance.timeOrigin;
+  const inVisit = (state: unknown): object => Object.assign({}, state, { visit });
 
   const opensElse = nameInQuery(new URLSearchParams(location.search)) !== null;
   let slug = opensElse ? null : slugFromPath(location.pathname, base);
@@ -99,10 +102,9 @@ export function createAddressState(page: Window, base: string): AddressState {
     return written + (rest.size ? `?${rest}` : '') + (hash && `#${hash}`);
   }
 
-  /** Only entries that the page has not made are without a state. */
   function writeEntry(write: History['pushState'], state: unknown, address: string): void {
     try {
-      write(state ?? {}, '', address);
+      write(inVisit(state), '', address);
     } catch {
       // A sandboxed frame refuses: the address lags, the map goes on.
     }
@@ -137,7 +139,7 @@ export function createAddressState(page: Window, base: string): AddressState {
         address != null && URL.canParse(String(address), document.baseURI)
           ? new URL(address, document.baseURI)
           : null;
-      const own = state ?? {};
+      const own = inVisit(state);
       if (url?.origin !== location.origin) return write(own, title, address);
       const [params, rest] = splitQuery(url.searchParams);
       merge(params);
@@ -147,11 +149,12 @@ export function createAddressState(page: Window, base: string): AddressState {
   }
   history.replaceState = wrap(replaceEntry);
   history.pushState = wrap(pushEntry);
-  // A link that differs in its hash alone loads nothing by itself. Whoever hears of steps through the history would
-  // write the view on the screen over it.
+  // A link that differs in its hash alone loads nothing by itself, and neither does the step back from it. Whoever hears
+  // of steps through the history would write the view on the screen over the other one.
   page.addEventListener('popstate', (event) => {
-    if (history.state !== null) return;
+    if (history.state?.visit === visit) return;
     event.stopImmediatePropagation();
+    isHeld = true; // the map may still move
     location.reload();
   });
   writeEntry(replaceEntry, history.state, addressOf(location.pathname, restQuery(), view));

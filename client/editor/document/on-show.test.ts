@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { addLeg } from '../../route/document/edit.ts';
 import { newRoute } from '../../route/document/new-route.ts';
-import { legs } from '../../route/document/read.ts';
+import { legs, nodes } from '../../route/document/read.ts';
 import { serialize } from '../../route/document/text.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import { createTourFiles } from '../files/tour-files.ts';
@@ -116,7 +116,7 @@ test('a tour that was opened without a signal has its ground and its parts once 
   expect(partsOf()).toEqual(['climb']);
 });
 
-test('the parts of a tour are those of the finest ground, also where that comes late', async () => {
+test('the parts of a tour are those of the finest ground, but never at the cost of names or of own work', async () => {
   let isLate = true;
   const { onShow, runtime, state } = editorWith(({ terrain }) => ({
     terrain: {
@@ -125,10 +125,21 @@ test('the parts of a tour are those of the finest ground, also where that comes 
       heightAt: (lon, lat) => (isLate ? 2000 : terrain.heightAt(lon, lat)),
     },
   }));
-  await onShow.put({ doc: drawn('Far'), isCutByGround: true });
   const partsOf = () => legs(state.doc).map(({ properties }) => properties.part);
+  await onShow.put({ doc: drawn('Far'), isCutByGround: true });
   expect(partsOf()).toEqual(['slog']);
+  nodes(state.doc)[0].properties.name = 'Parking';
   isLate = false;
   await runtime.advance(10_000);
   await vi.waitFor(() => expect(partsOf()).toEqual(['climb']));
+  expect(nodes(state.doc)[0].properties.name).toBe('Parking');
+
+  isLate = true;
+  await onShow.put({ doc: drawn('Edited, then looked at again'), isCutByGround: true });
+  onShow.takeOver();
+  const { to } = legs(state.doc)[0].properties;
+  addLeg(state.doc, { coords: [SUMMIT, beside(900)], mode: 'ski', from: to });
+  isLate = false;
+  await runtime.advance(10_000);
+  expect(legs(state.doc)).toHaveLength(2);
 });

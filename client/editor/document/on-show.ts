@@ -52,10 +52,14 @@ export function createToursOnShow(ctx: EditorContext): ToursOnShow {
       state.viewing = true;
       await terrain.ensure(legs(doc).flatMap(({ geometry }) => geometry.coordinates));
       if (state.doc !== doc) return;
-      const uncut = isCutByGround ? structuredClone(doc.features) : null;
+      const uncut = isCutByGround ? doc.features : null;
       const cut = () => {
-        if (!uncut || state.active) return;
-        doc.features = structuredClone(uncut); // finer ground may have come since
+        // What has been taken into the editor is the person's own work from then on.
+        if (!uncut || !aside) return;
+        // Finer ground may have come since, and names for the nodes.
+        doc.features = uncut.map((each) =>
+          each.properties?.velmora === 'node' ? each : structuredClone(each),
+        );
         classifyGraphParts(doc, terrain.heightAt);
       };
       cut();

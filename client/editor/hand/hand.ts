@@ -392,6 +392,8 @@ export function createHand(ctx: EditorContext): EditorHand {
     if (!state.active || (letter && isShortcut)) return;
     event.preventDefault();
     if (letter) event.stopPropagation();
+    // Else the slider that was dragged last would get the frame that shows where keys go.
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
     if (event.repeat || held.has(event.code)) return;
     if (letter) rooms.panel.selectBrush(letter);
     held.add(event.code);
@@ -408,7 +410,7 @@ export function createHand(ctx: EditorContext): EditorHand {
       event.target instanceof Element && event.target.closest(place) !== null;
     const isTyping = isAt(TEXT_FIELDS);
     const isSpace = event.code === 'Space';
-    const isPressing = isSpace && isAt(`${OWN_PANELS} :is(button, [type=checkbox])`);
+    const isPressing = isSpace && isAt(`${OWN_PANELS} :is(button, summary, [type=checkbox])`);
     const letter = brushOfKey(event);
     if ((isSpace || letter) && !isTyping && !isPressing) paintKey(event, letter);
     if (!state.active) return;

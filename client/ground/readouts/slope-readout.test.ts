@@ -55,9 +55,9 @@ test.each([
   ['30 m ground from 20 km away', 105, 26.2, false],
   ['5 m ground from 12 km away', 53, 3.3, true],
   ['5 m ground from 6 km away', 26, 3.3, false],
-  ['ground that is not drawn', Number.NaN, 26.2, false],
+  ['ground that is not drawn', Number.NaN, 26.2, true],
   ['ground of which nothing else is known', 210, Number.NaN, false],
-])('%s: a slope told there is coarse or not', (_, drawnM, thereM, isCoarse) => {
+])('%s: what is told of it is coarse or not', (_, drawnM, thereM, isCoarse) => {
   const store = { finestResAt: () => drawnM, availableResAt: () => thereM };
   expect(isCoarseAt(store, 0, 0)).toBe(isCoarse);
 });

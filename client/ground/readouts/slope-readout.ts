@@ -140,14 +140,17 @@ const FINE_M = 8;
 const COARSER = 6;
 
 /**
- * Whether the slope told there is that of far coarser ground than there is, as where one looks from afar: a steep face
- * may be told as a gentle one.
+ * Whether what is told of the ground there comes from far coarser ground than there is, as where one looks from afar, or
+ * from the relief of the whole range alone: a steep face may be told as a gentle one.
  */
-export const isCoarseAt = (
+export function isCoarseAt(
   store: Pick<GroundQuestions, 'finestResAt' | 'availableResAt'>,
   x: number,
   z: number,
-): boolean => store.finestResAt(x, z) > COARSER * Math.max(FINE_M, store.availableResAt(x, z));
+): boolean {
+  const drawnM = store.finestResAt(x, z);
+  return Number.isNaN(drawnM) || drawnM > COARSER * Math.max(FINE_M, store.availableResAt(x, z));
+}
 
 /** Flatter ground faces nowhere. */
 export const LEAST_FACING_DEG = 2;

@@ -64,15 +64,15 @@ interface Opened extends Omit<OpenedStation, 'loadNote'> {
 }
 
 const PRODUCTS: Readonly<Record<string, string>> = {
-  dezorozer_30m: '30 m',
-  coarse_120m: '120 m coarse',
+  dezorozer_30m: '30\u00a0m',
+  coarse_120m: '120\u00a0m coarse',
 };
 
 function metaOf({ network, z, lat, lon, product }: StationRecord): HTMLElement {
   const height = Number.isFinite(z) ? number(Math.round(Number(z))) : '–';
   const place = [lat, lon].map((deg) => Number(deg).toFixed(4)).join(', ');
   const grid = Object.hasOwn(PRODUCTS, product) ? ` · ${PRODUCTS[product]}` : '';
-  const about = [t('Station'), network, `${height} m`, `${place}${grid}`].filter(Boolean);
+  const about = [t('Station'), network, `${height}\u00a0m`, `${place}${grid}`].filter(Boolean);
   return h('small', '', about.join(' · '));
 }
 

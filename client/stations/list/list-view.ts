@@ -31,8 +31,6 @@ export interface ListView {
   readonly note: string;
   /** In place of rows: the first line stands out when there are more. */
   readonly message?: readonly string[];
-  /** Above the rows. */
-  readonly notice?: string;
   readonly rows: readonly StationRecord[];
   /** The button for more rows, and how many there will be. */
   readonly more?: { readonly text: string; readonly limit: number };
@@ -89,7 +87,13 @@ export function listView(facts: ListFacts): ListView {
   const rows = sortStations(matches, sort).slice(0, Math.min(MOST, limit));
   const next = Math.min(MOST, rows.length + STEP, matches.length);
   const noMatch = t('No stations match that search.');
+  const isEarlier = graded !== null && graded.date !== shown.date;
   const foot = [
+    isEarlier &&
+      t(
+        'No station file for {map} yet: stations are graded the next morning. The diamonds and this list are {date}, the last graded day.',
+        { map: fmtDate(shown.date), date },
+      ),
     matches.length ? t('Matches: {n}', { n: number(matches.length) }) : noMatch,
     matches.length > rows.length && t('showing the first {n}', { n: number(rows.length) }),
     matches.length > MOST && t('at most 400 are listed, so search to narrow it'),
@@ -102,13 +106,6 @@ export function listView(facts: ListFacts): ListView {
     note,
     rows,
     ...(!matches.length && { message: [noMatch] }),
-    ...(graded &&
-      graded.date !== shown.date && {
-        notice: t(
-          'No station file for {map} yet: stations are graded the next morning. The diamonds and this list are {date}, the last graded day.',
-          { map: fmtDate(shown.date), date },
-        ),
-      }),
     ...(next > rows.length && {
       more: {
         text: t('Show {n} more · {remaining} hidden', {

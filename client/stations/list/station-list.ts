@@ -93,12 +93,11 @@ export function createStationList(
   function renderStationList(): void {
     if (!isOpen($('sheetStations'))) return;
     $('stShow').checked = S.showStations;
-    const { note, message = [], notice, rows, more, foot } = view();
+    const { note, message = [], rows, more, foot } = view();
     $('stListNote').textContent = note;
     $('stListFoot').textContent = foot;
     const [first, ...rest] = message;
     $('stList').replaceChildren(
-      ...(notice ? [h('p', 'hint st-notice', notice)] : []),
       ...(first ? [h('p', 'st-message', rest.length ? h('b', '', first) : first)] : []),
       ...rest.map((line) => h('p', 'st-message', line)),
       ...rows.map((station) => {

@@ -255,11 +255,11 @@ export const layers: Rows = {
     'La copertura del suolo non è ancora pubblicata.',
     'La cubierta del suelo aún no está publicada.',
   ],
-  'Modelled, at the end of the day. Colours adjust to the deepest snow.': [
-    'Modell, am Tagesende. Die Farben richten sich nach dem tiefsten Schnee.',
-    'Modèle, en fin de journée. Les couleurs suivent la neige la plus profonde.',
-    'Modello, a fine giornata. I colori seguono la neve più alta.',
-    'Modelo, al final del día. Los colores siguen la nieve más profunda.',
+  'Colours adjust to the deepest snow.': [
+    'Farbskala bis zum tiefsten Schnee.',
+    'Couleurs selon l’enneigement maximal.',
+    'Colori secondo la neve più alta.',
+    'Colores según la nieve más profunda.',
   ],
   'From {start} to {end}, modelled. Orange shows settling and melt.': [
     'Von {start} bis {end}, laut Modell. Orange zeigt Setzung und Schmelze.',
