@@ -53,7 +53,6 @@ export async function linkGround(ctx: LinkContext): Promise<void> {
   srgbFormatOf(renderer.getContext() as WebGL2RenderingContext);
   renderer.capabilities.getMaxAnisotropy();
   link(ctx, sample);
-  if (!renderer.extensions.has('KHR_parallel_shader_compile')) return;
   await renderer.compileAsync(sample, camera, map.scene);
   if (S.isCovered) hand(ctx, () => renderer.render(sample, camera));
 }
