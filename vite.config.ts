@@ -96,11 +96,14 @@ const inScript = (code: string) => `<script>${code.replaceAll('</script', '<\\/s
 
 const TABLE = 'client/core/language/messages.ts';
 
+const QUOTES = /["'`]/;
+
 /** Whether a text stands in the page's own markup, or as a string in code. */
 function finderIn(markup: string, code: string): (text: string) => boolean {
   const words = markup.replace(/\s+/g, ' ').replaceAll('&amp;', '&');
+  const quoted = new Set(code.split(QUOTES));
   return (text) =>
-    words.includes(text) || ['"', "'", '`'].some((quote) => code.includes(quote + text + quote));
+    quoted.has(text) || words.includes(text) || (QUOTES.test(text) && code.includes(text));
 }
 
 /** Two files for each language, of the table that has them all side by side: what the first modules say, and all else. */

@@ -290,7 +290,7 @@ export function startApp(phone?: StartedPhone): void {
   // From the first file on, the map tells it when there is time to work ahead.
   const { loadBulletin, writeHalf } = bulletinDoor(ctx);
   const avalanche = createAvalancheCover(ctx, loadBulletin);
-  linkGround(ctx);
+  void linkGround(ctx);
   const { labels, rangePaint, webcamSheet, signSheet } = createMapLabels(ctx);
   const names = createNames(
     ctx,

@@ -69,6 +69,15 @@ export function pickSRGBFormat(device?: Device | null, hasAlpha = false): Format
   return candidates.find(fits) ?? 'raw';
 }
 
+const formats = new WeakMap<WebGL2RenderingContext, FormatName>();
+
+/** As above, but asked once: a device answers only when it has done all that it was given before. */
+export function srgbFormatOf(gl: WebGL2RenderingContext): FormatName {
+  const format = formats.get(gl) ?? pickSRGBFormat(gl);
+  formats.set(gl, format);
+  return format;
+}
+
 /** Errors of earlier calls, to clear before the probe's own. */
 const FLAGS_MAX = 16;
 

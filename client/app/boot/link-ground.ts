@@ -1,6 +1,7 @@
 // Hands the ground's programs to the graphics driver before they are needed. Drivers take as long for the first as all
 // files of the first picture take to come, and do it beside the page's own work.
 import { Mesh } from 'three';
+import { srgbFormatOf } from '../../gpuenc/device-formats.ts';
 import { gridGeometry } from '../../ground/grid-geometry.ts';
 import { definesOf, noFeatures, syncFeatures } from '../../ground/shader/features.ts';
 import { LAYER_LANDCOVER, LAYER_SLOPE } from '../../ground/shader/layer-codes.ts';
@@ -13,9 +14,8 @@ import { isOverviewWanted } from './overview-landing.ts';
 
 type LinkContext = Pick<ShellContext, 'S' | 'map' | 'mqPhone'>;
 
-/** The renderer gives one program to all materials that need the same. */
-function link({ map }: LinkContext, layer: number, isFar: boolean): void {
-  const { renderer, scene, camera, snow } = map;
+/** A ground of a single square. The renderer gives one program to all materials that need the same. */
+function sampleOf(layer: number, isFar: boolean): Mesh {
   const shared = sharedUniforms();
   shared.layerMode.value = layer;
   const features = noFeatures();
@@ -23,18 +23,43 @@ function link({ map }: LinkContext, layer: number, isFar: boolean): void {
   const material = isFar
     ? Object.assign(tileMaterial(shared, null, 1, WHOLE_MESH), { defines: definesOf(features) })
     : groundMaterial(shared, features);
-  // Under falling snow the ground is drawn by programs of its own.
+  const sample = new Mesh(gridGeometry(1), material);
+  sample.frustumCulled = false;
+  return sample;
+}
+
+/** `work` compiles or draws. Under falling snow the ground is drawn by programs of its own. */
+function hand({ map }: LinkContext, work: (map: LinkContext['map']) => void): void {
+  const { renderer, snow } = map;
   renderer.setRenderTarget(snow.active ? snow.target : null);
-  renderer.compile(new Mesh(gridGeometry(1), material), camera, scene);
+  work(map);
   renderer.setRenderTarget(null);
   // Or the driver would hear of it only when the renderer has more to say.
   renderer.getContext().flush();
 }
 
-export const linkGround = (ctx: LinkContext): void =>
-  link(ctx, layerCode(ctx.S), isOverviewWanted(ctx));
+const link = (ctx: LinkContext, sample: Mesh): void =>
+  hand(ctx, ({ renderer, scene, camera }) => renderer.compile(sample, camera, scene));
+
+/**
+ * Most drivers finish a program only for its first draw, which would take up half of the time of the first picture. So
+ * it is drawn once behind the loading screen, as soon as it is linked.
+ */
+export async function linkGround(ctx: LinkContext): Promise<void> {
+  const { S, map } = ctx;
+  const { renderer, camera } = map;
+  const sample = sampleOf(layerCode(S), isOverviewWanted(ctx));
+  // Whoever asks the device later would wait for that draw, and the page with it.
+  srgbFormatOf(renderer.getContext() as WebGL2RenderingContext);
+  renderer.capabilities.getMaxAnisotropy();
+  link(ctx, sample);
+  await renderer.compileAsync(sample, camera, map.scene);
+  if (S.isCovered) hand(ctx, () => renderer.render(sample, camera));
+}
 
 /** Slope, aspect and land cover would else keep who first chooses them waiting. */
 export function linkCovers(ctx: LinkContext): void {
-  for (const layer of [LAYER_SLOPE, LAYER_LANDCOVER]) link(ctx, layer, ctx.map.ovShowing());
+  for (const layer of [LAYER_SLOPE, LAYER_LANDCOVER]) {
+    link(ctx, sampleOf(layer, ctx.map.ovShowing()));
+  }
 }

@@ -9,7 +9,7 @@ import { nq } from '../../core/raster/nq.ts';
 import { Frame } from '../../geo/frame.ts';
 import { GLOBE_MAX_D } from '../../geo/globe-bend.ts';
 import { REGIONS, type Region, type RegionId } from '../../geo/regions.ts';
-import { pickSRGBFormat } from '../../gpuenc/device-formats.ts';
+import { srgbFormatOf } from '../../gpuenc/device-formats.ts';
 import { CellStore } from '../../ground/cells/cell-store.ts';
 import { publishedGround } from '../../ground/cells/published-ground.ts';
 import { canUseWorkerEncode, gpuPool, warmUp } from '../../ground/pictures/gpu-pool.ts';
@@ -121,7 +121,7 @@ export function createRangeBuild(
     const { renderer, scene } = ctx;
     S.groundFailure = null;
     const canEncode = canUseWorkerEncode();
-    const format = pickSRGBFormat(renderer.getContext() as WebGL2RenderingContext);
+    const format = srgbFormatOf(renderer.getContext() as WebGL2RenderingContext);
     if (canEncode && format !== 'raw' && !isEncoderWarm) {
       isEncoderWarm = true;
       void warmUp(format);

@@ -19,7 +19,7 @@ import type { Clock } from '../../core/runtime.ts';
 import type { Frame } from '../../geo/frame.ts';
 import { MAX_Z, nid, SEG, type Tile, tileBounds, v2lat } from '../../geo/mercator.ts';
 import type { WorldCorners, WorldRect } from '../../geo/rectangles.ts';
-import { pickSRGBFormat } from '../../gpuenc/device-formats.ts';
+import { srgbFormatOf } from '../../gpuenc/device-formats.ts';
 import type { FormatName } from '../../gpuenc/formats.ts';
 import type { CellSource } from '../../ground/cells/cell-source.ts';
 import type { GpuEncodePool } from '../../ground/pictures/gpu-encode-pool.ts';
@@ -133,7 +133,7 @@ function capsFor(tier: 'desktop' | 'phone' | 'lowPerf', options: MercSceneOption
 
 /** How pictures are held: compressed, where the device samples that and somebody can do it. */
 export const chooseFormat = ({ gpuFormat, encoder, renderer }: MercSceneOptions): FormatName =>
-  gpuFormat ?? (encoder ? pickSRGBFormat(renderer?.getContext() as WebGL2RenderingContext) : 'raw');
+  gpuFormat ?? (encoder ? srgbFormatOf(renderer?.getContext() as WebGL2RenderingContext) : 'raw');
 
 export class SceneState {
   readonly options: MercSceneOptions;
