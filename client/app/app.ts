@@ -303,9 +303,10 @@ export function startApp(phone?: StartedPhone): void {
     fetchJSON,
     net,
     async keepForAway(nextDay) {
-      const { keepReports } = await late.promise;
+      const { keepReports, weather } = await late.promise;
       avalanche.ensureAvalancheForSpot();
       keepReports();
+      weather.keepPanel();
       if (nextDay) (await untilAnswered(loadBulletin, { clock: runtime }))?.readAhead(nextDay);
     },
   });

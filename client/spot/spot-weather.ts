@@ -5,6 +5,7 @@ import { h } from '../core/dom.ts';
 import { t } from '../core/language/i18n.ts';
 import { loadModule } from '../core/load-module.ts';
 import { missingPart } from '../core/missing-part.ts';
+import { untilAnswered } from '../core/net/until-answered.ts';
 import { snowDate } from '../forecast/calendar.ts';
 import { depthSeries } from '../forecast/snow-at.ts';
 import { METRES_PER_DEGREE } from '../geo/frame.ts';
@@ -24,6 +25,8 @@ export interface WeatherPlace {
 }
 
 export interface SpotWeather {
+  /** Reads the panel's code, for where there is no signal: it tells the depth all the same. */
+  keepPanel(): void;
   /** A panel of its own, which its owner disposes of; null when its code can't be had. */
   createPanel(box: HTMLElement, options?: PageWeatherOptions): Promise<WeatherPanel | null>;
   showWeather(hit: GroundHit): void;
@@ -77,6 +80,8 @@ function snowAround(depths: readonly number[]) {
   };
 }
 
+const loadPanel = () => loadModule(() => import('../weather/panel/page-weather.ts'));
+
 export function createSpotWeather(host: SpotHost): SpotWeather {
   const { $, S, env, neighbours, runtime } = host;
   let spotWx: WeatherPanel | null = null;
@@ -90,9 +95,7 @@ export function createSpotWeather(host: SpotHost): SpotWeather {
     options: PageWeatherOptions = {},
   ): Promise<WeatherPanel | null> {
     try {
-      const { createPageWeather } = await loadModule(
-        () => import('../weather/panel/page-weather.ts'),
-      );
+      const { createPageWeather } = await loadPanel();
       const onPreview = neighbours.wxPreview.hover;
       return createPageWeather(box, { onDay: pickDay, hasDay, onPreview, ...options });
     } catch (error) {
@@ -204,6 +207,7 @@ export function createSpotWeather(host: SpotHost): SpotWeather {
   }
 
   return {
+    keepPanel: () => void untilAnswered(loadPanel, { clock: runtime }),
     createPanel,
     depthSeries: seriesOf,
     snowAt,
