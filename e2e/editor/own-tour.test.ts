@@ -29,8 +29,9 @@ test('a phone draws on with the tour of a dropped file, and finds it again from 
   await expect.poll(title).toBe('Firn');
   await expect.poll(away).toBeLessThan(0.05);
 
+  const isOpened = page.waitForEvent('load');
   await page.goto(new URL('/#off,pyrenees,@42.63_0.65,d12k,t40,v2', page.url()).href);
-  await page.reload();
+  await isOpened;
   await answering(page);
   expect(await away()).toBeGreaterThan(5);
   await page.locator('#menuBtn').click();

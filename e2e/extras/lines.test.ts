@@ -31,7 +31,7 @@ test('a piste glows, has a card, and goes with its switch, which a link and the 
   const card = page.locator('#sheetPlace.open');
   await expect
     .poll(() => card.textContent())
-    .toMatch(/Easy run.*length1\.\d+ km.*statusopen · updated.*Stubaier/);
+    .toMatch(/Easy run.*length1\.\d+ km.*statusopen · updated.*Stubaier/s);
 
   await page.evaluate(() => document.querySelector<HTMLElement>('[data-ov=pistes]')?.click());
   await expect.poll(() => card.count()).toBe(0);
