@@ -109,7 +109,7 @@ test('names and signs make room for what is read over the map', async ({ open })
         .map(({ id }) => id),
     );
   };
-  const names = ['topoLabelCanvas', 'rangeCanvas'];
+  const names = ['topoLabelCanvas', 'rangeCanvas', 'labels'];
   const signs = ['hutCanvas', 'parkCanvas', 'wcCanvas', 'transitCanvas'];
   expect({
     map: await seen(),
@@ -117,10 +117,10 @@ test('names and signs make room for what is read over the map', async ({ open })
     sheet: await seen('sheetDates'),
     report: await seen('sheetReport'),
   }).toEqual({
-    map: ['borderCanvas', ...names, 'ovCanvas', ...signs, 'labels'],
-    drawer: ['borderCanvas', ...names, 'ovCanvas', ...signs, 'labels'],
+    map: ['borderCanvas', ...names, 'ovCanvas', ...signs],
+    drawer: ['borderCanvas', ...names, 'ovCanvas', ...signs],
     sheet: ['borderCanvas', 'ovCanvas'],
-    report: ['borderCanvas', ...names, 'labels'],
+    report: ['borderCanvas', ...names],
   });
 });
 

@@ -61,6 +61,7 @@ export function createMeMarker(
   function addLabel({ x, z }: Place): void {
     meMark = env.labels.add(x, z, DOT, hasPulsed ? 'lbl me still' : 'lbl me', REACH_M, 0);
     meMark.force = true;
+    $('labels').classList.add('with-me');
     meKey = '';
   }
 
@@ -98,6 +99,7 @@ export function createMeMarker(
 
   function remove(): void {
     if (meMark) env.labels.remove(meMark);
+    $('labels').classList.remove('with-me');
     meMark = null;
     at = null;
   }
