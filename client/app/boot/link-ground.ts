@@ -29,17 +29,19 @@ function sampleOf(layer: number, isFar: boolean): Mesh {
 }
 
 /** `work` compiles or draws. Under falling snow the ground is drawn by programs of its own. */
-function hand({ map }: LinkContext, work: (map: LinkContext['map']) => void): void {
+function hand<T>({ map }: LinkContext, work: (map: LinkContext['map']) => T): T {
   const { renderer, snow } = map;
   renderer.setRenderTarget(snow.active ? snow.target : null);
-  work(map);
+  const answer = work(map);
   renderer.setRenderTarget(null);
   // Or the driver would hear of it only when the renderer has more to say.
   renderer.getContext().flush();
+  return answer;
 }
 
-const link = (ctx: LinkContext, sample: Mesh): void =>
-  hand(ctx, ({ renderer, scene, camera }) => renderer.compile(sample, camera, scene));
+/** Settles once the driver has linked it. */
+const link = (ctx: LinkContext, sample: Mesh): Promise<unknown> =>
+  hand(ctx, ({ renderer, scene, camera }) => renderer.compileAsync(sample, camera, scene));
 
 /**
  * Most drivers finish a program only for its first draw, which would take up half of the time of the first picture. So
@@ -52,14 +54,13 @@ export async function linkGround(ctx: LinkContext): Promise<void> {
   // Whoever asks the device later would wait for that draw, and the page with it.
   srgbFormatOf(renderer.getContext() as WebGL2RenderingContext);
   renderer.capabilities.getMaxAnisotropy();
-  link(ctx, sample);
-  await renderer.compileAsync(sample, camera, map.scene);
+  await link(ctx, sample);
   if (S.isCovered) hand(ctx, () => renderer.render(sample, camera));
 }
 
 /** Slope, aspect and land cover would else keep who first chooses them waiting. */
 export function linkCovers(ctx: LinkContext): void {
   for (const layer of [LAYER_SLOPE, LAYER_LANDCOVER]) {
-    link(ctx, sampleOf(layer, ctx.map.ovShowing()));
+    void link(ctx, sampleOf(layer, ctx.map.ovShowing()));
   }
 }
