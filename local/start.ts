@@ -17,7 +17,7 @@ import { drivingTimes, transitReach } from '../sample/services/travel.ts';
 import { ensemble, forecast } from '../sample/services/weather.ts';
 import { type WebcamPainter, webcamPictures } from '../sample/services/webcams.ts';
 import { type Job, startThreads, type Threads } from '../sample/threads.ts';
-import { type Report, writeWorld } from '../sample/write-world.ts';
+import { dropOlderWorld, type Report, writeWorld } from '../sample/write-world.ts';
 import { type Handler, type LocalServer, listen } from './http.ts';
 import { servicesAt } from './services-record.ts';
 import { createSite } from './site.ts';
@@ -71,6 +71,7 @@ export async function startSite(options: SiteOptions): Promise<LocalSite> {
     // Before the long work, so that a taken port is told at once.
     servers.push(await listen((request) => answerPage(request), port));
     servers.push(await listen((request) => answerServices(request), port && port + 1));
+    dropOlderWorld(sample, THREAD);
     const world = await writeWorld(sample, THREAD, nowMs(), report);
     stopUpkeep = keepOnToday((atMs) => updateWorld(sample, atMs), nowMs);
     const ask = (job: Job) => {

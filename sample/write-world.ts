@@ -11,6 +11,16 @@ import { type Job, startThreads } from './threads.ts';
 
 export type Report = (stage: string, done: number, total: number) => void;
 
+/**
+ * Another build of the scripts makes other files: what an older one wrote goes. For who starts:
+ * a site that has been running for hours must not lose its world to a build elsewhere.
+ */
+export function dropOlderWorld(root: string, script: URL): void {
+  const baker = bakerBeside(script);
+  keepOnlyIfMadeBy([baker], root, 'ground');
+  keepOnlyIfMadeBy([baker, script], root, 'world', 'pictures');
+}
+
 /** `script` is the built thread, beside the one that bakes the mountains. */
 export async function writeWorld(
   root: string,
@@ -18,10 +28,7 @@ export async function writeWorld(
   nowMs: number,
   report: Report = () => {},
 ): Promise<World> {
-  const baker = new URL('./bake-worker.js', script);
-  keepOnlyIfMadeBy([baker], root, 'ground');
-  keepOnlyIfMadeBy([baker, script], root, 'world', 'pictures');
-
+  const baker = bakerBeside(script);
   const ground = join(root, 'ground');
   const strips = unbakedStrips(ground).map(
     (strip): Job => ({ kind: 'bake', strip, folder: ground }),
@@ -71,7 +78,8 @@ async function runAll(script: URL, works: readonly Work[], report: Report): Prom
   }
 }
 
-/** Another build of the scripts makes other files: what an older one wrote goes. */
+const bakerBeside = (script: URL) => new URL('./bake-worker.js', script);
+
 function keepOnlyIfMadeBy(scripts: readonly URL[], root: string, ...folders: string[]): void {
   const edition = sha256(...scripts.map((script) => readFileSync(script))).slice(0, 16);
   const stamp = join(root, `${folders[0]}.edition`);
