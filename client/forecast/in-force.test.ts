@@ -209,9 +209,10 @@ interface OpenedPage {
   readonly sentMs?: number;
   /** Of a list that only the page's address names. */
   readonly foreignRoot?: string;
+  readonly isCopy?: boolean;
 }
 
-async function openToday({ deviceMs, today, sentMs, foreignRoot }: OpenedPage) {
+async function openToday({ deviceMs, today, sentMs, foreignRoot, isCopy }: OpenedPage) {
   setSiteClock([0, 0], [0, 0]); // other pages may have set it
   const runtime = fakeRuntime(deviceMs);
   vi.stubGlobal('document', { baseURI: 'https://brelkan.example/' });
@@ -221,7 +222,8 @@ async function openToday({ deviceMs, today, sentMs, foreignRoot }: OpenedPage) {
   );
   vi.stubGlobal('fetch', async () => {
     const sent = sentMs && new Date(sentMs + runtime.ticksMs());
-    const headers = sent ? { Date: sent.toUTCString() } : undefined;
+    const headers = new Headers(sent ? { Date: sent.toUTCString() } : undefined);
+    if (isCopy) headers.set('X-From-SW-Cache', '1');
     return new Response(JSON.stringify({ today, dates }), { headers });
   });
   const S = startState({} as ImageryRegistry, 1);
@@ -300,4 +302,14 @@ test.each([
   expect(shown()).toEqual(['2027-01-20', 0]);
   await forecast.refreshCurrent();
   expect([...shown(), innsbruckToday(runtime.nowMs())]).toEqual(['2027-01-20', 0, '2027-01-20']);
+});
+
+test('a copy of yesterday sets no clock', async () => {
+  const { runtime } = await openToday({
+    deviceMs: NOON_MS,
+    today: '2027-01-19',
+    sentMs: NOON_MS - DAY_MS,
+    isCopy: true,
+  });
+  expect(innsbruckToday(runtime.nowMs())).toBe('2027-01-20');
 });

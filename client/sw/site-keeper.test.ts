@@ -5,10 +5,34 @@ import type { ToSiteKeeper } from './messages.ts';
 import { type Asked, createSiteKeeper, type EarlyAnswer } from './site-keeper.ts';
 
 const SITE = 'https://map.example/';
-/** Waiting is sped up by so much. */
-const HASTE = 100;
 
 const pageOf = (build: string) => `<meta name="build" content="${build}">`;
+
+/** A clock that goes on to the next wait's end whenever nothing else is left to do. */
+function idleClock() {
+  const waits: { endMs: number; end(): void }[] = [];
+  let nowMs = 0;
+  let isGoing = false;
+  async function go(): Promise<void> {
+    isGoing = true;
+    while (waits.length) {
+      for (let turn = 0; turn < 10; turn++) await new Promise(setImmediate);
+      waits.sort((a, b) => a.endMs - b.endMs);
+      const { endMs, end } = waits.shift()!;
+      nowMs = endMs;
+      end();
+    }
+    isGoing = false;
+  }
+  return {
+    nowMs: () => nowMs,
+    pause: (waitMs: number) =>
+      new Promise<void>((end) => {
+        waits.push({ endMs: nowMs + waitMs, end });
+        if (!isGoing) void go();
+      }),
+  };
+}
 
 /** A site whose files and link change under the worker. */
 function setUp(files: Record<string, string>, scope = SITE) {
@@ -25,7 +49,7 @@ function setUp(files: Record<string, string>, scope = SITE) {
     /** The time that the last answer bears. */
     told: null as string | null,
   };
-  let nowMs = 0;
+  const clock = idleClock();
 
   async function read(request: Asked | string): Promise<Response> {
     const url = typeof request === 'string' ? request : request.url;
@@ -42,7 +66,7 @@ function setUp(files: Record<string, string>, scope = SITE) {
     }
     const text = site.files[path];
     if (text === undefined) return new Response('', { status: 404 });
-    const json = { headers: { date: new Date(nowMs).toUTCString() } };
+    const json = { headers: { date: new Date(clock.nowMs()).toUTCString() } };
     return new Response(text, text.startsWith('<') ? html : json);
   }
 
@@ -51,16 +75,8 @@ function setUp(files: Record<string, string>, scope = SITE) {
       scope,
       caches,
       read,
-      nowMs: () => nowMs + site.clockMs,
-      pause(waitMs) {
-        const endMs = nowMs + waitMs;
-        return new Promise((end) => {
-          setTimeout(() => {
-            nowMs = Math.max(nowMs, endMs);
-            end();
-          }, waitMs / HASTE);
-        });
-      },
+      nowMs: () => clock.nowMs() + site.clockMs,
+      pause: clock.pause,
       hold: (work) => void works.push(work),
     });
   let keeper = begin();
@@ -102,10 +118,23 @@ function setUp(files: Record<string, string>, scope = SITE) {
     caches,
     stored,
     clear: () => keeper.clear(),
-    nowMs: () => nowMs,
+    ...clock,
     ask,
     visit: (path: string, opens?: string) => ask(path, { mode: 'navigate', opens }),
     tell: (message: ToSiteKeeper, page?: string) => keeper.receive(message, page),
+    /** Somebody reads another file each second, until the answer's call. */
+    readOthers(): () => void {
+      let isOver = false;
+      void (async () => {
+        while (!isOver) {
+          await clock.pause(1000);
+          await ask('data/sky.json');
+        }
+      })();
+      return () => {
+        isOver = true;
+      };
+    },
     /** What hung so far arrives. */
     async arrive(): Promise<void> {
       site.link = 'up';
@@ -297,41 +326,47 @@ test.each([
   ['a part of the page', 'js/editor-BBBBBBBB.js'],
   ['a corrected field, whose copy may be of another edition,', CORRECTED],
 ])('%s may come late on a slow link that answers others', async (_, path) => {
-  const { site, ask, arrive, stored } = setUp({ [path]: 'old', 'data/sky.json': '{}' });
+  const { site, ask, arrive, stored, pause, readOthers } = setUp({
+    [path]: 'old',
+    'data/sky.json': '{}',
+  });
   if (path === CORRECTED) await ask(path);
   await stored();
   site.files[path] = 'new';
   site.link = 'hanging';
   const late = ask(path);
   site.link = 'up';
-  const others = setInterval(() => void ask('data/sky.json'), 1000 / HASTE);
-  await new Promise((wait) => setTimeout(wait, 9000 / HASTE));
+  const stopOthers = readOthers();
+  await pause(9000);
   await arrive();
-  clearInterval(others);
+  stopOthers();
   expect(await late).toBe('new');
 });
 
 test('ground leaves the link to code that somebody waits for', async () => {
-  const { site, ask, arrive } = setUp({ [CODE]: 'code', [FIELD]: 'snow' });
+  const { site, ask, arrive, pause } = setUp({ [CODE]: 'code', [FIELD]: 'snow' });
   site.link = 'hanging';
   const code = ask(CODE);
   const field = ask(FIELD);
-  await new Promise((wait) => setTimeout(wait, 5));
+  await pause(1);
   expect(site.asked).toEqual([CODE]);
   await arrive();
   expect([await code, await field]).toEqual(['code', 'snow']);
 });
 
 test('ground waits for such code no longer than its readers wait for ground', async () => {
-  const { site, ask, arrive, nowMs } = setUp({ [FIELD]: 'snow', 'data/sky.json': '{}' });
+  const { site, ask, arrive, nowMs, pause, readOthers } = setUp({
+    [FIELD]: 'snow',
+    'data/sky.json': '{}',
+  });
   site.link = 'hanging';
   const code = ask(CODE);
-  await new Promise((wait) => setTimeout(wait, 5));
+  await pause(1);
   site.link = 'up';
-  const others = setInterval(() => void ask('data/sky.json'), 1000 / HASTE);
+  const stopOthers = readOthers();
   expect(await ask(FIELD)).toBe('snow');
   expect(nowMs()).toBeLessThan(30_000);
-  clearInterval(others);
+  stopOthers();
   await arrive();
   await code;
 });
