@@ -42,3 +42,10 @@ export function factsOf<Line extends DrawnLine & Partial<Pick<LineFeature, 'type
     drop: isKnown ? top - bottom : Number.NaN,
   };
 }
+
+/** The newer ones, unless they have lost something: the map drops ground that it no longer draws. */
+export function keepKnown<Line>(known: LineFacts<Line>, now: LineFacts<Line>): LineFacts<Line> {
+  const hasLostHeights = Number.isNaN(now.top);
+  const hasLostPieces = now.pieces < known.pieces;
+  return hasLostHeights || hasLostPieces ? known : now;
+}
