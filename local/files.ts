@@ -71,7 +71,7 @@ export async function findFile(
 }
 
 /** Pages, what a build says of its pages, and lists of pictures on another port. */
-const EDITED = /\.html$|(^|\/)app-files\.json$|webcams_\w+\.json$/;
+const EDITED = /\.html$|app-files\.json$|webcams_\w+\.json$/;
 
 /** `edit` may change a page or such a list before it is sent. */
 export async function readOrigin(

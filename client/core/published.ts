@@ -42,7 +42,7 @@ const ASKED = {
   skiPlaces: ['places/ski_areas_{range}.json', 'changes', 'anew'],
   /** What a range's other lists leave out. */
   searchPlaces: ['places/regions/{range}/search.json', 'changes', 'anew'],
-  placeTile: ['places/regions/{range}/{file}.json', 'changes', 'no'],
+  placeTile: ['places/regions/{range}/{file}.json', 'changes', 'once'],
   skiAreas: ['places/skiareas/{range}.json', 'changes', 'anew'],
   skiPass: ['places/passes/{pass}.json', 'changes', 'no'],
   webcams: ['places/webcams_{range}.json', 'changes', 'no'],
@@ -87,6 +87,7 @@ export const PUBLISHED: readonly Row[] = [
 
   // Tiles are many and seldom change: refreshes leave them, and the map looks for newer ones as it reads them.
   ['places/overlays/{pistes|huts}/{range}/index.json', 'changes', 'anew'],
+  ['places/regions/{range}/index.json', 'changes', 'anew'],
   ['places/overlays/tours/{range}/{index|search|finder}.json', 'changes', 'anew'],
   ['places/overlays/{pistes|huts|tours|roads}/{range}/{tile}.json', 'changes', 'once'],
   ['places/overlays/tourgraph/{network}/{index|rules|search|finder}.json', 'changes', 'anew'],

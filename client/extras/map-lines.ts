@@ -6,7 +6,6 @@ import { afterQuiet } from '../core/after-quiet.ts';
 import { h } from '../core/dom.ts';
 import { scheduleIdle } from '../core/idle.ts';
 import type { Clock } from '../core/runtime.ts';
-import { createSlices } from '../core/slices.ts';
 import type { PlaceOnMap } from '../look/panel-room.ts';
 import type { ExtraRow, OverlayManager } from '../map/ports/extras.ts';
 import type { CardFrame } from '../places/card/card-frame.ts';
@@ -54,7 +53,7 @@ export interface MapLinesApi extends Omit<LineLayerApi, 'cutNow'> {
   readonly skiStatus: Promise<SkiStatus>;
   /** Opens the page of a connection; `region` is the folder that its id is good in. False when it can't be read now. */
   openConnection(pick: { readonly conn: ConnectionRecord; readonly region: string }): boolean;
-  /** Shows a mapped tour whole; false when that can't be now, and its card opens. */
+  /** Shows a mapped tour whole; false when that can't be now. */
   openDbTour(tour: DbTour): boolean;
 }
 
@@ -130,18 +129,20 @@ export function createMapLines({
   const layers = [...Object.values(ofExtra).flat(), hazards];
   const tellers = new Map<LineOverlay, Teller>([
     [pistes, pisteTeller(pistes, api.clock.nowMs)],
-    [tours, tourTeller(tours)],
-    [traverses, tourTeller(traverses)],
     [roads, roadTeller(roads)],
     [paths, roadTeller(paths)],
   ]);
 
-  const hints = new Map<LineOverlay, Pick<Teller, 'words'>>([...tellers, [ribbons, RIBBON_WORDS]]);
+  const hints = new Map<LineOverlay, Pick<Teller, 'words'>>([
+    ...tellers,
+    [tours, tourTeller(tours)],
+    [traverses, tourTeller(traverses)],
+    [ribbons, RIBBON_WORDS],
+  ]);
 
   const cuts = createCutSchedule(layers, { ...api, whenIdle: scheduleIdle });
   const glow = createLineGlow();
   const hover = createLineHover((x, y) => find(x, y, 'hover'), glow, api.clock);
-  const measuring = createSlices(api.clock, api.still);
   let card: OpenLineCard | null = null;
   const refreshCard = afterQuiet(api.clock, LAID_MS, () => card?.refresh());
 
@@ -187,20 +188,13 @@ export function createMapLines({
         line,
         {
           heading: teller.heading(feat),
-          view: (reading) => teller.view(feat, reading),
+          view: (facts) => teller.view(feat, facts),
           read: (index) => layer.describe(index),
-          ...(layer instanceof TourLayer && {
-            measure: (index, told) =>
-              measuring.run(function* (isLate) {
-                told(yield* layer.routeSlopes(index, isLate));
-              }, true),
-          }),
         },
         {
           at,
           more: figure ? [figure] : [],
           ended() {
-            measuring.cancel();
             if (figure) snowAlong.hide();
             card = null;
             glow.choose(null);

@@ -45,7 +45,6 @@ export interface MapSigns
     | 'clearHover'
     | 'hutsAround'
     | 'stopsAround'
-    | 'parkingAround'
     | 'hutCard'
     | 'networkHut'
     | 'selectHut'
@@ -135,7 +134,6 @@ export function createMapSigns(api: MapSignsApi): MapSigns {
     clearHover: () => hover(null),
     hutsAround: huts.around,
     stopsAround: stops.around,
-    parkingAround: carParks.around,
     selectHut: huts.layer.select,
 
     async hutCard({ name, lon, lat }) {

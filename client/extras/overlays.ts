@@ -170,7 +170,6 @@ export function createOverlays(api: OverlaysApi): Overlays {
     pick: (x, y, touch, options) => lines.pick(x, y, touch, options),
     hutsAround: (points) => tried.promise.then(() => signs.hutsAround(points)),
     stopsAround: (points) => tried.promise.then(() => signs.stopsAround(points)),
-    parkingAround: (points) => tried.promise.then(() => signs.parkingAround(points)),
     hutCard: (place) => tried.promise.then(() => signs.hutCard(place)),
     networkHut: (id, at) => tried.promise.then(() => signs.networkHut(id, at)),
     selectHut: (key) => signs.selectHut(key),

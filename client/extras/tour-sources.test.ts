@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { credits, difficultyLabel, orientationLabel } from './tour-sources.ts';
+import { credits, difficultyLabel } from './tour-sources.ts';
 
 test.each([
   ['of unknown origin', {}, [['OpenSkiData / © OpenStreetMap contributors, ODbL']]],
@@ -53,5 +53,4 @@ test('a tour has the common word for its difficulty, and its source’s own', ()
     '',
     'extreme (SS)',
   ]);
-  expect([129, 0].map(orientationLabel)).toEqual(['N, NW', '']);
 });

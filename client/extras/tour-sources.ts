@@ -1,4 +1,4 @@
-// Who mapped a ski tour, how hard its sources call it, and which way it faces. Pure.
+// Who mapped a ski tour, and how hard its sources call it. Pure.
 import { t } from '../core/language/i18n.ts';
 import { isSpecificSourceUrl } from '../core/source-links.ts';
 
@@ -122,11 +122,3 @@ export function difficultyLabel(tour: TourSource): string {
   if (!word || !dl || dl === word) return word ? t(word) : dl;
   return `${t(word)} (${dl})`;
 }
-
-const DIRECTIONS = ['N', 'NE', 'E', 'SE', 'S', 'SW', 'W', 'NW'];
-
-/** `bits`: one for each direction, from north clockwise. */
-export const orientationLabel = (bits: number): string =>
-  DIRECTIONS.filter((_, i) => bits & (1 << i))
-    .map((direction) => t(direction))
-    .join(', ');

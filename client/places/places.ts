@@ -100,10 +100,7 @@ export function createPlaces(ctx: PlacesHost, parts: PlaceParts): PlacesShare {
     void showPlace(place);
   }
 
-  whenOnline(() => {
-    index.forgetTries();
-    regionPlaces.retry();
-  });
+  whenOnline(() => regionPlaces.retry());
 
   const isIndexComplete = () => index.isComplete() && !areHutsMissing;
   const resolve: Places['resolvePlace'] = (rows, slug) =>

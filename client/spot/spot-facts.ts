@@ -119,12 +119,13 @@ export function createSpotFacts(options: SpotFactsOptions) {
     station: null,
   };
 
-  function peakCell(at: Located, ele: number | undefined): HTMLElement {
+  /** Null for none: the map may just not have read its name. */
+  function peakCell(at: Located, ele: number | undefined): HTMLElement | null {
     const isHigher = ({ kind, ele: top = 0 }: PlaceRow) =>
       kind === 'peak' && top > (isNumber(ele) ? Math.max(0, ele) : 0);
     const peak = nearest(options.places() ?? [], at, isHigher, PEAK_RADIUS_M);
     last.peak = peak;
-    if (!peak) return cell(t('nearest peak'), t('none higher within 40 km'));
+    if (!peak) return null;
     const top = number(Math.round(peak.ele ?? 0));
     const climb = isNumber(ele) ? ` (+${number(Math.round((peak.ele ?? 0) - ele))} m)` : '';
     return cell(
@@ -177,13 +178,14 @@ export function createSpotFacts(options: SpotFactsOptions) {
     last: last as Readonly<typeof last>,
 
     /**
-     * Two of the card's grid. `ele`: metres of the ground there. The stations grade the plain forecast, so
-     * their error says nothing beside a corrected depth.
+     * Of the card's grid. `ele`: metres of the ground there. The stations grade the plain forecast, so their
+     * error says nothing beside a corrected depth.
      */
-    cells: (lon: number, lat: number, ele: number, isCorrected: boolean): HTMLElement[] => [
-      peakCell({ lon, lat }, ele),
-      stationCell({ lon, lat }, isCorrected),
-    ],
+    cells(lon: number, lat: number, ele: number, isCorrected: boolean): HTMLElement[] {
+      const peak = peakCell({ lon, lat }, ele);
+      const station = stationCell({ lon, lat }, isCorrected);
+      return peak ? [peak, station] : [station];
+    },
   };
 }
 

@@ -24,7 +24,8 @@ export function nearestPeak(peaks: [name: string, km: number, ele: number][], el
     clock: fakeRuntime(),
     onReady: () => {},
   });
-  const [cell] = facts.cells(...at, ele, false);
+  // The station's comes last.
+  const cell = facts.cells(...at, ele, false).at(-2);
   return { text: cell?.textContent, images: cell?.querySelectorAll('img').length };
 }
 
@@ -50,7 +51,7 @@ export async function nearestStation(
   });
   const said: (string | null | undefined)[] = [];
   for (let look = 0; look < 2 * answers.length; look++) {
-    said.push(facts.cells(...at, Number.NaN, isCorrected)[1]?.textContent);
+    said.push(facts.cells(...at, Number.NaN, isCorrected).at(-1)?.textContent);
     await clock.advance(look % 2 ? waitMs : 0);
   }
   return said.map((text) => text?.replace('nearest station', ''));

@@ -11,7 +11,8 @@ test('the nearest higher peak is named, as text', async ({ lab }) => {
   expect(await text([near, ['High', 12, 2600]], 2500)).toBe('High 2,600 m (+100 m) · 12 km N');
   expect(await text([near, ['High', 12, 2600]])).toBe('Near 2,400 m · 1.3 km N');
   expect(await text([['Top', 0.03, 2600]], 2500)).toBe('Top 2,600 m (+100 m) · here');
-  expect(await text([['Far', 41, 2600]], 2500)).toBe('none higher within 40 km');
+  // The map may not have read the names of nearer ones.
+  expect(await text([['Far', 41, 2600]], 2500)).toBeUndefined();
   expect((await nearestPeak([['<img src=x>', 1, 2600]], 2500)).images).toBe(0);
 });
 

@@ -1,9 +1,7 @@
 // Car parks. They come in the files of the roads, and show while the roads do.
 import { h } from '../../core/dom.ts';
-import type { LonLat } from '../../geo/lon-lat.ts';
 import type { MapSheet } from '../../places/map-sheets.ts';
 import { signCard } from '../cards/sign-card.ts';
-import { closeTo, tilesNear } from '../files/tiles-near.ts';
 import type { ParkingRecord } from '../roads/road-tile.ts';
 import type { RoadsLayer, RoadTile } from '../roads/roads-layer.ts';
 import { createSignLayer, type SignSource } from '../signs/create-sign-layer.ts';
@@ -17,17 +15,11 @@ export interface CarPark extends Sign, ParkingRecord {
   readonly t: Tier;
 }
 
-export interface CarParks extends SignKind<CarPark> {
-  /** Those close to any of the points, whether they are drawn or not. */
-  around(points: readonly LonLat[]): Promise<readonly ParkingRecord[]>;
-}
-
 export const PARK_FACE = letterFace('P', '#93a8ff');
 
 /** Metres by tier, the most important first: of the view, and of ground from the camera to the sign. */
 const GATES_M = [8000, 4500, 2200];
 const REACHES_M = [11_000, 6500, 3200];
-const NEAR_DEG = 0.02;
 
 /** What the roads have read, and nothing more. */
 function carParksIn(host: SignHost, files: RoadsLayer['files']): SignSource<CarPark> {
@@ -67,7 +59,7 @@ export function createCarParks(
   host: SignHost,
   sheet: MapSheet,
   files: RoadsLayer['files'],
-): CarParks {
+): SignKind<CarPark> {
   return {
     layer: createSignLayer<CarPark>({
       host,
@@ -88,13 +80,6 @@ export function createCarParks(
     card(park) {
       const groundM = host.ts()?.finestHeightAt(park.x, park.z) ?? Number.NaN;
       return signCard(carParkCard(park, PARK_FACE, groundM));
-    },
-
-    async around(points) {
-      const region = host.region();
-      if (!region) return [];
-      const tiles = await tilesNear(files, region, points, NEAR_DEG);
-      return tiles.flatMap(({ parking }) => parking).filter(closeTo(points, NEAR_DEG));
     },
   };
 }

@@ -1,10 +1,9 @@
 import { expect, test } from 'vitest';
-import type { LineFeature, TourFeature } from '../lines/line-feature.ts';
-import { difficultyStyle, TOUR_STYLE } from '../lines/line-style.ts';
-import type { RouteSlopes } from '../lines/route-slopes.ts';
+import { keepKnown } from '../lines/line-facts.ts';
+import type { LineFeature } from '../lines/line-feature.ts';
+import { difficultyStyle } from '../lines/line-style.ts';
 import { createPass } from '../passes/pass.ts';
-import { pisteTeller, tourTeller } from './line-card.ts';
-import { keepKnown, type LineReading } from './line-reading.ts';
+import { pisteTeller } from './line-card.ts';
 
 const shape = { lon: new Float64Array(2), lat: new Float64Array(2) };
 const run: LineFeature = {
@@ -20,30 +19,14 @@ const run: LineFeature = {
   ref: '',
   tunnel: false,
 };
-const tour: TourFeature = {
-  ...run,
-  area: '',
-  s: 4,
-  c: 12,
-  av: 0,
-  d: 2,
-  dl: '',
-  o: 1,
-  h: 900,
-  sw: 0,
-  gid: '',
-};
 
-const flat: RouteSlopes = {
-  samples: 100,
-  coverage: 1,
-  maxSlope: 24.4,
-  steepShare: 0,
-  nearest: Number.POSITIVE_INFINITY,
-};
-const read = (top: number, slopes: RouteSlopes | null = null): LineReading => ({
-  facts: { feat: run, length: 1234, pieces: 3, top, bottom: 1400, drop: top - 1400 },
-  slopes,
+const read = (top: number) => ({
+  feat: run,
+  length: 1234,
+  pieces: 3,
+  top,
+  bottom: 1400,
+  drop: top - 1400,
 });
 
 const plainPistes = {
@@ -54,9 +37,8 @@ const plainPistes = {
   passStatus: () => null,
 };
 const pistes = pisteTeller(plainPistes, () => 0);
-const tours = tourTeller({ labelOf: () => 'Ski tour route', styleOf: () => TOUR_STYLE });
 
-test('a run, a lift and a tour each tell what they are', () => {
+test('a run and a lift each tell what they are', () => {
   expect(pistes.view(run, read(2000))).toMatchObject({
     title: 'Talabfahrt',
     subtitle: 'Easy run',
@@ -78,15 +60,6 @@ test('a run, a lift and a tour each tell what they are', () => {
       ['length', '1.23 km'],
     ],
     note: expect.stringContaining('Runs in a tunnel'),
-  });
-  expect(tours.view({ ...tour, name: '' }, read(2300, flat))).toMatchObject({
-    title: 'Unnamed ski tour route',
-    subtitle: 'Mapped ski tour route · moderate',
-    rows: [
-      ['height gain', '900 m'],
-      ['aspect', 'N'],
-    ],
-    credits: [{ text: 'Camptocamp, CC BY-SA 3.0', href: 'https://www.camptocamp.org/routes/12' }],
   });
   expect(
     ['skiroute', 'constructor', ''].map((difficulty) => pistes.words({ ...run, difficulty })[1]),
@@ -138,23 +111,10 @@ test('a run tells whether it is open, and what the chosen pass says of it', () =
   );
 });
 
-test.each([
-  ['nothing is loaded', { coverage: 0, steepShare: Number.NaN }, 'not loaded yet'],
-  ['some is steep', { coverage: 0.6, steepShare: 0.002, maxSlope: 31 }, 'along about 1 % of it'],
-  ['no steep ground is known, but not all is', { coverage: 0.9 }, 'not loaded yet'],
-  ['steep ground is near', { nearest: 80 }, '(steepest 24°); the nearest is about 80 m away'],
-  ['there is none', {}, 'within 120 m of it (steepest on it 24°)'],
-])('where %s, a tour’s card says so', (_, slopes, words) => {
-  const { warning } = tours.view(tour, read(2300, { ...flat, ...slopes }));
-  expect(warning[0]?.[1]).toContain(words);
-});
-
 test('a card keeps what the map has forgotten', () => {
-  const known = read(2000, flat);
-  const faded = read(Number.NaN, { ...flat, coverage: 0.2 });
-  expect(keepKnown(known, faded)).toEqual(known);
-  const shorter = { ...known, facts: { ...known.facts, pieces: 2, length: 800 } };
-  expect(keepKnown(known, shorter)).toEqual(known);
-  const finer = read(2003, { ...flat, maxSlope: 27 });
+  const known = read(2000);
+  expect(keepKnown(known, read(Number.NaN))).toEqual(known);
+  expect(keepKnown(known, { ...known, pieces: 2, length: 800 })).toEqual(known);
+  const finer = read(2003);
   expect(keepKnown(known, finer)).toEqual(finer);
 });

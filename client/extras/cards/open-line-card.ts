@@ -4,20 +4,16 @@ import { h } from '../../core/dom.ts';
 import type { PlaceOnMap } from '../../look/panel-room.ts';
 import type { CardFrame } from '../../places/card/card-frame.ts';
 import { indexOf, type LitLine } from '../line-glow.ts';
-import type { LineFacts } from '../lines/line-facts.ts';
+import { keepKnown, type LineFacts } from '../lines/line-facts.ts';
 import type { DrawnLine } from '../lines/line-feature.ts';
-import type { RouteSlopes } from '../lines/route-slopes.ts';
 import { type CardView, cardElements } from './card-view.ts';
-import { keepKnown, type LineReading } from './line-reading.ts';
 
 export interface CardSubject {
   /** What kind of thing the card is about. */
   readonly heading: string;
   /** By the line's place in its layer; null for none there. */
   read(index: number): LineFacts<DrawnLine> | null;
-  /** The same, but told now or later, in place of any answer that is still due. */
-  measure?(index: number, told: (slopes: RouteSlopes | null) => void): void;
-  view(reading: LineReading): CardView;
+  view(facts: LineFacts<DrawnLine>): CardView;
 }
 
 export interface OpenLineCard {
@@ -30,23 +26,22 @@ export interface OpenLineCard {
 export function openLineCard(
   frame: Pick<CardFrame, 'open'>,
   line: LitLine,
-  { heading, read, measure, view }: CardSubject,
+  { heading, read, view }: CardSubject,
   {
     more,
     ...card
   }: { readonly at?: PlaceOnMap; readonly more: readonly Node[]; readonly ended: () => void },
 ): OpenLineCard | null {
-  const first = indexOf(line);
-  const facts = read(first);
-  if (!facts) return null;
-  let reading: LineReading = { facts };
+  const first = read(indexOf(line));
+  if (!first) return null;
+  let facts = first;
   let shown = '';
   const head = h('div', 'ovc-head');
   const body = h('div', 'ovc-line');
 
   /** Writes only what says something new: a reader's place in the card stays. */
   function write(): void {
-    const next = view(reading);
+    const next = view(facts);
     const said = JSON.stringify(next);
     if (said === shown) return;
     shown = said;
@@ -55,24 +50,15 @@ export function openLineCard(
     body.replaceChildren(...elements.body);
   }
 
-  const measureSlopes = (index: number) =>
-    measure?.(index, (slopes) => {
-      reading = keepKnown(reading, { ...reading, slopes });
-      write();
-    });
-
   write();
   frame.open({ heading, head, more: [body, ...more], ...card });
-  // The last card has ended by now, and its measuring with it.
-  measureSlopes(first);
   return {
     line,
     refresh() {
       const index = indexOf(line);
       const now = index < 0 ? null : read(index);
-      if (now) reading = keepKnown(reading, { ...reading, facts: now });
+      if (now) facts = keepKnown(facts, now);
       write();
-      if (now) measureSlopes(index);
     },
   };
 }

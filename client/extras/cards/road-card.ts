@@ -14,7 +14,7 @@ export function roadTeller(layer: Pick<RoadsLayer, 'labelOf' | 'styleOf'>): Tell
   return {
     heading: ({ info }) => t(info.group === 'path' ? 'Hiking path' : 'Road'),
     words: (way) => [way.name, layer.labelOf(way), closure(way)],
-    view(way, { facts }) {
+    view(way, facts) {
       const label = layer.labelOf(way);
       const group = t(way.info.group === 'track' ? 'Track' : 'Road or path');
       return {

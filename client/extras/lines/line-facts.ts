@@ -1,7 +1,7 @@
 // What a line's card tells of its course. Pure.
 import type { DrapedPolyState } from '../../ground/draped-line.ts';
 import { lengthM } from '../../route/line/distance.ts';
-import type { DrawnLine } from './line-feature.ts';
+import type { DrawnLine, LineFeature } from './line-feature.ts';
 
 /** Metres. Heights are NaN while the ground there has not come. */
 export interface LineFacts<Line> {
@@ -14,7 +14,7 @@ export interface LineFacts<Line> {
   readonly drop: number;
 }
 
-export function factsOf<Line extends DrawnLine>(
+export function factsOf<Line extends DrawnLine & Partial<Pick<LineFeature, 'type'>>>(
   feat: Line,
   pieces: readonly { readonly line: Line; readonly drawn: DrapedPolyState }[],
 ): LineFacts<Line> {
@@ -23,8 +23,9 @@ export function factsOf<Line extends DrawnLine>(
   let bottom = Number.POSITIVE_INFINITY;
   for (const { line, drawn } of pieces) {
     length += lengthM(line);
-    // A tunnel's own heights are those of its two ends, not of the ground above it.
-    const heights = drawn.chord ? [drawn.h[0], drawn.h.at(-1)] : drawn.h;
+    // Neither a lift nor a tunnel follows the ground between its two ends.
+    const isFromEndToEnd = line.type === 'lift' || drawn.chord;
+    const heights = isFromEndToEnd ? [drawn.h[0], drawn.h.at(-1)] : drawn.h;
     for (const height of heights) {
       if (height === undefined || !Number.isFinite(height)) continue;
       top = Math.max(top, height);
@@ -40,4 +41,11 @@ export function factsOf<Line extends DrawnLine>(
     bottom: isKnown ? bottom : Number.NaN,
     drop: isKnown ? top - bottom : Number.NaN,
   };
+}
+
+/** The newer ones, unless they have lost something: the map drops ground that it no longer draws. */
+export function keepKnown<Line>(known: LineFacts<Line>, now: LineFacts<Line>): LineFacts<Line> {
+  const hasLostHeights = Number.isNaN(now.top);
+  const hasLostPieces = now.pieces < known.pieces;
+  return hasLostHeights || hasLostPieces ? known : now;
 }

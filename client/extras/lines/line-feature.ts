@@ -37,10 +37,6 @@ export interface TourFeature extends LineFeature {
   /** Difficulty from 1 to 4, and in the source's own words. */
   readonly d: number;
   readonly dl: string;
-  /** Bits of the eight directions that it faces, from north clockwise. */
-  readonly o: number;
-  /** Metres of ascent. */
-  readonly h: number;
   /** Which of the Swiss lists it comes from. */
   readonly sw: number;
   /** Its id in the tours' network. */

@@ -6,15 +6,7 @@ import type { LayerHost } from '../layer-host.ts';
 /** The ground as lines use it. */
 export type LineGround = Pick<
   CellStore,
-  | 'finestHeightAt'
-  | 'drawnStepAt'
-  | 'sightHeightAt'
-  | 'finestResAt'
-  | 'slopeReachAt'
-  | 'slopeAspectAt'
-  | 'shared'
-  | 'surface'
-  | 'drawnRev'
+  'finestHeightAt' | 'drawnStepAt' | 'sightHeightAt' | 'shared' | 'surface' | 'drawnRev'
 >;
 
 export interface LineLayerApi extends LayerHost {

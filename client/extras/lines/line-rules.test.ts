@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { METRES_PER_DEGREE } from '../../geo/frame.ts';
 import { groundStations } from '../lifts/ground-stations.ts';
-import { routeSlopes } from './route-slopes.ts';
 import { groupRuns } from './run-groups.ts';
 
 const north = (metres: number) => metres / METRES_PER_DEGREE;
@@ -43,31 +42,4 @@ test('a funicular in pieces has a station at each end, and a short one none', ()
     [400, 'mountain'],
   ]);
   expect(groundStations([lift(0, 120)], () => 0)).toEqual([]);
-});
-
-const steepFrom = (east: number) => ({
-  finestHeightAt: (x: number) => (x < east ? 0 : x - east), // 45 degrees
-  finestResAt: () => 5,
-  slopeReachAt: () => 5,
-  slopeAspectAt: () => undefined,
-});
-
-test.each([
-  ['on it', -200, { steepShare: 1, nearest: 0 }],
-  ['beside it', 70, { steepShare: 0, nearest: 80, maxSlope: 0 }],
-  ['far off', 300, { steepShare: 0, nearest: Infinity }],
-])('steep ground %s', (_, east, expected) => {
-  const slopes = atOnce(routeSlopes([0, 0.5, 0], [0, 0, 1000], steepFrom(east), () => false));
-  expect(slopes).toMatchObject({ samples: 101, coverage: 1, ...expected });
-});
-
-test('without ground nothing is said of slopes', () => {
-  const ground = {
-    ...steepFrom(0),
-    finestHeightAt: () => Number.NaN,
-    finestResAt: () => Number.NaN,
-  };
-  const slopes = atOnce(routeSlopes([0, 300], [0, 0], ground, () => false));
-  const { coverage, maxSlope, nearest } = slopes;
-  expect([coverage, maxSlope, nearest]).toEqual([0, Number.NaN, Number.NaN]);
 });

@@ -73,6 +73,6 @@ export async function decodePistes(
 
 export function decodeTour(record: TourRecord): TourFeature | null {
   const feature = featureOf('run', record);
-  const { s = 0, c = 0, av = 0, d = 0, dl = '', o = 0, h = 0, sw = 0, gid = '' } = record;
-  return feature && { ...feature, s, c, av, d, dl, o, h, sw, gid };
+  const { s = 0, c = 0, av = 0, d = 0, dl = '', sw = 0, gid = '' } = record;
+  return feature && { ...feature, s, c, av, d, dl, sw, gid };
 }

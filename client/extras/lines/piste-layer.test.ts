@@ -49,6 +49,30 @@ test('a lift that glows is the same one when the map draws more lifts', async ()
   expect(glowing()).toBe(false);
 });
 
+test('a lift keeps the heights of its stations once the ground between them is known', async () => {
+  const api = fakeLineApi([11.3, 47.2]);
+  const folder = './places/overlays/pistes/alps';
+  api.files.set(`${folder}/index.json`, { tiles: { E0110_N0470: { bytes: 500 } } });
+  api.files.set(`${folder}/E0110_N0470.json`, { runs: [lift(1, 11.3)], lifts: [lift(2, 11.3)] });
+  // They are 760 m long.
+  const start = api.target().x;
+  api.heightAt = (x) => (Math.abs(x - start - 380) < 200 ? 2500 : 2000);
+  const layer = new PisteLayer(api);
+  layer.setOn(true);
+  await api.clock.advance(1000);
+  const tops = () => layer.feats.map(({ type }, i) => [type, layer.describe(i)?.top]);
+  const flat = [
+    ['run', 2000],
+    ['lift', 2000],
+  ];
+  expect(tops()).toEqual(flat);
+  for (let slice = 0; slice < 100 && layer.cutOwed(); slice++) {
+    layer.cutSlice();
+    await api.clock.advance(10);
+  }
+  expect(tops()).toEqual([['run', 2500], flat[1]]);
+});
+
 test('lines are drawn anew when a lift closes and when another pass is chosen', async () => {
   const api = fakeLineApi([11.3, 47.2]);
   const folder = './places/overlays/pistes/alps';

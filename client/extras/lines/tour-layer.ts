@@ -1,6 +1,5 @@
 // Mapped ski tours: those of a day, or those of several.
 import { t } from '../../core/language/i18n.ts';
-import type { IsLate } from '../../core/slices.ts';
 import {
   type IndexFile,
   OUTSIDE,
@@ -12,7 +11,6 @@ import type { LineLayerApi } from './line-layer-api.ts';
 import { LineOverlay } from './line-overlay.ts';
 import { type LineStyle, TOUR_STYLE } from './line-style.ts';
 import { decodeTour, type LineTile, type TourRecord } from './line-tile.ts';
-import { type RouteSlopes, routeSlopes } from './route-slopes.ts';
 
 export interface TourLayerOptions extends Partial<TileAddresses> {
   readonly api: LineLayerApi;
@@ -68,11 +66,5 @@ export class TourLayer extends LineOverlay<TourFeature> {
       if (copy && copy.lon.length > finest.lon.length) finest = copy;
     }
     return { lon: [...finest.lon], lat: [...finest.lat] };
-  }
-
-  /** In slices. Null while the line has no ground. */
-  *routeSlopes(index: number, isLate: IsLate): Generator<void, RouteSlopes | null> {
-    const [ground, line] = [this.api.ts(), this.line.polys[index]];
-    return ground && line?.x && line.z ? yield* routeSlopes(line.x, line.z, ground, isLate) : null;
   }
 }

@@ -24,24 +24,16 @@ export interface NewsSources {
   readonly fetcher?: JsonRequest['fetcher'];
 }
 
-/** Times are milliseconds since 1970, or 0. */
 export interface ResortNews {
   readonly doc: StatusDocument | null;
   readonly from: 'live' | 'published' | 'saved';
-  /** When a saved copy was made. */
-  readonly savedAt: number;
-  /** When the last news came over the network. */
+  /** When it came over the network, in milliseconds since 1970; 0 for unknown. */
   readonly gotAt: number;
   /** What went wrong with the newest source: English words, to be translated. */
   readonly fail: string | null;
 }
 
-interface Copy {
-  readonly doc: StatusDocument;
-  readonly at: number;
-}
-
-export const NO_NEWS: ResortNews = { doc: null, from: 'saved', savedAt: 0, gotAt: 0, fail: null };
+export const NO_NEWS: ResortNews = { doc: null, from: 'saved', gotAt: 0, fail: null };
 
 export const TIMEOUT_MS = 15_000;
 const SAVED_KEY = 'velmora.liftstatus.';
@@ -86,13 +78,13 @@ export function createNewsReader({ clock, local, root, feeds, fetcher }: NewsSou
     local.write(SAVED_KEY + slug, JSON.stringify({ doc: brief, at: clock.nowMs() }));
   }
 
-  function savedFeed(slug: string): Copy | null {
+  function savedFeed(slug: string): ResortNews {
     try {
       const copy: unknown = JSON.parse(local.read(SAVED_KEY + slug) ?? '');
       const doc = isRecord(copy) && asStatusDocument(copy.doc);
-      return doc && copy.at ? { doc, at: Number(copy.at) } : null;
+      return doc && copy.at ? { ...NO_NEWS, doc, gotAt: Number(copy.at) } : NO_NEWS;
     } catch {
-      return null;
+      return NO_NEWS;
     }
   }
 
@@ -100,7 +92,6 @@ export function createNewsReader({ clock, local, root, feeds, fetcher }: NewsSou
     const fresh = (doc: StatusDocument, from: 'live' | 'published'): ResortNews => ({
       doc,
       from,
-      savedAt: 0,
       gotAt: clock.nowMs(),
       fail: null,
     });
@@ -114,30 +105,23 @@ export function createNewsReader({ clock, local, root, feeds, fetcher }: NewsSou
         failure = error;
       }
     }
-    let published: Copy | null = null;
+    let published = NO_NEWS;
     try {
       const { json, cached, savedAt, error } = await read(addressOf('resortStatus', slug));
       const doc = asStatusDocument(json);
-      if (doc && !cached) {
-        // A feed that fails for a moment must not open the lifts that it has closed since the morning.
-        const isKnownNewer = known.from === 'live' && isNewer(known.doc, doc);
-        return isKnownNewer ? { ...known, fail: wordsOf(failure) } : fresh(doc, 'published');
-      }
-      published = doc && { doc, at: savedAt };
+      if (doc) published = cached ? { ...NO_NEWS, doc, gotAt: savedAt } : fresh(doc, 'published');
+      // Nobody else could have a newer word.
+      if (!feeds && published.from === 'published') return published;
       // Nothing has failed where a copy answers while the network is still being asked.
       failure ??= error ?? (doc ? undefined : new Error(`no status of ${slug}`));
     } catch (error) {
       failure ??= error;
     }
-    const copies = [
-      savedFeed(slug),
-      published,
-      known.doc && known.gotAt ? { doc: known.doc, at: known.gotAt } : null,
-    ];
-    const [newest] = copies.filter((copy) => copy !== null).sort((a, b) => b.at - a.at);
-    const fail = failure ? wordsOf(failure) : null;
-    return newest
-      ? { ...known, doc: newest.doc, from: 'saved', savedAt: newest.at, fail }
-      : { ...known, fail };
+    // A feed that fails must not open the lifts that it has closed since the morning.
+    const newest = [published, savedFeed(slug), { ...known, from: 'saved' as const }].reduce(
+      (a, b) => (!a.doc || isNewer(b.doc, a.doc) ? b : a),
+    );
+    if (newest.from === 'published') return newest;
+    return { ...newest, fail: failure ? wordsOf(failure) : null };
   };
 }

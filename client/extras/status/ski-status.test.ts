@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
+import { savedMark } from '../../core/net/copy-marks.ts';
 import { createSkiStatus } from './ski-status.ts';
 import { statusCard, statusHover } from './ski-status-text.ts';
 
@@ -78,7 +79,7 @@ test('the resort’s own word comes first, then what is published, then what the
   await pass(0);
   expect([status.closed(LIFT), card()], 'what is published is older').toEqual([
     true,
-    'closed · updated 09:50',
+    'closed · updated 09:50 · last known, saved 10:00 (it could not be read)',
   ]);
 
   files['./status/talberg.json'] = published('o', { updated: '2027-01-20T10:05:00' });
@@ -94,14 +95,24 @@ test('the resort’s own word comes first, then what is published, then what the
   expect(card()).toBe('open · updated 10:05 · last known, saved 10:17 (it could not be read)');
 });
 
-test('what a resort has closed stays closed once the network is gone, though what was published is older', async () => {
-  const { files, status, pass, card } = world();
+test('what a resort has closed stays closed when its feed fails and then the network, though an older word was read later', async () => {
+  const { files, published, open, status, pass, card } = world();
   status.want('abc');
   await pass(0);
-  const copy = new Response(JSON.stringify(files['./status/talberg.json']));
+  const older = published('o');
+  files['./status/talberg.json'] = older;
+  files['feeds/talberg/data?lang=en'] = undefined;
+  await pass(11 * MINUTE_MS);
+  const reopened = open();
+  for (const each of [status, reopened]) each.want('abc');
+  await pass(0);
+  expect([status, reopened].map((each) => each.closed(LIFT))).toEqual([true, true]);
+
+  const copy = new Response(JSON.stringify(older), {
+    headers: savedMark(Date.UTC(2027, 0, 20, 9, 11)),
+  });
   const match = async (url: string) => (url === './status/talberg.json' ? copy : undefined);
   vi.stubGlobal('caches', { open: async () => ({ match }) });
-  files['feeds/talberg/data?lang=en'] = undefined;
   files['./status/talberg.json'] = undefined;
   await pass(11 * MINUTE_MS);
   status.want('abc');

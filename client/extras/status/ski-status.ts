@@ -136,7 +136,7 @@ export function createSkiStatus(options: SkiStatusOptions): SkiStatus {
   whenOnline(() => {
     if (index.fail) index.restMs = 0;
     for (const resort of resorts.values()) {
-      if (resort.news.from !== 'live' || resort.news.fail) resort.restMs = 0;
+      if (resort.news.from !== 'live') resort.restMs = 0;
     }
     look();
   });
@@ -156,10 +156,10 @@ export function createSkiStatus(options: SkiStatusOptions): SkiStatus {
     stale === true || isOutdated(updated, clock.nowMs()) || isOutdated(fetched, clock.nowMs());
 
   /** What a resort has closed stays closed for the day, also where no newer word comes. */
-  function holds({ doc, from, savedAt }: ResortNews): boolean {
+  function holds({ doc, from, gotAt }: ResortNews): boolean {
     if (!doc || isOld(doc)) return false;
-    const isOfToday = viennaDay(savedAt) === viennaDay(clock.nowMs());
-    return from !== 'saved' || (isOfToday && viennaMinutes(savedAt) >= LIFTS_RUN_MIN);
+    const isOfToday = viennaDay(gotAt) === viennaDay(clock.nowMs());
+    return from !== 'saved' || (isOfToday && viennaMinutes(gotAt) >= LIFTS_RUN_MIN);
   }
 
   return {
@@ -173,14 +173,14 @@ export function createSkiStatus(options: SkiStatusOptions): SkiStatus {
     of(line) {
       const told = toldOf(line);
       if (!told) return null;
-      const { doc, state, savedAt, fail } = told;
+      const { doc, state, from, gotAt, fail } = told;
       return {
         open: state === 'o' || (state === 'c' ? false : null),
         stale: isOld(doc),
         name: doc.credit?.name ?? doc.name,
         url: doc.credit?.url ?? '',
         updated: doc.updated ?? '',
-        savedAt,
+        savedAt: from === 'saved' ? gotAt : 0,
         fail,
       };
     },

@@ -50,16 +50,6 @@ export interface NearStop {
   readonly kind: 'train' | 'bus';
 }
 
-export interface NearCarPark {
-  readonly lon: number;
-  readonly lat: number;
-  /** Empty for unknown. */
-  readonly name: string;
-  /** Spaces, 0 for unknown. */
-  readonly cap: number;
-  readonly flags: number;
-}
-
 /** Points are CSS pixels of the window. */
 export interface OverlayManager {
   /** Once, when everything that its switches drive is there. */
@@ -101,7 +91,6 @@ export interface OverlayManager {
   /** Within 0.02 degrees of any of the points; without what cannot be read. */
   hutsAround(points: readonly LonLat[]): Promise<readonly NearHut[]>;
   stopsAround(points: readonly LonLat[]): Promise<readonly NearStop[]>;
-  parkingAround(points: readonly LonLat[]): Promise<readonly NearCarPark[]>;
   /** What opens the card of the hut of that name there; null for none. */
   hutCard(place: OpenedPlace): Promise<(() => void) | null>;
   /** The hut that the tours' network has under an id; null for none. */
@@ -148,7 +137,6 @@ export const NO_OVERLAYS: OverlayManager = {
   openWebcam: () => {},
   hutsAround: async () => [],
   stopsAround: async () => [],
-  parkingAround: async () => [],
   hutCard: async () => null,
   networkHut: async () => null,
   selectHut: () => {},

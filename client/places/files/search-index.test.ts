@@ -59,7 +59,7 @@ test('the search has all places of both ranges, and reads each file once', async
 });
 
 test.each([REST, SKI, CORE])('without %s the rest is found, until the file comes', async (path) => {
-  const { files, asked, index, names, open } = world([path]);
+  const { files, index, names, open } = world([path]);
   await open();
   const found = names('alps');
   expect(found).not.toEqual([]);
@@ -67,10 +67,8 @@ test.each([REST, SKI, CORE])('without %s the rest is found, until the file comes
   for (const each of Object.keys(FILES)) delete files[each];
   for (let i = 0; i < 4; i++) await open();
   expect(names('alps')).toEqual(found);
-  expect(asked.filter((each) => each === path)).toHaveLength(3);
 
   Object.assign(files, FILES);
-  index.forgetTries();
   await open();
   expect(names('alps')).toEqual(['Sölden', 'Gipfelhaus', 'Gletscher', 'Meran']);
   expect(index.isComplete()).toBe(true);

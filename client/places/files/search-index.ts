@@ -8,18 +8,14 @@ import { fallbackPlaces } from '../fallback-places.ts';
 import { mapSearchRows } from './place-table.ts';
 import type { RangeFiles, ReadFile } from './range-files.ts';
 
-/** Attempts at a range's files until the network comes back. */
-const REGION_INDEX_TRIES = 3;
-
 interface RegionIndex {
   readonly rows: readonly PlaceRow[];
   /** Every file has been read. */
   readonly complete: boolean;
-  readonly tries: number;
   readonly p: Promise<readonly PlaceRow[]> | null;
 }
 
-const NOTHING: RegionIndex = { rows: [], complete: false, tries: 0, p: null };
+const NOTHING: RegionIndex = { rows: [], complete: false, p: null };
 const IDS = Object.keys(REGIONS) as RegionId[];
 
 export interface SearchIndexParts {
@@ -41,8 +37,6 @@ export interface SearchIndex {
   loadSearchIndex(options: { all?: boolean; region: RegionId }): Promise<readonly PlaceRow[]>;
   /** No place is missing: a name without a match has none. */
   isComplete(): boolean;
-  /** The network is back: what is missing may be read again. */
-  forgetTries(): void;
 }
 
 /** A range's places before its files come, or without them. */
@@ -77,19 +71,19 @@ export function createSearchIndex(parts: SearchIndexParts): SearchIndex {
     if (file !== null) rest.set(id, mapSearchRows(file, id));
     const rows = [...(base ?? []), ...(rest.get(id) ?? [])];
     const complete = files.isWhole(id) && rest.has(id);
-    regionIndex.set(id, { ...(regionIndex.get(id) ?? NOTHING), rows, complete, p: null });
+    regionIndex.set(id, { rows, complete, p: null });
     return rows;
   }
 
   async function loadRegionIndex(id: RegionId): Promise<readonly PlaceRow[]> {
     const entry = regionIndex.get(id) ?? NOTHING;
     if (entry.p) return entry.p;
-    if (entry.complete || entry.tries >= REGION_INDEX_TRIES) return entry.rows;
+    if (entry.complete) return entry.rows;
     const p = load(id).catch((error: unknown) => {
       regionIndex.delete(id);
       throw error;
     });
-    regionIndex.set(id, { ...entry, tries: entry.tries + 1, p });
+    regionIndex.set(id, { ...entry, p });
     return p;
   }
 
@@ -120,9 +114,5 @@ export function createSearchIndex(parts: SearchIndexParts): SearchIndex {
     },
 
     isComplete: () => IDS.every((id) => regionIndex.get(id)?.complete),
-
-    forgetTries() {
-      for (const [id, entry] of regionIndex) regionIndex.set(id, { ...entry, tries: 0 });
-    },
   };
 }

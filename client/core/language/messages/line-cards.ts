@@ -47,10 +47,7 @@ export const lineCards: Rows = {
   rise: ['Höhenunterschied', 'dénivelé', 'dislivello', 'desnivel'],
   'highest point': ['höchster Punkt', 'point le plus haut', 'punto più alto', 'punto más alto'],
   'lowest point': ['tiefster Punkt', 'point le plus bas', 'punto più basso', 'punto más bajo'],
-  'height range': ['Höhenunterschied', 'dénivelé', 'dislivello', 'desnivel'],
   length: ['Länge', 'longueur', 'lunghezza', 'longitud'],
-  'height gain': ['Aufstieg', 'dénivelé positif', 'dislivello in salita', 'desnivel de subida'],
-  aspect: ['Exposition', 'exposition', 'esposizione', 'orientación'],
   'ski area': ['Skigebiet', 'domaine skiable', 'comprensorio', 'estación de esquí'],
   easy: ['leicht', 'facile', 'facile', 'fácil'],
   moderate: ['mäßig schwierig', 'peu difficile', 'moderata', 'moderada'],
@@ -70,43 +67,6 @@ export const lineCards: Rows = {
       'Corre in galleria: disegnato come linea retta tratteggiata fra i due estremi, visibile attraverso il terreno. Le quote sono quelle delle stazioni, lette dal modello del terreno.',
       'Va por un túnel: dibujado como línea recta discontinua entre sus dos extremos, visible a través del suelo. Las alturas son las de las estaciones, leídas del modelo del terreno.',
     ],
-  'Mapped routes, not a hazard rating.': [
-    'Kartierte Routen, keine Gefahrenbeurteilung.',
-    'Itinéraires cartographiés, pas une évaluation du danger.',
-    'Percorsi mappati, non una valutazione del pericolo.',
-    'Rutas cartografiadas, no una valoración del peligro.',
-  ],
-  'They say nothing about avalanche danger: read the bulletin and judge the slope on the day. Terrain model: about 30 m, which smooths short steep pitches.':
-    [
-      'Sie sagen nichts über die Lawinengefahr: Lies das Bulletin und beurteile den Hang am Tag selbst. Geländemodell: etwa 30 m, das kurze Steilstufen glättet.',
-      'Ils ne disent rien du danger d’avalanche : lis le bulletin et juge la pente le jour même. Modèle de terrain : environ 30 m, ce qui lisse les courts passages raides.',
-      'Non dicono nulla del pericolo di valanghe: leggi il bollettino e valuta il pendio il giorno stesso. Modello del terreno: circa 30 m, che smussa i brevi tratti ripidi.',
-      'No dicen nada del peligro de aludes: lee el boletín y juzga la ladera ese mismo día. Modelo del terreno: unos 30 m, que suaviza los tramos cortos y empinados.',
-    ],
-  'The terrain along this route is not loaded yet; zoom in and open it again.': [
-    'Das Gelände entlang dieser Route ist noch nicht geladen; zoome hinein und öffne sie noch einmal.',
-    'Le terrain le long de cet itinéraire n’est pas encore chargé ; zoome et ouvre-le à nouveau.',
-    'Il terreno lungo questo percorso non è ancora caricato; ingrandisci e aprilo di nuovo.',
-    'El terreno a lo largo de esta ruta aún no está cargado; acércate y ábrela de nuevo.',
-  ],
-  'The terrain on the mapped route is steeper than 30° along about {p} % of it (steepest {s}).': [
-    'Das Gelände auf der kartierten Route ist auf etwa {p} % ihrer Länge steiler als 30° (steilste Stelle {s}).',
-    'Le terrain sur l’itinéraire cartographié dépasse 30° sur environ {p} % de sa longueur (maximum {s}).',
-    'Il terreno sul percorso mappato supera i 30° per circa l’{p} % della lunghezza (massimo {s}).',
-    'El terreno de la ruta cartografiada supera los 30° en un {p} % de su longitud (máximo {s}).',
-  ],
-  'No slope over 30° on the mapped route itself (steepest {s}); the nearest is about {d} m away.': [
-    'Kein Hang über 30° auf der kartierten Route selbst (steilste Stelle {s}); der nächste liegt etwa {d} m daneben.',
-    'Aucune pente de plus de 30° sur l’itinéraire lui-même (maximum {s}) ; la plus proche est à environ {d} m.',
-    'Nessun pendio oltre i 30° sul percorso stesso (massimo {s}); il più vicino è a circa {d} m.',
-    'Ninguna ladera de más de 30° en la propia ruta (máximo {s}); la más cercana está a unos {d} m.',
-  ],
-  'No slope over 30° on the mapped route or within 120 m of it (steepest on it {s}).': [
-    'Kein Hang über 30° auf der kartierten Route oder im Umkreis von 120 m (steilste Stelle auf ihr {s}).',
-    'Aucune pente de plus de 30° sur l’itinéraire ni à moins de 120 m (maximum sur le tracé {s}).',
-    'Nessun pendio oltre i 30° sul percorso né entro 120 m (massimo sul percorso {s}).',
-    'Ninguna ladera de más de 30° en la ruta ni a menos de 120 m (máximo en ella {s}).',
-  ],
 
   'not in the network yet': [
     'noch nicht im Netz',

@@ -59,12 +59,6 @@ export const spot: Rows = {
     'abbassa i dettagli del punto',
     'bajar los detalles del punto',
   ],
-  'none higher within 40 km': [
-    'im Umkreis von 40 km keiner höher',
-    'aucun plus haut à moins de 40 km',
-    'nessuna più alta entro 40 km',
-    'ninguna más alta en 40 km',
-  ],
   'nearest peak': [
     'nächster Gipfel',
     'sommet le plus proche',

@@ -21,8 +21,12 @@ export async function planOverlays(draft: PlanDraft): Promise<void> {
     (kind: string): UrlOf =>
     (file) =>
       under(places, addressOf('overlay', kind, range, file));
-  for (const kind of ['pistes', 'huts']) {
-    const urlOf = filesOf(kind);
+  const inTiles: Readonly<Record<string, UrlOf>> = {
+    pistes: filesOf('pistes'),
+    huts: filesOf('huts'),
+    names: (file) => under(places, addressOf('placeTile', range, file)),
+  };
+  for (const [kind, urlOf] of Object.entries(inTiles)) {
     if (await planTiles(draft, urlOf, `${kind} ${range} index`)) add(urlOf('index'), 'overlay');
   }
 

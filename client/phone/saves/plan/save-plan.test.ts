@@ -198,6 +198,22 @@ test('older tours only where the network of tours does not reach', async () => {
   expect(await ask({ ...network, bbox: [11, 46, 12, 48] })).toEqual([own, west]);
 });
 
+test.each(['overlays/pistes/alps', 'overlays/huts/alps', 'regions/alps'])(
+  'takes the tiles of %s that are near, and refreshes their index alone',
+  async (folder) => {
+    const index = { tiles: { E0110_N0470: {}, E0200_N0470: {} } };
+    const { entries } = await plan({ places: 'P' }, { [`P/${folder}/index.json`]: index });
+    const taken = entries.flatMap(({ url, mut }) => {
+      const [, name] = url.split(`P/${folder}/`);
+      return name && name !== 'search.json' ? [[name, mut]] : [];
+    });
+    expect(taken).toEqual([
+      ['E0110_N0470.json', false],
+      ['index.json', true],
+    ]);
+  },
+);
+
 test.each([
   [1, 43, 'pyrenees'],
   [11, 43, 'alps'],
