@@ -190,6 +190,12 @@ test('tells of ground and hazards that are not known, and takes no part of a rou
   expect(text).not.toContain('easy');
 });
 
+test('no count of hazards passes for an all-clear', () => {
+  const { body, panel } = panelOf();
+  panel.renderTour({ ...view, notes: [], hazards: [] });
+  expect(body.texts()).not.toContain('known hazards');
+});
+
 test('stays as it is while it would read the same, and tells only the name of a tour on its way', () => {
   const { body, panel } = panelOf();
   panel.renderTour(view);
