@@ -167,7 +167,6 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
       return {
         source,
         sum,
-        day: host.day(),
         waiting: false,
         empty: way.length === 0,
         title: title || t(UNTITLED),

@@ -224,10 +224,22 @@ test('slopes are told by half of the day where one brings other dangers, though 
   // 470 m from the region's north-east corner.
   const aslant = { ...leg('skin', [1900, 1950], 0, 12.0045), lat: Float64Array.of(48.003, 48.003) };
   expect([...beyond, aslant].map((way) => createTourLevels({ issue })([way]))).toEqual([
-    { levels: null, half: 'morning' },
-    { levels: null, half: null },
-    { levels: null, half: 'morning' },
+    { day: '2027-01-20', levels: null, half: 'morning' },
+    { day: '2027-01-20', levels: null, half: null },
+    { day: '2027-01-20', levels: null, half: 'morning' },
   ]);
+});
+
+test.each([
+  ['an earlier issue that still holds', '2027-01-20'],
+  ['the issue of a day that a link asks for', '2027-01-19'],
+])('%s is told under the day that it was looked up for', (_, want) => {
+  const held = { ...issue(), state: { ...state, want } };
+  const up = [leg('skin', [1900, 2100], 0)];
+  expect(createTourLevels({ issue: () => held })(up)).toMatchObject({
+    day: want,
+    levels: { danger: { level: 3 } },
+  });
 });
 
 test('coverage that is known in part never passes for whole', () => {

@@ -37,7 +37,7 @@ export interface TourViewRecord {
   /** When it was first drawn, and when it was shared on the site. ISO 8601. */
   readonly created?: string | null;
   readonly published?: string | null;
-  /** The forecast's shown day. */
+  /** That the avalanche danger is of, whichever day's snow is shown. YYYY-MM-DD. */
   readonly day?: string | null;
   /** Has no legs. */
   readonly empty: boolean;
