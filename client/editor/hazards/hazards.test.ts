@@ -177,8 +177,12 @@ test.each([
 test('a tour of lifts and pistes is told by its pistes, with what the afternoon brings', () => {
   const ride = leg('lift', [1500, 2500], 0, 11.5);
   const texts = textsOf([ride, leg('piste', [1900, 1500], 180)], { 11: TWO_NETWORKS });
-  expect(texts[0]).toMatch(/^100 % of the route is in level 2/);
-  expect(texts[1]).toMatch(/: Danger of wet-snow avalanches on S slopes, in the afternoon\.$/);
+  // The level is the same all day, and the slopes that it speaks of are not.
+  expect(texts.slice(0, 3)).toEqual([
+    'In the morning: 100 % of the route is in level 2 (moderate) terrain (1,500-1,900 m).',
+    "In the afternoon: 100 % of the route is in level 2 (moderate) terrain (1,500-1,900 m); 100 % is in the bulletin's core zone (S-facing).",
+    expect.stringMatching(/: Danger of wet-snow avalanches on S slopes, in the afternoon\.$/),
+  ]);
   expect(textsOf([ride], {})).toEqual([]);
 });
 
