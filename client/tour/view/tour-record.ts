@@ -50,7 +50,7 @@ export interface TourViewRecord {
   readonly generated?: Pick<TourNameResult, 'title' | 'tip' | 'level'> | null;
   readonly sum?: TourSummaryRecord | null;
   readonly timeText: string;
-  /** How much of the route lies on known ground, 0 to 1: climb, slopes and dangers are counted there alone. */
+  /** How much of the route lies on known ground, 0 to 1: slopes and dangers are counted there alone. */
   readonly groundShare?: number;
   /** Metres of the route whose snow the forecast does not know, once it has been read. */
   readonly noSnowDataM?: number;
