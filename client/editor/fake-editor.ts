@@ -112,7 +112,6 @@ export function fakeEditor({
     snowAt: () => ({ depth: 1, change: 0 }),
     landcoverAt: () => -1,
     linePending: () => false,
-    day: () => '2027-01-20',
     since: () => 3,
     danger: createHazardSource({
       bulletin: NO_BULLETIN,

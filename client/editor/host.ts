@@ -57,8 +57,6 @@ export interface TourEditorHost {
   /** Whenever any of it has come. */
   onLanded(landed: () => void): void;
   linePending(what: 'snow' | 'land'): boolean;
-  /** YYYY-MM-DD. */
-  day(): string | null;
   readonly danger: HazardSource;
   /** Days over which snow is compared. */
   since(): number;

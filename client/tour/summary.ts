@@ -3,6 +3,7 @@ import type { Mode } from '../route/document/types.ts';
 import type { LegStatsRecord, SampledLeg } from '../route/stats/leg-stats.ts';
 import { isRide } from '../route/stats/pace.ts';
 import type { PathStatsRecord } from '../route/stats/path-stats.ts';
+import { groundShare, isGroundKnown } from '../route/stats/tour-time.ts';
 import { AVY_CLASSES } from '../shading/avy-classes.ts';
 
 const LEG_KINDS = ['skin', 'ski', 'boot', 'walk', 'lift'] as const;
@@ -43,14 +44,6 @@ function slopeShares(
   return new Map([...steep].map(([deg, sum]) => [deg, sum / known]));
 }
 
-/** Of the samples with a height, rides aside; 1 without any samples. */
-export function groundShare(
-  legs: readonly (Pick<SummedLeg, 'mode'> & { readonly h: ArrayLike<number> })[],
-): number {
-  const heights = legs.filter((leg) => !isRide(leg)).flatMap(({ h }) => Array.from(h));
-  return heights.length ? heights.filter(Number.isFinite).length / heights.length : 1;
-}
-
 /** Metres of it whose snow the forecast does not know, rides aside. */
 export function noSnowDataM(
   legs: readonly (Pick<SummedLeg, 'mode' | 's' | 'back'> & Pick<SampledLeg, 'depth'>)[],
@@ -77,11 +70,14 @@ export interface LegRow {
 function legBreakdown(stats: readonly LegStatsRecord[]): LegRow[] {
   return LEG_KINDS.flatMap((kind) => {
     const legs = stats.filter(({ mode }) => KIND_OF[mode] === kind);
+    if (!legs.length) return [];
+    const isKnown = isGroundKnown(groundShare(legs));
     const sum = (part: 'up' | 'down' | 'length') =>
-      legs.reduce((total, leg) => total + (leg[part] || 0), 0);
-    return legs.length
-      ? [{ kind, n: legs.length, up: sum('up'), down: sum('down'), length: sum('length') }]
-      : [];
+      legs.reduce((total, leg) => total + leg[part], 0);
+    const height = (part: 'up' | 'down') => (isKnown ? sum(part) : Number.NaN);
+    return [
+      { kind, n: legs.length, up: height('up'), down: height('down'), length: sum('length') },
+    ];
   });
 }
 

@@ -22,7 +22,7 @@ test('a summary counts legs by their kind, and slopes by their length', () => {
     mode,
     s: [0, 50, 100],
     slope: [0, 32, 41],
-    stats: { mode, up: 0, down: 0, length: 0, seconds: 0, ...stats } as LegStatsRecord,
+    stats: { mode, up: 0, down: 0, length: 0, seconds: 0, coverage: 1, ...stats } as LegStatsRecord,
   });
   const summary = tourSummary(
     [

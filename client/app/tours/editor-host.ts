@@ -138,7 +138,6 @@ export function createEditorHost(
     landcoverAt: (lon, lat) => lines.lineSource().landcoverAt(lon, lat),
     onLanded: (landed) => void lines.onLineLanded(landed),
     linePending: lines.linePending,
-    day: () => env.row()?.date ?? null,
     since: () => S.since,
     danger: createHazardSource({
       bulletin,

@@ -128,6 +128,20 @@ test('compass points read as in the bulletins of each language', () => {
   ]);
 });
 
+test('the way up to a top without a name reads as one sentence in each language', () => {
+  const read = LANGUAGES.map(({ code }) => {
+    speak(textsIn(code));
+    return t('{metres} to {goal}', { metres: '430 m', goal: t('the top of this climb') });
+  });
+  expect(read).toEqual([
+    '430 m to the top of this climb',
+    '430 m bis oben',
+    '430 m jusqu’à la fin de la montée',
+    '430 m fino a fine salita',
+    '430 m hasta lo alto de esta subida',
+  ]);
+});
+
 test('the address carries the language only where it cannot be stored', () => {
   const { local } = fakeRuntime();
   const address = 'https://map.example/habicht?lang=fr&debug=1#snow,v2';

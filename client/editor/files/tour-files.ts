@@ -14,7 +14,7 @@ import { fmtDuration } from '../../route/stats/pace.ts';
 import { pathStats } from '../../route/stats/path-stats.ts';
 import { UNTITLED } from '../../tour/name/name-tour.ts';
 import { partKey } from '../../tour/parts/part.ts';
-import { groundShare, noSnowDataM, tourSummary } from '../../tour/summary.ts';
+import { noSnowDataM, tourSummary } from '../../tour/summary.ts';
 import { dangerKnown, isPartUnrated, unsearchedWords } from '../checks/unsearched.ts';
 import type { TourDraft } from '../document/drafts.ts';
 import { createTourLevels } from '../hazards/tour-levels.ts';
@@ -163,11 +163,11 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
       const { title, author, created } = doc.velmora;
       const way = path(doc, vid);
       const sampled = way.map((leg) => rooms.legs.sample(leg));
-      const sum = tourSummary(sampled, pathStats(sampled.map(({ stats }) => stats)));
+      const whole = pathStats(sampled.map(({ stats }) => stats));
+      const sum = tourSummary(sampled, whole);
       return {
         source,
         sum,
-        day: host.day(),
         waiting: false,
         empty: way.length === 0,
         title: title || t(UNTITLED),
@@ -175,7 +175,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
         author: author?.name ?? null,
         created: source ? null : (created ?? null),
         timeText: fmtDuration(sum.seconds),
-        groundShare: groundShare(sampled),
+        groundShare: whole.coverage,
         noSnowDataM: host.linePending('snow') ? 0 : noSnowDataM(sampled),
         parts: isLookedAt(state) ? partKey(way) : null,
         avyEstimated: sampled.some(({ avyEstimated }) => avyEstimated),

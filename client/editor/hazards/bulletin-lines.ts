@@ -17,10 +17,10 @@ import { lineSentence } from './line-sentence.ts';
 /** By half of the day where they differ: a tour may take all of it, whichever half is shown. */
 export function levelLines(held: IssueInForce, stretch: HazardStretch): HazardLine[] {
   const halves = dangerAlong(held, stretch, { keep: stretch.keep });
-  const levels = halves.map(({ danger }) => String([danger.maxLevel, ...danger.byLevel]));
-  const isSplit = new Set(levels).size > 1;
-  const lines = halves.flatMap(({ period, danger }): HazardLine[] => {
-    const sentence = lineSentence(danger, stretch.what);
+  const sentences = halves.map(({ danger }) => lineSentence(danger, stretch.what));
+  const isSplit = new Set(sentences).size > 1;
+  const lines = halves.flatMap(({ period, danger }, i): HazardLine[] => {
+    const sentence = sentences[i];
     if (!sentence || (!isSplit && period !== held.period)) return [];
     const text = isSplit ? labelled(capital(inHalf(period)), uncapital(sentence)) : sentence;
     return [{ text: `${text}.`, colour: DANGER_COLORS[danger.maxLevel ?? 0] }];

@@ -177,8 +177,12 @@ test.each([
 test('a tour of lifts and pistes is told by its pistes, with what the afternoon brings', () => {
   const ride = leg('lift', [1500, 2500], 0, 11.5);
   const texts = textsOf([ride, leg('piste', [1900, 1500], 180)], { 11: TWO_NETWORKS });
-  expect(texts[0]).toMatch(/^100 % of the route is in level 2/);
-  expect(texts[1]).toMatch(/: Danger of wet-snow avalanches on S slopes, in the afternoon\.$/);
+  // The level is the same all day, and the slopes that it speaks of are not.
+  expect(texts.slice(0, 3)).toEqual([
+    'In the morning: 100 % of the route is in level 2 (moderate) terrain (1,500-1,900 m).',
+    "In the afternoon: 100 % of the route is in level 2 (moderate) terrain (1,500-1,900 m); 100 % is in the bulletin's core zone (S-facing).",
+    expect.stringMatching(/: Danger of wet-snow avalanches on S slopes, in the afternoon\.$/),
+  ]);
   expect(textsOf([ride], {})).toEqual([]);
 });
 
@@ -224,10 +228,22 @@ test('slopes are told by half of the day where one brings other dangers, though 
   // 470 m from the region's north-east corner.
   const aslant = { ...leg('skin', [1900, 1950], 0, 12.0045), lat: Float64Array.of(48.003, 48.003) };
   expect([...beyond, aslant].map((way) => createTourLevels({ issue })([way]))).toEqual([
-    { levels: null, half: 'morning' },
-    { levels: null, half: null },
-    { levels: null, half: 'morning' },
+    { day: '2027-01-20', levels: null, half: 'morning' },
+    { day: '2027-01-20', levels: null, half: null },
+    { day: '2027-01-20', levels: null, half: 'morning' },
   ]);
+});
+
+test.each([
+  ['an earlier issue that still holds', '2027-01-20'],
+  ['the issue of a day that a link asks for', '2027-01-19'],
+])('%s is told under the day that it was looked up for', (_, want) => {
+  const held = { ...issue(), state: { ...state, want } };
+  const up = [leg('skin', [1900, 2100], 0)];
+  expect(createTourLevels({ issue: () => held })(up)).toMatchObject({
+    day: want,
+    levels: { danger: { level: 3 } },
+  });
 });
 
 test('coverage that is known in part never passes for whole', () => {

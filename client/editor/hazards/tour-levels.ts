@@ -12,7 +12,7 @@ export function createTourLevels({
   issue,
 }: Pick<BulletinSource, 'issue'>): (
   way: readonly SampledRoute[],
-) => Pick<TourViewRecord, 'half' | 'levels'> {
+) => Pick<TourViewRecord, 'day' | 'half' | 'levels'> {
   let from: readonly unknown[] = [];
   let danger: DangerAlongLine | null = null;
   let half: TourViewRecord['half'] = null;
@@ -27,6 +27,6 @@ export function createTourLevels({
       from = now;
     }
     const levels = held && danger && { danger, about: aboutIssue(held, danger.regions) };
-    return { half, levels };
+    return { day: held?.state.want ?? null, half, levels };
   };
 }

@@ -7,7 +7,7 @@ import { fmtDeg, fmtDist, fmtH } from '../../route/line/line-format.ts';
 import { fmtDuration } from '../../route/stats/pace.ts';
 import type { PathStatsRecord } from '../../route/stats/path-stats.ts';
 import { inDays } from '../../tour/strip/strip-text.ts';
-import { percent, unlessUnknown } from './leg-words.ts';
+import { percent } from './leg-words.ts';
 
 export type DayNumber = readonly [label: string, value: string];
 
@@ -34,13 +34,13 @@ export function dayHeading(tour: TourDocument, variantId: string): string {
 export function dayNumbers(way: PathStatsRecord, days: number): readonly DayNumber[] {
   const { descentDepth, descentPowder, descentPowderShare } = way;
   const numbers: readonly (DayNumber | false)[] = [
-    [t('time, about'), fmtDuration(unlessUnknown(way, way.seconds))],
+    [t('time, about'), fmtDuration(way.seconds)],
     [t('distance'), fmtDist(way.length)],
     way.roadLength > 0 && [t('on roads and paths'), fmtDist(way.roadLength)],
-    [t('climbed on your own'), fmtH(unlessUnknown(way, way.humanUp), true)],
+    [t('climbed on your own'), fmtH(way.humanUp, true)],
     way.liftUp > 0 && [t('climbed by lift'), fmtH(way.liftUp, true)],
-    [t('skied off-piste'), fmtH(unlessUnknown(way, -way.offPisteDown), true)],
-    way.pisteDown > 0 && [t('skied on piste'), fmtH(-way.pisteDown, true)],
+    [t('skied off-piste'), fmtH(-way.offPisteDown, true)],
+    way.pisteDown !== 0 && [t('skied on piste'), fmtH(-way.pisteDown, true)],
     [t('skin transitions'), number(way.transitions)],
     way.bootpacks > 0 && [t('bootpacks'), number(way.bootpacks)],
     [t('highest point'), fmtH(way.hmax)],

@@ -2,7 +2,8 @@
 import { number, t } from '../../core/language/i18n.ts';
 import { MODE_LABEL, type TourLeg } from '../../route/document/types.ts';
 import { fmtDist, fmtH } from '../../route/line/line-format.ts';
-import { fmtDuration, isRide } from '../../route/stats/pace.ts';
+import { fmtDuration } from '../../route/stats/pace.ts';
+import { isGroundKnown } from '../../route/stats/tour-time.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 
 /** Shares and degrees from which they are worth a word. */
@@ -33,10 +34,6 @@ const isByHand = ({ properties: { mode, router, ref } }: TourLeg) =>
 
 export const percent = (share: number): string => `${number(Math.round(100 * share))} %`;
 
-/** Where no height is known, a climb of 0 m would be wrong, and so would the time that it takes. */
-export const unlessUnknown = ({ hmax }: { readonly hmax: number }, value: number): number =>
-  Number.isFinite(hmax) ? value : Number.NaN;
-
 export const travelWords = (
   leg: TourLeg,
   { stats: { up, down } }: Pick<SampledRoute, 'stats'>,
@@ -55,9 +52,9 @@ export function legWords(
   seconds: number,
 ): LegWords {
   const { mode, back } = leg.properties;
-  const { up, down, length, switchbacks, steepTerrain } = stats;
+  const { up, down, coverage, length, switchbacks, steepTerrain } = stats;
   const isOnSlope = mode !== 'piste' && mode !== 'lift' && steepTerrain >= STEEP_DEG;
-  const time = isRide(stats) ? seconds : unlessUnknown(stats, seconds);
+  const climb = mode === 'lift' || up >= down ? up : -down;
   const detail = [
     back && t('there and back'),
     switchbacks > WINDING && t('switchbacks on {share}', { share: percent(switchbacks) }),
@@ -67,7 +64,7 @@ export function legWords(
   return {
     ...travelWords(leg, { stats }),
     detail: detail.filter(Boolean).join(' · '),
-    climb: fmtH(unlessUnknown(stats, mode === 'lift' || up >= down ? up : -down), true),
-    length: [fmtDist(length), fmtDuration(time)].join(' · '),
+    climb: fmtH(isGroundKnown(coverage) ? climb : Number.NaN, true),
+    length: [fmtDist(length), fmtDuration(seconds)].join(' · '),
   };
 }

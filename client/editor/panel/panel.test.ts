@@ -9,6 +9,7 @@ import { byId, legs, variant } from '../../route/document/read.ts';
 import type { TourLeg } from '../../route/document/types.ts';
 import { legStats } from '../../route/stats/leg-stats.ts';
 import { pathStats } from '../../route/stats/path-stats.ts';
+import { legTimes } from '../../route/stats/tour-time.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import { dayHeading, dayNumbers, liftTickets } from './day-numbers.ts';
 import { legWords } from './leg-words.ts';
@@ -71,11 +72,11 @@ test('the numbers of a variant that no main line leads to are not called the day
   expect(dayHeading(tour, 'v1')).toBe('Variant B alone');
 });
 
-test('over ground without heights no climb is told, nor how long it takes', () => {
+test('over ground that is known in part no climb is told, nor how long it takes', () => {
   const leg = path(exampleTour(), 'main').find(({ properties }) => properties.mode === 'skin')!;
-  const line = { s: [0, 500, 1000], h: [Number.NaN, Number.NaN, Number.NaN] };
+  const line = { s: [0, 500, 1000], h: [1500, 1600, Number.NaN] };
   const stats = legStats({ ...fakeEditor().rooms.legs.sample(leg), ...line });
-  expect(legWords(leg, { stats }, stats.seconds)).toMatchObject({
+  expect(legWords(leg, { stats }, legTimes([stats])[0])).toMatchObject({
     climb: '–',
     length: '1.00 km · –',
   });
@@ -128,9 +129,10 @@ test('lift, climb and piste stand apart in the profile of a tour that was saved,
   expect(sections.map(({ isCut }) => isCut)).toEqual([false, false, true, false, true]);
 });
 
-test('the profile knows where a tour starts, what it reaches and how it goes on as a variant', () => {
-  const { rooms } = fakeEditor();
+test('the profile knows where a tour starts, what it reaches and how it goes on as a variant', async () => {
+  const { rooms, terrain } = fakeEditor();
   const doc = exampleTour();
+  await terrain.ensure(legs(doc).flatMap(({ geometry }) => geometry.coordinates));
   Object.assign(byId(doc, 'n1')!.properties!, { kind: 'bus' });
   const way = path(doc, 'v1');
   const [first, ...others] = way.map((leg) => rooms.legs.sample(leg));
@@ -162,6 +164,7 @@ test('the profile reaches the end of a tour when the guidebooks do', () => {
   const up = {
     ...climb.stats,
     mode: 'skin' as const,
+    coverage: 1,
     length: 6000,
     up: 1200,
     down: 0,
@@ -170,6 +173,7 @@ test('the profile reaches the end of a tour when the guidebooks do', () => {
   const down = {
     ...descent.stats,
     mode: 'ski' as const,
+    coverage: 1,
     length: 6000,
     up: 0,
     down: 1200,

@@ -15,7 +15,6 @@ import { fmtDist, fmtH } from '../../route/line/line-format.ts';
 import type { NoteDrawing } from '../../route/profile/notes-along.ts';
 import { fmtDuration } from '../../route/stats/pace.ts';
 import { type PathStatsRecord, pathStats } from '../../route/stats/path-stats.ts';
-import { groundShare } from '../../tour/summary.ts';
 import { groundNote } from '../../tour/view/ground-note.ts';
 import { chooseTour } from '../files/choose-tour.ts';
 import { createHazards } from '../hazards/hazards.ts';
@@ -24,7 +23,6 @@ import type { EditorContext, EditorPanel } from '../rooms.ts';
 import { type EditorTool, variantOfBrush } from '../state.ts';
 import { createBrushes } from './brushes.ts';
 import { dayHeading, dayNumbers, liftTickets } from './day-numbers.ts';
-import { unlessUnknown } from './leg-words.ts';
 import { createLiftLines } from './lift-lines.ts';
 import { createMapTools } from './map-tools.ts';
 import { createPanelFrame } from './panel-frame.ts';
@@ -123,11 +121,8 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     const { line } = frame;
     if (busyText) line.replaceChildren(busyText);
     else if (way) {
-      const rest = [fmtH(unlessUnknown(way, way.humanUp), true), fmtDist(way.length)];
-      line.replaceChildren(
-        h('b', '', fmtDuration(unlessUnknown(way, way.seconds))),
-        ` · ${rest.join(' · ')}`,
-      );
+      const rest = [fmtH(way.humanUp, true), fmtDist(way.length)];
+      line.replaceChildren(h('b', '', fmtDuration(way.seconds)), ` · ${rest.join(' · ')}`);
     } else {
       line.replaceChildren(t(state.penSeen ? 'Draw with the pen' : 'Long-press the map and paint'));
     }
@@ -141,7 +136,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     const tiles = numbers.map(([label, value], i) =>
       h('div', '', h('small', '', label), h('b', i ? '' : 'hi', value)),
     );
-    frame.ground.replaceChildren(groundNote(groundShare(sampled)) ?? '');
+    frame.ground.replaceChildren(groundNote(stats?.coverage ?? 1) ?? '');
     frame.totals.replaceChildren(...tiles);
     frame.tickets.textContent = stats
       ? liftTickets(stats, (id, name) => host.passOn(id, name)?.text ?? null)

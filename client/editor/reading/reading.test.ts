@@ -5,7 +5,14 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
 import { addLeg } from '../../route/document/edit.ts';
 import { addWaypoint, removeWaypoint } from '../../route/document/paint.ts';
-import { brushVariant, legs, nodes, strokes, variant } from '../../route/document/read.ts';
+import {
+  brushVariant,
+  legs,
+  nodes,
+  strokes,
+  variant,
+  waypoints,
+} from '../../route/document/read.ts';
 import type { TourDocument } from '../../route/document/types.ts';
 import { validate } from '../../route/document/validate.ts';
 import type { NamedPlace } from '../../tour/name/labels.ts';
@@ -307,6 +314,21 @@ test('a bend comes and goes with its waypoint, and the way down from the summit 
   await reading.rebuild('main', touched);
   expect(awayM()).toBeGreaterThan(200);
   expect(lines().slice(1)).toEqual([down]);
+});
+
+test.each([
+  ['with nothing beside it', []],
+  ['beside the way up', [stroke([-2400, -80], [-50, -80], 0)]],
+])('the way between two strokes is bent like the painted one, %s', async (_, before) => {
+  const { reading, state } = openEditor();
+  const down = [stroke([-60, 0], [-900, 0], 0), stroke([-1500, 0], [-2300, 0], 0)];
+  for (const path of [...before, ...down]) await reading.paintDone(path, 60);
+  const waypoint = addWaypoint(state.doc, { at: beside(-1200), to: beside(-1200, 240) });
+  await reading.rebuild('main', [legs(state.doc).at(-1)!.id]);
+  const line = legs(state.doc).flatMap(({ geometry }) => geometry.coordinates);
+  const awayM = Math.min(...line.map((at) => metresApart(at, waypoint.to)));
+  expect(awayM).toBeLessThan(20);
+  expect(waypoints(state.doc)).toEqual([waypoint]);
 });
 
 test.each<[string, (editor: ReturnType<typeof openEditor>) => Promise<void>, boolean]>([

@@ -20,14 +20,19 @@ export interface WaypointBand {
 /** First and last sample of the corridor. */
 export type BandRange = readonly [i0: number, i1: number];
 
-type Paint = Pick<PaintedCorridor, 'n' | 'lon' | 'lat' | 'paint'>;
+type Paint = Pick<PaintedCorridor, 'n' | 'lon' | 'lat' | 'rad' | 'paint'>;
 
-/** -1 without any paint. */
-function nearestPainted({ n, lon, lat, paint }: Paint, at: LonLat): { i: number; d: number } {
-  let best = { i: -1, d: Infinity };
+/**
+ * The nearest sample; -1 without any. Paint goes first wherever it reaches the place: the way between two strokes can
+ * be bent too, but may run along the paint of another part.
+ */
+function sampleAt({ n, lon, lat, rad, paint }: Paint, at: LonLat): { i: number; d: number } {
+  let best = { i: -1, d: Infinity, isPainted: false };
   for (let i = 0; i < n; i++) {
-    const d = paint[i] ? distM(lon[i]!, lat[i]!, ...at) : Infinity;
-    if (d < best.d) best = { i, d };
+    const d = distM(lon[i]!, lat[i]!, ...at);
+    const isPainted = paint[i] === 1 && d <= rad[i]! + WP.ATTACH_SLACK_M;
+    const isBetter = isPainted === best.isPainted ? d < best.d : isPainted;
+    if (isBetter) best = { i, d, isPainted };
   }
   return best;
 }
@@ -37,7 +42,7 @@ export interface AttachedWaypoint {
   readonly i: number;
 }
 
-/** `lost` have no paint under them any more. */
+/** `lost` have neither paint nor the way between two strokes under them any more. */
 export function attachWaypoints(
   corridor: PaintedCorridor,
   waypoints: readonly TourWaypoint[],
@@ -45,7 +50,7 @@ export function attachWaypoints(
   const hit: AttachedWaypoint[] = [];
   const lost: TourWaypoint[] = [];
   for (const wp of waypoints) {
-    const { i, d } = nearestPainted(corridor, wp.at);
+    const { i, d } = sampleAt(corridor, wp.at);
     if (i >= 0 && d <= corridor.rad[i]! + WP.ATTACH_SLACK_M) hit.push({ wp, i });
     else lost.push(wp);
   }
@@ -67,8 +72,8 @@ export function wpBands({ to, span, lift, road }: TourWaypoint): WaypointBand[] 
 
 /** Null for a band that runs against the paint. */
 function bandAnchors(corridor: Paint, { pts }: WaypointBand): BandRange | null {
-  const a = nearestPainted(corridor, pts[0]!).i;
-  const z = nearestPainted(corridor, pts.at(-1)!).i;
+  const a = sampleAt(corridor, pts[0]!).i;
+  const z = sampleAt(corridor, pts.at(-1)!).i;
   return a >= 0 && z > a ? [a, z] : null;
 }
 

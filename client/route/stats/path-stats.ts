@@ -2,9 +2,9 @@
 import type { LegRef, Mode } from '../document/types.ts';
 import { greatest, type LegStatsRecord } from './leg-stats.ts';
 import { HUMAN_UP, isRide, SKI_DOWN, type SkinChange, transitions } from './pace.ts';
-import { legTimes } from './tour-time.ts';
+import { groundShare, isGroundKnown, legTimes } from './tour-time.ts';
 
-/** Metres, degrees and seconds; NaN where no leg knows. */
+/** Metres, degrees and seconds; NaN where no leg knows. Own climbs, descents and the time need nearly all ground. */
 export interface PathStatsRecord {
   readonly length: number;
   readonly seconds: number;
@@ -28,7 +28,7 @@ export interface PathStatsRecord {
   /** In order of travel. */
   readonly lifts: readonly (LegRef | Record<string, never>)[];
   readonly areas: readonly (readonly [id: string, name: string])[];
-  /** Share of the length whose heights are known. */
+  /** Share of the length whose heights are known, rides aside. */
   readonly coverage: number;
   readonly transitions: number;
   readonly transitionsAt: readonly SkinChange[];
@@ -61,14 +61,16 @@ export function pathStats(legs: readonly LegStatsRecord[]): PathStatsRecord {
   const metresOf = (from: readonly LegStatsRecord[]) => sum(from, (leg) => leg.length);
   const changes = transitions(legs.map(({ mode }) => mode));
   const length = metresOf(legs);
-  const up = ({ up }: LegStatsRecord) => up;
-  const down = ({ down }: LegStatsRecord) => down;
+  const coverage = groundShare(legs.filter((leg) => !isRide(leg)));
+  const isKnown = isGroundKnown(coverage);
+  const up = (leg: LegStatsRecord) => (isKnown ? leg.up : Number.NaN);
+  const down = (leg: LegStatsRecord) => (isKnown ? leg.down : Number.NaN);
 
   return {
     length,
     seconds: legTimes(legs).reduce((total, seconds) => total + seconds, 0),
     humanUp: sum(climbs, up) + sum(descents, up),
-    liftUp: sum(lifted, up),
+    liftUp: sum(lifted, (leg) => leg.up),
     skinUp: sum(skinned, up),
     bootUp: sum(of('boot'), up),
     skiDown: sum(descents, down),
@@ -85,7 +87,7 @@ export function pathStats(legs: readonly LegStatsRecord[]): PathStatsRecord {
     roadLength: sum(legs, (leg) => (leg.ref?.kind === 'road' ? leg.length : 0)),
     lifts: lifted.map(({ ref }) => ref ?? {}),
     areas: [...areas.values()],
-    coverage: length ? sum(legs, (leg) => leg.coverage * leg.length) / length : 0,
+    coverage,
     transitions: changes.count,
     transitionsAt: changes.at,
     bootpacks: of('boot').length,

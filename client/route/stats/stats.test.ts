@@ -136,6 +136,7 @@ test('a tour takes the time of the guidebooks, lifts their own, and its legs the
     up,
     down,
     seconds,
+    coverage: 1,
   });
   const way = [
     timed('lift', 2000, 500, 0, 600),
@@ -176,11 +177,29 @@ test('a way sums its legs, and the clock along it ends with the whole', () => {
   });
   expect(path.descentPowder).toBeCloseTo(0.2, 9);
   expect(legStarts(legs).at(-1)! + legTimes(legs).at(-1)!).toBeCloseTo(path.seconds, 6);
-  expect(pathStats([])).toMatchObject({ length: 0, seconds: 0, coverage: 0, hmin: NONE });
+  expect(pathStats([])).toMatchObject({ length: 0, seconds: 0, coverage: 1, hmin: NONE });
   expect(transitions(['skin', 'ski', 'lift', 'ski', 'skin']).at).toEqual([
     { before: 1, on: false },
     { before: 4, on: true },
   ]);
+});
+
+test('of a climb that is known in part neither its height nor its time is told, and a lift keeps both', () => {
+  const ride = leg('lift', [1000, 1500], { ref: lift });
+  const known = leg('skin', [1500, 1600, 1700]);
+  const unknown = leg('ski', [1700, NONE, NONE]);
+  expect(pathStats([ride, known, unknown])).toMatchObject({
+    seconds: NONE,
+    humanUp: NONE,
+    skiDown: NONE,
+    pisteDown: 0,
+    liftUp: 500,
+    hmax: 1700,
+  });
+  expect(legTimes([ride, known, unknown])).toEqual([ride.seconds, NONE, NONE]);
+  // What lies under a bus says nothing of the tour.
+  const bus = leg('transit', [NONE, NONE, NONE, NONE]);
+  expect(pathStats([bus, known])).toMatchObject({ humanUp: 200, coverage: 1 });
 });
 
 test('fresh snow on the way down is not thinned by a leg that nobody knows it of', () => {

@@ -16,14 +16,26 @@ export function davSeconds(
   return 3600 * (Math.max(along, climb) + Math.min(along, climb) / 2 + down);
 }
 
-type TimedLeg = Pick<LegStatsRecord, 'mode' | 'length' | 'up' | 'down' | 'seconds'>;
+/** Of a way must lie on known ground before its numbers stand for the whole. */
+const NEARLY_ALL = 0.98;
+export const isGroundKnown = (share: number): boolean => share >= NEARLY_ALL;
+
+/** By length; 1 without any legs. */
+export function groundShare(legs: readonly Pick<LegStatsRecord, 'length' | 'coverage'>[]): number {
+  const length = legs.reduce((total, leg) => total + leg.length, 0);
+  const known = legs.reduce((total, leg) => total + leg.coverage * leg.length, 0);
+  return length ? known / length : 1;
+}
+
+type TimedLeg = Pick<LegStatsRecord, 'mode' | 'length' | 'up' | 'down' | 'seconds' | 'coverage'>;
 
 const isOnFoot = ({ mode }: TimedLeg) => HUMAN_UP.has(mode);
 const isOnSkis = ({ mode }: TimedLeg) => SKI_DOWN.has(mode);
 
 /**
  * Seconds of each leg of one way, which together are the tour's time. The guidebooks' rule is for whole tours: each
- * leg has the share that its own pace asks for. Lifts and buses keep their own time.
+ * leg has the share that its own pace asks for. Lifts and buses keep their own time. The others have none, NaN, where
+ * ground is missing: the tour would pass for a shorter one.
  */
 export function legTimes(way: readonly TimedLeg[]): number[] {
   const sum = (of: readonly TimedLeg[], part: 'length' | 'up' | 'down' | 'seconds') =>
@@ -37,6 +49,7 @@ export function legTimes(way: readonly TimedLeg[]): number[] {
     skiDown: sum(onSkis, 'down'),
     footDown: sum(onFoot, 'down'),
   });
-  const share = seconds / (sum(own, 'seconds') || 1);
+  const isKnown = isGroundKnown(groundShare(own));
+  const share = isKnown ? seconds / (sum(own, 'seconds') || 1) : Number.NaN;
   return way.map((leg) => leg.seconds * (isOnFoot(leg) || isOnSkis(leg) ? share : 1));
 }

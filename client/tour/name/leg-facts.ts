@@ -26,6 +26,8 @@ export interface TrackFacts {
 }
 
 export interface LegFacts extends TrackFacts {
+  /** Share of its ground that is known. */
+  readonly coverage: number;
   readonly length: number;
   readonly up: number;
   readonly down: number;
@@ -117,8 +119,9 @@ export function legFacts(leg: MeasuredLeg): LegFacts {
   const known = heights.filter(Number.isFinite);
   const hTop = known.length ? Math.max(...known) : Number.NaN;
   const at = heights.indexOf(hTop);
-  const { length, up, down, avyOn, avyUnder, avyOnShare, avyUnderShare } = stats;
+  const { coverage, length, up, down, avyOn, avyUnder, avyOnShare, avyUnderShare } = stats;
   return {
+    coverage,
     length,
     up,
     down,

@@ -5,7 +5,8 @@ import { byId, legs as legsOf } from '../../route/document/read.ts';
 import { setTitle, titleIsAuto } from '../../route/document/title.ts';
 import type { TourDocument, TourLeg, TourNode } from '../../route/document/types.ts';
 import { distM } from '../../route/line/distance.ts';
-import { HUMAN_UP, SKI_DOWN } from '../../route/stats/pace.ts';
+import { HUMAN_UP, isRide, SKI_DOWN } from '../../route/stats/pace.ts';
+import { groundShare, isGroundKnown } from '../../route/stats/tour-time.ts';
 import { coveredShare } from './covered-share.ts';
 import { type Decide, decider, type NameSides } from './decisions.ts';
 import { type TourKind, tourDifficulty } from './difficulty.ts';
@@ -198,12 +199,15 @@ export function nameTour(
   const { own, lift } = totals;
   /** Coarse ground looks gentler: only a band from the same, finest ground may be kept. */
   const isRough = legs.some((leg) => leg.isRough);
-  const level = tourDifficulty(legs, {
+  /** An easy part says nothing of the rest. */
+  const isWhole = isGroundKnown(groundShare(legs.filter((leg) => !isRide(leg))));
+  const rated = tourDifficulty(legs, {
     kind,
     totalAsc: own + lift,
     prevIdx: isRough ? undefined : prev?.sides.band,
     ...(avyDanger !== undefined && { avyDanger }),
   });
+  const level = isWhole ? rated : null;
   if (level && !isRough) sides.band = level.index;
 
   const isNamed = start || finish || objective || at || (kind === 'piste' && totals.areas.length);

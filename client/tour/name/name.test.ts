@@ -131,6 +131,7 @@ function tour(start: Point, ...legs: readonly Leg[]) {
   return { document, options: { facts } satisfies NameOptions };
 }
 const NO_FACTS = {
+  coverage: 1,
   length: Number.NaN,
   up: 0,
   down: 0,
@@ -143,6 +144,7 @@ const NO_FACTS = {
 
 const HARD = { steep: 44, lineSteep: 42, trackSustained100: 41 };
 
+const NONE = Number.NaN;
 const VENT: Point = [[10.91, 46.86], 'bus', 'Vent, Ort'];
 const PEAK: Point = [[10.88, 46.885], 'summit', 'Wildspitze 3768 m'];
 const HUT: Point = [[10.878, 46.868], 'hut', 'Breslauer Hütte 2844 m'];
@@ -231,6 +233,16 @@ test.each<[string, ReturnType<typeof tour>, readonly NamedPlace[], string]>([
     ),
     [],
     'Ski tour to Wildes Hinterbergl and back · very difficult',
+  ],
+  [
+    'a gentle way to ground that is not known',
+    tour(
+      VENT,
+      { mode: 'skin', to: HUT, facts: { up: 700 } },
+      { mode: 'skin', to: PEAK, facts: { coverage: 0, steep: NONE, lineSteep: NONE } },
+    ),
+    [],
+    'Ski tour from Vent bus stop to Wildspitze',
   ],
   [
     'a peak at its highest point',

@@ -19,7 +19,7 @@ const RATES: Readonly<Record<string, number>> = {
 const FLAT_M = 30;
 const FLAT_LENGTH_M = 300;
 
-export interface NamerLeg extends Partial<Omit<LegFacts, 'up' | 'down' | 'length'>> {
+export interface NamerLeg extends Partial<Omit<LegFacts, 'coverage' | 'up' | 'down' | 'length'>> {
   readonly mode: TourLeg['properties']['mode'];
   readonly ref: TourLeg['properties']['ref'];
   readonly back: boolean;
@@ -29,6 +29,7 @@ export interface NamerLeg extends Partial<Omit<LegFacts, 'up' | 'down' | 'length
   /** Metres of line, and of travel. */
   readonly once: number;
   readonly length: number;
+  readonly coverage: number;
   up: number;
   down: number;
 }
@@ -53,6 +54,7 @@ export function readLeg({ properties, geometry }: TourLeg, facts: LegFacts | und
     to,
     once,
     length: Number.isFinite(facts?.length) ? facts!.length : once * (back ? 2 : 1),
+    coverage: facts?.coverage ?? 0,
     up: facts?.up ?? Number.NaN,
     down: facts?.down ?? Number.NaN,
   };

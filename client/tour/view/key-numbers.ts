@@ -39,7 +39,6 @@ function slopes(sum: TourSummaryRecord, view: TourViewRecord): HTMLElement {
 /** Counts what is listed further down, and leads there. */
 function listed(label: string, list: readonly unknown[], isWhole = true): HTMLElement {
   const count = `${list.length}${isWhole ? '' : '+'}`;
-  if (!list.length) return figure(label, count);
   const link = h('button', 'tv-jump', ...labelled(label, count));
   link.type = 'button';
   link.addEventListener('click', (event) => {
@@ -51,7 +50,7 @@ function listed(label: string, list: readonly unknown[], isWhole = true): HTMLEl
 
 /** Those that sources know of, or that the author of a shared tour has noted. */
 function warnings({ hazards, areHazardsUnread, notes }: TourViewRecord): HTMLElement | null {
-  if (hazards) return listed(t('known hazards'), hazards, !areHazardsUnread);
+  if (hazards?.length) return listed(t('known hazards'), hazards, !areHazardsUnread);
   if (areHazardsUnread) return figure(t('known hazards'), '–');
   return notes.length ? listed(t('notes'), notes) : null;
 }

@@ -4,9 +4,9 @@ import { inHalf } from '../../avalanche/half-words.ts';
 import { ABOVE_M } from '../../avalanche/route/hazards.ts';
 import { joined } from '../../core/joined.ts';
 import { t } from '../../core/language/i18n.ts';
+import { isGroundKnown } from '../../route/stats/tour-time.ts';
 import { AVY_CLASSES, type AvyClass } from '../../shading/avy-classes.ts';
 import type { TourSummaryRecord } from '../summary.ts';
-import { isGroundKnown } from './ground-note.ts';
 import type { TourViewRecord } from './tour-record.ts';
 
 export interface SlopeRisk {

@@ -3,6 +3,7 @@ import type { WayDown } from '../pages/ways-down.ts';
 import type { TourSummaryRecord } from '../summary.ts';
 import { createTourPanel } from './tour-panel.ts';
 import type { TourViewRecord } from './tour-record.ts';
+import { tourRow } from './tour-row.ts';
 import { legHeights, steepShare } from './tour-rows.ts';
 
 /** As much of an element as the panel uses. */
@@ -110,6 +111,7 @@ test.each([
   ['skin', 1200, 0.4, '↑ 1,200 m'],
   ['walk', 30, 250, '↓ 250 ↑ 30 m'],
   ['lift', 1100, 90, '↑ 1,100 m'],
+  ['ski', Number.NaN, Number.NaN, '↓ –'],
 ] as const)('%s legs that climb %d m and descend %d m read "%s"', (kind, up, down, text) => {
   expect(legHeights({ kind, up, down })).toBe(text);
 });
@@ -188,6 +190,19 @@ test('tells of ground and hazards that are not known, and takes no part of a rou
   expect(text).toContain('known along 41 % of this route only');
   expect(text).toContain('Not all hazards on this tour could be read.');
   expect(text).not.toContain('easy');
+});
+
+test('of a tour whose ground is missing, the row below the map tells neither climb nor time', () => {
+  const sum = { ...view.sum!, up: Number.NaN, seconds: Number.NaN };
+  const { body } = panelOf();
+  body.replaceChildren(...(tourRow({ ...view, sum, timeText: '–' }) as unknown as FakeElement[]));
+  expect(body.texts()).toEqual(['Ridge', '↑ –']);
+});
+
+test('no count of hazards passes for an all-clear', () => {
+  const { body, panel } = panelOf();
+  panel.renderTour({ ...view, notes: [], hazards: [] });
+  expect(body.texts()).not.toContain('known hazards');
 });
 
 test('stays as it is while it would read the same, and tells only the name of a tour on its way', () => {

@@ -37,7 +37,7 @@ export interface TourViewRecord {
   /** When it was first drawn, and when it was shared on the site. ISO 8601. */
   readonly created?: string | null;
   readonly published?: string | null;
-  /** The forecast's shown day. */
+  /** That the avalanche danger is of, whichever day's snow is shown. YYYY-MM-DD. */
   readonly day?: string | null;
   /** Has no legs. */
   readonly empty: boolean;
@@ -50,7 +50,7 @@ export interface TourViewRecord {
   readonly generated?: Pick<TourNameResult, 'title' | 'tip' | 'level'> | null;
   readonly sum?: TourSummaryRecord | null;
   readonly timeText: string;
-  /** How much of the route lies on known ground, 0 to 1: climb, slopes and dangers are counted there alone. */
+  /** How much of the route lies on known ground, 0 to 1: slopes and dangers are counted there alone. */
   readonly groundShare?: number;
   /** Metres of the route whose snow the forecast does not know, once it has been read. */
   readonly noSnowDataM?: number;

@@ -6,6 +6,7 @@ import type { TourViewRecord } from './tour-record.ts';
 
 export function tourRow({ title, empty, waiting, unread, sum, timeText }: TourViewRecord): Node[] {
   const climb = sum && !empty && climbAndDescent(sum)[0];
-  const numbers = [climb, timeText && `≈ ${timeText}`].filter(Boolean).join(' · ');
+  const time = Number.isFinite(sum?.seconds) && `≈ ${timeText}`;
+  const numbers = [climb, time].filter(Boolean).join(' · ');
   return [h('b', '', title), h('small', '', waiting ? (unread ?? t('reading …')) : numbers)];
 }

@@ -22,7 +22,8 @@ export function legHeights({ kind, up, down }: Pick<LegRow, 'kind' | 'up' | 'dow
   const isDown = kind === 'ski' || (kind !== 'skin' && down > up);
   const [most, rest] = isDown ? [down, up] : [up, down];
   const [arrow, back] = isDown ? ['↓', '↑'] : ['↑', '↓'];
-  if (kind === 'lift' || Math.round(rest) === 0) return `${arrow} ${fmtH(most)}`;
+  const hasBoth = kind !== 'lift' && Math.round(rest) > 0;
+  if (!hasBoth) return `${arrow} ${fmtH(most)}`;
   return `${arrow} ${number(Math.round(most))} ${back} ${fmtH(rest)}`;
 }
 

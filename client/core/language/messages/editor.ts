@@ -210,12 +210,7 @@ export const editor: Rows = {
     'Non passare di qui',
     'No pasar por aquí',
   ],
-  'the top of this climb': [
-    'bis oben',
-    'en haut de cette montée',
-    'in cima a questa salita',
-    'lo alto de esta subida',
-  ],
+  'the top of this climb': ['oben', 'la fin de la montée', 'fine salita', 'lo alto de esta subida'],
   '{done} in · {left} to go': [
     '{done} geschafft · noch {left}',
     '{done} parcourus · encore {left}',

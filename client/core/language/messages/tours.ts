@@ -36,12 +36,12 @@ export const tours: Rows = {
     'peligros en esta ruta',
   ],
   'known hazards': ['bekannte Gefahren', 'dangers connus', 'pericoli noti', 'peligros conocidos'],
-  'The ground is known along {p} % of this route only. Climb, slopes and danger on the rest are missing here.':
+  'The ground is known along {p} % of this route only. Climb and time are missing here, and on the rest also slopes and danger.':
     [
-      'Nur für {p} % dieser Route ist das Gelände bekannt. Anstieg, Steilheit und Gefahr auf dem Rest fehlen hier.',
-      'Le terrain n’est connu que sur {p} % de cet itinéraire. La montée, les pentes et le danger sur le reste manquent ici.',
-      'Il terreno è noto solo per l’{p} % di questo percorso. Salita, pendenze e pericolo sul resto mancano qui.',
-      'El terreno solo se conoce en el {p} % de esta ruta. Aquí faltan la subida, las pendientes y el peligro del resto.',
+      'Nur für {p} % dieser Route ist das Gelände bekannt. Anstieg und Zeit fehlen hier, auf dem Rest auch Steilheit und Gefahr.',
+      'Le terrain n’est connu que sur {p} % de cet itinéraire. La montée et la durée manquent ici, et sur le reste aussi les pentes et le danger.',
+      'Il terreno è noto solo per l’{p} % di questo percorso. Qui mancano salita e tempo, e sul resto anche pendenze e pericolo.',
+      'El terreno solo se conoce en el {p} % de esta ruta. Aquí faltan la subida y el tiempo, y en el resto también las pendientes y el peligro.',
     ],
   'Stretches of this tour are missing. The line runs straight over them, whatever the ground.': [
     'Abschnitte dieser Tour fehlen. Die Linie geht gerade darüber, wie auch immer das Gelände ist.',
