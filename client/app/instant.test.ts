@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { fakeRuntime } from '../core/fake-runtime.ts';
 import { createCastShadows } from '../sky/cast-shadows.ts';
+import { dayRow } from './days/fake-forecast.ts';
 import { fakeNeighbours } from './fake-neighbours.ts';
 import { createSharedInstants } from './instant.ts';
 import type { ShellContext } from './shell-context.ts';
@@ -20,12 +21,31 @@ function setUp(startsOn = false) {
       kept.push(options?.keep ?? true);
     },
   };
-  const row = { date: '2027-01-20' };
-  const ctx = { S: { rows: [row] }, env: { row: () => row }, map: { castShadows }, neighbours };
+  const rows = [dayRow('2027-01-20'), dayRow('2027-01-21', { any: false })];
+  let shown = 0;
+  const ctx = {
+    S: { rows },
+    env: { row: () => rows[shown] },
+    map: { castShadows },
+    neighbours,
+    async setDate(index: number) {
+      if (rows[index]) shown = index;
+    },
+  };
   const instants = createSharedInstants({ ...ctx, news: shellNews() } as unknown as ShellContext);
   const [strip, card] = ['strip', 'card'].map(instants.timeFor);
   return { castShadows, instants, strip, card, kept };
 }
+
+test('a clock goes to each day of the calendar, also to one without snow yet', () => {
+  const { card } = setUp();
+  const goTo = (iso: string) => {
+    card.setDate(iso);
+    return [card.hasDate(iso), card.when().date];
+  };
+  expect(goTo('2027-01-21')).toEqual([true, '2027-01-21']);
+  expect(goTo('2027-01-22')).toEqual([false, '2027-01-21']);
+});
 
 test("the strip's hour shows on the map, and its switch goes back with it", () => {
   const { castShadows, strip, card, kept } = setUp();

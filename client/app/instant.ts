@@ -15,7 +15,7 @@ export interface SharedInstants {
 }
 
 export function createSharedInstants(
-  ctx: Pick<ShellContext, 'S' | 'env' | 'map' | 'news' | 'neighbours'>,
+  ctx: Pick<ShellContext, 'S' | 'env' | 'map' | 'news' | 'neighbours' | 'setDate'>,
 ): SharedInstants {
   const { S, env, map, news, neighbours } = ctx;
   const shadows = map.castShadows;
@@ -28,6 +28,7 @@ export function createSharedInstants(
     if (!preview) clocks.tell();
   });
 
+  const rowOf = (iso: string) => S.rows.findIndex(({ date }) => date === iso);
   const switchShadows = (on: boolean) => neighbours.mapOv.set('shadows', on, { keep: false });
 
   function borrow(): void {
@@ -58,9 +59,9 @@ export function createSharedInstants(
         if (owner === STRIP && minutes !== null && user) borrow();
         shadows.setTime(minutes);
       },
-      hasDate: (iso) => S.rows.some(({ date }) => date === iso),
+      hasDate: (iso) => rowOf(iso) >= 0,
       setDate(iso) {
-        if (iso !== env.row()?.date) void env.setDate(iso);
+        if (iso !== env.row()?.date) void ctx.setDate(rowOf(iso));
       },
       hold: () => void holders.add(owner),
       release() {

@@ -34,8 +34,9 @@ test.each([
   const S = {
     ts: { tileAt: () => ({ fieldA: null, fieldWish }) },
     ix: { fine: hasIndex ? {} : null, coarse: null },
-  } as never;
-  const at = { x: 0, z: 0 };
-  expect(isOnItsWay(S, { any: true }, at)).toBe(isAwaited);
-  expect(isOnItsWay(S, { any: false }, at)).toBe(false);
+  };
+  const map = { ovShowing: () => false };
+  const awaits = (any: boolean) =>
+    isOnItsWay({ S, map, env: { row: () => ({ any }) } } as never, { x: 0, z: 0 });
+  expect([awaits(true), awaits(false)]).toEqual([isAwaited, false]);
 });

@@ -1,11 +1,12 @@
 // The forecast's number at a point of the ground: that of the square which the point lies in, as baked.
 
 import { fieldAtUV } from '../forecast/field-at.ts';
-import { type DayRow, FINE, type FieldEntry } from '../forecast/records.ts';
+import { FINE, type FieldEntry } from '../forecast/records.ts';
 import type { Frame } from '../geo/frame.ts';
 import type { WorldRect } from '../geo/rectangles.ts';
 import { onOneGrid } from '../ground/cells/snow-change.ts';
 import type { AppState } from '../map/app-state.ts';
+import type { SpotHost } from './host.ts';
 
 export type Resolution = '30 m' | '120 m';
 
@@ -84,16 +85,17 @@ export function valueAt({ ts }: Pick<AppState, 'ts'>, hit: GroundPoint): SpotRea
 }
 
 /**
- * Whether the day may have snow there that the map does not hold yet. What failed to come is asked for again, so it
- * counts as well.
+ * Whether the map is about to read snow of the shown day there. What failed to come is asked for again, so it counts
+ * as well.
  */
 export function isOnItsWay(
-  { ts, ix }: Pick<AppState, 'ts' | 'ix'>,
-  row: Pick<DayRow, 'any'> | null,
+  { S, env, map }: Pick<SpotHost, 'S' | 'env' | 'map'>,
   { x, z }: GroundPoint,
 ): boolean {
+  const { ts, ix } = S;
   const tile = ts?.tileAt(x, z);
-  if (!row?.any || !tile || tile.fieldA) return false;
+  // From far out, cells stay as they are, and a picture shows the snow.
+  if (map.ovShowing() || !env.row()?.any || !tile || tile.fieldA) return false;
   // The plan wishes for nothing where no index of the day lists the cell.
   return tile.fieldWish !== null || !(ix?.fine || ix?.coarse);
 }

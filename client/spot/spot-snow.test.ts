@@ -3,17 +3,20 @@ import { dayRow, fakeForecast } from '../app/days/fake-forecast.ts';
 import { dayIndex } from '../map/plan/fake-plan-map.ts';
 import { createSpotSnow } from './spot-snow.ts';
 
+const NEAR = 'E0111_N0469';
 const FAR = 'E0113_N0469';
 const LATE = 'E0114_N0469';
 const BARE = 'E0115_N0469';
 const HALF_A_METRE = 0x3800;
 
 test('snow that the map does not hold is read for the cell of the spot, again after a failure', async () => {
-  const { S, ts, ctx, asked, answer, runtime } = fakeForecast(['E0111_N0469']);
+  const { S, ts, ctx, asked, answer, runtime } = fakeForecast([NEAR]);
   S.rows = [dayRow('2027-01-21')];
   S.dateIdx = 0;
   let landed = 0;
-  const snow = createSpotSnow(ctx, () => landed++);
+  let isFar = false;
+  const map = { ovShowing: () => isFar };
+  const snow = createSpotSnow({ ...ctx, map } as never, () => landed++);
   const at = (cell: string) => {
     const [x, z] = ts.centre(cell);
     return snow.at({ x, z });
@@ -23,7 +26,7 @@ test('snow that the map does not hold is read for the cell of the spot, again af
   await runtime.advance(15_100);
   expect([landed, at(FAR), asked.length]).toEqual([1, 'loading', 2]);
   await answer('index.json', {
-    ...dayIndex('dezorozer_30m', [FAR, LATE], 100),
+    ...dayIndex('dezorozer_30m', [NEAR, FAR, LATE], 100),
     date: '2027-01-21',
   });
   await answer(`${FAR}.nq`, HALF_A_METRE);
@@ -43,4 +46,14 @@ test('snow that the map does not hold is read for the cell of the spot, again af
   await runtime.advance(0);
   await answer(`${LATE}.nq`, HALF_A_METRE);
   expect(at(LATE)).toMatchObject({ depth: 0.5 });
+
+  // The map fills a cell that it holds, unless it shows the whole range.
+  ts.tile(NEAR);
+  const before = asked.length;
+  expect([at(NEAR), asked.length]).toEqual(['loading', before]);
+  isFar = true;
+  at(NEAR);
+  await runtime.advance(0);
+  await answer(`${NEAR}.nq`, HALF_A_METRE);
+  expect(at(NEAR)).toMatchObject({ depth: 0.5 });
 });

@@ -20,9 +20,10 @@ export interface SpotSnow {
 
 /** `landed`: an answer has come, or it is time to ask again. */
 export function createSpotSnow(
-  { S, env, runtime }: Pick<SpotHost, 'S' | 'env' | 'runtime'>,
+  host: Pick<SpotHost, 'S' | 'env' | 'map' | 'runtime'>,
   landed: () => void,
 ): SpotSnow {
+  const { S, env, runtime } = host;
   const snow = createAnswers<CellSnow>({ now: runtime.ticksMs });
 
   async function read(key: string, row: DayRow, cell: string): Promise<void> {
@@ -46,7 +47,7 @@ export function createSpotSnow(
       const row = env.row();
       const reading = valueAt(S, hit);
       if (reading || !ts || !row?.any) return reading;
-      if (isOnItsWay(S, row, hit)) return 'loading';
+      if (isOnItsWay(host, hit)) return 'loading';
       const cell = cellOf(...ts.frame.toGeo(hit.x, hit.z));
       const key = `${pairId(row, S.dataRoot ?? '')}/${cell}`;
       const known = snow.get(key);

@@ -170,7 +170,7 @@ export function createSpotWeather(host: SpotHost): SpotWeather {
 
   function isSnowComing({ lon, lat }: WeatherPlace): boolean {
     const [x, z] = S.frame?.toWorld(lon, lat) ?? [Number.NaN, Number.NaN];
-    return isOnItsWay(S, env.row(), { x, z });
+    return isOnItsWay(host, { x, z });
   }
 
   async function fillPlace(

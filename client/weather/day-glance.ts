@@ -103,7 +103,7 @@ export function dayGlance(
   ensemble: ParsedEnsemble | null,
   from = 0,
 ): DayGlance[] {
-  const all = Object.values(models).map((series) => ({
+  const answered = Object.values(models).map((series) => ({
     series,
     snow: dailySums(series.snow, x, days.length),
     precip: dailySums(series.precip, x, days.length),
@@ -112,6 +112,10 @@ export function dayGlance(
   const runs = Object.values(ensemble?.models ?? {}).flatMap(({ members }) => members.snow);
   return days.slice(Math.max(0, from)).map((iso, i): DayGlance => {
     const d = Math.max(0, from) + i;
+    // One that ends within the day has no water for it: its few hours tell neither the day's wind nor its sky.
+    const all = answered.filter(
+      ({ precip }) => !Number.isNaN(precip[d]) || precip.every(Number.isNaN),
+    );
     const snows = sortedFinite(all.map(({ snow }) => snow[d]));
     const snow = median(snows);
     const [lo, hi] = [snows[0] ?? Number.NaN, snows.at(-1) ?? Number.NaN];

@@ -103,6 +103,27 @@ test('the half day with which one model ends counts for none', () => {
   expect(models.mf?.temp[55]).toBe(1);
 });
 
+test('a model that ends in a night before a storm does not tell of a calm day', () => {
+  const night = (value: number) => Array.from({ length: 49 }, (_, i) => (i <= 31 ? value : null));
+  const answer = hourly(49, {
+    precipitation_icon_seamless: 1,
+    wind_speed_10m_icon_seamless: 50,
+    temperature_2m_icon_seamless: 2,
+    cloud_cover_icon_seamless: 100,
+    precipitation_meteofrance_seamless: night(1),
+    wind_speed_10m_meteofrance_seamless: night(10),
+    temperature_2m_meteofrance_seamless: night(-8),
+    cloud_cover_meteofrance_seamless: night(0),
+  });
+  const forecast = parseForecast(answer);
+  const { mf } = forecast.models;
+  const unknown = { wind: Number.NaN, tmax: Number.NaN, cloud: Number.NaN, word: '', kind: '' };
+  expect(dayGlance(forecast, null, 1)).toMatchObject([
+    { wind: 50, tmax: 2, cloud: 100, word: 'stormy' },
+  ]);
+  expect(dayGlance({ ...forecast, models: { mf } }, null, 1)).toMatchObject([unknown]);
+});
+
 test('runs of an ensemble lie on the times of the forecast', () => {
   const { times, x } = parseForecast(hourly(49, { snowfall_icon_seamless: 1 }));
   const runs = Object.fromEntries(

@@ -9,6 +9,7 @@ import { createOpenOverlays } from '../../client/app/sheets/overlay-entry.ts';
 import { createSheets } from '../../client/app/sheets/sheets.ts';
 import type { ShellContext } from '../../client/app/shell-context.ts';
 import { shellNews } from '../../client/app/shell-news.ts';
+import { createTrustSheet } from '../../client/app/trust/trust-sheet.ts';
 import { addDays, innsbruckToday } from '../../client/core/days/dates.ts';
 import { statusError } from '../../client/core/net/fetches.ts';
 import { Net } from '../../client/core/net/net.ts';
@@ -81,6 +82,7 @@ export async function start(missing: readonly number[]): Promise<void> {
   Object.assign(ctx, createSheets(ctx));
   const days = createDays(ctx, { fetchJSON, net: new Net(() => 0), keepForAway() {} });
   env.updateDayNotice = days.updateDayNotice;
+  env.renderAbout = createTrustSheet(ctx).renderAbout;
   Object.assign(ctx, days);
   createDayControls(ctx);
 
@@ -117,6 +119,8 @@ export function loseGround(isLookedAt: boolean) {
 export const showLayer = (layer: ShellContext['S']['layer']) => {
   ctx.S.layer = layer;
 };
+
+export const openTrust = () => ctx.openSheet('sheetTrust');
 
 /** Days from today. */
 export const go = (rel: number) => ctx.setDate(ctx.S.rows.findIndex((row) => row.rel === rel));

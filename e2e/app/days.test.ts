@@ -99,3 +99,14 @@ test('the list of days opens at the shown one, and stays as it is from day to da
   expect(await page.locator('#nextDay').isDisabled()).toBe(true);
   expect(await page.getAttribute('#datePill', 'aria-label')).toContain('forecast being prepared');
 });
+
+test('what somebody reads about the map stays open from day to day', async ({ open }) => {
+  const page = await open({ viewport: { width: 1280, height: 800 } });
+  const days = await daysIn(page);
+  await days.openTrust();
+  await page.getByText('Avalanche risk (experimental)').click();
+  await days.go(3);
+  await page.getByText('no 30 m render for this day').waitFor();
+  const read = page.locator('#aboutBox details[open] > summary:focus');
+  expect(await read.allTextContents()).toEqual(['Avalanche risk (experimental)']);
+});

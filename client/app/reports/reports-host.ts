@@ -75,7 +75,8 @@ export function createReportsHost(
         res: reading && (reading.product === FINE ? '30 m' : '120 m'),
         product: reading?.product ?? null,
         date: row?.date ?? null,
-        run: (row?.fine ?? row?.coarse)?.run ?? null,
+        // Stations have changed what the run said.
+        run: reading?.field.isCorrected ? null : ((row?.fine ?? row?.coarse)?.run ?? null),
       };
     },
     terrainAt(x, z, accM) {

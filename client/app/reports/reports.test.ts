@@ -27,17 +27,18 @@ test('the slopes around a position that is not exact', () => {
 });
 
 test.each([
-  ['today', 0, 1, 50],
-  ['today since three nights ago', 0, 3, null],
-  ['yesterday', -1, 1, null],
-])('with the new snow of %s on the map, only that of last night is told', (_, rel, since, cm) => {
+  ['today', 0, 1, false, { changeCm: 50, run: '2027012000' }],
+  ['today since three nights ago', 0, 3, false, { changeCm: null }],
+  ['yesterday', -1, 1, false, { changeCm: null }],
+  ['today as stations corrected it', 0, 1, true, { run: null }],
+])('a report has the snow of %s as the forecast told it', (_, rel, since, isCorrected, told) => {
   const { ctx, S, ts } = fakeForecast([CELL]);
   S.rows = [dayRow('2027-01-20', { rel })];
   Object.assign(S, { dateIdx: 0, since });
   ts.tile(CELL).setFields(
-    halfField(1, 1, () => 2),
+    { ...halfField(1, 1, () => 2), isCorrected },
     halfField(1, 1, () => 1.5),
   );
   const host = createReportsHost(ctx, { stopFollowing: () => () => {} });
-  expect(host.modelAt(...ts.centre(CELL))).toMatchObject({ depthCm: 200, changeCm: cm });
+  expect(host.modelAt(...ts.centre(CELL))).toMatchObject({ depthCm: 200, ...told });
 });

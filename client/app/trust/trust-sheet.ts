@@ -1,6 +1,7 @@
 // The pill that tells how fresh the forecast is, and the sheet behind it: days, models and credits.
 
 import { h } from '../../core/dom.ts';
+import { fill } from '../../core/fill.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { statusError } from '../../core/net/fetches.ts';
 import { failWords } from '../../core/net/netcache.ts';
@@ -65,7 +66,8 @@ export function createTrustSheet(ctx: ShellContext) {
     const wall = Math.round(S.avy?.wallDeg ?? WALL_DEG);
     const isCorrected = S.rows.some((row) => row.fine?.root);
     // What was graded yesterday was graded two days ago after midnight.
-    const key = [S.fixture, fine, coarse, wall, isCorrected, S.rows[0]?.today].join('|');
+    const facts = [S.fixture, fine, coarse, wall, isCorrected, S.rows[0]?.today];
+    const key = JSON.stringify(facts); // a model that is not known yet is no missing one
     if (key === shownModels) return;
     shownModels = key;
     if (S.accuracy) renderAccuracy();
@@ -90,7 +92,7 @@ export function createTrustSheet(ctx: ShellContext) {
     const meanings = MEANINGS.map(([head, text]) =>
       h('details', '', h('summary', '', t(head)), h('p', '', t(text, { wall: number(wall) }))),
     );
-    $('aboutBox').replaceChildren(list(named.map((each) => line('li', each))), ...meanings);
+    fill($('aboutBox'), list(named.map((each) => line('li', each))), ...meanings);
   }
 
   function renderAccuracy(): void {

@@ -1,5 +1,6 @@
 // The service's answer as members that are whole: one with a hole in any series is left out rather than
 // patched, so that its id names one run at every place and hour.
+import { utcMidnightMs, viennaInstant } from '../../core/days/vienna-clock.ts';
 import { ensembleOf, FIELD_ORDER, FIELDS, type Field } from './request.ts';
 
 export type MemberSeries = Readonly<Record<Field, Float32Array>>;
@@ -46,7 +47,8 @@ interface Location {
   readonly utc_offset_seconds?: unknown;
 }
 
-const HOUR_MS = 3_600_000;
+const MINUTE_MS = 60_000;
+const HOUR_MS = 60 * MINUTE_MS;
 const LEAD_FILL = 6;
 const TOTALS: ReadonlySet<Field> = new Set(['precip', 'snow']);
 const NO_HOURS = 'the ensemble answer has no hours';
@@ -54,11 +56,19 @@ const NO_HOURS = 'the ensemble answer has no hours';
 const num = (value: unknown): number =>
   typeof value === 'number' && Number.isFinite(value) ? value : Number.NaN;
 
-/** Local "YYYY-MM-DDTHH:MM", the minutes optional. */
-function toMs(time: string, offset: number): number {
+/** Local "YYYY-MM-DDTHH:MM", the minutes optional, as if it were UTC. */
+function localMs(time: string): number {
   const [day, clock = ''] = time.split('T');
   const [hours, minutes = '00'] = clock.split(':');
-  return Date.parse(`${day}T${hours}:${minutes}:00Z`) - 1000 * offset;
+  return Date.parse(`${day}T${hours}:${minutes}:00Z`);
+}
+
+/** The first hour. Stamps that follow the clock on the wall jump where it does; others keep one offset throughout. */
+function startOf(times: readonly string[], offsetS: number): number {
+  const [first, last] = [localMs(times[0]!), localMs(times.at(-1)!)];
+  if (last - first === (times.length - 1) * HOUR_MS) return first - 1000 * offsetS;
+  const day = times[0]!.slice(0, 10);
+  return viennaInstant(day, (first - utcMidnightMs(day)) / MINUTE_MS);
 }
 
 /** Null for one with a hole. A few hours may lack values at the window's start. */
@@ -106,7 +116,7 @@ export function parseBatch(answer: unknown, modelId: string): EnsembleForcing {
   if (!Array.isArray(times) || !times.length) throw new Error(NO_HOURS);
   const offset = num(head?.utc_offset_seconds) || 0;
   const axis = times.join();
-  const startMs = toMs(times[0], offset);
+  const startMs = startOf(times, offset);
 
   let unavailable: string | null = null;
   const locations = list.map((location): ForcingLocation => {
@@ -135,7 +145,7 @@ export function parseBatch(answer: unknown, modelId: string): EnsembleForcing {
   });
   return {
     model: modelId,
-    // One after the other, also where the local time jumps.
+    // One after the other, also where the stamps jump.
     t: times.map((_, h) => startMs + h * HOUR_MS),
     hours: times.length,
     offset,

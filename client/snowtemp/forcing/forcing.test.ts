@@ -63,6 +63,21 @@ test('only members that are whole everywhere count, by the same id at each place
   expect([m01.T[0], m01.snow[0], m01.snow[5]]).toEqual([-5, 0, 1]);
 });
 
+test.each([
+  ['by the clock on the wall', 1],
+  ['with the offset of today', 2],
+])('after the clocks have changed, hours that are written %s are still the same', (_, offsetH) => {
+  // From 26 March, read on the 29th in summer time.
+  const hours = Array.from({ length: 96 }, (_, h) => Date.UTC(2027, 2, 26, h - offsetH));
+  const changeMs = Date.UTC(2027, 2, 28, 1);
+  const written = hours.map((ms) => {
+    const local = ms + 3_600_000 * (ms < changeMs ? offsetH : 2);
+    return new Date(local).toISOString().slice(0, 16);
+  });
+  const answer = { utc_offset_seconds: 7200, hourly: { time: written } };
+  expect(parseBatch(answer, 'ifs').t).toEqual(hours);
+});
+
 test.each<[string, unknown, string]>([
   ['a refusal', { error: true, reason: 'too many' }, 'too many'],
   ['no hours', { hourly: { time: [] } }, 'the ensemble answer has no hours'],

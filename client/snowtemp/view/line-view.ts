@@ -70,6 +70,13 @@ export function createLineView(
       (async () => {
         const plan = ground.plan!;
         const answer = await forcing.get(plan.clusters, MODEL);
+        const { date, minutes } = api.when();
+        // The device's copies may be weeks old, and the clocks would leave today for their days.
+        if (answer.stale && date && Number.isNaN(hourPosition(answer.parsed.t, date, minutes))) {
+          throw Object.assign(new Error('the saved forecast has other days'), {
+            words: 'no connection',
+          });
+        }
         const expected = await clusterWeather(answer.parsed, parts.yieldTick);
         return { ...answer, plan, expected };
       }),

@@ -89,6 +89,22 @@ test('ground that is late is waited for, and a line without any says so', async 
   expect(none.error).toBe('there is no line to read');
 });
 
+/** Of one run that has half a sky of cloud at each place. */
+function forecastFrom(startMs: number, places: readonly unknown[], stale = false): ForcingAnswer {
+  const series = Float32Array.of(50, 50);
+  const members = [
+    { id: 'ctl', cloud: series, T: series, u10: series, snow: series, precip: series },
+  ];
+  const parsed = {
+    t: [startMs, startMs + HOUR_MS],
+    hours: 2,
+    offset: 0,
+    ids: ['ctl'],
+    locations: places.map(() => ({ members })),
+  };
+  return { stale, parsed } as unknown as ForcingAnswer;
+}
+
 const answer = (stale = false, ids = ['ctl']) =>
   ({
     stale,
@@ -172,14 +188,7 @@ test('other ground comes into use with the weather of its own places', async () 
     clear: () => {},
     get: (points: readonly unknown[]) =>
       new Promise<ForcingAnswer>((resolve) => {
-        const series = Float32Array.of(50, 50);
-        const members = [
-          { id: 'ctl', cloud: series, T: series, u10: series, snow: series, precip: series },
-        ];
-        const t = [Date.UTC(2027, 0, 19, 23), Date.UTC(2027, 0, 20)];
-        const locations = points.map(() => ({ members }));
-        const parsed = { t, hours: 2, offset: 0, ids: ['ctl'], locations };
-        land.push(() => resolve({ parsed } as unknown as ForcingAnswer));
+        land.push(() => resolve(forecastFrom(Date.UTC(2027, 0, 19, 23), points)));
       }),
   };
   const view = createLineView(
@@ -220,6 +229,14 @@ test('other ground comes into use with the weather of its own places', async () 
 
 test.each([
   ['does not come', { get: () => Promise.reject(new Error('offline')) }, ['loading', 'error']],
+  [
+    'is a copy of last week',
+    {
+      get: async (places: readonly unknown[]) =>
+        forecastFrom(Date.UTC(2027, 0, 13, 9), places, true),
+    },
+    ['loading', 'error'],
+  ],
   ['is not offered by the site', null, ['absent']],
 ])(
   'a followed route has its sun from the terrain alone where a forecast %s',

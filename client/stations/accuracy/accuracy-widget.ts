@@ -1,6 +1,7 @@
 // Shows how right the forecast was, as a chip or as a card. It brings its own style sheet, so that
 // any page can host it.
 import { innsbruckToday } from '../../core/days/dates.ts';
+import { fill } from '../../core/fill.ts';
 import { t } from '../../core/language/i18n.ts';
 import css from './accuracy.css?inline';
 import { card, cell } from './card.ts';
@@ -48,10 +49,7 @@ export function renderAccuracy(
   const file: Fields | null = summary ? fieldsOf(summary) : null;
   const period = gradePeriod(fieldsOf(file?.today).date, innsbruckToday(now), locale);
   if (variant === 'card') {
-    const isUnfolded = element.querySelector('details')?.open === true;
-    element.replaceChildren(...card(file, period, locale, isCorrected, reason));
-    const more = element.querySelector('details');
-    if (more) more.open = isUnfolded;
+    fill(element, ...card(file, period, locale, isCorrected, reason));
     return;
   }
   const { parts, label } = chip(file, period, reason);
