@@ -256,7 +256,7 @@ function build(parts: FinderParts) {
     Object.assign(state, Object.fromEntries(POPS[id].fields.map((name) => [name, DEF[name]])));
     if (id !== 'place') return;
     search.place = null;
-    if (state.scope === 'place') state.scope = 'near';
+    if (state.scope === 'place') setScope('near');
   }
 
   function resetFilters(): void {
@@ -264,8 +264,7 @@ function build(parts: FinderParts) {
     Object.assign(state, DEF);
     Object.assign(search, { text: '', place: null });
     field.value = '';
-    store();
-    void refresh();
+    setScope('near');
   }
 
   /** Without a position the finder looks where the map looks. */
