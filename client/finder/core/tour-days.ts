@@ -18,8 +18,6 @@ export interface TourDays {
   /** Against which avalanche danger the ranking has checked the tours. */
   loadDayIndex(date: string): Promise<DayIndex | null>;
   dayIndex(date: string): DayIndex | null;
-  /** How many days its new snow sums up. */
-  snowDays(date: string): 3 | 5;
   /** Whether a file of the day, or a newer one, may be there, but could not be read. */
   hasDayFailed(folder: string, date: string | null): boolean;
   /** Somebody has opened a tour: that danger level is the highest along its line on that day. */
@@ -148,12 +146,6 @@ export function createTourDays(
     },
 
     dayRecord: (folder, date, tourId) => dayNow(folder, date)?.get(tourId) ?? null,
-
-    snowDays(date) {
-      const ranking = files.get(date, rankingPath(date));
-      const fields = isRecord(ranking) ? ranking.fields : null;
-      return Array.isArray(fields) && fields.includes('new3_cm') ? 3 : 5;
-    },
 
     hasDayFailed: (folder, date) =>
       date !== null && dayOf(folder, date).paths.some((path) => files.hasFailed(date, path)),

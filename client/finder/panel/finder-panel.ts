@@ -230,7 +230,6 @@ function build(parts: FinderParts) {
         },
         tours: () => tours.loaded,
         scoped: () => tours.found.scoped,
-        snowDays: () => tours.found.snowDays,
         places,
         place: search.place,
       }),

@@ -45,7 +45,6 @@ function setUp(
       },
       graphDay: {
         load: loadDay,
-        snowDays: () => 3,
         has: () => true,
         index: () => null,
         hasFailed: () => false,

@@ -24,7 +24,6 @@ export interface Found {
   readonly isOnScreen: boolean;
   /** Where the screen has no tour that answers: how far from its middle the next one lies. */
   readonly nextKm: number | null;
-  readonly snowDays: 3 | 5;
   /** How many more there are that only the day's avalanche check hides. */
   readonly unsafe: number;
   /** And how many that are hidden because nobody knows the snow that the filters ask for. */
@@ -63,7 +62,6 @@ const NOTHING: Found = {
   around: null,
   isOnScreen: false,
   nextKm: null,
-  snowDays: 5,
   unsafe: 0,
   unknownSnow: 0,
   raised: 0,
@@ -172,9 +170,8 @@ export function createTourSearch(
       if (date) await loadDay(date, scoped.tours, isStale);
       if (isStale()) return false;
 
-      const snowDays = (date && graphDay?.snowDays(date)) || 5;
       const today = date ?? new Date(runtime.nowMs()).toISOString().slice(0, 10);
-      const question = { ...questionOf(state, snowDays), traverses: true };
+      const question = { ...questionOf(state), traverses: true };
       const dayOf = recordReader();
       const flagged: FinderTour[] = [];
       const untold: FinderTour[] = [];
@@ -208,7 +205,6 @@ export function createTourSearch(
         scoped: scoped.tours,
         isWidened: scoped.isWidened,
         tours,
-        snowDays,
         around: middleOf(scope, loaded),
         isOnScreen: Boolean(seen),
         nextKm: seen ? nextOutside(seen, beyond) : null,
