@@ -5,7 +5,13 @@ import type { FinderFilter, Surroundings } from '../core/finder-filter.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import { groupGraph, type TourGroup } from '../core/groups.ts';
 import { sortGraph } from '../core/order.ts';
-import { isRaisedTo, mayPropose, type TourDayAnswer, withLevel } from '../core/tour-day.ts';
+import {
+  type DangerNow,
+  isRaisedTo,
+  mayPropose,
+  type TourDayAnswer,
+  withDanger,
+} from '../core/tour-day.ts';
 import type { FinderFilterState } from './filter-state.ts';
 import type { FinderParts } from './finder-parts.ts';
 import { middleOf, nextOutside, questionOf, type Search, scopeOf, searchOf } from './question.ts';
@@ -75,10 +81,10 @@ interface Parts extends Pick<FinderParts, 'date' | 'day' | 'graphDay' | 'runtime
 export function createTourSearch(
   parts: Parts,
   tables: TourTables,
-  /** The danger that the bulletins have for it by now; 0 for not known. */
-  levelOf: (tour: FinderTour) => number,
+  dangerNow: (tour: FinderTour) => DangerNow,
 ): TourSearch {
   const { day, graphDay, runtime } = parts;
+  const levelOf = (tour: FinderTour) => dangerNow(tour).level;
   let loaded: readonly FinderTour[] | null = null;
   let found = NOTHING;
   /** Of the newest question. */
@@ -147,7 +153,7 @@ export function createTourSearch(
     get found() {
       return found;
     },
-    dayOf: (tour) => withLevel(recordReader()(tour), levelOf(tour)),
+    dayOf: (tour) => withDanger(recordReader()(tour), dangerNow(tour)),
 
     drop: () => {
       turn++;

@@ -9,6 +9,7 @@ import { memberOf, pageBucket } from '../../tour/pages/tour-page.ts';
 import { createDayFiles, type DayFiles, type DayFilesParts } from '../core/day-files.ts';
 import { createTourDay, type TourDay } from '../core/day-loader.ts';
 import { createEndsLevels, type EndsLevels, type TourEnd } from '../core/ends-level.ts';
+import { type DangerNow, UNKNOWN_DANGER } from '../core/tour-day.ts';
 import { createTourDays, type TourDays } from '../core/tour-days.ts';
 import { type GraphRows, type GraphTourRow, graphRows } from './graph-rows.ts';
 import type { GraphPlaceEntry } from './place-model.ts';
@@ -81,10 +82,11 @@ export function createPlaceData({ read, readNew, nowMs, bulletin }: PlaceDataPar
   const asked = new Map<string, Set<string>>();
   const { followBulletin, ...endsLevels } = createEndsLevels(bulletin);
 
-  function levelNow(folder: string, date: string, tourId: string): number {
+  function dangerNow(folder: string, date: string, tourId: string): DangerNow {
     const rows = tables.get(folder);
     const tour = rows?.tours.get(tourId);
-    return rows && tour ? endsLevels.levelAtEnds(date, tour, () => endsOf(tour, rows)) : 0;
+    if (!rows || !tour) return UNKNOWN_DANGER;
+    return endsLevels.dangerAtEnds(date, tour, () => endsOf(tour, rows));
   }
 
   function load(folder: string, file: string): Promise<unknown> {
@@ -101,7 +103,7 @@ export function createPlaceData({ read, readNew, nowMs, bulletin }: PlaceDataPar
   return {
     files,
     dayFiles,
-    ...createTourDays(dayFiles, levelNow),
+    ...createTourDays(dayFiles, dangerNow),
     ...endsLevels,
     olderDays: createTourDay(dayFiles),
     loadGraphRows: tables.load,
