@@ -35,6 +35,8 @@ export interface PlaceData extends TourDays, Omit<EndsLevels, 'followBulletin'> 
    * often it asks, and for as long as the page lives.
    */
   followDay(heard: () => void): void;
+  /** As `learnLevel`, for whoever draws no list meanwhile: where it is news, all that follow the day hear of it. */
+  tellLevel(folder: string, date: string, tourId: string, level: number): void;
   /** Of the tours that no network has. */
   readonly olderDays: TourDay;
   loadGraphRows(folder: string): Promise<GraphRows | null>;
@@ -64,13 +66,10 @@ function endsOf({ lon, lat, start, dest, asc }: GraphTourRow, { places }: GraphR
 export function createPlaceData({ read, readNew, nowMs, bulletin }: PlaceDataParts): PlaceData {
   const files = createKeptFiles({ read, nowMs });
   const listeners = new Set<() => void>();
-  const dayFiles = createDayFiles({
-    read: readNew,
-    nowMs,
-    changed() {
-      for (const heard of listeners) heard();
-    },
-  });
+  function changed(): void {
+    for (const heard of listeners) heard();
+  }
+  const dayFiles = createDayFiles({ read: readNew, nowMs, changed });
   const tables = createKeptFiles({
     nowMs,
     async read(folder) {
@@ -89,6 +88,8 @@ export function createPlaceData({ read, readNew, nowMs, bulletin }: PlaceDataPar
     return endsLevels.dangerAtEnds(date, tour, () => endsOf(tour, rows));
   }
 
+  const days = createTourDays(dayFiles, dangerNow);
+
   function load(folder: string, file: string): Promise<unknown> {
     const url = addressOf('tourNetwork', folder, file);
     const own = asked.get(folder) ?? new Set();
@@ -103,7 +104,7 @@ export function createPlaceData({ read, readNew, nowMs, bulletin }: PlaceDataPar
   return {
     files,
     dayFiles,
-    ...createTourDays(dayFiles, dangerNow),
+    ...days,
     ...endsLevels,
     olderDays: createTourDay(dayFiles),
     loadGraphRows: tables.load,
@@ -111,6 +112,13 @@ export function createPlaceData({ read, readNew, nowMs, bulletin }: PlaceDataPar
     followDay(heard) {
       listeners.add(heard);
       followBulletin(heard);
+    },
+
+    tellLevel(folder, date, tourId, level) {
+      const told = () => days.dayRecord(folder, date, tourId)?.l;
+      const before = told();
+      days.learnLevel(date, tourId, level);
+      if (told() !== before) changed();
     },
 
     async needGraphRows(folder) {
