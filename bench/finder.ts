@@ -2,6 +2,7 @@
 import { createGraphDay } from '../client/app/finder/graph-day.ts';
 import { fakeRuntime } from '../client/core/fake-runtime.ts';
 import { parseTable } from '../client/finder/core/tables.ts';
+import { UNKNOWN_DANGER } from '../client/finder/core/tour-day.ts';
 import { DEF, type FinderFilterState } from '../client/finder/panel/filter-state.ts';
 import { createTourSearch } from '../client/finder/panel/tour-search.ts';
 import { createPlaceData } from '../client/finder/places/place-data.ts';
@@ -136,7 +137,7 @@ export const benchFinder: Bench = async (take) => {
       view: () => ({ lon: 10, lat: 47, km: 300 }),
     },
     { load: async () => tours, isCut: false },
-    () => 0,
+    () => UNKNOWN_DANGER,
   );
   const ask = (state: Partial<FinderFilterState>, text = '') =>
     search.ask({

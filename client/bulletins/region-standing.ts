@@ -1,6 +1,5 @@
 // Whose word a region's danger is, and whether it still holds. Map, legend, cards, lists and tours all ask here, so
 // that none of them takes an estimate, a preview or an ended bulletin for more than it is.
-import { type RegionIndex, regionAt } from './danger/region-index.ts';
 import type { AvalancheDayFile } from './day-file.ts';
 import { regionRows } from './inputs/bulletin-inputs.ts';
 import { endOf, ratingBulletin } from './region-bulletin.ts';
@@ -35,16 +34,6 @@ export function regionStanding(day: DayInForce, regionId: string): RegionStandin
     until,
     hasEnded: day.hasEnded(until),
   };
-}
-
-/** Where a region lies; null outside of all. */
-export function standingAt(
-  day: DayInForce & { readonly regions: RegionIndex },
-  lon: number,
-  lat: number,
-): RegionStanding | null {
-  const region = regionAt(day.regions, lon, lat);
-  return region && regionStanding(day, region.id);
 }
 
 /** All that stands in some regions. Many share a bulletin, which is asked about once. */

@@ -21,8 +21,11 @@ test('pages of places lead to each other, and the history and the address lead b
 
   await isNamed('Amberger Hütte');
   expect([linked(), new URL(page.url()).pathname]).toEqual([HUT, '/']);
-  await page.locator('#nextDay').click();
+  const fold = sheet.locator('[data-key=onward] summary');
+  await fold.focus();
+  await page.keyboard.press('v');
   await sheet.getByText('Thu 21 Jan').first().waitFor();
+  expect(await fold.evaluate((element) => element === document.activeElement)).toBe(true);
   const summit = sheet.locator('[data-key=onward] [data-place]:visible').nth(1);
   const name = (await summit.locator('b').textContent()) ?? '';
   await summit.focus();

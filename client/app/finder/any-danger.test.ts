@@ -2,6 +2,7 @@
 // danger than a valid bulletin gives, nor our estimate for a bulletin, and no two parts contradict each other.
 // `SEEDS=3000` tries more chance days than `npm test` does.
 import { expect, test } from 'vitest';
+import type { Bulletin } from '../../bulletins/day-file.ts';
 import { randomFrom } from '../../core/fake-runtime.ts';
 import { statusError } from '../../core/net/fetches.ts';
 import { dangerText, daySlots } from '../../finder/core/day-texts.ts';
@@ -14,7 +15,7 @@ import { proposedTours } from '../../finder/suggestions/nearby.ts';
 import { tourDanger } from '../../tour/danger/tour-danger.ts';
 import { type Dice, diceOf } from '../avalanche/any-bulletin.ts';
 import { regionCardModel } from '../avalanche/bulletin-card.ts';
-import { openDanger, type Region } from '../avalanche/fake-danger.ts';
+import { dayOf, openDanger, type Region } from '../avalanche/fake-danger.ts';
 import { type AnyDay, anyDay, DAY, given, HALVES, REGIONS } from './any-day.ts';
 import { createGraphDay } from './graph-day.ts';
 
@@ -91,11 +92,14 @@ const filesOf = (tours: readonly Tour[], isChecked: boolean): Readonly<Record<st
 interface ToldLevel {
   readonly level: number;
   readonly isOfficial: boolean;
+  /** What is told beside it. */
+  readonly about: string;
 }
 
 function levelIn(text: string): ToldLevel {
-  const [, source, level = 0] = /(level|avalanche|estimate) (\d)/.exec(text) ?? [];
-  return { level: Number(level), isOfficial: source !== 'estimate' };
+  const [, source, level = 0, about = ''] =
+    /(level|avalanche|estimate) (\d)(?: \((.*)\))?/.exec(text) ?? [];
+  return { level: Number(level), isOfficial: source !== 'estimate', about };
 }
 
 /** What lists tell of the tours, one by one, and which of them are suggested. */
@@ -125,7 +129,7 @@ async function inLists(
   const list = createTourSearch(
     { ...shown, view: () => null, day: data.olderDays, graphDay },
     { load: async () => [], isCut: false },
-    dangers.levelOf,
+    dangers.now,
   );
   data.followDay(() => {});
   await graphDay.load(DAY, ['alps']);
@@ -136,10 +140,11 @@ async function inLists(
       return [id, start.lon, start.lat, top.lon, top.lat, top.zM, climbOf(ends)];
     }),
   }).map((tour): ToldLevel[] => {
-    const day = { day: list.dayOf(tour), date: DAY, level: dangers.levelOf(tour) };
-    const { level = 0, small } = cellsOf(tour, day).avy;
+    const now = dangers.now(tour);
+    const { level = 0, small } = cellsOf(tour, { day: list.dayOf(tour), date: DAY, ...now }).avy;
+    const about = now.hasEnded ? 'bulletin no longer valid' : small === 'preview' ? small : '';
     // That is worse than any level.
-    return small === 'flagged' ? [] : [{ level, isOfficial: small !== 'estimate' }];
+    return small === 'flagged' ? [] : [{ level, isOfficial: small !== 'estimate', about }];
   });
   // The search has a table of its own.
   const rows = await data.loadGraphRows('tirol');
@@ -180,6 +185,20 @@ async function checkLists(day: AnyDay, dice: Dice, danger: Danger, what: string)
     if (isUnchecked) expect(isSuggested, `suggested though unchecked: ${of}`).toBe(false);
   });
 }
+
+test.each<[string, Partial<Bulletin>]>([
+  ['', {}],
+  ['preview', { outlook: true }],
+  ['bulletin no longer valid', { to: `${DAY}T07:00:00Z` }],
+])('finder, search and suggestions tell alike that a bulletin is "%s"', async (about, more) => {
+  const said = dayOf({ danger: { all_day: [{ lvl: 2 }] }, ...more });
+  const danger = await openDanger({ [`/${DAY}.json`]: said });
+  const top: Place = { region: 'here', lon: LON.here, lat: LAT, zM: 2500 };
+  const ends = [{ ...top, zM: 1500 }, top] as const;
+  const tour: Tour = { id: 't', ends, status: 'listed', ranked: 2, src: 'bulletin' };
+  const [told] = await inLists([tour], true, danger);
+  expect(told.levels).toEqual(Array(3).fill({ level: 2, isOfficial: true, about }));
+});
 
 test('lists and cards tell no danger lower than a valid bulletin has it, and none as a service’s that is not', {
   timeout: 10_000 * SEEDS,

@@ -152,8 +152,7 @@ export function createFinderHost(
       if (date) data.learnLevel(date, String(tid), level);
     },
 
-    levelAtEnds: data.levelAtEnds,
-    standingsAtEnds: data.standingsAtEnds,
+    dangerAtEnds: data.dangerAtEnds,
     followDay: data.followDay,
 
     publishedTours: async () => asShared(await (await tours.published()).sharedTours()),

@@ -159,10 +159,11 @@ export async function createSearchTours(
       if (record === undefined) void learnDay(date, row);
       if (!record) return '';
       // Its row does not tell how high it leads.
-      const n = network.levelAtEnds(date, row, () => [{ ...row, heightM: null }]);
+      const ends = () => [{ ...row, heightM: null }];
+      const { level: n, ...standing } = network.dangerAtEnds(date, row, ends);
       const isHigher = n > (record.l ?? 0);
       return joined(
-        dayLine(record, date, n),
+        dayLine({ ...record, ...standing }, date, n),
         isHigher && t('up to level {n} in the region', { n }),
       );
     },

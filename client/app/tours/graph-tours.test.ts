@@ -58,7 +58,7 @@ test('a tour opens though the names of its places cannot be read, and has them o
   const { openGraphTourView } = createGraphTours(stage, {
     root: '.',
     extras: { read() {}, ended() {} },
-    learnLevel() {},
+    tellLevel() {},
     async needGraphRows() {
       if (!table) throw new Error('the names of places are missing');
       return table;

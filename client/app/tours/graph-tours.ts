@@ -75,13 +75,13 @@ export interface GraphTourParts {
   /** A network's table of places, null for none. Rejects while it can't be read. */
   needGraphRows(region: string): Promise<GraphRows | null>;
   /** For the lists of tours. */
-  learnLevel(day: string, id: string, level: number): void;
+  tellLevel(region: string, day: string, id: string, level: number): void;
   readonly readFile?: ReadFile;
 }
 
 export function createGraphTours(
   { view, show }: TourStage,
-  { root, extras, needGraphRows, learnLevel, readFile }: GraphTourParts,
+  { root, extras, needGraphRows, tellLevel, readFile }: GraphTourParts,
 ): GraphTours {
   async function readPage(link: NetworkTourLink, patient: Patient): Promise<ReadPage> {
     const { region, tour: id, downKey } = link;
@@ -173,7 +173,7 @@ export function createGraphTours(
         name: named(link),
         source: null,
         ended: extras.ended,
-        rated: (day, level) => learnLevel(day, id, level),
+        rated: (day, level) => tellLevel(region, day, id, level),
       };
       const read = async (patient: Patient) =>
         present(tour, await readPage(link, patient), patient);

@@ -20,7 +20,7 @@ export function createMappedTours(
     root,
     extras,
     needGraphRows: async (region) => (await ctx.neighbours.tourPlaces.data()).needGraphRows(region),
-    learnLevel: async (...level) => (await ctx.neighbours.tourPlaces.data()).learnLevel(...level),
+    tellLevel: async (...level) => (await ctx.neighbours.tourPlaces.data()).tellLevel(...level),
   });
   return {
     ...graphTours,

@@ -73,6 +73,7 @@ export function dayLine(record: TourDayAnswer, day?: string | null, level = 0): 
     newSnowText(record),
     dmean && t('{n} cm base', { n: Math.round(dmean) }),
     avyBadge({ ...record, isRaised: isRaisedTo(level, record) }, day)?.text,
+    ...standingWords(record),
   ]
     .filter(Boolean)
     .join(' · ');
@@ -82,20 +83,27 @@ export function dayLine(record: TourDayAnswer, day?: string | null, level = 0): 
 export const toldScore = (record: TourDayRecord): number | null =>
   mayPropose(record) && !record.unscored ? record.score : null;
 
-/** The danger beside a tour's name, and whether it is our own estimate. Empty where the day knows none. */
-export function levelText({ l: level, src }: TourDayRecord): string {
+/** Why the bulletin behind a danger counts for less. */
+const standingWords = ({ src, isPreview, hasEnded }: TourDayRecord) =>
+  src === 'bulletin' ? [isPreview && t('preview'), hasEnded && t('bulletin no longer valid')] : [];
+
+/** The danger beside a tour's name, and whose word it is. Empty where the day knows none. */
+export function levelText(record: TourDayRecord, ...notes: readonly string[]): string {
+  const { l: level, src } = record;
   if (!isNumber(level)) return '';
-  return src === 'estimate'
-    ? labelled(t('avalanche'), t('estimate {n}', { n: level }))
-    : t('avalanche {n}', { n: level });
+  const words =
+    src === 'estimate'
+      ? labelled(t('avalanche'), t('estimate {n}', { n: level }))
+      : t('avalanche {n}', { n: level });
+  const about = [...standingWords(record), ...notes].filter(Boolean).join(', ');
+  return about ? `${words} (${about})` : words;
 }
 
 /** As `levelText`, for where nothing else tells that the tour was not checked against it. */
-export function dangerText(record: TourDayRecord): string {
-  const words = levelText(record);
-  const isOpen = words && record.listed && !isChecked(record);
-  return isOpen ? `${words} (${t('tour not checked')})` : words;
-}
+export const dangerText = (record: TourDayRecord): string =>
+  record.listed && !isChecked(record)
+    ? levelText(record, t('tour not checked'))
+    : levelText(record);
 
 interface DaySlot {
   readonly value: string;

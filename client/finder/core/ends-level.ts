@@ -4,8 +4,9 @@ import type { IssueInForce, ShownBulletin } from '../../avalanche/day/shown-bull
 import { levelsOfDay } from '../../bulletins/danger/point-danger.ts';
 import { regionAt, treelineOf } from '../../bulletins/danger/region-index.ts';
 import { ratingBulletin } from '../../bulletins/region-bulletin.ts';
-import { type RegionStanding, standingAt } from '../../bulletins/region-standing.ts';
+import { type RegionStanding, regionStanding } from '../../bulletins/region-standing.ts';
 import { loadOnce } from '../../core/load-once.ts';
+import { type DangerNow, UNKNOWN_DANGER } from './tour-day.ts';
 
 export interface TourEnd {
   readonly lon: number;
@@ -20,34 +21,46 @@ export interface EndsLevels {
    * however often it asks, and for as long as the page lives.
    */
   followBulletin(heard: () => void): void;
-  /** The highest level of a day at a tour's ends; 0 for not known. */
-  levelAtEnds(date: string | null, tour: object, endsOf: () => readonly TourEnd[]): number;
-  /** Whose word that is, and whether it still holds; none while that is not known. */
-  standingsAtEnds(date: string | null, ends: readonly TourEnd[]): readonly RegionStanding[];
+  /** What a day's bulletins have at a tour's ends. */
+  dangerAtEnds(date: string | null, tour: object, endsOf: () => readonly TourEnd[]): DangerNow;
 }
 
 /** Of both halves of the day. */
-function levelAt({ daily, regions, period, other }: IssueInForce, ends: readonly TourEnd[]) {
+function dangerAt(
+  issue: IssueInForce,
+  ends: readonly TourEnd[],
+  /** Those of the regions that were asked about before. */
+  standings: Map<string, RegionStanding>,
+): DangerNow {
+  const { daily, regions, period, other } = issue;
   const halves = [{ period, daily }, ...(other ? [other] : [])];
-  const levels = ends.flatMap(({ lon, lat, heightM }) => {
+  const atEnds = ends.flatMap(({ lon, lat, heightM }) => {
     const region = regionAt(regions, lon, lat);
     if (!region) return [];
     const treeline = treelineOf(region);
-    return halves.flatMap((half) => {
+    const levels = halves.flatMap((half) => {
       const bulletin = ratingBulletin(half.daily, region.id);
       const asked = { period: half.period, treeline };
       return bulletin ? levelsOfDay(bulletin, null, heightM ?? Number.NaN, asked) : [];
     });
+    const standing = standings.get(region.id) ?? regionStanding(issue, region.id);
+    standings.set(region.id, standing);
+    return [{ levels, ...standing }];
   });
-  return Math.max(0, ...levels.map(({ level }) => level));
+  return {
+    level: Math.max(0, ...atEnds.flatMap(({ levels }) => levels.map(({ level }) => level))),
+    hasEnded: atEnds.some(({ hasEnded }) => hasEnded),
+    isPreview: atEnds.some(({ isPreview }) => isPreview),
+  };
 }
 
 /** `load` rejects when the bulletins' code cannot be had now. */
 export function createEndsLevels(load: () => Promise<ShownBulletin>): EndsLevels {
   const listeners = new Set<() => void>();
   let issue: IssueInForce | null = null;
-  /** Every move of a filter asks for thousands of tours. */
-  let known = new WeakMap<object, number>();
+  /** Every move of a filter asks for thousands of tours, in some hundred regions. */
+  let known = new WeakMap<object, DangerNow>();
+  let standings = new Map<string, RegionStanding>();
 
   const open = loadOnce(async () => {
     const bulletin = await load();
@@ -55,6 +68,7 @@ export function createEndsLevels(load: () => Promise<ShownBulletin>): EndsLevels
       const held = bulletin.issue();
       issue = held?.foreignHost ? null : held; // no list has room to name that host
       known = new WeakMap();
+      standings = new Map();
       for (const heard of listeners) heard();
     };
     bulletin.listen((news) => news === 'issue' && read());
@@ -67,16 +81,11 @@ export function createEndsLevels(load: () => Promise<ShownBulletin>): EndsLevels
       open().catch(() => {}); // until somebody asks again, the ranking speaks alone
     },
 
-    levelAtEnds(date, tour, endsOf) {
-      if (!issue || issue.state.want !== date) return 0;
-      const level = known.get(tour) ?? levelAt(issue, endsOf());
-      known.set(tour, level);
-      return level;
-    },
-
-    standingsAtEnds(date, ends) {
-      const held = issue?.state.want === date ? issue : null;
-      return held ? ends.flatMap(({ lon, lat }) => standingAt(held, lon, lat) ?? []) : [];
+    dangerAtEnds(date, tour, endsOf) {
+      if (!issue || issue.state.want !== date) return UNKNOWN_DANGER;
+      const danger = known.get(tour) ?? dangerAt(issue, endsOf(), standings);
+      known.set(tour, danger);
+      return danger;
     },
   };
 }

@@ -5,6 +5,7 @@ import { findsWords } from '../../places/search/variants.ts';
 import { aspectScore, hasChoice, petalWeights } from './aspects.ts';
 import type { FinderFilter, FinderPlace, ShapeChoice, Surroundings } from './finder-filter.ts';
 import type { FinderTour } from './finder-tour.ts';
+import { newSnowCm } from './new-snow.ts';
 import { km } from './order.ts';
 import type { TourDayAnswer, TourDayRecord } from './tour-day.ts';
 import { hasTourPhotos, hasTourText, isHiddenTraverse, isLiftTour } from './tour-kinds.ts';
@@ -112,19 +113,16 @@ function* ownTests(filter: FinderFilter, today: string | undefined): Generator<T
   }
 }
 
-const freshOf = (day: TourDayAnswer, { snowDays }: FinderFilter) =>
-  snowDays === 3 ? day?.new3 : day?.new5;
-
 function dayPasses(day: TourDayAnswer, filter: FinderFilter): boolean {
   const { avy = 'pass', newSnow = 0, carryMax } = filter;
   if (avy === 'pass' && day && !day.listed && day.why === 'avalanche') return false;
-  if (newSnow > 0 && !((freshOf(day, filter) ?? Number.NaN) >= newSnow)) return false;
+  if (newSnow > 0 && (newSnowCm(day) ?? 0) < newSnow) return false;
   return !Number.isFinite(carryMax) || (day?.carry ?? Infinity) <= carryMax!;
 }
 
 /** The filters ask for snow that nobody knows. */
 export const lacksSnow = (day: TourDayAnswer, filter: FinderFilter): boolean =>
-  ((filter.newSnow ?? 0) > 0 && freshOf(day, filter) == null) ||
+  ((filter.newSnow ?? 0) > 0 && newSnowCm(day) === null) ||
   (filter.carryMax != null && day?.carry == null);
 
 const NO_RECORD: TourDayRecord = { score: 0, listed: true, why: '', src: 'none' };
@@ -132,8 +130,7 @@ const NO_RECORD: TourDayRecord = { score: 0, listed: true, why: '', src: 'none' 
 /** With the best snow where nobody knows it: then no filter hides a tour for that alone. */
 export const atItsBest = (day: TourDayAnswer): TourDayRecord => ({
   ...(day ?? NO_RECORD),
-  new3: day?.new3 ?? Number.POSITIVE_INFINITY,
-  new5: day?.new5 ?? Number.POSITIVE_INFINITY,
+  new3: newSnowCm(day) ?? Number.POSITIVE_INFINITY,
   carry: day?.carry ?? 0,
 });
 

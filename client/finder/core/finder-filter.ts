@@ -48,9 +48,8 @@ export interface FinderFilter {
   readonly content?: ReadonlySet<ContentNeed>;
   readonly classic?: '' | 'classic' | 'quiet';
   readonly avy?: 'pass' | 'warn' | 'all';
-  /** Centimetres at least in the last `snowDays`; 0 for any. */
+  /** Centimetres at least, as they are told of a tour; 0 for any. */
   readonly newSnow?: number;
-  readonly snowDays?: 3 | 5;
   /** Metres that the skis are carried at most. */
   readonly carryMax?: number | null;
 }

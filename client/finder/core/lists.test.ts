@@ -137,10 +137,10 @@ const listed = (more: Partial<TourDayRecord>): TourDayRecord => ({
 });
 
 test.each([
-  [{}, [1, 2, 4]],
-  [{ avy: 'warn' }, [1, 2, 3, 4]],
-  [{ newSnow: 10, snowDays: 5 }, [1]],
-  [{ newSnow: 10, snowDays: 3 }, [2]],
+  [{}, [1, 2, 4, 5]],
+  [{ avy: 'warn' }, [1, 2, 3, 4, 5]],
+  // Over the span that its row tells.
+  [{ newSnow: 10 }, [1, 2]],
   [{ carryMax: 0 }, [2]],
 ] as const)('the day with %o lists %o', (filter, expected) => {
   const days = [
@@ -148,8 +148,9 @@ test.each([
     listed({ new3: 12, carry: 0, listed: false, why: 'thin' }),
     listed({ listed: false, why: 'avalanche' }),
     undefined,
+    listed({ new3: 4, new5: 30 }),
   ];
-  const list = tours({}, {}, {}, {});
+  const list = tours({}, {}, {}, {}, {});
   expect(ids(filterGraph(list, filter, ({ tid }) => days[Number(tid) - 1]))).toEqual(expected);
 });
 

@@ -5,6 +5,7 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import { aspectScore, petalWeights } from './aspects.ts';
 import type { AspectStates } from './finder-filter.ts';
 import type { FinderTour } from './finder-tour.ts';
+import { newSnowCm } from './new-snow.ts';
 import { mayPropose, type TourDayAnswer } from './tour-day.ts';
 import { FLAG } from './tour-kinds.ts';
 
@@ -96,7 +97,7 @@ const dayScore = (day: TourDayAnswer) => day?.score ?? -LAST;
 
 function powderKey(day: TourDayAnswer): number {
   if (!day) return LAST;
-  return -(10 * (day.new3 ?? day.new5 ?? day.new1 ?? 0) + (day.new1 ?? 0));
+  return -(10 * (newSnowCm(day) ?? 0) + (day.new1 ?? 0));
 }
 
 export function sortGraph(

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
-import { mayPropose, type TourDayRecord, withLevel } from './tour-day.ts';
+import { mayPropose, type TourDayRecord, UNKNOWN_DANGER, withDanger } from './tour-day.ts';
 
 const RANKED = { score: 60, listed: true, why: '', src: 'bulletin', l: 3, cm: 0 } as const;
 
 test('the ranking is never lowered, and what it measured for a lesser danger calms nobody', () => {
   const along = (level: number, more: Partial<TourDayRecord> = {}) =>
-    withLevel({ ...RANKED, ...more }, level);
+    withDanger({ ...RANKED, ...more }, { ...UNKNOWN_DANGER, level });
   expect([along(2), along(3)]).toEqual([RANKED, RANKED]);
   expect(along(4)).toEqual({ ...RANKED, l: 4, cm: null, checkedBy: 'bulletin', isRaised: true });
   // An estimate gives way to a bulletin that has come since.
@@ -14,7 +14,6 @@ test('the ranking is never lowered, and what it measured for a lesser danger cal
     checkedBy: 'estimate',
     isRaised: false,
   });
-  expect(along(4, { absent: true })).toEqual({ ...RANKED, absent: true });
 });
 
 test.each<[string, boolean, Partial<TourDayRecord> | null, number?]>([
@@ -31,5 +30,5 @@ test.each<[string, boolean, Partial<TourDayRecord> | null, number?]>([
 ])('a tour that %s is proposed: %s', (_, isProposed, more, level) => {
   const record = more && { ...RANKED, ...more };
   expect(mayPropose(record, level)).toBe(isProposed);
-  expect(mayPropose(withLevel(record, level ?? 0))).toBe(isProposed);
+  expect(mayPropose(withDanger(record, { ...UNKNOWN_DANGER, level: level ?? 0 }))).toBe(isProposed);
 });

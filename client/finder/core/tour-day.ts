@@ -1,9 +1,25 @@
 // What the forecast says of one tour on one day, in one shape for all published rankings.
+import type { RegionStanding } from '../../bulletins/region-standing.ts';
 
 export type AvalancheSource = 'bulletin' | 'estimate' | 'none';
 
+/** Whether the bulletin is over by now, or a mere preview, where the tour starts or leads to. */
+type Standing = Pick<RegionStanding, 'hasEnded' | 'isPreview'>;
+
+/** What the bulletins have for a tour by now. */
+export interface DangerNow extends Standing {
+  /** The highest level of the day; 0 for not known. */
+  readonly level: number;
+}
+
+export const UNKNOWN_DANGER: DangerNow = { level: 0, hasEnded: false, isPreview: false };
+
+/** Somebody has read the tour's own line, which may lead through more than there is at its ends. */
+export const alongLine = (now: DangerNow, level = 0): DangerNow =>
+  level > now.level ? { ...now, level } : now;
+
 /** A value is null where its file knows none, and absent where that kind of file never has it. */
-export interface TourDayRecord {
+export interface TourDayRecord extends Partial<Standing> {
   readonly score: number;
   /** It is listed, but nobody gave it a score: 0 only orders it. */
   readonly unscored?: boolean;
@@ -60,19 +76,20 @@ export function isRaisedTo(level: number, record: TourDayAnswer): boolean {
   return isRaised || (src !== 'none' && level > (l ?? 0));
 }
 
-/** Whatever the ranking says, no tour is told safer than the bulletins have it. `level` is 0 where they are not known. */
-export function withLevel<Answer extends TourDayAnswer>(
+/** Whatever the ranking says, no tour is told safer than the bulletins have it by now. */
+export function withDanger<Answer extends TourDayAnswer>(
   record: Answer,
-  level: number,
+  { level, hasEnded, isPreview }: DangerNow,
 ): Answer | TourDayRecord {
-  if (!record || record.absent || !level) return record;
+  if (!record) return record;
   const { l, src, checkedBy = src } = record;
+  const told = hasEnded || isPreview ? { ...record, hasEnded, isPreview } : record;
   const isTold = level === l && src === 'bulletin';
-  if (isTold || level < (l ?? 0)) return record;
+  if (!level || isTold || level < (l ?? 0)) return told;
   // The ranking looked for steep ground in the zones of another danger: none there says little.
   const cm = record.cm || null;
   const isRaised = isRaisedTo(level, record);
-  return { ...record, l: level, cm, src: 'bulletin', checkedBy, isRaised };
+  return { ...told, l: level, cm, src: 'bulletin', checkedBy, isRaised };
 }
 
 /** Whether the ranking has held the tour's line against the danger that is known by now. */

@@ -4,7 +4,13 @@ import { addressOf } from '../../core/published.ts';
 import { checkOf } from './day-check.ts';
 import type { DayFiles } from './day-files.ts';
 import { ABSENT, type DayTable, dayTable } from './day-records.ts';
-import { type TourDayRecord, withLevel } from './tour-day.ts';
+import {
+  alongLine,
+  type DangerNow,
+  type TourDayRecord,
+  UNKNOWN_DANGER,
+  withDanger,
+} from './tour-day.ts';
 
 /** `folder` names a region's network; `date` is YYYY-MM-DD. */
 export interface TourDays {
@@ -18,8 +24,6 @@ export interface TourDays {
   /** Against which avalanche danger the ranking has checked the tours. */
   loadDayIndex(date: string): Promise<DayIndex | null>;
   dayIndex(date: string): DayIndex | null;
-  /** How many days its new snow sums up. */
-  snowDays(date: string): 3 | 5;
   /** Whether a file of the day, or a newer one, may be there, but could not be read. */
   hasDayFailed(folder: string, date: string | null): boolean;
   /** Somebody has opened a tour: that danger level is the highest along its line on that day. */
@@ -40,27 +44,24 @@ interface Day {
 /** Danger levels along tours that somebody has opened. */
 type Levels = Map<string, number>;
 
-/** No tour is told safer than the bulletins have it. `has` goes on telling what the day knows. */
-function withLevels(
+/** Tells the danger as it is by now. `has` goes on telling what the day knows. */
+function withDangers(
   table: DayTable,
-  levelOf: (id: string) => number,
+  dangerOf: (id: string) => DangerNow,
   /** What is told of a tour that the table lacks. */
   missing: TourDayRecord | undefined,
 ): DayTable {
   /** Each is made once, as in the table. */
-  const raised = new Map<string, TourDayRecord>();
+  const told = new Map<string, readonly [DangerNow, TourDayRecord | undefined]>();
   return {
     has: table.has,
     get(id) {
-      const level = levelOf(id);
-      const record = table.get(id) ?? missing;
-      if (!record || level <= (record.l ?? 0)) return withLevel(record, level);
-      let told = raised.get(id);
-      if (told?.l !== level) {
-        told = record.absent ? { ...record, l: level, src: 'bulletin' } : withLevel(record, level);
-        raised.set(id, told);
-      }
-      return told;
+      const now = dangerOf(id);
+      const [last, known] = told.get(id) ?? [];
+      if (last === now) return known;
+      const record = withDanger(table.get(id) ?? missing, now);
+      told.set(id, [now, record]);
+      return record;
     },
   };
 }
@@ -70,8 +71,8 @@ const indexPath = (date: string) => addressOf('ranking', `${date}/index`);
 
 export function createTourDays(
   files: Pick<DayFiles, 'load' | 'get' | 'hasFailed'>,
-  /** What the bulletins of a day have for a tour whose line nobody has read; 0 for not known. */
-  levelNow: (folder: string, date: string, tourId: string) => number = () => 0,
+  /** Of a tour whose line nobody has read. */
+  dangerNow: (folder: string, date: string, tourId: string) => DangerNow = () => UNKNOWN_DANGER,
 ): TourDays {
   const days = new Map<string, Day>();
   const awaited = new Set<Day>();
@@ -104,9 +105,9 @@ export function createTourDays(
       // Alone, a network's own day has tours that the ranking takes off the list.
       const table = ranking === undefined ? null : dayTable(ranking, own, isChecked);
       const learned = levelsOn(date);
-      const levelOf = (id: string) => Math.max(learned.get(id) ?? 0, levelNow(folder, date, id));
+      const dangerOf = (id: string) => alongLine(dangerNow(folder, date, id), learned.get(id));
       const missing = own === undefined ? undefined : ABSENT;
-      Object.assign(day, { from, table: table && withLevels(table, levelOf, missing) });
+      Object.assign(day, { from, table: table && withDangers(table, dangerOf, missing) });
     }
     return day.table;
   }
@@ -148,12 +149,6 @@ export function createTourDays(
     },
 
     dayRecord: (folder, date, tourId) => dayNow(folder, date)?.get(tourId) ?? null,
-
-    snowDays(date) {
-      const ranking = files.get(date, rankingPath(date));
-      const fields = isRecord(ranking) ? ranking.fields : null;
-      return Array.isArray(fields) && fields.includes('new3_cm') ? 3 : 5;
-    },
 
     hasDayFailed: (folder, date) =>
       date !== null && dayOf(folder, date).paths.some((path) => files.hasFailed(date, path)),

@@ -222,7 +222,7 @@ export function description(about: RouteDescription, route: TourId): HTMLElement
       remarks && h('p', 'told fine', remarks),
       pictures.length > 0 && h('div', 'photos', ...pictures),
       reportCount(about, route),
-      note('Text and photos: ', credit, ', CC BY-SA 3.0.'),
+      note(labelled(t('Text and photos')), credit, ', CC BY-SA 3.0.'),
     ),
     ...(recent.length ? [section(t('Recent outings'), ...recent)] : []),
   ];

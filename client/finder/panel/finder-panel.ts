@@ -9,7 +9,7 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import type { RegionId } from '../../geo/regions.ts';
 import { loadTourPage } from '../../tour/pages/tour-page.ts';
 import { checkOf } from '../core/day-check.ts';
-import { avyBadge, dangerText, refusalText } from '../core/day-texts.ts';
+import { avyBadge, refusalText } from '../core/day-texts.ts';
 import type { FinderPlace, Surroundings } from '../core/finder-filter.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import { type IndexedPlace, placeIndex } from '../core/place-index.ts';
@@ -67,7 +67,7 @@ function build(parts: FinderParts) {
     for (const tour of dangers.opened) list.repaint(tour);
     page.render(tourOf(selected, tours.loaded));
   });
-  const tours = createTourSearch({ ...parts, view: () => seen }, tables, dangers.levelOf);
+  const tours = createTourSearch({ ...parts, view: () => seen }, tables, dangers.now);
   const regionalSnow = createRegionalSnow(parts);
   let isOpen = false;
   let me: LonLat | null = null;
@@ -153,12 +153,12 @@ function build(parts: FinderParts) {
   function objectionTo(tour: FinderTour): string {
     const day = tours.dayOf(tour);
     if (!day || mayPropose(day)) return '';
-    if (day.listed) return dangerText(day);
+    if (day.listed) return t('tour not checked');
     const badge = state.avy === 'warn' ? avyBadge(day, parts.date()) : null;
     return badge?.cls === 'bad' ? badge.text : refusalText(day, parts.date());
   }
   function wordsOf(tour: FinderTour): string {
-    const ended = dangers.standingOf(tour).hasEnded && t('bulletin no longer valid');
+    const ended = dangers.now(tour).hasEnded && t('bulletin no longer valid');
     return joined(travelWords(tour), objectionTo(tour), ended);
   }
   const list = createTourList(view.list, {
@@ -168,8 +168,7 @@ function build(parts: FinderParts) {
     dayOf: (tour) => ({
       day: tours.dayOf(tour),
       date: parts.date(),
-      level: dangers.levelOf(tour),
-      isPreview: dangers.standingOf(tour).isPreview,
+      ...dangers.now(tour),
     }),
     select: (key) => select(key, true),
     openPublished(slug) {
@@ -230,7 +229,6 @@ function build(parts: FinderParts) {
         },
         tours: () => tours.loaded,
         scoped: () => tours.found.scoped,
-        snowDays: () => tours.found.snowDays,
         places,
         place: search.place,
       }),
@@ -256,7 +254,7 @@ function build(parts: FinderParts) {
     Object.assign(state, Object.fromEntries(POPS[id].fields.map((name) => [name, DEF[name]])));
     if (id !== 'place') return;
     search.place = null;
-    if (state.scope === 'place') state.scope = 'near';
+    if (state.scope === 'place') setScope('near');
   }
 
   function resetFilters(): void {
@@ -264,8 +262,7 @@ function build(parts: FinderParts) {
     Object.assign(state, DEF);
     Object.assign(search, { text: '', place: null });
     field.value = '';
-    store();
-    void refresh();
+    setScope('near');
   }
 
   /** Without a position the finder looks where the map looks. */

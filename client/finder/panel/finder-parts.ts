@@ -27,8 +27,6 @@ export interface GraphDayReader {
   load(date: string, regions: readonly string[]): Promise<unknown>;
   /** What is loaded by now, to be asked of many tours at once. */
   on(date: string): (tour: Pick<FinderTour, 'tid' | 'region'>) => TourDayAnswer;
-  /** How many days its new snow sums up. */
-  snowDays(date: string): 3 | 5;
   has(date: string): boolean;
   /** Whether a file of the day may be there, but could not be read. */
   hasFailed(date: string): boolean;

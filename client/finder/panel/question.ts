@@ -80,7 +80,7 @@ function chosen([lo, hi]: Pair, usual: Pair): Pair | undefined {
 }
 
 /** What the filters ask, beside the place and the text. */
-export function questionOf(state: FinderFilterState, snowDays: 3 | 5): FinderFilter {
+export function questionOf(state: FinderFilterState): FinderFilter {
   const { avy, newSnow, carryMax, smax, noBoot, access, classic, band, rose } = state;
   return {
     avy,
@@ -90,7 +90,6 @@ export function questionOf(state: FinderFilterState, snowDays: 3 | 5): FinderFil
     noBoot,
     access,
     classic,
-    snowDays,
     vert: chosen(state.vert, DEF.vert),
     grade: chosen(state.grade, DEF.grade),
     effort: chosen(state.effort, DEF.effort),

@@ -4,6 +4,7 @@ import { indexRegions } from '../../bulletins/danger/region-index.ts';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
 import { createEndsLevels } from '../core/ends-level.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
+import { UNKNOWN_DANGER } from '../core/tour-day.ts';
 import { createTourDangers } from './tour-dangers.ts';
 
 const OUTLINE = [
@@ -36,14 +37,13 @@ test('reads the line of a page that is looked at, as long as it takes, and follo
   const bulletin = { issue: () => issue, standing: () => 'held', listen: () => () => {} };
   const line = { lon: [10.5], lat: [47.5], h: [2000] };
   const tourLine = vi.fn(async () => line).mockRejectedValueOnce(new Error('no heights yet'));
-  const { levelOf, want } = createTourDangers(
+  const { now, want } = createTourDangers(
     {
       runtime,
       tourLine,
       date: () => date,
       learnLevel: () => {},
-      levelAtEnds: () => 2,
-      standingsAtEnds: () => [],
+      dangerAtEnds: () => ({ ...UNKNOWN_DANGER, level: 2 }),
       bulletin: async () => bulletin as unknown as ShownBulletin,
     },
     { load: async () => null, hasFailed: () => false },
@@ -52,6 +52,7 @@ test('reads the line of a page that is looked at, as long as it takes, and follo
   const [opened, passed] = ['a', 'b'].map(
     (key) => ({ key, lon: 10.5, lat: 47.5, graph: true }) as FinderTour,
   );
+  const levelOf = (tour: FinderTour) => now(tour).level;
   expect([want(passed), want(opened)]).toEqual([null, null]);
   await runtime.advance(1000);
   expect([want(opened), levelOf(opened)]).toEqual(['unread', 2]);
@@ -68,26 +69,19 @@ test('reads the line of a page that is looked at, as long as it takes, and follo
 });
 
 test.each([
-  ['', 4],
-  ['a.example', 0],
-])('of bulletins from "%s", a list has level %d', async (foreignHost, level) => {
-  const date = '2027-01-21';
-  const bulletin = { issue: () => ({ ...issueOf(date, 4), foreignHost }), listen: () => () => {} };
-  const ends = createEndsLevels(async () => bulletin as unknown as ShownBulletin);
-  const found = await new Promise((heard) => {
-    const at = { lon: 10.5, lat: 47.5, heightM: 2000 };
-    ends.followBulletin(() => heard(ends.levelAtEnds(date, {}, () => [at])));
-  });
-  expect(found).toBe(level);
-});
-
-test('a list that is drawn as the bulletin comes tells whose word its levels are', async () => {
-  const date = '2027-01-21';
-  const bulletin = { issue: () => issueOf(date, 4, true), listen: () => () => {} };
-  const ends = createEndsLevels(async () => bulletin as unknown as ShownBulletin);
-  const standings = await new Promise((heard) => {
-    const at = { lon: 10.5, lat: 47.5, heightM: 2000 };
-    ends.followBulletin(() => heard(ends.standingsAtEnds(date, [at])));
-  });
-  expect(standings).toMatchObject([{ by: 'service', isPreview: true }]);
-});
+  ['', { level: 4, hasEnded: false, isPreview: true }],
+  ['a.example', UNKNOWN_DANGER],
+])(
+  'a list that is drawn as bulletins come from "%s" has %o of them',
+  async (foreignHost, danger) => {
+    const date = '2027-01-21';
+    const issue = { ...issueOf(date, 4, true), foreignHost };
+    const bulletin = { issue: () => issue, listen: () => () => {} };
+    const ends = createEndsLevels(async () => bulletin as unknown as ShownBulletin);
+    const found = await new Promise((heard) => {
+      const at = { lon: 10.5, lat: 47.5, heightM: 2000 };
+      ends.followBulletin(() => heard(ends.dangerAtEnds(date, {}, () => [at])));
+    });
+    expect(found).toEqual(danger);
+  },
+);

@@ -2,7 +2,6 @@
 // hundreds.
 import type { ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
 import type { LineSamples } from '../../bulletins/danger/line-danger.ts';
-import type { RegionStanding } from '../../bulletins/region-standing.ts';
 import { loadOnce } from '../../core/load-once.ts';
 import type { KeptFiles } from '../../core/net/kept-files.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
@@ -10,6 +9,7 @@ import { aboutIssue } from '../../tour/danger/about-issue.ts';
 import { type DangerAlongLine, tourDanger } from '../../tour/danger/tour-danger.ts';
 import type { TourEnd } from '../core/ends-level.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
+import { alongLine, type DangerNow } from '../core/tour-day.ts';
 import type { FinderTourPage } from '../page/ways.ts';
 import type { FinderParts } from './finder-parts.ts';
 
@@ -22,14 +22,12 @@ export interface ToldDanger extends DangerAlongLine {
 }
 
 export interface TourDangers {
-  /** The highest level of the day that the bulletins have for it, as far as is known by now; 0 for none. */
-  levelOf(tour: FinderTour): number;
+  /** As far as is known. */
+  now(tour: FinderTour): DangerNow;
   /** Along the line of the tour whose page shows: reads what is missing, for as long as it takes. */
   want(tour: FinderTour): ToldDanger | 'unread' | null;
   /** Those whose lines were asked for. */
   readonly opened: Iterable<FinderTour>;
-  /** Whether the bulletin is over by now, or a mere preview, where it starts or leads to. */
-  standingOf(tour: FinderTour): Pick<RegionStanding, 'hasEnded' | 'isPreview'>;
 }
 
 interface Known {
@@ -46,7 +44,7 @@ const endsOf = ({ lon, lat, tlon, tlat, zmax, asc }: FinderTour): TourEnd[] => [
 
 type Parts = Pick<
   FinderParts,
-  'bulletin' | 'date' | 'learnLevel' | 'levelAtEnds' | 'runtime' | 'standingsAtEnds' | 'tourLine'
+  'bulletin' | 'date' | 'dangerAtEnds' | 'learnLevel' | 'runtime' | 'tourLine'
 >;
 
 export function createTourDangers(
@@ -119,9 +117,9 @@ export function createTourDangers(
   }
 
   return {
-    levelOf(tour) {
-      const atEnds = parts.levelAtEnds(parts.date(), tour, () => endsOf(tour));
-      return Math.max(atEnds, get(tour)?.level ?? 0);
+    now(tour) {
+      const atEnds = parts.dangerAtEnds(parts.date(), tour, () => endsOf(tour));
+      return alongLine(atEnds, get(tour)?.level);
     },
     want(tour) {
       const { key } = tour;
@@ -138,13 +136,6 @@ export function createTourDangers(
     },
     get opened() {
       return opened.values();
-    },
-    standingOf(tour) {
-      const standings = parts.standingsAtEnds(parts.date(), endsOf(tour));
-      return {
-        hasEnded: standings.some(({ hasEnded }) => hasEnded),
-        isPreview: standings.some(({ isPreview }) => isPreview),
-      };
     },
   };
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
 import { parseTable } from '../core/tables.ts';
-import type { TourDayAnswer, TourDayRecord } from '../core/tour-day.ts';
+import { type TourDayAnswer, type TourDayRecord, UNKNOWN_DANGER } from '../core/tour-day.ts';
 import { DEF, type FinderFilterState } from './filter-state.ts';
 import { createTourSearch } from './tour-search.ts';
 
@@ -45,7 +45,6 @@ function setUp(
       },
       graphDay: {
         load: loadDay,
-        snowDays: () => 3,
         has: () => true,
         index: () => null,
         hasFailed: () => false,
@@ -57,7 +56,7 @@ function setUp(
       },
     },
     { load: async () => tours, isCut: false },
-    ({ tid }) => (tid === 'near' ? level : 0),
+    ({ tid }) => ({ ...UNKNOWN_DANGER, level: tid === 'near' ? level : 0 }),
   );
   const ask = async (text = '', chosen: Partial<FinderFilterState> = {}) => {
     const isNewest = await search.ask({

@@ -5,7 +5,13 @@ import type { FinderFilter, Surroundings } from '../core/finder-filter.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import { groupGraph, type TourGroup } from '../core/groups.ts';
 import { sortGraph } from '../core/order.ts';
-import { isRaisedTo, mayPropose, type TourDayAnswer, withLevel } from '../core/tour-day.ts';
+import {
+  type DangerNow,
+  isRaisedTo,
+  mayPropose,
+  type TourDayAnswer,
+  withDanger,
+} from '../core/tour-day.ts';
 import type { FinderFilterState } from './filter-state.ts';
 import type { FinderParts } from './finder-parts.ts';
 import { middleOf, nextOutside, questionOf, type Search, scopeOf, searchOf } from './question.ts';
@@ -24,7 +30,6 @@ export interface Found {
   readonly isOnScreen: boolean;
   /** Where the screen has no tour that answers: how far from its middle the next one lies. */
   readonly nextKm: number | null;
-  readonly snowDays: 3 | 5;
   /** How many more there are that only the day's avalanche check hides. */
   readonly unsafe: number;
   /** And how many that are hidden because nobody knows the snow that the filters ask for. */
@@ -63,7 +68,6 @@ const NOTHING: Found = {
   around: null,
   isOnScreen: false,
   nextKm: null,
-  snowDays: 5,
   unsafe: 0,
   unknownSnow: 0,
   raised: 0,
@@ -77,10 +81,10 @@ interface Parts extends Pick<FinderParts, 'date' | 'day' | 'graphDay' | 'runtime
 export function createTourSearch(
   parts: Parts,
   tables: TourTables,
-  /** The danger that the bulletins have for it by now; 0 for not known. */
-  levelOf: (tour: FinderTour) => number,
+  dangerNow: (tour: FinderTour) => DangerNow,
 ): TourSearch {
   const { day, graphDay, runtime } = parts;
+  const levelOf = (tour: FinderTour) => dangerNow(tour).level;
   let loaded: readonly FinderTour[] | null = null;
   let found = NOTHING;
   /** Of the newest question. */
@@ -149,7 +153,7 @@ export function createTourSearch(
     get found() {
       return found;
     },
-    dayOf: (tour) => withLevel(recordReader()(tour), levelOf(tour)),
+    dayOf: (tour) => withDanger(recordReader()(tour), dangerNow(tour)),
 
     drop: () => {
       turn++;
@@ -172,9 +176,8 @@ export function createTourSearch(
       if (date) await loadDay(date, scoped.tours, isStale);
       if (isStale()) return false;
 
-      const snowDays = (date && graphDay?.snowDays(date)) || 5;
       const today = date ?? new Date(runtime.nowMs()).toISOString().slice(0, 10);
-      const question = { ...questionOf(state, snowDays), traverses: true };
+      const question = { ...questionOf(state), traverses: true };
       const dayOf = recordReader();
       const flagged: FinderTour[] = [];
       const untold: FinderTour[] = [];
@@ -208,7 +211,6 @@ export function createTourSearch(
         scoped: scoped.tours,
         isWidened: scoped.isWidened,
         tours,
-        snowDays,
         around: middleOf(scope, loaded),
         isOnScreen: Boolean(seen),
         nextKm: seen ? nextOutside(seen, beyond) : null,

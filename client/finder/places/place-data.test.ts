@@ -71,10 +71,17 @@ test('no row tells a tour safer than its line is, once somebody has opened it', 
   });
   const day = await data.loadDay('tirol', '2027-01-20');
   const levels = () => ['a', 'unlisted'].map((id) => day?.get(id)?.l);
-  for (const id of ['a', 'unlisted']) data.learnLevel('2027-01-20', id, 2);
-  expect(levels()).toEqual([3, 2]);
-  for (const id of ['a', 'unlisted']) data.learnLevel('2027-01-20', id, 4);
-  expect(levels()).toEqual([4, 4]);
+  const heard: unknown[] = [];
+  data.followDay(() => heard.push(levels()));
+  for (const level of [2, 4, 4]) {
+    for (const id of ['a', 'unlisted']) data.tellLevel('tirol', '2027-01-20', id, level);
+  }
+  // Lists that show beside the tour are drawn anew, and only for news.
+  expect(heard).toEqual([
+    [3, 2],
+    [4, 2],
+    [4, 4],
+  ]);
   expect(day?.has('unlisted')).toBe(false);
 });
 

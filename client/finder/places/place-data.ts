@@ -9,6 +9,7 @@ import { memberOf, pageBucket } from '../../tour/pages/tour-page.ts';
 import { createDayFiles, type DayFiles, type DayFilesParts } from '../core/day-files.ts';
 import { createTourDay, type TourDay } from '../core/day-loader.ts';
 import { createEndsLevels, type EndsLevels, type TourEnd } from '../core/ends-level.ts';
+import { type DangerNow, UNKNOWN_DANGER } from '../core/tour-day.ts';
 import { createTourDays, type TourDays } from '../core/tour-days.ts';
 import { type GraphRows, type GraphTourRow, graphRows } from './graph-rows.ts';
 import type { GraphPlaceEntry } from './place-model.ts';
@@ -34,6 +35,8 @@ export interface PlaceData extends TourDays, Omit<EndsLevels, 'followBulletin'> 
    * often it asks, and for as long as the page lives.
    */
   followDay(heard: () => void): void;
+  /** As `learnLevel`, for whoever draws no list meanwhile: where it is news, all that follow the day hear of it. */
+  tellLevel(folder: string, date: string, tourId: string, level: number): void;
   /** Of the tours that no network has. */
   readonly olderDays: TourDay;
   loadGraphRows(folder: string): Promise<GraphRows | null>;
@@ -63,13 +66,10 @@ function endsOf({ lon, lat, start, dest, asc }: GraphTourRow, { places }: GraphR
 export function createPlaceData({ read, readNew, nowMs, bulletin }: PlaceDataParts): PlaceData {
   const files = createKeptFiles({ read, nowMs });
   const listeners = new Set<() => void>();
-  const dayFiles = createDayFiles({
-    read: readNew,
-    nowMs,
-    changed() {
-      for (const heard of listeners) heard();
-    },
-  });
+  function changed(): void {
+    for (const heard of listeners) heard();
+  }
+  const dayFiles = createDayFiles({ read: readNew, nowMs, changed });
   const tables = createKeptFiles({
     nowMs,
     async read(folder) {
@@ -81,11 +81,14 @@ export function createPlaceData({ read, readNew, nowMs, bulletin }: PlaceDataPar
   const asked = new Map<string, Set<string>>();
   const { followBulletin, ...endsLevels } = createEndsLevels(bulletin);
 
-  function levelNow(folder: string, date: string, tourId: string): number {
+  function dangerNow(folder: string, date: string, tourId: string): DangerNow {
     const rows = tables.get(folder);
     const tour = rows?.tours.get(tourId);
-    return rows && tour ? endsLevels.levelAtEnds(date, tour, () => endsOf(tour, rows)) : 0;
+    if (!rows || !tour) return UNKNOWN_DANGER;
+    return endsLevels.dangerAtEnds(date, tour, () => endsOf(tour, rows));
   }
+
+  const days = createTourDays(dayFiles, dangerNow);
 
   function load(folder: string, file: string): Promise<unknown> {
     const url = addressOf('tourNetwork', folder, file);
@@ -101,7 +104,7 @@ export function createPlaceData({ read, readNew, nowMs, bulletin }: PlaceDataPar
   return {
     files,
     dayFiles,
-    ...createTourDays(dayFiles, levelNow),
+    ...days,
     ...endsLevels,
     olderDays: createTourDay(dayFiles),
     loadGraphRows: tables.load,
@@ -109,6 +112,13 @@ export function createPlaceData({ read, readNew, nowMs, bulletin }: PlaceDataPar
     followDay(heard) {
       listeners.add(heard);
       followBulletin(heard);
+    },
+
+    tellLevel(folder, date, tourId, level) {
+      const told = () => days.dayRecord(folder, date, tourId)?.l;
+      const before = told();
+      days.learnLevel(date, tourId, level);
+      if (told() !== before) changed();
     },
 
     async needGraphRows(folder) {

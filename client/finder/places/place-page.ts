@@ -139,9 +139,8 @@ export function repaintPlacePage(root: HTMLElement, model: PageModel, day: PageD
   for (const section of model.sections) {
     const last = blocks.get(section.key);
     if (!last || section.key === 'photos') continue;
-    const next = sectionHTML(section, model, day);
-    next.open = last.open;
-    if (last.querySelector('[data-all]')) next.querySelector<HTMLElement>('.tg-all')?.click();
-    last.replaceWith(next);
+    const [rows] = sectionBody(section, model, day);
+    if (last.querySelector('[data-all]')) rows.querySelector<HTMLElement>('.tg-all')?.click();
+    last.lastElementChild?.replaceWith(rows);
   }
 }

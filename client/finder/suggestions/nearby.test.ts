@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { dayTable } from '../core/day-records.ts';
-import { withLevel } from '../core/tour-day.ts';
+import { UNKNOWN_DANGER, withDanger } from '../core/tour-day.ts';
 import type { GraphTourRow } from '../places/graph-rows.ts';
 import { dayTold, followView, nearShared, nearTours, proposedTours } from './nearby.ts';
 
@@ -55,7 +55,7 @@ test('a list is another once a bulletin has the level that was our estimate', ()
     dayTold(
       proposedTours([tour('a', 1)], {
         has: () => true,
-        get: (id) => withLevel(day?.get(id), level),
+        get: (id) => withDanger(day?.get(id), { ...UNKNOWN_DANGER, level }),
       }),
     );
   expect(toldAt(1)).toBe(toldAt(0));

@@ -249,6 +249,7 @@ export const finderTours: Rows = {
   average: ['mittelmäßig', 'moyennes', 'discrete', 'regulares'],
   poor: ['schlecht', 'mauvaises', 'cattive', 'malas'],
   awful: ['miserabel', 'exécrables', 'pessime', 'pésimas'],
+  'Text and photos': ['Text und Fotos', 'Texte et photos', 'Testo e foto', 'Texto y fotos'],
   'Recent outings': [
     'Letzte Begehungen',
     'Sorties récentes',

@@ -717,11 +717,11 @@ export const tours: Rows = {
     'con impianto e discesa',
     'en remonte y bajada',
   ],
-  'New snow on the descent ({n} days): at least': [
-    'Neuschnee auf der Abfahrt ({n} Tage): mindestens',
-    'Neige fraîche à la descente ({n} jours) : au moins',
-    'Neve fresca in discesa ({n} giorni): almeno',
-    'Nieve nueva en la bajada ({n} días): al menos',
+  'New snow on the descent: at least': [
+    'Neuschnee auf der Abfahrt: mindestens',
+    'Neige fraîche à la descente : au moins',
+    'Neve fresca in discesa: almeno',
+    'Nieve nueva en la bajada: al menos',
   ],
   'Carry is the distance from the start before snow reaches 15 cm.': [
     '„Tragen“ ist die Strecke ab dem Start, bis 15 cm Schnee liegen.',

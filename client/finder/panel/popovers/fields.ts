@@ -26,8 +26,8 @@ export function slider(
   return host;
 }
 
-/** With its question above it, whose text may change. */
-export const asked = (question: string | Node, control: HTMLElement): HTMLElement =>
+/** With its question above it. */
+export const asked = (question: string, control: HTMLElement): HTMLElement =>
   h('div', 'asked', h('h4', '', question), control);
 
 /** Values with their English names. */

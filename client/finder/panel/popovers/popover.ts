@@ -21,8 +21,6 @@ export interface PopoverContext extends Filters {
   tours(): readonly FinderTour[] | null;
   /** Those of the place and the text that the reader looks for, before the filters. */
   scoped(): readonly FinderTour[];
-  /** How many days the new snow sums up. */
-  snowDays(): 3 | 5;
   places(): readonly IndexedPlace[];
   readonly place: FinderPlace | null;
   pickPlace(place: FinderPlace): void;

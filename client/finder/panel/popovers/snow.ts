@@ -14,12 +14,7 @@ export const snow: Popover = {
   title: 'Snow today',
   fields: ['newSnow', 'carryMax'],
   mount(body, filters) {
-    const { state, snowDays } = filters;
-    const heading = new Text();
-    const write = () => {
-      heading.data = t('New snow on the descent ({n} days): at least', { n: snowDays() });
-    };
-    write();
+    const { state } = filters;
     const fresh = slider(
       filters,
       {
@@ -49,10 +44,10 @@ export const snow: Popover = {
       ([, carryM]) => ({ carryMax: carryM === CARRY_ANY ? null : carryM }),
     );
     body.append(
-      asked(heading, fresh),
+      asked(t('New snow on the descent: at least'), fresh),
       asked(t('Carrying skis from the car: at most'), carry),
       hint(t('Carry is the distance from the start before snow reaches 15 cm.')),
     );
-    return { refreshed: write };
+    return undefined;
   },
 };
