@@ -5,6 +5,7 @@ import { h } from '../../core/dom.ts';
 import type { Translate } from '../../core/language/i18n.ts';
 import { easeShare } from '../../geo/ease.ts';
 import { angleDiff } from '../camera/angles.ts';
+import type { Flight } from '../camera/flight.ts';
 import type { PhoneBridge } from '../ports/phone.ts';
 import {
   bearingOf,
@@ -41,8 +42,9 @@ export interface FollowHooks {
   meWorld?(): { readonly x: number; readonly z: number } | null;
   /** Of the ground as drawn; NaN where none is loaded. */
   groundY?(x: number, z: number): number;
-  flying?(): boolean;
-  flyGen?(): number;
+  flight?(): Pick<Flight, 'arc'> | null;
+  /** How often the map was sent to a place: whoever asks for another one wants to stay there. */
+  departures?(): number;
   onHeading?(degrees: number): void;
   readonly watchHeading?: PhoneBridge['watchHeading'];
   geolocation?(): Geolocation | undefined;
@@ -98,12 +100,12 @@ export function createFollow(hooks: FollowHooks): Follow {
   const filter = createHeadingFilter();
   let state: FollowState = 'off';
   let stepMs: number | undefined;
-  /** The pose of the last frame, and that from which a gesture or a flight set out. */
+  /** The pose of the last frame, and that from which a gesture or a turn set out. */
   let last: FollowPose | null = null;
   let base: FollowPose | null = null;
   let locateGen = 0;
-  /** The flight to the user, which nobody judges. */
-  let ownGen = -1;
+  /** As many as there were when the present state began. */
+  let departures: number | undefined;
   let reading: (HeadingReading & { readonly atMs: number }) | null = null;
   let stopHeading: (() => void) | null = null;
   let isFromTap = false;
@@ -152,6 +154,7 @@ export function createFollow(hooks: FollowHooks): Follow {
     if (next === state) return;
     state = next;
     base = last = null;
+    departures = hooks.departures?.();
     render();
     syncHint();
     hooks.onState?.(state);
@@ -169,7 +172,6 @@ export function createFollow(hooks: FollowHooks): Follow {
       console.warn('locate', error);
     }
     if (state !== 'locating' || gen !== locateGen) return;
-    if (isOnTheWay) ownGen = hooks.flyGen?.() ?? -1;
     fire(isOnTheWay ? 'located' : 'failed');
   }
 
@@ -190,7 +192,7 @@ export function createFollow(hooks: FollowHooks): Follow {
     stopHeading = hooks.watchHeading(heard, { fromTap });
   }
 
-  /** What a gesture or somebody's flight has done so far. */
+  /** What a gesture or the turn to north has done so far. */
   function judge(pose: FollowPose): void {
     base ??= last ?? pose;
     last = pose;
@@ -252,12 +254,16 @@ export function createFollow(hooks: FollowHooks): Follow {
       const seconds = MathUtils.clamp(sinceMs / 1000, 0, 0.5);
       stepMs = nowMs;
       if (!isTracking()) return false;
-      const isFlying = hooks.flying?.() === true;
-      if (isFlying && hooks.flyGen?.() === ownGen) {
-        last = poseOf(camera.position, target);
+      if (hooks.departures?.() !== departures) {
+        fire('pan');
         return false;
       }
-      if (isFlying || isSteered()) {
+      const flight = hooks.flight?.();
+      if (flight && !flight.arc) {
+        last = poseOf(camera.position, target); // on the way to the user
+        return false;
+      }
+      if (flight || isSteered()) {
         judge(poseOf(camera.position, target));
         return false;
       }
@@ -276,15 +282,13 @@ export function createFollow(hooks: FollowHooks): Follow {
       const before = isTracking() ? state : 'off';
       set('off');
       return () => {
-        if (state !== 'off') return;
-        set(before);
-        ownGen = hooks.flyGen?.() ?? -1;
+        if (state === 'off') set(before);
       };
     },
 
     _debug: () => ({
       state,
-      ownGen,
+      departures,
       readingAtMs: reading?.atMs ?? null,
       source: reading?.source ?? '',
       accuracy: reading?.accuracy ?? null,
