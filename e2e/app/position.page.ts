@@ -59,6 +59,7 @@ const map = {
   viewDistance: () => 5000,
   compassAngle: () => 0,
   poke: () => {},
+  wake: () => {},
   pokeLabels: () => {},
   setPositionDisc: (...circle: number[]) => void (disc = circle),
 };

@@ -121,7 +121,7 @@ export function createPosition(
     watchHeading: (...watch) => neighbours.phone.watchHeading(...watch),
     geolocation: () => navigator.geolocation,
     surfaces: [map.canvas, $('labels')],
-    poke: map.poke,
+    wake: map.wake,
     toast: env.toast,
     t,
     hintHost: $('top'),

@@ -50,7 +50,8 @@ export interface FollowHooks {
   geolocation?(): Geolocation | undefined;
   /** Where a press takes the camera. */
   readonly surfaces?: readonly Node[];
-  poke?(): void;
+  /** Asks for a step, which tells whether the camera moved. */
+  wake?(): void;
   toast?(text: string): void;
   readonly t?: Translate;
   readonly hintHost?: HTMLElement;
@@ -118,7 +119,7 @@ export function createFollow(hooks: FollowHooks): Follow {
     () => hooks.geolocation?.(),
     (fix) => {
       hooks.onFix?.(fix);
-      if (isTracking()) hooks.poke?.();
+      if (isTracking()) hooks.wake?.();
     },
   );
 
@@ -158,7 +159,7 @@ export function createFollow(hooks: FollowHooks): Follow {
     render();
     syncHint();
     hooks.onState?.(state);
-    hooks.poke?.();
+    hooks.wake?.();
   }
 
   const fire = (event: FollowEvent) => set(nextState(state, event, { heading: headingLive() }));
@@ -181,7 +182,7 @@ export function createFollow(hooks: FollowHooks): Follow {
     hooks.onHeading?.(smoothed);
     syncHint();
     if (state === 'follow') render(); // its label tells whether there is a compass
-    if (state === 'heading') hooks.poke?.();
+    if (state === 'heading') hooks.wake?.();
   }
 
   function startHeading(fromTap = false): void {
@@ -244,7 +245,7 @@ export function createFollow(hooks: FollowHooks): Follow {
         void locate();
       } else if (state === 'follow' && !headingLive()) {
         base = null;
-        hooks.poke?.();
+        hooks.wake?.();
         if (hooks.isPhone?.()) hooks.toast?.(t(NO_COMPASS));
       } else fire('press');
     },
