@@ -25,6 +25,7 @@ import { createMapLabels } from '../places/labels/map-labels.ts';
 import { createPlaces } from '../places/places.ts';
 import { createAvalancheCover } from './avalanche/avalanche-cover.ts';
 import { bulletinDoor } from './avalanche/bulletin-door.ts';
+import { keepTomorrow } from './avalanche/keep-tomorrow.ts';
 import { createBackground } from './background/background.ts';
 import { createBoot } from './boot/boot.ts';
 import { checkBuild } from './boot/build-check.ts';
@@ -302,12 +303,12 @@ export function startApp(phone?: StartedPhone): void {
   const days = createDays(ctx, {
     fetchJSON,
     net,
-    async keepForAway(nextDay) {
+    async keepForAway() {
       const { keepReports, weather } = await late.promise;
       avalanche.ensureAvalancheForSpot();
       keepReports();
       weather.keepPanel();
-      if (nextDay) (await untilAnswered(loadBulletin, { clock: runtime }))?.readAhead(nextDay);
+      void keepTomorrow(loadBulletin, { clock: runtime });
     },
   });
   const newGround = createNewGround(ctx);

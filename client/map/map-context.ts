@@ -56,7 +56,7 @@ export interface SharedMotion {
   cameraGroundAt(x: number, z: number): number;
   isGliding(): boolean;
   isOrbiting(): boolean;
-  /** Ends what hands have begun: the camera leaves the ground that they hold. */
+  /** The camera departs for a place: what hands have begun ends, since it leaves the ground that they hold. */
   letGo(): void;
   /** Moves the ground that a pan holds, when the look point is taken once around the Earth. */
   moveHeld(dx: number, dz: number): void;

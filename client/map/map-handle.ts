@@ -219,8 +219,8 @@ export interface MapMotion {
   /** Told where each `flyTo` is going. */
   setFlyHook(hook: (lon: number, lat: number, dist: number) => void): void;
   fly: Flight | null;
-  /** Moves with every new flight. */
-  readonly flyGen: number;
+  /** How often the camera was sent to a place, by a flight or at once. */
+  departures(): number;
   /** Metres that the ground has pushed the camera up. */
   lift: number;
 }

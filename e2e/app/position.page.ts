@@ -20,7 +20,7 @@ const target = new Vector3();
 const frame = new Frame(REGIONS.alps.frame);
 const labels = makeLabels($('labels'), camera, () => 0);
 const told: string[] = [];
-let flyGen = 0;
+let departures = 0;
 let nowMs = 0;
 /** How long the device has slept. */
 let sleptMs = 0;
@@ -43,7 +43,7 @@ function flyTo(lon: number, lat: number): void {
   camera.position.set(x, 5000, z + 1);
   camera.lookAt(target);
   camera.updateMatrixWorld();
-  flyGen++;
+  departures++;
 }
 flyTo(11.12, 46.92);
 
@@ -54,13 +54,12 @@ const map = {
   canvas: $('view'),
   view: { heightAt: () => 0 },
   fly: null,
-  get flyGen() {
-    return flyGen;
-  },
+  departures: () => departures,
   flyTo,
   viewDistance: () => 5000,
   compassAngle: () => 0,
   poke: () => {},
+  wake: () => {},
   pokeLabels: () => {},
   setPositionDisc: (...circle: number[]) => void (disc = circle),
 };

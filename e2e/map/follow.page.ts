@@ -16,7 +16,8 @@ document.body.append(map, button, panel);
 
 let nowMs = 1000;
 let me: { x: number; z: number } | null = null;
-let flight = { gen: 0, isOn: false };
+let flight: ReturnType<NonNullable<FollowHooks['flight']>> = null;
+let departures = 0;
 let answers: ((found: boolean) => void)[] = [];
 let told: string[] = [];
 let isPhone = false;
@@ -45,8 +46,8 @@ const hooks: FollowHooks = {
   },
   meWorld: () => me,
   groundY: () => 1000,
-  flying: () => flight.isOn,
-  flyGen: () => flight.gen,
+  flight: () => flight,
+  departures: () => departures,
   watchHeading,
   geolocation: () => geolocation,
   surfaces: [map],
@@ -65,7 +66,7 @@ export function look(): void {
   told = [];
   answers = [];
   errors = [];
-  flight = { gen: 0, isOn: false };
+  flight = null;
   target.set(0, 1000, 0);
   camera.position.set(0, 2000, 1000);
 }
@@ -91,8 +92,14 @@ export function deny(): void {
   errors.at(-1)?.({ code: 1, PERMISSION_DENIED: 1 } as GeolocationPositionError);
 }
 
-export function fly(gen: number, isOn: boolean): void {
-  flight = { gen, isOn };
+/** To a place, or around the one looked at. */
+export function fly(way: 'there' | 'around'): void {
+  if (way === 'there') departures++;
+  flight = way === 'there' ? {} : { arc() {} };
+}
+
+export function land(): void {
+  flight = null;
 }
 
 /** Somebody else moves the view, a little in each frame. */

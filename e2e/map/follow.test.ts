@@ -22,10 +22,10 @@ test('the button finds the user, and the map goes where they go', async ({ lab }
   await map.press();
   await map.press();
   expect((await map.pass(20)).button).toEqual(['loc-locating', 'false', 'finding your position…']);
-  await map.fly(1, true);
+  await map.fly('there');
   expect(await map.answer(0, true)).toBe('follow');
   expect(await map.move(20, 5000, 0)).toBe('follow'); // its own flight
-  await map.fly(1, false);
+  await map.land();
 
   await map.fix(5010, 0);
   const label = 'following your position; tap to centre on it';
@@ -57,10 +57,10 @@ test('what had stopped following takes it up again, after a flight of its own', 
   await following(map);
   await map.stop();
   expect(await map.move(10, 400, 0)).toBe('off');
-  await map.fly(7, true);
+  await map.fly('there');
   await map.resume();
   expect(await map.move(10, -300, 0)).toBe('follow');
-  await map.fly(7, false);
+  await map.land();
   expect((await map.pass(5000)).target).toEqual([0, 1000, 0]);
 
   await map.stop();
@@ -83,10 +83,6 @@ test('a pan takes the map back, a zoom or a turn does not', async ({ lab }) => {
   expect((await map.pass(17)).state).toBe('follow');
   await following(map);
   await lab.page.dispatchEvent('#map', 'wheel');
-  expect(await map.move(10, 400, 0)).toBe('off');
-
-  await following(map);
-  await map.fly(2, true); // somebody else's
   expect(await map.move(10, 400, 0)).toBe('off');
 });
 
@@ -116,7 +112,7 @@ test('the map turns with the compass until it is turned by hand', async ({ lab }
   expect(turned.offset[1]).toBe(1000);
   await map.turnDevice(90, 15);
   expect((await map.pass(20)).hint).toBeNull();
-  await map.fly(2, true); // the compass control's turn to north
+  await map.fly('around'); // the compass control's turn to north
   expect(await map.move(10, 0, 0)).toBe('follow');
 });
 

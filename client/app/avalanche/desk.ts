@@ -85,6 +85,7 @@ export function createDesk(ctx: ShellContext, bulletin: ShownBulletin): Avalanch
     after: runtime.after,
     onChange: map.poke,
   });
+  map.canvas.addEventListener('webglcontextrestored', () => far.resetGL());
   const inView = createInView(ctx, layer, far);
   const extender = new AvyIdleExtender({
     enabled: false,

@@ -16,8 +16,8 @@ export type Prefetch = Pick<ShellContext, 'schedulePrefetch'>;
 
 export interface PrefetchParts {
   readonly net: Pick<Net, 'files' | 'userFiles'>;
-  /** Reads what people need where there is no signal, and goes on until it has come. `nextDay`: YYYY-MM-DD. */
-  keepForAway(nextDay: string | undefined): void;
+  /** Reads what people need where there is no signal, and goes on until it has come. */
+  keepForAway(): void;
 }
 
 interface NearCell {
@@ -49,7 +49,7 @@ export function createPrefetch(
       cancel = runtime.after(RETRY_MS, prefetchTick);
       return;
     }
-    if (!isKept) keepForAway(S.rows[nextIndex()]?.date);
+    if (!isKept) keepForAway();
     isKept = true;
     if (!QUALITY.slowNet) void readDays(prefetch.gen);
   }
@@ -66,14 +66,12 @@ export function createPrefetch(
       .sort((a, b) => a.distM - b.distM);
   }
 
-  /** Of the next published day; -1 for none. */
-  const nextIndex = () => S.rows.findIndex(({ any }, index) => any && index > S.dateIdx);
-
   async function readDays(gen: number): Promise<void> {
     const cells = nearCells();
     const shown = S.dateIdx;
+    const next = S.rows.findIndex(({ any }, index) => any && index > shown);
     const previous = S.rows.findLastIndex(({ any }, index) => any && index < shown);
-    for (const index of [nextIndex(), previous]) {
+    for (const index of [next, previous]) {
       if (index >= 0 && gen === prefetch.gen) await readDay(index, cells, gen);
     }
   }

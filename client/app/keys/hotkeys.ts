@@ -215,7 +215,7 @@ export const HOTKEYS: readonly Hotkey[] = [
   camera(
     'reset',
     'reset',
-    [at('KeyR'), sign('0', quiet), at('Home', quiet)],
+    [at('KeyR'), sign('0', quiet)],
     'Reset the view',
     'go back to the starting view',
   ),

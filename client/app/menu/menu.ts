@@ -9,7 +9,6 @@ import { missingPart } from '../../core/missing-part.ts';
 import { isOpen } from '../../core/panel-focus.ts';
 import { REGIONS, type RegionId } from '../../geo/regions.ts';
 import { overlayEntries } from '../sheets/overlay-entry.ts';
-import { AFTER_BACK_MS } from '../sheets/sheet-endings.ts';
 import type { Sheets } from '../sheets/sheets.ts';
 import type { ShellContext } from '../shell-context.ts';
 
@@ -23,7 +22,7 @@ export interface MenuParts {
 }
 
 export function createMenu(ctx: ShellContext, { sheets, countReports }: MenuParts) {
-  const { $, S, runtime } = ctx;
+  const { $, S } = ctx;
 
   function paintTrustRow(): void {
     const [dot, line] = $('fresh').children;
@@ -73,20 +72,14 @@ export function createMenu(ctx: ShellContext, { sheets, countReports }: MenuPart
       return;
     }
     // Without a camera, a reload opens the range's home view.
-    const writeRegion = () => {
-      const address = stateUrl();
-      address.searchParams.set('region', id);
-      for (const key of CAMERA_KEYS) address.searchParams.delete(key);
-      commitUrl(address);
-    };
-    writeRegion();
+    const address = stateUrl();
+    address.searchParams.set('region', id);
+    for (const key of CAMERA_KEYS) address.searchParams.delete(key);
+    commitUrl(address);
     if (ctx.mqPhone.matches) ctx.closeSheets();
     await ctx.switchRegion(id);
     paintRegion();
     ctx.syncMenuBtn();
-    // Closing the menu steps back to an entry that still names the old range.
-    writeRegion();
-    runtime.after(AFTER_BACK_MS, writeRegion);
   }
 
   let isCounting = false;

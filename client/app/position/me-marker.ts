@@ -1,15 +1,12 @@
 // The blue dot where the user stands, with the beam of their compass and a disc as wide as the position is
 // uncertain. The dot is a label, the disc lies on the ground. Where the user was some time ago, a grey dot is left.
 import type { Frame } from '../../geo/frame.ts';
-import { angleDiff } from '../../map/camera/angles.ts';
 import type { LabelItem } from '../../map/ports/labels.ts';
 import type { ShellContext } from '../shell-context.ts';
 import './me-marker.css';
 
 const DOT = '<span class="me-w"><span class="me-cone" hidden></span><i></i></span>';
 const REACH_M = 1e9;
-/** Degrees that the beam may be off before a frame is drawn for it. */
-const SEEN_DEG = 1;
 
 interface Place {
   readonly x: number;
@@ -47,7 +44,6 @@ export function createMeMarker(
   let meMark: LabelItem | null = null;
   let hasPulsed = false;
   let meHeading = Number.NaN;
-  let askedHeading = Number.NaN;
   /** The dot as it was last written: its beam's angle, "-" for none, or "was". */
   let meKey = '';
 
@@ -90,6 +86,13 @@ export function createMeMarker(
     if (isLive) node.style.setProperty('--hd', `${key}deg`);
   }
 
+  function paintMe(): void {
+    keepLabel();
+    const node = isThere() && meMark?.shown ? meMark.node : null;
+    paintDisc(node !== null);
+    if (node) paintDot(node);
+  }
+
   // A label that is hidden and shown again would start its animation anew.
   $('labels').addEventListener('animationend', ({ animationName }) => {
     if (animationName !== 'mepulse' || !meMark) return;
@@ -106,6 +109,7 @@ export function createMeMarker(
 
   return {
     remove,
+    paintMe,
 
     get isThere() {
       return isThere();
@@ -125,17 +129,7 @@ export function createMeMarker(
 
     onHeading(degrees) {
       meHeading = degrees;
-      const isSeen = !(Math.abs(angleDiff(degrees, askedHeading)) < SEEN_DEG);
-      if (!isThere() || !isPresent() || !isSeen) return;
-      askedHeading = degrees;
-      map.poke();
-    },
-
-    paintMe() {
-      keepLabel();
-      const node = isThere() && meMark?.shown ? meMark.node : null;
-      paintDisc(node !== null);
-      if (node) paintDot(node);
+      paintMe(); // the beam is the page's own: the map need not be drawn for it
     },
   };
 }

@@ -253,29 +253,26 @@ test('one dot moves with its disc, outlives new names, and stays behind in its r
   expect([marker.isThere, items, disc]).toEqual([false, [], [0, 0, 0]]);
 });
 
-test('the beam turns with device and map, and a slow turn is drawn too', () => {
+test('the beam turns with device and map, which is not drawn for it', () => {
   const { marker, cone, style, poke, rest } = markerOverLabels();
   marker.onHeading(0.4);
-  expect(poke).not.toHaveBeenCalled();
   marker.dropMeMarker(10, 20, 50);
   marker.paintMe();
   expect([cone.hidden, style.setProperty.mock.lastCall]).toEqual([false, ['--hd', '-90deg']]);
 
-  poke.mockClear();
-  const frames = [0.4, 359.6, 359.2, 358.8, 358.4, 358, 357.6, 357.2].map((heading) => {
+  const angles = [358.8, 357.2].map((heading) => {
     marker.onHeading(heading);
-    return poke.mock.calls.length;
+    return style.setProperty.mock.lastCall?.[1];
   });
-  expect(frames).toEqual([1, 1, 2, 2, 2, 3, 3, 3]);
-  marker.paintMe();
-  expect(style.setProperty.mock.lastCall).toEqual(['--hd', '267deg']);
+  expect(angles).toEqual(['269deg', '267deg']);
+  expect(poke).not.toHaveBeenCalled();
   rest();
   marker.paintMe();
   expect(cone.hidden).toBe(true);
 });
 
 test('where somebody was some time ago is told without beam and disc', () => {
-  const { marker, marks, cone, disc, poke, age } = markerOverLabels();
+  const { marker, marks, cone, disc, age } = markerOverLabels();
   marker.dropMeMarker(10, 20, 50);
   marker.onHeading(90);
   marker.paintMe();
@@ -283,9 +280,6 @@ test('where somebody was some time ago is told without beam and disc', () => {
   age();
   marker.paintMe();
   expect([cone.hidden, disc, marks.size]).toEqual([true, [0, 0, 0], 1]);
-  poke.mockClear();
-  marker.onHeading(180);
-  expect(poke).not.toHaveBeenCalled();
 });
 
 test.each([

@@ -16,8 +16,6 @@ type MeOnRange = (fix: Pick<PositionFix, 'lon' | 'lat'> | null) => { x: number; 
 const PRESENT_MS = 60_000;
 /** A device that follows its user looks again so long before. */
 const SPARE_MS = 10_000;
-/** For whoever looks again. Without a network, a receiver that was off takes most of a minute. */
-const AGAIN: PositionOptions = { enableHighAccuracy: true, maximumAge: 5000, timeout: 60_000 };
 
 export interface Position {
   readonly locate: Locate;
@@ -59,7 +57,7 @@ export function createPosition(
 
   /** Whoever wants to know why it fails presses the button. */
   function lookAgain(): void {
-    if (!leave.isOver()) getFix(AGAIN).then(moveMe, () => {});
+    if (!leave.isOver()) getFix().then(moveMe, () => {});
   }
 
   function age(): void {
@@ -117,13 +115,13 @@ export function createPosition(
     onFix: moveMe,
     meWorld: () => (marker.isThere ? meOnRange(lastFix) : null),
     groundY: (x, z) => (map.view.heightAt(x, z) ?? Number.NaN) * S.exag,
-    flying: () => map.fly !== null,
-    flyGen: () => map.flyGen,
+    flight: () => map.fly,
+    departures: map.departures,
     onHeading: marker.onHeading,
     watchHeading: (...watch) => neighbours.phone.watchHeading(...watch),
     geolocation: () => navigator.geolocation,
     surfaces: [map.canvas, $('labels')],
-    poke: map.poke,
+    wake: map.wake,
     toast: env.toast,
     t,
     hintHost: $('top'),

@@ -3,9 +3,6 @@ import { commitUrl, stateUrl } from '../../core/address/urlstate.ts';
 import type { ShellContext } from '../shell-context.ts';
 import type { LayersSheet } from './layers-sheet.ts';
 
-/** The step back that closing the last overlay causes has landed by then. */
-export const AFTER_BACK_MS = 400;
-
 export function installSheetEndings(
   ctx: ShellContext,
   layersSheet: Pick<LayersSheet, 'reset'>,

@@ -66,7 +66,7 @@ export class FarPainting {
 
   /**
    * The day, its half or its bulletins may have changed: the texture is large, so only then is it sent. New colours
-   * wait until they are on show. Were the graphics context lost before they are sent, a new one would get them alone.
+   * wait until they are on show.
    */
   repaint(): void {
     const { layer } = this.#parts;
@@ -94,6 +94,11 @@ export class FarPainting {
     const table = buildLut(ids.length - 1, conditionsOf, (k) => layer.treelineOf(idOf(k)));
     this.#regions.setLut(table);
     this.#parts.onChange();
+  }
+
+  /** After the browser has restored a lost graphics context. */
+  resetGL(): void {
+    this.#regions?.resetGL();
   }
 
   /** Whether it is known where the regions lie. */

@@ -13,18 +13,20 @@ export type Upload = (piece: () => Texture) => Promise<unknown>;
 export class FarTexture {
   readonly tex: Texture;
   readonly #raster: FarRaster;
-  #isSent = false;
+  /** The device has the rest, or gets it piece by piece. Else all of it goes at once. */
+  #goesInParts = false;
 
   constructor(raster: FarRaster) {
     this.#raster = raster;
     this.tex = rgba8NearestTexture(raster.data, raster.w, raster.h);
     this.tex.onUpdate = () => {
-      this.#isSent = true;
+      this.#goesInParts = true;
     };
   }
 
   /** Some megabytes in small pieces: at once they would hold up a frame. */
   async send(upload: Upload): Promise<void> {
+    this.#goesInParts = true;
     const { w, h } = this.#raster;
     const rows = Math.ceil(PIECE_BYTES / (4 * w));
     const pieces = Array.from({ length: Math.ceil(h / rows) }, (_, i) =>
@@ -42,9 +44,13 @@ export class FarTexture {
     for (let row = 0; row < h; row++) {
       data.set(rgba.subarray(row * w * 4, (row + 1) * w * 4), (rasH + row) * width * 4);
     }
-    // What was never sent goes as a whole.
-    if (this.#isSent) this.#renew(rasH, rasH + h, w);
-    else this.tex.needsUpdate = true;
+    this.#renew(rasH, rasH + h, w);
+  }
+
+  /** The graphics context is a new one, without anything that was sent. */
+  resetGL(): void {
+    this.#goesInParts = false;
+    this.tex.clearUpdateRanges();
   }
 
   /** The region that is drawn at a share of the raster's width and height; 0 for none. */
@@ -67,8 +73,9 @@ export class FarTexture {
 
   /** The first `columns` of some rows. */
   #renew(from: number, to: number, columns: number): void {
+    this.tex.needsUpdate = true;
+    if (!this.#goesInParts) return;
     const { w } = this.#raster;
     for (let row = from; row < to; row++) this.tex.addUpdateRange(4 * w * row, 4 * columns);
-    this.tex.needsUpdate = true;
   }
 }

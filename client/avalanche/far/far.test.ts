@@ -72,23 +72,57 @@ test('colours each region by its bulletin and height', () => {
   expect(at(3, 3000)).toEqual([...NO_BULLETIN, 255]);
 });
 
-test('goes to the device in pieces, and after that only with its new colours', async () => {
+/** A texture of 2000 x 400 texels, and a device that takes its news as the renderer sends them. */
+function sentTexture() {
   const idx = new Uint16Array(2000 * 400).fill(1);
-  const painted = new FarTexture(packFar({ idx, w: 2000, h: 400 }, 1));
-  let sentBytes: number[] = [];
-  // As the renderer does with a texture that has news.
-  const send = async ({ updateRanges, onUpdate }: Texture) => {
-    sentBytes.push(updateRanges.reduce((sum, { count }) => sum + count, 0));
-    updateRanges.length = 0;
-    onUpdate?.(painted.tex);
+  const raster = packFar({ idx, w: 2000, h: 400 }, 1);
+  const painted = new FarTexture(raster);
+  const device = { held: new Uint8Array(raster.data.length), sentBytes: [] as number[] };
+  const send = (texture: Texture) => {
+    const all = [{ start: 0, count: raster.data.length }];
+    const parts = texture.updateRanges.length ? texture.updateRanges : all;
+    for (const { start, count } of parts) {
+      device.held.set(raster.data.subarray(start, start + count), start);
+    }
+    device.sentBytes.push(parts.reduce((sum, { count }) => sum + count, 0));
+    texture.clearUpdateRanges();
+    texture.onUpdate?.(texture);
   };
+  const restore = () => {
+    device.held.fill(0);
+    painted.resetGL();
+  };
+  return { painted, raster, device, send, restore };
+}
+
+test('goes to the device in pieces, and after that only with its new colours', async () => {
+  const { painted, device, send } = sentTexture();
   await painted.send(async (piece) => send(piece()));
-  expect(sentBytes.reduce((sum, bytes) => sum + bytes)).toBe(4 * 2000 * (400 + LUT_ROWS));
-  expect(Math.max(...sentBytes)).toBeLessThan(1.1e6);
-  sentBytes = [];
+  expect(device.sentBytes.reduce((sum, bytes) => sum + bytes)).toBe(4 * 2000 * (400 + LUT_ROWS));
+  expect(Math.max(...device.sentBytes)).toBeLessThan(1.1e6);
+  device.sentBytes = [];
   painted.setLut(buildLut(1, () => null));
-  await send(painted.tex);
-  expect(sentBytes).toEqual([4 * 2 * LUT_ROWS]);
+  send(painted.tex);
+  expect(device.sentBytes).toEqual([4 * 2 * LUT_ROWS]);
+});
+
+test.each([
+  ['before its new colours were sent', 'colours'],
+  ['between two of its pieces', 'pieces'],
+])('is whole again when the graphics context was lost %s', async (_, when) => {
+  const { painted, raster, device, send, restore } = sentTexture();
+  let pieces = 0;
+  await painted.send(async (piece) => {
+    if (when === 'pieces' && ++pieces === 3) restore();
+    send(piece());
+  });
+  if (when === 'colours') {
+    painted.setLut(buildLut(1, () => null));
+    restore();
+    painted.setLut(buildLut(1, () => ({ max: 3, danger: [], problems: [] })));
+    send(painted.tex);
+  }
+  expect(Buffer.compare(device.held, raster.data)).toBe(0);
 });
 
 test('is painted anew for another day, not for other news, and only on show', async () => {

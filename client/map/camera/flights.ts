@@ -28,7 +28,6 @@ const LEAST_RADIUS_M = 1;
 type FlightShare = Pick<
   MapContext,
   | 'fly'
-  | 'flyGen'
   | 'startFly'
   | 'startFlyTo'
   | 'flyTo'
@@ -54,8 +53,6 @@ export function createFlights(ctx: MapContext): FlightShare {
   const settling = createSettling(ctx, () => endGround.exag);
 
   function launch(flight: Flight): void {
-    const counter: { flyGen: number } = ctx;
-    counter.flyGen++;
     ctx.fly = flight;
     liftM = flight.arc ? ctx.lift : 0;
     ctx.keepTilt(); // the one that it brings
@@ -132,7 +129,6 @@ export function createFlights(ctx: MapContext): FlightShare {
 
   return {
     fly: null,
-    flyGen: 0,
     startFly,
     startFlyTo: (x, y, z, targetX, targetY, targetZ, options) =>
       startFly(new Vector3(x, y, z), new Vector3(targetX, targetY, targetZ), options),

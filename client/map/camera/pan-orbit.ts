@@ -34,6 +34,7 @@ type PanOrbitShare = Pick<
   | 'stepHand'
   | 'moveHeld'
   | 'letGo'
+  | 'departures'
 >;
 
 interface Pan {
@@ -80,6 +81,7 @@ export function createPanOrbit(ctx: PanOrbitMap, hand: Hand): PanOrbitShare {
   /** The hand has moved the look point, and it is not yet back on the ground; and by how many moves. */
   let isLookOff = false;
   let seenMoves = 0;
+  let departures = 0;
 
   const viewDistance = () => camera.position.distanceTo(controls.target);
 
@@ -250,7 +252,10 @@ export function createPanOrbit(ctx: PanOrbitMap, hand: Hand): PanOrbitShare {
     isGliding: () => glide !== null,
     touchCount: () => touches.size,
 
+    departures: () => departures,
+
     letGo() {
+      departures++;
       ctx.gestures.cancelGlide();
       pan = null;
       orbit = null;

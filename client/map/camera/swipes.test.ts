@@ -130,6 +130,24 @@ test('a view that a slope lifts keeps its tilt, and rises with the zoom', async 
   expect(ctx.viewDistance() / d).toBeGreaterThan(6);
 });
 
+test('keys that lead up a slope and down behind it keep the tilt', async () => {
+  let ridge = 0;
+  const heightAt = (_x: number, z: number) => 800 + Math.max(0, 2500 - Math.abs(ridge - z) / 2);
+  const map = mapUnderFinger(1280, 800, heightAt);
+  const { ctx, S, frames } = map;
+  ridge = map.box[3] - 40_000;
+  ctx.homeCamera(S.region!, 11, S.frame!.toGeo(0, ridge + 5000)[1], 3000, 0, 65, 800);
+  await frames(60);
+  const tilts: number[] = [];
+  for (let press = 0; press < 60; press++) {
+    ctx.gestures.camKey('pan-forward');
+    await frames(1);
+    tilts.push(ctx.cameraPose().tilt);
+  }
+  expect(ctx.camera.position.z).toBeLessThan(ridge - 3000);
+  expect(Math.min(...tilts)).toBeCloseTo(65, 1);
+});
+
 test('a view along an edge of the range settles on the ground there', () => {
   const { ctx, S, box } = mapUnderFinger(390, 844);
   const [west, north, east, south] = box;

@@ -5,6 +5,7 @@ import { h } from '../../core/dom.ts';
 import type { Translate } from '../../core/language/i18n.ts';
 import { easeShare } from '../../geo/ease.ts';
 import { angleDiff } from '../camera/angles.ts';
+import type { Flight } from '../camera/flight.ts';
 import type { PhoneBridge } from '../ports/phone.ts';
 import {
   bearingOf,
@@ -41,14 +42,16 @@ export interface FollowHooks {
   meWorld?(): { readonly x: number; readonly z: number } | null;
   /** Of the ground as drawn; NaN where none is loaded. */
   groundY?(x: number, z: number): number;
-  flying?(): boolean;
-  flyGen?(): number;
+  flight?(): Pick<Flight, 'arc'> | null;
+  /** How often the map was sent to a place: whoever asks for another one wants to stay there. */
+  departures?(): number;
   onHeading?(degrees: number): void;
   readonly watchHeading?: PhoneBridge['watchHeading'];
   geolocation?(): Geolocation | undefined;
   /** Where a press takes the camera. */
   readonly surfaces?: readonly Node[];
-  poke?(): void;
+  /** Asks for a step, which tells whether the camera moved. */
+  wake?(): void;
   toast?(text: string): void;
   readonly t?: Translate;
   readonly hintHost?: HTMLElement;
@@ -98,12 +101,12 @@ export function createFollow(hooks: FollowHooks): Follow {
   const filter = createHeadingFilter();
   let state: FollowState = 'off';
   let stepMs: number | undefined;
-  /** The pose of the last frame, and that from which a gesture or a flight set out. */
+  /** The pose of the last frame, and that from which a gesture or a turn set out. */
   let last: FollowPose | null = null;
   let base: FollowPose | null = null;
   let locateGen = 0;
-  /** The flight to the user, which nobody judges. */
-  let ownGen = -1;
+  /** As many as there were when the present state began. */
+  let departures: number | undefined;
   let reading: (HeadingReading & { readonly atMs: number }) | null = null;
   let stopHeading: (() => void) | null = null;
   let isFromTap = false;
@@ -116,7 +119,7 @@ export function createFollow(hooks: FollowHooks): Follow {
     () => hooks.geolocation?.(),
     (fix) => {
       hooks.onFix?.(fix);
-      if (isTracking()) hooks.poke?.();
+      if (isTracking()) hooks.wake?.();
     },
   );
 
@@ -152,10 +155,11 @@ export function createFollow(hooks: FollowHooks): Follow {
     if (next === state) return;
     state = next;
     base = last = null;
+    departures = hooks.departures?.();
     render();
     syncHint();
     hooks.onState?.(state);
-    hooks.poke?.();
+    hooks.wake?.();
   }
 
   const fire = (event: FollowEvent) => set(nextState(state, event, { heading: headingLive() }));
@@ -169,7 +173,6 @@ export function createFollow(hooks: FollowHooks): Follow {
       console.warn('locate', error);
     }
     if (state !== 'locating' || gen !== locateGen) return;
-    if (isOnTheWay) ownGen = hooks.flyGen?.() ?? -1;
     fire(isOnTheWay ? 'located' : 'failed');
   }
 
@@ -179,7 +182,7 @@ export function createFollow(hooks: FollowHooks): Follow {
     hooks.onHeading?.(smoothed);
     syncHint();
     if (state === 'follow') render(); // its label tells whether there is a compass
-    if (state === 'heading') hooks.poke?.();
+    if (state === 'heading') hooks.wake?.();
   }
 
   function startHeading(fromTap = false): void {
@@ -190,7 +193,7 @@ export function createFollow(hooks: FollowHooks): Follow {
     stopHeading = hooks.watchHeading(heard, { fromTap });
   }
 
-  /** What a gesture or somebody's flight has done so far. */
+  /** What a gesture or the turn to north has done so far. */
   function judge(pose: FollowPose): void {
     base ??= last ?? pose;
     last = pose;
@@ -242,7 +245,7 @@ export function createFollow(hooks: FollowHooks): Follow {
         void locate();
       } else if (state === 'follow' && !headingLive()) {
         base = null;
-        hooks.poke?.();
+        hooks.wake?.();
         if (hooks.isPhone?.()) hooks.toast?.(t(NO_COMPASS));
       } else fire('press');
     },
@@ -252,12 +255,16 @@ export function createFollow(hooks: FollowHooks): Follow {
       const seconds = MathUtils.clamp(sinceMs / 1000, 0, 0.5);
       stepMs = nowMs;
       if (!isTracking()) return false;
-      const isFlying = hooks.flying?.() === true;
-      if (isFlying && hooks.flyGen?.() === ownGen) {
-        last = poseOf(camera.position, target);
+      if (hooks.departures?.() !== departures) {
+        fire('pan');
         return false;
       }
-      if (isFlying || isSteered()) {
+      const flight = hooks.flight?.();
+      if (flight && !flight.arc) {
+        last = poseOf(camera.position, target); // on the way to the user
+        return false;
+      }
+      if (flight || isSteered()) {
         judge(poseOf(camera.position, target));
         return false;
       }
@@ -276,15 +283,13 @@ export function createFollow(hooks: FollowHooks): Follow {
       const before = isTracking() ? state : 'off';
       set('off');
       return () => {
-        if (state !== 'off') return;
-        set(before);
-        ownGen = hooks.flyGen?.() ?? -1;
+        if (state === 'off') set(before);
       };
     },
 
     _debug: () => ({
       state,
-      ownGen,
+      departures,
       readingAtMs: reading?.atMs ?? null,
       source: reading?.source ?? '',
       accuracy: reading?.accuracy ?? null,

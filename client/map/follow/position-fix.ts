@@ -15,11 +15,14 @@ export interface PositionFix {
   readonly fixAt: number | null;
 }
 
-/** Of a single fix. A coarse one may come from the network address, and be kilometres off. */
+/**
+ * Of a single fix. A coarse one may come from the network address, and be kilometres off. Without a network, a
+ * receiver that was off takes most of a minute.
+ */
 const FIX_OPTS: PositionOptions = {
   enableHighAccuracy: true,
-  timeout: 10_000,
-  maximumAge: 30_000,
+  timeout: 60_000,
+  maximumAge: 5000,
 };
 
 const finite = (value: number | null | undefined) =>

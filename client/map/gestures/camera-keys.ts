@@ -61,6 +61,7 @@ export function createCameraKeys(hand: Hand, takeOver: () => void): CameraKeys {
     const [east, south] = ahead > 1e-6 ? [x / ahead, z / ahead] : [0, -1];
     way.set(forward * east - right * south, 0, forward * south + right * east);
     shift(hand, way, metres);
+    hand.keepClear();
     hand.commit();
     return true;
   }
