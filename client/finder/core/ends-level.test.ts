@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { BulletinNews, ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
+import type { ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
 import { indexRegions } from '../../bulletins/danger/region-index.ts';
 import { createEndsLevels } from './ends-level.ts';
 
@@ -40,7 +40,7 @@ const issueOf = (want: string, high: number) => ({
 test('a list has the level of its own day and of the newest issue, and the highest where no height is known', async () => {
   const [day, next] = ['2027-01-21', '2027-01-22'];
   let issue = issueOf(day, 3);
-  let news = (_: BulletinNews) => {};
+  let news: Parameters<ShownBulletin['listen']>[0] = () => {};
   const listen = (heard: typeof news) => {
     news = heard;
     return () => {};
