@@ -83,12 +83,13 @@ test("the level is the service's highest at that height, whatever makes the slop
 });
 
 test.each([
-  [2300, ['3 considerable']],
-  [2100, ['2 moderate']],
-  [Number.NaN, ['3 considerable']],
+  [2300, 10, ['3 considerable']],
+  [2100, 52, ['2 moderate']],
+  [2100, 104, ['3 considerable']],
+  [Number.NaN, Number.NaN, ['3 considerable']],
 ])(
-  'at %d m the level is that of the finer ground, and the highest where there is none',
-  async (zM, levels) => {
+  'at %d m, read from heights %d m apart, the level is that of the height, or the highest if they are too coarse',
+  async (zM, spacingM, levels) => {
     const danger = {
       all_day: [
         { lvl: 3, lo: 2200 },
@@ -96,7 +97,7 @@ test.each([
       ],
     };
     const { card } = await openDanger({ [TODAY]: dayOf({ danger }) });
-    expect(told(card({ ...SOUTH, zM })).levels).toEqual(levels);
+    expect(told(card({ ...SOUTH, zM, spacingM })).levels).toEqual(levels);
   },
 );
 
