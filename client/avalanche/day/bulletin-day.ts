@@ -16,6 +16,7 @@ import {
 } from '../../bulletins/selected-state.ts';
 import { innsbruckToday } from '../../core/days/dates.ts';
 import { siteMs } from '../../core/days/site-clock.ts';
+import { viennaMinutes } from '../../core/days/vienna-clock.ts';
 import { overviewItem, pickOverview, type ServiceWords } from '../service-words.ts';
 import { type FoundIssue, findIssue, judge } from './find-issue.ts';
 import type { FileRead, ReadJson } from './reads.ts';
@@ -120,11 +121,17 @@ export class BulletinDay {
     return this.periodWant ?? this.clockHalf();
   }
 
-  /** The half that the page's clock stands in, whatever somebody chose. */
+  /**
+   * The half that the page's clock stands in, whatever somebody chose. An hour that was set stays set while today goes
+   * on, but the morning's danger does not last with it.
+   */
   clockHalf(): Period {
     const { minutes, hasSun, nowMs } = this.#parts;
     const day = this.wantedDay();
-    return periodOf({ minutes: minutes?.(), day, now: siteMs(nowMs()), hasSun: hasSun?.() });
+    const now = siteMs(nowMs());
+    const setMin = minutes?.() ?? null;
+    const isPast = setMin !== null && day === this.today() && setMin < viennaMinutes(now);
+    return periodOf({ minutes: isPast ? null : setMin, day, now, hasSun: hasSun?.() });
   }
 
   /** The half of the day that is not shown; null where no bulletin speaks for it. */
