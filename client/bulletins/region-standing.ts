@@ -15,7 +15,7 @@ export interface RegionStanding {
   readonly hasEnded: boolean;
 }
 
-/** The shown day's bulletins, and whether one that ends at an instant is over by now. */
+/** The shown day's bulletins, and whether one that ends at an instant is over by the shown time. */
 export interface DayInForce {
   readonly daily: AvalancheDayFile | null;
   hasEnded(isoTime: string | null | undefined): boolean;

@@ -3,6 +3,7 @@ import type { AvyLayer } from '../../avalanche/layer.ts';
 import type { AvalancheDayFile } from '../../bulletins/day-file.ts';
 import { parseTs } from '../../bulletins/issue/validity.ts';
 import type { DangerScale } from '../../map/ports/avalanche.ts';
+import { dayOf, openDanger } from './fake-danger.ts';
 import { avalancheLegend, type DangerInView, standingText } from './issue-words.ts';
 
 const IN_VIEW: DangerInView = { scales: [], halves: [], regions: ['valid'], isPainted: true };
@@ -33,6 +34,7 @@ function layerWith(
     today: () => '2026-12-22',
     wantedDay: () => wanted,
     foreignHost: '',
+    nowMs: () => Date.parse(EVENING),
     hasEnded: (to: string) => (parseTs(to) ?? 0) <= Date.parse(EVENING),
   };
   return { status: 'ok', errorWords: '', ids: [], days, ...more } as unknown as AvyLayer;
@@ -121,3 +123,20 @@ test("a region's level comes with its day and its own end, whatever the others d
   Object.assign(tomorrow.days, { hasEnded: () => false });
   expect(standingText(tomorrow, 'preview')).toBe('Tomorrow · Preview Wed 23 Dec');
 });
+
+test.each([9, 15])(
+  "tomorrow's danger at %d is not told as that of a bulletin which ends at eight",
+  async (hour) => {
+    const day = '2027-01-21';
+    const times = { from: '2027-01-20T07:00:00Z', to: `${day}T07:00:00Z` };
+    const file = { ...dayOf({ danger, ...times }), day, coverage: { A: { status: 'ok' } } };
+    const { bulletin, layer, runtime } = await openDanger({ [`/${day}.json`]: file }, hour);
+    bulletin.setDay(day);
+    await runtime.advance(0);
+    const { warnings } = avalancheLegend(layer, { ...IN_VIEW, regions: ['here'] });
+    expect(warnings).toEqual(['Tomorrow: not today’s danger', 'No longer valid']);
+    expect(standingText(layer, 'here')).toBe(
+      'Tomorrow · Bulletin Thu 21 Jan · an earlier issue, valid until Thu 21 Jan, 08:00',
+    );
+  },
+);

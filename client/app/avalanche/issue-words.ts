@@ -1,5 +1,6 @@
 // Which bulletin the colours and cards stand for, whose day it is and until when it holds, or why there is
 // none. Every time is Vienna's.
+import { earlierText, endedText } from '../../avalanche/end-words.ts';
 import type { AvyLayer } from '../../avalanche/layer.ts';
 import { stateWords } from '../../bulletins/issue/state-words.ts';
 import {
@@ -76,7 +77,7 @@ export function avalancheLegend(
   return {
     ...shown,
     half: halfName(state.period),
-    warnings: warnings(dayWarning(layer) || endedWarning(bulletins)),
+    warnings: warnings(dayWarning(layer), endedWarning(bulletins)),
     note: joined(capital(published ?? ''), text, !text.includes(day) && day),
   };
 }
@@ -136,7 +137,10 @@ function stateText({ days }: AvyLayer, until = days.state.validity?.to): string 
   if (state.kind === KIND.OFFICIAL && foreignHost) return t('Bulletin');
   if (state.kind === KIND.CACHED) return copyText(state);
   if (state.kind === KIND.PREVIOUS) {
-    return joined(days.hasEnded(until) ? endedText(until) : earlierText(until), copyText(state));
+    return joined(
+      days.hasEnded(until) ? endedText(until, days.nowMs()) : earlierText(until),
+      copyText(state),
+    );
   }
   const { key, day, why, ...args } = stateWords(state);
   const text = t(key, { ...args, day: dayText(day ?? null) });
@@ -175,11 +179,6 @@ export function standingText(layer: AvyLayer, region: string): string {
       `${capital(t(isPreview ? 'preview' : 'Bulletin'))} ${dayText(state.cached ? null : state.day)}`.trim(),
     foreignNote(days.foreignHost),
     copyText(state),
-    hasEnded ? endedText(until) : isEarlier && earlierText(until),
+    hasEnded ? endedText(until, days.nowMs()) : isEarlier && earlierText(until),
   );
 }
-
-const earlierText = (to: string | null | undefined) =>
-  t('an earlier issue, valid until {to}', { to: fmtDateTime(to ?? '') });
-const endedText = (to: string | null | undefined) =>
-  t('no longer valid since {to}', { to: fmtDateTime(to ?? '') });

@@ -5,7 +5,7 @@ import { bulletinTable } from '../../bulletins/inputs/bulletin-table.ts';
 import { otherHalf, periodOf } from '../../bulletins/issue/period.ts';
 import { mayPaint, olderView, rate } from '../../bulletins/issue/rate.ts';
 import { resolve } from '../../bulletins/issue/resolve.ts';
-import { isoDay, parseTs } from '../../bulletins/issue/validity.ts';
+import { isoDay, parseTs, periodMs } from '../../bulletins/issue/validity.ts';
 import { ratingBulletin } from '../../bulletins/region-bulletin.ts';
 import {
   type DayHalf,
@@ -110,11 +110,20 @@ export class BulletinDay {
     return innsbruckToday(this.#parts.nowMs());
   }
 
-  /** Whether a bulletin that ends then is over. That one of a past day is needs no telling. */
+  /** By the site's clock. */
+  nowMs(): number {
+    return siteMs(this.#parts.nowMs());
+  }
+
+  /**
+   * Whether a bulletin that ends then is over by now, or by the shown half of a day ahead. That one of a past day is
+   * needs no telling.
+   */
   hasEnded(isoTime: string | null | undefined): boolean {
     const endMs = parseTs(isoTime);
-    const isOver = endMs !== null && endMs <= siteMs(this.#parts.nowMs());
-    return isOver && this.wantedDay() === this.today();
+    const [day, today] = [this.wantedDay(), this.today()];
+    if (endMs === null || day < today) return false;
+    return endMs <= (day === today ? this.nowMs() : periodMs(day, this.period(), this.nowMs()));
   }
 
   period(): Period {
@@ -126,9 +135,9 @@ export class BulletinDay {
    * on, but the morning's danger does not last with it.
    */
   clockHalf(): Period {
-    const { minutes, hasSun, nowMs } = this.#parts;
+    const { minutes, hasSun } = this.#parts;
     const day = this.wantedDay();
-    const now = siteMs(nowMs());
+    const now = this.nowMs();
     const setMin = minutes?.() ?? null;
     const isPast = setMin !== null && day === this.today() && setMin < viennaMinutes(now);
     return periodOf({ minutes: isPast ? null : setMin, day, now, hasSun: hasSun?.() });
