@@ -44,11 +44,7 @@ const earlier = { kind: 'previous-issue', day: '2026-12-21' };
 const saved = { cached: true, savedAt: Date.parse('2026-12-21T17:30:00Z') };
 
 test.each([
-  [
-    "today's issue",
-    layerWith({ publication: '2026-12-21T16:00:00Z' }),
-    ['', /^Published Mon [^·]* · Official bulletin · Tue/, true],
-  ],
+  ["today's issue", layerWith({}), ['', /^Official bulletin · Tue/, true]],
   [
     "yesterday's, which the map stands on without anybody's choice",
     layerWith({ day: '2026-12-21' }, { wanted: '2026-12-21' }),
@@ -110,6 +106,31 @@ test.each<[string, DangerScale, string[], string, string?]>([
   expect(legend.note.slice(0, note.length)).toBe(note);
   expect(legend.hasColours).toBe(!note.includes(UNKNOWN));
 });
+
+test.each<[string[], RegExp]>([
+  [['early'], /^Published Mon 21 Dec, 17:00 · Official/],
+  [['early', 'alike'], /^Published Mon 21 Dec, 17:00 · Official/],
+  [['late'], /^Published Tue 22 Dec, 08:00 · Official/],
+  [['early', 'late'], /^Official/],
+])(
+  'the legend tells when the bulletins of %j were published, if that is one time',
+  (regions, note) => {
+    const layer = layerWith({});
+    const ok = { status: 'ok' };
+    Object.assign(layer.days, {
+      daily: {
+        bulletins: [
+          { src: 'A', pub: '2026-12-21T17:00:00+01:00', danger },
+          { src: 'B', danger },
+          { src: 'C', pub: '2026-12-22T08:00:00+01:00', danger },
+        ],
+        regions: { early: 0, alike: 1, late: 2 },
+        coverage: { A: ok, B: { ...ok, published: '2026-12-21T16:00:00Z' }, C: ok },
+      },
+    });
+    expect(avalancheLegend(layer, { ...IN_VIEW, regions }).note).toMatch(note);
+  },
+);
 
 test('until the ground has its colours, the legend calls nothing official or without a bulletin', () => {
   const { note, grey } = avalancheLegend(layerWith({}), { ...IN_VIEW, isPainted: false });

@@ -3,6 +3,7 @@
 import { earlierText, endedText } from '../../avalanche/end-words.ts';
 import type { AvyLayer } from '../../avalanche/layer.ts';
 import { stateWords } from '../../bulletins/issue/state-words.ts';
+import { parseTs } from '../../bulletins/issue/validity.ts';
 import {
   type RegionStanding,
   regionStanding,
@@ -72,13 +73,11 @@ export function avalancheLegend(
   }
   const bulletins = standings.filter(({ by }) => by === 'service');
   const text = capital(bulletinText(layer, bulletins));
-  const issued = state.publication && fmtDateTime(state.publication);
-  const published = issued && t('published {date}', { date: issued });
   return {
     ...shown,
     half: halfName(state.period),
     warnings: warnings(dayWarning(layer), endedWarning(bulletins)),
-    note: joined(capital(published ?? ''), text, !text.includes(day) && day),
+    note: joined(capital(publishedText(bulletins)), text, !text.includes(day) && day),
   };
 }
 
@@ -92,6 +91,13 @@ function endedWarning(bulletins: readonly RegionStanding[]): string {
   const ended = bulletins.filter(({ hasEnded }) => hasEnded);
   if (!ended.length) return '';
   return t(ended.length < bulletins.length ? 'No longer valid in part' : 'No longer valid');
+}
+
+/** Nothing where they differ: one service's time would be taken for the others' too. */
+function publishedText(bulletins: readonly RegionStanding[]): string {
+  const [ms, ...others] = new Set(bulletins.map(({ published }) => parseTs(published)));
+  if (!ms || others.length) return '';
+  return t('published {date}', { date: fmtDateTime(new Date(ms).toISOString()) });
 }
 
 function bulletinText(layer: AvyLayer, bulletins: readonly RegionStanding[]): string {
