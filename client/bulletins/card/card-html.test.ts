@@ -95,6 +95,9 @@ test('a fold is there only when it holds something and can be opened', () => {
   expect(card({ more: emptyFold })).not.toContain('details');
   const rows = bulletin({ text: 'one', kind: 'info', checks: ['Look for cracks'] });
   expect(card({ more: emptyFold, bulletin: rows })).toContain('Look for cracks');
+  const untitled = { ...emptyFold, region: { title: '', lines: ['Wet snow'], notes: [] } };
+  expect(texts(card({ more: untitled })).slice(-2)).toEqual(['Details', 'Wet snow']);
+  expect(card({ more: untitled })).not.toContain('avc-h"');
 });
 
 test('a source is linked only by the address of the very bulletin', () => {

@@ -102,7 +102,7 @@ function foldHTML(
   const paragraphs = [
     ...quotes.filter(({ text }) => text).map(({ text, from }) => quoted(text, from)),
     ...[...checks, ...(cliff?.detail ?? [])].map(line),
-    ...(region ? [`<p class="avc-h"><b>${escHtml(region.title)}</b></p>`] : []),
+    ...(region?.title ? [`<p class="avc-h"><b>${escHtml(region.title)}</b></p>`] : []),
     ...(region?.lines ?? []).map(line),
     ...(region?.notes ?? []).map(({ text, quote }) => quoted(quote || text)),
     ...extra.map(line),
