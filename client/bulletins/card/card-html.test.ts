@@ -88,6 +88,13 @@ test('the rows come in one order', () => {
   ]);
 });
 
+test('a warning names its language where it is not the page’s', () => {
+  const english = { label: 'Plaque à vent', text: 'Wind slab', kind: 'avoid', lang: 'en' };
+  expect(card({ bulletin: bulletin(english) })).toContain(
+    '>Plaque à vent</b><span class="avc-s" lang="en">Wind slab<',
+  );
+});
+
 test('a fold is there only when it holds something and can be opened', () => {
   const full = { ...emptyFold, quotes: [{ text: 'Vorsicht', from: 'LWD' }] };
   expect(card({ more: full })).toContain('<details');
