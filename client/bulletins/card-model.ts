@@ -15,6 +15,8 @@ export interface AvalancheCardRow {
   readonly text: string;
   /** The part of the text without which it still warns: of where this holds, and what was measured here. */
   readonly aside?: string;
+  /** Of the text, where that is not the page's: a screen reader would speak it by the wrong rules. */
+  readonly lang?: string;
   readonly kind: string;
   /** It holds only under a condition that the place leaves open. */
   readonly conditional?: boolean;

@@ -22,3 +22,10 @@ export function holdsElevation(range: ElevationRange, zM: number, treelineM: num
   const high = boundM(range.hi, treelineM) ?? Number.POSITIVE_INFINITY;
   return zM >= low && zM < high;
 }
+
+/** Whether some height lies in both. */
+export function overlap(a: ElevationRange, b: ElevationRange, treelineM: number): boolean {
+  const low = ({ lo }: ElevationRange) => boundM(lo, treelineM) ?? Number.NEGATIVE_INFINITY;
+  const high = ({ hi }: ElevationRange) => boundM(hi, treelineM) ?? Number.POSITIVE_INFINITY;
+  return low(a) < high(b) && low(b) < high(a);
+}

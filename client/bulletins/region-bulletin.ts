@@ -11,6 +11,13 @@ export function ratingBulletin(
   return bulletin && daily?.coverage?.[bulletin.src]?.status === 'ok' ? bulletin : undefined;
 }
 
+const statedTime = (...times: readonly (string | undefined)[]): string | null =>
+  times.find((time) => parseTs(time) !== null) ?? null;
+
 /** When a bulletin ends by its own word, or else by its service's: an ISO date-time, null where neither tells. */
 export const endOf = (daily: AvalancheDayFile, { src, to }: Bulletin): string | null =>
-  [to, daily.coverage?.[src]?.to].find((time) => parseTs(time) !== null) ?? null;
+  statedTime(to, daily.coverage?.[src]?.to);
+
+/** And when it was published. */
+export const publicationOf = (daily: AvalancheDayFile, { src, pub }: Bulletin): string | null =>
+  statedTime(pub, daily.coverage?.[src]?.published);

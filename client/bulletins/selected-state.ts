@@ -60,6 +60,5 @@ export interface SelectedBulletinState {
   reason: string | null;
   older: OlderView | null;
   period: Period;
-  publication: string | null;
   loading: boolean;
 }

@@ -19,6 +19,7 @@ import type { BulletinSays, MeasuredPlace } from '../../bulletins/matching/bulle
 import { regionStanding } from '../../bulletins/region-standing.ts';
 import type { Period } from '../../bulletins/selected-state.ts';
 import type { StatementExplanation } from '../../bulletins/statement.ts';
+import { sentenceLang } from '../../bulletins/words/sentence-language.ts';
 import { joined } from '../../core/joined.ts';
 import { language, number, t } from '../../core/language/i18n.ts';
 import { isSpecificSourceUrl } from '../../core/source-links.ts';
@@ -178,7 +179,8 @@ function rowsOf({ lines, otherHalf }: BulletinSays, isOtherWorse: boolean): Aval
   const shown = readRows(lines, null);
   const other = readRows(otherHalf?.lines ?? [], otherHalf?.half ?? null);
   const [first, second] = isOtherWorse ? [other, shown] : [shown, other];
-  return [...first.warnings, ...second.warnings, ...first.checks, ...second.checks];
+  const rows = [...first.warnings, ...second.warnings, ...first.checks, ...second.checks];
+  return rows.map((row) => ({ ...row, lang: sentenceLang(language) }));
 }
 
 /** `of`: the half of the day that is not shown. */

@@ -66,6 +66,30 @@ test.each<[string, FakeSlope, RegExp]>([
   expect(rows.find(({ label }) => label === 'Wind slab')?.text).toMatch(words);
 });
 
+test.each([9, 15])(
+  'a problem of the whole day is not told at %d as one of the half that the text stresses',
+  async (hour) => {
+    const pub = '2027-01-19T16:00:00Z';
+    const release = { event: 'natural_release', problem: 'new_snow', time: 'during_day' };
+    const { card } = await openDanger(
+      {
+        [TODAY]: dayOf({
+          pub,
+          danger: { all_day: [{ lvl: 3 }] },
+          problems: [{ type: 'new_snow', lo: 2000 }],
+        }),
+        '/conditions/v2/2027-01-20.json': {
+          schema: 'velmora.avalanche.conditions.v2',
+          regions: { here: 0 },
+          vectors: [{ src: 'A', pub, rules: [{ ...release, above_m: 2200 }] }],
+        },
+      },
+      hour,
+    );
+    expect(told(card(SOUTH)).rows).toEqual(['New snow', 'New snow · in the afternoon']);
+  },
+);
+
 test("the level is the service's highest at that height, whatever makes the slope dangerous", async () => {
   const files = {
     [TODAY]: dayOf({
@@ -83,12 +107,13 @@ test("the level is the service's highest at that height, whatever makes the slop
 });
 
 test.each([
-  [2300, ['3 considerable']],
-  [2100, ['2 moderate']],
-  [Number.NaN, ['3 considerable']],
+  [2300, 10, ['3 considerable']],
+  [2100, 52, ['2 moderate']],
+  [2100, 104, ['3 considerable']],
+  [Number.NaN, Number.NaN, ['3 considerable']],
 ])(
-  'at %d m the level is that of the finer ground, and the highest where there is none',
-  async (zM, levels) => {
+  'at %d m, read from heights %d m apart, the level is that of the height, or the highest if they are too coarse',
+  async (zM, spacingM, levels) => {
     const danger = {
       all_day: [
         { lvl: 3, lo: 2200 },
@@ -96,7 +121,7 @@ test.each([
       ],
     };
     const { card } = await openDanger({ [TODAY]: dayOf({ danger }) });
-    expect(told(card({ ...SOUTH, zM })).levels).toEqual(levels);
+    expect(told(card({ ...SOUTH, zM, spacingM })).levels).toEqual(levels);
   },
 );
 

@@ -16,14 +16,21 @@ import { regionAt, regionName } from '../../bulletins/danger/region-index.ts';
 import { joined } from '../../core/joined.ts';
 import { labelled, language, t } from '../../core/language/i18n.ts';
 import { isSpecificSourceUrl } from '../../core/source-links.ts';
-import type { GroundHit } from '../../ground/ground-questions.ts';
+import type { GroundHit, GroundQuestions } from '../../ground/ground-questions.ts';
 import { slopeAspectAt } from '../../ground/readouts/slope-readout.ts';
 import { type CardMode, regionCardModel } from './bulletin-card.ts';
-import { cliffWords, type GroundPlace, slopeWords } from './ground-words.ts';
+import { cliffWords, type GroundPlace, type SpotGround, slopeWords } from './ground-words.ts';
 
 export interface CardPlace extends GroundPlace {
   readonly bulletin: Pick<ShownBulletin, 'issue' | 'standing'>;
 }
+
+/**
+ * Metres between heights. From farther out the ground is drawn coarser: a spot's height and aspect are so far off then
+ * that they would lower its level, or rule out a warning of that very slope.
+ */
+const COARSEST_M = 75;
+const UNMEASURED: SpotGround = { z: Number.NaN, slopeAspect: null };
 
 const NO_FOLD: AvalancheCardFold = { quotes: [], region: null, source: null, extra: [] };
 
@@ -36,12 +43,7 @@ export function avalancheCardModel(
   const reading = S.ts?.avalancheAt(hit.x, hit.z) as AvyPlace | null | undefined;
   // A hole in the heights is none in the bulletin.
   const ground = reading && !Number.isNaN(reading.msa) ? reading : null;
-  const spot = {
-    // Not the height that was pressed, which far out is a coarse relief's: hundreds of metres off, it may lead to a level
-    // that is too low. Without any, the region's highest is told.
-    z: S.ts?.finestHeightAt(hit.x, hit.z) ?? Number.NaN,
-    slopeAspect: S.ts && slopeAspectAt(S.ts, hit.x, hit.z),
-  };
+  const spot = spotGround(S.ts, hit);
   const standing = bulletin.standing();
   const region = regionHere(place, hit, ground);
   const model = regionCardModel(layer, region, mode, {
@@ -66,6 +68,12 @@ export function avalancheCardModel(
     more: isHover ? null : { ...fold, extra: [detail, ...extra] },
     bar: 'cls' in ground && ground.cls > 0 ? ground.cls - 0.5 : Number.NaN,
   };
+}
+
+/** Where it is not measured, the card tells the region's highest level and all its warnings. */
+function spotGround(ts: GroundQuestions | null, { x, z }: GroundHit): SpotGround {
+  if (!ts || !(ts.finestResAt(x, z) <= COARSEST_M)) return UNMEASURED;
+  return { z: ts.finestHeightAt(x, z), slopeAspect: slopeAspectAt(ts, x, z) };
 }
 
 /** The one whose danger colours the ground; where nothing is computed, the one whose outline holds the point. */

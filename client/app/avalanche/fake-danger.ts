@@ -51,6 +51,8 @@ export const dayOf = (bulletin: Partial<Bulletin>): AvalancheDayFile => {
 export interface FakeSlope {
   readonly region?: Region;
   readonly zM: number;
+  /** Metres between the heights that are drawn there. */
+  readonly spacingM?: number;
   /** Of the very spot. */
   readonly slopeDeg?: number;
   readonly aspectDeg?: number;
@@ -113,12 +115,13 @@ export async function openDanger(
   await runtime.advance(0);
 
   function card(slope: FakeSlope, mode: CardMode = 'card'): AvalancheCardModel {
-    const { region = 'here', zM, slopeDeg = 0, aspectDeg = 0 } = slope;
+    const { region = 'here', zM, spacingM = 10, slopeDeg = 0, aspectDeg = 0 } = slope;
     const [lon, lat] = LON_LAT;
     const ts = {
       frame: { toGeo: () => [region === 'here' ? lon : lon + 1, lat] },
       avalancheAt: () => readingOf(slope),
       finestHeightAt: () => zM,
+      finestResAt: () => spacingM,
       slopeAspectAt: () => ({ slope_deg: slopeDeg, aspect_deg: aspectDeg }),
       drawnSpacingAt: () => null,
     };

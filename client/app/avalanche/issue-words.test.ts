@@ -3,6 +3,7 @@ import type { AvyLayer } from '../../avalanche/layer.ts';
 import type { AvalancheDayFile } from '../../bulletins/day-file.ts';
 import { parseTs } from '../../bulletins/issue/validity.ts';
 import type { DangerScale } from '../../map/ports/avalanche.ts';
+import { dayOf, openDanger } from './fake-danger.ts';
 import { avalancheLegend, type DangerInView, standingText } from './issue-words.ts';
 
 const IN_VIEW: DangerInView = { scales: [], halves: [], regions: ['valid'], isPainted: true };
@@ -33,6 +34,7 @@ function layerWith(
     today: () => '2026-12-22',
     wantedDay: () => wanted,
     foreignHost: '',
+    nowMs: () => Date.parse(EVENING),
     hasEnded: (to: string) => (parseTs(to) ?? 0) <= Date.parse(EVENING),
   };
   return { status: 'ok', errorWords: '', ids: [], days, ...more } as unknown as AvyLayer;
@@ -42,11 +44,7 @@ const earlier = { kind: 'previous-issue', day: '2026-12-21' };
 const saved = { cached: true, savedAt: Date.parse('2026-12-21T17:30:00Z') };
 
 test.each([
-  [
-    "today's issue",
-    layerWith({ publication: '2026-12-21T16:00:00Z' }),
-    ['', /^Published Mon [^·]* · Official bulletin · Tue/, true],
-  ],
+  ["today's issue", layerWith({}), ['', /^Official bulletin · Tue/, true]],
   [
     "yesterday's, which the map stands on without anybody's choice",
     layerWith({ day: '2026-12-21' }, { wanted: '2026-12-21' }),
@@ -109,6 +107,31 @@ test.each<[string, DangerScale, string[], string, string?]>([
   expect(legend.hasColours).toBe(!note.includes(UNKNOWN));
 });
 
+test.each<[string[], RegExp]>([
+  [['early'], /^Published Mon 21 Dec, 17:00 · Official/],
+  [['early', 'alike'], /^Published Mon 21 Dec, 17:00 · Official/],
+  [['late'], /^Published Tue 22 Dec, 08:00 · Official/],
+  [['early', 'late'], /^Official/],
+])(
+  'the legend tells when the bulletins of %j were published, if that is one time',
+  (regions, note) => {
+    const layer = layerWith({});
+    const ok = { status: 'ok' };
+    Object.assign(layer.days, {
+      daily: {
+        bulletins: [
+          { src: 'A', pub: '2026-12-21T17:00:00+01:00', danger },
+          { src: 'B', danger },
+          { src: 'C', pub: '2026-12-22T08:00:00+01:00', danger },
+        ],
+        regions: { early: 0, alike: 1, late: 2 },
+        coverage: { A: ok, B: { ...ok, published: '2026-12-21T16:00:00Z' }, C: ok },
+      },
+    });
+    expect(avalancheLegend(layer, { ...IN_VIEW, regions }).note).toMatch(note);
+  },
+);
+
 test('until the ground has its colours, the legend calls nothing official or without a bulletin', () => {
   const { note, grey } = avalancheLegend(layerWith({}), { ...IN_VIEW, isPainted: false });
   expect([note, grey]).toEqual(['Loading the avalanche bulletins ...', 'Grey: not read yet']);
@@ -121,3 +144,20 @@ test("a region's level comes with its day and its own end, whatever the others d
   Object.assign(tomorrow.days, { hasEnded: () => false });
   expect(standingText(tomorrow, 'preview')).toBe('Tomorrow · Preview Wed 23 Dec');
 });
+
+test.each([9, 15])(
+  "tomorrow's danger at %d is not told as that of a bulletin which ends at eight",
+  async (hour) => {
+    const day = '2027-01-21';
+    const times = { from: '2027-01-20T07:00:00Z', to: `${day}T07:00:00Z` };
+    const file = { ...dayOf({ danger, ...times }), day, coverage: { A: { status: 'ok' } } };
+    const { bulletin, layer, runtime } = await openDanger({ [`/${day}.json`]: file }, hour);
+    bulletin.setDay(day);
+    await runtime.advance(0);
+    const { warnings } = avalancheLegend(layer, { ...IN_VIEW, regions: ['here'] });
+    expect(warnings).toEqual(['Tomorrow: not today’s danger', 'No longer valid']);
+    expect(standingText(layer, 'here')).toBe(
+      'Tomorrow · Bulletin Thu 21 Jan · an earlier issue, valid until Thu 21 Jan, 08:00',
+    );
+  },
+);

@@ -1,7 +1,9 @@
 // Which bulletin the colours and cards stand for, whose day it is and until when it holds, or why there is
 // none. Every time is Vienna's.
+import { earlierText, endedText } from '../../avalanche/end-words.ts';
 import type { AvyLayer } from '../../avalanche/layer.ts';
 import { stateWords } from '../../bulletins/issue/state-words.ts';
+import { parseTs } from '../../bulletins/issue/validity.ts';
 import {
   type RegionStanding,
   regionStanding,
@@ -71,13 +73,11 @@ export function avalancheLegend(
   }
   const bulletins = standings.filter(({ by }) => by === 'service');
   const text = capital(bulletinText(layer, bulletins));
-  const issued = state.publication && fmtDateTime(state.publication);
-  const published = issued && t('published {date}', { date: issued });
   return {
     ...shown,
     half: halfName(state.period),
-    warnings: warnings(dayWarning(layer) || endedWarning(bulletins)),
-    note: joined(capital(published ?? ''), text, !text.includes(day) && day),
+    warnings: warnings(dayWarning(layer), endedWarning(bulletins)),
+    note: joined(capital(publishedText(bulletins)), text, !text.includes(day) && day),
   };
 }
 
@@ -91,6 +91,13 @@ function endedWarning(bulletins: readonly RegionStanding[]): string {
   const ended = bulletins.filter(({ hasEnded }) => hasEnded);
   if (!ended.length) return '';
   return t(ended.length < bulletins.length ? 'No longer valid in part' : 'No longer valid');
+}
+
+/** Nothing where they differ: one service's time would be taken for the others' too. */
+function publishedText(bulletins: readonly RegionStanding[]): string {
+  const [ms, ...others] = new Set(bulletins.map(({ published }) => parseTs(published)));
+  if (!ms || others.length) return '';
+  return t('published {date}', { date: fmtDateTime(new Date(ms).toISOString()) });
 }
 
 function bulletinText(layer: AvyLayer, bulletins: readonly RegionStanding[]): string {
@@ -136,7 +143,10 @@ function stateText({ days }: AvyLayer, until = days.state.validity?.to): string 
   if (state.kind === KIND.OFFICIAL && foreignHost) return t('Bulletin');
   if (state.kind === KIND.CACHED) return copyText(state);
   if (state.kind === KIND.PREVIOUS) {
-    return joined(days.hasEnded(until) ? endedText(until) : earlierText(until), copyText(state));
+    return joined(
+      days.hasEnded(until) ? endedText(until, days.nowMs()) : earlierText(until),
+      copyText(state),
+    );
   }
   const { key, day, why, ...args } = stateWords(state);
   const text = t(key, { ...args, day: dayText(day ?? null) });
@@ -175,11 +185,6 @@ export function standingText(layer: AvyLayer, region: string): string {
       `${capital(t(isPreview ? 'preview' : 'Bulletin'))} ${dayText(state.cached ? null : state.day)}`.trim(),
     foreignNote(days.foreignHost),
     copyText(state),
-    hasEnded ? endedText(until) : isEarlier && earlierText(until),
+    hasEnded ? endedText(until, days.nowMs()) : isEarlier && earlierText(until),
   );
 }
-
-const earlierText = (to: string | null | undefined) =>
-  t('an earlier issue, valid until {to}', { to: fmtDateTime(to ?? '') });
-const endedText = (to: string | null | undefined) =>
-  t('no longer valid since {to}', { to: fmtDateTime(to ?? '') });

@@ -250,6 +250,40 @@ test('a second issue of the same day brings its own side files', async () => {
   expect(day.sides.advice).toBeNull();
 });
 
+test('texts that follow their issue come in ten minutes, and nobody hears of them otherwise', async () => {
+  const adviceOf = (text: string) => ({
+    schema: 'velmora.avalanche.advice.v1',
+    items: [{ src: 'AT-07', advice: [{ text }] }],
+  });
+  const { day, asked, files, pass, settle } = page('2026-12-22T08:00Z', {
+    '2026-12-22.json': ownDay('2026-12-22'),
+    'advice/2026-12-22.json': adviceOf('of the first edition'),
+  });
+  await day.loadDay();
+  await settle();
+  const news: string[] = [];
+  day.listen((heard) => void news.push(heard));
+  async function look(minutes: number): Promise<void> {
+    for (let minute = 0; minute < minutes; minute++) {
+      await pass(60_000);
+      day.refreshDay();
+      await settle();
+    }
+  }
+  await look(15);
+  expect(news).not.toContain('words');
+  files['advice/2026-12-22.json'] = adviceOf('of the second');
+  await look(10);
+  expect(day.sides.advice).toEqual(adviceOf('of the second'));
+  expect(news.filter((heard) => heard === 'words')).toHaveLength(1);
+
+  // Without a signal the device is left in peace as well.
+  files['advice/2026-12-22.json'] = null;
+  asked.length = 0;
+  await look(30);
+  expect(asked.filter((name) => name.startsWith('advice'))).toHaveLength(3);
+});
+
 test('texts of an issue that failed are asked for at the next look, unpublished ones after a pause', async () => {
   const advice = { schema: 'velmora.avalanche.advice.v1', items: [] };
   const { day, asked, files, pass, settle } = page('2026-12-22T08:00Z', {

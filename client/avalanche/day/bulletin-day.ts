@@ -5,7 +5,7 @@ import { bulletinTable } from '../../bulletins/inputs/bulletin-table.ts';
 import { otherHalf, periodOf } from '../../bulletins/issue/period.ts';
 import { mayPaint, olderView, rate } from '../../bulletins/issue/rate.ts';
 import { resolve } from '../../bulletins/issue/resolve.ts';
-import { isoDay, parseTs } from '../../bulletins/issue/validity.ts';
+import { isoDay, parseTs, periodMs } from '../../bulletins/issue/validity.ts';
 import { ratingBulletin } from '../../bulletins/region-bulletin.ts';
 import {
   type DayHalf,
@@ -16,6 +16,7 @@ import {
 } from '../../bulletins/selected-state.ts';
 import { innsbruckToday } from '../../core/days/dates.ts';
 import { siteMs } from '../../core/days/site-clock.ts';
+import { viennaMinutes } from '../../core/days/vienna-clock.ts';
 import { overviewItem, pickOverview, type ServiceWords } from '../service-words.ts';
 import { type FoundIssue, findIssue, judge } from './find-issue.ts';
 import type { FileRead, ReadJson } from './reads.ts';
@@ -109,22 +110,37 @@ export class BulletinDay {
     return innsbruckToday(this.#parts.nowMs());
   }
 
-  /** Whether a bulletin that ends then is over. That one of a past day is needs no telling. */
+  /** By the site's clock. */
+  nowMs(): number {
+    return siteMs(this.#parts.nowMs());
+  }
+
+  /**
+   * Whether a bulletin that ends then is over by now, or by the shown half of a day ahead. That one of a past day is
+   * needs no telling.
+   */
   hasEnded(isoTime: string | null | undefined): boolean {
     const endMs = parseTs(isoTime);
-    const isOver = endMs !== null && endMs <= siteMs(this.#parts.nowMs());
-    return isOver && this.wantedDay() === this.today();
+    const [day, today] = [this.wantedDay(), this.today()];
+    if (endMs === null || day < today) return false;
+    return endMs <= (day === today ? this.nowMs() : periodMs(day, this.period(), this.nowMs()));
   }
 
   period(): Period {
     return this.periodWant ?? this.clockHalf();
   }
 
-  /** The half that the page's clock stands in, whatever somebody chose. */
+  /**
+   * The half that the page's clock stands in, whatever somebody chose. An hour that was set stays set while today goes
+   * on, but the morning's danger does not last with it.
+   */
   clockHalf(): Period {
-    const { minutes, hasSun, nowMs } = this.#parts;
+    const { minutes, hasSun } = this.#parts;
     const day = this.wantedDay();
-    return periodOf({ minutes: minutes?.(), day, now: siteMs(nowMs()), hasSun: hasSun?.() });
+    const now = this.nowMs();
+    const setMin = minutes?.() ?? null;
+    const isPast = setMin !== null && day === this.today() && setMin < viennaMinutes(now);
+    return periodOf({ minutes: isPast ? null : setMin, day, now, hasSun: hasSun?.() });
   }
 
   /** The half of the day that is not shown; null where no bulletin speaks for it. */

@@ -72,6 +72,18 @@ test("the half of the day follows the page's clock, for a day ahead too, and a p
   expect(half()).toBe('morning');
 });
 
+test("today's afternoon comes at noon, though the page's clock was left at an hour of the morning", async () => {
+  const { runtime, bulletin, setHour, half } = open({});
+  bulletin.setDay('2027-01-20');
+  setHour(8.5);
+  expect(half()).toBe('morning');
+  await runtime.advance(5 * HOUR_MS);
+  bulletin.clockMoved();
+  expect(half()).toBe('afternoon');
+  setHour(8);
+  expect(half()).toBe('afternoon');
+});
+
 test('who tells of a bulletin hears that it has ended, though nothing new has come', async () => {
   const { runtime, bulletin } = open({
     '/2027-01-20.json': rising('2027-01-20', '2027-01-19T16:00', '2027-01-20T16:00'),

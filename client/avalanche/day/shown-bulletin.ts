@@ -41,7 +41,9 @@ export interface IssueInForce {
   readonly other: DayHalf | null;
   /** "" for the site's own files. */
   readonly foreignHost: string;
-  /** Whether a bulletin that ends then is over by now. */
+  /** By the site's clock. */
+  nowMs(): number;
+  /** Whether a bulletin that ends then is over by now, or by the shown half of a day ahead. */
   hasEnded(isoTime: string | null | undefined): boolean;
 }
 
@@ -127,10 +129,17 @@ export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
     issue() {
       const regions = standing() === 'held' && outlines.get(outlinesUrl);
       const { state, daily, otherHalf: other, foreignHost } = days;
-      const hasEnded: IssueInForce['hasEnded'] = (isoTime) => days.hasEnded(isoTime);
-      return regions && daily
-        ? { state, daily, regions, period: state.period, other, foreignHost, hasEnded }
-        : null;
+      if (!regions || !daily) return null;
+      return {
+        state,
+        daily,
+        regions,
+        period: state.period,
+        other,
+        foreignHost,
+        nowMs: () => days.nowMs(),
+        hasEnded: (isoTime) => days.hasEnded(isoTime),
+      };
     },
 
     showHalf(half) {

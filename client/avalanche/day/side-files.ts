@@ -34,11 +34,13 @@ const CHECKS: Readonly<Partial<Record<Name, typeof readAdviceFile | typeof readC
 };
 const NAMES = Object.keys(SIDE_FOLDERS) as Name[];
 
-/** Texts that are not published may follow the issue. */
-const UNPUBLISHED_MS = 600_000;
+/** Texts follow their issue: what is there may still be that of the one before. */
+const REST_MS = 600_000;
 
 interface Held {
   file: { readonly schema?: string } | null;
+  /** The network has. Until then each look asks anew, though a copy on the device may stand in. */
+  hasAnswered: boolean;
   /** Nobody needs to ask again before, in milliseconds since 1970. */
   restsUntilMs: number;
 }
@@ -54,7 +56,7 @@ export class SideFileStore {
   readonly #parts: SideFileParts;
   /** The issue that all of them were read for: the same day may be published twice. */
   #issue = '';
-  #held: Record<Name, Held> = empty();
+  #held = empty();
 
   constructor(parts: SideFileParts) {
     this.#parts = parts;
@@ -86,7 +88,7 @@ export class SideFileStore {
   }
 
   async #read(name: Name, day: string, held: Held): Promise<void> {
-    held.restsUntilMs = Number.POSITIVE_INFINITY;
+    held.restsUntilMs = this.#parts.nowMs() + REST_MS;
     const url = `${this.#parts.base}/${SIDE_FOLDERS[name]}/${day}.json`;
     const answer = await readFile<{ schema?: string }>(
       this.#parts.read,
@@ -94,23 +96,19 @@ export class SideFileStore {
       READ_MS,
       CHECKS[name],
     );
-    if (answer.status === 'offline' || answer.cached) held.restsUntilMs = 0;
-    // Only the conditions are regularly not published.
-    if (answer.status === 'no-file' && name !== 'conditions') {
-      held.restsUntilMs = this.#parts.nowMs() + UNPUBLISHED_MS;
-    }
+    held.hasAnswered ||= answer.status !== 'offline' && !answer.cached;
+    if (!held.hasAnswered) held.restsUntilMs = 0;
     if (this.#held[name] !== held || answer.file?.schema !== SCHEMAS[name]) return;
     if (answer.cached && held.file) return;
+    // Whoever hears of it draws its cards anew.
+    if (JSON.stringify(answer.file) === JSON.stringify(held.file)) return;
     held.file = answer.file;
     this.#parts.onData();
   }
 }
 
-const empty = (): Record<Name, Held> => ({
-  advice: { file: null, restsUntilMs: 0 },
-  trans: { file: null, restsUntilMs: 0 },
-  conditions: { file: null, restsUntilMs: 0 },
-});
+const unread = (): Held => ({ file: null, hasAnswered: false, restsUntilMs: 0 });
+const empty = () => ({ advice: unread(), trans: unread(), conditions: unread() });
 
 const issueOf = ({ day, bulletins = [] }: AvalancheDayFile) =>
   [day, ...bulletins.map(({ src, pub }) => `${src} ${pub}`)].join('|');

@@ -88,6 +88,13 @@ test('the rows come in one order', () => {
   ]);
 });
 
+test('a warning names its language where it is not the page’s', () => {
+  const english = { label: 'Plaque à vent', text: 'Wind slab', kind: 'avoid', lang: 'en' };
+  expect(card({ bulletin: bulletin(english) })).toContain(
+    '>Plaque à vent</b><span class="avc-s" lang="en">Wind slab<',
+  );
+});
+
 test('a fold is there only when it holds something and can be opened', () => {
   const full = { ...emptyFold, quotes: [{ text: 'Vorsicht', from: 'LWD' }] };
   expect(card({ more: full })).toContain('<details');
@@ -95,6 +102,9 @@ test('a fold is there only when it holds something and can be opened', () => {
   expect(card({ more: emptyFold })).not.toContain('details');
   const rows = bulletin({ text: 'one', kind: 'info', checks: ['Look for cracks'] });
   expect(card({ more: emptyFold, bulletin: rows })).toContain('Look for cracks');
+  const untitled = { ...emptyFold, region: { title: '', lines: ['Wet snow'], notes: [] } };
+  expect(texts(card({ more: untitled })).slice(-2)).toEqual(['Details', 'Wet snow']);
+  expect(card({ more: untitled })).not.toContain('avc-h"');
 });
 
 test('a source is linked only by the address of the very bulletin', () => {

@@ -61,8 +61,11 @@ function bodyHTML(model: AvalancheCardModel, layout: CardLayout): string {
     .join('');
 }
 
-const row = (classes: string, label: string, lineHtml: string) =>
-  `<div class="avc-w ${classes}">${label && `<b class="avc-l">${escHtml(label)}</b>`}<span class="avc-s">${lineHtml}</span></div>`;
+function row(classes: string, label: string, lineHtml: string, lang = ''): string {
+  const title = label && `<b class="avc-l">${escHtml(label)}</b>`;
+  const spoken = lang && ` lang="${escHtml(lang)}"`;
+  return `<div class="avc-w ${classes}">${title}<span class="avc-s"${spoken}>${lineHtml}</span></div>`;
+}
 
 function warningRows({ bulletin, conditionalLabel }: AvalancheCardModel): string {
   const { rows, fallback } = bulletin;
@@ -71,7 +74,7 @@ function warningRows({ bulletin, conditionalLabel }: AvalancheCardModel): string
     .map((each) => {
       const condition = each.conditional ? ` <em>· ${escHtml(conditionalLabel)}</em>` : '';
       const classes = `avc-b ${kindClass(each)}${each.check ? ' avc-check' : ''}`;
-      return row(classes, each.label ?? '', textHTML(each) + condition);
+      return row(classes, each.label ?? '', textHTML(each) + condition, each.lang);
     })
     .join('');
 }
@@ -102,7 +105,7 @@ function foldHTML(
   const paragraphs = [
     ...quotes.filter(({ text }) => text).map(({ text, from }) => quoted(text, from)),
     ...[...checks, ...(cliff?.detail ?? [])].map(line),
-    ...(region ? [`<p class="avc-h"><b>${escHtml(region.title)}</b></p>`] : []),
+    ...(region?.title ? [`<p class="avc-h"><b>${escHtml(region.title)}</b></p>`] : []),
     ...(region?.lines ?? []).map(line),
     ...(region?.notes ?? []).map(({ text, quote }) => quoted(quote || text)),
     ...extra.map(line),

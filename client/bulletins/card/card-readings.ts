@@ -63,7 +63,10 @@ type Group = readonly StatementExplanation[];
 const standsAlone = (rule: BulletinStatement) =>
   isNegated(rule) || (!namesProblem(problemOf(rule)) && !isLocated(rule));
 
-/** By problem. What threatens without a name and everywhere says nothing of this place. */
+/**
+ * By problem and half of the day: what holds all day is no matter of one half. What threatens without a name and
+ * everywhere says nothing of this place.
+ */
 function groupsOf(items: Group): Group[] {
   const groups = new Map<unknown, StatementExplanation[]>();
   for (const item of items) {
@@ -71,7 +74,7 @@ function groupsOf(items: Group): Group[] {
     const isAlone = standsAlone(rule);
     if (isAlone && rule.event && !isNegated(rule)) continue;
     const problem = problemOf(rule);
-    const key = isAlone ? item : namesProblem(problem) && problem;
+    const key = isAlone ? item : `${namesProblem(problem) ? problem : ''} ${halfOf(rule)}`;
     groups.set(key, [...(groups.get(key) ?? []), item]);
   }
   return [...groups.values()];

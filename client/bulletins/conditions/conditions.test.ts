@@ -38,6 +38,17 @@ const split: Bulletin = {
   problems: [{ type: 'wet_snow', per: 'later' }, { type: 'wind_slab' }, { type: 'wind_slab' }],
 };
 
+const low: Bulletin = {
+  src: 'a',
+  max: 3,
+  danger: {
+    all_day: [
+      { lvl: 2, lo: 2000 },
+      { lvl: 1, hi: 2000 },
+    ],
+  },
+};
+
 test("a bulletin's conditions keep what is known and drop what is nonsense", () => {
   expect(vectorOf(banded, { advice: [{ text: 'Slabs', time: 'first' }] })).toEqual({
     src: 'a',
@@ -122,6 +133,24 @@ test.each<[string, Bulletin, string, readonly string[]]>([
     ['Favourable situation.', "A preview issued before the day's own bulletin: level only."],
   ],
   ['no rating', { ...banded, max: 0, problems: [] }, 'No danger rating', []],
+  [
+    'bands below which a problem is rated higher in the afternoon',
+    { ...low, problems: [{ type: 'wet_snow', lvl: 3, per: 'later', hi: 2600 }] },
+    '',
+    ['Wet snow in all aspects below 2,600 m in the afternoon.'],
+  ],
+  [
+    'bands of the whole day beside a worse afternoon',
+    { ...low, danger: { ...low.danger, later: [{ lvl: 3 }] } },
+    '',
+    [],
+  ],
+  [
+    'bands beside a milder morning',
+    { ...low, danger: { ...low.danger, earlier: [{ lvl: 1 }] } },
+    'Danger level 2 (moderate) above 2,000 m, 1 (low) below',
+    [],
+  ],
 ])('%s in plain words', (_, bulletin, title, lines) => {
   expect(summaryOf(vectorOf(bulletin))).toMatchObject({ title, lines });
 });

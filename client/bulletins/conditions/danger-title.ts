@@ -2,8 +2,10 @@
 import type { COLUMNS } from '../../core/language/messages/row.ts';
 import type { PublishedVector, VectorBand } from '../conditions-document.ts';
 import { LEVEL_NAMES, TREELINE } from '../danger/danger-scale.ts';
-import type { ElevationBound, SubLevel } from '../day-file.ts';
-import { boundM, type ElevationRange } from '../elevation-range.ts';
+import { bandsOrHighest } from '../danger/half-ratings.ts';
+import type { ElevationBound, PeriodKey, SubLevel } from '../day-file.ts';
+import { boundM, type ElevationRange, overlap } from '../elevation-range.ts';
+import { isInPeriod } from '../issue/period.ts';
 import { rangeWords, wholeMetres } from '../words/elevation-words.ts';
 
 interface TitleWords {
@@ -121,22 +123,36 @@ export const levelWord = (lang = 'en') => (OTHERS[lang] ?? ENGLISH).level;
 
 export const previewWords = (lang = 'en') => (OTHERS[lang] ?? ENGLISH).preview;
 
-/** In the page's language. */
-export function dangerTitle({ max = 0, danger = [] }: PublishedVector, lang = 'en'): string {
+/** In the page's language. "" where the bands would tell a place safer than the rest of the bulletin does. */
+export function dangerTitle(vector: PublishedVector, lang = 'en'): string {
+  const { max = 0, danger = [] } = vector;
   const words = OTHERS[lang] ?? ENGLISH;
   if (!(max > 0)) return words.none;
-  const lineOf = (asked: string) =>
-    bandLine(
-      danger.filter(({ period }) => period === asked),
-      words,
-    );
-  const allDay = lineOf('all_day');
-  if (allDay) return `${words.level} ${allDay}`;
-  const halves = (['earlier', 'later'] as const).flatMap((period) => {
-    const line = lineOf(period);
-    return line ? [words[period] + line] : [];
-  });
-  return halves.join('; ') || `${words.level} ${levelWords({ lvl: max }, words)}`;
+  const bands = bandsOrHighest<VectorBand>(danger, { lvl: max, period: 'all_day' });
+  const bandsOf = (asked: PeriodKey) => bands.filter(({ period }) => period === asked);
+  const allDay = bandsOf('all_day');
+  if (areExceeded(allDay.length ? allDay : bands, vector)) return '';
+  if (allDay.length) return `${words.level} ${bandLine(allDay, words)}`;
+  return (['earlier', 'later'] as const)
+    .filter((half) => bandsOf(half).length)
+    .map((half) => words[half] + bandLine(bandsOf(half), words))
+    .join('; ');
+}
+
+/** Some rating is higher, at a height and a time of one of these bands. */
+function areExceeded(
+  bands: readonly VectorBand[],
+  { danger = [], problems = [] }: PublishedVector,
+): boolean {
+  const rated = problems.flatMap(({ core, ...zone }) => (core ? [{ ...zone, lvl: core.lvl }] : []));
+  return bands.some((band) =>
+    [...danger, ...rated].some(
+      (other) =>
+        other.lvl > band.lvl &&
+        isInPeriod(other.period, band.period) &&
+        overlap(other, band, TREELINE),
+    ),
+  );
 }
 
 const levelWords = (

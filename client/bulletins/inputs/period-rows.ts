@@ -4,7 +4,7 @@ import { aspMaskOf } from '../aspects.ts';
 import type { HalfRatings } from '../danger/half-ratings.ts';
 import { levelOf, worse } from '../danger/level-here.ts';
 import type { DangerBand, ProblemZone } from '../day-file.ts';
-import { boundM, type ElevationRange, hasBound } from '../elevation-range.ts';
+import { boundM, type ElevationRange, hasBound, overlap } from '../elevation-range.ts';
 import { FLAG, type ModelInputs } from '../inputs-row.ts';
 
 /** Where level 1 has no zone of its own: from west over north to south-east, above 2000 m. */
@@ -101,12 +101,6 @@ function bandRow(band: DangerBand, problem: ProblemZone = {}, treelineM: number)
   const row = rowOf(band, hasBound(band) ? band : { lo: problem.lo }, problem, treelineM);
   const wet = row.flags & FLAG.WET;
   return band.lvl === 1 ? { ...row, ...LEVEL_1_ZONE, flags: LEVEL_1_ZONE.flags | wet } : row;
-}
-
-function overlap(a: ElevationRange, b: ElevationRange, treelineM: number): boolean {
-  const low = ({ lo }: ElevationRange) => boundM(lo, treelineM) ?? Number.NEGATIVE_INFINITY;
-  const high = ({ hi }: ElevationRange) => boundM(hi, treelineM) ?? Number.POSITIVE_INFINITY;
-  return low(a) < high(b) && low(b) < high(a);
 }
 
 function distinct(rows: readonly ModelInputs[]): readonly ModelInputs[] {

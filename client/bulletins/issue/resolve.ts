@@ -45,10 +45,9 @@ export function resolve(read: DayFileRead): SelectedBulletinState {
     return abstain(KIND.UNAVAILABLE, err?.words ?? why);
   }
 
-  const { day, from, to, published, stated } = validRange(doc);
+  const { day, from, to, stated } = validRange(doc);
   state.day = day;
   state.validity = stated ? { from, to } : null;
-  state.publication = published;
   if (!day && !stated) {
     return abstain(KIND.NO_VALIDITY, 'the file states no day and no validity');
   }
@@ -89,6 +88,5 @@ const freshState = (want: string, period: Period): SelectedBulletinState => ({
   reason: null,
   older: null,
   period,
-  publication: null,
   loading: false,
 });

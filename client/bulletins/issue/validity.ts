@@ -18,9 +18,6 @@ export interface StatedValidity {
   readonly to: string | null;
   readonly fromMs: number | null;
   readonly toMs: number | null;
-  /** The newest publication of any part. */
-  readonly published: string | null;
-  readonly publishedMs: number | null;
   /** It has a start or an end. */
   readonly stated: boolean;
 }
@@ -36,21 +33,15 @@ export function parseTs(text: unknown): number | null {
 }
 
 export function validRange(doc: AvalancheDayFile | null | undefined): StatedValidity {
-  const bulletins = doc?.bulletins ?? [];
-  const services = Object.values(doc?.coverage ?? {});
-  const parts = [...bulletins, ...services];
-  const published = [...bulletins.map(({ pub }) => pub), ...services.map((each) => each.published)];
+  const parts = [...(doc?.bulletins ?? []), ...Object.values(doc?.coverage ?? {})];
   const fromMs = instants(parts.map(({ from }) => from)).at(0) ?? null;
   const toMs = instants(parts.map(({ to }) => to)).at(-1) ?? null;
-  const publishedMs = instants(published).at(-1) ?? null;
   return {
     day: isoDay(doc?.day),
     from: isoTime(fromMs),
     to: isoTime(toMs),
     fromMs,
     toMs,
-    published: isoTime(publishedMs),
-    publishedMs,
     stated: fromMs !== null || toMs !== null,
   };
 }

@@ -73,6 +73,7 @@ const issue = (daily = DAILY): IssueInForce => ({
   period: 'morning',
   other: { period: 'afternoon', daily },
   foreignHost: '',
+  nowMs: () => Date.UTC(2027, 0, 20, 13),
   hasEnded: () => false,
 });
 

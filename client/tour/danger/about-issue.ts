@@ -1,9 +1,10 @@
 // Whose word the danger levels along a tour are, for which day, and whether they still hold. Pure.
 import type { IssueInForce } from '../../avalanche/day/shown-bulletin.ts';
+import { endedText } from '../../avalanche/end-words.ts';
 import { regionStanding } from '../../bulletins/region-standing.ts';
 import { KIND, type SelectedBulletinState } from '../../bulletins/selected-state.ts';
 import { capital } from '../../bulletins/words/sentence-language.ts';
-import { fmtDate, fmtDateTime } from '../../core/days/dates.ts';
+import { fmtDate } from '../../core/days/dates.ts';
 import { foreignNote } from '../../core/foreign-data.ts';
 import { t } from '../../core/language/i18n.ts';
 
@@ -20,7 +21,7 @@ export function aboutIssue(held: IssueInForce, regions: readonly string[]): stri
   const { state, foreignHost } = held;
   const standings = regions.map((id) => regionStanding(held, id));
   const ended = standings.find(({ hasEnded }) => hasEnded);
-  const since = ended && t('no longer valid since {to}', { to: fmtDateTime(ended.until ?? '') });
+  const end = ended && endedText(ended.until, held.nowMs());
   const unofficial = foreignNote(foreignHost);
   const notes = [
     !ended && state.kind === KIND.PREVIOUS && earlierIssue(state),
@@ -29,7 +30,7 @@ export function aboutIssue(held: IssueInForce, regions: readonly string[]): stri
   ].filter(Boolean);
   return [
     unofficial && `${unofficial}.`,
-    since && `${capital(since)}.`,
+    end && `${capital(end)}.`,
     standings.some(({ by }) => by !== 'service') && t('No bulletin for part of this route.'),
     t('Bulletin of {day}{note}; the level is for the whole region, not this slope.', {
       day: state.day && fmtDate(state.day),
