@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { roleOf } from './role.ts';
-import { classify, isOfOtherSeason } from './routes.ts';
+import { classify } from './routes.ts';
 
 const RELEASE = `terrain/merc/v-${'0a'.repeat(32)}`;
 
@@ -65,10 +65,4 @@ test('a build’s folder tells its role', () => {
     'retired',
     'previous',
   ]);
-});
-
-test('only the pictures of the other season go', () => {
-  const paths = ['/terrain/ortho16/a.jpg', '/terrain/winter_flights/b.jpg', '/terrain/far/c.nq.gz'];
-  expect(paths.map((path) => isOfOtherSeason(path, 'winter'))).toEqual([true, false, false]);
-  expect(paths.map((path) => isOfOtherSeason(path, 'summer'))).toEqual([false, true, false]);
 });
