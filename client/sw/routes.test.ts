@@ -26,6 +26,7 @@ test.each([
   ['tour_rank/2026-12-24/all.json', 'app'],
   ['coverage/v1/winter-1/E0110_N0470.bin', 'field'],
   ['avalanche/2026-12-24.json', null],
+  ['avalanche/regions_v1.json', 'app'],
   ['js/index-D5HqIGeJ.js', 'code'],
   ['js/ibm-plex-sans-latin-400-normal-CDDApCn2.woff2', 'code'],
   ['places/tirol_places.json', 'app'],
