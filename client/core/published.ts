@@ -81,6 +81,8 @@ export const PUBLISHED: readonly Row[] = [
   ['data-stations/{...}/index.json', 'changes', 'once'],
   ['data-stations/{...}.nq.gz', 'changes', 'once'],
 
+  // Where the regions lie: nobody is told how old that is.
+  ['avalanche/regions_v1.json', 'changes', 'anew'],
   ['avalanche/{...}.json', 'changes', 'anew', DATED],
   ['coverage/v1/index.json', 'changes', 'anew', DATED],
   ['coverage/v1/{build}/{cell}.bin', 'stays', 'once'],

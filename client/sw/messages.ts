@@ -20,13 +20,8 @@ export interface StuckMessage {
   readonly build?: string;
 }
 
-export interface DropImageryMessage {
-  readonly cmd: 'drop-imagery';
-  readonly keep?: string;
-}
-
 export interface CountsMessage {
   readonly cmd: 'swlog';
 }
 
-export type ToSiteKeeper = KeepMessage | StuckMessage | DropImageryMessage | CountsMessage;
+export type ToSiteKeeper = KeepMessage | StuckMessage | CountsMessage;

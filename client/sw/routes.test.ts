@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { roleOf } from './role.ts';
-import { classify, isOfOtherSeason } from './routes.ts';
+import { classify } from './routes.ts';
 
 const RELEASE = `terrain/merc/v-${'0a'.repeat(32)}`;
 
@@ -26,6 +26,7 @@ test.each([
   ['tour_rank/2026-12-24/all.json', 'app'],
   ['coverage/v1/winter-1/E0110_N0470.bin', 'field'],
   ['avalanche/2026-12-24.json', null],
+  ['avalanche/regions_v1.json', 'app'],
   ['js/index-D5HqIGeJ.js', 'code'],
   ['js/ibm-plex-sans-latin-400-normal-CDDApCn2.woff2', 'code'],
   ['places/tirol_places.json', 'app'],
@@ -65,10 +66,4 @@ test('a build’s folder tells its role', () => {
     'retired',
     'previous',
   ]);
-});
-
-test('only the pictures of the other season go', () => {
-  const paths = ['/terrain/ortho16/a.jpg', '/terrain/winter_flights/b.jpg', '/terrain/far/c.nq.gz'];
-  expect(paths.map((path) => isOfOtherSeason(path, 'winter'))).toEqual([true, false, false]);
-  expect(paths.map((path) => isOfOtherSeason(path, 'summer'))).toEqual([false, true, false]);
 });

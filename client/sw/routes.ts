@@ -55,7 +55,3 @@ function isPage(path: string): boolean {
   const [head] = name.toLowerCase().split('~');
   return !RESERVED.has(head) && !/^beta\d*$/.test(head);
 }
-
-/** Pictures of the season that is no longer drawn. */
-export const isOfOtherSeason = (path: string, keep: 'winter' | 'summer'): boolean =>
-  keep === 'winter' ? /\/terrain\/ortho(4|16)\//.test(path) : /\/terrain\/winter[^/]*\//.test(path);

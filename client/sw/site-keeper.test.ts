@@ -566,17 +566,15 @@ test('stores of former versions go; those of the page itself stay', async () => 
   expect(await caches.keys()).toEqual(['brelkan-app-v2', 'velmora-net-v1']);
 });
 
-test('a page is told what was dropped, and what has been counted', async () => {
-  const { ask, tell, stored } = setUp({ 'terrain/ortho16/a.jpg': 'summer', [FIELD]: 'snow' });
-  for (const path of ['terrain/ortho16/a.jpg', FIELD, FIELD, 'cdn-cgi/trace']) {
+test('a page is told what has been counted', async () => {
+  const { ask, tell, stored } = setUp({
+    'terrain/winter_flights/a.webp': 'winter',
+    [FIELD]: 'snow',
+  });
+  for (const path of ['terrain/winter_flights/a.webp', FIELD, FIELD, 'cdn-cgi/trace']) {
     await ask(path);
     await stored();
   }
-  expect(await tell({ cmd: 'drop-imagery', keep: 'winter' })).toEqual({
-    cmd: 'drop-imagery',
-    keep: 'winter',
-    dropped: 1,
-  });
   expect(await tell({ cmd: 'swlog' })).toMatchObject({
     counts: { staticNet: 1, fieldNet: 1, fieldHit: 1, pass: 1, fieldEntries: 1, fieldMB: 0 },
   });

@@ -263,10 +263,6 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
             ? (await stores.app.read(pages.key)) !== undefined
             : await pages.isOther(message.build);
           return isStuck ? message : null;
-        case 'drop-imagery': {
-          const keep = message.keep === 'winter' ? 'winter' : 'summer';
-          return { cmd: message.cmd, keep, dropped: await stores.dropImagery(keep) };
-        }
         case 'swlog':
           return tellCounts();
         default:

@@ -6,7 +6,7 @@ import { type BoundedStore, type BoundedStoreParts, createBoundedStore } from '.
 import { createForecastLists, isForecastList } from './forecast-lists.ts';
 import { createPut } from './full-device.ts';
 import type { roleOf } from './role.ts';
-import { isOfOtherSeason, type Source } from './routes.ts';
+import type { Source } from './routes.ts';
 import { APP_STORE, CODE_STORE, FIELD_STORE, STATIC_STORE, STORE_PREFIX } from './store-names.ts';
 import { kindOf, SHARES } from './stored-kinds.ts';
 import type { Keep } from './ways.ts';
@@ -34,8 +34,6 @@ export interface Stores {
   reopen(): void;
   /** For a file of a source, but for the page itself. */
   of(source: Exclude<Source, 'shell'>, url: string): Keep;
-  /** How many pictures have gone. */
-  dropImagery(keep: 'winter' | 'summer'): Promise<number>;
   /** Drops what former versions have stored, or all that a build stored that has moved away. */
   clear(role: ReturnType<typeof roleOf>, folder: string): Promise<void>;
 }
@@ -107,15 +105,6 @@ export function createStores({ caches, evicted, nowMs, ...life }: StoresParts): 
       if (source === 'static') return statics;
       if (source === 'field' || source === 'corrected') return places;
       return isForecastList(url) ? lists : changing;
-    },
-
-    async dropImagery(keep) {
-      const cache = await openStatic();
-      let dropped = 0;
-      for (const { url } of await cache.keys()) {
-        if (isOfOtherSeason(new URL(url).pathname, keep) && (await cache.delete(url))) dropped++;
-      }
-      return dropped;
     },
 
     async clear(role, folder) {

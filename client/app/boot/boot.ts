@@ -342,7 +342,6 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     const placeRead = findPlace(range);
     await forecast;
     splash.step('boot', null, 'ok');
-    const index = await parts.forecast.firstDay(q.get('date'));
 
     const found = await Promise.race([placeRead, patience(PLACE_MS)]);
     const place = found?.place ?? null;
@@ -359,6 +358,8 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
       map.setLoadFocus(place);
       placeNav.bootResolved(place, slugFromPath(location.pathname, BASE) ?? '');
     }
+    // Without a network, it depends on what the device has of the place in view.
+    const index = await parts.forecast.firstDay(q.get('date'));
     ctx.setDataLayer(S.primary, S.layer, S.terrain, false);
     map.snow.setHold(true);
     const onOverview = await openOnOverview(ctx, splash, index, silence);

@@ -1,15 +1,20 @@
 import { expect, test } from 'vitest';
 import { daysWithSnow } from './days-on-device.ts';
 
-test('a day counts as kept when about as much of it is there as of the others', () => {
-  const cell = (date: string, name: string) =>
-    `https://map.example/data/dezorozer_30m/${date}/${date.replaceAll('-', '')}00/cells/${name}.nq.gz`;
-  const dates = daysWithSnow([
-    ...['a', 'b', 'c', 'd'].map((name) => cell('2027-01-19', name)),
-    ...['a', 'b', 'c'].map((name) => cell('2027-01-20', name)),
-    cell('2027-01-21', 'a'),
+const VALLEY = 'E0110_N0470';
+const FAR = 'E0068_N0459';
+
+test.each([
+  ['today opens with its own list, though yesterday has more', '2027-01-20', FAR, '2027-01-20'],
+  ['today opens where it was read ahead', '2027-01-19', VALLEY, '2027-01-20'],
+  ['yesterday opens where today was read ahead for another place', '2027-01-19', FAR, '2027-01-19'],
+])('without a network, %s', (_, listDay, cell, opens) => {
+  const file = (day: string, name: string) =>
+    `https://map.example/data/dezorozer_30m/${day}/2027011900/cells/${name}.nq.gz`;
+  const urls = [
+    ...[VALLEY, FAR, 'E0111_N0470', 'E0112_N0470'].map((name) => file('2027-01-19', name)),
+    file('2027-01-20', VALLEY),
     'https://map.example/terrain/merc/v-0/13/1/2.nq.gz',
-  ]);
-  expect([...dates]).toEqual(['2027-01-19', '2027-01-20']);
-  expect(daysWithSnow([]).size).toBe(0);
+  ];
+  expect([...daysWithSnow(urls, { listDay, cell })].at(-1)).toBe(opens);
 });

@@ -3,15 +3,24 @@ import type { DayRow } from '../../forecast/records.ts';
 import { FIELD_STORE } from '../../sw/store-names.ts';
 import { dayOf } from '../../sw/stored-kinds.ts';
 
-/** Days read ahead are there in part only, and those with little snow count as none. */
-export function daysWithSnow(urls: Iterable<string>): ReadonlySet<string> {
-  const files = new Map<string, number>();
+export interface PageNow {
+  /** The day that the list in force calls today. */
+  readonly listDay: string;
+  /** Under the view. */
+  readonly cell: string;
+}
+
+/** Later days than the list's own were read ahead around some place, and count for that place alone. */
+export function daysWithSnow(
+  urls: Iterable<string>,
+  { listDay, cell }: PageNow,
+): ReadonlySet<string> {
+  const days = new Set<string>();
   for (const url of urls) {
-    const date = dayOf(url);
-    if (date) files.set(date, (files.get(date) ?? 0) + 1);
+    const day = dayOf(url);
+    if (day && (day <= listDay || url.includes(cell))) days.add(day);
   }
-  const most = Math.max(0, ...files.values());
-  return new Set([...files.keys()].filter((date) => 2 * (files.get(date) ?? 0) >= most));
+  return days;
 }
 
 /** Nothing in a browser that keeps none. */
@@ -28,7 +37,8 @@ async function filesInBrowser(): Promise<readonly string[]> {
 export async function rowsOnDevice(
   rows: readonly DayRow[],
   copies: Iterable<string> | null,
+  page: PageNow,
 ): Promise<readonly DayRow[]> {
-  const dates = daysWithSnow(copies ?? (await filesInBrowser()));
+  const dates = daysWithSnow(copies ?? (await filesInBrowser()), page);
   return dates.size ? rows.map((row) => ({ ...row, any: row.any && dates.has(row.date) })) : rows;
 }

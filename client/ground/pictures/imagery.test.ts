@@ -5,8 +5,7 @@ import { Imagery, providerRow } from './imagery.ts';
 
 const BASE = 'https://brelkan.example/';
 const clock = fakeRuntime();
-const registry = (drop = vi.fn()) =>
-  new Imagery({ stat: () => ({ n: 3 }) }, drop, () => BASE, clock);
+const registry = () => new Imagery({ stat: () => ({ n: 3 }) }, () => BASE, clock);
 
 const source = (id: string, coverage: Coverage) => ({
   provider: { id, url: 'https://x/{z}', maxZoom: 19, attribution: `© ${id}` } as ImageryProvider,
@@ -47,14 +46,6 @@ test('each source that has drawn is credited once, in order', () => {
     'Imagery © Microsoft',
   ]);
   expect(told).toHaveBeenCalledTimes(3);
-});
-
-test('saved pictures go when the season changes, not when it is first known', () => {
-  const drop = vi.fn();
-  const imagery = registry(drop);
-  for (const mode of ['summer', 'winter', 'winter', 'spring']) imagery.setSeason(mode);
-  expect(drop.mock.calls).toEqual([['winter'], ['summer']]);
-  expect(imagery.winter).toBe(false);
 });
 
 afterEach(() => vi.unstubAllGlobals());

@@ -117,17 +117,6 @@ async function readIndex(url: string): Promise<WinterIndex | null> {
   }
 }
 
-/** Tells the service worker to forget the other season's saved pictures. */
-export type DropImagery = (keep: Season) => void;
-
-const askServiceWorker: DropImagery = (keep) => {
-  try {
-    navigator.serviceWorker?.controller?.postMessage({ cmd: 'drop-imagery', keep });
-  } catch {
-    // Without one, nothing is saved.
-  }
-};
-
 export class Imagery implements ImageryRegistry {
   readonly extra: ProviderEntry[] = [];
   readonly provs = new Set<string>();
@@ -139,18 +128,15 @@ export class Imagery implements ImageryRegistry {
   onWinter: (() => void) | null = null;
   onUse: (() => void) | null = null;
   readonly #uploads: Pick<UploadQueue, 'stat'>;
-  readonly #dropImagery: DropImagery;
   readonly #base: () => string;
   readonly #clock: Pick<Clock, 'after'>;
 
   constructor(
     uploads: Pick<UploadQueue, 'stat'>,
-    dropImagery = askServiceWorker,
     base = () => document.baseURI,
     clock: Pick<Clock, 'after'> = browserRuntime,
   ) {
     this.#uploads = uploads;
-    this.#dropImagery = dropImagery;
     this.#base = base;
     this.#clock = clock;
   }
@@ -259,12 +245,8 @@ export class Imagery implements ImageryRegistry {
   }
 
   setSeason(mode: string): void {
-    const season: Season = mode === 'winter' ? 'winter' : 'summer';
-    if (season === this.season) return;
-    const isFirst = this.season === null;
-    this.season = season;
-    this.winterOn(season === 'winter');
-    if (!isFirst) this.#dropImagery(season);
+    this.season = mode === 'winter' ? 'winter' : 'summer';
+    this.winterOn(this.season === 'winter');
   }
 
   stats(): ImageryStats {
