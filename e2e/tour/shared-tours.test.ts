@@ -88,7 +88,9 @@ test('a shared tour is found, edited and left again, and the reader’s own draw
     download.createReadStream().then(json) as Promise<TourDocument>,
     fetch(new URL(`/tour/${SHARED}.tour`, page.url())).then((answer) => answer.json()),
   ]);
-  expect(copy.velmora).toMatchObject(shared.velmora);
+  const { id, ...told } = shared.velmora;
+  expect(copy.velmora).toMatchObject(told);
+  expect(copy.velmora.id).not.toBe(id); // a copy never takes the place of what it was made from
 
   await edit.click();
   await page.locator('#sheetTour.open .x').click();
