@@ -151,7 +151,9 @@ export function createPublishedTours(
         const copying = copyText(publishing);
         const url = await publishing;
         const isCopied = await copying;
-        const text = isCopied ? 'Published — link copied: {url}' : 'Published: {url}';
+        const text = isCopied
+          ? 'Published for everybody — link copied: {url}'
+          : 'Published for everybody: {url}';
         env.toast(t(text, { url }), LINK_MS);
         void loadPublishedTours().catch(() => {}); // the search keeps its list
       } catch (error) {
