@@ -1,9 +1,10 @@
 import { createHash } from 'node:crypto';
 import { setImmediate } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
-import { publishTour } from '../client/app/tours/publish-tour.ts';
+import { linkedId, publishTour } from '../client/app/tours/publish-tour.ts';
 import { DATA_PREFIXES, PAGE_FOLDERS, slugFromPath } from '../client/core/address/place-slug.ts';
 import { fakeRuntime, randomFrom } from '../client/core/fake-runtime.ts';
+import { addLeg } from '../client/route/document/edit.ts';
 import { newRoute } from '../client/route/document/new-route.ts';
 import type { TourDocument } from '../client/route/document/types.ts';
 import type { Bucket } from './bucket.ts';
@@ -346,6 +347,51 @@ test.each([
     expect(list.map(({ name }) => name)).toEqual(['Serles in firn', ...strangers]);
   },
 );
+
+test('each version of a tour that friends send to and fro has a link of its own', async () => {
+  const { objects, ask } = site({});
+  const device = () => ({
+    address: '/api/tour',
+    local: fakeRuntime().local,
+    fetcher: async (address: string, init: RequestInit) =>
+      new Response((await ask(address, init)).text),
+  });
+  const [anna, ben] = [device(), device()];
+  let lon = 11;
+  /** With another way than all before. */
+  const publish = (by: typeof anna, { velmora }: TourDocument, title: string) => {
+    lon += 0.1;
+    const changed = newRoute({ title });
+    changed.velmora.id = velmora.id;
+    addLeg(changed, {
+      coords: [
+        [lon, 47],
+        [lon, 47.1],
+      ],
+      mode: 'skin',
+    });
+    return publishTour(by, title, changed);
+  };
+  const open = (by: typeof anna, url: string): TourDocument => {
+    const slug = url.slice(url.lastIndexOf('/') + 1);
+    const doc: TourDocument = JSON.parse(objects.get(`tour/${slug}.tour`) ?? '');
+    doc.velmora.id = linkedId(by, slug, doc);
+    return doc;
+  };
+
+  const drawn = newRoute();
+  const own = await publish(anna, drawn, 'ridge');
+  const bens = await publish(ben, open(ben, own), 'gully');
+  await publish(anna, open(anna, bens), 'gully in firn');
+  await publish(ben, open(ben, own), 'bowl');
+  const titles = () =>
+    [...objects.values()].flatMap((text) => JSON.parse(text).velmora?.title ?? []);
+  expect(titles()).toEqual(['ridge', 'gully', 'gully in firn', 'bowl']);
+
+  expect(await publish(anna, open(anna, own), 'ridge by its link')).toBe(own);
+  expect(await publish(anna, drawn, 'ridge from the drawing')).toBe(own);
+  expect(titles()).toHaveLength(4);
+});
 
 test('a tour from before there were secrets is replaced by its own id, and has one from then on', async () => {
   const { publish } = site({ 'tour/serles.tour': JSON.stringify(tour('a', 'Serles')) });

@@ -130,8 +130,6 @@ export interface DownloadJob {
   readonly kind: 'tour' | 'area';
   /** Kept until the person removes it. */
   pin: boolean;
-  /** It was kept before it was asked for, and so fits already. */
-  readonly wasKept: boolean;
   name: string;
   text: string;
   readonly lines: TourLines;

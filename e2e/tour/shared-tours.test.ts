@@ -88,7 +88,9 @@ test('a shared tour is found, edited and left again, and the reader’s own draw
     download.createReadStream().then(json) as Promise<TourDocument>,
     fetch(new URL(`/tour/${SHARED}.tour`, page.url())).then((answer) => answer.json()),
   ]);
-  expect(copy.velmora).toMatchObject(shared.velmora);
+  const { id, ...told } = shared.velmora;
+  expect(copy.velmora).toMatchObject(told);
+  expect(copy.velmora.id).not.toBe(id); // a copy never takes the place of what it was made from
 
   await edit.click();
   await page.locator('#sheetTour.open .x').click();
@@ -127,6 +129,17 @@ test('a shared tour is found, edited and left again, and the reader’s own draw
   await page.locator('#menuBtn').click();
   await page.locator('#mTour').click();
   await expect.poll(title).toBe('Eigener Grat');
+  await page.locator('#sheetTour.open .x').click();
+
+  // Whoever changes one sends a link to what they see, and not to what it was.
+  await search('hinaus nach ranalt');
+  await rows.first().click();
+  await edit.click();
+  expect(path()).toBe(`/tour/${SHARED}`);
+  await page.locator('#teTitle').fill('Mein Weg');
+  await page.locator('#sheetTour.open .x').click();
+  await edit.waitFor();
+  expect(path()).toBe('/');
 }, 240_000);
 
 test('a tour that is published again, since the answer got lost, has one entry under one link', async ({

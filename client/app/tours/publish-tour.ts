@@ -28,7 +28,7 @@ interface SharedTour extends KnownTour {
 }
 
 /** Stored by the tours' ids. */
-function sharedBefore({ local }: PublishParts): SharedTour[] {
+function sharedBefore({ local }: Pick<PublishParts, 'local'>): SharedTour[] {
   const kept = parsed(local.read(SHARED_KEY) ?? '');
   return Object.entries(isRecord(kept) ? kept : {}).flatMap(([id, tour]) => {
     if (!isRecord(tour)) return [];
@@ -40,6 +40,19 @@ function sharedBefore({ local }: PublishParts): SharedTour[] {
 function keep(parts: PublishParts, tour: SharedTour): void {
   const all = [...sharedBefore(parts), tour].map(({ id, ...known }) => [id, known]);
   parts.local.write(SHARED_KEY, JSON.stringify(Object.fromEntries(all)));
+}
+
+/**
+ * The id of a tour that a link brings. Somebody else's gets a new one: it may be a version of a tour that was drawn or
+ * shared here, which it would replace under the same id.
+ */
+export function linkedId(
+  parts: Pick<PublishParts, 'local'>,
+  slug: string,
+  { velmora }: TourDocument,
+): string {
+  const isOwn = sharedBefore(parts).some((shared) => shared.slug === slug);
+  return isOwn ? velmora.id : drawUuid();
 }
 
 /** Unlike the browser's own UUIDs, these are to be had on every address. */

@@ -14,7 +14,7 @@ import type { TourDocument } from '../../route/document/types.ts';
 import type { LinkedView } from '../sheets/open-names.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { applyTourView } from './map-look.ts';
-import { publishTour } from './publish-tour.ts';
+import { linkedId, publishTour } from './publish-tour.ts';
 import { ownRows, publishedRows, type TourRow } from './search-rows.ts';
 import { showRangeOf } from './show-range.ts';
 import type { TourDoor } from './tour-door.ts';
@@ -75,6 +75,7 @@ export function createPublishedTours(
     );
     if (text === null) throw new TourRefusal(t('tour not found'));
     const tour = readSharedTour(text);
+    tour.velmora.id = linkedId(runtime, slug, tour);
     if (!legs(tour).length) throw new Error('a tour without a way');
     return tour;
   }
@@ -150,7 +151,9 @@ export function createPublishedTours(
         const copying = copyText(publishing);
         const url = await publishing;
         const isCopied = await copying;
-        const text = isCopied ? 'Published — link copied: {url}' : 'Published: {url}';
+        const text = isCopied
+          ? 'Published for everybody — link copied: {url}'
+          : 'Published for everybody: {url}';
         env.toast(t(text, { url }), LINK_MS);
         void loadPublishedTours().catch(() => {}); // the search keeps its list
       } catch (error) {

@@ -74,7 +74,15 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
       drafts(),
     ]);
     editor = createEditorHost(ctx, {
-      drafts: own,
+      drafts: {
+        ...own,
+        write(draft) {
+          // From its first change on, the tour is the reader's own, and not the one that the address names.
+          const { openNames, tourView } = neighbours;
+          if (tourView.isEdited && ctx.overlays.name?.kind !== 'page') openNames.rename(null);
+          return own.write(draft);
+        },
+      },
       lines,
       skiStatus,
       bulletin,

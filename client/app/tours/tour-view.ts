@@ -128,8 +128,6 @@ export function createTourView(ctx: ShellContext, door: TourDoor): OpenTourView 
   function editTour(): boolean {
     if (tv.kind === 'none' || tv.kind === 'awaited') return false;
     if (!door.editor) return true;
-    // The copy of a mapped tour is the reader's own.
-    if (tourOf(tv)?.source) neighbours.openNames.rename(null);
     leaveView(); // while it is on show, so that the map keeps the hour of its strip
     become({ kind: 'edited', id: door.editor.doc.velmora.id });
     ctx.openSheet('sheetTour');

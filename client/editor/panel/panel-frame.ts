@@ -76,7 +76,7 @@ export function createPanelFrame(
   const save = textButton(t('Download .tour'));
   const publish = textButton(
     t('Publish tour'),
-    t('upload this tour to Velmora and copy a shareable link'),
+    t('everybody can find it on Velmora, and you get a link to it'),
     'btn main',
   );
   const file = h('input');

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { savedMark } from '../../core/net/copy-marks.ts';
 import type { ManifestRow, OfflineManifest } from '../records.ts';
 import { replayJournal } from './journal-replay.ts';
 import { blobPath } from './keys.ts';
@@ -77,13 +78,20 @@ test('a file lies on the phone once, and goes with the last one that needs it', 
   expect([...index.map.keys(), index.totalBytes()]).toEqual(['~/d', 80]);
 });
 
-test('the newer copy answers', () => {
+test('the copy that was read last answers, whichever was used last', () => {
   const index = new OfflineIndex();
-  index.putLoose({ ...loose('~/a', 1, 500), ct: 'loose' });
-  index.put(save('old', { '~/a': 1 }, { refreshedAt: 400 }));
-  expect(index.get('/a?v=1')?.ct).toBe('loose');
-  index.put(save('new', { '~/a': 1 }, { refreshedAt: 500 }));
-  expect(index.get('/a')?.ct).toBeNull();
+  const readAt = (ms: number): Partial<OfflineManifest> => ({
+    entries: [['~/a', blobPath('~/a'), 1, null, 1, savedMark(ms)]],
+  });
+  const answer = () => index.get('/a?v=1')?.hdr;
+  index.put(save('newer', {}, readAt(400)));
+  index.put(save('older', {}, { ...readAt(200), refreshedAt: 900 }));
+  index.putLoose({ ...loose('~/a', 1, 900, true), hdr: savedMark(300) });
+  expect(answer()).toEqual(savedMark(400));
+  index.drop('newer');
+  expect(answer()).toEqual(savedMark(300));
+  index.put(save('older', {}, readAt(500)));
+  expect(answer()).toEqual(savedMark(500));
 });
 
 test('a changed file changes for everyone who names it', () => {

@@ -1,5 +1,6 @@
 // Everything that is kept on the phone: which copy answers an address, and who still needs each file.
 import { isRecord, listOf } from '../../core/foreign-json.ts';
+import { savedAtOf } from '../../core/net/copy-marks.ts';
 import { versionless } from '../../core/published.ts';
 import type {
   HeaderTexts,
@@ -90,12 +91,10 @@ export class OfflineIndex {
     const before = this.#drop(manifest.id);
     this.tours.set(manifest.id, manifest);
     if (manifest.pin) this.#keptIds.add(manifest.id);
-    const time = manifest.refreshedAt || manifest.savedAt || 0;
     for (const row of manifest.entries) {
       const [key, blob, bytes] = row;
       this.#files.add(blob, bytes, manifest.pin);
-      const loose = this.loose.get(key);
-      if (!loose || loose.t <= time) this.#answer(key, entryOf(row));
+      this.#answer(key, entryOf(row));
     }
     for (const blob of before) if (!this.refs.has(blob)) this.#orphaned(blob);
     return manifest;
@@ -318,7 +317,9 @@ export class OfflineIndex {
     return newest;
   }
 
+  /** A file that changes lies there once, whoever names it: what was read last tells how old it is. */
   #answer(key: string, entry: SavedEntry): void {
+    if (readMs(this.map.get(key)) > readMs(entry)) return;
     if (this.#newest && !this.map.has(key)) this.#newest = null;
     this.map.set(key, entry);
   }
@@ -339,16 +340,17 @@ export class OfflineIndex {
       if (!loose) continue;
       const { blob, bytes, ct, mut, hdr } = loose;
       this.#answer(key, { blob, bytes, ct, mut, hdr });
-      keys.delete(key);
     }
     for (const { entries } of this.tours.values()) {
-      if (!keys.size) return;
-      for (const row of entries) if (keys.delete(row[0])) this.#answer(row[0], entryOf(row));
+      for (const row of entries) if (keys.has(row[0])) this.#answer(row[0], entryOf(row));
     }
   }
 }
 
 const lastUseOf = ({ usedAt, savedAt }: OfflineManifest): number => usedAt || savedAt || 0;
+
+const readMs = (entry: SavedEntry | undefined): number =>
+  entry?.hdr ? savedAtOf(new Headers(entry.hdr)) : 0;
 
 const blobOf = (row: ManifestRow): string => row[1];
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type FakeSaves, fakeSaves, fakeSite, tour } from './fake-saves.ts';
+import { type FakeSaves, fakeForecast, fakeSaves, fakeSite, tour } from './fake-saves.ts';
 
 const HEIGHTS = '/terrain/fine/E0110_N0470.nq.gz';
 
@@ -31,3 +31,25 @@ test('a save that ended in part, or that a dead link held back, is taken up agai
   await minutes(phone, 5);
   expect(phone.asked).toEqual([]);
 });
+
+test.each([
+  { type: 'wifi', today: '2027-01-21' },
+  { type: 'cellular', today: '2027-01-20' },
+] as const)(
+  'after a night, an open app that is looked at on $type has snow of $today',
+  async ({ type, today }) => {
+    const site = fakeSite();
+    const { around, ...phone } = await fakeSaves(site);
+    phone.saves.keepTour(tour('ridge', 'Ridge'), '', 'ridge.tour', { pin: true, manual: true });
+    await phone.pass();
+    for (const [path, body] of fakeForecast('2027-01-21', '2027012100', 'new'))
+      site.set(path, body);
+    await phone.pass(12 * 3_600_000);
+    around.connection = { type, metered: false };
+    around.page.hidden = false;
+    around.page.dispatchEvent(new Event('visibilitychange'));
+    await phone.pass(5000);
+    expect(phone.manifest('ridge')?.today).toBe(today);
+    expect(phone.questions).toEqual([]);
+  },
+);

@@ -1,5 +1,6 @@
 // Brings the saves up to date while the app runs. A dead link that recovers is not always told as such, and room that
 // comes back never is: whatever they have held back or cut short is tried again by itself, less and less often.
+import { whileSeen } from '../../core/while-seen.ts';
 import { hasRoom, isFresh } from './manifests.ts';
 import type { Pump } from './pump.ts';
 import type { Requests } from './requests.ts';
@@ -18,7 +19,7 @@ export interface CatchUp {
 }
 
 export function createCatchUp(
-  { store, clock, isOnline }: SavesEnv,
+  { store, clock, isOnline, page }: SavesEnv,
   state: SavesState,
   { pump, probeLink }: Pick<Pump, 'pump' | 'probeLink'>,
   refreshStale: Requests['refreshStale'],
@@ -51,6 +52,9 @@ export function createCatchUp(
     const isBusy = state.running || queue.jobs.length;
     if (!isBusy && isOnline() && !store.forced && stale().length) again();
   }
+
+  // An app that stays open over night has whole saves with last evening's forecast.
+  whileSeen(LONGEST_WAIT_MS, () => void catchUp(), { clock, page });
 
   return {
     catchUp,

@@ -57,6 +57,8 @@ export interface FakeSurroundings {
   /** "2g" is a poor link. */
   effectiveType: string | null;
   connection: Connection;
+  /** Nobody looks at it at first. */
+  readonly page: EventTarget & { hidden: boolean };
   roots: PlanRoots;
   /** Hears each notice at the moment when the person reads it. */
   heard(text: string): void;
@@ -100,6 +102,7 @@ export async function fakeSaves(
     effectiveType: null,
     connection: { type: 'wifi', metered: false },
     roots: { terrain: `${PAGE}/terrain`, data: `${PAGE}/data` },
+    page: Object.assign(new EventTarget(), { hidden: true }),
     heard() {},
     changed() {},
   };
@@ -132,6 +135,7 @@ export async function fakeSaves(
     store: savesStore(store),
     files: store.copies.safe,
     clock: runtime,
+    page: around.page,
     roots: () => around.roots,
     isOnline: () => around.isOnline,
     connection: () => around.connection,

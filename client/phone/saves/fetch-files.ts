@@ -1,7 +1,7 @@
 // Fetches a save's files, a few at once, and holds back while the link is poor.
 import type { DownloadJob, JobProgress } from '../records.ts';
 import { download, StorageError } from './download.ts';
-import { roomFor } from './map-room.ts';
+import { hasMap, roomFor } from './map-room.ts';
 import type { PatientLink } from './patient-link.ts';
 import type { SaveRecord } from './save-record.ts';
 import { mayRun, type SavesEnv } from './saves-env.ts';
@@ -23,8 +23,7 @@ export async function fetchFiles(
 ): Promise<FetchEnd> {
   const line = [...wanted];
   let end: FetchEnd = 'whole';
-  /** What was kept before fits already. */
-  let room = job.wasKept ? Number.POSITIVE_INFINITY : roomFor(env, job.id);
+  let room = hasMap(env, job.id) ? Number.POSITIVE_INFINITY : roomFor(env, job.id);
   let hasFailed = false;
   const hasMore = () => line.length > 0 && !job.cancelled && end === 'whole';
 

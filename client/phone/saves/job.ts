@@ -6,7 +6,7 @@ import type { DownloadJob, JobProgress, ManifestRow, OfflineManifest } from '../
 import { StorageError } from './download.ts';
 import { fetchFiles } from './fetch-files.ts';
 import { writeManifest } from './manifests.ts';
-import { fitted } from './map-room.ts';
+import { fitted, hasMap } from './map-room.ts';
 import { createPatientLink } from './patient-link.ts';
 import { estimatePlan, planCounts } from './plan/estimate.ts';
 import { planTour, RADIUS, type SavePlan } from './plan/save-plan.ts';
@@ -76,7 +76,9 @@ export async function runJob(
       return Boolean(job.cancelled);
     }
     // What was kept before stays as it was.
-    if (end === 'full' && job.wasKept) throw new StorageError('the phone takes no more files');
+    if (end === 'full' && hasMap(env, job.id)) {
+      throw new StorageError('the phone takes no more files');
+    }
     const unfetched = end === 'full' ? estimatePlan(wanted.slice(progress.done)).bytes : null;
     if (!job.cancelled) {
       const manifest = await finish(env, job, progress, record, unfetched);
@@ -109,8 +111,7 @@ async function finish(
   record: SaveRecord,
   unfetched: number | null,
 ): Promise<OfflineManifest> {
-  const whole = record.whole(progress.failed > 0);
-  const manifest = job.wasKept ? whole : fitted(env, whole, unfetched);
+  const manifest = fitted(env, record.whole(progress.failed > 0), unfetched);
   try {
     await writeManifest(env, manifest);
   } catch (error) {

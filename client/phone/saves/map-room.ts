@@ -11,6 +11,10 @@ export function roomFor({ store }: Phone, id: string): number {
   return store.room() - (index.tours.get(id)?.pin ? 0 : index.keepCost(id));
 }
 
+/** A save that has been whole fits already, whatever else has filled the phone since. */
+export const hasMap = ({ store }: Phone, id: string): boolean =>
+  Boolean(store.index.tours.get(id)?.refreshedAt);
+
 /** Without its map files where they don't fit. `unfetched`: the phone has taken no more, and so many bytes are left. */
 export function fitted(
   env: Phone,
@@ -18,8 +22,9 @@ export function fitted(
   unfetched: number | null = null,
 ): OfflineManifest {
   const { index } = env.store;
-  index.put(manifest);
   const { id } = manifest;
+  if (hasMap(env, id)) return manifest;
+  index.put(manifest);
   const cost = index.keepCost(id);
   if (unfetched === null && (!cost || roomFor(env, id) >= 0)) return manifest;
   return { ...manifest, ...noFiles(), needs: 1 + cost + (unfetched ?? 0) };

@@ -75,6 +75,7 @@ export function phoneEnv(
     store: savesStore(store),
     files: store.copies.safe,
     clock: browserRuntime,
+    page: document,
     roots: () => planRoots(host),
     isOnline: () => navigator.onLine,
     connection: connectionNow,

@@ -9,7 +9,6 @@ import { tourId } from '../index/keys.ts';
 import { removeUnnamed } from '../index/named-files.ts';
 import type { DownloadJob, OfflineManifest } from '../records.ts';
 import { hasRoom, isFresh, pendingStub, retold } from './manifests.ts';
-import { fitted } from './map-room.ts';
 import type { Pump } from './pump.ts';
 import type { SaveNews } from './save-news.ts';
 import type { SavesEnv, SavesState } from './saves-env.ts';
@@ -80,8 +79,7 @@ export function createRequests(
     const { running, queue } = state;
     const now = clock.nowMs();
     const earlier = store.index.tours.get(job.id);
-    const told = earlier ? retold(earlier, job, now) : pendingStub(job, now);
-    const save = earlier?.pin ? told : fitted(env, told);
+    const save = earlier ? retold(earlier, job, now) : pendingStub(job, now);
     write(save, job.manual);
     const at = queue.jobs.findIndex(({ id }) => id === job.id);
     const waiting = queue.jobs[at];
@@ -104,16 +102,12 @@ export function createRequests(
 
   const busyIds = () => new Set([state.running?.id, ...state.queue.jobs.map(({ id }) => id)]);
 
-  /** A save that has never been whole has not shown yet that it fits. */
-  const wasKept = (manifest: OfflineManifest | undefined): boolean =>
-    manifest?.pin === true && manifest.refreshedAt > 0;
-
   /** The id under which the person's save of it lies. */
   function makePlace(tour: TourDocument, known: Parameters<typeof placeSaved>[2]): string {
     const { id, aside } = placeSaved(store.index.tours, tour, known);
     if (aside) {
       store.index.put(aside);
-      const job = refreshOf(aside, wasKept(aside));
+      const job = refreshOf(aside);
       if (job) request(job);
     }
     return id;
@@ -136,7 +130,6 @@ export function createRequests(
       id,
       kind: 'tour',
       pin: pin || own !== null,
-      wasKept: wasKept(earlier),
       name: own?.name ?? (title || name.replace(/\.tour$/, '') || 'Tour'),
       text: own?.tour ?? ((id === known.id && text) || textUnder(id, tour)),
       lines,
@@ -163,7 +156,6 @@ export function createRequests(
       id,
       kind: 'area',
       pin: true,
-      wasKept: wasKept(store.index.tours.get(id)),
       name,
       text: '',
       lines,
@@ -182,14 +174,14 @@ export function createRequests(
     const manifest = store.index.tours.get(id);
     if (!manifest) return { ok: false, message: 'Not found' };
     if (manifest.pin === on) return { ok: true };
-    const save = fitted(env, { ...manifest, pin: on });
+    const save = { ...manifest, pin: on };
     write(save, on);
     const { running, queue } = state;
     for (const job of [running, running?.again, ...queue.jobs]) {
       if (job?.id === id) Object.assign(job, { pin: on, manual: on });
     }
     if (on && !save.complete) {
-      const job = hasRoom(save, store) && !busyIds().has(id) && refreshOf(save, false);
+      const job = hasRoom(save, store) && !busyIds().has(id) && refreshOf(save);
       if (job) line({ ...job, manual: true });
       else pump();
       news.asked(id);
@@ -207,9 +199,9 @@ export function createRequests(
     const jobs = store.index
       .list()
       .filter(isDue)
-      .flatMap((manifest) => refreshOf(manifest, wasKept(manifest)) ?? []);
+      .flatMap((manifest) => refreshOf(manifest) ?? []);
     for (const job of jobs) {
-      if (job.pin && !job.wasKept) news.awaited(job.id);
+      if (job.pin) news.awaited(job.id);
       line(job);
     }
     return jobs.length;
@@ -227,11 +219,11 @@ export function createRequests(
 }
 
 /** Null for a save that tells of no place. */
-function refreshOf(manifest: OfflineManifest, wasKept: boolean): DownloadJob | null {
+function refreshOf(manifest: OfflineManifest): DownloadJob | null {
   const { id, kind, pin = true, name, tour: text, link, center, radius } = manifest;
   const lines = kind === 'area' ? (center ? [[center]] : []) : routeLines(parsed(text));
   if (!lines.length) return null;
   const linesKey = linesKeyOf(lines);
-  const own = { id, kind, pin, wasKept, name, text, link, center, radius };
+  const own = { id, kind, pin, name, text, link, center, radius };
   return { ...own, lines, linesKey, manual: false };
 }

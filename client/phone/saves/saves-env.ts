@@ -45,6 +45,7 @@ export interface SavesEnv {
   readonly store: SavesStore;
   readonly files: SafeFiles;
   readonly clock: Pick<Clock, 'nowMs' | 'after'>;
+  readonly page: Pick<Document, 'hidden' | 'addEventListener'>;
   /** Where the map reads its files; without `terrain` it has not started. */
   roots(): PlanRoots;
   isOnline(): boolean;

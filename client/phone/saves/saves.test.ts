@@ -303,16 +303,28 @@ test('without room a saved tour stays without its map, until there is more', asy
   expect(phone.toasts.at(-1)).toBe('Saved for offline: Ridge (1 KB)');
 });
 
-test('a tour that is kept takes no more room than there is', async () => {
-  const phone = await fakeSaves();
+test.each<[string, (phone: FakeSaves) => unknown]>([
+  ['opened again', ({ saves }) => saves.keepTour(RIDGE, '', 'ridge.tour')],
+  ['saved', ({ saves }) => saves.keepTour(RIDGE, '', 'ridge.tour', { pin: true, manual: true })],
+  ['kept', ({ saves }) => saves.setTourPin('ridge', true)],
+])('a tour that is %s keeps its map, also on a phone that has filled up', async (_, use) => {
+  const site = fakeSite();
+  const phone = await fakeSaves(site);
   phone.saves.keepTour(RIDGE, '', 'ridge.tour');
   await phone.pass();
-  phone.limit(100);
-  expect(phone.saves.setTourPin('ridge', true).ok).toBe(true);
+  phone.limit(1);
+  phone.around.isOnline = false;
+  await phone.pass(3 * HOUR_MS);
+  use(phone);
   await phone.pass();
-  expect(phone.toasts.at(-1)).toBe(noRoomFor('Ridge'));
-  expect(phone.manifest('ridge')).toMatchObject({ pin: true, bytes: 0 });
-  expectTidy(phone);
+  expect(paths(phone, 'ridge')).toEqual(expect.arrayContaining([SNOW, HEIGHTS]));
+
+  for (const [path, body] of fakeForecast('2027-01-21', '2027012100', 'new')) site.set(path, body);
+  phone.around.isOnline = true;
+  phone.saves.online();
+  await phone.pass(5000);
+  expect(phone.manifest('ridge')).toMatchObject({ complete: true, today: '2027-01-21' });
+  expect(paths(phone, 'ridge')).toContain(HEIGHTS);
 });
 
 test('what others have made of a saved tour lies beside it, the last that was opened', async () => {

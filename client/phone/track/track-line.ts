@@ -2,7 +2,7 @@
 import type { Frame } from '../../geo/frame.ts';
 import type { CellStore } from '../../ground/cells/cell-store.ts';
 import type { Draped, DrapedOptions } from '../../ground/draped/draped.ts';
-import type { TrackPoint } from '../../tour/recorded/track-gpx.ts';
+import { segments, type TrackPoint } from '../../tour/recorded/track-gpx.ts';
 
 /** Unlike any piste, and bright on snow depths too. */
 const LIME = 0xc8f031;
@@ -29,17 +29,19 @@ export function createTrackLine(host: TrackLineHost): DrawTrack {
       line ??= host.makeDraped({
         color: LIME,
         width: 3.6,
+        partial: true,
         dots: [LIME, ROSE],
         fog: { ts: host.ts, near: 1, far: 1.12 },
       });
-      const poly = { lon: points.map(({ lon }) => lon), lat: points.map(({ lat }) => lat) };
-      line.setData(
-        [poly],
-        [
-          { ...first, kind: 0 },
-          { ...last, kind: 1 },
-        ],
-      );
+      // Nobody knows the way between two parts: a line there would lead over whatever lies between.
+      const parts = segments(points).map((part) => ({
+        lon: part.map(({ lon }) => lon),
+        lat: part.map(({ lat }) => lat),
+      }));
+      line.setData(parts, [
+        { ...first, kind: 0 },
+        { ...last, kind: 1 },
+      ]);
       // Before the first ground, the map places it with that.
       const frame = host.frame();
       if (frame) line.place(frame, heightAt);

@@ -198,13 +198,13 @@ export const tourPanel: Rows = {
     '¿Borrar «{name}» para siempre?',
   ],
   'Export as GPX': ['Als GPX', 'Exporter en GPX', 'Esporta in GPX', 'Exportar a GPX'],
-  'Publish tour': ['Tour teilen', 'Publier', 'Pubblica', 'Publicar'],
-  'Publishing…': ['Wird geteilt …', 'Publication…', 'Pubblico…', 'Publicando…'],
-  'upload this tour to Velmora and copy a shareable link': [
-    'diese Tour zu Velmora hochladen und einen Link zum Teilen kopieren',
-    'envoyer cette rando sur Velmora et copier un lien à partager',
-    'carica questa gita su Velmora e copia un link da condividere',
-    'subir esta ruta a Velmora y copiar un enlace para compartir',
+  'Publish tour': ['Veröffentlichen', 'Publier', 'Pubblica', 'Publicar'],
+  'Publishing…': ['Wird veröffentlicht …', 'Publication…', 'Pubblico…', 'Publicando…'],
+  'everybody can find it on Velmora, and you get a link to it': [
+    'alle können die Tour auf Velmora finden, und du bekommst einen Link dazu',
+    'tout le monde peut trouver la rando sur Velmora, et tu reçois un lien',
+    'tutti possono trovare la gita su Velmora, e ricevi un link',
+    'cualquiera puede encontrar la ruta en Velmora, y recibes un enlace',
   ],
 
   'drawing tools': [

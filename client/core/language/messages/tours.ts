@@ -252,20 +252,20 @@ export const tours: Rows = {
     'gita non trovata',
     'ruta no encontrada',
   ],
-  'Published — link copied: {url}': [
-    'Geteilt, Link kopiert: {url}',
-    'Publiée, lien copié : {url}',
-    'Pubblicata, link copiato: {url}',
-    'Publicada, enlace copiado: {url}',
+  'Published for everybody — link copied: {url}': [
+    'Für alle veröffentlicht, Link kopiert: {url}',
+    'Publiée pour tout le monde, lien copié : {url}',
+    'Pubblicata per tutti, link copiato: {url}',
+    'Publicada para todos, enlace copiado: {url}',
   ],
-  'Published: {url}': [
-    'Geteilt: {url}',
-    'Publiée : {url}',
-    'Pubblicata: {url}',
-    'Publicada: {url}',
+  'Published for everybody: {url}': [
+    'Für alle veröffentlicht: {url}',
+    'Publiée pour tout le monde : {url}',
+    'Pubblicata per tutti: {url}',
+    'Publicada para todos: {url}',
   ],
   'Publish failed: {reason}': [
-    'Teilen ist fehlgeschlagen: {reason}',
+    'Veröffentlichen ist fehlgeschlagen: {reason}',
     'La publication a échoué : {reason}',
     'Pubblicazione non riuscita: {reason}',
     'No se pudo publicar: {reason}',

@@ -8,7 +8,6 @@ const job = (id: string, manual: boolean): DownloadJob => ({
   id,
   kind: 'tour',
   pin: manual,
-  wasKept: false,
   name: id,
   text: '',
   lines: [],

@@ -1,4 +1,5 @@
 // The Offline panel at work.
+import { t } from '../../../core/language/i18n.ts';
 import { mayDelete } from '../../may-delete.ts';
 import type { OfflineStore } from '../../store/store.ts';
 import { usedAt, writeManifest } from '../manifests.ts';
@@ -60,7 +61,9 @@ export function createOfflineScreen(
       host.closeSheet(PANEL);
       area.start();
     },
-    clearAutomatic: () => void saves.clearAutomatic(),
+    clearAutomatic() {
+      if (mayDelete(t('Automatic'))) void saves.clearAutomatic();
+    },
     openSave,
     keep(id) {
       saves.setTourPin(id, true);
@@ -68,8 +71,7 @@ export function createOfflineScreen(
     },
     remove(id) {
       const save = copies.index.tours.get(id);
-      // An area can be downloaded again.
-      if (save?.kind === 'tour' && !mayDelete(save.name)) return;
+      if (save && !mayDelete(save.name)) return;
       void saves.removeTour(id);
       draw();
     },

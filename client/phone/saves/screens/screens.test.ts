@@ -13,7 +13,6 @@ const job = (changes: Partial<DownloadJob> = {}): DownloadJob => ({
   id: 'ridge',
   kind: 'tour',
   pin: true,
-  wasKept: false,
   name: 'Ridge',
   text: '',
   lines: [],
