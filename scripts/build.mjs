@@ -50,7 +50,8 @@ export async function watchPage() {
   const vite = await import('vite');
   // The page that is there is served until the new one has been written over it.
   const build = { watch: {}, emptyOutDir: false };
-  const watcher = await vite.build({ configFile: PAGE, build });
+  const plugins = [{ name: 'compile-modules', buildStart: compileModules }];
+  const watcher = await vite.build({ configFile: PAGE, build, plugins });
   if (!('on' in watcher)) return;
   watcher.on('event', ({ code }) => {
     if (code === 'BUNDLE_END') console.log(`Built the page at ${new Date().toLocaleTimeString()}.`);
