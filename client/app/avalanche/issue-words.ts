@@ -76,7 +76,7 @@ export function avalancheLegend(
   return {
     ...shown,
     half: halfName(state.period),
-    warnings: warnings(dayWarning(layer), endedWarning(bulletins)),
+    warnings: warnings(dayWarning(layer), endedWarning(layer, bulletins)),
     note: joined(capital(publishedText(bulletins)), text, !text.includes(day) && day),
   };
 }
@@ -87,10 +87,11 @@ function ratingOf(standings: readonly RegionStanding[]): SelectedBulletinState['
   return standings.some(({ by }) => by === 'estimate') ? 'estimate' : 'none';
 }
 
-function endedWarning(bulletins: readonly RegionStanding[]): string {
+function endedWarning({ days }: AvyLayer, bulletins: readonly RegionStanding[]): string {
   const ended = bulletins.filter(({ hasEnded }) => hasEnded);
   if (!ended.length) return '';
-  return t(ended.length < bulletins.length ? 'No longer valid in part' : 'No longer valid');
+  if (ended.length < bulletins.length) return t('No longer valid in part');
+  return capital(endedText(nextEnd(ended), days.nowMs()));
 }
 
 /** Nothing where they differ: one service's time would be taken for the others' too. */
@@ -142,12 +143,7 @@ function stateText({ days }: AvyLayer, until = days.state.validity?.to): string 
   const { state, foreignHost } = days;
   if (state.kind === KIND.OFFICIAL && foreignHost) return t('Bulletin');
   if (state.kind === KIND.CACHED) return copyText(state);
-  if (state.kind === KIND.PREVIOUS) {
-    return joined(
-      days.hasEnded(until) ? endedText(until, days.nowMs()) : earlierText(until),
-      copyText(state),
-    );
-  }
+  if (state.kind === KIND.PREVIOUS) return joined(earlierText(until), copyText(state));
   const { key, day, why, ...args } = stateWords(state);
   const text = t(key, { ...args, day: dayText(day ?? null) });
   const tellsWhy = state.kind === KIND.UNAVAILABLE && why && why !== failWords(null);
