@@ -1,6 +1,6 @@
 // Which bulletin the colours and cards stand for, whose day it is and until when it holds, or why there is
 // none. Every time is Vienna's.
-import { earlierText, endedText } from '../../avalanche/end-words.ts';
+import { earlierText, endedText, nextEnd } from '../../avalanche/end-words.ts';
 import type { AvyLayer } from '../../avalanche/layer.ts';
 import { stateWords } from '../../bulletins/issue/state-words.ts';
 import { parseTs } from '../../bulletins/issue/validity.ts';
@@ -109,14 +109,6 @@ function bulletinText(layer: AvyLayer, bulletins: readonly RegionStanding[]): st
     !isIssue && stateText(layer, nextEnd(bulletins)),
     previews.length > 0 && t(areAll ? 'preview' : 'in part a preview'),
   );
-}
-
-/** The first that is still to come; where all are over, the last. */
-function nextEnd(bulletins: readonly RegionStanding[]): string | null | undefined {
-  const inOrder = bulletins
-    .filter(({ until }) => until)
-    .sort((a, b) => Date.parse(a.until ?? '') - Date.parse(b.until ?? ''));
-  return (inOrder.find(({ hasEnded }) => !hasEnded) ?? inOrder.at(-1))?.until;
 }
 
 /** The map may stand on yesterday without anybody's choice, as long as today has no forecast. */
