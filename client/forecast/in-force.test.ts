@@ -112,8 +112,11 @@ test('without a network the last day opens whose snow is there, and today follow
   expect(await refresh.firstDay('2027-01-18')).toBe(0);
   S.dateIdx = await refresh.firstDay(null);
   expect(S.dateIdx).toBe(1);
-  await refresh.refreshCurrent();
-  expect(S.dateIdx).toBe(1);
+  for (const chosen of [2, 1]) {
+    S.dateIdx = chosen;
+    await refresh.refreshCurrent();
+    expect(S.dateIdx).toBe(chosen);
+  }
   link.isUp = true;
   await refresh.refreshCurrent();
   expect(S.dateIdx).toBe(2);
@@ -154,10 +157,42 @@ test('a phone leaves a today of which it has nothing once its link has proved de
   refresh.noteRevalidation(true);
   expect(S.dateIdx).toBe(2);
 
-  S.dateIdx = 1; // chosen
   refresh.noteRevalidation(false);
-  await new Promise((done) => setTimeout(done));
-  expect(S.dateIdx).toBe(1);
+  await vi.waitFor(() => expect(S.dateIdx).toBe(0));
+  for (const chosen of [1, 2]) {
+    S.dateIdx = chosen;
+    refresh.noteRevalidation(false);
+    await new Promise((done) => setTimeout(done));
+    expect(S.dateIdx).toBe(chosen);
+  }
+});
+
+const fileOf = (day: string, name = 'cells/E0110_N0470.nq.gz') =>
+  `~/data/x/2027-01-${day}/2027011900/${name}`;
+
+test.each([
+  ['its snow of any place counts', [fileOf('19'), fileOf('20')], '2027-01-20'],
+  ['a list of cells is no snow', [fileOf('19'), fileOf('20', 'index.json')], '2027-01-19'],
+  ['days to come do not count', [fileOf('19'), fileOf('21')], '2027-01-19'],
+])('for the day that opens without a network, %s', async (_, cells, opens) => {
+  const { rows, refresh } = await setUp(cells);
+  rows.push(dayRow('2027-01-21', { rel: 1 }));
+  expect(rows[await refresh.firstDay(null)].date).toBe(opens);
+});
+
+test.each([
+  ['goes on to a day whose snow was read ahead', ['20', '21'], '2027-01-21'],
+  ['stays on a day that is all it has', ['20'], '2027-01-20'],
+])('who wakes up without a network %s', async (_, days, shown) => {
+  const { S, rows, runtime, refresh } = await setUp(days.map((day) => fileOf(day)));
+  S.dateIdx = 2;
+  S.rows = [...rows];
+  const today = '2027-01-21';
+  const renamed = rows.map((row) => ({ ...row, rel: row.rel - 1, today }));
+  rows.splice(0, 3, ...renamed, dayRow(today, { rel: 0, today }));
+  runtime.sleep(DAY_MS);
+  await Promise.all([refresh.refreshCurrent(), refresh.refreshCurrent()]);
+  expect(S.rows[S.dateIdx].date).toBe(shown);
 });
 
 test('a page that gets an older list from its device knows that it has no network', async () => {
@@ -247,7 +282,7 @@ async function openToday({ deviceMs, today, sentMs, foreignRoot, isCopy }: Opene
       },
     },
     {
-      rowsOnDevice: async () => S.rows,
+      lastDayOnDevice: async () => undefined,
       chosenDay: () => S.dateIdx,
       updateFreshness() {},
       manifestChanged() {},

@@ -21,7 +21,7 @@ import {
   saveCurrent,
   savedCurrent,
 } from './manifest.ts';
-import type { DayRow, ForecastManifest } from './records.ts';
+import type { ForecastManifest } from './records.ts';
 import type { ForecastState } from './state.ts';
 
 /** Between the tries to read a forecast that is missing. A link that comes back is not always told as such. */
@@ -49,8 +49,8 @@ export interface InForceHost {
 
 /** What the page does about it. */
 export interface ForecastPage {
-  /** The calendar with nothing on the days whose snow this device lacks. */
-  rowsOnDevice(): Promise<readonly DayRow[]>;
+  /** Up to today, and with snow. */
+  lastDayOnDevice(): Promise<string | undefined>;
   /** Not the one that a weather chart shows for a moment. */
   chosenDay(): number;
   updateFreshness(): void;
@@ -236,6 +236,8 @@ export function createForecastInForce(
         renewCalendar(S.current);
       }
       await refresh();
+      // Today stays for whoever has chosen it, though it may have no snow.
+      if (S.rows[page.chosenDay()]?.date === standInDay) await showKeptDay();
     }
     retryLater();
   }
@@ -278,21 +280,22 @@ export function createForecastInForce(
     if (wasMissing && !S.offline) window.dispatchEvent(new Event('online'));
   }
 
-  async function firstDay(wanted: string | null): Promise<number> {
-    const index = pickDayIndex(S.rows, todayIso(), wanted);
-    if (wanted || !(S.offline || S.fromPhone)) return index;
-    const rows = S.offline ? await page.rowsOnDevice() : S.rows;
-    const kept = pickDayIndex(rows, todayIso());
+  /** `shown` stays on a device that has no snow. */
+  async function firstDay(wanted: string | null, shown?: string): Promise<number> {
+    if (wanted || !(S.offline || S.fromPhone)) return pickDayIndex(S.rows, todayIso(), wanted);
+    const kept = S.offline ? await page.lastDayOnDevice() : undefined;
+    const index = pickDayIndex(S.rows, todayIso(), kept ?? shown);
     // An old manifest may not know of today yet.
-    if (S.rows[kept]?.date !== todayIso()) standInDay = S.rows[kept]?.date;
-    return kept;
+    const date = S.rows[index]?.date;
+    standInDay = date === todayIso() ? undefined : date;
+    return index;
   }
 
-  /** A start finds out late that its link is dead, and may have opened a today of which the device has nothing. */
-  async function leaveEmptyToday(): Promise<void> {
+  /** Whoever looks at today without a network gets the last day of which the device has snow. */
+  async function showKeptDay(): Promise<void> {
     const shown = page.chosenDay();
     if (S.firstPass || !S.offline || !isForToday(shown)) return;
-    const index = await firstDay(null);
+    const index = await firstDay(null, S.rows[shown]?.date);
     if (index !== shown && page.chosenDay() === shown) page.rowsChanged(index);
   }
 
@@ -330,7 +333,7 @@ export function createForecastInForce(
     /** The start showed a copy undisturbed, also when the published manifest had come meanwhile, as on a slow link. */
     async afterStart(): Promise<void> {
       if (S.fromPhone || standsIn || S.fixture) await refreshCurrent();
-      await leaveEmptyToday();
+      await showKeptDay();
     },
 
     /** Being connected again does not make a saved copy new. */
@@ -344,7 +347,7 @@ export function createForecastInForce(
       standsIn = isSaved && navigator.onLine;
       setOffline();
       endStandIn();
-      void leaveEmptyToday();
+      if (!hadNoLink) void showKeptDay();
       retryLater();
       if (isSame) forgetCopies(hadNoLink);
       if (hadNoLink && !S.offline) window.dispatchEvent(new Event('online'));

@@ -90,6 +90,28 @@ test.each([9, 15])(
   },
 );
 
+test.each([9, 15])(
+  'a warning that only the German text gives is told in English at %d',
+  async (hour) => {
+    const pub = '2027-01-19T16:00:00Z';
+    const quote = 'Am Nachmittag sind Nassschneelawinen zu erwarten.';
+    const rule = { event: 'natural_release_possible', problem: 'wet_snow', period: 'later', quote };
+    const problems = [{ type: 'wind_slab', asp: ['N'] }];
+    const { card } = await openDanger(
+      {
+        [TODAY]: dayOf({ pub, danger: { all_day: [{ lvl: 3 }] }, problems }),
+        '/conditions/v2/2027-01-20.json': {
+          schema: 'velmora.avalanche.conditions.v2',
+          regions: { here: 0 },
+          vectors: [{ src: 'A', pub, rules: [rule] }],
+        },
+      },
+      hour,
+    );
+    expect(told(card(SOUTH)).rows).toEqual(['Wet snow · in the afternoon']);
+  },
+);
+
 test("the level is the service's highest at that height, whatever makes the slope dangerous", async () => {
   const files = {
     [TODAY]: dayOf({

@@ -93,7 +93,13 @@ const OURS = 'No official bulletin: Velmora estimates only';
 const UNKNOWN = 'Grey means unknown, not safe.';
 
 test.each<[string, DangerScale, string[], string, string?]>([
-  ['ended', 'regions', ['ended'], 'Official bulletin · Tue', 'No longer valid'],
+  [
+    'ended',
+    'regions',
+    ['ended'],
+    'Official bulletin · Tue',
+    'No longer valid since Tue 22 Dec, 17:00',
+  ],
   ['ended in part', 'regions', ['valid', 'ended'], 'Official', 'No longer valid in part'],
   ['a preview', 'regions', ['preview'], 'Preview · Tue'],
   ['a preview in part', 'regions', ['preview', 'valid'], 'Official bulletin · in part a preview'],
@@ -146,7 +152,7 @@ test("a region's level comes with its day and its own end, whatever the others d
 });
 
 test.each([9, 15])(
-  "tomorrow's danger at %d is not told as that of a bulletin which ends at eight",
+  "a day's danger at %d is not told as that of a bulletin which ends at eight",
   async (hour) => {
     const day = '2027-01-21';
     const times = { from: '2027-01-20T07:00:00Z', to: `${day}T07:00:00Z` };
@@ -154,10 +160,17 @@ test.each([9, 15])(
     const { bulletin, layer, runtime } = await openDanger({ [`/${day}.json`]: file }, hour);
     bulletin.setDay(day);
     await runtime.advance(0);
-    const { warnings } = avalancheLegend(layer, { ...IN_VIEW, regions: ['here'] });
-    expect(warnings).toEqual(['Tomorrow: not today’s danger', 'No longer valid']);
-    expect(standingText(layer, 'here')).toBe(
-      'Tomorrow · Bulletin Thu 21 Jan · an earlier issue, valid until Thu 21 Jan, 08:00',
-    );
+    const told = () => [
+      ...avalancheLegend(layer, { ...IN_VIEW, regions: ['here'] }).warnings,
+      standingText(layer, 'here'),
+    ];
+    const end = 'n earlier issue, valid until Thu 21 Jan, 08:00';
+    expect(told()).toEqual([
+      'Tomorrow: not today’s danger',
+      `A${end}`,
+      `Tomorrow · Bulletin Thu 21 Jan · a${end}`,
+    ]);
+    runtime.sleep(21.5 * 3_600_000); // until half past six
+    expect(told()).toEqual([`A${end}`, `Bulletin Thu 21 Jan · a${end}`]);
   },
 );

@@ -1,6 +1,6 @@
 // Which bulletin the colours and cards stand for, whose day it is and until when it holds, or why there is
 // none. Every time is Vienna's.
-import { earlierText, endedText } from '../../avalanche/end-words.ts';
+import { earlierText, endedText, nextEnd } from '../../avalanche/end-words.ts';
 import type { AvyLayer } from '../../avalanche/layer.ts';
 import { stateWords } from '../../bulletins/issue/state-words.ts';
 import { parseTs } from '../../bulletins/issue/validity.ts';
@@ -76,7 +76,7 @@ export function avalancheLegend(
   return {
     ...shown,
     half: halfName(state.period),
-    warnings: warnings(dayWarning(layer), endedWarning(bulletins)),
+    warnings: warnings(dayWarning(layer), endedWarning(layer, bulletins)),
     note: joined(capital(publishedText(bulletins)), text, !text.includes(day) && day),
   };
 }
@@ -87,10 +87,11 @@ function ratingOf(standings: readonly RegionStanding[]): SelectedBulletinState['
   return standings.some(({ by }) => by === 'estimate') ? 'estimate' : 'none';
 }
 
-function endedWarning(bulletins: readonly RegionStanding[]): string {
+function endedWarning({ days }: AvyLayer, bulletins: readonly RegionStanding[]): string {
   const ended = bulletins.filter(({ hasEnded }) => hasEnded);
   if (!ended.length) return '';
-  return t(ended.length < bulletins.length ? 'No longer valid in part' : 'No longer valid');
+  if (ended.length < bulletins.length) return t('No longer valid in part');
+  return capital(endedText(nextEnd(ended), days.nowMs()));
 }
 
 /** Nothing where they differ: one service's time would be taken for the others' too. */
@@ -108,14 +109,6 @@ function bulletinText(layer: AvyLayer, bulletins: readonly RegionStanding[]): st
     !isIssue && stateText(layer, nextEnd(bulletins)),
     previews.length > 0 && t(areAll ? 'preview' : 'in part a preview'),
   );
-}
-
-/** The first that is still to come; where all are over, the last. */
-function nextEnd(bulletins: readonly RegionStanding[]): string | null | undefined {
-  const inOrder = bulletins
-    .filter(({ until }) => until)
-    .sort((a, b) => Date.parse(a.until ?? '') - Date.parse(b.until ?? ''));
-  return (inOrder.find(({ hasEnded }) => !hasEnded) ?? inOrder.at(-1))?.until;
 }
 
 /** The map may stand on yesterday without anybody's choice, as long as today has no forecast. */
@@ -142,12 +135,7 @@ function stateText({ days }: AvyLayer, until = days.state.validity?.to): string 
   const { state, foreignHost } = days;
   if (state.kind === KIND.OFFICIAL && foreignHost) return t('Bulletin');
   if (state.kind === KIND.CACHED) return copyText(state);
-  if (state.kind === KIND.PREVIOUS) {
-    return joined(
-      days.hasEnded(until) ? endedText(until, days.nowMs()) : earlierText(until),
-      copyText(state),
-    );
-  }
+  if (state.kind === KIND.PREVIOUS) return joined(earlierText(until), copyText(state));
   const { key, day, why, ...args } = stateWords(state);
   const text = t(key, { ...args, day: dayText(day ?? null) });
   const tellsWhy = state.kind === KIND.UNAVAILABLE && why && why !== failWords(null);

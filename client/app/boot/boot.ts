@@ -358,7 +358,6 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
       map.setLoadFocus(place);
       placeNav.bootResolved(place, slugFromPath(location.pathname, BASE) ?? '');
     }
-    // Without a network, it depends on what the device has of the place in view.
     const index = await parts.forecast.firstDay(q.get('date'));
     ctx.setDataLayer(S.primary, S.layer, S.terrain, false);
     map.snow.setHold(true);

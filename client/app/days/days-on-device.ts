@@ -1,27 +1,7 @@
-// Which days a start without a network can show: the forecast reaches further than the snow that was read.
+// The last day of which the device has snow: without a network, the forecast reaches further than that.
 import type { DayRow } from '../../forecast/records.ts';
 import { FIELD_STORE } from '../../sw/store-names.ts';
 import { dayOf } from '../../sw/stored-kinds.ts';
-
-export interface PageNow {
-  /** The day that the list in force calls today. */
-  readonly listDay: string;
-  /** Under the view. */
-  readonly cell: string;
-}
-
-/** Later days than the list's own were read ahead around some place, and count for that place alone. */
-export function daysWithSnow(
-  urls: Iterable<string>,
-  { listDay, cell }: PageNow,
-): ReadonlySet<string> {
-  const days = new Set<string>();
-  for (const url of urls) {
-    const day = dayOf(url);
-    if (day && (day <= listDay || url.includes(cell))) days.add(day);
-  }
-  return days;
-}
 
 /** Nothing in a browser that keeps none. */
 async function filesInBrowser(): Promise<readonly string[]> {
@@ -33,12 +13,13 @@ async function filesInBrowser(): Promise<readonly string[]> {
   }
 }
 
-/** The calendar with nothing on all other days; as it is on a device without any snow. `copies` are a phone's. */
-export async function rowsOnDevice(
+/** Up to today. Any place counts, or the day would change with the view. `copies` are a phone's. */
+export async function lastDayOnDevice(
   rows: readonly DayRow[],
   copies: Iterable<string> | null,
-  page: PageNow,
-): Promise<readonly DayRow[]> {
-  const dates = daysWithSnow(copies ?? (await filesInBrowser()), page);
-  return dates.size ? rows.map((row) => ({ ...row, any: row.any && dates.has(row.date) })) : rows;
+): Promise<string | undefined> {
+  const files = [...(copies ?? (await filesInBrowser()))];
+  // A list of cells comes before any of their snow.
+  const days = new Set(files.filter((url) => !url.endsWith('.json')).map(dayOf));
+  return rows.findLast(({ date, any, rel }) => any && rel <= 0 && days.has(date))?.date;
 }

@@ -1,10 +1,9 @@
 // What the page does when another forecast is in force.
 import { t } from '../../core/language/i18n.ts';
 import type { ForecastPage } from '../../forecast/in-force.ts';
-import { cellOf } from '../../geo/frame.ts';
 import type { ShellContext } from '../shell-context.ts';
 import type { DateList } from './date-list.ts';
-import { rowsOnDevice } from './days-on-device.ts';
+import { lastDayOnDevice } from './days-on-device.ts';
 
 export interface NewForecastParts
   extends Pick<ForecastPage, 'updateFreshness'>,
@@ -18,23 +17,12 @@ export function chosenDay({ S, neighbours }: Pick<ShellContext, 'S' | 'neighbour
   return wxPreview.active ? (wxPreview.committed ?? S.dateIdx) : S.dateIdx;
 }
 
-/** "" before any range is there. */
-function cellInView({ S, map }: ShellContext): string {
-  if (!S.frame) return '';
-  const { x, z } = map.target();
-  return cellOf(...S.frame.toGeo(x, z));
-}
-
 export function createForecastPage(ctx: ShellContext, parts: NewForecastParts): ForecastPage {
   const { $, S, neighbours } = ctx;
   return {
     updateFreshness: parts.updateFreshness,
     chosenDay: () => chosenDay(ctx),
-    rowsOnDevice() {
-      // Lists of other hosts do not tell.
-      const listDay = S.current?.today ?? S.rows[0]?.today ?? '';
-      return rowsOnDevice(S.rows, neighbours.phone.copies(), { listDay, cell: cellInView(ctx) });
-    },
+    lastDayOnDevice: () => lastDayOnDevice(S.rows, neighbours.phone.copies()),
 
     manifestChanged() {
       S.stationsByDate = new Map();

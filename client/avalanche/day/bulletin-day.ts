@@ -116,14 +116,14 @@ export class BulletinDay {
   }
 
   /**
-   * Whether a bulletin that ends then is over by now, or by the shown half of a day ahead. That one of a past day is
-   * needs no telling.
+   * Whether a bulletin that ends then is over by now, or by the shown half of the day if that is still to come. That one
+   * of a past day is needs no telling.
    */
   hasEnded(isoTime: string | null | undefined): boolean {
     const endMs = parseTs(isoTime);
-    const [day, today] = [this.wantedDay(), this.today()];
-    if (endMs === null || day < today) return false;
-    return endMs <= (day === today ? this.nowMs() : periodMs(day, this.period(), this.nowMs()));
+    const [day, now] = [this.wantedDay(), this.nowMs()];
+    if (endMs === null || day < this.today()) return false;
+    return endMs <= Math.max(now, periodMs(day, this.period(), now));
   }
 
   period(): Period {

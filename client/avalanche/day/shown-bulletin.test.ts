@@ -30,12 +30,14 @@ function open(
 ) {
   const runtime = fakeRuntime(Date.UTC(2027, 0, 20, 8));
   let hour: number | null = null;
+  const asked: string[] = [];
   const bulletin = createShownBulletin({
     base: '',
     nowMs: runtime.nowMs,
     setTimer: (run, ms) => runtime.after(ms, run),
     clearTimer: (cancel) => (cancel as (() => void) | null)?.(),
     async read(url) {
+      asked.push(url);
       const json = files[url];
       if (json instanceof Error) throw json;
       if (!json) throw Object.assign(new Error(), { status: 404 });
@@ -50,7 +52,7 @@ function open(
     bulletin.clockMoved();
   };
   const half = () => bulletin.days.state.period;
-  return { runtime, bulletin, setHour, half };
+  return { runtime, bulletin, asked, setHour, half };
 }
 
 test("the half of the day follows the page's clock, for a day ahead too, and a press until that moves on", async () => {
@@ -189,4 +191,15 @@ test.each([
   setHour(15);
   setHour(9);
   expect(half()).toBe('morning');
+});
+
+test('what is read ahead of a day has its texts', () => {
+  const { bulletin, asked } = open({});
+  bulletin.readAhead('2027-01-21');
+  expect(asked).toEqual([
+    '/2027-01-21.json',
+    '/advice/2027-01-21.json',
+    '/translations/2027-01-21.json',
+    '/conditions/v2/2027-01-21.json',
+  ]);
 });

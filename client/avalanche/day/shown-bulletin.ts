@@ -24,6 +24,7 @@ import {
   type BulletinNews,
 } from './bulletin-day.ts';
 import { readFile } from './reads.ts';
+import { SIDE_FOLDERS } from './side-files.ts';
 
 const OUTLINES_MS = 30_000;
 const AHEAD_MS = 30_000;
@@ -175,7 +176,11 @@ export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
       else days.refreshDay();
     },
 
-    readAhead: (iso) => void readFile(read, `${base}/${iso}.json`, AHEAD_MS),
+    readAhead(iso) {
+      // Without its texts, a bulletin lacks the warnings that no problem zone tells.
+      const folders = [base, ...Object.values(SIDE_FOLDERS).map((name) => `${base}/${name}`)];
+      for (const folder of folders) void readFile(read, `${folder}/${iso}.json`, AHEAD_MS);
+    },
 
     listen(heard) {
       listeners.add(heard);

@@ -187,8 +187,8 @@ test('a line is shared out by the half of each step to its ends', () => {
     unrated: { outside: 50 },
     maxLevel: 3,
     regions: ['split'],
-    core: { m: 100, share: 0.4 },
-    dominant: { level: 3, share: 0.4, lo: 2060, hi: 2060, aspects: ['S'], coreShare: 1 },
+    core: { m: 100, share: 0.4, aspects: ['S'] },
+    dominant: { level: 3, share: 0.4, lo: 2060, hi: 2060 },
   });
   const level2 = lineDanger(daily, index, climb, { period: 'afternoon', minShare: 0.5 });
   expect(level2.dominant).toMatchObject({ level: 2, share: 0.6, lo: 1900, hi: 1960 });

@@ -39,10 +39,6 @@ export interface DominantLevel {
   /** The lowest and the highest place at this level, metres. */
   readonly lo: number | null;
   readonly hi: number | null;
-  /** What its places inside problem zones face. */
-  readonly aspects: readonly string[];
-  /** How much of this level lies inside problem zones. */
-  readonly coreShare: number;
 }
 
 /** Lengths are metres. */
@@ -58,8 +54,8 @@ export interface LineDanger {
     readonly needElev: number;
   };
   readonly maxLevel: number | null;
-  /** Inside the zone of any problem. */
-  readonly core: Part;
+  /** Inside the zone of any problem, and what its places face. */
+  readonly core: Part & { readonly aspects: readonly string[] };
   readonly problems: Readonly<Record<string, Part>>;
   readonly regions: readonly string[];
   /** The highest level with a fair share of the line. */
@@ -74,10 +70,8 @@ const UNRATED = {
 
 interface LevelTally {
   m: number;
-  coreM: number;
   lo: number;
   hi: number;
-  facing: number;
 }
 
 export function lineDanger(
@@ -90,16 +84,16 @@ export function lineDanger(
   const levels = LEVEL_NAMES.map(
     (): LevelTally => ({
       m: 0,
-      coreM: 0,
       lo: Number.POSITIVE_INFINITY,
       hi: Number.NEGATIVE_INFINITY,
-      facing: 0,
     }),
   );
   const unrated = { outside: 0, noBulletin: 0, needElev: 0 };
   const problemsM = new Map<string, number>();
   const regions = new Set<string>();
   let maxLevel: number | null = null;
+  let coreM = 0;
+  let facing = 0;
 
   weights.forEach((weightM, i) => {
     const aspect = samples.aspect?.[i];
@@ -114,7 +108,11 @@ export function lineDanger(
     const level = Number(danger.level);
     maxLevel = Math.max(level, maxLevel ?? 0);
     if (!weightM) return; // of a way down, say, where the climb alone counts
-    tally(levels[level], danger, weightM, elev, octantOf(aspect)?.bit ?? 0);
+    tally(levels[level], weightM, elev);
+    if (danger.core) {
+      coreM += weightM;
+      facing |= octantOf(aspect)?.bit ?? 0;
+    }
     for (const type of zonesHere(danger)) {
       problemsM.set(type, (problemsM.get(type) ?? 0) + weightM);
     }
@@ -130,7 +128,7 @@ export function lineDanger(
     share: levels.map(({ m }) => shareOf(m)),
     unrated,
     maxLevel,
-    core: part(sum(levels.map(({ coreM }) => coreM))),
+    core: { ...part(coreM), aspects: ASPECTS.filter((_, i) => facing & (1 << i)) },
     problems: Object.fromEntries([...problemsM].map(([type, m]) => [type, part(m)])),
     regions: [...regions],
     dominant: dominantOf(levels, ratedM, options.minShare),
@@ -155,21 +153,12 @@ function weightsM({ lon, lat, s }: LineSamples, keep: LineOptions['keep']): numb
   return weights;
 }
 
-function tally(
-  level: LevelTally,
-  { core }: RatedPoint,
-  weightM: number,
-  elevM: number | null | undefined,
-  octant: number,
-): void {
+function tally(level: LevelTally, weightM: number, elevM: number | null | undefined): void {
   level.m += weightM;
   if (typeof elevM === 'number' && Number.isFinite(elevM)) {
     level.lo = Math.min(level.lo, elevM);
     level.hi = Math.max(level.hi, elevM);
   }
-  if (!core) return;
-  level.coreM += weightM;
-  level.facing |= octant;
 }
 
 function dominantOf(
@@ -180,14 +169,12 @@ function dominantOf(
   if (!(ratedM > 0)) return null;
   const level = levels.findLastIndex(({ m }) => m / ratedM >= minShare);
   if (level < 0) return null;
-  const { m, coreM, lo, hi, facing } = levels[level];
+  const { m, lo, hi } = levels[level];
   return {
     level,
     share: m / ratedM,
     lo: Number.isFinite(lo) ? lo : null,
     hi: Number.isFinite(hi) ? hi : null,
-    aspects: ASPECTS.filter((_, i) => facing & (1 << i)),
-    coreShare: m > 0 ? coreM / m : 0,
   };
 }
 

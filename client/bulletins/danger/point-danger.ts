@@ -13,6 +13,7 @@ import { holdsElevation } from '../elevation-range.ts';
 import { isInPeriod, otherHalf, periodKey } from '../issue/period.ts';
 import { ratingBulletin } from '../region-bulletin.ts';
 import type { Period } from '../selected-state.ts';
+import { kindOf } from '../sentences/rule-line.ts';
 import { type PeriodBand, ratingsIn } from './half-ratings.ts';
 import { bandHere, levelOf, worse } from './level-here.ts';
 import { type RegionIndex, regionAt, regionName, treelineOf } from './region-index.ts';
@@ -197,7 +198,7 @@ export function dangerAt(
   const { band } = found;
   const asked = periodKey(period);
   const problems = (bulletin.problems ?? [])
-    .filter(({ per }) => isInPeriod(per, asked))
+    .filter((problem) => isInPeriod(problem.per, asked) && kindOf(problem) !== 'info')
     .map((problem) => {
       const { type, lvl, asp, lo, hi } = problem;
       const inZone = inProblemZone(problem, zM, at.aspect, treelineM);

@@ -29,7 +29,7 @@ export function regionStatements(
   advice: Source<AdviceFile>,
   conditions: Source<ConditionsDocument>,
   regionId: string,
-  { period, lang }: GateOptions = {},
+  { period }: Pick<GateOptions, 'period'> = {},
 ): RegionStatements {
   const zones = structureZones(daily, regionId);
   const structure = zones.map((zone) => once(zone, structureStatement));
@@ -39,7 +39,7 @@ export function regionStatements(
     once(line, (said) => ({ ...said, lang: item?.lang })),
   );
   const lines: readonly BulletinStatement[] = rules.length ? rules : advised;
-  const { kept, dropped } = gateList(lines, zones, { period, lang: lang ?? item?.lang });
+  const { kept, dropped } = gateList(lines, zones, { period, lang: item?.lang });
   return {
     statements: [...structure, ...kept],
     structure,

@@ -95,7 +95,7 @@ test('tells of the ascent what bulletin and phone say, and the problems of the w
     {
       text: "75 % of the ascent is in level 3 (considerable) terrain (2,100-2,300 m); 25 % is in the bulletin's core zone (N-facing).",
       small:
-        'Bulletin of Tue 19 Jan, an earlier issue still valid now (1 day old); the level is for the whole region, not this slope.',
+        'Bulletin of Tue 19 Jan, an earlier issue, valid until Wed 20 Jan, 12:00; the level is for the whole region, not this slope.',
       colour: '#ff9900',
     },
     {
@@ -123,9 +123,23 @@ test('tells whose bulletin it is that only a link names', () => {
 });
 
 test('names one height where the stretch has no range of them, and counts what nobody rates', () => {
-  const level = { level: 2, share: 1, lo: 2060, hi: 2080, aspects: [], coreShare: 0 };
-  expect(lineSentence({ dominant: level, byLevel: [0, 0, 4], maxLevel: 2, total: 10 })).toBe(
+  const dominant = { level: 2, share: 1, lo: 2060, hi: 2080 };
+  const core = { m: 0, share: 0, aspects: [] };
+  expect(lineSentence({ dominant, byLevel: [0, 0, 4], maxLevel: 2, total: 10, core })).toBe(
     '40 % of the route is in level 2 (moderate) terrain (around 2,060 m)',
+  );
+});
+
+test.each([
+  ['wind_slab', "; 100 % is in the bulletin's core zone (E-facing)."],
+  ['favourable_situation', '.'], // the service names no problem
+])('the core zone of %s is told by the whole ascent', (type, ending) => {
+  const [known] = DAILY.bulletins ?? [];
+  const daily = { ...DAILY, bulletins: [{ ...known!, problems: [{ type }] }] };
+  const told = { issue: () => issue(daily), phone: phone({ 11: TWO_NETWORKS }) };
+  const { lines } = hazardWords(told, [leg('skin', [1800, 1900, 2001], 90)]);
+  expect(lines[0]?.text).toBe(
+    `25 % of the ascent is in level 3 (considerable) terrain (around 2,001 m)${ending}`,
   );
 });
 
@@ -158,7 +172,7 @@ test.each([
     'a preview',
     { daily: PREVIEW },
     11,
-    'Bulletin of Tue 19 Jan, an earlier issue still valid now (1 day old), only a preview so far;',
+    'Bulletin of Tue 19 Jan, an earlier issue, valid until Wed 20 Jan, 12:00, only a preview so far;',
   ],
   [
     'a tour that goes on without a bulletin',

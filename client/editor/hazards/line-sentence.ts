@@ -20,14 +20,15 @@ export function lineSentence(
     byLevel,
     maxLevel,
     total,
-  }: Pick<LineDanger, 'dominant' | 'byLevel' | 'maxLevel' | 'total'>,
+    core,
+  }: Pick<LineDanger, 'dominant' | 'byLevel' | 'maxLevel' | 'total' | 'core'>,
   what: 'ascent' | 'route' = 'route',
 ): string | null {
   const words = (of: number) => ({ level: of, name: levelName(of, language) });
   if (!dominant) {
     return maxLevel ? t('The route touches level {level} ({name})', words(maxLevel)) : null;
   }
-  const { level, lo, hi, aspects, coreShare } = dominant;
+  const { level, lo, hi } = dominant;
   const share = byLevel[level] / total;
   const most = t('{share} {ofLine} is in level {level} ({name}) terrain{heights}', {
     share: percent(share),
@@ -43,13 +44,14 @@ export function lineSentence(
   } else if (highest > level) {
     rated = t('{rated}; it touches level {level} ({name})', { rated, ...words(highest) });
   }
-  const core = coreShare * share;
-  if (core < LEAST_CORE) return rated;
+  const coreShare = core.m / total;
+  if (coreShare < LEAST_CORE) return rated;
+  const { aspects } = core;
   const isFacing = aspects.length > 0 && aspects.length < ASPECTS.length;
   const facing = aspects.map((name) => t(name)).join(', ');
   return t("{rated}; {share} is in the bulletin's core zone{facing}", {
     rated,
-    share: percent(core),
+    share: percent(coreShare),
     facing: isFacing ? ` (${t('{aspects}-facing', { aspects: facing })})` : '',
   });
 }

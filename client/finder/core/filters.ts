@@ -90,7 +90,8 @@ function* ownTests(filter: FinderFilter, today: string | undefined): Generator<T
   if (effort) yield ({ effort_h }) => isWithin(effort_h, effort);
   if (noFlat) yield ({ slog_km }) => (slog_km ?? 0) <= noFlat;
   if (filter.noBoot) yield ({ boot_m }) => (boot_m ?? 0) <= 0;
-  if (smax) yield (tour) => (tour.smax ?? 0) <= smax;
+  // Asked for on dangerous days: unknown ground is not gentle.
+  if (smax) yield (tour) => (tour.smax || Infinity) <= smax;
   if (shape?.size) {
     const isChosen = (word: string | undefined) => shape.has(word as ShapeChoice);
     yield (tour) => !tour.shape || isChosen(tour.shape) || isChosen(SHAPE_GROUP[tour.shape]);

@@ -99,9 +99,10 @@ test('a tour passes each filter at its edge, and with a value that nobody knows'
     shape: 'loop',
   };
   const refused = Object.entries(tooMuch).map(([name, value]) => ({ ...FITTING, [name]: value }));
-  const unknown = Object.keys(tooMuch).map((name) => ({ ...FITTING, [name]: null }));
-  const list = tours(FITTING, ...unknown, ...refused);
-  expect(filterGraph(list, STRICT)).toEqual(list.slice(0, 10));
+  const { smax, ...harmless } = tooMuch;
+  const unknown = Object.keys(harmless).map((name) => ({ ...FITTING, [name]: null }));
+  const list = tours(FITTING, ...unknown, { ...FITTING, smax: null }, ...refused);
+  expect(filterGraph(list, STRICT)).toEqual(list.slice(0, 9));
 });
 
 test.each([

@@ -2,14 +2,14 @@ import { PerspectiveCamera } from 'three';
 import { expect, test } from 'vitest';
 import {
   cameraPV,
-  finestResAmong,
   type GroundMark,
   groundHeightCached,
   inViewBand,
   lineBlocked,
-  lineStepFromRes,
+  lineStep,
   rectOverlaps,
   sightClearance,
+  spacingsUnder,
 } from './line-of-sight.ts';
 
 const EYE = { x: 0, y: 1000, z: 0 };
@@ -83,14 +83,8 @@ test('a mark keeps its height until the surface changes', () => {
 test('small rules', () => {
   expect(rectOverlaps([0, 0, 10, 10], [10, 10, 5, 5])).toBe(true);
   expect(rectOverlaps([0, 0, 10, 10], [10.01, 0, 5, 5])).toBe(false);
-  expect([0.5, 5, 30, Number.NaN].map(lineStepFromRes)).toEqual([2, 5, 10, 10]);
+  expect([[0.5], [30, 5], [30], []].map(lineStep)).toEqual([2, 5, 10, 10]);
   const store = { finestResAt: (x: number) => x };
-  expect(
-    finestResAmong(store, [
-      [30, 0],
-      [5, 0],
-      [Number.NaN, 0],
-    ]),
-  ).toBe(5);
-  expect(finestResAmong(store, [])).toBeNaN();
+  const places = [30, Number.NaN, 5].map((x) => [x, 0] as const);
+  expect(spacingsUnder(store, places)).toEqual([30, 5]);
 });

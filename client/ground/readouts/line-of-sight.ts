@@ -161,16 +161,12 @@ export function groundHeightCached(
   return height;
 }
 
-/** Metres; NaN where no point has terrain. */
-export function finestResAmong(
+/** Metres between the heights under some places, of those that have terrain. */
+export const spacingsUnder = (
   store: Pick<GroundQuestions, 'finestResAt'>,
-  points: readonly (readonly [x: number, z: number])[],
-): number {
-  let finest = Infinity;
-  for (const [x, z] of points) finest = Math.min(finest, store.finestResAt(x, z) || Infinity);
-  return Number.isFinite(finest) ? finest : Number.NaN;
-}
+  places: readonly (readonly [x: number, z: number])[],
+): number[] => places.map((at) => store.finestResAt(...at)).filter((metres) => metres > 0);
 
-/** Metres between the samples of a measured or imported line. */
-export const lineStepFromRes = (resM: number) =>
-  Number.isFinite(resM) ? Math.min(10, Math.max(2, resM)) : 10;
+/** Metres between the samples of a measured or imported line, as fine as the finest ground under it. */
+export const lineStep = (spacingsM: readonly number[]): number =>
+  Math.min(10, Math.max(2, Math.min(...spacingsM)));

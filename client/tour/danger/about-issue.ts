@@ -1,17 +1,12 @@
 // Whose word the danger levels along a tour are, for which day, and whether they still hold. Pure.
 import type { IssueInForce } from '../../avalanche/day/shown-bulletin.ts';
-import { endedText } from '../../avalanche/end-words.ts';
+import { earlierText, endedText, nextEnd } from '../../avalanche/end-words.ts';
 import { regionStanding } from '../../bulletins/region-standing.ts';
-import { KIND, type SelectedBulletinState } from '../../bulletins/selected-state.ts';
+import { KIND } from '../../bulletins/selected-state.ts';
 import { capital } from '../../bulletins/words/sentence-language.ts';
 import { fmtDate } from '../../core/days/dates.ts';
 import { foreignNote } from '../../core/foreign-data.ts';
 import { t } from '../../core/language/i18n.ts';
-
-const earlierIssue = ({ age }: SelectedBulletinState) =>
-  age === 1
-    ? t(', an earlier issue still valid now (1 day old)')
-    : t(', an earlier issue still valid now ({age} days old)', { age });
 
 /**
  * What stands under the levels that a tour meets, first what nobody may overlook. Where the warning regions that it
@@ -24,7 +19,7 @@ export function aboutIssue(held: IssueInForce, regions: readonly string[]): stri
   const end = ended && endedText(ended.until, held.nowMs());
   const unofficial = foreignNote(foreignHost);
   const notes = [
-    !ended && state.kind === KIND.PREVIOUS && earlierIssue(state),
+    !ended && state.kind === KIND.PREVIOUS && `, ${earlierText(nextEnd(standings))}`,
     standings.some(({ isPreview }) => isPreview) && t(', only a preview so far'),
     state.cached && ` ${t('(the copy saved on this device: no connection)')}`,
   ].filter(Boolean);

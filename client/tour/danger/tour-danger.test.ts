@@ -33,6 +33,7 @@ const RISING: Bulletin = {
   src: 'A',
   danger: { earlier: [{ lvl: 2 }], later: [{ lvl: 4 }] },
   problems: [
+    { type: 'favourable_situation', per: 'earlier' },
     { type: 'wet_snow', per: 'later', asp: ['S'], hi: 2400 },
     { type: 'wind_slab', lo: 2000 },
   ],

@@ -8,6 +8,7 @@ import { type RegionIndex, regionAt, treelineOf } from '../../bulletins/danger/r
 import type { ProblemZone } from '../../bulletins/day-file.ts';
 import { periodKey } from '../../bulletins/issue/period.ts';
 import type { DayHalf, Period } from '../../bulletins/selected-state.ts';
+import { kindOf } from '../../bulletins/sentences/rule-line.ts';
 import { structureZones } from '../../bulletins/statements/prose-gate.ts';
 import { problemLine } from '../../bulletins/words/problem-words.ts';
 import { capital, sentenceLang } from '../../bulletins/words/sentence-language.ts';
@@ -45,7 +46,7 @@ function ownWarnings(
     if (!region) continue;
     for (const zone of structureZones(daily, region.id)) {
       const isHere = inProblemZone(zone, h?.[i] ?? Number.NaN, facing, treelineOf(region));
-      if (isHere && zone.per === periodKey(period)) crossed.add(zone);
+      if (isHere && kindOf(zone) !== 'info' && zone.per === periodKey(period)) crossed.add(zone);
     }
   }
   return [...new Set([...crossed].map((zone) => problemLine(zone, sentenceLang(language))))];

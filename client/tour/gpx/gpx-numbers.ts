@@ -36,7 +36,11 @@ export function gpxNumbers(
     whole,
     row(t('ascent'), '', fmtH(stats.up, true)),
     row(t('descent'), '', fmtH(-stats.down, true)),
-    row(t('steepest'), t('over {metres} m', { metres: 20 }), fmtDeg(stats.lineMax)),
+    row(
+      t('steepest'),
+      t('over {metres} m', { metres: Math.round(Math.max(20, spacingM)) }),
+      fmtDeg(stats.lineMax),
+    ),
     row(t('terrain'), t('average · steepest'), fmtDeg(stats.terrainMean), fmtDeg(stats.terrainMax)),
   ];
   if (Number.isFinite(stats.depthMax)) {

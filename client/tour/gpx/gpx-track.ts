@@ -1,5 +1,5 @@
 // A loaded file as a line on the ground, as fine as the ground that has loaded under it.
-import { finestResAmong, lineStepFromRes } from '../../ground/readouts/line-of-sight.ts';
+import { lineStep, spacingsUnder } from '../../ground/readouts/line-of-sight.ts';
 import { type DenseLine, densify } from '../../route/line/densify.ts';
 import type { MapGround } from './gpx-host.ts';
 import type { GpxOutline } from './gpx-outline.ts';
@@ -11,11 +11,17 @@ export interface GpxTrack extends GpxOutline {
   readonly step: number;
 }
 
-export function trackStep({ probes }: GpxOutline, { ts, frame }: MapGround): number {
-  if (!ts || !frame) return lineStepFromRes(Number.NaN);
-  const places = probes.map((at) => frame.toWorld(...at));
-  return lineStepFromRes(finestResAmong(ts, places));
+/** Metres between the heights under it, of all that has loaded. */
+export function trackSpacings({ probes }: GpxOutline, { ts, frame }: MapGround): number[] {
+  if (!ts || !frame) return [];
+  return spacingsUnder(
+    ts,
+    probes.map((at) => frame.toWorld(...at)),
+  );
 }
+
+export const trackStep = (outline: GpxOutline, ground: MapGround): number =>
+  lineStep(trackSpacings(outline, ground));
 
 export const makeTrack = (outline: GpxOutline, step: number): GpxTrack => ({
   ...outline,

@@ -6,8 +6,15 @@ import type { GpxViewerHost } from './gpx-host.ts';
 import { createGpx } from './gpx-viewer.ts';
 
 function element() {
-  const classList = { add() {} };
-  return { hidden: false, classList, append() {}, replaceChildren() {}, after() {} };
+  const parts: unknown[] = [];
+  return {
+    hidden: false,
+    classList: { add() {} },
+    parts,
+    append: (...more: unknown[]) => void parts.push(...more),
+    replaceChildren: (...all: unknown[]) => void parts.splice(0, parts.length, ...all),
+    after() {},
+  };
 }
 vi.stubGlobal('document', { createElement: element });
 vi.spyOn(console, 'warn').mockImplementation(() => {});
@@ -41,7 +48,8 @@ function viewerIn() {
     flyTo() {},
     farther: () => 1,
   };
-  return { ...calls, clock, land, viewer: createGpx(host as unknown as GpxViewerHost) };
+  const told = () => JSON.stringify(host.info.parts);
+  return { ...calls, clock, land, told, viewer: createGpx(host as unknown as GpxViewerHost) };
 }
 function fileAt(
   lon: number,
@@ -134,6 +142,14 @@ test('reads a track again on ground that loads or grows finer under it, and leav
   expect(set).toHaveBeenCalledTimes(reads);
   await clock.advance(1000);
   expect(set).toHaveBeenCalledTimes(reads + 1); // the snow may be new
+});
+
+test('tells how coarse the ground is that the numbers come from, as where one looks from afar', async () => {
+  const { viewer, land, clock, told } = viewerIn();
+  Object.assign(land, { heightM: 2000, resM: 52 });
+  await viewer.load(fileAt(11, 'Ridge'));
+  await clock.advance(100);
+  expect(told()).toMatch(/steepest.*over 52 m.*a sample about every 52 m/);
 });
 
 test('stays as long in the profile when it is drawn finer, so that a walk along it goes on', async () => {

@@ -14,7 +14,7 @@ import type { TextFile } from './file-text.ts';
 import type { GpxViewerHost } from './gpx-host.ts';
 import { gpxNumbers } from './gpx-numbers.ts';
 import type { GpxOutline } from './gpx-outline.ts';
-import { type GpxTrack, makeTrack, trackStep } from './gpx-track.ts';
+import { type GpxTrack, makeTrack, trackSpacings, trackStep } from './gpx-track.ts';
 import { readGpx } from './read-gpx.ts';
 import { createTrackOnGround } from './track-on-ground.ts';
 
@@ -70,7 +70,9 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
   function* tell(shown: GpxTrack, sections: readonly ProfileSection[]) {
     const { name } = shown;
     const stats = lineSummary(sections, { winM: 20, thr: 1.5 });
-    host.info.replaceChildren(...gpxNumbers(shown, spacingOf(sections), stats, host.fmtSnow));
+    // Seen from afar, the ground is coarser than the line.
+    const spacingM = Math.max(spacingOf(sections), ...trackSpacings(shown, host.ground()));
+    host.info.replaceChildren(...gpxNumbers(shown, spacingM, stats, host.fmtSnow));
     host.info.hidden = false;
     offerTemperature();
     yield;

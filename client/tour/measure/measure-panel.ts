@@ -60,7 +60,7 @@ function noteOf({ live, stale, state, res }: MeasureView): string {
 }
 
 function rowsOf(
-  { line, sum, ha, hb, dh, mean }: MeasureResult,
+  { line, sum, ha, hb, dh, mean, step }: MeasureResult,
   fmtSnow: (metres: number) => string,
 ): HTMLElement {
   const snow = Number.isFinite(sum.depthMax)
@@ -76,7 +76,11 @@ function rowsOf(
     row(t('from → to'), '', `${fmtH(ha)} → ${fmtH(hb)}`),
     row(t('up · down'), t('along the line'), fmtH(sum.up, true), fmtH(-sum.down, true)),
     row(t('mean slope'), t('end to end'), fmtDeg(mean)),
-    row(t('steepest slope'), t('over {metres} m', { metres: WIN_M }), fmtDeg(sum.lineMax)),
+    row(
+      t('steepest slope'),
+      t('over {metres} m', { metres: Math.max(WIN_M, step) }),
+      fmtDeg(sum.lineMax),
+    ),
     row(t('terrain'), t('average · steepest'), fmtDeg(sum.terrainMean), fmtDeg(sum.terrainMax)),
     row(t('snow'), t('deepest · average'), ...snow),
   );

@@ -16,7 +16,7 @@ const source: LineSource = {
   valueAt: () => ({ depth: 1.2, change: 0 }),
 };
 
-test('measures a straight line at the resolution of its ground, with at most 800 samples', () => {
+test('measures a straight line at the resolution of its ground, which it tells, with at most 800 samples', () => {
   const near = measureLine(point(11, 0), point(11.01, 760), ts, source);
   expect(near.line.L).toBeCloseTo(760, -1);
   expect(near.step).toBe(5);
@@ -26,6 +26,9 @@ test('measures a straight line at the resolution of its ground, with at most 800
 
   const far = measureLine(point(11, 0), point(11.2, 15_200), ts, source);
   expect(far.line.s.length).toBeLessThanOrEqual(800);
+
+  const fromAfar = { finestResAt: (x: number) => (x ? 52 : 5) };
+  expect(measureLine(point(11, 0), point(11.01, 760), fromAfar, source).step).toBe(52);
 });
 
 test('knows neither difference nor pitch while an end has no ground', () => {

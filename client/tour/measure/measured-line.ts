@@ -1,7 +1,7 @@
 // A straight line over the ground, with its numbers.
 import type { CellStore } from '../../ground/cells/cell-store.ts';
 import type { DrapedPoly } from '../../ground/draped-line.ts';
-import { finestResAmong, lineStepFromRes } from '../../ground/readouts/line-of-sight.ts';
+import { lineStep, spacingsUnder } from '../../ground/readouts/line-of-sight.ts';
 import { densify } from '../../route/line/densify.ts';
 import { type LineSummaryRecord, lineSummary } from '../../route/line/profile-stats.ts';
 import { type LineSource, type ProfileSection, sampleLine } from '../../route/line/sample-line.ts';
@@ -29,7 +29,7 @@ export interface MeasureResult {
   readonly dh: number;
   /** From end to end. */
   readonly mean: number;
-  /** Whole metres between the samples. */
+  /** Whole metres between the samples, or between the heights under them where these lie farther apart. */
   readonly step: number;
 }
 
@@ -40,8 +40,9 @@ export function measureLine(
   source: LineSource,
 ): MeasureResult {
   const ends = [a, b].map(({ x, z }) => [x, z] as const);
-  const step = lineStepFromRes(finestResAmong(ts, ends));
-  const line = sampleLine(densify([a.lon, b.lon], [a.lat, b.lat], step, MOST_SAMPLES), source);
+  const spacingsM = spacingsUnder(ts, ends);
+  const dense = densify([a.lon, b.lon], [a.lat, b.lat], lineStep(spacingsM), MOST_SAMPLES);
+  const line = sampleLine(dense, source);
   const { h, L } = line;
   const [ha, hb] = [h[0]!, h.at(-1)!];
   const dh = hb - ha;
@@ -52,7 +53,7 @@ export function measureLine(
     hb,
     dh,
     mean: L > 0 ? (Math.atan(Math.abs(dh) / L) * 180) / Math.PI : Number.NaN,
-    step: Math.round(L / Math.max(1, h.length - 1)),
+    step: Math.round(Math.max(L / Math.max(1, h.length - 1), ...spacingsM)),
   };
 }
 

@@ -25,12 +25,6 @@ export const avalanche: Rows = {
     '{day}: non è il pericolo di oggi',
     '{day}: no es el peligro de hoy',
   ],
-  'No longer valid': [
-    'Nicht mehr gültig',
-    'N’est plus valable',
-    'Non più valido',
-    'Ya no es válido',
-  ],
   'No longer valid in part': [
     'Teils nicht mehr gültig',
     'N’est plus valable en partie',

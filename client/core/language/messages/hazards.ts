@@ -66,18 +66,6 @@ export const hazards: Rows = {
     '(la copia salvata su questo dispositivo: nessuna connessione)',
     '(la copia guardada en este dispositivo: sin conexión)',
   ],
-  ', an earlier issue still valid now (1 day old)': [
-    ', eine frühere Ausgabe, die noch gilt (1 Tag alt)',
-    ', une édition précédente encore valable (vieille d’un jour)',
-    ', un’edizione precedente ancora valida (di 1 giorno fa)',
-    ', una edición anterior aún vigente (de hace 1 día)',
-  ],
-  ', an earlier issue still valid now ({age} days old)': [
-    ', eine frühere Ausgabe, die noch gilt ({age} Tage alt)',
-    ', une édition précédente encore valable (vieille de {age} jours)',
-    ', un’edizione precedente ancora valida (di {age} giorni fa)',
-    ', una edición anterior aún vigente (de hace {age} días)',
-  ],
   ', only a preview so far': [
     ', bisher nur eine Vorschau',
     ', pour l’instant un simple aperçu',
