@@ -261,13 +261,11 @@ export function createFollow(hooks: FollowHooks): Follow {
       }
       const flight = hooks.flight?.();
       if (flight && !flight.arc) {
-        last = poseOf(camera.position, target); // on the way to the user
+        last = null; // on the way to the user
         return false;
       }
-      if (flight || isSteered()) {
-        judge(poseOf(camera.position, target));
-        return false;
-      }
+      judge(poseOf(camera.position, target));
+      if (flight || isSteered() || !isTracking()) return false;
       base = null;
       const hasGone = goToUser(seconds);
       const hasTurned = turnWithCompass(seconds);
