@@ -244,7 +244,9 @@ export function startApp(phone?: StartedPhone): void {
     get mapOv() {
       return extras;
     },
-    follow: { step: (now) => position.follow.step(now) },
+    get follow() {
+      return position.follow;
+    },
   };
   const record = createSharedRecord(neighbours, forMap);
   if (!record) return;

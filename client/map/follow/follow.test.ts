@@ -40,6 +40,7 @@ async function followingMap({ isReduced = false, heading = Number.NaN, dist = 90
     surfaces: [Object.assign(ctx.canvas, { contains: (node: unknown) => node === ctx.canvas })],
     now: runtime.ticksMs,
   });
+  ctx.env.follow = follow;
   const seconds = (count: number) =>
     map.frames(60 * count, () => {
       if (heading) turn({ screenHeading: heading, accuracy: 5, status: null } as HeadingReading);
@@ -66,6 +67,29 @@ test.each([
   const { lon, lat } = ctx.cameraPose();
   expect([lon, lat]).toEqual([expect.closeTo(place.lon, 5), expect.closeTo(place.lat, 5)]);
   expect(follow.state).toBe('off');
+});
+
+test('who looks around while the map follows them stays as far away as they were', async () => {
+  const { ctx, follow, seconds, point } = await followingMap({ dist: 2000 });
+  const { tilt } = ctx.cameraPose();
+  const fingers = [150, 250].map((x, pointerId) => ({
+    x,
+    more: { pointerId, isPrimary: !pointerId },
+  }));
+  const both = (type: string, y: number) => {
+    for (const { x, more } of fingers) point(type, x, y, more);
+  };
+  both('pointerdown', 500);
+  for (let y = 500; y >= 420; y -= 4) {
+    both('pointermove', y);
+    await seconds(0.02);
+  }
+  both('pointerup', 420);
+  await seconds(4);
+  const after = ctx.cameraPose();
+  expect(after.tilt).toBeGreaterThan(tilt + 5);
+  expect([follow.state, after.lon]).toEqual(['follow', expect.closeTo(11, 5)]);
+  expect(after.d / 2000).toBeCloseTo(1, 1);
 });
 
 test.each([false, true])(

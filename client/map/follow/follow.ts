@@ -67,6 +67,8 @@ export interface Follow {
   press(): void;
   /** Once a frame, before the camera's controls. True when it moved the camera. */
   step(now: number): boolean;
+  /** The look point is kept on the user. */
+  isTracking(): boolean;
   startHeading(fromTap?: boolean): void;
   headingLive(): boolean;
   /** Smoothed degrees, or NaN. */
@@ -274,6 +276,7 @@ export function createFollow(hooks: FollowHooks): Follow {
       return hasGone || hasTurned;
     },
 
+    isTracking,
     startHeading,
     headingLive,
     heading: () => filter.value,
