@@ -92,6 +92,20 @@ test('who looks around while the map follows them stays as far away as they were
   expect(after.d / 2000).toBeCloseTo(1, 1);
 });
 
+test.each([
+  ['a slope far off', 200, 'off'],
+  ['their own dot', 422, 'follow'],
+])('a double tap on %s leads there', async (_, y, state) => {
+  const { ctx, follow, seconds } = await followingMap();
+  ctx.gestures.doubleTapZoom(195, y);
+  await seconds(0.6);
+  const { lon, lat } = ctx.cameraPose();
+  await seconds(4);
+  const after = ctx.cameraPose();
+  expect(follow.state).toBe(state);
+  expect([after.lon, after.lat]).toEqual([expect.closeTo(lon, 3), expect.closeTo(lat, 3)]);
+});
+
 test.each([false, true])(
   'north stays up on a map that turned, with less motion: %s',
   async (isReduced) => {
