@@ -46,6 +46,7 @@ import { installPictureReadout } from './instruments/picture-readout.ts';
 import type { LateParts } from './late-parts.ts';
 import { createAvyPulse } from './layers/avy-pulse.ts';
 import { depthLabel } from './layers/depth-label.ts';
+import { writeLayerAddress } from './layers/layer-address.ts';
 import { createLayerButtons } from './layers/layer-buttons.ts';
 import { createLayerChoice } from './layers/layer-choice.ts';
 import { createLayerLook, type LayerLookParts } from './layers/layer-look.ts';
@@ -70,7 +71,7 @@ import { createOpenNames } from './sheets/open-names.ts';
 import { createSheets } from './sheets/sheets.ts';
 import type { ShellContext } from './shell-context.ts';
 import { createSunAddress } from './sun-ring/sun-address.ts';
-import { createSunControls } from './sun-ring/sun-ring.ts';
+import { createSunControls, type SunRingOptions } from './sun-ring/sun-ring.ts';
 import { createSuggestionsDoor } from './tours/suggestions-door.ts';
 import { createTourDoor, type TourDoor } from './tours/tour-door.ts';
 import { createTourPlaces } from './tours/tour-places.ts';
@@ -107,9 +108,14 @@ function createNames(ctx: ShellContext, openCard: PlaceCard['open'], tourDoor: (
 }
 
 /** The hour that the page shows, around the day. */
-function createSunRing(ctx: ShellContext, days: DatePill, onTip: () => void) {
+function createSunRing(
+  ctx: ShellContext,
+  days: DatePill,
+  heard: Pick<SunRingOptions, 'onUrl' | 'onTip'>,
+) {
   const { $, S, env, map, neighbours, runtime } = ctx;
   return createSunControls({
+    ...heard,
     shadows: map.castShadows,
     clock: runtime,
     host: $('daterow'),
@@ -120,11 +126,9 @@ function createSunRing(ctx: ShellContext, days: DatePill, onTip: () => void) {
       const [lon, lat] = S.frame?.toGeo(x, z) ?? [];
       return lon === undefined || lat === undefined ? null : [lat, lon];
     },
-    onUrl: createSunAddress(runtime, writeAddress),
     onChange: days.renderDatePill,
     onHour: days.nameDatePill,
     onWant: () => neighbours.mapOv.set('shadows', true),
-    onTip,
     setDay(iso) {
       if (iso !== env.row()?.date) void env.setDate(iso);
     },
@@ -244,7 +248,9 @@ export function startApp(phone?: StartedPhone): void {
     get mapOv() {
       return extras;
     },
-    follow: { step: (now) => position.follow.step(now) },
+    get follow() {
+      return position.follow;
+    },
   };
   const record = createSharedRecord(neighbours, forMap);
   if (!record) return;
@@ -274,6 +280,7 @@ export function startApp(phone?: StartedPhone): void {
     setLayerParams(address) {
       layers.setLayerParams(address);
       writeHalf(address);
+      writeHour(address);
     },
     paintLayerSummaries: () => layers.paintLayerSummaries(),
     setDepthScaleNow: () => layers.setDepthScaleNow(),
@@ -290,6 +297,7 @@ export function startApp(phone?: StartedPhone): void {
   const { $, S, q, env } = ctx;
   // From the first file on, the map tells it when there is time to work ahead.
   const { loadBulletin, writeHalf } = bulletinDoor(ctx);
+  const { showHour, writeHour } = createSunAddress(runtime, q, () => writeLayerAddress(ctx));
   const avalanche = createAvalancheCover(ctx, loadBulletin);
   void linkGround(ctx);
   const { labels, rangePaint, webcamSheet, signSheet } = createMapLabels(ctx);
@@ -398,7 +406,10 @@ export function startApp(phone?: StartedPhone): void {
       return (extra) => createFpsMeter({ renderer: map.renderer, clock: runtime, extra });
     },
   });
-  const sunControls = createSunRing(ctx, days, async () => (await late.promise).refreshTips());
+  const sunControls = createSunRing(ctx, days, {
+    onUrl: showHour,
+    onTip: async () => (await late.promise).refreshTips(),
+  });
   extras.init();
 
   const forecast = createForecastInForce(

@@ -8,6 +8,7 @@ import type { DayRow, ProductIndex } from '../forecast/records.ts';
 import type { CellTile } from '../ground/cells/cell-tile.ts';
 import type { CheckedUploadQueue } from '../ground/uploads.ts';
 import type { AppState } from './app-state.ts';
+import type { Follow } from './follow/follow.ts';
 import type { BackgroundControl } from './ports/background.ts';
 import type { LayerFx } from './ports/crossfader.ts';
 import type { OverlayManager } from './ports/extras.ts';
@@ -125,8 +126,7 @@ export interface LaterMembers {
   topo: TopoLabels;
   regionPlaces: RegionPlaces;
   mapOv: Pick<OverlayManager, 'cutNow' | 'cutting'>;
-  /** True when it moved the camera. */
-  follow: { step(now: number): boolean };
+  follow: Pick<Follow, 'step' | 'isTracking'>;
   frameWatch: { frame(now: number, sinceLastMs: number): void };
 }
 

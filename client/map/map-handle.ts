@@ -189,8 +189,7 @@ export interface MapMotion {
   flyArc(step: (eased: number) => void, ms?: number): void;
   flyToOverview(): void;
   placeOverviewCamera(): void;
-  /** `reduced`: at once. */
-  faceNorth(reduced: boolean): void;
+  faceNorth(): void;
   /** At once, camera and all; a `y` of NaN keeps the height. */
   moveTargetTo(x: number, y: number, z: number): void;
   /**

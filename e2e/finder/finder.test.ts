@@ -65,3 +65,29 @@ test('a tour is found in the finder, read about, and shown on the map', async ({
   await page.locator('#searchInput').fill(name);
   await page.locator('#searchResults').getByText('avalanche 4').first().waitFor();
 }, 240_000);
+
+test('on a phone, the page of a tour stays when its reader is found at last', async ({ site }) => {
+  const page = await site('?lon=11.05&lat=46.95&d=9000&tilt=60', {
+    viewport: { width: 390, height: 844 },
+  });
+  await answering(page);
+  const arrive = await page.evaluateHandle(() => {
+    const searches: PositionCallback[] = [];
+    navigator.geolocation.getCurrentPosition = (heard) => void searches.push(heard);
+    return (longitude: number, latitude: number) => {
+      const coords = { longitude, latitude, accuracy: 10 } as GeolocationCoordinates;
+      for (const heard of searches) heard({ coords, timestamp: Date.now() } as GeolocationPosition);
+    };
+  });
+  await page.locator('#menuBtn').click();
+  await page.locator('#mFind').click();
+  const finder = page.locator('#tgFinder');
+  const row = finder.locator('.tg-row').first();
+  const key = await row.getAttribute('data-key');
+  await row.click();
+  const title = finder.getByRole('heading', { level: 2 });
+  const name = await title.innerText();
+  await arrive.evaluate((tell) => tell(0.6, 42.7)); // in the other range
+  await finder.locator(`[data-key="${key}"]`).waitFor({ state: 'detached' });
+  expect(await title.allInnerTexts()).toEqual([name]);
+}, 240_000);

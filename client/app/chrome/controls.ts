@@ -18,7 +18,7 @@ import { createLayout } from './layout.ts';
 export interface ControlsParts extends MenuParts, SettingsParts, SlowNetParts {}
 
 export function installControls(ctx: ShellContext, parts: ControlsParts) {
-  const { $, REDUCED } = ctx;
+  const { $ } = ctx;
   wireUnitCard(ctx.panelFocus, ctx.overlays);
   const layersSheet = createLayersSheet(ctx);
   createHistorySteps(ctx);
@@ -30,7 +30,7 @@ export function installControls(ctx: ShellContext, parts: ControlsParts) {
   const { toggleSnow } = createSettings(ctx, parts);
   const { autoSlowNet } = createSlowNet(ctx, parts);
   createDayControls(ctx);
-  $('ctlNorth').addEventListener('click', () => ctx.map.faceNorth(REDUCED));
+  $('ctlNorth').addEventListener('click', () => ctx.map.faceNorth());
   $('ctlOverview').addEventListener('click', () => ctx.map.flyToOverview());
   return {
     autoSlowNet,

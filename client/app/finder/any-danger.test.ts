@@ -39,7 +39,9 @@ const STATUS = ['listed', 'avalanche', 'too little snow', 'near-duplicate of ano
 
 interface Tour {
   readonly id: string;
-  readonly ends: readonly [start: Place, top: Place];
+  readonly ends: readonly [start: Place, goal: Place];
+  /** The goal, or a pass on the way. */
+  readonly top: Place;
   readonly status: string | null;
   /** What the ranking has checked it against, 0 for nothing: some earlier bulletin, or our estimate. */
   readonly ranked: number;
@@ -53,25 +55,28 @@ function anyTours({ below, chance, heightM, pick }: Dice): readonly Tour[] {
   });
   return places.slice(1).map((next, i) => {
     const start = places[i];
-    const top = { ...next, zM: start.zM + 100 * (1 + below(12)) };
+    const goal = { ...next, zM: start.zM + 100 * (1 + below(12)) };
+    const top = { ...goal, zM: goal.zM + (chance(0.3) ? 100 * below(12) : 0) };
     const status = chance(0.5) ? 'listed' : pick(STATUS);
     const ranked = below(6);
     const src = ranked ? pick(['bulletin', 'bulletin', 'estimate'] as const) : 'none';
-    return { id: `t${i}`, ends: [start, top], status, ranked, src };
+    return { id: `t${i}`, ends: [start, goal], top, status, ranked, src };
   });
 }
 
-const climbOf = ([start, top]: Tour['ends']) => top.zM - start.zM;
+const climbOf = ({ ends: [start], top }: Tour) => top.zM - start.zM;
 
 /** The published files that lists of these tours are made from. */
 const filesOf = (tours: readonly Tour[], isChecked: boolean): Readonly<Record<string, object>> => ({
   'places/overlays/tourgraph/tirol/search.json': {
-    fields: ['id', 'kind', 'lon', 'lat', 'ele', 'dest', 'asc'],
-    items: tours.flatMap(({ id, ends }) => {
-      const [start, top] = ends;
+    fields: ['id', 'kind', 'lon', 'lat', 'ele', 'dest', 'via', 'asc'],
+    items: tours.flatMap((tour) => {
+      const { id, ends, top } = tour;
+      const [start, goal] = ends;
       return [
-        [`p${id}`, 'summit', top.lon, top.lat, top.zM],
-        [id, 'tour', start.lon, start.lat, null, `p${id}`, climbOf(ends)],
+        [`g${id}`, 'hut', goal.lon, goal.lat, goal.zM],
+        [`t${id}`, 'pass', top.lon, top.lat, top.zM],
+        [id, 'tour', start.lon, start.lat, null, `g${id}`, [`t${id}`], climbOf(tour)],
       ];
     }),
   },
@@ -135,9 +140,9 @@ async function inLists(
   await graphDay.load(DAY, ['alps']);
   const inFinder = parseTable({
     fields: ['id', 'lon', 'lat', 'tlon', 'tlat', 'zmax', 'asc'],
-    items: tours.map(({ id, ends }) => {
-      const [start, top] = ends;
-      return [id, start.lon, start.lat, top.lon, top.lat, top.zM, climbOf(ends)];
+    items: tours.map((tour) => {
+      const [start, goal] = tour.ends;
+      return [tour.id, start.lon, start.lat, goal.lon, goal.lat, tour.top.zM, climbOf(tour)];
     }),
   }).map((tour): ToldLevel[] => {
     const now = dangers.now(tour);
@@ -172,10 +177,10 @@ async function checkLists(day: AnyDay, dice: Dice, danger: Danger, what: string)
   const told = await inLists(tours, isChecked, danger);
   tours.forEach((tour, i) => {
     const { levels, isSuggested } = told[i];
-    const { ends, ranked, src, status } = tour;
+    const { ends, top, ranked, src, status } = tour;
     const of = `${JSON.stringify({ tour, isChecked })} ${what}`;
-    const now = most(day, ends);
-    const official = Math.max(src === 'bulletin' ? ranked : 0, most(day, ends, false));
+    const now = most(day, [ends[0], top]);
+    const official = Math.max(src === 'bulletin' ? ranked : 0, most(day, [...ends, top], false));
     for (const { level, isOfficial } of levels) {
       expect(level, `too low: ${of}`).toBeGreaterThanOrEqual(now);
       if (isOfficial) expect(level, `no service says so: ${of}`).toBeLessThanOrEqual(official);
@@ -195,7 +200,7 @@ test.each<[string, Partial<Bulletin>]>([
   const danger = await openDanger({ [`/${DAY}.json`]: said });
   const top: Place = { region: 'here', lon: LON.here, lat: LAT, zM: 2500 };
   const ends = [{ ...top, zM: 1500 }, top] as const;
-  const tour: Tour = { id: 't', ends, status: 'listed', ranked: 2, src: 'bulletin' };
+  const tour: Tour = { id: 't', ends, top, status: 'listed', ranked: 2, src: 'bulletin' };
   const [told] = await inLists([tour], true, danger);
   expect(told.levels).toEqual(Array(3).fill({ level: 2, isOfficial: true, about }));
 });

@@ -75,6 +75,7 @@ export function createLocate(ctx: ShellContext, parts: LocateParts): Locate {
 
   return async (fly, opening = null) => {
     const gen = ++locateGen;
+    const departures = map.departures();
     const isNewest = () => gen === locateGen;
     const isUntouched = () => opening?.camGen === S.ovLandGen;
     const tell = (text: string) => {
@@ -111,6 +112,7 @@ export function createLocate(ctx: ShellContext, parts: LocateParts): Locate {
       if (!isNewest()) return false;
       parts.onFix(fix);
       classList.remove('busy');
+      fly &&= map.departures() === departures; // or they have asked for another place since
       return await show(fix);
     } catch (error) {
       console.warn('locate failed', error);

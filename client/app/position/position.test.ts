@@ -33,6 +33,7 @@ function setUp(region: RegionId = 'alps', address = '') {
     exag: 1,
   };
   let viewD = 40_000;
+  let departures = 0;
   const classes = new Set<string>();
   const classList = {
     add: (name: string) => classes.add(name),
@@ -45,6 +46,7 @@ function setUp(region: RegionId = 'alps', address = '') {
     env: { toast: note('toast'), labels: noLabels(), reportingMap: () => false },
     map: {
       scene: new Scene(),
+      departures: () => departures,
       viewDistance: () => viewD,
       flyTo: (lon: number, lat: number, { dist }: { dist: number }) =>
         asked.push(`fly ${lon} ${lat} from ${dist}`),
@@ -68,7 +70,16 @@ function setUp(region: RegionId = 'alps', address = '') {
     onFix: () => {},
     getFix: () => new Promise((resolve, reject) => fixes.push({ resolve, reject })),
   });
-  return { ctx, S, asked, classes, fixes, locate, look: (d: number) => void (viewD = d) };
+  return {
+    ctx,
+    S,
+    asked,
+    classes,
+    fixes,
+    locate,
+    look: (d: number) => void (viewD = d),
+    depart: () => void departures++,
+  };
 }
 
 beforeEach(() => {
@@ -181,6 +192,18 @@ test('of two searches the later one counts, also while the range is switched for
   fixes[2].resolve(ALPS);
   expect([await second, await third]).toEqual([false, true]);
   expect(asked).toEqual(['dot', 'fly 11.15 46.95 from 10000']);
+});
+
+test.each([
+  ['in their range', ALPS, ['dot']],
+  ['in the other one', PYRENEES, []],
+  ['off the forecast', southOf(1100), []],
+])('who goes elsewhere before they are found %s stays there', async (_, fix, moves) => {
+  const { asked, classes, depart, fixes, locate } = setUp();
+  const search = locate(true);
+  depart();
+  fixes[0].resolve(fix);
+  expect([await search, asked, classes.size]).toEqual([false, moves, 0]);
 });
 
 /** A dot over labels that are only kept. */

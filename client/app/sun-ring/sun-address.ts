@@ -2,38 +2,43 @@
 // which a drag would do, and each time costs the page more than a step of the drag.
 
 import { afterQuiet } from '../../core/after-quiet.ts';
-import { SUN_PARAM, sunParam } from '../../core/days/vienna-clock.ts';
+import { parseSunParam, SUN_PARAM, sunParam } from '../../core/days/vienna-clock.ts';
 import type { Clock } from '../../core/runtime.ts';
 
 const QUIET_MS = 400;
 
-/** The first change is written at once, those that follow it once they pause. */
+export interface SunAddress {
+  /** As the ring has it now; null for the present. Written at once, or with those that follow it once they pause. */
+  showHour(minutes: number | null): void;
+  /** Into an address in its long form. */
+  writeHour(address: URL): void;
+}
+
+/** `opened`: the address's keys as the page was opened. `changed` has the address written anew. */
 export function createSunAddress(
   clock: Pick<Clock, 'after' | 'ticksMs'>,
-  writeUrl: (change: (address: URL) => void) => void,
-): (minutes: number | null) => void {
-  let written: number | null | undefined;
-  let wanted: number | null = null;
+  opened: URLSearchParams,
+  changed: () => void,
+): SunAddress {
+  let shown = parseSunParam(opened.get(SUN_PARAM)) ?? null;
   let isWaiting = false;
-
-  function write(): void {
-    if (wanted === written) return;
-    written = wanted;
-    writeUrl(({ searchParams }) => {
-      if (wanted === null) searchParams.delete(SUN_PARAM);
-      else searchParams.set(SUN_PARAM, sunParam(wanted));
-    });
-  }
 
   const writeLast = afterQuiet(clock, QUIET_MS, () => {
     isWaiting = false;
-    write();
+    changed();
   });
 
-  return (minutes) => {
-    wanted = minutes;
-    if (!isWaiting) write();
-    isWaiting = true;
-    writeLast();
+  return {
+    showHour(minutes) {
+      shown = minutes;
+      if (!isWaiting) changed();
+      isWaiting = true;
+      writeLast();
+    },
+
+    writeHour({ searchParams }) {
+      if (shown === null) searchParams.delete(SUN_PARAM);
+      else searchParams.set(SUN_PARAM, sunParam(shown));
+    },
   };
 }

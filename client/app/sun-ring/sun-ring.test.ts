@@ -77,18 +77,28 @@ test('the address takes the first hour at once, the last for sure, and few betwe
   const runtime = fakeRuntime();
   const address = new URL('http://map.test/?sun=0700');
   const written: string[] = [];
-  const show = createSunAddress(runtime, (change) => {
-    change(address);
+  const write = () => {
+    writeHour(address);
     written.push(address.search);
-  });
+  };
+  const { showHour, writeHour } = createSunAddress(runtime, address.searchParams, write);
+  write(); // for another layer
   for (let minute = 600; minute < 700; minute++) {
-    show(minute);
+    showHour(minute);
     await runtime.advance(10);
   }
   await runtime.advance(1000);
-  expect([written[0], written.at(-1)]).toEqual(['?sun=1000', '?sun=1139']);
-  expect(written.length).toBeLessThan(7);
-  show(null);
+  expect([written[0], written[1], written.at(-1)]).toEqual(['?sun=0700', '?sun=1000', '?sun=1139']);
+  expect(written.length).toBeLessThan(8);
+
+  // A step back leads to an older address, which is written anew.
+  address.search = '';
+  write();
+  expect(address.search).toBe('?sun=1139');
+  showHour(null);
+  expect(address.search).toBe('');
+  address.search = '?sun=1139';
+  write();
   expect(address.search).toBe('');
   await runtime.advance(1000);
   expect(runtime.waiting()).toBe(0);

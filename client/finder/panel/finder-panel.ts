@@ -359,8 +359,8 @@ function build(parts: FinderParts) {
     ranked = parts.date();
     isOutdated = false;
     paint();
-    // Whoever reads about a tour that the day has dropped is told so there.
-    if (!tourOf(selected, isNews ? tours.loaded : undefined)) selected = null;
+    // Whoever reads about a tour that the list has dropped stays there.
+    if (!tourOf(selected, isNews || isInDetail() ? tours.loaded : undefined)) selected = null;
     if (!selected && !parts.phone()) selected = groups[0]?.rows[0]?.tour.key ?? null;
     const { group } = state;
     list.render({

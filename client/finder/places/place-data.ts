@@ -55,12 +55,22 @@ export interface PlaceData extends TourDays, Omit<EndsLevels, 'followBulletin'> 
   retry(): void;
 }
 
-/** Few starts have a height of their own: then it follows from the climb. */
-function endsOf({ lon, lat, start, dest, asc }: GraphTourRow, { places }: GraphRows): TourEnd[] {
+/**
+ * Where a tour starts, where it leads, and its highest point: a hut may lie behind a pass. Few starts have a height of
+ * their own: then it follows from the climb.
+ */
+function endsOf(tour: GraphTourRow, { places }: GraphRows): TourEnd[] {
+  const { lon, lat, start, via, dest, asc } = tour;
   const goal = places.get(dest);
-  const topM = goal?.ele || null;
+  if (!goal) return [{ lon, lat, heightM: null }];
+  const goalM = goal.ele || null;
+  const topM = goalM && Math.max(goalM, ...via.map((id) => places.get(id)?.ele || 0));
   const startM = places.get(start)?.ele || (topM && asc ? topM - asc : null);
-  return [{ lon, lat, heightM: startM }, ...(goal ? [{ ...goal, heightM: topM }] : [])];
+  return [
+    { lon, lat, heightM: startM },
+    { ...goal, heightM: goalM },
+    { ...goal, heightM: topM },
+  ];
 }
 
 export function createPlaceData({ read, readNew, nowMs, bulletin }: PlaceDataParts): PlaceData {

@@ -211,7 +211,7 @@ async function walk(seed: number): Promise<void> {
       ctx.flyTo(...frame.toGeo(random(west, east), random(north, south)), { dist: anyDist() });
       await frames(upTo(130));
     },
-    faceNorth: () => ctx.faceNorth(upTo(2) === 0),
+    faceNorth: () => ctx.faceNorth(),
     /** North up, exactly on an edge. */
     edge() {
       const [x, z] = oneOf([

@@ -373,15 +373,17 @@ test('a long flight takes longer and rises higher, and loads for its end first',
 test('the compass turns the view the shorter way, at once where motion is unwanted', async () => {
   const { ctx, run } = await mapAt({ ...FROM, dist: 8000, tilt: 60, az: 150 }, slope);
   ctx.compassAngle = () => -ctx.cameraPose().az;
-  ctx.faceNorth(false);
+  ctx.faceNorth();
   const bearings: number[] = [];
   await run(560, () => bearings.push(ctx.cameraPose().az));
   expect(bearings).toEqual(bearings.toSorted((a, b) => b - a));
   expect(bearings.at(-1)).toBeCloseTo(0, 6);
-  ctx.faceNorth(false);
+  ctx.faceNorth();
   expect(ctx.fly).toBeNull();
   ctx.setCameraPose({ ...FROM, az: -100 });
-  ctx.faceNorth(true);
+  Object.assign(ctx.env, { REDUCED: true });
+  ctx.faceNorth();
+  await run(16);
   expect(ctx.cameraPose().az).toBeCloseTo(0, 6);
   expect(ctx.cameraPose().tilt).toBeCloseTo(60, 4);
 });

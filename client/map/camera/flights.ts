@@ -159,27 +159,20 @@ export function createFlights(ctx: MapContext): FlightShare {
       });
     },
 
-    faceNorth(reduced) {
+    faceNorth() {
       const { target } = controls;
       const { x, y, z } = camera.position;
       const radiusM = Math.hypot(x - target.x, z - target.z);
       const from = degToRad(ctx.compassAngle());
       if (Math.abs(from) < LEAST_TURN || radiusM < LEAST_RADIUS_M) return;
-      const turnTo = (angle: number) => {
+      flyArc((e) => {
+        const angle = from * (1 - e);
         camera.position.set(
           target.x + Math.sin(angle) * radiusM,
           y,
           target.z + Math.cos(angle) * radiusM,
         );
-        camera.lookAt(target);
-      };
-      if (!reduced) {
-        flyArc((e) => turnTo(from * (1 - e)));
-        return;
-      }
-      turnTo(0);
-      ctx.takePose();
-      ctx.poke();
+      });
     },
 
     landingPose: (lon, lat, dist = LANDING_M, phi = HOME_PHI) => endsAt(lon, lat, { dist, phi }),

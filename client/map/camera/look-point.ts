@@ -57,7 +57,8 @@ export function createLookPoint(ctx: MapContext): Pick<MapContext, 'settleLook'>
   return {
     settleLook() {
       const { S } = env;
-      if (ctx.fly || S.bend) return;
+      // A follower would slide it back to its user, and the camera with it.
+      if (ctx.fly || S.bend || env.follow.isTracking()) return;
       ctx.lift = 0; // owed to a look point that lay elsewhere
       const { position } = camera;
       const d = ctx.viewDistance();

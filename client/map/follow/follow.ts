@@ -67,6 +67,8 @@ export interface Follow {
   press(): void;
   /** Once a frame, before the camera's controls. True when it moved the camera. */
   step(now: number): boolean;
+  /** The look point is kept on the user. */
+  isTracking(): boolean;
   startHeading(fromTap?: boolean): void;
   headingLive(): boolean;
   /** Smoothed degrees, or NaN. */
@@ -261,13 +263,11 @@ export function createFollow(hooks: FollowHooks): Follow {
       }
       const flight = hooks.flight?.();
       if (flight && !flight.arc) {
-        last = poseOf(camera.position, target); // on the way to the user
+        last = null; // on the way to the user
         return false;
       }
-      if (flight || isSteered()) {
-        judge(poseOf(camera.position, target));
-        return false;
-      }
+      judge(poseOf(camera.position, target));
+      if (flight || isSteered() || !isTracking()) return false;
       base = null;
       const hasGone = goToUser(seconds);
       const hasTurned = turnWithCompass(seconds);
@@ -276,6 +276,7 @@ export function createFollow(hooks: FollowHooks): Follow {
       return hasGone || hasTurned;
     },
 
+    isTracking,
     startHeading,
     headingLive,
     heading: () => filter.value,

@@ -8,6 +8,12 @@ import { createTapGlide } from './tap-glide.ts';
 import { installTrackpadTwist } from './trackpad-twist.ts';
 import { createZoom, wheelNotches } from './zoom.ts';
 
+/**
+ * Share of the view distance. A map that follows its user stays at a slope that was tapped farther off; one nearer by
+ * stays on a phone's screen anyway.
+ */
+const ELSEWHERE = 0.1;
+
 /** For as long as the page lives. */
 export function installGestures(hand: Hand): CameraGestures {
   const { map } = hand;
@@ -60,6 +66,8 @@ export function installGestures(hand: Hand): CameraGestures {
       if (!hand.groundOrLevel(x, y, target)) return false;
       map.userJump();
       takeOver();
+      const look = controls.target;
+      if (look.distanceTo(target) > ELSEWHERE * look.distanceTo(map.camera.position)) map.letGo();
       glide.to(target);
       return true;
     },
