@@ -29,6 +29,7 @@ test('a summary counts legs by their kind, and slopes by their length', () => {
       leg('lift', { seconds: 600, up: 500 }),
       { ...leg('skin', { length: 6000, up: 1200 }), back: true },
       leg('piste', { down: 1200 }),
+      leg('walk', { length: 1000, up: 80, coverage: 0.9 }),
     ],
     { skiDown: 900, otherDown: 300, avyUnder: 2 / 3 } as PathStatsRecord,
   );
@@ -36,6 +37,7 @@ test('a summary counts legs by their kind, and slopes by their length', () => {
   expect(summary.legs.map(({ kind, up }) => [kind, up])).toEqual([
     ['skin', 1200],
     ['ski', 0],
+    ['walk', Number.NaN],
     ['lift', 500],
   ]);
   expect([...summary.over]).toEqual([

@@ -43,6 +43,15 @@ test('a waypoint belongs to the paint that it lies on or beside, or to the way b
   expect(lost.map(({ id }) => id)).toEqual(['w1']);
 });
 
+test('a waypoint on paint stays with it, though the way to the next stroke runs nearer by', () => {
+  const upAndDown = linkStrokes([
+    { path: [at(0), at(2000)], radius: 60 },
+    { path: [at(100, 40), at(100, 1000)], radius: 60 },
+  ]);
+  const { hit } = attachWaypoints(upAndDown, [waypoint('w', at(1000, 20), at(1000, 200))]);
+  expect(upAndDown.s[hit[0]!.i]).toBeCloseTo(1000, -2);
+});
+
 test('stored bends are read as far as they are lines, without their spurs', () => {
   const line = [at(0), at(100, 50), at(200)];
   const spur = [at(0), at(100), at(200, 5), at(100, 5), at(0, 100)];

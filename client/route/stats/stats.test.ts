@@ -150,25 +150,25 @@ test('a tour takes the time of the guidebooks, lifts their own, and its legs the
   expect(legTimes([timed('skin', 0, 0, 0, 0)])).toEqual([0]);
 });
 
-test('a way sums its legs, and the clock along it ends with the whole', () => {
+test('a way sums its legs and has their steepest ground, lifts aside, and the clock along it ends with the whole', () => {
   const legs = [
-    leg('skin', [1000, 1100, 1200], { slope: [20, 20, 38] }),
+    leg('skin', [1000, 1050, 1100, 1200], { slope: [20, 42, 42, 50] }),
     leg('ski', [1200, 1100], { depth: [1, 2], powder: [0.2, 0.2] }),
-    leg('lift', [1100, 1500], { ref: lift }),
+    leg('lift', [1100, 1500], { ref: lift, slope: [70, 70] }),
     leg('lift', [1500, 1600], { ref: lift }),
     leg('piste', [1600, 1500], { depth: [9, 9] }),
     leg('skin', [1500, 1510], { ref: road }),
   ];
   const path = pathStats(legs);
   expect(path).toMatchObject({
-    length: 70,
+    length: 80,
     humanUp: 210,
     liftUp: 500,
     skiDown: 200,
     offPisteDown: 100,
     hmin: 1000,
     hmax: 1600,
-    steepTerrain: 20,
+    steepTerrain: 42,
     roadLength: 10,
     areas: [['x', 'Xland']],
     transitions: 2,
@@ -197,6 +197,8 @@ test('of a climb that is known in part neither its height nor its time is told, 
     hmax: 1700,
   });
   expect(legTimes([ride, known, unknown])).toEqual([ride.seconds, NONE, NONE]);
+  const climbOf = (coverage: number) => pathStats([{ ...known, coverage }]).humanUp;
+  expect([0.99, 0.95].map(climbOf)).toEqual([200, NONE]);
   // What lies under a bus says nothing of the tour.
   const bus = leg('transit', [NONE, NONE, NONE, NONE]);
   expect(pathStats([bus, known])).toMatchObject({ humanUp: 200, coverage: 1 });

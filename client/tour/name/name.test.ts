@@ -235,11 +235,12 @@ test.each<[string, ReturnType<typeof tour>, readonly NamedPlace[], string]>([
     'Ski tour to Wildes Hinterbergl and back · very difficult',
   ],
   [
-    'a gentle way to ground that is not known',
+    'a long lift and a gentle way to ground that is not known',
     tour(
       VENT,
+      { mode: 'lift', to: [[10.88, 46.86]], ref: lift('Wildspitz'), facts: { length: 9000 } },
       { mode: 'skin', to: HUT, facts: { up: 700 } },
-      { mode: 'skin', to: PEAK, facts: { coverage: 0, steep: NONE, lineSteep: NONE } },
+      { mode: 'skin', to: PEAK, facts: { length: 100, coverage: 0, steep: NONE, lineSteep: NONE } },
     ),
     [],
     'Ski tour from Vent bus stop to Wildspitze',
