@@ -74,7 +74,7 @@ test("the half of the day follows the page's clock, for a day ahead too, and a p
   expect(half()).toBe('morning');
 });
 
-test("today's afternoon comes at noon, though the page's clock was left at an hour of the morning", async () => {
+test("noon brings today's afternoon, and not tomorrow's, though the page's clock was left at an hour of the morning", async () => {
   const { runtime, bulletin, setHour, half } = open({});
   bulletin.setDay('2027-01-20');
   setHour(8.5);
@@ -84,6 +84,8 @@ test("today's afternoon comes at noon, though the page's clock was left at an ho
   expect(half()).toBe('afternoon');
   setHour(8);
   expect(half()).toBe('afternoon');
+  bulletin.setDay('2027-01-21');
+  expect(half()).toBe('morning');
 });
 
 test('who tells of a bulletin hears that it has ended, though nothing new has come', async () => {

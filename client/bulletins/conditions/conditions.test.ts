@@ -140,6 +140,12 @@ test.each<[string, Bulletin, string, readonly string[]]>([
     ['Wet snow in all aspects below 2,600 m in the afternoon.'],
   ],
   [
+    'halves below which a problem is rated higher',
+    { ...split, problems: [{ type: 'wet_snow', lvl: 4, per: 'later' }] },
+    '',
+    ['Wet snow in all aspects in the afternoon.'],
+  ],
+  [
     'bands of the whole day beside a worse afternoon',
     { ...low, danger: { ...low.danger, later: [{ lvl: 3 }] } },
     '',

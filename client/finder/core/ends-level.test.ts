@@ -55,4 +55,7 @@ test('a list has the level of its own day and of the newest issue, and the highe
   issue = issueOf(day, 4);
   news('issue');
   expect(level(day)).toBe(4);
+  issue = { ...issue, hasEnded: () => true };
+  news('issue');
+  expect(ends.dangerAtEnds(day, tour, () => summit).hasEnded).toBe(true);
 });
