@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { createBoundedStore } from './bounded-store.ts';
 import { fakeCache } from './fake-caches.ts';
 import { createPut } from './full-device.ts';
+import { kindOf, SHARES } from './stored-kinds.ts';
 
 const SITE = 'https://map.example/';
 
@@ -96,4 +97,30 @@ test('a device that takes nothing more keeps what it has', async () => {
   roomBytes = 0;
   for (const name of 'klmnopqrst') await store.put(name, 3).catch(() => {});
   expect(await names(cache)).toEqual([...'cdefghij']);
+});
+
+test('past days go first, then days to come, today, and the ground but for what was seen last', async () => {
+  const cache = fakeCache();
+  const store = createBoundedStore({
+    open: async () => cache,
+    shares: SHARES,
+    kindOf: (url) => kindOf(url, '2027-01-20'),
+    putFile: createPut(),
+    pause: async () => {},
+    hold() {},
+  });
+  const ground = ['coverage.json', '13/1/1.nq.gz', '13/1/2.nq.gz'];
+  const days = ['20', '21', '19'];
+  const files = [
+    ...ground.map((name) => `terrain/merc/v-1/${name}`),
+    ...days.map((day) => `data/x/2027-01-${day}/2027011900/1.nq.gz`),
+  ];
+  const headers = { 'content-length': '10000000' };
+  for (const name of files) await store.put(SITE + name, new Response('', { headers }));
+  for (const left of [5, 4, 3]) {
+    await store.makeRoom(1);
+    expect(await names(cache)).toEqual(files.slice(0, left));
+  }
+  await store.makeRoom(1e9);
+  expect(await names(cache)).toEqual([files[0], files[2]]);
 });
