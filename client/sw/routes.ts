@@ -14,9 +14,6 @@ export type Source = 'shell' | 'app' | 'code' | 'static' | 'field' | 'corrected'
 
 const LONGEST_SLUG = 120;
 
-/** They lie under the same site. */
-const OTHER_BUILD = /^(beta\d*|tours|_prev)\//;
-
 const PAGE_FILES: readonly (readonly [RegExp, Source])[] = [
   [/^js\/[^/]+-[\w-]{8}\.\w+$/, 'code'],
   [/^(js\/.+|icons\/.+|manifest\.webmanifest)$/, 'app'],
@@ -25,7 +22,6 @@ const PAGE_FILES: readonly (readonly [RegExp, Source])[] = [
 
 /** Of a path without the app's own folder in front. Null is left to the browser. */
 export function classify(path: string, isNavigation: boolean): Source | null {
-  if (OTHER_BUILD.test(path)) return null;
   if (path === '' || path === 'index.html') return 'shell';
   if (isNavigation) return isPage(path) ? 'shell' : null;
   return PAGE_FILES.find(([pattern]) => pattern.test(path))?.[1] ?? sourceOfPublished(path);
@@ -44,7 +40,6 @@ function sourceOfPublished(path: string): Source | null {
 /** Whether the app answers a visit of this path: a place, or a shared tour. */
 function isPage(path: string): boolean {
   if (/^tour\/[\w-]{1,160}$/.test(path)) return true;
-  if (path.includes('/')) return false;
   let name: string;
   try {
     name = decodeURIComponent(path);
