@@ -86,7 +86,9 @@ test('only areas with some relief have weather at three heights', () => {
 
 /** The panel's snow and weather over flat ground, until `ground` is another. */
 function openSnow() {
-  vi.stubGlobal('document', { createElement: () => ({ append() {} }) });
+  const made: { readonly textContent?: string }[] = [];
+  const createElement = () => made[made.push({ append() {} } as object) - 1];
+  vi.stubGlobal('document', { createElement });
   const clock = fakeRuntime();
   const show = vi.fn<(point: WeatherPoint) => void>();
   const runs: LineFeature[] = [];
@@ -96,7 +98,8 @@ function openSnow() {
       clock,
       heightAt: (_, lat) => (lat > 47 ? ground.topM : 2000),
       groundStepAt: () => ground.stepM,
-      snowAt: () => null,
+      snowAt: () => ({ depth: 1.2, change: -0.04 }),
+      since: () => 3,
       dayName: () => '–',
       fmtSnow: String,
       runs: () => runs,
@@ -106,8 +109,13 @@ function openSnow() {
     area,
     new AbortController().signal,
   );
-  return { clock, show, runs, ground, refresh };
+  const texts = () => made.map(({ textContent }) => textContent);
+  return { clock, show, runs, ground, refresh, texts };
 }
+
+test('what has melted is never called new', () => {
+  expect(openSnow().texts()).toContain('−4 cm in 3 days');
+});
 
 test('a weather service in trouble is not asked again with every move of the map', async () => {
   const { clock, show, runs, refresh } = openSnow();
