@@ -165,8 +165,9 @@ function openSpot({ api }: HotkeyContext): void {
   if (!api.spotInMiddle()) api.toast(t('There is no terrain in the middle of the view'));
 }
 
-/** In the order of the help page. Where a layout makes one press mean two rows, the first one wins. */
+/** The help page has each group in this order. Where a layout makes one press mean two rows, the first one wins. */
 export const HOTKEYS: readonly Hotkey[] = [
+  ...EXTRA_DIGITS.flatMap(extrasAt),
   camera(
     'pan-fwd',
     'pan-forward',
@@ -322,8 +323,6 @@ export const HOTKEYS: readonly Hotkey[] = [
     desc: 'open or close the layers box',
     run: ({ api }) => api.toggleLayers(),
   },
-
-  ...EXTRA_DIGITS.flatMap(extrasAt),
 
   {
     id: 'search',
