@@ -125,7 +125,7 @@ const zuvere = (days: number): Hotkey => {
     ...(days === 1
       ? {
           sentence:
-            'Press {keys} to show Zuvere from the last 1, 2, 3, 4 or 5 days. Zuvere is the new snow that fell in that time.',
+            'Press {keys} to show Zuvere from the last 1, 2, 3, 4 or 5 days. Zuvere is how much the snow depth has changed in that time.',
           helpKeys: ['1', '2', '3', '4', '5'],
           tips: [{ on: 'button[data-layer="powder"]', name: 'Zuvere', keys: '1–5' }, ...tips],
         }
