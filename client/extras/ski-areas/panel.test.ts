@@ -5,7 +5,7 @@ import type { LineFeature } from '../lines/line-feature.ts';
 import { createPass } from '../passes/pass.ts';
 import { samplePoints } from './area-points.ts';
 import { sizeWords } from './panel.ts';
-import { covering } from './panel-reports.ts';
+import { covering, openWords } from './panel-reports.ts';
 import { areaSnow, depthPoints, heightChips, pointsNear, snowSection } from './panel-snow.ts';
 import { decodeArea } from './ski-area.ts';
 
@@ -143,6 +143,14 @@ test('the weather’s heights follow finer ground, and not the coarse one of a v
     3000,
     3000,
   ]);
+});
+
+test.each([
+  [{ open: 1, total: 5, unknown: 2 }, '1 / 3 open'],
+  [{ open: 0, total: 5, unknown: 5 }, ''],
+  [{ open: 1, total: 5 }, '1 / 5 open'],
+])('lifts of which a resort says nothing do not count as closed: %j', (count, words) => {
+  expect(openWords(count)).toBe(words);
 });
 
 test('passes are listed from what covers all to what covers a part', () => {
