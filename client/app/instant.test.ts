@@ -52,8 +52,6 @@ test("the strip's hour shows on the map, and its switch goes back with it", () =
   const heard: number[] = [];
   card.onWhen(() => heard.push(card.when().minutes));
   strip.hold();
-  strip.setMinutes(700, { user: false });
-  expect(castShadows.on).toBe(false);
   strip.setMinutes(725);
   expect([castShadows.on, castShadows.override, heard.at(-1)]).toEqual([true, 725, 725]);
   strip.release();

@@ -55,8 +55,8 @@ export function createSharedInstants(
     timeFor: (owner) => ({
       when: () => ({ date: env.row()?.date ?? null, minutes: shadows.minutes() }),
       onWhen: (changed) => clocks.on('clock', () => changed()),
-      setMinutes(minutes, { user = true } = {}) {
-        if (owner === STRIP && minutes !== null && user) borrow();
+      setMinutes(minutes) {
+        if (owner === STRIP) borrow();
         shadows.setTime(minutes);
       },
       hasDate: (iso) => rowOf(iso) >= 0,

@@ -55,6 +55,7 @@ export async function open(): Promise<void> {
       file = text;
     },
     onClose() {},
+    dialogOpened: () => () => {},
   });
   await editor.open({ doc: drawn('Own'), start: null });
 }

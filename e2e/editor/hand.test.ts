@@ -82,3 +82,24 @@ test('what is being written of a tour stays with it when another one comes, it i
   await page.keyboard.press('Enter');
   expect(await editor.written()).toEqual([...OTHERS, 'cornice', 'wind slab']);
 });
+
+test('the space key presses what the keys have reached in a note and over the editor', async ({
+  open,
+}) => {
+  const { page, editor } = await openEditor(await open({ viewport: { width: 1000, height: 700 } }));
+  await editor.beginNote();
+  await page.mouse.move(500, 300);
+  await page.mouse.down();
+  await page.mouse.move(600, 340, { steps: 4 });
+  await page.mouse.up();
+  await page.keyboard.type('cornice');
+  await page.getByRole('button', { name: 'Save', exact: true }).focus();
+  await page.keyboard.press('Space');
+  expect(await editor.written()).toEqual(['cornice']);
+
+  await editor.come('search');
+  await page.getByRole('button', { name: 'Open…' }).dispatchEvent('click');
+  await page.locator('dialog .lrow').first().focus();
+  await page.keyboard.press('Space');
+  await expect.poll(editor.written).toEqual(['cornice']);
+});

@@ -7,12 +7,14 @@ import type { SharedInstant } from '../../client/map/ports/shared-instant.ts';
 import { sunOfDay } from '../../client/snowtemp/sun/sun-grid.ts';
 import type { PisteTempSnapshot } from '../../client/snowtemp/view/tracked-line.ts';
 import { profileStrip } from '../../client/tour/strip/profile-strip.ts';
+import { createStripHead } from '../../client/tour/strip/strip-head.ts';
 import { createDayClock } from '../../client/weather/clock/day-clock.ts';
 import { madeUpTour } from './made-up-tour.ts';
 
 speak(textsIn(language));
 
 const DAY = '2027-01-20';
+const NEXT_DAY = '2027-01-21';
 const MIDNIGHT_MS = Date.UTC(2027, 0, 19, 23);
 
 function snapshotOf(sections: ReturnType<typeof madeUpTour>, minutes: number): PisteTempSnapshot {
@@ -73,7 +75,7 @@ export function show(size: { widthPx: number; heightPx: number }): void {
       return () => void listeners.delete(changed);
     },
     setMinutes(to) {
-      minutes = to ?? 620;
+      minutes = to;
       strip.setTemp('tour', snapshotOf(sections, minutes));
     },
     hasDate: (iso) => iso === DAY,
@@ -126,8 +128,39 @@ export function moonStart(widthPx: number): { isTold: boolean; beyondPx: number 
   el.style.width = `${widthPx}px`;
   document.body.replaceChildren(el);
   best(125, 'start 02:05', '');
-  moon(1040, DAY, 'bester Start bei Mondlicht 17:20', '');
+  moon(1040, DAY, 'Vollmond Fr. 22. Jan.: Start 17:20', '');
   const mark = el.querySelector<HTMLElement>('.dc-moon')!;
   const beyondPx = mark.getBoundingClientRect().right - track.getBoundingClientRect().right;
   return { isTold: mark.querySelector('span')!.checkVisibility(), beyondPx };
+}
+
+/**
+ * Where a page stands whose calendar ends a day after the shown one, once a tour's clock without the shown day has come,
+ * and then its start by the full moon of next month is pressed.
+ */
+export function pressFarMoon(): { word: string; when: ReturnType<SharedInstant['when']>[] } {
+  let when = { date: DAY, minutes: 620 };
+  const time: SharedInstant = {
+    when: () => when,
+    setMinutes: (minutes) => void (when = { ...when, minutes }),
+    setDate: (date) => void (date <= NEXT_DAY && (when = { ...when, date })),
+    hasDate: (date) => date <= NEXT_DAY,
+    onWhen: () => () => {},
+    hold() {},
+    release() {},
+  };
+  const head = createStripHead(() => {});
+  document.body.replaceChildren(head.el);
+  const snapshot: PisteTempSnapshot = {
+    samples: [],
+    when,
+    days: [{ date: NEXT_DAY, lo: 0, hi: 1435 }],
+    sun: { status: 'loading', text: '', grid: null },
+  };
+  const moon = { date: '2027-02-20', fullMs: 0, minutes: 1280, frac: 0.5 };
+  head.showClock({ time }, snapshot, null, moon);
+  const opened = when;
+  const mark = head.el.querySelector<HTMLElement>('.dc-moon')!;
+  mark.click();
+  return { word: mark.ariaLabel!, when: [opened, when] };
 }

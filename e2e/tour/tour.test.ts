@@ -82,6 +82,17 @@ test('the marks of the best starts do not cover each other where the hours have 
   expect(first!.right).toBeLessThanOrEqual(second!.left);
 });
 
+test('a tour leaves the shown day and hour alone, and names the night of its start by moonlight', async ({
+  lab,
+}) => {
+  const { pressFarMoon } = lab.load<typeof import('./strip.page.ts')>('e2e/tour/strip.page.ts');
+  const shown = { date: '2027-01-20', minutes: 620 };
+  expect(await pressFarMoon()).toEqual({
+    word: 'full moon Sat 20 Feb: start 21:20',
+    when: [shown, shown],
+  });
+});
+
 test('a best start late in the day is told within the hours of the clock', async ({ lab }) => {
   const { moonStart } = lab.load<typeof import('./strip.page.ts')>('e2e/tour/strip.page.ts');
   const { isTold, beyondPx } = await moonStart(620);

@@ -61,6 +61,7 @@ export function createSkiAreaHost(
       return (at && S.ts?.drawnStepAt(...at)) ?? Number.NaN;
     },
     snowAt: weather.snowAt,
+    since: () => S.since,
     dayName() {
       const row = ctx.env.row();
       return row ? snowDate(row) : '–';

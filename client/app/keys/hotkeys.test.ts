@@ -37,6 +37,8 @@ test.each([
   ['y KeyZ', 'zoom-in'],
   ['S+? Minus', 'help'],
   ['S+/ Digit7', 'ov-winter'],
+  // A Swiss one has "+" above the 1.
+  ['S++ Digit1', 'ov-pistes'],
   // A French one types "-" with the key of the 6.
   ['- Digit6', 'zoom-out'],
 ])('%s means %s', (keys, id) => {

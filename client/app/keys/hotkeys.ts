@@ -125,7 +125,7 @@ const zuvere = (days: number): Hotkey => {
     ...(days === 1
       ? {
           sentence:
-            'Press {keys} to show Zuvere from the last 1, 2, 3, 4 or 5 days. Zuvere is the new snow that fell in that time.',
+            'Press {keys} to show Zuvere from the last 1, 2, 3, 4 or 5 days. Zuvere is how much the snow depth has changed in that time.',
           helpKeys: ['1', '2', '3', '4', '5'],
           tips: [{ on: 'button[data-layer="powder"]', name: 'Zuvere', keys: '1–5' }, ...tips],
         }
@@ -165,8 +165,9 @@ function openSpot({ api }: HotkeyContext): void {
   if (!api.spotInMiddle()) api.toast(t('There is no terrain in the middle of the view'));
 }
 
-/** In the order of the help page. Where a layout makes one press mean two rows, the first one wins. */
+/** The help page has each group in this order. Where a layout makes one press mean two rows, the first one wins. */
 export const HOTKEYS: readonly Hotkey[] = [
+  ...EXTRA_DIGITS.flatMap(extrasAt),
   camera(
     'pan-fwd',
     'pan-forward',
@@ -322,8 +323,6 @@ export const HOTKEYS: readonly Hotkey[] = [
     desc: 'open or close the layers box',
     run: ({ api }) => api.toggleLayers(),
   },
-
-  ...EXTRA_DIGITS.flatMap(extrasAt),
 
   {
     id: 'search',

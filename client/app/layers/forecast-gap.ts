@@ -1,5 +1,6 @@
-// Whether the map shows ground in the colour that stands for no forecast.
+// What the map lacks of the snow that it is to show.
 import { isChange } from '../../core/map-layers.ts';
+import { hasForecast } from '../../forecast/calendar.ts';
 import { cellOf } from '../../geo/frame.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
 import type { ShellContext } from '../shell-context.ts';
@@ -10,11 +11,31 @@ const LEAST_SHARE = 0.04;
 /** Metres under a pixel from which on the picture of the whole range stands in for missing snow. */
 const PICTURE_FROM_M = 23;
 
+type Context = Pick<ShellContext, 'S' | 'env' | 'map'>;
+
 /**
+ * Whether there is snow that a change can be counted from: the range's picture from far out, near by that of some cell
+ * that has the shown day's.
+ */
+export function hasBase({ S, env, map }: Context): boolean {
+  if (!isChange(S.layer)) return true;
+  const base = env.prevRowOf();
+  if (map.ovShowing()) {
+    const isDrawn = (S.ts?.shared.ovOnB.value ?? 0) > 0;
+    return Boolean(base?.overview) && (isDrawn || Boolean(S.ov?.coming));
+  }
+  if (!hasForecast(base, S)) return false;
+  const cells = [...(S.ts?.tiles.values() ?? [])].filter(({ fieldA }) => fieldA);
+  return cells.length === 0 || cells.some(({ fieldWish }) => fieldWish?.[1] !== null);
+}
+
+/**
+ * Whether ground in view has the colour that stands for no forecast.
+ *
  * The last answer stands while the camera moves, since rays are dear and nobody reads the legend then. It also does
  * while ground, indexes or pictures are on their way: through a gap in the ground a ray meets what is hidden later.
  */
-export function createForecastGap(ctx: Pick<ShellContext, 'S' | 'env' | 'map'>): () => boolean {
+export function createForecastGap(ctx: Context): () => boolean {
   const { S, env, map } = ctx;
   const lookAround = createViewRays(ctx);
   let isSeen = false;

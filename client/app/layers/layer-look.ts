@@ -2,7 +2,7 @@
 // what the legend says.
 import { language, number, t } from '../../core/language/i18n.ts';
 import { metric, onChange as onUnits, unit } from '../../core/language/units.ts';
-import { isChange, isDepth, type SnowId } from '../../core/map-layers.ts';
+import { isDepth, type SnowId } from '../../core/map-layers.ts';
 import { gapSentence, hasForecast } from '../../forecast/calendar.ts';
 import { roundRes } from '../../ground/readouts/terrain-note.ts';
 import type { LegendSpec } from '../../look/legend.ts';
@@ -10,7 +10,7 @@ import { renderCoverLegend, renderLegend } from '../../look/legend.ts';
 import { isUnheardOf } from '../days/unheard-of.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { createDepthScale, type DepthScale, depthTop } from './depth-scale.ts';
-import { createForecastGap } from './forecast-gap.ts';
+import { createForecastGap, hasBase } from './forecast-gap.ts';
 import { colourEnds, type LegendFacts, legendSpec } from './legend-spec.ts';
 
 /** Metres at full colour before any snow has come. */
@@ -78,14 +78,6 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
     return isUnheardOf(row, S) ? t('no connection') : gapSentence(row);
   }
 
-  /** Published, and there for some cell that has the shown day's snow. */
-  function hasBase(): boolean {
-    if (!isChange(S.layer)) return true;
-    if (!hasForecast(ctx.env.prevRowOf(), S)) return false;
-    const cells = [...(S.ts?.tiles.values() ?? [])].filter(({ fieldA }) => fieldA);
-    return cells.length === 0 || cells.some(({ fieldWish }) => fieldWish?.[1] !== null);
-  }
-
   function terrainM(): number {
     const { x, z } = ctx.map.target();
     return roundRes(S.merc?.sourceResAt(x, z) ?? Number.NaN);
@@ -98,7 +90,7 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
       row: ctx.env.row(),
       gap: gap(),
       since: S.since,
-      hasBase: hasBase(),
+      hasBase: hasBase(ctx),
       hasDarkGround: hasDarkGround && !ctx.map.ovShowing(),
       depthTopM: topM,
       depthText: parts.depthLabel(topM),

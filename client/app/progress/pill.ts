@@ -30,9 +30,8 @@ export function createPill(
   const isOffline = () => S.offline || navigator.onLine === false;
   /** Without a network only what is on the device comes: to ask for the rest is no loading. */
   const files = () => [...net.files.values()].filter(({ got }) => got > 0 || !isOffline());
-  /** A change of depth takes the snow of two days. */
-  const isWaiting = ({ fieldWish, fieldA, fieldB, fieldError }: CellTile) =>
-    fieldWish && !fieldError && !(fieldA && (fieldB || !fieldWish[1]));
+  const isWaiting = ({ fieldWish, fieldError, hasSnow }: CellTile) =>
+    fieldWish && !fieldError && !hasSnow;
 
   const isSnowMissing = () =>
     S.layer !== 'off' && !ctx.map.ovShowing() && [...(S.ts?.tiles.values() ?? [])].some(isWaiting);

@@ -119,17 +119,8 @@ export function createOverviewLoad(ctx: ShellContext): OverviewLoad {
     const base = isChange(S.layer) ? env.prevRowOf() : null;
     const path = base?.overview ?? null;
     for (const other of besides(ov)) void show(ov, other.setBase(path));
-    const drawing = ov.image.setBase(path);
-    void show(ov, drawing);
-    // From far out, one picture of a day stands for all of its files.
-    const note = (areMissing: boolean) => {
-      if (!base || !map.ovShowing()) return;
-      if (env.noteFiles(base.date, areMissing)) env.updateLegend();
-    };
-    drawing.then(
-      (isThere) => isThere && note(false),
-      (error: { status?: number }) => error.status === 404 && note(true),
-    );
+    void show(ov, ov.image.setBase(path));
+    env.updateLegend();
   }
 
   async function ovLoad(): Promise<boolean> {

@@ -13,6 +13,7 @@ import { createFieldPlan } from '../../map/plan/field-plan.ts';
 import type { Globe, Overview } from '../../map/ports/overview.ts';
 import { dayRow } from '../days/fake-forecast.ts';
 import { fakeNeighbours } from '../fake-neighbours.ts';
+import { hasBase } from '../layers/forecast-gap.ts';
 import { createCoverage } from '../position/coverage.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { createLanding } from './landing.ts';
@@ -266,6 +267,36 @@ test('the overview is read once it is asked for, and anew after a failure', asyn
     ['base', null],
   ]);
 });
+
+test.each<[string, boolean, () => Promise<boolean>]>([
+  ['is drawn', true, async () => true],
+  ['has other bounds', false, async () => false],
+  ['cannot be read', false, () => Promise.reject(statusError(503, 'index.json'))],
+])(
+  'from far out, the legend of a change goes by the earlier picture, which %s: %s',
+  async (_, isThere, answer) => {
+    const world = setUp();
+    const { ctx, S, env, ts, runtime } = world;
+    addOverview(world);
+    const { ov } = S;
+    if (!ov) throw new Error('no overview');
+    ov.wanted = true;
+    ov.image.setBase = async () => {
+      ts.shared.ovOnB.value = Number(await answer());
+      return isThere;
+    };
+    S.layer = 'powder';
+    env.prevRowOf = () => S.rows[0] ?? null;
+    const told: boolean[] = [];
+    env.updateLegend = () => void told.push(hasBase(ctx));
+    env.scheduleDepthScale = env.updateLegend;
+    env.updateLegend(); // a new layer is named before its pictures are asked for
+    ctx.ovBase();
+    expect(told).toEqual([false, true]);
+    await runtime.advance(0);
+    expect(told.at(-1)).toBe(isThere);
+  },
+);
 
 test('pictures of the day and of the Earth that failed are read with the next request', async () => {
   const world = setUp();

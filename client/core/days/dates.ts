@@ -21,6 +21,10 @@ export function fmtDate(
 export const weekday = (iso: string, long = false) =>
   fmtDate(iso, { weekday: long ? 'long' : 'short' });
 
+/** What has come or gone in so many days. */
+export const inDays = (what: string, n: number) =>
+  n === 1 ? t('{what} in 1 day', { what }) : t('{what} in {n} days', { what, n });
+
 const CLOCK = { hour: '2-digit', minute: '2-digit', timeZone: TZ } as const;
 
 export const fmtTime = (instant: string) => fmtInstant(instant, CLOCK);

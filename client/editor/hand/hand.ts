@@ -12,7 +12,9 @@ import { type Input, isTwoFingerTap, pointerRole, REACH, type Role, TOUCH } from
 import { createWaypointDots } from './waypoint-dots.ts';
 import { startDrag, type WaypointDrag } from './waypoint-drag.ts';
 
-const OWN_PANELS = ':is(#sheetTour, #teMapTools)';
+const OWN_PANELS = ':is(#sheetTour, #teMapTools, #teNoteBox)';
+/** Nobody paints behind it: all keys are its own. */
+const MODAL = 'dialog, [aria-modal=true]';
 /** After a press that took hold, the click that it also is does nothing. */
 const AFTER_HOLD_MS = 700;
 const AFTER_SPAWN_MS = 250;
@@ -408,6 +410,7 @@ export function createHand(ctx: EditorContext): EditorHand {
     }
     const isAt = (place: string) =>
       event.target instanceof Element && event.target.closest(place) !== null;
+    if (isAt(MODAL)) return;
     const isTyping = isAt(TEXT_FIELDS);
     const isSpace = event.code === 'Space';
     const isPressing = isSpace && isAt(`${OWN_PANELS} :is(button, summary, [type=checkbox])`);

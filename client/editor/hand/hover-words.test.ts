@@ -1,9 +1,9 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { METRES_PER_DEGREE } from '../../geo/frame.ts';
 import { addLeg } from '../../route/document/edit.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import type { RouteOnMap } from '../rooms.ts';
-import { tourAt } from './hover-words.ts';
+import { hoverWords, tourAt } from './hover-words.ts';
 
 test('the whole line answers the pointer, also where its samples lie far apart on the screen', () => {
   /** Ten pixels a metre, along the meridian. */
@@ -16,4 +16,17 @@ test('the whole line answers the pointer, also where its samples lie far apart o
     expect(found!.total).toBeCloseTo(500, 0);
   }
   expect(tourAt(editor, 15, 2000)).toBeNull();
+});
+
+test.each([
+  [0.5, 'snow 1 m · fresh +0.5 m in 3 days'],
+  [0.003, 'snow 1 m'],
+])('snow that has grown by %d m reads "%s"', (change, words) => {
+  vi.stubGlobal('document', { createElement: () => ({ append() {} }) });
+  const editor = fakeEditor({
+    host: { snowAt: () => ({ depth: 1, change }), fmtSnow: (metres) => `${metres} m` },
+    rooms: { route: { toScreen: () => [0, 0] } as unknown as RouteOnMap },
+  });
+  addLeg(editor.state.doc, { coords: [beside(0), beside(-500)], mode: 'ski' });
+  expect(hoverWords(editor, tourAt(editor, 0, 0)!).at(-1)).toBe(words);
 });

@@ -1,4 +1,5 @@
 // What the bubble says of the tour under the pointer.
+import { inDays } from '../../core/days/dates.ts';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { toSegment } from '../../geo/segment.ts';
@@ -7,6 +8,7 @@ import { byId, isNode } from '../../route/document/read.ts';
 import type { TourLeg } from '../../route/document/types.ts';
 import { fmtDeg, fmtDist, fmtH } from '../../route/line/line-format.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
+import { isGain } from '../panel/day-numbers.ts';
 import { travelWords } from '../panel/leg-words.ts';
 import type { EditorContext } from '../rooms.ts';
 
@@ -96,7 +98,8 @@ export function hoverWords(ctx: EditorContext, found: OnTour): readonly (Node | 
   ];
   const snow = [
     Number.isFinite(leg.depth[i]) && t('snow {depth}', { depth: ctx.host.fmtSnow(leg.depth[i]) }),
-    leg.powder[i] > 0 && t('fresh +{change}', { change: ctx.host.fmtSnow(leg.powder[i]) }),
+    isGain(leg.powder[i]) &&
+      inDays(t('fresh +{change}', { change: ctx.host.fmtSnow(leg.powder[i]) }), ctx.host.since()),
   ];
   for (const parts of [ground, snow]) {
     const words = parts.filter(Boolean).join(' · ');

@@ -1,4 +1,5 @@
 // The numbers of the whole way, in the order in which one asks for them. Pure.
+import { inDays } from '../../core/days/dates.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { path } from '../../route/document/path.ts';
 import { variantBrush } from '../../route/document/read.ts';
@@ -6,12 +7,14 @@ import type { TourDocument } from '../../route/document/types.ts';
 import { fmtDeg, fmtDist, fmtH } from '../../route/line/line-format.ts';
 import { fmtDuration } from '../../route/stats/pace.ts';
 import type { PathStatsRecord } from '../../route/stats/path-stats.ts';
-import { inDays } from '../../tour/strip/strip-text.ts';
 import { percent } from './leg-words.ts';
 
 export type DayNumber = readonly [label: string, value: string];
 
 const cm = (metres: number) => `${number(Math.round(100 * metres))} cm`;
+
+/** What the depth has gained: where old snow settled by as much, some may have fallen all the same. */
+export const isGain = (depthM: number) => Math.round(100 * depthM) >= 1;
 
 /** `share` has at least 10 cm. */
 function freshSnow(depthM: number, share: number): string {
@@ -50,8 +53,7 @@ export function dayNumbers(way: PathStatsRecord, days: number): readonly DayNumb
       percent(way.switchbackLength / way.skinLength),
     ],
     Number.isFinite(descentDepth) && [t('snow on the descent'), cm(descentDepth)],
-    // It is what the depth has gained: where old snow settled by as much, some may have fallen all the same.
-    Math.round(100 * descentPowder) >= 1 && [
+    isGain(descentPowder) && [
       inDays(t('fresh on the descent'), days),
       freshSnow(descentPowder, descentPowderShare),
     ],

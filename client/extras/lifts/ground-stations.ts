@@ -1,13 +1,12 @@
 // Stations of lifts that run on the ground or in a tunnel, often mapped in pieces. Pure.
 import type { HeightFunction } from '../../ground/ground-questions.ts';
-import { joinedPieces } from '../lines/joined-pieces.ts';
 import type { StationSign } from './lift-geometry.ts';
 import { alongCourse, pointAt } from './rope.ts';
 
 /** A piece of a lift, in world metres. */
 export interface LiftPiece {
   /** Pieces of one lift share it. */
-  readonly lift: string;
+  readonly lift: number;
   readonly x: ArrayLike<number>;
   readonly z: ArrayLike<number>;
   readonly color: number;
@@ -30,15 +29,9 @@ const touch = (a: End, b: End) => Math.hypot(a.x - b.x, a.z - b.z) <= JOIN_M;
 const endsOf = (piece: LiftPiece): End[] =>
   [0, piece.x.length - 1].map((i) => ({ piece, x: piece.x[i] as number, z: piece.z[i] as number }));
 
-/** Pieces whose ends touch, directly or by others between them. */
-function runsOf(pieces: readonly LiftPiece[]): LiftPiece[][] {
-  const ends = pieces.map((piece) => endsOf(piece).map(({ x, z }) => [x, z] as const));
-  return joinedPieces(ends, JOIN_M).map((run) => run.map((member) => pieces[member] as LiftPiece));
-}
-
-function signsOfRun(run: readonly LiftPiece[], heightAt: HeightFunction): StationSign[] {
-  if (run.reduce((sum, piece) => sum + lengthOf(piece), 0) < SHORTEST_M) return [];
-  const ends = run.flatMap(endsOf);
+function signsOf(lift: readonly LiftPiece[], heightAt: HeightFunction): StationSign[] {
+  if (lift.reduce((sum, piece) => sum + lengthOf(piece), 0) < SHORTEST_M) return [];
+  const ends = lift.flatMap(endsOf);
   const free = ends.filter(
     (end) => !ends.some((other) => other.piece !== end.piece && touch(end, other)),
   );
@@ -57,9 +50,12 @@ export function groundStations(
   heightAt: HeightFunction,
 ): StationSign[] {
   const lifts = new Set(pieces.map(({ lift }) => lift));
-  return [...lifts]
-    .flatMap((lift) => runsOf(pieces.filter((piece) => piece.lift === lift)))
-    .flatMap((run) => signsOfRun(run, heightAt));
+  return [...lifts].flatMap((lift) =>
+    signsOf(
+      pieces.filter((piece) => piece.lift === lift),
+      heightAt,
+    ),
+  );
 }
 
 /** Halfway along a lift. */

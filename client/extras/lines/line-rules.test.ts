@@ -12,6 +12,7 @@ const piece = (from: number, to: number, more: object = {}) => ({
   sid: 'abc',
   area: '',
   difficulty: 'easy',
+  lift: '',
   lon: new Float64Array([0, 0]),
   lat: new Float64Array([north(from), north(to)]),
   ...more,
@@ -19,7 +20,7 @@ const piece = (from: number, to: number, more: object = {}) => ({
 
 const atOnce = <Value>(steps: Generator<void, Value>) => steps.next().value as Value;
 
-test('pieces whose ends lie near each other are one run, if they are called the same', () => {
+test('pieces whose ends lie near each other are one run or funicular, if they are called the same', () => {
   const feats = [
     piece(0, 400),
     piece(425, 700),
@@ -27,15 +28,22 @@ test('pieces whose ends lie near each other are one run, if they are called the 
     piece(1031, 1400),
     piece(400, 500, { difficulty: 'advanced' }),
     piece(400, 500, { name: '' }),
-    piece(400, 500, { type: 'lift' }),
+    piece(400, 500, { type: 'lift', lift: 'gondola' }),
+    piece(500, 600, { type: 'lift', lift: 'gondola' }),
+    piece(400, 500, { type: 'lift', lift: 'funicular' }),
+    piece(500, 600, { type: 'lift', lift: 'funicular' }),
   ];
   const groups = atOnce(groupRuns(feats, () => false));
-  expect(groups).toEqual([[0, 1, 2], [0, 1, 2], [0, 1, 2], null, null, null, null]);
+  const [run, funicular] = [
+    [0, 1, 2],
+    [8, 9],
+  ];
+  expect(groups).toEqual([run, run, run, null, null, null, null, null, funicular, funicular]);
   expect(groups[0]).toBe(groups[2]);
 });
 
 test('a funicular in pieces has a station at each end, and a short one none', () => {
-  const lift = (...x: number[]) => ({ lift: 'f', x, z: x.map(() => 0), color: 1 });
+  const lift = (...x: number[]) => ({ lift: 1, x, z: x.map(() => 0), color: 1 });
   const signs = groundStations([lift(0, 100), lift(250, 120), lift(250, 400)], (x) => x);
   expect(signs.map(({ x, kind }) => [x, kind])).toEqual([
     [0, 'valley'],

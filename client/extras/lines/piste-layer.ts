@@ -162,11 +162,11 @@ export class PisteLayer extends LineOverlay<LineFeature> {
     for (const [index, line] of this.feats.entries()) {
       if (isLate()) yield;
       if (line.type !== 'lift') continue;
-      const { id, lift: kind, sid, name } = line;
+      const { id, lift: kind } = line;
       const { x, z, src, color: own } = this.line.polys[index] ?? {};
       if (!x || !z || !src) continue;
       const color = own ?? 0;
-      const lift = kind === 'funicular' ? `${sid}/${name}` : id;
+      const [lift = index] = this.partsOf(index);
       lifts.push({ line, piece: { lift, x, z, color } });
       const { cable } = this.styleOf(line);
       if (cable) ropes.push({ id, kind, x, z, src, color, wmul: cable });

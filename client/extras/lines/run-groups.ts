@@ -1,4 +1,4 @@
-// Finds the pieces that one run was mapped in. Pure.
+// Finds the pieces that one run, or one funicular, was mapped in. Pure.
 
 import type { IsLate } from '../../core/slices.ts';
 import { METRES_PER_DEGREE } from '../../geo/frame.ts';
@@ -7,7 +7,10 @@ import type { LineFeature } from './line-feature.ts';
 
 const JOIN_M = 30;
 
-type Piece = Pick<LineFeature, 'type' | 'name' | 'sid' | 'area' | 'difficulty' | 'lon' | 'lat'>;
+type Piece = Pick<
+  LineFeature,
+  'type' | 'name' | 'sid' | 'area' | 'difficulty' | 'lift' | 'lon' | 'lat'
+>;
 
 /** Both ends in metres, east and north. */
 function endsOf({ lon, lat }: Piece, metresPerLon: number) {
@@ -27,9 +30,10 @@ function joinedIn(bucket: readonly number[], feats: readonly Piece[], joinM: num
 export type RunGroups = readonly (readonly number[] | null)[];
 
 /**
- * For each line the places of all pieces of its run, itself among them, ascending; null for a run in one piece.
- * Pieces share one list, which is known by its identity. They have the same name, ski area and difficulty, and
- * an end of each lies near an end of the next. Pauses whenever `isLate`.
+ * For each line the places of all its pieces, itself among them, ascending; null for a line in one piece. Pieces share
+ * one list, which is known by its identity. They have the same name, ski area and difficulty, and an end of each lies
+ * near an end of the next. Other lifts than funiculars are never joined: sections of one name are lifts of their own.
+ * Pauses whenever `isLate`.
  */
 export function* groupRuns(
   feats: readonly Piece[],
@@ -37,9 +41,10 @@ export function* groupRuns(
   joinM = JOIN_M,
 ): Generator<void, RunGroups> {
   const buckets = new Map<string, number[]>();
-  for (const [index, { type, name, sid, area, difficulty, lon }] of feats.entries()) {
-    if (type !== 'run' || !name || lon.length < 2) continue;
-    const key = `${difficulty}\n${sid || area}\n${name}`;
+  for (const [index, { type, name, sid, area, difficulty, lift, lon }] of feats.entries()) {
+    const mayJoin = type === 'run' ? name !== '' : lift === 'funicular';
+    if (!mayJoin || lon.length < 2) continue;
+    const key = `${type}\n${difficulty}\n${sid || area}\n${name}`;
     const bucket = buckets.get(key);
     if (bucket) bucket.push(index);
     else buckets.set(key, [index]);

@@ -9,6 +9,7 @@ import { ACCESS, type Pass } from '../passes/pass.ts';
 import type { SkiPasses } from '../passes/ski-passes.ts';
 import type { ResortSummary, SkiStatus } from '../status/live-status.ts';
 import { updatedText } from '../status/ski-status-text.ts';
+import type { OpenCount } from '../status/status-document.ts';
 import type { SkiArea } from './ski-area.ts';
 
 export interface ReportsApi {
@@ -17,10 +18,12 @@ export interface ReportsApi {
   readonly passes: SkiPasses;
 }
 
-const openWords = (count: { readonly open: number; readonly total: number } | undefined) =>
-  count?.total
-    ? t('{n} / {total} open', { n: number(count.open), total: number(count.total) })
-    : '';
+/** Of what the resort tells the state of. Its counts come unchecked. */
+export function openWords(count: Partial<OpenCount> | undefined): string {
+  const { open = 0, total = 0, unknown = 0 } = count ?? {};
+  const told = total - unknown;
+  return told > 0 ? t('{n} / {total} open', { n: number(open), total: number(told) }) : '';
+}
 
 function resortBlock(resort: ResortSummary, hasMore: boolean, nowMs: number): HTMLElement {
   const { name, url, updated, stale, counts } = resort;

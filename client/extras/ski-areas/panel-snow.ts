@@ -1,4 +1,5 @@
 // How high a ski area lies, how much snow the forecast has there, and its weather at the top, middle and base.
+import { inDays } from '../../core/days/dates.ts';
 import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { signedCm } from '../../core/language/units.ts';
@@ -20,8 +21,9 @@ export interface SnowApi {
   heightAt(lon: number, lat: number): number;
   /** Metres between the points of that ground as it is drawn: many where it is seen from afar. */
   groundStepAt(lon: number, lat: number): number;
-  /** Metres of snow on the shown day, and what has come since some days ago; null where none is loaded. */
+  /** Metres of snow on the shown day, and their change over `since` days; null where none is loaded. */
   snowAt(lon: number, lat: number): { readonly depth: number; readonly change: number } | null;
+  since(): number;
   /** The day on the map, as people read it. */
   dayName(): string;
   /** Metres of snow in the reader's unit. */
@@ -141,7 +143,7 @@ export function snowSection(api: SnowApi, area: SkiArea, life: AbortSignal): Sno
     }
     snow.textContent = t('{depth} deep', { depth: api.fmtSnow(found.depth) });
     change.textContent = Number.isFinite(found.change)
-      ? t('{change} new', { change: signedCm(100 * found.change) })
+      ? inDays(signedCm(100 * found.change), api.since())
       : '';
     note.textContent = t(isOnPistes ? OVER_PISTES : OVER_AREA, {
       n: found.count,

@@ -5,7 +5,7 @@ import type { LineFeature } from '../lines/line-feature.ts';
 import { createPass } from '../passes/pass.ts';
 import { samplePoints } from './area-points.ts';
 import { sizeWords } from './panel.ts';
-import { covering } from './panel-reports.ts';
+import { covering, openWords } from './panel-reports.ts';
 import { areaSnow, depthPoints, heightChips, pointsNear, snowSection } from './panel-snow.ts';
 import { decodeArea } from './ski-area.ts';
 
@@ -86,7 +86,9 @@ test('only areas with some relief have weather at three heights', () => {
 
 /** The panel's snow and weather over flat ground, until `ground` is another. */
 function openSnow() {
-  vi.stubGlobal('document', { createElement: () => ({ append() {} }) });
+  const made: { readonly textContent?: string }[] = [];
+  const createElement = () => made[made.push({ append() {} } as object) - 1];
+  vi.stubGlobal('document', { createElement });
   const clock = fakeRuntime();
   const show = vi.fn<(point: WeatherPoint) => void>();
   const runs: LineFeature[] = [];
@@ -96,7 +98,8 @@ function openSnow() {
       clock,
       heightAt: (_, lat) => (lat > 47 ? ground.topM : 2000),
       groundStepAt: () => ground.stepM,
-      snowAt: () => null,
+      snowAt: () => ({ depth: 1.2, change: -0.04 }),
+      since: () => 3,
       dayName: () => '–',
       fmtSnow: String,
       runs: () => runs,
@@ -106,8 +109,13 @@ function openSnow() {
     area,
     new AbortController().signal,
   );
-  return { clock, show, runs, ground, refresh };
+  const texts = () => made.map(({ textContent }) => textContent);
+  return { clock, show, runs, ground, refresh, texts };
 }
+
+test('what has melted is never called new', () => {
+  expect(openSnow().texts()).toContain('−4 cm in 3 days');
+});
 
 test('a weather service in trouble is not asked again with every move of the map', async () => {
   const { clock, show, runs, refresh } = openSnow();
@@ -135,6 +143,14 @@ test('the weather’s heights follow finer ground, and not the coarse one of a v
     3000,
     3000,
   ]);
+});
+
+test.each([
+  [{ open: 1, total: 5, unknown: 2 }, '1 / 3 open'],
+  [{ open: 0, total: 5, unknown: 5 }, ''],
+  [{ open: 1, total: 5 }, '1 / 5 open'],
+])('lifts of which a resort says nothing do not count as closed: %j', (count, words) => {
+  expect(openWords(count)).toBe(words);
 });
 
 test('passes are listed from what covers all to what covers a part', () => {

@@ -149,6 +149,11 @@ export class CellTile implements SourceCell {
     this.applyFields();
   }
 
+  /** All that is wished for, if not as fine: a change of depth takes the snow of two days. */
+  get hasSnow(): boolean {
+    return this.fieldA !== null && (this.fieldB !== null || !this.fieldWish?.[1]);
+  }
+
   /** Tells that something the cell holds has changed; quietly, it draws no frame. */
   applyFields(quiet = false): void {
     this.ts.fieldsRev++;

@@ -20,16 +20,16 @@ export interface ReadDay {
 const isMissing = (error: unknown) => (error as { status?: number } | null)?.status === 404;
 
 /**
- * Why cells have no snow that should be there. Without a network that of what one looks at is enough: there may be no
- * more of it on the device.
+ * Cells whose snow could not be read. Without a network that of what one looks at is enough: there may be no more of it
+ * on the device.
  */
-export function unreadSnow(
+export function unreadCells(
   { tiles }: Pick<CellStore, 'tiles'>,
   lookedAt: CellTile | null,
   isOffline: boolean,
-): readonly unknown[] {
+): readonly CellTile[] {
   if (isOffline && lookedAt?.fieldA) return [];
-  return [...tiles.values()].flatMap(({ fieldError }) => fieldError ?? []);
+  return [...tiles.values()].filter(({ fieldError }) => fieldError);
 }
 
 /**

@@ -385,6 +385,26 @@ test('without a network, snow where one looks is enough', async () => {
   }
 });
 
+test.each([
+  ['depth', undefined, true],
+  ['a change of depth', 'fine base', false],
+])(
+  'a cell with snow of the day alone, whose finer snow failed, can show %s',
+  async (_, base, isThere) => {
+    const { plan, env } = setup();
+    const fieldError = new Error('HTTP 503');
+    env.applyField = async (tile) => {
+      if (tile.cell !== CELL) return;
+      Object.assign(tile, { fieldA: {}, fieldWish: ['fine day', base], fieldError });
+    };
+    for (let pass = 0; pass < 2; pass++) {
+      void plan.updateLOD();
+      await issue();
+    }
+    expect(env.updateDayNotice).toHaveBeenLastCalledWith(ROW, isThere, [fieldError]);
+  },
+);
+
 test('only a change of depth draws the day that it is counted from', async () => {
   const { plan, S, env } = setup();
   const bases = () => vi.mocked(env.applyField).mock.calls.map(([, , base]) => base);

@@ -27,7 +27,7 @@ import {
   type MeasuredView,
   type PassCell,
 } from './cell-work.ts';
-import { missingSnow, readDay, unreadSnow } from './day-indexes.ts';
+import { missingSnow, readDay, unreadCells } from './day-indexes.ts';
 import { createGroundHit } from './ground-hit.ts';
 import { inSlices } from './in-slices.ts';
 import { cellsInViews, inLoadOrder, type ListedCell, listCells } from './plan-cells.ts';
@@ -238,10 +238,12 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
     /** Answers whether the server lacks any snow that is listed here. */
     const tellOfDay = (): boolean => {
       const { x, z } = ctx.controls.target;
-      const unread = unreadSnow(store, store.tileAt(x, z), S.offline);
+      const unread = unreadCells(store, store.tileAt(x, z), S.offline);
       const missing = missingSnow(env, store, row?.date, [ix.fine, ix.coarse], 'fieldA');
-      const isThere = hasSnow && unread.length === 0 && missing !== 'all';
-      env.updateDayNotice(row, isThere, [...errors, ...unread]);
+      const isThere = hasSnow && unread.every((cell) => cell.hasSnow) && missing !== 'all';
+      // Those of cells that only lack finer snow have it asked for again.
+      const cellErrors = unread.map(({ fieldError }) => fieldError);
+      env.updateDayNotice(row, isThere, [...errors, ...cellErrors]);
       const ofBase = missingSnow(env, store, base?.date, [ix.pfine, ix.pcoarse], 'fieldB');
       if (base && (ix.pfine || ix.pcoarse)) env.noteFiles(base.date, ofBase === 'all');
       return missing !== 'none' || ofBase !== 'none';

@@ -4,8 +4,7 @@ export interface SharedInstant {
   when(): { readonly date: string | null; readonly minutes: number };
   /** Calls back when day or hour change; the answer ends that. */
   onWhen(changed: () => void): () => void;
-  /** Null goes back to the present. `user` false: the clock settled there by itself. */
-  setMinutes(minutes: number | null, options?: { user?: boolean }): void;
+  setMinutes(minutes: number): void;
   hasDate(iso: string): boolean;
   setDate(iso: string): void;
   /** The clock is on the screen, and off it. */

@@ -44,19 +44,16 @@ export function createCardView(
   let width = FIRST_WIDTH;
   let figure: Figure | null = null;
   let chosen: number | null = null;
-  /** The forecast that the clock has been moved to. */
-  let settledOn: object | null = null;
   let hasTemperatures = false;
   /** What the figure was drawn from. */
   let drawnFrom: readonly unknown[] = [];
   let isDisposed = false;
 
-  const setMinutes = (minutes: number, options?: { user?: boolean }) =>
-    api.setMinutes?.(minutes, options);
+  const setMinutes = (minutes: number) => api.setMinutes?.(minutes);
   const clock = createDayClock({
     ctl: () => ({
       when: api.when,
-      setMinutes: (minutes, options) => setMinutes(minutes ?? 0, options),
+      setMinutes,
       setDate: (iso) => api.setDate?.(iso),
     }),
     days: () => view.days(),
@@ -150,7 +147,7 @@ export function createCardView(
       canvas,
       track,
       head,
-      setMinutes: (minutes) => setMinutes(minutes, { user: true }),
+      setMinutes,
       cursor: (point) => api.cursor?.(point),
     });
     if (chosen !== null && chosen < plan.samples.length) figure.choose(chosen);
@@ -206,13 +203,7 @@ export function createCardView(
   }
 
   function changed(): void {
-    const { answer } = view.weather;
-    if (answer && answer.parsed !== settledOn) {
-      settledOn = answer.parsed;
-      const { date, minutes } = api.when();
-      clock.settle(() => date !== null && !Number.isNaN(view.posOf(date, minutes)));
-    }
-    if (answer) model.update();
+    if (view.weather.answer) model.update();
     if (!isAhead()) paint();
   }
 

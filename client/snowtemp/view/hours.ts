@@ -38,10 +38,10 @@ export function forecastDays(
   return days;
 }
 
-/** Without a forecast: the days around today that the page has. */
+/** Without a forecast: the days around today that the page has, as far back as a forecast reaches. */
 export function plainDays(nowMs: number, hasDate: (iso: string) => boolean): CoveredDay[] {
   const today = innsbruckToday(nowMs);
-  return Array.from({ length: 8 }, (_, i) => advanceDay(today, i - 1))
+  return Array.from({ length: 10 }, (_, i) => advanceDay(today, i - 3))
     .filter((date) => date === today || hasDate(date))
     .map((date) => ({ date, lo: 0, hi: LAST_STEP }));
 }

@@ -71,7 +71,7 @@ export function createLineView(
         const plan = ground.plan!;
         const answer = await forcing.get(plan.clusters, MODEL);
         const { date, minutes } = api.when();
-        // The device's copies may be weeks old, and the clocks would leave today for their days.
+        // The device's copies may be weeks old. The terrain alone tells the sun of a day that they lack.
         if (answer.stale && date && Number.isNaN(hourPosition(answer.parsed.t, date, minutes))) {
           throw Object.assign(new Error('the saved forecast has other days'), {
             words: 'no connection',

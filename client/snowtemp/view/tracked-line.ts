@@ -77,7 +77,7 @@ export function trackLine(
             'this day is outside the forecast the weather models cover (about {n} days around today)',
             { n: days },
           )
-        : t('no day shown');
+        : t(api.when().date ? 'There is no sun picture for this day' : 'no day shown');
       return { status: 'unavailable', text, grid: null };
     }
     const cloud = answer ? 'ok' : state === 'idle' ? 'loading' : state;

@@ -265,7 +265,7 @@ test.each([
     turnPage();
     expect(told).toEqual([
       ...skies.map((sky) => ['ok', true, sky]),
-      ['unavailable', true, 'no day shown'],
+      ['unavailable', true, 'There is no sun picture for this day'],
     ]);
     route.dispose();
     expect(clock.waiting()).toBe(0);

@@ -1,4 +1,5 @@
 // The thin bars under the profile: their colours along the line, and their words.
+import { savedText } from '../../core/days/saved-text.ts';
 import { labelled, t } from '../../core/language/i18n.ts';
 import { compass8 } from '../../geo/compass.ts';
 import { AVY_CLASSES } from '../../shading/avy-classes.ts';
@@ -72,6 +73,11 @@ function sunBar(
   snapshot: PisteTempSnapshot | null,
 ): StripBar {
   const sun = snapshot?.sun;
+  /** Of the clouds, where nothing newer has come. */
+  const age =
+    sun?.status === 'ok' && sun.stale
+      ? t('last known, saved {when}', { when: savedText(sun.fetchedAt) })
+      : '';
   return {
     id: 'sun',
     label: t('Sun'),
@@ -85,7 +91,7 @@ function sunBar(
       if (sun.cloud === 'loading') {
         return t('sun from the terrain · reading the cloud forecast …');
       }
-      if (sun.cloud === 'ok') return '';
+      if (sun.cloud === 'ok') return age;
       return t('sun from the terrain alone · no cloud forecast ({reason})', {
         reason: sun.cloudText || t('not available'),
       });
@@ -97,8 +103,8 @@ function sunBar(
       const step = stepOf(sun.grid, snapshot!.when.minutes);
       const word = sunWord(sunAt(sun.grid, step, a, b, between), sun.grid.moonF[step]!);
       const now = word && `${t('{sun} now', { sun: word })} · `;
-      const alone = sun.cloud === 'ok' ? '' : ` ${t('(terrain only, no cloud)')}`;
-      return now + spansText(sunSpans(sun.grid, a, b, between)) + alone;
+      const clouds = sun.cloud === 'ok' ? age && ` (${age})` : ` ${t('(terrain only, no cloud)')}`;
+      return now + spansText(sunSpans(sun.grid, a, b, between)) + clouds;
     },
   };
 }

@@ -1,11 +1,12 @@
 // Every value at one point of the line, in words, each with the colour that stands for it on the strip.
+import { inDays } from '../../core/days/dates.ts';
 import { t } from '../../core/language/i18n.ts';
 import { fmtH } from '../../route/line/line-format.ts';
 import { MODE_COLORS, steepColor } from '../../route/profile/colours.ts';
 import type { StripBar } from './bars.ts';
 import { isOnFoot, lacksSnowData, type StripLine } from './strip-line.ts';
 import type { CoverReading, StripOptions } from './strip-options.ts';
-import { inDays, km, snowText, wrapText } from './strip-text.ts';
+import { km, snowText, wrapText } from './strip-text.ts';
 
 export const NOTE_C = '#f87171';
 export const NOSIG = 'rgba(248,113,113,.8)';

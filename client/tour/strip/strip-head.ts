@@ -81,8 +81,7 @@ export function createStripHead(changed: () => void): StripHead {
     showClock({ time = null }, snapshot, best, moon) {
       days = snapshot?.days ?? [];
       const wanted = days.length ? time : null;
-      const isNew = wanted !== held;
-      if (isNew) {
+      if (wanted !== held) {
         held?.release();
         held = wanted;
         held?.hold();
@@ -91,7 +90,6 @@ export function createStripHead(changed: () => void): StripHead {
       if (held) {
         clock ??= createDayClock({ ctl: () => held, days: () => days, compact: true });
         if (!clock.el.isConnected) slot.append(clock.el);
-        if (isNew) clock.settle(() => snapshot?.sun.status === 'ok');
         clock.sync();
         const start = best && hhmm(best.minutes);
         clock.best(
@@ -108,7 +106,7 @@ export function createStripHead(changed: () => void): StripHead {
         clock.moon(
           night?.minutes ?? null,
           night?.date ?? null,
-          night ? t('best moonlight start {time}', { time: hhmm(night.minutes) }) : '',
+          night ? moonChipText(moon!) : '',
           night
             ? `${moonChipText(moon!)} — ${t(
                 'to have the most moonlight on the way down ({n} % of the descent moonlit).',

@@ -1,5 +1,5 @@
 // Words of the strip.
-import { number, t } from '../../core/language/i18n.ts';
+import { number } from '../../core/language/i18n.ts';
 import type { StripOptions } from './strip-options.ts';
 
 const ONE_DECIMAL = { minimumFractionDigits: 1, maximumFractionDigits: 1 };
@@ -10,10 +10,6 @@ export const km = (metres: number): string =>
 /** A depth of metres in the reader's unit. */
 export const snowText = ({ fmtSnow }: Pick<StripOptions, 'fmtSnow'>) =>
   fmtSnow ?? ((metres: number): string => `${Math.round(100 * metres)} cm`);
-
-/** What has come or gone in so many days. */
-export const inDays = (what: string, n: number): string =>
-  n === 1 ? t('{what} in 1 day', { what }) : t('{what} in {n} days', { what, n });
 
 const short = (word: string, n: number) => `${word.slice(0, n - 1)}…`;
 

@@ -227,6 +227,13 @@ test('sun follows the line, and its best start follows the tour', () => {
   const early = { ...grid, direct: grid.direct.map((_, i) => Number(i < 6 * n)) };
   const atDawn = { ...at(720), sun: { status: 'ok', grid: early } } as unknown as PisteTempSnapshot;
   expect([sunOn(line, atDawn).best?.minutes, sunOn(byLift, atDawn).best]).toEqual([120, null]);
+  const stale = { cloud: 'ok', stale: true, fetchedAt: Date.UTC(2020, 0, 17, 17, 5) };
+  const copy = { ...at(720), sun: { ...at(720).sun, ...stale } } as unknown as PisteTempSnapshot;
+  const [sun] = stripBars(line, { temp: () => {} }, noon, copy).filter(({ id }) => id === 'sun');
+  expect([sun?.note(), sun?.read(0)]).toEqual([
+    'last known, saved 17 Jan 18:05',
+    'sun now · sun 10:00–14:00 (last known, saved 17 Jan 18:05)',
+  ]);
   expect(sunOn(line, at(60)).colours?.[0]).toBe('rgb(36,38,48)');
   expect(sunOn(line, { samples: [] } as unknown as PisteTempSnapshot).colours).toBeNull();
 });

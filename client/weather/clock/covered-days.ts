@@ -1,6 +1,4 @@
 // The days that a forecast covers, and how a clock moves among them.
-import { utcMidnightMs } from '../../core/days/vienna-clock.ts';
-
 export interface CoveredDay {
   readonly date: string;
   /** First and last covered minute of the local day, multiples of 5. */
@@ -21,14 +19,6 @@ export function dayBeside(
 ): CoveredDay | undefined {
   const beyond = days.filter((day) => (step > 0 ? day.date > date : day.date < date));
   return step > 0 ? beyond[0] : beyond.at(-1);
-}
-
-export function nearestDay(days: readonly CoveredDay[], date: string): CoveredDay | undefined {
-  const away = (day: CoveredDay) => Math.abs(utcMidnightMs(day.date) - utcMidnightMs(date));
-  return days.reduce<CoveredDay | undefined>(
-    (best, day) => (best && away(best) <= away(day) ? best : day),
-    undefined,
-  );
 }
 
 export const within = (minutes: number, { lo, hi }: CoveredDay): number =>

@@ -4,14 +4,7 @@ import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import type { SharedInstant } from '../../map/ports/shared-instant.ts';
 import { clockText, dayText } from './clock-text.ts';
-import {
-  type CoveredDay,
-  dayBeside,
-  dayOf,
-  keptMinutes,
-  nearestDay,
-  within,
-} from './covered-days.ts';
+import { type CoveredDay, dayBeside, dayOf, keptMinutes, within } from './covered-days.ts';
 import './day-clock.css';
 import { createStartMark } from './start-mark.ts';
 
@@ -37,8 +30,6 @@ export interface DayClock {
   best(minutes: number | null, label: string, words: string): void;
   /** By the full moon, in the night that begins on `date`. */
   moon(minutes: number | null, date: string | null, label: string, words: string): void;
-  /** Goes to the nearest covered day, unless `inside` says that the instant is covered. */
-  settle(inside: () => boolean): void;
 }
 
 const DAY_MIN = 1440;
@@ -94,19 +85,14 @@ export function createDayClock({ ctl, days, compact = false }: DayClockOptions):
     }
   }
 
-  function goTo(target: CoveredDay | undefined, user = true): void {
-    const instant = ctl();
-    if (!instant || !target) return;
-    const { minutes } = instant.when();
-    // An hour that nobody has set goes on with the clock.
-    const kept = user ? keptMinutes(minutes, target) : within(minutes, target);
-    instant.setDate(target.date);
-    if (kept !== minutes) instant.setMinutes(kept, { user });
-  }
-
   function step(by: 1 | -1): void {
-    const date = ctl()?.when().date;
-    if (date) goTo(dayBeside(days(), date, by));
+    const instant = ctl();
+    const { date = null, minutes = Number.NaN } = instant?.when() ?? {};
+    const target = date && dayBeside(days(), date, by);
+    if (!instant || !target) return;
+    const kept = keptMinutes(minutes, target);
+    instant.setDate(target.date);
+    if (kept !== minutes) instant.setMinutes(kept);
   }
   back.addEventListener('click', () => step(-1));
   on.addEventListener('click', () => step(1));
@@ -120,7 +106,7 @@ export function createDayClock({ ctl, days, compact = false }: DayClockOptions):
     const wanted = Number(slider.value);
     const minutes = covered ? within(wanted, covered) : wanted;
     if (minutes !== wanted) slider.value = String(minutes);
-    instant.setMinutes(Math.min(LAST_MIN, minutes), { user: true });
+    instant.setMinutes(Math.min(LAST_MIN, minutes));
   });
 
   /**
@@ -170,7 +156,7 @@ export function createDayClock({ ctl, days, compact = false }: DayClockOptions):
     },
 
     best(minutes, label, words) {
-      const press = () => ctl()?.setMinutes(minutes!, { user: true });
+      const press = () => ctl()?.setMinutes(minutes!);
       if (sun.place(minutes, label, words, press)) makeRoom();
     },
 
@@ -178,14 +164,10 @@ export function createDayClock({ ctl, days, compact = false }: DayClockOptions):
       const press = () => {
         const instant = ctl();
         if (date) instant?.setDate(date);
-        instant?.setMinutes(minutes!, { user: true });
+        // The calendar may end before that night.
+        if (instant?.when().date === date) instant?.setMinutes(minutes!);
       };
       if (moon.place(minutes, label, words, press)) makeRoom();
-    },
-
-    settle(inside) {
-      const date = ctl()?.when().date;
-      if (date && !inside()) goTo(nearestDay(days(), date), false);
     },
   };
 }

@@ -185,12 +185,6 @@ export const profile: Rows = {
     'Partenza alle {time} per avere più sole in discesa ({n} % della discesa al sole).',
     'Salida a las {time} para tener más sol en la bajada ({n} % de la bajada al sol).',
   ],
-  'best moonlight start {time}': [
-    'bester Start bei Mondlicht {time}',
-    'meilleur départ au clair de lune {time}',
-    'partenza migliore al chiaro di luna {time}',
-    'mejor salida con luz de luna {time}',
-  ],
   'to have the most moonlight on the way down ({n} % of the descent moonlit).': [
     'für das meiste Mondlicht auf der Abfahrt ({n} % der Abfahrt im Mondlicht).',
     'pour avoir le plus de lune à la descente ({n} % de la descente au clair de lune).',

@@ -51,12 +51,6 @@ export const skiAreas: Rows = {
     '{depth} di altezza',
     '{depth} de espesor',
   ],
-  '{change} new': [
-    '{change} neu',
-    '{change} de neige fraîche',
-    '{change} nuovi',
-    '{change} nuevos',
-  ],
   'No forecast field loaded here yet: zoom in with Snow on, or pick a day.': [
     'Hier ist noch keine Prognose geladen: mit eingeschaltetem Schnee näher heranzoomen oder einen Tag wählen.',
     'Aucune prévision chargée ici pour l’instant : zoome avec la neige activée, ou choisis un jour.',
