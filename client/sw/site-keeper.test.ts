@@ -453,6 +453,31 @@ test('on a full device, the last page with all of its code stays', async () => {
 });
 
 test.each([
+  ['snow', FIELD.replace('E0110', 'E0111')],
+  ['code', CODE],
+])(
+  'on a full device, pictures make room for %s; snow and what routes need stay',
+  async (_, fresh) => {
+    const [heights, picture] = ['terrain/coarse/1.nq.gz', 'terrain/winter_flights/12/3/4.webp'];
+    const text = 'x'.repeat(10_000);
+    const { site, device, ask, stored } = setUp({
+      [heights]: text,
+      [FIELD]: text,
+      [picture]: text + text,
+      [fresh]: text,
+    });
+    device.roomBytes = 45_000;
+    for (const path of [heights, FIELD, picture, fresh]) {
+      await ask(path);
+      await stored();
+    }
+    site.link = 'cut';
+    for (const path of [heights, FIELD, fresh]) expect(await ask(path)).toBe(text);
+    expect(await ask(picture)).toBe('no network');
+  },
+);
+
+test.each([
   ['broken', '502', `saved: ${pageOf('a')}`],
   ['sign-in', 'no network', '<h1>Room number?</h1>'],
 ] as const)('behind a link that is %s, saved files answer and stay', async (link, other, page) => {

@@ -1,4 +1,4 @@
-// What there is of ground and snow on the device, and how much of each may stay. Pure.
+// What there is of ground, snow and pictures on the device, and how much of each may stay. Pure.
 import type { Share } from './bounded-store.ts';
 
 /** The folder of a day's run, with its cells and its picture of the whole range. */
@@ -24,6 +24,16 @@ const GROUND: Share<StoredKind> = {
   limitBytes: 80_000_000,
   leastBytes: 10_000_000,
   kinds: ['ground'],
+};
+
+/** Satellite pictures lie beside what routes are searched on, which is small and stays. */
+export const staticKindOf = (url: string): 'picture' | 'other' =>
+  url.includes('/terrain/winter_') ? 'picture' : 'other';
+
+/** Some fifteen places. */
+export const PICTURES: Share<ReturnType<typeof staticKindOf>> = {
+  limitBytes: 150_000_000,
+  kinds: ['picture'],
 };
 
 /** A day's snow can be had again tomorrow for another day, and no map is drawn without ground. */

@@ -1,14 +1,14 @@
-// What the device holds of the site: ground, snow and code within budgets, pictures for good, the rest as it last came.
+// What the device holds of the site: ground, snow, pictures and code within budgets, the rest as it last came.
 import { viennaDay } from '../core/days/vienna-clock.ts';
 import { versionless } from '../core/published.ts';
 import { type AppStore, createAppStore } from './app-store.ts';
 import { type BoundedStore, type BoundedStoreParts, createBoundedStore } from './bounded-store.ts';
 import { createForecastLists, isForecastList } from './forecast-lists.ts';
-import { createPut } from './full-device.ts';
+import { createPut, type Put } from './full-device.ts';
 import type { roleOf } from './role.ts';
 import type { Source } from './routes.ts';
 import { APP_STORE, CODE_STORE, FIELD_STORE, STATIC_STORE, STORE_PREFIX } from './store-names.ts';
-import { kindOf, SHARES } from './stored-kinds.ts';
+import { kindOf, PICTURES, SHARES, staticKindOf } from './stored-kinds.ts';
 import type { Keep } from './ways.ts';
 
 const CURRENT = [STATIC_STORE, FIELD_STORE, APP_STORE, CODE_STORE];
@@ -51,7 +51,6 @@ async function readOther(fields: BoundedStore, url: string): Promise<Response | 
 }
 
 export function createStores({ caches, evicted, nowMs, ...life }: StoresParts): Stores {
-  const putFile = createPut();
   const opened = new Map<string, Promise<Cache>>();
   const opener = (name: string) => () => {
     const opening = opened.get(name) ?? caches.open(name);
@@ -59,11 +58,20 @@ export function createStores({ caches, evicted, nowMs, ...life }: StoresParts): 
     opening.catch(() => opened.delete(name));
     return opening;
   };
-  const openStatic = opener(STATIC_STORE);
-  const statics: Keep = {
-    read: async (url) => (await openStatic()).match(url),
-    put: async (url, answer) => (await openStatic()).put(url, answer),
-  };
+  const put = createPut();
+  const statics = createBoundedStore({
+    ...life,
+    open: opener(STATIC_STORE),
+    shares: [PICTURES],
+    kindOf: staticKindOf,
+    putFile: put,
+  });
+  /** On a full device, pictures go before all else: the map does without them. */
+  const putFile: Put = (cache, url, answer, makeRoom) =>
+    put(cache, url, answer, async (bytes) => {
+      const goneBytes = await statics.makeRoom(bytes);
+      return goneBytes + (await makeRoom(bytes - goneBytes));
+    });
   const fields = createBoundedStore({
     ...life,
     open: opener(FIELD_STORE),
