@@ -58,6 +58,7 @@ test('a shared tour is found, edited and left again, and the reader’s own draw
     await page.locator('#searchInput').fill(text);
   };
   const title = () => page.locator('#teTitle').inputValue();
+  const cover = () => page.locator('#bar [data-terrain].on').getAttribute('data-terrain');
   await expect.poll(title).toBe('Eigener Grat');
   await page.locator('.te-files button').first().click();
   const list = page.locator('dialog.te-choose');
@@ -96,6 +97,8 @@ test('a shared tour is found, edited and left again, and the reader’s own draw
   await page.locator('#sheetTour.open .x').click();
   await page.locator('#sheetMeasure.open').waitFor();
   expect(path()).toBe(`/tour/${SHARED}`);
+  await expect.poll(cover).toBe('slope'); // as Lena saw it
+  await page.locator('#bar [data-terrain="avalanche"]').click();
   await page.goBack();
   await page.locator('#sheetMeasure.open').waitFor({ state: 'detached' });
   expect(path()).toBe('/');
@@ -105,6 +108,7 @@ test('a shared tour is found, edited and left again, and the reader’s own draw
   await page.locator('#sheetMeasure .x').click();
   await landed;
   expect(path()).toBe('/');
+  expect(await cover()).toBe('avalanche');
 
   // Of the tours' network, with another way down.
   await search('zuckerhütl über sulzenau');

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { beyondNetworks, olderTourRows, tourInTile } from './older-tours.ts';
+import { UNKNOWN_DANGER } from '../../finder/core/tour-day.ts';
+import { beyondNetworks, olderTourDay, olderTourRows, tourInTile } from './older-tours.ts';
 
 const FIELDS = ['id', 'name', 'terms', 'tile', 'lon', 'lat', 'flags', 'from', 'to'];
 
@@ -23,6 +24,37 @@ test('only tours that start outside the networks stay with the older catalogue',
   expect(names({ bbox: [10, 46, 11.3, 48] })).toEqual(['Outside', 'Galtür – Piz Buin']);
   expect(names({ bbox: [10, 46, 11.3, 48] }, {})).toEqual([]);
   expect(olderTourRows('<html>', 'alps')).toEqual([]);
+});
+
+const CALM = 'no 30°+ in the problem zones';
+test.each([
+  ['nobody', 'none', {}, ['level 2', 'level 3 · preview', 'level 2 · bulletin no longer valid']],
+  [
+    'an estimate',
+    'estimate',
+    { l: 2, cm: 0 },
+    ['level 2', 'level 3 · preview', 'level 2 · bulletin no longer valid'],
+  ],
+  [
+    'a bulletin',
+    'bulletin',
+    { l: 2, cm: 0 },
+    [
+      `level 2 · ${CALM}`,
+      'level 2 · preview · up to level 3 in the region',
+      `level 2 · ${CALM} · bulletin no longer valid`,
+    ],
+  ],
+] as const)('the present bulletin counts for a tour checked by %s', (_, src, found, texts) => {
+  const record = { score: 60, listed: true, why: '', src, ...found };
+  const dangers = [
+    { ...UNKNOWN_DANGER, level: 2 },
+    { ...UNKNOWN_DANGER, level: 3, isPreview: true },
+    { ...UNKNOWN_DANGER, level: 2, hasEnded: true },
+  ];
+  expect(dangers.map((now) => olderTourDay(record, now, '2020-01-20'))).toEqual(
+    texts.map((text) => `Mon 20 Jan: score 60 · ${text}`),
+  );
 });
 
 test('finds a tour in its tile by the id that the table names', () => {

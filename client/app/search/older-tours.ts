@@ -1,9 +1,13 @@
 // The older catalogue of tours, for the ranges and parts of ranges that the tours' network does not reach.
 import { asText, isNumber, isRecord, listOf } from '../../core/foreign-json.ts';
+import { joined } from '../../core/joined.ts';
+import { t } from '../../core/language/i18n.ts';
 import { graphCovers } from '../../extras/graph/graph-files.ts';
 import type { TourFeature } from '../../extras/lines/line-feature.ts';
 import { decodeTour, type TourRecord } from '../../extras/lines/line-tile.ts';
+import { dayLine } from '../../finder/core/day-texts.ts';
 import { tourTitle } from '../../finder/core/texts.ts';
+import { type DangerNow, type TourDayRecord, withDanger } from '../../finder/core/tour-day.ts';
 import type { RegionId } from '../../geo/regions.ts';
 import type { SearchTourRow } from '../../places/search/tour-rows.ts';
 
@@ -55,6 +59,16 @@ export const beyondNetworks = (
   networks.every(({ bbox }) => bbox)
     ? rows.filter(({ lon, lat }) => !networks.some(({ bbox }) => graphCovers(bbox, lon, lat)))
     : [];
+
+/** `now`: the highest danger around the tour. A ranking by a bulletin knows how high the tour leads, and its row does not. */
+export function olderTourDay(record: TourDayRecord, now: DangerNow, date: string): string {
+  const { level } = now;
+  const told = withDanger(record, record.src === 'bulletin' ? { ...now, level: 0 } : now);
+  return joined(
+    dayLine(told, date, level),
+    level > (told.l ?? 0) && t('up to level {n} in the region', { n: level }),
+  );
+}
 
 /** Out of its tile; null for a tour that the tile lacks. */
 export function tourInTile(tile: unknown, id: string | undefined): TourFeature | null {

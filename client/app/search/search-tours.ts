@@ -1,12 +1,9 @@
 // Tours in the search: where their rows come from, what their day is like, and what a picked one opens. Loaded when
 // the search first lists tours.
-import { joined } from '../../core/joined.ts';
-import { t } from '../../core/language/i18n.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
 import { addressOf } from '../../core/published.ts';
 import { yieldTick } from '../../core/yield-tick.ts';
 import { namedNetworks, tourgraphRegion } from '../../extras/graph/graph-files.ts';
-import { dayLine } from '../../finder/core/day-texts.ts';
 import { rangeLetter } from '../../finder/core/range-letter.ts';
 import { slotsHTML } from '../../finder/places/day-slots.ts';
 import type { GraphRows } from '../../finder/places/graph-rows.ts';
@@ -15,7 +12,7 @@ import type { SearchBox, SearchHooks } from '../../places/search/search-box.ts';
 import type { SearchTourRow } from '../../places/search/tour-rows.ts';
 import type { ShellContext } from '../shell-context.ts';
 import type { TourDoor } from '../tours/tour-door.ts';
-import { beyondNetworks, olderTourRows } from './older-tours.ts';
+import { beyondNetworks, olderTourDay, olderTourRows } from './older-tours.ts';
 
 /** The networks of a range. An address that names several has them all searched as parts of the Alps. */
 function foldersOf(range: RegionId, query: URLSearchParams): readonly string[] {
@@ -160,12 +157,7 @@ export async function createSearchTours(
       if (!record) return '';
       // Its row does not tell how high it leads.
       const ends = () => [{ ...row, heightM: null }];
-      const { level: n, ...standing } = network.dangerAtEnds(date, row, ends);
-      const isHigher = n > (record.l ?? 0);
-      return joined(
-        dayLine({ ...record, ...standing }, date, n),
-        isHigher && t('up to level {n} in the region', { n }),
-      );
+      return olderTourDay(record, network.dangerAtEnds(date, row, ends), date);
     },
 
     async open(row) {

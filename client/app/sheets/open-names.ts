@@ -6,14 +6,14 @@ import { h } from '../../core/dom.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { addOverlayEntry } from './overlay-entry.ts';
 
-/** What the address that opened the page says of the view. */
+/** What of the view counts more than what was saved with the tour. */
 export interface LinkedView {
-  readonly hasCamera: boolean;
+  /** Whether the address that opened the page places the camera. Not there for a step through the history. */
+  readonly hasCamera?: boolean;
   readonly hasLayer: boolean;
 }
 
-/** `linked`: it comes from the address that opened the page, and not from a step through the history. */
-export type OpenNamed = (id: string, linked?: LinkedView) => Promise<unknown>;
+export type OpenNamed = (id: string, linked: LinkedView) => Promise<unknown>;
 
 export interface OpenNames {
   /** `openPanel` opens what the address names from now on; with null it names nothing. */
@@ -103,7 +103,7 @@ export function createOpenNames(
       // What the step has closed asks first whether it leaves an empty entry behind.
       queueMicrotask(() => {
         overlays.entry = true;
-        void openers[named.kind](named.id);
+        void openers[named.kind](named.id, { hasLayer: true }); // a step leaves the layer alone
       });
       return true;
     },

@@ -195,7 +195,7 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
         const link = readTourLink(id);
         const tours = await patiently(mapped);
         if (!tours || !link) return;
-        const options = { isPlaced: linked?.hasCamera };
+        const options = { isPlaced: linked.hasCamera };
         if ('run' in link) await tours.openOlderTour(link, options);
         else {
           const { tour, region, downKey } = link;

@@ -110,7 +110,7 @@ export function createTourPlaces(ctx: ShellContext, loadBulletin: LoadBulletin):
       if (!link) return;
       await pages(async (loaded) => {
         const isOpen = await loaded.openLink(link);
-        if (loaded.at && linked?.hasCamera === false) {
+        if (loaded.at && linked.hasCamera === false) {
           void flyThere(...loaded.at, { dist: PLACE_M });
         }
         return isOpen;

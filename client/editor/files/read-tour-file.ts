@@ -3,7 +3,7 @@
 import { METRES_PER_DEGREE } from '../../geo/frame.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { addLeg, splitLeg } from '../../route/document/edit.ts';
-import { newRoute } from '../../route/document/new-route.ts';
+import { drawUuid, newRoute } from '../../route/document/new-route.ts';
 import { addNote } from '../../route/document/notes.ts';
 import { legs, nodeById } from '../../route/document/read.ts';
 import { parse } from '../../route/document/text.ts';
@@ -48,7 +48,12 @@ export async function readTourFile(
   if (isNamedGpx && file instanceof Blob) gpx = file;
   else {
     const text = await fileText(file);
-    if (!isNamedGpx && !/^\s*<(\?xml|gpx)/i.test(text)) return readDocument(text);
+    if (!isNamedGpx && !/^\s*<(\?xml|gpx)/i.test(text)) {
+      const doc = readDocument(text);
+      // What a friend has made of one's own tour must not take its place in the saves or under its link.
+      doc.velmora.id = drawUuid();
+      return doc;
+    }
     gpx = file instanceof Blob ? file : new Blob([text]);
   }
   const read = await readGpx({ file: gpx, reading: 'legs' });

@@ -9,6 +9,7 @@ import { toGpx } from '../../route/document/gpx.ts';
 import { newRoute } from '../../route/document/new-route.ts';
 import { addNote, noteAnchor, notes } from '../../route/document/notes.ts';
 import { legs, nodes } from '../../route/document/read.ts';
+import { isSameWork } from '../../route/document/same-tour.ts';
 import { serialize } from '../../route/document/text.ts';
 import type { SavedMapView } from '../../route/document/types.ts';
 import { validate } from '../../route/document/validate.ts';
@@ -76,6 +77,14 @@ test('what the page has written as GPX comes back leg by leg', async () => {
   expect([note.properties.text, others]).toEqual(['Cornice: stay left', []]);
   expect(metresApart(noteAnchor(note)!, beside(-800))).toBeLessThan(1);
   expect(validate(doc)).toEqual([]);
+});
+
+test('a tour that comes back as a file is the same work, and takes the place of none', async () => {
+  const tour = newRoute({ title: 'Ridge' });
+  addLeg(tour, { coords: [beside(-2500), SUMMIT], mode: 'skin' });
+  const file = { name: 'ridge.tour', text: async () => serialize(tour) };
+  const doc = await readTourFile(file, fakeEditor({ host: places }));
+  expect([isSameWork(doc, tour), doc.velmora.id === tour.velmora.id]).toEqual([true, false]);
 });
 
 test('a tour that somebody has shared passes for none that a club has mapped', () => {

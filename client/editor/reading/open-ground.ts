@@ -247,9 +247,9 @@ export function createOpenGround(parts: OpenGroundParts): OpenGround {
   };
 }
 
-/** Where waypoints after one sample, and up to another, lead. */
+/** Where waypoints after one sample, and up to another, lead; after the first one, also its own. */
 const via = (waypoints: readonly AttachedWaypoint[], after: number, to: number): LonLat[] =>
-  waypoints.filter(({ i }) => i > after && i <= to).map(({ wp }) => wp.to);
+  waypoints.filter(({ i }) => (i > after || after === 0) && i <= to).map(({ wp }) => wp.to);
 
 function arrivalWords({ kind, name }: TourObjective): string {
   switch (kind) {

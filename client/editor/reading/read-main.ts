@@ -1,10 +1,8 @@
 // Reads the main line again from its strokes, as far as it was touched.
-import { t } from '../../core/language/i18n.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
-import { attachWaypoints } from '../../route/bends/waypoints-in-corridor.ts';
 import { timeStamp } from '../../route/document/new-route.ts';
 import { carryNotes } from '../../route/document/notes.ts';
-import { brushOf, legs, nodes, strokes, waypoints } from '../../route/document/read.ts';
+import { brushOf, legs, nodes, strokes } from '../../route/document/read.ts';
 import type { TourDocument, TourLeg, TourVariant } from '../../route/document/types.ts';
 import { anchorCount, liveLegs, liveStrokes } from '../../route/strokes/anchors.ts';
 import { linkStrokes } from '../../route/strokes/corridor.ts';
@@ -18,8 +16,6 @@ import type { ReadingTools } from './reading-tools.ts';
 import { recordStrokes } from './stroke-records.ts';
 import { legsMade, tidyLegs } from './tidy-legs.ts';
 import { unreadStretch } from './untouched.ts';
-
-const LOST_MS = 3500;
 
 /** Answers whether a variant is still what it was. */
 export async function readMain(
@@ -70,16 +66,10 @@ export async function readMain(
   if (read && corridor && stretch) {
     recordStrokes(live, corridor, { pieces: read.pieces, legs: made }, stamp(desk), stretch);
   }
-  const lost = corridor && after === 0 ? attachWaypoints(corridor, waypoints(doc)).lost : [];
   landed('main', () => {
     doc.features = carryNotes(doc, work.features);
     if (legs(doc, 'main').length) state.start = null;
     const { velmora } = doc;
-    if (lost.length) {
-      const kept = waypoints(doc).filter((waypoint) => !lost.includes(waypoint));
-      if (kept.length) velmora.waypoints = kept;
-      else delete velmora.waypoints;
-    }
     delete velmora.unread;
     velmora.rebuilt = {
       t: timeStamp(host.runtime.nowMs()),
@@ -92,14 +82,6 @@ export async function readMain(
       pieces: [...(read?.pieces ?? [])],
     };
   });
-  if (lost.length) {
-    const text =
-      lost.length === 1
-        ? t('a waypoint lost the paint under it and was removed')
-        : t('{n} waypoints lost the paint under them and were removed', { n: lost.length });
-    host.toast(text, LOST_MS);
-    rooms.route.drawPaint();
-  }
   return (variant) => !moved.includes(variant.id) && isAsBefore(variant, doc, isNew);
 }
 

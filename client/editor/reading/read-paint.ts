@@ -224,8 +224,6 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
   async function stopsAt(
     desk: LegDesk,
     corridor: PaintedCorridor,
-    isBegun: boolean,
-    noEndStop: boolean,
   ): Promise<{ readonly start: InPaint | null; readonly end: InPaint | null }> {
     const { n, s, rad } = corridor;
     const stops = await host.stops(pointsOf(corridor));
@@ -239,7 +237,7 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
       inPaint
         .filter(({ i }) => Math.abs(s[to] - s[i]) < tailM(rad[to]))
         .sort((a, b) => Math.abs(a.i - to) - Math.abs(b.i - to))[0] ?? null;
-    return { start: isBegun ? null : nearest(0), end: noEndStop ? null : nearest(n - 1) };
+    return { start: nearest(0), end: nearest(n - 1) };
   }
 
   async function hutsIn(corridor: PaintedCorridor): Promise<TourObjective[]> {
@@ -320,7 +318,6 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     const { n, s, rad } = corridor;
     const points = pointsOf(corridor);
     const isBegun = endPoint(desk) !== null;
-    if (!isBegun) desk.start = points[0];
     await terrain.ensure(points);
     desk.alive();
 
@@ -328,7 +325,7 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     // Which way runs lead, and which end of a lift is the lower one.
     await terrain.ensure(lines.flatMap(({ f, line }) => (f.type === 'road' ? [] : line)));
     desk.alive();
-    const { hit } = attachWaypoints(corridor, waypoints);
+    const hit = attachWaypoints(corridor, waypoints);
     const bending = hit.filter(({ wp }) => !wp.lift && !wp.road);
     const bands = await bendsOf(bending, corridor, standing);
     const peaks = peaksIn(desk, corridor).filter(isNew);
@@ -362,11 +359,16 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     const pieces = piecesOf(labels, read);
     await desk.slice();
 
-    const stops = await stopsAt(desk, corridor, isBegun, noEndStop);
+    const stops = await stopsAt(desk, corridor);
     const huts = (await hutsIn(corridor)).filter(isNew);
-    const touched = isBegun ? null : touchedAt(desk, corridor, [...huts, ...peaks]);
-    const start = touched ?? stops.start?.place;
-    if (start) desk.start = placeAt(start);
+    // Whoever has dragged the paint's first point has said where the tour begins.
+    const dragged = waypoints.find(
+      ({ at, lift }) => !lift && metresApart(at, points[0]) <= WP.BEND_MIN_M,
+    );
+    const start = dragged
+      ? undefined
+      : (touchedAt(desk, corridor, [...huts, ...peaks]) ?? stops.start?.place);
+    if (!isBegun) desk.start = dragged?.to ?? (start ? placeAt(start) : points[0]);
     const brush = createRoutingBrush(corridor, bands, avoid);
     await terrain.ensure(brush.points);
     desk.alive();
@@ -382,7 +384,7 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
       topH,
       announce,
       bentH: Float64Array.from(brush.points, (at) => heightAt(...at)),
-      endStop: stops.end,
+      endStop: noEndStop ? null : stops.end,
     });
     await walk();
     if (!isBegun) markStart(desk, start);

@@ -1,6 +1,7 @@
 // Reads a part of the main line's paint between the legs that stay before and after it.
 import { objectiveCancelledBy } from '../../route/bends/objectives.ts';
 import { WP } from '../../route/bends/waypoint-rules.ts';
+import { sampleAt } from '../../route/bends/waypoints-in-corridor.ts';
 import { legs, nodeById, unsnappedObjectives, waypoints } from '../../route/document/read.ts';
 import type {
   ReadPiece,
@@ -27,10 +28,10 @@ const ON_LINE_M = WP.BEND_MIN_M;
 const startOf = (doc: TourDocument): TourNode | undefined =>
   nodeById(doc, legs(doc, 'main')[0]?.properties.from);
 
-/** The tour still begins where it did, unless a person has taken it away from there. */
+/** The place at which the tour still begins, though the map may not know it now, unless a person has left it. */
 function keptStart({ doc }: LegDesk, standing: TourDocument): TourNode | null {
   const start = startOf(standing);
-  if (!start || legs(doc, 'main').length) return null;
+  if (!start || start.properties.kind === 'start' || legs(doc, 'main').length) return null;
   const [lon, lat] = start.geometry.coordinates;
   const place = { kind: start.properties.kind, lon, lat };
   return objectiveCancelledBy(place, waypoints(standing), unsnappedObjectives(standing))
@@ -49,17 +50,22 @@ export async function readStretch(
   const { doc } = desk;
   const staying = legs(doc, 'main');
   const waiting = staying.filter(({ id }) => behind.some(({ leg }) => leg.id === id));
-  /** Where the tour comes by several times, a waypoint belongs to the leg that runs through it. */
-  const isServed = ({ to }: TourWaypoint) =>
-    staying.some(({ geometry }) => (project(geometry.coordinates, to)?.d ?? Infinity) <= ON_LINE_M);
   for (const { properties } of waiting) properties.variant = WAITING;
   const start = keptStart(desk, standing);
   if (start) desk.start = start.geometry.coordinates;
 
   const [next] = waiting;
   const own = sliceLink(corridor, i0, i1);
+  /** Of a leg that stays: it runs through the waypoint, or was taken hold of there while this part lies far away. */
+  const isElsewhere = ({ at, to }: TourWaypoint) => {
+    const { i, d } = sampleAt(own, at);
+    const hereM = d - own.rad[i] - WP.ATTACH_SLACK_M;
+    return staying.some(({ geometry: { coordinates: line } }) => {
+      return project(line, to)!.d <= ON_LINE_M || project(line, at)!.d < hereM;
+    });
+  };
   const read = await readPaint(desk, next ? extendLink(own, next.geometry.coordinates[0]) : own, {
-    waypoints: waypoints(standing).filter((waypoint) => !isServed(waypoint)),
+    waypoints: waypoints(standing).filter((waypoint) => !isElsewhere(waypoint)),
     standing,
     noEndStop: next !== undefined,
   });

@@ -13,13 +13,13 @@ import {
   variant,
   waypoints,
 } from '../../route/document/read.ts';
-import type { TourDocument } from '../../route/document/types.ts';
+import type { Mode, TourDocument } from '../../route/document/types.ts';
 import { validate } from '../../route/document/validate.ts';
 import type { NamedPlace } from '../../tour/name/labels.ts';
 import { createHistory } from '../document/history.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import { legsThrough } from '../hand/touched-legs.ts';
-import { metresApart } from '../legs/polyline.ts';
+import { metresApart, project } from '../legs/polyline.ts';
 import type { EditorRooms } from '../rooms.ts';
 import { replaceTour } from '../state.ts';
 import { createReading } from './reading.ts';
@@ -70,6 +70,10 @@ const stroke = (from: readonly [number, number], to: readonly [number, number], 
 
 const told = (doc: TourDocument, vid = 'main') =>
   legs(doc, vid).map(({ properties: { mode, ref } }) => (ref ? `${mode} ${ref.name}` : mode));
+
+/** How far the tour stays from a place. */
+const missedM = (doc: TourDocument, place: LonLat) =>
+  Math.min(...legs(doc).map(({ geometry }) => project(geometry.coordinates, place)!.d));
 
 test('one stroke up a slope is skinned to the summit that it means, another goes down from there', async () => {
   const { reading, state } = openEditor();
@@ -325,10 +329,53 @@ test.each([
   for (const path of [...before, ...down]) await reading.paintDone(path, 60);
   const waypoint = addWaypoint(state.doc, { at: beside(-1200), to: beside(-1200, 240) });
   await reading.rebuild('main', [legs(state.doc).at(-1)!.id]);
-  const line = legs(state.doc).flatMap(({ geometry }) => geometry.coordinates);
-  const awayM = Math.min(...line.map((at) => metresApart(at, waypoint.to)));
-  expect(awayM).toBeLessThan(20);
+  expect(missedM(state.doc, waypoint.to)).toBeLessThan(20);
   expect(waypoints(state.doc)).toEqual([waypoint]);
+});
+
+test('a way that was bent far from its paint is bent again there', async () => {
+  const { reading, state } = openEditor();
+  await reading.paintDone(stroke([-2500, 0], [-60, 0], 0), 80);
+  const bends = [
+    { at: beside(-1300), to: beside(-1300, 250) },
+    { at: beside(-1150, 145), to: beside(-1100, 400) },
+  ];
+  for (const bend of bends) {
+    addWaypoint(state.doc, bend);
+    await reading.rebuild('main', [legs(state.doc)[0].id]);
+  }
+  expect(waypoints(state.doc)).toHaveLength(2);
+  for (const { to } of bends) expect(missedM(state.doc, to)).toBeLessThan(20);
+});
+
+test.each<[string, Mode]>([
+  ['that may be read again', 'skin'],
+  ['that a person has settled', 'boot'],
+])('the way down does not go back for a circle beside a way up %s', async (_, mode) => {
+  const { reading, state } = openEditor();
+  await reading.paintDone(stroke([-2500, 0], [-60, 0], 0), 80);
+  addWaypoint(state.doc, { at: beside(-2000), to: beside(-2000, 100) });
+  legs(state.doc)[0].properties.mode = mode;
+  await reading.paintDone(stroke([0, 60], [0, 2400], 0), 80);
+  expect(told(state.doc)).toEqual([mode, 'ski']);
+});
+
+test('a tour begins where its start was dragged, as long as the circle is there', async () => {
+  const { reading, state } = openEditor();
+  await reading.paintDone(stroke([-2500, 0], [-60, 0], 0), 80);
+  const waypoint = addWaypoint(state.doc, { at: beside(-2500) });
+  const begins = async (at: LonLat) => {
+    await reading.rebuild('main', [legs(state.doc)[0].id]);
+    expect(told(state.doc)).toEqual(['skin']);
+    expect(metresApart(legs(state.doc)[0].geometry.coordinates[0], at)).toBeLessThan(2);
+  };
+  for (const to of [beside(-2500, 250), beside(-2500, -100), beside(-2900)]) {
+    waypoint.to = to;
+    delete waypoint.span;
+    await begins(to);
+  }
+  removeWaypoint(state.doc, waypoint.id);
+  await begins(beside(-2500));
 });
 
 test.each<[string, (editor: ReturnType<typeof openEditor>) => Promise<void>, boolean]>([

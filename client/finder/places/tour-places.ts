@@ -21,6 +21,6 @@ export interface TourPlaces extends Pick<PlacePages, 'openPlacePage' | 'openConn
   setTourOpener(open: TourOpener): void;
   /** The map flies to the start of a tour that can't be shown. */
   readonly openGraphTour: TourOpener;
-  /** As an address names a page. `linked`: it is the one that opened the map. */
-  openNamed(id: string, linked?: { readonly hasCamera: boolean }): Promise<void>;
+  /** As an address names a page. `hasCamera` false: it has opened the map, and says no place. */
+  openNamed(id: string, linked: { readonly hasCamera?: boolean }): Promise<void>;
 }

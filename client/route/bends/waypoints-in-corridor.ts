@@ -26,7 +26,7 @@ type Paint = Pick<PaintedCorridor, 'n' | 'lon' | 'lat' | 'rad' | 'paint'>;
  * The nearest sample; -1 without any. Paint goes first wherever it reaches the place: the way between two strokes can
  * be bent too, but may run along the paint of another part.
  */
-function sampleAt({ n, lon, lat, rad, paint }: Paint, at: LonLat): { i: number; d: number } {
+export function sampleAt({ n, lon, lat, rad, paint }: Paint, at: LonLat): { i: number; d: number } {
   let best = { i: -1, d: Infinity, isPainted: false };
   for (let i = 0; i < n; i++) {
     const d = distM(lon[i]!, lat[i]!, ...at);
@@ -42,20 +42,13 @@ export interface AttachedWaypoint {
   readonly i: number;
 }
 
-/** `lost` have neither paint nor the way between two strokes under them any more. */
 export function attachWaypoints(
   corridor: PaintedCorridor,
   waypoints: readonly TourWaypoint[],
-): { hit: AttachedWaypoint[]; lost: TourWaypoint[] } {
-  const hit: AttachedWaypoint[] = [];
-  const lost: TourWaypoint[] = [];
-  for (const wp of waypoints) {
-    const { i, d } = sampleAt(corridor, wp.at);
-    if (i >= 0 && d <= corridor.rad[i]! + WP.ATTACH_SLACK_M) hit.push({ wp, i });
-    else lost.push(wp);
-  }
-  hit.sort((a, b) => a.i - b.i || (a.wp.id < b.wp.id ? -1 : 1));
-  return { hit, lost };
+): AttachedWaypoint[] {
+  return waypoints
+    .map((wp) => ({ wp, i: sampleAt(corridor, wp.at).i }))
+    .sort((a, b) => a.i - b.i || (a.wp.id < b.wp.id ? -1 : 1));
 }
 
 /** The newest last. Files hold anything: what is no line is skipped. */

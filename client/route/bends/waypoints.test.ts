@@ -34,13 +34,12 @@ test('a waypoint belongs to the paint that it lies on or beside, or to the way b
   const all = [
     waypoint('w2', at(505, 90), at(500, 200)),
     waypoint('w10', at(505, 90), at(500, 200)),
-    waypoint('w1', at(505, 105), at(500, 200)),
+    waypoint('w1', at(555, 300), at(600, 500)), // where the route had been bent before
     waypoint('w3', at(1040), at(1000, 200)), // between the strokes, near the first one
     waypoint('w4', at(1240), at(1200, 200)),
   ];
-  const { hit, lost } = attachWaypoints(corridor, all);
-  expect(hit.map(({ wp }) => wp.id)).toEqual(['w10', 'w2', 'w3', 'w4']);
-  expect(lost.map(({ id }) => id)).toEqual(['w1']);
+  const attached = attachWaypoints(corridor, all);
+  expect(attached.map(({ wp }) => wp.id)).toEqual(['w10', 'w2', 'w1', 'w3', 'w4']);
 });
 
 test('a waypoint on paint stays with it, though the way to the next stroke runs nearer by', () => {

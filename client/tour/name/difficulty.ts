@@ -67,8 +67,6 @@ export interface DifficultyResult extends Band {
   readonly deg: number;
   readonly trackDeg: number;
   readonly terrainDeg: number;
-  readonly descent: number;
-  readonly ascent: number;
 }
 
 export interface DifficultyOptions {
@@ -117,15 +115,10 @@ export function tourDifficulty(
     (leg) => leg.ref?.kind !== 'road' && (isTrack(leg) || Number.isFinite(leg.steep)),
   );
   const hasTracks = rated.some(isTrack);
-  const climbs = rated.filter((leg) => isClimb(leg, kind));
-  const descents = rated.filter((leg) => isDescent(leg) || (leg.back && isClimb(leg, kind)));
   const either = rated.filter((leg) => isDescent(leg) || isClimb(leg, kind));
 
-  const terrain = (of: readonly RatedLeg[]) => most(...of.map(({ steep }) => steep));
-  const track = (of: readonly RatedLeg[]) =>
-    most(...of.map((leg) => (isTrack(leg) ? leg.lineSteep : leg.steep)));
-  const terrainDeg = terrain(either);
-  const trackDeg = track(either);
+  const terrainDeg = most(...either.map(({ steep }) => steep));
+  const trackDeg = most(...either.map((leg) => (isTrack(leg) ? leg.lineSteep : leg.steep)));
   if (Number.isNaN(most(terrainDeg, trackDeg))) return null;
 
   const capped = Math.min(terrainDeg, trackDeg + DIFFICULTY.terrainExcessCapDeg);
@@ -155,17 +148,5 @@ export function tourDifficulty(
   if (index === EASY && !isEasy) index = MODERATE;
   if (index === EXTREME && !isExtreme) index = VERY_DIFFICULT;
   if (isExtreme) index = EXTREME;
-  const steepest = (of: readonly RatedLeg[]) => {
-    const own = track(of);
-    return Number.isFinite(own) ? own : terrain(of);
-  };
-  return {
-    ...BANDS[index]!,
-    index,
-    deg,
-    trackDeg,
-    terrainDeg,
-    descent: steepest(descents),
-    ascent: steepest(climbs),
-  };
+  return { ...BANDS[index]!, index, deg, trackDeg, terrainDeg };
 }

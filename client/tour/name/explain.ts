@@ -104,19 +104,8 @@ function difficultyLine({ level }: TitleParts): string {
   if (!level) {
     return t('Difficulty: not rated yet (the ground under the route is not loaded).');
   }
-  const { word, sac, descent, ascent } = level;
-  const down = Number.isFinite(descent)
-    ? t('{deg}° on the descent', { deg: Math.round(descent) })
-    : t('no descent yet');
-  const up = Number.isFinite(ascent)
-    ? t('{deg}° on the climb', { deg: Math.round(ascent) })
-    : t('no climb on your own legs');
-  return t('Difficulty: {word} (SAC scale {sac}). Steepest stretch: {down}, {up}.', {
-    word: t(word),
-    sac: t(sac),
-    down,
-    up,
-  });
+  const { word, sac } = level;
+  return t('Difficulty: {word} (SAC scale {sac}).', { word: t(word), sac: t(sac) });
 }
 
 export function explain(parts: TitleParts, reasons: NameReasons): string {

@@ -287,6 +287,18 @@ test('without ground a tour is named by its lengths, and a long title sheds word
   expect(tip).toContain('judged from the lengths');
 });
 
+test('a tour from a lift keeps its kind while only the ground under the lift is known', () => {
+  const unknown = { coverage: 0, up: NONE, down: NONE };
+  const { document, options } = tour(
+    [[10.85, 46.87]],
+    { mode: 'lift', to: [[10.86, 46.87]], ref: lift('Karbahn'), facts: { up: 400 } },
+    { mode: 'skin', to: PEAK, facts: unknown },
+    { mode: 'ski', to: VENT, facts: unknown },
+  );
+  const { kind, approx } = nameTour(document, options);
+  expect([kind, approx]).toEqual(['tour', true]);
+});
+
 test('a decision near its limit stays, and a title of a person too', () => {
   const { document, options } = tour(
     VENT,

@@ -3,6 +3,7 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import type { TourLeg } from '../../route/document/types.ts';
 import { distM } from '../../route/line/distance.ts';
 import { HUMAN_UP, SKI_DOWN } from '../../route/stats/pace.ts';
+import { isGroundKnown } from '../../route/stats/tour-time.ts';
 import type { TourTotals } from './explain.ts';
 import type { LegFacts } from './leg-facts.ts';
 import type { TitleParts } from './title.ts';
@@ -16,8 +17,6 @@ const RATES: Readonly<Record<string, number>> = {
   ski: 0.22,
   piste: 0.18,
 };
-const FLAT_M = 30;
-const FLAT_LENGTH_M = 300;
 
 export interface NamerLeg extends Partial<Omit<LegFacts, 'coverage' | 'up' | 'down' | 'length'>> {
   readonly mode: TourLeg['properties']['mode'];
@@ -60,19 +59,18 @@ export function readLeg({ properties, geometry }: TourLeg, facts: LegFacts | und
   };
 }
 
-/** Climbs and drops from lengths alone. True where that was needed. */
+/** Climbs and drops of unknown ground, from lengths alone. True where that was needed. */
 export function estimate(legs: readonly NamerLeg[]): boolean {
-  const isKnown = legs.some(({ up }) => Number.isFinite(up));
-  const height = sum(legs, ({ up, down }) => (up || 0) + (down || 0));
-  const isFlat = height < FLAT_M && sum(legs, ({ once }) => once) > FLAT_LENGTH_M;
-  if (isKnown && !isFlat) return false;
-  for (const leg of legs) {
+  const unknown = legs.filter(
+    ({ mode, coverage }) => mode !== 'transit' && !isGroundKnown(coverage),
+  );
+  for (const leg of unknown) {
     const metres = leg.once * (RATES[leg.mode] ?? 0);
     const climbs = leg.mode === 'lift' || HUMAN_UP.has(leg.mode);
     leg.up = climbs ? metres : 0;
     leg.down = SKI_DOWN.has(leg.mode) || (leg.back && HUMAN_UP.has(leg.mode)) ? metres : 0;
   }
-  return true;
+  return unknown.length > 0;
 }
 
 export interface Totals extends TourTotals {

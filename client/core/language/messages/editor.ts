@@ -60,18 +60,6 @@ export const editor: Rows = {
   'train station': ['Bahnhof', 'gare', 'stazione', 'estación'],
   'bus stop': ['Bushaltestelle', 'arrêt de bus', 'fermata del bus', 'parada de autobús'],
   hut: ['Hütte', 'refuge', 'rifugio', 'refugio'],
-  'a waypoint lost the paint under it and was removed': [
-    'ein Wegpunkt hatte keine Farbe mehr unter sich und wurde entfernt',
-    'un point de passage n’avait plus de tracé sous lui et a été supprimé',
-    'un punto di passaggio non aveva più colore sotto di sé ed è stato tolto',
-    'un punto de paso se quedó sin trazo debajo y se ha quitado',
-  ],
-  '{n} waypoints lost the paint under them and were removed': [
-    '{n} Wegpunkte hatten keine Farbe mehr unter sich und wurden entfernt',
-    '{n} points de passage n’avaient plus de tracé sous eux et ont été supprimés',
-    '{n} punti di passaggio non avevano più colore sotto di sé e sono stati tolti',
-    '{n} puntos de paso se quedaron sin trazo debajo y se han quitado',
-  ],
   'that lift': ['dieser Lift', 'cette remontée', 'quell’impianto', 'ese remonte'],
   '{lift} does not go the way the route does there': [
     '{lift} fährt dort nicht in die Richtung der Route',

@@ -141,35 +141,11 @@ export const tourNames: Rows = {
     'Difficoltà: non ancora valutata (terreno non caricato).',
     'Dificultad: aún sin valorar (terreno no cargado).',
   ],
-  '{deg}° on the descent': [
-    '{deg}° in der Abfahrt',
-    '{deg}° à la descente',
-    '{deg}° in discesa',
-    '{deg}° en la bajada',
-  ],
-  'no descent yet': [
-    'noch keine Abfahrt',
-    'pas encore de descente',
-    'ancora nessuna discesa',
-    'aún sin bajada',
-  ],
-  '{deg}° on the climb': [
-    '{deg}° im Aufstieg',
-    '{deg}° à la montée',
-    '{deg}° in salita',
-    '{deg}° en la subida',
-  ],
-  'no climb on your own legs': [
-    'kein Aufstieg aus eigener Kraft',
-    'aucune montée par tes propres moyens',
-    'nessuna salita con le tue gambe',
-    'ninguna subida por tus medios',
-  ],
-  'Difficulty: {word} (SAC scale {sac}). Steepest stretch: {down}, {up}.': [
-    'Schwierigkeit: {word} (SAC-Skala {sac}). Steilste längere Stelle: {down}, {up}.',
-    'Difficulté : {word} (échelle CAS {sac}). Passage soutenu le plus raide : {down}, {up}.',
-    'Difficoltà: {word} (scala CAS {sac}). Tratto sostenuto più ripido: {down}, {up}.',
-    'Dificultad: {word} (escala SAC {sac}). Tramo sostenido más empinado: {down}, {up}.',
+  'Difficulty: {word} (SAC scale {sac}).': [
+    'Schwierigkeit: {word} (SAC-Skala {sac}).',
+    'Difficulté : {word} (échelle CAS {sac}).',
+    'Difficoltà: {word} (scala CAS {sac}).',
+    'Dificultad: {word} (escala SAC {sac}).',
   ],
   'SS or harder': ['SS oder schwerer', 'SS ou plus', 'SS o più', 'SS o más'],
   '(The ground is not loaded yet: this is judged from the lengths of the legs.)': [
