@@ -15,7 +15,12 @@ import { pathStats } from '../../route/stats/path-stats.ts';
 import { UNTITLED } from '../../tour/name/name-tour.ts';
 import { partKey } from '../../tour/parts/part.ts';
 import { noSnowDataM, tourSummary } from '../../tour/summary.ts';
-import { dangerKnown, isPartUnrated, unsearchedWords } from '../checks/unsearched.ts';
+import {
+  dangerKnown,
+  isGroundUnread,
+  isPartUnrated,
+  unsearchedWords,
+} from '../checks/unsearched.ts';
 import type { TourDraft } from '../document/drafts.ts';
 import { createTourLevels } from '../hazards/tour-levels.ts';
 import { awaitGround } from '../legs/missing-ground.ts';
@@ -176,6 +181,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
         created: source ? null : (created ?? null),
         timeText: fmtDuration(sum.seconds),
         groundShare: whole.coverage,
+        isGroundUnread: isGroundUnread(sampled),
         noSnowDataM: host.linePending('snow') ? 0 : noSnowDataM(sampled),
         parts: isLookedAt(state) ? partKey(way) : null,
         avyEstimated: sampled.some(({ avyEstimated }) => avyEstimated),
