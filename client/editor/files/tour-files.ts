@@ -22,7 +22,6 @@ import {
   unsearchedWords,
 } from '../checks/unsearched.ts';
 import type { TourDraft } from '../document/drafts.ts';
-import { createTourLevels } from '../hazards/tour-levels.ts';
 import { awaitGround } from '../legs/missing-ground.ts';
 import { rulesFrom } from '../network/network-rules.ts';
 import { tagRoute } from '../network/tag-route.ts';
@@ -36,7 +35,6 @@ const SAID_MS = 4000;
 
 export function createTourFiles(ctx: EditorContext): TourFiles {
   const { host, rooms, state, terrain } = ctx;
-  const levelsAlong = createTourLevels(host.danger);
   let opening = 0;
   let committed = 0;
 
@@ -188,7 +186,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
         isPartUnrated: sampled.some(isPartUnrated),
         danger: dangerKnown(sampled),
         unsearched: unsearchedWords(sampled),
-        ...levelsAlong(sampled),
+        ...host.danger.levelsAlong(sampled),
         notes: notes(doc).map(({ id, properties }) => ({ id, text: properties.text.trim() })),
         selected: rooms.notes.selected,
       };
