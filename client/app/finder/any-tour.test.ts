@@ -155,6 +155,14 @@ function checkHalves([morning, afternoon]: readonly Told[], what: string): void 
       'in the afternoon',
     ]);
   }
+  const unlike = morning.profile.flatMap(({ text }, i) => {
+    const other = afternoon.profile[i].text;
+    return text === other ? [] : [text, other];
+  });
+  expect(
+    unlike.filter((text) => !/no bulletin|in the (morning|afternoon)$/.test(text)),
+    `profile of which half? ${what}`,
+  ).toEqual([]);
   const ratings = ({ hazards }: Told) => hazards.filter((text) => /\brate[sd]\b/.test(text));
   const alone = [
     ...ratings(morning).filter((text) => !afternoon.hazards.includes(text)),

@@ -136,8 +136,8 @@ export function openTours() {
     const view = files.summary();
     if (!view.sum) throw new Error('a tour without numbers');
     const line = stripLine(tourSections(state.doc, way, sampled, () => ''));
-    const bar =
-      line && stripBars(line, {}, { weights: null, colours: null, best: null }, null).at(-1);
+    const sunlight = { weights: null, colours: null, best: null };
+    const bar = line && stripBars(line, { half: () => view.half }, sunlight, null).at(-1);
     return {
       risk: slopeRisk(view.sum, view),
       levels: view.levels,

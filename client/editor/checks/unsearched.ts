@@ -1,5 +1,6 @@
 // How far the avalanche danger along a way is known, and which parts of it are not searched. Pure.
 import { number, t } from '../../core/language/i18n.ts';
+import { isRide } from '../../route/stats/pace.ts';
 import { type DangerKnown, isUnrated } from '../../tour/danger/danger-known.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import type { LegDanger, Unsearched } from './danger-checks.ts';
@@ -14,6 +15,15 @@ const WHY: Readonly<Record<Unsearched, string>> = {
 };
 export const isUnsearched = (danger: LegDanger | undefined): danger is Unsearched =>
   danger !== undefined && danger in WHY;
+
+/**
+ * Heights are missing along the way, or some that are farther apart stand in: it may be higher, steeper and more
+ * dangerous than what is known of it.
+ */
+export const isGroundUnread = (
+  legs: readonly Pick<SampledRoute, 'danger' | 'mode' | 'stats'>[],
+): boolean =>
+  legs.some((leg) => leg.danger === 'ground' || (!isRide(leg) && leg.stats.coverage < 1));
 
 /** Undefined where there is nothing to search. What is still being read may yet be known. */
 export function dangerKnown(

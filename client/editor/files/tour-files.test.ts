@@ -45,6 +45,17 @@ test('a recorded track is cut where it turns from climb to descent, and names wh
   expect(doc.velmora).toMatchObject({ title: 'Sunday', titleAuto: false });
 });
 
+test('a tour is told as known in part until its ground has come', async () => {
+  const editor = fakeEditor();
+  const line = [beside(-2000), beside(-1000)];
+  addLeg(editor.state.doc, { coords: line, mode: 'skin' });
+  const files = createTourFiles(editor);
+  expect(files.summary()).toMatchObject({ isGroundUnread: true, sum: { hmax: Number.NaN } });
+  await editor.terrain.ensure(line);
+  editor.state.samples.clear();
+  expect(files.summary()).toMatchObject({ isGroundUnread: false });
+});
+
 test('a track over all the Alps is refused before its ground is asked for', async () => {
   const rows = Array.from({ length: 20 }, (_, row): LonLat[] => {
     const [west, east]: LonLat[] = [6, 16].map((lon) => [lon, 47.5 - row / 10]);

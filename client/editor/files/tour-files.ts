@@ -15,9 +15,13 @@ import { pathStats } from '../../route/stats/path-stats.ts';
 import { UNTITLED } from '../../tour/name/name-tour.ts';
 import { partKey } from '../../tour/parts/part.ts';
 import { noSnowDataM, tourSummary } from '../../tour/summary.ts';
-import { dangerKnown, isPartUnrated, unsearchedWords } from '../checks/unsearched.ts';
+import {
+  dangerKnown,
+  isGroundUnread,
+  isPartUnrated,
+  unsearchedWords,
+} from '../checks/unsearched.ts';
 import type { TourDraft } from '../document/drafts.ts';
-import { createTourLevels } from '../hazards/tour-levels.ts';
 import { awaitGround } from '../legs/missing-ground.ts';
 import { rulesFrom } from '../network/network-rules.ts';
 import { tagRoute } from '../network/tag-route.ts';
@@ -31,7 +35,6 @@ const SAID_MS = 4000;
 
 export function createTourFiles(ctx: EditorContext): TourFiles {
   const { host, rooms, state, terrain } = ctx;
-  const levelsAlong = createTourLevels(host.danger);
   let opening = 0;
   let committed = 0;
 
@@ -176,13 +179,14 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
         created: source ? null : (created ?? null),
         timeText: fmtDuration(sum.seconds),
         groundShare: whole.coverage,
+        isGroundUnread: isGroundUnread(sampled),
         noSnowDataM: host.linePending('snow') ? 0 : noSnowDataM(sampled),
         parts: isLookedAt(state) ? partKey(way) : null,
         avyEstimated: sampled.some(({ avyEstimated }) => avyEstimated),
         isPartUnrated: sampled.some(isPartUnrated),
         danger: dangerKnown(sampled),
         unsearched: unsearchedWords(sampled),
-        ...levelsAlong(sampled),
+        ...host.danger.levelsAlong(sampled),
         notes: notes(doc).map(({ id, properties }) => ({ id, text: properties.text.trim() })),
         selected: rooms.notes.selected,
       };

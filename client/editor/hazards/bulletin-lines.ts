@@ -1,5 +1,5 @@
 // What the day's bulletin says of a tour. Pure.
-import { dangerAlong } from '../../avalanche/day/line-levels.ts';
+import { dangerAlong, type HalfDanger } from '../../avalanche/day/line-levels.ts';
 import type { IssueInForce } from '../../avalanche/day/shown-bulletin.ts';
 import { inHalf } from '../../avalanche/half-words.ts';
 import { octantOf } from '../../bulletins/aspects.ts';
@@ -10,21 +10,42 @@ import { structureZones } from '../../bulletins/statements/prose-gate.ts';
 import { capital, sentenceLang, uncapital } from '../../bulletins/words/sentence-language.ts';
 import { labelled, language } from '../../core/language/i18n.ts';
 import { aboutIssue } from '../../tour/danger/about-issue.ts';
+import { dangerLines, tourDanger } from '../../tour/danger/tour-danger.ts';
 import type { HazardLine } from './hazard-line.ts';
 import type { HazardStretch } from './hazard-stretch.ts';
 import { lineSentence } from './line-sentence.ts';
 
-/** By half of the day where they differ: a tour may take all of it, whichever half is shown. */
-export function levelLines(held: IssueInForce, stretch: HazardStretch): HazardLine[] {
-  const halves = dangerAlong(held, stretch, { keep: stretch.keep });
-  const sentences = halves.map(({ danger }) => lineSentence(danger, stretch.what));
+/** How much of it lies in which level. */
+function shareLines(
+  halves: readonly HalfDanger[],
+  { period: shown }: IssueInForce,
+  { what }: HazardStretch,
+): HazardLine[] {
+  const sentences = halves.map(({ danger }) => lineSentence(danger, what));
   const isSplit = new Set(sentences).size > 1;
-  const lines = halves.flatMap(({ period, danger }, i): HazardLine[] => {
+  return halves.flatMap(({ period, danger }, i): HazardLine[] => {
     const sentence = sentences[i];
-    if (!sentence || (!isSplit && period !== held.period)) return [];
+    if (!sentence || (!isSplit && period !== shown)) return [];
     const text = isSplit ? labelled(capital(inHalf(period)), uncapital(sentence)) : sentence;
     return [{ text: `${text}.`, colour: DANGER_COLORS[danger.maxLevel ?? 0] }];
   });
+}
+
+/** Of ground that is not all read no share can be told. */
+function leastLines(held: IssueInForce, stretch: HazardStretch): HazardLine[] {
+  const danger = tourDanger(held, stretch);
+  const lines = danger ? dangerLines(danger, true) : [];
+  return lines.map(({ level, text }) => ({ text: `${text}.`, colour: DANGER_COLORS[level] }));
+}
+
+/** By half of the day where they differ: a tour may take all of it, whichever half is shown. */
+export function levelLines(
+  held: IssueInForce,
+  stretch: HazardStretch,
+  isGroundUnread: boolean,
+): HazardLine[] {
+  const halves = dangerAlong(held, stretch, { keep: stretch.keep });
+  const lines = isGroundUnread ? leastLines(held, stretch) : shareLines(halves, held, stretch);
   const last = lines.pop();
   return last ? [...lines, { ...last, small: aboutIssue(held, halves[0].danger.regions) }] : [];
 }

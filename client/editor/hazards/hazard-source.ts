@@ -6,9 +6,12 @@ import type { CoverReading } from '../../tour/strip/strip-options.ts';
 import type { DangerSource } from '../checks/danger-checks.ts';
 import { type BulletinSource, dangerSource } from './bulletins.ts';
 import { type CoverageParts, createPhoneCoverage, type PhoneCoverage } from './phone-coverage.ts';
+import { createTourLevels } from './tour-levels.ts';
 
 export interface HazardSource extends DangerSource, Pick<BulletinSource, 'issue'> {
   readonly phone: PhoneCoverage;
+  /** One for all who show the tour: it remembers the way that it was last asked for. */
+  readonly levelsAlong: ReturnType<typeof createTourLevels>;
   /** Moves whenever something has come. */
   readonly revision: number;
   /** For as long as the page lives. */
@@ -37,6 +40,7 @@ export function createHazardSource(
     ...dangerSource(bulletin),
     issue: bulletin.issue,
     phone,
+    levelsAlong: createTourLevels(bulletin),
     get revision() {
       return revision;
     },

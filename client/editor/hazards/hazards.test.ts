@@ -62,6 +62,7 @@ function leg(mode: Mode, h: readonly number[], aspectDeg: number, lon = 11): Sam
     lat: all(47),
     slope: ground(35),
     aspect: ground(aspectDeg),
+    stats: { coverage: h.filter(Number.isFinite).length / h.length },
   } as Partial<SampledRoute> as SampledRoute;
 }
 
@@ -113,6 +114,24 @@ test('tells of the ascent what bulletin and phone say, and the problems of the w
     },
   ]);
 });
+
+test.each([
+  ['is missing', leg('skin', [1800, 1900, Number.NaN], 0)],
+  ['is read from afar', { ...leg('skin', [1800, 1900, 1990], 0), danger: 'ground' as const }],
+])(
+  'where ground %s, the level along the way may be higher, and no share of it is told',
+  (_, up) => {
+    const told = { issue, phone: phone({ 11: TWO_NETWORKS }) };
+    const ride = leg('lift', [Number.NaN, Number.NaN], 0);
+    const { lines } = hazardWords(told, [ride, up]);
+    expect(lines[0]).toMatchObject({
+      text: 'Along the line: at least level 2.',
+      small: expect.stringContaining('Bulletin of Tue 19 Jan'),
+      colour: '#ffff00',
+    });
+    expect(lines.map(({ text }) => text).join()).not.toContain('100 %');
+  },
+);
 
 test('tells whose bulletin it is that only a link names', () => {
   const issueOf = () => ({ ...issue(), foreignHost: 'a.example' });

@@ -6,6 +6,7 @@ import { afterQuiet } from '../../core/after-quiet.ts';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import type { Clock } from '../../core/runtime.ts';
+import { isGroundUnread } from '../checks/unsearched.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import { levelLines, problemLines } from './bulletin-lines.ts';
 import { coverageWords } from './coverage-lines.ts';
@@ -35,7 +36,7 @@ export function hazardWords(
   if (!stretch) return { lines: [], about: [] };
   const held = issue();
   const coverage = coverageWords(phone, stretch);
-  const levels = held ? levelLines(held, stretch) : [];
+  const levels = held ? levelLines(held, stretch, isGroundUnread(legs)) : [];
   const lines = [
     ...levels,
     ...terrainFacts(legs, {

@@ -4,9 +4,10 @@ import { number, t } from '../../core/language/i18n.ts';
 import { path } from '../../route/document/path.ts';
 import { variantBrush } from '../../route/document/read.ts';
 import type { TourDocument } from '../../route/document/types.ts';
-import { fmtDeg, fmtDist, fmtH } from '../../route/line/line-format.ts';
+import { fmtDist, fmtH } from '../../route/line/line-format.ts';
 import { fmtDuration } from '../../route/stats/pace.ts';
 import type { PathStatsRecord } from '../../route/stats/path-stats.ts';
+import { steepestText } from '../../tour/view/ground-note.ts';
 import { percent } from './leg-words.ts';
 
 export type DayNumber = readonly [label: string, value: string];
@@ -34,7 +35,11 @@ export function dayHeading(tour: TourDocument, variantId: string): string {
 }
 
 /** The time comes first. `days` is the span that the fresh snow is of. */
-export function dayNumbers(way: PathStatsRecord, days: number): readonly DayNumber[] {
+export function dayNumbers(
+  way: PathStatsRecord,
+  days: number,
+  isGroundUnread = false,
+): readonly DayNumber[] {
   const { descentDepth, descentPowder, descentPowderShare } = way;
   const numbers: readonly (DayNumber | false)[] = [
     [t('time, about'), fmtDuration(way.seconds)],
@@ -47,7 +52,7 @@ export function dayNumbers(way: PathStatsRecord, days: number): readonly DayNumb
     [t('skin transitions'), number(way.transitions)],
     way.bootpacks > 0 && [t('bootpacks'), number(way.bootpacks)],
     [t('highest point'), fmtH(way.hmax)],
-    [t('steepest terrain crossed'), fmtDeg(way.steepTerrain)],
+    [t('steepest terrain crossed'), steepestText(way.steepTerrain, isGroundUnread)],
     way.skinLength > 0 && [
       t('of the skinning in switchbacks'),
       percent(way.switchbackLength / way.skinLength),

@@ -72,7 +72,7 @@ test('the numbers of a variant that no main line leads to are not called the day
   expect(dayHeading(tour, 'v1')).toBe('Variant B alone');
 });
 
-test('over ground that is known in part no climb is told, nor how long it takes', () => {
+test('over ground that is known in part no climb is told, nor how high and how long it is', () => {
   const leg = path(exampleTour(), 'main').find(({ properties }) => properties.mode === 'skin')!;
   const line = { s: [0, 500, 1000], h: [1500, 1600, Number.NaN] };
   const stats = legStats({ ...fakeEditor().rooms.legs.sample(leg), ...line });
@@ -80,8 +80,12 @@ test('over ground that is known in part no climb is told, nor how long it takes'
     climb: '–',
     length: '1.00 km · –',
   });
-  const numbers = new Map(dayNumbers(pathStats([stats]), 3));
-  expect([numbers.get('time, about'), numbers.get('climbed on your own')]).toEqual(['–', '–']);
+  const numbers = new Map(dayNumbers({ ...pathStats([stats]), steepTerrain: 31 }, 3, true));
+  expect(
+    ['time, about', 'climbed on your own', 'highest point', 'steepest terrain crossed'].map(
+      (label) => numbers.get(label),
+    ),
+  ).toEqual(['–', '–', '–', 'at least 31°']);
 });
 
 const LIVE: LiveStatus = {

@@ -16,6 +16,7 @@ import type { NoteDrawing } from '../../route/profile/notes-along.ts';
 import { fmtDuration } from '../../route/stats/pace.ts';
 import { type PathStatsRecord, pathStats } from '../../route/stats/path-stats.ts';
 import { groundNote } from '../../tour/view/ground-note.ts';
+import { isGroundUnread } from '../checks/unsearched.ts';
 import { chooseTour } from '../files/choose-tour.ts';
 import { createHazards } from '../hazards/hazards.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
@@ -132,7 +133,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
 
   function renderNumbers(sampled: readonly SampledRoute[]): void {
     stats = sampled.length ? pathStats(sampled.map((leg) => leg.stats)) : null;
-    const numbers = stats ? dayNumbers(stats, host.since()) : [];
+    const numbers = stats ? dayNumbers(stats, host.since(), isGroundUnread(sampled)) : [];
     const tiles = numbers.map(([label, value], i) =>
       h('div', '', h('small', '', label), h('b', i ? '' : 'hi', value)),
     );

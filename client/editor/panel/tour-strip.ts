@@ -50,6 +50,7 @@ export function createTourStrip(
   resized: () => void,
 ): TourStrip {
   const { strip } = host;
+  let shown: readonly SampledRoute[] = [];
   const options: StripOptions = {
     solo: true,
     dock: true,
@@ -58,6 +59,7 @@ export function createTourStrip(
     fmtSnow: host.fmtSnow,
     since: host.since,
     pending: host.linePending,
+    half: () => host.danger.levelsAlong(shown).half,
     time: host.time,
     cover: host.danger.coverAt,
     onHover: host.cursor,
@@ -76,6 +78,7 @@ export function createTourStrip(
 
   return {
     render({ way, sampled, notes, colourOf }) {
+      shown = sampled;
       if (!strip.holds(OWNER)) {
         written = '';
         strip.claim(OWNER, options);

@@ -4,7 +4,10 @@ import { greatest, type LegStatsRecord } from './leg-stats.ts';
 import { HUMAN_UP, isRide, SKI_DOWN, type SkinChange, transitions } from './pace.ts';
 import { groundShare, isGroundKnown, legTimes } from './tour-time.ts';
 
-/** Metres, degrees and seconds; NaN where no leg knows. Own climbs, descents and the time need nearly all ground. */
+/**
+ * Metres, degrees and seconds; NaN where no leg knows. Own climbs, descents, the highest and lowest point and the time
+ * need nearly all ground.
+ */
 export interface PathStatsRecord {
   readonly length: number;
   readonly seconds: number;
@@ -77,8 +80,8 @@ export function pathStats(legs: readonly LegStatsRecord[]): PathStatsRecord {
     pisteDown: sum(of('piste'), down),
     offPisteDown: sum(offPiste, down),
     otherDown: sum(climbs, down),
-    hmax: most(legs, ({ hmax }) => hmax),
-    hmin: -most(legs, ({ hmin }) => -hmin),
+    hmax: isKnown ? most(legs, ({ hmax }) => hmax) : Number.NaN,
+    hmin: isKnown ? -most(legs, ({ hmin }) => -hmin) : Number.NaN,
     steepTerrain: most(legs, (leg) => (isRide(leg) ? Number.NaN : leg.steepTerrain)),
     avyOn: most(legs, ({ avyOn }) => avyOn),
     avyUnder: most(legs, ({ avyUnder }) => avyUnder),

@@ -184,7 +184,7 @@ test('a way sums its legs and has their steepest ground, lifts aside, and the cl
   ]);
 });
 
-test('of a climb that is known in part neither its height nor its time is told, and a lift keeps both', () => {
+test('of a climb that is known in part neither its heights nor its time are told, and a lift keeps both', () => {
   const ride = leg('lift', [1000, 1500], { ref: lift });
   const known = leg('skin', [1500, 1600, 1700]);
   const unknown = leg('ski', [1700, NONE, NONE]);
@@ -194,7 +194,8 @@ test('of a climb that is known in part neither its height nor its time is told, 
     skiDown: NONE,
     pisteDown: 0,
     liftUp: 500,
-    hmax: 1700,
+    hmax: NONE,
+    hmin: NONE,
   });
   expect(legTimes([ride, known, unknown])).toEqual([ride.seconds, NONE, NONE]);
   const climbOf = (coverage: number) => pathStats([{ ...known, coverage }]).humanUp;

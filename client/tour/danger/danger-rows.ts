@@ -6,8 +6,8 @@ import { h } from '../../core/dom.ts';
 import { language } from '../../core/language/i18n.ts';
 import { dangerLines, type TourDanger } from './tour-danger.ts';
 
-export const dangerRows = (danger: TourDanger): HTMLElement[] =>
-  dangerLines(danger).map(({ level, text, warnings }) => {
+export const dangerRows = (danger: TourDanger, isGroundUnread = false): HTMLElement[] =>
+  dangerLines(danger, isGroundUnread).map(({ level, text, warnings }) => {
     const mark = h('i');
     mark.style.background = DANGER_COLORS[level] ?? '';
     const words = warnings && h('span', '', warnings);

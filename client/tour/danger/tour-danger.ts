@@ -68,6 +68,8 @@ export function tourDanger(issue: IssueInForce, line: LineSamples): DangerAlongL
   return { level, halves: areAlike ? [] : halves, regions: along[0]?.danger.regions ?? [] };
 }
 
+const HIGHEST_LEVEL = 5;
+
 export interface DangerLine {
   readonly level: number;
   readonly text: string;
@@ -75,9 +77,13 @@ export interface DangerLine {
   readonly warnings: string;
 }
 
-/** By half of the day where it matters. */
-export function dangerLines({ level, halves }: TourDanger): DangerLine[] {
-  const words = (label: string, of: number) => labelled(label, t('level {n}', { n: of }));
+/** By half of the day where it matters. Ground that is not read may lie in a higher level. */
+export function dangerLines({ level, halves }: TourDanger, isGroundUnread = false): DangerLine[] {
+  function words(label: string, of: number): string {
+    const risk = t('level {n}', { n: of });
+    const isLeast = isGroundUnread && of < HIGHEST_LEVEL;
+    return labelled(label, isLeast ? t('at least {risk}', { risk }) : risk);
+  }
   if (!halves.length) return [{ level, text: words(t('Along the line'), level), warnings: '' }];
   return halves
     .filter((half) => half.level > 0)

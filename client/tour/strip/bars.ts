@@ -1,4 +1,5 @@
 // The thin bars under the profile: their colours along the line, and their words.
+import { inHalf } from '../../avalanche/half-words.ts';
 import { savedText } from '../../core/days/saved-text.ts';
 import { labelled, t } from '../../core/language/i18n.ts';
 import { compass8 } from '../../geo/compass.ts';
@@ -133,7 +134,8 @@ function dangerGaps(line: StripLine): readonly BarGap[] {
   return gaps;
 }
 
-function dangerBar(line: StripLine): StripBar {
+function dangerBar(line: StripLine, { half }: StripOptions): StripBar {
+  const searched = half?.();
   const star = line.AEST ? '*' : '';
   const gaps = dangerGaps(line);
   const classAt = (i: number) =>
@@ -167,6 +169,8 @@ function dangerBar(line: StripLine): StripBar {
           }),
         );
       }
+      const isRated = above >= 0.6 || (own && steepest >= 0);
+      if (searched && isRated) words.push(inHalf(searched));
       if (cliff > 0) words.push(t('cliff below ({m} m drop)', { m: toNext(cliff, 5) }));
       return words.join(' · ');
     },
@@ -182,7 +186,7 @@ export function stripBars(
 ): StripBar[] {
   const sun = options.temp ? [sunBar(line, sunlight, snapshot)] : [];
   const isRated = line.legs.some(({ avy, danger }) => avy || (danger && danger !== 'unrated'));
-  const danger = isRated ? [dangerBar(line)] : [];
+  const danger = isRated ? [dangerBar(line, options)] : [];
   const bars = [landBar(line, options), aspectBar(line), ...sun, ...danger];
   return isAllRidden(line) ? bars.map((bar) => ({ ...bar, note: () => '' })) : bars;
 }

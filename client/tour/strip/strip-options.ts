@@ -1,4 +1,5 @@
 // What whoever has a line on the map hands the profile strip.
+import type { Period } from '../../bulletins/selected-state.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { SharedInstant } from '../../map/ports/shared-instant.ts';
 import type { Mode } from '../../route/document/types.ts';
@@ -43,6 +44,8 @@ export interface StripOptions {
   since?(): number;
   /** Still being read for the line. */
   pending?(what: 'snow' | 'land'): boolean;
+  /** The half of the day that the line's avalanche danger is of; none where both are alike. */
+  half?(): Period | null | undefined;
   /** A forecast along the line is on show, or no longer. */
   temp?(on: boolean): void;
   readonly time?: SharedInstant;

@@ -78,6 +78,10 @@ test('the readout names every value of a point, and a lift only its own', () => 
     `${'x'.repeat(45)}…`,
   ]);
   expect(bars.map(({ label }) => label)).toEqual(['Land', 'Aspect', 'Avalanche*']);
+  // A cliff is there all day.
+  expect(read({ avy }, { half: () => 'morning' }).words).toContain(
+    'slope risk: low (38° within 40 m) · elevated-risk slope 230 m above · in the morning · cliff below (10 m drop)',
+  );
   const onRock = { ...avy, msa: flat(-1) };
   expect(read({ avy: onRock }).words).toContain(
     'Rock wall · elevated-risk slope 230 m above · cliff below (10 m drop)',

@@ -1,7 +1,14 @@
-// Warns where the ground under a route is known in part only.
+// What is told of a route whose ground is known in part only.
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
+import { fmtDeg } from '../../route/line/line-format.ts';
 import { isGroundKnown } from '../../route/stats/tour-time.ts';
+
+/** Of the steepest ground that is known. */
+export function steepestText(deg: number, isGroundUnread = false): string {
+  const risk = fmtDeg(deg);
+  return isGroundUnread && Number.isFinite(deg) ? t('at least {risk}', { risk }) : risk;
+}
 
 /** Null where it is known. */
 export function groundNote(share: number): HTMLElement | null {

@@ -2,13 +2,14 @@
 import { fmtDate } from '../../core/days/dates.ts';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
-import { fmtDeg, fmtDist, fmtH } from '../../route/line/line-format.ts';
+import { fmtDist, fmtH } from '../../route/line/line-format.ts';
 import { dangerRows } from '../danger/danger-rows.ts';
 import type { TourSummaryRecord } from '../summary.ts';
+import { steepestText } from './ground-note.ts';
 import { slopeRisk } from './slope-risk.ts';
 import type { TourViewRecord } from './tour-record.ts';
 
-export const STEEP_M = 20;
+const STEEP_M = 20;
 const ESTIMATE = '* the Velmora estimate: no bulletin for this day';
 const ESTIMATE_IN_PART = '* the Velmora estimate where there is no bulletin';
 
@@ -19,9 +20,9 @@ const labelled = (label: string, ...value: readonly (string | Node | null)[]) =>
   [h('small', '', label), h('b', '', ...value)] as const;
 const figure = (...told: Parameters<typeof labelled>) => h('div', '', ...labelled(...told));
 
-function steepest({ steepest: deg }: TourSummaryRecord): HTMLElement {
+function steepest(sum: TourSummaryRecord, { isGroundUnread }: TourViewRecord): HTMLElement {
   const over = h('small', '', ` ${t('over {m} m', { m: STEEP_M })}`);
-  return figure(t('steepest stretch'), fmtDeg(deg), over);
+  return figure(t('steepest stretch'), steepestText(sum.steepest, isGroundUnread), over);
 }
 
 /** Beside the word, the colour that the map has for it. */
@@ -56,13 +57,18 @@ function warnings({ hazards, areHazardsUnread, notes }: TourViewRecord): HTMLEle
 }
 
 /** With its day: whoever opens a tour that was planned for another one would take it for that day's danger. */
-function dangerOf({ day, levels, avyEstimated }: TourViewRecord): HTMLElement | null {
+function dangerOf({
+  day,
+  levels,
+  avyEstimated,
+  isGroundUnread,
+}: TourViewRecord): HTMLElement | null {
   if (!levels && !avyEstimated) return null;
   return h(
     'div',
     'tv-levels',
     day && h('small', '', t('Avalanche danger on {d}', { d: fmtDate(day) })),
-    ...(levels ? [...dangerRows(levels.danger), h('small', '', levels.about)] : []),
+    ...(levels ? [...dangerRows(levels.danger, isGroundUnread), h('small', '', levels.about)] : []),
     avyEstimated && h('small', '', t(levels ? ESTIMATE_IN_PART : ESTIMATE)),
   );
 }
@@ -85,7 +91,7 @@ export function keyNumbers(view: TourViewRecord): HTMLElement | null {
     ),
     // Ahead of the rest: a panel at the foot of the map has room for little more.
     dangerOf(view),
-    h('div', 'tv-risks', steepest(sum), slopes(sum, view), warnings(view)),
+    h('div', 'tv-risks', steepest(sum, view), slopes(sum, view), warnings(view)),
   );
   numbers.role = 'group';
   numbers.ariaLabel = t('the numbers of this tour');

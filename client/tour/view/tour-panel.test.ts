@@ -181,6 +181,19 @@ test('tells the danger levels along the route, and for which half of the day it 
   );
 });
 
+test('of ground that is not all read, the steepest and the most dangerous may be yet to come', () => {
+  const { body, panel } = panelOf();
+  const told = (level: number) => {
+    const levels = { danger: { level, halves: [] }, about: 'Bulletin' };
+    panel.renderTour({ ...view, levels, isGroundUnread: true });
+    return body.texts();
+  };
+  expect(told(2)).toEqual(
+    expect.arrayContaining(['Along the line: at least level 2', 'at least 36°']),
+  );
+  expect(told(5)).toContain('Along the line: level 5');
+});
+
 test('tells of ground and hazards that are not known, and takes no part of a route for the whole', () => {
   const { body, panel } = panelOf();
   const generated = { title: 'Ski tour · easy', tip: '', level: null };

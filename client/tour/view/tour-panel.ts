@@ -206,7 +206,7 @@ export function createTourPanel(body: HTMLElement, head: HTMLElement, acts: Tour
 
   function build(view: TourViewRecord): HTMLElement {
     const { empty, waiting, unread, groundShare = 1, unsearched = [] } = view;
-    const rows = tourRows(view, !empty && !waiting);
+    const rows = tourRows(view);
     const whole = waiting
       ? []
       : [

@@ -52,6 +52,8 @@ export interface TourViewRecord {
   readonly timeText: string;
   /** How much of the route lies on known ground, 0 to 1: slopes and dangers are counted there alone. */
   readonly groundShare?: number;
+  /** Heights are missing along it, or too far apart: it may be steeper, and lead into a higher danger level. */
+  readonly isGroundUnread?: boolean;
   /** Metres of the route whose snow the forecast does not know, once it has been read. */
   readonly noSnowDataM?: number;
   readonly parts?: readonly Pick<PartKey, 'label' | 'color'>[] | null;

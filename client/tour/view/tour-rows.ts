@@ -1,11 +1,10 @@
 // The numbers of a tour on show, row by row.
 import { joined } from '../../core/joined.ts';
 import { number, t } from '../../core/language/i18n.ts';
-import { fmtDeg, fmtDist, fmtH } from '../../route/line/line-format.ts';
+import { fmtDist, fmtH } from '../../route/line/line-format.ts';
 import { dayText } from '../../weather/clock/clock-text.ts';
 import { row } from '../number-row.ts';
 import type { LegRow, TourSummaryRecord } from '../summary.ts';
-import { climbAndDescent, STEEP_M } from './key-numbers.ts';
 import { slopeRisk } from './slope-risk.ts';
 import type { TourViewRecord } from './tour-record.ts';
 
@@ -48,28 +47,18 @@ function slopeRiskRow(sum: TourSummaryRecord, view: TourViewRecord): HTMLElement
 const LEAST_GAP = 0.02;
 
 /** Without what the key numbers above them tell already. */
-export function tourRows(view: TourViewRecord, hasKeyNumbers: boolean): HTMLElement[] {
-  const { sum, timeText, noSnowDataM = 0 } = view;
+export function tourRows(view: TourViewRecord): HTMLElement[] {
+  const { sum, noSnowDataM = 0 } = view;
   if (!sum || view.empty) return [];
   const steep = [...sum.over.values()].map(steepShare).join(' · ');
   const limits = [...sum.over.keys()].map((deg) => `${deg}°`).join(' · ');
-  const range = row(t('high · low point'), '', `${fmtH(sum.hmax)} · ${fmtH(sum.hmin)}`);
-  const legs = sum.legs.map((leg) => legRow(leg, Boolean(view.source)));
-  const rest = [
+  return [
+    row(t('high · low point'), '', `${fmtH(sum.hmax)} · ${fmtH(sum.hmin)}`),
+    ...sum.legs.map((leg) => legRow(leg, Boolean(view.source))),
     row(t('terrain steeper than'), limits, steep),
     slopeRiskRow(sum, view),
     ...(noSnowDataM > LEAST_GAP * sum.length
       ? [row(t('no snow data'), '', fmtDist(noSnowDataM))]
       : []),
-  ];
-  if (hasKeyNumbers) return [range, ...legs, ...rest];
-  return [
-    row(t('distance'), '', fmtDist(sum.length)),
-    row(t('up · down'), t('on your own'), ...climbAndDescent(sum)),
-    range,
-    row(t('time'), t('estimate, DAV rule'), `≈ ${timeText}`),
-    ...legs,
-    row(t('steepest stretch'), t('over {m} m', { m: STEEP_M }), fmtDeg(sum.steepest)),
-    ...rest,
   ];
 }

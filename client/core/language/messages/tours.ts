@@ -164,12 +164,6 @@ export const tours: Rows = {
   ],
   distance: ['Strecke', 'distance', 'distanza', 'distancia'],
   'up · down': ['hinauf · hinunter', 'montée · descente', 'salita · discesa', 'subida · bajada'],
-  'on your own': [
-    'aus eigener Kraft',
-    'à la force des jambes',
-    'con le proprie forze',
-    'por tus propios medios',
-  ],
   'high · low point': [
     'höchster · tiefster Punkt',
     'point haut · bas',
