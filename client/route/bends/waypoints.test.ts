@@ -47,8 +47,8 @@ test('a waypoint on paint stays with it, though the way to the next stroke runs 
     { path: [at(0), at(2000)], radius: 60 },
     { path: [at(100, 40), at(100, 1000)], radius: 60 },
   ]);
-  const { hit } = attachWaypoints(upAndDown, [waypoint('w', at(1000, 20), at(1000, 200))]);
-  expect(upAndDown.s[hit[0]!.i]).toBeCloseTo(1000, -2);
+  const [attached] = attachWaypoints(upAndDown, [waypoint('w', at(1000, 20), at(1000, 200))]);
+  expect(upAndDown.s[attached!.i]).toBeCloseTo(1000, -2);
 });
 
 test('stored bends are read as far as they are lines, without their spurs', () => {
