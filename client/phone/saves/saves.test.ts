@@ -80,7 +80,7 @@ test('opening a fresh save fetches nothing, an old one only what changes', async
 
 test('a kept file that changes tells when the network last gave or confirmed it', async () => {
   const site = fakeSite();
-  const { store, around, runtime, disk } = await withRidge(site);
+  const { saves, store, around, runtime, disk } = await withRidge(site);
   const read = async (from = store) => {
     const { headers } = await from.fetch('/data/current.json');
     return { savedMs: savedAtOf(headers), standsIn: marksOf(headers).fromSWCache };
@@ -96,7 +96,14 @@ test('a kept file that changes tells when the network last gave or confirmed it'
   around.isOnline = true;
   expect(await read()).toEqual({ savedMs, standsIn: false });
   await settle();
-  expect(await read()).toEqual({ savedMs: runtime.nowMs(), standsIn: false });
+  const confirmed = { savedMs: runtime.nowMs(), standsIn: false };
+  expect(await read()).toEqual(confirmed);
+  around.connection = { type: 'cellular', metered: false };
+  saves.keepTour(RIDGE, '', 'ridge.tour');
+  await settle();
+  expect(await read()).toEqual(confirmed);
+  await store.copies.flushJournal();
+  expect(await read((await fakeSaves(site, disk.content)).store)).toEqual(confirmed);
 });
 
 test('a refresh is no use: what was opened last stays the last to go', async () => {

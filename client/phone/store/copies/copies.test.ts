@@ -159,6 +159,15 @@ test('a full phone keeps only what was asked for', async () => {
   expect(copies.index.loose.size).toBe(0);
 });
 
+test('a full phone loses nothing when a kept list turns out to be unchanged', async () => {
+  const env = fakeStoreEnv(phoneWithTours(), { phone: { storage: { free: 0, total: 2 ** 36 } } });
+  const { copies } = await start(undefined, env);
+  env.disk.isFull = true;
+  copies.confirm(copies.find('/data/current.json', false)!);
+  await copies.flushJournal();
+  expect([...copies.index.tours.keys()]).toEqual(['kept', 'opened']);
+});
+
 test('a full phone that makes room counts on no file that is gone', async () => {
   const { env, copies } = await start();
   await keep(copies, '/a.bin', 'heights');
