@@ -88,7 +88,8 @@ function unitsOf(
   const staying = { ids: new Set(keepIds), keys: new Set(keepKeys) };
   const units: Unit[] = [];
   for (const { id, pin, entries, usedAt, savedAt, n } of tours.values()) {
-    if (pin || staying.ids.has(id)) continue;
+    // One that still waits for its map frees nothing.
+    if (pin || staying.ids.has(id) || !entries.length) continue;
     const blobs = entries.map((row) => row[1]);
     units.push({ id, blobs, isLast: false, score: effectiveTimestamp(usedAt || savedAt, n) });
   }
