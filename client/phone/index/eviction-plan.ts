@@ -4,7 +4,8 @@ import { effectiveTimestamp, MIN_FREE, openingBytes } from './budget.ts';
 import type { FileUsers } from './file-use.ts';
 
 export interface EvictionOptions {
-  readonly limit: number;
+  /** What automatic copies may take. */
+  readonly room: number;
   /** Of the phone; unknown when missing. */
   readonly freeSpace?: number;
   readonly minFree?: number;
@@ -27,7 +28,6 @@ interface Copies {
   readonly tours: ReadonlyMap<string, OfflineManifest>;
   readonly loose: ReadonlyMap<string, LooseEntry>;
   readonly refs: ReadonlyMap<string, FileUsers>;
-  keptBytes(): number;
   autoBytes(): number;
 }
 
@@ -43,7 +43,7 @@ interface Unit {
 export function planEviction(
   copies: Copies,
   {
-    limit,
+    room,
     freeSpace = Number.POSITIVE_INFINITY,
     minFree = MIN_FREE,
     targetRatio = 0.9,
@@ -53,8 +53,7 @@ export function planEviction(
   }: EvictionOptions,
 ): EvictionPlan {
   const auto = copies.autoBytes();
-  const allowance = Math.max(0, limit - copies.keptBytes());
-  const overBudget = auto > allowance ? auto - Math.floor(allowance * targetRatio) : 0;
+  const overBudget = auto > room ? auto - Math.floor(room * targetRatio) : 0;
   const lacking = Math.min(minFree - freeSpace, auto - openingBytes(freeSpace));
   const toFree = Math.max(overBudget, lacking, 0);
 
@@ -88,7 +87,8 @@ function unitsOf(
   const staying = { ids: new Set(keepIds), keys: new Set(keepKeys) };
   const units: Unit[] = [];
   for (const { id, pin, entries, usedAt, savedAt, n } of tours.values()) {
-    if (pin || staying.ids.has(id)) continue;
+    // One that still waits for its map frees nothing.
+    if (pin || staying.ids.has(id) || !entries.length) continue;
     const blobs = entries.map((row) => row[1]);
     units.push({ id, blobs, isLast: false, score: effectiveTimestamp(usedAt || savedAt, n) });
   }

@@ -89,7 +89,7 @@ test('the copy that was read last answers, whichever was used last', () => {
   index.putLoose({ ...loose('~/a', 1, 900, true), hdr: savedMark(300) });
   expect(answer()).toEqual(savedMark(400));
   index.drop('newer');
-  expect(answer()).toEqual(savedMark(300));
+  expect(answer()).toEqual(savedMark(400));
   index.put(save('older', {}, readAt(500)));
   expect(answer()).toEqual(savedMark(500));
 });
@@ -135,23 +135,23 @@ test('automatic copies go in the order of their last use, what the start needs l
   index.putLoose(loose('~/old', 100, 1));
   index.putLoose({ ...loose('~/often', 100, 1), n: 3 });
 
-  const plan = (limit: number, freeSpace?: number, more = {}) =>
-    index.planAutoEviction({ limit, freeSpace, minFree: 150, ...more });
-  expect(plan(600, 150)).toMatchObject({ dropManifests: [], dropLoose: [], freedBytes: 0 });
+  const plan = (room: number, freeSpace?: number, more = {}) =>
+    index.planAutoEviction({ room, freeSpace, minFree: 150, ...more });
+  expect(plan(400, 150)).toMatchObject({ dropManifests: [], dropLoose: [], freedBytes: 0 });
   // 400 automatic bytes in room for 350: down to 315, so that the next write doesn't start all over.
-  expect(plan(550)).toEqual({
+  expect(plan(350)).toEqual({
     dropManifests: [],
     dropLoose: ['~/old'],
     orphans: [blobPath('~/old')],
     freedBytes: 100,
   });
-  expect(plan(600, 0)).toMatchObject({ dropManifests: ['opened'], freedBytes: 200 });
+  expect(plan(400, 0)).toMatchObject({ dropManifests: ['opened'], freedBytes: 200 });
   expect(plan(0).dropLoose).toEqual(['~/old', '~/often', '~/index.json']);
   expect(plan(0, 0, { keepIds: ['opened'], keepKeys: ['~/old'] })).toMatchObject({
     dropManifests: [],
     dropLoose: ['~/often', '~/index.json'],
   });
-  expect(plan(600, 100, { isInUse: (blob: string) => blob === blobPath('~/old') })).toMatchObject({
+  expect(plan(400, 100, { isInUse: (blob: string) => blob === blobPath('~/old') })).toMatchObject({
     orphans: [blobPath('~/o')],
   });
   expect(index.totalBytes()).toBe(600);

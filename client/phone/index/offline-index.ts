@@ -113,16 +113,11 @@ export class OfflineIndex {
     this.tours.delete(id);
     const wasKept = this.#keptIds.delete(id);
     const orphans: string[] = [];
-    const shared = new Set<string>();
     for (const [key, blob] of manifest.entries) {
-      if (this.#files.remove(blob, wasKept)) {
-        orphans.push(blob);
-        this.#forget(key);
-      } else {
-        shared.add(key);
-      }
+      if (!this.#files.remove(blob, wasKept)) continue;
+      orphans.push(blob);
+      this.#forget(key);
     }
-    this.#restore(shared);
     return orphans;
   }
 
@@ -151,13 +146,10 @@ export class OfflineIndex {
     const entry = this.loose.get(key);
     if (!entry) return [];
     this.loose.delete(key);
-    if (this.#files.remove(entry.blob)) {
-      this.#forget(key);
-      this.#orphaned(entry.blob);
-      return [entry.blob];
-    }
-    this.#restore(new Set([key]));
-    return [];
+    if (!this.#files.remove(entry.blob)) return [];
+    this.#forget(key);
+    this.#orphaned(entry.blob);
+    return [entry.blob];
   }
 
   /** Null when the use needs no note. */
@@ -330,20 +322,6 @@ export class OfflineIndex {
 
   #sum(blobs: readonly string[]): number {
     return blobs.reduce((sum, blob) => sum + (this.refs.get(blob)?.bytes ?? 0), 0);
-  }
-
-  /** Finds another copy for keys whose save or loose entry has gone. */
-  #restore(keys: Set<string>): void {
-    for (const key of keys) {
-      this.#forget(key);
-      const loose = this.loose.get(key);
-      if (!loose) continue;
-      const { blob, bytes, ct, mut, hdr } = loose;
-      this.#answer(key, { blob, bytes, ct, mut, hdr });
-    }
-    for (const { entries } of this.tours.values()) {
-      for (const row of entries) if (keys.has(row[0])) this.#answer(row[0], entryOf(row));
-    }
   }
 }
 

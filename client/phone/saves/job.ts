@@ -24,6 +24,8 @@ export async function runJob(
   probeLink: () => Promise<void>,
 ): Promise<boolean> {
   const { store, clock } = env;
+  // It has made way for another one meanwhile.
+  if (!store.index.tours.has(job.id)) return true;
   const roots = env.roots();
   if (!roots.terrain) throw new Error(NOT_STARTED);
   const progress: JobProgress = {
@@ -91,7 +93,10 @@ export async function runJob(
     await removeUnnamed(env.files, () => store.index, rows.map(blobOf));
   }
   if (job.cancelled) return true;
-  await store.evictAuto({ keepIds: [job.id] }).catch((error) => env.note(`no room made: ${error}`));
+  // A refresh is no use: what the person opened last stays, however few days it was used on.
+  const [last] = store.index.list();
+  const keepIds = last && [last.id];
+  await store.evictAuto({ keepIds }).catch((error) => env.note(`no room made: ${error}`));
   return true;
 }
 

@@ -80,7 +80,7 @@ test('opening a fresh save fetches nothing, an old one only what changes', async
 
 test('a kept file that changes tells when the network last gave or confirmed it', async () => {
   const site = fakeSite();
-  const { store, around, runtime, disk } = await withRidge(site);
+  const { saves, store, around, runtime, disk } = await withRidge(site);
   const read = async (from = store) => {
     const { headers } = await from.fetch('/data/current.json');
     return { savedMs: savedAtOf(headers), standsIn: marksOf(headers).fromSWCache };
@@ -96,7 +96,14 @@ test('a kept file that changes tells when the network last gave or confirmed it'
   around.isOnline = true;
   expect(await read()).toEqual({ savedMs, standsIn: false });
   await settle();
-  expect(await read()).toEqual({ savedMs: runtime.nowMs(), standsIn: false });
+  const confirmed = { savedMs: runtime.nowMs(), standsIn: false };
+  expect(await read()).toEqual(confirmed);
+  around.connection = { type: 'cellular', metered: false };
+  saves.keepTour(RIDGE, '', 'ridge.tour');
+  await settle();
+  expect(await read()).toEqual(confirmed);
+  await store.copies.flushJournal();
+  expect(await read((await fakeSaves(site, disk.content)).store)).toEqual(confirmed);
 });
 
 test('a refresh is no use: what was opened last stays the last to go', async () => {
@@ -113,6 +120,52 @@ test('a refresh is no use: what was opened last stays the last to go', async () 
     ['ridge', 1],
   ]);
   expect(list.every(({ refreshedAt }) => phone.runtime.nowMs() - refreshedAt < HOUR_MS)).toBe(true);
+});
+
+test.each([
+  ['all are due for a refresh', 10],
+  ['only older ones are due', 2.5],
+])(
+  'on a phone that has filled up, the tour that was opened last keeps its map: %s',
+  async (_, hours) => {
+    const cells = ['E0110_N0470', 'E0115_N0470', 'E0120_N0470'];
+    const fine = Object.fromEntries(cells.map((cell) => [cell, {}]));
+    const site = fakeSite().set('/terrain/index.json', JSON.stringify({ fine }));
+    for (const cell of cells) site.set(`/terrain/fine/${cell}.nq.gz`, 'h'.repeat(10_000));
+    const phone = await fakeSaves(site);
+    for (const [at, id] of ['first', 'second', 'last'].entries()) {
+      await phone.runtime.advance(HOUR_MS);
+      phone.saves.keepTour(tour(id, id, 11.05 + at / 2), '', `${id}.tour`);
+      await phone.pass();
+    }
+    phone.asked.length = 0;
+    phone.limit(15_000);
+    await phone.runtime.advance(hours * HOUR_MS);
+    phone.saves.online();
+    await phone.pass(10_000);
+    const saves = phone.store.copies.index.list();
+    expect(saves.map(({ id, complete }) => [id, complete])).toEqual([['last', true]]);
+    expect(phone.asked.filter((path) => path.includes('/fine/'))).toEqual([]);
+  },
+);
+
+test('a tour that was opened without Wi-Fi has its map later, whatever was looked at before', async () => {
+  const phone = await fakeSaves();
+  phone.limit(2000);
+  phone.around.connection = { type: 'cellular', metered: false };
+  phone.saves.keepTour(RIDGE, '', 'ridge.tour');
+  await phone.pass();
+  for (let at = 0; at < 5; at++) {
+    phone.store.keep(
+      `/terrain/fine/${at}.nq.gz`,
+      { status: 200, headers: {} },
+      new Uint8Array(900),
+    );
+    await phone.pass();
+  }
+  phone.around.connection = { type: 'wifi', metered: false };
+  await phone.pass(10_000);
+  expect(phone.manifest('ridge')?.complete).toBe(true);
 });
 
 test('plans from today’s index, not from the copy on the phone', async () => {

@@ -1,6 +1,5 @@
 // Looks on the network whether a copy that may change has changed, after it has answered.
 import type { LinkMonitor } from '../index/link-monitor.ts';
-import type { SavedEntry } from '../records.ts';
 import type { Copies, Copy } from './copies/copies.ts';
 import type { StoreEnv } from './store-env.ts';
 
@@ -26,8 +25,6 @@ export interface Revalidation {
   hasFailed(key: string): boolean;
   /** A list of forecasts, which are asked for before all else, got no answer, and nothing else has since. */
   hasNoLink(): boolean;
-  /** When the network last gave the same as the copy has, since the app was opened. */
-  confirmedMs(entry: SavedEntry): number | undefined;
   /** After a time without a network all are due again. */
   forget(): void;
 }
@@ -54,7 +51,6 @@ export function createRevalidation(env: RevalidationEnv): Revalidation {
   const askedAt = new Map<string, number>();
   const failed = new Set<string>();
   let hasNoLink = false;
-  const confirmedAt = new WeakMap<SavedEntry, number>();
 
   function start(url: string, copy: Copy, early?: Promise<Response>): void {
     const { key } = copy;
@@ -114,7 +110,7 @@ export function createRevalidation(env: RevalidationEnv): Revalidation {
       const isChanged = answer.ok && (await untilAborted(compare(copy, answer), limit.signal));
       failed.delete(key);
       // One that has changed bears its own time, unless the phone was too full for it.
-      if (answer.ok && !isChanged) confirmedAt.set(copy.entry, runtime.nowMs());
+      if (answer.ok && !isChanged) copies.confirm(copy);
       stats.revalOk++;
       if (isChanged) {
         stats.revalChanged++;
@@ -141,7 +137,6 @@ export function createRevalidation(env: RevalidationEnv): Revalidation {
     start,
     hasFailed: (key) => failed.has(key),
     hasNoLink: () => hasNoLink,
-    confirmedMs: (entry) => confirmedAt.get(entry),
     forget() {
       askedAt.clear();
       failed.clear();

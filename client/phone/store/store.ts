@@ -1,5 +1,4 @@
 // The one place where the page's requests meet the copies on the phone.
-import { savedMark } from '../../core/net/copy-marks.ts';
 import type { FindPlugin } from '../bridge/plugin-types.ts';
 import { classify, type HeaderSource } from '../index/cache-rules.ts';
 import { LinkMonitor } from '../index/link-monitor.ts';
@@ -130,12 +129,10 @@ export function createOfflineStore(env: OfflineStoreEnv): OfflineStore {
       const bytes = await copies.read(entry);
       stats.store++;
       copies.touch(key);
-      const confirmedMs = revalidation.confirmedMs(entry);
       const headers = {
         'content-type': entry.ct ?? 'application/octet-stream',
         'x-velmora-offline': '1',
         ...entry.hdr,
-        ...(confirmedMs && savedMark(confirmedMs)),
         ...(isStandIn && { 'x-from-sw-cache': '1' }),
       };
       return { bytes, headers };

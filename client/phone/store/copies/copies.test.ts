@@ -159,6 +159,25 @@ test('a full phone keeps only what was asked for', async () => {
   expect(copies.index.loose.size).toBe(0);
 });
 
+test('what the map needs to open stays also beside more saved tours than the phone has room for', async () => {
+  const kept = save('kept', { '~/terrain/1': 'h'.repeat(40 * MB) }, true);
+  const content = new Map([['offline/tours/kept.json', JSON.stringify(kept)]]);
+  const storage = { free: 300 * MB, total: 128 * GB };
+  const { copies } = await start(undefined, fakeStoreEnv(content, { phone: { storage } }));
+  await settle();
+  await keep(copies, '/terrain/cell.bin', 'heights');
+  expect(copies.index.has('~/terrain/cell.bin')).toBe(true);
+});
+
+test('a full phone loses nothing when a kept list turns out to be unchanged', async () => {
+  const env = fakeStoreEnv(phoneWithTours(), { phone: { storage: { free: 0, total: 2 ** 36 } } });
+  const { copies } = await start(undefined, env);
+  env.disk.isFull = true;
+  copies.confirm(copies.find('/data/current.json', false)!);
+  await copies.flushJournal();
+  expect([...copies.index.tours.keys()]).toEqual(['kept', 'opened']);
+});
+
 test('a full phone that makes room counts on no file that is gone', async () => {
   const { env, copies } = await start();
   await keep(copies, '/a.bin', 'heights');

@@ -45,6 +45,8 @@ export interface Copies
   queueWrite(url: string, bytes: Uint8Array, headers: HeaderSource, verdict: CacheVerdict): void;
   /** A file has changed on the network. */
   change(copy: Copy, bytes: Uint8Array, ct: string): Promise<void>;
+  /** The network gives the same still. */
+  confirm(copy: Copy): void;
   /** Once the index has it: also later, when the phone refuses it now. */
   writeSave: SaveWriter['write'];
   flushJournal(): Promise<void>;
@@ -216,6 +218,14 @@ export function createCopies(env: StoreEnv): Copies {
         note(`newer copy not written, asking the network: ${key} (${error})`);
       }
       changed();
+    },
+    confirm({ key, entry }) {
+      // It has gone meanwhile.
+      if (!index.has(key)) return;
+      const t = runtime.nowMs();
+      // A loose copy is one line in the journal. Whole lists of saves would find no place on a full phone, and make room.
+      index.putLoose({ ...index.loose.get(key), key, ...entry, t, hdr: savedMark(t) });
+      noteLoose(key);
     },
     writeSave: saves.write,
     async flushJournal() {

@@ -1,6 +1,6 @@
 // How much the phone may hold, and what goes when that is too much.
 import { t } from '../../../core/language/i18n.ts';
-import { DEFAULT_LIMIT, defaultLimit, MAP_BYTES, MB } from '../../index/budget.ts';
+import { DEFAULT_LIMIT, defaultLimit, MAP_BYTES, MB, openingBytes } from '../../index/budget.ts';
 import type { EvictionPlan } from '../../index/eviction-plan.ts';
 import { removeSave, removeUnnamed } from '../../index/named-files.ts';
 import type { OfflineIndex } from '../../index/offline-index.ts';
@@ -73,11 +73,17 @@ export function createRoom(
     return Math.min(most - index().keptBytes(), freeBytes + index().autoBytes());
   }
 
+  /** What automatic copies may take. However much is kept, the page has to open without a network. */
+  function autoRoom(): number {
+    const least = isAmount(chosenLimit()) ? 0 : openingBytes(freeBytes);
+    return Math.max(least, limit() - index().keptBytes());
+  }
+
   async function evict({ keepIds, keepKeys }: Staying): Promise<EvictionPlan> {
     await askFree();
     const copies = index();
     const plan = copies.planAutoEviction({
-      limit: limit(),
+      room: autoRoom(),
       freeSpace: freeBytes,
       keepIds,
       keepKeys,
@@ -145,8 +151,7 @@ export function createRoom(
     evictAuto,
     keepWithin() {
       if (pauses) return;
-      const copies = index();
-      if (copies.autoBytes() <= Math.max(0, limit() - copies.keptBytes())) return;
+      if (index().autoBytes() <= autoRoom()) return;
       void evictAuto().catch((error) => note(`eviction failed: ${error}`));
     },
   };
