@@ -76,9 +76,8 @@ test('a shared tour is found, edited and left again, and the reader’s own draw
   await rows.first().click();
   const edit = page.locator('#sheetMeasure.open .tv-acts .main');
   await edit.waitFor();
-  expect(await page.locator('#sheetMeasure').innerText()).toContain(
-    'by Lena · published on 28 Mar 2026',
-  );
+  const panelText = () => page.locator('#sheetMeasure').innerText();
+  expect(await panelText()).toContain('by Lena · published on 28 Mar 2026');
   await expect.poll(path).toBe(`/tour/${SHARED}`);
   const [download] = await Promise.all([
     page.waitForEvent('download'),
@@ -94,7 +93,7 @@ test('a shared tour is found, edited and left again, and the reader’s own draw
 
   await edit.click();
   await page.locator('#sheetTour.open .x').click();
-  await page.locator('#sheetMeasure.open').waitFor();
+  await expect.poll(panelText).toContain('published on 28 Mar 2026');
   expect(path()).toBe(`/tour/${SHARED}`);
   await page.goBack();
   await page.locator('#sheetMeasure.open').waitFor({ state: 'detached' });

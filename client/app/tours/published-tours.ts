@@ -112,7 +112,8 @@ export function createPublishedTours(
           document: () => tour,
           link: `${slug}.tour`,
           opening() {
-            if (linked?.hasLayer) return;
+            // Back from the editor, the map has the layer that the reader has chosen since.
+            if (linked?.hasLayer || shown.isKnown) return;
             showLook(tour, patient.isWanted).catch((error) =>
               console.warn("the tour's map", error),
             );
