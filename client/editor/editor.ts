@@ -47,6 +47,8 @@ export interface OpenTourEditor extends Omit<TourEditor, 'startTourAt'> {
   /** Of a line that is drawn on the map, once the map shows its range. */
   tourOfLine(title: string, line: DbTour['line']): Promise<TourDocument>;
   readonly files: Pick<TourFiles, 'save' | 'exportGpx' | 'fit'>;
+  /** The tour that it holds is somebody else's still. */
+  readonly isUntouched: boolean;
   /** Puts a tour on the map in place of any other, to be looked at. */
   readonly show: ToursOnShow['put'];
   /** Shows the tour without the editor's panels, and ends that. */
@@ -203,6 +205,9 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
     },
     get touchUsed() {
       return state.touchSeen;
+    },
+    get isUntouched() {
+      return made.onShow.isUntouched();
     },
     get doc() {
       return state.doc;

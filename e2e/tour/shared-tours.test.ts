@@ -77,9 +77,8 @@ test('a shared tour is found, edited and left again, and the reader’s own draw
   await rows.first().click();
   const edit = page.locator('#sheetMeasure.open .tv-acts .main');
   await edit.waitFor();
-  expect(await page.locator('#sheetMeasure').innerText()).toContain(
-    'by Lena · published on 28 Mar 2026',
-  );
+  const panelText = () => page.locator('#sheetMeasure').innerText();
+  expect(await panelText()).toContain('by Lena · published on 28 Mar 2026');
   await expect.poll(path).toBe(`/tour/${SHARED}`);
   const [download] = await Promise.all([
     page.waitForEvent('download'),
@@ -95,7 +94,7 @@ test('a shared tour is found, edited and left again, and the reader’s own draw
 
   await edit.click();
   await page.locator('#sheetTour.open .x').click();
-  await page.locator('#sheetMeasure.open').waitFor();
+  await expect.poll(panelText).toContain('published on 28 Mar 2026');
   expect(path()).toBe(`/tour/${SHARED}`);
   await expect.poll(cover).toBe('slope'); // as Lena saw it
   await page.locator('#bar [data-terrain="avalanche"]').click();

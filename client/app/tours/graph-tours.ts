@@ -125,7 +125,7 @@ export function createGraphTours(
       photos: tour.about?.photos,
       ways: waysOf(known),
       summary: summaryOf(page),
-      hasGaps: missing.length > 0,
+      ...(missing.length > 0 && { hasGaps: true }), // at an end, the line has no gap
     };
     tour.about = about;
     tour.way = (key) => {

@@ -70,7 +70,8 @@ export function createPublishedTours(
 
   async function readTour(slug: string, patient: Patient): Promise<TourDocument> {
     const text = await untilAnswered(
-      () => readText(BASE + addressOf('sharedTour', slug), {}),
+      // Its author may have led it around a loaded slope since the phone app has kept it.
+      () => readText(BASE + addressOf('sharedTour', slug), { init: { cache: 'reload' } }),
       patient,
     );
     if (text === null) throw new TourRefusal(t('tour not found'));
@@ -111,7 +112,8 @@ export function createPublishedTours(
           document: () => tour,
           link: `${slug}.tour`,
           opening() {
-            if (linked?.hasLayer) return;
+            // Back from the editor, the map has the layer that the reader has chosen since.
+            if (linked?.hasLayer || shown.isKnown) return;
             showLook(tour, patient.isWanted).catch((error) =>
               console.warn("the tour's map", error),
             );

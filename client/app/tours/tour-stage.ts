@@ -85,7 +85,7 @@ export function createTourStage(ctx: ShellContext, door: TourDoor): TourStage {
     return map.view.labelScreen(places).some(([, , isVisible]) => isVisible);
   }
 
-  return {
+  const stage: TourStage = {
     view,
 
     async show(tour, read, { isPlaced = false } = {}) {
@@ -93,7 +93,10 @@ export function createTourStage(ctx: ShellContext, door: TourDoor): TourStage {
         env.toast(t('Close the tour editor to view another tour'), SAID_MS);
         return true;
       }
-      const isWanted = view.awaitTour(tour);
+      const isWanted = view.awaitTour(tour, () => {
+        // The same record: `read` writes into it what it learns.
+        void stage.show(Object.assign(tour, { isKnown: true }), read, { isPlaced: true });
+      });
       neighbours.measure.end(); // which has the same panel
       neighbours.spot.closeReadout();
       neighbours.mapOv.closeCard();
@@ -124,4 +127,5 @@ export function createTourStage(ctx: ShellContext, door: TourDoor): TourStage {
       }
     },
   };
+  return stage;
 }

@@ -37,8 +37,11 @@ export interface TourOnShow {
 export type OpenTour = { -readonly [Member in keyof TourOnShow]: TourOnShow[Member] };
 
 export interface OpenTourView extends TourView {
-  /** In place of any other. The answer tells whether it is still the one that is wanted. */
-  awaitTour(tour: TourOnShow): () => boolean;
+  /**
+   * In place of any other. The answer tells whether it is still the one that is wanted. `reopen` brings it back as it
+   * was when the editor is left without a change.
+   */
+  awaitTour(tour: TourOnShow, reopen: () => void): () => boolean;
   /** Why the awaited tour does not come yet. */
   tellUnread(why: string): void;
   /** The editor holds it by now. */
@@ -59,6 +62,7 @@ const onItsWay = ({ title, source }: TourOnShow, unread?: string): TourViewRecor
 export function createTourView(ctx: ShellContext, door: TourDoor): OpenTourView {
   const { $, mqPhone, neighbours } = ctx;
   let tv: TourViewState = { kind: 'none' };
+  let reopen = () => {};
   const head = $('measureHead').querySelector<HTMLElement>('.ttl')!;
   const closeButton = $('measureHead').querySelector<HTMLElement>('.x')!;
   const panel = createTourPanel($('measureBody'), head, {
@@ -156,7 +160,8 @@ export function createTourView(ctx: ShellContext, door: TourDoor): OpenTourView 
       renderTourView();
     },
 
-    awaitTour(tour) {
+    awaitTour(tour, showAgain) {
+      reopen = showAgain;
       const { name = null, isKnown = false } = tour;
       become({ kind: isKnown ? 'shown' : 'awaited', tour });
       if (isKnown) neighbours.openNames.rename(name); // another way down is no step of its own
@@ -167,8 +172,13 @@ export function createTourView(ctx: ShellContext, door: TourDoor): OpenTourView 
     editDone() {
       // Another one may have been opened there since, or a step back has led to the one before.
       const isSame = tv.kind === 'edited' && door.editor?.doc.velmora.id === tv.id;
-      if (isSame) showTourView();
-      else ctx.closeSheet('sheetTour');
+      if (!isSame) {
+        ctx.closeSheet('sheetTour');
+        return;
+      }
+      const isUntouched = door.editor?.isUntouched;
+      showTourView(); // also closes the editor, beside which no tour opens
+      if (isUntouched) reopen();
     },
 
     endTourView() {

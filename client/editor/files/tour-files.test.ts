@@ -98,6 +98,16 @@ test('a tour that comes back as a file is the same work, and takes the place of 
   expect([isSameWork(doc, tour), doc.velmora.id === tour.velmora.id]).toEqual([true, false]);
 });
 
+test('a tour tells of its own gaps, whoever has kept or copied it', () => {
+  const editor = fakeEditor();
+  const { doc } = editor.state;
+  const { summary } = createTourFiles(editor);
+  addLeg(doc, { coords: [beside(-3000), beside(-2500)], mode: 'skin' });
+  expect(summary().hasGaps).toBe(false);
+  addLeg(doc, { coords: [beside(-900), SUMMIT], mode: 'skin', brk: true });
+  expect(summary().hasGaps).toBe(true);
+});
+
 test('a tour that somebody has shared passes for none that a club has mapped', () => {
   const tour = newRoute({ title: 'Nice' });
   tour.velmora.mapped = { traverse: false, difficulty: '', credit: [{ text: 'Alpine club' }] };

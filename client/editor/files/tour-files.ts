@@ -180,6 +180,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
         timeText: fmtDuration(sum.seconds),
         groundShare: whole.coverage,
         isGroundUnread: isGroundUnread(sampled),
+        hasGaps: way.some(({ properties }, i) => i > 0 && properties.break),
         noSnowDataM: host.linePending('snow') ? 0 : noSnowDataM(sampled),
         parts: isLookedAt(state) ? partKey(way) : null,
         avyEstimated: sampled.some(({ avyEstimated }) => avyEstimated),

@@ -23,9 +23,9 @@ export function keptFiles(): FakeFiles['content'] {
   ]);
 }
 
-type Answer = string | number | Error;
+type Answer = string | number | Error | Promise<never>;
 
-/** `site` has a body, a status or a failure for each address. */
+/** `site` has a body, a status, a failure or a silence for each address. */
 export async function fakeStore(content = keptFiles(), site: Record<string, Answer> = {}) {
   const env = fakeStoreEnv(content);
   const device = { isOnline: true };
@@ -33,7 +33,7 @@ export async function fakeStore(content = keptFiles(), site: Record<string, Answ
   const web = vi.fn(async (input: RequestInfo | URL, _?: RequestInit) => {
     const url = input instanceof Request ? input.url : String(input);
     if (!device.isOnline) throw new TypeError('Failed to fetch');
-    const answer = site[url] ?? 404;
+    const answer = await (site[url] ?? 404);
     if (answer instanceof Error) throw answer;
     if (typeof answer === 'number') return new Response(null, { status: answer });
     return new Response(answer, { headers: { 'content-type': 'text/plain' } });
@@ -50,8 +50,8 @@ export async function fakeStore(content = keptFiles(), site: Record<string, Answ
   const store = createOfflineStore(storeEnv);
   await settle();
   const asked = () => web.mock.calls.map(([input]) => String(input).replace(CHANNEL, ''));
-  const read = async (url: string) => {
-    const answer = await store.fetch(url);
+  const read = async (url: string, init?: RequestInit) => {
+    const answer = await store.fetch(url, init);
     const standsIn = answer.headers.get('x-from-sw-cache');
     return [await answer.text(), answer.headers.get('x-velmora-offline'), standsIn];
   };

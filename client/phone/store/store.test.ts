@@ -43,6 +43,21 @@ test('a saved file that changes answers at once, and is looked for once a minute
   expect(events.map(([name]) => name)).toEqual(['fresh', 'reval', 'reval']);
 });
 
+test.each([
+  ['online', 'newer', true, ['newer', null, null]],
+  ['once it is taken down', 404, true, ['', null, null]],
+  ['while the site fails', 503, true, ['old', '1', null]],
+  ['on a silent link', new Promise<never>(() => {}), true, ['old', '1', null]],
+  ['offline', 'newer', false, ['old', '1', '1']],
+])('a file that is asked for as it is now, %s', async (_, answer, isOnline, expected) => {
+  const site = { [CHANNEL + MANIFEST]: answer };
+  const { device, phone: clock, read } = await start(phone(), site);
+  device.isOnline = isOnline;
+  const reading = read(MANIFEST, { cache: 'reload' });
+  await clock.runtime.advance(4000);
+  expect(await reading).toEqual(expected);
+});
+
 test('a tile that came with a kept tour is looked for when the map reads it', async () => {
   const tile = '/places/overlays/huts/alps/E0110_N0470.json';
   const content = phone();
@@ -112,7 +127,7 @@ test('files that a start reads together are all looked for once the manifest was
     running--;
     return answer?.(...request) as Promise<Response>;
   });
-  await Promise.all(names.map(read));
+  await Promise.all(names.map((name) => read(name)));
   await settle();
   expect(asked()).toEqual([]);
   await read(MANIFEST);

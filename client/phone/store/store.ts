@@ -12,6 +12,8 @@ import type { StoreEnv } from './store-env.ts';
 const FORCE_KEY = 'velmora.offline.force';
 /** So long a request waits until the phone has told what it holds. */
 const LOAD_MS = 10_000;
+/** So long a request waits for the network alone where there is a copy. */
+const PATIENCE_MS = 4000;
 
 export interface OfflineStoreEnv extends StoreEnv, Pick<RevalidationEnv, 'tell'> {
   readonly plugin: FindPlugin;
@@ -218,8 +220,8 @@ export function createOfflineStore(env: OfflineStoreEnv): OfflineStore {
   /** Asked for before the link had proved dead. */
   const waiting = new Set<() => void>();
 
-  /** From the network, or an older copy once the link has proved dead. */
-  async function unlessDead(url: string, asked: Promise<Response>): Promise<Response> {
+  /** From the network, or a copy once that takes long, or an older one once the link has proved dead. */
+  async function unlessSilent(url: string, asked: Promise<Response>): Promise<Response> {
     let look = () => {};
     const older = new Promise<Response>((found) => {
       look = () =>
@@ -229,9 +231,11 @@ export function createOfflineStore(env: OfflineStoreEnv): OfflineStore {
         );
     });
     waiting.add(look);
+    const stop = runtime.after(PATIENCE_MS, look);
     try {
       return await Promise.race([asked, older]);
     } finally {
+      stop();
       waiting.delete(look);
     }
   }
@@ -264,12 +268,16 @@ export function createOfflineStore(env: OfflineStoreEnv): OfflineStore {
       }
       const signal = signalOf(input, init);
       signal?.throwIfAborted();
-      const copy = await answerFor(url);
+      // Asked for as it is now: a copy only stands in for the network.
+      const isAnew = init?.cache === 'reload' && !isCutOff() && !isLinkDead();
+      const copy = isAnew ? null : await answerFor(url);
       signal?.throwIfAborted();
       if (copy) return responseOf(copy);
       const credentials = init?.credentials ?? request?.credentials;
       const asked = fromNetwork(url, () => network.fetch(input, init), { signal, credentials });
-      return unlessDead(url, asked);
+      const answer = await unlessSilent(url, asked);
+      const standIn = answer.status < 500 ? null : await answerFor(url);
+      return standIn ? responseOf(standIn) : answer;
     },
     async adopt(asked, early) {
       const url = absolute(asked);

@@ -11,6 +11,7 @@ import type {
   TourLeg,
   TourNode,
 } from '../../route/document/types.ts';
+import { distM } from '../../route/line/distance.ts';
 import { type NamedPlace, nodeName } from '../name/labels.ts';
 import type { TourPage } from '../pages/tour-page.ts';
 import type { ChainStretch, TourWays } from './tour-chain.ts';
@@ -42,7 +43,12 @@ function modeOf({ mode, flags }: ChainStretch, isUp: boolean): Mode {
   return mode === 'piste' ? 'piste' : 'ski';
 }
 
+/** Ends of connections lie a few metres apart. From so many on, nobody knows the way between them. */
+const APART_M = 100;
+
 interface Run {
+  /** It doesn't begin where the one before ends. */
+  readonly isApart: boolean;
   readonly mode: Mode;
   readonly isUp: boolean;
   readonly coords: LonLat[];
@@ -58,17 +64,17 @@ function runsOf({ up, down }: TourWays): Run[] {
   for (const { part, isUp } of parts) {
     const mode = modeOf(part, isUp);
     let run = runs.at(-1);
-    if (run?.mode !== mode || run.isUp !== isUp) {
-      run = { mode, isUp, coords: [], conn: [] };
+    const leapM = run ? distM(...run.coords.at(-1)!, ...part.coords[0]!) : 0;
+    const isApart = leapM > APART_M;
+    if (run?.mode !== mode || run.isUp !== isUp || isApart) {
+      run = { mode, isUp, isApart, coords: [], conn: [] };
       runs.push(run);
     }
-    const [lon, lat] = run.coords.at(-1) ?? [];
-    const [first] = part.coords;
-    const isJoined = first !== undefined && first[0] === lon && first[1] === lat;
+    const isJoined = run.coords.length > 0 && leapM === 0;
     run.coords.push(...part.coords.slice(isJoined ? 1 : 0));
     run.conn.push({ id: part.id });
   }
-  return runs.filter(({ coords }) => coords.length >= 2);
+  return runs;
 }
 
 export interface ChainDocOptions {
@@ -95,14 +101,15 @@ export function chainDoc(
     return addNode(document, { lon, lat, kind, name: place && nodeName({ ...place, kind }) });
   }
   let from = placeAt(start, page.start, 'start');
-  for (const [i, { mode, isUp, coords, conn }] of runs.entries()) {
+  for (const [i, { mode, isUp, isApart, coords, conn }] of runs.entries()) {
     const next = runs[i + 1];
     const end = coords.at(-1)!;
+    if (isApart) from = placeAt(coords[0]!, null, 'transition');
     let to: string;
     if (isUp && !next?.isUp) to = placeAt(end, page.dest, 'summit');
     else if (next) to = placeAt(end, null, 'transition');
     else to = placeAt(end, chain.downTo, 'end');
-    const id = addLeg(document, { coords, mode, from, to });
+    const id = addLeg(document, { coords, mode, from, to, brk: isApart });
     const leg = document.features.find((feature) => feature.id === id) as TourLeg;
     leg.properties.conn = conn;
     from = to;

@@ -2,6 +2,8 @@ import { expect, test } from 'vitest';
 import { statusError } from '../../core/net/fetches.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { legs, nodes } from '../../route/document/read.ts';
+import type { TourLeg } from '../../route/document/types.ts';
+import { validate } from '../../route/document/validate.ts';
 import type { TourPage } from '../pages/tour-page.ts';
 import { chainDoc } from './chain-document.ts';
 import { neighboursOf } from './page-connections.ts';
@@ -98,6 +100,19 @@ test('goes back the way up where no way down is known', async () => {
     'ski',
   ]);
   expect(legs(tour).at(-1)!.geometry.coordinates.at(-1)).toEqual([11.4, 47.1]);
+});
+
+test('leaves a gap where a connection is missing, in both directions', async () => {
+  const page = { ...PAGE, up: [1, 99, 4], down: [] };
+  const tour = chainDoc(page, await loadTourChain(page, files().options))!;
+  const ends = (leg: TourLeg) => [0, -1].map((i) => leg.geometry.coordinates.at(i)![0]);
+  expect(legs(tour).map((leg) => [...ends(leg), leg.properties.break])).toEqual([
+    [11.4, 11.41, undefined],
+    [11.44, 11.52, true],
+    [11.52, 11.44, undefined],
+    [11.41, 11.4, true],
+  ]);
+  expect(validate(tour)).toEqual([]);
 });
 
 test('reads a tile again that failed, and says so; a tile that does not exist is none', async () => {

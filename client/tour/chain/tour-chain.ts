@@ -25,7 +25,7 @@ export interface TourWays {
   readonly downKey: string | null;
   readonly downTo: string | null;
   readonly descentAssumed: boolean;
-  /** Connections of these two that were not found: the line leaps over them. */
+  /** Connections of these two that were not found. */
   readonly missing: readonly string[];
 }
 

@@ -27,8 +27,7 @@ const ORIGIN: Readonly<Record<WayDown['origin'], string>> = {
   objective: 'another descent recorded from this objective',
 };
 
-const GAPS =
-  'Stretches of this tour are missing. The line runs straight over them, whatever the ground.';
+const GAPS = 'Stretches of this tour are missing, on the map and in its climb, time and danger.';
 const HAZARDS_UNREAD = 'Not all hazards on this tour could be read.';
 
 /** Never the bare day, which would pass for the one that the tour is planned for. */

@@ -75,7 +75,7 @@ export interface TourViewRecord {
   readonly hazards?: readonly TourHazard[] | null;
   /** Some could not be read: none that are told does not mean that there are none. */
   readonly areHazardsUnread?: boolean;
-  /** Connections are missing: between their ends the line is no way. */
+  /** Stretches are missing, and nothing that is told of the tour counts them. */
   readonly hasGaps?: boolean;
   readonly ways?: { readonly list: readonly WayDown[]; readonly selected: string | null } | null;
   readonly summary?: PageSummary | null;

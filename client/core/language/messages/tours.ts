@@ -43,11 +43,11 @@ export const tours: Rows = {
       'Il terreno è noto solo per l’{p} % di questo percorso. Qui mancano salita e tempo, e sul resto anche pendenze e pericolo.',
       'El terreno solo se conoce en el {p} % de esta ruta. Aquí faltan la subida y el tiempo, y en el resto también las pendientes y el peligro.',
     ],
-  'Stretches of this tour are missing. The line runs straight over them, whatever the ground.': [
-    'Abschnitte dieser Tour fehlen. Die Linie geht gerade darüber, wie auch immer das Gelände ist.',
-    'Des tronçons de cette rando manquent. La ligne les franchit tout droit, quel que soit le terrain.',
-    'Mancano dei tratti di questa gita. La linea li attraversa diritta, qualunque sia il terreno.',
-    'Faltan tramos de esta ruta. La línea los cruza en recta, sea cual sea el terreno.',
+  'Stretches of this tour are missing, on the map and in its climb, time and danger.': [
+    'Abschnitte dieser Tour fehlen, auf der Karte und auch in Anstieg, Zeit und Gefahr.',
+    'Des tronçons de cette rando manquent, sur la carte et aussi dans la montée, la durée et le danger.',
+    'Mancano dei tratti di questa gita, sulla mappa e anche in salita, tempo e pericolo.',
+    'Faltan tramos de esta ruta, en el mapa y también en la subida, el tiempo y el peligro.',
   ],
   'Not all hazards on this tour could be read.': [
     'Nicht alle Gefahrenstellen dieser Tour konnten gelesen werden.',
