@@ -195,11 +195,11 @@ export const finderPanel: Rows = {
     'quota nella fascia',
     'parte dentro de la franja',
   ],
-  'Snow depth by height for the region in view (regional average).': [
-    'Schneehöhe nach Seehöhe für die Region im Bild (Mittelwert).',
-    'Hauteur de neige selon l’altitude pour la région affichée (moyenne).',
-    'Altezza della neve per quota nella regione mostrata (media).',
-    'Espesor de nieve por altitud en la región mostrada (media).',
+  'Snow depth by height in {region} (regional average).': [
+    'Schneehöhe nach Seehöhe in der Region {region} (Mittelwert).',
+    'Hauteur de neige selon l’altitude dans la région {region} (moyenne).',
+    'Altezza della neve per quota nella zona {region} (media).',
+    'Espesor de nieve por altitud en la zona {region} (media).',
   ],
   'regional snow depth (max {n} cm)': [
     'Schneehöhe der Region (höchstens {n} cm)',
