@@ -85,11 +85,11 @@ export const finderPanel: Rows = {
     'non tutte le condizioni di questo giorno sono state lette',
     'no se pudieron leer todas las condiciones de este día',
   ],
-  '{n} without terrain data (never filtered out)': [
-    '{n} ohne Geländedaten (nie ausgefiltert)',
-    'sans données de terrain (jamais écartées) : {n}',
-    'senza dati del terreno (mai escluse): {n}',
-    'sin datos del terreno (nunca descartadas): {n}',
+  '{n} without terrain data': [
+    '{n} ohne Geländedaten',
+    'sans données de terrain : {n}',
+    'senza dati del terreno: {n}',
+    'sin datos del terreno: {n}',
   ],
   'The tours could not be read.': [
     'Die Touren waren nicht lesbar.',
