@@ -57,3 +57,23 @@ test('snow that the map does not hold is read for the cell of the spot, again af
   await answer(`${NEAR}.nq`, HALF_A_METRE);
   expect(at(NEAR)).toMatchObject({ depth: 0.5 });
 });
+
+test('without a link, snow that the map still waits for is read for the spot, which says that there is none', async () => {
+  const { S, ts, ctx, answer, runtime } = fakeForecast([NEAR]);
+  S.rows = [dayRow('2027-01-21')];
+  S.dateIdx = 0;
+  S.offline = true;
+  ts.tile(NEAR);
+  let landed = 0;
+  const snow = createSpotSnow({ ...ctx, map: { ovShowing: () => false } } as never, () => landed++);
+  const [x, z] = ts.centre(NEAR);
+  const at = () => snow.at({ x, z });
+  expect(at()).toBe('loading');
+  await answer('index.json', new TypeError('Failed to fetch'));
+  expect([at(), landed]).toEqual(['no connection', 1]);
+  await runtime.advance(15_100);
+  expect([at(), landed]).toEqual(['no connection', 2]);
+  await answer('index.json', { ...dayIndex('dezorozer_30m', [NEAR], 100), date: '2027-01-21' });
+  await answer(`${NEAR}.nq`, HALF_A_METRE);
+  expect(at()).toMatchObject({ depth: 0.5 });
+});

@@ -11,14 +11,15 @@ import type { SlopeAspect } from '../ground/ground-questions.ts';
 import { slopeAspectText } from '../ground/readouts/slope-readout.ts';
 import type { SpotChange } from './spot-change.ts';
 import type { SpotReading } from './spot-reading.ts';
+import type { Waiting } from './spot-reads.ts';
 
 export interface SpotFactsShown {
   readonly row: DayRow | null;
   readonly base: DayRow | null;
   readonly layer: SnowLayer;
   readonly reading: SpotReading | null;
-  /** The day's snow there is still on its way. */
-  readonly isReading: boolean;
+  /** For the day's snow there. */
+  readonly waiting: Waiting | null;
   readonly change: SpotChange;
   /** Metres above the sea. */
   readonly height: number;
@@ -51,12 +52,10 @@ const isOverWide = (change: SpotChange) =>
 const metresText = (metres: number) =>
   Number.isNaN(metres) ? '–' : `${number(Math.round(metres))} m`;
 
-const missing = ({ isReading }: SpotFactsShown) => t(isReading ? 'loading…' : 'no data here');
-
 /** In the order of the card. */
 const SNOW_LINES: Readonly<Record<SnowId, (facts: SpotFactsShown) => Omit<SpotLine, 'isShown'>>> = {
   snow(facts) {
-    const { row, reading } = facts;
+    const { row, reading, waiting } = facts;
     const depth = reading && Number.isFinite(reading.depth) ? cm(100 * reading.depth) : '';
     return {
       label: t('depth {until}', { until: row ? bySentence(row) : '' }).trim(),
@@ -64,15 +63,15 @@ const SNOW_LINES: Readonly<Record<SnowId, (facts: SpotFactsShown) => Omit<SpotLi
         detail: t('station-corrected'),
         brief: t('corrected'),
       }),
-      value: depth || missing(facts),
+      value: depth || (waiting ? changeText(waiting) : t('no data here')),
     };
   },
   powder(facts) {
-    const { base, isReading, change } = facts;
+    const { base, waiting, change } = facts;
     return {
       label: t('Zuvere since {day} night', { day: base ? weekday(base.date, true) : '–' }),
       detail: isOverWide(change) ? t('120 m grid') : '',
-      value: isReading ? missing(facts) : changeText(change),
+      value: changeText(waiting ?? change),
     };
   },
 };

@@ -108,7 +108,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
 
   function contents(hit: GroundHit) {
     const snow = spotSnow.at(hit);
-    const reading = snow === 'loading' ? null : snow;
+    const [reading, waiting] = typeof snow === 'string' ? [null, snow] : [snow, null];
     const height = about.surveyedM || heightAt(hit);
     const [lon, lat] = S.frame?.toGeo(hit.x, hit.z) ?? [Number.NaN, Number.NaN];
     const danger = neighbours.avalanche.avySpotAll(hit);
@@ -119,7 +119,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
         base: env.prevRowOf(),
         layer: S.layer,
         reading,
-        isReading: !isMissing() && snow === 'loading',
+        waiting: isMissing() ? null : waiting,
         change: spotChanges.spotChange(hit, reading),
         height,
         slope: S.ts && slopeAspectAt(S.ts, hit.x, hit.z),

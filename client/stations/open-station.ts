@@ -7,12 +7,12 @@ import { onChange as onUnits } from '../core/language/units.ts';
 import { isOpen } from '../core/panel-focus.ts';
 import { cellOf } from '../geo/frame.ts';
 import type { StationMark, StationRecord, Stations } from '../map/ports/stations.ts';
-import { createStationCard } from './card/station-card.ts';
+import { createStationCard, type Season } from './card/station-card.ts';
 import type { Diamonds } from './diamonds.ts';
 import { wordColour } from './error-colours.ts';
 import { gradedRun } from './list/list-view.ts';
 import { stationLabel } from './names.ts';
-import { fileRows, readSeason, seasonNote, seasonOf } from './season.ts';
+import { fileRows, readSeason, type SeasonFiles, seasonNote, seasonOf } from './season.ts';
 import type { StationsHost } from './stations-host.ts';
 
 /** Metres from the camera to the mast. */
@@ -31,8 +31,8 @@ export function createStationOpener(host: StationsHost, diamonds: Diamonds): Sta
   const { S, $, runtime } = host;
   let stationCard: StationRecord | null = null;
   let opening = 0;
-  /** Files of the open card's season; 0 until all have come. */
-  let seasonFiles = 0;
+  /** Of the open card; null until some of it has come. */
+  let season: { readonly files: SeasonFiles; readonly isWhole: boolean } | null = null;
   const shownRow = () => S.rows[S.dateIdx];
   const gradedDate = () => (S.stationsDay ?? shownRow())?.date ?? '';
   const mapDate = () => shownRow()?.date ?? null;
@@ -61,7 +61,7 @@ export function createStationOpener(host: StationsHost, diamonds: Diamonds): Sta
   function showStationDay(date: string): void {
     const index = S.rows.findIndex((row) => row.date === date);
     if (!S.rows[index]?.any || index === S.dateIdx) return;
-    stationUI.setShown(date, undefined, date);
+    stationUI.setShown({ shown: date, mapDate: date });
     void host.setDate(index, { keepStation: true });
   }
 
@@ -89,14 +89,24 @@ export function createStationOpener(host: StationsHost, diamonds: Diamonds): Sta
     });
   }
 
-  function noteFor(loaded: number): string {
+  function noteFor(files: SeasonFiles): string {
     const row = shownRow();
+    const rows = fileRows(S.rows);
     return seasonNote({
-      loaded,
-      all: fileRows(S.rows).length,
+      loaded: rows.filter(({ date }) => files.has(date)).length,
+      all: rows.length,
       run: gradedRun(S.stations, row ?? null),
       fallback: S.stationsFallback && row ? { map: row.date, date: gradedDate() } : null,
     });
+  }
+
+  /** The card may stay open over night: then its newest day comes as that of the diamonds. */
+  function seasonNow({ files, isWhole }: NonNullable<typeof season>, id: string): Season {
+    if (S.stations && S.stationsDay) files.set(S.stationsDay.date, S.stations);
+    return {
+      days: seasonOf(S.rows, files, id),
+      note: isWhole ? noteFor(files) : t('loading the season…'),
+    };
   }
 
   async function tellCorrected({ id, lon, lat }: StationRecord): Promise<void> {
@@ -128,14 +138,12 @@ export function createStationOpener(host: StationsHost, diamonds: Diamonds): Sta
     diamonds.highlightStation(i);
     host.panelRoom.open($('sheetStation'));
     flyToStation(s, dist ?? near());
-    const { rows } = S;
     const mine = ++opening;
-    seasonFiles = 0;
-    void readSeason(rows, gradedDate(), host.loadStations, (files, isWhole) => {
+    season = null;
+    void readSeason(S.rows, gradedDate(), host.loadStations, (files, isWhole) => {
       if (mine !== opening || S.selectedStation !== id) return false;
-      if (isWhole) seasonFiles = files.size;
-      const note = isWhole ? noteFor(files.size) : t('loading the season…');
-      stationUI.setSeries(seasonOf(rows, files, id), note, !isWhole);
+      season = { files, isWhole };
+      stationUI.setSeries(seasonNow(season, id), !isWhole);
       return true;
     });
   }
@@ -164,8 +172,12 @@ export function createStationOpener(host: StationsHost, diamonds: Diamonds): Sta
         stationCard = s;
         diamonds.highlightStation(i);
       }
-      const note = seasonFiles ? noteFor(seasonFiles) : undefined;
-      stationUI.setShown(gradedDate(), s, mapDate(), note);
+      stationUI.setShown({
+        shown: gradedDate(),
+        mapDate: mapDate(),
+        ...(s && { s }),
+        ...(season && seasonNow(season, id)),
+      });
       if (stationCard) void tellCorrected(stationCard);
     },
   };

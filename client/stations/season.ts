@@ -10,7 +10,8 @@ import { measured, type StationDay } from './card/season-day.ts';
 /** Files that are read at a time: a season in spring has two hundred. */
 const AT_A_TIME = 8;
 
-export type SeasonFiles = ReadonlyMap<DayRow, StationFile>;
+/** By date: each manifest makes new rows. */
+export type SeasonFiles = Map<string, StationFile>;
 
 export const fileRows = (rows: readonly DayRow[]) => rows.filter(({ stations }) => stations);
 
@@ -20,7 +21,7 @@ export const seasonOf = (rows: readonly DayRow[], files: SeasonFiles, id: string
     rel: row.rel,
     any: row.any,
     forecast: row.rel > 0,
-    ...measured(files.get(row)?.stations.find((station) => station.id === id)),
+    ...measured(files.get(row.date)?.stations.find((station) => station.id === id)),
   }));
 
 /**
@@ -33,14 +34,14 @@ export async function readSeason(
   read: (row: DayRow) => Promise<StationFile | null>,
   grown: (files: SeasonFiles, isWhole: boolean) => boolean,
 ): Promise<void> {
-  const files = new Map<DayRow, StationFile>();
+  const files: SeasonFiles = new Map();
   const away = ({ date }: DayRow) => Math.abs(Date.parse(date) - Date.parse(shown));
   const waiting = fileRows(rows).toSorted((a, b) => away(a) - away(b));
   do {
     await Promise.all(
       waiting.splice(0, AT_A_TIME).map(async (row) => {
         const file = await read(row).catch(() => null);
-        if (file) files.set(row, file);
+        if (file) files.set(row.date, file);
       }),
     );
   } while (grown(files, !waiting.length) && waiting.length);

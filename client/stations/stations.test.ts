@@ -6,7 +6,7 @@ import { errorScale } from './error-colours.ts';
 import { gradedStationRow } from './graded-row.ts';
 import { type ListFacts, listView } from './list/list-view.ts';
 import { stationLabel } from './names.ts';
-import { readSeason, seasonOf } from './season.ts';
+import { readSeason, type SeasonFiles, seasonOf } from './season.ts';
 
 const mast = (id: string, more: Partial<StationRecord> = {}): StationRecord => ({
   id,
@@ -102,6 +102,27 @@ test('the list says why it is empty', () => {
   const failed = listView({ ...facts, file: null, error: 'the station file did not load' });
   expect(failed.message).toEqual(['the station file did not load.']);
   expect(listView({ ...facts, file: null, isLoading: true }).message?.[0]).toMatch(/^Loading/);
+});
+
+test('a season that was read yesterday takes in the day that is graded since', async () => {
+  const fileOf = (err_converted_cm: number) => ({ stations: [mast('a', { err_converted_cm })] });
+  let files: SeasonFiles = new Map();
+  await readSeason(
+    [row(19, 'x'), row(20)],
+    '2027-01-19',
+    async () => fileOf(5),
+    (read) => {
+      files = read;
+      return true;
+    },
+  );
+  files.set('2027-01-20', fileOf(12));
+  const next = [row(19, 'x'), row(20, 'x'), row(21)].map((day) => ({ ...day, rel: day.rel - 1 }));
+  expect(seasonOf(next, files, 'a').map(({ rel, ec }) => [rel, ec])).toEqual([
+    [-2, 5],
+    [-1, 12],
+    [0, null],
+  ]);
 });
 
 test('a season is read a few files at a time, the days in view first, until nobody wants it', async () => {

@@ -2,8 +2,10 @@
 import '../../client/styles/look.css';
 import { browserRuntime } from '../../client/core/runtime.ts';
 import type { Services } from '../../client/core/services.ts';
+import { parseForecast } from '../../client/weather/answers.ts';
 import type { DayGlance } from '../../client/weather/day-glance.ts';
-import { columns } from '../../client/weather/panel/layout.ts';
+import { depthChart } from '../../client/weather/panel/depth-chart.ts';
+import { columns, layOut } from '../../client/weather/panel/layout.ts';
 import { createModelChoice } from '../../client/weather/panel/model-choice.ts';
 import { dayStrip } from '../../client/weather/panel/strip.ts';
 import {
@@ -59,6 +61,28 @@ export const heard = () => told;
 export function comeBack(minutes: number): void {
   nowMs += 60_000 * minutes;
   document.dispatchEvent(new Event('visibilitychange'));
+}
+
+/**
+ * What the chart tells of the depth on the last day by IFS, and by models with none and with three times of its water.
+ * The third day is today.
+ */
+export function lastDepths(ours: readonly number[]): string[] {
+  const time = Array.from({ length: 24 * ours.length + 1 }, (_, hour) =>
+    new Date(Date.UTC(2027, 0, 18, hour)).toISOString().slice(0, 16),
+  );
+  const each = (value: number) => time.map(() => value);
+  const fc = parseForecast({
+    hourly: {
+      time,
+      precipitation_ecmwf_ifs025: each(0.5),
+      precipitation_icon_seamless: each(0),
+      precipitation_gfs_seamless: each(1.5),
+    },
+  });
+  const facts = { fc, ours, ens: null, hasRanges: false, ele: 2345, heights: [], contentPx: 400 };
+  const chart = depthChart(layOut({ ...facts, nowMs: Date.UTC(2027, 0, 20, 9), off: new Set() }));
+  return chart?.tip(ours.length - 0.5)?.rows.map(({ value }) => String(value)) ?? [];
 }
 
 /** Texts of a week's strip that reach into the next day's column. */

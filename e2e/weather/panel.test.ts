@@ -113,3 +113,11 @@ test('the days of a week keep to their columns, however much snow and wind they 
   }
   expect(crowds).toEqual([]);
 });
+
+test('models differ in the depth to come, also where ours of yesterday is missing', async ({
+  lab,
+}) => {
+  const { lastDepths } = lab.load<typeof import('./panel.page.ts')>('e2e/weather/panel.page.ts');
+  expect(await lastDepths([100, 100, 110, 125])).toEqual(['125 cm', '100 cm', '175 cm']);
+  expect(await lastDepths([100, Number.NaN, 110, 125])).toEqual(['125 cm', '110 cm', '155 cm']);
+});

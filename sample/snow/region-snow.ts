@@ -88,17 +88,8 @@ export const regionSnow: Stage<string, Pixel[]> = {
           const side = here(id).filter((pixel) => pixel.octant === octant);
           return side.length ? [[name, mean(side.map(({ days }) => days[at].newCm))]] : [];
         });
-        const problems = problemAspects(day, id);
-        return { aspects, ...(problems.length && { problems }) };
+        return { aspects };
       });
     }
   },
 };
-
-function problemAspects(day: string, region: string): string[] {
-  const { bulletins = [], regions: rated = {}, coverage = {} } = dayFile(day);
-  const bulletin = bulletins[rated[region]];
-  // One service's problems are not yet read when this is written: the bulletin itself tells them.
-  if (!bulletin || bulletin.src === 'IT-S' || coverage[bulletin.src]?.status !== 'ok') return [];
-  return [...new Set(bulletin.problems?.flatMap(({ asp = [] }) => asp))];
-}

@@ -72,8 +72,8 @@ function elevation({ e }: HutRecord, groundM: number): string {
 }
 
 const LEAST_DIGITS = 6;
-/** What stands between two phones in one text. */
-const NEXT_PHONE = /\s*[;,]\s*|(?<=\d)[\s/]+(?=\+)/;
+/** What stands between two phones in one text. Words may follow the first: "(Winter)". */
+const NEXT_PHONE = /\s*[;,]\s*|(?<=\d[^;,+]*)[\s/(]+(?=\+)/;
 /** As in +43 (0) 5226: not dialled after a country's code, but for Italy's. */
 const HOME_ZERO = /((?:\+|\b00)(?!39)\d{2,3})\s*\(0\)/;
 

@@ -87,15 +87,17 @@ test.each<[string, Partial<HutRecord>, object]>([
   expect(others).toEqual(expected);
 });
 
-test.each(['+43 5226 1234; +43 664 5678', '+43 5226 1234 / +43 664 5678'])(
-  'each phone of "%s" can be called',
-  (ph) => {
-    expect(cardOf({ ph }).rows?.slice(-2)).toEqual([
-      ['phone', { text: '+43 5226 1234', href: 'tel:+4352261234' }],
-      ['phone', { text: '+43 664 5678', href: 'tel:+436645678' }],
-    ]);
-  },
-);
+test.each([
+  ['+43 5226 1234', '; ', '+43 664 5678'],
+  ['+43 5226 1234', ' / ', '+43 664 5678'],
+  ['+43 5226 1234 (Winter)', ' ', '+43 664 5678 (Sommer)'],
+  ['Winter: +43 5226 1234', ', ', 'Sommer: +43 664 5678'],
+])('each phone of "%s%s%s" can be called', (first, between, second) => {
+  expect(cardOf({ ph: first + between + second }).rows?.slice(-2)).toEqual([
+    ['phone', { text: first, href: 'tel:+4352261234' }],
+    ['phone', { text: second, href: 'tel:+436645678' }],
+  ]);
+});
 
 test('only addresses of the web become links', () => {
   const site = 'https://hut.example/';

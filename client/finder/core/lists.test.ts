@@ -272,7 +272,12 @@ test('small texts and shares', () => {
 
 test('the places of tours, the most visited first', () => {
   const at = { hut: 5, hut_n: 'Hütte' };
-  const list = tours({ ...at, dest: 1, dest_n: 'B' }, { ...at, dest: 2, dest_n: 'A' }, { dest: 3 });
+  const list = tours(
+    { ...at, dest: 1, dest_n: 'B' },
+    { ...at, dest: 2, dest_n: 'A' },
+    { dest: 3 },
+    { ...at, dest: 4, dest_n: 'C', shape: 'multi_day' }, // listed on demand only
+  );
   expect(placeIndex(list).map(({ kind, id, folded, n }) => [kind, id, folded, n])).toEqual([
     ['hut', 5, 'hutte', 2],
     ['dest', 2, 'a', 1],

@@ -2,6 +2,7 @@
 import { normalizeSearchText } from '../../core/search-text.ts';
 import type { FinderPlace, PlaceKind } from './finder-filter.ts';
 import type { FinderTour } from './finder-tour.ts';
+import { isHiddenTraverse } from './tour-kinds.ts';
 
 /** With their English names. */
 export const PLACE_KINDS: Readonly<Record<PlaceKind, string>> = {
@@ -14,7 +15,7 @@ export const PLACE_KINDS: Readonly<Record<PlaceKind, string>> = {
 export interface IndexedPlace extends FinderPlace {
   /** The name as it is searched. */
   readonly folded: string;
-  /** How many tours name it. */
+  /** How many tours its list has, before the filters. */
   readonly n: number;
 }
 
@@ -24,6 +25,7 @@ const KINDS = Object.keys(PLACE_KINDS) as readonly PlaceKind[];
 export function placeIndex(tours: readonly FinderTour[]): IndexedPlace[] {
   const places = new Map<string, FinderPlace & { n: number }>();
   for (const tour of tours) {
+    if (isHiddenTraverse(tour)) continue;
     for (const kind of KINDS) {
       const id = tour[kind];
       const name = tour[`${kind}_n`];

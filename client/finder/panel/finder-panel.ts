@@ -68,7 +68,10 @@ function build(parts: FinderParts) {
     page.render(tourOf(selected, tours.loaded));
   });
   const tours = createTourSearch({ ...parts, view: () => seen }, tables, dangers.now);
-  const regionalSnow = createRegionalSnow(parts);
+  const regionalSnow = createRegionalSnow(parts, () => {
+    const view = parts.view();
+    return tours.found.around ?? (view && [view.lon, view.lat]);
+  });
   let isOpen = false;
   let me: LonLat | null = null;
   /** The device was asked where it is, and could not tell. */

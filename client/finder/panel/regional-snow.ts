@@ -1,27 +1,29 @@
-// The day's snow of the warning region in the middle of the map, for the controls that choose by height and aspect.
+// The day's snow and avalanche problems of the warning region around which tours are listed, for the controls that
+// choose by height and aspect.
 import type { IssueInForce, ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
-import { regionAt } from '../../bulletins/danger/region-index.ts';
+import { regionAt, regionName } from '../../bulletins/danger/region-index.ts';
 import { ratingBulletin } from '../../bulletins/region-bulletin.ts';
+import { language } from '../../core/language/i18n.ts';
 import { createKeptFiles } from '../../core/net/kept-files.ts';
 import { addressOf } from '../../core/published.ts';
 import { POINTS } from '../../geo/compass.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
 import { type DepthCurve, type RegionSnow, regionDepthCurve } from '../core/region-snow.ts';
 import type { FinderParts } from './finder-parts.ts';
 
 interface AspectFile {
   readonly fields?: readonly string[];
   readonly regions?: Readonly<
-    Record<
-      string,
-      {
-        readonly aspects?: readonly (readonly unknown[])[];
-        readonly problems?: readonly string[];
-      }
-    >
+    Record<string, { readonly aspects?: readonly (readonly unknown[])[] }>
   >;
 }
 
-export interface AspectSnow {
+interface Regional {
+  /** The region's name. */
+  readonly region: string;
+}
+
+export interface AspectSnow extends Regional {
   /** By octant from north clockwise, in centimetres; null where the file doesn't tell. */
   readonly newCm: readonly number[] | null;
   /** The octants that the bulletin names in its problems; null when nobody knows. */
@@ -30,7 +32,10 @@ export interface AspectSnow {
 
 export interface RegionalSnow {
   /** Null for whatever reason. */
-  byHeight(axis: { readonly min: number; readonly max: number }): Promise<DepthCurve | null>;
+  byHeight(axis: {
+    readonly min: number;
+    readonly max: number;
+  }): Promise<(DepthCurve & Regional) | null>;
   byAspect(): Promise<AspectSnow | null>;
 }
 
@@ -53,8 +58,10 @@ const issueOf = (bulletin: ShownBulletin) =>
     look();
   });
 
+/** `middle`: of where the reader looks for tours. */
 export function createRegionalSnow(
-  parts: Pick<FinderParts, 'readNew' | 'date' | 'view' | 'bulletin' | 'runtime'>,
+  parts: Pick<FinderParts, 'readNew' | 'date' | 'bulletin' | 'runtime'>,
+  middle: () => LonLat | null,
 ): RegionalSnow {
   /** Whoever opens a filter again wants it as it is now. Without a network, the last one stands. */
   const files = createKeptFiles({
@@ -64,38 +71,38 @@ export function createRegionalSnow(
   });
   const read = <File>(url: string) => files.load(url) as Promise<File | null>;
 
-  /** The day's file of a kind, with the region that the map shows. */
+  /** The day's file of a kind, with the region. */
   async function here<File>(kind: string) {
-    const [date, view] = [parts.date(), parts.view()];
-    if (!date || !view) return null;
+    const [date, at] = [parts.date(), middle()];
+    if (!date || !at) return null;
     files.retry();
     const [file, bulletin] = await Promise.all([
       read<File>(addressOf('regionalSnow', date, kind)),
       parts.bulletin().catch(() => null),
     ]);
     const regions = file && (await bulletin?.regions());
-    const region = regions && regionAt(regions, view.lon, view.lat)?.id;
-    return bulletin && region && date === parts.date() ? { date, file, region, bulletin } : null;
+    const region = regions && regionAt(regions, ...at);
+    if (!bulletin || !region || date !== parts.date()) return null;
+    return { date, file, bulletin, id: region.id, region: regionName(region, language) };
   }
 
   return {
     async byHeight(axis) {
       const found = await here<RegionSnow>('height');
-      return found && regionDepthCurve(found.file, found.region, axis);
+      const snow = found && regionDepthCurve(found.file, found.id, axis);
+      return snow && { ...snow, region: found.region };
     },
 
     async byAspect() {
       const found = await here<AspectFile>('aspect');
       if (!found) return null;
-      const { date, file, region, bulletin } = found;
-      let problems = file.regions?.[region]?.problems;
-      if (!problems?.length) {
-        const issue = await issueOf(bulletin);
-        if (date !== parts.date()) return null;
-        problems = ratingBulletin(issue?.daily, region)?.problems?.flatMap(({ asp = [] }) => asp);
-      }
+      const { date, file, bulletin, id, region } = found;
+      const issue = await issueOf(bulletin);
+      if (date !== parts.date()) return null;
+      const problems = ratingBulletin(issue?.daily, id)?.problems?.flatMap(({ asp = [] }) => asp);
       return {
-        newCm: newSnowByAspect(file, region),
+        region,
+        newCm: newSnowByAspect(file, id),
         problems: problems ? POINTS.map((point) => problems.includes(point)) : null,
       };
     },

@@ -27,7 +27,7 @@ export interface ListStatus {
   readonly unsafe: number;
   /** Tours that are hidden because nobody knows the snow that the filters ask for. */
   readonly unknownSnow: number;
-  /** Tours whose ground nobody has measured: no filter about the ground hides them. */
+  /** Tours whose ground nobody has measured. */
   readonly unmeasured: number;
   /** Tours that may be missing, since a table could not be read. */
   readonly isCut: boolean;
@@ -66,7 +66,7 @@ export function omissions(status: ListStatus): string {
     unchecked > 0 && t('unchecked tours of level 4 and 5 come last'),
     unsafe > 0 && t('{n} hidden by the avalanche check', { n: number(unsafe) }),
     unknownSnow > 0 && t('{n} hidden, since their snow is not known', { n: number(unknownSnow) }),
-    unmeasured > 0 && t('{n} without terrain data (never filtered out)', { n: number(unmeasured) }),
+    unmeasured > 0 && t('{n} without terrain data', { n: number(unmeasured) }),
     isCut && t('some tours could not be read'),
   ]
     .filter(Boolean)

@@ -19,6 +19,7 @@ test('of the tours near by, those on the day’s list are suggested, with their 
       fields: ['st', 'score', 'avy_lvl', 'avy_src'],
       tours: {
         scored: ['listed', 60, 3, 'bulletin'],
+        long: ['listed', 80, 1, 'bulletin'],
         unscored: ['listed', null, 2, 'bulletin'],
         unchecked: ['listed', 90, 4, 'none'],
         dangerous: ['avalanche', null, 3, 'bulletin'],
@@ -31,6 +32,7 @@ test('of the tours near by, those on the day’s list are suggested, with their 
   const near = nearTours(
     [
       tour('scored', 29.9),
+      { ...tour('long', 4), shape: 'multi_day' },
       tour('unscored', 4),
       tour('unchecked', 4),
       tour('dangerous', 1),
@@ -40,7 +42,7 @@ test('of the tours near by, those on the day’s list are suggested, with their 
     ],
     HERE,
   );
-  expect(near).toHaveLength(6);
+  expect(near).toHaveLength(7);
   expect(proposedTours(near, day).map(({ id, score }) => [id, score])).toEqual([
     ['scored', 60],
     ['unscored', null],

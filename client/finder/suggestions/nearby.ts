@@ -21,14 +21,15 @@ export interface ProposedTour extends GraphTourRow {
   readonly day: TourDayRecord;
 }
 
-/** Of some tours, those that may be proposed for a day. */
+/** Of some tours, those that may be proposed for a day and take no longer. */
 export const proposedTours = (
   tours: readonly GraphTourRow[],
   day: DayTable | null,
 ): ProposedTour[] =>
   tours.flatMap((tour) => {
     const record = day?.get(tour.id);
-    return record && mayPropose(record) ? [{ ...tour, score: toldScore(record), day: record }] : [];
+    const isProposed = record && mayPropose(record) && tour.shape !== 'multi_day';
+    return isProposed ? [{ ...tour, score: toldScore(record), day: record }] : [];
   });
 
 /** What a list of them tells of their day: as long as that stays, the list may stay as the reader has it. */

@@ -42,12 +42,23 @@ export interface OpenedStation {
   readonly loadNote: string;
 }
 
+export interface Season {
+  readonly days: readonly StationDay[];
+  readonly note: string;
+}
+
+/** What is left out stays as it was. */
+export interface ShownStation extends Pick<OpenedStation, 'shown' | 'mapDate'>, Partial<Season> {
+  /** The mast's record in the file of the shown day. */
+  readonly s?: StationRecord;
+}
+
 export interface StationCardControl {
   open(s: StationRecord, opened: OpenedStation): void;
   /** `isGrowing`: more of the season follows, and the reader's place in it is kept. */
-  setSeries(series: readonly StationDay[], note?: string, isGrowing?: boolean): void;
-  /** The mast's record in that day's file, the map's day and the note stay as they were where not given. */
-  setShown(date: string, s?: StationRecord, mapDate?: string | null, note?: string): void;
+  setSeries(season: Season, isGrowing: boolean): void;
+  /** The reader's place in the season is kept. */
+  setShown(news: ShownStation): void;
   /** Whether the map shows a depth there that stations have corrected. */
   setCorrected(isCorrected: boolean): void;
   refresh(): void;
@@ -317,23 +328,17 @@ export function createStationCard(
       render();
     },
 
-    setSeries(days, note = '', isGrowing = false) {
+    setSeries(season, isGrowing) {
       if (!opened) return;
       const isMore = opened.isGrowing;
-      opened = { ...opened, days, note, isGrowing };
+      opened = { ...opened, ...season, isGrowing };
       if (!isMore) history.goHome();
       render();
     },
 
-    setShown(shown, s, mapDate, note) {
+    setShown(news) {
       if (!opened) return;
-      opened = {
-        ...opened,
-        shown,
-        ...(s && { s }),
-        ...(mapDate !== undefined && { mapDate }),
-        ...(note !== undefined && { note }),
-      };
+      opened = { ...opened, ...news };
       if (opened.days) history.reveal();
       render();
     },

@@ -24,9 +24,11 @@ export function depthChart(layout: Layout): Chart | null {
   const start = Math.max(0, layout.today);
   const pRef = dailySums(ifs.precip, fc.x, nD);
   const line = extendDepth(ours, pRef, dailyMeans(ifs.temp, fc.x, nD), { start });
+  // Models part from the first known depth since yesterday: ours may lack that of a day.
+  const parting = line.findIndex((cm, day) => day >= start - 1 && Number.isFinite(cm));
   const project = (precip: Series, temp: Series | undefined) =>
     projectDepth(line, pRef, dailySums(precip, fc.x, nD), temp && dailyMeans(temp, fc.x, nD), {
-      start,
+      start: parting + 1,
     });
   const projected = vis.map(({ id }) => {
     const { precip, temp } = fc.models[id]!;
@@ -70,7 +72,7 @@ export function depthChart(layout: Layout): Chart | null {
 
   const middles = days.map((_, day) => day + 0.5);
   const ahead = (values: Series) =>
-    values.map((value, day) => (day >= start - 1 ? value : Number.NaN));
+    values.map((value, day) => (day >= parting ? value : Number.NaN));
   likely.forEach((each, i) => {
     const edge = { stroke: vis[i].color, 'stroke-width': 0.7, 'stroke-opacity': 0.55 };
     if (each) plot.area(ahead(each.low), ahead(each.high), middles, vis[i].color, 0.22, edge);

@@ -85,11 +85,11 @@ export const finderPanel: Rows = {
     'non tutte le condizioni di questo giorno sono state lette',
     'no se pudieron leer todas las condiciones de este día',
   ],
-  '{n} without terrain data (never filtered out)': [
-    '{n} ohne Geländedaten (nie ausgefiltert)',
-    'sans données de terrain (jamais écartées) : {n}',
-    'senza dati del terreno (mai escluse): {n}',
-    'sin datos del terreno (nunca descartadas): {n}',
+  '{n} without terrain data': [
+    '{n} ohne Geländedaten',
+    'sans données de terrain : {n}',
+    'senza dati del terreno: {n}',
+    'sin datos del terreno: {n}',
   ],
   'The tours could not be read.': [
     'Die Touren waren nicht lesbar.',
@@ -195,11 +195,11 @@ export const finderPanel: Rows = {
     'quota nella fascia',
     'parte dentro de la franja',
   ],
-  'Snow depth by height for the region in view (regional average).': [
-    'Schneehöhe nach Seehöhe für die Region im Bild (Mittelwert).',
-    'Hauteur de neige selon l’altitude pour la région affichée (moyenne).',
-    'Altezza della neve per quota nella regione mostrata (media).',
-    'Espesor de nieve por altitud en la región mostrada (media).',
+  'Snow depth by height in {region} (regional average).': [
+    'Schneehöhe nach Seehöhe in der Region {region} (Mittelwert).',
+    'Hauteur de neige selon l’altitude dans la région {region} (moyenne).',
+    'Altezza della neve per quota nella zona {region} (media).',
+    'Espesor de nieve por altitud en la zona {region} (media).',
   ],
   'regional snow depth (max {n} cm)': [
     'Schneehöhe der Region (höchstens {n} cm)',

@@ -723,17 +723,23 @@ export const tours: Rows = {
     'Il portage è la distanza dalla partenza finché la neve arriva a 15 cm.',
     'El porteo es la distancia desde la salida hasta que hay 15 cm de nieve.',
   ],
-  'The rim shows regional new snow. An orange outline marks an aspect named in the bulletin.': [
-    'Der Rand zeigt den Neuschnee der Region. Ein oranger Umriss markiert eine Exposition aus dem Bulletin.',
-    'Le bord montre la neige fraîche de la région. Un contour orange marque une exposition citée dans le bulletin.',
-    'Il bordo mostra la neve fresca della zona. Un contorno arancione segna un’esposizione citata nel bollettino.',
-    'El borde muestra la nieve nueva de la zona. Un contorno naranja marca una orientación citada en el boletín.',
+  'The rim shows the new snow of one day in {region}.': [
+    'Der Rand zeigt den Neuschnee eines Tages in der Region {region}.',
+    'Le bord montre la neige fraîche d’un jour dans la région {region}.',
+    'Il bordo mostra la neve fresca di un giorno nella zona {region}.',
+    'El borde muestra la nieve nueva de un día en la zona {region}.',
   ],
-  'regional new snow (cm)': [
-    'Neuschnee der Region (cm)',
-    'neige fraîche de la région (cm)',
-    'neve fresca della zona (cm)',
-    'nieve nueva de la zona (cm)',
+  'An orange outline marks an aspect named in the bulletin for {region}.': [
+    'Ein oranger Umriss markiert eine Exposition, die das Bulletin für die Region {region} nennt.',
+    'Un contour orange marque une exposition citée dans le bulletin pour la région {region}.',
+    'Un contorno arancione segna un’esposizione citata nel bollettino per la zona {region}.',
+    'Un contorno naranja marca una orientación citada en el boletín para la zona {region}.',
+  ],
+  'regional new snow of one day (cm)': [
+    'Neuschnee der Region an einem Tag (cm)',
+    'neige fraîche d’un jour dans la région (cm)',
+    'neve fresca di un giorno nella zona (cm)',
+    'nieve nueva de un día en la zona (cm)',
   ],
   'bulletin problem aspect': [
     'Problemexposition im Bulletin',

@@ -19,16 +19,23 @@ export const aspects: Popover = {
         t('Descent on these aspects: at least'),
         shareSlider(context, t('Aspect match'), state.roseMin, (roseMin) => ({ roseMin })),
       ),
-      hint(
-        t(
-          'The rim shows regional new snow. An orange outline marks an aspect named in the bulletin.',
-        ),
-      ),
     );
     void regionalSnow.byAspect().then((snow) => {
       if (!snow || !isOpen()) return;
-      if (snow.newCm) rose.setShade(snow.newCm, t('regional new snow (cm)'));
-      if (snow.problems) rose.setFlags(snow.problems, t('bulletin problem aspect'));
+      const { region, newCm, problems } = snow;
+      if (newCm) {
+        rose.setShade(newCm, t('regional new snow of one day (cm)'));
+        body.append(hint(t('The rim shows the new snow of one day in {region}.', { region })));
+      }
+      // Without a bulletin nothing may explain outlines: all aspects would look harmless.
+      if (problems) {
+        rose.setFlags(problems, t('bulletin problem aspect'));
+        body.append(
+          hint(
+            t('An orange outline marks an aspect named in the bulletin for {region}.', { region }),
+          ),
+        );
+      }
     });
     return undefined;
   },

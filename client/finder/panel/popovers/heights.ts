@@ -133,11 +133,12 @@ export const heights: Popover = {
         t('Skiing inside the band: at least'),
         shareSlider(context, t('Share inside the band'), state.bandMin, (bandMin) => ({ bandMin })),
       ),
-      hint(t('Snow depth by height for the region in view (regional average).')),
     );
     void regionalSnow.byHeight(axis).then((snow) => {
       if (!snow || !isOpen()) return;
-      band.setCurve(snow.curve, t('regional snow depth (max {n} cm)', { n: snow.maxDepth }));
+      const { region, curve, maxDepth } = snow;
+      band.setCurve(curve, t('regional snow depth (max {n} cm)', { n: maxDepth }));
+      body.append(hint(t('Snow depth by height in {region} (regional average).', { region })));
     });
     return { refreshed: () => band.setHist(histogram()) };
   },
