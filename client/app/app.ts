@@ -108,11 +108,7 @@ function createNames(ctx: ShellContext, openCard: PlaceCard['open'], tourDoor: (
 }
 
 /** The hour that the page shows, around the day. */
-function createSunRing(
-  ctx: ShellContext,
-  days: DatePill,
-  heard: Pick<SunRingOptions, 'onUrl' | 'onTip'>,
-) {
+function createSunRing(ctx: ShellContext, days: DatePill, heard: Pick<SunRingOptions, 'onTip'>) {
   const { $, S, env, map, neighbours, runtime } = ctx;
   return createSunControls({
     ...heard,
@@ -297,7 +293,7 @@ export function startApp(phone?: StartedPhone): void {
   const { $, S, q, env } = ctx;
   // From the first file on, the map tells it when there is time to work ahead.
   const { loadBulletin, writeHalf } = bulletinDoor(ctx);
-  const { showHour, writeHour } = createSunAddress(runtime, q, () => writeLayerAddress(ctx));
+  const { writeHour } = createSunAddress(ctx, () => writeLayerAddress(ctx));
   const avalanche = createAvalancheCover(ctx, loadBulletin);
   void linkGround(ctx);
   const { labels, rangePaint, webcamSheet, signSheet } = createMapLabels(ctx);
@@ -407,7 +403,6 @@ export function startApp(phone?: StartedPhone): void {
     },
   });
   const sunControls = createSunRing(ctx, days, {
-    onUrl: showHour,
     onTip: async () => (await late.promise).refreshTips(),
   });
   extras.init();

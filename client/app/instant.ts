@@ -6,6 +6,10 @@ import type { ShellContext } from './shell-context.ts';
 /** The tour strip's clock shows its hour on the map, so it borrows the shadows' switch. */
 const STRIP = 'strip';
 
+/** Minutes after midnight, null for now. What a weather chart shows for a moment is nobody's choice. */
+export const chosenMinutes = ({ map, neighbours }: Pick<ShellContext, 'map' | 'neighbours'>) =>
+  (neighbours.wxPreview.before ?? map.castShadows).override;
+
 export interface SharedInstants {
   timeFor(owner: string): SharedInstant;
   /** The reader has used the shadows' switch: the strip leaves it there. */

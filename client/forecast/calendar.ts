@@ -95,6 +95,7 @@ export function mergeIngestIndex(
     cellSet: new Set(cells),
     cellRoot: new Map(missing.map((cell) => [cell, prodRoot])),
     corrected,
+    standsIn: st.standsIn || prod.standsIn,
     bytes: { ...prod.bytes, ...st.bytes },
     ...((st.stats || prod.stats) && { stats: { ...prod.stats, ...st.stats } }),
   };
@@ -125,10 +126,6 @@ export function pickDayIndex(
         rows.findIndex((row) => row.date === todayIso),
       );
 }
-
-/** Whether a reader sees today, or the day that opens in its place: not one that somebody looked up. */
-export const standsForToday = (rows: readonly DayRow[], shown: number): boolean =>
-  rows[shown]?.rel === 0 || shown === pickDayIndex(rows, rows[0]?.today);
 
 export function relLabel(rel: number): string {
   switch (rel) {

@@ -19,7 +19,7 @@ interface FieldOptions {
 /** Nothing of the caller: a cached field must not keep a cell alive that is long gone. */
 function fieldEntry(
   { frames, w, h, stats, standsIn }: NqDecodeResult,
-  { product, corrected }: ProductIndex,
+  { product, corrected, standsIn: isOther }: ProductIndex,
   cell: string,
 ): FieldEntry {
   return {
@@ -29,7 +29,7 @@ function fieldEntry(
     product,
     stats: stats ?? null,
     isCorrected: corrected?.has(cell) ?? false,
-    ...(standsIn && { standsIn }),
+    ...((standsIn || isOther) && { standsIn: true }),
   };
 }
 

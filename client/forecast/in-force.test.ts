@@ -6,10 +6,14 @@ import { shellNews } from '../app/shell-news.ts';
 import { innsbruckToday } from '../core/days/dates.ts';
 import { setSiteClock } from '../core/days/site-clock.ts';
 import { fakeRuntime } from '../core/fake-runtime.ts';
+import { fetchJSON } from '../core/net/fetches.ts';
 import type { ImageryRegistry } from '../ground/pictures/imagery-registry.ts';
 import { startState } from '../map/app-state.ts';
+import { fakeCaches } from '../sw/fake-caches.ts';
+import { createSiteKeeper } from '../sw/site-keeper.ts';
 import { buildRows } from './calendar.ts';
 import { createForecastInForce } from './in-force.ts';
+import { createIndexes } from './indexes.ts';
 import type { FieldEntry } from './records.ts';
 
 afterEach(() => vi.unstubAllGlobals());
@@ -22,6 +26,7 @@ async function setUp(
   cells: readonly string[] = [],
   copies: readonly string[] | null = null,
   saved: Record<string, string> = COPY,
+  device = { onLine: true },
 ) {
   const runtime = fakeRuntime();
   const page = new EventTarget();
@@ -29,7 +34,7 @@ async function setUp(
   page.addEventListener('online', cameBack);
   vi.stubGlobal('window', page);
   vi.stubGlobal('document', { baseURI: 'https://brelkan.example/' });
-  vi.stubGlobal('navigator', { onLine: true });
+  vi.stubGlobal('navigator', device);
   vi.stubGlobal('caches', {
     open: async () => ({ keys: async () => cells.map((url) => ({ url })) }),
   });
@@ -78,11 +83,30 @@ async function setUp(
   return { S, link, rows, runtime, refresh, cameBack };
 }
 
-test('a slow link passes for none only until the page has started', async () => {
-  const { S, link, refresh } = await setUp();
+test.each([
+  ['a slow link passes for none', true],
+  ['a device has no network', false],
+])('%s only until the page has started', async (_, onLine) => {
+  const device = { onLine };
+  const { S, link, refresh } = await setUp([fileOf('19')], null, COPY, device);
+  S.dateIdx = await refresh.firstDay(null);
+  expect(S.dateIdx).toBe(1);
+  device.onLine = true;
   link.isUp = true;
   await refresh.afterStart();
-  expect(S.offline).toBe(false);
+  expect([S.offline, S.dateIdx]).toEqual([false, 2]);
+});
+
+test.each([
+  ['a browser', COPY],
+  ['a phone', PHONE_COPY],
+])('%s without a network stays on today when a link names it', async (_, saved) => {
+  const { S, refresh } = await setUp([], [fileOf('19')], saved);
+  S.dateIdx = await refresh.firstDay('2027-01-20');
+  await refresh.afterStart();
+  refresh.noteRevalidation(false);
+  await new Promise((done) => setTimeout(done));
+  expect([S.offline, S.dateIdx]).toEqual([true, 2]);
 });
 
 test('a page on a saved forecast finds out by itself that a dead link is back', async () => {
@@ -136,7 +160,7 @@ test('a phone that opens on an old copy goes to today once the map stands, whene
 
 test('a phone keeps the day that has ended until its copy has been compared', async () => {
   const { S, rows, runtime, refresh } = await setUp([], null, PHONE_COPY);
-  S.dateIdx = 2;
+  S.dateIdx = await refresh.firstDay(null);
   S.rows = [...rows];
   const today = '2027-01-21';
   const renamed = rows.map((row) => ({ ...row, rel: row.rel - 1, today }));
@@ -145,17 +169,17 @@ test('a phone keeps the day that has ended until its copy has been compared', as
   await refresh.refreshCurrent();
   expect(S.dateIdx).toBe(2);
   refresh.noteRevalidation(true);
-  expect(S.dateIdx).toBe(3);
+  await vi.waitFor(() => expect(S.dateIdx).toBe(3));
 });
 
 test('a phone leaves a today of which it has nothing once its link has proved dead', async () => {
   const copies = ['~/data/x/2027-01-18/2027011800/cells/a.nq.gz'];
   const { S, refresh } = await setUp([], copies, PHONE_COPY);
-  S.dateIdx = 2;
+  S.dateIdx = await refresh.firstDay(null);
   refresh.noteRevalidation(false);
   await vi.waitFor(() => expect(S.dateIdx).toBe(0));
   refresh.noteRevalidation(true);
-  expect(S.dateIdx).toBe(2);
+  await vi.waitFor(() => expect(S.dateIdx).toBe(2));
 
   refresh.noteRevalidation(false);
   await vi.waitFor(() => expect(S.dateIdx).toBe(0));
@@ -300,7 +324,7 @@ async function openToday({ deviceMs, today, sentMs, foreignRoot, isCopy }: Opene
   S.dateIdx = await forecast.firstDay(null);
   S.firstPass = false;
   const shown = () => [S.rows[S.dateIdx]?.date, S.rows[S.dateIdx]?.rel];
-  return { forecast, runtime, shown };
+  return { S, forecast, runtime, shown };
 }
 
 test.each([
@@ -323,6 +347,62 @@ test.each([
     expect(shown()).toEqual([isTold ? '2027-01-21' : '2027-01-20', 0]);
   },
 );
+
+test('who has left today before midnight can look it up the next day', async () => {
+  const { S, forecast, runtime, shown } = await openToday({
+    deviceMs: NOON_MS,
+    today: '2027-01-20',
+    sentMs: NOON_MS,
+  });
+  const choose = (day: string) => void (S.dateIdx = S.rows.findIndex(({ date }) => date === day));
+  choose('2027-01-19');
+  await runtime.advance(DAY_MS / 2);
+  await forecast.refreshCurrent();
+  choose('2027-01-20');
+  await forecast.refreshCurrent();
+  expect(shown()).toEqual(['2027-01-20', -1]);
+});
+
+test('a newer list on a dying link leaves the snow of the run before, until the link is back', async () => {
+  const { S, forecast, runtime } = await openToday({ deviceMs: NOON_MS, today: '2027-01-20' });
+  const site = { run: '2027012000', isDying: false };
+  const works: Promise<unknown>[] = [];
+  const keeper = createSiteKeeper({
+    scope: 'https://brelkan.example/',
+    caches: fakeCaches(),
+    nowMs: runtime.nowMs,
+    pause: () => new Promise(() => {}),
+    hold: (work) => void works.push(work),
+    async read(asked) {
+      const { run, isDying } = site;
+      const path = `coarse_120m/2027-01-20/${run}`;
+      const generated = `2027-01-20T${run.slice(-2)}:00:00Z`;
+      const list = { generated, dates: { '2027-01-20': { coarse_120m: { run, path } } } };
+      const isList = String(typeof asked === 'string' ? asked : asked.url).endsWith('current.json');
+      if (isDying && !isList) throw new TypeError('Failed to fetch');
+      return Response.json(isList ? list : { run, cells: ['E0110_N0470'] });
+    },
+  });
+  vi.stubGlobal('window', new EventTarget());
+  vi.stubGlobal('fetch', (path: string) => {
+    const { href: url } = new URL(path, 'https://brelkan.example/');
+    return keeper.answer({ url, method: 'GET', mode: 'cors', cache: 'default' });
+  });
+  const { loadIndex } = createIndexes(S, { fetchJSON });
+  async function look(): Promise<string | undefined> {
+    await forecast.refreshCurrent();
+    const coarse = await loadIndex(S.rows[S.dateIdx].coarse);
+    S.ix = { fine: null, coarse, pfine: null, pcoarse: null };
+    await Promise.all(works);
+    return coarse?.run;
+  }
+  expect(await look()).toBe('2027012000');
+  Object.assign(site, { run: '2027012012', isDying: true });
+  expect(await look()).toBe('2027012000');
+  site.isDying = false;
+  expect(await look()).toBe('2027012012');
+  expect(forecast.isLookDue()).toBe(false);
+});
 
 test.each([
   ['yesterday', '2027-01-19', -DAY_MS],

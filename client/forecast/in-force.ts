@@ -8,7 +8,7 @@ import { watchLink } from '../core/net/link-back.ts';
 import type { Net } from '../core/net/net.ts';
 import { pause } from '../core/net/until-answered.ts';
 import type { Runtime } from '../core/runtime.ts';
-import { pickDayIndex, standsForToday } from './calendar.ts';
+import { pickDayIndex } from './calendar.ts';
 import type { CorrectedTree } from './corrected-tree.ts';
 import {
   createRefreshGuard,
@@ -21,7 +21,7 @@ import {
   saveCurrent,
   savedCurrent,
 } from './manifest.ts';
-import type { ForecastManifest } from './records.ts';
+import type { ForecastManifest, ProductIndex } from './records.ts';
 import type { ForecastState } from './state.ts';
 
 /** Between the tries to read a forecast that is missing. A link that comes back is not always told as such. */
@@ -38,7 +38,11 @@ const longer = (pauseMs: number) => Math.min(LONGEST_PAUSE_MS, 2 * pauseMs);
 
 export interface InForceHost {
   /** `firstPass`: the start shows its first day, and is not disturbed. */
-  readonly S: ForecastState & { readonly firstPass: boolean };
+  readonly S: ForecastState & {
+    readonly firstPass: boolean;
+    /** Of the shown day, and of the one that a change is counted from. */
+    ix: Readonly<Record<'fine' | 'coarse' | 'pfine' | 'pcoarse', ProductIndex | null>> | null;
+  };
   /** The address's keys as the page was opened. */
   readonly q: URLSearchParams;
   readonly roots: ForecastRoots;
@@ -88,9 +92,9 @@ export function createForecastInForce(
   let pauseMs = FIRST_PAUSE_MS;
   let cancelRetry: (() => void) | undefined;
   let lookedMs = 0;
-  /** Shown for as long as nobody knows whether the device gets anything of today. */
-  let standInDay: string | undefined;
-  /** The network has answered since today began. */
+  /** What the page itself shows to whoever wants today. Any other day was chosen, and stays. */
+  let givenDay: string | undefined;
+  /** The network has answered since today began, and did so last. */
   let isHeard = false;
 
   const todayIso = () => innsbruckToday(runtime.nowMs());
@@ -181,41 +185,50 @@ export function createForecastInForce(
     return !leavesBeta && isOlderRun(current, shown, root === S.dataRoot);
   }
 
-  const isForToday = (index: number) =>
-    S.rows[index]?.date === standInDay || standsForToday(S.rows, index);
-
-  /** Without a network the shown snow may be all that the device has. */
-  const mayGoOn = () => isHeard && !S.offline;
-
   /**
-   * Whoever looks at today goes on to the new one, once the network can bring it, and any other day stays, wherever it
-   * lies in the new calendar.
+   * Today if the network can bring it, else the last day of which the device has snow. On a device without any,
+   * `shown` stays.
    */
-  function renewCalendar(current: ForecastManifest): void {
-    const shown = page.chosenDay();
-    const date = S.rows[shown]?.date;
-    const follows = isForToday(shown);
-    const goesOn = follows && mayGoOn();
-    standInDay = follows && !goesOn ? date : undefined;
-    tree.layRows(current);
-    const index = pickDayIndex(S.rows, todayIso(), goesOn ? null : date);
-    page.rowsChanged(index);
+  async function dayForToday(shown?: string): Promise<number> {
+    if (isHeard && !S.offline) return pickDayIndex(S.rows, todayIso());
+    const kept = S.offline ? await page.lastDayOnDevice() : undefined;
+    return pickDayIndex(S.rows, todayIso(), kept ?? shown);
   }
 
-  function endStandIn(): void {
-    if (S.current && !S.firstPass && standInDay !== undefined && mayGoOn()) {
-      renewCalendar(S.current);
-    }
+  /** Of whoever looks at today, or at what the page gave in its place. */
+  function dayThatFollows(): string | undefined {
+    const { date, rel } = S.rows[page.chosenDay()] ?? {};
+    return rel === 0 || date === givenDay ? date : undefined;
+  }
+
+  /** After each news of the network, and of what it has brought. */
+  async function settleDay(): Promise<void> {
+    const date = S.rows[page.chosenDay()]?.date;
+    if (S.firstPass || !date || date !== givenDay) return;
+    const index = await dayForToday(date);
+    const shown = page.chosenDay();
+    if (S.rows[shown]?.date !== date) return;
+    givenDay = S.rows[index]?.date;
+    if (index !== shown) page.rowsChanged(index);
+  }
+
+  /** The same day, wherever it lies in the new calendar. */
+  function renewCalendar(current: ForecastManifest): void {
+    const date = S.rows[page.chosenDay()]?.date;
+    tree.layRows(current);
+    page.rowsChanged(pickDayIndex(S.rows, todayIso(), date));
   }
 
   const copies = () => [...S.fields.map].filter(([, { standsIn }]) => standsIn);
+  const hasCopies = () =>
+    copies().length > 0 || Object.values(S.ix ?? {}).some((index) => index?.standsIn);
 
   /** Of what the device gave in place of the network. Cells draw it until they have the new snow. */
   function forgetCopies(hadNoLink: boolean): void {
-    const forgotten = copies();
-    if (S.offline || (!hadNoLink && !forgotten.length)) return;
-    for (const [key] of forgotten) S.fields.map.delete(key);
+    if (S.offline || (!hadNoLink && !hasCopies())) return;
+    for (const [key] of copies()) S.fields.map.delete(key);
     S.indexes = new Map();
+    S.ix = null;
     page.snowForgotten();
   }
 
@@ -233,11 +246,11 @@ export function createForecastInForce(
     if (S.current && !S.firstPass) {
       if (isDayOver()) {
         isHeard = false;
+        givenDay = dayThatFollows();
         renewCalendar(S.current);
       }
       await refresh();
-      // Today stays for whoever has chosen it, though it may have no snow.
-      if (S.rows[page.chosenDay()]?.date === standInDay) await showKeptDay();
+      await settleDay();
     }
     retryLater();
   }
@@ -264,7 +277,6 @@ export function createForecastInForce(
         standsIn = navigator.onLine;
         setOffline();
       }
-      endStandIn();
       return;
     }
     const wasMissing = standsIn || S.fixture;
@@ -273,30 +285,17 @@ export function createForecastInForce(
     else {
       noteSource(meta, choice.current);
       page.updateFreshness();
-      endStandIn();
     }
     if (!S.fromPhone) forgetCopies(wasMissing);
     // All who wait for the network listen to this alone.
     if (wasMissing && !S.offline) window.dispatchEvent(new Event('online'));
   }
 
-  /** `shown` stays on a device that has no snow. */
-  async function firstDay(wanted: string | null, shown?: string): Promise<number> {
-    if (wanted || !(S.offline || S.fromPhone)) return pickDayIndex(S.rows, todayIso(), wanted);
-    const kept = S.offline ? await page.lastDayOnDevice() : undefined;
-    const index = pickDayIndex(S.rows, todayIso(), kept ?? shown);
-    // An old manifest may not know of today yet.
-    const date = S.rows[index]?.date;
-    standInDay = date === todayIso() ? undefined : date;
+  async function firstDay(wanted: string | null): Promise<number> {
+    if (wanted) return pickDayIndex(S.rows, todayIso(), wanted);
+    const index = await dayForToday();
+    givenDay = S.rows[index]?.date;
     return index;
-  }
-
-  /** Whoever looks at today without a network gets the last day of which the device has snow. */
-  async function showKeptDay(): Promise<void> {
-    const shown = page.chosenDay();
-    if (S.firstPass || !S.offline || !isForToday(shown)) return;
-    const index = await firstDay(null, S.rows[shown]?.date);
-    if (index !== shown && page.chosenDay() === shown) page.rowsChanged(index);
   }
 
   return {
@@ -315,15 +314,14 @@ export function createForecastInForce(
 
     /** Phones drop a tab that lies in the back, and load it anew the next morning. */
     noteToday(): void {
-      const index = page.chosenDay();
-      const date = isForToday(index) ? S.rows[index]?.date : undefined;
-      runtime.tab.write(TODAY_KEY, date ?? '');
+      runtime.tab.write(TODAY_KEY, dayThatFollows() ?? '');
     },
 
     /** Whether it is time to read the manifest again: soon where today has no snow yet that may come any minute. */
     isLookDue(): boolean {
       const isMissing = S.badDays.has(S.rows[S.dateIdx]?.date ?? '');
-      const isWaiting = !S.offline && (standInDay !== undefined || copies().length > 0);
+      const isBehind = !isHeard && givenDay !== undefined && givenDay !== todayIso();
+      const isWaiting = !S.offline && (isBehind || hasCopies());
       return isMissing || isWaiting || isDayOver() || runtime.ticksMs() - lookedMs >= LOOK_MS;
     },
 
@@ -332,8 +330,7 @@ export function createForecastInForce(
 
     /** The start showed a copy undisturbed, also when the published manifest had come meanwhile, as on a slow link. */
     async afterStart(): Promise<void> {
-      if (S.fromPhone || standsIn || S.fixture) await refreshCurrent();
-      await showKeptDay();
+      if (S.fromPhone || S.offline || S.fixture) await refreshCurrent();
     },
 
     /** Being connected again does not make a saved copy new. */
@@ -346,8 +343,7 @@ export function createForecastInForce(
       isHeard = isSame;
       standsIn = isSaved && navigator.onLine;
       setOffline();
-      endStandIn();
-      if (!hadNoLink) void showKeptDay();
+      void settleDay();
       retryLater();
       if (isSame) forgetCopies(hadNoLink);
       if (hadNoLink && !S.offline) window.dispatchEvent(new Event('online'));

@@ -35,7 +35,13 @@ export function createIndexes(S: Pick<ForecastState, 'dataRoot' | 'indexes'>, re
     const file = (await reads.fetchJSON(url, label, { silent })) as ProductIndex | null;
     // As with half a file: what stands there is not the index.
     if (!Array.isArray(file?.cells)) throw new SyntaxError(`${url} lists no cells`);
-    return { ...file, bytes: file.bytes ?? {}, cellSet: new Set(file.cells), root };
+    return {
+      ...file,
+      bytes: file.bytes ?? {},
+      cellSet: new Set(file.cells),
+      root,
+      standsIn: !path.includes(file.run),
+    };
   }
 
   const readOnce = (root: string, path: string, options: IndexOptions) =>

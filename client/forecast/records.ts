@@ -56,6 +56,8 @@ export interface ProductIndex {
   n_cells?: number;
   stats?: Record<string, FieldStats>;
   model?: string | Record<string, unknown>;
+  /** Added on loading: the device's list of an earlier run, since the network did not bring this one's. */
+  standsIn?: boolean;
   /** Added on loading: the cells as a set, and the data root that the index was read from. */
   cellSet?: Set<string>;
   root?: string;

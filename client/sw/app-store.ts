@@ -6,6 +6,7 @@ export interface AppStore {
   /** Takes the body of the answer. An older edition never replaces a newer one. */
   put(key: string, answer: Response, hasEditions?: boolean): Promise<void>;
   remove(key: string): Promise<void>;
+  list(): Promise<readonly string[]>;
 }
 
 /** When a file says that it was made, in ms; NaN where it doesn't. */
@@ -53,5 +54,6 @@ export function createAppStore(
     async remove(key) {
       await (await open()).delete(key);
     },
+    list: async () => (await (await open()).keys()).map(({ url }) => url),
   };
 }

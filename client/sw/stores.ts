@@ -3,7 +3,6 @@ import { viennaDay } from '../core/days/vienna-clock.ts';
 import { versionless } from '../core/published.ts';
 import { type AppStore, createAppStore } from './app-store.ts';
 import { type BoundedStore, type BoundedStoreParts, createBoundedStore } from './bounded-store.ts';
-import { createForecastLists, isForecastList } from './forecast-lists.ts';
 import { createPut, type Put } from './full-device.ts';
 import type { roleOf } from './role.ts';
 import type { Source } from './routes.ts';
@@ -38,16 +37,22 @@ export interface Stores {
   clear(role: ReturnType<typeof roleOf>, folder: string): Promise<void>;
 }
 
+/** Ground, and all that a forecast's day is drawn with. */
+const HAS_OTHERS = /\.nq\.gz$|\.webp$|\/index\.json$/;
+
 /** The same place in another run or release: what was seen yesterday is better than nothing. */
-async function readOther(fields: BoundedStore, url: string): Promise<Response | undefined> {
-  const name = url.endsWith('.nq.gz') && versionless(url);
+async function readOther(
+  store: Pick<BoundedStore, 'list' | 'read'>,
+  url: string,
+): Promise<Response | undefined> {
+  const name = HAS_OTHERS.test(url) && versionless(url);
   if (!name) return undefined;
   const end = url.slice(url.lastIndexOf('/'));
-  const others = (await fields.list()).filter(
+  const others = (await store.list()).filter(
     (each) => each.endsWith(end) && versionless(each) === name,
   );
   const last = others.at(-1);
-  return last === undefined ? undefined : fields.read(last);
+  return last === undefined ? undefined : store.read(last);
 }
 
 export function createStores({ caches, evicted, nowMs, ...life }: StoresParts): Stores {
@@ -96,7 +101,10 @@ export function createStores({ caches, evicted, nowMs, ...life }: StoresParts): 
     read: app.read,
     put: (url, answer) => app.put(url, answer, HAS_EDITIONS.test(url)),
   };
-  const lists = createForecastLists(changing, app, fields);
+  const indexes: Keep = {
+    ...changing,
+    readAlone: async (url) => (await app.read(url)) ?? readOther(app, url),
+  };
   const places: Keep = {
     ...fields,
     readAlone: async (url) => (await fields.read(url)) ?? readOther(fields, url),
@@ -112,7 +120,7 @@ export function createStores({ caches, evicted, nowMs, ...life }: StoresParts): 
       if (source === 'code') return code;
       if (source === 'static') return statics;
       if (source === 'field' || source === 'corrected') return places;
-      return isForecastList(url) ? lists : changing;
+      return versionless(url) ? indexes : changing;
     },
 
     async clear(role, folder) {

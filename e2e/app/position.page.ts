@@ -75,6 +75,17 @@ const made = {
   q: new URLSearchParams(),
   runtime: { ...browserRuntime, nowMs: () => Date.now() + sleptMs },
 };
+/** The browser tells the time of its fixes by its own clock, which has not slept. */
+const { geolocation } = navigator;
+const ask = geolocation.getCurrentPosition.bind(geolocation);
+geolocation.getCurrentPosition = (heard, ...rest) =>
+  ask(
+    ({ coords, timestamp }) => {
+      heard({ coords, timestamp: timestamp + sleptMs } as GeolocationPosition);
+    },
+    ...rest,
+  );
+
 const position = createPosition(made as unknown as ShellContext, {
   coverage: createCoverage(S),
   landAt: async () => {},

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import type {} from '../../client/app/page-handle.ts';
 import { answering, expect, test } from '../harness.ts';
+import { startClockAt, TEST_NOW_MS } from '../test-world.ts';
 
 /** The browser itself never hides a page under test. */
 const setVisible = (page: Page, isVisible: boolean) =>
@@ -11,6 +12,26 @@ const setVisible = (page: Page, isVisible: boolean) =>
     },
     isVisible ? 'visible' : 'hidden',
   );
+
+test('a page that loads anew in the morning, and once more before it stands, opens on today', async ({
+  site,
+}) => {
+  const page = await site('?overview=0#off,v2');
+  await answering(page);
+  const link = { isSlow: true };
+  await page.route('**/data/current.json', async (route) => {
+    if (!link.isSlow) await route.fulfill({ json: await (await route.fetch()).json() });
+  });
+  await page.addInitScript(startClockAt, TEST_NOW_MS + 86_400_000);
+  await setVisible(page, false);
+  await page.reload({ waitUntil: 'commit' });
+  await page.waitForFunction(() => 'brelkan' in window);
+  await setVisible(page, false);
+  link.isSlow = false;
+  await page.reload();
+  await answering(page);
+  expect(await page.locator('#datePill .big').textContent()).toMatch(/^Today .*21 Jan/);
+});
 
 test('an open page follows the network, and reads the forecast again when its reader is back', async ({
   site,

@@ -5,7 +5,7 @@ import { browserRuntime } from '../../client/core/runtime.ts';
 import { createCastShadows } from '../../client/sky/cast-shadows.ts';
 
 const DAY = '2027-01-20';
-const seen = { day: DAY, taps: 0, written: [] as (number | null)[] };
+const seen = { day: DAY, taps: 0 };
 const shadows = createCastShadows({
   clock: browserRuntime,
   coarse: false,
@@ -26,7 +26,6 @@ export function start(): void {
     pill,
     date: () => seen.day,
     geo: () => [47, 11],
-    onUrl: (minutes) => seen.written.push(minutes),
     onChange: () => {},
     onHour: () => {},
     onWant: () => shadows.setOn(true),
@@ -42,5 +41,4 @@ export const state = () => ({
   minutes: shadows.override,
   day: seen.day,
   taps: seen.taps,
-  written: seen.written.at(-1),
 });

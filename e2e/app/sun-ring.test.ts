@@ -31,7 +31,7 @@ test('the sun is dragged through the day and past midnight, and a tap stays a ta
   await page.mouse.move(middle + 20, bottom, { steps: 4 });
   await page.mouse.up();
   const evening = await lab.state();
-  expect(evening).toMatchObject({ day: '2027-01-20', taps: 1, written: evening.minutes });
+  expect(evening).toMatchObject({ day: '2027-01-20', taps: 1 });
   expect(evening.minutes).toBeGreaterThan(1300);
 
   await page.focus('#sunRing');
@@ -40,5 +40,5 @@ test('the sun is dragged through the day and past midnight, and a tap stays a ta
   await page.keyboard.press('Shift+ArrowRight');
   expect((await lab.state()).minutes).toBe(1439);
   await page.keyboard.press('Home');
-  expect(await lab.state()).toMatchObject({ on: true, minutes: null, written: null });
+  expect(await lab.state()).toMatchObject({ on: true, minutes: null });
 });

@@ -2,28 +2,18 @@
 import { createShownBulletin, type ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
 import { isoDay } from '../../bulletins/issue/validity.ts';
 import { getJSON } from '../../core/net/netcache.ts';
+import { chosenMinutes } from '../instant.ts';
 import type { ShellContext } from '../shell-context.ts';
 
 const MINUTE_MS = 60_000;
 
-export function openBulletin({
-  S,
-  map,
-  neighbours,
-  news,
-  q,
-  roots,
-  runtime,
-}: Pick<
-  ShellContext,
-  'S' | 'map' | 'neighbours' | 'news' | 'q' | 'roots' | 'runtime'
->): ShownBulletin {
+export function openBulletin(
+  ctx: Pick<ShellContext, 'S' | 'map' | 'neighbours' | 'news' | 'q' | 'roots' | 'runtime'>,
+): ShownBulletin {
+  const { S, map, neighbours, news, q, roots, runtime } = ctx;
   const shown = S.rows[neighbours.wxPreview.committed ?? S.dateIdx];
   /** The link's, which ends with its day. */
   const half = shown && shown.date !== (q.get('date') ?? shown.date) ? null : q.get('avyperiod');
-  const { castShadows } = map;
-  /** Minutes after midnight, null for now. What a weather chart shows for a moment is nobody's choice. */
-  const chosenMin = () => (neighbours.wxPreview.before ?? castShadows).override;
   const bulletin = createShownBulletin({
     base: new URL(roots.AVALANCHE, document.baseURI).href,
     foreignHost: roots.FOREIGN[roots.AVALANCHE],
@@ -33,10 +23,10 @@ export function openBulletin({
     clearTimer: (cancel) => (cancel as (() => void) | null)?.(),
     day: isoDay(q.get('avyday')),
     period: half === 'morning' || half === 'afternoon' ? half : null,
-    minutes: chosenMin,
-    hasSun: () => chosenMin() !== null,
+    minutes: () => chosenMinutes(ctx),
+    hasSun: () => chosenMinutes(ctx) !== null,
   });
-  castShadows.listen(bulletin.clockMoved);
+  map.castShadows.listen(bulletin.clockMoved);
   news.day.on('avalanche', ({ row, preview, fromUser }) => {
     if (!preview) bulletin.setDay(row.date, fromUser);
   });

@@ -2,7 +2,7 @@
 // screen, then all that can wait for the first paint.
 import { namesView } from '../../core/address/named-view.ts';
 import { slugFromPath } from '../../core/address/place-slug.ts';
-import { BASE, holdAddress, isSent, urlState } from '../../core/address/urlstate.ts';
+import { BASE, flush, holdAddress, isSent, urlState } from '../../core/address/urlstate.ts';
 import { fmtDate, innsbruckToday } from '../../core/days/dates.ts';
 import { t } from '../../core/language/i18n.ts';
 import { openModal } from '../../core/language/unit-card.ts';
@@ -334,10 +334,13 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
   }
 
   async function start(): Promise<void> {
-    const writeAddress = holdAddress();
     splash.step('boot', t("Finding today's forecast"));
     const terrain = loadTerrainIndex(ctx);
     const forecast = parts.forecast.start(forecastNews);
+    // A day that was there for today: who reloads the page while it loads would be held to it.
+    urlState.set('date', q.get('date'));
+    flush();
+    const writeAddress = holdAddress();
     const range = findCamera(terrain, forecast).then(pickRange);
     const placeRead = findPlace(range);
     await forecast;

@@ -13,12 +13,16 @@ async function filesInBrowser(): Promise<readonly string[]> {
   }
 }
 
-/** Up to today. Any place counts, or the day would change with the view. `copies` are a phone's. */
+/**
+ * Up to today. Any place counts, or the day would change with the view. `copies` are a phone's, and `inHand` is what the
+ * page has read: a full device may have kept none of it.
+ */
 export async function lastDayOnDevice(
   rows: readonly DayRow[],
   copies: Iterable<string> | null,
+  inHand: Iterable<string>,
 ): Promise<string | undefined> {
-  const files = [...(copies ?? (await filesInBrowser()))];
+  const files = [...(copies ?? (await filesInBrowser())), ...inHand];
   // A list of cells comes before any of their snow.
   const days = new Set(files.filter((url) => !url.endsWith('.json')).map(dayOf));
   return rows.findLast(({ date, any, rel }) => any && rel <= 0 && days.has(date))?.date;

@@ -22,7 +22,7 @@ export function createForecastPage(ctx: ShellContext, parts: NewForecastParts): 
   return {
     updateFreshness: parts.updateFreshness,
     chosenDay: () => chosenDay(ctx),
-    lastDayOnDevice: () => lastDayOnDevice(S.rows, neighbours.phone.copies()),
+    lastDayOnDevice: () => lastDayOnDevice(S.rows, neighbours.phone.copies(), S.fields.map.keys()),
 
     manifestChanged() {
       S.stationsByDate = new Map();

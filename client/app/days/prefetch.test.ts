@@ -83,5 +83,5 @@ test('what people need without a signal is read once, however late the page rest
     schedulePrefetch();
   }
   expect(keepForAway).toHaveBeenCalledTimes(1);
-  expect(asked).toEqual([]);
+  expect(asked).toEqual(['data/dezorozer_30m/2027-01-21/index.json']);
 });

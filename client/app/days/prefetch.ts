@@ -10,6 +10,8 @@ const PREFETCH = 'next day';
 const START_MS = 2100;
 const RETRY_MS = 500;
 const DAY_BYTES = 3_000_000;
+/** A little snow tells that the day is there, and lets it open where there is no signal. */
+const SLOW_DAY_BYTES = 300_000;
 const READS_AT_ONCE = 6;
 
 export type Prefetch = Pick<ShellContext, 'schedulePrefetch'>;
@@ -51,7 +53,7 @@ export function createPrefetch(
     }
     if (!isKept) keepForAway();
     isKept = true;
-    if (!QUALITY.slowNet) void readDays(prefetch.gen);
+    void readDays(prefetch.gen);
   }
 
   /** From the look point outward, with the same share of 30 m snow as the map draws. */
@@ -71,7 +73,7 @@ export function createPrefetch(
     const shown = S.dateIdx;
     const next = S.rows.findIndex(({ any }, index) => any && index > shown);
     const previous = S.rows.findLastIndex(({ any }, index) => any && index < shown);
-    for (const index of [next, previous]) {
+    for (const index of QUALITY.slowNet ? [next] : [next, previous]) {
       if (index >= 0 && gen === prefetch.gen) await readDay(index, cells, gen);
     }
   }
@@ -79,7 +81,7 @@ export function createPrefetch(
   async function readDay(index: number, cells: readonly NearCell[], gen: number): Promise<void> {
     const base = isChange(S.layer) ? env.prevRowOf(index) : null;
     const days = await Promise.all([readIndexes(S.rows[index]), readIndexes(base)]);
-    let leftBytes = DAY_BYTES;
+    let leftBytes = QUALITY.slowNet ? SLOW_DAY_BYTES : DAY_BYTES;
     let reads: Promise<unknown>[] = [];
 
     function read(field: ProductIndex, cell: string): void {

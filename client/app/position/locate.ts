@@ -98,7 +98,7 @@ export function createLocate(ctx: ShellContext, parts: LocateParts): Locate {
 
       if (opening?.at === 'overview') {
         await parts.landAt(lon, lat, { region: cov.region, isNewest, camGen: opening.camGen });
-      } else if (!wasHere) await ctx.switchRegion(cov.region);
+      } else if (!wasHere) void ctx.switchRegion(cov.region);
       if (!isNewest() || !isHere()) return false;
       if (!wasHere) showMe(fix);
       if (fly) flyThere(fix);

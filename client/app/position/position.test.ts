@@ -1,5 +1,6 @@
 import { Scene } from 'three';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { fakeRuntime } from '../../core/fake-runtime.ts';
 import { Frame } from '../../geo/frame.ts';
 import { REGIONS, type RegionId } from '../../geo/regions.ts';
 import type { PositionFix } from '../../map/follow/position-fix.ts';
@@ -11,6 +12,7 @@ import { createCoverage, kmToCell } from './coverage.ts';
 import { watchLeave } from './leave.ts';
 import { createLocate } from './locate.ts';
 import { createMeMarker } from './me-marker.ts';
+import { createPosition } from './position.ts';
 
 /** One forecast cell in each range. */
 const terrainIndex = { coarse: { E0111_N0469: { bytes: 1 }, W0001_N0427: { bytes: 1 } } };
@@ -303,6 +305,28 @@ test('where somebody was some time ago is told without beam and disc', () => {
   age();
   marker.paintMe();
   expect([cone.hidden, disc, marks.size]).toEqual([true, [0, 0, 0], 1]);
+});
+
+test('where a phone remembers its user is not where they are, but a clock may be wrong', () => {
+  for (const name of ['window', 'document']) vi.stubGlobal(name, new EventTarget());
+  vi.stubGlobal('navigator', {});
+  const { ctx, S } = setUp();
+  const runtime = fakeRuntime();
+  Object.assign(ctx, { runtime, neighbours: {} });
+  Object.assign(ctx.map, { controls: {} });
+  const classList = { add() {}, remove() {}, toggle() {} };
+  const element = { classList, addEventListener() {} };
+  const position = createPosition({ ...ctx, $: () => element } as unknown as ShellContext, {
+    coverage: createCoverage(S),
+    landAt: async () => {},
+  });
+  const tell = (ageMs: number) => {
+    position.moveMe({ ...ALPS, fixAt: runtime.nowMs() - ageMs });
+    return position.presentFix !== null;
+  };
+  expect([tell(10_800_000), tell(10_800_000), tell(0)]).toEqual([false, false, true]);
+  runtime.sleep(3_600_000);
+  expect([tell(1_200_000), tell(1_100_000)]).toEqual([false, true]);
 });
 
 test.each([

@@ -1,7 +1,7 @@
 // Where the user is: the locate button, the dot on the map, and the map that follows them.
 import { t } from '../../core/language/i18n.ts';
 import { createFollow, type Follow } from '../../map/follow/follow.ts';
-import { getFix, type PositionFix } from '../../map/follow/position-fix.ts';
+import { getFix, type PositionFix, REMEMBERED_MS } from '../../map/follow/position-fix.ts';
 import type { Landing } from '../ranges/landing.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { type Coverage, isOnForecast } from './coverage.ts';
@@ -39,16 +39,21 @@ export function createPosition(
   /** By the device's clock, which may differ from that of the satellites. */
   let heardMs = 0;
   let cancelAging = () => {};
+  /** The last fix was an old one, as the first often is. */
+  let isRemembered = false;
 
   const isPresent = () => Math.abs(runtime.nowMs() - heardMs) < PRESENT_MS;
   const marker = createMeMarker(ctx, { isPresent, headingLive: () => follow.headingLive() });
 
   function hear(fix: PositionFix): void {
-    // Some phones first tell where they were last, whatever they are asked.
     const isKnown = fix.fixAt !== null && fix.fixAt === lastFix?.fixAt;
     lastFix = fix;
     if (!meOnRange(fix)) marker.remove();
     if (isKnown) return;
+    const isOld = fix.fixAt !== null && runtime.nowMs() - fix.fixAt > REMEMBERED_MS;
+    // Once only: the clocks of device and satellites may differ.
+    isRemembered = isOld && !isRemembered && !isPresent();
+    if (isRemembered) return;
     heardMs = runtime.nowMs();
     cancelAging();
     cancelAging = runtime.after(PRESENT_MS - SPARE_MS, age);

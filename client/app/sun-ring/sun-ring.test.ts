@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
+import type { CastShadowsOptions } from '../../map/ports/cast-shadows.ts';
+import { createCastShadows } from '../../sky/cast-shadows.ts';
+import type { ShellContext } from '../shell-context.ts';
 import {
   ringFraction,
   ringMinutes,
@@ -73,7 +76,7 @@ test('dusk and dawn warm the ring near them', () => {
   expect(twilightNear(0.5).w).toBe(0);
 });
 
-test('the address takes the first hour at once, the last for sure, and few between', async () => {
+test('whoever sets the hour, the address takes the first at once, the last for sure, and few between', async () => {
   const runtime = fakeRuntime();
   const address = new URL('http://map.test/?sun=0700');
   const written: string[] = [];
@@ -81,10 +84,17 @@ test('the address takes the first hour at once, the last for sure, and few betwe
     writeHour(address);
     written.push(address.search);
   };
-  const { showHour, writeHour } = createSunAddress(runtime, address.searchParams, write);
+  const shadows = createCastShadows({
+    clock: runtime,
+    time: 420,
+    poke() {},
+  } as Partial<CastShadowsOptions> as CastShadowsOptions);
+  const wxPreview = { before: null as { override: number | null } | null };
+  const ctx = { runtime, map: { castShadows: shadows }, neighbours: { wxPreview } };
+  const { writeHour } = createSunAddress(ctx as unknown as ShellContext, write);
   write(); // for another layer
   for (let minute = 600; minute < 700; minute++) {
-    showHour(minute);
+    shadows.setTime(minute);
     await runtime.advance(10);
   }
   await runtime.advance(1000);
@@ -95,7 +105,12 @@ test('the address takes the first hour at once, the last for sure, and few betwe
   address.search = '';
   write();
   expect(address.search).toBe('?sun=1139');
-  showHour(null);
+  wxPreview.before = { override: 699 };
+  shadows.setTime(900);
+  await runtime.advance(1000);
+  expect(address.search).toBe('?sun=1139');
+  wxPreview.before = null;
+  shadows.setTime(null);
   expect(address.search).toBe('');
   address.search = '?sun=1139';
   write();

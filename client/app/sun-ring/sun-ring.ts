@@ -42,8 +42,6 @@ export interface SunRingOptions {
   date(): string | null;
   /** Of the look point; null before the range is known. */
   geo(): readonly [lat: number, lon: number] | null;
-  /** The reader has set the hour, or it was given back to the present. */
-  onUrl(minutes: number | null): void;
   /** The pill's second line has become a clock, or is one no more. */
   onChange(): void;
   /** The clock tells another hour. */
@@ -195,14 +193,8 @@ export function createSunControls(options: SunRingOptions): SunControls {
       clockText.remove();
       moonText.remove();
       setTip('');
-      options.onUrl(null);
     }
     options.onChange();
-  }
-
-  function set(minutes: number | null): void {
-    shadows.setTime(minutes);
-    options.onUrl(shadows.override);
   }
 
   const want = () => {
@@ -284,7 +276,7 @@ export function createSunControls(options: SunRingOptions): SunControls {
     const winding = wind(drag.winding, place.track.nearest(...local(event)).s);
     drag.winding = winding;
     if (drag.day) options.setDay(advanceDay(drag.day, winding.days));
-    set(ringMinutes(winding.turns, daylight()));
+    shadows.setTime(ringMinutes(winding.turns, daylight()));
   }
 
   function up(event: PointerEvent): void {
@@ -311,11 +303,11 @@ export function createSunControls(options: SunRingOptions): SunControls {
     if (by === undefined && event.key !== 'Home' && event.key !== 'Escape') return;
     take(event);
     if (by === undefined) {
-      set(null);
+      shadows.setTime(null);
       return;
     }
     want();
-    set(Math.min(LAST_MIN, Math.max(0, shadows.minutes() + by)));
+    shadows.setTime(Math.min(LAST_MIN, Math.max(0, shadows.minutes() + by)));
   }
 
   /** Without a set hour, the sun and all that shows the hour follow the clock. */

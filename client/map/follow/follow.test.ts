@@ -21,6 +21,7 @@ async function followingMap({ isReduced = false, heading = Number.NaN, dist = 90
   map.resize(390, 844);
   ctx.homeCamera(S.region!, 11.2, 47, dist, 40, 60);
   const [x, z] = frame.toWorld(...HERE);
+  const user = { isKnown: true };
   let turn = (_: HeadingReading) => {};
   const follow = createFollow({
     camera: ctx.camera,
@@ -29,7 +30,7 @@ async function followingMap({ isReduced = false, heading = Number.NaN, dist = 90
       ctx.flyTo(...HERE, { dist });
       return true;
     },
-    meWorld: () => ({ x, z }),
+    meWorld: () => (user.isKnown ? { x, z } : null),
     groundY: () => hills(x, z) * S.exag,
     flight: () => ctx.fly,
     departures: ctx.departures,
@@ -51,7 +52,7 @@ async function followingMap({ isReduced = false, heading = Number.NaN, dist = 90
   await runtime.advance(60_000); // the phone was locked on the way
   await seconds(3);
   expect([follow.state, ctx.cameraPose().lon]).toEqual(['follow', expect.closeTo(11, 5)]);
-  return { ...map, ctx, follow, seconds };
+  return { ...map, ctx, follow, seconds, user };
 }
 
 test.each([
@@ -90,6 +91,15 @@ test('who looks around while the map follows them stays as far away as they were
   expect(after.tilt).toBeGreaterThan(tilt + 5);
   expect([follow.state, after.lon]).toEqual(['follow', expect.closeTo(11, 5)]);
   expect(after.d / 2000).toBeCloseTo(1, 1);
+});
+
+test('one press looks for whoever has been lost since', async () => {
+  const { follow, user } = await followingMap();
+  expect(follow.isTracking()).toBe(true);
+  user.isKnown = false;
+  expect(follow.isTracking()).toBe(false);
+  follow.press();
+  expect(follow.state).toBe('locating');
 });
 
 test.each([

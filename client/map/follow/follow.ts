@@ -116,6 +116,8 @@ export function createFollow(hooks: FollowHooks): Follow {
   let hint: HTMLElement | null = null;
 
   const isTracking = () => state === 'follow' || state === 'heading';
+  /** As after a pause: the map follows somebody whose place is not known any more. */
+  const isLost = () => isTracking() && hooks.meWorld?.() === null;
 
   const watch = createPositionWatch(
     () => hooks.geolocation?.(),
@@ -241,6 +243,7 @@ export function createFollow(hooks: FollowHooks): Follow {
 
     press() {
       startHeading(true);
+      if (isLost()) set('off');
       if (state === 'off') {
         watch.start();
         fire('press');
@@ -276,7 +279,7 @@ export function createFollow(hooks: FollowHooks): Follow {
       return hasGone || hasTurned;
     },
 
-    isTracking,
+    isTracking: () => isTracking() && !isLost(),
     startHeading,
     headingLive,
     heading: () => filter.value,

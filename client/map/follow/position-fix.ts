@@ -25,6 +25,9 @@ const FIX_OPTS: PositionOptions = {
   maximumAge: 5000,
 };
 
+/** Some phones first tell where they were last, whatever they are asked: a first fix that is so old. */
+export const REMEMBERED_MS = 10_000;
+
 const finite = (value: number | null | undefined) =>
   value !== undefined && Number.isFinite(value) ? value : null;
 

@@ -1,6 +1,7 @@
 // Records where the person goes. What was recorded outlives a killed app and a full phone.
 import { locale, t } from '../../core/language/i18n.ts';
 import type { Runtime } from '../../core/runtime.ts';
+import { REMEMBERED_MS } from '../../map/follow/position-fix.ts';
 import { keepFix, type TrackPoint } from '../../tour/recorded/track-gpx.ts';
 import { refusalWords } from '../refusal.ts';
 import type { PhonePositionOptions } from '../sensors/geolocation.ts';
@@ -11,8 +12,6 @@ import { fmtT, NOT_ALLOWED, savedText } from './track-text.ts';
 const ACTIVE_KEY = 'velmora.track.active';
 /** A full phone is asked again after this time. */
 const RETRY_MS = 20_000;
-/** Some phones first tell where they were last, whatever they are asked. */
-const REMEMBERED_MS = 10_000;
 const LONG_TOAST_MS = 5000;
 /** How long a phone may look for its position. */
 const SILENT_MS = 30_000;
