@@ -57,7 +57,7 @@ export function collectAvyIdleCandidates(
   const centre = target ?? camPos ?? { x: 0, y: 0, z: 0 };
   const away: Away = ([x, z, width, depth]) =>
     Math.hypot(x + width / 2 - centre.x, z + depth / 2 - centre.z);
-  const nodes = [...s.nodes.values()].filter(({ leaving }) => !leaving);
+  const nodes = [...s.nodes.values()].filter(({ leaving, z }) => !leaving && z >= minZ);
   const offered = new Map<string, IdleCandidate>();
   const offer = (candidate: IdleCandidate) => {
     if (!offered.has(candidate.key)) offered.set(candidate.key, candidate);
@@ -74,7 +74,7 @@ export function collectAvyIdleCandidates(
       if (!isNew || !avyTierForTexelM(Math.max(...hSrc.texelM))) continue;
       const run = (alive: Alive) => ensureTerrain(s, hSrc, { low: true, alive });
       offer({ key: `ter:${hSrc.key}`, inView, dist, estBytes: FINE_BYTES, run });
-    } else if (node.z >= minZ) coarse.push({ node, inView, dist });
+    } else coarse.push({ node, inView, dist });
   }
   for (const candidate of coarseWork(s, coarse, away)) offer(candidate);
   return [...offered.values()];
