@@ -348,6 +348,18 @@ test.each([
   },
 );
 
+test('a tab that goes on to the next day in the back may be dropped there', async () => {
+  const { forecast, runtime } = await openToday({
+    deviceMs: NOON_MS,
+    today: '2027-01-20',
+    sentMs: NOON_MS,
+  });
+  forecast.noteToday();
+  await runtime.advance(DAY_MS / 2);
+  await forecast.refreshCurrent();
+  expect(runtime.tab.read('brelkan.today')).toBe('2027-01-21');
+});
+
 test('who has left today before midnight can look it up the next day', async () => {
   const { S, forecast, runtime, shown } = await openToday({
     deviceMs: NOON_MS,

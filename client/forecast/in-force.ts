@@ -190,8 +190,9 @@ export function createForecastInForce(
    * `shown` stays.
    */
   async function dayForToday(shown?: string): Promise<number> {
-    if (isHeard && !S.offline) return pickDayIndex(S.rows, todayIso());
     const kept = S.offline ? await page.lastDayOnDevice() : undefined;
+    // The network may have come back meanwhile.
+    if (isHeard && !S.offline) return pickDayIndex(S.rows, todayIso());
     return pickDayIndex(S.rows, todayIso(), kept ?? shown);
   }
 
@@ -209,6 +210,8 @@ export function createForecastInForce(
     const shown = page.chosenDay();
     if (S.rows[shown]?.date !== date) return;
     givenDay = S.rows[index]?.date;
+    // A tab that lies in the back goes on to the next day, too, and may be dropped there.
+    runtime.tab.write(TODAY_KEY, givenDay ?? '');
     if (index !== shown) page.rowsChanged(index);
   }
 
