@@ -13,14 +13,16 @@ import {
   variant,
   waypoints,
 } from '../../route/document/read.ts';
-import type { Mode, TourDocument } from '../../route/document/types.ts';
+import type { Mode, TourDocument, TourLeg } from '../../route/document/types.ts';
 import { validate } from '../../route/document/validate.ts';
 import type { NamedPlace } from '../../tour/name/labels.ts';
 import { createHistory } from '../document/history.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
+import type { RouteHits } from '../hand/route-hits.ts';
 import { legsThrough } from '../hand/touched-legs.ts';
+import { startDrag } from '../hand/waypoint-drag.ts';
 import { metresApart, project } from '../legs/polyline.ts';
-import type { EditorRooms } from '../rooms.ts';
+import type { EditorRooms, RouteOnMap } from '../rooms.ts';
 import { replaceTour } from '../state.ts';
 import { createReading } from './reading.ts';
 
@@ -47,17 +49,53 @@ const mapped = (type: 'lift' | 'run', id: string, coords: readonly LonLat[]): Li
   lat: Float64Array.from(coords, ([, lat]) => lat),
 });
 
+type Place = readonly [northM: number, eastM: number];
+
+/** A pixel is a metre, from the summit. */
 function openEditor(feats: readonly LineFeature[] = [], huts: readonly NamedPlace[] = []) {
   const pistes = { visible: true, feats, linesAt: async () => feats } as unknown as PisteLayer;
+  const ignore = () => {};
+  const route = { bend: ignore, hold: ignore, settle: ignore, pulse: ignore, drawPaint: ignore };
+  const rooms: Partial<EditorRooms> = {
+    route: { ...route, bent: null } as unknown as RouteOnMap,
+  };
   const editor = fakeEditor({
+    rooms,
     host: {
       places: () => [peak],
       huts: async () => huts,
       pistes: () => pistes,
-      pick: () => null,
+      pick(x, y) {
+        const [worldX, z] = editor.host.frame()!.toWorld(...beside(y, x));
+        return { x: worldX, y: 0, z, h: 0 };
+      },
     },
   });
-  return { ...editor, reading: createReading(editor) };
+  const reading = createReading(editor);
+  Object.assign(rooms, { reading });
+
+  /** Takes hold of a leg where it is nearest to a place, and drags it to another. */
+  async function drag(leg: TourLeg, [north, east]: Place, to: Place): Promise<void> {
+    const { at } = project(leg.geometry.coordinates, beside(north, east))!;
+    const hits: Partial<RouteHits> = {
+      waypointAt: () => null,
+      stopAt: () => null,
+      liftAt: () => null,
+      bendAt: () => ({ leg, at, isOnWay: true }),
+    };
+    const held = startDrag(0, 0, {
+      ctx: editor,
+      hits: hits as RouteHits,
+      input: 'mouse',
+      drawn: ignore,
+      chosen: ignore,
+    })!;
+    held.move(to[1], to[0]);
+    await editor.runtime.advance(2000);
+    await held.release();
+    await reading.rebuildStale();
+  }
+  return { ...editor, reading, drag };
 }
 
 /** A hand that wavers: metres north and east of the summit. */
@@ -346,6 +384,15 @@ test('a way that was bent far from its paint is bent again there', async () => {
   }
   expect(waypoints(state.doc)).toHaveLength(2);
   for (const { to } of bends) expect(missedM(state.doc, to)).toBeLessThan(20);
+});
+
+test('a way up that is bent to both sides climbs through its circles without a way down', async () => {
+  const { drag, reading, state } = openEditor();
+  await reading.paintDone([beside(-2500), beside(-60)], 60);
+  await drag(legs(state.doc)[0], [-1300, 0], [-1300, 300]);
+  await drag(legs(state.doc)[0], [-2000, 100], [-2000, -100]);
+  expect(told(state.doc)).toEqual(['skin']);
+  for (const { to } of waypoints(state.doc)) expect(missedM(state.doc, to)).toBeLessThan(20);
 });
 
 test.each<[string, Mode]>([
