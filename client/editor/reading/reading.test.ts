@@ -21,7 +21,7 @@ import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import type { RouteHits } from '../hand/route-hits.ts';
 import { legsThrough } from '../hand/touched-legs.ts';
 import { startDrag } from '../hand/waypoint-drag.ts';
-import { metresApart, project } from '../legs/polyline.ts';
+import { metresAlong, metresApart, project } from '../legs/polyline.ts';
 import type { EditorRooms, RouteOnMap } from '../rooms.ts';
 import { replaceTour } from '../state.ts';
 import { createReading } from './reading.ts';
@@ -386,13 +386,24 @@ test('a way that was bent far from its paint is bent again there', async () => {
   for (const { to } of bends) expect(missedM(state.doc, to)).toBeLessThan(20);
 });
 
-test('a way up that is bent to both sides climbs through its circles without a way down', async () => {
+test.each<[string, ...Record<'from' | 'to', Place>[]]>([
+  [
+    'to both sides',
+    { from: [-1300, 0], to: [-1300, 300] },
+    { from: [-2000, 100], to: [-2000, -100] },
+  ],
+  [
+    'aslant, and again within that bend',
+    { from: [-1287, 38], to: [-1550, 200] },
+    { from: [-1399, 146], to: [-1400, 320] },
+  ],
+])('a way up that is bent %s does not turn back for its circles', async (_, ...bends) => {
   const { drag, reading, state } = openEditor();
   await reading.paintDone([beside(-2500), beside(-60)], 60);
-  await drag(legs(state.doc)[0], [-1300, 0], [-1300, 300]);
-  await drag(legs(state.doc)[0], [-2000, 100], [-2000, -100]);
+  for (const { from, to } of bends) await drag(legs(state.doc)[0], from, to);
   expect(told(state.doc)).toEqual(['skin']);
   for (const { to } of waypoints(state.doc)) expect(missedM(state.doc, to)).toBeLessThan(20);
+  expect(metresAlong(legs(state.doc)[0].geometry.coordinates).at(-1)).toBeLessThan(2900);
 });
 
 test.each<[string, Mode]>([
