@@ -19,7 +19,7 @@ import type { NamedPlace } from '../../tour/name/labels.ts';
 import { createHistory } from '../document/history.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import type { RouteHits } from '../hand/route-hits.ts';
-import { legsThrough } from '../hand/touched-legs.ts';
+import { legsThrough, runsThrough } from '../hand/touched-legs.ts';
 import { startDrag } from '../hand/waypoint-drag.ts';
 import { metresAlong, metresApart, project } from '../legs/polyline.ts';
 import type { EditorRooms, RouteOnMap } from '../rooms.ts';
@@ -404,6 +404,24 @@ test.each<[string, ...Record<'from' | 'to', Place>[]]>([
   expect(told(state.doc)).toEqual(['skin']);
   for (const { to } of waypoints(state.doc)) expect(missedM(state.doc, to)).toBeLessThan(20);
   expect(metresAlong(legs(state.doc)[0].geometry.coordinates).at(-1)).toBeLessThan(2900);
+});
+
+test('a way up that is dropped on the way down shares no more than that place with it', async () => {
+  const { drag, reading, state } = openEditor();
+  await reading.paintDone([beside(-2500), beside(-60)], 60);
+  const down = [beside(-60, 60), beside(-700, 400), beside(-1500, 400), beside(-2400, 300)];
+  await reading.paintDone(down, 60);
+  await drag(legs(state.doc)[0], [-1287, 38], [-1300, 348]);
+  const [shared] = waypoints(state.doc);
+  const isThere = () => legs(state.doc).map((leg) => runsThrough(leg, shared));
+  expect(isThere()).toEqual([true, true]);
+  await drag(legs(state.doc)[1], [-1300, 348], [-1300, 600]);
+  expect(isThere()).toEqual([true, false]);
+  await drag(legs(state.doc)[1], [-1300, 600], [-1300, 348]);
+  const touched = legsThrough(state.doc, shared);
+  removeWaypoint(state.doc, shared.id);
+  await reading.rebuild('main', touched);
+  expect(isThere()).toEqual([false, true]);
 });
 
 test.each<[string, Mode]>([
