@@ -5,6 +5,7 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
 import { addLeg } from '../../route/document/edit.ts';
 import { addWaypoint, removeWaypoint } from '../../route/document/paint.ts';
+import { path } from '../../route/document/path.ts';
 import {
   brushVariant,
   legs,
@@ -484,6 +485,25 @@ test.each<[string, (editor: ReturnType<typeof openEditor>) => Promise<void>, boo
   const node = nodes(state.doc).find(({ id }) => id === from)!;
   expect(own()[0].geometry.coordinates[0]).toEqual(node.geometry.coordinates);
   expect(validate(state.doc)).toEqual([]);
+});
+
+test('a variant keeps both ends where the main line is dragged away from under them', async () => {
+  const { drag, reading, state } = openEditor();
+  await reading.paintDone([beside(-2500), beside(-60)], 60);
+  const aside = [beside(-1450), beside(-1300, 500), beside(-600, 500), beside(-300, 10)];
+  await reading.paintDone(aside, 60, 0, 'B');
+  const { id } = brushVariant(state.doc, 'B')!;
+  for (const north of [-1450, -300]) {
+    await drag(legs(state.doc, 'main')[0], [north, 0], [north, -90]);
+    await reading.rebuild(id);
+  }
+  const { from, to } = variant(state.doc, id)!;
+  expect([from, to]).toEqual([expect.any(String), expect.any(String)]);
+  expect(path(state.doc, id)[0].properties.from).toBe(legs(state.doc, 'main')[0].properties.from);
+
+  variant(state.doc, id)!.returns = false;
+  await reading.rebuild(id);
+  expect(variant(state.doc, id)).toMatchObject({ from: expect.any(String), to: null });
 });
 
 test('a way found on the drawn ground is searched anew once the terrain itself has come', async () => {
