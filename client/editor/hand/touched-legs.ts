@@ -6,8 +6,12 @@ import {
 } from '../../route/bends/route-profile.ts';
 import { WP } from '../../route/bends/waypoint-rules.ts';
 import { legs } from '../../route/document/read.ts';
-import type { TourDocument, TourWaypoint } from '../../route/document/types.ts';
-import { metresApart } from '../legs/polyline.ts';
+import type { TourDocument, TourLeg, TourWaypoint } from '../../route/document/types.ts';
+import { metresApart, project } from '../legs/polyline.ts';
+
+/** It is as near as a drag that bends nothing. */
+export const runsThrough = ({ geometry }: TourLeg, { to }: TourWaypoint): boolean =>
+  project(geometry.coordinates, to)!.d <= WP.BEND_MIN_M;
 
 /** Ids. Metres along the route: the circle, and how far the route may move before and after it, up to a stop. */
 export function legsAround(
@@ -22,19 +26,19 @@ export function legsAround(
 }
 
 /** Of a circle that the route runs through, and that is taken away. */
-export function legsThrough(
-  doc: TourDocument,
-  { at, to, span, lift, road }: TourWaypoint,
-): string[] {
+export function legsThrough(doc: TourDocument, waypoint: TourWaypoint): string[] {
+  const { at, to, span, lift, road } = waypoint;
   const profile = routeProfile(doc);
   const id = (lift ?? road)?.id;
-  const along = legs(doc, 'main').filter(({ properties: { ref } }) => {
-    return id !== undefined && ref && 'id' in ref && ref.id === id;
+  const through = legs(doc, 'main').filter((leg) => {
+    const { ref } = leg.properties;
+    const isAlong = id !== undefined && ref && 'id' in ref && ref.id === id;
+    return isAlong || runsThrough(leg, waypoint);
   });
   const place = projectOnRoute(profile, to);
   const stops = profile.stops.filter((stop) => !stop.at || metresApart(stop.at, at) > WP.UNBAG_M);
   const dragM = metresApart(at, to);
   const { back = 0, fwd = 0 } = span ?? {};
   const around = place ? legsAround({ ...profile, stops }, place.s, back + dragM, fwd + dragM) : [];
-  return [...around, ...along.map((leg) => leg.id)];
+  return [...around, ...through.map((leg) => leg.id)];
 }

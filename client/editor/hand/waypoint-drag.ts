@@ -233,7 +233,10 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
     return legsAround({ ...profile, stops }, s0, back, fwd);
   }
 
-  function keep(target: Aim, { profile, s0, stops, radius }: NonNullable<typeof bent>): void {
+  function keep(
+    target: Aim,
+    { profile, s0, stops, radius }: NonNullable<typeof bent>,
+  ): TourWaypoint {
     const { lift, road, isOffRoad } = target;
     const to = rounded(target.to);
     const isFar = metresApart(to, at) >= WP.BEND_MIN_M;
@@ -249,16 +252,14 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
     const span = isFar && !lift && !road ? addBend(waypoint?.span ?? null, band) : null;
     const left =
       isOffRoad && !road && ownRoad ? { offRoad: true as const, roadId: ownRoad.id } : {};
-    if (!waypoint) {
-      addWaypoint(doc, { at, to, lift, road, span, ...left });
-      return;
-    }
+    if (!waypoint) return addWaypoint(doc, { at, to, lift, road, span, ...left });
     for (const name of ['lift', 'road', 'span'] as const) delete waypoint[name];
     // On open ground it still holds the route off the road that it once left.
     if (lift || road) for (const name of ['offRoad', 'roadId'] as const) delete waypoint[name];
     Object.assign(waypoint, { to, ...(span && { span }), ...left });
     if (lift) waypoint.lift = { id: lift.id, name: lift.name };
     else if (road) waypoint.road = { id: road.id, name: road.name };
+    return waypoint;
   }
 
   return {
@@ -309,13 +310,13 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
       }
       leaveRoad(target);
       const touched = touchedBy(target, ready);
-      keep(target, ready);
+      const { id } = keep(target, ready);
       const { lift, road } = target;
       if (lift) host.toast(t('Rides {name}', { name: lift.name || t('the lift') }), TOLD_MS);
       else if (road)
         host.toast(t('Snaps to {name}', { name: road.name || t('the road') }), TOLD_MS);
       ctx.changed();
-      void rooms.reading.rebuild('main', touched);
+      void rooms.reading.rebuild('main', [...touched, id]);
     },
   };
 }

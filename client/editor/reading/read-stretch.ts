@@ -1,6 +1,5 @@
 // Reads a part of the main line's paint between the legs that stay before and after it.
 import { objectiveCancelledBy } from '../../route/bends/objectives.ts';
-import { WP } from '../../route/bends/waypoint-rules.ts';
 import { sampleAt } from '../../route/bends/waypoints-in-corridor.ts';
 import { legs, nodeById, unsnappedObjectives, waypoints } from '../../route/document/read.ts';
 import type {
@@ -12,6 +11,7 @@ import type {
 } from '../../route/document/types.ts';
 import type { PaintedCorridor } from '../../route/strokes/corridor.ts';
 import { extendLink, sliceLink } from '../../route/strokes/corridor-part.ts';
+import { runsThrough } from '../hand/touched-legs.ts';
 import type { LegDesk } from '../legs/leg-desk.ts';
 import type { LegRoom } from '../legs/legs.ts';
 import { project } from '../legs/polyline.ts';
@@ -21,9 +21,6 @@ import type { KeptLeg, UnreadStretch } from './untouched.ts';
 
 /** New legs go to the end of the line: those behind them wait as legs of a variant that is none. */
 const WAITING = 'waiting';
-
-/** A smaller drag bends nothing. */
-const ON_LINE_M = WP.BEND_MIN_M;
 
 const startOf = (doc: TourDocument): TourNode | undefined =>
   nodeById(doc, legs(doc, 'main')[0]?.properties.from);
@@ -43,7 +40,7 @@ function keptStart({ doc }: LegDesk, standing: TourDocument): TourNode | null {
 export async function readStretch(
   desk: LegDesk,
   corridor: PaintedCorridor,
-  { i0, i1, before, behind }: UnreadStretch,
+  { i0, i1, before, behind, replaced }: UnreadStretch,
   standing: TourDocument,
   { readPaint, legRoom }: Pick<PaintReader, 'readPaint'> & { readonly legRoom: LegRoom },
 ): Promise<PaintReading> {
@@ -56,16 +53,18 @@ export async function readStretch(
 
   const [next] = waiting;
   const own = sliceLink(corridor, i0, i1);
-  /** Of a leg that stays: it runs through the waypoint, or was taken hold of there while this part lies far away. */
-  const isElsewhere = ({ at, to }: TourWaypoint) => {
-    const { i, d } = sampleAt(own, at);
-    const hereM = d - own.rad[i] - WP.ATTACH_SLACK_M;
-    return staying.some(({ geometry: { coordinates: line } }) => {
-      return project(line, to)!.d <= ON_LINE_M || project(line, at)!.d < hereM;
-    });
-  };
+  const { unread = [] } = standing.velmora;
+  /** The hand that has just dragged it knows, and then the legs as they stood. The paint is asked where neither does. */
+  function isHere(waypoint: TourWaypoint): boolean {
+    const { id, at } = waypoint;
+    if (unread.includes(id)) return true;
+    const wasHere = replaced.some((leg) => runsThrough(leg, waypoint));
+    if (wasHere !== staying.some((leg) => runsThrough(leg, waypoint))) return wasHere;
+    const { d } = sampleAt(own, at);
+    return staying.every(({ geometry }) => project(geometry.coordinates, at)!.d >= d);
+  }
   const read = await readPaint(desk, next ? extendLink(own, next.geometry.coordinates[0]) : own, {
-    waypoints: waypoints(standing).filter((waypoint) => !isElsewhere(waypoint)),
+    waypoints: waypoints(standing).filter(isHere),
     standing,
     noEndStop: next !== undefined,
   });

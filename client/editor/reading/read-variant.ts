@@ -7,7 +7,7 @@ import { timeStamp } from '../../route/document/new-route.ts';
 import { carryNotes } from '../../route/document/notes.ts';
 import { path } from '../../route/document/path.ts';
 import { legs } from '../../route/document/read.ts';
-import type { TourDocument, TourVariant } from '../../route/document/types.ts';
+import type { TourDocument, TourStroke, TourVariant } from '../../route/document/types.ts';
 import { isRide } from '../../route/stats/pace.ts';
 import { brushStrokes } from '../../route/strokes/anchors.ts';
 import { linkStrokes, type PaintedCorridor } from '../../route/strokes/corridor.ts';
@@ -57,6 +57,10 @@ export async function readVariant(
   const { id: vid, brush = 'B' } = variant;
   const startedMs = host.runtime.ticksMs();
   const strokes = brushStrokes(doc, brush);
+  /** New paint tells by itself where it leaves the main line and comes back. */
+  const isHeld = (node: string | null | undefined, stroke?: TourStroke) =>
+    node != null && stroke?.pieces !== undefined;
+  const held = { from: isHeld(variant.from, strokes[0]), to: isHeld(variant.to, strokes.at(-1)) };
   const isNew = legs(doc, vid).length === 0;
   const copy = cloneWithout(doc, vid);
   const others = doc.velmora.variants.filter((other) => other !== variant);
@@ -128,7 +132,7 @@ export async function readVariant(
     if (!end || !main || !legs(copy, vid).length) return null;
     const reach = Math.max(VAR.JOIN_FACTOR * rad[n - 1], VAR.JOIN_MAX_M);
     const near = joinNear(main, end, heightAt(...end), splitS + 1, reach)?.ll;
-    const place = near ?? (variant.returns ? planned : null);
+    const place = near ?? (variant.returns || held.to ? planned : null);
     const node = place && cutMainAt(copy, place, { side: 'to' })?.node;
     if (!node) return null;
     await arriveAt(desk, node, rad[n - 1], rooms.legs);
@@ -150,6 +154,7 @@ export async function readVariant(
         kind: variant.kindBy === 'hand' ? variant.kind : undefined,
         split: variant.split?.at,
         returns: variant.returns,
+        held,
         own: await ownSamples(corridor, h),
       });
       if (plan.ok) part = await readOwnPart(corridor, plan, profile);

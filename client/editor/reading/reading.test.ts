@@ -5,6 +5,7 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
 import { addLeg } from '../../route/document/edit.ts';
 import { addWaypoint, removeWaypoint } from '../../route/document/paint.ts';
+import { path } from '../../route/document/path.ts';
 import {
   brushVariant,
   legs,
@@ -13,14 +14,16 @@ import {
   variant,
   waypoints,
 } from '../../route/document/read.ts';
-import type { Mode, TourDocument } from '../../route/document/types.ts';
+import type { Mode, TourDocument, TourLeg } from '../../route/document/types.ts';
 import { validate } from '../../route/document/validate.ts';
 import type { NamedPlace } from '../../tour/name/labels.ts';
 import { createHistory } from '../document/history.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
-import { legsThrough } from '../hand/touched-legs.ts';
-import { metresApart, project } from '../legs/polyline.ts';
-import type { EditorRooms } from '../rooms.ts';
+import type { RouteHits } from '../hand/route-hits.ts';
+import { legsThrough, runsThrough } from '../hand/touched-legs.ts';
+import { startDrag } from '../hand/waypoint-drag.ts';
+import { metresAlong, metresApart, project } from '../legs/polyline.ts';
+import type { EditorRooms, RouteOnMap } from '../rooms.ts';
 import { replaceTour } from '../state.ts';
 import { createReading } from './reading.ts';
 
@@ -47,17 +50,53 @@ const mapped = (type: 'lift' | 'run', id: string, coords: readonly LonLat[]): Li
   lat: Float64Array.from(coords, ([, lat]) => lat),
 });
 
+type Place = readonly [northM: number, eastM: number];
+
+/** A pixel is a metre, from the summit. */
 function openEditor(feats: readonly LineFeature[] = [], huts: readonly NamedPlace[] = []) {
   const pistes = { visible: true, feats, linesAt: async () => feats } as unknown as PisteLayer;
+  const ignore = () => {};
+  const route = { bend: ignore, hold: ignore, settle: ignore, pulse: ignore, drawPaint: ignore };
+  const rooms: Partial<EditorRooms> = {
+    route: { ...route, bent: null } as unknown as RouteOnMap,
+  };
   const editor = fakeEditor({
+    rooms,
     host: {
       places: () => [peak],
       huts: async () => huts,
       pistes: () => pistes,
-      pick: () => null,
+      pick(x, y) {
+        const [worldX, z] = editor.host.frame()!.toWorld(...beside(y, x));
+        return { x: worldX, y: 0, z, h: 0 };
+      },
     },
   });
-  return { ...editor, reading: createReading(editor) };
+  const reading = createReading(editor);
+  Object.assign(rooms, { reading });
+
+  /** Takes hold of a leg where it is nearest to a place, and drags it to another. */
+  async function drag(leg: TourLeg, [north, east]: Place, to: Place): Promise<void> {
+    const { at } = project(leg.geometry.coordinates, beside(north, east))!;
+    const hits: Partial<RouteHits> = {
+      waypointAt: () => null,
+      stopAt: () => null,
+      liftAt: () => null,
+      bendAt: () => ({ leg, at, isOnWay: true }),
+    };
+    const held = startDrag(0, 0, {
+      ctx: editor,
+      hits: hits as RouteHits,
+      input: 'mouse',
+      drawn: ignore,
+      chosen: ignore,
+    })!;
+    held.move(to[1], to[0]);
+    await editor.runtime.advance(2000);
+    await held.release();
+    await reading.rebuildStale();
+  }
+  return { ...editor, reading, drag };
 }
 
 /** A hand that wavers: metres north and east of the summit. */
@@ -348,6 +387,44 @@ test('a way that was bent far from its paint is bent again there', async () => {
   for (const { to } of bends) expect(missedM(state.doc, to)).toBeLessThan(20);
 });
 
+test.each<[string, ...Record<'from' | 'to', Place>[]]>([
+  [
+    'to both sides',
+    { from: [-1300, 0], to: [-1300, 300] },
+    { from: [-2000, 100], to: [-2000, -100] },
+  ],
+  [
+    'aslant, and again within that bend',
+    { from: [-1287, 38], to: [-1550, 200] },
+    { from: [-1399, 146], to: [-1400, 320] },
+  ],
+])('a way up that is bent %s does not turn back for its circles', async (_, ...bends) => {
+  const { drag, reading, state } = openEditor();
+  await reading.paintDone([beside(-2500), beside(-60)], 60);
+  for (const { from, to } of bends) await drag(legs(state.doc)[0], from, to);
+  expect(told(state.doc)).toEqual(['skin']);
+  for (const { to } of waypoints(state.doc)) expect(missedM(state.doc, to)).toBeLessThan(20);
+  expect(metresAlong(legs(state.doc)[0].geometry.coordinates).at(-1)).toBeLessThan(2900);
+});
+
+test('a way up that is dropped on the way down shares no more than that place with it', async () => {
+  const { drag, reading, state } = openEditor();
+  await reading.paintDone([beside(-2500), beside(-60)], 60);
+  const down = [beside(-60, 60), beside(-700, 400), beside(-1500, 400), beside(-2400, 300)];
+  await reading.paintDone(down, 60);
+  await drag(legs(state.doc)[0], [-1287, 38], [-1300, 348]);
+  const [shared] = waypoints(state.doc);
+  const isThere = () => legs(state.doc).map((leg) => runsThrough(leg, shared));
+  expect(isThere()).toEqual([true, true]);
+  await drag(legs(state.doc)[1], [-1300, 348], [-1300, 600]);
+  expect(isThere()).toEqual([true, false]);
+  await drag(legs(state.doc)[1], [-1300, 600], [-1300, 348]);
+  const touched = legsThrough(state.doc, shared);
+  removeWaypoint(state.doc, shared.id);
+  await reading.rebuild('main', touched);
+  expect(isThere()).toEqual([false, true]);
+});
+
 test.each<[string, Mode]>([
   ['that may be read again', 'skin'],
   ['that a person has settled', 'boot'],
@@ -408,6 +485,25 @@ test.each<[string, (editor: ReturnType<typeof openEditor>) => Promise<void>, boo
   const node = nodes(state.doc).find(({ id }) => id === from)!;
   expect(own()[0].geometry.coordinates[0]).toEqual(node.geometry.coordinates);
   expect(validate(state.doc)).toEqual([]);
+});
+
+test('a variant keeps both ends where the main line is dragged away from under them', async () => {
+  const { drag, reading, state } = openEditor();
+  await reading.paintDone([beside(-2500), beside(-60)], 60);
+  const aside = [beside(-1450), beside(-1300, 500), beside(-600, 500), beside(-300, 10)];
+  await reading.paintDone(aside, 60, 0, 'B');
+  const { id } = brushVariant(state.doc, 'B')!;
+  for (const north of [-1450, -300]) {
+    await drag(legs(state.doc, 'main')[0], [north, 0], [north, -90]);
+    await reading.rebuild(id);
+  }
+  const { from, to } = variant(state.doc, id)!;
+  expect([from, to]).toEqual([expect.any(String), expect.any(String)]);
+  expect(path(state.doc, id)[0].properties.from).toBe(legs(state.doc, 'main')[0].properties.from);
+
+  variant(state.doc, id)!.returns = false;
+  await reading.rebuild(id);
+  expect(variant(state.doc, id)).toMatchObject({ from: expect.any(String), to: null });
 });
 
 test('a way found on the drawn ground is searched anew once the terrain itself has come', async () => {

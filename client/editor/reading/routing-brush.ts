@@ -56,19 +56,16 @@ export function createRoutingBrush(
 
     brushFor(i0, i1, to) {
       const [first, ...others] = parts(i0, i1);
-      const line = lane(...first, to);
-      const keptOff = avoid && i0 < avoid.until ? { avoid } : {};
-      const near = bandsNear(bands, line.pts).map(laneOf);
+      const whole = lane(i0, i1, to);
+      const near = bandsNear(bands, whole.pts).map(laneOf);
       const beside = [...near, ...others.map((part) => lane(...part))];
       const isBent = cuts.some(([a, b]) => b >= i0 && a <= i1);
-      const whole = isBent ? lane(i0, i1, to) : null;
+      const keptOff = avoid && i0 < avoid.until ? { avoid } : {};
       return {
-        ...line,
+        ...lane(...first, to),
         ...(beside.length && { bands: beside }),
         ...keptOff,
-        ...(whole && {
-          full: { ...whole, bands: bandsNear(bands, whole.pts).map(laneOf), ...keptOff },
-        }),
+        ...(isBent && { full: { ...whole, bands: near, ...keptOff } }),
       };
     },
   };

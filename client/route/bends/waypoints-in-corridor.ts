@@ -46,8 +46,17 @@ export function attachWaypoints(
   corridor: PaintedCorridor,
   waypoints: readonly TourWaypoint[],
 ): AttachedWaypoint[] {
+  const bent = bandCorridor(corridor, waypoints.flatMap(wpBands));
+  /** A slanting drag moves the line along the paint too: the route passes its circle where the bent line does. */
+  function sampleOf(wp: TourWaypoint): number {
+    const cuts = bandCuts(corridor, wpBands(wp));
+    if (!cuts.length) return sampleAt(corridor, wp.at).i;
+    const [first, last] = [cuts[0]![0], cuts.at(-1)![1]];
+    const distances = bent.slice(first, last + 1).map((point) => distM(...point, ...wp.to));
+    return first + distances.indexOf(Math.min(...distances));
+  }
   return waypoints
-    .map((wp) => ({ wp, i: sampleAt(corridor, wp.at).i }))
+    .map((wp) => ({ wp, i: sampleOf(wp) }))
     .sort((a, b) => a.i - b.i || (a.wp.id < b.wp.id ? -1 : 1));
 }
 

@@ -93,8 +93,8 @@ export interface TourHeader {
   unsnappedRoads?: UnsnappedRoad[];
   rebuilt?: RouteReading;
   /**
-   * Instead of `rebuilt` while the main line is behind: ids of the legs that are to be read again, besides new strokes.
-   * Without either, all of it is.
+   * Instead of `rebuilt` while the main line is behind: ids of the legs that are to be read again, besides new strokes,
+   * and of the waypoints that they were dragged to. Without either, all of it is.
    */
   unread?: string[];
   graph?: { tour: string | null; build: string | null; aliases: unknown[] };

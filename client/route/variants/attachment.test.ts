@@ -155,8 +155,11 @@ test.each<Painted & { why: string; as: unknown }>([
     choices: { returns: true },
     as: ['descent', 30, 50],
   },
-])('a variant $why', ({ as, ...painted }) => {
+])('a variant $why, also when it is read again', ({ as, ...painted }) => {
   expect(attached(painted)).toEqual(as);
+  const { found } = plan(painted);
+  const held = { from: found.ok && found.from !== null, to: found.ok && found.to !== null };
+  expect(attached({ ...painted, choices: { ...painted.choices, held } })).toEqual(as);
 });
 
 test('a variant knows which of its paint is its own', () => {

@@ -55,24 +55,26 @@ export interface VariantStart {
   readonly end: PaintedEnd | null;
   /** The greatest height of the paint near where it leaves the main line. */
   readonly height: number;
+  /** It left the main line before, and still does wherever that is now. */
+  readonly isHeld: boolean;
 }
 
 export function findSplit(
   attaching: Attaching,
-  { first, radius, end, height }: VariantStart,
+  { first, radius, end, height, isHeld }: VariantStart,
 ): { place: RoutePlace | null; isTop: boolean } {
   const { main, rules, isDescent, topS, byHand } = attaching;
   if (isDescent && byHand) {
     return { place: bestPass(attaching, passesOf(main, byHand, HAND_REACH_M)), isTop: false };
   }
-  let place: RoutePlace | null = null;
+  let place: RoutePlace | null = isHeld ? projectOnRoute(main, first) : null;
   if (end) {
     const touched = touchedPasses(main, end);
     const pass = bestPass(attaching, touched.length ? touched : passesOf(main, end.edge, 0))!;
     place = edgeOnPass(main, pass, end);
   }
   if (!isDescent) return { place, isTop: false };
-  if (place && place.s >= topS - SAME_M) {
+  if (end && place && place.s >= topS - SAME_M) {
     return { place: withoutClimb(attaching, place, height), isTop: false };
   }
   const top = nearestTop(main, first, Math.max(rules.TOP_FACTOR * radius, rules.TOP_MIN_M));
@@ -114,12 +116,14 @@ export interface VariantEnd {
   readonly end: PaintedEnd | null;
   /** The person's word on whether the variant comes back to the main line. */
   readonly returns?: boolean;
+  /** It came back to the main line before, and still does wherever that is now. */
+  readonly isHeld: boolean;
 }
 
 export function findJoin(
   attaching: Attaching,
   split: RoutePlace | null,
-  { last, end, returns }: VariantEnd,
+  { last, end, returns, isHeld }: VariantEnd,
 ): RoutePlace | null {
   if (returns === false) return null;
   const { main, isDescent, byHand } = attaching;
@@ -133,7 +137,7 @@ export function findJoin(
     const edge = pass && edgeOnPass(main, pass, end);
     join = (edge && edge.s > after ? edge : pass) ?? null;
   }
-  if (join || !returns) return join;
+  if (join || !(returns || isHeld)) return join;
   const nearest = projectOnRoute(main, last, [sampleBefore(main.s, after), main.n - 1]);
   return nearest && nearest.s > after ? nearest : null;
 }

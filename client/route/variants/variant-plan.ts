@@ -21,6 +21,8 @@ export interface VariantChoices {
   /** Where a descent leaves the main line, or an approach joins it. */
   readonly split?: LonLat;
   readonly returns?: boolean;
+  /** The ends that were on the main line, which may have been dragged away from under their paint. */
+  readonly held?: { readonly from: boolean; readonly to: boolean };
   /** 1 for each sample that is the variant's own whatever lies near it. */
   readonly own?: Uint8Array;
   readonly V?: Partial<VariantNumbers>;
@@ -73,7 +75,7 @@ export function variantPlan(
   if (corridor.n < 2) return { ok: false, why: 'empty' };
   const rules: VariantNumbers = { ...VAR, ...choices.V };
   const hand = settled(choices);
-  if (main && main.n > 1) return attached(corridor, heights, main, rules, hand, choices.own);
+  if (main && main.n > 1) return attached(corridor, heights, main, rules, hand, choices);
 
   const last = corridor.n - 1;
   const { isFlat: _, ...shape } = shapeOf(heights, 0, last, rules);
@@ -106,7 +108,7 @@ function attached(
   main: RouteProfile,
   rules: VariantNumbers,
   hand: ReturnType<typeof settled>,
-  own?: Uint8Array,
+  { own, held }: VariantChoices,
 ): VariantPlan {
   const part = ownPart(corridor, main, rules, own);
   if (!part) return { ok: false, why: 'on-main' };
@@ -114,6 +116,8 @@ function attached(
   const { n, lon, lat, s, rad } = corridor;
   const last = n - 1;
   const at = (i: number): LonLat => [lon[i]!, lat[i]!];
+  const isHeld = (side: 'from' | 'to', tip: number) =>
+    held?.[side] === true && distances[tip]! <= rules.JOIN_MAX_M;
 
   const { isFlat, ...shape } = shapeOf(heights, a, b, rules);
   const topS = highestPlace(main);
@@ -136,12 +140,14 @@ function attached(
     radius: rad[0]!,
     end: startsOn ? endOf(0, a - 1) : null,
     height: Math.max(...(nearStart ?? [])),
+    isHeld: isHeld('from', 0),
   });
   let from = split.place;
   let to = findJoin(attaching, from, {
     last: at(last),
     end: endsOn ? endOf(last, b + 1) : null,
     returns: hand.returns,
+    isHeld: isHeld('to', last),
   });
   const isWayIn = !from && to !== null && !hand.kind;
 
