@@ -97,10 +97,10 @@ function createNames(ctx: ShellContext, openCard: PlaceCard['open'], tourDoor: (
   const places = createPlaces(ctx, {
     openCard,
     passOf: ({ sid = '', name }) => neighbours.mapOv.skiStatus(sid, name),
-    async hutsNear({ lon, lat }) {
+    async drawnHut(place) {
       const { mapOv } = neighbours;
-      const huts = mapOv.isOn('huts') ? await mapOv.hutsAround([[lon, lat]]) : [];
-      return huts.map(({ _k, n = '' }) => ({ key: _k, name: n }));
+      const hut = mapOv.isOn('huts') ? await mapOv.namedHut(place) : null;
+      return hut?.key ?? null;
     },
     selectHut: (key) => neighbours.mapOv.selectHut(key),
   });

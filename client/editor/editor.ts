@@ -242,8 +242,8 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
 
     viewMode(on) {
       if (on === state.viewing) return;
+      made.notes.leave();
       state.viewing = on;
-      if (!on) made.notes.leave();
       drawAll();
       if (on) void made.title.renew();
     },

@@ -1,7 +1,6 @@
 // All signs of the map's extras: huts, stops, webcams, car parks, toilets. It gives each kind its turn in every
 // frame, finds the sign that is meant, and opens its card.
 import './map-signs.css';
-import { normalizeSearchText } from '../core/search-text.ts';
 import type { ExtraRow, OverlayManager } from '../map/ports/extras.ts';
 import type { OpenedPlace } from '../map/ports/place-navigation.ts';
 import type { CardFrame } from '../places/card/card-frame.ts';
@@ -9,6 +8,7 @@ import type { MapSheet } from '../places/map-sheets.ts';
 import { createCarParks } from './car-parks/car-parks.ts';
 import type { OwnSigns } from './extra.ts';
 import { hutGraphIds, type MappedHut } from './graph/hut-places.ts';
+import { findHut } from './huts/hut-tile.ts';
 import { createHuts, type PlaceWeather } from './huts/huts.ts';
 import type { RoadsLayer } from './roads/roads-layer.ts';
 import { nearestSign, type SignAt } from './signs/nearest-sign.ts';
@@ -45,7 +45,7 @@ export interface MapSigns
     | 'clearHover'
     | 'hutsAround'
     | 'stopsAround'
-    | 'hutCard'
+    | 'namedHut'
     | 'networkHut'
     | 'selectHut'
     | 'update'
@@ -136,11 +136,9 @@ export function createMapSigns(api: MapSignsApi): MapSigns {
     stopsAround: stops.around,
     selectHut: huts.layer.select,
 
-    async hutCard({ name, lon, lat }) {
-      const near = await huts.around([[lon, lat]]);
-      const key = normalizeSearchText(name);
-      const sign = near.find((hut) => normalizeSearchText(hut.n) === key);
-      return sign ? () => openCard({ kind: huts, sign }) : null;
+    async namedHut(place) {
+      const sign = findHut(await huts.around([[place.lon, place.lat]]), place);
+      return sign ? { key: sign._k, open: () => openCard({ kind: huts, sign }) } : null;
     },
 
     async networkHut(id, at) {

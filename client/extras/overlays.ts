@@ -170,7 +170,7 @@ export function createOverlays(api: OverlaysApi): Overlays {
     pick: (x, y, touch, options) => lines.pick(x, y, touch, options),
     hutsAround: (points) => tried.promise.then(() => signs.hutsAround(points)),
     stopsAround: (points) => tried.promise.then(() => signs.stopsAround(points)),
-    hutCard: (place) => tried.promise.then(() => signs.hutCard(place)),
+    namedHut: (place) => tried.promise.then(() => signs.namedHut(place)),
     networkHut: (id, at) => tried.promise.then(() => signs.networkHut(id, at)),
     selectHut: (key) => signs.selectHut(key),
     lightConnection: (id) => lines.lightConnection(id),

@@ -10,7 +10,7 @@ import { Labels } from './labels/engine.ts';
 import type { LabelSheet } from './labels/label-sheet.ts';
 import { createMapNames } from './map-names.ts';
 import type { PlaceLabel } from './names/place-names.ts';
-import type { HutGlyph, PlacesHost } from './places-host.ts';
+import type { PlacesHost } from './places-host.ts';
 
 const NO_PAGE: LabelSheet = { measure: () => {}, show: () => {}, remove: () => {} };
 
@@ -54,8 +54,13 @@ function world(base: readonly PlaceRow[], files: Readonly<Record<string, unknown
     },
     neighbours: { mapOv: { isOn: () => true } },
   } as unknown as PlacesHost;
-  const huts: HutGlyph[] = [];
-  const parts = { openCard() {}, passOf: () => null, hutsNear: async () => huts, selectHut() {} };
+  const huts = new Map<string, string>();
+  const parts = {
+    openCard() {},
+    passOf: () => null,
+    drawnHut: async ({ name }: PlaceRow) => huts.get(name) ?? null,
+    selectHut() {},
+  };
   const names = createMapNames(ctx, {
     ...parts,
     passOf: ({ sid }) => (sid ? { access: 'limited', text: '' } : null),
@@ -178,13 +183,30 @@ test('the glow passes to the place’s own name when that comes with its square'
   expect(found('Ifinger')[0].place).not.toBe(searched);
 });
 
+test('of two summits of one name, the open one glows, also when its name comes later', async () => {
+  const { runtime, names, found } = world([place('peak', 'Schwarzhorn', 46.72, { ele: 2928 })], {
+    'index.json': { tiles: { E0110_N0465: { bytes: 99 } } },
+    'E0110_N0465.json': table(place('peak', 'Schwarzhorn', 46.7)),
+  });
+  const glowing = () =>
+    found('Schwarzhorn').flatMap(({ force, place }) => (force ? place.lat : []));
+  names.highlightPlace(place('peak', 'Schwarzhorn', 46.7));
+  names.regionPlaces.start();
+  await runtime.advance(300);
+  expect(glowing()).toEqual([46.7]);
+  names.highlightPlace(place('peak', 'Schwarzhorn', 46.72));
+  expect(glowing()).toEqual([46.72]);
+  names.highlightPlace(place('peak', 'Schwarzhorn', 46.7));
+  expect(glowing()).toEqual([46.7]);
+});
+
 test('a hut glows where the extras draw it, and else gets a name', async () => {
   const { S, runtime, huts, names, found } = world([]);
   const hut = place('hut', 'Amberger Hütte');
   names.highlightPlace(hut);
   await runtime.advance(0);
   expect(found(hut.name)).toMatchObject([{ force: true }]);
-  huts.push({ key: 'n1', name: 'Amberger Hutte' });
+  huts.set(hut.name, 'n1');
   names.highlightPlace({ ...hut });
   await runtime.advance(0);
   expect([S.highlightHut, found(hut.name)]).toEqual(['n1', []]);

@@ -21,7 +21,7 @@ export interface PlacesHost {
   >;
   readonly env: { readonly labels: LabelEngine };
   readonly neighbours: {
-    readonly mapOv: Pick<OverlayManager, 'isOn' | 'hutCard'>;
+    readonly mapOv: Pick<OverlayManager, 'isOn' | 'namedHut'>;
     readonly search: Pick<PlaceSearch, 'items' | 'setRegion' | 'setRegionIndex'>;
     readonly placeNav: PlaceNav;
     readonly skiAreas: Pick<SkiAreas, 'skiAreaLabelTap'>;
@@ -35,19 +35,14 @@ export interface PlacesHost {
   switchRegion(id: RegionId, options: { from: WantedPose }): Promise<void>;
 }
 
-export interface HutGlyph {
-  readonly key: string;
-  readonly name: string;
-}
-
 /** What other subsystems do for places. */
 export interface PlaceParts {
   /** `status`: of a name that was tapped. Without it the map is on its way to the place. */
   openCard(place: PlaceRow, status?: PassVerdict | null): void;
   /** What the chosen ski pass says of an area; null without one. */
   passOf(place: PlaceRow): PassVerdict | null;
-  /** Huts around a place that the extras draw. */
-  hutsNear(place: PlaceRow): Promise<readonly HutGlyph[]>;
+  /** The key of a hut that the extras draw; null for none. */
+  drawnHut(place: PlaceRow): Promise<string | null>;
   /** Lights a hut; null lights none. */
   selectHut(key: string | null): void;
 }

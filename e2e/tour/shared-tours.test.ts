@@ -145,6 +145,23 @@ test('a shared tour is found, edited and left again, and the reader’s own draw
   expect(path()).toBe('/');
 }, 240_000);
 
+test('a note that is being written when the editor closes stays with the tour on show', async ({
+  site,
+}) => {
+  const page = await site(`tour/${SHARED}`, { viewport: { width: 1280, height: 800 } });
+  await answering(page);
+  await page.locator('#sheetMeasure.open .tv-acts .main').click();
+  await page.locator('.te-annotate').click();
+  await page.mouse.move(620, 240);
+  await page.mouse.down();
+  await page.mouse.move(720, 270, { steps: 4 });
+  await page.mouse.up();
+  await page.locator('#teNoteT').fill('cornice');
+  await page.locator('#sheetTour.open .x').click();
+  await expect.poll(() => new URL(page.url()).pathname).toBe('/'); // it is no longer the shared one
+  expect(await page.locator('#sheetMeasure.open .tv-note').allInnerTexts()).toContain('cornice');
+});
+
 test('a tour that is published again, since the answer got lost, has one entry under one link', async ({
   site,
 }) => {

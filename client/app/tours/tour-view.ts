@@ -119,8 +119,8 @@ export function createTourView(ctx: ShellContext, door: TourDoor): OpenTourView 
   }
 
   function showTourView(): void {
+    door.editor?.viewMode(true); // while it is edited: a note that this takes up makes it the reader's own
     become({ kind: 'shown', tour: tourOf(tv) });
-    door.editor?.viewMode(true);
     openPanel();
   }
 
@@ -176,9 +176,8 @@ export function createTourView(ctx: ShellContext, door: TourDoor): OpenTourView 
         ctx.closeSheet('sheetTour');
         return;
       }
-      const isUntouched = door.editor?.isUntouched;
       showTourView(); // also closes the editor, beside which no tour opens
-      if (isUntouched) reopen();
+      if (door.editor?.isUntouched) reopen();
     },
 
     endTourView() {

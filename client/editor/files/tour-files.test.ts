@@ -4,7 +4,7 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import { CAM_FLAT_D1, cameraRamps } from '../../geo/view-ramps.ts';
 import { wantedTilt } from '../../map/far/tilt.ts';
 import type { FlyToOptions } from '../../map/map-handle.ts';
-import { addLeg } from '../../route/document/edit.ts';
+import { addLeg, addVariant, splitLeg } from '../../route/document/edit.ts';
 import { toGpx } from '../../route/document/gpx.ts';
 import { newRoute } from '../../route/document/new-route.ts';
 import { addNote, noteAnchor, notes } from '../../route/document/notes.ts';
@@ -98,14 +98,23 @@ test('a tour that comes back as a file is the same work, and takes the place of 
   expect([isSameWork(doc, tour), doc.velmora.id === tour.velmora.id]).toEqual([true, false]);
 });
 
-test('a tour tells of its own gaps, whoever has kept or copied it', () => {
+test('a tour tells of the gaps on its chosen way, whoever has kept or copied it', () => {
   const editor = fakeEditor();
   const { doc } = editor.state;
   const { summary } = createTourFiles(editor);
-  addLeg(doc, { coords: [beside(-3000), beside(-2500)], mode: 'skin' });
+  addLeg(doc, { coords: [beside(-2500), beside(-3000)], mode: 'skin', back: true });
+  const afterPause = { coords: [beside(-2475), beside(-2000)], mode: 'skin', brk: true } as const;
+  addLeg(doc, afterPause);
   expect(summary().hasGaps).toBe(false);
-  addLeg(doc, { coords: [beside(-900), SUMMIT], mode: 'skin', brk: true });
+  const last = addLeg(doc, { coords: [beside(-900), SUMMIT], mode: 'skin', brk: true });
   expect(summary().hasGaps).toBe(true);
+
+  const from = legs(doc)[1].properties.to;
+  const to = splitLeg(doc, last, 0, beside(-500))!.node;
+  const variant = addVariant(doc, { from, to });
+  addLeg(doc, { coords: [beside(-2000), beside(-500)], mode: 'skin', variant, from, to });
+  editor.state.vid = variant;
+  expect(summary().hasGaps).toBe(false);
 });
 
 test('a tour that somebody has shared passes for none that a club has mapped', () => {

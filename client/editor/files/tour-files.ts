@@ -4,7 +4,7 @@ import { refuseTooLarge } from '../../route/document/file-size.ts';
 import { toGpx } from '../../route/document/gpx.ts';
 import { touch } from '../../route/document/new-route.ts';
 import { notes } from '../../route/document/notes.ts';
-import { path } from '../../route/document/path.ts';
+import { hasGaps, path } from '../../route/document/path.ts';
 import { beginningOf, legs } from '../../route/document/read.ts';
 import { serialize } from '../../route/document/text.ts';
 import { fileName, slug } from '../../route/document/title.ts';
@@ -180,7 +180,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
         timeText: fmtDuration(sum.seconds),
         groundShare: whole.coverage,
         isGroundUnread: isGroundUnread(sampled),
-        hasGaps: way.some(({ properties }, i) => i > 0 && properties.break),
+        hasGaps: hasGaps(way),
         noSnowDataM: host.linePending('snow') ? 0 : noSnowDataM(sampled),
         parts: isLookedAt(state) ? partKey(way) : null,
         avyEstimated: sampled.some(({ avyEstimated }) => avyEstimated),

@@ -1,6 +1,9 @@
 // Published tiles of huts. Pure.
 import { isRecord, listOf } from '../../core/foreign-json.ts';
+import { normalizeSearchText } from '../../core/search-text.ts';
 import { decodeLine } from '../../geo/overlay-tiles.ts';
+import type { OpenedPlace } from '../../map/ports/place-navigation.ts';
+import { kmBetween } from '../../places/files/place-table.ts';
 import type { Sign } from '../signs/sign-layer.ts';
 import type { SignPlace } from '../signs/sign-tiles.ts';
 import { CLASSES, type HutKind } from './hut-class.ts';
@@ -90,6 +93,17 @@ export function decodeHuts(
     const hut = readHut(record);
     return [{ ...hut, ...placeOf(i, lon[i] as number, lat[i] as number), sc: hutScore(hut) }];
   });
+}
+
+/** Neighbouring valleys may each have a hut of that name. */
+export function findHut<Found extends Pick<Hut, 'n' | 'lon' | 'lat'>>(
+  near: readonly Found[],
+  place: OpenedPlace,
+): Found | undefined {
+  const key = normalizeSearchText(place.name);
+  return near
+    .filter(({ n }) => normalizeSearchText(n) === key)
+    .sort((a, b) => kmBetween(a, place) - kmBetween(b, place))[0];
 }
 
 const SMALL = 0.35;

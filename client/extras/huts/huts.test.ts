@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { hutCard } from './hut-card.ts';
-import { decodeHuts, type HutRecord, hutReach, hutScore } from './hut-tile.ts';
+import { decodeHuts, findHut, type HutRecord, hutReach, hutScore } from './hut-tile.ts';
 
 const place = (at: number, lon: number, lat: number) => ({ lon, lat, x: 0, z: 0, _k: String(at) });
 const SERVICES = {
@@ -33,6 +33,15 @@ test('records take their places from the list of points, and members of a wrong 
   ]);
   expect(decodeHuts(tile, place)[0]).not.toHaveProperty('e');
   expect(decodeHuts({ error: 'busy' }, place)).toEqual([]);
+});
+
+test('of huts of one name, the one at the place is meant', () => {
+  const near = [
+    { n: 'Jagdhütte', lon: 11.1, lat: 47.01 },
+    { n: 'Jagdhutte', lon: 11.1, lat: 47 },
+    { n: 'Alm', lon: 11.1, lat: 46.999 },
+  ];
+  expect(findHut(near, { name: 'Jagdhütte', lon: 11.1, lat: 46.999 })).toBe(near[1]);
 });
 
 test('huts that house more people come first, and mere restaurants after all of them', () => {

@@ -27,11 +27,16 @@ export interface WebcamOnMap {
 export interface NearHut {
   readonly lon: number;
   readonly lat: number;
-  /** For `selectHut`. */
-  readonly _k: string;
   /** Name, and metres above the sea; missing where nobody mapped them. */
   readonly n?: string;
   readonly e?: number;
+}
+
+export interface HutSign {
+  /** For `selectHut`. */
+  readonly key: string;
+  /** Its card. */
+  open(): void;
 }
 
 /** A hut as a page beside the map tells of it. */
@@ -91,8 +96,8 @@ export interface OverlayManager {
   /** Within 0.02 degrees of any of the points; without what cannot be read. */
   hutsAround(points: readonly LonLat[]): Promise<readonly NearHut[]>;
   stopsAround(points: readonly LonLat[]): Promise<readonly NearStop[]>;
-  /** What opens the card of the hut of that name there; null for none. */
-  hutCard(place: OpenedPlace): Promise<(() => void) | null>;
+  /** The hut of that name there; null for none. */
+  namedHut(place: OpenedPlace): Promise<HutSign | null>;
   /** The hut that the tours' network has under an id; null for none. */
   networkHut(id: string, at: LonLat): Promise<HutOnPage | null>;
   /** Lights a hut's sign; null lights none. */
@@ -137,7 +142,7 @@ export const NO_OVERLAYS: OverlayManager = {
   openWebcam: () => {},
   hutsAround: async () => [],
   stopsAround: async () => [],
-  hutCard: async () => null,
+  namedHut: async () => null,
   networkHut: async () => null,
   selectHut: () => {},
   lightConnection: () => {},

@@ -122,7 +122,7 @@ export function createRequests(
     const lines = routeLines(tour);
     if (!lines.length) return null;
     const known = { id: tourId(tour, name), linesKey: linesKeyOf(lines) };
-    const id = pin ? makePlace(tour, known) : placeOpened(store.index.tours, tour, known);
+    const id = pin ? makePlace(tour, known) : placeOpened(store.index.tours, tour, known, link);
     const earlier = store.index.tours.get(id);
     const own = !pin && earlier?.pin ? earlier : null;
     const title = asText(tour.velmora.title).trim();

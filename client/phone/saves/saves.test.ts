@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { marksOf, savedAtOf } from '../../core/net/copy-marks.ts';
+import { routeLines } from '../../route/document/route-lines.ts';
 import { blobPath } from '../index/keys.ts';
 import { settle } from '../store/fake-store-env.ts';
 import {
@@ -408,6 +409,22 @@ test('a tour of the map is one save, however often it is opened', async () => {
   phone.saves.keepTour(tour('third', 'Ridge'), '', '');
   await phone.pass();
   expect(phone.store.copies.index.list()).toMatchObject([{ id: 'first', pin: true }]);
+});
+
+test('a friend’s link is one save, with the way that it brought last, until the person keeps it', async () => {
+  const phone = await fakeSaves();
+  const open = (id: string, lon: number) =>
+    phone.saves.keepTour(tour(id, 'Ridge', lon), '', '', { link: '/tour/ridge.tour' });
+  const ways = () =>
+    phone.store.copies.index.list().map(({ tour }) => routeLines(JSON.parse(tour))[0]?.[0]?.[0]);
+  open('first', 11.05);
+  open('second', 11.06);
+  expect(ways()).toEqual([11.06]);
+  phone.saves.setTourPin('first', true);
+  open('third', 11.07);
+  open('fourth', 11.08);
+  expect(ways().sort()).toEqual([11.06, 11.08]);
+  await phone.pass();
 });
 
 test('files are shared between saves, and go with the last of them', async () => {

@@ -38,13 +38,22 @@ function versionsOf(saves: Saves, firstId: string) {
   return { versions, freeId: versions.find(({ pin }) => !pin)?.id ?? id };
 }
 
-/** For a tour that was only opened: what the person has saved stays as it is. */
-export function placeOpened(saves: Saves, tour: TourDocument, known: Required<KnownTour>): string {
+/**
+ * For a tour that was only opened: what the person has saved stays as it is. `link` brought it, under a new id each
+ * time.
+ */
+export function placeOpened(
+  saves: Saves,
+  tour: TourDocument,
+  known: Required<KnownTour>,
+  link: string | null,
+): string {
   const same = findSame(saves, tour, known);
   if (same) return same.id;
   const { versions, freeId } = versionsOf(saves, known.id);
   const opened = toursIn(saves).filter(({ pin }) => !pin);
-  return (!versions.length && findTour(opened, known)?.id) || freeId;
+  const earlier = opened.find((save) => link && save.link === link) ?? findTour(opened, known);
+  return (!versions.length && earlier?.id) || freeId;
 }
 
 /**

@@ -20,7 +20,7 @@ export interface Glow {
 export function createGlow(
   { S, env, map }: Pick<PlacesHost, 'S' | 'env' | 'map'>,
   names: Pick<PlaceNames, 'addPlaceLabel' | 'remove' | 'restyle'>,
-  huts: Pick<PlaceParts, 'hutsNear' | 'selectHut'>,
+  huts: Pick<PlaceParts, 'drawnHut' | 'selectHut'>,
 ): Glow {
   /** Takes the glow off the label again. */
   let fade: (() => void) | null = null;
@@ -39,7 +39,7 @@ export function createGlow(
     const key = normalizeSearchText(place.name);
     return env.labels.items
       .filter(isPlaceLabel)
-      .find(
+      .filter(
         (label) =>
           label !== marker &&
           label.kind === place.kind &&
@@ -47,7 +47,8 @@ export function createGlow(
           !label.curOnly &&
           kmBetween(label.place, place) <= PLACE_HIT_KM &&
           normalizeSearchText(label.place.name) === key,
-      );
+      )
+      .sort((a, b) => kmBetween(a.place, place) - kmBetween(b.place, place))[0];
   }
 
   function light(label: PlaceLabel): void {
@@ -75,14 +76,11 @@ export function createGlow(
 
   /** The hut's own glyph glows, where the extras have one. */
   async function highlightHut(place: PlaceRow): Promise<void> {
-    const key = normalizeSearchText(place.name);
-    if (!key) return;
-    const near = await huts.hutsNear(place);
+    const key = await huts.drawnHut(place);
     if (S.highlightPlace !== place || S.highlight) return;
-    const hut = near.find(({ name }) => normalizeSearchText(name) === key);
-    if (hut) {
-      S.highlightHut = hut.key;
-      huts.selectHut(hut.key);
+    if (key) {
+      S.highlightHut = key;
+      huts.selectHut(key);
     } else mark(place);
     map.poke();
   }
@@ -111,7 +109,8 @@ export function createGlow(
     },
     settle() {
       const place = S.highlightPlace;
-      if (place && marker && labelForPlace(place)) highlightPlace(place);
+      const own = place && labelForPlace(place);
+      if (own && own !== S.highlight) highlightPlace(place);
     },
   };
 }

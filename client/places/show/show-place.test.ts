@@ -22,7 +22,7 @@ function setUp() {
     overlays: { quiet: 0 },
     neighbours: {
       placeNav: { quiet: (run: () => unknown) => run() },
-      mapOv: { hutCard: async () => null },
+      mapOv: { namedHut: async () => null },
     },
     map: { target: () => ({ ...at }), setLoadFocus: () => {}, flyTo },
     switchRegion(id: RegionId) {

@@ -41,8 +41,8 @@ export function createShowPlace(
       if (place.sid) neighbours.skiAreas.skiAreaLabelTap(place, isNewest);
       else if (place.wd) parts.openCard(place);
       else if (place.kind === 'hut') {
-        const openCard = await neighbours.mapOv.hutCard(place);
-        if (isNewest()) openCard?.();
+        const hut = await neighbours.mapOv.namedHut(place);
+        if (isNewest()) hut?.open();
       }
     } finally {
       if (fromHistory) overlays.quiet--;

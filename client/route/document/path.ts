@@ -1,4 +1,5 @@
-// Which legs are travelled on a variant: its own, and those that it shares with the main line.
+// Which legs are travelled on a variant: its own, and those that it shares with the main line. Some may be missing.
+import { distM } from '../line/distance.ts';
 import { legs, variant } from './read.ts';
 import type { TourDocument, TourLeg, TourVariant } from './types.ts';
 
@@ -21,3 +22,14 @@ export function path(
   const rejoin = after.findIndex((leg) => leg.properties.from === to);
   return rejoin < 0 ? way : [...way, ...after.slice(rejoin)];
 }
+
+/** Ends of mapped or recorded stretches lie some metres apart. Farther, nobody knows the way between them. */
+export const GAP_M = 100;
+
+/** Measured, since a leg keeps its `break` when a variant leads over the gap. */
+export const hasGaps = (way: readonly TourLeg[]): boolean =>
+  way.some(({ geometry }, i) => {
+    const before = way[i - 1];
+    const end = before?.geometry.coordinates.at(before.properties.back ? 0 : -1);
+    return end !== undefined && distM(...end, ...geometry.coordinates[0]) > GAP_M;
+  });

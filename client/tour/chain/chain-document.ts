@@ -3,6 +3,7 @@ import { CONN_FLAG } from '../../extras/graph/graph-files.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { addLeg, addNode } from '../../route/document/edit.ts';
 import { newRoute } from '../../route/document/new-route.ts';
+import { GAP_M } from '../../route/document/path.ts';
 import { nodes } from '../../route/document/read.ts';
 import type {
   Mode,
@@ -43,9 +44,6 @@ function modeOf({ mode, flags }: ChainStretch, isUp: boolean): Mode {
   return mode === 'piste' ? 'piste' : 'ski';
 }
 
-/** Ends of connections lie a few metres apart. From so many on, nobody knows the way between them. */
-const APART_M = 100;
-
 interface Run {
   /** It doesn't begin where the one before ends. */
   readonly isApart: boolean;
@@ -65,7 +63,7 @@ function runsOf({ up, down }: TourWays): Run[] {
     const mode = modeOf(part, isUp);
     let run = runs.at(-1);
     const leapM = run ? distM(...run.coords.at(-1)!, ...part.coords[0]!) : 0;
-    const isApart = leapM > APART_M;
+    const isApart = leapM > GAP_M;
     if (run?.mode !== mode || run.isUp !== isUp || isApart) {
       run = { mode, isUp, isApart, coords: [], conn: [] };
       runs.push(run);

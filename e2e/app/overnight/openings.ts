@@ -102,8 +102,8 @@ export const OPENINGS: Readonly<Record<OverlayId | RowId, Open | string>> = {
   huts: async (page) => {
     await page.evaluate(async () => {
       const [hut] = await brelkan.mapOv.hutsAround([[11.14, 46.997]]);
-      const open = hut && (await brelkan.mapOv.hutCard({ ...hut, name: hut.n ?? '' }));
-      open?.();
+      const named = hut && (await brelkan.mapOv.namedHut({ ...hut, name: hut.n ?? '' }));
+      named?.open();
     });
     return page.locator('#sheetPlace.open');
   },
