@@ -16,12 +16,15 @@ const region = (id: string, w: number) => {
 };
 
 test('aspects are named by the bulletin in force where tours are listed, whatever the snow file holds', async () => {
-  const regions = indexRegions({ features: [region('west', 10), region('east', 11)] });
+  const regions = indexRegions({
+    features: [region('west', 10), region('east', 11), region('far', 12)],
+  });
   const daily = {
-    regions: { west: 0, east: 1 },
+    regions: { west: 0, east: 1, far: 2 },
     bulletins: [
       { src: 'A', problems: [{ asp: ['N', 'NE', 'E'] }] },
       { src: 'B', problems: [{ asp: ['S'] }] },
+      { src: 'A', problems: [{ type: 'wet_snow' }, { type: 'wind_slab', asp: ['N'] }] },
     ],
     coverage: { A: { status: 'ok' }, B: { status: 'failed' } },
   };
@@ -32,7 +35,7 @@ test('aspects are named by the bulletin in force where tours are listed, whateve
       date: () => '2027-01-20',
       readNew: async () => ({
         fields: ['aspect', 'new1_cm'],
-        regions: { west: snow, east: snow },
+        regions: { west: snow, east: snow, far: snow },
       }),
       bulletin: async () => ({
         regions: async () => regions,
@@ -52,4 +55,6 @@ test('aspects are named by the bulletin in force where tours are listed, whateve
   });
   middle = [11.5, 47.5];
   expect(await byAspect()).toEqual({ region: 'The east', newCm, problems: null });
+  middle = [12.5, 47.5];
+  expect((await byAspect())?.problems).toEqual(newCm.map(() => true));
 });

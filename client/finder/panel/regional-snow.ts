@@ -3,6 +3,7 @@
 import type { IssueInForce, ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
 import { regionAt, regionName } from '../../bulletins/danger/region-index.ts';
 import { ratingBulletin } from '../../bulletins/region-bulletin.ts';
+import { kindOf } from '../../bulletins/sentences/rule-line.ts';
 import { language } from '../../core/language/i18n.ts';
 import { createKeptFiles } from '../../core/net/kept-files.ts';
 import { addressOf } from '../../core/published.ts';
@@ -99,11 +100,16 @@ export function createRegionalSnow(
       const { date, file, bulletin, id, region } = found;
       const issue = await issueOf(bulletin);
       if (date !== parts.date()) return null;
-      const problems = ratingBulletin(issue?.daily, id)?.problems?.flatMap(({ asp = [] }) => asp);
+      const problems = ratingBulletin(issue?.daily, id)?.problems?.filter(
+        (problem) => kindOf(problem) !== 'info',
+      );
       return {
         region,
         newCm: newSnowByAspect(file, id),
-        problems: problems ? POINTS.map((point) => problems.includes(point)) : null,
+        // One that names no aspect threatens on all of them.
+        problems: problems
+          ? POINTS.map((point) => problems.some(({ asp }) => !asp?.length || asp.includes(point)))
+          : null,
       };
     },
   };
