@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { addLeg } from '../../route/document/edit.ts';
 import { newRoute } from '../../route/document/new-route.ts';
+import { addWaypoint } from '../../route/document/paint.ts';
 import { legs, nodes } from '../../route/document/read.ts';
 import { serialize } from '../../route/document/text.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
@@ -73,6 +74,16 @@ test('a tour that is edited takes the place of the reader’s own once something
   history.undo();
   history.undo();
   expect(title()).toBe('Own');
+});
+
+test('a drag in a tour that is edited counts before its way is found', async () => {
+  const { changed, onShow, state, titles } = editorWith();
+  await onShow.put({ doc: drawn('A friend’s') });
+  onShow.takeOver();
+  Object.assign(state, { active: true, viewing: false });
+  addWaypoint(state.doc, { at: beside(-1000), to: beside(-1000, 200) });
+  changed();
+  expect([onShow.isUntouched(), await titles()]).toEqual([false, ['A friend’s']]);
 });
 
 test('a file that is still being read leaves alone what is on show by then', async () => {

@@ -1,5 +1,5 @@
 // Tours that are only looked at. The person's own steps aside for them, and comes back as it was.
-import { isBlank, legs } from '../../route/document/read.ts';
+import { isBlank, legs, unsnappedObjectives, waypoints } from '../../route/document/read.ts';
 import { isSameWork } from '../../route/document/same-tour.ts';
 import type { TourDocument } from '../../route/document/types.ts';
 import { classifyGraphParts, joinGraphParts } from '../../tour/parts/by-slope.ts';
@@ -8,6 +8,13 @@ import { awaitGround } from '../legs/missing-ground.ts';
 import type { EditorContext, Step, ToursOnShow } from '../rooms.ts';
 import { type NewTour, replaceTour } from '../state.ts';
 import type { TourDraft } from './drafts.ts';
+
+/** What a hand has dragged or taken away. The legs tell of it only once the way has been found. */
+const dragsIn = (doc: TourDocument): string =>
+  JSON.stringify([waypoints(doc).map(({ id, to }) => [id, to]), unsnappedObjectives(doc)]);
+
+const isSame = (a: TourDocument, b: TourDocument): boolean =>
+  isSameWork(a, b) && dragsIn(a) === dragsIn(b);
 
 export function createToursOnShow(ctx: EditorContext): ToursOnShow {
   const { host, rooms, state, terrain } = ctx;
@@ -26,7 +33,7 @@ export function createToursOnShow(ctx: EditorContext): ToursOnShow {
   }
 
   function isUntouched(): boolean {
-    if (copied && !isSameWork(state.doc, copied.doc)) copied = null;
+    if (copied && !isSame(state.doc, copied.doc)) copied = null;
     return aside !== null || copied !== null;
   }
 
