@@ -375,7 +375,10 @@ test('who has left today before midnight can look it up the next day', async () 
   expect(shown()).toEqual(['2027-01-20', -1]);
 });
 
-test('a newer list on a dying link leaves the snow of the run before, until the link is back', async () => {
+test.each([
+  ['a folder for each run', 'coarse_120m/2027-01-20/{run}'],
+  ['one file for all runs', 'coarse_120m/2027-01-20.json'],
+])('on a dying link, a newer list leaves the older snow until it is back: %s', async (_, file) => {
   const { S, forecast, runtime } = await openToday({ deviceMs: NOON_MS, today: '2027-01-20' });
   const site = { run: '2027012000', isDying: false };
   const works: Promise<unknown>[] = [];
@@ -387,7 +390,7 @@ test('a newer list on a dying link leaves the snow of the run before, until the 
     hold: (work) => void works.push(work),
     async read(asked) {
       const { run, isDying } = site;
-      const path = `coarse_120m/2027-01-20/${run}`;
+      const path = file.replace('{run}', run);
       const generated = `2027-01-20T${run.slice(-2)}:00:00Z`;
       const list = { generated, dates: { '2027-01-20': { coarse_120m: { run, path } } } };
       const isList = String(typeof asked === 'string' ? asked : asked.url).endsWith('current.json');

@@ -1,5 +1,5 @@
 // Which cells a published day has, read once for all who ask.
-import type { fetchJSON } from '../core/net/fetches.ts';
+import type { fetchJSON, ReadMeta } from '../core/net/fetches.ts';
 import { mergeIngestIndex } from './calendar.ts';
 import { type ProductEntry, type ProductIndex, productIndexUrl } from './records.ts';
 import type { ForecastState } from './state.ts';
@@ -28,11 +28,12 @@ export function createIndexes(S: Pick<ForecastState, 'dataRoot' | 'indexes'>, re
 
   async function read(
     root: string,
-    path: string,
+    { path, run }: ProductEntry,
     { label = 'snow', silent = false }: IndexOptions,
   ): Promise<ProductIndex> {
     const url = productIndexUrl(root, path);
-    const file = (await reads.fetchJSON(url, label, { silent })) as ProductIndex | null;
+    const meta: ReadMeta = {};
+    const file = (await reads.fetchJSON(url, label, { silent, meta })) as ProductIndex | null;
     // As with half a file: what stands there is not the index.
     if (!Array.isArray(file?.cells)) throw new SyntaxError(`${url} lists no cells`);
     return {
@@ -40,23 +41,24 @@ export function createIndexes(S: Pick<ForecastState, 'dataRoot' | 'indexes'>, re
       bytes: file.bytes ?? {},
       cellSet: new Set(file.cells),
       root,
-      standsIn: !path.includes(file.run),
+      standsIn: meta.fromSWCache === true && file.run !== run,
     };
   }
 
-  const readOnce = (root: string, path: string, options: IndexOptions) =>
-    once(`${root}|${path}`, () => read(root, path, options));
+  const readOnce = (root: string, entry: ProductEntry, options: IndexOptions) =>
+    once(`${root}|${entry.path}`, () => read(root, entry, options));
 
   /** Corrected cells, and production's where there are none. */
   async function readMerged(
-    { fallback, path }: ProductEntry,
+    entry: ProductEntry,
     root: string,
     options: IndexOptions,
     forget: () => void,
   ): Promise<ProductIndex> {
+    const { fallback } = entry;
     let unread: unknown;
     const [own, production] = await Promise.all([
-      readOnce(root, path, options),
+      readOnce(root, entry, options),
       loadIndex(fallback, options).catch((error: unknown) => {
         unread = error;
         return null;
@@ -75,7 +77,7 @@ export function createIndexes(S: Pick<ForecastState, 'dataRoot' | 'indexes'>, re
   ): Promise<ProductIndex | null> {
     if (!entry) return null;
     const root = entry.root ?? S.dataRoot ?? '';
-    if (!entry.root) return readOnce(root, entry.path, options);
+    if (!entry.root) return readOnce(root, entry, options);
     const { indexes } = S;
     const mergedKey = `${root}|${entry.path}|merged`;
     return once(mergedKey, () => readMerged(entry, root, options, () => indexes.delete(mergedKey)));
