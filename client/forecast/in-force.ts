@@ -42,6 +42,8 @@ export interface InForceHost {
     readonly firstPass: boolean;
     /** Of the shown day, and of the one that a change is counted from. */
     ix: Readonly<Record<'fine' | 'coarse' | 'pfine' | 'pcoarse', ProductIndex | null>> | null;
+    /** The picture from afar. */
+    readonly ov?: { readonly image: { readonly standsIn?: boolean } } | null;
   };
   /** The address's keys as the page was opened. */
   readonly q: URLSearchParams;
@@ -224,7 +226,9 @@ export function createForecastInForce(
 
   const copies = () => [...S.fields.map].filter(([, { standsIn }]) => standsIn);
   const hasCopies = () =>
-    copies().length > 0 || Object.values(S.ix ?? {}).some((index) => index?.standsIn);
+    copies().length > 0 ||
+    S.ov?.image.standsIn === true ||
+    Object.values(S.ix ?? {}).some((index) => index?.standsIn);
 
   /** Of what the device gave in place of the network. Cells draw it until they have the new snow. */
   function forgetCopies(hadNoLink: boolean): void {

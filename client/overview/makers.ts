@@ -15,7 +15,7 @@ const RELIEF: ReliefReads = {
 
 const DAYS: ImageReads = {
   json: (url) => fetchJSON(url, 'overview index'),
-  bitmap: fetchImageBitmap,
+  bitmap: (url, bytes, label, meta) => fetchImageBitmap(url, bytes, label, 0, undefined, meta),
 };
 
 export const overviewMakers: OverviewMakers = {

@@ -1,5 +1,6 @@
 // The day's snow over a whole range in one picture, which the ground's own shader colours: the legend
 // holds from the globe down to a slope. For a change of depth the picture of an earlier day lies beside.
+import type { ReadMeta } from '../core/net/fetches.ts';
 import type { Clock } from '../core/runtime.ts';
 import type { Frame } from '../geo/frame.ts';
 import { nodeKeyOf, worldRect } from '../geo/overview-geo.ts';
@@ -23,7 +24,7 @@ import { SharpPictures } from './sharp-pictures.ts';
 
 export interface ImageReads {
   json(url: string): Promise<unknown>;
-  bitmap(url: string, bytes: number, label: string): Promise<ImageBitmap>;
+  bitmap(url: string, bytes: number, label: string, meta?: ReadMeta): Promise<ImageBitmap>;
 }
 
 export interface OverviewImageOptions {
@@ -63,6 +64,7 @@ const TEXEL_M = 250;
 export class RangeImage implements OverviewImage {
   texelM = TEXEL_M;
   stats: OverviewImage['stats'] = null;
+  standsIn = false;
   onL1: (() => void) | null = null;
   readonly region: RegionId;
   readonly l1Cap: number;
@@ -118,8 +120,9 @@ export class RangeImage implements OverviewImage {
 
   /** What is drawn stays until the next day is asked for. */
   setDataRoot(root: string): void {
-    if (root === this.#root) return;
+    if (root === this.#root && !this.standsIn) return;
     this.#root = root;
+    this.standsIn = false;
     this.#dayGeneration++;
     this.#baseGeneration++;
     this.#dayRequest = null;
@@ -327,11 +330,13 @@ export class RangeImage implements OverviewImage {
     isWanted: () => boolean,
     isExact = false,
   ): Promise<DayPicture | null> {
-    const bitmap = await this.#options.reads.bitmap(url, bytes, label);
+    const meta: ReadMeta = {};
+    const bitmap = await this.#options.reads.bitmap(url, bytes, label, meta);
     if (!isWanted()) {
       bitmap.close();
       return null;
     }
+    this.standsIn ||= meta.fromSWCache === true;
     const picture = dayPicture(bitmap, isExact);
     const isThere = await this.#options.upload(picture.texture, isWanted);
     if (isThere && isWanted()) return picture;

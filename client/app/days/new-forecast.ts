@@ -19,6 +19,13 @@ export function chosenDay({ S, neighbours }: Pick<ShellContext, 'S' | 'neighbour
 
 export function createForecastPage(ctx: ShellContext, parts: NewForecastParts): ForecastPage {
   const { $, S, neighbours } = ctx;
+
+  function renewPictures(): void {
+    for (const image of S.ov ? [S.ov.image, ...S.ov.images2] : []) {
+      image.setDataRoot(S.dataRoot ?? '');
+    }
+  }
+
   return {
     updateFreshness: parts.updateFreshness,
     chosenDay: () => chosenDay(ctx),
@@ -26,9 +33,7 @@ export function createForecastPage(ctx: ShellContext, parts: NewForecastParts): 
 
     manifestChanged() {
       S.stationsByDate = new Map();
-      for (const image of S.ov ? [S.ov.image, ...S.ov.images2] : []) {
-        image.setDataRoot(S.dataRoot ?? '');
-      }
+      renewPictures();
       $('ribbon').hidden = !S.fixture;
       $('ribbon').textContent = t('FIXTURE: the archival 2025-26 render re-dated, not a forecast');
       ctx.map.loadSky();
@@ -48,6 +53,10 @@ export function createForecastPage(ctx: ShellContext, parts: NewForecastParts): 
 
     async snowForgotten() {
       neighbours.spot.forgetAnswers();
+      if (S.ov?.image.standsIn) {
+        renewPictures();
+        void ctx.ovDay();
+      }
       const row = S.rows[S.dateIdx];
       await ctx.map.updateLOD();
       if (row && S.rows[S.dateIdx] === row) ctx.news.dayDrawn.tell(row);

@@ -106,6 +106,7 @@ export async function fetchImageBitmap(
   label = 'imagery',
   maxPx = 0,
   under?: () => Promise<Backdrop | null | undefined>,
+  meta?: ReadMeta,
 ): Promise<ImageBitmap> {
   const key = ++lastKey;
   const { signal, heard, end } = watchSilence(LONGEST_SILENCE_MS, null, undefined, net);
@@ -114,6 +115,7 @@ export async function fetchImageBitmap(
     const response = await fetch(url, { signal });
     if (!response.ok) throw statusError(response.status, url);
     const { headers } = response;
+    if (meta) Object.assign(meta, marksOf(headers));
     const total = Number(headers.get('content-length')) || declaredBytes;
     const isOwn = isCopy(headers);
     const bytes = await readPieces(response, (got) => {

@@ -75,8 +75,11 @@ export interface OverviewImage {
   readonly l1: { readonly nodes: Readonly<Record<string, object>> } | null;
   /** How many of them are kept at most. */
   readonly l1Cap: number;
+  /** Some of it is an earlier run's, since the network did not bring this one's. */
+  readonly standsIn?: boolean;
   /** Told when a day with sharper pictures is there, and of each of them that has come. */
   onL1: (() => void) | null;
+  /** The same root again has what stands in asked for anew. */
   setDataRoot(root: string): void;
   /** Both answer whether something is drawn. */
   setDay(path: string | null | undefined, date: string): Promise<boolean>;
