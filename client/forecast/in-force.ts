@@ -321,6 +321,7 @@ export function createForecastInForce(
 
     /** Phones drop a tab that lies in the back, and load it anew the next morning. */
     noteToday(): void {
+      if (!S.rows[page.chosenDay()]) return; // what the address says still stands
       runtime.tab.write(TODAY_KEY, dayThatFollows() ?? '');
     },
 

@@ -336,10 +336,13 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
   async function start(): Promise<void> {
     splash.step('boot', t("Finding today's forecast"));
     const terrain = loadTerrainIndex(ctx);
+    const named = q.get('date');
     const forecast = parts.forecast.start(forecastNews);
-    // A day that was there for today: who reloads the page while it loads would be held to it.
-    urlState.set('date', q.get('date'));
-    flush();
+    // A day that is over, and was there for today: who reloads the page while it loads would be held to it.
+    if (named !== innsbruckToday(runtime.nowMs())) {
+      urlState.set('date', q.get('date'));
+      flush();
+    }
     const writeAddress = holdAddress();
     const range = findCamera(terrain, forecast).then(pickRange);
     const placeRead = findPlace(range);
