@@ -18,7 +18,7 @@ export const isUnsearched = (danger: LegDanger | undefined): danger is Unsearche
 
 /**
  * Heights are missing along the way, or some that are farther apart stand in: it may be higher, steeper and more
- * dangerous than what is known of it.
+ * dangerous than what is known of it. Any gap counts: time and climb bear a small one, the one steep slope doesn't.
  */
 export const isGroundUnread = (
   legs: readonly Pick<SampledRoute, 'danger' | 'mode' | 'stats'>[],

@@ -1,41 +1,13 @@
 import { expect, test } from 'vitest';
 import type { ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
-import { indexRegions } from '../../bulletins/danger/region-index.ts';
 import { createEndsLevels } from './ends-level.ts';
+import { fakeBulletin, fakeIssue } from './fake-issue.ts';
 
-const ring: [number, number][] = [
-  [10, 47],
-  [11, 47],
-  [11, 48],
-  [10, 48],
-];
-const regions = indexRegions({
-  features: [{ id: 'R', geometry: { type: 'Polygon', coordinates: [ring] } }],
-});
-
-const issueOf = (want: string, high: number) => ({
-  state: { want },
-  regions,
-  period: 'morning',
-  other: null,
-  foreignHost: '',
-  hasEnded: () => false,
-  daily: {
-    regions: { R: 0 },
-    coverage: { A: { status: 'ok' } },
-    bulletins: [
-      {
-        src: 'A',
-        danger: {
-          all_day: [
-            { lvl: high, lo: 2000 },
-            { lvl: 1, hi: 2000 },
-          ],
-        },
-      },
-    ],
-  },
-});
+const issueOf = (day: string, high: number) =>
+  fakeIssue(day, [
+    { lvl: high, lo: 2000 },
+    { lvl: 1, hi: 2000 },
+  ]);
 
 test('a list has the level of its own day and of the newest issue, and the highest where no height is known', async () => {
   const [day, next] = ['2027-01-21', '2027-01-22'];
@@ -45,8 +17,7 @@ test('a list has the level of its own day and of the newest issue, and the highe
     news = heard;
     return () => {};
   };
-  const bulletin = { issue: () => issue, listen } as unknown as ShownBulletin;
-  const ends = createEndsLevels(async () => bulletin);
+  const ends = createEndsLevels(async () => fakeBulletin(() => issue, listen));
   await new Promise<void>((heard) => ends.followBulletin(heard));
   const tour = {};
   const summit = [{ lon: 10.5, lat: 47.5, heightM: null }];

@@ -1,40 +1,17 @@
 import { expect, test, vi } from 'vitest';
-import type { ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
-import { indexRegions } from '../../bulletins/danger/region-index.ts';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
 import { createEndsLevels } from '../core/ends-level.ts';
+import { fakeBulletin, fakeIssue } from '../core/fake-issue.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import { UNKNOWN_DANGER } from '../core/tour-day.ts';
 import { createTourDangers } from './tour-dangers.ts';
 
-const OUTLINE = [
-  [10, 47],
-  [11, 47],
-  [11, 48],
-  [10, 48],
-];
-const regions = indexRegions({
-  features: [{ id: 'R', geometry: { type: 'Polygon', coordinates: [OUTLINE] } }],
-});
-const issueOf = (want: string, lvl: number, outlook?: true) => ({
-  state: { want, day: want },
-  regions,
-  period: 'morning',
-  other: null,
-  foreignHost: '',
-  hasEnded: () => false,
-  daily: {
-    regions: { R: 0 },
-    coverage: { A: { status: 'ok' } },
-    bulletins: [{ src: 'A', outlook, danger: { all_day: [{ lvl }] } }],
-  },
-});
+const issueOf = (day: string, lvl: number, outlook?: true) => fakeIssue(day, [{ lvl }], outlook);
 
 test('reads the line of a page that is looked at, as long as it takes, and follows the bulletin', async () => {
   const runtime = fakeRuntime();
   let date = '2027-01-20';
   let issue = issueOf(date, 3);
-  const bulletin = { issue: () => issue, standing: () => 'held', listen: () => () => {} };
   const line = { lon: [10.5], lat: [47.5], h: [2000] };
   const tourLine = vi.fn(async () => line).mockRejectedValueOnce(new Error('no heights yet'));
   const { now, want } = createTourDangers(
@@ -44,7 +21,7 @@ test('reads the line of a page that is looked at, as long as it takes, and follo
       date: () => date,
       learnLevel: () => {},
       dangerAtEnds: () => ({ ...UNKNOWN_DANGER, level: 2 }),
-      bulletin: async () => bulletin as unknown as ShownBulletin,
+      bulletin: async () => fakeBulletin(() => issue),
     },
     { load: async () => null, hasFailed: () => false },
     () => {},
@@ -76,8 +53,7 @@ test.each([
   async (foreignHost, danger) => {
     const date = '2027-01-21';
     const issue = { ...issueOf(date, 4, true), foreignHost };
-    const bulletin = { issue: () => issue, listen: () => () => {} };
-    const ends = createEndsLevels(async () => bulletin as unknown as ShownBulletin);
+    const ends = createEndsLevels(async () => fakeBulletin(() => issue));
     const found = await new Promise((heard) => {
       const at = { lon: 10.5, lat: 47.5, heightM: 2000 };
       ends.followBulletin(() => heard(ends.dangerAtEnds(date, {}, () => [at])));

@@ -4,15 +4,15 @@ import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { fmtDeg, fmtDist, fmtH } from '../../route/line/line-format.ts';
 import type { LineSummaryRecord } from '../../route/line/profile-stats.ts';
+import { isGroundKnown } from '../../route/stats/tour-time.ts';
 import { row } from '../number-row.ts';
 import type { GpxOutline } from './gpx-outline.ts';
 
 const HARDLY_ANY = 0.02;
-const NEARLY_ALL = 0.98;
 
 function noteOf(coverage: number, spacingM: number): string {
   if (coverage < HARDLY_ANY) return t('The terrain along the tour is not loaded yet.');
-  if (coverage < NEARLY_ALL) {
+  if (!isGroundKnown(coverage)) {
     return t(
       'The terrain is loaded under {share} % of the tour; fly along it and the numbers fill in.',
       { share: Math.round(100 * coverage) },

@@ -3,11 +3,9 @@ import './measure-panel.css';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { fmtDeg, fmtDist, fmtH } from '../../route/line/line-format.ts';
+import { isGroundKnown } from '../../route/stats/tour-time.ts';
 import { row } from '../number-row.ts';
 import { type MeasureResult, WIN_M } from './measured-line.ts';
-
-/** Below this share of known ground the numbers are said to be unfinished. */
-const NEARLY_ALL = 0.98;
 
 export interface MeasureView {
   readonly state: 'idle' | 'picking' | 'done';
@@ -47,7 +45,7 @@ function noteOf({ live, stale, state, res }: MeasureView): string {
     return t('The crosshair is over the sky: showing the last point on the terrain.');
   if (!res) return '';
   const { coverage } = res.sum;
-  if (coverage < NEARLY_ALL) {
+  if (!isGroundKnown(coverage)) {
     return t(
       'The terrain is not loaded along {share} % of the line yet; zoom in and the numbers fill in.',
       { share: Math.round(100 * (1 - coverage)) },
