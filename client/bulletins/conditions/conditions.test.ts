@@ -11,7 +11,7 @@ const banded: Bulletin = {
   danger: {
     all_day: [
       { lvl: 2, hi: 2600 },
-      { lvl: 3, lo: 2600 },
+      { lvl: 3, sub: '=', lo: 2600 },
     ],
   },
   problems: [
@@ -58,7 +58,7 @@ test("a bulletin's conditions keep what is known and drop what is nonsense", () 
     max: 3,
     danger: [
       { period: 'all_day', lvl: 2, hi: 2600 },
-      { period: 'all_day', lvl: 3, lo: 2600 },
+      { period: 'all_day', lvl: 3, sub: '=', lo: 2600 },
     ],
     problems: [
       {
@@ -133,6 +133,21 @@ test.each<[string, Bulletin, string, readonly string[]]>([
     ['Favourable situation.', "A preview issued before the day's own bulletin: level only."],
   ],
   ['no rating', { ...banded, max: 0, problems: [] }, 'No danger rating', []],
+  [
+    'bands that leave a gap',
+    {
+      src: 'a',
+      max: 3,
+      danger: {
+        all_day: [
+          { lvl: 3, lo: 2600 },
+          { lvl: 2, hi: 2000 },
+        ],
+      },
+    },
+    'Danger level 3 (considerable) above 2,600 m, 2 (moderate) below 2,000 m',
+    [],
+  ],
   [
     'bands below which a problem is rated higher in the afternoon',
     { ...low, problems: [{ type: 'wet_snow', lvl: 3, per: 'later', hi: 2600 }] },

@@ -3,7 +3,8 @@ import type { COLUMNS } from '../../core/language/messages/row.ts';
 import type { PublishedVector, VectorBand } from '../conditions-document.ts';
 import { LEVEL_NAMES, TREELINE } from '../danger/danger-scale.ts';
 import { bandsOrHighest } from '../danger/half-ratings.ts';
-import type { ElevationBound, PeriodKey, SubLevel } from '../day-file.ts';
+import { subText } from '../danger/level-here.ts';
+import type { ElevationBound, PeriodKey } from '../day-file.ts';
 import { boundM, type ElevationRange, overlap } from '../elevation-range.ts';
 import { isInPeriod } from '../issue/period.ts';
 import { rangeWords, wholeMetres } from '../words/elevation-words.ts';
@@ -155,18 +156,16 @@ function areExceeded(
   );
 }
 
-const levelWords = (
-  { lvl, sub = '' }: { readonly lvl: number; readonly sub?: SubLevel | '' },
-  { names }: TitleWords,
-) => `${lvl}${sub} (${names[lvl] ?? names[0]})`;
+const levelWords = ({ lvl, sub }: VectorBand, { names }: TitleWords) =>
+  `${lvl}${subText(sub)} (${names[lvl] ?? names[0]})`;
 
 /** The highest level first. */
 function bandLine(bands: readonly VectorBand[], words: TitleWords): string {
   const startM = ({ lo }: VectorBand) => boundM(lo, TREELINE) ?? 0;
   return [...bands]
     .sort((a, b) => b.lvl - a.lvl || startM(b) - startM(a))
-    .map((band, i) => {
-      const isRest = i > 0 && band.lo == null && band.hi != null;
+    .map((band, i, all) => {
+      const isRest = band.lo == null && band.hi != null && band.hi === all[i - 1]?.lo;
       return [levelWords(band, words), isRest ? words.rest : words.range(band)]
         .filter(Boolean)
         .join(' ');

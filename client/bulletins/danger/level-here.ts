@@ -9,6 +9,9 @@ const SUB_LEVEL: Readonly<Record<SubLevel, number>> = { '+': 1 / 3, '=': 0, '-':
 export const levelOf = ({ lvl = 0, sub }: Pick<DangerBand, 'lvl' | 'sub'>) =>
   lvl + (SUB_LEVEL[sub ?? '='] ?? 0);
 
+/** As it is written: "=" reads as the bare level. */
+export const subText = (sub: SubLevel | undefined) => (!sub || sub === '=' ? '' : sub);
+
 export const worse = <Band extends DangerBand>(a: Band, b: Band): Band =>
   levelOf(b) > levelOf(a) ? b : a;
 

@@ -15,7 +15,7 @@ import { ratingBulletin } from '../region-bulletin.ts';
 import type { Period } from '../selected-state.ts';
 import { kindOf } from '../sentences/rule-line.ts';
 import { type PeriodBand, ratingsIn } from './half-ratings.ts';
-import { bandHere, levelOf, worse } from './level-here.ts';
+import { bandHere, levelOf, subText, worse } from './level-here.ts';
 import { type RegionIndex, regionAt, regionName, treelineOf } from './region-index.ts';
 
 /** `zM` is NaN where no elevation is known: then only bands without bounds answer. */
@@ -69,7 +69,7 @@ export function levelAt(
 /** A level as the service writes it: "3-" lies below 3. */
 export interface HalfLevel {
   readonly level: number;
-  readonly sub: Exclude<SubLevel, '='> | '';
+  readonly sub: ReturnType<typeof subText>;
   /** Null where the other half of the day has the same. */
   readonly half: Period | null;
 }
@@ -94,10 +94,8 @@ export function levelsOfDay(
   const here = bandIn(bulletin, period);
   const there = other ? bandIn(other, otherHalf(period)) : null;
   const rise = there ? levelOf(there) - (here ? levelOf(here) : 0) : 0;
-  const named = (band: DangerBand | null, half: Period): HalfLevel[] => {
-    const sub = !band?.sub || band.sub === '=' ? '' : band.sub;
-    return band?.lvl ? [{ level: band.lvl, sub, half: rise ? half : null }] : [];
-  };
+  const named = (band: DangerBand | null, half: Period): HalfLevel[] =>
+    band?.lvl ? [{ level: band.lvl, sub: subText(band.sub), half: rise ? half : null }] : [];
   const shown = named(here, period);
   const worseHalf = rise > 0 ? named(there, otherHalf(period)) : [];
   return period === 'morning' ? [...shown, ...worseHalf] : [...worseHalf, ...shown];
