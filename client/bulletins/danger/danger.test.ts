@@ -28,12 +28,13 @@ const index = indexRegions({
     region('forest', 11, 2050),
     region('silent', 12),
     region('bare', 13),
+    region('early', 14),
   ],
 });
 
 const daily: AvalancheDayFile = {
   day: '2027-01-20',
-  regions: { split: 0, forest: 1, silent: 2 },
+  regions: { split: 0, forest: 1, silent: 2, early: 3 },
   coverage: { ok: { status: 'ok' }, late: { status: 'timeout' } },
   sources: { ok: { links: { en: 'https://bulletin.example/{day}' } } },
   bulletins: [
@@ -62,6 +63,7 @@ const daily: AvalancheDayFile = {
       },
     },
     { src: 'late', danger: { all_day: [{ lvl: 1 }] } },
+    { src: 'ok', danger: { all_day: [{ lvl: 0 }] } },
   ],
 };
 
@@ -77,6 +79,7 @@ test.each([
   ['under it', at(11.5, 2000), 'morning', 'ok', 1],
   ['of a service that did not answer', at(12.5, 2000), 'morning', 'no-bulletin', null],
   ['that no bulletin rates', at(13.5, 2000), 'morning', 'no-bulletin', null],
+  ['of a service that rates nothing yet', at(14.5, 2000), 'morning', 'no-bulletin', null],
   ['outside every region', at(15, 2000), 'morning', 'outside', null],
 ])('the level %s', (_, place, period, status, level) => {
   expect(dangerAt(daily, index, place, { period })).toMatchObject({ status, level });

@@ -188,11 +188,12 @@ export function dangerAt(
   const { id } = region;
   const name = regionName(region, lang);
   const bulletin = ratingBulletin(daily, id);
-  if (!bulletin) return { region: id, name, status: 'no-bulletin', level: null };
-
   const treelineM = finite(treeline) ?? treelineOf(region);
   const zM = at.elev ?? at.h ?? Number.NaN;
-  const found = levelAt(bulletin, zM, { period, treeline: treelineM });
+  const found = bulletin && levelAt(bulletin, zM, { period, treeline: treelineM });
+  // Level 0 is a service's word for no rating.
+  if (!found || found.level === 0) return { region: id, name, status: 'no-bulletin', level: null };
+
   const { band } = found;
   const asked = periodKey(period);
   const problems = (bulletin.problems ?? [])
