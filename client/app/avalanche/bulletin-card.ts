@@ -4,7 +4,7 @@ import { inHalf } from '../../avalanche/half-words.ts';
 import type { AvyLayer, NamedRegion } from '../../avalanche/layer.ts';
 import { LANG_NAMES, type ServiceText, type ServiceWords } from '../../avalanche/service-words.ts';
 import { COARSE_PLACEHOLDER } from '../../bulletins/card/card-html.ts';
-import { readingsAt } from '../../bulletins/card/card-readings.ts';
+import { readingsAt, textWarnings } from '../../bulletins/card/card-readings.ts';
 import type { CoarseReading } from '../../bulletins/card/coarse-reading.ts';
 import type {
   AvalancheCardFold,
@@ -130,11 +130,7 @@ function bulletinPart(
   const { says, summary, overview, levels, source, src } = reading;
   const { day } = layer.days;
   const headline = overview && serviceText(overview.hl);
-  const rows = isWhole
-    ? [reading.heights, ...(summary?.lines ?? [])].flatMap(plainRow)
-    : says
-      ? rowsOf(says, levels.length > 1)
-      : [];
+  const rows = isWhole ? regionRows(reading) : says ? rowsOf(says, levels.length > 1) : [];
   const fallback = (reading.isPreview && previewWords(language)) || headline;
   const covered = rows.flatMap(({ rules = [] }) => rules);
   return {
@@ -142,7 +138,7 @@ function bulletinPart(
       label: joined(region.name, standingText(layer, region.id)),
       levels: levels.map(levelTag),
       rows: mode === 'hover' ? rows.slice(0, HOVER_ROWS) : rows,
-      fallback: fallback ?? t(says ? NOTHING_HERE : LEVELS_ONLY),
+      fallback: fallback ?? t(says && !isWhole ? NOTHING_HERE : LEVELS_ONLY),
       covered,
     },
     coverage: mode === 'hover' && source?.name ? joined(source.name, dayText(day)) : '',
@@ -150,7 +146,7 @@ function bulletinPart(
       mode === 'card'
         ? {
             quotes: quotesOf(rows, overview, sourceLine(source, src, day), fallback),
-            region: says && regionMessage(says, new Set(covered)),
+            region: says && regionMessage(says, new Set(covered), isWhole ? '' : summary?.title),
             extra: machineNote(says),
             source: sourceLink(source, src, day),
           }
@@ -166,7 +162,25 @@ function bulletinPart(
 const NOTHING_HERE = 'No statement in the bulletin text locates a warning on this spot.';
 const LEVELS_ONLY = 'This bulletin gives danger levels only.';
 
-const plainRow = (text: string): AvalancheCardRow[] => (text ? [{ text, kind: 'info' }] : []);
+/**
+ * The levels by height, the service's own problems, and what its text warns of besides. Of no single spot: they all
+ * count as remarks.
+ */
+function regionRows({ heights, summary, says }: BulletinReading): AvalancheCardRow[] {
+  const every = says?.every ?? [];
+  const problems = every.map(({ rule }) => rule).filter(({ structure }) => structure);
+  const warnings = textWarnings(every);
+  const briefs = new Set(warnings.map(({ brief }) => brief));
+  const rows = [
+    { text: heights },
+    ...(summary?.lines ?? []).map((text) => ({ text, rules: problems })),
+    ...[...briefs].map((text) => {
+      const rules = warnings.filter(({ brief }) => brief === text).map(({ rule }) => rule);
+      return { text, quote: rules[0].quote, rules, lang: sentenceLang(language) };
+    }),
+  ];
+  return rows.filter(({ text }) => text).map((row) => ({ ...row, kind: 'info' }));
+}
 
 const levelTag = ({ level, sub, half }: HalfLevel): AvalancheCardLevel => ({
   level,
@@ -225,7 +239,10 @@ function sourceLink(source: BulletinSource | null, src: string, day: string | nu
   return name ? { name, href: isSpecificSourceUrl(href) ? href : '' } : null;
 }
 
-/** The rows' own, then what the service says of the whole region, also in its own language. */
+/**
+ * The rows' own, but for those that a row is told in; then what the service says of the whole region, also in its own
+ * language.
+ */
 function quotesOf(
   rows: readonly AvalancheCardRow[],
   overview: ServiceWords | null,
@@ -234,7 +251,9 @@ function quotesOf(
 ): AvalancheCardFold['quotes'] {
   const texts = overview ? [overview.hl, ...(overview.act ? [overview.act] : [])] : [];
   return [
-    ...rows.flatMap(({ quote }) => (quote ? [{ text: quote, from }] : [])),
+    ...rows.flatMap(({ text, quote }) =>
+      quote && !text.includes(quote) ? [{ text: quote, from }] : [],
+    ),
     ...texts.flatMap((said) => [
       ...(!rows.length && serviceText(said) === told
         ? []
@@ -248,11 +267,12 @@ function quotesOf(
 
 /** What else the bulletin says of the region: no row tells it. */
 function regionMessage(
-  { region, every }: BulletinSays,
+  { every }: BulletinSays,
   covered: ReadonlySet<unknown>,
+  title = '',
 ): AvalancheCardFold['region'] {
-  const { title = '' } = region;
-  const lines = every.filter(({ rule }) => !covered.has(rule)).map(({ brief }) => brief);
+  const left = every.filter(({ rule }) => !covered.has(rule));
+  const lines = [...new Set(left.map(({ brief }) => brief))];
   return title || lines.length ? { title, lines, notes: [] } : null;
 }
 

@@ -7,6 +7,16 @@ import { dayOf, type FakeSlope, openDanger } from './fake-danger.ts';
 const TODAY = '/2027-01-20.json';
 const SOUTH: FakeSlope = { zM: 2300, slopeDeg: 36, aspectDeg: 180 };
 const [N, W] = [1, 64];
+const PUB = '2027-01-19T16:00:00Z';
+
+/** What was read from the text of today's bulletin, if that is of `PUB`. */
+const textOf = (...rules: object[]) => ({
+  '/conditions/v2/2027-01-20.json': {
+    schema: 'velmora.avalanche.conditions.v2',
+    regions: { here: 0 },
+    vectors: [{ src: 'A', pub: PUB, rules }],
+  },
+});
 
 const told = ({ bulletin }: AvalancheCardModel) => ({
   levels: bulletin.levels.map(({ text, words }) => `${text} ${words}`),
@@ -69,20 +79,15 @@ test.each<[string, FakeSlope, RegExp]>([
 test.each([9, 15])(
   'a problem of the whole day is not told at %d as one of the half that the text stresses',
   async (hour) => {
-    const pub = '2027-01-19T16:00:00Z';
     const release = { event: 'natural_release', problem: 'new_snow', time: 'during_day' };
     const { card } = await openDanger(
       {
         [TODAY]: dayOf({
-          pub,
+          pub: PUB,
           danger: { all_day: [{ lvl: 3 }] },
           problems: [{ type: 'new_snow', lo: 2000 }],
         }),
-        '/conditions/v2/2027-01-20.json': {
-          schema: 'velmora.avalanche.conditions.v2',
-          regions: { here: 0 },
-          vectors: [{ src: 'A', pub, rules: [{ ...release, above_m: 2200 }] }],
-        },
+        ...textOf({ ...release, above_m: 2200 }),
       },
       hour,
     );
@@ -93,18 +98,13 @@ test.each([9, 15])(
 test.each([9, 15])(
   'a warning that only the German text gives is told in English at %d',
   async (hour) => {
-    const pub = '2027-01-19T16:00:00Z';
     const quote = 'Am Nachmittag sind Nassschneelawinen zu erwarten.';
     const rule = { event: 'natural_release_possible', problem: 'wet_snow', period: 'later', quote };
     const problems = [{ type: 'wind_slab', asp: ['N'] }];
     const { card } = await openDanger(
       {
-        [TODAY]: dayOf({ pub, danger: { all_day: [{ lvl: 3 }] }, problems }),
-        '/conditions/v2/2027-01-20.json': {
-          schema: 'velmora.avalanche.conditions.v2',
-          regions: { here: 0 },
-          vectors: [{ src: 'A', pub, rules: [rule] }],
-        },
+        [TODAY]: dayOf({ pub: PUB, danger: { all_day: [{ lvl: 3 }] }, problems }),
+        ...textOf(rule),
       },
       hour,
     );
@@ -250,14 +250,13 @@ test.each<[string, FakeSlope, string]>([
 });
 
 test('a rock wall is steep enough for any warning, and a slope on coarse heights may be', async () => {
-  const pub = '2027-01-19T16:00:00Z';
   const advice = [{ text: 'Avoid slopes steeper than 35°.', kind: 'avoid', slope: 35 }];
   const { card } = await openDanger({
-    [TODAY]: dayOf({ pub, danger: { all_day: [{ lvl: 3 }] } }),
+    [TODAY]: dayOf({ pub: PUB, danger: { all_day: [{ lvl: 3 }] } }),
     '/advice/2027-01-20.json': {
       schema: 'velmora.avalanche.advice.v1',
       regions: { here: 0 },
-      items: [{ src: 'A', pub, advice }],
+      items: [{ src: 'A', pub: PUB, advice }],
     },
   });
   const { bulletin, vuror } = card({ ...SOUTH, around: { deg: -1, mask: 0 } });
@@ -332,3 +331,58 @@ test('a whole region tells its levels at all heights and each problem', async ()
   expect(more?.quotes).toMatchObject([{ text: 'New wind slabs' }]);
   expect(vuror).toBeNull();
 });
+
+const DRIFTS = { event: 'avoid_deposits', problem: 'wind_slab' };
+const WET = {
+  event: 'release_expected',
+  problem: 'wet_snow',
+  period: 'later',
+  aspects: ['S'],
+  below_m: 2600,
+  quote: 'Nassschneelawinen sind zu erwarten.',
+};
+const STEEP = 'Keep off slopes steeper than 35°.';
+const KEEP_OFF = { text: STEEP, quote: STEEP, kind: 'avoid', slope: 35 };
+const REMARK = { text: 'Whumpfing is a sign.', kind: 'info' };
+const WET_ROW = 'Wet snow below 2,600 m on S slopes, in the afternoon: releases are expected.';
+
+test.each([
+  [
+    'beside problems',
+    [{ type: 'wind_slab', asp: ['N'], lo: 2200 }],
+    [DRIFTS, WET, KEEP_OFF, { ...KEEP_OFF }, REMARK, { ...REMARK }],
+    ['Wind slab on N slopes above 2,200 m.', STEEP, WET_ROW],
+    [WET.quote, 'Wind slab: avoid the drifted snow.', REMARK.text],
+  ],
+  [
+    'beside a favourable situation',
+    [{ type: 'favourable_situation' }],
+    [WET],
+    ['Favourable situation.', WET_ROW],
+    [WET.quote],
+  ],
+  ['alone', [], [KEEP_OFF, REMARK], [STEEP], [REMARK.text]],
+  ['without a warning', [], [REMARK], [REMARK.text], []],
+  ['that is none', [], [], [], []],
+])(
+  'where no height is known, a card has each warning of a text %s, and nothing twice',
+  async (_, problems, rules, rows, fold) => {
+    for (const hour of [9, 15]) {
+      const { card, layer } = await openDanger(
+        {
+          [TODAY]: dayOf({ pub: PUB, danger: { all_day: [{ lvl: 3 }] }, problems }),
+          ...textOf(...rules),
+        },
+        hour,
+      );
+      const region = regionCardModel(layer, { id: 'here', name: '' }, 'card');
+      const far = card({ ...SOUTH, spacingM: 104, around: { deg: 38, mask: 16 } });
+      for (const { bulletin, more } of [region, far]) {
+        expect(bulletin.rows.map(({ text }) => text)).toEqual(rows);
+        const quotes = more?.quotes.map(({ text }) => text) ?? [];
+        expect([...quotes, ...(more?.region?.lines ?? [])]).toEqual(fold);
+        if (!rows.length) expect(bulletin.fallback).toMatch(/danger levels only/);
+      }
+    }
+  },
+);

@@ -59,6 +59,24 @@ export function readingsAt(
 
 type Group = readonly StatementExplanation[];
 
+/**
+ * Of a whole region: each warning of the text that the service's own problems don't tell, the strongest first. Where
+ * there is neither, all that the text says.
+ */
+export function textWarnings(every: Group): Group {
+  const problems = every.filter(({ rule }) => rule.structure);
+  const text = every.filter(({ rule }) => !rule.structure);
+  const warnings = text
+    .filter(({ rule, kind }) => kind !== 'info' && !reassures(rule))
+    .filter(({ rule }) => !problems.some((problem) => tells(problem.rule, rule)));
+  if (!warnings.length && !problems.length) return text;
+  return warnings.sort((a, b) => kindRank(a.kind) - kindRank(b.kind));
+}
+
+/** What the text says of a problem without a place or a time is said of the problem's own. */
+const tells = (problem: BulletinStatement, rule: BulletinStatement) =>
+  problemOf(problem) === problemOf(rule) && (!isLocated(rule) || reaches(problem, rule));
+
 /** A denial is not mixed into a warning, and a remark on the whole day not into a place's. */
 const standsAlone = (rule: BulletinStatement) =>
   isNegated(rule) || (!namesProblem(problemOf(rule)) && !isLocated(rule));
@@ -108,7 +126,7 @@ function readingLine(group: Group, lang: SentenceLang): ReadingLine {
     text: own ? main.brief : sentencesOf(subject, claims),
     aside: own ? '' : isClaimed ? subject && `${subject}: ` : here && ` (${here})`,
     kind,
-    quote: rules.find(({ quote }) => quote && quote !== own)?.quote,
+    quote: rules.find(({ quote }) => quote)?.quote,
     rules,
     items,
   };

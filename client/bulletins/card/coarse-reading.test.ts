@@ -115,11 +115,10 @@ test('statements are asked about the height and the aspect alone, so the treelin
       every: [{}, { state: 'outside' }],
       version: 'v1',
       read: false,
-      region: { title: 'Danger level 3- (considerable) above 2,000 m, 2 (moderate) below' },
     },
+    summary: { title: 'Danger level 3- (considerable) above 2,000 m, 2 (moderate) below' },
   });
   expect(slope(4.9)).toMatchObject({ aspect: null, says: { site: { mask: null } } });
-  expect(read({ z: Number.NaN })).toMatchObject({ mode: 'bulletin', says: null });
 });
 
 /** Dry in the morning, wet in the afternoon. */

@@ -46,7 +46,7 @@ export type CoarseReading<Overview> =
       readonly isPreview: boolean;
       readonly src: string;
       readonly source: BulletinSource | null;
-      /** Null where it has no statement, or the height is not known. */
+      /** Null where it has no statement. Without a height, none is ruled out by the place. */
       readonly says: BulletinSays | null;
       readonly summary: ConditionsSummary | null;
       readonly overview: Overview | null;
@@ -74,7 +74,8 @@ export function coarseAvalancheAt<Overview extends { readonly hl?: unknown }>(
 
   const { z = Number.NaN, treeline } = inputs;
   const summary = summaryOf(vector, { maxNotes: 2, lang });
-  const place = { ...inputs, z };
+  // Ground too coarse to tell a height tells neither its aspect nor how steep it is.
+  const place = Number.isFinite(z) ? { ...inputs, z } : { z };
   return {
     mode: 'bulletin',
     aspect,
@@ -83,9 +84,7 @@ export function coarseAvalancheAt<Overview extends { readonly hl?: unknown }>(
     isPreview: bulletin.outlook ?? false,
     src: bulletin.src,
     source: daily.sources?.[bulletin.src] ?? null,
-    says: Number.isFinite(z)
-      ? bulletinSays({ ...inputs, daily }, region.id, place, { lang, summary })
-      : null,
+    says: bulletinSays({ ...inputs, daily }, region.id, place, lang),
     summary,
     overview,
   };

@@ -1,9 +1,7 @@
-// What the chosen issue says at a place: each of its statements, asked about that place in both halves of
-// the day, and the message for the whole region.
+// What the chosen issue says at a place: each of its statements, asked about that place in both halves of the day.
 import { adviceItem } from '../advice/advice-item.ts';
 import { type Octant, octantOf } from '../aspects.ts';
 import { issueVector } from '../conditions/document.ts';
-import type { ConditionsSummary } from '../conditions/summary.ts';
 import type { ConditionsDocument } from '../conditions-document.ts';
 import type { AdviceFile } from '../day-file.ts';
 import { ratingBulletin } from '../region-bulletin.ts';
@@ -73,9 +71,6 @@ export interface BulletinSays {
   /** The statements were read from the bulletin's prose. */
   readonly read: boolean;
   readonly version: 'v1' | 'v2';
-  readonly region: { readonly id: string } & Partial<
-    Pick<ConditionsSummary, 'title' | 'lines' | 'notes'>
-  >;
 }
 
 /** Null where the issue says nothing of the region. */
@@ -83,7 +78,7 @@ export function bulletinSays(
   issue: ShownIssue,
   id: string,
   place: MeasuredPlace,
-  { lang, summary }: { readonly lang: string; readonly summary: ConditionsSummary | null },
+  lang: string,
 ): BulletinSays | null {
   const { daily, advice, conditions, other } = issue;
   const asked = (half: DayHalf): AllExplanations => {
@@ -104,10 +99,6 @@ export function bulletinSays(
     src: published?.src ?? ratingBulletin(daily, id)?.src ?? null,
     read: Boolean(published?.rules_from || adviceItem(advice, daily, id)),
     version: published ? 'v2' : 'v1',
-    region: {
-      id,
-      ...(summary && { title: summary.title, lines: summary.lines, notes: summary.notes }),
-    },
   };
 }
 
