@@ -30,11 +30,7 @@ export interface AvalancheCardRow {
 
 export interface AvalancheCardFold {
   readonly quotes: readonly { readonly text: string; readonly from: string }[];
-  readonly region: {
-    readonly title: string;
-    readonly lines: readonly string[];
-    readonly notes: readonly { readonly text: string; readonly quote?: string }[];
-  } | null;
+  readonly region: { readonly title: string; readonly lines: readonly string[] } | null;
   readonly source: { readonly name: string; readonly href: string } | null;
   readonly extra: readonly string[];
 }

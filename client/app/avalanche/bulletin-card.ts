@@ -273,7 +273,7 @@ function regionMessage(
 ): AvalancheCardFold['region'] {
   const left = every.filter(({ rule }) => !covered.has(rule));
   const lines = [...new Set(left.map(({ brief }) => brief))];
-  return title || lines.length ? { title, lines, notes: [] } : null;
+  return title || lines.length ? { title, lines } : null;
 }
 
 const machineNote = (says: BulletinSays | null) =>

@@ -102,7 +102,7 @@ test('a fold is there only when it holds something and can be opened', () => {
   expect(card({ more: emptyFold })).not.toContain('details');
   const rows = bulletin({ text: 'one', kind: 'info', checks: ['Look for cracks'] });
   expect(card({ more: emptyFold, bulletin: rows })).toContain('Look for cracks');
-  const untitled = { ...emptyFold, region: { title: '', lines: ['Wet snow'], notes: [] } };
+  const untitled = { ...emptyFold, region: { title: '', lines: ['Wet snow'] } };
   expect(texts(card({ more: untitled })).slice(-2)).toEqual(['Details', 'Wet snow']);
   expect(card({ more: untitled })).not.toContain('avc-h"');
 });
@@ -129,7 +129,7 @@ test('nothing from a bulletin is read as markup', () => {
     moreLabel: evil,
     more: {
       quotes: [{ text: evil, from: evil }],
-      region: { title: evil, lines: [evil], notes: [{ text: evil, quote: evil }] },
+      region: { title: evil, lines: [evil] },
       source: { name: evil, href: `${evil}/today` },
       extra: [evil],
     },

@@ -91,7 +91,7 @@ const kindClass = ({ kind }: AvalancheCardRow) =>
 
 const line = (text: string) => `<p class="avc-n">${escHtml(text)}</p>`;
 
-function quoted(text: string, from = ''): string {
+function quoted(text: string, from: string): string {
   const source = from && `<span class="avc-from">${escHtml(from)}</span>`;
   return `<p class="avc-q"><q>${escHtml(text)}</q>${source}</p>`;
 }
@@ -107,7 +107,6 @@ function foldHTML(
     ...[...checks, ...(cliff?.detail ?? [])].map(line),
     ...(region?.title ? [`<p class="avc-h"><b>${escHtml(region.title)}</b></p>`] : []),
     ...(region?.lines ?? []).map(line),
-    ...(region?.notes ?? []).map(({ text, quote }) => quoted(quote || text)),
     ...extra.map(line),
     ...(source ? [sourceHTML(source, isSpecificSourceUrl(source.href))] : []),
   ];

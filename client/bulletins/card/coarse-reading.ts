@@ -73,7 +73,7 @@ export function coarseAvalancheAt<Overview extends { readonly hl?: unknown }>(
   }
 
   const { z = Number.NaN, treeline } = inputs;
-  const summary = summaryOf(vector, { maxNotes: 2, lang });
+  const summary = summaryOf(vector, { lang });
   // Ground too coarse to tell a height tells neither its aspect nor how steep it is.
   const place = Number.isFinite(z) ? { ...inputs, z } : { z };
   return {

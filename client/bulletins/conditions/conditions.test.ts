@@ -202,22 +202,6 @@ test.each([
   expect(title(split)).toContain(morning);
 });
 
-test('remarks give way to warnings, and the strongest of them come first', () => {
-  const notes = (...kinds: string[]) => {
-    const advice = kinds.map((kind) => ({ kind, text: kind }));
-    return summaryOf(vectorOf(banded, { advice }))?.notes.map(({ kind }) => kind);
-  };
-  expect(notes('info', 'caution', 'caution', 'avoid')).toEqual(['avoid', 'caution']);
-  expect(notes('info', 'info', 'info')).toEqual(['info', 'info']);
-});
-
-test('published rules stand in for notes', () => {
-  const rules = [{ event: 'icy' }, { quote: 'Heikel' }, { event: 'caution', above_m: 2000 }];
-  expect(summaryOf({ rules })?.notes).toEqual([
-    { text: 'Above 2,000 m: take care.', kind: 'caution' },
-  ]);
-});
-
 test('the schema alone tells what a conditions document is', () => {
   const doc: ConditionsDocument = {
     schema: CONDITIONS_V2,

@@ -1,11 +1,8 @@
 // A region's conditions in plain words, the same for the same record.
-import { kindRank } from '../advice/kind-order.ts';
 import type { PublishedVector, VectorProblem } from '../conditions-document.ts';
-import { ruleLine } from '../sentences/rule-line.ts';
 import { problemLine } from '../words/problem-words.ts';
 import { capital, type SentenceLang, sentenceLang } from '../words/sentence-language.ts';
 import { dangerTitle, previewWords } from './danger-title.ts';
-import { vectorRules } from './document.ts';
 
 const TENDENCY_WORDS: Readonly<Record<string, string>> = {
   increasing: 'The danger is rising',
@@ -75,25 +72,17 @@ const PROBLEM_WORDS: Readonly<
   },
 };
 
-/** The service's words as they were read, never rewritten. */
-export interface SummaryNote {
-  readonly text: string;
-  readonly quote?: string;
-  readonly kind: string;
-}
-
 export interface ConditionsSummary {
   readonly title: string;
   readonly lines: readonly string[];
   readonly tendency: string | null;
-  readonly notes: readonly SummaryNote[];
   readonly src: string | undefined;
   readonly diurnal: boolean;
 }
 
 export function summaryOf(
   vector: PublishedVector | null | undefined,
-  { maxNotes = 2, lang }: { readonly maxNotes?: number; readonly lang?: string } = {},
+  { lang }: { readonly lang?: string } = {},
 ): ConditionsSummary | null {
   if (!vector) return null;
   const { outlook, tendency, src, diurnal = false } = vector;
@@ -105,16 +94,10 @@ export function summaryOf(
     title: dangerTitle(vector, lang),
     lines,
     tendency: trend ? `${trend} for the day after.` : null,
-    notes: strongestNotes(vector.notes ?? ruleNotes(vector), maxNotes),
     src,
     diurnal,
   };
 }
-
-const ruleNotes = (vector: PublishedVector) =>
-  vectorRules(vector)
-    .filter(({ event }) => event)
-    .map((rule) => ruleLine(rule, 'en'));
 
 function problemLines(problems: readonly VectorProblem[], lang: SentenceLang): string[] {
   const { quiet } = PROBLEM_WORDS[lang];
@@ -135,16 +118,4 @@ function problemSentence(problem: VectorProblem, lang: SentenceLang): string {
   );
   const how = details.length ? `: ${details.join(', ')}` : '';
   return `${capital(problemLine({ ...problem, type: type ?? undefined }, lang))}${when}${how}.`;
-}
-
-/** The strongest first. A remark never takes the place of a warning. */
-function strongestNotes(
-  notes: readonly { readonly text?: string; readonly quote?: string; readonly kind?: string }[],
-  max: number,
-): readonly SummaryNote[] {
-  const warnings = notes.filter(({ kind }) => kind !== 'info');
-  return [...(warnings.length ? warnings : notes)]
-    .sort((a, b) => kindRank(a.kind) - kindRank(b.kind))
-    .slice(0, max)
-    .map(({ text = '', quote, kind = 'caution' }) => ({ text, quote, kind }));
 }
