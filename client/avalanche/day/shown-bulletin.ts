@@ -55,7 +55,7 @@ export interface ShownBulletin {
   standing(): BulletinStanding;
   /** Where the warning regions lie, also on a day without a bulletin. Null when that cannot be read now. */
   regions(): Promise<RegionIndex | null>;
-  /** Chosen by a press: until the day or the clock's own half is another. */
+  /** Chosen by a press: until the shown day, or the clock's own day or half, is another. */
   showHalf(half: Period): void;
   /** By a press or by the link that opened the page; null where the clock decides. */
   chosenHalf(): Period | null;
@@ -82,7 +82,9 @@ export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
   };
   const outlines = createKeptFiles({ nowMs, landed: outlinesLanded, read: readOutlines });
   const outlinesUrl = `${base}/${OUTLINES_FILE}`;
-  let clockHalf = days.clockHalf();
+  /** The day and its half that it is without anybody's press. */
+  const clock = () => `${days.today()} ${days.clockHalf()}`;
+  let pressedAt = '';
   let ended = 0;
   days.listen(tell);
   whenOnline(() => {
@@ -145,6 +147,7 @@ export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
 
     showHalf(half) {
       linkedHalf = null;
+      pressedAt = clock();
       days.setPeriod(half);
     },
 
@@ -154,10 +157,8 @@ export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
       const before = ended;
       ended = countEnded();
       if (ended !== before) tell();
-      const half = days.clockHalf();
-      if (half === clockHalf) return;
-      clockHalf = half;
-      days.setPeriod(linkedHalf);
+      if (clock() !== pressedAt) days.periodWant = linkedHalf;
+      days.periodCommit();
     },
 
     setDay(iso, fromUser = true) {
@@ -167,7 +168,6 @@ export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
       if (iso !== days.wantedDay()) days.periodWant = linkedHalf;
       days.setDay(iso);
       days.periodCommit();
-      clockHalf = days.clockHalf();
     },
 
     refresh() {
