@@ -50,7 +50,10 @@ export interface IssueInForce {
 
 export interface ShownBulletin {
   readonly days: BulletinDay;
-  /** Reads the regions' outlines when first asked. Null unless `standing` is "held". */
+  /**
+   * Reads the regions' outlines when first asked. Null unless `standing` is "held". The same object for as long as it
+   * says the same: what was worked out from it stays good.
+   */
   issue(): IssueInForce | null;
   standing(): BulletinStanding;
   /** Where the warning regions lie, also on a day without a bulletin. Null when that cannot be read now. */
@@ -86,6 +89,9 @@ export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
   const clock = () => `${days.today()} ${days.clockHalf()}`;
   let pressedAt = '';
   let ended = 0;
+  let inForce: IssueInForce | null = null;
+  /** What it was made from. */
+  let from: readonly unknown[] = [];
   days.listen(tell);
   whenOnline(() => {
     days.backOnline();
@@ -133,16 +139,21 @@ export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
       const regions = standing() === 'held' && outlines.get(outlinesUrl);
       const { state, daily, otherHalf: other, foreignHost } = days;
       if (!regions || !daily) return null;
-      return {
+      const { want, kind, cached, period } = state;
+      const now = [want, kind, cached, period, daily, other?.daily, regions, ended];
+      if (inForce && now.every((each, i) => each === from[i])) return inForce;
+      from = now;
+      inForce = {
         state,
         daily,
         regions,
-        period: state.period,
+        period,
         other,
         foreignHost,
         nowMs: () => days.nowMs(),
         hasEnded: (isoTime) => days.hasEnded(isoTime),
       };
+      return inForce;
     },
 
     showHalf(half) {
