@@ -22,7 +22,8 @@ export function openBulletin(
     setTimer: (callback, ms) => runtime.after(ms, callback),
     clearTimer: (cancel) => (cancel as (() => void) | null)?.(),
     day: isoDay(q.get('avyday')),
-    period: half === 'morning' || half === 'afternoon' ? half : null,
+    // The morning is written into no address either.
+    period: half === 'afternoon' ? half : null,
     minutes: () => chosenMinutes(ctx),
     hasSun: () => chosenMinutes(ctx) !== null,
   });

@@ -6,6 +6,7 @@ import type { Bulletin } from '../../bulletins/day-file.ts';
 import { randomFrom } from '../../core/fake-runtime.ts';
 import { statusError } from '../../core/net/fetches.ts';
 import { dangerText, daySlots } from '../../finder/core/day-texts.ts';
+import { createEndsLevels } from '../../finder/core/ends-level.ts';
 import { parseTable } from '../../finder/core/tables.ts';
 import { createTourDangers } from '../../finder/panel/tour-dangers.ts';
 import { createTourSearch } from '../../finder/panel/tour-search.ts';
@@ -203,6 +204,28 @@ test.each<[string, Partial<Bulletin>]>([
   const tour: Tour = { id: 't', ends, top, status: 'listed', ranked: 2, src: 'bulletin' };
   const [told] = await inLists([tour], true, danger);
   expect(told.levels).toEqual(Array(3).fill({ level: 2, isOfficial: true, about }));
+});
+
+test('lists hear of another bulletin and of its end, and not of one that was read again', async () => {
+  const said = (lvl: number) =>
+    dayOf({ danger: { all_day: [{ lvl }] }, from: `${DAY}T00:00:00Z`, to: `${DAY}T16:30:00Z` });
+  const files = { [`/${DAY}.json`]: said(3) };
+  const { bulletin, runtime } = await openDanger(files);
+  const ends = createEndsLevels(async () => bulletin);
+  const top = { lon: LON.here, lat: LAT, heightM: 2500 };
+  const heard: string[] = [];
+  ends.followBulletin(() => {
+    const { level, hasEnded } = ends.dangerAtEnds(DAY, top, () => [top]);
+    heard.push(`${new Date(runtime.nowMs()).getUTCHours()}: ${level} ${hasEnded}`);
+  });
+  for (let minute = 0; minute < 600; minute++) {
+    if (minute === 100) files[`/${DAY}.json`] = said(2);
+    await runtime.advance(60_000);
+    bulletin.clockMoved();
+    bulletin.refresh();
+  }
+  // At 11 it is noon in Vienna, and the other half is shown.
+  expect(heard).toEqual(['8: 3 false', '9: 2 false', '11: 2 false', '16: 2 true']);
 });
 
 test('lists and cards tell no danger lower than a valid bulletin has it, and none as a service’s that is not', {

@@ -147,9 +147,9 @@ export function createFinderHost(
       return groundUnder(ways, { ts: () => S.ts, after: runtime.after });
     },
 
-    learnLevel({ tid }, level) {
+    learnLevel({ tid, region }, level) {
       const date = env.row()?.date;
-      if (date) data.learnLevel(date, String(tid), level);
+      if (date) data.learnLevel(folderOf(region), date, String(tid), level);
     },
 
     dangerAtEnds: data.dangerAtEnds,

@@ -88,6 +88,20 @@ test("noon brings today's afternoon, and not tomorrow's, though the page's clock
   expect(half()).toBe('morning');
 });
 
+test("a press on tomorrow's morning is over tomorrow, though the sun was left in the afternoon", async () => {
+  const { runtime, bulletin, setHour, half } = open({});
+  bulletin.setDay('2027-01-21');
+  setHour(17);
+  bulletin.showHalf('morning');
+  await runtime.advance(14 * HOUR_MS);
+  bulletin.clockMoved();
+  expect(half()).toBe('morning');
+  await runtime.advance(14 * HOUR_MS);
+  bulletin.setDay('2027-01-21', false); // in the new day's calendar
+  bulletin.clockMoved();
+  expect(half()).toBe('afternoon');
+});
+
 test('who tells of a bulletin hears that it has ended, though nothing new has come', async () => {
   const { runtime, bulletin } = open({
     '/2027-01-20.json': rising('2027-01-20', '2027-01-19T16:00', '2027-01-20T16:00'),

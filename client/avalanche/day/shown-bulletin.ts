@@ -50,12 +50,15 @@ export interface IssueInForce {
 
 export interface ShownBulletin {
   readonly days: BulletinDay;
-  /** Reads the regions' outlines when first asked. Null unless `standing` is "held". */
+  /**
+   * Reads the regions' outlines when first asked. Null unless `standing` is "held". The same object for as long as it
+   * says the same: what was worked out from it stays good.
+   */
   issue(): IssueInForce | null;
   standing(): BulletinStanding;
   /** Where the warning regions lie, also on a day without a bulletin. Null when that cannot be read now. */
   regions(): Promise<RegionIndex | null>;
-  /** Chosen by a press: until the day or the clock's own half is another. */
+  /** Chosen by a press: until the shown day, or the clock's own day or half, is another. */
   showHalf(half: Period): void;
   /** By a press or by the link that opened the page; null where the clock decides. */
   chosenHalf(): Period | null;
@@ -82,8 +85,13 @@ export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
   };
   const outlines = createKeptFiles({ nowMs, landed: outlinesLanded, read: readOutlines });
   const outlinesUrl = `${base}/${OUTLINES_FILE}`;
-  let clockHalf = days.clockHalf();
+  /** The day and its half that it is without anybody's press. */
+  const clock = () => `${days.today()} ${days.clockHalf()}`;
+  let pressedAt = '';
   let ended = 0;
+  let inForce: IssueInForce | null = null;
+  /** What it was made from. */
+  let from: readonly unknown[] = [];
   days.listen(tell);
   whenOnline(() => {
     days.backOnline();
@@ -131,20 +139,26 @@ export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
       const regions = standing() === 'held' && outlines.get(outlinesUrl);
       const { state, daily, otherHalf: other, foreignHost } = days;
       if (!regions || !daily) return null;
-      return {
+      const { want, kind, cached, period } = state;
+      const now = [want, kind, cached, period, daily, other?.daily, regions, ended];
+      if (inForce && now.every((each, i) => each === from[i])) return inForce;
+      from = now;
+      inForce = {
         state,
         daily,
         regions,
-        period: state.period,
+        period,
         other,
         foreignHost,
         nowMs: () => days.nowMs(),
         hasEnded: (isoTime) => days.hasEnded(isoTime),
       };
+      return inForce;
     },
 
     showHalf(half) {
       linkedHalf = null;
+      pressedAt = clock();
       days.setPeriod(half);
     },
 
@@ -154,10 +168,8 @@ export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
       const before = ended;
       ended = countEnded();
       if (ended !== before) tell();
-      const half = days.clockHalf();
-      if (half === clockHalf) return;
-      clockHalf = half;
-      days.setPeriod(linkedHalf);
+      if (clock() !== pressedAt) days.periodWant = linkedHalf;
+      days.periodCommit();
     },
 
     setDay(iso, fromUser = true) {
@@ -167,7 +179,6 @@ export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
       if (iso !== days.wantedDay()) days.periodWant = linkedHalf;
       days.setDay(iso);
       days.periodCommit();
-      clockHalf = days.clockHalf();
     },
 
     refresh() {

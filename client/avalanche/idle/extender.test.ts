@@ -70,6 +70,24 @@ test('works on what is seen first, then outward, one job at a time', async () =>
   expect(extender.stats()).toMatchObject({ completed: 3, inflight: 0, pendingBytes: 0 });
 });
 
+test('gets its work done, however long the device needs to list it', async () => {
+  const started: string[] = [];
+  const list: IdleCandidate[] = [];
+  list.push(...['a', 'b', 'c'].map((key) => piece(started, list, key)));
+  let spentMs = 0;
+  let lists = 0;
+  const { extender, pass } = idlePage({
+    now: () => spentMs,
+    collectCandidates() {
+      spentMs += 20;
+      return lists++ < 10 ? list : [];
+    },
+  });
+  extender.kick();
+  await pass(0);
+  expect([started, lists]).toEqual([['a', 'b', 'c'], 4]);
+});
+
 test('a touch ends the running job, and each further one puts the next off', async () => {
   const { extender, work, pass } = idlePage();
   let isWanted = () => true;

@@ -4,7 +4,6 @@ import { cancelIdle, type IdleHandle, scheduleIdle } from '../../core/idle.ts';
 import type { IdleCandidate } from '../../merc/scene/avalanche/idle.ts';
 
 const DEFAULT_IDLE_DELAY_MS = 350;
-const DEFAULT_SLICE_MS = 2.5;
 const DEFAULT_IDLE_TIMEOUT_MS = 600;
 const DEFAULT_MAX_INFLIGHT = 1;
 const DEFAULT_YIELD_RETRY_MS = 250;
@@ -25,7 +24,6 @@ interface IdleDeadline {
 export interface IdleExtenderOptions {
   readonly enabled?: boolean;
   readonly idleDelayMs?: number;
-  readonly sliceMs?: number;
   readonly idleTimeoutMs?: number;
   readonly maxInflight?: number;
   /** 0 switches it off. */
@@ -48,7 +46,6 @@ export interface IdleExtenderOptions {
 const DEFAULTS: Required<IdleExtenderOptions> = {
   enabled: true,
   idleDelayMs: DEFAULT_IDLE_DELAY_MS,
-  sliceMs: DEFAULT_SLICE_MS,
   idleTimeoutMs: DEFAULT_IDLE_TIMEOUT_MS,
   maxInflight: DEFAULT_MAX_INFLIGHT,
   maxBytes: DESKTOP_IDLE_MAX_BYTES,
@@ -68,7 +65,6 @@ const DEFAULTS: Required<IdleExtenderOptions> = {
 
 export class AvyIdleExtender {
   readonly #o: Required<IdleExtenderOptions>;
-  readonly #sliceMs: number;
   readonly #maxInflight: number;
   #maxBytes: number;
   #isEnabled: boolean;
@@ -97,7 +93,6 @@ export class AvyIdleExtender {
 
   constructor(options: IdleExtenderOptions = {}) {
     this.#o = { ...DEFAULTS, ...options };
-    this.#sliceMs = Math.max(0.5, this.#o.sliceMs);
     this.#maxInflight = Math.max(1, Math.floor(this.#o.maxInflight));
     this.#maxBytes = Math.max(0, this.#o.maxBytes);
     this.#isEnabled = this.#o.enabled;
@@ -237,30 +232,20 @@ export class AvyIdleExtender {
   _step(deadline: IdleDeadline): void {
     this.#idleHandle = null;
     if (this.#isDisposed || !this.#mayWork() || this.#mustWait()) return;
-    const startMs = this.#o.now();
-    const hasTime = () =>
-      this.#o.now() - startMs < this.#sliceMs &&
-      (deadline.timeRemaining?.() ?? Infinity) > LEAST_LEFT_MS;
-    if (!hasTime()) {
+    if ((deadline.timeRemaining?.() ?? Infinity) <= LEAST_LEFT_MS) {
       this.#schedule();
       return;
     }
     this._setPaused(false);
     this.#counts.slices++;
-    const startedBefore = this.#counts.started;
+    const startMs = this.#o.now();
     const generation = this.#generation;
-    const isBusy = () => this.#o.isCameraBusy() || this.#o.isQueueBusy();
     for (const candidate of inOrder(this.#o.collectCandidates() ?? [])) {
       const isResting = (this.#restingUntilMs.get(candidate.key) ?? 0) > startMs;
       if (isResting || this.#inflight.has(candidate.key)) continue;
       if (this.#inflight.size >= this.#maxInflight) return;
-      if (!hasTime()) {
-        if (this.#counts.started === startedBefore && !this.#idleHandle && !isBusy()) {
-          this.#schedule();
-        }
-        return;
-      }
-      if (isBusy() || generation !== this.#generation) return;
+      if (this.#o.isCameraBusy() || this.#o.isQueueBusy()) return;
+      if (generation !== this.#generation) return;
       const used = this.#o.usedBytes() + this.#pendingBytes;
       const estimate = Math.max(0, candidate.estBytes ?? 0);
       if (used >= this.#maxBytes || (estimate > 0 && used + estimate > this.#maxBytes)) {

@@ -57,7 +57,7 @@ function dangerAt(
 /** `load` rejects when the bulletins' code cannot be had now. */
 export function createEndsLevels(load: () => Promise<ShownBulletin>): EndsLevels {
   const listeners = new Set<() => void>();
-  let issue: IssueInForce | null = null;
+  let issue: IssueInForce | null | undefined;
   /** Every move of a filter asks for thousands of tours, in some hundred regions. */
   let known = new WeakMap<object, DangerNow>();
   let standings = new Map<string, RegionStanding>();
@@ -66,7 +66,9 @@ export function createEndsLevels(load: () => Promise<ShownBulletin>): EndsLevels
     const bulletin = await load();
     const read = () => {
       const held = bulletin.issue();
-      issue = held?.foreignHost ? null : held; // no list has room to name that host
+      const next = held?.foreignHost ? null : held; // no list has room to name that host
+      if (next === issue) return;
+      issue = next;
       known = new WeakMap();
       standings = new Map();
       for (const heard of listeners) heard();

@@ -7,7 +7,13 @@ test('the ranking is never lowered, and what it measured for a lesser danger cal
   const along = (level: number, more: Partial<TourDayRecord> = {}) =>
     withDanger({ ...RANKED, ...more }, { ...UNKNOWN_DANGER, level });
   expect([along(2), along(3)]).toEqual([RANKED, RANKED]);
-  expect(along(4)).toEqual({ ...RANKED, l: 4, cm: null, checkedBy: 'bulletin', isRaised: true });
+  expect(along(4, { note: 'No steep slopes in the core zones of level 3.' })).toEqual({
+    ...RANKED,
+    l: 4,
+    cm: null,
+    checkedBy: 'bulletin',
+    isRaised: true,
+  });
   // An estimate gives way to a bulletin that has come since.
   expect(along(3, { src: 'estimate' })).toMatchObject({
     cm: null,

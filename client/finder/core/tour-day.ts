@@ -86,10 +86,11 @@ export function withDanger<Answer extends TourDayAnswer>(
   const told = hasEnded || isPreview ? { ...record, hasEnded, isPreview } : record;
   const isTold = level === l && src === 'bulletin';
   if (!level || isTold || level < (l ?? 0)) return told;
+  const isRaised = isRaisedTo(level, record);
   // The ranking looked for steep ground in the zones of another danger: none there says little.
   const cm = record.cm || null;
-  const isRaised = isRaisedTo(level, record);
-  return { ...told, l: level, cm, src: 'bulletin', checkedBy, isRaised };
+  const note = isRaised ? undefined : record.note;
+  return { ...told, l: level, cm, note, src: 'bulletin', checkedBy, isRaised };
 }
 
 /** Whether the ranking has held the tour's line against the danger that is known by now. */

@@ -27,7 +27,7 @@ export interface TourDays {
   /** Whether a file of the day, or a newer one, may be there, but could not be read. */
   hasDayFailed(folder: string, date: string | null): boolean;
   /** Somebody has opened a tour: that danger level is the highest along its line on that day. */
-  learnLevel(date: string, tourId: string, level: number): void;
+  learnLevel(folder: string, date: string, tourId: string, level: number): void;
 }
 
 export interface DayIndex {
@@ -39,10 +39,21 @@ interface Day {
   /** What the table was made from. */
   from: readonly unknown[];
   table: DayTable | null;
+  /** Along the tours that somebody has opened. */
+  readonly learned: Map<string, LearnedLevel>;
 }
 
-/** Danger levels along tours that somebody has opened. */
-type Levels = Map<string, number>;
+interface LearnedLevel {
+  readonly level: number;
+  /** What the bulletins had at the tour's ends then. */
+  readonly atEnds: number;
+}
+
+/** Once the bulletins have lowered the danger, the tour is told as any that nobody has opened. */
+function withLearned(now: DangerNow, learned?: LearnedLevel): DangerNow {
+  const isLowered = now.level > 0 && now.level < (learned?.atEnds ?? 0);
+  return isLowered ? now : alongLine(now, learned?.level);
+}
 
 /** Tells the danger as it is by now. `has` goes on telling what the day knows. */
 function withDangers(
@@ -76,23 +87,17 @@ export function createTourDays(
 ): TourDays {
   const days = new Map<string, Day>();
   const awaited = new Set<Day>();
-  const levels = new Map<string, Levels>();
 
   function dayOf(folder: string, date: string): Day {
     const key = `${folder}|${date}`;
     let day = days.get(key);
     if (!day) {
       const own = addressOf('tourNetwork', folder, `day/${date}`);
-      day = { paths: [rankingPath(date), own, indexPath(date)], from: [], table: null };
+      const paths = [rankingPath(date), own, indexPath(date)] as const;
+      day = { paths, from: [], table: null, learned: new Map() };
       days.set(key, day);
     }
     return day;
-  }
-
-  function levelsOn(date: string): Levels {
-    const known = levels.get(date) ?? new Map();
-    levels.set(date, known);
-    return known;
   }
 
   function dayNow(folder: string, date: string | null): DayTable | null {
@@ -104,8 +109,8 @@ export function createTourDays(
     if (from.some((each, i) => each !== day.from[i])) {
       // Alone, a network's own day has tours that the ranking takes off the list.
       const table = ranking === undefined ? null : dayTable(ranking, own, isChecked);
-      const learned = levelsOn(date);
-      const dangerOf = (id: string) => alongLine(dangerNow(folder, date, id), learned.get(id));
+      const dangerOf = (id: string) =>
+        withLearned(dangerNow(folder, date, id), day.learned.get(id));
       const missing = own === undefined ? undefined : ABSENT;
       Object.assign(day, { from, table: table && withDangers(table, dangerOf, missing) });
     }
@@ -153,6 +158,9 @@ export function createTourDays(
     hasDayFailed: (folder, date) =>
       date !== null && dayOf(folder, date).paths.some((path) => files.hasFailed(date, path)),
 
-    learnLevel: (date, tourId, level) => void levelsOn(date).set(tourId, level),
+    learnLevel(folder, date, tourId, level) {
+      const atEnds = dangerNow(folder, date, tourId).level;
+      dayOf(folder, date).learned.set(tourId, { level, atEnds });
+    },
   };
 }

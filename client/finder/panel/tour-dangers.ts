@@ -1,6 +1,6 @@
 // Keeps the danger along the tours whose pages were opened. Their lines are read once, and no others are: a list has
 // hundreds.
-import type { ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
+import type { IssueInForce, ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
 import type { LineSamples } from '../../bulletins/danger/line-danger.ts';
 import { loadOnce } from '../../core/load-once.ts';
 import type { KeptFiles } from '../../core/net/kept-files.ts';
@@ -31,8 +31,7 @@ export interface TourDangers {
 }
 
 interface Known {
-  /** What the danger was worked out from. */
-  readonly from: readonly unknown[];
+  readonly issue: IssueInForce;
   readonly danger: DangerAlongLine | null;
 }
 
@@ -107,11 +106,10 @@ export function createTourDangers(
     const line = lines.get(key);
     const issue = line ? bulletin?.issue() : null;
     if (!line || !issue || issue.state.want !== parts.date()) return null;
-    const from = [line, issue.period, issue.daily, issue.other?.daily];
     const last = known.get(key);
-    if (last?.from.every((each, i) => each === from[i])) return last.danger;
+    if (last?.issue === issue) return last.danger;
     const danger = tourDanger(issue, line);
-    known.set(key, { from, danger });
+    known.set(key, { issue, danger });
     if (danger) parts.learnLevel(tour, danger.level);
     return danger;
   }

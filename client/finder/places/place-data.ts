@@ -127,7 +127,7 @@ export function createPlaceData({ read, readNew, nowMs, bulletin }: PlaceDataPar
     tellLevel(folder, date, tourId, level) {
       const told = () => days.dayRecord(folder, date, tourId)?.l;
       const before = told();
-      days.learnLevel(date, tourId, level);
+      days.learnLevel(folder, date, tourId, level);
       if (told() !== before) changed();
     },
 
