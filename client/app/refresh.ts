@@ -1,15 +1,18 @@
 // Keeps an open page up to date: it follows the day, and reads the forecast's manifest again when the reader comes
 // back to it or the network does, and from time to time.
 
+import { afterQuiet } from '../core/after-quiet.ts';
 import type { ForecastInForce } from '../forecast/in-force.ts';
 import type { ShellContext } from './shell-context.ts';
 
 type Refresh = Pick<
   ForecastInForce,
-  'refreshCurrent' | 'noteToday' | 'isLookDue' | 'setOffline' | 'noteRevalidation'
+  'refreshCurrent' | 'noteToday' | 'isLookDue' | 'setOffline' | 'noteRevalidation' | 'renewSnow'
 >;
 
 const MINUTE_MS = 60_000;
+/** The phone app looks for newer snow cell by cell. */
+const CELLS_MS = 2000;
 
 /** The phone app's store of files has read one anew. */
 interface StoreNews {
@@ -23,7 +26,7 @@ const isManifest = ({ key }: StoreNews, root = '') =>
 
 export function installRefresh(
   ctx: Pick<ShellContext, 'S' | 'neighbours' | 'reloadStations' | 'runtime'>,
-  { refreshCurrent, noteToday, isLookDue, setOffline, noteRevalidation }: Refresh,
+  { refreshCurrent, noteToday, isLookDue, setOffline, noteRevalidation, renewSnow }: Refresh,
   page: Pick<Window, 'addEventListener'> & {
     readonly document: Pick<Document, 'addEventListener' | 'visibilityState'>;
   } = window,
@@ -54,8 +57,11 @@ export function installRefresh(
     else noteToday();
   });
   if (!neighbours.phone.nativeOn()) return;
+  const renewSnowSoon = afterQuiet(runtime, CELLS_MS, renewSnow);
   page.addEventListener('velmora:offline-fresh', (event) => {
-    if (isManifest((event as CustomEvent<StoreNews>).detail)) void refreshCurrent();
+    const { detail } = event as CustomEvent<StoreNews>;
+    if (isManifest(detail)) void refreshCurrent();
+    else if (detail.key.endsWith('.nq.gz')) renewSnowSoon();
   });
   page.addEventListener('velmora:offline-reval', (event) => {
     const { detail } = event as CustomEvent<StoreNews>;

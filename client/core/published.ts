@@ -146,6 +146,17 @@ export function publishedAs(path: string): PublishedFile | undefined {
 /** Folders of a forecast's run (YYYYMMDDHH) and of a terrain release. */
 const VERSION_FOLDERS = /\/(?:\d{10}|v-[0-9a-f]{8,})(?=\/)/;
 
-/** What a file's address has in common with those of other runs and releases; null for a file without any. */
+/** Not the lists: the corrected one names far fewer cells. */
+const CORRECTED_CELLS = /\/data-stations(?=\/.*\/cells\/)/;
+
+/**
+ * What a file's address has in common with those that may stand in for it: of other runs and releases, and of snow
+ * with or without the stations' corrections. Null for a file without any.
+ */
 export const versionless = (address: string): string | null =>
-  VERSION_FOLDERS.test(address) ? address.replace(VERSION_FOLDERS, '/*') : null;
+  VERSION_FOLDERS.test(address)
+    ? address.replace(VERSION_FOLDERS, '/*').replace(CORRECTED_CELLS, '/data')
+    : null;
+
+/** Compares as text: a later run is greater. */
+export const versionOf = (address: string): string => VERSION_FOLDERS.exec(address)?.[0] ?? '';

@@ -114,6 +114,7 @@ export function createCorrectedTree(
 
   return {
     renew,
+    forgetSnow,
     ingestActive,
 
     /** `news`: another tree has come, or none. */

@@ -8,7 +8,16 @@ import {
   MONDAY,
   TUESDAY,
 } from '../app/days/fake-forecast.ts';
+import type { NQPool } from '../core/raster/nq-pool.ts';
+import type { ImageryRegistry } from '../ground/pictures/imagery-registry.ts';
+import { startState } from '../map/app-state.ts';
 import { dayIndex } from '../map/plan/fake-plan-map.ts';
+import { fakeCaches } from '../sw/fake-caches.ts';
+import { type Asked, createSiteKeeper } from '../sw/site-keeper.ts';
+import { createForecast } from './forecast.ts';
+import type { ProductEntry } from './records.ts';
+
+const SITE = 'https://brelkan.example/';
 
 test('an index is read once for all who ask, and again after a failure', async () => {
   const { env, asked, answer } = fakeForecast([]);
@@ -24,23 +33,73 @@ test('an index is read once for all who ask, and again after a failure', async (
   expect(asked).toEqual(Array(2).fill('data/dezorozer_30m/2027-01-18/index.json'));
 });
 
-test("a corrected day has production's other cells, as soon as they can be read", async () => {
+test.each([
+  ['corrected/', 'data/'],
+  ['data/', 'corrected/'],
+] as const)('a corrected day is drawn from %s until %s can be read, too', async (read, unread) => {
   const { env, asked, answer } = fakeForecast([]);
   const production = entryOf('2027-01-18');
   const entry = { ...production, root: 'corrected', fallback: production };
+  const lists = { 'corrected/': { cells: [CELL] }, 'data/': { cells: [CELL, EAST] } };
+  const error = new Error('no connection');
   const first = env.loadIndex(entry);
-  await answer('corrected/', { cells: [CELL] });
-  await answer('data/', new Error('no connection'));
-  expect((await first)?.cells).toEqual([CELL]);
+  await answer(read, lists[read]);
+  await answer(unread, error);
+  expect(await first).toMatchObject({ ...lists[read], root: read.slice(0, -1), unread: error });
 
   const second = env.loadIndex(entry);
-  await answer('data/', { cells: [CELL, EAST] });
+  await answer(unread, lists[unread]);
   expect(await second).toMatchObject({
     cells: [CELL, EAST],
     cellRoot: new Map([[EAST, 'data']]),
+    unread: undefined,
   });
   await env.loadIndex(entry);
   expect(asked).toHaveLength(3);
+});
+
+const plain = (run: string): ProductEntry => {
+  return { run, lead_h: 0, path: `dezorozer_30m/2027-01-21/${run}` };
+};
+const corrected = (run: string): ProductEntry => {
+  return { ...plain(run), root: 'data-stations', fallback: plain(run) };
+};
+
+test.each([
+  ['with corrections, and is listed without', corrected('2027012000'), plain('2027012100')],
+  ['without corrections, and is listed with them', plain('2027012100'), corrected('2027012100')],
+])('without a network, snow is there that was seen %s', async (_, seen, listed) => {
+  const site = { isUp: true };
+  const works: Promise<unknown>[] = [];
+  const keeper = createSiteKeeper({
+    scope: SITE,
+    caches: fakeCaches(),
+    nowMs: () => Date.UTC(2027, 0, 21, 9),
+    pause: () => new Promise(() => {}),
+    hold: (work) => void works.push(work),
+    async read(asked) {
+      if (!site.isUp) throw new TypeError('Failed to fetch');
+      const [product, date, run] = (asked as Asked).url.split('/').slice(4);
+      return Response.json({ product, date, run, cells: [CELL] });
+    },
+  });
+  const read = async (path: string) => {
+    const asked: Asked = { url: SITE + path, method: 'GET', mode: 'cors', cache: 'default' };
+    return (await keeper.answer(asked))?.json();
+  };
+  /** A page of its own tells of which run its snow is. */
+  async function look(entry: ProductEntry): Promise<unknown> {
+    const S = { ...startState({} as ImageryRegistry, 1), dataRoot: 'data', since: 1 };
+    const load = async (path: string) => ({ frames: [(await read(path)).run] });
+    const nq = { load, join() {}, isMissing: () => false } as unknown as NQPool;
+    const { loadIndex, loadField } = createForecast(S, { fetchJSON: read, nq });
+    const index = await loadIndex(entry);
+    return (await loadField(index!, CELL)).u16;
+  }
+  expect(await look(seen)).toBe(seen.run);
+  await Promise.all(works);
+  site.isUp = false;
+  expect(await look(listed)).toBe(seen.run);
 });
 
 test.each([

@@ -67,6 +67,7 @@ async function setUp(
   } as unknown as ShellContext;
   const tree = {
     renew: async () => {},
+    forgetSnow() {},
     waitForIngest: async () => {},
     layRows: () => void (S.rows = rows),
   };
@@ -301,6 +302,7 @@ async function openToday({ deviceMs, today, sentMs, foreignRoot, isCopy }: Opene
       },
       tree: {
         renew: async () => {},
+        forgetSnow() {},
         waitForIngest: async () => {},
         layRows: (current) => void (S.rows = buildRows(current, innsbruckToday(runtime.nowMs()))),
       },

@@ -50,7 +50,7 @@ export interface InForceHost {
   readonly roots: ForecastRoots;
   readonly runtime: Runtime;
   readonly net: Pick<Net, 'listeners'>;
-  readonly tree: Pick<CorrectedTree, 'waitForIngest' | 'layRows' | 'renew'>;
+  readonly tree: Pick<CorrectedTree, 'waitForIngest' | 'layRows' | 'renew' | 'forgetSnow'>;
 }
 
 /** What the page does about it. */
@@ -343,6 +343,12 @@ export function createForecastInForce(
 
     /** Being connected again does not make a saved copy new. */
     setOffline,
+
+    /** The phone app has answered with snow that stations have corrected anew since. */
+    renewSnow(): void {
+      tree.forgetSnow();
+      page.snowForgotten();
+    },
 
     /** The saved copy in use has been compared with the published one, or could not be. */
     noteRevalidation(isSame: boolean): void {

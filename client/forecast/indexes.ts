@@ -48,7 +48,7 @@ export function createIndexes(S: Pick<ForecastState, 'dataRoot' | 'indexes'>, re
   const readOnce = (root: string, entry: ProductEntry, options: IndexOptions) =>
     once(`${root}|${entry.path}`, () => read(root, entry, options));
 
-  /** Corrected cells, and production's where there are none. */
+  /** Corrected cells, and production's where there are none. One list serves until the other can be read. */
   async function readMerged(
     entry: ProductEntry,
     root: string,
@@ -57,17 +57,20 @@ export function createIndexes(S: Pick<ForecastState, 'dataRoot' | 'indexes'>, re
   ): Promise<ProductIndex> {
     const { fallback } = entry;
     let unread: unknown;
-    const [own, production] = await Promise.all([
-      readOnce(root, entry, options),
-      loadIndex(fallback, options).catch((error: unknown) => {
+    const unlessFailed = (reading: Promise<ProductIndex | null>) =>
+      reading.catch((error: unknown) => {
         unread = error;
         return null;
-      }),
+      });
+    const [own, production] = await Promise.all([
+      unlessFailed(readOnce(root, entry, options)),
+      unlessFailed(loadIndex(fallback, options)),
     ]);
-    // The corrected cells serve until the others can be read.
-    if (!production && fallback) forget();
-    const merged = mergeIngestIndex(own, production, root, fallback?.root ?? S.dataRoot ?? '');
-    return { ...merged, unread };
+    if (unread) forget();
+    const productionRoot = fallback?.root ?? S.dataRoot ?? '';
+    const index = own ? mergeIngestIndex(own, production, root, productionRoot) : production;
+    if (!index) throw unread;
+    return { ...index, unread };
   }
 
   /** Null without an entry. Rejects when the read fails. */

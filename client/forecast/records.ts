@@ -64,7 +64,7 @@ export interface ProductIndex {
   /** Only in a merged index: the root of cells that production alone has, and the corrected cells. */
   cellRoot?: Map<string, string>;
   corrected?: Set<string>;
-  /** Why production's cells are not among a merged index. */
+  /** Why a merged index has the corrected cells alone, or production's. */
   unread?: unknown;
 }
 

@@ -126,6 +126,7 @@ function createWorld(startMs = MORNING_MS) {
     );
     const tree = {
       renew: async () => {},
+      forgetSnow() {},
       waitForIngest: async () => {},
       layRows: (current: ForecastManifest) =>
         void (S.rows = buildRows(current, innsbruckToday(runtime.nowMs()))),

@@ -15,7 +15,7 @@ export async function startMapParts(
   ctx: ShellContext,
   phone: StartedPhone['parts'],
   sheets: Pick<Sheets, 'registerMenuPanel'>,
-  tours: Pick<TourDoor, 'openKeptTour'>,
+  tours: Pick<TourDoor, 'openKeptTour' | 'openShared'>,
 ): Promise<void> {
   const { neighbours } = ctx;
   const saves = async () => {

@@ -14,14 +14,17 @@ const FARTHEST = 30_000;
 export function createOfflineHost(
   ctx: ShellContext,
   { registerMenuPanel }: Pick<Sheets, 'registerMenuPanel'>,
-  tours: Pick<TourDoor, 'openKeptTour'>,
+  tours: Pick<TourDoor, 'openKeptTour' | 'openShared'>,
 ): OfflineHostApi {
   const { S, env, map } = ctx;
   return {
     ctx: () => offlineCtx(ctx),
-    async openTour(...tour) {
+    async openTour({ tour, name, link, pin }) {
       ctx.closeSheets();
-      await tours.openKeptTour(...tour);
+      const slug = link?.match(/([^/]+)\.tour$/)?.[1];
+      // Only what a person has kept stays as it was.
+      if (slug && !pin) await tours.openShared(slug, { name, kept: tour });
+      else await tours.openKeptTour(tour, name);
     },
     openArea({ center, radius }) {
       if (!center) return;

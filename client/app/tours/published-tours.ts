@@ -35,10 +35,13 @@ export interface PublishedTours {
   ownTours(): readonly TourRow[];
   readOwnTours(): Promise<void>;
   openTour(row: SearchTourRow): Promise<void>;
-  /** `linked`: the address that opened the map names it, and its view counts more than the one saved with the tour. */
+  /**
+   * `linked`: the address that opened the map names it, and its view counts more than the one saved with the tour.
+   * `kept` is its text as a phone has it, for when the site's can't be read.
+   */
   openPublishedTour(
     slug: string,
-    options?: { readonly linked?: LinkedView; readonly name?: string },
+    options?: { readonly linked?: LinkedView; readonly name?: string; readonly kept?: string },
   ): Promise<void>;
   /** Tells the reader how it went. */
   publishTourToR2(slug: string, tour: TourDocument): Promise<void>;
@@ -68,12 +71,11 @@ export function createPublishedTours(
     if (rows) show(rows);
   }
 
-  async function readTour(slug: string, patient: Patient): Promise<TourDocument> {
-    const text = await untilAnswered(
-      // Its author may have led it around a loaded slope since the phone app has kept it.
-      () => readText(BASE + addressOf('sharedTour', slug), { init: { cache: 'reload' } }),
-      patient,
-    );
+  async function readTour(slug: string, patient: Patient, kept?: string): Promise<TourDocument> {
+    // Its author may have led it around a loaded slope since the phone app has kept it.
+    const read = () =>
+      readText(BASE + addressOf('sharedTour', slug), { init: { cache: 'reload' } });
+    const text = kept ? await read().catch(() => kept) : await untilAnswered(read, patient);
     if (text === null) throw new TourRefusal(t('tour not found'));
     const tour = readSharedTour(text);
     tour.velmora.id = linkedId(runtime, slug, tour);
@@ -98,14 +100,14 @@ export function createPublishedTours(
 
   const openPublishedTour: PublishedTours['openPublishedTour'] = async (
     slug,
-    { linked, name: title = '' } = {},
+    { linked, name: title = '', kept } = {},
   ) => {
     const { show } = await door.stage();
     const shown: OpenTour = { title, name: { kind: 'shared', id: slug } };
     await show(
       shown,
       async (patient) => {
-        const tour = await readTour(slug, patient);
+        const tour = await readTour(slug, patient, kept);
         shown.about = { published: tour.velmora.updated };
         return {
           start: startOf(tour),

@@ -45,6 +45,8 @@ export interface TourDoor extends TourEditor, MappedTours {
   stage(): Promise<TourStage>;
   /** Those that people have shared on the site, and what shows one of them. */
   published(): Promise<PublishedTours>;
+  /** Shows one of them, as its link does. */
+  readonly openShared: PublishedTours['openPublishedTour'];
   /** Shows a mapped tour. False when there is no ground yet, or the editor is open. */
   openDbTour(tour: DbTour): boolean;
   /** As an address names them. */
@@ -181,16 +183,16 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
     },
     stage,
     published,
+    async openShared(...tour) {
+      await (await patiently(published))?.openPublishedTour(...tour);
+    },
     openDbTour(tour) {
       if (!S.ts || !S.frame || door.active) return false;
       void door.openReadTour(tour);
       return true;
     },
     openNamed: {
-      async shared(slug, linked) {
-        const tours = await patiently(published);
-        await tours?.openPublishedTour(slug, { linked });
-      },
+      shared: (slug, linked) => door.openShared(slug, { linked }),
       async tour(id, linked) {
         const link = readTourLink(id);
         const tours = await patiently(mapped);

@@ -325,6 +325,32 @@ test('squares of 120 m stand in until those of 30 m are there, on a map that nob
   expect(drawn()).toBe(fine);
 });
 
+test('without a network, a cell is drawn from whichever of its snow is on the device', async () => {
+  const { S, ts, plan, answer } = snowyMap([CELL]);
+  const products = ['dezorozer_30m', 'coarse_120m'];
+  S.rows = [dayRow('2027-01-19', { coarse: entryOf('2027-01-19', 'coarse_120m') })];
+  S.dateIdx = 0;
+  void plan.updateLOD();
+  for (const product of products) {
+    await answer(`${product}/2027-01-19/index.json`, dayIndex(product, [CELL], 1));
+  }
+  const lost = new TypeError('Failed to fetch');
+  const drawn: unknown[] = [];
+  for (const depths of [
+    [lost, lost],
+    [lost, lost],
+    [lost, 3],
+    [lost, 3],
+    [7, 3],
+  ]) {
+    for (const [at, product] of products.entries()) await answer(`${product}/`, depths[at]);
+    drawn.push(ts.tiles.get(CELL)?.fieldA?.u16[0]);
+    void plan.updateLOD();
+    await issue();
+  }
+  expect(drawn).toEqual([undefined, undefined, undefined, 3, 7]);
+});
+
 test('a day counts as missing for as long as the server lacks the snow of all its cells', async () => {
   const { S, ts, env, plan, runtime, answer, minute } = snowyMap([CELL, EAST]);
   const [base, day] = ['2027-01-18', '2027-01-19'];

@@ -14,7 +14,7 @@ test.each<[string, CacheVerdict]>([
   ['/data/2026-12-24/E0110_N0472.nq.gz', fixed('forecast')],
   ['/data/dezorozer_30m/2026-12-24/2026122400/index.json', fixed('index')],
   ['/data-stations/current.json', changing('index')],
-  ['/data-stations/dezorozer_30m/2026-12-24/2026122400/cells/E0110_N0472.nq.gz', fixed('forecast')],
+  ['/data-stations/dezorozer_30m/2026-12-24/2026122400/cells/a.nq.gz', changing('forecast')],
   [`${RELEASE}/coverage.json`, fixed('index')],
   ['/terrain/merc/manifest.json', changing('index')],
   ['/terrain/winter_flights/index.json', changing('index')],

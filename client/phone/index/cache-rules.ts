@@ -117,8 +117,6 @@ export function classify(
   // Such an address names its content.
   const isVersioned = address.searchParams.has('v');
   if (!file && !isVersioned) return NEVER;
-  // Copies that change are the last to make room, which is meant for small ones.
-  const isField = path.endsWith('.nq.gz');
-  const mut = file?.content === 'changes' && !isVersioned && !isField;
+  const mut = file?.content === 'changes' && !isVersioned;
   return { cache: true, mut, kind: kindOfHome(path) };
 }

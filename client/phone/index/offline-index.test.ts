@@ -118,6 +118,19 @@ test('the newest of the older versions stands in for a file that is not there', 
   expect(index.otherVersion(`~/terrain/merc/v-${'a'.repeat(64)}/0/0/0.nq.gz`)).toBeNull();
 });
 
+test("a cell's last run stands in for it, with the stations' corrections or without", () => {
+  const index = new OfflineIndex();
+  const cell = 'cells/E0110_N0470.nq.gz';
+  const file = (root: string, run: string, name = cell) =>
+    `~/${root}/dezorozer_30m/2027-01-21/${run}/${name}`;
+  const corrected = file('data-stations', '2027012000');
+  index.putLoose(loose(file('data', '2027011900'), 1));
+  index.putLoose(loose(corrected, 1));
+  index.putLoose(loose(file('data-stations', '2027012000', 'index.json'), 1));
+  expect(index.otherVersion(file('data', '2027012100'))).toBe(corrected);
+  expect(index.otherVersion(file('data', '2027012100', 'index.json'))).toBeNull();
+});
+
 test('uses are counted by days, and noted once a minute', () => {
   const index = new OfflineIndex();
   index.putLoose(loose('~/a', 1, 0));

@@ -1,7 +1,7 @@
 // Everything that is kept on the phone: which copy answers an address, and who still needs each file.
 import { isRecord, listOf } from '../../core/foreign-json.ts';
 import { savedAtOf } from '../../core/net/copy-marks.ts';
-import { versionless } from '../../core/published.ts';
+import { versionless, versionOf } from '../../core/published.ts';
 import type {
   HeaderTexts,
   LooseEntry,
@@ -304,7 +304,8 @@ export class OfflineIndex {
     const newest = new Map<string, string>();
     for (const key of this.map.keys()) {
       const name = versionless(key);
-      if (name !== null && key > (newest.get(name) ?? '')) newest.set(name, key);
+      if (name === null) continue;
+      if (versionOf(key) > versionOf(newest.get(name) ?? '')) newest.set(name, key);
     }
     return newest;
   }

@@ -8,8 +8,8 @@ import type { NamedPlace } from './area/area-name.ts';
 export interface OfflineHostApi {
   /** Where the map reads its files; without `terrain` until it has started. */
   ctx(): PlanRoots;
-  /** Shows a tour on the map, from its file's text. */
-  openTour(text: string, title: string): Promise<void>;
+  /** Shows a tour on the map. */
+  openTour(tour: Pick<OfflineManifest, 'tour' | 'name' | 'link' | 'pin'>): Promise<void>;
   /** Shows a drawn area. */
   openArea(area: Pick<OfflineManifest, 'center' | 'radius'>): void;
   toast(text: string, ms?: number): void;

@@ -32,7 +32,7 @@ export function createOfflineScreen(
     if (save.kind === 'area') {
       host.closeSheet(PANEL);
       host.openArea(save);
-    } else void host.openTour(save.tour, save.name);
+    } else void host.openTour(save);
   }
 
   const panel = mountPanel({

@@ -71,6 +71,18 @@ test('on a dead link a worker waits for nothing that the phone lacks, until the 
   expect(await read('/terrain/b.bin')).toEqual(['b', null]);
 });
 
+test('a worker gets corrected snow at once, and as it was corrected last from then on', async () => {
+  const cell = '/data-stations/dezorozer_30m/2027-01-19/2027011912/cells/E0110_N0469.nq.gz';
+  const { read, site, events } = await start({ [CHANNEL + cell]: 'first' });
+  await read(cell);
+  await settle();
+  site[CHANNEL + cell] = 'second';
+  expect(await read(cell)).toEqual(['first', '1']);
+  await settle();
+  expect(events[0]).toEqual(['fresh', expect.objectContaining({ key: `~${cell}` })]);
+  expect(await read(cell)).toEqual(['second', '1']);
+});
+
 test('a worker keeps to the test mode, and gives up when it is told to', async () => {
   const { store, fetch, asked } = await start();
   const life = new AbortController();
