@@ -228,6 +228,17 @@ test('lists hear of another bulletin and of its end, and not of one that was rea
   expect(heard).toEqual(['8: 3 false', '9: 2 false', '11: 2 false', '16: 2 true']);
 });
 
+test('lists hear of another day, though neither has a bulletin', async () => {
+  const { bulletin, runtime } = await openDanger({});
+  const ends = createEndsLevels(async () => bulletin);
+  const heard: string[] = [];
+  ends.followBulletin(() => heard.push(bulletin.days.wantedDay()));
+  await runtime.advance(60_000);
+  bulletin.setDay('2027-01-21');
+  await runtime.advance(60_000);
+  expect(heard).toEqual([DAY, '2027-01-21']);
+});
+
 test('lists and cards tell no danger lower than a valid bulletin has it, and none as a service’s that is not', {
   timeout: 10_000 * SEEDS,
 }, async () => {

@@ -102,6 +102,19 @@ test("a press on tomorrow's morning is over tomorrow, though the sun was left in
   expect(half()).toBe('afternoon');
 });
 
+test("a press on today's morning is over at noon, though the sun was left in the afternoon", async () => {
+  const { runtime, bulletin, setHour, half } = open({});
+  bulletin.setDay('2027-01-20');
+  setHour(15);
+  bulletin.showHalf('morning');
+  await runtime.advance(2 * HOUR_MS);
+  bulletin.clockMoved();
+  expect(half()).toBe('morning');
+  await runtime.advance(2 * HOUR_MS);
+  bulletin.clockMoved();
+  expect(half()).toBe('afternoon');
+});
+
 test('who tells of a bulletin hears that it has ended, though nothing new has come', async () => {
   const { runtime, bulletin } = open({
     '/2027-01-20.json': rising('2027-01-20', '2027-01-19T16:00', '2027-01-20T16:00'),

@@ -7,6 +7,7 @@ import {
   type RegionOutlines,
 } from '../../bulletins/danger/region-index.ts';
 import type { AvalancheDayFile } from '../../bulletins/day-file.ts';
+import { periodOf } from '../../bulletins/issue/period.ts';
 import { mayPaint } from '../../bulletins/issue/rate.ts';
 import { endOf } from '../../bulletins/region-bulletin.ts';
 import {
@@ -85,8 +86,11 @@ export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
   };
   const outlines = createKeptFiles({ nowMs, landed: outlinesLanded, read: readOutlines });
   const outlinesUrl = `${base}/${OUTLINES_FILE}`;
-  /** The day and its half that it is without anybody's press. */
-  const clock = () => `${days.today()} ${days.clockHalf()}`;
+  /** The day, and its half without anybody's press: by the true hour, and by the one that is set for the sun. */
+  function clock(): string {
+    const half = periodOf({ day: days.wantedDay(), now: days.nowMs() });
+    return `${days.today()} ${half} ${days.clockHalf()}`;
+  }
   let pressedAt = '';
   let ended = 0;
   let inForce: IssueInForce | null = null;

@@ -57,7 +57,8 @@ function dangerAt(
 /** `load` rejects when the bulletins' code cannot be had now. */
 export function createEndsLevels(load: () => Promise<ShownBulletin>): EndsLevels {
   const listeners = new Set<() => void>();
-  let issue: IssueInForce | null | undefined;
+  let issue: IssueInForce | null = null;
+  let day = '';
   /** Every move of a filter asks for thousands of tours, in some hundred regions. */
   let known = new WeakMap<object, DangerNow>();
   let standings = new Map<string, RegionStanding>();
@@ -67,8 +68,11 @@ export function createEndsLevels(load: () => Promise<ShownBulletin>): EndsLevels
     const read = () => {
       const held = bulletin.issue();
       const next = held?.foreignHost ? null : held; // no list has room to name that host
-      if (next === issue) return;
+      const wanted = bulletin.days.wantedDay();
+      // A list that is open over night hears of the new day here, also where neither day has a bulletin.
+      if (next === issue && wanted === day) return;
       issue = next;
+      day = wanted;
       known = new WeakMap();
       standings = new Map();
       for (const heard of listeners) heard();

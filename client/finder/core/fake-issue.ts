@@ -33,4 +33,7 @@ export const fakeIssue = (day: string, ratings: Rating[], outlook?: true) => ({
 export const fakeBulletin = (
   issue: () => ReturnType<typeof fakeIssue>,
   listen: ShownBulletin['listen'] = () => () => {},
-): ShownBulletin => ({ issue, standing: () => 'held', listen }) as unknown as ShownBulletin;
+): ShownBulletin => {
+  const days = { wantedDay: () => issue().state.want };
+  return { issue, days, standing: () => 'held', listen } as unknown as ShownBulletin;
+};
