@@ -167,13 +167,15 @@ const LEVELS_ONLY = 'This bulletin gives danger levels only.';
  * count as remarks.
  */
 function regionRows({ heights, summary, says }: BulletinReading): AvalancheCardRow[] {
-  const every = says?.every ?? [];
+  const lines = summary?.lines ?? [];
+  // One that ends at noon has no line for the problems of the afternoon.
+  const every = (says?.every ?? []).filter(({ rule }) => lines.length > 0 || !rule.structure);
   const problems = every.map(({ rule }) => rule).filter(({ structure }) => structure);
   const warnings = textWarnings(every);
   const briefs = new Set(warnings.map(({ brief }) => brief));
   const rows = [
     { text: heights },
-    ...(summary?.lines ?? []).map((text) => ({ text, rules: problems })),
+    ...lines.map((text) => ({ text, rules: problems })),
     ...[...briefs].map((text) => {
       const rules = warnings.filter(({ brief }) => brief === text).map(({ rule }) => rule);
       return { text, quote: rules[0].quote, rules, lang: sentenceLang(language) };
