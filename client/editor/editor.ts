@@ -196,12 +196,8 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
     get tool() {
       return state.tool;
     },
-    get canUndo() {
-      return this.undoSteps > 0;
-    },
     get undoSteps() {
-      // The step before a shared tour was taken over leads to another one: no back button is pressed for that.
-      return made.onShow.isUntouched() ? 0 : made.history.undoSteps;
+      return made.history.tourSteps;
     },
     get touchUsed() {
       return state.touchSeen;

@@ -20,6 +20,8 @@ export type Step = object;
 /** All that brings another tour ends what a hand is doing, as if it had never begun. */
 export interface TourHistory {
   readonly undoSteps: number;
+  /** The last of them, which lead to no other tour. */
+  readonly tourSteps: number;
   /** Before each change of the tour: gives up a reading that runs, unless only a note changes. */
   record(kind?: { readonly isNote?: boolean }): Step;
   /** Another tour takes the place of this one, to which one step back leads where that `isStep`. */

@@ -11,6 +11,8 @@ export type EditorTool = 'paint' | 'click' | 'split' | 'note';
 
 /** What another tour brings its own of. */
 interface TourInPlace {
+  /** One for each tour that comes into the editor. Two may share an id: a published one, and a newer draft of it. */
+  readonly key: symbol;
   /** Changed in place by whoever has recorded a step with `history`. */
   readonly doc: TourDocument;
   /** Of a mapped tour that is only looked at; null for any other. */
@@ -47,9 +49,14 @@ interface ReaderAtWork {
 
 export interface EditorState extends TourInPlace, ReaderAtWork {}
 
-export type NewTour = Pick<TourInPlace, 'doc'> & Partial<Pick<TourInPlace, 'start' | 'source'>>;
+export type NewTour = Pick<TourInPlace, 'doc'> &
+  Partial<Pick<TourInPlace, 'key' | 'start' | 'source'>>;
 
-const inPlace = ({ doc, start = null, source = null }: NewTour, brush: Brush): TourInPlace => ({
+const inPlace = (
+  { key = Symbol(), doc, start = null, source = null }: NewTour,
+  brush: Brush,
+): TourInPlace => ({
+  key,
   doc,
   start,
   source,
@@ -72,10 +79,11 @@ export const newEditorState = (): EditorState => ({
 
 /**
  * Another tour takes the place of the one in the editor. A step back to that one has to be recorded before. Its plan
- * comes first, so that brush A is chosen; the same tour, as it was before a step, leaves the brush in the hand.
+ * comes first, so that brush A is chosen; the same tour, as it was before a step, comes with its key and leaves the
+ * brush in the hand.
  */
 export function replaceTour(state: EditorState, tour: NewTour): void {
-  if (tour.doc.velmora.id !== state.doc.velmora.id) state.brush = 'A';
+  if (tour.key !== state.key) state.brush = 'A';
   Object.assign(state, inPlace(tour, state.brush));
 }
 

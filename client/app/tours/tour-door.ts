@@ -229,9 +229,6 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
     get tool() {
       return editor?.tool ?? '';
     },
-    get canUndo() {
-      return editor?.canUndo ?? false;
-    },
     get undoSteps() {
       return editor?.undoSteps ?? 0;
     },

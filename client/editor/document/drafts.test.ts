@@ -12,7 +12,7 @@ import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import { createTourFiles } from '../files/tour-files.ts';
 import type { EditorContext, EditorRooms } from '../rooms.ts';
 import { replaceTour } from '../state.ts';
-import { createDrafts, type TourDrafts } from './drafts.ts';
+import { createDrafts, type KeptDraft, type TourDrafts } from './drafts.ts';
 import { fakeShelf } from './fake-shelf.ts';
 import { createHistory } from './history.ts';
 import { createToursOnShow } from './on-show.ts';
@@ -200,7 +200,18 @@ test.each<[string, mostLetters: number, hasDatabase: boolean]>([
       const key = workKey(kept.draft.doc);
       if (left.some(({ draft }) => workKey(draft.doc) === key)) lost.add(`${did.join()} is back`);
     };
+    /** Until the editor would close. */
+    const back = () =>
+      change(async () => {
+        const { drafts, history, state } = tabs[at];
+        const works = (some: readonly KeptDraft[]) => some.map(({ draft }) => workIn(draft.doc));
+        const others = works(await drafts.list({ without: state.doc }));
+        while (history.tourSteps) history.undo();
+        const now = works(await drafts.list());
+        if (others.some((work) => !now.includes(work))) lost.add(`${did.join()} changes another`);
+      });
     const whileDrawing = {
+      back,
       draw,
       drawOn: draw,
       openFiles,

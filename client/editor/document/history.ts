@@ -5,7 +5,7 @@ import { regionOfLon } from '../../geo/regions.ts';
 import { beginningOf, isBlank, variant } from '../../route/document/read.ts';
 import type { TourDocument } from '../../route/document/types.ts';
 import type { EditorContext, Step, TourHistory } from '../rooms.ts';
-import { isLookedAt, replaceTour } from '../state.ts';
+import { type EditorState, isLookedAt, replaceTour } from '../state.ts';
 
 const MOST_STEPS = 60;
 /** Whoever misses it may lose a tour. */
@@ -14,7 +14,7 @@ const WARNED_MS = 8000;
 const TOLD_KEY = 'velmora.route.shortLived';
 
 /** A tour as it was, as text: no later change can reach it. */
-interface Recorded {
+interface Recorded extends Pick<EditorState, 'key'> {
   readonly text: string;
   /** A reading was under way: the legs lack what the tour had just gained. */
   readonly isUnread: boolean;
@@ -41,14 +41,18 @@ export function createHistory({ state, host, rooms, changed }: EditorContext): T
   let begun: readonly Begun[] = [];
 
   const now = () => JSON.stringify({ doc: state.doc, start: state.start } satisfies Snapshot);
-  const recorded = (): Recorded => ({ text: now(), isUnread: rooms.reading.isRunning });
+  const recorded = (): Recorded => ({
+    key: state.key,
+    text: now(),
+    isUnread: rooms.reading.isRunning,
+  });
 
   /** Strokes come and go, but never what a person has written about the tour. */
-  function restore({ text, isUnread }: Recorded): void {
+  function restore({ key, text, isUnread }: Recorded): void {
     rooms.reading.cancel();
     const { doc, start } = JSON.parse(text) as Snapshot;
-    const { id, title, titleAuto } = state.doc.velmora;
-    if (doc.velmora.id === id) {
+    const { title, titleAuto } = state.doc.velmora;
+    if (key === state.key) {
       doc.velmora.title = title;
       if (titleAuto === undefined) delete doc.velmora.titleAuto;
       else doc.velmora.titleAuto = titleAuto;
@@ -60,7 +64,7 @@ export function createHistory({ state, host, rooms, changed }: EditorContext): T
     }
     const [from, to] = [state.doc, doc].map(beginningOf);
     const isElsewhere = from && to && regionOfLon(from[0]) !== regionOfLon(to[0]);
-    replaceTour(state, { doc, start });
+    replaceTour(state, { key, doc, start });
     if (isElsewhere) host.showRange([to]);
     rooms.panel.busy('');
     rooms.route.settle();
@@ -85,6 +89,9 @@ export function createHistory({ state, host, rooms, changed }: EditorContext): T
 
     get undoSteps() {
       return back.length;
+    },
+    get tourSteps() {
+      return back.length - 1 - back.findLastIndex(({ key }) => key !== state.key);
     },
 
     replace(tour, { isStep } = { isStep: true }) {

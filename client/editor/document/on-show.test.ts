@@ -5,6 +5,7 @@ import { newRoute } from '../../route/document/new-route.ts';
 import { addWaypoint } from '../../route/document/paint.ts';
 import { legs, nodes } from '../../route/document/read.ts';
 import { serialize } from '../../route/document/text.ts';
+import type { TourDocument } from '../../route/document/types.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import { createTourFiles } from '../files/tour-files.ts';
 import type { EditorContext, EditorRooms } from '../rooms.ts';
@@ -74,6 +75,47 @@ test('a tour that is edited takes the place of the reader’s own once something
   history.undo();
   history.undo();
   expect(title()).toBe('Own');
+});
+
+type Editor = ReturnType<typeof editorWith>;
+const open = ({ history }: Editor, doc: TourDocument) => history.replace({ doc });
+
+test.each<[string, (editor: Editor, doc: TourDocument) => unknown]>([
+  ['opened', open],
+  [
+    'shared, and is edited',
+    async ({ onShow }, doc) => {
+      await onShow.put({ doc });
+      onShow.takeOver();
+    },
+  ],
+  [
+    'left by a step back, and come back to',
+    (editor, doc) => {
+      open(editor, doc);
+      editor.history.undo();
+      editor.history.redo();
+    },
+  ],
+])('steps tell where they leave a tour that was %s', async (_, bring) => {
+  const editor = editorWith();
+  const { history, state, title } = editor;
+  const draw = () => {
+    history.record();
+    addLeg(state.doc, { coords: [SUMMIT, beside(900)], mode: 'ski' });
+  };
+  replaceTour(state, { doc: drawn('Own, newer') });
+  draw();
+  const published = drawn('Own');
+  published.velmora.id = state.doc.velmora.id;
+  await bring(editor, published);
+  expect(history.tourSteps).toBe(0);
+  draw();
+  expect(history.tourSteps).toBe(1);
+  history.undo();
+  expect([history.tourSteps, title()]).toEqual([0, 'Own']);
+  history.undo();
+  expect([history.tourSteps, title()]).toEqual([1, 'Own, newer']);
 });
 
 test('a drag in a tour that is edited counts before its way is found', async () => {

@@ -7,7 +7,6 @@ import { tellKeepers } from '../files/tell-keepers.ts';
 import { awaitGround } from '../legs/missing-ground.ts';
 import type { EditorContext, Step, ToursOnShow } from '../rooms.ts';
 import { type NewTour, replaceTour } from '../state.ts';
-import type { TourDraft } from './drafts.ts';
 
 /** What a hand has dragged or taken away. The legs tell of it only once the way has been found. */
 const dragsIn = (doc: TourDocument): string =>
@@ -19,11 +18,11 @@ const isSame = (a: TourDocument, b: TourDocument): boolean =>
 export function createToursOnShow(ctx: EditorContext): ToursOnShow {
   const { host, rooms, state, terrain } = ctx;
   /** The person's own, while another one is in its place. */
-  let aside: TourDraft | null = null;
+  let aside: NewTour | null = null;
   /** The tour that was taken into the editor, for as long as nobody has changed it there. */
   let copied: {
     readonly doc: TourDocument;
-    readonly from: TourDraft;
+    readonly from: NewTour;
     readonly step: Step | null;
   } | null = null;
 
@@ -54,7 +53,7 @@ export function createToursOnShow(ctx: EditorContext): ToursOnShow {
 
     async put({ doc, source = null, link = null, isCutByGround = false }) {
       takeOff();
-      aside = { doc: state.doc, start: state.start };
+      aside = { key: state.key, doc: state.doc, start: state.start };
       install({ doc, source });
       state.viewing = true;
       await terrain.ensure(legs(doc).flatMap(({ geometry }) => geometry.coordinates));

@@ -138,7 +138,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
     save: () =>
       whenRead(() => {
         // A tour that is only looked at goes on as it was shared, until somebody has drawn on it.
-        const doc = state.viewing && rooms.onShow.isUntouched() ? state.doc : stamp();
+        const doc = rooms.onShow.isUntouched() ? state.doc : stamp();
         // Whoever keeps it shows it again by the parts that the ground gave it, which the network's would replace.
         tellKeepers('save', doc, null);
         host.handOver(fileName(doc), serialize(tagged(doc)), MIME);

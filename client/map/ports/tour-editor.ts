@@ -10,8 +10,7 @@ export interface TourEditor {
   readonly active: boolean;
   readonly viewing: boolean;
   readonly tool: string;
-  readonly canUndo: boolean;
-  /** How many can be taken back. */
+  /** How many can be taken back before another tour comes: no back button is pressed for that. */
   readonly undoSteps: number;
   readonly touchUsed: boolean;
   /** Opens for a new tour from there, and on to a first target. */
@@ -38,7 +37,6 @@ export const NO_TOUR_EDITOR: TourEditor = {
   active: false,
   viewing: false,
   tool: '',
-  canUndo: false,
   undoSteps: 0,
   touchUsed: false,
   startTourAt: async () => {},
