@@ -23,6 +23,8 @@ test('follows the fall line over a cliff to flat ground', () => {
   expect(line).toMatchObject({ at: 50, end: 80, flatEnd: true });
   expect(line.drop).toBeCloseTo(30 * tan(60), 1);
   expect(cliffFacts(line)).toEqual({ deg: 50, at: 50, run: 30, drop: 50, flatAt: 140 });
+  const { below } = routeHazards(grid, gridFeatures(grid), jobAt([[0, 20]]));
+  expect(below[0]).toBeCloseTo(line.drop, 3);
 });
 
 test('does not call the edge of what has been read flat ground', () => {

@@ -244,6 +244,12 @@ test.each<[string, Omit<Bulletin, 'src'>, InputsOptions, readonly Numbers[]]>([
     [[2, 1800, 255, BELOW | WET]],
   ],
   [
+    'a band between two heights, which counts from the lower one up',
+    { danger: { all_day: [{ lvl: 3, lo: 2000, hi: 2600 }] } },
+    {},
+    [[3, 2000, 255, 0]],
+  ],
+  [
     'a preview that begins at the treeline',
     { outlook: true, danger: { all_day: [{ lvl: 3, lo: 'treeline' }] } },
     {},

@@ -94,7 +94,7 @@ test.each<[string, mostLetters: number, hasDatabase: boolean]>([
     true,
   ],
   ['no drawing goes without a word from a full device', 2500, true],
-  ['no drawing goes without a word from a browser without a database', 6000, false],
+  ['no drawing goes without a word from a browser without a database', 2500, false],
 ])('%s', async (_, mostLetters, hasDatabase) => {
   const { random } = fakeRuntime();
   const oneOf = (count: number) => Math.floor(random() * count);

@@ -194,6 +194,12 @@ test.each([
     'Bulletin of Tue 19 Jan, an earlier issue, valid until Wed 20 Jan, 12:00, only a preview so far;',
   ],
   [
+    'a copy that the device has kept',
+    { state: { ...state, cached: true } },
+    11,
+    '(the copy saved on this device: no connection)',
+  ],
+  [
     'a tour that goes on without a bulletin',
     {},
     13,

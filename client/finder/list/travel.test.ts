@@ -17,7 +17,7 @@ function setUp(tours: readonly FinderTour[]) {
     day: '2027-01-20',
     nowMs: Date.UTC(2027, 0, 19),
     fails: false,
-    asked: [] as (number | string)[],
+    asked: [] as number[],
     order: { sort: 'best' },
   };
   const travel = createTravel({
@@ -36,7 +36,7 @@ function setUp(tours: readonly FinderTour[]) {
         return starts.map(([lon]) => ({ min: Math.round(lon * 10), km: 1, offRoadM: 0 }));
       },
       async transitReach(_, when) {
-        world.asked.push(when.toISOString().slice(0, 10));
+        world.asked.push(when.getDate());
         if (world.fails) throw new Error('Transitous 500');
         return indexStops({ all: [{ place: { lat: 47.1, lon: 11.1 }, duration: 65, k: 1 }] });
       },
@@ -93,13 +93,13 @@ test('asks for the stops in reach once for a place and a time', async () => {
   await travel.ask('transit');
   world.at = moved(3);
   await travel.ask('transit');
-  expect(world.asked).toEqual(['2027-01-20']);
+  expect(world.asked).toEqual([20]);
   expect(travel.words(near, null)).toBe('1 h 05 by bus & train');
   expect(travel.words(far, null)).toBe('no stop in reach');
   world.day = '2027-01-21';
   await travel.ask('transit');
-  expect(world.asked).toEqual(['2027-01-20', '2027-01-21']);
-  world.nowMs = Date.UTC(2027, 0, 21, 14);
+  expect(world.asked).toEqual([20, 21]);
+  world.nowMs = new Date(2027, 0, 21, 14).getTime(); // by the device's clock, as departures are
   await travel.ask('transit');
   expect(world.asked).toHaveLength(3);
   world.nowMs += 3 * 3_600_000;

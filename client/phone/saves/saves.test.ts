@@ -2,7 +2,7 @@ import { afterEach, expect, test } from 'vitest';
 import { marksOf, savedAtOf } from '../../core/net/copy-marks.ts';
 import { routeLines } from '../../route/document/route-lines.ts';
 import { blobPath } from '../index/keys.ts';
-import { settle } from '../store/fake-store-env.ts';
+import { settle, turns } from '../store/fake-store-env.ts';
 import {
   type FakeSaves,
   type FakeSite,
@@ -210,17 +210,24 @@ test.each([
   expect(phone.manifest('ridge')?.complete).toBe(isComplete);
 });
 
-test('today’s snow stays until all of the newer has come', async () => {
+test.each([
+  ['a file of it fails', 'wifi'],
+  ['the phone has left its Wi-Fi', 'cellular'],
+] as const)('a saved tour keeps its snow until all of the newer has come: %s', async (_, type) => {
   const site = fakeSite();
   const phone = await withRidge(site);
-  const [current, list, [cell]] = fakeForecast('2027-01-20', '2027012012', 'newer snow');
+  const [current, list, [cell]] = fakeForecast('2027-01-21', '2027012112', 'newer snow');
   for (const [path, body] of [current, list, [cell, 503] as const]) site.set(path, body);
   phone.saves.refreshStale({ all: true });
+  await phone.started();
+  phone.around.connection = { type, metered: false };
   await phone.pass();
   expect(paths(phone, 'ridge')).toContain(SNOW);
+  expect(phone.manifest('ridge')?.today).toBe('2027-01-20');
+  phone.around.connection = { type: 'wifi', metered: false };
   site.set(cell, 'newer snow');
   phone.saves.refreshStale({ all: true });
-  await phone.pass();
+  await phone.pass(6000);
   expect(paths(phone, 'ridge')).toContain(cell);
   expect(paths(phone, 'ridge')).not.toContain(SNOW);
 });
@@ -437,6 +444,20 @@ test('files are shared between saves, and go with the last of them', async () =>
   await phone.saves.clearAutomatic();
   expectTidy(phone);
   expect(phone.store.copies.index.totalBytes()).toBe(0);
+});
+
+test('whenever a save is removed, another one that shares its files ends whole', async () => {
+  for (let moment = 0, isRunning = true; isRunning; moment++) {
+    const phone = await withRidge();
+    phone.saves.keepTour(tour('other', 'Other', 11.051), '', 'other.tour', { pin: true });
+    await phone.started();
+    await turns(moment);
+    isRunning = phone.saves.job !== null;
+    await phone.saves.removeTour('ridge');
+    await phone.pass();
+    expect(phone.manifest('other')?.complete, `at moment ${moment}`).toBe(true);
+    expectTidy(phone);
+  }
 });
 
 test('a save that is removed while it downloads leaves nothing behind', async () => {

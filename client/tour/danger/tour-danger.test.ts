@@ -68,17 +68,22 @@ test.each([
   expect(dangerOn(CALM, beyond, heightsM)).toEqual({ level, halves: [], regions });
 });
 
-test('a day of rising danger is told by its halves, each with what threatens in it alone', () => {
-  const danger = dangerOn(RISING, RISING, [2100, 2300]);
-  expect(danger && dangerLines(danger).map(({ text }) => text)).toEqual([
-    'In the morning: level 2',
-    'In the afternoon: level 4',
-  ]);
-  expect(danger).toMatchObject({
-    level: 4,
-    halves: [
-      { half: 'morning', level: 2, warnings: [] },
-      { half: 'afternoon', level: 4, warnings: ['wet snow on S slopes below 2,400 m'] },
-    ],
-  });
-});
+test.each([
+  ['rising danger', RISING.danger, [2, 4]],
+  ['one level', CALM.danger, [3, 3]],
+])(
+  'a day of %s is told by its halves, each with what threatens in it alone',
+  (_, danger, [early, late]) => {
+    const day = { ...RISING, danger };
+    const found = dangerOn(day, day, [2100, 2300]);
+    expect(found?.level).toBe(late);
+    expect(found && dangerLines(found)).toEqual([
+      { level: early, text: `In the morning: level ${early}`, warnings: '' },
+      {
+        level: late,
+        text: `In the afternoon: level ${late}`,
+        warnings: 'wet snow on S slopes below 2,400 m',
+      },
+    ]);
+  },
+);

@@ -198,11 +198,14 @@ test('tells of ground and hazards that are not known, and takes no part of a rou
   const { body, panel } = panelOf();
   const generated = { title: 'Ski tour · easy', tip: '', level: null };
   const source = { traverse: false, difficulty: '', credit: null };
-  panel.renderTour({ ...view, source, generated, groundShare: 0.416, areHazardsUnread: true });
+  const low = { on: { key: 'low', label: 'low' }, under: null, read: true };
+  const sum = { ...view.sum!, avy: low };
+  panel.renderTour({ ...view, source, generated, sum, groundShare: 0.416, areHazardsUnread: true });
   const text = body.texts().join(' ');
   expect(text).toContain('known along 41 % of this route only');
   expect(text).toContain('Not all hazards on this tour could be read.');
   expect(text).not.toContain('easy');
+  expect(text).toContain('slope risk searched in part');
 });
 
 test('of a tour whose ground is missing, the row below the map tells neither climb nor time', () => {

@@ -7,7 +7,8 @@ import { circleTo, outlineOf } from './area-stroke.ts';
 import { type PanelFacts, panelView, usedWords } from './panel-view.ts';
 import { wifiQuestion } from './wifi-dialog.ts';
 
-const CHRISTMAS = Date.UTC(2026, 11, 24, 12);
+/** By the phone's own clock, as the panel tells days. */
+const CHRISTMAS = new Date(2026, 11, 24, 12).getTime();
 
 const job = (changes: Partial<DownloadJob> = {}): DownloadJob => ({
   id: 'ridge',
