@@ -21,6 +21,8 @@ export interface PanelFocus {
 export function createPanelFocus(): PanelFocus {
   const openers = new Map<HTMLElement, HTMLElement>();
   const modal = new Set<HTMLElement>();
+  /** Out of reach. Another panel may take them in before the modal one closes. */
+  let behind: readonly Element[] = [];
   /** Screen readers press buttons without either. */
   let isByPointer = false;
   /** Nobody has touched the page yet: an address has opened what shows. */
@@ -131,10 +133,11 @@ export function createPanelFocus(): PanelFocus {
       else modal.delete(panel);
       panel.ariaModal = isModal ? 'true' : null;
       const top = topModal();
-      for (const each of document.body.children) {
-        const isBehind = top !== undefined && !each.contains(top) && !each.matches(BESIDE_MODAL);
-        each.toggleAttribute('inert', isBehind);
-      }
+      for (const each of behind) each.removeAttribute('inert');
+      behind = [...document.body.children].filter(
+        (each) => top && !each.contains(top) && !each.matches(BESIDE_MODAL),
+      );
+      for (const each of behind) each.setAttribute('inert', '');
     },
   };
 }

@@ -129,9 +129,6 @@ export interface MapCamera {
   /** Shifts the picture of a W x H window by so many pixels. */
   setViewOffset(W: number, H: number, dx: number, dy: number): void;
   clearViewOffset(): void;
-  /** Metres; nobody gets closer to the look point. */
-  setMinDistance(dist: number): void;
-  resetMinDistance(): void;
   captureView(keepPlace: boolean): CapturedView;
   restoreView(view: CapturedView): void;
 }

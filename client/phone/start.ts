@@ -170,7 +170,7 @@ function bridgeOf(
   return {
     nativeOn,
     bundledPage: () => storeEnv.page.isOwnCopy,
-    channel: storeEnv.page.channel,
+    site: storeEnv.page.isOwnCopy ? storeEnv.page.channel : location.origin,
     bootOk: () => void ifAvailable(() => plugin('VelmoraNative')?.bootOk?.()),
     copies: () => store?.copies.index.map.keys() ?? null,
     hasMapRoom: () => store?.copies.hasMapRoom() ?? true,

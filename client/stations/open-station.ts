@@ -81,7 +81,7 @@ export function createStationOpener(host: StationsHost, diamonds: Diamonds): Sta
     }
     for (const key of ['az', 'tilt', 'stations_sheet']) searchParams.delete(key);
     address.pathname = BASE;
-    const isCopied = await copyText(compactHref(address));
+    const isCopied = await copyText(host.neighbours.phone.site + compactHref(address));
     if (!button) return;
     button.textContent = t(isCopied ? 'Link copied' : 'Copy failed');
     runtime.after(SHARE_TOLD_MS, () => {

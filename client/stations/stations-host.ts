@@ -7,6 +7,7 @@ import type { AppState } from '../map/app-state.ts';
 import type { MapEnv } from '../map/env.ts';
 import type { MapHandle } from '../map/map-handle.ts';
 import type { OverlayManager } from '../map/ports/extras.ts';
+import type { PhoneBridge } from '../map/ports/phone.ts';
 import type { StationFile } from '../map/ports/stations.ts';
 
 type StationSheet = 'sheetStation' | 'sheetStations';
@@ -29,7 +30,10 @@ export interface StationsHost {
     | 'poke'
   >;
   readonly env: Pick<MapEnv, 'updateLegend' | 'loadIndex'>;
-  readonly neighbours: { readonly mapOv: Pick<OverlayManager, 'set'> };
+  readonly neighbours: {
+    readonly mapOv: Pick<OverlayManager, 'set'>;
+    readonly phone: Pick<PhoneBridge, 'site'>;
+  };
   loadStations(row: DayRow): Promise<StationFile | null>;
   setDate(index: number, options: { keepStation: boolean }): Promise<void>;
   openSheet(id: StationSheet): void;

@@ -187,6 +187,23 @@ test('keys reach what a button opens and come back to the button', async ({ open
   expect(asked).not.toContain('setDate');
 });
 
+test('what moves into a panel behind a modal one can be reached once that has closed', async ({
+  open,
+}) => {
+  const page = await open(DESKTOP);
+  const shell = await shellIn(page);
+  const profile = page.locator('#profile');
+  await page.evaluate(() => {
+    document.body.insertAdjacentHTML('beforeend', '<div id="profile"></div>');
+  });
+  await shell.open('sheetDates');
+  expect(await profile.getAttribute('inert')).toBe('');
+  await profile.evaluate((element) => document.getElementById('measureProfile')!.append(element));
+  await page.keyboard.press('Escape');
+  expect((await shell.state()).open).toBe('');
+  expect(await profile.getAttribute('inert')).toBeNull();
+});
+
 test('a tooltip names the key, on the left of controls at the right edge', async ({ open }) => {
   const page = await open(DESKTOP);
   await shellIn(page);

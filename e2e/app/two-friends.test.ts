@@ -1,7 +1,7 @@
 // Whoever opens a friend's link sees what the friend saw, whatever either of them had open before.
 import type { Page } from 'playwright-core';
 import type {} from '../../client/app/page-handle.ts';
-import { answering, expect, test } from '../harness.ts';
+import { answering, expect, siteUrl, test } from '../harness.ts';
 
 const WINDOW = { viewport: { width: 1000, height: 700 } };
 
@@ -107,4 +107,13 @@ test('a link beyond the ground’s edge leads there, also over the view of anoth
     await expect.poll(() => snow(friend), { timeout: 100_000 }).toEqual(told);
     expect(friend.url()).toBe(link);
   }
+});
+
+test('a link from the phone app leads to the site', async ({ site }) => {
+  const url = await siteUrl();
+  // Under this name the page takes itself for the app's own copy.
+  const copy = url.replace('127.0.0.1', 'localhost');
+  const page = await site(`${copy}?phone=android#snow,@47.1_11.4,d5k,v2`, WINDOW);
+  await answering(page);
+  expect(await share(page)).toContain(`${url}?phone=android#snow,`);
 });

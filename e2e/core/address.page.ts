@@ -54,7 +54,7 @@ export function atPlace(place: { lat: number; lon: number }, camera: { lat: numb
   share.hash = '';
   share.search = String(address.viewQuery());
   share.searchParams.delete('place');
-  return [here(), address.compactHref(share).replace(location.origin, '')];
+  return [here(), address.compactHref(share)];
 }
 
 export function openPlace(name: string, keepCamera = false) {

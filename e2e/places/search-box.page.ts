@@ -8,13 +8,15 @@ let box: SearchBox;
 let preview = '';
 let isComplete = true;
 let endReading = () => {};
+let endTours = () => {};
+let areToursMissing = false;
 
 const place = (name: string, kind = 'peak'): PlaceRow => {
   return { name, kind, lat: 47, lon: 11, terms: name.toLowerCase() };
 };
 const tour = (name: string) => ({ name, lat: 47, lon: 11, terms: name.toLowerCase() });
 
-export function build(): void {
+export function build({ hasTours = false } = {}): void {
   document.body.innerHTML = `<button id="opener">Open</button>
     <section hidden><input><div id="list"></div><button id="close"></button></section>`;
   const root = document.querySelector('section')!;
@@ -36,6 +38,13 @@ export function build(): void {
         new Promise<void>((done) => {
           endReading = done;
         }),
+      ...(hasTours && {
+        onNeedTours: () =>
+          new Promise<void>((done) => {
+            endTours = done;
+          }),
+        areToursMissing: () => areToursMissing,
+      }),
       isComplete: () => isComplete,
       missingWords: () => 'Some places are missing',
       regionNames: { alps: 'Alps', pyrenees: 'Pyrenees' },
@@ -55,6 +64,11 @@ export function addPlaces(): void {
 export function endsReading(isWhole = true): void {
   isComplete = isWhole;
   endReading();
+}
+
+export function endsTours({ hasFailed = false } = {}): void {
+  areToursMissing = hasFailed;
+  endTours();
 }
 
 export function addNamesake(): void {

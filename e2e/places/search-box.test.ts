@@ -68,6 +68,31 @@ test('while places are missing, a name that resembles the text is no answer', as
   expect(await lines()).toEqual(['> Navis, Navijs · Village']);
 });
 
+test('the search answers for tours only once they have been read', async ({ lab }) => {
+  const { addNamesake, build, endsReading, endsTours, heard, lines } = lab.load<
+    typeof import('./search-box.page.ts')
+  >('e2e/places/search-box.page.ts');
+  const { keyboard } = lab.page;
+  await build({ hasTours: true });
+  await addNamesake();
+  await lab.page.click('#opener');
+  await endsReading();
+  await keyboard.type('davos');
+  expect(await lines()).toEqual(['Loading places…', 'Navis, Village']);
+  await keyboard.press('Enter');
+  expect(await heard()).toEqual(['opened']);
+  await keyboard.type('er');
+  expect(await lines()).toEqual(['Loading places…']);
+  await endsTours({ hasFailed: true });
+  expect(await lines()).toEqual(['The tours could not be read.']);
+
+  await keyboard.press('Escape');
+  await lab.page.click('#opener');
+  await endsReading();
+  await endsTours();
+  expect(await lines()).toEqual(['No place or tour matches that']);
+});
+
 test('Enter waits for the places, unless the text changes', async ({ lab }) => {
   const { addPlaces, build, heard } = lab.load<typeof import('./search-box.page.ts')>(
     'e2e/places/search-box.page.ts',

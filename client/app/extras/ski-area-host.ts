@@ -107,7 +107,7 @@ export function createSkiAreaHost(
       address.pathname = BASE;
       address.searchParams.set('area', area.slug);
     }
-    return compactHref(address);
+    return neighbours.phone.site + compactHref(address);
   }
 
   function openPanel(area: SkiArea): void {

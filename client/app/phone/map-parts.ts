@@ -23,11 +23,11 @@ export async function startMapParts(
     tellDevelopers({ offlineTours: initOffline(createOfflineHost(ctx, sheets, tours), phone) });
   };
   const code = async () => {
-    const { bundledPage, channel } = neighbours.phone;
+    const { bundledPage, site } = neighbours.phone;
     if (!bundledPage()) return;
     const { initAppCodeUpdater } = await loadModule(() => import('../../phone/code/app-code.ts'));
     const start = { bootMs: 0, userTouched: phone.isTouched };
-    initAppCodeUpdater(start, { ...phone, runtime: ctx.runtime, channel });
+    initAppCodeUpdater(start, { ...phone, runtime: ctx.runtime, channel: site });
   };
   await Promise.all([
     saves().catch((error) => console.warn('offline tours', error)),

@@ -15,8 +15,6 @@ const NEAREST_M = 200;
 const FARTHEST_M = 1200;
 /** From straight down. */
 const TILT_RAD = 0.9;
-/** While a spot is sought, the camera may come closer than ever else. */
-const CLOSE_M = 60;
 /** By less, only the ground's own heights move the look point. */
 const MOVED_M = 1;
 /** Dark faces are to be readable in the pictures. */
@@ -137,14 +135,12 @@ export function createReportsHost(
       neighbours.mapOv.closeCard();
       document.body.classList.add('reporting');
       ctx.updateLabelInsets();
-      map.setMinDistance(CLOSE_M);
       map.setShadeMix(SHADE);
       lookPlain();
     },
     leave() {
       document.body.classList.remove('reporting');
       ctx.updateLabelInsets();
-      map.resetMinDistance();
       setHighlight(null, null, false);
       map.applyLayerUniforms();
       map.setShadeMix(1);

@@ -71,7 +71,6 @@ export function createPlaceSearch(
       neighbours.spot.closeReadout();
       overlays.opened('search');
       document.body.classList.add('search-open');
-      void tours?.load();
     },
     onClose() {
       overlays.closed('search');
@@ -80,11 +79,14 @@ export function createPlaceSearch(
     onPick: open,
     onTourFinder: (text) => void neighbours.openTourFinder(text ? { text } : undefined),
     async onNeedTours() {
-      const { createSearchTours } = await loadModule(() => import('./search-tours.ts'));
-      tours = await createSearchTours(ctx, search, tourDoor());
-      Object.assign(hooks, tours);
+      if (!tours) {
+        const { createSearchTours } = await loadModule(() => import('./search-tours.ts'));
+        tours = await createSearchTours(ctx, search, tourDoor());
+        Object.assign(hooks, tours);
+      }
       await tours.load();
     },
+    areToursMissing: () => true,
     onNeedAll: readAll,
     isComplete: places.isIndexComplete,
     missingWords: places.missingWords,
@@ -125,7 +127,7 @@ export function createPlaceSearch(
   });
   whenOnline(() => {
     void placeNav.retry();
-    if (search.isOpen) void readAll();
+    if (search.isOpen) search.readMissing();
   });
   if (ctx.q.has('debug')) Object.assign(globalThis, { __search: search });
   return { search, placeNav };

@@ -28,7 +28,9 @@ interface Graph {
 }
 
 export interface SearchTours
-  extends Required<Pick<SearchHooks, 'ownTours' | 'tourSlots' | 'tourPreview'>> {
+  extends Required<
+    Pick<SearchHooks, 'ownTours' | 'areToursMissing' | 'tourSlots' | 'tourPreview'>
+  > {
   /** Puts into the box what it lacks. Never rejects: what can't be read is asked for again. */
   load(): Promise<void>;
   open(row: SearchTourRow): Promise<void>;
@@ -101,10 +103,8 @@ export async function createSearchTours(
     });
   }
 
-  const missing = new Set([
-    loadShared,
-    ...(Object.keys(REGIONS) as RegionId[]).map((range) => () => loadRange(range)),
-  ]);
+  const ranges = (Object.keys(REGIONS) as RegionId[]).map((range) => () => loadRange(range));
+  const missing = new Set([loadShared, ...ranges]);
 
   async function load(): Promise<void> {
     await shared.readOwnTours();
@@ -139,6 +139,8 @@ export async function createSearchTours(
   return {
     load,
     ownTours: shared.ownTours,
+    // Without a signal, the list of shared tours is always missing.
+    areToursMissing: () => ranges.some((range) => missing.has(range)),
 
     tourSlots(row) {
       const date = env.row()?.date ?? null;

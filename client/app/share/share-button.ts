@@ -7,14 +7,14 @@ import type { ShellContext } from '../shell-context.ts';
 const TOLD_MS = 1200;
 
 export function createShareButton(ctx: ShellContext): void {
-  const { $, runtime } = ctx;
+  const { $, neighbours, runtime } = ctx;
   const desktop = matchMedia('(min-width:701px) and (pointer:fine)');
   const told = $('copyModal');
   let cancel: (() => void) | undefined;
 
   async function share(): Promise<void> {
     if (!ctx.S.frame) return;
-    const url = compactHref(ctx.env.viewUrl());
+    const url = neighbours.phone.site + compactHref(ctx.env.viewUrl());
     if (!desktop.matches && navigator.share) {
       try {
         await navigator.share({ url });

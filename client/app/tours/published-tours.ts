@@ -148,8 +148,7 @@ export function createPublishedTours(
     },
 
     async publishTourToR2(slug, tour) {
-      const site = phone.bundledPage() ? `${phone.channel}/` : BASE;
-      const parts = { address: `${site}api/tour`, local: runtime.local };
+      const parts = { address: `${phone.site}${BASE}api/tour`, local: runtime.local };
       try {
         const publishing = publishTour(parts, slug, tour);
         const copying = copyText(publishing);

@@ -44,6 +44,7 @@ export interface AddressState {
   viewQuery(): URLSearchParams;
   stateUrl(): URL;
   commitUrl(address: URL | string): void;
+  /** From the site's root: the phone app's own copy of the page lies where nobody else finds it. */
   compactHref(address: URL | string): string;
   openName(): OpenName | null;
   /** In place of whatever else the address names. With null, a place that the path names stays. */
@@ -233,7 +234,7 @@ export function createAddressState(page: Window, base: string): AddressState {
     compactHref(address) {
       const url = new URL(address, location.href);
       const [params, rest] = splitQuery(url.searchParams);
-      return url.origin + addressOf(url.pathname, rest, params);
+      return addressOf(url.pathname, rest, params);
     },
     openName,
     nameOpen(name) {

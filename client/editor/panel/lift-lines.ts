@@ -9,19 +9,13 @@ import { densify } from '../../route/line/densify.ts';
 import { lineOf } from '../legs/polyline.ts';
 import type { EditorContext } from '../rooms.ts';
 import type { Brushes } from './brushes.ts';
-import { type LiftWords, liftWords } from './lift-words.ts';
+import { liftWords } from './lift-words.ts';
 
 /** News of several ski areas come together. */
 const NEWS_MS = 250;
 const STEP_M = 20;
 const RADIUS_M = 100;
 const BRUSH = 'B';
-
-const ADVICE: Readonly<Record<LiftWords['tone'], string>> = {
-  open: '',
-  closed: 'The skin track beside it is the way up.',
-  unknown: 'Plan the skin track beside it too.',
-};
 
 /** The short id of its ski area, if it lies in one. */
 const areaOf = (ref: LegRef | undefined): string[] =>
@@ -77,7 +71,9 @@ export function createLiftLines(
       if (!state.active || state.vid !== 'main' || variant !== 'main') return null;
       const { text, tone } = wordsOf(ref);
       const beside = besideOf(ref);
-      const line = h('div', `pg-lift ${tone}`, [text, t(ADVICE[tone])].join(' ').trim());
+      // All lifts are closed in the evening, when people plan for the next day.
+      const advice = tone === 'open' ? '' : ` ${t('Plan the skin track beside it too.')}`;
+      const line = h('div', `pg-lift ${tone}`, text + advice);
       if (beside) {
         line.append(' ', h('b', '', t('{letter} skins up beside it.', { letter: beside })));
       } else if (!brushes.isUsed(BRUSH)) {

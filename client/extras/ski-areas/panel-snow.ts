@@ -44,7 +44,7 @@ const LEAST_SHARE = 0.25;
 const HEIGHTS_M = 150;
 /** By which heights are off before another weather is asked for. */
 const OFF_M = 50;
-/** A run that bears no id belongs to the area if it starts no farther outside. */
+/** A run belongs to the area if it starts no farther outside: neighbours may share an id. */
 const STRAY_KM = 0.3;
 /** Metres up or down within which snow counts as that of a height. */
 const NEAR_M = 75;
@@ -66,7 +66,7 @@ function runsOf(area: SkiArea, runs: readonly LineFeature[]): RunLine[] {
     (run) =>
       run.difficulty !== 'freeride' &&
       featureInArea(run, area) &&
-      (run.sid || distToAreaKm(area, run.lon[0], run.lat[0]) < STRAY_KM),
+      distToAreaKm(area, run.lon[0], run.lat[0]) < STRAY_KM,
   );
   return mine.map(({ lon, lat }) => ({ lon: [...lon], lat: [...lat] }));
 }

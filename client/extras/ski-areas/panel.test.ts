@@ -54,6 +54,7 @@ test('depths are read along the area’s own runs, and all over it until these a
     run({ sid: 'b2' }, 11.001),
     run({ difficulty: 'freeride' }, 11.002),
     run({ sid: '' }, 11.1),
+    run({}, 11.1), // the neighbour of the same id
   ];
   expect(alone).toBeLessThan(5);
   expect(count(run({}), ...foreign)).toBe(alone);

@@ -274,8 +274,6 @@ test('away from the ranges the map bends, nobody comes close, and the Earth is r
   };
   expect(await visit(11)).toEqual([0, 30, 11]);
   expect(await visit(-185)).toEqual([1, 400_000, 175]);
-  ctx.setMinDistance(60);
-  expect(ctx.controls.minDistance).toBe(400_000);
-  expect(await visit(11)).toEqual([0, 60, 11]);
+  expect(await visit(11)).toEqual([0, 30, 11]);
   expect(S.bend).toBeNull();
 });

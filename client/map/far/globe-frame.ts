@@ -23,24 +23,10 @@ const WRAP_LAT = 80;
 
 const AREAS = Object.values(OV_REGIONS).map(({ area }) => area);
 
-type GlobeShare = Pick<MapContext, 'globeFrame' | 'setMinDistance' | 'resetMinDistance'>;
-
-export function createGlobeFrame(ctx: MapContext): GlobeShare {
+export function createGlobeFrame(ctx: MapContext): Pick<MapContext, 'globeFrame'> {
   const { camera, controls, env } = ctx;
   const { S } = env;
   const shareOf = frameShares(TAU_MS, LONGEST_MS);
-  /** The closest view that the page allows, and the one that holds away from the ranges. */
-  let minDist = MIN_DIST;
-  let offDist = 0;
-
-  function limit(): void {
-    controls.minDistance = Math.max(minDist, offDist);
-  }
-
-  function setMinDistance(dist: number): void {
-    minDist = dist;
-    limit();
-  }
 
   function wrap(): boolean {
     const { target } = controls;
@@ -58,9 +44,6 @@ export function createGlobeFrame(ctx: MapContext): GlobeShare {
   }
 
   return {
-    setMinDistance,
-    resetMinDistance: () => setMinDistance(MIN_DIST),
-
     globeFrame(now) {
       const { frame, ov } = S;
       if (!S.globe || !frame) return false;
@@ -72,8 +55,7 @@ export function createGlobeFrame(ctx: MapContext): GlobeShare {
       const share = env.REDUCED ? 1 : shareOf(now);
       const before = S.gk;
       S.gk = Math.abs(want - before) <= SETTLED ? want : MathUtils.lerp(before, want, share);
-      offDist = OFF_MIN_D * kOff;
-      limit();
+      controls.minDistance = Math.max(MIN_DIST, OFF_MIN_D * kOff);
       const hasWrapped = wrap();
       S.bend = S.gk > 0 ? curveParams(frame, target.x, target.z, S.gk) : null;
       if (S.ts) setCurveUniforms(S.ts.shared, S.bend);

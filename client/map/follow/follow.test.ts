@@ -55,6 +55,30 @@ async function followingMap({ isReduced = false, heading = Number.NaN, dist = 90
   return { ...map, ctx, follow, seconds, user };
 }
 
+interface Way {
+  readonly from: readonly [x: number, y: number];
+  readonly to: readonly [x: number, y: number];
+}
+
+/** Each finger moves from one pixel to another. */
+async function touch(
+  { point, seconds }: Awaited<ReturnType<typeof followingMap>>,
+  ...ways: readonly Way[]
+) {
+  const all = (type: string, share: number) => {
+    for (const [pointerId, { from, to }] of ways.entries()) {
+      const [x, y] = from.map((start, axis) => start + share * (to[axis] - start));
+      point(type, x, y, { pointerId, isPrimary: pointerId === 0 });
+    }
+  };
+  all('pointerdown', 0);
+  for (let step = 1; step <= 20; step++) {
+    all('pointermove', step / 20);
+    await seconds(0.02);
+  }
+  all('pointerup', 1);
+}
+
 test.each([
   ['flown to', false],
   ['flown to', true],
@@ -71,26 +95,24 @@ test.each([
 });
 
 test('who looks around while the map follows them stays as far away as they were', async () => {
-  const { ctx, follow, seconds, point } = await followingMap({ dist: 2000 });
+  const map = await followingMap({ dist: 2000 });
+  const { ctx, follow, seconds } = map;
   const { tilt } = ctx.cameraPose();
-  const fingers = [150, 250].map((x, pointerId) => ({
-    x,
-    more: { pointerId, isPrimary: !pointerId },
-  }));
-  const both = (type: string, y: number) => {
-    for (const { x, more } of fingers) point(type, x, y, more);
-  };
-  both('pointerdown', 500);
-  for (let y = 500; y >= 420; y -= 4) {
-    both('pointermove', y);
-    await seconds(0.02);
-  }
-  both('pointerup', 420);
+  await touch(map, { from: [150, 500], to: [150, 420] }, { from: [250, 500], to: [250, 420] });
   await seconds(4);
   const after = ctx.cameraPose();
   expect(after.tilt).toBeGreaterThan(tilt + 5);
   expect([follow.state, after.lon]).toEqual(['follow', expect.closeTo(11, 5)]);
   expect(after.d / 2000).toBeCloseTo(1, 1);
+});
+
+test('who zooms out and then drags the map stays where they dragged it', async () => {
+  const map = await followingMap({ dist: 3000 });
+  await touch(map, { from: [195, 222], to: [195, 322] }, { from: [195, 622], to: [195, 522] });
+  await map.seconds(0.2);
+  expect(map.follow.state).toBe('follow');
+  await touch(map, { from: [195, 500], to: [195, 750] });
+  expect(map.follow.state).toBe('off');
 });
 
 test('one press looks for whoever has been lost since', async () => {

@@ -99,7 +99,9 @@ const JUMP_M = 20_000;
 
 export function createFollow(hooks: FollowHooks): Follow {
   const { camera, target, button, t = (key) => key, now = () => performance.now() } = hooks;
-  const isSteered = watchSteering(hooks.surfaces ?? [], now);
+  const isSteered = watchSteering(hooks.surfaces ?? [], now, () => {
+    base = null;
+  });
   const filter = createHeadingFilter();
   let state: FollowState = 'off';
   let stepMs: number | undefined;

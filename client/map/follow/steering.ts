@@ -5,8 +5,12 @@ import { ACTIVE_MS } from './follow-rules.ts';
 const isNoTyping = ({ target }: Event) =>
   !(target instanceof HTMLElement && target.matches(TEXT_FIELDS));
 
-/** A press or a turn of the wheel counts on a `surface`, a key anywhere. */
-export function watchSteering(surfaces: readonly Node[], now: () => number): () => boolean {
+/** A press or a turn of the wheel counts on a `surface`, a key anywhere. `begun` hears of each first finger. */
+export function watchSteering(
+  surfaces: readonly Node[],
+  now: () => number,
+  begun: () => void,
+): () => boolean {
   const held = new Set<number>();
   let untilMs = Number.NEGATIVE_INFINITY;
   const mark = () => {
@@ -20,6 +24,7 @@ export function watchSteering(surfaces: readonly Node[], now: () => number): () 
     'pointerdown',
     (event) => {
       if (!isOnMap(event)) return;
+      if (held.size === 0) begun();
       held.add(event.pointerId);
       mark();
     },

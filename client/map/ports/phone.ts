@@ -34,8 +34,8 @@ export interface PhoneBridge {
   nativeOn(): boolean;
   /** The app serves the page from its own copy. */
   bundledPage(): boolean;
-  /** The site that such a page takes its data from, and sends its tours to. */
-  readonly channel: string;
+  /** Where other devices find the page. Its own copy takes its data from there, and sends its tours there. */
+  readonly site: string;
   bootOk(): void;
   /** Names of the files that the phone holds copies of; null in a browser. */
   copies(): Iterable<string> | null;
@@ -68,7 +68,9 @@ export interface PhoneBridge {
 export const NO_PHONE: PhoneBridge = {
   nativeOn: () => false,
   bundledPage: () => false,
-  channel: '',
+  get site() {
+    return location.origin;
+  },
   bootOk: () => {},
   copies: () => null,
   hasMapRoom: () => true,

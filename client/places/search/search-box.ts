@@ -48,8 +48,10 @@ export interface SearchHooks {
   /** Names of the ranges, as the reader knows them. */
   readonly regionNames: Readonly<Partial<Record<RegionId, string>>>;
   onTourFinder?(text: string): void;
-  /** Reads tours; asked once, and again after a failure. */
+  /** Reads the tours that are missing; asked at each opening. */
   onNeedTours?(): unknown;
+  /** Some of the map's tours could not be read. */
+  areToursMissing?(): boolean;
   /** The tour that the reader is planning. */
   ownTours?(): readonly Omit<SearchTourRow, 'kind'>[];
   /** A tour's day in one line, empty until it is known. */
@@ -62,6 +64,8 @@ export interface SearchBox
   extends Omit<PlaceSearch, 'items'>,
     Pick<SearchRows, 'filed' | 'items' | 'setTourIndex' | 'setGraph'> {
   setPublishedTours(rows: readonly Omit<SearchTourRow, 'kind'>[] | null): void;
+  /** Asks for the places and tours that it lacks. */
+  readMissing(): void;
   /** The days of the tours on the screen, as the hooks tell them by now. */
   paintTourPreviews(): void;
 }
@@ -79,25 +83,30 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
   let active = -1;
   let shownQuery = '';
   let isOpen = false;
-  let isReading = false;
-  let toursAsked = false;
-  /** Enter came before the places did. */
+  /** Under way: what they bring may bear the very name that was typed. */
+  const reads = new Set<() => unknown>();
+  /** Enter came before what it is to open. */
   let isPickDue = false;
 
   const rowId = (index: number) => `sr${uid}-o${index}`;
   const regionLabel = (id?: RegionId | null) => (id && hooks.regionNames[id]) || '';
 
-  async function needAll(): Promise<void> {
-    if (isReading) return;
-    isReading = true;
+  async function need(read: () => unknown): Promise<void> {
+    if (reads.has(read)) return;
+    reads.add(read);
     try {
-      await hooks.onNeedAll();
+      await read();
     } catch (error) {
-      console.warn('the search goes on with the places it has', error);
+      console.warn('the search goes on with what it has', error);
     }
-    isReading = false;
+    reads.delete(read);
     refresh();
     prepare();
+  }
+
+  function readMissing(): void {
+    void need(hooks.onNeedAll);
+    if (hooks.onNeedTours) void need(hooks.onNeedTours);
   }
 
   /** The first key that is pressed need not wait for what can be made ready before. */
@@ -114,17 +123,6 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
     prepare();
   }
 
-  async function needTours(): Promise<void> {
-    if (toursAsked || !hooks.onNeedTours) return;
-    toursAsked = true;
-    try {
-      await hooks.onNeedTours();
-    } catch (error) {
-      console.warn('the tours did not load', error);
-      toursAsked = false;
-    }
-  }
-
   function open(): void {
     if (isOpen) {
       input.focus();
@@ -137,8 +135,7 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
     hooks.panelFocus.enter(root);
     input.focus();
     input.select();
-    void needAll();
-    void needTours();
+    readMissing();
     render();
   }
 
@@ -220,9 +217,12 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
     return own.map((row) => ({ region, ...row, kind: 'tour', own: true }));
   }
 
-  function withoutResults(): string {
-    if (isReading) return t('Loading places…');
-    return hooks.isComplete() ? t('No place or tour matches that') : hooks.missingWords();
+  function withoutAnswer(): string {
+    if (reads.size) return t('Loading places…');
+    if (!hooks.isComplete()) return hooks.missingWords();
+    return t(
+      hooks.areToursMissing?.() ? 'The tours could not be read.' : 'No place or tour matches that',
+    );
   }
 
   /** `keep` is the row that stays marked, if it is still there. */
@@ -232,22 +232,23 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
     );
     // What resembles the text may be another place than the one that is still to come.
     const found = rankBlocks(rows.items, rows.tours, query, {
-      slack: isReading ? NO_TYPOS : 0,
+      slack: reads.has(hooks.onNeedAll) ? NO_TYPOS : 0,
       isAnswered: peoples.length > 0,
     });
-    const isGuess = (found.places[0]?.s ?? 0) >= MATCH.typos && !hooks.isComplete();
+    const isWhole = reads.size === 0 && hooks.isComplete();
+    const isGuess = (found.places[0]?.s ?? 0) >= MATCH.typos && !isWhole;
     const places = found.places.map(({ item }) => item);
     const tours = [...new Set([...peoples, ...found.tours].map(({ item }) => item))];
     const all = [...places, ...tours];
     if (all.length === 0) {
-      show([], -1, message(withoutResults()));
+      show([], -1, message(withoutAnswer()));
       return;
     }
     const nodes: Node[] = all.map((row, index) => rowElement(row, index, query));
     if (tours.length) {
       nodes.push(group(t('Tours from and to these places'), nodes.splice(places.length)));
     }
-    if (isGuess) nodes.unshift(message(hooks.missingWords()));
+    if (isGuess) nodes.unshift(message(withoutAnswer()));
     const kept = keep === null ? -1 : all.findIndex((row) => rowKey(row) === keep);
     // Enter opens a guess only when the reader has marked it.
     show(all, isGuess ? kept : Math.max(0, kept), ...nodes);
@@ -261,24 +262,22 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
     const hasQuery = query.length >= SHORTEST;
     root.classList.toggle('has-query', hasQuery);
     if (rows.items.length === 0) show([], -1, message(t('Loading places…')));
-    else if (hasQuery) {
-      void needTours();
-      renderBlocks(input.value, keep);
-    } else renderEmpty();
+    else if (hasQuery) renderBlocks(input.value, keep);
+    else renderEmpty();
   }
 
   function refresh(): void {
     if (!isOpen) return;
     render();
     if (isPickDue && active >= 0) pick(active);
-    else isPickDue &&= isReading;
+    else isPickDue &&= reads.size > 0;
   }
 
   function key(event: KeyboardEvent): void {
     if (event.isComposing) return;
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
     if (event.key === 'Enter' && results.length === 0)
-      isPickDue = isReading && shownQuery.length >= SHORTEST;
+      isPickDue = reads.size > 0 && shownQuery.length >= SHORTEST;
     if (results.length === 0 || (!step && event.key !== 'Enter')) return;
     event.preventDefault();
     if (step) {
@@ -337,6 +336,7 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
       published = (tours ?? []).map((row) => ({ ...row, kind: 'tour', published: true }));
       refresh();
     },
+    readMissing,
     paintTourPreviews: () => paintDays(list, results, dayOf),
   };
 }

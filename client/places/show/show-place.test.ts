@@ -16,13 +16,18 @@ function setUp() {
   const ground = { heightM: Number.NaN };
   const S: Record<string, unknown> = { region: REGIONS.pyrenees, frame: 'pyrenees' };
   const flyTo = vi.fn();
+  const opened: string[] = [];
   const ctx = {
     S,
     runtime,
     overlays: { quiet: 0 },
     neighbours: {
       placeNav: { quiet: (run: () => unknown) => run() },
-      mapOv: { namedHut: async () => null },
+      mapOv: {
+        async namedHut({ name }: PlaceRow) {
+          return name === hut.name ? { open: () => opened.push('hut') } : null;
+        },
+      },
     },
     map: { target: () => ({ ...at }), setLoadFocus: () => {}, flyTo },
     switchRegion(id: RegionId) {
@@ -35,11 +40,22 @@ function setUp() {
   const showPlace = createShowPlace(
     host,
     { highlightPlace: () => {} },
-    { openCard: () => {} },
+    { openCard: () => opened.push('general') },
     createFlyThere(host),
   );
-  return { showPlace, runtime, at, ground, flownTo: () => flyTo.mock.calls.map(([lon]) => lon) };
+  const flownTo = () => flyTo.mock.calls.map(([lon]) => lon);
+  return { showPlace, runtime, at, ground, flownTo, opened };
 }
+
+test.each([
+  ['a hut that an encyclopedia has too', { ...hut, wd: 'Q1' }, 'hut'],
+  ['a hut that only an encyclopedia has', { ...hut, name: 'Refuge Wallon', wd: 'Q2' }, 'general'],
+  ['a lake', { ...lake, wd: 'Q3' }, 'general'],
+])('%s opens its own card, if there is one', async (_, place, card) => {
+  const { showPlace, opened } = setUp();
+  await showPlace(place, { fly: false });
+  expect(opened).toEqual([card]);
+});
 
 test('the map flies to a place in another range once the height there is read', async () => {
   const { showPlace, runtime, ground, flownTo } = setUp();

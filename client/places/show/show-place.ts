@@ -38,12 +38,14 @@ export function createShowPlace(
       glow.highlightPlace(place);
       await flight;
       if (!isNewest()) return;
-      if (place.sid) neighbours.skiAreas.skiAreaLabelTap(place, isNewest);
-      else if (place.wd) parts.openCard(place);
-      else if (place.kind === 'hut') {
-        const hut = await neighbours.mapOv.namedHut(place);
-        if (isNewest()) hut?.open();
+      if (place.sid) {
+        neighbours.skiAreas.skiAreaLabelTap(place, isNewest);
+        return;
       }
+      const hut = place.kind === 'hut' ? await neighbours.mapOv.namedHut(place) : null;
+      if (!isNewest()) return;
+      if (hut) hut.open();
+      else if (place.wd) parts.openCard(place);
     } finally {
       if (fromHistory) overlays.quiet--;
     }

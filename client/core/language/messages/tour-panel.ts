@@ -403,12 +403,6 @@ export const tourPanel: Rows = {
     'Leggo se è aperto…',
     'Leyendo si está abierto…',
   ],
-  'The skin track beside it is the way up.': [
-    'Hinauf geht es auf der Aufstiegsspur daneben.',
-    'La trace de montée à côté est le chemin.',
-    'Si sale per la traccia accanto.',
-    'Se sube por la huella de al lado.',
-  ],
   'Plan the skin track beside it too.': [
     'Plane auch die Aufstiegsspur daneben.',
     'Prévois aussi la trace de montée à côté.',
