@@ -36,6 +36,8 @@ export interface SpotParts {
   refreshPlaceSnow(): void;
   /** What lines have read along their way. */
   forgetLines(): void;
+  /** What the weather's chart tells of the snow. */
+  forgetDepths(): void;
 }
 
 /** What is known of the ground that somebody picked. */
@@ -355,6 +357,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
       spotSnow.forget();
       spotChanges.forget();
       parts.forgetLines();
+      parts.forgetDepths();
     },
     closeReadout,
     clearSpot,
