@@ -13,3 +13,24 @@ export function measuredHeightAt(
   if (!ground || !(ground.finestResAt(x, z) <= COARSEST_M)) return Number.NaN;
   return ground.finestHeightAt(x, z);
 }
+
+/**
+ * Tells one place's height off the finest ground that was drawn there so far: it stays when somebody zooms out. `stepAt`
+ * answers the metres between drawn points.
+ */
+export function finestSoFar(
+  place: readonly [number, number],
+  heightAt: (...place: readonly [number, number]) => number,
+  stepAt: (...place: readonly [number, number]) => number,
+): () => number {
+  let heightM = Number.NaN;
+  let finestM = Infinity;
+  return () => {
+    const stepM = stepAt(...place);
+    if (stepM <= finestM) {
+      heightM = heightAt(...place);
+      finestM = stepM;
+    }
+    return heightM;
+  };
+}
