@@ -31,6 +31,8 @@ export interface SpotWeather {
   createPanel(box: HTMLElement, options?: PageWeatherOptions): Promise<WeatherPanel | null>;
   showWeather(hit: GroundHit): void;
   clearWeather(): void;
+  /** The spot's chart reads its depths anew: the same forecast has other snow, as once stations have corrected it. */
+  forgetDepths(): void;
   /** Fills a card's box; `relayout` is told that the card may have another height. */
   placeWeather(box: HTMLElement | null, place: WeatherPlace, relayout?: () => void): void;
   /** The map has other snow than before, or another day's. */
@@ -87,6 +89,7 @@ export function createSpotWeather(host: SpotHost): SpotWeather {
   let spotWx: WeatherPanel | null = null;
   let isMaking = false;
   let wanted: GroundHit | null = null;
+  let snowChanges = 0;
   let placeWx: WeatherPanel | null = null;
   let refreshPlaceSnow = () => {};
 
@@ -145,7 +148,7 @@ export function createSpotWeather(host: SpotHost): SpotWeather {
       lon,
       ele,
       ours: () => ({
-        key: [S.current?.generated, ...square].join('/'),
+        key: [S.current?.generated, snowChanges, ...square].join('/'),
         what: 'this spot',
         depthFor: (days) => seriesOf([[lon, lat]], days),
       }),
@@ -223,6 +226,8 @@ export function createSpotWeather(host: SpotHost): SpotWeather {
       wanted = null;
       spotWx?.clear();
     },
+
+    forgetDepths: () => void snowChanges++,
 
     placeWeather(box, place, relayout = () => {}) {
       if (box && Number.isFinite(place.lat)) void fillPlace(box, place, relayout);

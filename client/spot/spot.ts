@@ -9,6 +9,7 @@ import { t } from '../core/language/i18n.ts';
 import { onChange as onUnits } from '../core/language/units.ts';
 import type { WorldCorners } from '../geo/rectangles.ts';
 import type { GroundHit } from '../ground/ground-questions.ts';
+import { finestSoFar } from '../ground/readouts/measured-height.ts';
 import { isCoarseAt, slopeAspectAt } from '../ground/readouts/slope-readout.ts';
 import type { PositionFix } from '../map/follow/position-fix.ts';
 import type { SkiAreaPick } from '../map/ports/ski-areas.ts';
@@ -36,6 +37,8 @@ export interface SpotParts {
   refreshPlaceSnow(): void;
   /** What lines have read along their way. */
   forgetLines(): void;
+  /** What the weather's chart tells of the snow. */
+  forgetDepths(): void;
 }
 
 /** What is known of the ground that somebody picked. */
@@ -74,6 +77,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
 
   let pinned: GroundHit | null = null;
   let about: SpotAbout = {};
+  let groundM = () => Number.NaN;
   let readoutAt: readonly [x: number, y: number] | null = null;
   /** What the card says while it belongs to no spot. */
   let cardWords: (() => CardWords) | null = null;
@@ -97,11 +101,8 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
 
   // Contents.
 
-  /** Finer ground may have come since the point was picked. */
-  function heightAt(hit: GroundHit): number {
-    const finest = S.ts?.finestHeightAt(hit.x, hit.z) ?? Number.NaN;
-    return Number.isNaN(finest) ? hit.h : finest;
-  }
+  /** Card and weather tell the same, from wherever the spot is seen. */
+  const heightOf = (hit: GroundHit) => about.surveyedM || groundM() || hit.h;
 
   /** Listed, but not on the server. */
   const isMissing = () => S.badDays.has(env.row()?.date ?? '');
@@ -109,7 +110,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   function contents(hit: GroundHit) {
     const snow = spotSnow.at(hit);
     const [reading, waiting] = typeof snow === 'string' ? [null, snow] : [snow, null];
-    const height = about.surveyedM || heightAt(hit);
+    const height = heightOf(hit);
     const [lon, lat] = S.frame?.toGeo(hit.x, hit.z) ?? [Number.NaN, Number.NaN];
     const danger = neighbours.avalanche.avySpotAll(hit);
     return {
@@ -176,7 +177,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   /** Half a megabyte, so only where it is seen. */
   function showSpotWeather(): void {
     if (!pinned || !spotOpen() || (mqPhone.matches && isPeek())) return;
-    parts.showWeather({ ...pinned, h: heightAt(pinned) });
+    parts.showWeather({ ...pinned, h: heightOf(pinned) });
   }
 
   function refreshReadout(): void {
@@ -223,7 +224,9 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
 
   function revealSpot(): void {
     if (!pinned || !S.frame) return;
-    host.panelRoom.open(sheet, [...S.frame.toGeo(pinned.x, pinned.z), heightAt(pinned)]);
+    const { x, z, h: pickedM } = pinned;
+    const drawnM = S.ts?.finestHeightAt(x, z) || pickedM;
+    host.panelRoom.open(sheet, [...S.frame.toGeo(x, z), drawnM]);
   }
 
   // The life of the spot.
@@ -243,6 +246,11 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   ): void {
     pinned = hit;
     about = known;
+    groundM = finestSoFar(
+      [hit.x, hit.z],
+      (x, z) => S.ts?.finestHeightAt(x, z) ?? Number.NaN,
+      (x, z) => S.ts?.drawnStepAt(x, z) ?? Number.NaN,
+    );
     readoutAt = [clientX, clientY];
     neighbours.mapOv.closeCard();
     neighbours.avalanche.ensureAvalancheForSpot();
@@ -355,6 +363,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
       spotSnow.forget();
       spotChanges.forget();
       parts.forgetLines();
+      parts.forgetDepths();
     },
     closeReadout,
     clearSpot,

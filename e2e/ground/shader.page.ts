@@ -113,6 +113,8 @@ const HALVES: Record<number, number> = { [-1]: 0xbc00, 0: 0, 0.5: 0x3800, 1: 0x3
 
 export interface Case {
   layer: number;
+  /** Of the whole range's relief, in place of the finer ground. */
+  isOverview?: boolean;
   /** Rise toward the east in metres a metre; the ground faces west. */
   rise?: number;
   depthM?: number;
@@ -132,8 +134,16 @@ const withWater = (codes: Uint16Array) =>
   Uint16Array.from({ length: 2 * codes.length }, (_, at) => (at % 2 ? 0 : codes[at / 2]));
 
 /** The pixels by rows, with relief, haze and sky switched off unless `values` sets them. */
-function paint({ layer, rise = 0, landcover, values = {}, textures = {}, ...depths }: Case) {
-  const ground = material({ MERC_NODE: 1 });
+function paint({
+  layer,
+  isOverview = false,
+  rise = 0,
+  landcover,
+  values = {},
+  textures = {},
+  ...depths
+}: Case) {
+  const ground = material(isOverview ? {} : { MERC_NODE: 1 });
   const u = ground.uniforms;
   const set = (all: Record<string, unknown>) => {
     for (const [name, value] of Object.entries(all)) {
@@ -146,8 +156,7 @@ function paint({ layer, rise = 0, landcover, values = {}, textures = {}, ...dept
   );
   set({
     hmap: heightTexture(withWater(codes), N + 1),
-    hScale: 0.1,
-    hOff: 0,
+    ...(!isOverview && { hScale: 0.1, hOff: 0 }),
     texelM: [SIDE_M / N, SIDE_M / N],
     rect: [0, 0, SIDE_M, SIDE_M],
   });

@@ -81,6 +81,11 @@ test('ground shows in the colours of the legends', async ({ lab }) => {
       { layer: LAYER_SLOPE, rise: steep(deg) },
       over(cover([...rgb(band(deg).hex!), 1])),
     ]),
+    ...[0, 33].map((deg): (typeof cases)[0] => [
+      `${deg}° of the overview's relief, where nobody knows`,
+      { layer: LAYER_SLOPE, isOverview: true, rise: steep(deg) },
+      over(cover([0.07, 0.08, 0.11, 0.6])),
+    ]),
     [
       'ground that faces west',
       { layer: LAYER_ASPECT, rise: steep(20) },

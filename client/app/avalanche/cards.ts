@@ -17,6 +17,7 @@ import { joined } from '../../core/joined.ts';
 import { labelled, language, t } from '../../core/language/i18n.ts';
 import { isSpecificSourceUrl } from '../../core/source-links.ts';
 import type { GroundHit, GroundQuestions } from '../../ground/ground-questions.ts';
+import { measuredHeightAt } from '../../ground/readouts/measured-height.ts';
 import { slopeAspectAt } from '../../ground/readouts/slope-readout.ts';
 import { type CardMode, regionCardModel } from './bulletin-card.ts';
 import { cliffWords, type GroundPlace, type SpotGround, slopeWords } from './ground-words.ts';
@@ -24,13 +25,6 @@ import { cliffWords, type GroundPlace, type SpotGround, slopeWords } from './gro
 export interface CardPlace extends GroundPlace {
   readonly bulletin: Pick<ShownBulletin, 'issue' | 'standing'>;
 }
-
-/**
- * Metres between heights. From farther out the ground is drawn coarser: a spot's height and aspect are so far off then
- * that they would lower its level, or rule out a warning of that very slope.
- */
-const COARSEST_M = 75;
-const UNMEASURED: SpotGround = { z: Number.NaN, slopeAspect: null };
 
 const NO_FOLD: AvalancheCardFold = { quotes: [], region: null, source: null, extra: [] };
 
@@ -70,10 +64,13 @@ export function avalancheCardModel(
   };
 }
 
-/** Where it is not measured, the card tells the region's highest level and all its warnings. */
+/**
+ * Height and aspect of coarse ground would lower the spot's level, or rule out a warning of that very slope. Where
+ * nothing is measured, the card tells the region's highest level and all its warnings.
+ */
 function spotGround(ts: GroundQuestions | null, { x, z }: GroundHit): SpotGround {
-  if (!ts || !(ts.finestResAt(x, z) <= COARSEST_M)) return UNMEASURED;
-  return { z: ts.finestHeightAt(x, z), slopeAspect: slopeAspectAt(ts, x, z) };
+  const heightM = measuredHeightAt(ts, x, z);
+  return { z: heightM, slopeAspect: ts && !Number.isNaN(heightM) ? slopeAspectAt(ts, x, z) : null };
 }
 
 /** The one whose danger colours the ground; where nothing is computed, the one whose outline holds the point. */

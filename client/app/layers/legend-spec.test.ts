@@ -63,13 +63,13 @@ test('each danger colour is told with whose it is: a slope or a region', () => {
   ]);
 });
 
-test('slopes of coarse ground are told to lack their short steps', () => {
+test('slopes of coarse ground are told to look gentler than they are', () => {
   const besides = (terrainM: number) =>
     legendSpec({ ...facts, layer: 'off', terrain: 'slope', terrainM })?.besides;
   expect([5, Number.NaN, 30].map(besides)).toEqual([
-    undefined,
-    undefined,
-    '30 m terrain: short steep steps are missing',
+    'Dark grey: not known',
+    'Dark grey: not known',
+    '30 m terrain: slopes can be steeper than shown · Dark grey: not known',
   ]);
 });
 

@@ -30,7 +30,7 @@ import { SLOPE_BANDS, slopeSwatch } from '../../shading/slope.ts';
 /** Danger levels, without that of no rating. */
 const RATED = [1, 2, 3, 4, 5];
 
-/** Metres between the heights of ground that has lost its short steps. */
+/** Metres between the heights of ground whose slopes are told too gentle. */
 const COARSE_M = 30;
 
 export interface LegendFacts {
@@ -215,12 +215,16 @@ const COVERS: Readonly<Record<CoverId, (facts: LegendFacts) => LegendSpec>> = {
   slope: ({ terrainM }) => ({
     title: t('Slope'),
     bands: SLOPE_BANDS.map(({ label }) => ({ label })),
-    barBg: slopeSwatch(),
+    // Gentle ground has no colour. On the legend's glass alone it would look like the grey of what is not known.
+    barBg: `${slopeSwatch()}, rgba(255, 255, 255, 0.55)`,
     vmin: 0,
     vmax: SLOPE_BANDS.length,
-    ...(terrainM >= COARSE_M
-      ? { besides: t('{n} m terrain: short steep steps are missing', { n: number(terrainM) }) }
-      : { note: t('from the terrain, in degrees') }),
+    besides: [
+      ...(terrainM >= COARSE_M
+        ? [t('{n} m terrain: slopes can be steeper than shown', { n: number(terrainM) })]
+        : []),
+      t('Dark grey: not known'),
+    ].join(' · '),
   }),
   aspect: () => ({
     title: t('Aspect'),

@@ -1,6 +1,7 @@
 // What the phone app adds to the map: tours and areas that are kept on the phone, the recorder of tracks, and newer
 // builds of the page itself.
 import { loadModule } from '../../core/load-module.ts';
+import { measuredHeightAt } from '../../ground/readouts/measured-height.ts';
 import { fixOf, type PositionFix } from '../../map/follow/position-fix.ts';
 import type { StartedPhone } from '../../phone/start.ts';
 import type { TrackRecorderHost } from '../../phone/track/track-recorder.ts';
@@ -50,9 +51,6 @@ export async function startTrack(
   if (recorder) tellDevelopers({ track: recorder });
 }
 
-/** Metres between samples: coarser ground knows less than the phone's receiver. */
-const COARSEST_M = 250;
-
 const tellDevelopers = (part: object) => Object.assign(globalThis.velmoraNative ?? {}, part);
 
 const trackHost = (
@@ -69,8 +67,7 @@ const trackHost = (
     ts: () => S.ts,
     heightAt(lon, lat) {
       const at = S.frame?.toWorld(lon, lat);
-      if (!at || !S.ts || !(S.ts.finestResAt(...at) <= COARSEST_M)) return Number.NaN;
-      return S.ts.finestHeightAt(...at);
+      return at ? measuredHeightAt(S.ts, ...at) : Number.NaN;
     },
     flyTo: (...to) => map.flyTo(...to),
     clearFor(at) {

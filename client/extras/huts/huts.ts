@@ -5,6 +5,7 @@ import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { readServices } from '../../core/services.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
+import { measuredHeightAt } from '../../ground/readouts/measured-height.ts';
 import type { OpenedPlace } from '../../map/ports/place-navigation.ts';
 import type { MapSheet } from '../../places/map-sheets.ts';
 import { fmtH } from '../../route/line/line-format.ts';
@@ -90,7 +91,7 @@ export function createHuts({ host, sheet, weather, openTours, opened }: HutsOpti
     },
 
     card(hut) {
-      const groundM = host.ts()?.finestHeightAt(hut.x, hut.z) ?? Number.NaN;
+      const groundM = measuredHeightAt(host.ts(), hut.x, hut.z);
       const box = h('div', 'ovc-weather');
       const tours = h('button', 'btn', t('Tours here'));
       tours.type = 'button';

@@ -6,7 +6,13 @@ import type { LayerHost } from '../layer-host.ts';
 /** The ground as lines use it. */
 export type LineGround = Pick<
   CellStore,
-  'finestHeightAt' | 'drawnStepAt' | 'sightHeightAt' | 'shared' | 'surface' | 'drawnRev'
+  | 'finestHeightAt'
+  | 'finestResAt'
+  | 'drawnStepAt'
+  | 'sightHeightAt'
+  | 'shared'
+  | 'surface'
+  | 'drawnRev'
 >;
 
 export interface LineLayerApi extends LayerHost {

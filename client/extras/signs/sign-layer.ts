@@ -25,7 +25,7 @@ export interface SignHost extends LayerHost {
   /** Null until a range is built. */
   ts(): Pick<
     CellStore,
-    'shared' | 'surface' | 'drawnRev' | 'finestHeightAt' | 'sightHeightAt'
+    'shared' | 'surface' | 'drawnRev' | 'finestHeightAt' | 'finestResAt' | 'sightHeightAt'
   > | null;
   /** A field report has the map for itself. */
   reporting(): boolean;

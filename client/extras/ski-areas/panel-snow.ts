@@ -6,6 +6,7 @@ import { signedCm } from '../../core/language/units.ts';
 import { median } from '../../core/quantile.ts';
 import type { Clock } from '../../core/runtime.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
+import { finestSoFar } from '../../ground/readouts/measured-height.ts';
 import type { HeightChip } from '../../weather/panel/layout.ts';
 import type { OwnDepth } from '../../weather/panel/point-weather.ts';
 import type { WeatherPanel } from '../../weather/panel/weather-panel.ts';
@@ -120,8 +121,8 @@ export function snowSection(api: SnowApi, area: SkiArea, life: AbortSignal): Sno
   const change = h('small');
   const note = h('p', 'hint');
   const weather = h('div', 'sa-weather');
-  /** Of the lifts' ends, each off the finest ground that was there so far. */
-  const ends = area.ends.map((at) => ({ at, heightM: Number.NaN, stepM: Infinity }));
+  /** Of the lifts' ends. */
+  const endHeights = area.ends.map((end) => finestSoFar(end, api.heightAt, api.groundStepAt));
   /** That of the weather. */
   let range: ReturnType<typeof elevRange> = null;
   let panel: WeatherPanel | null = null;
@@ -172,11 +173,7 @@ export function snowSection(api: SnowApi, area: SkiArea, life: AbortSignal): Sno
   }
 
   function readHeights(): void {
-    for (const end of ends) {
-      const stepM = api.groundStepAt(...end.at);
-      if (stepM <= end.stepM) Object.assign(end, { heightM: api.heightAt(...end.at), stepM });
-    }
-    const heights = elevRange(ends.map(({ heightM }) => heightM));
+    const heights = elevRange(endHeights.map((heightM) => heightM()));
     if (!heights) return;
     const [low, high] = heights.map((metres) => number(Math.round(metres)));
     elevation.textContent = `${low} – ${high} m`;

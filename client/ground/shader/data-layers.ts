@@ -4,10 +4,15 @@ import { slopeGlsl } from '../../shading/slope.ts';
 import { COVER_CASES, FAR_SNOW_CASES, LAYER_TESTS_GLSL, SNOW_CASES } from './layer-readers.ts';
 
 export const DATA_LAYERS_GLSL = `${LAYER_TESTS_GLSL}
+const vec3 NOT_KNOWN = vec3(0.07, 0.08, 0.11);
 #ifdef SLOPES
 ${slopeGlsl()}
 ${aspectGlsl()}
 vec4 steepnessAt(int m) {
+#ifndef MERC_NODE
+  // The overview's heights lie so far apart that whole faces would pass for gentle ground.
+  if (m == LAYER_SLOPE) return vec4(NOT_KNOWN, 0.6);
+#endif
   vec2 ground = slopeAsp(vUv);
   vec4 c = m == LAYER_SLOPE ? slopeColor(ground.x)
     : vec4(aspectColor(ground.y), smoothstep(4.0, 7.0, ground.x));
@@ -230,14 +235,13 @@ vec3 layersOver(Ground g, vec2 uv, out Layers k) {
   k.ground *= light;
   // Ground without a forecast must not pass for bare ground; lakes have none either.
   if (unknown > 0.0) {
-    vec3 noForecast = vec3(0.07, 0.08, 0.11);
     // Far out it would darken and brighten again with each day whose picture is on its way.
     float isKnown = mix(1.0, ovNone, ovTerr);
     // Well inside the forecast's area it is still to come, and on white ground a light dimming looks like no new snow.
     float toCome = borderOn * smoothstep(3000.0, 6000.0, vInside);
     float dim = mix(0.42, 0.56, toCome) * missing * (1.0 - g.water) * unknown * isKnown;
-    c = mix(c, noForecast, dim);
-    k.ground = mix(k.ground, noForecast, dim);
+    c = mix(c, NOT_KNOWN, dim);
+    k.ground = mix(k.ground, NOT_KNOWN, dim);
   }
   return c;
 }`;

@@ -12,7 +12,6 @@ import { SUN_KEY } from '../sun/sun-colour.ts';
 import type { LineView } from '../view/line-view.ts';
 import { COLOUR } from './temp-panel.ts';
 
-const DEG = 180 / Math.PI;
 const ENSEMBLE = MODEL_BY_ID.ifs.ens?.label ?? '';
 const RETRY = 'data-retry';
 
@@ -37,25 +36,12 @@ export interface ShownInstant {
   readonly isPast: boolean;
 }
 
-export function subtitle(
-  { date, minutes, isPast }: ShownInstant,
-  plan: PistePlan | null,
-): (Node | string)[] {
+export function subtitle({ date, minutes, isPast }: ShownInstant): (Node | string)[] {
   const ensemble = h('b', '', ENSEMBLE);
   ensemble.style.color = COLOUR;
   const when = date ? `${dayText(date)} ${clockText(minutes)}` : t('No day selected');
   const parts: (Node | string)[] = [ensemble, ` ${t('(ECMWF’s ensemble)')} · ${when}`];
   if (isPast) parts.push(' ', h('b', '', t('(model-derived past hour, not a measurement)')));
-  if (plan) {
-    const { samples } = plan;
-    const steepest = samples.reduce((most, each) => (each.slope > most.slope ? each : most));
-    parts.push(
-      ` · ${t('steepest')} `,
-      h('b', '', `${Math.round(DEG * steepest.slope)}°`),
-      // Whoever shows the figure tells how high the line leads, from the ground on the map.
-      ` ${t('at {distance}', { distance: fmtDist(steepest.s) })}`,
-    );
-  }
   const how = t(
     'Drag across the sun picture or the slider for the hour; the arrows change the day.',
   );

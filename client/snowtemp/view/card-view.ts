@@ -96,8 +96,7 @@ export function createCardView(
   }
   const title = h('p', 'pt-sub');
   const explanation = about();
-  const tellWhen = () =>
-    title.replaceChildren(...subtitle({ ...api.when(), isPast: isPast() }, view.ground.plan));
+  const tellWhen = () => title.replaceChildren(...subtitle({ ...api.when(), isPast: isPast() }));
 
   function state(role: string, ...children: (Node | string)[]): HTMLElement {
     const block = h('div', 'pt-state', ...children);

@@ -38,6 +38,15 @@ test('counts neither way nor time over a long gap, and no climb below three metr
   expect([stats.duration, stats.moving]).toEqual([2_060_000, 360_000]);
 });
 
+test('counts no climb between the ground and a receiver that tells greater heights', () => {
+  const walk = Array.from({ length: 26 }, (_, i) => {
+    const dem = 1000 + 4 * i;
+    return at(10 * i, 60 * i, { alt: dem + 48, dem: i >= 10 && i < 13 ? null : dem });
+  });
+  // The two steps on which the source changes are left out.
+  expect(trackStats(walk)).toMatchObject({ up: 92, down: 0 });
+});
+
 test('writes a file that reads back, with the ground before the receiver’s height', () => {
   const points = [at(0, 0, { dem: 1234, alt: 1300 }), at(20, 10, { alt: 1240.56 }), at(40, 20)];
   const text = toGpx({ points, name: 'Tom & Jo’s day' });

@@ -76,15 +76,22 @@ export function segments(points: readonly TrackPoint[]): TrackPoint[][] {
   return cut;
 }
 
-/** A point without a height is passed over; a change of the least climb counts. */
+/**
+ * A point without a height is passed over; a change of the least climb counts. Between ground and receiver none does:
+ * receivers may tell heights some 50 m above those of maps.
+ */
 function climbOf(segment: readonly TrackPoint[]): { up: number; down: number } {
   let [up, down] = [0, 0];
-  let reference: number | null = null;
+  let reference = 0;
+  let wasGround: boolean | null = null;
   for (const point of segment) {
     const height = eleOf(point);
     if (height === null) continue;
-    const change: number = height - (reference ?? height);
-    if (reference !== null && Math.abs(change) < LEAST_CLIMB_M) continue;
+    const isGround = Number.isFinite(point.dem);
+    if (isGround !== wasGround) reference = height;
+    wasGround = isGround;
+    const change = height - reference;
+    if (Math.abs(change) < LEAST_CLIMB_M) continue;
     if (change > 0) up += change;
     else down -= change;
     reference = height;

@@ -140,11 +140,17 @@ export const layers: Rows = {
     '{half}: fino al grado {level}',
     '{half}: hasta nivel {level}',
   ],
-  '{n} m terrain: short steep steps are missing': [
-    '{n}-m-Gelände: kurze Steilstufen fehlen',
-    'Relief à {n} m : les courts ressauts raides manquent',
-    'Terreno a {n} m: mancano i brevi salti ripidi',
-    'Terreno de {n} m: faltan los escalones cortos y empinados',
+  '{n} m terrain: slopes can be steeper than shown': [
+    '{n}-m-Gelände: Hänge können steiler sein als gezeigt',
+    'Relief à {n} m : les pentes peuvent être plus raides qu’affiché',
+    'Terreno a {n} m: i pendii possono essere più ripidi di quanto mostrato',
+    'Terreno de {n} m: las laderas pueden ser más empinadas de lo que se muestra',
+  ],
+  'Dark grey: not known': [
+    'Dunkelgrau: unbekannt',
+    'Gris foncé : inconnu',
+    'Grigio scuro: non noto',
+    'Gris oscuro: desconocido',
   ],
   Opacity: ['Deckkraft', 'Opacité', 'Opacità', 'Opacidad'],
   'Terrain opacity': [
@@ -236,12 +242,6 @@ export const layers: Rows = {
     'la direction vers laquelle la pente est tournée ; le plat reste vide',
     'la direzione verso cui guarda il pendio; il piano resta vuoto',
     'hacia dónde mira la ladera; lo llano queda en blanco',
-  ],
-  'from the terrain, in degrees': [
-    'aus dem Gelände, in Grad',
-    'calculée sur le relief, en degrés',
-    'dal terreno, in gradi',
-    'según el terreno, en grados',
   ],
   'Land cover could not be read yet. Trying again …': [
     'Die Bodenbedeckung ließ sich noch nicht lesen. Neuer Versuch …',
