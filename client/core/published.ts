@@ -149,6 +149,9 @@ const VERSION_FOLDERS = /\/(?:\d{10}|v-[0-9a-f]{8,})(?=\/)/;
 /** Not the lists: the corrected one names far fewer cells. */
 const CORRECTED_CELLS = /\/data-stations(?=\/.*\/cells\/)/;
 
+/** Whether a cell's snow has the stations' corrections. */
+export const isCorrected = (address: string): boolean => CORRECTED_CELLS.test(address);
+
 /**
  * What a file's address has in common with those that may stand in for it: of other runs and releases, and of snow
  * with or without the stations' corrections. Null for a file without any.

@@ -1,5 +1,6 @@
 // The snow of single cells: one download a field, however many ask, and one cache for all.
 import { isStale } from '../core/net/scheduler.ts';
+import { isCorrected } from '../core/published.ts';
 import type { NQPool, NqRequest } from '../core/raster/nq-pool.ts';
 import type { NqDecodeResult } from '../core/raster/nq1.ts';
 import { FINE, type FieldEntry, type ProductIndex } from './records.ts';
@@ -18,7 +19,7 @@ interface FieldOptions {
 
 /** Nothing of the caller: a cached field must not keep a cell alive that is long gone. */
 function fieldEntry(
-  { frames, w, h, stats, standsIn }: NqDecodeResult,
+  { frames, w, h, stats, standsIn, file }: NqDecodeResult,
   { product, corrected, standsIn: isOther }: ProductIndex,
   cell: string,
 ): FieldEntry {
@@ -28,7 +29,7 @@ function fieldEntry(
     h,
     product,
     stats: stats ?? null,
-    isCorrected: corrected?.has(cell) ?? false,
+    isCorrected: file ? isCorrected(file) : (corrected?.has(cell) ?? false),
     ...((standsIn || isOther) && { standsIn: true }),
   };
 }

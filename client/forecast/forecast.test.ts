@@ -8,6 +8,7 @@ import {
   MONDAY,
   TUESDAY,
 } from '../app/days/fake-forecast.ts';
+import { FILE_MARK } from '../core/net/copy-marks.ts';
 import type { NQPool } from '../core/raster/nq-pool.ts';
 import type { ImageryRegistry } from '../ground/pictures/imagery-registry.ts';
 import { startState } from '../map/app-state.ts';
@@ -85,21 +86,26 @@ test.each([
   });
   const read = async (path: string) => {
     const asked: Asked = { url: SITE + path, method: 'GET', mode: 'cors', cache: 'default' };
-    return (await keeper.answer(asked))?.json();
+    return (await keeper.answer(asked))!;
   };
-  /** A page of its own tells of which run its snow is. */
+  /** A page of its own, whose snow is the run that it is of. */
   async function look(entry: ProductEntry): Promise<unknown> {
     const S = { ...startState({} as ImageryRegistry, 1), dataRoot: 'data', since: 1 };
-    const load = async (path: string) => ({ frames: [(await read(path)).run] });
+    const load = async (path: string) => {
+      const answer = await read(path);
+      return { frames: [(await answer.json()).run], file: answer.headers.get(FILE_MARK) };
+    };
     const nq = { load, join() {}, isMissing: () => false } as unknown as NQPool;
-    const { loadIndex, loadField } = createForecast(S, { fetchJSON: read, nq });
+    const fetchJSON = async (path: string) => (await read(path)).json();
+    const { loadIndex, loadField } = createForecast(S, { fetchJSON, nq });
     const index = await loadIndex(entry);
-    return (await loadField(index!, CELL)).u16;
+    return loadField(index!, CELL);
   }
-  expect(await look(seen)).toBe(seen.run);
+  const snow = { u16: seen.run, isCorrected: seen.root !== undefined };
+  expect(await look(seen)).toMatchObject(snow);
   await Promise.all(works);
   site.isUp = false;
-  expect(await look(listed)).toBe(seen.run);
+  expect(await look(listed)).toMatchObject(snow);
 });
 
 test.each([

@@ -35,3 +35,18 @@ test('a series is plain throughout while stations have not corrected its last da
   void depthSeries(env, [HERE], [day, next], noneShown);
   expect(asked).toEqual([`data/${entryOf(day).path}/index.json`]);
 });
+
+test('a series leaves out a day whose snow alone has the corrections of stations', async () => {
+  const { env, S } = fakeForecast([]);
+  const days = ['2027-01-18', '2027-01-19', '2027-01-20'];
+  S.rows = days.map((date) => dayRow(date));
+  const index = dayIndex('dezorozer_30m', [CELL], 100);
+  env.loadIndex = async (entry) => ({ ...index, run: entry!.run });
+  env.loadField = async ({ run }) => {
+    const isCorrected = run === '2027011900';
+    const u16 = Uint16Array.of(isCorrected ? 0x3c00 : 0x4000);
+    return { u16, w: 1, h: 1, product: '', stats: null, isCorrected };
+  };
+  const series = await depthSeries(env, [HERE], days, noneShown);
+  expect(series).toEqual([200, Number.NaN, 200]);
+});

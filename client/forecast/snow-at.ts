@@ -56,22 +56,32 @@ export async function readCell(
   return { isPublished, field: null, isMissing };
 }
 
-/** Metres on a day, NaN where the forecast gives none. The other product's depth is taken rather than none. */
-async function spotDepthOn(
+/** Metres on each day, NaN where the forecast gives none. The other product's depth is taken rather than none. */
+async function spotDepths(
   { loadIndex, loadField }: CellReads,
-  row: DayRow | undefined,
+  rows: readonly (DayRow | undefined)[],
   [lon, lat]: LonLat,
   preferred?: string,
-): Promise<number> {
-  if (!row?.any) return Number.NaN;
+): Promise<number[]> {
   const reads: CellReads = {
     loadIndex: (...which) => loadIndex(...which).catch(() => null),
     loadField,
   };
   const cell = cellOf(lon, lat);
-  const snow = await readCell(reads, row, cell, preferred).catch(() => null);
+  const fields: (FieldEntry | null)[] = [];
+  for (const row of rows) {
+    const snow = row?.any && (await readCell(reads, row, cell, preferred).catch(() => null));
+    fields.push(snow ? snow.field : null);
+  }
+  // Without a network, some days may only be there with the stations' corrections, and others without: most win.
+  const known = fields.filter((field) => field !== null);
+  const isCorrected = known.filter((field) => field.isCorrected).length > known.length / 2;
   const { w, e, s, n } = cellEdges(cell);
-  return fieldAtUV(snow?.field, (lon - w) / (e - w), (n - lat) / (n - s));
+  return fields.map((field) =>
+    field?.isCorrected === isCorrected
+      ? fieldAtUV(field, (lon - w) / (e - w), (n - lat) / (n - s))
+      : Number.NaN,
+  );
 }
 
 /**
@@ -91,14 +101,13 @@ export async function depthSeries(
   days: readonly string[],
   shownProduct: (place: LonLat) => string | undefined,
 ): Promise<number[]> {
-  const depths: number[] = [];
-  for (const row of rowsOf(forecast.S.rows, days)) {
-    const found = await Promise.all(
-      places.map((place) => spotDepthOn(forecast, row, place, shownProduct(place))),
-    );
-    const known = found.filter(Number.isFinite);
+  const rows = rowsOf(forecast.S.rows, days);
+  const series = await Promise.all(
+    places.map((place) => spotDepths(forecast, rows, place, shownProduct(place))),
+  );
+  return rows.map((_, day) => {
+    const known = series.map((depths) => depths[day]).filter(Number.isFinite);
     const isEnough = known.length >= Math.max(1, LEAST_SHARE * places.length);
-    depths.push(isEnough ? 100 * median(known) : Number.NaN);
-  }
-  return depths;
+    return isEnough ? 100 * median(known) : Number.NaN;
+  });
 }

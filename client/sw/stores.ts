@@ -1,5 +1,6 @@
 // What the device holds of the site: ground, snow, pictures and code within budgets, the rest as it last came.
 import { viennaDay } from '../core/days/vienna-clock.ts';
+import { FILE_MARK } from '../core/net/copy-marks.ts';
 import { versionless } from '../core/published.ts';
 import { type AppStore, createAppStore } from './app-store.ts';
 import { type BoundedStore, type BoundedStoreParts, createBoundedStore } from './bounded-store.ts';
@@ -8,7 +9,7 @@ import type { roleOf } from './role.ts';
 import type { Source } from './routes.ts';
 import { APP_STORE, CODE_STORE, FIELD_STORE, STATIC_STORE, STORE_PREFIX } from './store-names.ts';
 import { kindOf, PICTURES, SHARES, staticKindOf } from './stored-kinds.ts';
-import type { Keep } from './ways.ts';
+import { type Keep, withHeaders } from './ways.ts';
 
 const CURRENT = [STATIC_STORE, FIELD_STORE, APP_STORE, CODE_STORE];
 
@@ -52,7 +53,8 @@ async function readOther(
     (each) => each.endsWith(end) && versionless(each) === name,
   );
   const last = others.at(-1);
-  return last === undefined ? undefined : store.read(last);
+  const other = last && (await store.read(last));
+  return other ? withHeaders(other, (headers) => headers.set(FILE_MARK, last)) : undefined;
 }
 
 export function createStores({ caches, evicted, nowMs, ...life }: StoresParts): Stores {

@@ -37,7 +37,7 @@ const COPY_MARK = 'X-From-SW-Cache';
 
 export const isCopy = ({ headers }: Response): boolean => headers.has(COPY_MARK);
 
-function withHeaders(copy: Response, change: (headers: Headers) => void): Response {
+export function withHeaders(copy: Response, change: (headers: Headers) => void): Response {
   const headers = new Headers(copy.headers);
   change(headers);
   const { status, statusText } = copy;

@@ -72,15 +72,22 @@ export function createPublishedTours(
   }
 
   async function readTour(slug: string, patient: Patient, kept?: string): Promise<TourDocument> {
-    // Its author may have led it around a loaded slope since the phone app has kept it.
     const read = () =>
       readText(BASE + addressOf('sharedTour', slug), { init: { cache: 'reload' } });
-    const text = kept ? await read().catch(() => kept) : await untilAnswered(read, patient);
+    const tourIn = (text: string) => {
+      const tour = readSharedTour(text);
+      tour.velmora.id = linkedId(runtime, slug, tour);
+      if (!legs(tour).length) throw new Error('a tour without a way');
+      return tour;
+    };
+    // Its author may have led it around a loaded slope since the phone app has kept it.
+    if (kept)
+      return read()
+        .then(tourIn)
+        .catch(() => tourIn(kept));
+    const text = await untilAnswered(read, patient);
     if (text === null) throw new TourRefusal(t('tour not found'));
-    const tour = readSharedTour(text);
-    tour.velmora.id = linkedId(runtime, slug, tour);
-    if (!legs(tour).length) throw new Error('a tour without a way');
-    return tour;
+    return tourIn(text);
   }
 
   /** Ground seen from far out has no covers: whoever comes from there gets the tour's on the way. */

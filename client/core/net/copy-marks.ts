@@ -9,6 +9,9 @@ export interface CopyMarks {
 
 const SAVED_AT = 'x-velmora-saved';
 
+/** On a copy that stands in for another file: the address of its own. */
+export const FILE_MARK = 'x-velmora-file';
+
 export const marksOf = (headers: Headers | undefined): CopyMarks => ({
   fromSWCache: headers?.get('x-from-sw-cache') === '1',
   fromOffline: headers?.get('x-velmora-offline') === '1',

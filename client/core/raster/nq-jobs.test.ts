@@ -1,6 +1,7 @@
 import { gzipSync } from 'node:zlib';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { encodeNq1 } from '../../../sample/formats/nq1.ts';
+import { FILE_MARK } from '../net/copy-marks.ts';
 import { createNqJobs } from './nq-jobs.ts';
 import type { FromNqWorker } from './nq-protocol.ts';
 
@@ -43,9 +44,9 @@ test('progress is told with the first piece, and the size of a plain file by its
   expect((await read([FIELD], 500))[0]).toMatchObject({ total: 500 });
 });
 
-test('a copy that stands in for the network is told as one', async () => {
-  const copy = await read([FIELD], 0, { 'X-From-SW-Cache': '1' });
-  expect(copy.at(-1)).toMatchObject({ result: { standsIn: true } });
+test('a copy that stands in for the network is told as one, and of which file it is', async () => {
+  const copy = await read([FIELD], 0, { 'X-From-SW-Cache': '1', [FILE_MARK]: '/older' });
+  expect(copy.at(-1)).toMatchObject({ result: { standsIn: true, file: '/older' } });
   expect((await read([FIELD])).at(-1)).not.toHaveProperty('result.standsIn');
 });
 

@@ -1,6 +1,6 @@
 // The decode worker's work: reads a file, inflates it, decodes it. Several run at once, taking turns
 // while they wait for the network.
-import { isCopy, marksOf } from '../net/copy-marks.ts';
+import { FILE_MARK, isCopy, marksOf } from '../net/copy-marks.ts';
 import { gunzip, isGzip, join } from '../net/gunzip.ts';
 import { type Link, LONGEST_SILENCE_MS, watchSilence } from '../net/silence.ts';
 import { heightGrid } from './height-grid.ts';
@@ -79,7 +79,8 @@ export function createNqJobs(
     }
     post({ id, progress: got, total: got, done: true, ...source });
     const result = await decodeFile(join(pieces, got), out, grid);
-    return marksOf(answer.headers).fromSWCache ? { ...result, standsIn: true } : result;
+    if (!marksOf(answer.headers).fromSWCache) return result;
+    return { ...result, standsIn: true, file: answer.headers.get(FILE_MARK) ?? undefined };
   }
 
   async function readSheet(

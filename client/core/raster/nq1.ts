@@ -40,6 +40,8 @@ export interface NqDecodeResult {
   decodeMs: number;
   /** The device's copy, maybe of an earlier run: the network did not bring it. */
   standsIn?: true;
+  /** The address of that copy where it is of another file. */
+  file?: string;
   /** Length of the inflated file. */
   bytes: number;
   /** Only where it was asked for. */

@@ -35,3 +35,9 @@ test('a square without data on one day is left out of both', () => {
   ]);
   expect(onOneGrid(day, before)).toBe(pair);
 });
+
+test('no square tells of a change from a plain day to one that stations have corrected', () => {
+  const corrected = { ...field([1.6]), isCorrected: true };
+  const { fieldA, fieldB } = onOneGrid(field([2]), corrected);
+  expect([depthsOf(fieldA), depthsOf(fieldB)]).toEqual([[-1], [-1]]);
+});

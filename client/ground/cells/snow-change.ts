@@ -56,10 +56,17 @@ function onSharedGround(fieldA: FieldEntry, fieldB: FieldEntry): SnowPair {
   return { fieldA: onGroundOf(fieldB, fieldA), fieldB: onGroundOf(fieldA, fieldB) };
 }
 
+/** Stations may correct a day by more than has fallen: only another corrected one tells of a change. */
+export const areAlike = (a: FieldEntry, b: FieldEntry) => !a.isCorrected === !b.isCorrected;
+
 /** Of two days' fields: a line asks for each of its points. */
 const pairs = new WeakMap<FieldEntry, WeakMap<FieldEntry, SnowPair>>();
 
 function makePair(fieldA: FieldEntry, fieldB: FieldEntry): SnowPair {
+  if (!areAlike(fieldA, fieldB)) {
+    const nothing = { ...fieldA, u16: fieldA.u16.map(() => NO_DATA), stats: null };
+    return { fieldA: nothing, fieldB: nothing };
+  }
   if (fieldA.w > fieldB.w) return onSharedGround(averageOn(fieldA, fieldB), fieldB);
   if (fieldB.w > fieldA.w) return onSharedGround(fieldA, averageOn(fieldB, fieldA));
   return onSharedGround(fieldA, fieldB);

@@ -78,13 +78,6 @@ function keepsFine(
   );
 }
 
-/** Without a network, the device may have the 120 m snow of an earlier, farther view instead. */
-function hasFailed(env: MapEnv, tile: CellTile, fine: ProductIndex | null): boolean {
-  const { cell, fieldA, fieldError, fieldWish } = tile;
-  if (!fine || !fieldError || fieldA) return false;
-  return fieldWish?.[0] === env.fieldKey(fine, cell);
-}
-
 /** Covers are for the first view. It may rest after each cell. */
 export function* askForCells(
   env: MapEnv,
@@ -104,9 +97,7 @@ export function* askForCells(
   }
   for (const cell of cells) {
     const { cid, fill } = cell.entry;
-    const isNear =
-      !hasFailed(env, cell.tile, ix.fine) &&
-      (wantsFine(cell, views) || keepsFine(env, cell, views, ix));
+    const isNear = wantsFine(cell, views) || keepsFine(env, cell, views, ix);
     const pick = (fine: ProductIndex | null, coarse: ProductIndex | null) => {
       const field = fill ? null : env.pickField(fine, coarse, isNear, cid);
       if (field && !env.fieldCached(field, cid)) bytes += field.bytes[cid] ?? 0;

@@ -348,7 +348,66 @@ test('without a network, a cell is drawn from whichever of its snow is on the de
     void plan.updateLOD();
     await issue();
   }
-  expect(drawn).toEqual([undefined, undefined, undefined, 3, 7]);
+  expect(drawn).toEqual([undefined, undefined, 3, 3, 7]);
+});
+
+test('after a failed read, a map that moves gives up no download', async () => {
+  const { S, ts, planned, plan, sched, runtime, asked, answer } = snowyMap([CELL]);
+  planned.resortQueue = () => void sched.resort();
+  const products = ['dezorozer_30m', 'coarse_120m'];
+  S.rows = [dayRow('2027-01-19', { coarse: entryOf('2027-01-19', 'coarse_120m') })];
+  S.dateIdx = 0;
+  void plan.updateLOD();
+  for (const product of products) {
+    await answer(`${product}/2027-01-19/index.json`, dayIndex(product, [CELL], 1));
+  }
+  await answer('cells/', new TypeError('Failed to fetch'));
+  asked.length = 0;
+  for (let pass = 0; pass < 4; pass++) {
+    void plan.updateLOD();
+    await runtime.advance(500);
+  }
+  expect([asked.length, sched.stats().aborted]).toEqual([1, 0]);
+  await answer('cells/', 7);
+  expect(ts.tile(CELL).fieldA?.u16[0]).toBe(7);
+});
+
+test.each([
+  ['lacks its 30 m snow', 'corrected/dezorozer_30m/2027-01-18/2027011800/cells'],
+  ['alone is without corrections', 'corrected/dezorozer_30m/2027-01-19/index.json'],
+])('a change is drawn from 120 m snow while one of its days %s', async (_, part) => {
+  const { S, ts, plan, answer } = snowyMap([CELL]);
+  const dates = ['2027-01-18', '2027-01-19'];
+  const [fine, coarse] = ['dezorozer_30m', 'coarse_120m'];
+  const lost = new TypeError('Failed to fetch');
+  S.rows = dates.map((date) => {
+    const fallback = entryOf(date);
+    const corrected = { ...fallback, root: 'corrected', fallback };
+    return dayRow(date, { fine: corrected, coarse: entryOf(date, coarse) });
+  });
+  Object.assign(S, { dateIdx: 1, since: 1, layer: 'powder' });
+  const drawn: unknown[] = [];
+  for (const depth of [lost, 7, lost]) {
+    void plan.updateLOD();
+    await issue();
+    await answer(part, lost);
+    for (const date of dates) {
+      for (const product of [fine, coarse]) {
+        const index = { ...dayIndex(product, [CELL], 1), date, run: entryOf(date).run };
+        await answer(`${product}/${date}/index.json`, index);
+      }
+    }
+    await answer(part, lost);
+    await answer(`${fine}/`, 7);
+    await answer(`${coarse}/`, depth);
+    const { fieldA, fieldB } = ts.tile(CELL);
+    drawn.push([fieldA?.product, fieldB?.product]);
+  }
+  expect(drawn).toEqual([
+    [fine, undefined],
+    [coarse, coarse],
+    [coarse, coarse],
+  ]);
 });
 
 test('a day counts as missing for as long as the server lacks the snow of all its cells', async () => {

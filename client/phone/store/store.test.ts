@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { savedAtOf } from '../../core/net/copy-marks.ts';
+import { FILE_MARK, savedAtOf } from '../../core/net/copy-marks.ts';
 import { blobPath } from '../index/keys.ts';
 import { MANIFEST, keptFiles as phone, fakeStore as start } from './fake-store.ts';
 import { CHANNEL, settle } from './fake-store-env.ts';
@@ -176,6 +176,7 @@ test('on a link that brings nothing, the snow of an older run is there once the 
   await settle();
   expect(await waiting).toEqual(['snow', '1', '1']);
   expect(await read(newer!)).toEqual(['snow', '1', '1']);
+  expect((await store.fetch(newer!)).headers.get(FILE_MARK)).toBe(`~${older}`);
 
   // Once the link is back, the new run's file does not take the older one's place.
   web.mockImplementation(answer!);

@@ -1,4 +1,5 @@
 // The one place where the page's requests meet the copies on the phone.
+import { FILE_MARK } from '../../core/net/copy-marks.ts';
 import type { FindPlugin } from '../bridge/plugin-types.ts';
 import { classify, type HeaderSource } from '../index/cache-rules.ts';
 import { LinkMonitor } from '../index/link-monitor.ts';
@@ -126,7 +127,7 @@ export function createOfflineStore(env: OfflineStoreEnv): OfflineStore {
     if (!copies.isLoaded) await Promise.race([loading, tooLong]);
   };
 
-  async function read({ key, entry }: Copy, isStandIn: boolean): Promise<CopyBody | null> {
+  async function read({ key, entry, isOther }: Copy, isStandIn: boolean): Promise<CopyBody | null> {
     try {
       const bytes = await copies.read(entry);
       stats.store++;
@@ -136,6 +137,7 @@ export function createOfflineStore(env: OfflineStoreEnv): OfflineStore {
         'x-velmora-offline': '1',
         ...entry.hdr,
         ...(isStandIn && { 'x-from-sw-cache': '1' }),
+        ...(isOther && { [FILE_MARK]: key }),
       };
       return { bytes, headers };
     } catch (error) {
