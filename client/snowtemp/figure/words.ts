@@ -12,6 +12,7 @@ import { SUN_KEY } from '../sun/sun-colour.ts';
 import type { LineView } from '../view/line-view.ts';
 import { COLOUR } from './temp-panel.ts';
 
+const DEG = 180 / Math.PI;
 const ENSEMBLE = MODEL_BY_ID.ifs.ens?.label ?? '';
 const RETRY = 'data-retry';
 
@@ -36,12 +37,22 @@ export interface ShownInstant {
   readonly isPast: boolean;
 }
 
-export function subtitle({ date, minutes, isPast }: ShownInstant): (Node | string)[] {
+export function subtitle(
+  { date, minutes, isPast }: ShownInstant,
+  steepest?: PistePlan['steepest'],
+): (Node | string)[] {
   const ensemble = h('b', '', ENSEMBLE);
   ensemble.style.color = COLOUR;
   const when = date ? `${dayText(date)} ${clockText(minutes)}` : t('No day selected');
   const parts: (Node | string)[] = [ensemble, ` ${t('(ECMWF’s ensemble)')} · ${when}`];
   if (isPast) parts.push(' ', h('b', '', t('(model-derived past hour, not a measurement)')));
+  if (steepest) {
+    parts.push(
+      ` · ${t('steepest')} `,
+      h('b', '', `${Math.round(DEG * steepest.slope)}°`),
+      ` ${t('at {distance}', { distance: fmtDist(steepest.s) })}`,
+    );
+  }
   const how = t(
     'Drag across the sun picture or the slider for the hour; the arrows change the day.',
   );

@@ -25,6 +25,8 @@ export interface PistePlan {
   readonly segments: readonly LineSegment[];
   readonly track: PisteTrack;
   readonly samples: readonly PisteSample[];
+  /** Of all of the track: it may lie between two samples. */
+  readonly steepest: Pick<Candidate, 's' | 'slope'>;
   /** Stretches of the axis without known ground. */
   readonly missing: readonly { readonly x0: number; readonly x1: number }[];
   readonly clusters: readonly WeatherCluster[];
@@ -151,6 +153,7 @@ export async function buildPlan(
     segments,
     track,
     samples,
+    steepest: seen.reduce((most, each) => (each.slope > most.slope ? each : most)),
     missing,
     clusters,
     coverage: seen.length / pts.length,

@@ -96,7 +96,10 @@ export function createCardView(
   }
   const title = h('p', 'pt-sub');
   const explanation = about();
-  const tellWhen = () => title.replaceChildren(...subtitle({ ...api.when(), isPast: isPast() }));
+  /** A run's card tells it nowhere else; that of a route stands among its numbers above. */
+  const steepest = () => (geometry.kind === 'piste' ? view.ground.plan?.steepest : undefined);
+  const tellWhen = () =>
+    title.replaceChildren(...subtitle({ ...api.when(), isPast: isPast() }, steepest()));
 
   function state(role: string, ...children: (Node | string)[]): HTMLElement {
     const block = h('div', 'pt-state', ...children);

@@ -42,6 +42,16 @@ test('a line is read at places that have ground, and breaks where it has none', 
   expect(plan.samples[0]).toMatchObject({ aspect: Math.PI, cluster: 0, seg: 0 });
 });
 
+test('the steepest place counts also where no snow is computed', async () => {
+  const plain = await plainPlan();
+  const between = plain.track.pts.find(({ s }) => plain.samples.every((each) => each.s !== s))!;
+  const plan = await plainPlan({
+    ...SLOPE,
+    slopeAt: (_, lat) => (lat === between.lat ? 38 : 20),
+  });
+  expect(plan.steepest.s).toBe(between.s);
+});
+
 test('a mountain 6 km away takes the sun', async () => {
   const wall: Ground = { heightAt: (lon) => (lon > 11.079 ? 3500 : 2000) };
   const { samples } = await plainPlan(wall);

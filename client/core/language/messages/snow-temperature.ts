@@ -86,6 +86,7 @@ export const snowTemperature: Rows = {
   ],
   steepest: ['am steilsten', 'maximum', 'massimo', 'máximo'],
   'at {time}': ['um {time}', 'à {time}', 'alle {time}', 'a las {time}'],
+  'at {distance}': ['bei {distance}', 'à {distance}', 'a {distance}', 'a {distance}'],
   'Drag across the sun picture or the slider for the hour; the arrows change the day.': [
     'Ziehen über das Sonnenbild oder den Regler wählt die Uhrzeit, die Pfeile den Tag.',
     'Glisse sur l’image du soleil ou le curseur pour l’heure ; les flèches changent le jour.',
