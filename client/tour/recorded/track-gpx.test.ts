@@ -43,8 +43,7 @@ test('counts no climb between the ground and a receiver that tells greater heigh
     const dem = 1000 + 4 * i;
     return at(10 * i, 60 * i, { alt: dem + 48, dem: i >= 10 && i < 13 ? null : dem });
   });
-  // The two steps on which the source changes are left out.
-  expect(trackStats(walk)).toMatchObject({ up: 92, down: 0 });
+  expect(trackStats(walk)).toMatchObject({ up: 100, down: 0 });
 });
 
 test('writes a file that reads back, with the ground before the receiver’s height', () => {

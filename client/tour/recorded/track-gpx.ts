@@ -77,19 +77,22 @@ export function segments(points: readonly TrackPoint[]): TrackPoint[][] {
 }
 
 /**
- * A point without a height is passed over; a change of the least climb counts. Between ground and receiver none does:
- * receivers may tell heights some 50 m above those of maps.
+ * A point without a height is passed over; a change of the least climb counts. Receivers may tell heights some 50 m
+ * above those of maps: from one to the other, only the receiver's own change does.
  */
 function climbOf(segment: readonly TrackPoint[]): { up: number; down: number } {
   let [up, down] = [0, 0];
   let reference = 0;
-  let wasGround: boolean | null = null;
+  let last: TrackPoint | null = null;
   for (const point of segment) {
     const height = eleOf(point);
     if (height === null) continue;
-    const isGround = Number.isFinite(point.dem);
-    if (isGround !== wasGround) reference = height;
-    wasGround = isGround;
+    if (!last) reference = height;
+    else if (Number.isFinite(point.dem) !== Number.isFinite(last.dem)) {
+      const rise = (point.alt !== null && last.alt !== null && point.alt - last.alt) || 0;
+      reference += height - eleOf(last)! - rise;
+    }
+    last = point;
     const change = height - reference;
     if (Math.abs(change) < LEAST_CLIMB_M) continue;
     if (change > 0) up += change;
