@@ -20,7 +20,7 @@ export type Step = object;
 /** All that brings another tour ends what a hand is doing, as if it had never begun. */
 export interface TourHistory {
   readonly undoSteps: number;
-  /** The last of them, which lead to no other tour. */
+  /** The last of them, since the present tour came: also by a step back, which may have been one too many. */
   readonly tourSteps: number;
   /** Before each change of the tour: gives up a reading that runs, unless only a note changes. */
   record(kind?: { readonly isNote?: boolean }): Step;

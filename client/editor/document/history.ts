@@ -37,6 +37,8 @@ export function createHistory({ state, host, rooms, changed }: EditorContext): T
   let isTold = local.read(TOLD_KEY) !== null;
   let back: readonly Recorded[] = [];
   let forth: readonly Recorded[] = [];
+  /** So many of `back` are older than the step back that has led to the present tour again. */
+  let older = 0;
   /** Two at most: a copy that nobody has changed yet, and what a hand is doing to it. */
   let begun: readonly Begun[] = [];
 
@@ -91,7 +93,8 @@ export function createHistory({ state, host, rooms, changed }: EditorContext): T
       return back.length;
     },
     get tourSteps() {
-      return back.length - 1 - back.findLastIndex(({ key }) => key !== state.key);
+      const others = 1 + back.findLastIndex(({ key }) => key !== state.key);
+      return Math.max(0, back.length - Math.max(others, older));
     },
 
     replace(tour, { isStep } = { isStep: true }) {
@@ -114,6 +117,7 @@ export function createHistory({ state, host, rooms, changed }: EditorContext): T
       const step = back.at(-1);
       if (!step) return false;
       back = back.slice(0, -1);
+      older = step.key === state.key ? Math.min(older, back.length) : back.length;
       forth = [...forth, recorded()];
       restore(step);
       return true;

@@ -115,7 +115,13 @@ test.each<[string, (editor: Editor, doc: TourDocument) => unknown]>([
   history.undo();
   expect([history.tourSteps, title()]).toEqual([0, 'Own']);
   history.undo();
-  expect([history.tourSteps, title()]).toEqual([1, 'Own, newer']);
+  expect([history.tourSteps, title()]).toEqual([0, 'Own, newer']);
+  draw();
+  expect(history.tourSteps).toBe(1);
+  history.undo();
+  history.undo();
+  draw();
+  expect(history.tourSteps).toBe(1);
 });
 
 test('a drag in a tour that is edited counts before its way is found', async () => {
