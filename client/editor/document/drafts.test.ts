@@ -70,10 +70,21 @@ function fakeBrowser(mostLetters = Number.POSITIVE_INFINITY, hasDatabase = true)
 function editorOn(drafts: TourDrafts, tell: (id: string) => void) {
   const rooms: { -readonly [Room in keyof EditorRooms]?: EditorRooms[Room] } = {};
   const room = () => ({ l: 0, t: 0, r: 1000, b: 700 });
+  /** Another tour may be open by the time that one is told of. */
+  const refused: string[] = [];
   const toast = (text: string) => {
-    if (text.includes('no room left')) tell(plain.state.doc.velmora.id);
+    if (text.includes('no room left')) tell(refused.shift()!);
   };
-  const plain = fakeEditor({ rooms, host: { drafts, room, toast, flyTo: () => {} } });
+  const told: TourDrafts = {
+    ...drafts,
+    async write(draft) {
+      const { id } = draft.doc.velmora;
+      const isKept = await drafts.write(draft);
+      if (!isKept) refused.push(id);
+      return isKept;
+    },
+  };
+  const plain = fakeEditor({ rooms, host: { drafts: told, room, toast, flyTo: () => {} } });
   const { terrain } = plain;
   const editor: EditorContext = {
     ...plain,
@@ -350,6 +361,36 @@ test('a drawing that is deleted while it is being written stays away', async () 
   void drafts.remove(kept);
   await browser.device.advance(4 * WRITING_MS);
   expect(await drafts.list()).toEqual([]);
+});
+
+test('a tour that is deleted takes its older copies along', async () => {
+  const browser = fakeBrowser();
+  const remove = async (drafts: TourDrafts, kept: KeptDraft) => {
+    const removing = drafts.remove(kept);
+    await browser.device.advance(4 * WRITING_MS);
+    await removing;
+  };
+  const first = await drawIn(browser);
+  await first.draw();
+  browser.bringToDisk();
+  first.close();
+  await (await drawIn(browser)).draw();
+  browser.end(); // and the first text is back
+  const { drafts } = await browser.openTab();
+  await remove(drafts, (await drafts.list())[0]);
+  expect(await drafts.list()).toEqual([]);
+
+  // Only so many files are listed.
+  for (const title of ['Twice', 'B', 'C', 'D', 'E', 'Twice']) {
+    const doc = newRoute({ title });
+    addLeg(doc, { coords: [SUMMIT, beside(100)], mode: 'ski' });
+    drafts.begin(doc, { isFile: true });
+    void drafts.write({ doc, start: null });
+    await browser.device.advance(4 * WRITING_MS);
+  }
+  await remove(drafts, (await drafts.list())[0]);
+  const titles = (await drafts.list()).map(({ draft }) => draft.doc.velmora.title);
+  expect(titles).toEqual(['E', 'D', 'C', 'B']);
 });
 
 test('a database that never answers keeps nobody from opening another tour', async () => {

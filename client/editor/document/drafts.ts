@@ -24,7 +24,7 @@ export interface KeptDraft {
   readonly draft: TourDraft;
   /** When it was drawn; 0 for unknown. */
   readonly atMs: number;
-  /** Under which it is stored, more than once where steps back have led to it again. */
+  /** Of all that goes with it: the same work, stored more than once, and what these took the place of. */
   readonly marks: readonly DraftMark[];
 }
 
@@ -218,20 +218,22 @@ export function createDrafts(
       const current = without && drawings.get(without);
       const ids = new Set([without?.velmora.id]);
       const kept = new Map<string, KeptDraft>();
+      const spare = spareOf(all);
       // A file may be the same as a drawing, but never stands for it.
-      for (const stored of [...drawnOf(all), ...spareOf(all).slice(0, MOST_SPARE)]) {
-        const { key, at } = stored;
+      for (const stored of [...drawnOf(all), ...spare]) {
+        const { key, at, after } = stored;
         const draft = handOut(stored);
         if (!draft || isBlank(draft.doc)) continue;
         if (key === current?.key || isUpTo(stored, current?.after)) continue;
         const work = workKey(draft.doc);
         const same = kept.get(work);
+        if (!same && spare.indexOf(stored) >= MOST_SPARE) continue;
         kept.set(work, {
           // Earlier versions of the page noted no time.
           draft,
           atMs: at || Date.parse(draft.doc.velmora.updated) || 0,
           ...same,
-          marks: [...(same?.marks ?? []), { key, at }],
+          marks: [...(same?.marks ?? []), { key, at }, ...(after ? [after] : [])],
         });
       }
       const newestFirst = [...kept.values()].sort((a, b) => b.atMs - a.atMs);
