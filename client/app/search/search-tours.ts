@@ -110,8 +110,7 @@ export async function createSearchTours(
     await shared.readOwnTours();
     await Promise.all(
       [...missing].map(async (source) => {
-        missing.delete(source);
-        if (!(await source())) missing.add(source);
+        if (await source()) missing.delete(source);
       }),
     );
   }
