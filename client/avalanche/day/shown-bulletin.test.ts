@@ -214,6 +214,8 @@ test.each([
   const page = open({}, { period: 'afternoon' });
   const { bulletin, half, setHour } = page;
   bulletin.setDay('2027-01-21', false); // the link's
+  bulletin.setDay('2027-01-21', false); // and by a new calendar
+  bulletin.clockMoved();
   expect([half(), bulletin.chosenHalf()]).toEqual(['afternoon', 'afternoon']);
   goOn(page);
   expect([half(), bulletin.chosenHalf()]).toEqual(['morning', null]);

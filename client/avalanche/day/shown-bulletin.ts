@@ -178,7 +178,8 @@ export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
 
     setDay(iso, fromUser = true) {
       if (!fromUser && days.pinDay && !days.dayPick) return;
-      if (fromUser || days.dayPick) linkedHalf = null;
+      // A new calendar tells the same day once more.
+      if (iso !== days.dayPick && (fromUser || days.dayPick)) linkedHalf = null;
       // Without a word, since it speaks of the day that is being left.
       if (iso !== days.wantedDay()) days.periodWant = linkedHalf;
       days.setDay(iso);
