@@ -159,6 +159,7 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
     if (!isOther) made.onShow.takeOver();
     else made.history.replace(tour, { isStep: !isBlank(state.doc) });
     state.active = true;
+    made.history.opened();
     router.warm();
     host.showPistes();
     state.touchSeen ||= matchMedia('(pointer: coarse)').matches;

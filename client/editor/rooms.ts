@@ -20,8 +20,13 @@ export type Step = object;
 /** All that brings another tour ends what a hand is doing, as if it had never begun. */
 export interface TourHistory {
   readonly undoSteps: number;
-  /** The last of them, since the present tour came: also by a step back, which may have been one too many. */
+  /**
+   * The last of them, since the editor was opened and the present tour came: also by a step back, which may have been
+   * one too many.
+   */
   readonly tourSteps: number;
+  /** The editor has been. */
+  opened(): void;
   /** Before each change of the tour: gives up a reading that runs, unless only a note changes. */
   record(kind?: { readonly isNote?: boolean }): Step;
   /** Another tour takes the place of this one, to which one step back leads where that `isStep`. */

@@ -97,6 +97,10 @@ export function createHistory({ state, host, rooms, changed }: EditorContext): T
       return Math.max(0, back.length - Math.max(others, older));
     },
 
+    opened() {
+      older = back.length;
+    },
+
     replace(tour, { isStep } = { isStep: true }) {
       // Before the step: a drag withdraws its own, and what is written of the tour belongs to it.
       rooms.hand.drop();
