@@ -9,6 +9,7 @@ import {
 } from '../../finder/suggestions/suggested-tours.ts';
 import { regionOfLon } from '../../geo/regions.ts';
 import { loadWiki } from '../../places/card/wiki-load.ts';
+import { chosenDay } from '../days/new-forecast.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { asShared } from './search-rows.ts';
 import type { TourDoor } from './tour-door.ts';
@@ -21,13 +22,13 @@ const VALLEY_M = 12_000;
 const folderAt = (lon: number) => tourgraphRegion(regionOfLon(lon)) ?? '';
 
 export function createSuggestionsHost(ctx: ShellContext, tours: TourDoor): SuggestedToursPanel {
-  const { $, S, env, map, neighbours, news, runtime } = ctx;
+  const { $, S, map, neighbours, news, runtime } = ctx;
   const { tourPlaces } = neighbours;
 
   const panel: SuggestedToursPanel = createSuggestedTours({
     panel: $('suggestPanel'),
     clock: runtime,
-    date: () => env.row()?.date ?? null,
+    date: () => S.rows[chosenDay(ctx)]?.date ?? null,
     geo() {
       const { x, z } = map.controls.target;
       return S.frame?.toGeo(x, z) ?? null;
