@@ -361,6 +361,13 @@ test.each([
     ['Favourable situation.', WET_ROW],
     [WET.quote],
   ],
+  [
+    'beside a problem of the afternoon',
+    [{ type: 'wet_snow', per: 'later' as const, asp: ['S'] }],
+    [{ event: 'natural_release_possible', problem: 'wet_snow', terrain_any: ['gully'] }],
+    ['Wet snow on S slopes in the afternoon.', 'Wet snow in gullies: natural release possible.'],
+    [],
+  ],
   ['alone', [], [KEEP_OFF, REMARK], [STEEP], [REMARK.text]],
   ['without a warning', [], [REMARK], [REMARK.text], []],
   ['that is none', [], [], [], []],

@@ -321,8 +321,8 @@ export class BulletinDay {
 
   /** The day's own file as a saved copy, for devices that keep none. */
   #held(day: string): FileRead<AvalancheDayFile> | null {
-    const { want, kind } = this.state;
-    if (!this.#whole || want !== day || kind === KIND.PREVIOUS) return null;
+    const { want } = this.state;
+    if (!this.#whole || want !== day) return null;
     return { file: this.#whole, status: 'ok', err: null, cached: true, savedAt: this.savedAt };
   }
 

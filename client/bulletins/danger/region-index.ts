@@ -58,8 +58,9 @@ export function indexRegions(outlines: RegionOutlines, cellDeg = 0.25): RegionIn
   const grid = new Map<number, number[]>();
   for (const feature of outlines.features ?? []) {
     const rings = ringsOf(feature.geometry).map(flatRing);
-    if (!rings.length) continue;
     const props = feature.properties ?? {};
+    const id = feature.id ?? props.id;
+    if (!rings.length || !id) continue;
     const bbox = boxOf(rings);
     const [w, s, e, n] = bbox.map((deg) => Math.floor(deg / cellDeg));
     for (let i = w; i <= e; i++) {
@@ -69,7 +70,7 @@ export function indexRegions(outlines: RegionOutlines, cellDeg = 0.25): RegionIn
         else grid.set(key(i, j), [regs.length]);
       }
     }
-    regs.push({ id: feature.id ?? props.id ?? '', props, bbox, rings });
+    regs.push({ id, props, bbox, rings });
   }
   const { valid_on, attribution, licence } = outlines;
   const byId = new Map(regs.map((region) => [region.id, region]));

@@ -87,14 +87,16 @@ export function bulletinSays(
     return evaluateAll(statements, site, { lang, max: MAX_LINES, also });
   };
   const { items, all, ...found } = asked(issue);
-  const beside = other && { half: other.period, lines: broughtBy(asked(other), all) };
+  const there = other && asked(other);
+  const beside = there && { half: other.period, lines: broughtBy(there, all) };
+  const told = new Set(all.map(({ rule }) => rule));
   if (!all.length && !beside?.lines.length) return null;
   const published = issueVector(conditions, daily, id);
   return {
     ...found,
     lines: items,
     all: items,
-    every: all,
+    every: [...all, ...(there?.all ?? []).filter(({ rule }) => !told.has(rule))],
     otherHalf: beside ?? null,
     src: published?.src ?? ratingBulletin(daily, id)?.src ?? null,
     read: Boolean(published?.rules_from || adviceItem(advice, daily, id)),
