@@ -20,7 +20,7 @@ test('a phone draws corrected snow anew that has changed since it was copied', a
   );
   vi.stubGlobal('document', { baseURI: 'https://brelkan.example/' });
   const neighbours = fakeNeighbours();
-  neighbours.phone = { ...neighbours.phone, nativeOn: () => true };
+  neighbours.phone = { nativeOn: () => true } as typeof neighbours.phone;
   const document = Object.assign(new EventTarget(), { visibilityState: 'visible' as const });
   const page = Object.assign(new EventTarget(), { document });
   installRefresh({ ...ctx, neighbours }, forecast, page);
@@ -33,7 +33,7 @@ test('a phone draws corrected snow anew that has changed since it was copied', a
   await read(80);
   const detail = { key: asked.at(-1) };
   page.dispatchEvent(new CustomEvent('velmora:offline-fresh', { detail }));
-  await runtime.advance(2000);
+  await runtime.advance(10_000);
   expect(tile.fieldA?.u16[0]).toBe(80);
   await read(110);
   expect(tile.fieldA?.u16[0]).toBe(110);

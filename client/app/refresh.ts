@@ -11,8 +11,8 @@ type Refresh = Pick<
 >;
 
 const MINUTE_MS = 60_000;
-/** The phone app looks for newer snow cell by cell. */
-const CELLS_MS = 2000;
+/** The phone app looks for newer snow cell by cell, seconds apart on a slow link, and all of it is drawn anew. */
+const CELLS_MS = 10_000;
 
 /** The phone app's store of files has read one anew. */
 interface StoreNews {
