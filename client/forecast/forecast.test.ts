@@ -35,18 +35,22 @@ test('an index is read once for all who ask, and again after a failure', async (
 });
 
 test.each([
-  ['corrected/', 'data/'],
-  ['data/', 'corrected/'],
-] as const)('a corrected day is drawn from %s until %s can be read, too', async (read, unread) => {
+  ['corrected/', 'data/', 503],
+  ['data/', 'corrected/', 503],
+  // It may be missing for days, and nothing is to wait for it.
+  ['data/', 'corrected/', 404],
+] as const)('a corrected day is drawn from %s until %s can be read, too (%d)', async (...row) => {
+  const [read, unread, status] = row;
   const { env, asked, answer } = fakeForecast([]);
   const production = entryOf('2027-01-18');
   const entry = { ...production, root: 'corrected', fallback: production };
   const lists = { 'corrected/': { cells: [CELL] }, 'data/': { cells: [CELL, EAST] } };
-  const error = new Error('no connection');
+  const error = Object.assign(new Error(), { status });
   const first = env.loadIndex(entry);
   await answer(read, lists[read]);
   await answer(unread, error);
-  expect(await first).toMatchObject({ ...lists[read], root: read.slice(0, -1), unread: error });
+  const told = status === 404 ? undefined : error;
+  expect(await first).toMatchObject({ ...lists[read], root: read.slice(0, -1), unread: told });
 
   const second = env.loadIndex(entry);
   await answer(unread, lists[unread]);

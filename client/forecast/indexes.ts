@@ -70,7 +70,8 @@ export function createIndexes(S: Pick<ForecastState, 'dataRoot' | 'indexes'>, re
     const productionRoot = fallback?.root ?? S.dataRoot ?? '';
     const index = own ? mergeIngestIndex(own, production, root, productionRoot) : production;
     if (!index) throw unread;
-    return { ...index, unread };
+    const isGone = (unread as { status?: number } | undefined)?.status === 404;
+    return { ...index, unread: isGone ? undefined : unread };
   }
 
   /** Null without an entry. Rejects when the read fails. */

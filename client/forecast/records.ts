@@ -64,7 +64,7 @@ export interface ProductIndex {
   /** Only in a merged index: the root of cells that production alone has, and the corrected cells. */
   cellRoot?: Map<string, string>;
   corrected?: Set<string>;
-  /** Why a merged index has the corrected cells alone, or production's. */
+  /** Why a merged index has the corrected cells alone, or production's, unless the server lacks the others. */
   unread?: unknown;
 }
 

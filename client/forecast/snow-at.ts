@@ -25,7 +25,7 @@ export interface CellSnow {
   readonly isPublished: boolean;
   /** Null where no product of the day has the cell. */
   readonly field: FieldEntry | null;
-  /** There is none since listed files are missing, which may soon be there. */
+  /** There is none, or maybe not the best, since files are missing which may soon be there. */
   readonly isMissing: boolean;
 }
 
@@ -38,6 +38,7 @@ export async function readCell(
 ): Promise<CellSnow> {
   let isPublished = false;
   let isMissing = false;
+  let isUnread = false;
   const unlessGone = <Read>(reading: Promise<Read>): Promise<Read | null> =>
     reading.catch((error: { status?: number }) => {
       if (error.status !== 404) throw error;
@@ -48,12 +49,13 @@ export async function readCell(
     const index = await unlessGone(loadIndex(entry, SILENT));
     if (!index) continue;
     isPublished = true;
+    isUnread ||= index.unread !== undefined;
     const field = index.cellSet?.has(cell)
       ? await unlessGone(loadField(index, cell, SILENT))
       : null;
-    if (field) return { isPublished, field, isMissing: false };
+    if (field) return { isPublished, field, isMissing: isUnread };
   }
-  return { isPublished, field: null, isMissing };
+  return { isPublished, field: null, isMissing: isMissing || isUnread };
 }
 
 /** Metres on each day, NaN where the forecast gives none. The other product's depth is taken rather than none. */

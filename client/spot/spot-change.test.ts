@@ -84,3 +84,34 @@ test('a base day whose files are missing is not published, until they are there'
   await runtime.advance(60_100);
   expect([state.refreshes, ask(), asked.length]).toEqual([2, 'loading', 2]);
 });
+
+test.each(['2027-01-20', '2027-01-21'])(
+  'once the list of corrected snow of %s can be read, the change is told',
+  async (lost) => {
+    const { S, ts, env, ask, answer, runtime } = fake();
+    S.since = 1;
+    S.rows = S.rows.map(({ date, fine: fallback }) =>
+      dayRow(date, { fine: { ...fallback!, root: 'corrected', fallback } }),
+    );
+    const told: unknown[] = [];
+    for (const error of [new TypeError('Failed to fetch'), null]) {
+      const list = env.loadIndex(S.rows[3].fine);
+      const serve = async () => {
+        if (error) await answer(`corrected/dezorozer_30m/${lost}`, error);
+        for (const date of ['2027-01-20', '2027-01-21']) {
+          await answer(`${date}/index.json`, { ...index, date });
+        }
+        await answer('corrected/dezorozer_30m/2027-01-20', HALF_A_METRE);
+        await answer('.nq', 0x4000);
+      };
+      await serve();
+      void env.applyField(ts.tile(CELL), await list, null, S.dateGen);
+      await serve();
+      ask();
+      await serve();
+      told.push(ask());
+      await runtime.advance(60_100);
+    }
+    expect(told).toMatchObject([{ metres: Number.NaN }, { metres: 1.5 }]);
+  },
+);

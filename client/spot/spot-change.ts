@@ -37,6 +37,7 @@ export function createSpotChanges(
         pairId(row, root),
         pairId(base, root),
         product,
+        reading.field.isCorrected,
         cell,
         x.toFixed(1),
         z.toFixed(1),

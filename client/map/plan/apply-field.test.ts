@@ -85,6 +85,28 @@ test("a cell whose file is missing gets the day's other product for a minute, th
   expect([tile.fieldA?.u16[0], env.hasField(MONDAY, CELL)]).toEqual([7, true]);
 });
 
+const LOST = new TypeError('Failed to fetch');
+const GONE = new Error('404 a.nq.gz');
+
+test.each([
+  ['a link that fails from afar is asked for no 30 m snow', false, [7, 7, 7, LOST], 2],
+  ['from afar, no 30 m snow is read beside a day that is gone', false, [7, 7, GONE, GONE], 3],
+  ['a file that fails is asked for once, beside one that is gone', true, [LOST, 7, GONE, 7], 4],
+])('%s', async (_, isNear, contents, reads) => {
+  const { S, ts, env, asked, answer } = fakeForecast([CELL]);
+  const [pcoarse, coarse] = [MONDAY, TUESDAY].map((day) => ({ ...day, product: 'coarse_120m' }));
+  S.ix = { fine: TUESDAY, coarse, pfine: MONDAY, pcoarse };
+  S.layer = 'powder';
+  const wished = isNear ? ([TUESDAY, MONDAY] as const) : ([coarse, pcoarse] as const);
+  void env.applyField(ts.tile(CELL), ...wished, S.dateGen);
+  for (let round = 0; round < 3; round++) {
+    for (const [at, { product, date }] of [TUESDAY, coarse, MONDAY, pcoarse].entries()) {
+      await answer(`${product}/${date}`, contents[at]);
+    }
+  }
+  expect([asked.length, ts.tile(CELL).fieldA?.u16[0]]).toEqual([reads, 7]);
+});
+
 test('nothing is bound to a cell that has gone, nor a field that the cache has let go', async () => {
   const { S, ts, env, answer } = fakeForecast([CELL, EAST]);
   const [gone, kept] = [ts.tile(CELL), ts.tile(EAST)];

@@ -8,6 +8,8 @@ import type { CellTile } from '../../ground/cells/cell-tile.ts';
 import { areAlike } from '../../ground/cells/snow-change.ts';
 import type { MapEnv } from '../env.ts';
 
+type Product = ProductIndex | null | undefined;
+
 export function createApplyField(env: MapEnv): MapEnv['applyField'] {
   const { S } = env;
   // Also what has come while the other day of a change is still on its way.
@@ -26,7 +28,21 @@ export function createApplyField(env: MapEnv): MapEnv['applyField'] {
     if (isNewDepth && day.stats) env.scheduleDepthScale();
   }
 
-  return async function applyField(tile, indexA, indexB, dateGen) {
+  /**
+   * What may serve a cell: the wished snow, else that of both days in 120 m squares, else in 30 m squares. Each pair is
+   * picked in its turn, when reading the one before has told what the server lacks.
+   */
+  function* pairsFor(cell: string, ...wished: Product[]): Generator<Product[]> {
+    yield wished;
+    if (!S.ix) return;
+    const { fine, coarse, pfine, pcoarse } = S.ix;
+    for (const isNear of [false, true]) {
+      const day = env.pickField(fine, coarse, isNear, cell);
+      yield [day, env.pickField(pfine, pcoarse, isNear, cell)];
+    }
+  }
+
+  return async (tile, indexA, indexB, dateGen) => {
     const { cell } = tile;
     const request = {};
     tile.fieldRequest = request;
@@ -36,7 +52,9 @@ export function createApplyField(env: MapEnv): MapEnv['applyField'] {
       return;
     }
     const baseIndex = isChange(S.layer) ? indexB : undefined;
-    tile.fieldWish = [env.fieldKey(indexA, cell), baseIndex && env.fieldKey(baseIndex, cell)];
+    const keyA = env.fieldKey(indexA, cell);
+    const keyB = baseIndex && env.fieldKey(baseIndex, cell);
+    tile.fieldWish = [keyA, keyB];
     /** Whether the layer can be drawn from them. */
     const isEnough = (day: FieldEntry, base: FieldEntry | null | undefined) =>
       base ? areAlike(day, base) : !baseIndex;
@@ -48,42 +66,31 @@ export function createApplyField(env: MapEnv): MapEnv['applyField'] {
     }
 
     const isHere = () => S.dateGen === dateGen && S.ts?.tiles.get(cell) === tile;
+    const lost = new Set<Product>();
     let failure: unknown;
-    let isMissing = false;
-    const isOvertaken = () => tile.fieldRequest !== request || !isHere() || isStale(failure);
     /** Wanted for as long as the cell wishes for `wished`, which it may stand in for. */
-    const read = async (index: ProductIndex | null | undefined, wished = index) => {
-      if (!wished || !index?.cellSet?.has(cell)) return null;
-      const alive = fieldReadAlive(tile, env.fieldKey(wished, cell), isHere);
+    const read = async (index: Product, wished: string | null | undefined) => {
+      if (!index || !wished) return null;
+      const alive = fieldReadAlive(tile, wished, isHere);
       return env.loadField(index, cell, { alive }).catch((error: unknown) => {
-        if ((error as { status?: number }).status === 404) isMissing = true;
-        else failure = error;
+        lost.add(index);
+        if ((error as { status?: number }).status !== 404) failure = error;
         return null;
       });
     };
-    const [day, base] = await Promise.all([read(indexA), read(baseIndex)]);
-    if (isOvertaken()) return;
-    if (isMissing && S.ix) {
-      // What the day has besides, if anything.
-      const { fine, coarse, pfine, pcoarse } = S.ix;
-      const otherA = env.pickField(fine, coarse, indexA === fine, cell);
-      const otherB = env.pickField(pfine, pcoarse, indexB === pfine, cell);
-      return applyField(tile, otherA, otherB, dateGen);
+    for (const [a, b] of pairsFor(cell, indexA, baseIndex)) {
+      if (!a || (baseIndex && !b) || lost.has(a) || lost.has(b)) break;
+      const [day, base] = await Promise.all([read(a, keyA), read(b, keyB)]);
+      if (tile.fieldRequest !== request || !isHere() || isStale(failure)) return;
+      if (day && isEnough(day, base)) bind(tile, day, base);
+      if (tile.hasSnow) break;
     }
-    if (day && isEnough(day, base)) {
-      bind(tile, day, base);
-      return;
+    if (!tile.hasSnow) {
+      const day = env.fieldCached(indexA, cell);
+      if (day) bind(tile, day, null);
+      // What the server lacks is not waited for.
+      if (!failure) tile.fieldWish = tile.fieldA && [keyA, null];
     }
-    // Without a network, the device may have the 120 m snow of an earlier, farther view.
-    const other = indexA === S.ix?.fine && !tile.hasSnow ? S.ix : null;
-    const [far, farBase] = await Promise.all([
-      read(other?.coarse, indexA),
-      read(baseIndex && other?.pcoarse, baseIndex),
-    ]);
-    if (isOvertaken()) return;
-    if (far && isEnough(far, farBase)) bind(tile, far, farBase);
-    // With a base of the other kind, the cell counts as waiting only while something better may come.
-    else if (day && !tile.hasSnow) bind(tile, day, failure ? null : base);
     tile.fieldError = failure;
   };
 }

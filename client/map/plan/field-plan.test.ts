@@ -410,6 +410,35 @@ test.each([
   ]);
 });
 
+test.each([
+  ['120 m snow, seen from a valley away', 30_000, 'coarse_120m/2027-01-18', 'dezorozer_30m'],
+  ['corrected file', 0, 'corrected/dezorozer_30m/2027-01-19/2027011900', 'coarse_120m'],
+])('a change between corrected days is drawn while one lacks its %s', async (...row) => {
+  const [, awayM, lacking, product] = row;
+  const { S, ts, planned, plan, answer } = snowyMap([CELL]);
+  planned.controls.target.z += awayM;
+  planned.camera.position.z += awayM;
+  S.rows = ['2027-01-18', '2027-01-19'].map((date) => {
+    const fallback = entryOf(date);
+    const fine = { ...fallback, root: 'corrected', fallback };
+    return dayRow(date, { fine, coarse: entryOf(date, 'coarse_120m') });
+  });
+  Object.assign(S, { dateIdx: 1, since: 1, layer: 'powder' });
+  void plan.updateLOD();
+  await issue();
+  await answer(lacking, GONE);
+  for (const { date } of S.rows) {
+    for (const each of ['dezorozer_30m', 'coarse_120m']) {
+      const index = { ...dayIndex(each, [CELL], 1), date, run: entryOf(date).run };
+      await answer(`${each}/${date}/index.json`, index);
+    }
+  }
+  await answer(lacking, GONE);
+  for (let read = 0; read < 3; read++) await answer('cells/', 7);
+  const { fieldA, fieldB } = ts.tile(CELL);
+  expect([fieldA?.product, fieldB?.product]).toEqual([product, product]);
+});
+
 test('a day counts as missing for as long as the server lacks the snow of all its cells', async () => {
   const { S, ts, env, plan, runtime, answer, minute } = snowyMap([CELL, EAST]);
   const [base, day] = ['2027-01-18', '2027-01-19'];
