@@ -6,7 +6,7 @@ test.each([
   ['somebody chose before', ''],
   ['its link names', 'avyperiod=morning'],
 ])('an open page goes on to the afternoon at noon, whichever half %s', async (_, link) => {
-  vi.stubGlobal('document', { baseURI: 'http://127.0.0.1/', hidden: true });
+  vi.stubGlobal('document', { baseURI: 'http://127.0.0.1/', addEventListener() {} });
   const runtime = fakeRuntime(Date.UTC(2027, 0, 20, 10, 58)); // 11:58 in Vienna
   const bulletin = openBulletin({
     runtime,

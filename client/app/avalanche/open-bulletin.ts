@@ -2,10 +2,12 @@
 import { createShownBulletin, type ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
 import { isoDay } from '../../bulletins/issue/validity.ts';
 import { getJSON } from '../../core/net/netcache.ts';
+import { whileSeen } from '../../core/while-seen.ts';
 import { chosenMinutes } from '../instant.ts';
 import type { ShellContext } from '../shell-context.ts';
 
-const MINUTE_MS = 60_000;
+/** Less than the minute after which `whileSeen` asks: a timer that is a moment early would miss a turn. */
+const LOOK_MS = 30_000;
 
 export function openBulletin(
   ctx: Pick<ShellContext, 'S' | 'map' | 'neighbours' | 'news' | 'q' | 'roots' | 'runtime'>,
@@ -32,12 +34,11 @@ export function openBulletin(
     if (!preview) bulletin.setDay(row.date, fromUser);
   });
   /** Noon comes without anybody's doing, and so do newer issues. */
-  function tick(): void {
-    runtime.after(MINUTE_MS, tick);
+  function look(): void {
     bulletin.clockMoved();
-    if (!document.hidden) bulletin.refresh();
+    bulletin.refresh();
   }
-  runtime.after(MINUTE_MS, tick);
+  whileSeen(LOOK_MS, look, { clock: runtime });
 
   if (shown) bulletin.setDay(shown.date, false);
   bulletin.refresh();
