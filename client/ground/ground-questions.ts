@@ -30,9 +30,12 @@ export interface GroundQuestions {
   /** The nearest ground that the ray meets from above. */
   intersect(ray: GroundRay, exaggeration?: number): GroundHit | null;
   heightAt: HeightFunction;
-  /** From the finest heights loaded there. */
+  /** The drawn ground, for what is to lie on it. From afar its triangles cut off crests. */
   finestHeightAt: HeightFunction;
-  /** Cheap, and some metres off on steep ground: for walks along a line of sight. */
+  /**
+   * From the loaded heights, however coarse the mesh is that shows them: for heights that people are told. Cheap, so
+   * also for walks along a line of sight.
+   */
   sightHeightAt: HeightFunction;
   /** Spacing of the finest heights loaded there, in metres. */
   finestResAt(x: number, z: number): number;

@@ -248,8 +248,8 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
     about = known;
     groundM = finestSoFar(
       [hit.x, hit.z],
-      (x, z) => S.ts?.finestHeightAt(x, z) ?? Number.NaN,
-      (x, z) => S.ts?.drawnStepAt(x, z) ?? Number.NaN,
+      (x, z) => S.ts?.sightHeightAt(x, z) ?? Number.NaN,
+      (x, z) => S.ts?.finestResAt(x, z) ?? Number.NaN,
     );
     readoutAt = [clientX, clientY];
     neighbours.mapOv.closeCard();

@@ -120,7 +120,7 @@ export async function openDanger(
     const ts = {
       frame: { toGeo: () => [region === 'here' ? lon : lon + 1, lat] },
       avalancheAt: () => readingOf(slope),
-      finestHeightAt: () => zM,
+      sightHeightAt: () => zM,
       finestResAt: () => spacingM,
       slopeAspectAt: () => ({ slope_deg: slopeDeg, aspect_deg: aspectDeg }),
       drawnSpacingAt: () => null,

@@ -54,11 +54,11 @@ export function createSkiAreaHost(
 
     heightAt(lon, lat) {
       const at = S.frame?.toWorld(lon, lat);
-      return (at && S.ts?.finestHeightAt(...at)) ?? Number.NaN;
+      return (at && S.ts?.sightHeightAt(...at)) ?? Number.NaN;
     },
-    groundStepAt(lon, lat) {
+    spacingAt(lon, lat) {
       const at = S.frame?.toWorld(lon, lat);
-      return (at && S.ts?.drawnStepAt(...at)) ?? Number.NaN;
+      return (at && S.ts?.finestResAt(...at)) ?? Number.NaN;
     },
     snowAt: weather.snowAt,
     since: () => S.since,

@@ -82,7 +82,7 @@ export function createReportsHost(
       if (!ts) return null;
       const slopes = slopeRange((a, b) => slopeAspectAt(ts, a, b), x, z, Math.max(1, accM));
       const [heightM, stepM, resM] = [
-        ts.finestHeightAt(x, z),
+        ts.sightHeightAt(x, z),
         slopeStepAt(ts, x, z),
         ts.finestResAt(x, z),
       ];

@@ -18,10 +18,10 @@ import { distToAreaKm, featureInArea, type SkiArea } from './ski-area.ts';
 
 export interface SnowApi {
   readonly clock: Pick<Clock, 'after'>;
-  /** Metres of the finest ground there, NaN for none. */
+  /** Metres above the sea by the heights loaded there, NaN for none. */
   heightAt(lon: number, lat: number): number;
-  /** Metres between the points of that ground as it is drawn: many where it is seen from afar. */
-  groundStepAt(lon: number, lat: number): number;
+  /** Metres between these heights: many where the ground is seen from afar. */
+  spacingAt(lon: number, lat: number): number;
   /** Metres of snow on the shown day, and their change over `since` days; null where none is loaded. */
   snowAt(lon: number, lat: number): { readonly depth: number; readonly change: number } | null;
   since(): number;
@@ -122,7 +122,7 @@ export function snowSection(api: SnowApi, area: SkiArea, life: AbortSignal): Sno
   const note = h('p', 'hint');
   const weather = h('div', 'sa-weather');
   /** Of the lifts' ends. */
-  const endHeights = area.ends.map((end) => finestSoFar(end, api.heightAt, api.groundStepAt));
+  const endHeights = area.ends.map((end) => finestSoFar(end, api.heightAt, api.spacingAt));
   /** That of the weather. */
   let range: ReturnType<typeof elevRange> = null;
   let panel: WeatherPanel | null = null;

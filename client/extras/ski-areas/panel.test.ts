@@ -98,7 +98,7 @@ function openSnow() {
     {
       clock,
       heightAt: (_, lat) => (lat > 47 ? ground.topM : 2000),
-      groundStepAt: () => ground.stepM,
+      spacingAt: () => ground.stepM,
       snowAt: () => ({ depth: 1.2, change: -0.04 }),
       since: () => 3,
       dayName: () => '–',

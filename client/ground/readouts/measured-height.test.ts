@@ -3,25 +3,25 @@ import { finestSoFar, measuredHeightAt } from './measured-height.ts';
 
 test('coarse ground has no measured height', () => {
   const heightBy = (spacingM: number) =>
-    measuredHeightAt({ finestHeightAt: () => 2400, finestResAt: () => spacingM }, 0, 0);
+    measuredHeightAt({ sightHeightAt: () => 2400, finestResAt: () => spacingM }, 0, 0);
   expect([26, 105, Number.NaN].map(heightBy)).toEqual([2400, Number.NaN, Number.NaN]);
 });
 
-test('a height stays that of the finest ground when it is seen from afar again', () => {
-  const ground = { heightM: Number.NaN, stepM: Number.NaN };
+test('a height stays that of the finest heights when it is seen from afar again', () => {
+  const ground = { heightM: Number.NaN, spacingM: Number.NaN };
   const heightM = finestSoFar(
     [0, 0],
     () => ground.heightM,
-    () => ground.stepM,
+    () => ground.spacingM,
   );
   const told = [
     [Number.NaN, Number.NaN],
     [2790, 400],
     [2957, 25],
-    [2958, 25], // the same mesh has got finer heights
+    [2958, 13],
     [2732, 800],
-  ].map(([metres, stepM]) => {
-    Object.assign(ground, { heightM: metres, stepM });
+  ].map(([metres, spacingM]) => {
+    Object.assign(ground, { heightM: metres, spacingM });
     return heightM();
   });
   expect(told).toEqual([Number.NaN, 2790, 2957, 2958, 2958]);

@@ -1,4 +1,5 @@
-// Heights that people are told. Seen from afar the ground is drawn coarser, and its heights are off by tens of metres.
+// Heights that people are told. From afar coarser ones are loaded, which are off by tens of metres. The ground as it is
+// drawn is coarser still, so nothing here reads it.
 import type { GroundQuestions } from '../ground-questions.ts';
 
 /** Metres between heights: farther apart, they are too far off to judge a place by. */
@@ -6,30 +7,30 @@ const COARSEST_M = 75;
 
 /** Metres above the sea; NaN where the loaded heights are too coarse. */
 export function measuredHeightAt(
-  ground: Pick<GroundQuestions, 'finestHeightAt' | 'finestResAt'> | null,
+  ground: Pick<GroundQuestions, 'sightHeightAt' | 'finestResAt'> | null,
   x: number,
   z: number,
 ): number {
   if (!ground || !(ground.finestResAt(x, z) <= COARSEST_M)) return Number.NaN;
-  return ground.finestHeightAt(x, z);
+  return ground.sightHeightAt(x, z);
 }
 
 /**
- * Tells one place's height off the finest ground that was drawn there so far: it stays when somebody zooms out. `stepAt`
- * answers the metres between drawn points.
+ * Tells one place's height by the finest heights that were loaded there so far: it stays when somebody zooms out.
+ * `spacingAt` answers the metres between them.
  */
 export function finestSoFar(
   place: readonly [number, number],
   heightAt: (...place: readonly [number, number]) => number,
-  stepAt: (...place: readonly [number, number]) => number,
+  spacingAt: (...place: readonly [number, number]) => number,
 ): () => number {
   let heightM = Number.NaN;
   let finestM = Infinity;
   return () => {
-    const stepM = stepAt(...place);
-    if (stepM <= finestM) {
+    const spacingM = spacingAt(...place);
+    if (spacingM <= finestM) {
       heightM = heightAt(...place);
-      finestM = stepM;
+      finestM = spacingM;
     }
     return heightM;
   };

@@ -24,11 +24,13 @@ export function watchContext(ctx: MapContext): void {
   const { env, canvas } = ctx;
   const { runtime, q, S, splash } = env;
   if (q.has(LOST_PARAM)) forgetLoss();
+  /** When the context was lost; NaN while there is one. */
+  let lostMs = Number.NaN;
   let hasGivenUp = false;
   let cancelReload = () => {};
   let cancelForget = runtime.after(WELL_MS, () => runtime.tab.remove(RELOADS_KEY));
 
-  function reload(lostMs: number): void {
+  function reload(): void {
     const reloads = Number(runtime.tab.read(RELOADS_KEY)) || 0;
     if (reloads >= MOST_RELOADS) {
       hasGivenUp = true;
@@ -51,11 +53,20 @@ export function watchContext(ctx: MapContext): void {
 
   onPicturesLost(ctx.poke);
 
+  /** Phones take the memory of pages that nobody sees, and give it back once somebody does. */
+  function awaitContext(): void {
+    cancelReload();
+    if (Number.isNaN(lostMs) || document.hidden || q.get('noreload') === '1') return;
+    cancelReload = runtime.after(WAIT_MS, reload);
+  }
+  document.addEventListener('visibilitychange', awaitContext);
+
   canvas.addEventListener('webglcontextrestored', () => {
     ctx.mapGlass?.resetGL();
     ctx.castShadows.resetGL();
     S.merc?.resetGL();
     ctx.poke();
+    lostMs = Number.NaN;
     cancelReload();
     if (hasGivenUp) {
       splash.hide();
@@ -70,8 +81,7 @@ export function watchContext(ctx: MapContext): void {
     event.preventDefault(); // asks for the context back
     console.warn('WebGL context lost');
     cancelForget();
-    const lostMs = runtime.ticksMs();
-    if (q.get('noreload') === '1') return;
-    cancelReload = runtime.after(WAIT_MS, () => reload(lostMs));
+    lostMs = runtime.ticksMs();
+    awaitContext();
   });
 }
