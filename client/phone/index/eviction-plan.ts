@@ -25,9 +25,10 @@ export interface EvictionPlan {
 }
 
 interface Copies {
-  readonly tours: ReadonlyMap<string, OfflineManifest>;
   readonly loose: ReadonlyMap<string, LooseEntry>;
   readonly refs: ReadonlyMap<string, FileUsers>;
+  /** The last used first. */
+  list(): readonly OfflineManifest[];
   autoBytes(): number;
 }
 
@@ -79,20 +80,20 @@ export function planEviction(
 }
 
 /** In the order in which they go. */
-function unitsOf(
-  { tours, loose }: Copies,
-  keepIds: Iterable<string>,
-  keepKeys: Iterable<string>,
-): Unit[] {
+function unitsOf(copies: Copies, keepIds: Iterable<string>, keepKeys: Iterable<string>): Unit[] {
   const staying = { ids: new Set(keepIds), keys: new Set(keepKeys) };
   const units: Unit[] = [];
-  for (const { id, pin, entries, usedAt, savedAt, n } of tours.values()) {
-    // One that still waits for its map frees nothing.
-    if (pin || staying.ids.has(id) || !entries.length) continue;
+  // One that still waits for its map frees nothing.
+  const opened = copies.list().filter(({ pin, entries }) => !pin && entries.length);
+  for (const { id, entries, usedAt, savedAt, n } of opened) {
+    if (staying.ids.has(id)) continue;
     const blobs = entries.map((row) => row[1]);
-    units.push({ id, blobs, isLast: false, score: effectiveTimestamp(usedAt || savedAt, n) });
+    // The ground around home was seen on more days than tomorrow's tour, which is needed more.
+    const isNewest = id === opened[0]?.id;
+    const score = isNewest ? Infinity : effectiveTimestamp(usedAt || savedAt, n);
+    units.push({ id, blobs, isLast: false, score });
   }
-  for (const { key, blob, t, n } of loose.values()) {
+  for (const { key, blob, t, n } of copies.loose.values()) {
     if (staying.keys.has(key)) continue;
     const isLast = key.endsWith('.json');
     units.push({ key, blobs: [blob], isLast, score: effectiveTimestamp(t, n) });

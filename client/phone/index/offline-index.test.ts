@@ -140,34 +140,37 @@ test('uses are counted by days, and noted once a minute', () => {
   expect(index.loose.get('~/a')).toMatchObject({ n: 5, d: '1970-01-08' });
 });
 
-test('automatic copies go in the order of their last use, what the start needs last, kept ones never', () => {
+test('automatic copies go in the order of their last use, then the newest tour and what the start needs, kept ones never', () => {
   const index = new OfflineIndex();
   index.put(save('kept', { '~/k': 100, '~/shared': 100 }));
   index.put(save('opened', { '~/o': 100, '~/shared': 100 }, { pin: false, usedAt: 2 }));
+  index.put(save('newest', { '~/n': 100 }, { pin: false, usedAt: 3 }));
   index.putLoose(loose('~/index.json', 100, 0));
   index.putLoose(loose('~/old', 100, 1));
   index.putLoose({ ...loose('~/often', 100, 1), n: 3 });
 
   const plan = (room: number, freeSpace?: number, more = {}) =>
     index.planAutoEviction({ room, freeSpace, minFree: 150, ...more });
-  expect(plan(400, 150)).toMatchObject({ dropManifests: [], dropLoose: [], freedBytes: 0 });
-  // 400 automatic bytes in room for 350: down to 315, so that the next write doesn't start all over.
-  expect(plan(350)).toEqual({
+  expect(plan(500, 150)).toMatchObject({ dropManifests: [], dropLoose: [], freedBytes: 0 });
+  // 500 automatic bytes in room for 450: down to 405, so that the next write doesn't start all over.
+  expect(plan(450)).toEqual({
     dropManifests: [],
     dropLoose: ['~/old'],
     orphans: [blobPath('~/old')],
     freedBytes: 100,
   });
-  expect(plan(400, 0)).toMatchObject({ dropManifests: ['opened'], freedBytes: 200 });
+  expect(plan(500, 0)).toMatchObject({ dropManifests: ['opened'], freedBytes: 200 });
+  expect(plan(250)).toMatchObject({ dropManifests: ['opened'], dropLoose: ['~/old', '~/often'] });
+  expect(plan(150)).toMatchObject({ dropManifests: ['opened', 'newest'], freedBytes: 400 });
   expect(plan(0).dropLoose).toEqual(['~/old', '~/often', '~/index.json']);
-  expect(plan(0, 0, { keepIds: ['opened'], keepKeys: ['~/old'] })).toMatchObject({
+  expect(plan(0, 0, { keepIds: ['opened', 'newest'], keepKeys: ['~/old'] })).toMatchObject({
     dropManifests: [],
     dropLoose: ['~/often', '~/index.json'],
   });
-  expect(plan(400, 100, { isInUse: (blob: string) => blob === blobPath('~/old') })).toMatchObject({
+  expect(plan(500, 100, { isInUse: (blob: string) => blob === blobPath('~/old') })).toMatchObject({
     orphans: [blobPath('~/o')],
   });
-  expect(index.totalBytes()).toBe(600);
+  expect(index.totalBytes()).toBe(700);
 });
 
 test('the list and the journal bring back the loose copies, but for a torn last line', () => {

@@ -32,6 +32,9 @@ export interface Revalidation {
 /** All that is shown depends on it, and it is small. */
 const isManifest = (key: string): boolean => key.endsWith('/current.json');
 
+/** The danger may have risen since the evening before. The regions' outlines are large, and can wait. */
+const isBulletin = (key: string): boolean => /^~\/avalanche\/.+-\d\d\.json$/.test(key);
+
 const isSame = (a: Uint8Array, b: Uint8Array): boolean =>
   a.length === b.length && a.every((byte, i) => byte === b[i]);
 
@@ -62,7 +65,7 @@ export function createRevalidation(env: RevalidationEnv): Revalidation {
       running.add(key);
       void revalidate(url, copy, early).then(startNext);
     };
-    if (isManifest(key)) begin();
+    if (isManifest(key) || isBulletin(key)) begin();
     else {
       waiting.set(key, begin);
       startNext();

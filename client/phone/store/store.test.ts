@@ -70,6 +70,18 @@ test('a tile that came with a kept tour is looked for when the map reads it', as
   expect(await read(tile)).toEqual(['newer', '1', null]);
 });
 
+test('a newer bulletin is looked for at once, however poor the link is', async () => {
+  const bulletin = '/avalanche/2027-01-20.json';
+  const content = phone();
+  const save = String(content.get('offline/tours/kept.json'));
+  content.set('offline/tours/kept.json', save.replace('/terrain/a.bin', bulletin));
+  const { read, store } = await start(content, { [CHANNEL + bulletin]: 'newer' });
+  expect(store.linkPoor).toBe(true);
+  expect(await read(bulletin)).toEqual(['old', '1', null]);
+  await settle();
+  expect(await read(bulletin)).toEqual(['newer', '1', null]);
+});
+
 test.each([
   [404, true, null],
   [503, false, '1'],
