@@ -180,8 +180,11 @@ async function checkLists(day: AnyDay, dice: Dice, danger: Danger, what: string)
     const { levels, isSuggested } = told[i];
     const { ends, top, ranked, src, status } = tour;
     const of = `${JSON.stringify({ tour, isChecked })} ${what}`;
-    const now = most(day, [ends[0], top]);
-    const official = Math.max(src === 'bulletin' ? ranked : 0, most(day, [...ends, top], false));
+    // Lists know no line: the tour may be at any height below its top in either region.
+    const heights = Array.from({ length: top.zM / 20 + 1 }, (_, step) => 20 * step);
+    const places = ends.flatMap((end) => heights.map((zM) => ({ ...end, zM })));
+    const now = most(day, places);
+    const official = Math.max(src === 'bulletin' ? ranked : 0, most(day, places, false));
     for (const { level, isOfficial } of levels) {
       expect(level, `too low: ${of}`).toBeGreaterThanOrEqual(now);
       if (isOfficial) expect(level, `no service says so: ${of}`).toBeLessThanOrEqual(official);
@@ -212,7 +215,7 @@ test('lists hear of another bulletin and of its end, and not of one that was rea
   const files = { [`/${DAY}.json`]: said(3) };
   const { bulletin, runtime } = await openDanger(files);
   const ends = createEndsLevels(async () => bulletin);
-  const top = { lon: LON.here, lat: LAT, heightM: 2500 };
+  const top = { lon: LON.here, lat: LAT, topM: 2500 };
   const heard: string[] = [];
   ends.followBulletin(() => {
     const { level, hasEnded } = ends.dangerAtEnds(DAY, top, () => [top]);

@@ -157,7 +157,7 @@ export async function createSearchTours(
       if (record === undefined) void learnDay(date, row);
       if (!record) return '';
       // Its row does not tell how high it leads.
-      const ends = () => [{ ...row, heightM: null }];
+      const ends = () => [{ ...row, topM: null }];
       return olderTourDay(record, network.dangerAtEnds(date, row, ends), date);
     },
 

@@ -9,7 +9,7 @@ import type {
   ProblemZone,
   SubLevel,
 } from '../day-file.ts';
-import { holdsElevation } from '../elevation-range.ts';
+import { boundM, holdsElevation } from '../elevation-range.ts';
 import { isInPeriod, otherHalf, periodKey } from '../issue/period.ts';
 import { ratingBulletin } from '../region-bulletin.ts';
 import type { Period } from '../selected-state.ts';
@@ -64,6 +64,21 @@ export function levelAt(
     periods: bands.length > 0 && !bands.some(({ per }) => per === 'all_day' || per === asked),
     treeline: band?.lo === 'treeline' || band?.hi === 'treeline',
   };
+}
+
+/** Anywhere from the valley up to a height: levels change at bounds alone. 0 where nobody rates the region. */
+export function highestUpTo(
+  bulletin: Bulletin,
+  topM: number,
+  asked: { readonly period?: string | null; readonly treeline: number },
+): number {
+  const { bands, problems } = levelsIn(bulletin, periodKey(asked.period));
+  const bounds = [...bands, ...problems].flatMap(({ lo, hi }) => [lo, hi]);
+  const heights = bounds.map((bound) => boundM(bound, asked.treeline) ?? 0);
+  const asks = [0, ...heights.filter((metres) => metres <= topM)];
+  return Math.max(
+    ...asks.map((metres) => bandHere(bands, problems, metres, asked.treeline)?.lvl ?? 0),
+  );
 }
 
 /** A level as the service writes it: "3-" lies below 3. */

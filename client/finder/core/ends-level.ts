@@ -1,7 +1,7 @@
 // The avalanche danger where tours start and where they lead, as the bulletins have it by now. Lists go by it: the
 // ranking may be older than a bulletin, and a tour's own line is read only when somebody opens it.
 import type { IssueInForce, ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
-import { levelsOfDay } from '../../bulletins/danger/point-danger.ts';
+import { highestUpTo } from '../../bulletins/danger/point-danger.ts';
 import { regionAt, treelineOf } from '../../bulletins/danger/region-index.ts';
 import { ratingBulletin } from '../../bulletins/region-bulletin.ts';
 import { type RegionStanding, regionStanding } from '../../bulletins/region-standing.ts';
@@ -11,8 +11,8 @@ import { type DangerNow, UNKNOWN_DANGER } from './tour-day.ts';
 export interface TourEnd {
   readonly lon: number;
   readonly lat: number;
-  /** Metres above the sea. Where it is not known, the highest level of the region counts. */
-  readonly heightM: number | null | undefined;
+  /** How high the tour leads, in metres above the sea. Where it is not known, all of the region counts. */
+  readonly topM: number | null | undefined;
 }
 
 export interface EndsLevels {
@@ -25,7 +25,10 @@ export interface EndsLevels {
   dangerAtEnds(date: string | null, tour: object, endsOf: () => readonly TourEnd[]): DangerNow;
 }
 
-/** Of both halves of the day. */
+/**
+ * The highest of the day in the regions at both ends, from the valley up to the tour's top: nobody knows here how high
+ * it is in which of them, and borders run along crests.
+ */
 function dangerAt(
   issue: IssueInForce,
   ends: readonly TourEnd[],
@@ -34,21 +37,21 @@ function dangerAt(
 ): DangerNow {
   const { daily, regions, period, other } = issue;
   const halves = [{ period, daily }, ...(other ? [other] : [])];
-  const atEnds = ends.flatMap(({ lon, lat, heightM }) => {
+  const atEnds = ends.flatMap(({ lon, lat, topM }) => {
     const region = regionAt(regions, lon, lat);
     if (!region) return [];
     const treeline = treelineOf(region);
     const levels = halves.flatMap((half) => {
       const bulletin = ratingBulletin(half.daily, region.id);
       const asked = { period: half.period, treeline };
-      return bulletin ? levelsOfDay(bulletin, null, heightM ?? Number.NaN, asked) : [];
+      return bulletin ? [highestUpTo(bulletin, topM ?? Infinity, asked)] : [];
     });
     const standing = standings.get(region.id) ?? regionStanding(issue, region.id);
     standings.set(region.id, standing);
     return [{ levels, ...standing }];
   });
   return {
-    level: Math.max(0, ...atEnds.flatMap(({ levels }) => levels.map(({ level }) => level))),
+    level: Math.max(0, ...atEnds.flatMap(({ levels }) => levels)),
     hasEnded: atEnds.some(({ hasEnded }) => hasEnded),
     isPreview: atEnds.some(({ isPreview }) => isPreview),
   };

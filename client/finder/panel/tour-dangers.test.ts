@@ -55,7 +55,7 @@ test.each([
     const issue = { ...issueOf(date, 4, true), foreignHost };
     const ends = createEndsLevels(async () => fakeBulletin(() => issue));
     const found = await new Promise((heard) => {
-      const at = { lon: 10.5, lat: 47.5, heightM: 2000 };
+      const at = { lon: 10.5, lat: 47.5, topM: 2000 };
       ends.followBulletin(() => heard(ends.dangerAtEnds(date, {}, () => [at])));
     });
     expect(found).toEqual(danger);

@@ -35,10 +35,9 @@ interface Known {
   readonly danger: DangerAlongLine | null;
 }
 
-/** How high a tour starts is told by its climb alone. */
-const endsOf = ({ lon, lat, tlon, tlat, zmax, asc }: FinderTour): TourEnd[] => [
-  { lon, lat, heightM: zmax == null || asc == null ? null : zmax - asc },
-  { lon: tlon ?? lon, lat: tlat ?? lat, heightM: zmax },
+const endsOf = ({ lon, lat, tlon, tlat, zmax: topM }: FinderTour): TourEnd[] => [
+  { lon, lat, topM },
+  { lon: tlon ?? lon, lat: tlat ?? lat, topM },
 ];
 
 type Parts = Pick<

@@ -55,21 +55,15 @@ export interface PlaceData extends TourDays, Omit<EndsLevels, 'followBulletin'> 
   retry(): void;
 }
 
-/**
- * Where a tour starts, where it leads, and its highest point: a hut may lie behind a pass. Few starts have a height of
- * their own: then it follows from the climb.
- */
-function endsOf(tour: GraphTourRow, { places }: GraphRows): TourEnd[] {
-  const { lon, lat, start, via, dest, asc } = tour;
+/** Where a tour starts and where it leads. Its highest point may be a pass on the way to a hut. */
+function endsOf({ lon, lat, start, via, dest }: GraphTourRow, { places }: GraphRows): TourEnd[] {
   const goal = places.get(dest);
-  if (!goal) return [{ lon, lat, heightM: null }];
-  const goalM = goal.ele || null;
-  const topM = goalM && Math.max(goalM, ...via.map((id) => places.get(id)?.ele || 0));
-  const startM = places.get(start)?.ele || (topM && asc ? topM - asc : null);
+  if (!goal) return [{ lon, lat, topM: null }];
+  const heights = [start, ...via, dest].map((id) => places.get(id)?.ele ?? 0);
+  const topM = goal.ele ? Math.max(...heights) : null;
   return [
-    { lon, lat, heightM: startM },
-    { ...goal, heightM: goalM },
-    { ...goal, heightM: topM },
+    { lon, lat, topM },
+    { ...goal, topM },
   ];
 }
 
