@@ -1,8 +1,8 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { dayRow, entryOf, fakeForecast } from '../app/days/fake-forecast.ts';
 import type { LonLat } from '../geo/lon-lat.ts';
 import { dayIndex } from '../map/plan/fake-plan-map.ts';
-import { depthSeries } from './snow-at.ts';
+import { depthSeries, readCell } from './snow-at.ts';
 
 const CELL = 'E0111_N0469';
 const [HERE, BARE]: LonLat[] = [
@@ -49,4 +49,15 @@ test('a series leaves out a day whose snow alone has the corrections of stations
   };
   const series = await depthSeries(env, [HERE], days, noneShown);
   expect(series).toEqual([200, Number.NaN, 200]);
+});
+
+test('where the snow in 30 m cannot be read, that in 120 m stands in for a while', async () => {
+  const row = dayRow('2027-01-19', { coarse: entryOf('2027-01-19', 'coarse_120m') });
+  const field = { u16: Uint16Array.of(0x3c00), w: 1, h: 1, product: 'coarse_120m', stats: null };
+  const reads = {
+    loadIndex: async () => dayIndex('any', [CELL], 100),
+    loadField: vi.fn(async () => field).mockRejectedValueOnce(new TypeError('Failed to fetch')),
+  };
+  const snow = await readCell(reads as never, row, CELL);
+  expect(snow).toEqual({ isPublished: true, field, isMissing: true });
 });

@@ -29,7 +29,7 @@ export interface CellSnow {
   readonly isMissing: boolean;
 }
 
-/** The preferred product's when it has the cell, else the other's. Rejects when a read fails. */
+/** The preferred product's when it has the cell, else the other's. Rejects when only a failed read may have it. */
 export async function readCell(
   { loadIndex, loadField }: CellReads,
   { fine, coarse }: Pick<DayRow, 'fine' | 'coarse'>,
@@ -39,22 +39,25 @@ export async function readCell(
   let isPublished = false;
   let isMissing = false;
   let isUnread = false;
-  const unlessGone = <Read>(reading: Promise<Read>): Promise<Read | null> =>
+  /** Of a read that may soon succeed. */
+  let failure: unknown;
+  const unlessLost = <Read>(reading: Promise<Read>): Promise<Read | null> =>
     reading.catch((error: { status?: number }) => {
-      if (error.status !== 404) throw error;
-      isMissing = true;
+      if (error.status === 404) isMissing = true;
+      else failure = error;
       return null;
     });
   for (const entry of preferred === FINE ? [fine, coarse] : [coarse, fine]) {
-    const index = await unlessGone(loadIndex(entry, SILENT));
+    const index = await unlessLost(loadIndex(entry, SILENT));
     if (!index) continue;
     isPublished = true;
     isUnread ||= index.unread !== undefined;
     const field = index.cellSet?.has(cell)
-      ? await unlessGone(loadField(index, cell, SILENT))
+      ? await unlessLost(loadField(index, cell, SILENT))
       : null;
-    if (field) return { isPublished, field, isMissing: isUnread };
+    if (field) return { isPublished, field, isMissing: isUnread || failure !== undefined };
   }
+  if (failure !== undefined) throw failure;
   return { isPublished, field: null, isMissing: isMissing || isUnread };
 }
 
