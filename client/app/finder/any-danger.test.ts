@@ -38,11 +38,15 @@ interface Place {
 /** The ranking's word for a tour, as far as it has one. */
 const STATUS = ['listed', 'avalanche', 'too little snow', 'near-duplicate of another', null];
 
+const HIGHEST_M = 5000;
+
 interface Tour {
   readonly id: string;
   readonly ends: readonly [start: Place, goal: Place];
   /** The goal, or a pass on the way. */
   readonly top: Place;
+  /** Whether the search's table has its height. */
+  readonly isTopKnown: boolean;
   readonly status: string | null;
   /** What the ranking has checked it against, 0 for nothing: some earlier bulletin, or our estimate. */
   readonly ranked: number;
@@ -58,10 +62,11 @@ function anyTours({ below, chance, heightM, pick }: Dice): readonly Tour[] {
     const start = places[i];
     const goal = { ...next, zM: start.zM + 100 * (1 + below(12)) };
     const top = { ...goal, zM: goal.zM + (chance(0.3) ? 100 * below(12) : 0) };
+    const isTopKnown = chance(0.5);
     const status = chance(0.5) ? 'listed' : pick(STATUS);
     const ranked = below(6);
     const src = ranked ? pick(['bulletin', 'bulletin', 'estimate'] as const) : 'none';
-    return { id: `t${i}`, ends: [start, goal], top, status, ranked, src };
+    return { id: `t${i}`, ends: [start, goal], top, isTopKnown, status, ranked, src };
   });
 }
 
@@ -72,11 +77,11 @@ const filesOf = (tours: readonly Tour[], isChecked: boolean): Readonly<Record<st
   'places/overlays/tourgraph/tirol/search.json': {
     fields: ['id', 'kind', 'lon', 'lat', 'ele', 'dest', 'via', 'asc'],
     items: tours.flatMap((tour) => {
-      const { id, ends, top } = tour;
+      const { id, ends, top, isTopKnown } = tour;
       const [start, goal] = ends;
       return [
         [`g${id}`, 'hut', goal.lon, goal.lat, goal.zM],
-        [`t${id}`, 'pass', top.lon, top.lat, top.zM],
+        [`t${id}`, 'pass', top.lon, top.lat, isTopKnown ? top.zM : null],
         [id, 'tour', start.lon, start.lat, null, `g${id}`, [`t${id}`], climbOf(tour)],
       ];
     }),
@@ -178,13 +183,16 @@ async function checkLists(day: AnyDay, dice: Dice, danger: Danger, what: string)
   const told = await inLists(tours, isChecked, danger);
   tours.forEach((tour, i) => {
     const { levels, isSuggested } = told[i];
-    const { ends, top, ranked, src, status } = tour;
+    const { ends, top, isTopKnown, ranked, src, status } = tour;
     const of = `${JSON.stringify({ tour, isChecked })} ${what}`;
     // Lists know no line: the tour may be at any height below its top in either region.
-    const heights = Array.from({ length: top.zM / 20 + 1 }, (_, step) => 20 * step);
-    const places = ends.flatMap((end) => heights.map((zM) => ({ ...end, zM })));
-    const now = most(day, places);
-    const official = Math.max(src === 'bulletin' ? ranked : 0, most(day, places, false));
+    const upTo = (topM: number) =>
+      ends.flatMap((end) =>
+        Array.from({ length: topM / 20 + 1 }, (_, step) => ({ ...end, zM: 20 * step })),
+      );
+    const now = most(day, upTo(top.zM));
+    const possible = most(day, upTo(isTopKnown ? top.zM : HIGHEST_M), false);
+    const official = Math.max(src === 'bulletin' ? ranked : 0, possible);
     for (const { level, isOfficial } of levels) {
       expect(level, `too low: ${of}`).toBeGreaterThanOrEqual(now);
       if (isOfficial) expect(level, `no service says so: ${of}`).toBeLessThanOrEqual(official);
@@ -204,7 +212,8 @@ test.each<[string, Partial<Bulletin>]>([
   const danger = await openDanger({ [`/${DAY}.json`]: said });
   const top: Place = { region: 'here', lon: LON.here, lat: LAT, zM: 2500 };
   const ends = [{ ...top, zM: 1500 }, top] as const;
-  const tour: Tour = { id: 't', ends, top, status: 'listed', ranked: 2, src: 'bulletin' };
+  const known = { isTopKnown: true, status: 'listed', ranked: 2, src: 'bulletin' } as const;
+  const tour: Tour = { id: 't', ends, top, ...known };
   const [told] = await inLists([tour], true, danger);
   expect(told.levels).toEqual(Array(3).fill({ level: 2, isOfficial: true, about }));
 });

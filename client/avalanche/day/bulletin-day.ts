@@ -292,9 +292,12 @@ export class BulletinDay {
 
   #apply({ state, whole, daily, savedAt }: FoundIssue): void {
     this.state = state;
-    this.#whole = whole;
-    // The same object for as long as it says the same: what was worked out from it stays good.
-    if (JSON.stringify(daily) !== JSON.stringify(this.daily)) this.daily = daily;
+    // The same objects for as long as they say the same: what was worked out from them stays good, and the other half
+    // of the day is read from the whole.
+    if (JSON.stringify([whole, daily]) !== JSON.stringify([this.#whole, this.daily])) {
+      this.#whole = whole;
+      this.daily = daily;
+    }
     this.savedAt = savedAt;
     if (state.paint && state.kind === KIND.OFFICIAL) this.#resetRetries();
     else this.#retryLater();
@@ -319,7 +322,7 @@ export class BulletinDay {
     for (const heard of this.#listeners) heard(news);
   }
 
-  /** The day's own file as a saved copy, for devices that keep none. */
+  /** What was last read for the day, as a saved copy: for devices that keep none. */
   #held(day: string): FileRead<AvalancheDayFile> | null {
     const { want } = this.state;
     if (!this.#whole || want !== day) return null;

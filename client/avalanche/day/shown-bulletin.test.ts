@@ -224,6 +224,14 @@ test.each([
   expect(half()).toBe('morning');
 });
 
+test("a link to tomorrow's afternoon is over tomorrow morning", async () => {
+  const { runtime, bulletin, half } = open({}, { period: 'afternoon' });
+  bulletin.setDay('2027-01-21', false);
+  await runtime.advance(24 * HOUR_MS);
+  bulletin.clockMoved();
+  expect(half()).toBe('morning');
+});
+
 test('what is read ahead of a day has its texts', () => {
   const { bulletin, asked } = open({});
   bulletin.readAhead('2027-01-21');

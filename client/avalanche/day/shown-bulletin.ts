@@ -77,9 +77,10 @@ export interface ShownBulletin {
 
 export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
   const { read, base, nowMs } = parts;
-  /** Ends with the first day that it is shown for, and with any choice. */
+  /** Ends with the first day that it is shown for, with the day on which the page was opened, and with any choice. */
   let linkedHalf = parts.period ?? null;
   const days = new BulletinDay(parts);
+  const openedOn = days.today();
   const listeners = new Set<(news: BulletinNews) => void>();
   const tell = (news: BulletinNews = 'issue') => {
     for (const heard of listeners) heard(news);
@@ -172,6 +173,7 @@ export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
       const before = ended;
       ended = countEnded();
       if (ended !== before) tell();
+      if (days.today() !== openedOn) linkedHalf = null;
       if (clock() !== pressedAt) days.periodWant = linkedHalf;
       days.periodCommit();
     },

@@ -59,8 +59,9 @@ export interface PlaceData extends TourDays, Omit<EndsLevels, 'followBulletin'> 
 function endsOf({ lon, lat, start, via, dest }: GraphTourRow, { places }: GraphRows): TourEnd[] {
   const goal = places.get(dest);
   if (!goal) return [{ lon, lat, topM: null }];
-  const heights = [start, ...via, dest].map((id) => places.get(id)?.ele ?? 0);
-  const topM = goal.ele ? Math.max(...heights) : null;
+  // Few passes have a height there: then all of the region counts. Forks have no row.
+  const heights = [...via, dest].flatMap((id) => places.get(id)?.ele ?? []);
+  const topM = heights.includes(0) ? null : Math.max(places.get(start)?.ele ?? 0, ...heights);
   return [
     { lon, lat, topM },
     { ...goal, topM },
