@@ -145,11 +145,13 @@ test('a shared tour is found, edited and left again, and the reader’s own draw
   expect(path()).toBe('/');
 }, 240_000);
 
-test('a note that is being written when the editor closes stays with the tour on show', async ({
+test('a note that is being written when the editor closes stays with the tour on show, beside its known hazards', async ({
   site,
 }) => {
   const page = await site(`tour/${SHARED}`, { viewport: { width: 1280, height: 800 } });
   await answering(page);
+  const hazards = page.locator('#sheetMeasure.open .tv-haz');
+  await expect.poll(() => hazards.innerText()).toContain('Der Sattel ist überwächtet.');
   await page.locator('#sheetMeasure.open .tv-acts .main').click();
   await page.locator('.te-annotate').click();
   await page.mouse.move(620, 240);
@@ -160,6 +162,7 @@ test('a note that is being written when the editor closes stays with the tour on
   await page.locator('#sheetTour.open .x').click();
   await expect.poll(() => new URL(page.url()).pathname).toBe('/'); // it is no longer the shared one
   expect(await page.locator('#sheetMeasure.open .tv-note').allInnerTexts()).toContain('cornice');
+  await expect.poll(() => hazards.innerText()).toContain('Der Sattel ist überwächtet.');
 });
 
 test('a tour that is published again, since the answer got lost, has one entry under one link', async ({

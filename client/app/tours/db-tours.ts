@@ -61,7 +61,7 @@ export function createDbTours(
       document: (editor) => editor.tourOfLine(title, mapped.line),
       source,
       opening() {
-        extras.read(about, { line, base: `${root}/${TG_ROOT}/${folder}/`, c, graphId, isWanted });
+        extras.read(about, { base: `${root}/${TG_ROOT}/${folder}/`, c, graphId, isWanted });
       },
     };
   }
@@ -92,7 +92,7 @@ export function createDbTours(
     { name: title = '', isPlaced }: MappedTourOptions,
   ): Promise<boolean> {
     const name = { kind: 'tour', id: writeTourLink(link) } as const;
-    const tour: OpenTour = { title, name, source: null, ended: extras.ended };
+    const tour: OpenTour = { title, name, source: null };
     return show(tour, async (patient) => present(tour, await read(patient), patient), { isPlaced });
   }
 

@@ -57,7 +57,7 @@ test('a tour opens though the names of its places cannot be read, and has them o
   let table: GraphRows | null = null;
   const { openGraphTourView } = createGraphTours(stage, {
     root: '.',
-    extras: { read() {}, ended() {} },
+    extras: { read() {} },
     tellLevel() {},
     async needGraphRows() {
       if (!table) throw new Error('the names of places are missing');

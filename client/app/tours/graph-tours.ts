@@ -132,7 +132,6 @@ export function createGraphTours(
       if (key !== about.ways?.selected) void takeWay(tour, known, key);
     };
     view.renderTourView();
-    const line = [...up, ...down].flatMap(({ coords }) => coords);
     async function nameLater(): Promise<void> {
       const read = () => needGraphRows(known.link.region);
       known.rows = await untilAnswered(read, { clock, isWanted });
@@ -143,12 +142,12 @@ export function createGraphTours(
       view.renderTourView();
     }
     return {
-      start: line[0],
+      start: [...up, ...down][0].coords[0],
       document: () => document,
       source: tour.source,
       isCutByGround: true,
       opening() {
-        extras.read(about, { line, base, page, isWanted });
+        extras.read(about, { base, page, isWanted });
         if (known.rows === undefined) nameLater().catch(() => {}); // nobody waits for them any more
       },
     };
@@ -172,7 +171,6 @@ export function createGraphTours(
         title: name,
         name: named(link),
         source: null,
-        ended: extras.ended,
         rated: (day, level) => tellLevel(region, day, id, level),
       };
       const read = async (patient: Patient) =>

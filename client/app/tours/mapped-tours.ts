@@ -1,5 +1,4 @@
 // Tours that the reader did not draw, as the tour view has them. Loaded when the first of them is opened.
-import type { Overlays } from '../../extras/overlays.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { createDbTours, type DbTours } from './db-tours.ts';
 import { createGraphTours, type GraphTours } from './graph-tours.ts';
@@ -12,9 +11,8 @@ export interface MappedTours extends DbTours, GraphTours, KeptTours {}
 export function createMappedTours(
   ctx: Pick<ShellContext, 'neighbours' | 'roots' | 'runtime'>,
   stage: TourStage,
-  hazards: Overlays['hazards'],
 ): MappedTours {
-  const extras = createTourExtras(ctx, hazards, stage.view.renderTourView);
+  const extras = createTourExtras(ctx, stage.view.renderTourView);
   const root = ctx.roots.SITE;
   const graphTours = createGraphTours(stage, {
     root,
@@ -25,6 +23,6 @@ export function createMappedTours(
   return {
     ...graphTours,
     ...createDbTours(root, stage, extras, graphTours),
-    ...createKeptTours(root, stage, extras),
+    ...createKeptTours(stage),
   };
 }

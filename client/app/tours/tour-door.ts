@@ -110,7 +110,7 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
 
   const stage = loadOnce(async () => {
     const module = await loadModule(() => import('./tour-stage.ts'));
-    return module.createTourStage(ctx, door);
+    return module.createTourStage(ctx, door, parts.extras.hazards);
   });
 
   const published = loadOnce(async () => {
@@ -126,7 +126,7 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
       loadModule(() => import('./mapped-tours.ts')),
       stage(),
     ]);
-    return module.createMappedTours(ctx, open, parts.extras.hazards);
+    return module.createMappedTours(ctx, open);
   });
 
   const tellMissing = () => env.toast(missingPart(S));

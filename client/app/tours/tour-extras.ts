@@ -1,13 +1,4 @@
-// What is told of a published tour beside its route: photos, and the hazards that it runs into. Each shows when it has
-// come, and is read again when it could not be.
-import {
-  boxOfLine,
-  hazardsCrossed,
-  loadHazardTiles,
-  tilesForBox,
-} from '../../extras/graph/crossed-hazards.ts';
-import type { Overlays } from '../../extras/overlays.ts';
-import type { LonLat } from '../../geo/lon-lat.ts';
+// Photos of a published tour. They show when they have come, and are read again when they could not be.
 import { loadTourPage, summaryOf, type TourPage } from '../../tour/pages/tour-page.ts';
 import { waysDown } from '../../tour/pages/ways-down.ts';
 import { loadC2cPhotos, pagePhotos, photoSet } from '../../tour/photos/photo-set.ts';
@@ -21,7 +12,6 @@ type About = NonNullable<TourOnShow['about']>;
 export type TourAbout = { -readonly [Member in keyof About]: About[Member] };
 
 export interface ToldTour {
-  readonly line: readonly LonLat[];
   /** The network's folder, with a slash at its end. */
   readonly base: string;
   readonly isWanted: Patient['isWanted'];
@@ -35,13 +25,10 @@ export interface ToldTour {
 export interface TourExtras {
   /** Into `about`, as it comes. */
   read(about: TourAbout, tour: ToldTour): void;
-  /** The tour is no longer on show. */
-  ended(): void;
 }
 
 export function createTourExtras(
   { runtime, roots }: Pick<ShellContext, 'runtime'> & { roots: Pick<DataRoots, 'SITE'> },
-  onMap: Overlays['hazards'],
   changed: () => void,
   readFile?: ReadFile,
 ): TourExtras {
@@ -67,53 +54,12 @@ export function createTourExtras(
     changed();
   }
 
-  async function readHazards(
-    about: TourAbout,
-    { base, line, isWanted }: ToldTour,
-    fetchJSON: ReadFile,
-  ): Promise<void> {
-    const box = boxOfLine(line);
-    if (!box) return;
-    if (!tilesForBox(box).length) {
-      about.areHazardsUnread = true; // it reaches too far for any to be asked for
-      changed();
-      return;
-    }
-    const crossed = hazardsCrossed(await loadHazardTiles(box, fetchJSON, base), line);
-    if (!isWanted()) return;
-    about.hazards = crossed.map(({ id, kind = '', label, quote, credit }) => ({
-      id,
-      kind,
-      label,
-      quote,
-      credit,
-    }));
-    about.areHazardsUnread = false;
-    if (crossed.length) {
-      onMap.showHazardsFor(
-        box,
-        crossed.map(({ id }) => id),
-      );
-    } else onMap.hideHazards();
-    changed();
-  }
-
   return {
-    ended: onMap.hideHazards,
-
     read(about, tour) {
+      if (about.photos) return;
+      const photos = (fetchJSON: ReadFile) => readPhotos(about, tour, fetchJSON);
       const patience = { clock: runtime, isWanted: tour.isWanted };
-      const left = () => {}; // nobody waits for them any more
-      if (!about.photos) {
-        const photos = (fetchJSON: ReadFile) => readPhotos(about, tour, fetchJSON);
-        untilWhole(photos, patience, readFile).catch(left);
-      }
-      const hazards = (fetchJSON: ReadFile) => readHazards(about, tour, fetchJSON);
-      const failed = () => {
-        about.areHazardsUnread = true;
-        changed();
-      };
-      untilWhole(hazards, { ...patience, failed }, readFile).catch(left);
+      untilWhole(photos, patience, readFile).catch(() => {}); // nobody waits for them any more
     },
   };
 }

@@ -6,6 +6,7 @@ import { failWords } from '../../core/net/netcache.ts';
 import { type Patience, untilAnswered } from '../../core/net/until-answered.ts';
 import type { OpenTourEditor } from '../../editor/editor.ts';
 import type { ShownTour } from '../../editor/rooms.ts';
+import type { Overlays } from '../../extras/overlays.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { legs } from '../../route/document/read.ts';
 import type { TourDocument } from '../../route/document/types.ts';
@@ -52,9 +53,13 @@ export interface TourStage {
   ): Promise<boolean>;
 }
 
-export function createTourStage(ctx: ShellContext, door: TourDoor): TourStage {
+export function createTourStage(
+  ctx: ShellContext,
+  door: TourDoor,
+  hazards: Overlays['hazards'],
+): TourStage {
   const { env, map, neighbours, runtime } = ctx;
-  const view = createTourView(ctx, door);
+  const view = createTourView(ctx, door, hazards);
   neighbours.tourView = view;
 
   function patientWhile(isWanted: Patient['isWanted']): Patient {

@@ -5,7 +5,7 @@ export type TourViewState =
   | { readonly kind: 'none' }
   /** The panel tells that it is being read, or why it can't be. */
   | { readonly kind: 'awaited'; readonly tour: TourOnShow; readonly unread?: string }
-  /** One that was changed in the editor is the reader's own: all that is told of it is in its document. */
+  /** One that was changed in the editor is the reader's own: what its source told of it no longer holds. */
   | { readonly kind: 'shown'; readonly tour?: TourOnShow }
   /** Taken into the editor, under its document's id. */
   | { readonly kind: 'edited'; readonly id: string };

@@ -2,12 +2,15 @@
 import type { OpenName } from '../../core/address/open-name.ts';
 import { t } from '../../core/language/i18n.ts';
 import { isOpen } from '../../core/panel-focus.ts';
+import type { Overlays } from '../../extras/overlays.ts';
 import type { TourView } from '../../map/ports/tours.ts';
+import { legs } from '../../route/document/read.ts';
 import { profileStrip } from '../../tour/strip/profile-strip.ts';
 import { createTourPanel } from '../../tour/view/tour-panel.ts';
 import type { TourSource, TourViewRecord } from '../../tour/view/tour-record.ts';
 import { tourRow } from '../../tour/view/tour-row.ts';
 import type { ShellContext } from '../shell-context.ts';
+import { createKnownHazards } from './known-hazards.ts';
 import type { TourDoor } from './tour-door.ts';
 import { drawWords, isOnShow, type TourViewState, tourOf } from './tour-view-state.ts';
 
@@ -21,16 +24,11 @@ export interface TourOnShow {
   /** It is on show already, and only takes another way. */
   readonly isKnown?: boolean;
   /** What is told of a published tour beside its route. */
-  readonly about?: Pick<
-    TourViewRecord,
-    'published' | 'photos' | 'hazards' | 'areHazardsUnread' | 'hasGaps' | 'ways' | 'summary'
-  >;
+  readonly about?: Pick<TourViewRecord, 'published' | 'photos' | 'hasGaps' | 'ways' | 'summary'>;
   /** Another way down was chosen. */
   way?(key: string): void;
   /** The highest danger level along it on a day, YYYY-MM-DD. */
   rated?(day: string, level: number): void;
-  /** No longer on show, or edited from now on. */
-  ended?(): void;
 }
 
 /** Whoever opens a tour learns more of it as it is read. */
@@ -59,10 +57,15 @@ const onItsWay = ({ title, source }: TourOnShow, unread?: string): TourViewRecor
   notes: [],
 });
 
-export function createTourView(ctx: ShellContext, door: TourDoor): OpenTourView {
+export function createTourView(
+  ctx: ShellContext,
+  door: TourDoor,
+  onMap: Overlays['hazards'],
+): OpenTourView {
   const { $, mqPhone, neighbours } = ctx;
   let tv: TourViewState = { kind: 'none' };
   let reopen = () => {};
+  const hazards = createKnownHazards(ctx, onMap, renderTourView);
   const head = $('measureHead').querySelector<HTMLElement>('.ttl')!;
   const closeButton = $('measureHead').querySelector<HTMLElement>('.x')!;
   const panel = createTourPanel($('measureBody'), head, {
@@ -75,9 +78,9 @@ export function createTourView(ctx: ShellContext, door: TourDoor): OpenTourView 
   });
 
   function become(next: TourViewState): void {
-    const left = tourOf(tv);
     tv = next;
-    if (left !== tourOf(tv)) left?.ended?.();
+    // While it is edited they stay on the map, for whoever leads it around them.
+    if (tv.kind === 'none' || tv.kind === 'awaited') hazards.follow([]);
     const isShown = isOnShow(tv);
     document.body.classList.toggle('tourview', isShown);
     $('spotTour').textContent = t(drawWords(tv));
@@ -106,7 +109,8 @@ export function createTourView(ctx: ShellContext, door: TourDoor): OpenTourView 
     else if (door.editor) {
       const tour = tourOf(tv);
       const summary = door.editor.summary();
-      render({ ...summary, ...tour?.about });
+      hazards.follow(legs(door.editor.doc).map(({ geometry }) => geometry.coordinates));
+      render({ ...summary, ...tour?.about, ...hazards.told });
       const { day, levels } = summary;
       if (day && levels) tour?.rated?.(day, levels.danger.level);
     }

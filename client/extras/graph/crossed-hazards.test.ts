@@ -71,7 +71,7 @@ test('lists each hazard under the line once, cautions first', async () => {
     'graph',
   );
   expect(files).toEqual([]);
-  expect(hazardsCrossed(found, line).map(({ id }) => id)).toEqual(['a', 'b', 'z']);
+  expect(hazardsCrossed(found, [line]).map(({ id }) => id)).toEqual(['a', 'b', 'z']);
 });
 
 test('asks for no more tiles than a tour can need', () => {

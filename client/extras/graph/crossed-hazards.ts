@@ -107,13 +107,13 @@ export function lineCrosses(line: readonly LonLat[], feature: HazardFeature): bo
   });
 }
 
-/** Cautions first, then by what they are called. */
+/** By any of the lines. Cautions first, then by what they are called. */
 export function hazardsCrossed(
   features: readonly HazardFeature[] | null,
-  line: readonly LonLat[],
+  lines: readonly (readonly LonLat[])[],
 ): CrossedHazard[] {
   return (features ?? [])
-    .filter((feature) => lineCrosses(line, feature))
+    .filter((feature) => lines.some((line) => lineCrosses(line, feature)))
     .map((feature) => ({ ...feature.properties, id: asText(feature.properties.id), feature }))
     .map((hazard) => hazard as CrossedHazard)
     .sort(
