@@ -5,6 +5,7 @@ import { isOpen } from '../../core/panel-focus.ts';
 import type { Overlays } from '../../extras/overlays.ts';
 import type { TourView } from '../../map/ports/tours.ts';
 import { legs } from '../../route/document/read.ts';
+import { isRide } from '../../route/stats/pace.ts';
 import { profileStrip } from '../../tour/strip/profile-strip.ts';
 import { createTourPanel } from '../../tour/view/tour-panel.ts';
 import type { TourSource, TourViewRecord } from '../../tour/view/tour-record.ts';
@@ -109,7 +110,9 @@ export function createTourView(
     else if (door.editor) {
       const tour = tourOf(tv);
       const summary = door.editor.summary();
-      hazards.follow(legs(door.editor.doc).map(({ geometry }) => geometry.coordinates));
+      // Nobody who rides a lift over crevasses is in danger of them.
+      const own = legs(door.editor.doc).filter(({ properties }) => !isRide(properties));
+      hazards.follow(own.map(({ geometry }) => geometry.coordinates));
       render({ ...summary, ...tour?.about, ...hazards.told });
       const { day, levels } = summary;
       if (day && levels) tour?.rated?.(day, levels.danger.level);
