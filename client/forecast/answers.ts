@@ -28,7 +28,7 @@ export interface AnswerCache<Value> {
   /**
    * `undefined` says that the read failed: nothing is stored, and the key rests for `retryMs`.
    * A read that found no data settles null or NaN, which is stored like any answer. One that may soon be another is
-   * forgotten after `retryMs`.
+   * asked for anew after `retryMs`, and stands until that has ended.
    */
   settle(key: string, token: symbol, value: Value | undefined, retryMs?: number): boolean;
 }
@@ -52,7 +52,7 @@ export function createAnswers<Value>({
   return {
     get(key) {
       const { value, endMs = 0 } = answers.get(key) ?? {};
-      return now() < endMs ? value : undefined;
+      return now() < endMs || claims.has(key) ? value : undefined;
     },
     clear() {
       answers.clear();

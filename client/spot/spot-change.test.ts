@@ -82,7 +82,7 @@ test('a base day whose files are missing is not published, until they are there'
   await answer('index.json', Object.assign(new Error('HTTP 404'), { status: 404 }));
   expect([ask(), asked.length, state.refreshes]).toEqual(['not published', 1, 1]);
   await runtime.advance(60_100);
-  expect([state.refreshes, ask(), asked.length]).toEqual([2, 'loading', 2]);
+  expect([state.refreshes, ask(), asked.length]).toEqual([2, 'not published', 2]);
 });
 
 test.each(['2027-01-20', '2027-01-21'])(

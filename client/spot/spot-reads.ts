@@ -55,10 +55,8 @@ export function createSpotReads<Value>(
 
     want(key, ask) {
       newest = key;
-      const known = answers.get(key);
-      if (known !== undefined) return known;
-      if (!answers.pending(key)) void read(key, ask);
-      return unreached === key ? UNREACHED : 'loading';
+      if (answers.get(key) === undefined && !answers.pending(key)) void read(key, ask);
+      return answers.get(key) ?? (unreached === key ? UNREACHED : 'loading');
     },
   };
 }

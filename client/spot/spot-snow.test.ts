@@ -42,7 +42,7 @@ test('snow that the map does not hold is read for the cell of the spot, again af
   await answer(`${LATE}.nq`, new Error('404 a.nq.gz'));
   expect([at(LATE), landed]).toEqual([null, 4]);
   await runtime.advance(60_100);
-  expect([landed, at(LATE)]).toEqual([5, 'loading']);
+  expect([landed, at(LATE)]).toEqual([5, null]);
   await runtime.advance(0);
   await answer(`${LATE}.nq`, HALF_A_METRE);
   expect(at(LATE)).toMatchObject({ depth: 0.5 });
