@@ -61,7 +61,7 @@ function dangerAt(
 export function createEndsLevels(load: () => Promise<ShownBulletin>): EndsLevels {
   const listeners = new Set<() => void>();
   let issue: IssueInForce | null = null;
-  let day = '';
+  let days = '';
   /** Every move of a filter asks for thousands of tours, in some hundred regions. */
   let known = new WeakMap<object, DangerNow>();
   let standings = new Map<string, RegionStanding>();
@@ -71,11 +71,12 @@ export function createEndsLevels(load: () => Promise<ShownBulletin>): EndsLevels
     const read = () => {
       const held = bulletin.issue();
       const next = held?.foreignHost ? null : held; // no list has room to name that host
-      const wanted = bulletin.days.wantedDay();
-      // A list that is open over night hears of the new day here, also where neither day has a bulletin.
-      if (next === issue && wanted === day) return;
+      // A list that is open over night hears of the new day here, also where neither day has a bulletin, and where the
+      // shown one was tomorrow and is today.
+      const newDays = `${bulletin.days.wantedDay()} ${bulletin.days.today()}`;
+      if (next === issue && newDays === days) return;
       issue = next;
-      day = wanted;
+      days = newDays;
       known = new WeakMap();
       standings = new Map();
       for (const heard of listeners) heard();

@@ -34,6 +34,6 @@ export const fakeBulletin = (
   issue: () => ReturnType<typeof fakeIssue>,
   listen: ShownBulletin['listen'] = () => () => {},
 ): ShownBulletin => {
-  const days = { wantedDay: () => issue().state.want };
+  const days = { wantedDay: () => issue().state.want, today: () => issue().state.want };
   return { issue, days, standing: () => 'held', listen } as unknown as ShownBulletin;
 };
