@@ -332,6 +332,20 @@ test('a whole region tells its levels at all heights and each problem', async ()
   expect(vuror).toBeNull();
 });
 
+test("where yesterday's bulletin ends at noon, its text still warns of what is a problem of the afternoon", async () => {
+  const times = { from: '2027-01-18T16:00:00Z', to: '2027-01-20T11:00:00Z' };
+  const problems = [{ type: 'wet_snow', per: 'later' as const }];
+  const said = dayOf({ pub: PUB, danger: { all_day: [{ lvl: 3 }] }, problems, ...times });
+  const quote = 'Wet snow avalanches are possible early on.';
+  const [read] = Object.values(textOf({ event: 'release_expected', problem: 'wet_snow', quote }));
+  const { layer } = await openDanger({
+    '/2027-01-19.json': { ...said, day: '2027-01-19', coverage: { A: { status: 'ok', ...times } } },
+    '/conditions/v2/2027-01-19.json': read,
+  });
+  const { bulletin } = regionCardModel(layer, { id: 'here', name: '' }, 'card');
+  expect(bulletin.rows.map(({ text }) => text)).toEqual(['Wet snow: releases are expected.']);
+});
+
 const DRIFTS = { event: 'avoid_deposits', problem: 'wind_slab' };
 const WET = {
   event: 'release_expected',

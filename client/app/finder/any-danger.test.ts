@@ -249,6 +249,10 @@ test('lists hear of another day, though neither has a bulletin', async () => {
   bulletin.setDay('2027-01-21');
   await runtime.advance(60_000);
   expect(heard).toEqual([DAY, '2027-01-21']);
+  await runtime.advance(24 * 3_600_000);
+  bulletin.refresh();
+  await runtime.advance(60_000);
+  expect(heard).toEqual([DAY, '2027-01-21', '2027-01-21']); // which is today by now
 });
 
 test('lists and cards tell no danger lower than a valid bulletin has it, and none as a service’s that is not', {

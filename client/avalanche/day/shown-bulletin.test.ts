@@ -115,6 +115,24 @@ test("a press on today's morning is over at noon, though the sun was left in the
   expect(half()).toBe('afternoon');
 });
 
+test("yesterday's bulletin goes on standing in once the link is dead", async () => {
+  const files: Record<string, AvalancheDayFile | Error> = {
+    '/2027-01-19.json': rising('2027-01-19', '2027-01-18T16:00', '2027-01-20T16:00'),
+  };
+  const { runtime, bulletin } = open(files);
+  bulletin.setDay('2027-01-20');
+  await runtime.advance(0);
+  const levels = () => bulletin.days.daily?.bulletins?.map(({ danger }) => danger);
+  const before = levels();
+  expect(before).toHaveLength(1);
+  for (const day of [19, 20]) files[`/2027-01-${day}.json`] = new TypeError('Failed to fetch');
+  for (let minute = 0; minute < 60; minute++) {
+    await runtime.advance(60_000);
+    bulletin.refresh();
+  }
+  expect(levels()).toEqual(before);
+});
+
 test('who tells of a bulletin hears that it has ended, though nothing new has come', async () => {
   const { runtime, bulletin } = open({
     '/2027-01-20.json': rising('2027-01-20', '2027-01-19T16:00', '2027-01-20T16:00'),

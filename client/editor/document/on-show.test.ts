@@ -122,6 +122,8 @@ test.each<[string, (editor: Editor, doc: TourDocument) => unknown]>([
   history.undo();
   draw();
   expect(history.tourSteps).toBe(1);
+  history.opened(); // the editor once more, maybe only to look at the tour
+  expect(history.tourSteps).toBe(0);
 });
 
 test('a drag in a tour that is edited counts before its way is found', async () => {
