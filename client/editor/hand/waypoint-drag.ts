@@ -129,7 +129,9 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
     const profile = before ?? routeProfile(doc, terrain.heightAt);
     const ownLeg = hit && profile.legs.find(({ id }) => id === hit.leg.id);
     const range = ownLeg ? ([ownLeg.i0, ownLeg.i1] as const) : undefined;
-    const s0 = projectOnRoute(profile, from, range)?.s ?? 0;
+    const held = projectOnRoute(profile, from, range)?.s ?? 0;
+    // Nobody hits the very end of a line.
+    const s0 = [0, profile.L].find((end) => Math.abs(end - held) < WP.BEND_MIN_M) ?? held;
     const others = waypoints(doc).flatMap((other) => {
       const place = other === waypoint ? null : projectOnRoute(profile, other.to);
       return place && place.d <= ON_ROUTE_M
@@ -253,6 +255,8 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
     const left =
       isOffRoad && !road && ownRoad ? { offRoad: true as const, roadId: ownRoad.id } : {};
     if (!waypoint) return addWaypoint(doc, { at, to, lift, road, span, ...left });
+    // Bends lie on the line in the order in which they were made.
+    doc.velmora.waypoints = [...waypoints(doc).filter((other) => other !== waypoint), waypoint];
     for (const name of ['lift', 'road', 'span'] as const) delete waypoint[name];
     // On open ground it still holds the route off the road that it once left.
     if (lift || road) for (const name of ['offRoad', 'roadId'] as const) delete waypoint[name];

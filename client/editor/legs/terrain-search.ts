@@ -15,23 +15,16 @@ const MARGIN = { share: 0.45, leastM: 500, mostM: 2500 };
 
 export type SearchProfile = 'skin' | 'ski' | 'boot';
 
-export interface Lane {
+/** Where a stretch may run. */
+export interface CorridorBrush {
   readonly pts: readonly LonLat[];
   /** Metres to either side: one for all points, or one for each. */
   readonly radius: number | readonly number[];
-}
-
-/** Where a stretch may run. */
-export interface CorridorBrush extends Lane {
-  /** Open like the paint: bends of waypoints, and other pieces of it. */
-  readonly bands?: readonly Lane[];
   /** The main line, from which a variant keeps away but in the `free` circles. */
   readonly avoid?: {
     readonly lines: readonly (readonly LonLat[])[];
     readonly free: readonly (readonly [at: LonLat, radiusM: number])[];
   };
-  /** The whole paint, for when nothing leads through. */
-  readonly full?: CorridorBrush;
 }
 
 /** `c0` to `c1`: its first and last point in the chain. */
@@ -56,7 +49,7 @@ export interface ChainWish {
   readonly isFree?: boolean;
 }
 
-const radiiOf = ({ pts, radius }: Lane): readonly number[] =>
+const radiiOf = ({ pts, radius }: CorridorBrush): readonly number[] =>
   typeof radius === 'number' ? pts.map(() => radius) : radius;
 
 export interface TerrainSearch {
@@ -84,27 +77,24 @@ export function createTerrainSearch(
     left?: () => void,
   ): Promise<LonLat[] | null> {
     desk.alive();
-    const lanes = brush ? [brush, ...(brush.bands ?? [])] : [];
-    const points = [a, b, ...lanes.flatMap(({ pts }) => pts)];
+    const radii = brush && radiiOf(brush);
+    const points = [a, b, ...(brush?.pts ?? [])];
     await terrain.ensure(points);
     desk.alive();
     const share = MARGIN.share * metresApart(a, b);
-    const widest = lanes.flatMap(radiiOf).reduce((most, radius) => Math.max(most, radius), 0);
+    const widest = (radii ?? []).reduce((most, radius) => Math.max(most, radius), 0);
     const marginM = Math.max(MARGIN.leastM, Math.min(MARGIN.mostM, share)) + widest;
 
     for (const isCoarse of [false, true]) {
       const plan = await terrain.plan(points, marginM, isCoarse);
       desk.alive();
       const world = ([lon, lat]: LonLat) => plan.toWorld(lon, lat);
-      const band = (lane: Lane) => ({ line: lane.pts.map(world), radii: radiiOf(lane) });
-      const paint = brush && band(brush);
       const job: RouteSearchJob = {
         ...plan.job,
         a: world(a),
         b: world(b),
-        line: paint?.line ?? null,
-        radii: paint?.radii ?? null,
-        ...(brush?.bands && { bands: brush.bands.map(band) }),
+        line: brush?.pts.map(world) ?? null,
+        radii,
         ...(brush?.avoid && {
           avoid: {
             lines: brush.avoid.lines.map((line) => line.map(world)),
@@ -145,8 +135,7 @@ export function createTerrainSearch(
         }
         const isDown = terrain.heightAt(...q) < terrain.heightAt(...p);
         const own = isFree && via.length ? (isDown ? 'ski' : 'skin') : profile;
-        let part = await search(desk, p, q, own, brush, left);
-        if (!part && brush?.full) part = await search(desk, p, q, own, brush.full, left);
+        const part = await search(desk, p, q, own, brush, left);
         if (!part || part.length < 2) return null;
         const c0 = Math.max(0, coords.length - 1);
         // The lattice's points lie a little beside those that were asked for.

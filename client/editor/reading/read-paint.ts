@@ -8,7 +8,6 @@ import { deriveSpan } from '../../route/bends/waypoint-span.ts';
 import {
   type AttachedWaypoint,
   attachWaypoints,
-  type WaypointBand,
   wpBands,
 } from '../../route/bends/waypoints-in-corridor.ts';
 import { legs as legsOf, nodeById, unsnappedRoads } from '../../route/document/read.ts';
@@ -152,29 +151,23 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
   }
 
   /** Where no band was kept, the bend is worked out once from the route that was dragged, and then kept. */
-  async function bendsOf(
+  async function keepBends(
     waypoints: readonly AttachedWaypoint[],
     corridor: PaintedCorridor,
     standing: TourDocument,
-  ): Promise<WaypointBand[]> {
+  ): Promise<void> {
     let main: RouteProfile | null = null;
-    const bands: WaypointBand[] = [];
     for (const { wp, i } of waypoints) {
-      const kept = wpBands(wp);
-      if (!kept.length && metresApart(wp.at, wp.to) >= WP.BEND_MIN_M) {
-        if (!main) {
-          await terrain.ensure(
-            legsOf(standing, 'main').flatMap(({ geometry }) => geometry.coordinates),
-          );
-          main = routeProfile(standing, heightAt);
-        }
-        const span = deriveSpan(wp, main, corridor.rad[i]);
-        if (span) wp.span = span;
-        kept.push(...wpBands(wp).slice(0, 1));
+      if (wpBands(wp).length || metresApart(wp.at, wp.to) < WP.BEND_MIN_M) continue;
+      if (!main) {
+        await terrain.ensure(
+          legsOf(standing, 'main').flatMap(({ geometry }) => geometry.coordinates),
+        );
+        main = routeProfile(standing, heightAt);
       }
-      bands.push(...kept);
+      const span = deriveSpan(wp, main, corridor.rad[i]);
+      if (span) wp.span = span;
     }
-    return bands;
   }
 
   async function forceLift(
@@ -327,7 +320,7 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     desk.alive();
     const hit = attachWaypoints(corridor, waypoints);
     const bending = hit.filter(({ wp }) => !wp.lift && !wp.road);
-    const bands = await bendsOf(bending, corridor, standing);
+    await keepBends(bending, corridor, standing);
     const peaks = peaksIn(desk, corridor).filter(isNew);
     const read: ReadPaint = {
       corridor,
@@ -368,8 +361,8 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     const start = dragged
       ? undefined
       : (touchedAt(desk, corridor, [...huts, ...peaks]) ?? stops.start?.place);
-    if (!isBegun) desk.start = dragged?.to ?? (start ? placeAt(start) : points[0]);
-    const brush = createRoutingBrush(corridor, bands, avoid);
+    const brush = createRoutingBrush(corridor, waypoints.flatMap(wpBands), avoid);
+    if (!isBegun) desk.start = dragged?.to ?? (start ? placeAt(start) : brush.points[0]);
     await terrain.ensure(brush.points);
     desk.alive();
     const ground = createOpenGround({

@@ -53,7 +53,11 @@ const mapped = (type: 'lift' | 'run', id: string, coords: readonly LonLat[]): Li
 type Place = readonly [northM: number, eastM: number];
 
 /** A pixel is a metre, from the summit. */
-function openEditor(feats: readonly LineFeature[] = [], huts: readonly NamedPlace[] = []) {
+function openEditor(
+  feats: readonly LineFeature[] = [],
+  huts: readonly NamedPlace[] = [],
+  stops: readonly NamedPlace[] = [],
+) {
   const pistes = { visible: true, feats, linesAt: async () => feats } as unknown as PisteLayer;
   const ignore = () => {};
   const route = { bend: ignore, hold: ignore, settle: ignore, pulse: ignore, drawPaint: ignore };
@@ -65,6 +69,7 @@ function openEditor(feats: readonly LineFeature[] = [], huts: readonly NamedPlac
     host: {
       places: () => [peak],
       huts: async () => huts,
+      stops: async () => stops,
       pistes: () => pistes,
       pick(x, y) {
         const [worldX, z] = editor.host.frame()!.toWorld(...beside(y, x));
@@ -398,6 +403,12 @@ test.each<[string, ...Record<'from' | 'to', Place>[]]>([
     { from: [-1287, 38], to: [-1550, 200] },
     { from: [-1399, 146], to: [-1400, 320] },
   ],
+  [
+    'twice, and again between the two',
+    { from: [-700, 0], to: [-700, 250] },
+    { from: [-1600, 0], to: [-1600, 250] },
+    { from: [-1200, 100], to: [-1200, 300] },
+  ],
 ])('a way up that is bent %s does not turn back for its circles', async (_, ...bends) => {
   const { drag, reading, state } = openEditor();
   await reading.paintDone([beside(-2500), beside(-60)], 60);
@@ -405,6 +416,36 @@ test.each<[string, ...Record<'from' | 'to', Place>[]]>([
   expect(told(state.doc)).toEqual(['skin']);
   for (const { to } of waypoints(state.doc)) expect(missedM(state.doc, to)).toBeLessThan(20);
   expect(metresAlong(legs(state.doc)[0].geometry.coordinates).at(-1)).toBeLessThan(2900);
+});
+
+test('a bend on one side of a turn leaves what an older one has made of both', async () => {
+  const { drag, reading, state } = openEditor();
+  await reading.paintDone([beside(-200), beside(-2200)], 60);
+  await reading.paintDone([beside(-2200), beside(-300, 900)], 60);
+  await drag(legs(state.doc)[0], [-2100, 0], [-2150, -200]);
+  await drag(legs(state.doc)[0], [-1000, 0], [-1000, -150]);
+  expect(told(state.doc)).toEqual(['ski', 'skin']);
+  for (const { to } of waypoints(state.doc)) expect(missedM(state.doc, to)).toBeLessThan(20);
+});
+
+test('a bend stays one when the bend that it was made from goes', async () => {
+  const { drag, reading, state } = openEditor();
+  await reading.paintDone([beside(-2500), beside(-10)], 60);
+  const down = [beside(-10, 20), beside(-700, 500), beside(-1500, 600), beside(-2400, 500)];
+  await reading.paintDone(down, 60);
+  const lengthM = () =>
+    legs(state.doc).reduce((m, leg) => m + metresAlong(leg.geometry.coordinates).at(-1)!, 0);
+  const before = lengthM();
+  await drag(legs(state.doc)[1], [-770, 461], [-770, 348]);
+  await drag(legs(state.doc)[1], [-1472, 391], [-1472, 297]);
+  while (waypoints(state.doc).length) {
+    const [oldest] = waypoints(state.doc);
+    const touched = legsThrough(state.doc, oldest);
+    removeWaypoint(state.doc, oldest.id);
+    await reading.rebuild('main', touched);
+    expect(told(state.doc)).toEqual(['skin', 'ski']);
+    expect(Math.abs(lengthM() - before)).toBeLessThan(150);
+  }
 });
 
 test('a way up that is dropped on the way down shares no more than that place with it', async () => {
@@ -453,6 +494,20 @@ test('a tour begins where its start was dragged, as long as the circle is there'
   }
   removeWaypoint(state.doc, waypoint.id);
   await begins(beside(-2500));
+});
+
+test.each([
+  ['begins', [beside(-2500), beside(-100)], 'skin', 0],
+  ['ends', [beside(-100), beside(-2500)], 'ski', -1],
+] as const)('a tour %s where its bus stop was dragged', async (_, line, mode, end) => {
+  const [lon, lat] = beside(-2460, 40);
+  const { drag, reading, state } = openEditor([], [], [{ kind: 'bus', name: 'Kar', lon, lat }]);
+  await reading.paintDone(line, 60);
+  const tip = () => legs(state.doc).at(end)!.geometry.coordinates.at(end)!;
+  expect(metresApart(tip(), [lon, lat])).toBeLessThan(2);
+  await drag(legs(state.doc).at(end)!, [-2445, 40], [-2400, 300]);
+  expect(told(state.doc)).toEqual([mode]);
+  expect(metresApart(tip(), beside(-2400, 300))).toBeLessThan(20);
 });
 
 test.each<[string, (editor: ReturnType<typeof openEditor>) => Promise<void>, boolean]>([

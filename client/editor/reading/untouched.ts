@@ -1,6 +1,7 @@
 // Which legs a reading leaves as they are. What nobody has touched would be read again as something else whenever the
 // map knows less of it than it did then, or more: tiles that don't come, another day's snow, a lift with a new number.
-import { nodeById } from '../../route/document/read.ts';
+import { bendPaint, wpBands } from '../../route/bends/waypoints-in-corridor.ts';
+import { nodeById, waypoints } from '../../route/document/read.ts';
 import type {
   Mode,
   NodeKind,
@@ -59,6 +60,9 @@ export function unreadStretch(
 
   const isAt = (id: string) => PLACES.has(nodeById(doc, id)?.properties.kind);
   const last = legs.length - 1;
+  const { ranges } = bendPaint(old, waypoints(doc).flatMap(wpBands));
+  /** A bend that reaches over a turn has moved the route on both sides of it. */
+  const isBentOver = (i: number) => ranges.some((range) => range && range[0] < i && i < range[1]);
   /** Between the legs `k - 1` and `k` the route runs through the same point, however it is read before and after it. */
   function isSeam(k: number): boolean {
     if (k > last) {
@@ -67,7 +71,7 @@ export function unreadStretch(
     }
     const { cut, from: node } = legs[k].properties;
     const [mode, next] = [legs[k - 1].properties.mode, legs[k].properties.mode];
-    const isTurn = DOWN.has(mode) !== DOWN.has(next);
+    const isTurn = DOWN.has(mode) !== DOWN.has(next) && !isBentOver(spans[k].a);
     const isOnLine = (leg: number) => legs[leg].properties.ref !== undefined && !isTouched(leg);
     return !cut && (isTurn || isAt(node) || isOnLine(k - 1) || isOnLine(k));
   }

@@ -13,8 +13,6 @@ export const WP = {
   STEP_M: 25,
   /** How far beside the brush a waypoint may lie and still belong to the paint. */
   ATTACH_SLACK_M: 40,
-  /** A band is given to a stretch that comes this near. */
-  REACH_M: 150,
   BAND_MIN_M: 30,
   /** An objective this near to where the line was taken hold of is no wall for its bend. */
   UNBAG_M: 80,

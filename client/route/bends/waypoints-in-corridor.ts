@@ -1,6 +1,5 @@
 // What waypoints do to the paint that a route is read from: a bend takes the place of the paint between
 // its two ends, which is how the line leaves where it was.
-import { METRES_PER_DEGREE } from '../../geo/frame.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { isPosition } from '../document/position.ts';
 import type { TourWaypoint } from '../document/types.ts';
@@ -10,15 +9,20 @@ import { sampleBefore } from './route-profile.ts';
 import { despur } from './spurs.ts';
 import { WP } from './waypoint-rules.ts';
 
-/** A bend as paint; its ends lie on the route as it was. */
+/** A bend as paint. */
 export interface WaypointBand {
   readonly pts: readonly LonLat[];
   /** Metres. */
   readonly r: number;
+  /** Metres of the route that it took the place of, between the band's ends … */
+  readonly length: number;
+  /** … or from or to where the route was taken hold of, as at the tour's own ends. */
+  readonly oldStart?: LonLat;
+  readonly oldEnd?: LonLat;
 }
 
 /** First and last sample of the corridor. */
-export type BandRange = readonly [i0: number, i1: number];
+type BandRange = readonly [i0: number, i1: number];
 
 type Paint = Pick<PaintedCorridor, 'n' | 'lon' | 'lat' | 'rad' | 'paint'>;
 
@@ -46,13 +50,14 @@ export function attachWaypoints(
   corridor: PaintedCorridor,
   waypoints: readonly TourWaypoint[],
 ): AttachedWaypoint[] {
-  const bent = bandCorridor(corridor, waypoints.flatMap(wpBands));
+  const bands = waypoints.flatMap((wp) => wpBands(wp).map((band) => ({ ...band, wp })));
+  const { points, ranges } = bendPaint(corridor, bands);
   /** A slanting drag moves the line along the paint too: the route passes its circle where the bent line does. */
   function sampleOf(wp: TourWaypoint): number {
-    const cuts = bandCuts(corridor, wpBands(wp));
-    if (!cuts.length) return sampleAt(corridor, wp.at).i;
-    const [first, last] = [cuts[0]![0], cuts.at(-1)![1]];
-    const distances = bent.slice(first, last + 1).map((point) => distM(...point, ...wp.to));
+    const range = ranges[bands.findLastIndex((band) => band.wp === wp)];
+    if (!range) return sampleAt(corridor, wp.at).i;
+    const [first, last] = range;
+    const distances = points.slice(first, last + 1).map((point) => distM(...point, ...wp.to));
     return first + distances.indexOf(Math.min(...distances));
   }
   return waypoints
@@ -61,79 +66,95 @@ export function attachWaypoints(
 }
 
 /** The newest last. Files hold anything: what is no line is skipped. */
-export function wpBands({ to, span, lift, road }: TourWaypoint): WaypointBand[] {
+export function wpBands({ at, to, span, lift, road }: TourWaypoint): WaypointBand[] {
   if (lift || road || !span || !(span.r > 0) || !Array.isArray(span.bands)) return [];
   return span.bands.flatMap((band) => {
     const isLine = Array.isArray(band) && band.length > 1 && band.every(isPosition);
     if (!isLine) return [];
     const distances = to ? band.map((point) => distM(...point, ...to)) : [];
     const kept = distances.indexOf(Math.min(...distances));
-    return [{ pts: despur(band, span.r, kept), r: span.r }];
+    return [
+      {
+        pts: despur(band, span.r, kept),
+        r: span.r,
+        length: span.back + span.fwd,
+        ...(kept === 0 && { oldStart: at }),
+        ...(kept === band.length - 1 && { oldEnd: at }),
+      },
+    ];
   });
 }
 
-/** Null for a band that runs against the paint. */
-function bandAnchors(corridor: Paint, { pts }: WaypointBand): BandRange | null {
-  const a = sampleAt(corridor, pts[0]!).i;
-  const z = sampleAt(corridor, pts.at(-1)!).i;
-  return a >= 0 && z > a ? [a, z] : null;
+/** The paint as the bends have moved it. */
+export interface BentPaint {
+  /** For each sample where it is now, and metres to either side. */
+  readonly points: readonly LonLat[];
+  readonly radii: readonly number[];
+  /** Samples that each bend moved; null for one that fits nowhere. */
+  readonly ranges: readonly (BandRange | null)[];
 }
 
-/** Samples whose paint the bands replace, in order and apart from each other. */
-export function bandCuts(corridor: Paint, bands: readonly WaypointBand[]): BandRange[] {
-  const ranges = bands
-    .map((band) => bandAnchors(corridor, band))
-    .filter((range) => range !== null)
-    .sort(([a], [b]) => a - b);
-  const apart: BandRange[] = [];
-  for (const [i0, i1] of ranges) {
-    const last = apart.at(-1);
-    if (last && i0 <= last[1] + 1) apart[apart.length - 1] = [last[0], Math.max(last[1], i1)];
-    else apart.push([i0, i1]);
+function metresAlong(line: readonly LonLat[]): number[] {
+  const along = [0];
+  for (let i = 1; i < line.length; i++)
+    along.push(along[i - 1]! + distM(...line[i - 1]!, ...line[i]!));
+  return along;
+}
+
+/** The nearest point each time that a line comes by a place. */
+function passesBy(line: readonly LonLat[], at: LonLat): { i: number; d: number }[] {
+  const distances = line.map((point) => distM(...point, ...at));
+  return distances.flatMap((d, i) => {
+    const isNearest = d <= (distances[i - 1] ?? Infinity) && d < (distances[i + 1] ?? Infinity);
+    return isNearest ? [{ i, d }] : [];
+  });
+}
+
+/** What a bend was made from. Its length tells it from the way up beside the way down, and from other laps. */
+function bentPart(
+  line: readonly LonLat[],
+  { pts, length, oldStart, oldEnd }: WaypointBand,
+): BandRange | null {
+  const along = metresAlong(line);
+  const ends = passesBy(line, oldEnd ?? pts.at(-1)!);
+  let best: BandRange | null = null;
+  let least = length;
+  for (const a of passesBy(line, oldStart ?? pts[0]!)) {
+    for (const z of ends) {
+      const misfit = a.d + z.d + Math.abs(along[z.i]! - along[a.i]! - length);
+      if (z.i > a.i && misfit < least) {
+        best = [a.i, z.i];
+        least = misfit;
+      }
+    }
   }
-  return apart;
+  return best;
 }
 
-/** A point for each sample of the corridor, moved onto the bands; a later band wins. */
-export function bandCorridor(corridor: PaintedCorridor, bands: readonly WaypointBand[]): LonLat[] {
-  const { lon, lat, s } = corridor;
-  const points = Array.from(lon, (each, i): LonLat => [each, lat[i]!]);
-  for (const band of bands) {
-    const anchors = bandAnchors(corridor, band);
-    if (!anchors) continue;
-    const [a, z] = anchors;
-    const { pts } = band;
-    const along = [0];
-    for (let k = 1; k < pts.length; k++)
-      along.push(along[k - 1]! + distM(...pts[k - 1]!, ...pts[k]!));
-    const scale = along.at(-1)! / (s[z]! - s[a]! || Infinity);
+/** In the order in which the bends were made: each lies on the line that those before it had left. */
+export function bendPaint(corridor: PaintedCorridor, bands: readonly WaypointBand[]): BentPaint {
+  const { n, lon, lat, s, rad } = corridor;
+  const points = Array.from(lon, (x, i): LonLat => [x, lat[i]!]);
+  const radii = Array.from(rad);
+  /** The paint may run on a little from where the tour ends. */
+  const isAtEnd = (i: number, end: number) => Math.abs(s[i]! - s[end]!) <= 2 * rad[end]!;
+  const ranges = bands.map((band): BandRange | null => {
+    const part = bentPart(points, band);
+    if (!part) return null;
+    const { pts, r, oldStart, oldEnd } = band;
+    const a = oldStart && isAtEnd(part[0], 0) ? 0 : part[0];
+    const z = oldEnd && isAtEnd(part[1], n - 1) ? n - 1 : part[1];
+    const along = metresAlong(pts);
+    const scale = along.at(-1)! / (s[z]! - s[a]!);
     for (let i = a; i <= z; i++) {
       const metres = (s[i]! - s[a]!) * scale;
       const k = Math.min(pts.length - 2, sampleBefore(along, metres));
       const t = Math.min(1, Math.max(0, (metres - along[k]!) / (along[k + 1]! - along[k]! || 1)));
       const [from, to] = [pts[k]!, pts[k + 1]!];
       points[i] = [from[0] + t * (to[0] - from[0]), from[1] + t * (to[1] - from[1])];
+      radii[i] = r;
     }
-  }
-  return points;
-}
-
-/** The bands that a routed stretch comes near. */
-export function bandsNear(
-  bands: readonly WaypointBand[],
-  stretch: readonly LonLat[],
-): WaypointBand[] {
-  if (stretch.length === 0) return [];
-  const lons = stretch.map(([lon]) => lon);
-  const lats = stretch.map(([, lat]) => lat);
-  const [west, east] = [Math.min(...lons), Math.max(...lons)];
-  const [south, north] = [Math.min(...lats), Math.max(...lats)];
-  const margin = WP.REACH_M / METRES_PER_DEGREE;
-  const marginLon = margin / Math.max(0.2, Math.cos((((south + north) / 2) * Math.PI) / 180));
-  const isNear = ([lon, lat]: LonLat) =>
-    lon >= west - marginLon &&
-    lon <= east + marginLon &&
-    lat >= south - margin &&
-    lat <= north + margin;
-  return bands.filter(({ pts }) => pts.some(isNear));
+    return [a, z];
+  });
+  return { points, radii, ranges };
 }

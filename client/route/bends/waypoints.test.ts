@@ -3,14 +3,7 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import type { TourWaypoint } from '../document/types.ts';
 import { linkStrokes } from '../strokes/corridor.ts';
 import { objectiveCancelledBy } from './objectives.ts';
-import {
-  attachWaypoints,
-  bandCorridor,
-  bandCuts,
-  bandsNear,
-  type WaypointBand,
-  wpBands,
-} from './waypoints-in-corridor.ts';
+import { attachWaypoints, bendPaint, type WaypointBand, wpBands } from './waypoints-in-corridor.ts';
 
 const at = (north: number, east = 0): LonLat => [
   11 + east / (111_320 * Math.cos((47 * Math.PI) / 180)),
@@ -61,24 +54,26 @@ test('stored bends are read as far as they are lines, without their spurs', () =
   expect(others.flatMap(read)).toEqual([]);
 });
 
-const band = (...pts: LonLat[]): WaypointBand => ({ pts, r: 50 });
-
-test('a bend takes the place of the paint between its ends', () => {
-  const first = band(at(200), at(400, 200), at(600));
-  const second = band(at(610), at(700, -100), at(800));
-  const apart = band(at(1600), at(1700, 50), at(1800));
-  const against = band(at(800), at(700, 50), at(600));
-  expect(bandCuts(corridor, [apart, second, first, against])).toEqual([
-    [sampleAt(200), sampleAt(800)],
-    [sampleAt(1600), sampleAt(1800)],
-  ]);
-  const line = bandCorridor(corridor, [first, against]);
+test('each bend takes the place of the line that those before it had left', () => {
+  const band = (length: number, ...pts: LonLat[]): WaypointBand => ({ pts, r: 30, length });
+  const first = band(400, at(200), at(400, 200), at(600));
+  const onFirst = band(200, at(300, 100), at(400, 300), at(500, 100));
+  const against = band(200, at(800), at(700, 50), at(600));
+  const { points, radii, ranges } = bendPaint(corridor, [first, onFirst, against]);
+  expect(ranges).toEqual([[sampleAt(200), sampleAt(600)], [sampleAt(300), sampleAt(500)], null]);
   const eastAt = (metres: number) =>
-    (line[sampleAt(metres)]![0] - 11) * 111_320 * Math.cos((47 * Math.PI) / 180);
-  expect([eastAt(100), eastAt(700)]).toEqual([0, 0]);
-  expect(eastAt(400)).toBeGreaterThan(180);
-  expect(bandsNear([first, apart], [at(900), at(950)])).toEqual([]);
-  expect(bandsNear([first, apart], [at(700), at(950)])).toEqual([first]);
+    (points[sampleAt(metres)]![0] - 11) * 111_320 * Math.cos((47 * Math.PI) / 180);
+  expect([100, 250, 400, 700].map((metres) => Math.round(eastAt(metres) / 50))).toEqual([
+    0, 1, 6, 0,
+  ]);
+  expect([100, 400].map((metres) => radii[sampleAt(metres)])).toEqual([60, 30]);
+});
+
+test('a bend of the way down leaves the way up beside it alone', () => {
+  const upAndDown = linkStrokes([{ path: [at(0), at(1000), at(1000, 40), at(0, 40)], radius: 60 }]);
+  const pts = [at(800, 20), at(650, 150), at(500, 20)];
+  const [range] = bendPaint(upAndDown, [{ pts, r: 30, length: 300 }]).ranges;
+  expect(range!.map((i) => Math.round(upAndDown.s[i]! / 100))).toEqual([12, 15]);
 });
 
 test('a line dragged away from a summit has left it', () => {

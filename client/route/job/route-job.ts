@@ -26,12 +26,6 @@ export interface TerrainPlan {
   readonly cres?: ReadonlyMap<string, number>;
 }
 
-interface Band {
-  readonly line: readonly XZ[];
-  /** One a point. */
-  readonly radii: readonly number[];
-}
-
 /** Plain data, which crosses to a worker. */
 export interface RouteSearchJob extends TerrainPlan {
   readonly a: XZ;
@@ -39,8 +33,6 @@ export interface RouteSearchJob extends TerrainPlan {
   /** The paint that the route follows; null for a free search. */
   readonly line: readonly XZ[] | null;
   readonly radii: readonly number[] | null;
-  /** Bends of waypoints, open like the paint. */
-  readonly bands?: readonly Band[];
   readonly avoid?: AvoidedRoute;
   /** "skin", "boot" or "ski", and how much it shuns steep ground. */
   readonly prof: string;
@@ -98,13 +90,10 @@ export function buildGrid(job: TerrainPlan, qget: GetQuarter, cget: GetCell): Gr
 
 /** The job on the ground around its paint alone; null where that saves little. */
 export function cropCorridorJob(job: RouteSearchJob): RouteSearchJob | null {
-  const { box, x0, z0, dx, dz, a, b, line, radii, bands = [] } = job;
+  const { box, x0, z0, dx, dz, a, b, line, radii } = job;
   if (!line?.length) return null;
-  const points = [a, b, ...line, ...bands.flatMap((band) => band.line)];
-  const widest = [...(radii ?? []), ...bands.flatMap((band) => band.radii)].reduce(
-    (most, radius) => Math.max(most, radius),
-    0,
-  );
+  const points = [a, b, ...line];
+  const widest = (radii ?? []).reduce((most, radius) => Math.max(most, radius), 0);
   const border = widest + 4 * Math.max(dx, dz);
   const span = (axis: 0 | 1, origin: number, step: number, count: number) => {
     const values = points.map((point) => point[axis]);
@@ -126,18 +115,14 @@ export function cropCorridorJob(job: RouteSearchJob): RouteSearchJob | null {
   };
 }
 
-/** 1 where the paint and the bends let the route go; both ends lie within. */
+/** 1 where the paint lets the route go; both ends lie within. */
 function corridorMask(
   F: Pick<RouteFinder, 'corridor'>,
   g: RouteGrid,
-  { a, b, line, radii, bands = [] }: RouteSearchJob,
+  { a, b, line, radii }: RouteSearchJob,
 ): Uint8Array {
   const widths = radii ?? [];
-  const mask = F.corridor(g, [a, ...(line ?? []), b], [widths[0]!, ...widths, widths.at(-1)!]);
-  for (const band of bands) {
-    for (const [i, open] of F.corridor(g, band.line, band.radii).entries()) if (open) mask[i] = 1;
-  }
-  return mask;
+  return F.corridor(g, [a, ...(line ?? []), b], [widths[0]!, ...widths, widths.at(-1)!]);
 }
 
 const CANCELLED = Symbol('cancelled');

@@ -37,6 +37,12 @@ const upAndBack = mainLine([
   ['skin', at(3000)],
   ['ski', at(0)],
 ]);
+/** Its way down runs 100 m east of the way up. */
+const upAndBeside = mainLine([
+  ['skin', at(3000)],
+  ['ski', at(3000, 100)],
+  ['ski', at(0, 100)],
+]);
 const gondola = mainLine([
   ['lift', at(3000)],
   ['ski', at(6000)],
@@ -98,6 +104,18 @@ test.each<Painted & { why: string; as: unknown }>([
     path: [at(2500), at(2200, east), at(800, east), at(500)],
     main: upAndBack,
     as: ['descent', 35, 55],
+  },
+  {
+    why: 'up from the way down beside the way up',
+    path: [at(500, 100), at(800, 600), at(2200, 600), at(2500, 100)],
+    main: upAndBeside,
+    as: ['approach', 5, 25],
+  },
+  {
+    why: 'down from the way up beside the way down',
+    path: [at(2500), at(2200, -east), at(800, -east), at(500)],
+    main: upAndBeside,
+    as: ['descent', 36, 56],
   },
   {
     why: 'up below a gondola',

@@ -29,17 +29,31 @@ const SAME_M = 1;
 const HAND_REACH_M = 60;
 const ROUNDING_M = 1e-6;
 
+/** A descent leaves and joins the way down, an approach the way up. */
+const fits = ({ isDescent, topS }: Attaching, { s }: RoutePlace): boolean =>
+  isDescent ? s >= topS - SAME_M : s <= topS + SAME_M;
+
+/** The passes that an end of the paint lies on, and the fitting one if that runs beside them. */
+function passesAt(attaching: Attaching, end: PaintedEnd): RouteProjection[] {
+  const { main, rules, isDescent, topS } = attaching;
+  const touched = touchedPasses(main, end);
+  if (!touched.length || touched.some((pass) => fits(attaching, pass))) return touched;
+  const top = sampleBefore(main.s, topS);
+  const beside = projectOnRoute(main, end.edge, isDescent ? [top, main.n - 1] : [0, top]);
+  const nearest = Math.min(...touched.map(({ d }) => d));
+  return beside && beside.d <= nearest + rules.PASS_M ? [...touched, beside] : touched;
+}
+
 /** The nearest pass beyond `after` metres; one on the wrong side of the top counts as farther away. */
 function bestPass(
-  { rules, isDescent, topS }: Attaching,
+  attaching: Attaching,
   passes: readonly RouteProjection[],
   after = Number.NEGATIVE_INFINITY,
 ): RouteProjection | null {
   let best: RouteProjection | null = null;
   let least = Infinity;
   for (const pass of passes) {
-    const fits = isDescent ? pass.s >= topS - SAME_M : pass.s <= topS + SAME_M;
-    const score = pass.d + (fits ? 0 : rules.PASS_M);
+    const score = pass.d + (fits(attaching, pass) ? 0 : attaching.rules.PASS_M);
     if (pass.s <= after || score >= least) continue;
     best = pass;
     least = score;
@@ -69,7 +83,7 @@ export function findSplit(
   }
   let place: RoutePlace | null = isHeld ? projectOnRoute(main, first) : null;
   if (end) {
-    const touched = touchedPasses(main, end);
+    const touched = passesAt(attaching, end);
     const pass = bestPass(attaching, touched.length ? touched : passesOf(main, end.edge, 0))!;
     place = edgeOnPass(main, pass, end);
   }
@@ -132,7 +146,7 @@ export function findJoin(
   if (!isDescent && byHand) {
     join = bestPass(attaching, passesOf(main, byHand, HAND_REACH_M), after);
   } else if (end) {
-    const beyond = touchedPasses(main, end).filter(({ s }) => s > after);
+    const beyond = passesAt(attaching, end).filter(({ s }) => s > after);
     const pass = beyond.sort((a, b) => a.s - b.s)[0];
     const edge = pass && edgeOnPass(main, pass, end);
     join = (edge && edge.s > after ? edge : pass) ?? null;
