@@ -361,7 +361,7 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     const start = dragged
       ? undefined
       : (touchedAt(desk, corridor, [...huts, ...peaks]) ?? stops.start?.place);
-    const brush = createRoutingBrush(corridor, waypoints.flatMap(wpBands), avoid);
+    const brush = createRoutingBrush(corridor, waypoints.flatMap(wpBands), bending, avoid);
     if (!isBegun) desk.start = dragged?.to ?? (start ? placeAt(start) : brush.points[0]);
     await terrain.ensure(brush.points);
     desk.alive();

@@ -448,6 +448,20 @@ test('a bend stays one when the bend that it was made from goes', async () => {
   }
 });
 
+test('a circle that was set on a bend is reached without a detour when the bend goes', async () => {
+  const { drag, reading, state } = openEditor();
+  await reading.paintDone([beside(-2500), beside(-60)], 60);
+  await drag(legs(state.doc)[0], [-1300, 0], [-1300, 300]);
+  const [bend] = waypoints(state.doc);
+  const line = legs(state.doc)[0].geometry.coordinates;
+  addWaypoint(state.doc, { at: project(line, beside(-1150, 300))!.at });
+  const touched = legsThrough(state.doc, bend);
+  removeWaypoint(state.doc, bend.id);
+  await reading.rebuild('main', touched);
+  expect(told(state.doc)).toEqual(['skin']);
+  expect(metresAlong(legs(state.doc)[0].geometry.coordinates).at(-1)).toBeLessThan(3100);
+});
+
 test('a way up that is dropped on the way down shares no more than that place with it', async () => {
   const { drag, reading, state } = openEditor();
   await reading.paintDone([beside(-2500), beside(-60)], 60);

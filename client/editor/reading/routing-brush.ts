@@ -1,6 +1,10 @@
 // What the route search may use for a stretch of the paint.
 import type { LonLat } from '../../geo/lon-lat.ts';
-import { bendPaint, type WaypointBand } from '../../route/bends/waypoints-in-corridor.ts';
+import {
+  type AttachedWaypoint,
+  bendPaint,
+  type WaypointBand,
+} from '../../route/bends/waypoints-in-corridor.ts';
 import type { PaintedCorridor } from '../../route/strokes/corridor.ts';
 import type { CorridorBrush } from '../legs/terrain-search.ts';
 
@@ -19,9 +23,14 @@ export interface RoutingBrush {
 export function createRoutingBrush(
   corridor: PaintedCorridor,
   bands: readonly WaypointBand[],
+  circles: readonly AttachedWaypoint[],
   avoid?: KeptOff,
 ): RoutingBrush {
-  const { points, radii } = bendPaint(corridor, bands);
+  const bent = bendPaint(corridor, bands);
+  const { radii } = bent;
+  const points = [...bent.points];
+  // Also where no bend leads to a circle, or none that fits, the way there and back is open.
+  for (const { wp, i } of circles) points[i] = wp.to;
   return {
     points,
     brushFor: (i0, i1, to) => ({

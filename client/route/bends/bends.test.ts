@@ -143,7 +143,7 @@ test('a tube is as wide as half the drag, within the brush', () => {
   expect([strokeRadiusNear(strokes, at(70)), strokeRadiusNear([], at(0))]).toEqual([80, 60]);
 });
 
-test('a waypoint without a bend gets one from the route, or a straight one', () => {
+test('a waypoint without a bend gets one from the route', () => {
   const waypoint: TourWaypoint = { id: 'w1', at: at(2000), to: at(2000, 100) };
   const profile = route([
     [2000, 'skin', 'summit'],
@@ -151,8 +151,6 @@ test('a waypoint without a bend gets one from the route, or a straight one', () 
   ]);
   const span = deriveSpan(waypoint, profile, 60)!;
   expect(span).toMatchObject({ r: 50, back: 300, fwd: 300 });
-  const straight = { back: 0, fwd: 0, bands: [[waypoint.at, waypoint.to]] };
-  expect(deriveSpan(waypoint, null, 60)).toMatchObject(straight);
   expect(deriveSpan({ ...waypoint, lift: { id: 1, name: '' } }, profile, 60)).toBeNull();
   const again = addBend(span, bendBand(profile, 2500, at(2500, 60)));
   expect(again!.bands).toHaveLength(1);

@@ -24,24 +24,22 @@ export function addBend(previous: WaypointSpan | null, band: BendBand | null): W
 /** For a waypoint without a bend of its own. `radius` is the brush's there, in metres. */
 export function deriveSpan(
   { at, to, lift, road, offRoad }: TourWaypoint,
-  profile: RouteProfile | null,
+  profile: RouteProfile,
   radius: number,
 ): WaypointSpan | null {
   if (!at || !to || lift || road || distM(...at, ...to) < WP.BEND_MIN_M) return null;
-  const place = profile && profile.n > 1 ? projectOnRoute(profile, at) : null;
-  if (profile && place) {
-    const { s, ll } = place;
-    const stops = profile.stops.filter((stop) => {
-      if (stop.kind !== 'fixed') return !stop.at || distM(...stop.at, ...at) > WP.UNBAG_M;
-      return !(offRoad && stop.a <= s + 1 && stop.b >= s - 1);
-    });
-    const bend = bendBand(profile, s, to, {
-      stops,
-      radius: tubeRadius(distM(...ll, ...to), radius),
-    });
-    if (bend && bend.back + bend.fwd > 0) return addBend(null, bend);
-  }
-  return { r: tubeRadius(distM(...at, ...to), radius), back: 0, fwd: 0, bands: [[at, to]] };
+  const place = projectOnRoute(profile, at);
+  if (!place) return null;
+  const { s, ll } = place;
+  const stops = profile.stops.filter((stop) => {
+    if (stop.kind !== 'fixed') return !stop.at || distM(...stop.at, ...at) > WP.UNBAG_M;
+    return !(offRoad && stop.a <= s + 1 && stop.b >= s - 1);
+  });
+  const bend = bendBand(profile, s, to, {
+    stops,
+    radius: tubeRadius(distM(...ll, ...to), radius),
+  });
+  return bend && bend.back + bend.fwd > 0 ? addBend(null, bend) : null;
 }
 
 /** Metres: the radius of the stroke whose path comes nearest. */

@@ -110,6 +110,9 @@ function passesBy(line: readonly LonLat[], at: LonLat): { i: number; d: number }
   });
 }
 
+/** Of a metre that a part is longer or shorter: bends that came or went since have changed the length. */
+const LENGTH_WEIGHT = 0.2;
+
 /** What a bend was made from. Its length tells it from the way up beside the way down, and from other laps. */
 function bentPart(
   line: readonly LonLat[],
@@ -121,7 +124,8 @@ function bentPart(
   let least = length;
   for (const a of passesBy(line, oldStart ?? pts[0]!)) {
     for (const z of ends) {
-      const misfit = a.d + z.d + Math.abs(along[z.i]! - along[a.i]! - length);
+      const longerM = Math.abs(along[z.i]! - along[a.i]! - length);
+      const misfit = a.d + z.d + LENGTH_WEIGHT * longerM;
       if (z.i > a.i && misfit < least) {
         best = [a.i, z.i];
         least = misfit;

@@ -30,17 +30,12 @@ export function eachNear(
   }
 }
 
-/** 1 for each sample near the line; `radii` is one for all, or one a point. Metres. */
-export function corridor(
-  g: RouteGrid,
-  line: readonly XZ[],
-  radii: number | readonly number[],
-): Uint8Array {
+/** 1 for each sample near the line; `radii`: metres, one a point. */
+export function corridor(g: RouteGrid, line: readonly XZ[], radii: readonly number[]): Uint8Array {
   const mask = new Uint8Array(g.w * g.h);
-  const radiusAt = (k: number) => (typeof radii === 'number' ? radii : radii[k]!);
   for (const [k, point] of line.entries()) {
     const before = Math.max(0, k - 1);
-    const radius = Math.max(radiusAt(before), radiusAt(k));
+    const radius = Math.max(radii[before]!, radii[k]!);
     eachNear(g, line[before]!, point, radius, (i) => {
       mask[i] = 1;
     });

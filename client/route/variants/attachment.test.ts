@@ -43,6 +43,13 @@ const upAndBeside = mainLine([
   ['ski', at(3000, 100)],
   ['ski', at(0, 100)],
 ]);
+/** Then it climbs on to a lower top. */
+const upTwice = mainLine([
+  ['skin', at(3000)],
+  ['ski', at(3000, 100)],
+  ['ski', at(500, 100)],
+  ['skin', at(2500, 3000)],
+]);
 const gondola = mainLine([
   ['lift', at(3000)],
   ['ski', at(6000)],
@@ -116,6 +123,12 @@ test.each<Painted & { why: string; as: unknown }>([
     path: [at(2500), at(2200, -east), at(800, -east), at(500)],
     main: upAndBeside,
     as: ['descent', 36, 56],
+  },
+  {
+    why: 'up to the second top',
+    path: [at(500, 100), at(600, 1500), at(1800, 2900), at(2300, 2710)],
+    main: upTwice,
+    as: ['approach', 56, 88],
   },
   {
     why: 'up below a gondola',

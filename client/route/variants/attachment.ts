@@ -6,6 +6,7 @@ import {
   type RouteProjection,
   sampleBefore,
 } from '../bends/route-profile.ts';
+import type { Mode } from '../document/types.ts';
 import { distM } from '../line/distance.ts';
 import { isRide } from '../stats/pace.ts';
 import { placeAt, type RoutePlace, routeTops } from './main-line.ts';
@@ -33,11 +34,18 @@ const ROUNDING_M = 1e-6;
 const fits = ({ isDescent, topS }: Attaching, { s }: RoutePlace): boolean =>
   isDescent ? s >= topS - SAME_M : s <= topS + SAME_M;
 
+const UP: ReadonlySet<Mode> = new Set<Mode>(['skin', 'boot', 'lift']);
+
+/** After the highest top there may be another one. */
+const isNextClimb = ({ main, rules, isDescent }: Attaching, { s }: RoutePlace): boolean =>
+  !isDescent && main.legs.some(({ a, b, mode }) => UP.has(mode) && s >= a - rules.PASS_M && s <= b);
+
 /** The passes that an end of the paint lies on, and the fitting one if that runs beside them. */
 function passesAt(attaching: Attaching, end: PaintedEnd): RouteProjection[] {
   const { main, rules, isDescent, topS } = attaching;
   const touched = touchedPasses(main, end);
-  if (!touched.length || touched.some((pass) => fits(attaching, pass))) return touched;
+  const isFound = touched.some((pass) => fits(attaching, pass) || isNextClimb(attaching, pass));
+  if (!touched.length || isFound) return touched;
   const top = sampleBefore(main.s, topS);
   const beside = projectOnRoute(main, end.edge, isDescent ? [top, main.n - 1] : [0, top]);
   const nearest = Math.min(...touched.map(({ d }) => d));
