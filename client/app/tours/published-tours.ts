@@ -81,10 +81,10 @@ export function createPublishedTours(
       return tour;
     };
     // Its author may have led it around a loaded slope since the phone app has kept it.
-    if (kept)
-      return read()
-        .then(tourIn)
-        .catch(() => tourIn(kept));
+    if (kept) {
+      const now = read().then(tourIn);
+      return now.catch(() => tourIn(kept));
+    }
     const text = await untilAnswered(read, patient);
     if (text === null) throw new TourRefusal(t('tour not found'));
     return tourIn(text);

@@ -30,15 +30,6 @@ export function between(line: readonly LonLat[], from: OnLine, to: OnLine): LonL
   return isForward ? part : part.reverse();
 }
 
-/** Metres from the line's start to each of its points. */
-export function metresAlong(line: readonly LonLat[]): number[] {
-  const metres = [0];
-  for (let i = 1; i < line.length; i++) {
-    metres.push(metres[i - 1] + distM(...line[i - 1], ...line[i]));
-  }
-  return metres;
-}
-
 export function pointAt(line: readonly LonLat[], metres: readonly number[], s: number): LonLat {
   if (s <= 0) return line[0];
   const i = metres.findIndex((m) => m >= s);

@@ -3,10 +3,11 @@ import type { LineFeature } from '../../extras/lines/line-feature.ts';
 import { METRES_PER_DEGREE } from '../../geo/frame.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { nearestShare } from '../../geo/segment.ts';
+import { metresAlong } from '../../route/line/distance.ts';
 import type { ClaimedLine } from '../../route/strokes/claim-run.ts';
 import type { PaintedCorridor } from '../../route/strokes/corridor.ts';
 import { SNAP_M } from '../legs/leg-writer.ts';
-import { lineOf, metresAlong, pointAt } from '../legs/polyline.ts';
+import { lineOf, pointAt } from '../legs/polyline.ts';
 import type { NearRoad } from '../legs/roads-near.ts';
 
 export type Mapped =

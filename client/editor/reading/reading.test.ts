@@ -16,13 +16,14 @@ import {
 } from '../../route/document/read.ts';
 import type { Mode, TourDocument, TourLeg } from '../../route/document/types.ts';
 import { validate } from '../../route/document/validate.ts';
+import { metresAlong } from '../../route/line/distance.ts';
 import type { NamedPlace } from '../../tour/name/labels.ts';
 import { createHistory } from '../document/history.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import type { RouteHits } from '../hand/route-hits.ts';
 import { legsThrough, runsThrough } from '../hand/touched-legs.ts';
 import { startDrag } from '../hand/waypoint-drag.ts';
-import { metresAlong, metresApart, project } from '../legs/polyline.ts';
+import { metresApart, project } from '../legs/polyline.ts';
 import type { EditorRooms, RouteOnMap } from '../rooms.ts';
 import { replaceTour } from '../state.ts';
 import { createReading } from './reading.ts';

@@ -292,6 +292,8 @@ test('a change is told as unread while its earlier day cannot be reached, not wh
 
 const GONE = new Error('404 a.nq.gz');
 
+const PRODUCTS = ['dezorozer_30m', 'coarse_120m'];
+
 /** A plan that reads its snow from made-up files; heights are there. */
 function snowyMap(cells: string[]) {
   const world = fakeForecast(cells);
@@ -308,16 +310,21 @@ function snowyMap(cells: string[]) {
   };
 }
 
-test('squares of 120 m stand in until those of 30 m are there, on a map that nobody touches', async () => {
-  const { S, ts, plan, answer, minute } = snowyMap([CELL]);
-  const products = ['dezorozer_30m', 'coarse_120m'];
-  const [fine, coarse] = products;
-  S.rows = [dayRow('2027-01-19', { coarse: entryOf('2027-01-19', coarse) })];
+/** A day whose lists have come: the cell is in both. */
+async function showBoth({ S, plan, answer }: ReturnType<typeof snowyMap>): Promise<void> {
+  S.rows = [dayRow('2027-01-19', { coarse: entryOf('2027-01-19', 'coarse_120m') })];
   S.dateIdx = 0;
   void plan.updateLOD();
-  for (const product of products) {
+  for (const product of PRODUCTS) {
     await answer(`${product}/2027-01-19/index.json`, dayIndex(product, [CELL], 1));
   }
+}
+
+test('squares of 120 m stand in until those of 30 m are there, on a map that nobody touches', async () => {
+  const map = snowyMap([CELL]);
+  const { ts, minute } = map;
+  const [fine, coarse] = PRODUCTS;
+  await showBoth(map);
   const drawn = () => ts.tiles.get(CELL)?.fieldA?.product;
   await minute([fine, GONE], [coarse, 7]);
   expect(drawn()).toBe(coarse);
@@ -326,14 +333,9 @@ test('squares of 120 m stand in until those of 30 m are there, on a map that nob
 });
 
 test('without a network, a cell is drawn from whichever of its snow is on the device', async () => {
-  const { S, ts, plan, answer } = snowyMap([CELL]);
-  const products = ['dezorozer_30m', 'coarse_120m'];
-  S.rows = [dayRow('2027-01-19', { coarse: entryOf('2027-01-19', 'coarse_120m') })];
-  S.dateIdx = 0;
-  void plan.updateLOD();
-  for (const product of products) {
-    await answer(`${product}/2027-01-19/index.json`, dayIndex(product, [CELL], 1));
-  }
+  const map = snowyMap([CELL]);
+  const { ts, plan, answer } = map;
+  await showBoth(map);
   const lost = new TypeError('Failed to fetch');
   const drawn: unknown[] = [];
   for (const depths of [
@@ -343,7 +345,7 @@ test('without a network, a cell is drawn from whichever of its snow is on the de
     [lost, 3],
     [7, 3],
   ]) {
-    for (const [at, product] of products.entries()) await answer(`${product}/`, depths[at]);
+    for (const [at, product] of PRODUCTS.entries()) await answer(`${product}/`, depths[at]);
     drawn.push(ts.tiles.get(CELL)?.fieldA?.u16[0]);
     void plan.updateLOD();
     await issue();
@@ -352,15 +354,10 @@ test('without a network, a cell is drawn from whichever of its snow is on the de
 });
 
 test('after a failed read, a map that moves gives up no download', async () => {
-  const { S, ts, planned, plan, sched, runtime, asked, answer } = snowyMap([CELL]);
+  const map = snowyMap([CELL]);
+  const { ts, planned, plan, sched, runtime, asked, answer } = map;
   planned.resortQueue = () => void sched.resort();
-  const products = ['dezorozer_30m', 'coarse_120m'];
-  S.rows = [dayRow('2027-01-19', { coarse: entryOf('2027-01-19', 'coarse_120m') })];
-  S.dateIdx = 0;
-  void plan.updateLOD();
-  for (const product of products) {
-    await answer(`${product}/2027-01-19/index.json`, dayIndex(product, [CELL], 1));
-  }
+  await showBoth(map);
   await answer('cells/', new TypeError('Failed to fetch'));
   asked.length = 0;
   for (let pass = 0; pass < 4; pass++) {

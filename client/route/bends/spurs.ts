@@ -1,6 +1,6 @@
 // Cuts out where a line runs out and back along itself.
 import type { LonLat } from '../../geo/lon-lat.ts';
-import { distM, nearestOnSegment } from '../line/distance.ts';
+import { distM, metresAlong, nearestOnSegment } from '../line/distance.ts';
 import { WP } from './waypoint-rules.ts';
 
 /** A way this many times as long as straight across turns back on itself. */
@@ -9,10 +9,7 @@ const SPUR_RATIO = Math.PI / 2;
 /** `radius` is the tube's that the line runs in; the point `kept` is never cut off. */
 export function despur(points: readonly LonLat[], radius: number, kept = -1): readonly LonLat[] {
   if (points.length < 3 || !(radius > 0)) return points;
-  const along = [0];
-  for (const [i, point] of points.slice(1).entries()) {
-    along.push(along[i]! + distM(...points[i]!, ...point));
-  }
+  const along = metresAlong(points);
 
   function isSpur(i: number, j: number): boolean {
     const [a, b] = [points[i]!, points[j]!];

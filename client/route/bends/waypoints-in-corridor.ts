@@ -3,7 +3,7 @@
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { isPosition } from '../document/position.ts';
 import type { TourWaypoint } from '../document/types.ts';
-import { distM } from '../line/distance.ts';
+import { distM, metresAlong } from '../line/distance.ts';
 import type { PaintedCorridor } from '../strokes/corridor.ts';
 import { sampleBefore } from './route-profile.ts';
 import { despur } from './spurs.ts';
@@ -92,13 +92,6 @@ export interface BentPaint {
   readonly radii: readonly number[];
   /** Samples that each bend moved; null for one that fits nowhere. */
   readonly ranges: readonly (BandRange | null)[];
-}
-
-function metresAlong(line: readonly LonLat[]): number[] {
-  const along = [0];
-  for (let i = 1; i < line.length; i++)
-    along.push(along[i - 1]! + distM(...line[i - 1]!, ...line[i]!));
-  return along;
 }
 
 /** The nearest point each time that a line comes by a place. */

@@ -1,5 +1,6 @@
 // Horizontal distances between places, and from a place to a line, as every rule on tours measures them.
 import { METRES_PER_DEGREE } from '../../geo/frame.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
 import { nearestShare } from '../../geo/segment.ts';
 
 const RAD = Math.PI / 180;
@@ -20,6 +21,15 @@ export function lengthM(line: {
   let length = 0;
   for (let i = 1; i < lon.length; i++) length += distM(lon[i - 1]!, lat[i - 1]!, lon[i]!, lat[i]!);
   return length;
+}
+
+/** Metres from a line's start to each of its points. */
+export function metresAlong(line: readonly LonLat[]): number[] {
+  const metres = [0];
+  for (let i = 1; i < line.length; i++) {
+    metres.push(metres[i - 1]! + distM(...line[i - 1]!, ...line[i]!));
+  }
+  return metres;
 }
 
 export interface NearestOnSegment {
