@@ -33,6 +33,20 @@ test('a failed key rests, then may be asked again', () => {
   expect(answers.pending('day|k')).toBe(false);
 });
 
+test('an answer that may soon be another stands until it has been read anew', () => {
+  let nowMs = 0;
+  const answers = createAnswers<string>({ now: () => nowMs });
+  answers.settle('k', answers.start('k'), 'old', 60_000);
+  nowMs = 60_000;
+  expect(answers.get('k')).toBeUndefined(); // asks for it anew
+  const token = answers.start('k');
+  expect(answers.get('k')).toBe('old');
+  answers.settle('k', token, undefined, 15_000);
+  expect(answers.get('k')).toBe('old');
+  answers.settle('k', answers.start('k'), 'new');
+  expect(answers.get('k')).toBe('new');
+});
+
 test('the answer settled longest ago goes first', () => {
   const answers = createAnswers<string>({ limit: 2 });
   for (const key of ['a', 'b', 'a', 'c']) answers.settle(key, answers.start(key), key);

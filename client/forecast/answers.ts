@@ -28,7 +28,7 @@ export interface AnswerCache<Value> {
   /**
    * `undefined` says that the read failed: nothing is stored, and the key rests for `retryMs`.
    * A read that found no data settles null or NaN, which is stored like any answer. One that may soon be another is
-   * asked for anew after `retryMs`, and stands until that has ended.
+   * asked for anew after `retryMs`, and stands until that has succeeded.
    */
   settle(key: string, token: symbol, value: Value | undefined, retryMs?: number): boolean;
 }
@@ -48,11 +48,12 @@ export function createAnswers<Value>({
     pauses.delete(key);
     return false;
   }
+  const isPending = (key: string) => claims.has(key) || rests(key);
 
   return {
     get(key) {
       const { value, endMs = 0 } = answers.get(key) ?? {};
-      return now() < endMs || claims.has(key) ? value : undefined;
+      return now() < endMs || isPending(key) ? value : undefined;
     },
     clear() {
       answers.clear();
@@ -62,7 +63,7 @@ export function createAnswers<Value>({
     get size() {
       return answers.size;
     },
-    pending: (key) => claims.has(key) || rests(key),
+    pending: isPending,
     pendingCount(prefix) {
       const under = (key: string) => key.startsWith(prefix);
       return (

@@ -39,7 +39,16 @@ test('the hazards of an open tour are drawn once, whatever their tiles, and go w
   layer.showHazardsFor([11.19, 47, 11.26, 47.02], [42]);
   await api.clock.advance(1000);
   expect(ids()).toEqual(['hz42.0', 'hz42.1']);
-  layer.relocate();
+  for (const [region, there] of [
+    ['pyrenees', []],
+    ['alps', ['hz42.0', 'hz42.1']],
+  ] as const) {
+    api.view.region = region;
+    layer.relocate();
+    await api.clock.advance(1000);
+    expect(ids()).toEqual(there);
+  }
+  layer.hideHazards();
   await api.clock.advance(1000);
   expect([layer.on, ids()]).toEqual([false, []]);
 });

@@ -3,6 +3,7 @@ import { t } from '../../core/language/i18n.ts';
 import { fetchVec } from '../../core/net/downloads.ts';
 import { parseKey, tileBounds } from '../../geo/mercator.ts';
 import type { GeoBox } from '../../geo/rectangles.ts';
+import { type RegionId, regionOfLon } from '../../geo/regions.ts';
 import type { TileIndex } from '../files/tile-files.ts';
 import type { LineLayerApi } from '../lines/line-layer-api.ts';
 import { LineOverlay } from '../lines/line-overlay.ts';
@@ -51,16 +52,13 @@ export class HazardLayer extends LineOverlay<HazardOutline> {
   hideHazards(): void {
     this.#tour = null;
     this.setOn(false);
-    super.relocate();
+    this.relocate();
   }
 
-  /** Another range has other tours. */
-  override relocate(): void {
-    this.hideHazards();
-  }
-
-  override async loadIndex(): Promise<TileIndex | null> {
-    return this.#tour?.index ?? null;
+  /** None in another range: the tour may still be open when its own one is back. */
+  override async loadIndex(region: RegionId): Promise<TileIndex | null> {
+    const tour = this.#tour;
+    return tour && regionOfLon(tour.box[0]) === region ? tour.index : null;
   }
 
   /** All of the tour's, wherever the map looks. */

@@ -63,8 +63,10 @@ export function planEviction(
   const orphans: string[] = [];
   let freedBytes = 0;
   const left = new Map<string, number>();
-  for (const { id, key, blobs } of toFree ? unitsOf(copies, keepIds, keepKeys) : []) {
-    if (freedBytes >= toFree) break;
+  for (const { id, key, blobs, score } of toFree ? unitsOf(copies, keepIds, keepKeys) : []) {
+    // The newest tour goes only where there is no room for itself, and not to leave some for the next file.
+    const isNewest = score === Infinity;
+    if (freedBytes >= (isNewest ? Math.max(auto - room, lacking) : toFree)) break;
     if (id !== undefined) dropManifests.push(id);
     if (key !== undefined) dropLoose.push(key);
     for (const blob of blobs) {

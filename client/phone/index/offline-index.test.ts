@@ -161,6 +161,8 @@ test('automatic copies go in the order of their last use, then the newest tour a
   });
   expect(plan(500, 0)).toMatchObject({ dropManifests: ['opened'], freedBytes: 200 });
   expect(plan(250)).toMatchObject({ dropManifests: ['opened'], dropLoose: ['~/old', '~/often'] });
+  // The newest tour has room, though little is left beside it.
+  expect(plan(210)).toMatchObject({ dropManifests: ['opened'], freedBytes: 300 });
   expect(plan(150)).toMatchObject({ dropManifests: ['opened', 'newest'], freedBytes: 400 });
   expect(plan(0).dropLoose).toEqual(['~/old', '~/often', '~/index.json']);
   expect(plan(0, 0, { keepIds: ['opened', 'newest'], keepKeys: ['~/old'] })).toMatchObject({

@@ -100,7 +100,7 @@ test('an app that is killed after any change has all kept files, and names none 
     const work = (async () => {
       await keep(copies, '/terrain/3.bin', 'near');
       await copies.change(current, bytes('newer'), 'application/json');
-      await copies.setLimit(15);
+      await copies.setLimit(14);
       await copies.compactAuto();
       await keep(copies, '/terrain/4.bin', 'next');
       await copies.flushJournal();
