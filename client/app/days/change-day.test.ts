@@ -39,7 +39,7 @@ function setUp() {
     paintIngest: () => {},
     hideDayNotice: () => {},
     updateDayNotice: () => {},
-    writeDate: note('address'),
+    writeDate: (iso, { fromUser }) => note('address')(iso, fromUser ? 'chosen' : 'given'),
   });
   const field = {} as NonNullable<ReturnType<typeof ts.tile>['fieldA']>;
   ts.tile(CELL).setFields(field, null);
@@ -57,7 +57,7 @@ test('a new day takes the old snow away before it is named, and is told once it 
   const change = (index: number) => [
     `commit ${index}`,
     'close sheetStation',
-    `address ${ROWS[index].date}`,
+    `address ${ROWS[index].date} chosen`,
     'pill, cell empty',
     `stations ${index}`,
   ];

@@ -14,7 +14,7 @@ export interface DayChangeParts
     Pick<StationTree, 'paintIngest'>,
     DayNotice {
   /** Writes the day into the page's address. */
-  writeDate(iso: string): void;
+  writeDate(iso: string, how: { readonly fromUser: boolean }): void;
 }
 
 export function createDayChange(
@@ -44,8 +44,8 @@ export function createDayChange(
   day.on('tourView', ({ preview }) => {
     if (!preview) neighbours.tourView.renderTourView();
   });
-  day.on('address', ({ row, preview }) => {
-    if (!preview) parts.writeDate(row.date);
+  day.on('address', ({ row, preview, fromUser }) => {
+    if (!preview) parts.writeDate(row.date, { fromUser });
   });
   day.on('datePill', () => ctx.renderDatePill());
   day.on('dateList', ({ preview }) => {

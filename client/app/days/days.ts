@@ -5,7 +5,7 @@ import type { Net } from '../../core/net/net.ts';
 import { type CorrectedTree, createCorrectedTree } from '../../forecast/corrected-tree.ts';
 import type { MapEnv } from '../../map/env.ts';
 import type { DayCommands, ShellContext } from '../shell-context.ts';
-import { createDayChange } from './change-day.ts';
+import { createDayChange, type DayChangeParts } from './change-day.ts';
 import { createDateList, type DateList } from './date-list.ts';
 import { createDatePill, type DatePill } from './date-pill.ts';
 import { createDayNotice } from './day-notice.ts';
@@ -31,12 +31,14 @@ export function createDays(
   );
   const stationTree = createStationTree(ctx, tree, list.invalidateDateList);
 
-  function writeDate(iso: string): void {
+  const writeDate: DayChangeParts['writeDate'] = (iso, { fromUser }) => {
     const address = stateUrl();
     address.searchParams.set('date', iso);
+    // A link's bulletin ends with the day that somebody chooses.
+    if (fromUser) address.searchParams.delete('avyday');
     ctx.setLayerParams(address);
     commitUrl(address);
-  }
+  };
 
   return {
     ...notice,
