@@ -16,12 +16,13 @@ import {
 } from '../../route/bends/route-profile.ts';
 import { WP } from '../../route/bends/waypoint-rules.ts';
 import { spanOf, strokeRadiusNear, tubeRadius } from '../../route/bends/waypoint-span.ts';
+import { bentPart } from '../../route/bends/waypoints-in-corridor.ts';
 import { addWaypoint } from '../../route/document/paint.ts';
 import { rounded } from '../../route/document/position.ts';
 import { legs, unsnappedRoads, waypoints } from '../../route/document/read.ts';
 import type { TourLeg, TourNode, TourWaypoint } from '../../route/document/types.ts';
+import { metresAlong } from '../../route/line/distance.ts';
 import { liveStrokes, ownCount } from '../../route/strokes/anchors.ts';
-import { passesOf } from '../../route/variants/passes.ts';
 import { lineOf, metresApart, project } from '../legs/polyline.ts';
 import type { NearRoad } from '../legs/roads-near.ts';
 import type { EditorContext, MapLine, Step } from '../rooms.ts';
@@ -135,7 +136,8 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
     );
     const profile = before ?? routeProfile(doc, terrain.heightAt);
     const ownLeg = hit && profile.legs.find(({ id }) => id === hit.leg.id);
-    const range = ownLeg ? ([ownLeg.i0, ownLeg.i1] as const) : undefined;
+    const bend = bentBefore(profile);
+    const range = bend ?? (ownLeg ? ([ownLeg.i0, ownLeg.i1] as const) : undefined);
     const held = projectOnRoute(profile, from, range)?.s ?? 0;
     // Nobody hits the very end of a line.
     const s0 = [0, profile.L].find((end) => Math.abs(end - held) < WP.BEND_MIN_M) ?? held;
@@ -150,25 +152,19 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
       return !(ownRoad && a <= s0 + 1 && b >= s0 - 1);
     });
     const radius = strokeRadiusNear(liveStrokes(doc, ownCount(doc)), at);
-    const options: BendOptions = { stops: [...own, ...others], ...bentBefore(profile, s0) };
+    const options: BendOptions = {
+      stops: [...own, ...others],
+      // It takes its whole bend along, however little it moves.
+      ...(bend && { minM: 0, minBack: s0 - profile.s[bend[0]], minFwd: profile.s[bend[1]] - s0 }),
+    };
     return { roads, profile, s0, options, radius };
   }
 
-  /** A waypoint that is dragged again takes its whole bend along, however little it moves. */
-  function bentBefore(profile: RouteProfile, s0: number): BendOptions {
-    const band = waypoint?.span?.bands.at(-1);
-    if (!band || !profile.n) return {};
-    const { r, back, fwd } = waypoint!.span!;
-    /** The way up may run beside the way down. */
-    const metresTo = (end: LonLat, about: number) => {
-      const passes = passesOf(profile, end, r).map(({ s }) => s);
-      return passes.sort((a, b) => Math.abs(a - about) - Math.abs(b - about))[0];
-    };
-    return {
-      minM: 0,
-      minBack: Math.max(0, s0 - metresTo(band[0], s0 - back)),
-      minFwd: Math.max(0, metresTo(band.at(-1)!, s0 + fwd) - s0),
-    };
+  /** First and last sample of what a waypoint that is dragged again has bent. */
+  function bentBefore({ lon, lat }: RouteProfile) {
+    const pts = waypoint?.span?.bands.at(-1);
+    const line = Array.from(lon, (x, i): LonLat => [x, lat[i]]);
+    return pts && bentPart(line, { pts, length: metresAlong(pts).at(-1)! });
   }
 
   function nearRoad(roads: readonly NearRoad[], to: LonLat, except?: unknown) {
@@ -262,7 +258,7 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
     const isBend = awayM >= WP.BEND_MIN_M && !lift && !road;
     const band =
       isBend && bendBand(profile, s0, to, { ...options, radius: tubeRadius(awayM, radius) });
-    const span = band ? spanOf(band) : null;
+    const span = band ? spanOf(band, waypoint?.span) : null;
     const left =
       isOffRoad && !road && ownRoad ? { offRoad: true as const, roadId: ownRoad.id } : {};
     if (!waypoint) return addWaypoint(doc, { at, to, lift, road, span, ...left });

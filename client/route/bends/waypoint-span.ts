@@ -15,10 +15,14 @@ export function tubeRadius(drag: number, strokeRadius: number): number {
   return Math.max(WP.BAND_MIN_M, Math.min(half, brush));
 }
 
-export const spanOf = ({ r, back, fwd, band }: BendBand): WaypointSpan => ({
+/** A bend of a bend takes the place of the same line, though the route along the first one may be shorter. */
+export const spanOf = (
+  { r, back, fwd, band }: BendBand,
+  before?: Pick<WaypointSpan, 'back' | 'fwd'>,
+): WaypointSpan => ({
   r,
-  back,
-  fwd,
+  back: Math.max(back, before?.back ?? 0),
+  fwd: Math.max(fwd, before?.fwd ?? 0),
   bands: [[...band]],
 });
 

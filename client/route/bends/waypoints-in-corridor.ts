@@ -24,7 +24,8 @@ export interface WaypointBand {
 /** First and last sample of the corridor. */
 type BandRange = readonly [i0: number, i1: number];
 
-type Paint = Pick<PaintedCorridor, 'n' | 'lon' | 'lat' | 'rad' | 'paint'>;
+type Paint = Pick<PaintedCorridor, 'n' | 'rad' | 'paint'> &
+  Readonly<Record<'lon' | 'lat', ArrayLike<number>>>;
 
 /**
  * The nearest sample; -1 without any. Paint goes first wherever it reaches the place: the way between two strokes can
@@ -52,10 +53,11 @@ export function attachWaypoints(
 ): AttachedWaypoint[] {
   const bands = waypoints.flatMap((wp) => wpBands(wp).map((band) => ({ ...band, wp })));
   const { points, ranges } = bendPaint(corridor, bands);
+  const bent = { ...corridor, lon: points.map(([lon]) => lon), lat: points.map(([, lat]) => lat) };
   /** A slanting drag moves the line along the paint too: the route passes its circle where the bent line does. */
   function sampleOf(wp: TourWaypoint): number {
     const range = ranges[bands.findLastIndex((band) => band.wp === wp)];
-    if (!range) return sampleAt(corridor, wp.at).i;
+    if (!range) return sampleAt(bent, wp.at).i;
     const [first, last] = range;
     const distances = points.slice(first, last + 1).map((point) => distM(...point, ...wp.to));
     return first + distances.indexOf(Math.min(...distances));
@@ -72,14 +74,14 @@ export function wpBands({ at, to, span, lift, road }: TourWaypoint): WaypointBan
     const isLine = Array.isArray(band) && band.length > 1 && band.every(isPosition);
     if (!isLine) return [];
     const distances = to ? band.map((point) => distM(...point, ...to)) : [];
-    const kept = distances.indexOf(Math.min(...distances));
+    const least = Math.min(...distances);
     return [
       {
-        pts: despur(band, span.r, kept),
+        pts: despur(band, span.r, distances.indexOf(least)),
         r: span.r,
         length: span.back + span.fwd,
-        ...(kept === 0 && { oldStart: at }),
-        ...(kept === band.length - 1 && { oldEnd: at }),
+        ...(distances[0] === least && { oldStart: at }),
+        ...(distances.at(-1) === least && { oldEnd: at }),
       },
     ];
   });
@@ -107,9 +109,9 @@ function passesBy(line: readonly LonLat[], at: LonLat): { i: number; d: number }
 const LENGTH_WEIGHT = 0.2;
 
 /** What a bend was made from. Its length tells it from the way up beside the way down, and from other laps. */
-function bentPart(
+export function bentPart(
   line: readonly LonLat[],
-  { pts, length, oldStart, oldEnd }: WaypointBand,
+  { pts, length, oldStart, oldEnd }: Omit<WaypointBand, 'r'>,
 ): BandRange | null {
   const along = metresAlong(line);
   const ends = passesBy(line, oldEnd ?? pts.at(-1)!);
