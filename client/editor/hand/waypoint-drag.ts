@@ -154,8 +154,9 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
     const radius = strokeRadiusNear(liveStrokes(doc, ownCount(doc)), at);
     const options: BendOptions = {
       stops: [...own, ...others],
-      // It takes its whole bend along, however little it moves.
-      ...(bend && { minM: 0, minBack: s0 - profile.s[bend[0]], minFwd: profile.s[bend[1]] - s0 }),
+      // A waypoint takes its whole bend along, however little it moves.
+      ...(waypoint && { minM: 0 }),
+      ...(bend && { minBack: s0 - profile.s[bend[0]], minFwd: profile.s[bend[1]] - s0 }),
     };
     return { roads, profile, s0, options, radius };
   }

@@ -45,6 +45,7 @@ export function sampleAt({ n, lon, lat, rad, paint }: Paint, at: LonLat): { i: n
 export interface AttachedWaypoint {
   readonly wp: TourWaypoint;
   readonly i: number;
+  readonly isBend: boolean;
 }
 
 export function attachWaypoints(
@@ -55,16 +56,14 @@ export function attachWaypoints(
   const { points, ranges } = bendPaint(corridor, bands);
   const bent = { ...corridor, lon: points.map(([lon]) => lon), lat: points.map(([, lat]) => lat) };
   /** A slanting drag moves the line along the paint too: the route passes its circle where the bent line does. */
-  function sampleOf(wp: TourWaypoint): number {
+  function attach(wp: TourWaypoint): AttachedWaypoint {
     const range = ranges[bands.findLastIndex((band) => band.wp === wp)];
-    if (!range) return sampleAt(bent, wp.at).i;
+    if (!range) return { wp, i: sampleAt(bent, wp.at).i, isBend: false };
     const [first, last] = range;
     const distances = points.slice(first, last + 1).map((point) => distM(...point, ...wp.to));
-    return first + distances.indexOf(Math.min(...distances));
+    return { wp, i: first + distances.indexOf(Math.min(...distances)), isBend: true };
   }
-  return waypoints
-    .map((wp) => ({ wp, i: sampleOf(wp) }))
-    .sort((a, b) => a.i - b.i || (a.wp.id < b.wp.id ? -1 : 1));
+  return waypoints.map(attach).sort((a, b) => a.i - b.i || (a.wp.id < b.wp.id ? -1 : 1));
 }
 
 /** The newest last. Files hold anything: what is no line is skipped. */
