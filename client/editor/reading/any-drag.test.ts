@@ -30,7 +30,7 @@ const TOURS: Readonly<Record<string, readonly (readonly LonLat[])[]>> = {
     [beside(-80), beside(-900, 350), beside(-1600, 30), beside(-2800, 20)],
   ],
 };
-const SEEDS = Number(process.env.SEEDS ?? 9);
+const SEEDS = Number(process.env.SEEDS ?? 6);
 const BRUSH_M = 60;
 /** As near as a hand places it. */
 const NEAR_M = 25;

@@ -24,8 +24,7 @@ export interface WaypointBand {
 /** First and last sample of the corridor. */
 type BandRange = readonly [i0: number, i1: number];
 
-type Paint = Pick<PaintedCorridor, 'n' | 'rad' | 'paint'> &
-  Readonly<Record<'lon' | 'lat', ArrayLike<number>>>;
+type Paint = Pick<PaintedCorridor, 'n' | 'lon' | 'lat' | 'rad' | 'paint'>;
 
 /**
  * The nearest sample; -1 without any. Paint goes first wherever it reaches the place: the way between two strokes can
@@ -45,6 +44,7 @@ export function sampleAt({ n, lon, lat, rad, paint }: Paint, at: LonLat): { i: n
 export interface AttachedWaypoint {
   readonly wp: TourWaypoint;
   readonly i: number;
+  /** Its own bend lies there, and not only the nearest paint. */
   readonly isBend: boolean;
 }
 
@@ -54,7 +54,11 @@ export function attachWaypoints(
 ): AttachedWaypoint[] {
   const bands = waypoints.flatMap((wp) => wpBands(wp).map((band) => ({ ...band, wp })));
   const { points, ranges } = bendPaint(corridor, bands);
-  const bent = { ...corridor, lon: points.map(([lon]) => lon), lat: points.map(([, lat]) => lat) };
+  const bent: Paint = {
+    ...corridor,
+    lon: Float64Array.from(points, ([lon]) => lon),
+    lat: Float64Array.from(points, ([, lat]) => lat),
+  };
   /** A slanting drag moves the line along the paint too: the route passes its circle where the bent line does. */
   function attach(wp: TourWaypoint): AttachedWaypoint {
     const range = ranges[bands.findLastIndex((band) => band.wp === wp)];
