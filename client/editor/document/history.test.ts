@@ -116,6 +116,18 @@ test('a press that comes to nothing leaves both ways as they were', () => {
   expect(taken).toBe(60);
 });
 
+test('all steps since the tour was opened can be taken back, however many there were before', () => {
+  const { history, grow } = openEditor();
+  for (let i = 0; i < 60; i++) grow();
+  history.opened();
+  expect(history.tourSteps).toBe(0);
+  for (let i = 0; i < 3; i++) grow();
+  history.withdraw(history.record());
+  expect(history.tourSteps).toBe(3);
+  for (let i = 0; i < 4; i++) history.undo();
+  expect(history.tourSteps).toBe(0);
+});
+
 test('a step that was taken while the tour was being read is read again', () => {
   const asked: string[] = [];
   const reading = {

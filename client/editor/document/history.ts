@@ -37,8 +37,8 @@ export function createHistory({ state, host, rooms, changed }: EditorContext): T
   let isTold = local.read(TOLD_KEY) !== null;
   let back: readonly Recorded[] = [];
   let forth: readonly Recorded[] = [];
-  /** So many of `back` are older than the step back that has led to the present tour again. */
-  let older = 0;
+  /** The last step from before the tour was opened, or before a step back has led to it again. */
+  let before: Recorded | undefined;
   /** Two at most: a copy that nobody has changed yet, and what a hand is doing to it. */
   let begun: readonly Begun[] = [];
 
@@ -93,12 +93,12 @@ export function createHistory({ state, host, rooms, changed }: EditorContext): T
       return back.length;
     },
     get tourSteps() {
-      const others = 1 + back.findLastIndex(({ key }) => key !== state.key);
-      return Math.max(0, back.length - Math.max(others, older));
+      const isOlder = (step: Recorded) => step === before || step.key !== state.key;
+      return back.length - 1 - back.findLastIndex(isOlder);
     },
 
     opened() {
-      older = back.length;
+      before = back.at(-1);
     },
 
     replace(tour, { isStep } = { isStep: true }) {
@@ -121,7 +121,7 @@ export function createHistory({ state, host, rooms, changed }: EditorContext): T
       const step = back.at(-1);
       if (!step) return false;
       back = back.slice(0, -1);
-      older = step.key === state.key ? Math.min(older, back.length) : back.length;
+      if (step === before || step.key !== state.key) before = back.at(-1);
       forth = [...forth, recorded()];
       restore(step);
       return true;

@@ -2,18 +2,26 @@
 import { t } from '../../core/language/i18n.ts';
 import type { LineFeature } from '../../extras/lines/line-feature.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
-import { type BendSpan, bendBand, bendSpan, displaceProfile } from '../../route/bends/bend.ts';
+import {
+  type BendOptions,
+  type BendSpan,
+  bendBand,
+  bendSpan,
+  displaceProfile,
+} from '../../route/bends/bend.ts';
 import {
   projectOnRoute,
   type RouteProfile,
   routeProfile,
 } from '../../route/bends/route-profile.ts';
 import { WP } from '../../route/bends/waypoint-rules.ts';
-import { addBend, strokeRadiusNear, tubeRadius } from '../../route/bends/waypoint-span.ts';
+import { spanOf, strokeRadiusNear, tubeRadius } from '../../route/bends/waypoint-span.ts';
+import { bentPart } from '../../route/bends/waypoints-in-corridor.ts';
 import { addWaypoint } from '../../route/document/paint.ts';
 import { rounded } from '../../route/document/position.ts';
 import { legs, unsnappedRoads, waypoints } from '../../route/document/read.ts';
 import type { TourLeg, TourNode, TourWaypoint } from '../../route/document/types.ts';
+import { metresAlong } from '../../route/line/distance.ts';
 import { liveStrokes, ownCount } from '../../route/strokes/anchors.ts';
 import { lineOf, metresApart, project } from '../legs/polyline.ts';
 import type { NearRoad } from '../legs/roads-near.ts';
@@ -128,7 +136,8 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
     );
     const profile = before ?? routeProfile(doc, terrain.heightAt);
     const ownLeg = hit && profile.legs.find(({ id }) => id === hit.leg.id);
-    const range = ownLeg ? ([ownLeg.i0, ownLeg.i1] as const) : undefined;
+    const bend = bentBefore(profile);
+    const range = bend ?? (ownLeg ? ([ownLeg.i0, ownLeg.i1] as const) : undefined);
     const held = projectOnRoute(profile, from, range)?.s ?? 0;
     // Nobody hits the very end of a line.
     const s0 = [0, profile.L].find((end) => Math.abs(end - held) < WP.BEND_MIN_M) ?? held;
@@ -143,15 +152,20 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
       return !(ownRoad && a <= s0 + 1 && b >= s0 - 1);
     });
     const radius = strokeRadiusNear(liveStrokes(doc, ownCount(doc)), at);
-    return { roads, profile, s0, stops: [...own, ...others], radius };
+    const options: BendOptions = {
+      stops: [...own, ...others],
+      // A waypoint takes its whole bend along, however little it moves.
+      ...(waypoint && { minM: 0 }),
+      ...(bend && { minBack: s0 - profile.s[bend[0]], minFwd: profile.s[bend[1]] - s0 }),
+    };
+    return { roads, profile, s0, options, radius };
   }
 
-  /** A waypoint that is dragged again bends at least what it bent before. */
-  function reachOf(profile: RouteProfile, s0: number) {
-    const band = waypoint?.span?.bands.at(-1);
-    const ends = band && [projectOnRoute(profile, band[0]), projectOnRoute(profile, band.at(-1)!)];
-    const [a, b] = ends ?? [];
-    return a && b ? { minBack: Math.max(0, s0 - a.s), minFwd: Math.max(0, b.s - s0) } : {};
+  /** First and last sample of what a waypoint that is dragged again has bent. */
+  function bentBefore({ lon, lat }: RouteProfile) {
+    const pts = waypoint?.span?.bands.at(-1);
+    const line = Array.from(lon, (x, i): LonLat => [x, lat[i]]);
+    return pts && bentPart(line, { pts, length: metresAlong(pts).at(-1)! });
   }
 
   function nearRoad(roads: readonly NearRoad[], to: LonLat, except?: unknown) {
@@ -169,7 +183,7 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
     const frame = host.frame();
     const ground = host.pick(...pointer);
     if (!bent || !frame || !ground) return null;
-    const { roads, profile, s0, stops } = bent;
+    const { roads, profile, s0, options } = bent;
     const to = frame.toGeo(ground.x, ground.z);
     const lift = hits.liftAt(...pointer, LIFT_PX[input]);
     if (lift) return { to: project(lineOf(lift), to)?.at ?? to, lift, lit: lift, span: null };
@@ -182,7 +196,7 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
       const { road } = near;
       return { to: near.to, road, lit: road, isOffRoad: ownRoad !== null, span: null };
     }
-    const span = bendSpan(profile, s0, to, { stops, ...reachOf(profile, s0) });
+    const span = bendSpan(profile, s0, to, options);
     return { to, isOffRoad: ownRoad !== null, span };
   }
 
@@ -224,8 +238,8 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
     }
   }
 
-  function touchedBy({ lift, span }: Aim, { profile, s0, stops }: NonNullable<typeof bent>) {
-    const { minBack = 0, minFwd = 0 } = reachOf(profile, s0);
+  function touchedBy({ lift, span }: Aim, { profile, s0, options }: NonNullable<typeof bent>) {
+    const { stops = [], minBack = 0, minFwd = 0 } = options;
     const stations = lift ? lineOf(lift) : [];
     const ends = [stations[0], stations.at(-1)].flatMap((at) => {
       return (at && projectOnRoute(profile, at)?.s) ?? [];
@@ -237,21 +251,15 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
 
   function keep(
     target: Aim,
-    { profile, s0, stops, radius }: NonNullable<typeof bent>,
+    { profile, s0, options, radius }: NonNullable<typeof bent>,
   ): TourWaypoint {
     const { lift, road, isOffRoad } = target;
     const to = rounded(target.to);
-    const isFar = metresApart(to, at) >= WP.BEND_MIN_M;
-    const place = projectOnRoute(profile, from)?.ll ?? from;
+    const awayM = metresApart(to, at);
+    const isBend = awayM >= WP.BEND_MIN_M && !lift && !road;
     const band =
-      lift || road || !isFar
-        ? null
-        : bendBand(profile, s0, to, {
-            stops,
-            ...reachOf(profile, s0),
-            radius: tubeRadius(metresApart(place, to), radius),
-          });
-    const span = isFar && !lift && !road ? addBend(waypoint?.span ?? null, band) : null;
+      isBend && bendBand(profile, s0, to, { ...options, radius: tubeRadius(awayM, radius) });
+    const span = band ? spanOf(band, waypoint?.span) : null;
     const left =
       isOffRoad && !road && ownRoad ? { offRoad: true as const, roadId: ownRoad.id } : {};
     if (!waypoint) return addWaypoint(doc, { at, to, lift, road, span, ...left });

@@ -355,9 +355,7 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     const stops = await stopsAt(desk, corridor);
     const huts = (await hutsIn(corridor)).filter(isNew);
     // Whoever has dragged the paint's first point has said where the tour begins.
-    const dragged = waypoints.find(
-      ({ at, lift }) => !lift && metresApart(at, points[0]) <= WP.BEND_MIN_M,
-    );
+    const dragged = hit.find(({ wp, i }) => i === 0 && !wp.lift)?.wp;
     const start = dragged
       ? undefined
       : (touchedAt(desk, corridor, [...huts, ...peaks]) ?? stops.start?.place);

@@ -1,6 +1,6 @@
 // Reads a part of the main line's paint between the legs that stay before and after it.
 import { objectiveCancelledBy } from '../../route/bends/objectives.ts';
-import { sampleAt } from '../../route/bends/waypoints-in-corridor.ts';
+import { attachWaypoints, sampleAt } from '../../route/bends/waypoints-in-corridor.ts';
 import { legs, nodeById, unsnappedObjectives, waypoints } from '../../route/document/read.ts';
 import type {
   ReadPiece,
@@ -54,12 +54,15 @@ export async function readStretch(
   const [next] = waiting;
   const own = sliceLink(corridor, i0, i1);
   const { unread = [] } = standing.velmora;
+  const attached = attachWaypoints(corridor, waypoints(standing));
   /** The hand that has just dragged it knows, and then the legs as they stood. The paint is asked where neither does. */
   function isHere(waypoint: TourWaypoint): boolean {
     const { id, at } = waypoint;
     if (unread.includes(id)) return true;
     const wasHere = replaced.some((leg) => runsThrough(leg, waypoint));
     if (wasHere !== staying.some((leg) => runsThrough(leg, waypoint))) return wasHere;
+    const bend = attached.find(({ wp, isBend }) => isBend && wp === waypoint);
+    if (bend) return bend.i >= i0 && bend.i <= i1;
     const { d } = sampleAt(own, at);
     return staying.every(({ geometry }) => project(geometry.coordinates, at)!.d >= d);
   }

@@ -1,6 +1,5 @@
 import { expect, test, vi } from 'vitest';
 import type { LineFeature } from '../../extras/lines/line-feature.ts';
-import type { PisteLayer } from '../../extras/lines/piste-layer.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
 import { addLeg } from '../../route/document/edit.ts';
@@ -14,18 +13,17 @@ import {
   variant,
   waypoints,
 } from '../../route/document/read.ts';
-import type { Mode, TourDocument, TourLeg } from '../../route/document/types.ts';
+import type { Mode, TourDocument } from '../../route/document/types.ts';
 import { validate } from '../../route/document/validate.ts';
 import { metresAlong } from '../../route/line/distance.ts';
 import type { NamedPlace } from '../../tour/name/labels.ts';
 import { createHistory } from '../document/history.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
-import type { RouteHits } from '../hand/route-hits.ts';
 import { legsThrough, runsThrough } from '../hand/touched-legs.ts';
-import { startDrag } from '../hand/waypoint-drag.ts';
 import { metresApart, project } from '../legs/polyline.ts';
-import type { EditorRooms, RouteOnMap } from '../rooms.ts';
+import type { EditorRooms } from '../rooms.ts';
 import { replaceTour } from '../state.ts';
+import { drawingEditor, type Place } from './fake-drawing.ts';
 import { createReading } from './reading.ts';
 
 const peak: PlaceRow = {
@@ -51,59 +49,11 @@ const mapped = (type: 'lift' | 'run', id: string, coords: readonly LonLat[]): Li
   lat: Float64Array.from(coords, ([, lat]) => lat),
 });
 
-type Place = readonly [northM: number, eastM: number];
-
-/** A pixel is a metre, from the summit. */
-function openEditor(
+const openEditor = (
   feats: readonly LineFeature[] = [],
   huts: readonly NamedPlace[] = [],
   stops: readonly NamedPlace[] = [],
-) {
-  const pistes = { visible: true, feats, linesAt: async () => feats } as unknown as PisteLayer;
-  const ignore = () => {};
-  const route = { bend: ignore, hold: ignore, settle: ignore, pulse: ignore, drawPaint: ignore };
-  const rooms: Partial<EditorRooms> = {
-    route: { ...route, bent: null } as unknown as RouteOnMap,
-  };
-  const editor = fakeEditor({
-    rooms,
-    host: {
-      places: () => [peak],
-      huts: async () => huts,
-      stops: async () => stops,
-      pistes: () => pistes,
-      pick(x, y) {
-        const [worldX, z] = editor.host.frame()!.toWorld(...beside(y, x));
-        return { x: worldX, y: 0, z, h: 0 };
-      },
-    },
-  });
-  const reading = createReading(editor);
-  Object.assign(rooms, { reading });
-
-  /** Takes hold of a leg where it is nearest to a place, and drags it to another. */
-  async function drag(leg: TourLeg, [north, east]: Place, to: Place): Promise<void> {
-    const { at } = project(leg.geometry.coordinates, beside(north, east))!;
-    const hits: Partial<RouteHits> = {
-      waypointAt: () => null,
-      stopAt: () => null,
-      liftAt: () => null,
-      bendAt: () => ({ leg, at, isOnWay: true }),
-    };
-    const held = startDrag(0, 0, {
-      ctx: editor,
-      hits: hits as RouteHits,
-      input: 'mouse',
-      drawn: ignore,
-      chosen: ignore,
-    })!;
-    held.move(to[1], to[0]);
-    await editor.runtime.advance(2000);
-    await held.release();
-    await reading.rebuildStale();
-  }
-  return { ...editor, reading, drag };
-}
+) => drawingEditor({ feats, huts, stops, places: [peak] });
 
 /** A hand that wavers: metres north and east of the summit. */
 const stroke = (from: readonly [number, number], to: readonly [number, number], wobble = 60) =>
@@ -509,6 +459,15 @@ test('a tour begins where its start was dragged, as long as the circle is there'
   }
   removeWaypoint(state.doc, waypoint.id);
   await begins(beside(-2500));
+});
+
+test('a tour whose start was dragged to another valley does not go back when it is moved on', async () => {
+  const { drag, reading, state } = openEditor();
+  await reading.paintDone([beside(-4000), beside(-60)], 60);
+  await drag(legs(state.doc)[0], [-4000, 0], [-4000, 1500]);
+  await drag(legs(state.doc)[0], [-4000, 1500], [-4000, 1700], waypoints(state.doc)[0]);
+  expect(missedM(state.doc, beside(-4000, 1700))).toBeLessThan(2);
+  expect(missedM(state.doc, beside(-4000))).toBeGreaterThan(500);
 });
 
 test.each([

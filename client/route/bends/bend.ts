@@ -70,8 +70,9 @@ export function bendReach(
     if (away <= 0 || away > WP.SPAN_MAX_M || away >= toOtherHeight) continue;
     if (Math.abs(h[i]! - here) >= WP.HEIGHT_DIFF_M) toOtherHeight = away;
   }
-  const wanted = Math.max(toOtherHeight, WP.DRAG_FACTOR * drag, WP.SPAN_MIN_M, atLeast);
-  return Math.min(wanted, WP.SPAN_MAX_M, room(L, stops, s0, direction > 0));
+  const wanted = Math.max(toOtherHeight, WP.DRAG_FACTOR * drag, WP.SPAN_MIN_M);
+  const reach = Math.max(atLeast, Math.min(wanted, WP.SPAN_MAX_M));
+  return Math.min(reach, room(L, stops, s0, direction > 0));
 }
 
 /** Null when there is nothing to bend. */

@@ -8,7 +8,7 @@ import { alignRoutes } from './align.ts';
 import { bendBand, bendReach, bendSpan, bendWeight, displaceProfile } from './bend.ts';
 import { projectOnRoute, type RouteProfile, routeAt, routeProfile } from './route-profile.ts';
 import { despur } from './spurs.ts';
-import { addBend, deriveSpan, strokeRadiusNear, tubeRadius } from './waypoint-span.ts';
+import { deriveSpan, strokeRadiusNear, tubeRadius } from './waypoint-span.ts';
 
 /** Metres north and east of the start of the route. */
 const at = (north: number, east = 0): LonLat => [
@@ -74,7 +74,7 @@ test.each([
     reach: 300,
   },
   { why: 'unknown heights', heightAt: undefined, drag: 40, atLeast: 0, reach: 150 },
-  { why: 'a band that reached farther', heightAt: undefined, drag: 40, atLeast: 1000, reach: 800 },
+  { why: 'a band that reached farther', heightAt: undefined, drag: 40, atLeast: 1000, reach: 1000 },
 ])('a bend reaches $reach m on $why', ({ heightAt, drag, atLeast, reach }) => {
   const profile = route(plain, heightAt);
   for (const direction of [1, -1] as const) {
@@ -152,7 +152,4 @@ test('a waypoint without a bend gets one from the route', () => {
   const span = deriveSpan(waypoint, profile, 60)!;
   expect(span).toMatchObject({ r: 50, back: 300, fwd: 300 });
   expect(deriveSpan({ ...waypoint, lift: { id: 1, name: '' } }, profile, 60)).toBeNull();
-  const again = addBend(span, bendBand(profile, 2500, at(2500, 60)));
-  expect(again!.bands).toHaveLength(1);
-  expect(addBend(span, null)).toBe(span);
 });

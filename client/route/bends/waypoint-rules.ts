@@ -17,6 +17,3 @@ export const WP = {
   /** An objective this near to where the line was taken hold of is no wall for its bend. */
   UNBAG_M: 80,
 } as const;
-
-/** Bands that a waypoint keeps: a bend of a route that no longer exists is no paint. */
-export const KEEP_BANDS = 1;

@@ -4,7 +4,7 @@ import type { TourStroke, TourWaypoint, WaypointSpan } from '../document/types.t
 import { distM } from '../line/distance.ts';
 import { type BendBand, bendBand } from './bend.ts';
 import { projectOnRoute, type RouteProfile } from './route-profile.ts';
-import { KEEP_BANDS, WP } from './waypoint-rules.ts';
+import { WP } from './waypoint-rules.ts';
 
 const BRUSH_M = 60;
 
@@ -15,11 +15,16 @@ export function tubeRadius(drag: number, strokeRadius: number): number {
   return Math.max(WP.BAND_MIN_M, Math.min(half, brush));
 }
 
-export function addBend(previous: WaypointSpan | null, band: BendBand | null): WaypointSpan | null {
-  if (!band) return previous;
-  const bands = [...(previous?.bands ?? []), [...band.band]].slice(-KEEP_BANDS);
-  return { r: band.r, back: band.back, fwd: band.fwd, bands };
-}
+/** A bend of a bend takes the place of the same line, though the route along the first one may be shorter. */
+export const spanOf = (
+  { r, back, fwd, band }: BendBand,
+  before?: Pick<WaypointSpan, 'back' | 'fwd'>,
+): WaypointSpan => ({
+  r,
+  back: Math.max(back, before?.back ?? 0),
+  fwd: Math.max(fwd, before?.fwd ?? 0),
+  bands: [[...band]],
+});
 
 /** For a waypoint without a bend of its own. `radius` is the brush's there, in metres. */
 export function deriveSpan(
@@ -39,7 +44,7 @@ export function deriveSpan(
     stops,
     radius: tubeRadius(distM(...ll, ...to), radius),
   });
-  return bend && bend.back + bend.fwd > 0 ? addBend(null, bend) : null;
+  return bend && bend.back + bend.fwd > 0 ? spanOf(bend) : null;
 }
 
 /** Metres: the radius of the stroke whose path comes nearest. */

@@ -44,6 +44,8 @@ export function sampleAt({ n, lon, lat, rad, paint }: Paint, at: LonLat): { i: n
 export interface AttachedWaypoint {
   readonly wp: TourWaypoint;
   readonly i: number;
+  /** Its own bend lies there, and not only the nearest paint. */
+  readonly isBend: boolean;
 }
 
 export function attachWaypoints(
@@ -52,17 +54,20 @@ export function attachWaypoints(
 ): AttachedWaypoint[] {
   const bands = waypoints.flatMap((wp) => wpBands(wp).map((band) => ({ ...band, wp })));
   const { points, ranges } = bendPaint(corridor, bands);
+  const bent: Paint = {
+    ...corridor,
+    lon: Float64Array.from(points, ([lon]) => lon),
+    lat: Float64Array.from(points, ([, lat]) => lat),
+  };
   /** A slanting drag moves the line along the paint too: the route passes its circle where the bent line does. */
-  function sampleOf(wp: TourWaypoint): number {
+  function attach(wp: TourWaypoint): AttachedWaypoint {
     const range = ranges[bands.findLastIndex((band) => band.wp === wp)];
-    if (!range) return sampleAt(corridor, wp.at).i;
+    if (!range) return { wp, i: sampleAt(bent, wp.at).i, isBend: false };
     const [first, last] = range;
     const distances = points.slice(first, last + 1).map((point) => distM(...point, ...wp.to));
-    return first + distances.indexOf(Math.min(...distances));
+    return { wp, i: first + distances.indexOf(Math.min(...distances)), isBend: true };
   }
-  return waypoints
-    .map((wp) => ({ wp, i: sampleOf(wp) }))
-    .sort((a, b) => a.i - b.i || (a.wp.id < b.wp.id ? -1 : 1));
+  return waypoints.map(attach).sort((a, b) => a.i - b.i || (a.wp.id < b.wp.id ? -1 : 1));
 }
 
 /** The newest last. Files hold anything: what is no line is skipped. */
@@ -72,14 +77,14 @@ export function wpBands({ at, to, span, lift, road }: TourWaypoint): WaypointBan
     const isLine = Array.isArray(band) && band.length > 1 && band.every(isPosition);
     if (!isLine) return [];
     const distances = to ? band.map((point) => distM(...point, ...to)) : [];
-    const kept = distances.indexOf(Math.min(...distances));
+    const least = Math.min(...distances);
     return [
       {
-        pts: despur(band, span.r, kept),
+        pts: despur(band, span.r, distances.indexOf(least)),
         r: span.r,
         length: span.back + span.fwd,
-        ...(kept === 0 && { oldStart: at }),
-        ...(kept === band.length - 1 && { oldEnd: at }),
+        ...(distances[0] === least && { oldStart: at }),
+        ...(distances.at(-1) === least && { oldEnd: at }),
       },
     ];
   });
@@ -107,9 +112,9 @@ function passesBy(line: readonly LonLat[], at: LonLat): { i: number; d: number }
 const LENGTH_WEIGHT = 0.2;
 
 /** What a bend was made from. Its length tells it from the way up beside the way down, and from other laps. */
-function bentPart(
+export function bentPart(
   line: readonly LonLat[],
-  { pts, length, oldStart, oldEnd }: WaypointBand,
+  { pts, length, oldStart, oldEnd }: Omit<WaypointBand, 'r'>,
 ): BandRange | null {
   const along = metresAlong(line);
   const ends = passesBy(line, oldEnd ?? pts.at(-1)!);

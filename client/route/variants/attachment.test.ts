@@ -50,6 +50,15 @@ const upTwice = mainLine([
   ['ski', at(500, 100)],
   ['skin', at(2500, 3000)],
 ]);
+/** A lower top first, and the last way down 120 m beside the first one. */
+const twoLaps = mainLine([
+  ['skin', at(2500)],
+  ['ski', at(2500, 100)],
+  ['ski', at(500, 100)],
+  ['skin', at(3000, -300)],
+  ['ski', at(3000, 220)],
+  ['ski', at(0, 220)],
+]);
 const gondola = mainLine([
   ['lift', at(3000)],
   ['ski', at(6000)],
@@ -129,6 +138,12 @@ test.each<Painted & { why: string; as: unknown }>([
     path: [at(500, 100), at(600, 1500), at(1800, 2900), at(2300, 2710)],
     main: upTwice,
     as: ['approach', 56, 88],
+  },
+  {
+    why: 'down from the first way down',
+    path: [at(2000, 100), at(1800, -600), at(1000, -600), at(800, 100)],
+    main: twoLaps,
+    as: ['descent', 31, 43],
   },
   {
     why: 'up below a gondola',

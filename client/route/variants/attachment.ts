@@ -35,17 +35,19 @@ const fits = ({ isDescent, topS }: Attaching, { s }: RoutePlace): boolean =>
   isDescent ? s >= topS - SAME_M : s <= topS + SAME_M;
 
 const UP: ReadonlySet<Mode> = new Set<Mode>(['skin', 'boot', 'lift']);
+const DOWN: ReadonlySet<Mode> = new Set<Mode>(['ski', 'piste']);
 
-/** After the highest top there may be another one. */
-const isNextClimb = ({ main, rules, isDescent }: Attaching, { s }: RoutePlace): boolean =>
-  !isDescent && main.legs.some(({ a, b, mode }) => UP.has(mode) && s >= a - rules.PASS_M && s <= b);
+/** On a way up or down as the paint is, whichever top that belongs to. */
+function isAlike({ main, rules, isDescent }: Attaching, { s }: RoutePlace): boolean {
+  const [modes, before, after] = isDescent ? [DOWN, 0, rules.PASS_M] : [UP, rules.PASS_M, 0];
+  return main.legs.some(({ a, b, mode }) => modes.has(mode) && s >= a - before && s <= b + after);
+}
 
 /** The passes that an end of the paint lies on, and the fitting one if that runs beside them. */
 function passesAt(attaching: Attaching, end: PaintedEnd): RouteProjection[] {
   const { main, rules, isDescent, topS } = attaching;
   const touched = touchedPasses(main, end);
-  const isFound = touched.some((pass) => fits(attaching, pass) || isNextClimb(attaching, pass));
-  if (!touched.length || isFound) return touched;
+  if (!touched.length || touched.some((pass) => isAlike(attaching, pass))) return touched;
   const top = sampleBefore(main.s, topS);
   const beside = projectOnRoute(main, end.edge, isDescent ? [top, main.n - 1] : [0, top]);
   const nearest = Math.min(...touched.map(({ d }) => d));

@@ -1,0 +1,77 @@
+// For tests of what is drawn: an editor that reads paint, and a hand that drags what came of it.
+import type { LineFeature } from '../../extras/lines/line-feature.ts';
+import type { PisteLayer } from '../../extras/lines/piste-layer.ts';
+import type { PlaceRow } from '../../map/ports/places.ts';
+import type { TourLeg, TourWaypoint } from '../../route/document/types.ts';
+import type { NamedPlace } from '../../tour/name/labels.ts';
+import { beside, fakeEditor } from '../fake-editor.ts';
+import type { RouteHits } from '../hand/route-hits.ts';
+import { startDrag } from '../hand/waypoint-drag.ts';
+import { project } from '../legs/polyline.ts';
+import type { EditorRooms, RouteOnMap } from '../rooms.ts';
+import { createReading } from './reading.ts';
+
+export type Place = readonly [northM: number, eastM: number];
+
+/** A pixel is a metre, from the summit. */
+export function drawingEditor({
+  feats = [],
+  places = [],
+  huts = [],
+  stops = [],
+}: {
+  readonly feats?: readonly LineFeature[];
+  readonly places?: readonly PlaceRow[];
+  readonly huts?: readonly NamedPlace[];
+  readonly stops?: readonly NamedPlace[];
+} = {}) {
+  const pistes = { visible: true, feats, linesAt: async () => feats } as unknown as PisteLayer;
+  const ignore = () => {};
+  const route = { bend: ignore, hold: ignore, settle: ignore, pulse: ignore, drawPaint: ignore };
+  const rooms: Partial<EditorRooms> = {
+    route: { ...route, bent: null } as unknown as RouteOnMap,
+  };
+  const editor = fakeEditor({
+    rooms,
+    host: {
+      places: () => places,
+      huts: async () => huts,
+      stops: async () => stops,
+      pistes: () => pistes,
+      pick(x, y) {
+        const [worldX, z] = editor.host.frame()!.toWorld(...beside(y, x));
+        return { x: worldX, y: 0, z, h: 0 };
+      },
+    },
+  });
+  const reading = createReading(editor);
+  Object.assign(rooms, { reading });
+
+  /** Takes hold of a leg where it is nearest to a place, or of a circle there, and drags it to another. */
+  async function drag(
+    leg: TourLeg,
+    [north, east]: Place,
+    to: Place,
+    waypoint: TourWaypoint | null = null,
+  ): Promise<void> {
+    const { at } = project(leg.geometry.coordinates, beside(north, east))!;
+    const hits: Partial<RouteHits> = {
+      waypointAt: () => waypoint,
+      stopAt: () => null,
+      liftAt: () => null,
+      bendAt: () => ({ leg, at, isOnWay: true }),
+    };
+    const held = startDrag(0, 0, {
+      ctx: editor,
+      hits: hits as RouteHits,
+      input: 'mouse',
+      drawn: ignore,
+      chosen: ignore,
+    })!;
+    held.move(to[1], to[0]);
+    await editor.runtime.advance(2000);
+    await held.release();
+    await reading.rebuildStale();
+  }
+  return { ...editor, reading, drag };
+}
