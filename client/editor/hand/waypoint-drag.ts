@@ -259,7 +259,7 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
     const isBend = awayM >= WP.BEND_MIN_M && !lift && !road;
     const band =
       isBend && bendBand(profile, s0, to, { ...options, radius: tubeRadius(awayM, radius) });
-    const span = band ? spanOf(band, waypoint?.span) : null;
+    const span = band ? spanOf(band, waypoint?.span, options) : null;
     const left =
       isOffRoad && !road && ownRoad ? { offRoad: true as const, roadId: ownRoad.id } : {};
     if (!waypoint) return addWaypoint(doc, { at, to, lift, road, span, ...left });

@@ -355,7 +355,10 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     const stops = await stopsAt(desk, corridor);
     const huts = (await hutsIn(corridor)).filter(isNew);
     // Whoever has dragged the paint's first point has said where the tour begins.
-    const dragged = hit.find(({ wp, i }) => i === 0 && !wp.lift)?.wp;
+    // Of a tour that ends where it began, the circle of its end lies on the paint's last part.
+    const dragged = hit.find(
+      ({ wp, i }) => !wp.lift && 2 * i < n && metresApart(wp.at, points[0]) <= WP.BEND_MIN_M,
+    )?.wp;
     const start = dragged
       ? undefined
       : (touchedAt(desk, corridor, [...huts, ...peaks]) ?? stops.start?.place);

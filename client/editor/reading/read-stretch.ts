@@ -54,13 +54,14 @@ export async function readStretch(
   const [next] = waiting;
   const own = sliceLink(corridor, i0, i1);
   const { unread = [] } = standing.velmora;
-  const attached = attachWaypoints(corridor, waypoints(standing));
+  let attached: ReturnType<typeof attachWaypoints> | undefined;
   /** The hand that has just dragged it knows, and then the legs as they stood. The paint is asked where neither does. */
   function isHere(waypoint: TourWaypoint): boolean {
     const { id, at } = waypoint;
     if (unread.includes(id)) return true;
     const wasHere = replaced.some((leg) => runsThrough(leg, waypoint));
     if (wasHere !== staying.some((leg) => runsThrough(leg, waypoint))) return wasHere;
+    attached ??= attachWaypoints(corridor, waypoints(standing));
     const bend = attached.find(({ wp, isBend }) => isBend && wp === waypoint);
     if (bend) return bend.i >= i0 && bend.i <= i1;
     const { d } = sampleAt(own, at);

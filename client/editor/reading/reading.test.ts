@@ -379,6 +379,17 @@ test('a bend on one side of a turn leaves what an older one has made of both', a
   for (const { to } of waypoints(state.doc)) expect(missedM(state.doc, to)).toBeLessThan(20);
 });
 
+test('a tour keeps its top where a bend below it is moved on, and stopped by a newer circle', async () => {
+  const { drag, reading, state } = drawingEditor();
+  await reading.paintDone([beside(-2500, -20), beside(-100, -20)], 60);
+  await reading.paintDone([beside(-100, 20), beside(-2500, 20)], 60);
+  await drag(legs(state.doc)[0], [-600, -20], [-600, -280]);
+  await drag(legs(state.doc)[0], [-490, -240], [-470, -300]);
+  const [bend] = waypoints(state.doc);
+  await drag(legs(state.doc)[0], [-600, -280], [-600, -320], bend);
+  expect(missedM(state.doc, beside(-100, -20))).toBeLessThan(100); // the first bend cuts its corner
+});
+
 test('a bend stays one when the bend that it was made from goes', async () => {
   const { drag, reading, state } = openEditor();
   await reading.paintDone([beside(-2500), beside(-10)], 60);

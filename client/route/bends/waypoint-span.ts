@@ -2,7 +2,7 @@
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { TourStroke, TourWaypoint, WaypointSpan } from '../document/types.ts';
 import { distM } from '../line/distance.ts';
-import { type BendBand, bendBand } from './bend.ts';
+import { type BendBand, type BendOptions, bendBand } from './bend.ts';
 import { projectOnRoute, type RouteProfile } from './route-profile.ts';
 import { WP } from './waypoint-rules.ts';
 
@@ -15,14 +15,18 @@ export function tubeRadius(drag: number, strokeRadius: number): number {
   return Math.max(WP.BAND_MIN_M, Math.min(half, brush));
 }
 
-/** A bend of a bend takes the place of the same line, though the route along the first one may be shorter. */
+/**
+ * A bend of a bend takes the place of the same line, though the route along the first one may be shorter. Not on a
+ * side where something stops it before the first one's end, `minBack` or `minFwd` metres away.
+ */
 export const spanOf = (
   { r, back, fwd, band }: BendBand,
   before?: Pick<WaypointSpan, 'back' | 'fwd'>,
+  { minBack = Infinity, minFwd = Infinity }: BendOptions = {},
 ): WaypointSpan => ({
   r,
-  back: Math.max(back, before?.back ?? 0),
-  fwd: Math.max(fwd, before?.fwd ?? 0),
+  back: back < Math.floor(minBack) ? back : Math.max(back, before?.back ?? 0),
+  fwd: fwd < Math.floor(minFwd) ? fwd : Math.max(fwd, before?.fwd ?? 0),
   bands: [[...band]],
 });
 
