@@ -5,6 +5,7 @@ import { CAM_FLAT_D1, cameraRamps } from '../../geo/view-ramps.ts';
 import { wantedTilt } from '../../map/far/tilt.ts';
 import type { FlyToOptions } from '../../map/map-handle.ts';
 import { addLeg, addVariant, splitLeg } from '../../route/document/edit.ts';
+import { exampleTour } from '../../route/document/example-tour.ts';
 import { toGpx } from '../../route/document/gpx.ts';
 import { newRoute } from '../../route/document/new-route.ts';
 import { addNote, noteAnchor, notes } from '../../route/document/notes.ts';
@@ -115,6 +116,13 @@ test('a tour tells of the gaps on its chosen way, whoever has kept or copied it'
   addLeg(doc, { coords: [beside(-2000), beside(-500)], mode: 'skin', variant, from, to });
   editor.state.vid = variant;
   expect(summary().hasGaps).toBe(false);
+});
+
+test('whoever looks at a tour gets its ways, with the words on when to take them', () => {
+  const editor = fakeEditor();
+  replaceTour(editor.state, { doc: exampleTour() });
+  const { variants } = createTourFiles(editor).summary();
+  expect(variants?.map(({ condition }) => condition)).toEqual(['', 'in firn', '']);
 });
 
 test('a tour that somebody has shared passes for none that a club has mapped', () => {

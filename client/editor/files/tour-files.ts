@@ -25,6 +25,7 @@ import type { TourDraft } from '../document/drafts.ts';
 import { awaitGround } from '../legs/missing-ground.ts';
 import { rulesFrom } from '../network/network-rules.ts';
 import { tagRoute } from '../network/tag-route.ts';
+import { variantChoices } from '../panel/tour-strip.ts';
 import type { EditorContext, TourFiles } from '../rooms.ts';
 import { isLookedAt } from '../state.ts';
 import { readTourFile } from './read-tour-file.ts';
@@ -177,6 +178,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
         generated: rooms.title.generated,
         author: author?.name ?? null,
         created: source ? null : (created ?? null),
+        variants: variantChoices(doc, vid),
         timeText: fmtDuration(sum.seconds),
         groundShare: whole.coverage,
         isGroundUnread: isGroundUnread(sampled),

@@ -153,10 +153,11 @@ test('the profile knows where a tour starts, what it reaches and how it goes on 
   ]);
   expect(sections[0].at).toBe(0);
   expect(sections[1].at).toBeGreaterThan(0);
-  expect(variantChoices(doc, 'v1').map(({ letter, on }) => [letter, on])).toEqual([
-    ['A', false],
-    ['B', true],
-    ['C', false],
+  const choices = variantChoices(doc, 'v1');
+  expect(choices.map(({ letter, on, condition }) => [letter, on, condition])).toEqual([
+    ['A', false, ''],
+    ['B', true, 'in firn'],
+    ['C', false, ''],
   ]);
 });
 

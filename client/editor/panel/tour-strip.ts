@@ -1,4 +1,5 @@
 // Shows the tour in the page's profile strip, in edit and in view alike.
+import { asText } from '../../core/foreign-json.ts';
 import { t } from '../../core/language/i18n.ts';
 import { legs } from '../../route/document/read.ts';
 import type { Brush, TourDocument, TourLeg, TourVariant } from '../../route/document/types.ts';
@@ -27,7 +28,9 @@ export function variantChoices(doc: TourDocument, vid: string): readonly Variant
     const letter: Brush | undefined = i ? each.brush : 'A';
     if (!letter || (i && !legs(doc, each.id).length)) return [];
     const text = i ? wordsOf(doc, each) : t('main route');
-    return [{ id: letter, letter, text, colour: brushColour(letter), on: each.id === vid }];
+    const condition = asText(each.condition).trim();
+    const [colour, on] = [brushColour(letter), each.id === vid];
+    return [{ id: letter, letter, text, condition, colour, on }];
   });
 }
 

@@ -26,7 +26,6 @@ const read = (top: number) => ({
   pieces: 3,
   top,
   bottom: 1400,
-  drop: top - 1400,
 });
 
 const plainPistes = {
@@ -50,6 +49,8 @@ test('a run and a lift each tell what they are', () => {
     ],
     rows: [['ski area', 'Sölden']],
   });
+  const inPart = { ...read(2000.4), bottom: 1399.6 };
+  expect(pistes.view(run, inPart).numbers).toEqual(pistes.view(run, read(2000)).numbers);
   const tunnel: LineFeature = { ...run, type: 'lift', name: '', area: '', tunnel: true };
   expect(pistes.view(tunnel, read(Number.NaN))).toMatchObject({
     title: 'Funicular (in a tunnel)',

@@ -1,6 +1,6 @@
 // What is said of pistes, lifts and mapped ski tours. Pure.
 import { labelled, t } from '../../core/language/i18n.ts';
-import { fmtDist, fmtH } from '../../route/line/line-format.ts';
+import { fmtDist, fmtH, toldRise } from '../../route/line/line-format.ts';
 import type { LineFacts } from '../lines/line-facts.ts';
 import type { DrawnLine, LineFeature, TourFeature } from '../lines/line-feature.ts';
 import { difficultyStyle, UNGRADED } from '../lines/line-style.ts';
@@ -27,7 +27,7 @@ function heightNumbers(
   return [
     [t(top), fmtH(facts.top)],
     [t(bottom), fmtH(facts.bottom)],
-    [t(drop), fmtH(facts.drop)],
+    [t(drop), fmtH(toldRise(facts.bottom, facts.top))],
     [t('length'), fmtDist(facts.length)],
   ];
 }

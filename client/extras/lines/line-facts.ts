@@ -11,7 +11,6 @@ export interface LineFacts<Line> {
   readonly pieces: number;
   readonly top: number;
   readonly bottom: number;
-  readonly drop: number;
 }
 
 export function factsOf<Line extends DrawnLine & Partial<Pick<LineFeature, 'type'>>>(
@@ -39,7 +38,6 @@ export function factsOf<Line extends DrawnLine & Partial<Pick<LineFeature, 'type
     pieces: pieces.length,
     top: isKnown ? top : Number.NaN,
     bottom: isKnown ? bottom : Number.NaN,
-    drop: isKnown ? top - bottom : Number.NaN,
   };
 }
 

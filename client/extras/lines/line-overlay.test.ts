@@ -74,7 +74,7 @@ test('lines follow the view, and other ground under them', async () => {
   const layer = await switchedOn(api);
   const frame = () => layer.frame(800, 600, 1, 1);
   frame();
-  expect(layer.describe(0)).toMatchObject({ pieces: 1, top: 2000, drop: 0 });
+  expect(layer.describe(0)).toMatchObject({ pieces: 1, top: 2000, bottom: 2000 });
   api.heightAt = () => 2100;
   api.ground.surface.surfaceRevision++;
   layer.redrape();

@@ -19,7 +19,7 @@ export interface TourGroup {
   readonly rows: readonly TourRow[];
   /** Variants included. */
   readonly n: number;
-  /** The largest climb of its rows, in metres. */
+  /** The largest climb of any of them, in metres. */
   readonly asc: number;
 }
 
@@ -92,7 +92,7 @@ export function groupGraph(
     const row = { tour, variants: variants.get(tour) ?? NONE };
     group.rows.push(row);
     group.n += 1 + row.variants.length;
-    group.asc = Math.max(group.asc, tour.asc ?? 0);
+    group.asc = Math.max(group.asc, ...[tour, ...row.variants].map(({ asc }) => asc ?? 0));
   }
   const hutless = mode === 'hut' ? groups.get(0) : undefined;
   if (hutless) groups.delete(0);

@@ -211,7 +211,7 @@ test('each group keeps the order of its tours, and every tour is listed once', (
     ]);
   expect(told()).toEqual([
     ['Kogel', ['b'], 1, 700],
-    ['Spitze', ['c,a'], 2, 900],
+    ['Spitze', ['c,a'], 2, 2000],
     ['Other objectives', ['d', 'e'], 2, 0],
   ]);
   expect(told('hut')).toEqual([

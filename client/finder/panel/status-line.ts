@@ -54,12 +54,14 @@ export const placeAndDay = (status: ListStatus): string =>
 
 /** What the list lacks, and why. */
 export function omissions(status: ListStatus): string {
-  const { date, isRanked, isChecked, isDayCut } = status;
+  const { date, tours, isRanked, isChecked, isDayCut } = status;
   const { raised, unchecked, unsafe, unknownSnow, unmeasured, isCut } = status;
+  // Without any tour the list lacks nothing that is told of one.
+  const isOfDay = date && !isDayCut && tours > 0;
   return [
     date && isDayCut && t('not all conditions of this day could be read'),
-    date && !isDayCut && !isRanked && t('no tour ranking for this day'),
-    date && !isDayCut && !isChecked && t('no avalanche check for this day'),
+    isOfDay && !isRanked && t('no tour ranking for this day'),
+    isOfDay && !isChecked && t('no avalanche check for this day'),
     isChecked &&
       raised > 0 &&
       t('{n} not checked against the danger that the bulletin has now', { n: number(raised) }),

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { SITE_HOST } from '../../core/site.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { type GpxLegs, gpxLegs } from '../../tour/gpx/gpx-legs.ts';
-import { addLeg, addVariant } from './edit.ts';
+import { addLeg, addVariant, splitLeg } from './edit.ts';
 import { exampleTour } from './example-tour.ts';
 import { fromGpx, toGpx } from './gpx.ts';
 import { newRoute } from './new-route.ts';
@@ -106,6 +106,18 @@ test('variants become tracks of their own, and a tour without a title gets one',
     ([, name]) => name,
   );
   expect(names).toEqual(['Velmora route', 'Main route', 'Variant B', 'Variant C']);
+});
+
+test('a place is marked where another way leaves the tour, and none where it comes back', () => {
+  const tour = exampleTour();
+  const fork = splitLeg(tour, 'l2', 0, [11.125, 46.9175])!;
+  const join = splitLeg(tour, fork.leg, 1, [11.135, 46.9125])!;
+  addVariant(tour, { from: fork.node, to: join.node });
+  const marked = Array.from(
+    toGpx(tour).matchAll(/<wpt .*lon="(.*?)".*>decision</g),
+    ([, lon]) => lon,
+  );
+  expect(marked).toEqual(['11.125']);
 });
 
 test('every tour keeps to the schema, whatever is typed or comes from other programs', () => {

@@ -34,10 +34,12 @@ export function toGpx(document: TourDocument, heightAt?: HeightAt): string {
     point('wpt', at, element('name', name) + element('type', type));
 
   const cuts = slopeCuts(document);
+  const forks = new Set(header.variants.map(({ from }) => from));
   const places = nodes(document)
     .filter(({ id, properties: { name, kind } }) => {
+      const isJoin = kind === 'decision' && !forks.has(id);
       const isCut = kind === 'transition' && cuts.has(id);
-      return name || (kind !== 'via' && !isCut);
+      return name || (kind !== 'via' && !isJoin && !isCut);
     })
     .map(({ geometry, properties: { name, kind } }) =>
       place(geometry.coordinates, name || kind, kind),

@@ -18,6 +18,9 @@ export function fmtH(m: number, signed = false): string {
   return `${signed && metres > 0 ? '+' : ''}${number(metres)} m`;
 }
 
+/** From one height to another as they are told, so that a reader who subtracts them finds the same. */
+export const toldRise = (from: number, to: number): number => Math.round(to) - Math.round(from);
+
 export function fmtDeg(deg: number): string {
   return Number.isFinite(deg) ? `${Math.round(deg)}°` : NONE;
 }

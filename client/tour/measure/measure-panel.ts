@@ -2,7 +2,7 @@
 import './measure-panel.css';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
-import { fmtDeg, fmtDist, fmtH } from '../../route/line/line-format.ts';
+import { fmtDeg, fmtDist, fmtH, toldRise } from '../../route/line/line-format.ts';
 import { isGroundKnown } from '../../route/stats/tour-time.ts';
 import { row } from '../number-row.ts';
 import { type MeasureResult, WIN_M } from './measured-line.ts';
@@ -58,7 +58,7 @@ function noteOf({ live, stale, state, res }: MeasureView): string {
 }
 
 function rowsOf(
-  { line, sum, ha, hb, dh, mean, step }: MeasureResult,
+  { line, sum, ha, hb, mean, step }: MeasureResult,
   fmtSnow: (metres: number) => string,
 ): HTMLElement {
   const snow = Number.isFinite(sum.depthMax)
@@ -70,7 +70,7 @@ function rowsOf(
     'div',
     'mp-rows',
     distance,
-    row(t('height difference'), '', fmtH(dh, true)),
+    row(t('height difference'), '', fmtH(toldRise(ha, hb), true)),
     row(t('from → to'), '', `${fmtH(ha)} → ${fmtH(hb)}`),
     row(t('up · down'), t('along the line'), fmtH(sum.up, true), fmtH(-sum.down, true)),
     row(t('mean slope'), t('end to end'), fmtDeg(mean)),

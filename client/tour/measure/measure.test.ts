@@ -20,7 +20,7 @@ test('measures a straight line at the resolution of its ground, which it tells, 
   const near = measureLine(point(11, 0), point(11.01, 760), ts, source);
   expect(near.line.L).toBeCloseTo(760, -1);
   expect(near.step).toBe(5);
-  expect([near.ha, near.hb, near.dh].map(Math.round)).toEqual([2000, 2076, 76]);
+  expect([near.ha, near.hb].map(Math.round)).toEqual([2000, 2076]);
   expect(near.mean).toBeCloseTo(5.7, 1);
   expect(near.sum.depthMax).toBeCloseTo(1.2);
 
@@ -33,8 +33,8 @@ test('measures a straight line at the resolution of its ground, which it tells, 
 
 test('knows neither difference nor pitch while an end has no ground', () => {
   const heightAt = (lon: number) => (lon > 11.009 ? Number.NaN : 2000);
-  const { dh, mean, sum } = measureLine(point(11, 0), point(11.01, 760), ts, { heightAt });
-  expect([dh, mean]).toEqual([Number.NaN, Number.NaN]);
+  const { hb, mean, sum } = measureLine(point(11, 0), point(11.01, 760), ts, { heightAt });
+  expect([hb, mean]).toEqual([Number.NaN, Number.NaN]);
   expect(sum.coverage).toBeLessThan(1);
 });
 

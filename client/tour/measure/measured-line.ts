@@ -23,10 +23,9 @@ export interface MeasurePoint {
 export interface MeasureResult {
   readonly line: ProfileSection;
   readonly sum: LineSummaryRecord;
-  /** Heights of both ends, and what the second lies above the first. */
+  /** Heights of both ends. */
   readonly ha: number;
   readonly hb: number;
-  readonly dh: number;
   /** From end to end. */
   readonly mean: number;
   /** Whole metres between the samples, or between the heights under them where these lie farther apart. */
@@ -45,14 +44,12 @@ export function measureLine(
   const line = sampleLine(dense, source);
   const { h, L } = line;
   const [ha, hb] = [h[0]!, h.at(-1)!];
-  const dh = hb - ha;
   return {
     line,
     sum: lineSummary([line], { winM: WIN_M }),
     ha,
     hb,
-    dh,
-    mean: L > 0 ? (Math.atan(Math.abs(dh) / L) * 180) / Math.PI : Number.NaN,
+    mean: L > 0 ? (Math.atan(Math.abs(hb - ha) / L) * 180) / Math.PI : Number.NaN,
     step: Math.round(Math.max(L / Math.max(1, h.length - 1), ...spacingsM)),
   };
 }

@@ -2,6 +2,7 @@
 
 import { hhmm } from '../../core/days/vienna-clock.ts';
 import { h } from '../../core/dom.ts';
+import { joined } from '../../core/joined.ts';
 import { t } from '../../core/language/i18n.ts';
 import type { SharedInstant } from '../../map/ports/shared-instant.ts';
 import type { BestStart } from '../../snowtemp/sun/best-start.ts';
@@ -60,12 +61,12 @@ export function createStripHead(changed: () => void): StripHead {
       const now = JSON.stringify(list);
       if (now !== shown) {
         shown = now;
-        const buttons = list.map(({ id, letter, text, colour, on }) => {
+        const buttons = list.map(({ id, letter, text, condition, colour, on }) => {
           const button = h('button', '', h('b', '', letter), ` · ${text}`);
           button.type = 'button';
           button.setAttribute('role', 'radio');
           button.setAttribute('aria-checked', String(on));
-          button.title = t('Show {variant}', { variant: `${letter}: ${text}` });
+          button.title = joined(t('Show {variant}', { variant: `${letter}: ${text}` }), condition);
           button.style.setProperty('--variant', colour);
           button.addEventListener('click', () => {
             if (!on) onVariant?.(id);

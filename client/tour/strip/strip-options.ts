@@ -20,6 +20,8 @@ export interface VariantChoice {
   readonly id: string;
   readonly letter: string;
   readonly text: string;
+  /** When to take it, in its author's words. */
+  readonly condition?: string;
   readonly colour: string;
   readonly on: boolean;
 }

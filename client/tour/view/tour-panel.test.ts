@@ -106,6 +106,19 @@ test('tells a tour in numbers, and hands on what is pressed', () => {
   expect([acts.way.mock.calls, acts.note.mock.calls]).toEqual([[['own:0']], [['a']]]);
 });
 
+test('whoever reads of a tour is told when its author would take another way', () => {
+  const { body, panel } = panelOf();
+  const of = { colour: '#fff', on: false };
+  const variants = [
+    { ...of, id: 'A', letter: 'A', text: 'main route', condition: '' },
+    { ...of, id: 'B', letter: 'B', text: 'alternative descent', condition: 'if <b>windy</b>' },
+  ];
+  panel.renderTour({ ...view, variants });
+  const texts = body.texts();
+  expect(texts).toContain(' · alternative descent · if <b>windy</b>');
+  expect(texts.join()).not.toContain('main route');
+});
+
 test.each([
   ['ski', 426, 2002, '↓ 2,002 ↑ 426 m'],
   ['skin', 1200, 0.4, '↑ 1,200 m'],

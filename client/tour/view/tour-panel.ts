@@ -65,6 +65,14 @@ function titleOf(view: TourViewRecord): HTMLElement {
   );
 }
 
+/** Whoever reads of the tour on a phone chooses none of them there, but may on the mountain. */
+const conditionsOf = ({ variants = [] }: TourViewRecord): HTMLElement[] =>
+  variants
+    .filter(({ condition }) => condition)
+    .map(({ letter, text, condition }) =>
+      h('small', '', h('b', '', letter), ` · ${joined(text, condition)}`),
+    );
+
 /** One line, however many told of the tour; their links are there once it is unfolded. */
 function creditOf(credit: Node): HTMLElement {
   const names = h('span', '', credit.textContent);
@@ -206,6 +214,8 @@ export function createTourPanel(body: HTMLElement, head: HTMLElement, acts: Tour
   function build(view: TourViewRecord): HTMLElement {
     const { empty, waiting, unread, groundShare = 1, unsearched = [] } = view;
     const rows = tourRows(view);
+    const title = titleOf(view);
+    title.append(...conditionsOf(view));
     const whole = waiting
       ? []
       : [
@@ -219,7 +229,7 @@ export function createTourPanel(body: HTMLElement, head: HTMLElement, acts: Tour
     const told = h(
       'div',
       'mp tv-told scrolls',
-      titleOf(view),
+      title,
       !waiting && !empty && keyNumbers(view),
       !waiting && !empty && groundNote(groundShare),
       view.hasGaps && !waiting && h('p', 'warnbox', t(GAPS)),

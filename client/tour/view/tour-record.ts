@@ -7,6 +7,7 @@ import type { PageSummary } from '../pages/tour-page.ts';
 import type { WayDown } from '../pages/ways-down.ts';
 import type { PartKey } from '../parts/part.ts';
 import type { PhotoSet } from '../photos/photo-set.ts';
+import type { VariantChoice } from '../strip/strip-options.ts';
 import type { TourSummaryRecord } from '../summary.ts';
 
 /** Of a published tour. */
@@ -48,6 +49,8 @@ export interface TourViewRecord {
   readonly source?: TourSource | null;
   /** What the route would be called by its own shape, where it has another name. */
   readonly generated?: Pick<TourNameResult, 'title' | 'tip' | 'level'> | null;
+  /** Its main route and the others. */
+  readonly variants?: readonly VariantChoice[];
   readonly sum?: TourSummaryRecord | null;
   readonly timeText: string;
   /** How much of the route lies on known ground, 0 to 1: slopes and dangers are counted there alone. */
