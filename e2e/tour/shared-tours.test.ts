@@ -80,6 +80,9 @@ test('a shared tour is found, edited and left again, and the reader’s own draw
   const panelText = () => page.locator('#sheetMeasure').innerText();
   expect(await panelText()).toContain('by Lena · published on 28 Mar 2026');
   await expect.poll(path).toBe(`/tour/${SHARED}`);
+  await search('habicht');
+  await page.keyboard.press('Escape');
+  expect(path()).toBe(`/tour/${SHARED}`); // whoever looks something up keeps it
   const [download] = await Promise.all([
     page.waitForEvent('download'),
     page.locator('.tv-acts .btn', { hasText: '.tour' }).click(),

@@ -62,7 +62,7 @@ export function createMenu(ctx: ShellContext, { sheets, countReports }: MenuPart
 
   /** For who has lost the map. */
   function flyHome(id: RegionId): void {
-    if (ctx.mqPhone.matches) ctx.closeSheets();
+    if (ctx.mqPhone.matches) ctx.makeWay();
     void ctx.map.view.flyTo(REGIONS[id].home);
   }
 
@@ -76,7 +76,7 @@ export function createMenu(ctx: ShellContext, { sheets, countReports }: MenuPart
     address.searchParams.set('region', id);
     for (const key of CAMERA_KEYS) address.searchParams.delete(key);
     commitUrl(address);
-    if (ctx.mqPhone.matches) ctx.closeSheets();
+    if (ctx.mqPhone.matches) ctx.makeWay();
     await ctx.switchRegion(id);
     paintRegion();
     ctx.syncMenuBtn();
