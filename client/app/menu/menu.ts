@@ -145,9 +145,9 @@ export function createMenu(ctx: ShellContext, { sheets, countReports }: MenuPart
     const { region } = button.dataset;
     button.addEventListener('click', () => void chooseRegion(region as RegionId));
   }
-  ctx.news.day.on('menu', paintTrustRow);
+  const trustWatch = new MutationObserver(paintTrustRow);
+  for (const id of ['fresh', 'accChip'] as const) trustWatch.observe($(id), { childList: true });
   ctx.onSheetOpening('sheetMenu', () => {
-    paintTrustRow();
     paintRegion();
     void refreshOutbox();
     ctx.neighbours.mapOv.menuOpened();
