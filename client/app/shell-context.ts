@@ -75,10 +75,12 @@ export interface RangeCommands {
 }
 
 export interface SheetCommands {
-  /** Closes all others but those that one works on beside it. */
+  /** Makes way for it. */
   openSheet(id: SheetId): void;
   closeSheet(id: SheetId): void;
-  closeSheets(except?: SheetId | readonly SheetId[]): void;
+  closeSheets(except?: readonly SheetId[]): void;
+  /** Closes what does not go on beside that panel or, without one, beside the search or another part of the map. */
+  makeWay(next?: SheetId): void;
   /** Whether an open sheet closes at such a press. */
   closesAt(press: PanelPress): boolean;
   closeAt(press: PanelPress): void;

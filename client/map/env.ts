@@ -126,7 +126,7 @@ export interface LaterMembers {
   topo: TopoLabels;
   regionPlaces: RegionPlaces;
   mapOv: Pick<OverlayManager, 'cutNow' | 'cutting'>;
-  follow: Pick<Follow, 'step' | 'isTracking'>;
+  follow: Pick<Follow, 'state' | 'step' | 'isTracking'>;
   frameWatch: { frame(now: number, sinceLastMs: number): void };
 }
 

@@ -93,6 +93,6 @@ export const mapAlone = (settings: MapSettings): MapEnv => ({
   topo: NO_TOPO_LABELS,
   regionPlaces: { start: () => {}, update: () => {}, relocate: () => {} },
   mapOv: NO_OVERLAYS,
-  follow: { step: () => false, isTracking: () => false },
+  follow: { state: 'off', step: () => false, isTracking: () => false },
   frameWatch: { frame: () => {} },
 });

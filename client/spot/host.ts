@@ -72,7 +72,8 @@ export interface SpotHost {
   loadStations(row: DayRow): Promise<StationFile | null>;
   openSheet(id: PanelId): void;
   closeSheet(id: PanelId): void;
-  closeSheets(): void;
+  /** Closes what does not go on while one looks elsewhere on the map. */
+  makeWay(): void;
   /** Whether an open panel closes at such a press. */
   closesAt(press: PanelPress): boolean;
   closeAt(press: PanelPress): void;

@@ -44,12 +44,13 @@ export function createStationOpener(host: StationsHost, diamonds: Diamonds): Sta
       errColor: (error) => wordColour(error, S.errScale),
       onPick: showStationDay,
       onFly() {
+        // There the card lies over most of the map.
+        if (host.mqPhone.matches) host.closeSheet('sheetStation');
         if (stationCard) flyToStation(stationCard, near());
       },
       onShare(button) {
         if (stationCard) void shareStation(stationCard, button);
       },
-      onClose: () => host.closeSheets(),
     },
     runtime,
   );

@@ -15,6 +15,8 @@ type StationSheet = 'sheetStation' | 'sheetStations';
 export interface StationsHost {
   readonly S: AppState;
   readonly runtime: Runtime;
+  /** The phone layout. */
+  readonly mqPhone: { readonly matches: boolean };
   $(id: 'stSearch' | 'stSort' | 'stShow'): HTMLInputElement;
   $(id: StationSheet | 'stCard' | 'stPills' | 'stList' | 'stListNote' | 'stListFoot'): HTMLElement;
   readonly panelRoom: PanelRoom;
@@ -38,6 +40,5 @@ export interface StationsHost {
   setDate(index: number, options: { keepStation: boolean }): Promise<void>;
   openSheet(id: StationSheet): void;
   closeSheet(id: StationSheet): void;
-  closeSheets(): void;
   onSheetClosed(id: StationSheet, run: () => void): void;
 }

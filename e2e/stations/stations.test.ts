@@ -35,6 +35,10 @@ test.for(WINDOWS)('on a $name a mast is found in the list and read', async (wind
   await page.getByText('the whole season, 1 Oct to 23 Jan').waitFor();
   await page.locator('.sc-foot').scrollIntoViewIfNeeded();
   await picture('season');
+
+  await page.getByRole('button', { name: 'Fly to' }).click();
+  // A phone's card lies over the map that one wants to see.
+  expect(await page.locator('#sheetStation.open').count()).toBe(window.isMobile ? 0 : 1);
 });
 
 test('on a phone the keys find each order of the list in sight', async ({ open }) => {

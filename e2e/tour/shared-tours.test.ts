@@ -80,6 +80,9 @@ test('a shared tour is found, edited and left again, and the reader’s own draw
   const panelText = () => page.locator('#sheetMeasure').innerText();
   expect(await panelText()).toContain('by Lena · published on 28 Mar 2026');
   await expect.poll(path).toBe(`/tour/${SHARED}`);
+  await search('habicht');
+  await page.keyboard.press('Escape');
+  expect(path()).toBe(`/tour/${SHARED}`); // whoever looks something up keeps it
   const [download] = await Promise.all([
     page.waitForEvent('download'),
     page.locator('.tv-acts .btn', { hasText: '.tour' }).click(),
@@ -144,6 +147,31 @@ test('a shared tour is found, edited and left again, and the reader’s own draw
   await edit.waitFor();
   expect(path()).toBe('/');
 }, 240_000);
+
+test('whoever looks for their position while a tour is read stays there', async ({ site }) => {
+  const page = await site('?lon=11.2&lat=47&d=9000&tilt=60', {
+    viewport: { width: 1280, height: 800 },
+    geolocation: { longitude: 11.3, latitude: 47.05 },
+    permissions: ['geolocation'],
+  });
+  await answering(page);
+  let arrive = () => {};
+  const held = new Promise<void>((letGo) => {
+    arrive = letGo;
+  });
+  await page.route(`**/${SHARED}.tour`, (route) => held.then(() => route.continue()));
+  await page.keyboard.press('Control+k');
+  await page.locator('#searchInput').fill('hinaus nach ranalt');
+  await page.locator('#searchResults .sr').first().click();
+  const follows = page.locator('#ctlLocate[aria-pressed=true]');
+  await page.locator('#ctlLocate').click();
+  await follows.waitFor();
+  arrive();
+  await page.locator('#sheetMeasure.open .tv-acts .main').waitFor();
+  // A flight elsewhere would have ended it by then.
+  await page.evaluate(() => new Promise((drawn) => setTimeout(requestAnimationFrame, 200, drawn)));
+  expect(await follows.count()).toBe(1);
+});
 
 test('a note that is being written when the editor closes stays with the tour on show, beside its known hazards', async ({
   site,

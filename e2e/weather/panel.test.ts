@@ -63,7 +63,10 @@ test('a finger reads the chart that it slides onto, and a day of sun is told whi
     send('pointerdown', 't');
     send('pointermove', 'w');
   });
-  expect(await page.locator('.wx-tip > small').first().textContent()).toMatch(/^wind/);
+  const tip = page.locator('.wx-tip');
+  expect(await tip.locator('small').first().textContent()).toMatch(/^wind/);
+  await page.locator('.wx-plots').dispatchEvent('pointercancel'); // the finger scrolls the page
+  expect(await tip.isVisible()).toBe(false);
 });
 
 test('whoever reads the panel stays where they are as it is painted by itself', async ({ lab }) => {

@@ -62,7 +62,7 @@ export function createMenu(ctx: ShellContext, { sheets, countReports }: MenuPart
 
   /** For who has lost the map. */
   function flyHome(id: RegionId): void {
-    if (ctx.mqPhone.matches) ctx.closeSheets();
+    if (ctx.mqPhone.matches) ctx.makeWay();
     void ctx.map.view.flyTo(REGIONS[id].home);
   }
 
@@ -76,7 +76,7 @@ export function createMenu(ctx: ShellContext, { sheets, countReports }: MenuPart
     address.searchParams.set('region', id);
     for (const key of CAMERA_KEYS) address.searchParams.delete(key);
     commitUrl(address);
-    if (ctx.mqPhone.matches) ctx.closeSheets();
+    if (ctx.mqPhone.matches) ctx.makeWay();
     await ctx.switchRegion(id);
     paintRegion();
     ctx.syncMenuBtn();
@@ -145,9 +145,9 @@ export function createMenu(ctx: ShellContext, { sheets, countReports }: MenuPart
     const { region } = button.dataset;
     button.addEventListener('click', () => void chooseRegion(region as RegionId));
   }
-  ctx.news.day.on('menu', paintTrustRow);
+  const trustWatch = new MutationObserver(paintTrustRow);
+  for (const id of ['fresh', 'accChip'] as const) trustWatch.observe($(id), { childList: true });
   ctx.onSheetOpening('sheetMenu', () => {
-    paintTrustRow();
     paintRegion();
     void refreshOutbox();
     ctx.neighbours.mapOv.menuOpened();

@@ -57,7 +57,7 @@ const trackHost = (
   ctx: ShellContext,
   shown: Promise<unknown>,
 ): Omit<TrackRecorderHost, 'heard'> => {
-  const { $, S, env, map, runtime, closeSheets } = ctx;
+  const { $, S, env, map, runtime, makeWay } = ctx;
   return {
     runtime,
     toast: (...said) => void shown.then(() => env.toast(...said)),
@@ -71,7 +71,7 @@ const trackHost = (
     },
     flyTo: (...to) => map.flyTo(...to),
     clearFor(at) {
-      closeSheets();
+      makeWay();
       showRangeOf(ctx, at);
       const { clientWidth: W, clientHeight: H } = map.canvas;
       const boxOf = (id: 'top' | 'bar' | 'ctlLayers' | 'layerMenu' | 'ctlNorth') =>

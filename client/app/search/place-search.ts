@@ -67,7 +67,7 @@ export function createPlaceSearch(
     panelFocus: ctx.panelFocus,
     regionNames: { alps: t(REGIONS.alps.name), pyrenees: t(REGIONS.pyrenees.name) },
     onOpen() {
-      ctx.closeSheets();
+      ctx.makeWay();
       neighbours.spot.closeReadout();
       overlays.opened('search');
       document.body.classList.add('search-open');

@@ -28,13 +28,14 @@ test.each([
   expect([look(false), look(true)]).toEqual([onDesktop, onPhone]);
 });
 
-test.each<[SheetId, SheetId, boolean, boolean]>([
+test.each<[SheetId, SheetId | undefined, boolean, boolean]>([
   // What is open, what opens, and whether the first one stays: for a measured line, and for a tour on show.
   ['sheetMeasure', 'sheetPlace', false, true],
   ['sheetMeasure', 'sheetMenu', false, true],
   ['sheetMeasure', 'sheetDates', true, true],
   ['sheetMeasure', 'sheetTour', false, false],
   ['sheetMeasure', 'sheetReport', false, true],
+  ['sheetMeasure', undefined, false, true], // the search, or another part of the map
   ['sheetTour', 'sheetLayers', true, true],
   ['sheetTour', 'sheetPlace', false, false],
   ['sheetPlace', 'sheetStation', false, false],

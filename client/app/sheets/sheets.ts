@@ -32,6 +32,7 @@ export type Sheets = Pick<
   | 'openSheet'
   | 'closeSheet'
   | 'closeSheets'
+  | 'makeWay'
   | 'closesAt'
   | 'closeAt'
   | 'syncScrim'
@@ -110,9 +111,7 @@ export function createSheets(ctx: ShellBase & Pick<ShellContext, 'syncLabelAvoid
       isAtLeft(id) && drawers.some((each) => each !== sheet && isOpen(each) && isAtLeft(each.id));
     if (isSwap) for (const drawer of drawers) drawer.classList.add('instant');
     tell(opening, id);
-    const { isOnShow } = ctx.neighbours.tourView;
-    const kept = allSheets().filter((each) => staysOpen(each.id, id, isOnShow));
-    closeSheets([id, ...kept.map((each) => each.id)]);
+    makeWay(id);
     ctx.neighbours.search.close();
     unshut(sheet);
     // The menu is also come back to.
@@ -144,10 +143,15 @@ export function createSheets(ctx: ShellBase & Pick<ShellContext, 'syncLabelAvoid
     syncMenuBtn();
   }
 
-  function closeSheets(except: SheetId | readonly SheetId[] = []): void {
-    const kept: readonly string[] = typeof except === 'string' ? [except] : except;
-    for (const { id } of allSheets()) if (!kept.includes(id)) closeSheet(id);
-    syncMenuBtn();
+  function closeSheets(except: readonly SheetId[] = []): void {
+    for (const { id } of allSheets()) if (!except.includes(id)) closeSheet(id);
+  }
+
+  function makeWay(next?: SheetId): void {
+    const { isOnShow } = ctx.neighbours.tourView;
+    for (const { id } of allSheets()) {
+      if (id !== next && !staysOpen(id, next, isOnShow)) closeSheet(id);
+    }
   }
 
   /** What the map is worked on with goes on behind it. */
@@ -195,6 +199,7 @@ export function createSheets(ctx: ShellBase & Pick<ShellContext, 'syncLabelAvoid
     openSheet,
     closeSheet,
     closeSheets,
+    makeWay,
     closesAt: (press) => closing(press).length > 0,
     closeAt(press) {
       for (const { id } of closing(press)) closeSheet(id);

@@ -98,6 +98,7 @@ export function createTourStage(
         env.toast(t('Close the tour editor to view another tour'), SAID_MS);
         return true;
       }
+      const wasOff = env.follow.state === 'off';
       const isWanted = view.awaitTour(tour, () => {
         // The same record: `read` writes into it what it learns.
         void stage.show(Object.assign(tour, { isKnown: true }), read, { isPlaced: true });
@@ -119,7 +120,9 @@ export function createTourStage(
         await editor.show({ ...about, doc });
         if (!isWanted()) return true;
         view.showTourView();
-        if (!isPlaced || !isInWindow(doc)) editor.files.fit();
+        // Who has pressed the locate button meanwhile looks at where they are.
+        const isLocated = wasOff && env.follow.state !== 'off';
+        if (!isLocated && !(isPlaced && isInWindow(doc))) editor.files.fit();
         return true;
       } catch (error) {
         if (!isWanted()) return true;

@@ -16,8 +16,10 @@ const ellipse = (rx: number, ry = rx) =>
   `M${-rx} 0A${rx} ${ry} 0 0 1 ${rx} 0 ${rx} ${ry} 0 0 1 ${-rx} 0Z`;
 
 const PLACE: KindSign = { px: 6, path: ellipse(3) };
+const PEAK: KindSign = { px: 8, path: 'M0-3.5 4 3.5H-4Z' };
 const SIGNS: Readonly<Record<string, KindSign>> = {
-  peak: { px: 8, path: 'M0-3.5 4 3.5H-4Z' },
+  peak: PEAK,
+  summit: PEAK, // as the tours call it
   village: { px: 6, path: ellipse(3) + ellipse(1.5) },
   ski: { px: 8, ink: ICE, path: 'M0-4 4 0 0 4-4 0Z' },
   hut: { px: 8, path: 'M0-4 4-.4V4H-4V-.4Z' },

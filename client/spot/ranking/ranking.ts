@@ -217,7 +217,7 @@ export function createRanking(
     const fresh = by === 'fresh' ? freshStats(tile)?.best : null;
     const { u, v } = fresh ?? detailOf(tile, by)?.best ?? { u: 0.5, v: 0.5 };
     const [x, z] = [x0 + u * width, z0 + v * depth];
-    host.closeSheets();
+    host.makeWay();
     spot.closeReadout();
     const middle = frame.toGeo(x0 + width / 2, z0 + depth / 2);
     map.homeCamera(region, ...middle, LOOK_FROM_M);

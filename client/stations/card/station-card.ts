@@ -30,7 +30,6 @@ export interface StationCardOptions {
   onPick(date: string): void;
   onFly(): void;
   onShare(button: HTMLButtonElement): void;
-  onClose?(): void;
 }
 
 export interface OpenedStation {

@@ -98,6 +98,12 @@ export function followPointers(
     onPreview?.(days[day].iso, Math.min(DAY_MIN, Math.max(0, (x - day) * DAY_MIN)));
   });
 
+  // The browser has taken the finger for a scroll.
+  root.addEventListener('pointercancel', () => {
+    showSun(-1);
+    endHover();
+  });
+
   root.addEventListener('pointerleave', ({ pointerType }) => {
     if (pointerType === 'touch') return;
     if (pointerType === 'mouse') showSun(-1);
