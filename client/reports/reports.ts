@@ -244,6 +244,16 @@ export function createReports(host: ReportsHost, parts: ReportsParts): FilingRep
     },
     toast: host.toast,
     file,
+    async holdBack() {
+      const now = current();
+      paper.rest(true);
+      const letGo = await outbox.hold();
+      // Storage that fails here tells so when the detail is saved.
+      await noteSent().catch((error) => console.warn('field reports', error));
+      if (visit === now && view === receipt && !now.receipt?.isSent) return letGo;
+      letGo();
+      return null;
+    },
     async amend(detail) {
       const now = current();
       if (!now.receipt) throw new Error('report not found');

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import type { Page } from 'playwright-core';
+import type { Page, Route } from 'playwright-core';
 import { expect, labIn, labOn, test } from '../harness.ts';
 
 type Sheet = typeof import('./sheet.page.ts');
@@ -47,6 +47,36 @@ test('four taps on the sheet file a depth, which waits until a server has it, an
   await tapper(page)("Didn't dig");
   await expect.poll(() => titleOf(page)).toBe('Sent');
   expect([taken.length, await later.notices()]).toEqual([2, []]);
+});
+
+test('detail goes with its report, or is not asked for any more', async ({ open }) => {
+  const page = await open(PHONE);
+  const taken: unknown[] = [];
+  let answer: (route: Route) => void | Promise<void> = (route) => route.abort();
+  await page.route('**/field-reports', (route) => answer(route));
+  const take = (route: Route) => {
+    taken.push(route.request().postDataJSON().detail?.pow_quality);
+    return route.fulfill({ status: 201 });
+  };
+  const sheet = (await labIn(page)).load<Sheet>(PATH);
+  const tap = tapper(page);
+  await sheet.open(new URL('/field-reports', page.url()).href);
+  await tap('Select spot', 'Snow depth', '1 cm more', 'Send', 'Add detail', '4 Good');
+  answer = take;
+  const sent = sheet.flush(); // the link is back
+  await tap('Next', 'Save detail');
+  await sent;
+  expect([taken, await sheet.waiting()]).toEqual([[4], []]);
+
+  const asked = new Promise<Route>((isAsked) => {
+    answer = isAsked;
+  });
+  await tap('Done');
+  await sheet.open(new URL('/field-reports', page.url()).href);
+  await tap('Select spot', 'Snow depth', '1 cm more', 'Send', 'Add detail');
+  await take(await asked);
+  await expect.poll(() => titleOf(page)).toBe('Sent');
+  expect(await page.locator('.rp-foot').innerText()).toBe('Done');
 });
 
 test('where the cross has left the forecast, the form says so and keeps its values', async ({

@@ -22,6 +22,8 @@ export interface ReportOutbox {
   count(): Promise<number>;
   /** Sends what waits. One run serves all who ask meanwhile. */
   flush(): Promise<OutboxFlushResult>;
+  /** Waits for what is on its way, and then sends nothing until the answer is called. */
+  hold(): Promise<() => void>;
   backendKind(): Promise<OutboxBackend['kind']>;
 }
 
@@ -31,7 +33,7 @@ export interface OutboxEnv {
   /** Null while there is no server for reports. */
   readonly endpoint: string | null;
   readonly post: typeof fetch;
-  /** Runs when no other tab is sending. */
+  /** Runs when nobody else does, in this tab or another. */
   alone<Answer>(run: () => Promise<Answer>): Promise<Answer>;
 }
 
@@ -141,6 +143,10 @@ export function createOutbox(env: OutboxEnv): ReportOutbox {
         });
       return flushing;
     },
+    hold: () =>
+      new Promise((isHeld) => {
+        void env.alone(() => new Promise<void>((letGo) => isHeld(letGo)));
+      }),
     backendKind: async () => (await backend()).kind,
   };
 }

@@ -8,7 +8,7 @@ export function button(text: string, cls: string, press: () => void): HTMLButton
   return element;
 }
 
-/** Files a report: it rests while one is being stored. */
+/** Files a report: what is an `rp-send` rests while one is being stored or sent. */
 export const sendButton = (text: string, press: () => void) =>
   button(text, 'btn main rp-send', press);
 

@@ -18,6 +18,12 @@ export function createReceipt(desk: Desk): View {
   const forgets = FORGETS[desk.keeper];
   const here = () => desk.show(receipt);
 
+  async function addDetail(pressed: HTMLElement): Promise<void> {
+    pressed.textContent = 'Sending…'; // what is on its way may take a while
+    const letGo = await desk.holdBack();
+    if (letGo) desk.show(createSnowDetail(desk, here, letGo));
+  }
+
   /** A report that has gone can have nothing added. */
   function next(): HTMLElement[] {
     const filed = desk.receipt();
@@ -28,7 +34,8 @@ export function createReceipt(desk: Desk): View {
     }
     if (isSent) return [];
     const text = report.detail ? 'Edit detail' : 'Add detail';
-    return [button(text, 'btn', () => desk.show(createSnowDetail(desk, here)))];
+    const add = button(text, 'btn rp-send', () => void addDetail(add));
+    return [add];
   }
 
   const receipt: View = {

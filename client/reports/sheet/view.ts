@@ -73,6 +73,11 @@ export interface Desk {
   toast(text: string): void;
   /** Files the form's answer for the square under the cross, and shows the receipt. */
   file(form: Form): Promise<void>;
+  /**
+   * Keeps the report of the receipt from going until the answer is called: a server takes it once, with all that is
+   * to be in it. Null when it has gone, or the receipt is no longer on show.
+   */
+  holdBack(): Promise<(() => void) | null>;
   /** Rejects when it cannot be stored. False when the sheet has closed meanwhile. */
   amend(detail: SnowDetail): Promise<boolean>;
   /** Steps at a press, and runs while it is held. */

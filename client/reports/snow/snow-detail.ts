@@ -34,7 +34,7 @@ const SURFACE = choices(
 
 const NOTHING: SnowDetail = { pow_quality: null, pow_on: null, surface: null, wind: null };
 
-export function createSnowDetail(desk: Desk, back: () => void): View {
+export function createSnowDetail(desk: Desk, back: () => void, leave: () => void): View {
   let detail: SnowDetail = { ...NOTHING, ...desk.receipt()?.report.detail };
   let page = 1;
 
@@ -69,6 +69,7 @@ export function createSnowDetail(desk: Desk, back: () => void): View {
   }
 
   return {
+    leave,
     build: () => ({
       title: 'Add detail',
       half: page,
