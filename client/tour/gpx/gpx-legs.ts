@@ -2,8 +2,7 @@
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { type GpxNote, type OwnLeg, parseGpx } from '../../route/document/parse-gpx.ts';
 import { type DenseLine, densify } from '../../route/line/densify.ts';
-import { lengthM } from '../../route/line/distance.ts';
-import { longestOf } from './gpx-outline.ts';
+import { longestOf, walked } from './gpx-outline.ts';
 
 /** Metres between the points of a recorded line, which keeps its shape; more where all lines would have too many. */
 const STEP_M = 10;
@@ -34,8 +33,7 @@ export function gpxLegs(text: string): GpxLegs {
     leg ? [{ ...leg, coords: lon.map((x, i): LonLat => [x, lat[i]!]) }] : [],
   );
   if (own.length === segs.length && own.length <= MOST_OWN) return { name, notes, own, lines: [] };
-  const measured = segs.map((line) => ({ ...line, lengthM: lengthM(line) }));
-  const longest = longestOf(measured, MOST_IN_ALL_M);
+  const longest = longestOf(segs.map(walked), MOST_IN_ALL_M);
   if (!longest.length) throw new Error('no tour in that file');
   const stepM = Math.max(
     STEP_M,

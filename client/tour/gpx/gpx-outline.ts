@@ -16,6 +16,11 @@ const WIDEST = 70;
 const PROBES = 60;
 /** Metres of height that a recording trembles by. */
 const NOISE_M = 3;
+/** Metres on the ground. */
+const TREMBLE_M = 5;
+/** Who has walked so many times `TREMBLE_M` so near one place has rested there. */
+const REST_STEPS = 20;
+const REST_M = 15;
 /** Share of points with a height from which the file's own gain is told. */
 const ENOUGH_HEIGHTS = 0.8;
 
@@ -30,7 +35,7 @@ export interface GpxStretch {
   /** Degrees. Points that no drawing would show are left out. */
   readonly lon: readonly number[];
   readonly lat: readonly number[];
-  /** Along all its points. */
+  /** As it was walked, not as it is drawn. */
   readonly lengthM: number;
   /** How many points its drawn line may have. */
   readonly most: number;
@@ -39,7 +44,7 @@ export interface GpxStretch {
 export interface GpxOutline {
   readonly name: string;
   readonly stretches: readonly GpxStretch[];
-  /** Metres along all points. */
+  /** Metres that were walked. */
   readonly length: number;
   readonly extent: GeoExtent;
   /** Some dozens of places, evenly over all points. */
@@ -88,31 +93,48 @@ function fileGainOf(segs: readonly GpxSegment[]): GpxOutline['fileGain'] {
 
 type Line = Pick<GpxStretch, 'lon' | 'lat'>;
 
-/** Points at least so far from the last one that was kept; both ends stay. */
-function spread({ lon, lat }: Line, leastM: number): Line {
-  const kept: { lon: number[]; lat: number[] } = { lon: [lon[0]!], lat: [lat[0]!] };
-  let last = 0;
-  for (let i = 1; i < lon.length; i++) {
-    const isEnd = i === lon.length - 1;
-    if (!isEnd && distM(lon[last]!, lat[last]!, lon[i]!, lat[i]!) < leastM) continue;
-    kept.lon.push(lon[i]!);
-    kept.lat.push(lat[i]!);
-    last = i;
+const apartM = ({ lon, lat }: Line, a: number, b: number) =>
+  distM(lon[a]!, lat[a]!, lon[b]!, lat[b]!);
+
+/** Which points are at least so far from the last one that was kept; both ends stay. */
+function spread(line: Line, leastM: number): number[] {
+  const kept = [0];
+  const end = line.lon.length - 1;
+  for (let i = 1; i <= end; i++) {
+    if (i === end || apartM(line, kept.at(-1)!, i) >= leastM) kept.push(i);
   }
   return kept;
 }
 
-/** Its length tells nothing of how far apart they may be: a receiver at rest walks for kilometres. */
+/**
+ * The way that somebody went. A receiver at rest wanders for kilometres: that is one place. A zigzag up a steep slope
+ * stays as it is, and so does what was drawn on this page.
+ */
+export function walked(line: GpxSegment): GpxSegment & Pick<GpxStretch, 'lengthM'> {
+  if (line.leg) return { ...line, lengthM: lengthM(line) };
+  const steps = spread(line, TREMBLE_M);
+  const kept: number[] = [];
+  for (let i = 0; i < steps.length; ) {
+    kept.push(steps[i]!);
+    let next = i + 1;
+    while (next < steps.length - 1 && apartM(line, steps[i]!, steps[next]!) < REST_M) next++;
+    i = next - i > REST_STEPS ? next : i + 1;
+  }
+  const [lon, lat, ele] = [line.lon, line.lat, line.ele].map((all) => kept.map((i) => all[i]!));
+  return { lon, lat, ele, lengthM: lengthM({ lon, lat }) };
+}
+
 function thinned(line: Line, most: number): Line {
   if (line.lon.length <= most) return line;
   const leastM = (level: number) => (FINEST_STEP_M / 2) * WIDER ** level;
   let [few, many] = [WIDEST, 0];
   while (many < few) {
     const middle = (few + many) >> 1;
-    if (spread(line, leastM(middle)).lon.length > most) many = middle + 1;
+    if (spread(line, leastM(middle)).length > most) many = middle + 1;
     else few = middle;
   }
-  return spread(line, leastM(few));
+  const kept = spread(line, leastM(few));
+  return { lon: kept.map((i) => line.lon[i]!), lat: kept.map((i) => line.lat[i]!) };
 }
 
 /** No page can show more: a file may be all short parts. In their order. */
@@ -131,16 +153,16 @@ export function longestOf<Each extends { readonly lengthM: number }>(
   return all.filter((each) => longest.has(each));
 }
 
-export function outlineOf({ name, segs }: GpxLine): GpxOutline {
-  const measured = segs.map((line) => ({ ...line, lengthM: lengthM(line) }));
-  const length = measured.reduce((sum, each) => sum + each.lengthM, 0);
-  const stretches = longestOf(measured).map(({ lon, lat, lengthM: metres }): GpxStretch => {
+export function outlineOf(file: GpxLine): GpxOutline {
+  const segs = file.segs.map(walked);
+  const length = segs.reduce((sum, each) => sum + each.lengthM, 0);
+  const stretches = longestOf(segs).map(({ lon, lat, lengthM: metres }): GpxStretch => {
     const share = Math.round((MOST_POINTS * metres) / (length || 1));
     const most = Math.max(FEWEST_POINTS, share + 2);
     return { ...thinned({ lon, lat }, most), lengthM: metres, most };
   });
   return {
-    name,
+    name: file.name,
     stretches,
     length,
     extent: extentOf(segs),

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { ParsedGpx } from '../../route/document/parse-gpx.ts';
+import { type ParsedGpx, parseGpx } from '../../route/document/parse-gpx.ts';
 import { answerGpx, type GpxQuestion } from './gpx-answer.ts';
 import { gpxLegs } from './gpx-legs.ts';
 import { outlineOf } from './gpx-outline.ts';
@@ -51,6 +51,32 @@ test('the editor gets every tour of many winters, also of few points, and no end
   }
   expect(read(1000, 2, 1).length).toBeLessThan(200);
   expect(() => read(1, 1000, 17)).toThrow('no tour in that file');
+});
+
+test('a rest adds nothing to a tour, and a zigzag up a steep slope takes nothing from it', () => {
+  // A position each 10 seconds: 5 m on, in 40 turns of 30 m, each 8 m above the last.
+  const zigzag = Array.from({ length: 241 }, (_, i) => {
+    const inTurn = i % 12;
+    return [5 * (inTurn < 6 ? inTurn : 12 - inTurn), (i * 8) / 6];
+  });
+  const rest = Array.from({ length: 270 }, (_, i) => [
+    6 * Math.sin(i),
+    160 + 6 * Math.cos(1.7 * i),
+  ]);
+  const lengthsOf = (metres: number[][]) => {
+    const points = metres.map(([east = 0, north = 0]) => {
+      const [lon, lat] = [11 + east / 75_920, 47 + north / 111_320];
+      return `<trkpt lon="${lon}" lat="${lat}"/>`;
+    });
+    const text = `<gpx><trk><trkseg>${points.join('')}</trkseg></trk></gpx>`;
+    return [outlineOf(parseGpx(text)).length, gpxLegs(text).lines[0]!.L];
+  };
+  const walkedM = 240 * Math.hypot(5, 8 / 6);
+  for (const line of [zigzag, zigzag.toSpliced(120, 0, ...rest)]) {
+    const [shown = 0, edited] = lengthsOf(line);
+    expect(Math.abs(shown - walkedM)).toBeLessThan(30);
+    expect(edited).toBeCloseTo(shown, 3);
+  }
 });
 
 test('asks about some dozens of places of all parts', () => {
