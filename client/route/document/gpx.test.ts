@@ -186,13 +186,13 @@ test.each([
 <!-- by <hand> -->
 <g:gpx version="1.0" creator="old" xmlns:g="http://www.topografix.com/GPX/1/0">
 <g:trk><g:name>${'Up & down '.repeat(9)}</g:name><g:trkseg>
-<g:trkpt lat="91" lon="10"></g:trkpt><g:trkpt lat="46" lon="east"></g:trkpt><g:trkpt lat="46"></g:trkpt>
+<g:trkpt lat="91" lon="10"></g:trkpt><g:trkpt lat="46" lon="east"></g:trkpt><g:trkpt lat="46"></g:trkpt><g:trkpt lat="0.0" lon="0"></g:trkpt>
 <g:trkpt lat=" 46.1" lon="10.1E"><g:ele>900 m</g:ele></g:trkpt>
 <g:trkpt lat="46.2" lon="10.2"><g:ele>?</g:ele></g:trkpt>
-<g:trkpt lat="46.1" lon="10.1"></g:trkpt>
+<g:trkpt lat="42.7" lon="0"></g:trkpt>
 </g:trkseg></g:trk></g:gpx>`,
     'Up & down '.repeat(8),
-    [seg([10.1, 46.1, 900], [10.2, 46.2], [10.1, 46.1])],
+    [seg([10.1, 46.1, 900], [10.2, 46.2], [0, 42.7])],
   ],
 ])('the file of %s becomes a tour', (_, text, name, segs) => {
   const { notes: _notes, ...line } = parseGpx(text);

@@ -97,9 +97,10 @@ function outermost(found: readonly XmlElement[]): XmlElement[] {
   });
 }
 
+/** Some receivers write 0, 0 until they know where they are. */
 function placeOf(point: XmlElement): LonLat | null {
   const at = [number(attribute(point, 'lon')), number(attribute(point, 'lat'))];
-  return isPosition(at) ? at : null;
+  return isPosition(at) && at.some((deg) => deg !== 0) ? at : null;
 }
 
 /** A stop, many points at one place, adds nothing to the line. */
