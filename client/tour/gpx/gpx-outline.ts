@@ -24,13 +24,6 @@ const REST_M = 15;
 /** Share of points with a height from which the file's own gain is told. */
 const ENOUGH_HEIGHTS = 0.8;
 
-export interface GeoExtent {
-  readonly west: number;
-  readonly south: number;
-  readonly east: number;
-  readonly north: number;
-}
-
 export interface GpxStretch {
   /** Degrees. Points that no drawing would show are left out. */
   readonly lon: readonly number[];
@@ -46,7 +39,6 @@ export interface GpxOutline {
   readonly stretches: readonly GpxStretch[];
   /** Metres that were walked. */
   readonly length: number;
-  readonly extent: GeoExtent;
   /** Some dozens of places, evenly over all points. */
   readonly probes: readonly LonLat[];
   /** By the file's own heights; null when it has too few. */
@@ -64,19 +56,6 @@ function probesOf(segs: readonly GpxSegment[]): LonLat[] {
     }
   }
   return probes;
-}
-
-function extentOf(segs: readonly GpxSegment[]): GeoExtent {
-  let [west, south, east, north] = [Infinity, Infinity, -Infinity, -Infinity];
-  for (const { lon, lat } of segs) {
-    for (let i = 0; i < lon.length; i++) {
-      west = Math.min(west, lon[i]!);
-      east = Math.max(east, lon[i]!);
-      south = Math.min(south, lat[i]!);
-      north = Math.max(north, lat[i]!);
-    }
-  }
-  return { west, south, east, north };
 }
 
 function fileGainOf(segs: readonly GpxSegment[]): GpxOutline['fileGain'] {
@@ -165,7 +144,6 @@ export function outlineOf(file: GpxLine): GpxOutline {
     name: file.name,
     stretches,
     length,
-    extent: extentOf(segs),
     probes: probesOf(segs),
     fileGain: fileGainOf(segs),
   };

@@ -31,6 +31,7 @@ function viewerIn() {
     switchRegion: vi.fn(async () => {}),
     set: vi.fn(),
     routeTemp: vi.fn(async () => ({ invalidate() {} })),
+    flyTo: vi.fn(),
   };
   const host = {
     ...calls,
@@ -45,7 +46,6 @@ function viewerIn() {
     clearBtn: element(),
     strip: () => ({ claim() {}, set: calls.set }),
     poke() {},
-    flyTo() {},
     farther: () => 1,
   };
   const told = () => JSON.stringify(host.info.parts);
@@ -98,6 +98,17 @@ test('shows the newest file, and goes to no range for one that took longer to re
 
   expect(await viewer.load(fileAt(1, 'Pyrenees'))).toBe(true);
   expect(switchRegion).toHaveBeenCalledWith('pyrenees');
+});
+
+test('goes to the first tour on the map, however far away the others are', async () => {
+  const { viewer, switchRegion, flyTo } = viewerIn();
+  const tracks = [5, 11, 1].map((lon) => {
+    return `<trkseg><trkpt lon="${lon}" lat="47"/><trkpt lon="${lon}" lat="47.02"/></trkseg>`;
+  });
+  const text = `<gpx><trk>${tracks.join('')}</trk></gpx>`;
+  expect(await viewer.load({ size: 1000, text: async () => text })).toBe(true);
+  expect(switchRegion).not.toHaveBeenCalled();
+  expect(flyTo).toHaveBeenCalledWith(11, expect.closeTo(47.01), expect.anything());
 });
 
 test('shows a file though others that come meanwhile cannot be shown', async () => {

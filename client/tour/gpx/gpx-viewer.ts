@@ -5,6 +5,7 @@ import { afterQuiet } from '../../core/after-quiet.ts';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
 import { refuseTooLarge } from '../../route/document/file-size.ts';
 import { fmtDist } from '../../route/line/line-format.ts';
 import { lineSummary } from '../../route/line/profile-stats.ts';
@@ -125,9 +126,12 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
     });
   }
 
-  function flyThere({ extent: { west, south, east, north } }: GpxOutline): void {
+  function flyThere(places: readonly LonLat[]): void {
     const { frame } = host.ground();
     if (!frame) return;
+    const [lons, lats] = [places.map(([lon]) => lon), places.map(([, lat]) => lat)];
+    const [west, east] = [Math.min(...lons), Math.max(...lons)];
+    const [south, north] = [Math.min(...lats), Math.max(...lats)];
     const [x0, z0] = frame.toWorld(west, south);
     const [x1, z1] = frame.toWorld(east, north);
     const wide = ROOM * Math.max(Math.abs(x1 - x0), Math.abs(z1 - z0));
@@ -136,14 +140,15 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
   }
 
   async function show(outline: GpxOutline, own: number): Promise<boolean> {
-    const { probes, extent, name, length } = outline;
-    const inside = probes.filter((at) => host.covered(...at)).length;
-    if (!inside) {
+    const { probes, name, length } = outline;
+    const inside = probes.filter((at) => host.covered(...at));
+    if (!inside[0]) {
       host.toast(t('that tour is outside the Alps and Pyrenees maps'));
       return false;
     }
     newest = own;
-    const region = host.regionFor((extent.west + extent.east) / 2);
+    // A file may hold tours of both ranges.
+    const region = host.regionFor(inside[0][0]);
     if (region !== host.region()) await host.switchRegion(region);
     if (own !== newest) return false;
 
@@ -153,8 +158,8 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
     isProfiled = false;
     host.clearBtn.hidden = false;
     actionBox.hidden = false;
-    flyThere(track);
-    const isPartly = (probes.length - inside) / probes.length > PARTLY;
+    flyThere(inside.filter(([lon]) => host.regionFor(lon) === region));
+    const isPartly = (probes.length - inside.length) / probes.length > PARTLY;
     const partly = isPartly ? ` (${t('partly outside the map')})` : '';
     host.toast(`${name || t('tour')}: ${fmtDist(length)}${partly}`, TOLD_MS);
     return true;
