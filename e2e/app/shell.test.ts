@@ -282,6 +282,17 @@ test("a finger moves a phone's sheets", async ({ open }) => {
   }
 });
 
+test("on a phone, one tap opens the menu beside a spot's low card", async ({ open }) => {
+  const page = await open(PHONE);
+  const shell = await shellIn(page);
+  await shell.open('sheetSpot');
+  await page.tap('#scrim', { position: { x: 200, y: 60 } });
+  await shell.settled();
+  expect(await page.getAttribute('#menuBtn', 'aria-expanded')).toBe('false');
+  await page.tap('#menuBtn');
+  expect((await shell.state()).open).toBe('sheetMenu');
+});
+
 test("the phone's layers sheet stays where a finger leaves it", async ({ open }) => {
   const page = await open(PHONE);
   const shell = await shellIn(page);

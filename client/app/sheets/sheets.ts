@@ -59,7 +59,10 @@ export function createSheets(ctx: ShellBase & Pick<ShellContext, 'syncLabelAvoid
     peek: classList.contains('peek'),
   });
   const isAtLeft = (id: SheetId) => isLeftPanel(id, mqPhone.matches);
-  const openMenuPanels = () => allSheets().filter((sheet) => sheet.matches('.mpanel.open'));
+  /** On phones, the spot's low card lies beside the menu button, which is no way out of it. */
+  const isLowCard = (sheet: Sheet) => mqPhone.matches && factsOf(sheet).peek;
+  const openMenuPanels = () =>
+    allSheets().filter((sheet) => sheet.matches('.mpanel.open') && !isLowCard(sheet));
 
   function listen(listeners: Listeners, id: SheetId, run: () => void): void {
     const heard = listeners.get(id) ?? new Set();
@@ -119,7 +122,6 @@ export function createSheets(ctx: ShellBase & Pick<ShellContext, 'syncLabelAvoid
     sheet.classList.add('open');
     panelFocus.enter(sheet);
     ctx.overlays.opened(id);
-    syncMenuBtn();
     syncScrim();
     if (!isSwap) return;
     // The first frame still draws the drawer in its old place.
@@ -140,7 +142,6 @@ export function createSheets(ctx: ShellBase & Pick<ShellContext, 'syncLabelAvoid
       syncScrim();
       panelFocus.leave(sheet);
     }
-    syncMenuBtn();
   }
 
   function closeSheets(except: readonly SheetId[] = []): void {
@@ -174,6 +175,7 @@ export function createSheets(ctx: ShellBase & Pick<ShellContext, 'syncLabelAvoid
     const look = pageLook(allSheets().filter(isOpen).map(factsOf), isPhone);
     setClasses($('scrim'), look.scrim);
     setClasses(document.body, look.body);
+    syncMenuBtn();
     ctx.syncLabelAvoid();
   }
 
