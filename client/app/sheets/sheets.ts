@@ -1,4 +1,5 @@
 // The panels that slide over or beside the map: one is open at a time, and the page makes room for it.
+import { t } from '../../core/language/i18n.ts';
 import { isOpen } from '../../core/panel-focus.ts';
 import type { PanelPress } from '../../spot/host.ts';
 import type { SheetId } from '../page-elements.ts';
@@ -180,7 +181,11 @@ export function createSheets(ctx: ShellBase & Pick<ShellContext, 'syncLabelAvoid
   }
 
   function syncMenuBtn(): void {
-    $('menuBtn').ariaExpanded = String(openMenuPanels().length > 0);
+    const button = $('menuBtn');
+    const isWayBack = document.body.matches('.menu-open'); // its sign goes by the same
+    button.ariaLabel = t(isWayBack ? 'close' : 'menu: layer, dumps, stations, freshness');
+    button.dataset.tipName = isWayBack ? 'Close' : 'Settings menu';
+    button.ariaExpanded = String(openMenuPanels().length > 0);
     $('ctlLayers').ariaExpanded = String(isOpen($('sheetLayers')) || isOpen($('layerMenu')));
   }
 
