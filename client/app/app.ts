@@ -71,7 +71,7 @@ import { createOpenNames } from './sheets/open-names.ts';
 import { createSheets } from './sheets/sheets.ts';
 import type { ShellContext } from './shell-context.ts';
 import { createSunAddress } from './sun-ring/sun-address.ts';
-import { createSunControls, type SunRingOptions } from './sun-ring/sun-ring.ts';
+import { createSunControls } from './sun-ring/sun-ring.ts';
 import { createSuggestionsDoor } from './tours/suggestions-door.ts';
 import { createTourDoor, type TourDoor } from './tours/tour-door.ts';
 import { createTourPlaces } from './tours/tour-places.ts';
@@ -108,10 +108,9 @@ function createNames(ctx: ShellContext, openCard: PlaceCard['open'], tourDoor: (
 }
 
 /** The hour that the page shows, around the day. */
-function createSunRing(ctx: ShellContext, days: DatePill, heard: Pick<SunRingOptions, 'onTip'>) {
+function createSunRing(ctx: ShellContext, days: DatePill) {
   const { $, S, env, map, neighbours, runtime } = ctx;
   return createSunControls({
-    ...heard,
     shadows: map.castShadows,
     clock: runtime,
     host: $('daterow'),
@@ -402,9 +401,7 @@ export function startApp(phone?: StartedPhone): void {
       return (extra) => createFpsMeter({ renderer: map.renderer, clock: runtime, extra });
     },
   });
-  const sunControls = createSunRing(ctx, days, {
-    onTip: async () => (await late.promise).refreshTips(),
-  });
+  const sunControls = createSunRing(ctx, days);
   extras.init();
 
   const forecast = createForecastInForce(

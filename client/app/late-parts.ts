@@ -33,8 +33,6 @@ export interface LateParts extends LateAnswers {
   readonly skiStatus: SkiStatus;
   readonly outbox: Outbox;
   readonly keepReports: ReportsDoor['keepReports'];
-  /** For controls that have changed what they add to their tooltip. */
-  refreshTips(): void;
 }
 
 /** Each takes up what has changed while it was not there. */
@@ -67,10 +65,10 @@ export function createLateParts(
   // Browsers refuse it in private windows; the page does without.
   keepSite(ctx).catch((error: unknown) => console.info('the site is not kept:', error));
 
-  const { writeHelp, refreshTips, hearKey } = installHotkeys(hotkeyApi(ctx, parts), $, ctx.runtime);
+  const { writeHelp, hearKey } = installHotkeys(hotkeyApi(ctx, parts), $, ctx.runtime);
   ctx.onSheetOpening('sheetHelp', writeHelp);
   if (isOpen($('sheetHelp'))) writeHelp();
-  return { weather, lines, ...reports, refreshTips, hearPress, hearKey, ...createSkiNews(ctx) };
+  return { weather, lines, ...reports, hearPress, hearKey, ...createSkiNews(ctx) };
 }
 
 /** What resorts and ski passes say of lifts and runs. */

@@ -6,6 +6,9 @@ const BESIDE_MODAL = '#scrim, #toast, #dayStatus';
 const STOPS =
   ':is(a[href], button, input, select, textarea, summary, [tabindex]):not(:disabled, [tabindex="-1"])';
 
+/** A drawing may hold controls of its own, as the compass of aspects does. */
+type Control = HTMLElement | SVGElement;
+
 /** Sheets, drawers and cards alike. */
 export const isOpen = (panel: Element): boolean => panel.classList.contains('open');
 
@@ -19,7 +22,7 @@ export interface PanelFocus {
 }
 
 export function createPanelFocus(): PanelFocus {
-  const openers = new Map<HTMLElement, HTMLElement>();
+  const openers = new Map<HTMLElement, Control>();
   const modal = new Set<HTMLElement>();
   /** Out of reach. Another panel may take them in before the modal one closes. */
   let behind: readonly Element[] = [];
@@ -32,9 +35,10 @@ export function createPanelFocus(): PanelFocus {
   const isSeen = (element: Element) => element.checkVisibility({ visibilityProperty: true });
 
   /** Null on the page's body, where nothing has it. */
-  function focused(): HTMLElement | null {
+  function focused(): Control | null {
     const { activeElement, body } = document;
-    return activeElement instanceof HTMLElement && activeElement !== body ? activeElement : null;
+    const isControl = activeElement instanceof HTMLElement || activeElement instanceof SVGElement;
+    return isControl && activeElement !== body ? activeElement : null;
   }
 
   /** Read out as a whole, with no control picked out: a ring would be the first thing that one sees. */
@@ -48,7 +52,7 @@ export function createPanelFocus(): PanelFocus {
 
   /** After the last control comes the first again, not the browser's own bar. */
   function goRound(event: KeyboardEvent): void {
-    const stops = [...(topModal()?.querySelectorAll<HTMLElement>(STOPS) ?? [])].filter(isSeen);
+    const stops = [...(topModal()?.querySelectorAll<Control>(STOPS) ?? [])].filter(isSeen);
     if (event.key !== 'Tab' || stops.length === 0) return;
     const [edge, other] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]];
     const from = focused();
@@ -58,11 +62,11 @@ export function createPanelFocus(): PanelFocus {
   }
 
   /** A button that its own press has hidden or put to rest would lose the keys: the one before it takes them. */
-  function handOn(pressed: HTMLElement): void {
+  function handOn(pressed: Control): void {
     const from = focused();
     if ((from && from !== pressed) || (isSeen(pressed) && !pressed.matches(':disabled'))) return;
     for (let room = pressed.parentElement; room; room = room.parentElement) {
-      const stops = [...room.querySelectorAll<HTMLElement>(STOPS)].filter(isSeen);
+      const stops = [...room.querySelectorAll<Control>(STOPS)].filter(isSeen);
       const before = stops.findLast(
         (stop) => stop.compareDocumentPosition(pressed) & Node.DOCUMENT_POSITION_FOLLOWING,
       );

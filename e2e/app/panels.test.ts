@@ -15,6 +15,7 @@ const WINDOWS = [
   { size: '1280x800', locale: 'en' },
   { size: '1000x700', locale: 'fr' },
   { size: '768x1024', locale: 'de' },
+  { size: '640x400', locale: 'de' }, // a laptop's, at twice the size
   { size: '390x844', locale: 'de', ...phone },
   { size: '844x390', locale: 'en', ...phone },
   { size: '667x375', locale: 'fr', ...phone },

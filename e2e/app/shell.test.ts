@@ -137,6 +137,9 @@ test('a drawer changes what it shows in place, and the menu button leads back', 
   await page.click('#menuBtn');
   await shell.settled();
   await page.click('#mTrust');
+  await page.hover('#menuBtn');
+  await expect.poll(() => page.textContent('#hkTip.on')).toBe('Close (Shift+A)');
+  expect(await page.getAttribute('#menuBtn', 'aria-label')).toBe('close');
   const { x, width } = (await page.locator('#sheetTrust').boundingBox())!;
   expect([x, width]).toEqual([0, 400]);
   expect(await shell.state()).toMatchObject({ open: 'sheetTrust', scrim: '' });
@@ -147,6 +150,7 @@ test('a drawer changes what it shows in place, and the menu button leads back', 
   await shell.settled();
   expect((await shell.state()).open).toBe('');
   await expect.poll(() => page.locator('.sheet:not(.shut)').count()).toBe(0);
+  expect(await page.getAttribute('#menuBtn', 'data-tip')).toBe('Settings menu (Shift+A)');
 });
 
 test('keys reach what a button opens and come back to the button', async ({ open }) => {
@@ -280,6 +284,17 @@ test("a finger moves a phone's sheets", async ({ open }) => {
       expect(await page.locator(`#sheetSpot.open${form}`).count()).toBe(1);
     }
   }
+});
+
+test("on a phone, one tap opens the menu beside a spot's low card", async ({ open }) => {
+  const page = await open(PHONE);
+  const shell = await shellIn(page);
+  await shell.open('sheetSpot');
+  await page.tap('#scrim', { position: { x: 200, y: 60 } });
+  await shell.settled();
+  expect(await page.getAttribute('#menuBtn', 'aria-expanded')).toBe('false');
+  await page.tap('#menuBtn');
+  expect((await shell.state()).open).toBe('sheetMenu');
 });
 
 test("the phone's layers sheet stays where a finger leaves it", async ({ open }) => {

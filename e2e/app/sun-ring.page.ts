@@ -29,7 +29,6 @@ export function start(): void {
     onChange: () => {},
     onHour: () => {},
     onWant: () => shadows.setOn(true),
-    onTip: () => {},
     setDay(iso) {
       seen.day = iso;
     },

@@ -1,12 +1,14 @@
 // Runs in the page: the finder's controls and rows side by side, with what they report.
 import '../../client/styles/look.css';
 import { h } from '../../client/core/dom.ts';
+import { createPanelFocus } from '../../client/core/panel-focus.ts';
 import { createBand } from '../../client/finder/controls/band.ts';
 import { binElevations } from '../../client/finder/controls/band-rules.ts';
 import { createRange } from '../../client/finder/controls/range.ts';
 import { createRose } from '../../client/finder/controls/rose.ts';
 import type { FinderTour } from '../../client/finder/core/finder-tour.ts';
 import type { TourDayRecord } from '../../client/finder/core/tour-day.ts';
+import { createPopoverShell } from '../../client/finder/panel/popover-shell.ts';
 import { columnHeadHtml } from '../../client/finder/rows/columns.ts';
 import { rowHtml } from '../../client/finder/rows/row.ts';
 import { rowTitles } from '../../client/finder/rows/row-titles.ts';
@@ -108,6 +110,29 @@ export function showControls(): void {
     editable: true,
     format: (deg) => `${deg}°`,
   });
+}
+
+/** A tile beside others, and what it opens: fields, and aspects in a drawing. */
+export function showFilter(isPhone: boolean): void {
+  page();
+  const host = document.querySelector('main')!;
+  const tile = h('button', '', 'Aspects');
+  host.append(h('button', '', 'Heights'), tile, h('button', '', 'Near me'));
+  const popover = createPopoverShell(host, {
+    window: host,
+    panelFocus: createPanelFocus(),
+    phone: () => isPhone,
+    date: () => null,
+    mount(_, body) {
+      body.append(h('input'));
+      createRose(body, told('rose'));
+      return undefined;
+    },
+    reset: () => {},
+    closed: () => {},
+    count: () => '',
+  });
+  tile.addEventListener('click', () => popover.toggle('rose', tile));
 }
 
 const TOURS: readonly Partial<FinderTour>[] = [

@@ -73,6 +73,28 @@ test('the controls answer fingers, keys and screen readers', async ({ open }) =>
   expect((await reports()).at(-1)).toBe('band done 1800,3000');
 });
 
+test.for([
+  ['a wide screen', false, 'INPUT'],
+  ['a phone, without its keyboard', true, 'BUTTON'],
+] as const)(
+  'keys stay in an open filter, and come back to its tile: %s',
+  async ([, isPhone, first], { lab }) => {
+    const { page } = lab;
+    await lab.load<Controls>(PATH).showFilter(isPhone);
+    const tile = page.getByRole('button', { name: 'Aspects' });
+    await tile.press('Enter');
+    expect(await page.evaluate(() => document.activeElement?.tagName)).toBe(first);
+    const texts: (string | null)[] = [];
+    for (let stops = 0; stops < 8; stops++) {
+      await page.keyboard.press('Tab');
+      texts.push(await page.locator('.pop :focus').textContent({ timeout: 1000 }));
+    }
+    expect(texts).toContain('Done'); // past the drawing
+    await page.getByRole('button', { name: 'close' }).press('Enter');
+    expect(await tile.evaluate((element) => element === document.activeElement)).toBe(true);
+  },
+);
+
 test('a row tells all its cells to who cannot see the heads', async ({ open }) => {
   const page = await open({ viewport: { width: 800, height: 600 } });
   const lab = await labIn(page);

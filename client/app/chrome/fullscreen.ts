@@ -10,7 +10,7 @@ interface OldElement {
   webkitRequestFullscreen?(options?: FullscreenOptions): void;
 }
 
-export const FULLSCREEN_EVENTS = ['fullscreenchange', 'webkitfullscreenchange'] as const;
+const FULLSCREEN_EVENTS = ['fullscreenchange', 'webkitfullscreenchange'] as const;
 
 const page = () => document as Document & OldDocument;
 const root = () => document.documentElement as HTMLElement & OldElement;

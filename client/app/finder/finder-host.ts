@@ -72,6 +72,7 @@ export function createFinderHost(
   const finder: TourFinder = createTourFinder({
     regions: Object.keys(REGIONS) as RegionId[],
     runtime,
+    panelFocus,
     fetchJSON: read,
     readNew: (path) => fetchJSON(`${roots.SITE}/${path}`, 'tour finder', { cache: 'no-cache' }),
     day: data.olderDays,

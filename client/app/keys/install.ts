@@ -1,7 +1,6 @@
 // Listens for the page's shortcuts, and tells them in tooltips and on the help page.
 import type { Clock } from '../../core/runtime.ts';
 import { TEXT_FIELDS } from '../../core/text-fields.ts';
-import { FULLSCREEN_EVENTS } from '../chrome/fullscreen.ts';
 import type { FindElement } from '../page-elements.ts';
 import { helpHTML } from './help-page.ts';
 import {
@@ -42,8 +41,6 @@ function hasEmptied({ target, key }: KeyboardEvent): boolean {
 export interface Hotkeys {
   /** The help page, of what the page offers at that time. */
   writeHelp(): void;
-  /** For controls that have changed what they add to their tooltip. */
-  refreshTips(): void;
   /** A key from before anybody listened. */
   hearKey(event: KeyboardEvent): void;
 }
@@ -79,8 +76,6 @@ export function installHotkeys(
   }
   window.addEventListener('keydown', hearKey);
 
-  // The button for it has another name then.
-  for (const type of FULLSCREEN_EVENTS) document.addEventListener(type, tagControls);
   tagControls();
   watchControls(tagControls);
   installTooltip($('hkTip'), clock);
@@ -98,7 +93,6 @@ export function installHotkeys(
       api.helpEl.innerHTML = helpHTML(HOTKEYS.filter(isOffered), touch.matches);
       api.helpEl.tabIndex = 0; // keys can scroll only what can have the focus
     },
-    refreshTips: tagControls,
     hearKey,
   };
 }

@@ -39,15 +39,21 @@ const bringsControls = (node: Node): boolean =>
   !node.closest(UNWATCHED) &&
   (node.matches(CONTROL) || node.querySelector(CONTROL) !== null);
 
-/** Tells of controls that were built later, once a frame at most. */
+/** Tells of controls that were built later or have another name or text, once a frame at most. */
 export function watchControls(found: () => void): void {
   let isAsked = false;
   new MutationObserver((changes) => {
-    if (isAsked || !changes.some(({ addedNodes }) => [...addedNodes].some(bringsControls))) return;
+    const isNews = ({ type, addedNodes }: MutationRecord) =>
+      type === 'attributes' || [...addedNodes].some(bringsControls);
+    if (isAsked || !changes.some(isNews)) return;
     isAsked = true;
     requestAnimationFrame(() => {
       isAsked = false;
       found();
     });
-  }).observe(document.body, { childList: true, subtree: true });
+  }).observe(document.body, {
+    childList: true,
+    subtree: true,
+    attributeFilter: ['data-tip-name', 'data-tip-extra'],
+  });
 }

@@ -90,7 +90,6 @@ export function createTrackFile(
     if (!(await viewer.load(file))) return;
     // The track's numbers stand in the menu, which the keyboard can do without until then.
     if (!mqPhone.matches && !isOpen($('sheetMenu'))) ctx.openSheet('sheetMenu');
-    ctx.syncMenuBtn();
     panelRoom.open(profile!); // the track comes to lie above it
   }
 

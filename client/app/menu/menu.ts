@@ -41,13 +41,11 @@ export function createMenu(ctx: ShellContext, { sheets, countReports }: MenuPart
     else if (panel?.isFromMenu) ctx.openSheet('sheetMenu');
     else if (panel || isOpen($('sheetMenu'))) ctx.closeSheet(panel?.id ?? 'sheetMenu');
     else ctx.openSheet('sheetMenu');
-    ctx.syncMenuBtn();
   }
 
   function toggleSheet(id: 'sheetTrust' | 'sheetHelp'): void {
     if (isOpen($(id))) ctx.closeSheet(id);
     else ctx.openSheet(id);
-    ctx.syncMenuBtn();
   }
 
   const regionButtons = () => $('regionSeg').querySelectorAll<HTMLButtonElement>('[data-region]');
@@ -79,7 +77,6 @@ export function createMenu(ctx: ShellContext, { sheets, countReports }: MenuPart
     if (ctx.mqPhone.matches) ctx.makeWay();
     await ctx.switchRegion(id);
     paintRegion();
-    ctx.syncMenuBtn();
   }
 
   let isCounting = false;

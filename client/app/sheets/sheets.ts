@@ -1,4 +1,5 @@
 // The panels that slide over or beside the map: one is open at a time, and the page makes room for it.
+import { t } from '../../core/language/i18n.ts';
 import { isOpen } from '../../core/panel-focus.ts';
 import type { PanelPress } from '../../spot/host.ts';
 import type { SheetId } from '../page-elements.ts';
@@ -59,7 +60,10 @@ export function createSheets(ctx: ShellBase & Pick<ShellContext, 'syncLabelAvoid
     peek: classList.contains('peek'),
   });
   const isAtLeft = (id: SheetId) => isLeftPanel(id, mqPhone.matches);
-  const openMenuPanels = () => allSheets().filter((sheet) => sheet.matches('.mpanel.open'));
+  /** On phones, the spot's low card lies beside the menu button, which is no way out of it. */
+  const isLowCard = (sheet: Sheet) => mqPhone.matches && factsOf(sheet).peek;
+  const openMenuPanels = () =>
+    allSheets().filter((sheet) => sheet.matches('.mpanel.open') && !isLowCard(sheet));
 
   function listen(listeners: Listeners, id: SheetId, run: () => void): void {
     const heard = listeners.get(id) ?? new Set();
@@ -119,7 +123,6 @@ export function createSheets(ctx: ShellBase & Pick<ShellContext, 'syncLabelAvoid
     sheet.classList.add('open');
     panelFocus.enter(sheet);
     ctx.overlays.opened(id);
-    syncMenuBtn();
     syncScrim();
     if (!isSwap) return;
     // The first frame still draws the drawer in its old place.
@@ -140,7 +143,6 @@ export function createSheets(ctx: ShellBase & Pick<ShellContext, 'syncLabelAvoid
       syncScrim();
       panelFocus.leave(sheet);
     }
-    syncMenuBtn();
   }
 
   function closeSheets(except: readonly SheetId[] = []): void {
@@ -174,11 +176,16 @@ export function createSheets(ctx: ShellBase & Pick<ShellContext, 'syncLabelAvoid
     const look = pageLook(allSheets().filter(isOpen).map(factsOf), isPhone);
     setClasses($('scrim'), look.scrim);
     setClasses(document.body, look.body);
+    syncMenuBtn();
     ctx.syncLabelAvoid();
   }
 
   function syncMenuBtn(): void {
-    $('menuBtn').ariaExpanded = String(openMenuPanels().length > 0);
+    const button = $('menuBtn');
+    const isWayBack = document.body.matches('.menu-open'); // its sign goes by the same
+    button.ariaLabel = t(isWayBack ? 'close' : 'menu: layer, dumps, stations, freshness');
+    button.dataset.tipName = isWayBack ? 'Close' : 'Settings menu';
+    button.ariaExpanded = String(openMenuPanels().length > 0);
     $('ctlLayers').ariaExpanded = String(isOpen($('sheetLayers')) || isOpen($('layerMenu')));
   }
 

@@ -48,7 +48,6 @@ export interface SunRingOptions {
   onHour(): void;
   /** Switches the shadows on by the reader's choice. */
   onWant(): void;
-  onTip(): void;
   /** Midnight was crossed. */
   setDay(iso: string): void;
 }
@@ -155,9 +154,7 @@ export function createSunControls(options: SunRingOptions): SunControls {
   }
 
   function setTip(extra: string): void {
-    if ((pill.dataset.tipExtra ?? '') === extra) return;
-    pill.dataset.tipExtra = extra;
-    options.onTip();
+    if (pill.dataset.tipExtra !== extra) pill.dataset.tipExtra = extra;
   }
 
   function paintClock(): void {

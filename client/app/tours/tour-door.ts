@@ -166,7 +166,6 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
     ctx.openSheet('sheetTour');
     const running = run(loaded);
     slopes.show();
-    ctx.syncMenuBtn();
     await running;
   }
 

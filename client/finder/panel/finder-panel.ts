@@ -209,6 +209,7 @@ function build(parts: FinderParts) {
 
   const popover = createPopoverShell(root, {
     window: frame,
+    panelFocus: parts.panelFocus,
     date: parts.date,
     phone: parts.phone,
     closed: store,

@@ -1,6 +1,7 @@
 // What the tour finder is handed when it is made, and how it is asked.
 import type { ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
 import type { LineSamples } from '../../bulletins/danger/line-danger.ts';
+import type { PanelFocus } from '../../core/panel-focus.ts';
 import type { Runtime } from '../../core/runtime.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { RegionId } from '../../geo/regions.ts';
@@ -46,6 +47,7 @@ export interface FinderParts extends Omit<EndsLevels, 'followBulletin'> {
   /** The ranges, in their order. */
   readonly regions: readonly RegionId[];
   readonly runtime: Runtime;
+  readonly panelFocus: PanelFocus;
   /** Rejects with the `status` of an answer that is no file. */
   fetchJSON(url: string): Promise<unknown>;
   /** As `fetchJSON`, for files that are written over within hours. */

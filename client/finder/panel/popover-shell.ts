@@ -4,6 +4,7 @@ import { onDay } from '../../core/days/day-words.ts';
 import { h } from '../../core/dom.ts';
 import { followFinger } from '../../core/finger-drag.ts';
 import { t } from '../../core/language/i18n.ts';
+import type { PanelFocus } from '../../core/panel-focus.ts';
 import { settleHeight } from '../../core/sheet-stops.ts';
 import { placeUnder } from './place-under.ts';
 import type { MountedPopover, Popover } from './popovers/popover.ts';
@@ -28,6 +29,7 @@ export interface PopoverShell {
 export interface PopoverShellParts {
   /** What the popover floats over. */
   readonly window: HTMLElement;
+  readonly panelFocus: PanelFocus;
   phone(): boolean;
   /** The shown day, YYYY-MM-DD. */
   date(): string | null;
@@ -74,8 +76,10 @@ export function createPopoverShell(host: HTMLElement, parts: PopoverShellParts):
     // On a wide screen the tiles are in plain sight: a press goes straight to the next filter.
     const below = parts.phone() ? [] : document.elementsFromPoint(clientX, clientY);
     const opener = below.find((each) => each.matches('[aria-haspopup="dialog"]'));
-    if (opener instanceof HTMLElement) opener.click();
-    else close();
+    if (opener instanceof HTMLElement) {
+      opener.focus({ preventScroll: true });
+      opener.click();
+    } else close();
   });
 
   let open: { id: PopoverId; opener: HTMLElement; mounted?: MountedPopover } | null = null;
@@ -120,7 +124,9 @@ export function createPopoverShell(host: HTMLElement, parts: PopoverShellParts):
     count.textContent = parts.count();
     place();
     body.scrollTop = 0;
-    if (parts.phone()) return;
+    parts.panelFocus.enter(shell);
+    parts.panelFocus.setModal(shell, true);
+    if (parts.phone()) return; // a field would bring up the keyboard
     body.querySelector<HTMLElement>(FIRST)?.focus({ preventScroll: true });
   }
 
@@ -132,9 +138,10 @@ export function createPopoverShell(host: HTMLElement, parts: PopoverShellParts):
     dim.hidden = true;
     body.replaceChildren();
     mark(opener, false);
+    parts.panelFocus.setModal(shell, false);
     if (isKept) return;
     parts.closed();
-    if (!parts.phone()) opener.focus({ preventScroll: true });
+    parts.panelFocus.leave(shell);
   }
 
   function reset(): void {
