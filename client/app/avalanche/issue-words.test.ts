@@ -6,7 +6,13 @@ import type { DangerScale } from '../../map/ports/avalanche.ts';
 import { dayOf, openDanger } from './fake-danger.ts';
 import { avalancheLegend, type DangerInView, standingText } from './issue-words.ts';
 
-const IN_VIEW: DangerInView = { scales: [], halves: [], regions: ['valid'], isPainted: true };
+const IN_VIEW: DangerInView = {
+  scales: [],
+  areMixed: false,
+  halves: [],
+  regions: ['valid'],
+  isPainted: true,
+};
 const EVENING = '2026-12-22T18:00:00Z';
 const NIGHT = '2026-12-22T23:00:00Z';
 const danger = { all_day: [{ lvl: 3 }] };

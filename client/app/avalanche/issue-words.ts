@@ -25,7 +25,7 @@ export const dayText = (day: string | null) => (day ? fmtDate(day) : '');
 export const halfName = (half: Period) => capital(t(half));
 
 /** What the legend speaks for. */
-export interface DangerInView extends Pick<AvalancheLegend, 'scales' | 'halves'> {
+export interface DangerInView extends Pick<AvalancheLegend, 'scales' | 'areMixed' | 'halves'> {
   /** None while nobody has looked, and over the sea. */
   readonly regions: Iterable<string>;
   /** False while the ground waits for its colours. */
@@ -52,6 +52,7 @@ export function avalancheLegend(
       note: t('Loading the avalanche bulletins ...'),
       grey: t('Grey: not read yet'),
       scales: inView.scales,
+      areMixed: inView.areMixed,
       hasColours: true,
     };
   }
