@@ -73,6 +73,11 @@ test.each([
     ['', /^The bulletin for Tue.* could not be read: no connection\. Grey means unknown/, false],
   ],
   [
+    'a day whose bulletin is still to be written',
+    layerWith({ kind: 'absent', paint: false }, { wanted: '2026-12-24' }),
+    ['', /^No bulletin for Thu 24 Dec yet\. Grey means unknown/, false],
+  ],
+  [
     'regions that could not be read',
     layerWith({}, { status: 'error', errorWords: 'no connection' }),
     ['', /^The warning regions could not be loaded: no connection\. Grey/, false],

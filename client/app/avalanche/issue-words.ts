@@ -137,6 +137,10 @@ function stateText({ days }: AvyLayer, until = days.state.validity?.to): string 
   if (state.kind === KIND.OFFICIAL && foreignHost) return t('Bulletin');
   if (state.kind === KIND.CACHED) return copyText(state);
   if (state.kind === KIND.PREVIOUS) return joined(earlierText(until), copyText(state));
+  const isMissing = state.kind === KIND.ABSENT || state.kind === KIND.NOBULLETIN;
+  if (isMissing && state.want > days.today()) {
+    return t('no bulletin for {day} yet', { day: dayText(state.want) });
+  }
   const { key, day, why, ...args } = stateWords(state);
   const text = t(key, { ...args, day: dayText(day ?? null) });
   const tellsWhy = state.kind === KIND.UNAVAILABLE && why && why !== failWords(null);
