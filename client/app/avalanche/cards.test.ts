@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { AvalancheCardModel } from '../../bulletins/card-model.ts';
 import { OUTLINES_FILE } from '../../bulletins/danger/region-index.ts';
 import { regionCardModel } from './bulletin-card.ts';
+import { avalancheParts } from './cards.ts';
 import { dayOf, type FakeSlope, openDanger } from './fake-danger.ts';
 
 const TODAY = '/2027-01-20.json';
@@ -246,7 +247,14 @@ test.each<[string, FakeSlope, string]>([
   });
   const { vuror, more } = card(slope);
   expect(vuror).toEqual({ label: 'Slope risk', text });
-  expect(more?.extra[0]).toMatch(/^VUROR [\d.]+× · /);
+  expect(more?.extra[0]).toMatch(/^VUROR [\d.]+×$/);
+});
+
+test('without a bulletin there is nothing to unfold: the height has its own row', async () => {
+  const { card } = await openDanger({});
+  const { body } = avalancheParts(card({ ...SOUTH, around: { deg: 38, mask: 16 } }));
+  expect(body).toMatch('not a danger level');
+  expect(body).not.toMatch('<details');
 });
 
 test('a rock wall is steep enough for any warning, and a slope on coarse heights may be', async () => {

@@ -19,7 +19,7 @@ import { isSpecificSourceUrl } from '../../core/source-links.ts';
 import type { GroundHit, GroundQuestions } from '../../ground/ground-questions.ts';
 import { measuredHeightAt } from '../../ground/readouts/measured-height.ts';
 import { slopeAspectAt } from '../../ground/readouts/slope-readout.ts';
-import { type CardMode, regionCardModel } from './bulletin-card.ts';
+import { type CardMode, heightText, regionCardModel } from './bulletin-card.ts';
 import { cliffWords, type GroundPlace, type SpotGround, slopeWords } from './ground-words.ts';
 
 export interface CardPlace extends GroundPlace {
@@ -56,10 +56,10 @@ export function avalancheCardModel(
   const isHover = mode === 'hover';
   return {
     ...model,
-    vuror: isHover ? { ...row, text: joined(row.text, detail) } : row,
+    vuror: isHover ? { ...row, text: joined(row.text, detail, heightText(spot.z)) } : row,
     cliff: cliffWords(place, hit),
     coverage: ground.cov.nodata ? '' : labelled(t('Mobile signal'), t(ground.cov.text)),
-    more: isHover ? null : { ...fold, extra: [detail, ...extra] },
+    more: isHover ? null : { ...fold, extra: [detail, ...extra].filter(Boolean) },
     bar: 'cls' in ground && ground.cls > 0 ? ground.cls - 0.5 : Number.NaN,
   };
 }

@@ -134,6 +134,7 @@ export function createDesk(ctx: ShellContext, bulletin: ShownBulletin): Avalanch
       avalancheLegend(layer, {
         regions: inView.regions,
         scales: inView.scales,
+        areMixed: inView.areMixed,
         isPainted: inView.isPainted,
         halves: halfChoices(layer, inView.regions, bulletin.showHalf),
       }),

@@ -7,7 +7,6 @@ import { number, t } from '../../core/language/i18n.ts';
 import type { GroundHit, SlopeAspect } from '../../ground/ground-questions.ts';
 import type { AppState } from '../../map/app-state.ts';
 import { AVY_CLASSES } from '../../shading/avy-classes.ts';
-import { heightText } from './bulletin-card.ts';
 import { capital } from './issue-words.ts';
 
 /** A slab can release there, whatever the ground around is like. */
@@ -34,8 +33,7 @@ export interface SlopeWords {
 /** `half` names the half of the day that the risk is for; empty where both are alike. */
 export function slopeWords(place: AvyPlace, spot: SpotGround, half: string): SlopeWords {
   const fine = place.fine && !Number.isNaN(place.fine.slope) ? place.fine.slope : null;
-  const finest = fine !== null && t('{n}° on the finest terrain', { n: Math.round(fine) });
-  const ground = joined(finest, heightText(spot.z));
+  const ground = fine === null ? '' : t('{n}° on the finest terrain', { n: Math.round(fine) });
   if (place.wall) {
     const deg = 'wallDeg' in place ? place.wallDeg : 60;
     const text = t('not coloured: its own slope here is steeper than {deg}°', { deg });

@@ -1,5 +1,9 @@
-import { expect, test } from 'vitest';
-import { groundUnder, scalesInView } from './in-view.ts';
+import { expect, test, vi } from 'vitest';
+import type { ShellContext } from '../shell-context.ts';
+import { createInView, groundUnder, scalesInView } from './in-view.ts';
+
+vi.stubGlobal('innerWidth', 800);
+vi.stubGlobal('innerHeight', 600);
 
 test('a scale comes and goes with what the ground wears, but with no small move of the camera', () => {
   let shown = scalesInView(0, ['regions']);
@@ -14,6 +18,37 @@ test('a scale comes and goes with what the ground wears, but with no small move 
     'slopes',
     'slopes regions',
     'regions',
+  ]);
+});
+
+test('near ground counts as slopes only once they are computed, and as mixed until then', () => {
+  let computedTo = 0;
+  const uniforms = (x: number) => ({ hasAvy: { value: Number(x < computedTo) } });
+  const ctx = {
+    S: {
+      exag: 1,
+      ts: { shared: { avyFarK: { value: { y: 500, z: 700 } } } },
+      merc: { nodeAt: (x: number) => ({ mat: { uniforms: uniforms(x) } }) },
+    },
+    map: {
+      camMoving: () => false,
+      cameraPose: () => ({}),
+      distanceTo: (x: number) => x,
+      hitAt: (x: number, y: number) => ({ x, z: y, h: 0 }),
+    },
+  } as unknown as ShellContext;
+  const far = { isRead: true, regionNumberAt: () => 1 };
+  const inView = createInView(ctx, { regionOf: () => null }, far);
+  const seen = [0, 200, 400, 600].map((x) => {
+    computedTo = x;
+    inView.look();
+    return [...inView.scales, inView.areMixed].join(' ');
+  });
+  expect(seen).toEqual([
+    'regions true',
+    'slopes regions true',
+    'slopes regions true',
+    'slopes regions false',
   ]);
 });
 

@@ -2,16 +2,18 @@
 import type { FarPainting } from '../../avalanche/far/far-painting.ts';
 import type { AvyLayer } from '../../avalanche/layer.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
-import type { DangerScale } from '../../map/ports/avalanche.ts';
+import type { AvalancheLegend, DangerScale } from '../../map/ports/avalanche.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { COLUMNS, createViewRays, type SeenGround } from '../view-rays.ts';
 
 /**
- * Shares of the ground with which a scale comes into the legend and leaves it again: apart, so that no small
+ * Shares of the ground with which something comes into the legend and leaves it again: apart, so that no small
  * move of the camera changes anything.
  */
 const COMES_AT = 0.12;
 const GOES_BELOW = 0.04;
+
+const isSeen = (share: number, wasSeen: boolean) => share >= (wasSeen ? GOES_BELOW : COMES_AT);
 
 /** From near to far. */
 export function scalesInView(
@@ -19,8 +21,8 @@ export function scalesInView(
   shown: readonly DangerScale[],
 ): readonly DangerScale[] {
   const shares = { slopes: slopeShare, regions: 1 - slopeShare };
-  return (['slopes', 'regions'] as const).filter(
-    (scale) => shares[scale] >= (shown.includes(scale) ? GOES_BELOW : COMES_AT),
+  return (['slopes', 'regions'] as const).filter((scale) =>
+    isSeen(shares[scale], shown.includes(scale)),
   );
 }
 
@@ -44,9 +46,8 @@ export function groundUnder(rays: readonly (Place | null)[], columns: number): r
   return [...rays.filter((hit) => hit !== null), ...between];
 }
 
-export interface InView {
+export interface InView extends Pick<AvalancheLegend, 'scales' | 'areMixed'> {
   readonly regions: ReadonlySet<string>;
-  readonly scales: readonly DangerScale[];
   /** The ground wears its colours. Far ground is grey until it is known where the regions lie. */
   readonly isPainted: boolean;
   /** True when it finds something else than before. */
@@ -60,6 +61,7 @@ export function createInView(
 ): InView {
   let regions: ReadonlySet<string> = new Set();
   let scales: readonly DangerScale[] = ['regions'];
+  let areMixed = false;
   let isPainted = false;
   const { S, map } = ctx;
   const lookAround = createViewRays(ctx);
@@ -67,12 +69,18 @@ export function createInView(
   let ground: readonly Place[] = [];
 
   /** Colours go on changing after the camera has come to rest. */
-  function followGround(): readonly number[] {
+  function followGround(): SeenGround {
     const now = lookAround();
     if (now !== seen) ground = groundUnder(now.rays, COLUMNS);
     seen = now;
-    return now.distancesM;
+    return now;
   }
+
+  /** Until its slopes have been computed, near ground wears its region's level too. */
+  const wearsSlopes = ({ x, z }: Place) =>
+    (S.merc?.nodeAt(x, z)?.mat.uniforms.hasAvy.value ?? 0) > 0;
+
+  const found = () => [...regions, ...scales, areMixed, isPainted].join();
 
   return {
     get regions() {
@@ -81,22 +89,28 @@ export function createInView(
     get scales() {
       return scales;
     },
+    get areMixed() {
+      return areMixed;
+    },
     get isPainted() {
       return isPainted;
     },
 
     look() {
       if (!S.ts || map.camMoving()) return false;
-      const distancesM = followGround();
+      const { rays, distancesM } = followGround();
       if (!ground.length) return false;
-      const before = [...regions, ...scales, isPainted].join();
+      const before = found();
       const numbers = new Set(ground.map(({ x, z }) => far.regionNumberAt(x, z)));
       regions = new Set([...numbers].flatMap((number) => layer.regionOf(number)?.id ?? []));
       const { y: start, z: end } = S.ts.shared.avyFarK.value;
-      const slopes = distancesM.filter((distanceM) => distanceM < (start + end) / 2);
-      scales = scalesInView(slopes.length / distancesM.length, scales);
+      const hits = rays.filter((hit) => hit !== null);
+      const near = hits.filter((_, i) => distancesM[i]! < (start + end) / 2);
+      const slopes = near.filter(wearsSlopes);
+      scales = scalesInView(slopes.length / hits.length, scales);
+      areMixed = isSeen((near.length - slopes.length) / hits.length, areMixed);
       isPainted = far.isRead || !scales.includes('regions');
-      return [...regions, ...scales, isPainted].join() !== before;
+      return found() !== before;
     },
   };
 }

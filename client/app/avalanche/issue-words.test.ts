@@ -6,7 +6,13 @@ import type { DangerScale } from '../../map/ports/avalanche.ts';
 import { dayOf, openDanger } from './fake-danger.ts';
 import { avalancheLegend, type DangerInView, standingText } from './issue-words.ts';
 
-const IN_VIEW: DangerInView = { scales: [], halves: [], regions: ['valid'], isPainted: true };
+const IN_VIEW: DangerInView = {
+  scales: [],
+  areMixed: false,
+  halves: [],
+  regions: ['valid'],
+  isPainted: true,
+};
 const EVENING = '2026-12-22T18:00:00Z';
 const NIGHT = '2026-12-22T23:00:00Z';
 const danger = { all_day: [{ lvl: 3 }] };
@@ -65,6 +71,11 @@ test.each([
     'a failed read',
     layerWith({ kind: 'unavailable', paint: false, reason: 'no connection' }),
     ['', /^The bulletin for Tue.* could not be read: no connection\. Grey means unknown/, false],
+  ],
+  [
+    'a day whose bulletin is still to be written',
+    layerWith({ kind: 'absent', paint: false }, { wanted: '2026-12-24' }),
+    ['', /^No bulletin for Thu 24 Dec yet\. Grey means unknown/, false],
   ],
   [
     'regions that could not be read',

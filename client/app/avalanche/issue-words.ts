@@ -25,7 +25,7 @@ export const dayText = (day: string | null) => (day ? fmtDate(day) : '');
 export const halfName = (half: Period) => capital(t(half));
 
 /** What the legend speaks for. */
-export interface DangerInView extends Pick<AvalancheLegend, 'scales' | 'halves'> {
+export interface DangerInView extends Pick<AvalancheLegend, 'scales' | 'areMixed' | 'halves'> {
   /** None while nobody has looked, and over the sea. */
   readonly regions: Iterable<string>;
   /** False while the ground waits for its colours. */
@@ -52,6 +52,7 @@ export function avalancheLegend(
       note: t('Loading the avalanche bulletins ...'),
       grey: t('Grey: not read yet'),
       scales: inView.scales,
+      areMixed: inView.areMixed,
       hasColours: true,
     };
   }
@@ -136,6 +137,10 @@ function stateText({ days }: AvyLayer, until = days.state.validity?.to): string 
   if (state.kind === KIND.OFFICIAL && foreignHost) return t('Bulletin');
   if (state.kind === KIND.CACHED) return copyText(state);
   if (state.kind === KIND.PREVIOUS) return joined(earlierText(until), copyText(state));
+  const isMissing = state.kind === KIND.ABSENT || state.kind === KIND.NOBULLETIN;
+  if (isMissing && state.want > days.today()) {
+    return t('no bulletin for {day} yet', { day: dayText(state.want) });
+  }
   const { key, day, why, ...args } = stateWords(state);
   const text = t(key, { ...args, day: dayText(day ?? null) });
   const tellsWhy = state.kind === KIND.UNAVAILABLE && why && why !== failWords(null);

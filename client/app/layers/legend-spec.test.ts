@@ -47,19 +47,23 @@ test('ground without a forecast is named with its colour, beside snow alone', ()
 });
 
 test('each danger colour is told with whose it is: a slope or a region', () => {
-  const barsOf = (...scales: DangerScale[]) => {
-    const avalanche = { ...facts.avalanche, scales };
+  const barsOf = (scales: DangerScale[], areMixed = false) => {
+    const avalanche = { ...facts.avalanche, scales, areMixed };
     const spec = legendSpec({ ...facts, layer: 'off', terrain: 'avalanche', avalanche });
     // The third band of levels and the second of risks are both orange.
     return spec?.bars?.map(
       ({ name, bands }) => `${name}: ${bands[bands.length === 5 ? 2 : 1].label}`,
     );
   };
-  expect(barsOf('regions')).toEqual(['Danger level of each region: 3 considerable']);
-  expect(barsOf('slopes')).toEqual(['Risk of each slope: elevated']);
-  expect(barsOf('slopes', 'regions')).toEqual([
+  expect(barsOf(['regions'])).toEqual(['Danger level by region: 3 considerable']);
+  expect(barsOf(['slopes'])).toEqual(['Risk of each slope: elevated']);
+  expect(barsOf(['slopes', 'regions'])).toEqual([
     'Near: risk of each slope: elevated',
     'Far: danger level: 3',
+  ]);
+  expect(barsOf(['slopes', 'regions'], true)).toEqual([
+    'Risk of each slope: elevated',
+    'Danger level by region: 3',
   ]);
 });
 

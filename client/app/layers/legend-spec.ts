@@ -10,7 +10,7 @@ import type { CoverId, SnowId, SnowLayer, TerrainCover } from '../../core/map-la
 import { bySentence } from '../../forecast/calendar.ts';
 import type { DayRow } from '../../forecast/records.ts';
 import type { LegendSpec } from '../../look/legend.ts';
-import type { AvalancheLegend, DangerScale } from '../../map/ports/avalanche.ts';
+import type { AvalancheLegend } from '../../map/ports/avalanche.ts';
 import { avySwatch } from '../../shading/avy-classes.ts';
 import { hardStopBar } from '../../shading/colour.ts';
 import {
@@ -169,15 +169,16 @@ const levelBands = (isAlone: boolean) => ({
 });
 
 /** Orange is a slope's risk near by and a region's level far away: each bar says whose colours it has. */
-function dangerBars(scales: readonly DangerScale[], grey: string): Partial<LegendSpec> {
+function dangerBars({ scales, areMixed, grey }: AvalancheLegend): Partial<LegendSpec> {
   const isAlone = scales.length === 1;
+  const areApart = !isAlone && !areMixed;
   const bars = {
     slopes: () => ({
-      name: t(isAlone ? 'Risk of each slope' : 'Near: risk of each slope'),
+      name: t(areApart ? 'Near: risk of each slope' : 'Risk of each slope'),
       ...riskBands(),
     }),
     regions: () => ({
-      name: t(isAlone ? 'Danger level of each region' : 'Far: danger level'),
+      name: t(areApart ? 'Far: danger level' : 'Danger level by region'),
       ...levelBands(isAlone),
     }),
   };
@@ -240,7 +241,7 @@ const COVERS: Readonly<Record<CoverId, (facts: LegendFacts) => LegendSpec>> = {
     barBg: landcoverSwatch(),
     note: landcoverNote(landcover, hasLandcoverFailed),
   }),
-  avalanche: ({ avalanche: { note, warnings, hasColours, scales, grey, half, halves } }) => ({
+  avalanche: ({ avalanche, avalanche: { note, warnings, hasColours, half, halves } }) => ({
     title: t('Avalanche'),
     tags: [
       ...(half && !halves.length ? [[half, ''] as const] : []),
@@ -248,7 +249,7 @@ const COVERS: Readonly<Record<CoverId, (facts: LegendFacts) => LegendSpec>> = {
     ],
     choices: halves.map(({ level, ...half }) => ({ ...half, dot: DANGER_COLORS[level ?? -1] })),
     // They would promise a level to find on the map.
-    ...(hasColours && dangerBars(scales, grey)),
+    ...(hasColours && dangerBars(avalanche)),
     note,
   }),
 };

@@ -32,7 +32,7 @@ export interface AvalancheHover {
   readonly bar: number | null;
 }
 
-/** Near ground wears the risk of each slope, far ground the danger level of its region. */
+/** Near ground wears the risk of each slope once that is computed, far ground the danger level of its region. */
 export type DangerScale = 'slopes' | 'regions';
 
 export interface HalfChoice {
@@ -50,6 +50,8 @@ export interface AvalancheLegend {
   readonly grey: string;
   /** Whose colours are in sight, from near to far. */
   readonly scales: readonly DangerScale[];
+  /** Near ground has both, as not all of its slopes have been computed. */
+  readonly areMixed: boolean;
   /** The half of the day that the colours are for; "" without any. */
   readonly half: string;
   /** Both halves, where it matters which one is shown. */
@@ -97,4 +99,11 @@ export interface AvalancheCover {
 }
 
 /** Before there is a bulletin to tell of. */
-export const NO_DANGER = { grey: '', scales: [], half: '', halves: [], hasColours: false } as const;
+export const NO_DANGER = {
+  grey: '',
+  scales: [],
+  areMixed: false,
+  half: '',
+  halves: [],
+  hasColours: false,
+} as const;

@@ -32,6 +32,12 @@ export const bulletins: Rows = {
     'nessun bollettino è stato pubblicato per l’{day}',
     'no se publicó ningún boletín para el {day}',
   ],
+  'no bulletin for {day} yet': [
+    'noch kein Bulletin für {day}',
+    'pas encore de bulletin pour le {day}',
+    'ancora nessun bollettino per l’{day}',
+    'aún no hay boletín para el {day}',
+  ],
   'the bulletin for {day} could not be read': [
     'das Bulletin für {day} ließ sich nicht lesen',
     'le bulletin du {day} n’a pas pu être lu',

@@ -80,11 +80,11 @@ export const layers: Rows = {
     'Vicino: rischio di ogni pendio',
     'Cerca: riesgo de cada ladera',
   ],
-  'Danger level of each region': [
-    'Gefahrenstufe jeder Region',
-    'Niveau de danger de chaque région',
-    'Grado di pericolo di ogni regione',
-    'Nivel de peligro de cada región',
+  'Danger level by region': [
+    'Gefahrenstufe je Region',
+    'Niveau de danger par région',
+    'Grado di pericolo per regione',
+    'Nivel de peligro por región',
   ],
   'Far: danger level': [
     'Fern: Gefahrenstufe',
