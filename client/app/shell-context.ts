@@ -81,6 +81,8 @@ export interface SheetCommands {
   closeSheets(except?: readonly SheetId[]): void;
   /** Closes what does not go on beside that panel or, without one, beside the search or another part of the map. */
   makeWay(next?: SheetId): void;
+  /** Somebody searches, or looks at another part of the map; for as long as the page lives. */
+  onLookElsewhere(run: () => void): void;
   /** Whether an open sheet closes at such a press. */
   closesAt(press: PanelPress): boolean;
   closeAt(press: PanelPress): void;

@@ -79,9 +79,9 @@ const trackHost = (
       const t = boxOf('top').bottom;
       // A phone held upright has a button above the bar.
       const b = Math.min(boxOf('bar').top, boxOf('ctlLayers').top || H);
-      // Wider windows have panels at both sides.
+      // Wider windows have panels at both sides, and a phone on its side has a tour's at the right.
       const l = boxOf('layerMenu').right;
-      const r = l ? boxOf('ctlNorth').left : W;
+      const r = boxOf('ctlNorth').left || W;
       return { fovDeg: map.camera.fov, W, H, rect: { l, t, r, b }, exag: S.exagUser };
     },
   };

@@ -34,6 +34,7 @@ export type Sheets = Pick<
   | 'closeSheet'
   | 'closeSheets'
   | 'makeWay'
+  | 'onLookElsewhere'
   | 'closesAt'
   | 'closeAt'
   | 'syncScrim'
@@ -51,6 +52,7 @@ export function createSheets(ctx: ShellBase & Pick<ShellContext, 'syncLabelAvoid
   const { $, mqPhone, panelFocus, runtime } = ctx;
   const opening: Listeners = new Map();
   const closed: Listeners = new Map();
+  const elsewhere = new Set<() => void>();
   /** Takes back what is to happen after a sheet has slid out. */
   const pending = new WeakMap<HTMLElement, () => void>();
   let fromMenu = false;
@@ -154,6 +156,7 @@ export function createSheets(ctx: ShellBase & Pick<ShellContext, 'syncLabelAvoid
     for (const { id } of allSheets()) {
       if (id !== next && !staysOpen(id, next, isOnShow)) closeSheet(id);
     }
+    if (!next) for (const run of elsewhere) run();
   }
 
   /** What the map is worked on with goes on behind it. */
@@ -207,6 +210,7 @@ export function createSheets(ctx: ShellBase & Pick<ShellContext, 'syncLabelAvoid
     closeSheet,
     closeSheets,
     makeWay,
+    onLookElsewhere: (run) => void elsewhere.add(run),
     closesAt: (press) => closing(press).length > 0,
     closeAt(press) {
       for (const { id } of closing(press)) closeSheet(id);

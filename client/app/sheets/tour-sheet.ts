@@ -97,6 +97,10 @@ export function createTourSheet(ctx: ShellContext): void {
     if (detail === 0) pulled.tap(); // a finger's tap has been heard already
   });
   ctx.onSheetOpening('sheetMeasure', () => setState('peek'));
+  // What they look for would lie behind it.
+  ctx.onLookElsewhere(() => {
+    if (isOpen(sheet)) setState('line');
+  });
   // A measurement has the same panel.
   new MutationObserver(layout).observe($('measureBody'), { childList: true });
   addEventListener('resize', layout);

@@ -120,8 +120,9 @@ export function createTourView(
     dockStrip(true);
   }
 
-  function openPanel(): void {
-    if (!isOpen($('sheetMeasure'))) ctx.openSheet('sheetMeasure');
+  /** A new one also takes the place of what was looked up beside the one before. */
+  function openPanel(isNew = false): void {
+    if (isNew || !isOpen($('sheetMeasure'))) ctx.openSheet('sheetMeasure');
     renderTourView();
   }
 
@@ -172,7 +173,7 @@ export function createTourView(
       const { name = null, isKnown = false } = tour;
       become({ kind: isKnown ? 'shown' : 'awaited', tour });
       if (isKnown) neighbours.openNames.rename(name); // another way down is no step of its own
-      neighbours.openNames.open(name, openPanel);
+      neighbours.openNames.open(name, () => openPanel(!isKnown));
       return () => tourOf(tv) === tour;
     },
 

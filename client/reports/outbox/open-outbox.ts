@@ -4,7 +4,7 @@ import type { TextStore } from '../../core/runtime.ts';
 import { chooseBackend } from './backends.ts';
 import { createOutbox, type ReportOutbox } from './outbox.ts';
 
-/** Of this tab alone, where the browser has no locks. */
+/** Of this tab alone, where the browser has no locks or refuses them, as to a site that may store nothing. */
 let last: Promise<unknown> = Promise.resolve();
 function afterLast<Answer>(run: () => Promise<Answer>): Promise<Answer> {
   const next = last.then(run, run);
@@ -13,10 +13,18 @@ function afterLast<Answer>(run: () => Promise<Answer>): Promise<Answer> {
 }
 
 /** Two tabs that both come back online would send each report twice. */
-const alone = <Answer>(run: () => Promise<Answer>): Promise<Answer> =>
-  navigator.locks
-    ? (navigator.locks.request('brelkan-reports', run) as Promise<Answer>)
-    : afterLast(run);
+async function alone<Answer>(run: () => Promise<Answer>): Promise<Answer> {
+  let answer: Promise<Answer> | undefined;
+  try {
+    await navigator.locks?.request('brelkan-reports', () => {
+      answer = run();
+      return answer;
+    });
+  } catch {
+    // The answer tells what failed, if it has begun.
+  }
+  return answer ?? afterLast(run);
+}
 
 export function openOutbox(local: TextStore, endpoint: string | null): ReportOutbox {
   const outbox = createOutbox({

@@ -145,7 +145,9 @@ export function createOutbox(env: OutboxEnv): ReportOutbox {
     },
     hold: () =>
       new Promise((isHeld) => {
-        void env.alone(() => new Promise<void>((letGo) => isHeld(letGo)));
+        // Nothing is ever on its way, and another tab may have its own form open for hours.
+        if (!endpoint) isHeld(() => {});
+        else void env.alone(() => new Promise<void>((letGo) => isHeld(letGo)));
       }),
     backendKind: async () => (await backend()).kind,
   };
