@@ -30,6 +30,8 @@ interface Slope extends Height {
   readonly around: number;
   /** Whether the slopes around have been computed. */
   readonly isComputed: boolean;
+  /** Where its own trees end. */
+  readonly forestM: number;
 }
 
 const anySlope = ({ below, chance, heightM }: Dice, treelineM: number): Slope => ({
@@ -38,11 +40,13 @@ const anySlope = ({ below, chance, heightM }: Dice, treelineM: number): Slope =>
   own: below(8),
   around: below(8),
   isComputed: chance(0.7),
+  forestM: heightM(),
 });
 
-const cardOf = ({ card }: Danger, { zM, own, around, isComputed }: Slope) =>
+const cardOf = ({ card }: Danger, { zM, own, around, isComputed, forestM }: Slope) =>
   card({
     zM,
+    forestM,
     slopeDeg: 35,
     aspectDeg: 45 * own,
     ...(isComputed && { around: { deg: DEG, mask: 1 << around } }),
@@ -78,9 +82,9 @@ function checkPlace(bulletin: Bulletin, slope: Slope, half: Period, danger: Dang
   expect(Math.max(...told), `card: ${what}`).toBe(Math.max(shown.level, beside.level));
 
   const aspects = [POINTS[own], ...(isComputed ? [POINTS[around]] : [])];
-  const typesAt = (metres: number) =>
+  const typesAt = (metres: number, treelineM = slope.treelineM) =>
     HALVES.flatMap((each) => {
-      const at = { ...slope, zM: zM + metres };
+      const at = { treelineM, zM: zM + metres };
       return readAt(bulletin, at, each)
         .threats(aspects)
         .map(({ type }) => type);
@@ -88,7 +92,9 @@ function checkPlace(bulletin: Bulletin, slope: Slope, half: Period, danger: Dang
   const warnings = rows.flatMap(({ rules = [] }) => rules.map(({ type }) => type));
   expect(warnings, `card lacks a warning: ${what}`).toEqual(expect.arrayContaining(typesAt(0)));
   if (!isComputed) return;
-  const near = [-UNSURE_M, 0, UNSURE_M].flatMap(typesAt);
+  const near = [slope.treelineM, slope.forestM].flatMap((treelineM) =>
+    [-UNSURE_M, 0, UNSURE_M].flatMap((metres) => typesAt(metres, treelineM)),
+  );
   expect(near, `card warns of other heights: ${what}`).toEqual(expect.arrayContaining(warnings));
 }
 

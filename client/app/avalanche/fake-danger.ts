@@ -15,6 +15,10 @@ import { avalancheCardModel, type CardPlace } from './cards.ts';
 export const LON_LAT = [10.5, 47.5] as const;
 export const TREELINE_M = 2060;
 
+/** Classes of the land cover. */
+const TREES = 10;
+const BARE = 60;
+
 export type Region = 'here' | 'there';
 export type Treelines = Readonly<Record<Region, number>>;
 const TREELINES: Treelines = { here: TREELINE_M, there: TREELINE_M };
@@ -56,6 +60,8 @@ export interface FakeSlope {
   /** Of the very spot. */
   readonly slopeDeg?: number;
   readonly aspectDeg?: number;
+  /** Metres: where the trees of this slope end. Without it there are none. */
+  readonly forestM?: number;
   /** Of the ground around, where slopes have been computed: a rock wall is -1, and `mask` has an octant a bit. */
   readonly around?: { readonly deg: number; readonly mask: number; readonly coarse?: boolean };
 }
@@ -130,11 +136,14 @@ export async function openDanger(
     return avalancheCardModel(place, { x: 0, z: 0, h: 1000 }, mode);
   }
 
-  function readingOf({ region = 'here', around, zM }: FakeSlope): AvyPlace | null {
+  function readingOf({ region = 'here', around, zM, forestM = 0 }: FakeSlope): AvyPlace | null {
     if (!around) return null;
     const number = region === 'here' ? 1 : 2;
-    // Bare ground, without a forest to go by.
-    const spot = { x: 0, z: 0, heightAt: () => zM, landcoverAt: () => 60 };
+    // It rises by a metre with each metre to the east.
+    const heightAt = (x: number) => zM + x;
+    const landcoverAt = (x: number) => (heightAt(x) < forestM ? TREES : BARE);
+    const spot = { x: 0, z: 0, heightAt, landcoverAt };
+    layer.reader.forget(); // All slopes lie at one point of the map.
     const u8 = Uint8Array.of(around.deg < 0 ? 255 : 1 + 4 * around.deg, around.mask);
     const terrain = { u8, w: 1, n: 1, fn: 0, fineY: -1, coarse: around.coarse ?? false };
     const regions = { u8: Uint8Array.of(number, 0, 22, 0), n: 1 };

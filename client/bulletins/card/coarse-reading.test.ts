@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
+import { maskOfBearings } from '../aspects.ts';
+import { CONDITIONS_V2 } from '../conditions/document.ts';
 import type { RegionRecord } from '../danger/region-index.ts';
-import type { AvalancheDayFile, Bulletin } from '../day-file.ts';
+import type { AvalancheDayFile, Bulletin, ConditionsRule } from '../day-file.ts';
 import type { StatementExplanation } from '../statement.ts';
 import { type CoarseInputs, type CoarseReading, coarseAvalancheAt } from './coarse-reading.ts';
 
@@ -168,3 +170,40 @@ test.each([
   const [line] = (reading.mode === 'bulletin' && reading.says?.lines) || [];
   expect(line?.brief).toContain(words);
 });
+
+const FOREST_EDGE = { z: 2200, source: 'forest', band: 100 } as const;
+
+test.each<[string, number, number, Partial<ConditionsRule>, string]>([
+  ['a NW slope', 36, 315, { sun: 'shady' }, 'facing NW'],
+  ['an E slope', 36, 90, { sun: 'shady' }, 'facing E'],
+  ['an E slope', 36, 90, { sun: 'sunny' }, 'facing E'],
+  ['a flat col', 0, 0, { sun: 'shady' }, 'N slopes nearby'],
+  ['a clearing high in a forest', 36, 0, { below_m: 'treeline' }, 'here: 2,400 m'],
+])(
+  '%s has what the text says of such ground, at any hour',
+  (_, slope_deg, aspect_deg, where, words) => {
+    const pub = '2027-01-19T16:00:00Z';
+    const rules = [{ event: 'release_possible', problem: 'wet_snow', ...where }];
+    const conditions = {
+      schema: CONDITIONS_V2,
+      regions: { here: 0 },
+      vectors: [{ src: 'a', pub, rules }],
+    };
+    const daily = dayOf({ pub });
+    const mask = maskOfBearings(slope_deg ? [aspect_deg] : [0, 135, 180, 225]);
+    const around = { mask, msa: 38, treeline: FOREST_EDGE };
+    const halves = [
+      { daily, period: 'morning' },
+      { daily, period: 'afternoon' },
+    ] as const;
+    for (const [half, other] of [halves, halves.toReversed()]) {
+      const slopeAspect = { slope_deg, aspect_deg };
+      const reading = read({ ...half, other, conditions, slopeAspect, around, treeline: 2600 });
+      const says = reading.mode === 'bulletin' ? reading.says : null;
+      expect(says?.lines.map(({ state, brief }) => `${state}: ${brief}`)).toEqual([
+        expect.stringMatching(`^applies: .*${words}\\)`),
+      ]);
+      expect(says?.otherHalf?.lines).toEqual([]);
+    }
+  },
+);

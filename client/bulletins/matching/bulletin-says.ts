@@ -1,6 +1,6 @@
 // What the chosen issue says at a place: each of its statements, asked about that place in both halves of the day.
 import { adviceItem } from '../advice/advice-item.ts';
-import { type Octant, octantOf } from '../aspects.ts';
+import { aspMaskOf, type Octant, octantOf } from '../aspects.ts';
 import { issueVector } from '../conditions/document.ts';
 import type { ConditionsDocument } from '../conditions-document.ts';
 import type { AdviceFile } from '../day-file.ts';
@@ -8,10 +8,12 @@ import { ratingBulletin } from '../region-bulletin.ts';
 import type { DayHalf, Period } from '../selected-state.ts';
 import { type PointFacts, siteAtPoint } from '../site/site-at-point.ts';
 import { siteOf } from '../site/site-of.ts';
+import { treelineOf } from '../site/treeline.ts';
 import type {
   AllExplanations,
   EvaluatorSite,
   StatementExplanation,
+  SunSide,
   TreelineEstimate,
 } from '../statement.ts';
 import { statementsForRegion } from '../statements/region-statements.ts';
@@ -21,6 +23,12 @@ const MAX_LINES = 99;
 
 /** On flatter ground the aspect of a surface is noise. */
 const MIN_ASPECT_SLOPE_DEG = 5;
+
+/** What the services list beside "on sunny slopes" and "on shady slopes": east and west are both. */
+const SIDES: readonly (readonly [SunSide, number])[] = [
+  ['sunny', aspMaskOf(['E', 'SE', 'S', 'SW', 'W'])],
+  ['shady', aspMaskOf(['W', 'NW', 'N', 'NE', 'E'])],
+];
 
 /** A day's files, for the half of it that is shown; those beside the day file belong to the same issue. */
 export interface ShownIssue extends DayHalf {
@@ -51,6 +59,8 @@ export interface MeasuredPlace {
   readonly slopeAspect?: SlopeAspect | null;
   /** Without it, whatever rests on slope and treeline stays open. */
   readonly around?: SteepGround | null;
+  /** Metres: where the region's forests end. */
+  readonly treeline?: number;
 }
 
 export interface BulletinSays {
@@ -83,7 +93,7 @@ export function bulletinSays(
   const { daily, advice, conditions, other } = issue;
   const asked = (half: DayHalf): AllExplanations => {
     const statements = statementsForRegion(half.daily, advice, conditions, id, half);
-    const [site, also] = sitesOf(id, place, half);
+    const [site, ...also] = sitesOf(id, place, half);
     return evaluateAll(statements, site, { lang, max: MAX_LINES, also });
   };
   const { items, all, ...found } = asked(issue);
@@ -115,20 +125,30 @@ function broughtBy(
 }
 
 /**
- * By the aspect of the very spot first, and by those of the steep ground around: on a ridge or at the foot of a face
- * they differ, and people ski both.
+ * Each way to measure the place; what holds by one of them holds there. By the aspect of the very spot first, and by
+ * those of the steep ground around: on a ridge or at the foot of a face they differ, and people ski both. The treeline
+ * is the edge of the forest there, which may be that of a clearing, and the region's own.
  */
 function sitesOf(
   region: string,
-  { z, slopeAspect, around }: MeasuredPlace,
+  { z, slopeAspect, around, treeline: regional }: MeasuredPlace,
   { period, daily }: DayHalf,
-): readonly [EvaluatorSite, EvaluatorSite?] {
+): readonly EvaluatorSite[] {
   const mask = aspectOf(slopeAspect)?.bit ?? null;
   const place = { region, z, period, day: daily.day, mask };
-  if (!around) return [siteOf({ ...place, treeline: null })];
+  if (!around) return bySide(siteOf({ ...place, treeline: null }));
   const msa = Math.max(around.msa, slopeAspect?.slope_deg ?? 0);
-  const steep = siteAtPoint({ ...place, ...around, msa, isAround: true });
-  return mask === null ? [steep] : [siteAtPoint({ ...place, ...around, msa, mask }), steep];
+  const steep = { ...place, ...around, msa, isAround: true };
+  const grounds = mask === null ? [steep] : [{ ...steep, mask, isAround: false }, steep];
+  return [around.treeline, treelineOf([], { regional })].flatMap((treeline) =>
+    grounds.flatMap((ground) => bySide(siteAtPoint({ ...ground, treeline }))),
+  );
+}
+
+/** In the sun or the shade as the hour has it, then each part of its slopes that the services call so at any hour. */
+function bySide(site: EvaluatorSite): readonly EvaluatorSite[] {
+  const parts = SIDES.map(([sun, aspects]) => ({ ...site, sun, mask: (site.mask ?? 0) & aspects }));
+  return [site, ...parts.filter(({ mask }) => mask)];
 }
 
 /** The way that the very spot faces; null where it is too flat to tell. */

@@ -16,8 +16,8 @@ export interface EvaluateOptions {
   readonly lang?: string;
   /** How many items at most. */
   readonly max?: number;
-  /** The same place by another measurement: what holds by either holds there. */
-  readonly also?: EvaluatorSite | null;
+  /** The same place by other measurements: what holds by any of them holds there. */
+  readonly also?: readonly EvaluatorSite[];
 }
 
 const SURENESS: Readonly<Record<MatchState, number>> = { applies: 2, unresolved: 1, outside: 0 };
@@ -28,13 +28,17 @@ export const isSurer = (state: MatchState, than: MatchState = 'outside') =>
 export function evaluateAll(
   statements: readonly BulletinStatement[],
   site: EvaluatorSite,
-  { lang, max, also }: EvaluateOptions = {},
+  { lang, max, also = [] }: EvaluateOptions = {},
 ): AllExplanations {
   const words = sentenceLang(lang);
   const all = statements.filter(isStatement).map((statement) => {
-    const found = explain(statement, site, words);
-    const other = also && explain(statement, also, words);
-    return other && isSurer(other.state, found.state) ? other : found;
+    let surest = explain(statement, site, words);
+    for (const each of also) {
+      if (surest.state === 'applies') break;
+      const found = explain(statement, each, words);
+      if (isSurer(found.state, surest.state)) surest = found;
+    }
+    return surest;
   });
   const here = all.filter(({ state }) => state !== 'outside').sort(byWeight);
   const count = (asked: MatchState) => here.filter(({ state }) => state === asked).length;

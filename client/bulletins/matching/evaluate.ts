@@ -182,10 +182,12 @@ const nearTreeline = ({ treeline }: EvaluatorSite) =>
   );
 
 export function evaluate(statement: BulletinStatement, site: EvaluatorSite): StatementEvaluation {
-  const dims = DIMENSIONS.flatMap((dim): DimensionAnswer[] => {
+  // Much faster than `flatMap`, and the pointer asks for all statements as it moves.
+  const dims: DimensionAnswer[] = [];
+  for (const dim of DIMENSIONS) {
     const answer = QUESTIONS[dim](statement, site);
-    return answer ? [{ dim, ...answer }] : [];
-  });
+    if (answer) dims.push({ dim, ...answer });
+  }
   const has = (state: MatchState) => dims.some((answer) => answer.state === state);
   const state = has('outside') ? 'outside' : has('unresolved') ? 'unresolved' : 'applies';
   const why = dims.filter((answer) => answer.state === state).map((answer) => answer.why);
