@@ -178,7 +178,8 @@ test.each<[string, number, number, Partial<ConditionsRule>, string]>([
   ['an E slope', 36, 90, { sun: 'shady' }, 'facing E'],
   ['an E slope', 36, 90, { sun: 'sunny' }, 'facing E'],
   ['a flat col', 0, 0, { sun: 'shady' }, 'N slopes nearby'],
-  ['a clearing high in a forest', 36, 0, { below_m: 'treeline' }, 'here: 2,400 m'],
+  ['a flat col', 0, 0, { sun: 'sunny' }, 'SE to SW slopes nearby'],
+  ['a clearing high in a forest', 36, 0, { below_m: 'treeline' }, '2,400 m'],
 ])(
   '%s has what the text says of such ground, at any hour',
   (_, slope_deg, aspect_deg, where, words) => {
@@ -201,7 +202,7 @@ test.each<[string, number, number, Partial<ConditionsRule>, string]>([
       const reading = read({ ...half, other, conditions, slopeAspect, around, treeline: 2600 });
       const says = reading.mode === 'bulletin' ? reading.says : null;
       expect(says?.lines.map(({ state, brief }) => `${state}: ${brief}`)).toEqual([
-        expect.stringMatching(`^applies: .*${words}\\)`),
+        expect.stringMatching(`^applies: .*here: ${words}\\)`),
       ]);
       expect(says?.otherHalf?.lines).toEqual([]);
     }

@@ -116,7 +116,7 @@ test.each<[string, Bulletin, string, readonly string[]]>([
     banded,
     'Danger level 3 (considerable) above 2,600 m, 2 (moderate) below',
     [
-      'Persistent weak layers on W to E slopes above 2,600 m: easy to trigger, in some places, large avalanches possible.',
+      'Persistent weak layers on W to N to E slopes above 2,600 m: easy to trigger, in some places, large avalanches possible.',
       'Gliding snow in all aspects in the afternoon.',
     ],
   ],
@@ -181,7 +181,7 @@ test('a German reader gets German', () => {
   expect(
     german({ ...banded, outlook: true })?.lines.map((line) => line.replace('\u00a0', ' ')),
   ).toEqual([
-    'Altschneeproblem an West- bis Osthängen oberhalb von 2 600 m: leicht auslösbar, an einigen Stellen, große Lawinen möglich.',
+    'Altschneeproblem an West- über Nord- bis Osthängen oberhalb von 2 600 m: leicht auslösbar, an einigen Stellen, große Lawinen möglich.',
     'Gleitschnee in allen Expositionen am Nachmittag.',
     'Eine Vorschau, noch vor dem eigenen Bulletin des Tages: nur die Gefahrenstufe.',
   ]);

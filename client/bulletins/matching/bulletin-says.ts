@@ -1,6 +1,6 @@
 // What the chosen issue says at a place: each of its statements, asked about that place in both halves of the day.
 import { adviceItem } from '../advice/advice-item.ts';
-import { aspMaskOf, type Octant, octantOf } from '../aspects.ts';
+import { type Octant, octantOf } from '../aspects.ts';
 import { issueVector } from '../conditions/document.ts';
 import type { ConditionsDocument } from '../conditions-document.ts';
 import type { AdviceFile } from '../day-file.ts';
@@ -8,12 +8,12 @@ import { ratingBulletin } from '../region-bulletin.ts';
 import type { DayHalf, Period } from '../selected-state.ts';
 import { type PointFacts, siteAtPoint } from '../site/site-at-point.ts';
 import { siteOf } from '../site/site-of.ts';
+import { SIDE_ASPECTS } from '../site/sun-side.ts';
 import { treelineOf } from '../site/treeline.ts';
 import type {
   AllExplanations,
   EvaluatorSite,
   StatementExplanation,
-  SunSide,
   TreelineEstimate,
 } from '../statement.ts';
 import { statementsForRegion } from '../statements/region-statements.ts';
@@ -23,12 +23,6 @@ const MAX_LINES = 99;
 
 /** On flatter ground the aspect of a surface is noise. */
 const MIN_ASPECT_SLOPE_DEG = 5;
-
-/** What the services list beside "on sunny slopes" and "on shady slopes": east and west are both. */
-const SIDES: readonly (readonly [SunSide, number])[] = [
-  ['sunny', aspMaskOf(['E', 'SE', 'S', 'SW', 'W'])],
-  ['shady', aspMaskOf(['W', 'NW', 'N', 'NE', 'E'])],
-];
 
 /** A day's files, for the half of it that is shown; those beside the day file belong to the same issue. */
 export interface ShownIssue extends DayHalf {
@@ -147,7 +141,9 @@ function sitesOf(
 
 /** In the sun or the shade as the hour has it, then each part of its slopes that the services call so at any hour. */
 function bySide(site: EvaluatorSite): readonly EvaluatorSite[] {
-  const parts = SIDES.map(([sun, aspects]) => ({ ...site, sun, mask: (site.mask ?? 0) & aspects }));
+  const parts = (['sunny', 'shady'] as const).map((sun) => {
+    return { ...site, sun, mask: (site.mask ?? 0) & SIDE_ASPECTS[sun] };
+  });
   return [site, ...parts.filter(({ mask }) => mask)];
 }
 

@@ -1,13 +1,14 @@
 // What was measured at a place that makes a statement fit it.
 import { ALL_ASPECTS } from '../aspects.ts';
+import { SIDE_ASPECTS } from '../site/sun-side.ts';
 import type {
   BulletinStatement,
   Dimension,
   EvaluatorSite,
   StatementEvaluation,
 } from '../statement.ts';
-import { aspectsOf } from '../statements/statement-fields.ts';
-import { aspectWords } from '../words/aspect-words.ts';
+import { aspectsOf, sunWord } from '../statements/statement-fields.ts';
+import { aspectSlopes, aspectWords } from '../words/aspect-words.ts';
 import { fmtM } from '../words/elevation-words.ts';
 import type { SentenceLang } from '../words/sentence-language.ts';
 import { subjectWords } from './subject.ts';
@@ -23,8 +24,10 @@ export const landWords = ({ landcover }: EvaluatorSite, lang: SentenceLang) =>
   (lang === 'de' && GERMAN_LANDS[landcover?.code ?? 0]) || (landcover?.name ?? '');
 
 /** Of the aspects here, those that the statement means. */
-export const facedAspects = (rule: BulletinStatement, { mask }: EvaluatorSite) =>
-  (mask ?? 0) & (aspectsOf(rule) ?? ALL_ASPECTS);
+export function facedAspects(rule: BulletinStatement, { mask }: EvaluatorSite): number {
+  const sun = sunWord(rule);
+  return (mask ?? 0) & (aspectsOf(rule) ?? ALL_ASPECTS) & (sun ? SIDE_ASPECTS[sun] : ALL_ASPECTS);
+}
 
 /** "Wind slab above 2,200 m on NW to E slopes (here: 2,450 m, facing N and NE)". */
 export function subjectHere(
@@ -56,7 +59,11 @@ export function hereWords(
 
 /** "facing N"; of the ground around, which need not face as the very spot does, "N slopes nearby". */
 function facingWords(rule: BulletinStatement, site: EvaluatorSite, lang: SentenceLang): string {
-  const aspects = aspectWords(facedAspects(rule, site), lang);
-  if (lang === 'de') return `${site.isAround ? 'nebenan ' : ''}Exposition ${aspects}`;
-  return site.isAround ? `${aspects} slopes nearby` : `facing ${aspects}`;
+  const aspects = facedAspects(rule, site);
+  if (!aspects) return '';
+  if (site.isAround) {
+    const slopes = aspectSlopes(aspects, lang);
+    return lang === 'de' ? `nahe ${slopes}` : `${slopes} nearby`;
+  }
+  return `${lang === 'de' ? 'Exposition' : 'facing'} ${aspectWords(aspects, lang)}`;
 }

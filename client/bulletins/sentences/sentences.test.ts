@@ -82,6 +82,11 @@ test.each<[BulletinStatement, string, string]>([
     'In gullies and bowls: there is wet snow.',
     'In Rinnen und Mulden: Es liegt Nassschnee.',
   ],
+  [
+    { event: 'caution', aspects: ['N', 'NE', 'E', 'SE', 'S', 'NW'] },
+    'On NW to E to S slopes: take care.',
+    'An Nordwest- über Ost- bis Südhängen: Vorsicht ist geboten.',
+  ],
   [{ event: 'toppling_seracs' }, 'Toppling seracs.', 'Toppling seracs.'],
 ])('%j', (statement, english, german) => {
   expect(ruleLine(statement, 'en').text).toBe(english);

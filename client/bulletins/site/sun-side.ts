@@ -1,5 +1,5 @@
 // Whether steep ground lies in the sun at a time of day, going by what it faces, not by shadows.
-import { aspectsOfMask } from '../aspects.ts';
+import { aspectsOfMask, aspMaskOf } from '../aspects.ts';
 import type { PeriodKey } from '../day-file.ts';
 import { periodKey } from '../issue/period.ts';
 import type { SunSide } from '../statement.ts';
@@ -9,6 +9,12 @@ const SIDES: Readonly<Record<PeriodKey, Readonly<Record<SunSide, readonly string
   earlier: { sunny: ['E', 'SE', 'S'], shady: ['W', 'NW', 'N'] },
   later: { sunny: ['S', 'SW', 'W'], shady: ['N', 'NE', 'E'] },
   all_day: { sunny: ['SE', 'S', 'SW'], shady: ['NW', 'N', 'NE'] },
+};
+
+/** What the services list beside "on sunny slopes" and "on shady slopes", at any hour: east and west are both. */
+export const SIDE_ASPECTS: Readonly<Record<SunSide, number>> = {
+  sunny: aspMaskOf(['E', 'SE', 'S', 'SW', 'W']),
+  shady: aspMaskOf(['W', 'NW', 'N', 'NE', 'E']),
 };
 
 export interface SunReading {
