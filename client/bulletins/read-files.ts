@@ -1,9 +1,10 @@
 // Where the published files enter: the rules trust what has passed here. A member that is null reads
 // as missing, and a file whose parts are of the wrong kind is none.
 import { isNumber, isRecord } from '../core/foreign-json.ts';
+import { isZone } from './advice/zone-test.ts';
 import { conditionsVersion } from './conditions/document.ts';
 import type { ConditionsDocument } from './conditions-document.ts';
-import type { AdviceFile, AvalancheDayFile } from './day-file.ts';
+import type { AdviceFile, AvalancheDayFile, ProblemZone } from './day-file.ts';
 
 type Members = Readonly<Record<string, unknown>>;
 
@@ -15,7 +16,7 @@ export function readDayFile(json: unknown): AvalancheDayFile | null {
     isRecord(file) &&
     isListOf(isBulletin, file.bulletins) &&
     [file.regions, file.coverage, file.sources, file.estimates].every(isRecordOrNone);
-  return isWhole ? file : null;
+  return isWhole ? withDangerZones(file) : null;
 }
 
 export function readAdviceFile(json: unknown): AdviceFile | null {
@@ -39,6 +40,21 @@ export function readConditions(json: unknown): ConditionsDocument | null {
       file.vectors,
     );
   return isWhole ? file : null;
+}
+
+/**
+ * A service that sees no distinct problem may still say where the danger is greatest. By the problem's name, that would
+ * read as good news of the very place.
+ */
+function withDangerZones({ bulletins, ...file }: AvalancheDayFile): AvalancheDayFile {
+  const named = (problem: ProblemZone) =>
+    problem.type === 'no_distinct_avalanche_problem' && isZone(problem)
+      ? { ...problem, type: 'dry_unspecified' }
+      : problem;
+  return {
+    ...file,
+    bulletins: bulletins?.map((each) => ({ ...each, problems: each.problems?.map(named) })),
+  };
 }
 
 const isRecordOrNone = (value: unknown) => value === undefined || isRecord(value);

@@ -6,7 +6,7 @@ import { ratingBulletin } from '../region-bulletin.ts';
 import { problemLine } from '../words/problem-words.ts';
 import { adviceItem } from './advice-item.ts';
 import { kindRank } from './kind-order.ts';
-import { inZone, type Zone, type ZonePlace } from './zone-test.ts';
+import { inZone, isZone, type Zone, type ZonePlace } from './zone-test.ts';
 
 export interface AdvicePlace extends ZonePlace {
   readonly period?: string | null;
@@ -89,6 +89,3 @@ function zonesAt(problems: readonly ProblemZone[], place: AdvicePlace): readonly
     .reverse()
     .map((text) => ({ text, kind: 'caution', source: 'structure', located: true }));
 }
-
-const isZone = (problem: ProblemZone) =>
-  hasBound(problem) || Boolean(problem.asp?.length && problem.asp.length < 8);

@@ -1,7 +1,7 @@
 // Whether a place lies in the zone of a problem or of a line of advice, as far as it was measured.
 import { ALL_ASPECTS, aspMaskOf } from '../aspects.ts';
 import { TREELINE } from '../danger/danger-scale.ts';
-import { type ElevationRange, holdsElevation } from '../elevation-range.ts';
+import { type ElevationRange, hasBound, holdsElevation } from '../elevation-range.ts';
 
 export interface Zone extends ElevationRange {
   readonly asp?: readonly string[];
@@ -19,6 +19,9 @@ export interface ZonePlace {
   /** The treeline, metres. */
   readonly tl?: number | null;
 }
+
+/** It names heights or aspects, and does not speak of the whole region. */
+export const isZone = (zone: Zone) => hasBound(zone) || aspMaskOf(zone.asp) !== ALL_ASPECTS;
 
 /** What was not measured lies outside a zone that asks for it. */
 export function inZone(zone: Zone, { z, mask, msa, tl }: ZonePlace): boolean {

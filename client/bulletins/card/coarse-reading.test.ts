@@ -3,6 +3,7 @@ import { maskOfBearings } from '../aspects.ts';
 import { CONDITIONS_V2 } from '../conditions/document.ts';
 import type { RegionRecord } from '../danger/region-index.ts';
 import type { AvalancheDayFile, Bulletin, ConditionsRule } from '../day-file.ts';
+import { readDayFile } from '../read-files.ts';
 import type { StatementExplanation } from '../statement.ts';
 import { type CoarseInputs, type CoarseReading, coarseAvalancheAt } from './coarse-reading.ts';
 
@@ -208,3 +209,16 @@ test.each<[string, number, number, Partial<ConditionsRule>, string]>([
     }
   },
 );
+
+test.each([
+  ['where it is greatest', ['W', 'NW', 'N', 'NE', 'E'], ['Avalanche danger', 'caution']],
+  ['of the whole region', undefined, ['No distinct avalanche problem', 'info']],
+])('danger without a distinct problem is a warning %s', (_, asp, [words, kind]) => {
+  const zone = { type: 'no_distinct_avalanche_problem', lvl: 2, asp, ...(asp && { lo: 2400 }) };
+  const daily = readDayFile(dayOf({ max: 2, problems: [zone] }));
+  const reading = read({ daily, z: 2600, slopeAspect: { slope_deg: 36, aspect_deg: 0 } });
+  if (reading.mode !== 'bulletin') throw new Error(reading.mode);
+  expect(reading.says?.lines).toMatchObject([{ state: 'applies', kind }]);
+  const told = [reading.says?.lines[0].brief, reading.summary?.lines[0]];
+  expect(told).toEqual([expect.stringContaining(words), expect.stringContaining(words)]);
+});
