@@ -8,6 +8,7 @@ import { sortGraph } from '../core/order.ts';
 import {
   type DangerNow,
   isRaisedTo,
+  isUncheckedHigh,
   mayPropose,
   type TourDayAnswer,
   withDanger,
@@ -36,7 +37,7 @@ export interface Found {
   readonly unknownSnow: number;
   /** How many of the tours were checked against a lower danger than the bulletins have by now. */
   readonly raised: number;
-  /** How many of the day's list come last all the same: nobody has checked them against a high danger. */
+  /** How many come last, since nobody has checked them against a high danger. */
   readonly unchecked: number;
 }
 
@@ -118,7 +119,7 @@ export function createTourSearch(
       const record = recordOf(tour);
       const level = levelOf(tour);
       if (isRaisedTo(level, record)) raised++;
-      if (record?.listed && !mayPropose(record, level)) unchecked++;
+      if (isUncheckedHigh(record, level)) unchecked++;
     }
     return { raised, unchecked };
   }
