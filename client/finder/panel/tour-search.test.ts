@@ -32,6 +32,7 @@ function setUp(
   loadDay: () => Promise<unknown> = async () => {},
   { level = 0, ...ranked }: Danger = {},
   onBare = (): TourDayAnswer => bare,
+  isOlder = false,
 ) {
   const search = createTourSearch(
     {
@@ -43,11 +44,11 @@ function setUp(
         needTiles: async () => null,
         get: () => undefined,
         index: () => null,
+        hasFailed: () => false,
       },
       graphDay: {
         load: loadDay,
-        has: () => true,
-        index: () => null,
+        index: () => ({ avalanche: { status: 'bulletins from 4 services' } }),
         hasFailed: () => false,
         retry() {},
         on:
@@ -56,7 +57,7 @@ function setUp(
             tid === 'steep' ? flagged : tid === 'bare' ? onBare() : { ...listed, ...ranked },
       },
     },
-    { load: async () => tours, isCut: false },
+    { load: async () => tours.map((tour) => ({ ...tour, graph: !isOlder })), isCut: false },
     ({ tid }) => ({ ...UNKNOWN_DANGER, level: tid === 'near' ? level : 0 }),
   );
   const ask = async (text = '', chosen: Partial<FinderFilterState> = {}) => {
@@ -119,6 +120,14 @@ test.each(['best', 'near'] as const)(
     });
   },
 );
+
+test('the check of other tours says nothing of those that no ranking has', async () => {
+  const { ask } = setUp(undefined, {}, undefined, true);
+  expect((await ask()).day).toMatchObject({ isRanked: false, isChecked: false, index: null });
+  // Their own check holds for a list that it has emptied.
+  const emptied = await setUp().ask('granatenkogel');
+  expect([emptied.names, emptied.day.isChecked]).toEqual([[], true]);
+});
 
 test('an answer that a newer question has overtaken is dropped', async () => {
   const waiting: (() => void)[] = [];

@@ -15,6 +15,7 @@ import {
 } from '../core/tour-day.ts';
 import type { FinderFilterState } from './filter-state.ts';
 import type { FinderParts } from './finder-parts.ts';
+import { type KnownDay, knownDay, NO_DAY } from './known-day.ts';
 import { middleOf, nextOutside, questionOf, type Search, scopeOf, searchOf } from './question.ts';
 import type { TourTables } from './tour-tables.ts';
 
@@ -39,6 +40,7 @@ export interface Found {
   readonly raised: number;
   /** How many come last, since nobody has checked them against a high danger. */
   readonly unchecked: number;
+  readonly day: KnownDay;
 }
 
 export interface Question {
@@ -73,6 +75,7 @@ const NOTHING: Found = {
   unknownSnow: 0,
   raised: 0,
   unchecked: 0,
+  day: NO_DAY,
 };
 
 interface Parts extends Pick<FinderParts, 'date' | 'day' | 'graphDay' | 'runtime'> {
@@ -102,10 +105,10 @@ export function createTourSearch(
   function recordReader(): (tour: FinderTour) => TourDayAnswer {
     const date = parts.date();
     if (!date) return () => undefined;
-    const ofGraph = graphDay?.on(date);
+    const ofGraph = graphDay.on(date);
     return (tour) => {
       const { r, id, lon, lat } = tour;
-      return tour.graph && ofGraph ? ofGraph(tour) : day.get(date, r, id, lon, lat);
+      return tour.graph ? ofGraph(tour) : day.get(date, r, id, lon, lat);
     };
   }
 
@@ -139,8 +142,8 @@ export function createTourSearch(
   }
 
   async function loadDay(date: string, tours: readonly FinderTour[], isStale: () => boolean) {
-    if (graphDay) await graphDay.load(date, [...new Set(tours.map(({ region }) => region))]);
-    const older = graphDay ? tours.filter(({ graph }) => !graph) : tours;
+    await graphDay.load(date, [...new Set(tours.map(({ region }) => region))]);
+    const older = tours.filter(({ graph }) => !graph);
     if (isStale() || !older.length) return;
     const ranked = await day.load(date);
     if (isStale() || !ranked || ranked.all) return;
@@ -182,11 +185,13 @@ export function createTourSearch(
       const dayOf = recordReader();
       const flagged: FinderTour[] = [];
       const untold: FinderTour[] = [];
+      const records: TourDayAnswer[] = [];
       const passing = filterGraph(
         scoped.tours,
         question,
         (tour) => {
           const record = dayOf(tour);
+          records.push(record);
           if (record?.why === 'avalanche') flagged.push(tour);
           if (lacksSnow(record, question)) untold.push(tour);
           return record;
@@ -219,6 +224,13 @@ export function createTourSearch(
         unsafe: unsafe.length,
         unknownSnow: atBest.length,
         ...countUnchecked(tours, dayOf),
+        // Judged before the day hides any: a list that its check has emptied was checked.
+        day: knownDay(
+          date,
+          parts,
+          scoped.tours,
+          records.length ? records : scoped.tours.map(dayOf),
+        ),
       };
       return true;
     },
