@@ -8,12 +8,10 @@ import { TG_ROOT, tourgraphRegion } from '../../extras/graph/graph-files.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { RegionId } from '../../geo/regions.ts';
 import { loadTourPage } from '../../tour/pages/tour-page.ts';
-import { avyBadge, refusalText } from '../core/day-texts.ts';
 import type { FinderPlace, Surroundings } from '../core/finder-filter.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import { type IndexedPlace, placeIndex } from '../core/place-index.ts';
 import { toursText } from '../core/texts.ts';
-import { mayPropose } from '../core/tour-day.ts';
 import { createTourList } from '../list/tour-list.ts';
 import { createTravel } from '../list/travel.ts';
 import { createTourPage } from '../page/tour-page.ts';
@@ -148,17 +146,9 @@ function build(parts: FinderParts) {
   document.body.append(root);
 
   const travelWords = (tour: FinderTour) => travel.words(tour, me);
-  /** Why the tour comes last; empty for one that may be proposed. */
-  function objectionTo(tour: FinderTour): string {
-    const day = tours.dayOf(tour);
-    if (!day || mayPropose(day)) return '';
-    if (day.listed) return t('tour not checked');
-    const badge = state.avy === 'warn' ? avyBadge(day, parts.date()) : null;
-    return badge?.cls === 'bad' ? badge.text : refusalText(day, parts.date());
-  }
   function wordsOf(tour: FinderTour): string {
     const ended = dangers.now(tour).hasEnded && t('bulletin no longer valid');
-    return joined(travelWords(tour), objectionTo(tour), ended);
+    return joined(travelWords(tour), tours.objectionTo(tour, state.avy), ended);
   }
   const list = createTourList(view.list, {
     wordsOf,

@@ -1,5 +1,6 @@
 // Keeps the list of tours in step with the question, the place and the day. Only the newest question is answered.
 import type { LonLat } from '../../geo/lon-lat.ts';
+import { objectionText } from '../core/day-texts.ts';
 import { atItsBest, filterGraph, lacksSnow } from '../core/filters.ts';
 import type { FinderFilter, Surroundings } from '../core/finder-filter.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
@@ -61,6 +62,8 @@ export interface TourSearch {
   /** Whatever is under way is nobody's any more. */
   drop(): void;
   dayOf(tour: FinderTour): TourDayAnswer;
+  /** Why a tour of the list stands behind those that may be proposed; empty for one of these. */
+  objectionTo(tour: FinderTour, avy: FinderFilterState['avy']): string;
 }
 
 const NOTHING: Found = {
@@ -158,6 +161,13 @@ export function createTourSearch(
       return found;
     },
     dayOf: (tour) => withDanger(recordReader()(tour), dangerNow(tour)),
+
+    objectionTo: (tour, avy) =>
+      objectionText(recordReader()(tour), levelOf(tour), {
+        date: parts.date(),
+        isWarned: avy === 'warn',
+        isRanked: found.day.isRanked && !found.day.isCut,
+      }),
 
     drop: () => {
       turn++;
