@@ -61,3 +61,18 @@ test('pages of places lead to each other, and the history and the address lead b
   await sheet.getByText('Show on the map').click();
   await page.locator('#sheetPlace.open').getByText(season).waitFor();
 }, 240_000);
+
+test('a page that was opened for another day tells the danger of the day that is shown', async ({
+  lab,
+}) => {
+  const { arrive, danger, openOn, showDay } = lab.load<typeof import('./place-pages.page.ts')>(
+    'e2e/finder/place-pages.page.ts',
+  );
+  await openOn('2027-01-20');
+  await showDay('2027-01-21');
+  expect(await danger()).toBeNull();
+  await arrive('2027-01-20', 2);
+  expect(await danger()).toBe('unknown');
+  await arrive('2027-01-21', 4);
+  expect(await danger()).toBe('avalanche 4');
+});

@@ -37,14 +37,13 @@ function day(files: Record<string, unknown>) {
 test('takes the ranking of all tours, and what a network tells itself', async () => {
   const fields = ['st', 'score', 'new3_cm'];
   const tours = { 't-1': ['listed', 40, 12], 't-2': ['avalanche', 9, 0] };
-  const { load, get, has, index } = day({
+  const { load, get, index } = day({
     [RANKING]: { fields, tours },
     [`tour_rank_v3/${DAY}/index.json`]: { avalanche: { source: 'estimates only' } },
     [OWN]: { 't-3': { score: 1 } },
   });
-  expect([get('t-1'), has(DAY), index(DAY)]).toEqual([undefined, false, null]);
+  expect([get('t-1'), index(DAY)]).toEqual([undefined, null]);
   await load(DAY, ['alps']);
-  expect(has(DAY)).toBe(true);
   expect(index(DAY)?.avalanche?.status).toBe('estimates only');
   expect(get('t-1')).toMatchObject({ listed: true, score: 40, new3: 12 });
   expect(get('t-2')).toMatchObject({ listed: false, why: 'avalanche' });
@@ -53,9 +52,8 @@ test('takes the ranking of all tours, and what a network tells itself', async ()
 });
 
 test("takes each region's own day where no ranking is published", async () => {
-  const { load, get, has } = day({ [OWN]: { 't-1': { score: 7, new5_cm: 30 } } });
+  const { load, get } = day({ [OWN]: { 't-1': { score: 7, new5_cm: 30 } } });
   await load(DAY, ['alps']);
-  expect(has(DAY)).toBe(true);
   expect(get('t-1')).toMatchObject({ listed: true, new5: 30 });
   expect(get('t-2')).toMatchObject({ listed: false, absent: true });
 });
@@ -63,7 +61,7 @@ test("takes each region's own day where no ranking is published", async () => {
 test('says nothing of a day without any list, and waits for one that could not be read', async () => {
   const none = day({});
   await none.load(DAY, ['alps']);
-  expect([none.has(DAY), none.hasFailed(DAY), none.get('t-1')]).toEqual([false, false, undefined]);
+  expect([none.hasFailed(DAY), none.get('t-1')]).toEqual([false, undefined]);
 
   const files: Record<string, unknown> = { [OWN]: new Error('offline') };
   const cut = day(files);

@@ -18,7 +18,6 @@ export function createGraphDay(
         ...wanted.map((region) => data.loadDay(folderOf(region), date)),
       ]),
 
-    has: (date) => folders.some((folder) => data.dayNow(folder, date)),
     hasFailed: (date) => folders.some((folder) => data.hasDayFailed(folder, date)),
     retry: data.retry,
 

@@ -72,6 +72,8 @@ export interface TourDay {
   /** From what is loaded. */
   get(date: string, r: string, id: string | number, lon?: number, lat?: number): TourDayAnswer;
   index(date: string): RankDayIndex | null;
+  /** Whether any file of the day that was asked for may be there, but could not be read. */
+  hasFailed(date: string): boolean;
 }
 
 /** As the day's index has it. */
@@ -107,7 +109,13 @@ export function createTourDay(
   const days = new Map<string, KnownDay>();
 
   const pathOf = (date: string, name: string) => `${root}/${date}/${name}`;
-  const load = (date: string, name: string) => files.load(date, pathOf(date, name));
+  const asked = new Set<string>();
+
+  function load(date: string, name: string): Promise<unknown> {
+    const path = pathOf(date, name);
+    asked.add(path);
+    return files.load(date, path);
+  }
 
   function recordsOf(date: string, index: RankDayIndex): KnownDay['records'] {
     if (!index.all) return null;
@@ -163,13 +171,16 @@ export function createTourDay(
       const day = dayNow(date);
       if (day?.records) return day.records.get(`${r}${id}`) ?? null;
       if (day?.records === undefined || lon === undefined || lat === undefined) return undefined;
+      const { tiles } = day.index;
+      if (!tiles) return undefined; // the table of the whole day is missing, and nothing stands in for it
       const key = tileKey(lon, lat);
-      if (!day.index.tiles?.[key]) return NOT_LISTED;
+      if (!tiles[key]) return NOT_LISTED;
       const tile = tileNow(date, day, key);
       // Beyond the best of a tile's list nobody knows which others are listed.
       return tile?.records.get(`${r}${id}`) ?? (tile?.isWhole ? NOT_LISTED : undefined);
     },
 
     index: (date) => dayNow(date)?.index ?? null,
+    hasFailed: (date) => [...asked].some((path) => files.hasFailed(date, path)),
   };
 }

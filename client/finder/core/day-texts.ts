@@ -8,6 +8,7 @@ import { wayText } from './texts.ts';
 import {
   isChecked,
   isRaisedTo,
+  isUncheckedHigh,
   mayPropose,
   type TourDayAnswer,
   type TourDayRecord,
@@ -61,6 +62,30 @@ export function refusalText(record: TourDayAnswer, day?: string | null): string 
   const why = record.why.startsWith('near-duplicate') ? TWIN : record.why;
   const words = onDay(day, "Not on today's list");
   return REASONS.includes(why) ? labelled(words, t(why)) : words;
+}
+
+interface ObjectionOptions {
+  /** The record's day, YYYY-MM-DD. */
+  readonly date: string | null;
+  /** The reader wants to be warned of tours that the avalanche check takes off the list. */
+  readonly isWarned: boolean;
+  /** Other tours of the list have a record, and all that is published was read. */
+  readonly isRanked: boolean;
+}
+
+/** Why a tour stands behind those that may be proposed. Empty for these, and where the line above the list says it. */
+export function objectionText(
+  record: TourDayAnswer,
+  level: number,
+  { date, isWarned, isRanked }: ObjectionOptions,
+): string {
+  if (mayPropose(record, level)) return '';
+  if (record && !record.listed) {
+    const badge = isWarned ? avyBadge(record, date) : null;
+    return badge?.cls === 'bad' ? badge.text : refusalText(record, date);
+  }
+  if (isUncheckedHigh(record, level)) return t('tour not checked');
+  return isRanked ? onDay(date, "Today's score is not available for this tour yet") : '';
 }
 
 /** One line for a result row. `level` is the bulletins' own by now. */

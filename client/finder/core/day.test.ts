@@ -201,8 +201,11 @@ test('what could not be read is asked for again once the device is back online',
   expect(asked).toHaveLength(1);
   goOnline();
   await expect.poll(() => day.load('d')).toMatchObject({ all: false });
+  // Nothing stands in for the table: nobody knows whether the tour is listed.
+  expect([day.hasFailed('d'), day.get('d', ...tour(1, 11.3))]).toEqual([true, undefined]);
   files['d/all.json'] = { fields: ['id', 'st'], a: [[1, 0]] };
   goOnline();
   await expect.poll(() => day.load('d')).toMatchObject({ all: true });
   expect(day.get('d', 'a', 1)).toMatchObject({ listed: true });
+  expect(day.hasFailed('d')).toBe(false);
 });

@@ -6,7 +6,7 @@ import { aspectScore, petalWeights } from './aspects.ts';
 import type { AspectStates } from './finder-filter.ts';
 import type { FinderTour } from './finder-tour.ts';
 import { newSnowCm } from './new-snow.ts';
-import { mayPropose, type TourDayAnswer } from './tour-day.ts';
+import { isUncheckedHigh, mayPropose, type TourDayAnswer } from './tour-day.ts';
 import { FLAG } from './tour-kinds.ts';
 
 /** As they are offered, with their English names. */
@@ -61,22 +61,30 @@ const byTitle = (a: FinderTour, b: FinderTour) =>
   Number(a.title > b.title) - Number(a.title < b.title);
 
 /**
- * Tours that nobody may propose for the day come last, whatever the reader asks for first. What each tour is sorted by
- * is worked out once, into lists of plain numbers: a record for each would cost more.
+ * The parts of every order, whatever the reader asks for first: tours that may be proposed for the day, then all others,
+ * and in the end those that were taken off for their danger, or that nobody has checked against a high one.
+ */
+function partOf(day: TourDayAnswer, level?: number): number {
+  if (mayPropose(day, level)) return 0;
+  return day?.why === 'avalanche' || isUncheckedHigh(day, level) ? 2 : 1;
+}
+
+/**
+ * What each tour is sorted by is worked out once, into lists of plain numbers: a record for each would cost more.
  */
 function sortBy(
   tours: readonly FinderTour[],
   { day, level }: OrderContext,
   keyOf: Key,
 ): FinderTour[] {
-  const isLast = new Uint8Array(tours.length);
+  const parts = new Uint8Array(tours.length);
   const keys = new Float64Array(tours.length);
   const scores = new Float64Array(tours.length);
   const ranks = new Float64Array(tours.length);
   const order = new Uint32Array(tours.length);
   tours.forEach((tour, i) => {
     const record = day?.(tour);
-    isLast[i] = Number(!mayPropose(record, level?.(tour)));
+    parts[i] = partOf(record, level?.(tour));
     keys[i] = keyOf(tour, record);
     scores[i] = dayScore(record);
     ranks[i] = staticRank(tour);
@@ -84,7 +92,7 @@ function sortBy(
   });
   order.sort(
     (a, b) =>
-      isLast[a]! - isLast[b]! ||
+      parts[a]! - parts[b]! ||
       keys[a]! - keys[b]! ||
       scores[b]! - scores[a]! ||
       ranks[a]! - ranks[b]! ||

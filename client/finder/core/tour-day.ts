@@ -93,17 +93,24 @@ export function withDanger<Answer extends TourDayAnswer>(
   return { ...told, l: level, cm, note, src: 'bulletin', checkedBy, isRaised };
 }
 
+/** Whether the ranking has held the tour's line against any danger, be it a lower one than there is by now. */
+export const wasChecked = ({ src, checkedBy = src }: TourDayRecord): boolean =>
+  checkedBy !== 'none';
+
 /** Whether the ranking has held the tour's line against the danger that is known by now. */
 export const isChecked = (record: TourDayRecord, level = 0): boolean =>
-  (record.checkedBy ?? record.src) !== 'none' && !isRaisedTo(level, record);
+  wasChecked(record) && !isRaisedTo(level, record);
 
 /** From which level on no unchecked tour is proposed. */
 const HIGH_LEVEL = 4;
+
+/** Whether nobody has held the tour's line against its day's danger, though that is high. It may have no record. */
+export const isUncheckedHigh = (record: TourDayAnswer, level = 0): boolean =>
+  Math.max(level, record?.l ?? 0) >= HIGH_LEVEL && !(record && isChecked(record, level));
 
 /**
  * May this tour be proposed for its day? All that suggests, ranks or praises tours asks here. `level` is the bulletins'
  * own by now, where the record may lack it.
  */
 export const mayPropose = (record: TourDayAnswer, level = 0): boolean =>
-  record?.listed === true &&
-  (Math.max(level, record.l ?? 0) < HIGH_LEVEL || isChecked(record, level));
+  record?.listed === true && !isUncheckedHigh(record, level);

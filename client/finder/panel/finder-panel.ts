@@ -8,14 +8,10 @@ import { TG_ROOT, tourgraphRegion } from '../../extras/graph/graph-files.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { RegionId } from '../../geo/regions.ts';
 import { loadTourPage } from '../../tour/pages/tour-page.ts';
-import { checkOf } from '../core/day-check.ts';
-import { avyBadge, refusalText } from '../core/day-texts.ts';
 import type { FinderPlace, Surroundings } from '../core/finder-filter.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import { type IndexedPlace, placeIndex } from '../core/place-index.ts';
 import { toursText } from '../core/texts.ts';
-import { mayPropose } from '../core/tour-day.ts';
-import type { DayIndex } from '../core/tour-days.ts';
 import { createTourList } from '../list/tour-list.ts';
 import { createTravel } from '../list/travel.ts';
 import { createTourPage } from '../page/tour-page.ts';
@@ -54,7 +50,7 @@ export function createTourFinder(parts: FinderParts): TourFinder {
 }
 
 function build(parts: FinderParts) {
-  const { runtime, graphDay, day } = parts;
+  const { runtime } = parts;
   const state = readFilters(runtime.local);
   const search: Search = { text: '', place: null };
   const tables = createTourTables(parts);
@@ -80,8 +76,6 @@ function build(parts: FinderParts) {
   let selected: string | null = null;
   /** Where the map looked when the reader last asked for tours. */
   let seen: Surroundings | null = null;
-  /** The day that the list was ranked for. */
-  let ranked: string | null = null;
   /** The day has had something else to tell since then. */
   let isOutdated = false;
   /** How it was when it closed. */
@@ -143,7 +137,7 @@ function build(parts: FinderParts) {
     },
     resetFilters,
     retry() {
-      graphDay?.retry();
+      parts.graphDay.retry();
       void reload();
     },
   });
@@ -152,17 +146,9 @@ function build(parts: FinderParts) {
   document.body.append(root);
 
   const travelWords = (tour: FinderTour) => travel.words(tour, me);
-  /** Why the tour comes last; empty for one that may be proposed. */
-  function objectionTo(tour: FinderTour): string {
-    const day = tours.dayOf(tour);
-    if (!day || mayPropose(day)) return '';
-    if (day.listed) return t('tour not checked');
-    const badge = state.avy === 'warn' ? avyBadge(day, parts.date()) : null;
-    return badge?.cls === 'bad' ? badge.text : refusalText(day, parts.date());
-  }
   function wordsOf(tour: FinderTour): string {
     const ended = dangers.now(tour).hasEnded && t('bulletin no longer valid');
-    return joined(travelWords(tour), objectionTo(tour), ended);
+    return joined(travelWords(tour), tours.objectionTo(tour, state.avy), ended);
   }
   const list = createTourList(view.list, {
     wordsOf,
@@ -232,7 +218,7 @@ function build(parts: FinderParts) {
           soon();
         },
         tours: () => tours.loaded,
-        scoped: () => tours.found.scoped,
+        found: () => tours.found,
         places,
         place: search.place,
       }),
@@ -291,18 +277,12 @@ function build(parts: FinderParts) {
     });
   }
 
-  function dayIndex(): DayIndex | null {
-    const date = parts.date();
-    return date === null ? null : (graphDay?.index(date) ?? day.index(date));
-  }
-
   function paint(): void {
     const { mode, asking } = travel;
-    const isUnchecked = ranked === parts.date() && checkOf(dayIndex()) === null;
     // The choice stays for the next time; what is lit is where the listed tours lie.
     const isNearUnknown = state.scope === 'near' && isUnplaced && !me;
     const shown = isNearUnknown ? { ...state, scope: 'screen' as const } : state;
-    view.paint(shown, search, { mode, asking, isUnchecked });
+    view.paint(shown, search, { mode, asking, isUnchecked: !tours.found.day.isChecked });
   }
 
   /** Many moves of a slider between two frames ask once. */
@@ -325,7 +305,8 @@ function build(parts: FinderParts) {
   function dayChanged(): void {
     isOutdated = true;
     if (!isOpen) return;
-    if (ranked !== null && ranked !== parts.date()) {
+    const { date } = tours.found.day;
+    if (date !== null && date !== parts.date()) {
       // It was open over night.
       travel.reopen();
       readShared();
@@ -350,17 +331,11 @@ function build(parts: FinderParts) {
     if (!isOpen) return;
     await reload();
     // What was under way as the network came back may have failed with the old one.
-    if (tables.isCut || isDayCut()) await reload();
+    if (tables.isCut || tours.found.day.isCut) await reload();
   });
-
-  function isDayCut(): boolean {
-    const date = parts.date();
-    return date !== null && (graphDay?.hasFailed(date) ?? false);
-  }
 
   function render(isNews: boolean): void {
     const { groups, around, isOnScreen, nextKm } = tours.found;
-    ranked = parts.date();
     isOutdated = false;
     paint();
     // Whoever reads about a tour that the list has dropped stays there.
@@ -390,11 +365,7 @@ function build(parts: FinderParts) {
   function renderStatus(): void {
     if (!tours.loaded) return;
     const { tours: shown, groups, isWidened, unsafe, unknownSnow, raised, unchecked } = tours.found;
-    const date = parts.date();
-    const index = dayIndex();
-    const isRanked =
-      date !== null &&
-      (index !== null || ((graphDay?.has(date) ?? false) && shown.some(({ graph }) => graph)));
+    const { date, isRanked, isChecked, isCut: isDayCut } = tours.found.day;
     view.showStatus(
       {
         tours: shown.length,
@@ -407,9 +378,9 @@ function build(parts: FinderParts) {
         hasView: parts.view() !== null,
         date,
         isRanked,
-        isChecked: checkOf(index) !== null,
+        isChecked,
         isCut: tables.isCut,
-        isDayCut: isDayCut(),
+        isDayCut,
         unsafe,
         unknownSnow,
         raised,
@@ -484,7 +455,7 @@ function build(parts: FinderParts) {
   }
 
   function open({ text, place, scope, sort, isStepBack }: OpenFinder): void {
-    if (isStepBack && left && ranked === parts.date()) {
+    if (isStepBack && left && tours.found.day.date === parts.date()) {
       comeBack(left);
       return;
     }

@@ -21,6 +21,8 @@ export interface OldDayReader {
   needTiles(date: string, tours: readonly FinderTour[]): Promise<unknown>;
   get(date: string, r: string, id: string | number, lon: number, lat: number): TourDayAnswer;
   index(date: string): DayIndex | null;
+  /** Whether a file of the day may be there, but could not be read. */
+  hasFailed(date: string): boolean;
 }
 
 /** Conditions from the newer rankings, which know tours by their lasting id. */
@@ -28,7 +30,6 @@ export interface GraphDayReader {
   load(date: string, regions: readonly string[]): Promise<unknown>;
   /** What is loaded by now, to be asked of many tours at once. */
   on(date: string): (tour: Pick<FinderTour, 'tid' | 'region'>) => TourDayAnswer;
-  has(date: string): boolean;
   /** Whether a file of the day may be there, but could not be read. */
   hasFailed(date: string): boolean;
   /** Somebody wants what could not be read, and won't wait. */
@@ -53,7 +54,7 @@ export interface FinderParts extends Omit<EndsLevels, 'followBulletin'> {
   /** As `fetchJSON`, for files that are written over within hours. */
   readNew(url: string): Promise<unknown>;
   readonly day: OldDayReader;
-  readonly graphDay?: GraphDayReader;
+  readonly graphDay: GraphDayReader;
   /** The shown day, YYYY-MM-DD. */
   date(): string | null;
   /** Where the map looks, and how far around; null before there is a map. */

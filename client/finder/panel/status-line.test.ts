@@ -26,6 +26,12 @@ test.each<[string, Partial<ListStatus>, string]>([
   ['tours', {}, 'no tour ranking for this day · no avalanche check for this day'],
   ['no match', { tours: 0 }, ''],
   [
+    'some unchecked tours of a high level',
+    { isRanked: true, isChecked: true, unchecked: 2 },
+    'unchecked tours of level 4 and 5 come last',
+  ],
+  ['no others', { isRanked: true, isChecked: true, unchecked: 3 }, ''],
+  [
     'no match, as their conditions were not read',
     { tours: 0, isDayCut: true, unknownSnow: 2 },
     'not all conditions of this day could be read · 2 hidden, since their snow is not known',

@@ -21,7 +21,7 @@ export interface ListStatus {
   readonly isChecked: boolean;
   /** Tours that were checked against a lower danger than the bulletins have by now. */
   readonly raised: number;
-  /** Tours of a high level that nobody has checked against it: they come last. */
+  /** Tours of a high level that nobody has checked against it: they come last, where there are others. */
   readonly unchecked: number;
   /** Tours that only the day's avalanche check hides. */
   readonly unsafe: number;
@@ -65,7 +65,7 @@ export function omissions(status: ListStatus): string {
     isChecked &&
       raised > 0 &&
       t('{n} not checked against the danger that the bulletin has now', { n: number(raised) }),
-    unchecked > 0 && t('unchecked tours of level 4 and 5 come last'),
+    unchecked > 0 && unchecked < tours && t('unchecked tours of level 4 and 5 come last'),
     unsafe > 0 && t('{n} hidden by the avalanche check', { n: number(unsafe) }),
     unknownSnow > 0 && t('{n} hidden, since their snow is not known', { n: number(unknownSnow) }),
     unmeasured > 0 && t('{n} without terrain data', { n: number(unmeasured) }),

@@ -23,7 +23,7 @@ const flagged: TourDayAnswer = { score: 0, listed: false, why: 'avalanche', src:
 const bare: TourDayRecord = { ...listed, score: 10, new3: null };
 
 /** What the ranking has for the best tour, the Festkogel. */
-interface Danger extends Pick<TourDayRecord, 'l' | 'checkedBy'> {
+interface Danger extends Partial<Pick<TourDayRecord, 'score' | 'l' | 'src' | 'checkedBy'>> {
   /** What the bulletin has for it now. */
   readonly level?: number;
 }
@@ -31,6 +31,8 @@ interface Danger extends Pick<TourDayRecord, 'l' | 'checkedBy'> {
 function setUp(
   loadDay: () => Promise<unknown> = async () => {},
   { level = 0, ...ranked }: Danger = {},
+  onBare = (): TourDayAnswer => bare,
+  isOlder = false,
 ) {
   const search = createTourSearch(
     {
@@ -42,20 +44,20 @@ function setUp(
         needTiles: async () => null,
         get: () => undefined,
         index: () => null,
+        hasFailed: () => false,
       },
       graphDay: {
         load: loadDay,
-        has: () => true,
-        index: () => null,
+        index: () => ({ avalanche: { status: 'bulletins from 4 services' } }),
         hasFailed: () => false,
         retry() {},
         on:
           () =>
           ({ tid }) =>
-            tid === 'steep' ? flagged : tid === 'bare' ? bare : { ...listed, ...ranked },
+            tid === 'steep' ? flagged : tid === 'bare' ? onBare() : { ...listed, ...ranked },
       },
     },
-    { load: async () => tours, isCut: false },
+    { load: async () => tours.map((tour) => ({ ...tour, graph: !isOlder })), isCut: false },
     ({ tid }) => ({ ...UNKNOWN_DANGER, level: tid === 'near' ? level : 0 }),
   );
   const ask = async (text = '', chosen: Partial<FinderFilterState> = {}) => {
@@ -105,6 +107,26 @@ test.each<[string, Danger, object]>([
   ],
 ])('a tour of level 4 that %s', async (_, danger, expected) => {
   expect(await setUp(undefined, danger).ask()).toMatchObject(expected);
+});
+
+test.each(['best', 'near'] as const)(
+  'an unchecked tour of level 4 stands behind one without a ranking, by "%s"',
+  async (sort) => {
+    const unchecked = { score: 90, l: null, src: 'none', checkedBy: 'none', level: 4 } as const;
+    const { ask } = setUp(undefined, unchecked, () => undefined);
+    expect(await ask('', { sort })).toMatchObject({
+      names: ['Nederkogel', 'Festkogel'],
+      unchecked: 1,
+    });
+  },
+);
+
+test('the check of other tours says nothing of those that no ranking has', async () => {
+  const { ask } = setUp(undefined, {}, undefined, true);
+  expect((await ask()).day).toMatchObject({ isRanked: false, isChecked: false, index: null });
+  // Their own check holds for a list that it has emptied.
+  const emptied = await setUp().ask('granatenkogel');
+  expect([emptied.names, emptied.day.isChecked]).toEqual([[], true]);
 });
 
 test('an answer that a newer question has overtaken is dropped', async () => {

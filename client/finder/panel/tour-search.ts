@@ -1,5 +1,6 @@
 // Keeps the list of tours in step with the question, the place and the day. Only the newest question is answered.
 import type { LonLat } from '../../geo/lon-lat.ts';
+import { objectionText } from '../core/day-texts.ts';
 import { atItsBest, filterGraph, lacksSnow } from '../core/filters.ts';
 import type { FinderFilter, Surroundings } from '../core/finder-filter.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
@@ -8,12 +9,14 @@ import { sortGraph } from '../core/order.ts';
 import {
   type DangerNow,
   isRaisedTo,
+  isUncheckedHigh,
   mayPropose,
   type TourDayAnswer,
   withDanger,
 } from '../core/tour-day.ts';
 import type { FinderFilterState } from './filter-state.ts';
 import type { FinderParts } from './finder-parts.ts';
+import { type KnownDay, knownDay, NO_DAY } from './known-day.ts';
 import { middleOf, nextOutside, questionOf, type Search, scopeOf, searchOf } from './question.ts';
 import type { TourTables } from './tour-tables.ts';
 
@@ -36,8 +39,9 @@ export interface Found {
   readonly unknownSnow: number;
   /** How many of the tours were checked against a lower danger than the bulletins have by now. */
   readonly raised: number;
-  /** How many of the day's list come last all the same: nobody has checked them against a high danger. */
+  /** How many come last, since nobody has checked them against a high danger. */
   readonly unchecked: number;
+  readonly day: KnownDay;
 }
 
 export interface Question {
@@ -58,6 +62,8 @@ export interface TourSearch {
   /** Whatever is under way is nobody's any more. */
   drop(): void;
   dayOf(tour: FinderTour): TourDayAnswer;
+  /** Why a tour of the list stands behind those that may be proposed; empty for one of these. */
+  objectionTo(tour: FinderTour, avy: FinderFilterState['avy']): string;
 }
 
 const NOTHING: Found = {
@@ -72,6 +78,7 @@ const NOTHING: Found = {
   unknownSnow: 0,
   raised: 0,
   unchecked: 0,
+  day: NO_DAY,
 };
 
 interface Parts extends Pick<FinderParts, 'date' | 'day' | 'graphDay' | 'runtime'> {
@@ -101,10 +108,10 @@ export function createTourSearch(
   function recordReader(): (tour: FinderTour) => TourDayAnswer {
     const date = parts.date();
     if (!date) return () => undefined;
-    const ofGraph = graphDay?.on(date);
+    const ofGraph = graphDay.on(date);
     return (tour) => {
       const { r, id, lon, lat } = tour;
-      return tour.graph && ofGraph ? ofGraph(tour) : day.get(date, r, id, lon, lat);
+      return tour.graph ? ofGraph(tour) : day.get(date, r, id, lon, lat);
     };
   }
 
@@ -118,7 +125,7 @@ export function createTourSearch(
       const record = recordOf(tour);
       const level = levelOf(tour);
       if (isRaisedTo(level, record)) raised++;
-      if (record?.listed && !mayPropose(record, level)) unchecked++;
+      if (isUncheckedHigh(record, level)) unchecked++;
     }
     return { raised, unchecked };
   }
@@ -138,8 +145,8 @@ export function createTourSearch(
   }
 
   async function loadDay(date: string, tours: readonly FinderTour[], isStale: () => boolean) {
-    if (graphDay) await graphDay.load(date, [...new Set(tours.map(({ region }) => region))]);
-    const older = graphDay ? tours.filter(({ graph }) => !graph) : tours;
+    await graphDay.load(date, [...new Set(tours.map(({ region }) => region))]);
+    const older = tours.filter(({ graph }) => !graph);
     if (isStale() || !older.length) return;
     const ranked = await day.load(date);
     if (isStale() || !ranked || ranked.all) return;
@@ -154,6 +161,13 @@ export function createTourSearch(
       return found;
     },
     dayOf: (tour) => withDanger(recordReader()(tour), dangerNow(tour)),
+
+    objectionTo: (tour, avy) =>
+      objectionText(recordReader()(tour), levelOf(tour), {
+        date: parts.date(),
+        isWarned: avy === 'warn',
+        isRanked: found.day.isRanked && !found.day.isCut,
+      }),
 
     drop: () => {
       turn++;
@@ -181,11 +195,13 @@ export function createTourSearch(
       const dayOf = recordReader();
       const flagged: FinderTour[] = [];
       const untold: FinderTour[] = [];
+      const records: TourDayAnswer[] = [];
       const passing = filterGraph(
         scoped.tours,
         question,
         (tour) => {
           const record = dayOf(tour);
+          records.push(record);
           if (record?.why === 'avalanche') flagged.push(tour);
           if (lacksSnow(record, question)) untold.push(tour);
           return record;
@@ -218,6 +234,13 @@ export function createTourSearch(
         unsafe: unsafe.length,
         unknownSnow: atBest.length,
         ...countUnchecked(tours, dayOf),
+        // Judged before the day hides any: a list that its check has emptied was checked.
+        day: knownDay(
+          date,
+          parts,
+          scoped.tours,
+          records.length ? records : scoped.tours.map(dayOf),
+        ),
       };
       return true;
     },

@@ -122,13 +122,12 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
     shown = null;
     tell(t('Place'), h('p', 'tg-msg', h('span', 'spinner'), t('Loading...')));
     body.ariaBusy = 'true';
-    const date = host.date();
-    const [found, table] = await Promise.all([
+    const [found] = await Promise.all([
       find().catch((error: unknown) => {
         console.warn('the page of a place', error);
         return null;
       }),
-      data.loadDay(region, date),
+      data.loadDay(region, host.date()),
     ]);
     if (!isNewest()) return false;
     body.ariaBusy = null;
@@ -139,6 +138,9 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
     const { model, at, hut } = found;
     shown = { ...found, link };
     heading.textContent = t(model.kind === 'connection' ? 'Connection' : 'Place');
+    // The map may show another day by now, whose table is still on its way.
+    const date = host.date();
+    const table = data.dayNow(region, date);
     const showOnMap = () => {
       if (at) host.flyTo(at);
       hut?.open();
@@ -150,6 +152,7 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
       ...(at && { showOnMap }),
     });
     host.shown(found);
+    if (!table) void refreshDay();
     const isBack = isStep && comeBack(link);
     if (!isBack && hadFocus) body.querySelector<HTMLElement>('.tg-head')?.focus();
     return true;

@@ -5,8 +5,9 @@ import { h } from '../../../core/dom.ts';
 import { labelled, t } from '../../../core/language/i18n.ts';
 import { checkOf, type DayCheck } from '../../core/day-check.ts';
 import type { FinderFilterState } from '../filter-state.ts';
+import type { KnownDay } from '../known-day.ts';
 import { hint } from './fields.ts';
-import type { Popover, PopoverContext } from './popover.ts';
+import type { Popover } from './popover.ts';
 
 const CHOICES: readonly (readonly [value: FinderFilterState['avy'], name: string])[] = [
   ['pass', 'Passes the bulletin check'],
@@ -22,14 +23,12 @@ export function bulletinWords(check: DayCheck | null): string {
     : t('avalanche bulletins from {n} services', { n: check.services });
 }
 
-function dayWords({ parts: { date, graphDay, day } }: PopoverContext): string {
-  const shown = date();
-  const index = shown && (graphDay?.index(shown) ?? day.index(shown));
-  if (shown && !index && graphDay?.hasFailed(shown)) {
-    return `${labelled(fmtDate(shown), t('not all conditions of this day could be read'))}.`;
+function dayWords({ date, index, isChecked, isCut }: KnownDay): string {
+  if (date && isCut && !isChecked) {
+    return `${labelled(fmtDate(date), t('not all conditions of this day could be read'))}.`;
   }
-  if (!index) return onDay(shown, "Today's check is not published for this day.");
-  return `${labelled(fmtDate(shown), bulletinWords(checkOf(index)))}.`;
+  if (!date || !index) return onDay(date, "Today's check is not published for this day.");
+  return `${labelled(fmtDate(date), bulletinWords(checkOf(index)))}.`;
 }
 
 export const avalanche: Popover = {
@@ -53,7 +52,7 @@ export const avalanche: Popover = {
     group.ariaLabel = onDay(parts.date(), 'Avalanche today');
     const line = h('p', 'day');
     const write = () => {
-      line.textContent = dayWords(context);
+      line.textContent = dayWords(context.found().day);
     };
     write();
     const about = t(

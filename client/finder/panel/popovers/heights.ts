@@ -47,13 +47,13 @@ export const heights: Popover = {
   title: 'Where the skiing is',
   fields: ['band', 'bandMin'],
   mount(body, context) {
-    const { state, change, settle, scoped, tours, regionalSnow, isOpen } = context;
+    const { state, change, settle, found, tours, regionalSnow, isOpen } = context;
     const axis = axisOf(tours() ?? []);
     const whole: Pair = [axis.min, axis.max];
     const scale = { ...axis, step: STEP_M };
     const histogram = () =>
       binElevations(
-        scoped().flatMap(({ fun_lo, fun_hi, fun_m }) =>
+        found().scoped.flatMap(({ fun_lo, fun_hi, fun_m }) =>
           fun_lo == null || fun_hi == null ? [] : [[fun_lo, fun_hi, fun_m ?? 1] as const],
         ),
         axis,

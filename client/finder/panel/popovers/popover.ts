@@ -5,6 +5,7 @@ import type { IndexedPlace } from '../../core/place-index.ts';
 import type { FinderFilterState } from '../filter-state.ts';
 import type { FinderParts } from '../finder-parts.ts';
 import type { RegionalSnow } from '../regional-snow.ts';
+import type { Found } from '../tour-search.ts';
 
 export interface Filters {
   readonly state: Readonly<FinderFilterState>;
@@ -15,12 +16,11 @@ export interface Filters {
 }
 
 export interface PopoverContext extends Filters {
-  readonly parts: Pick<FinderParts, 'date' | 'view' | 'graphDay' | 'day'>;
+  readonly parts: Pick<FinderParts, 'date' | 'view'>;
   readonly regionalSnow: RegionalSnow;
   /** Null before they are loaded. */
   tours(): readonly FinderTour[] | null;
-  /** Those of the place and the text that the reader looks for, before the filters. */
-  scoped(): readonly FinderTour[];
+  found(): Found;
   places(): readonly IndexedPlace[];
   readonly place: FinderPlace | null;
   pickPlace(place: FinderPlace): void;

@@ -1,0 +1,55 @@
+// What the rankings know of a day, as far as it concerns the tours that the reader looks through. Newer and older tours
+// each have a ranking of their own, and either may be missing, late or without a check. Pure.
+import { checkOf } from '../core/day-check.ts';
+import type { FinderTour } from '../core/finder-tour.ts';
+import { type TourDayAnswer, wasChecked } from '../core/tour-day.ts';
+import type { DayIndex } from '../core/tour-days.ts';
+import type { FinderParts } from './finder-parts.ts';
+
+export interface KnownDay {
+  /** YYYY-MM-DD. */
+  readonly date: string | null;
+  /** Some of the tours are known to a ranking. */
+  readonly isRanked: boolean;
+  /** Some of them were held against the avalanche danger. Also where there are none. */
+  readonly isChecked: boolean;
+  /** More may be known of them, but could not be read. */
+  readonly isCut: boolean;
+  /** What their check went by; null where that is not published. */
+  readonly index: DayIndex | null;
+}
+
+export const NO_DAY: KnownDay = {
+  date: null,
+  isRanked: false,
+  isChecked: true,
+  isCut: false,
+  index: null,
+};
+
+type Rankings = Pick<FinderParts, 'day' | 'graphDay'>;
+
+function rankingsOf(tours: readonly FinderTour[], { day, graphDay }: Rankings) {
+  if (tours.every(({ graph }) => graph)) return [graphDay];
+  return tours.some(({ graph }) => graph) ? [graphDay, day] : [day];
+}
+
+/** `records` are those of `tours`, or of the ones among them that matter. */
+export function knownDay(
+  date: string | null,
+  rankings: Rankings,
+  tours: readonly FinderTour[],
+  records: readonly TourDayAnswer[],
+): KnownDay {
+  const isChecked = !records.length || records.some((record) => record && wasChecked(record));
+  if (date === null) return { ...NO_DAY, isChecked };
+  const own = rankingsOf(tours, rankings);
+  const indexes = own.map((ranking) => ranking.index(date));
+  return {
+    date,
+    isRanked: records.some((record) => record !== undefined),
+    isChecked,
+    isCut: own.some((ranking) => ranking.hasFailed(date)),
+    index: indexes.find(checkOf) ?? indexes.find(Boolean) ?? null,
+  };
+}
