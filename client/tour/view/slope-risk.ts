@@ -1,7 +1,6 @@
 // What the search for avalanche danger along a tour lets one say of its slopes. It is the risk of the worst of them,
 // which is no danger level. Pure.
 import { inHalf } from '../../avalanche/half-words.ts';
-import { ABOVE_M } from '../../avalanche/route/hazards.ts';
 import { joined } from '../../core/joined.ts';
 import { t } from '../../core/language/i18n.ts';
 import { isGroundKnown } from '../../route/stats/tour-time.ts';
@@ -43,7 +42,7 @@ export function slopeRisk(
   const star = avyEstimated ? '*' : '';
   if (isWhole && worst) {
     const onRoute = own ? t(own.label) + star : '–';
-    const above = under ? t(under) + star : t('none within {m} m', { m: ABOVE_M });
+    const above = under ? t(under) + star : t('none directly above');
     const inFull = `${onRoute} · ${above}`;
     return { worst, text: t(worst.label) + star, lack: '', inFull, half };
   }

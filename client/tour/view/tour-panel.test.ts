@@ -147,7 +147,7 @@ test('of a route that is searched in part warnings are told, and no all-clear', 
   const elevated = { ...low, under: 'elevated' } as const;
   const high = { ...low, under: 'high' } as const;
   const alike = (text: string) => [text, text];
-  expect(told(low, 'known')).toEqual(['low', 'low · none within 500 m']);
+  expect(told(low, 'known')).toEqual(['low', 'low · none directly above']);
   expect(told(low, 'unread')).toEqual(alike('searched in part'));
   expect(told(low, 'known', true)).toEqual(alike('rated in part'));
   expect(told(high, 'known', true)).toEqual(['high', 'high · rated in part']);
