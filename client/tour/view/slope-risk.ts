@@ -3,7 +3,6 @@
 import { inHalf } from '../../avalanche/half-words.ts';
 import { joined } from '../../core/joined.ts';
 import { t } from '../../core/language/i18n.ts';
-import { isGroundKnown } from '../../route/stats/tour-time.ts';
 import { AVY_CLASSES, type AvyClass } from '../../shading/avy-classes.ts';
 import type { TourSummaryRecord } from '../summary.ts';
 import type { TourViewRecord } from './tour-record.ts';
@@ -28,14 +27,15 @@ export function slopeRisk(
   { avy: { on, under, read } }: Pick<TourSummaryRecord, 'avy'>,
   {
     danger = 'known',
-    groundShare = 1,
+    isGroundUnread,
+    unsearched = [],
     avyEstimated,
     isPartUnrated,
     half: searched,
   }: TourViewRecord,
 ): SlopeRisk {
   const half = searched ? inHalf(searched) : '';
-  const isSearched = danger === 'known' && isGroundKnown(groundShare);
+  const isSearched = danger === 'known' && !isGroundUnread && !unsearched.length;
   const isWhole = isSearched && !isPartUnrated;
   const own = on && (isWhole || WARNINGS.has(on.key)) ? on : null;
   const worst = AVY_CLASSES.findLast(({ key }) => key === own?.key || key === under) ?? null;
