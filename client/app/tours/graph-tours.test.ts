@@ -3,7 +3,7 @@ import { fakeRuntime } from '../../core/fake-runtime.ts';
 import { statusError } from '../../core/net/fetches.ts';
 import { type GraphRows, graphRows } from '../../finder/places/graph-rows.ts';
 import { pageBucket } from '../../tour/pages/tour-page.ts';
-import { createGraphTours } from './graph-tours.ts';
+import { createGraphTours, type GraphTourOptions, type GraphTourParts } from './graph-tours.ts';
 import type { ReadTour, TourStage } from './tour-stage.ts';
 import type { OpenTour } from './tour-view.ts';
 
@@ -28,11 +28,6 @@ const connection = (id: number, lon: number) => {
   const steps = [1e5 * lon, 4_710_000, 1000, 1000];
   return [id, 'a', 'b', 'tour', 0, 0, 0, [], [], 0, [[steps, 0, 0]], 0, ''];
 };
-const FILES: Readonly<Record<string, unknown>> = {
-  [`tour/${pageBucket('ridge')}`]: { ridge: PAGE },
-  index: { conn_tiles: ['E0110_N0470'] },
-  'conn/E0110_N0470': [connection(1, 11.1), connection(2, 11.2)],
-};
 const TABLE = {
   fields: ['id', 'kind', 'name', 'lon', 'lat'],
   items: [
@@ -41,44 +36,80 @@ const TABLE = {
   ],
 };
 
-test('a tour opens though the names of its places cannot be read, and has them once they can', async () => {
+const filesOf = (page: object): Readonly<Record<string, unknown>> => ({
+  [`tour/${pageBucket('ridge')}`]: { ridge: page },
+  index: { conn_tiles: ['E0110_N0470'] },
+  'conn/E0110_N0470': [connection(1, 11.1), connection(2, 11.2)],
+});
+
+function tirol(page: object, parts: Partial<GraphTourParts>) {
   const clock = fakeRuntime();
-  let read: ReadTour | undefined;
-  let tour: OpenTour | undefined;
+  const files = filesOf(page);
+  const shown: { tour: OpenTour; read: ReadTour }[] = [];
   const stage = {
     view: { renderTourView() {} },
-    async show(own: OpenTour, run: (patient: object) => Promise<ReadTour>) {
-      tour = own;
-      read = await run({ clock, isWanted: () => true, failed() {} });
+    async show(tour: OpenTour, run: (patient: object) => Promise<ReadTour>) {
+      const read = await run({ clock, isWanted: () => true, failed() {} });
+      shown.push({ tour, read });
       read.opening?.();
       return true;
     },
   } as unknown as TourStage;
-  let table: GraphRows | null = null;
   const { openGraphTourView } = createGraphTours(stage, {
     root: '.',
     extras: { read() {} },
     tellLevel() {},
+    needGraphRows: async () => null,
+    async readFile(url) {
+      const file = files[/tirol\/(.*)\.json/.exec(url)?.[1] ?? ''];
+      if (!file) throw statusError(404, url);
+      return file;
+    },
+    ...parts,
+  });
+  return {
+    clock,
+    shown,
+    open: (options?: GraphTourOptions) => openGraphTourView('ridge', 'tirol', options),
+  };
+}
+
+test('a tour opens though the names of its places cannot be read, and has them once they can', async () => {
+  let table: GraphRows | null = null;
+  const { clock, open, shown } = tirol(PAGE, {
     async needGraphRows() {
       if (!table) throw new Error('the names of places are missing');
       return table;
     },
-    async readFile(url) {
-      const file = FILES[/tirol\/(.*)\.json/.exec(url)?.[1] ?? ''];
-      if (!file) throw statusError(404, url);
-      return file;
-    },
   });
-  const opening = openGraphTourView('ridge', 'tirol');
+  const opening = open();
   await clock.advance(10_000);
   expect(await opening).toBe(true);
+  const [{ read, tour }] = shown;
   const names = () => {
-    const { features } = read!.document({} as never) as { features: { properties: object }[] };
+    const { features } = read.document({} as never) as { features: { properties: object }[] };
     return features.flatMap(({ properties }) => ('name' in properties ? [properties.name] : []));
   };
-  const ways = () => tour?.about?.ways?.list.map(({ name }) => name);
+  const ways = () => tour.about?.ways?.list.map(({ name }) => name);
   expect([names(), ways()]).toEqual([[], ['descent']]);
   table = graphRows(TABLE, 'tirol');
   await clock.advance(60_000);
   expect([names(), ways()]).toEqual([['Kehre', 'Berghaus'], ['Berghaus']]);
+});
+
+test('lists hear how dangerous the usual way is, and of no other way down', async () => {
+  const tellLevel = vi.fn();
+  const page = { ...PAGE, other_descents: [{ conns: [2], dirs: [1], to: 'hut:4' }] };
+  const { open, shown } = tirol(page, { tellLevel });
+  await open();
+  shown[0].tour.way?.('objective:0');
+  await vi.waitFor(() => expect(shown).toHaveLength(2));
+  await open({ downKey: 'objective:0' });
+  for (const [i, { tour }] of shown.entries()) tour.rated?.('2027-01-20', 2 + i);
+  expect(shown.map(({ tour }) => tour.about?.ways?.selected)).toEqual([
+    'own:0',
+    'objective:0',
+    'objective:0',
+  ]);
+  expect(tellLevel.mock.calls).toEqual([['tirol', '2027-01-20', 'ridge', 2]]);
 });

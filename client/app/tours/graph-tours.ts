@@ -157,7 +157,8 @@ export function createGraphTours(
   function takeWay(shown: OpenTour, { chain, ...known }: ReadPage, key: string) {
     const isUsual = key === waysDown(known.page).defaultKey;
     const name = named({ ...known.link, downKey: isUsual ? null : key });
-    const tour = { ...shown, name, isKnown: true };
+    // Until this way has come, the panel tells of the one before: so even the usual one is not rated here.
+    const tour = { ...shown, name, isKnown: true, rated: undefined };
     return show(tour, async (patient) => {
       const other = { ...chain, ...buildChain(known.page, chain.conns, key) };
       return present(tour, { ...known, chain: other }, patient);
@@ -171,7 +172,8 @@ export function createGraphTours(
         title: name,
         name: named(link),
         source: null,
-        rated: (day, level) => tellLevel(region, day, id, level),
+        // For the lists, which mean the usual way.
+        rated: downKey ? undefined : (day, level) => tellLevel(region, day, id, level),
       };
       const read = async (patient: Patient) =>
         present(tour, await readPage(link, patient), patient);

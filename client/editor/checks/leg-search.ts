@@ -1,15 +1,16 @@
 // Has the route worker search one leg for avalanche danger.
 import type { RouteHazards } from '../../avalanche/route/hazards.ts';
 import type { RegionsAround } from '../../avalanche/route/regions-around.ts';
-import { rectBetween } from '../../geo/frame.ts';
+import { cellOf, rectBetween } from '../../geo/frame.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
+import type { RoutePlan, RouteTerrainStore } from '../../route/terrain/route-terrain.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import type { EditorContext } from '../rooms.ts';
 
 export interface FoundDanger {
   /** Null while there is no ground to search. */
   readonly hazards: RouteHazards | null;
-  /** Metres between the heights, where they are farthest apart. */
+  /** Metres between the heights that it was found on, where they are farthest apart. */
   readonly groundM: number;
   /** False while heights are missing: more of them may tell of more danger. */
   readonly isWhole: boolean;
@@ -18,7 +19,9 @@ export interface FoundDanger {
 }
 
 const BOX_SAMPLES = 200;
+/** Slopes so far from the way are searched too. */
 const MARGIN_M = 520;
+const AROUND_M = [-MARGIN_M, 0, MARGIN_M];
 
 /**
  * Null for a leg that cannot be searched at all. The answer is `before` for as long as no more of the ground has
@@ -56,9 +59,27 @@ export async function searchLeg(
     const answer = await search.promise;
 
     const hazards = 'on' in answer ? answer : null;
-    const groundM = Math.max(0, ...(job.cres?.values() ?? []));
-    found = { hazards, groundM, isWhole, tiles };
+    found = { hazards, groundM: spacingAround(points, plan, terrain), isWhole, tiles };
     if ('on' in answer || !answer.nofine) break;
   }
   return found?.hazards || !found?.isWhole ? found : null;
+}
+
+/** The fine lattice has a cell's own heights only where no finer ones lie over them. */
+function spacingAround(
+  points: readonly LonLat[],
+  { job, toGeo, toWorld }: RoutePlan,
+  { resAt }: Pick<RouteTerrainStore, 'resAt'>,
+): number {
+  const spacingAt = (lon: number, lat: number) =>
+    (job.box.kind === 10 ? resAt(lon, lat) : job.cres?.get(cellOf(lon, lat))) || 0;
+  let widest = 0;
+  for (const [x, z] of points.map((at) => toWorld(...at))) {
+    for (const east of AROUND_M) {
+      for (const south of AROUND_M) {
+        widest = Math.max(widest, spacingAt(...toGeo(x + east, z + south)));
+      }
+    }
+  }
+  return widest;
 }

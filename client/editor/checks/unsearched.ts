@@ -13,6 +13,9 @@ const WHY: Readonly<Record<Unsearched, string>> = {
     'Not all of the ground could be read yet: {where}. There may be more avalanche danger than shown.',
   reach: 'Cannot be searched for avalanche danger: {where}.',
 };
+const COARSE =
+  'Only heights {metres} m apart were at hand here: the danger may be greater than shown.';
+
 export const isUnsearched = (danger: LegDanger | undefined): danger is Unsearched =>
   danger !== undefined && danger in WHY;
 
@@ -41,9 +44,18 @@ export const isPartUnrated = ({ hazards }: Pick<SampledRoute, 'hazards'>): boole
 const ONE_DIGIT = { minimumFractionDigits: 1, maximumFractionDigits: 1 };
 const km = (metres: number) => number(metres / 1000, ONE_DIGIT);
 
-/** A sentence for each reason. */
+/** The map's own heights are 30 m apart. Banks and the sides of gullies vanish in those that stand in for them. */
+const COARSE_M = 45;
+
+/** Metres between the heights that were searched, where these are too far apart for it; else 0. */
+export function coarseGroundM(legs: readonly Pick<SampledRoute, 'groundM'>[]): number {
+  const widest = Math.max(0, ...legs.map(({ groundM = 0 }) => groundM));
+  return widest < COARSE_M ? 0 : 10 * Math.round(widest / 10);
+}
+
+/** Why there may be more danger than was found, in a sentence for each reason. */
 export function unsearchedWords(
-  legs: readonly Pick<SampledRoute, 'danger' | 's' | 'back'>[],
+  legs: readonly Pick<SampledRoute, 'danger' | 's' | 'back' | 'groundM'>[],
 ): string[] {
   const spans = new Map<Unsearched, { from: number; to: number }[]>();
   let from = 0;
@@ -58,9 +70,11 @@ export function unsearchedWords(
     }
     from = to;
   }
-  return [...spans].map(([why, found]) => {
+  const texts = [...spans].map(([why, found]) => {
     const isAll = legs.every(({ danger }) => !danger || danger === why);
     const parts = found.map((each) => `km ${km(each.from)}–${km(each.to)}`);
     return t(WHY[why], { where: isAll ? t('the whole route') : parts.join(', ') });
   });
+  const metres = coarseGroundM(legs);
+  return metres ? [...texts, t(COARSE, { metres })] : texts;
 }

@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { METRES_PER_DEGREE } from '../../geo/frame.ts';
-import { addLeg } from '../../route/document/edit.ts';
+import { addLeg, addNode } from '../../route/document/edit.ts';
+import { path } from '../../route/document/path.ts';
+import { classifyGraphParts, joinGraphParts } from '../../tour/parts/by-slope.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import type { RouteOnMap } from '../rooms.ts';
 import { hoverWords, tourAt } from './hover-words.ts';
@@ -29,4 +31,38 @@ test.each([
   });
   addLeg(editor.state.doc, { coords: [beside(0), beside(-500)], mode: 'ski' });
   expect(hoverWords(editor, tourAt(editor, 0, 0)!).at(-1)).toBe(words);
+});
+
+test('a published tour tells as much climb and descent as a copy in the editor', async () => {
+  vi.stubGlobal('document', { createElement: () => ({ append() {} }) });
+  const lengthM = 800 * Math.PI;
+  /** Steps with a dip above each, and so steep between that skis are carried. */
+  const editor = fakeEditor({
+    host: { fmtSnow: (metres) => `${metres} m` },
+    heightAt(_, lat) {
+      const m = (SUMMIT[1] - lat) * METRES_PER_DEGREE;
+      return 3000 - 0.35 * m - 60 * Math.sin(m / 100);
+    },
+  });
+  const { doc } = editor.state;
+  const [lon, lat] = SUMMIT;
+  const summit = addNode(doc, { lon, lat, kind: 'summit', name: 'Kogel 3000 m' });
+  addLeg(doc, { coords: [beside(-lengthM), SUMMIT], mode: 'skin', to: summit });
+  addLeg(doc, { coords: [SUMMIT, beside(-60)], mode: 'walk', from: summit });
+  addLeg(doc, { coords: [beside(-60), beside(-lengthM)], mode: 'ski' });
+  await editor.terrain.ensure([SUMMIT, beside(-lengthM)]);
+  const told = () => {
+    editor.state.gen++;
+    const way = path(doc);
+    const sampled = way.map((leg) => editor.rooms.legs.sample(leg));
+    const onTop = way.findIndex(({ properties }) => properties.from === summit);
+    return [0, onTop].map((k) => hoverWords(editor, { way, sampled, k, i: 0, s: 0, total: 0 })[4]);
+  };
+  const whole = ['880 m to Kogel 3,000 m', '880 m down to go'];
+  expect(told()).toEqual(whole);
+  classifyGraphParts(doc, editor.terrain.heightAt);
+  expect(path(doc).length).toBeGreaterThan(10);
+  expect(told()).toEqual(whole);
+  joinGraphParts(doc);
+  expect(told()).toEqual(whole);
 });

@@ -1,22 +1,26 @@
 // What the bubble says of the tour under the pointer.
 import { inDays } from '../../core/days/dates.ts';
 import { h } from '../../core/dom.ts';
+import { joined } from '../../core/joined.ts';
 import { t } from '../../core/language/i18n.ts';
 import { toSegment } from '../../geo/segment.ts';
 import { path } from '../../route/document/path.ts';
-import { byId, isNode } from '../../route/document/read.ts';
-import type { TourLeg } from '../../route/document/types.ts';
+import { nodeById } from '../../route/document/read.ts';
+import type { NodeKind, TourLeg, TourNode } from '../../route/document/types.ts';
 import { fmtDeg, fmtDist, fmtH } from '../../route/line/line-format.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import { isGain } from '../panel/day-numbers.ts';
 import { travelWords } from '../panel/leg-words.ts';
+import { placeOfNode } from '../panel/places.ts';
+import { travelOf } from '../panel/tour-sections.ts';
 import type { EditorContext } from '../rooms.ts';
 
 const HOVER_PX = 14;
 /** Of so many samples one is looked for on the screen first, and the line between two of them counts. */
 const EVERY = 3;
-/** A leg that climbs or falls less is level. */
+/** What climbs or falls less is level. */
 const LEVEL_M = 5;
+const GOALS: ReadonlySet<NodeKind> = new Set(['summit', 'hut']);
 
 export interface OnTour {
   readonly way: readonly TourLeg[];
@@ -58,22 +62,53 @@ export function tourAt({ rooms, state }: EditorContext, x: number, y: number): O
   return { way, sampled, k, i, s: start + s[i], total };
 }
 
-const rise = ({ h: heights }: SampledRoute) => heights[heights.length - 1] - heights[0];
+interface Stretch {
+  /** Its last leg. */
+  readonly last: number;
+  /** From its start to its end, whatever lies between. */
+  readonly riseM: number;
+  readonly isBack: boolean;
+  /** The summit or hut at its end. */
+  readonly goal: TourNode | null;
+}
 
-/** The next summit or hut on the climb, and metres up to it. */
-function ahead(ctx: EditorContext, { way, sampled, k, i }: OnTour): readonly [number, string] {
-  for (let at = k; at < way.length; at++) {
-    const node = byId(ctx.state.doc, way[at].properties.to);
-    const { kind = '', name = '' } = node && isNode(node) ? node.properties : {};
-    const isGoal = kind === 'summit' || kind === 'hut';
-    const goesOn =
-      !isGoal && !way[at].properties.back && rise(sampled[at + 1] ?? sampled[at]) > LEVEL_M;
-    if (goesOn && at + 1 < way.length) continue;
-    const heights = sampled[at].h;
-    const left = heights[heights.length - 1] - sampled[k].h[i];
-    return [left, (isGoal && name) || t('the top of this climb')];
+/** Legs of one way of travel are one climb or descent: roads, bootpacks and the ground's slope cut it into dozens. */
+function stretchesOf({ state }: EditorContext, { way, sampled }: OnTour): readonly Stretch[] {
+  const found: Stretch[] = [];
+  let startM = sampled[0].h[0];
+  for (const [last, leg] of way.entries()) {
+    const { to, back: isBack = false } = leg.properties;
+    const node = nodeById(state.doc, to);
+    const goal = node && GOALS.has(node.properties.kind) ? node : null;
+    const next = way[last + 1];
+    if (next && travelOf(next) === travelOf(leg) && !isBack && !goal) continue;
+    const { h: heights } = sampled[last];
+    found.push({ last, riseM: heights[heights.length - 1] - startM, isBack, goal });
+    startM = sampled[last + 1]?.h[0];
   }
-  return [0, ''];
+  return found;
+}
+
+/** What is left of the climb or descent under the pointer. A climb ends on a summit or at a hut. */
+function ahead(ctx: EditorContext, found: OnTour): string {
+  const { sampled, k, i } = found;
+  const stretches = stretchesOf(ctx, found);
+  let at = stretches.findIndex(({ last }) => last >= k);
+  const { riseM } = stretches[at];
+  const isUp = riseM > LEVEL_M;
+  if (!isUp && !(riseM < -LEVEL_M)) return '';
+  const goesOn = ({ isBack, goal }: Stretch, next?: Stretch) =>
+    next && !isBack && (isUp ? !goal && next.riseM > LEVEL_M : next.riseM < -LEVEL_M);
+  while (goesOn(stretches[at], stretches[at + 1])) at++;
+  const { last, goal } = stretches[at];
+  const { h: heights } = sampled[last];
+  const left = heights[heights.length - 1] - sampled[k].h[i];
+  const metres = fmtH(Math.abs(left));
+  if (isUp && left > 0.5) {
+    const name = goal?.properties.name && placeOfNode(goal)?.name;
+    return t('{metres} to {goal}', { metres, goal: name || t('the top of this climb') });
+  }
+  return !isUp && left < -0.5 ? t('{metres} down to go', { metres }) : '';
 }
 
 export function hoverWords(ctx: EditorContext, found: OnTour): readonly (Node | string)[] {
@@ -82,16 +117,7 @@ export function hoverWords(ctx: EditorContext, found: OnTour): readonly (Node | 
   const { label, name } = travelWords(way[k], leg);
   const height = leg.h[i];
   const slope = leg.slope[i];
-  const lines: string[] = [
-    t('{done} in · {left} to go', { done: fmtDist(s), left: fmtDist(total - s) }),
-  ];
-  if (Number.isFinite(height) && rise(leg) > LEVEL_M) {
-    const [metres, goal] = ahead(ctx, found);
-    if (metres > 0.5) lines.push(t('{metres} to {goal}', { metres: fmtH(metres), goal }));
-  } else if (Number.isFinite(height) && rise(leg) < -LEVEL_M) {
-    const metres = height - leg.h[leg.h.length - 1];
-    if (metres > 0.5) lines.push(t('{metres} down to go', { metres: fmtH(metres) }));
-  }
+  const along = t('{done} in · {left} to go', { done: fmtDist(s), left: fmtDist(total - s) });
   const ground = [
     Number.isFinite(height) && fmtH(height),
     Number.isFinite(slope) && t('terrain {slope}', { slope: fmtDeg(slope) }),
@@ -101,10 +127,7 @@ export function hoverWords(ctx: EditorContext, found: OnTour): readonly (Node | 
     isGain(leg.powder[i]) &&
       inDays(t('fresh +{change}', { change: ctx.host.fmtSnow(leg.powder[i]) }), ctx.host.since()),
   ];
-  for (const parts of [ground, snow]) {
-    const words = parts.filter(Boolean).join(' · ');
-    if (words) lines.push(words);
-  }
+  const lines = [along, ahead(ctx, found), joined(...ground), joined(...snow)].filter(Boolean);
   return [
     h('b', '', label),
     name && ` · ${name}`,

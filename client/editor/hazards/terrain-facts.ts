@@ -7,12 +7,9 @@ import { labelled, t } from '../../core/language/i18n.ts';
 import { lengthText } from '../../core/mobile-coverage/words.ts';
 import { isRide } from '../../route/stats/pace.ts';
 import { dangerMetres, LEAST_M } from '../checks/danger-words.ts';
-import { isPartUnrated, unsearchedWords } from '../checks/unsearched.ts';
+import { coarseGroundM, isPartUnrated, unsearchedWords } from '../checks/unsearched.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import type { HazardLine } from './hazard-line.ts';
-
-/** The map's own heights are 30 m apart; others stand in where these could not be read. */
-const COARSE_M = 45;
 
 interface SearchedFor {
   /** The shown one. */
@@ -62,7 +59,6 @@ export function terrainFacts(
       length: lengthText(underElevated),
     });
   }
-  const groundM = Math.max(...searched.map((leg) => leg.groundM ?? 0));
   const cliff = sum('cliff');
   if (cliff >= LEAST_M.high) {
     const metres = 5 * Math.round(drop / 5);
@@ -73,19 +69,11 @@ export function terrainFacts(
       }),
     );
   } else if (
-    groundM < COARSE_M &&
+    !coarseGroundM(legs) &&
     texts.length &&
     searched.some(({ hazards }) => hazards?.coarse)
   ) {
     texts.push(t('Cliffs under about 30 m are not visible in the 30 m terrain model used here.'));
-  }
-  if (groundM >= COARSE_M) {
-    const metres = 10 * Math.round(groundM / 10);
-    texts.push(
-      t('Only heights {metres} m apart were at hand here: the danger may be greater than shown.', {
-        metres,
-      }),
-    );
   }
   if (legs.some(({ danger }) => danger === 'reading')) {
     texts.push(t('The route is being searched for avalanche danger …'));

@@ -36,6 +36,6 @@ export function liftWords(
   if (status?.stale) return unknown(t("the resort's feed is out of date"));
   if (area?.loading) return { text: t('Reading whether it is open…'), tone: 'unknown' };
   if (area?.fail) return unknown(t(area.fail));
-  if (!area || area.mapped === false) return unknown(t('no live status for this ski area'));
+  if (area?.mapped === false) return unknown(t('no live status for this ski area'));
   return { text: t('Open or closed: not known.'), tone: 'unknown' };
 }

@@ -98,7 +98,7 @@ const LIVE: LiveStatus = {
   fail: null,
 };
 const QUIET: AreaStatus = { mapped: true, loading: false, fail: null };
-test.each<[Partial<LiveStatus> | null, Partial<AreaStatus>, string, string]>([
+test.each<[Partial<LiveStatus> | null, Partial<AreaStatus> | null, string, string]>([
   [{}, {}, 'open', 'Open.'],
   [{ open: false }, {}, 'closed', 'Closed.'],
   // A copy may have been open days ago: nobody relies on it, but a closed lift is worth a plan.
@@ -109,8 +109,10 @@ test.each<[Partial<LiveStatus> | null, Partial<AreaStatus>, string, string]>([
   [null, { fail: 'no connection' }, 'unknown', 'no connection'],
   [null, { mapped: false }, 'unknown', 'no live status'],
   [{ open: null }, {}, 'unknown', 'not known.'],
+  // Of a tour that knows no more than the lift's name, the resort may well tell.
+  [null, null, 'unknown', 'not known.'],
 ])('a lift with %o in an area with %o is told as %s: %s', (status, area, tone, text) => {
-  const words = liftWords(status && { ...LIVE, ...status }, { ...QUIET, ...area }, 2);
+  const words = liftWords(status && { ...LIVE, ...status }, area && { ...QUIET, ...area }, 2);
   expect(words).toEqual({ tone, text: expect.stringContaining(text) });
 });
 

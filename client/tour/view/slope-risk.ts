@@ -1,10 +1,8 @@
 // What the search for avalanche danger along a tour lets one say of its slopes. It is the risk of the worst of them,
 // which is no danger level. Pure.
 import { inHalf } from '../../avalanche/half-words.ts';
-import { ABOVE_M } from '../../avalanche/route/hazards.ts';
 import { joined } from '../../core/joined.ts';
 import { t } from '../../core/language/i18n.ts';
-import { isGroundKnown } from '../../route/stats/tour-time.ts';
 import { AVY_CLASSES, type AvyClass } from '../../shading/avy-classes.ts';
 import type { TourSummaryRecord } from '../summary.ts';
 import type { TourViewRecord } from './tour-record.ts';
@@ -29,21 +27,22 @@ export function slopeRisk(
   { avy: { on, under, read } }: Pick<TourSummaryRecord, 'avy'>,
   {
     danger = 'known',
-    groundShare = 1,
+    isGroundUnread,
+    unsearched = [],
     avyEstimated,
     isPartUnrated,
     half: searched,
   }: TourViewRecord,
 ): SlopeRisk {
   const half = searched ? inHalf(searched) : '';
-  const isSearched = danger === 'known' && isGroundKnown(groundShare);
+  const isSearched = danger === 'known' && !isGroundUnread && !unsearched.length;
   const isWhole = isSearched && !isPartUnrated;
   const own = on && (isWhole || WARNINGS.has(on.key)) ? on : null;
   const worst = AVY_CLASSES.findLast(({ key }) => key === own?.key || key === under) ?? null;
   const star = avyEstimated ? '*' : '';
   if (isWhole && worst) {
     const onRoute = own ? t(own.label) + star : '–';
-    const above = under ? t(under) + star : t('none within {m} m', { m: ABOVE_M });
+    const above = under ? t(under) + star : t('none directly above');
     const inFull = `${onRoute} · ${above}`;
     return { worst, text: t(worst.label) + star, lack: '', inFull, half };
   }

@@ -134,10 +134,10 @@ test('of a route that is searched in part warnings are told, and no all-clear', 
   const told = (
     avy: TourSummaryRecord['avy'],
     danger: TourViewRecord['danger'],
-    isPartUnrated = false,
+    known: Partial<TourViewRecord> = {},
   ) => {
     const sum = { ...view.sum!, avy };
-    panel.renderTour({ ...view, avyEstimated: false, danger, isPartUnrated, sum });
+    panel.renderTour({ ...view, avyEstimated: false, danger, ...known, sum });
     const texts = body.texts();
     // In the key numbers, and in full below.
     const [first, last] = [texts.indexOf('slope risk'), texts.lastIndexOf('slope risk')];
@@ -147,17 +147,24 @@ test('of a route that is searched in part warnings are told, and no all-clear', 
   const elevated = { ...low, under: 'elevated' } as const;
   const high = { ...low, under: 'high' } as const;
   const alike = (text: string) => [text, text];
-  expect(told(low, 'known')).toEqual(['low', 'low · none within 500 m']);
+  expect(told(low, 'known')).toEqual(['low', 'low · none directly above']);
   expect(told(low, 'unread')).toEqual(alike('searched in part'));
-  expect(told(low, 'known', true)).toEqual(alike('rated in part'));
-  expect(told(high, 'known', true)).toEqual(['high', 'high · rated in part']);
+  const isPartUnrated = true;
+  expect(told(low, 'known', { isPartUnrated })).toEqual(alike('rated in part'));
+  expect(told(high, 'known', { isPartUnrated })).toEqual(['high', 'high · rated in part']);
+  // One steep slope is enough, and may lie in any gap or between heights that are far apart.
+  for (const known of [{ isGroundUnread: true }, { unsearched: ['Only coarse heights'] }]) {
+    expect(told(low, 'known', known)).toEqual(alike('searched in part'));
+    expect(told(elevated, 'known', known)).toEqual(alike('at least elevated · searched in part'));
+    expect(told(high, 'known', known)).toEqual(['high', 'high · searched in part']);
+  }
   expect(told(low, 'reading')).toEqual(alike('reading …'));
   expect(told(elevated, 'reading')).toEqual(alike('at least elevated · reading …'));
   expect(told(high, 'unread')).toEqual(['high', 'high · searched in part']);
   const none = alike('no bulletin or estimate here');
   expect([
     told({ ...low, on: null }, 'unrated'),
-    told({ ...low, on: null }, 'known', true),
+    told({ ...low, on: null }, 'known', { isPartUnrated }),
   ]).toEqual([none, none]);
 });
 
@@ -213,7 +220,8 @@ test('tells of ground and hazards that are not known, and takes no part of a rou
   const source = { traverse: false, difficulty: '', credit: null };
   const low = { on: { key: 'low', label: 'low' }, under: null, read: true };
   const sum = { ...view.sum!, avy: low };
-  panel.renderTour({ ...view, source, generated, sum, groundShare: 0.416, areHazardsUnread: true });
+  const ground = { groundShare: 0.416, isGroundUnread: true };
+  panel.renderTour({ ...view, source, generated, sum, ...ground, areHazardsUnread: true });
   const text = body.texts().join(' ');
   expect(text).toContain('known along 41 % of this route only');
   expect(text).toContain('Not all hazards on this tour could be read.');

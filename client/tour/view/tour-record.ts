@@ -69,7 +69,7 @@ export interface TourViewRecord {
   readonly half?: Period | null;
   /** What the day's bulletin has along the route. */
   readonly levels?: TourLevels | null;
-  /** Which parts of the route are not searched for danger, and why, in sentences. */
+  /** Which parts of the route are not searched for danger, or not well, and why, in sentences. */
   readonly unsearched?: readonly string[];
   readonly notes: readonly { readonly id: string; readonly text: string }[];
   /** Id of the picked note. */

@@ -222,11 +222,11 @@ export const tours: Rows = {
     'sul percorso · sopra',
     'en la ruta · por encima',
   ],
-  'none within {m} m': [
-    'keine im Umkreis von {m} m',
-    'aucune à moins de {m} m',
-    'nessuno entro {m} m',
-    'ninguna a menos de {m} m',
+  'none directly above': [
+    'keine direkt darüber',
+    'aucune juste au-dessus',
+    'nessuna subito sopra',
+    'ninguna justo encima',
   ],
   'reading the terrain along the route …': [
     'Gelände entlang der Route wird gelesen …',
