@@ -269,14 +269,10 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
 
     relocate() {
       made.reading.cancel();
-      made.checks.forget();
-      router.forget();
-      terrain.forget();
-      const isHere = made.legs.isTourHere();
-      if (isHere) state.samples.clear();
+      made.legs.relocate();
       made.route.relocate();
       made.notes.relocate();
-      if (!isHere) return;
+      if (!made.legs.isTourHere()) return;
       if (made.reading.isBehind) void made.reading.rebuild();
       else void readGround();
     },
