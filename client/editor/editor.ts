@@ -5,7 +5,7 @@ import type { LonLat } from '../geo/lon-lat.ts';
 import type { TourEditor } from '../map/ports/tour-editor.ts';
 import { newRoute } from '../route/document/new-route.ts';
 import { noteAnchor } from '../route/document/notes.ts';
-import { byId, isBlank, legs } from '../route/document/read.ts';
+import { byId, legs } from '../route/document/read.ts';
 import type { TourDocument } from '../route/document/types.ts';
 import { ROUTE_FINDER } from '../route/search/finder.ts';
 import { createRouteTerrain } from '../route/terrain/route-terrain.ts';
@@ -151,19 +151,13 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
   }
 
   async function open(tour?: TourDraft): Promise<void> {
-    // A shared tour that was drawn on has the same id as the one that is shared.
-    const isOther =
-      tour !== undefined &&
-      (tour.doc.velmora.id !== state.doc.velmora.id || made.onShow.isUntouched());
-    if (state.active && !isOther) return;
-    if (!isOther) made.onShow.takeOver();
-    else made.history.replace(tour, { isStep: !isBlank(state.doc) });
+    if (!made.onShow.takeOver(tour)) return;
     state.active = true;
     made.history.opened();
     router.warm();
     host.showPistes();
     state.touchSeen ||= matchMedia('(pointer: coarse)').matches;
-    host.drafts.begin(state.doc);
+    host.drafts.begin(state);
     made.panel.opened();
     drawAll();
     await readGround();
@@ -269,14 +263,10 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
 
     relocate() {
       made.reading.cancel();
-      made.checks.forget();
-      router.forget();
-      terrain.forget();
-      const isHere = made.legs.isTourHere();
-      if (isHere) state.samples.clear();
+      made.legs.relocate();
       made.route.relocate();
       made.notes.relocate();
-      if (!isHere) return;
+      if (!made.legs.isTourHere()) return;
       if (made.reading.isBehind) void made.reading.rebuild();
       else void readGround();
     },

@@ -229,8 +229,11 @@ export interface ToursOnShow {
   put(tour: ShownTour): Promise<void>;
   /** The person's own is there again, as before; but a copy that they have changed is theirs. */
   takeOff(): void;
-  /** The tour on show is edited from now on. */
-  takeOver(): void;
+  /**
+   * The chosen tour is edited from now on, or else the one on show, or the person's own. False where the open editor
+   * has it already.
+   */
+  takeOver(chosen?: TourDraft): boolean;
   /** The tour in the editor is somebody else's still. */
   isUntouched(): boolean;
 }

@@ -3,8 +3,7 @@ import { asText, isRecord, parsed } from '../../core/foreign-json.ts';
 import { failWords } from '../../core/net/netcache.ts';
 import type { TextStore } from '../../core/runtime.ts';
 import { drawUuid } from '../../route/document/new-route.ts';
-import { routeLines } from '../../route/document/route-lines.ts';
-import { findTour, type KnownTour, linesKeyOf } from '../../route/document/same-tour.ts';
+import { findTour, type KnownTour, workKey } from '../../route/document/same-tour.ts';
 import type { TourDocument } from '../../route/document/types.ts';
 
 /** Two megabytes over a phone's worst link. */
@@ -84,7 +83,8 @@ export async function publishTour(
   wished: string,
   tour: TourDocument,
 ): Promise<string> {
-  const mark = { id: tour.velmora.id, linesKey: linesKeyOf(routeLines(tour)) };
+  // Not by its lines alone: each group that is led along them has its own day and meeting point.
+  const mark = { id: tour.velmora.id, linesKey: workKey(tour) };
   const { slug, secret } = findTour(sharedBefore(parts), mark) ?? {
     slug: wished,
     secret: newSecret(),

@@ -10,8 +10,8 @@ export interface DraftMark {
 }
 
 export interface StoredDraft extends DraftMark {
-  /** What it goes on from, and takes the place of. */
-  readonly after?: DraftMark;
+  /** What it goes on from, and takes the place of, the latest last. Earlier versions of the page noted that one alone. */
+  readonly after?: DraftMark | readonly DraftMark[];
   /** Nothing is lost with it: it is blank, or just as a file brought it. */
   readonly isSpare: boolean;
   readonly text: string;

@@ -12,7 +12,7 @@ import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import { createTourFiles } from '../files/tour-files.ts';
 import type { EditorContext, EditorRooms } from '../rooms.ts';
 import { replaceTour } from '../state.ts';
-import { createDrafts, type KeptDraft, type TourDrafts } from './drafts.ts';
+import { createDrafts, type KeptDraft, type TourDraft, type TourDrafts } from './drafts.ts';
 import { fakeShelf } from './fake-shelf.ts';
 import { createHistory } from './history.ts';
 import { createToursOnShow } from './on-show.ts';
@@ -98,7 +98,7 @@ function editorOn(drafts: TourDrafts, tell: (id: string) => void) {
   return { ...editor, history, onShow, files };
 }
 
-test.each<[string, mostLetters: number, hasDatabase: boolean]>([
+test.each<[string, mostLetters: number, hasDatabase: boolean, only?: string]>([
   [
     'whatever is done in several tabs, though the browser is killed, no drawing is lost',
     Infinity,
@@ -106,7 +106,13 @@ test.each<[string, mostLetters: number, hasDatabase: boolean]>([
   ],
   ['no drawing goes without a word from a full device', 2500, true],
   ['no drawing goes without a word from a browser without a database', 2500, false],
-])('%s', async (_, mostLetters, hasDatabase) => {
+  [
+    'whoever has one tour in several windows finds each line that was drawn, and goes on with the last',
+    Infinity,
+    true,
+    'draw drawOn undo redo close otherTab reload edit editAnew choose',
+  ],
+])('%s', async (_, mostLetters, hasDatabase, only) => {
   const { random } = fakeRuntime();
   const oneOf = (count: number) => Math.floor(random() * count);
   const workIn = (doc: TourDocument) => JSON.stringify([legs(doc)[0]?.id, strokes(doc)]);
@@ -116,12 +122,15 @@ test.each<[string, mostLetters: number, hasDatabase: boolean]>([
     return doc;
   };
   const lost = new Set<string>();
+  const wrong = new Set<string>();
 
   for (let run = 0; run < 150; run++) {
     const browser = fakeBrowser(mostLetters, hasDatabase);
     const friends = withLine('A friend’s');
     /** The person's own, by the ids of their tours. */
     const own = new Map<string, string>();
+    /** What was drawn last; more than one where a step has led from it to another tour. */
+    let latest = new Set([workIn(newRoute())]);
     const told = new Set<string>();
     const did: string[] = [];
     const open = async () => {
@@ -133,21 +142,42 @@ test.each<[string, mostLetters: number, hasDatabase: boolean]>([
 
     const change = async (make: () => unknown) => {
       const { state } = tabs[at];
-      const { doc } = state;
+      const { doc, key } = state;
       const before = workIn(doc);
       await make();
       const now = workIn(state.doc);
       if (now === before) return;
-      if (doc.velmora.id === state.doc.velmora.id) own.delete(before);
+      if (key === state.key) own.delete(before);
       if (strokes(state.doc).length) own.set(now, state.doc.velmora.id);
     };
-    const edit = () => {
+    const drawn = async (make: () => unknown, { isSpare = false } = {}) => {
+      await change(make);
+      // A blank tour or a mere file makes way where room is short.
+      const mayLack = isSpare && mostLetters < Infinity;
+      latest = new Set([...(mayLack ? latest : []), workIn(tabs[at].state.doc)]);
+    };
+    const step = async (make: () => unknown) => {
+      const { state } = tabs[at];
+      const { doc, key } = state;
+      await change(make);
+      if (doc !== state.doc) {
+        latest = new Set([...(key === state.key ? [] : latest), workIn(state.doc)]);
+      }
+    };
+    const edit = (chosen?: TourDraft) => {
       const { changed, drafts, onShow, state } = tabs[at];
+      const mayBe = chosen ? [workIn(chosen.doc)] : [workIn(state.doc), ...latest];
       state.viewing = false;
-      onShow.takeOver();
+      onShow.takeOver(chosen);
       state.active = true;
-      drafts.begin(state.doc);
+      drafts.begin(state);
       changed();
+      const isKnown = chosen || latest.size > 0; // or it was deleted
+      if (isKnown && !mayBe.includes(workIn(state.doc)) && !told.size) wrong.add(did.join());
+    };
+    const choose = async () => {
+      const all = await tabs[at].drafts.list();
+      if (all.length) edit(all[oneOf(all.length)].draft);
     };
     const close = () => {
       Object.assign(tabs[at].state, { active: false, viewing: false });
@@ -168,27 +198,33 @@ test.each<[string, mostLetters: number, hasDatabase: boolean]>([
       at = 0;
     };
     const openFiles = () =>
-      change(async () => {
-        for (let file = 0; file < 6; file++) {
-          await browser.device.advance(4 * WRITING_MS);
-          const text = serialize(withLine('File'));
-          await tabs[at].files.open({ name: '', text: async () => text });
-        }
-      });
+      drawn(
+        async () => {
+          for (let file = 0; file < 6; file++) {
+            await browser.device.advance(4 * WRITING_MS);
+            const text = serialize(withLine('File'));
+            await tabs[at].files.open({ name: '', text: async () => text });
+          }
+        },
+        { isSpare: true },
+      );
     const draw = () =>
-      change(() => {
+      drawn(() => {
         const { changed, history, state } = tabs[at];
         history.record();
         addStroke(state.doc, { path: [SUMMIT, beside(oneOf(1e5) / 100)], radius: 80 });
         changed();
       });
     const clear = () =>
-      change(() => {
-        const { changed, history, state } = tabs[at];
-        history.record();
-        replaceTour(state, { doc: newRoute() });
-        changed();
-      });
+      drawn(
+        () => {
+          const { changed, history, state } = tabs[at];
+          history.record();
+          replaceTour(state, { doc: newRoute() });
+          changed();
+        },
+        { isSpare: true },
+      );
     const keptBeside = async () => {
       const { drafts, state } = tabs[at];
       const all = await drafts.list({ without: state.doc });
@@ -205,6 +241,7 @@ test.each<[string, mostLetters: number, hasDatabase: boolean]>([
       const kept = await keptBeside();
       if (!kept) return;
       own.delete(workIn(kept.draft.doc));
+      if (latest.delete(workIn(kept.draft.doc))) latest.clear();
       void drafts.remove(kept);
       await browser.device.advance(40 * WRITING_MS);
       const left = await drafts.list({ without: state.doc });
@@ -213,7 +250,7 @@ test.each<[string, mostLetters: number, hasDatabase: boolean]>([
     };
     /** Until the editor would close. */
     const back = () =>
-      change(async () => {
+      step(async () => {
         const { drafts, history, state } = tabs[at];
         const works = (some: readonly KeptDraft[]) => some.map(({ draft }) => workIn(draft.doc));
         const others = works(await drafts.list({ without: state.doc }));
@@ -232,14 +269,15 @@ test.each<[string, mostLetters: number, hasDatabase: boolean]>([
       clear,
       openKept,
       remove,
-      undo: () => change(() => tabs[at].history.undo()),
-      redo: () => change(() => tabs[at].history.redo()),
+      undo: () => step(() => tabs[at].history.undo()),
+      redo: () => step(() => tabs[at].history.redo()),
       show: () => Object.assign(tabs[at].state, { active: false, viewing: true }),
     };
     const otherwise = {
       look: () => tabs[at].onShow.put({ doc: structuredClone(friends) }),
-      edit,
-      editAnew: edit,
+      edit: () => edit(),
+      editAnew: () => edit(),
+      choose,
       otherTab,
       close,
       reload,
@@ -247,7 +285,8 @@ test.each<[string, mostLetters: number, hasDatabase: boolean]>([
     };
 
     for (let step = 0; step < 24; step++) {
-      const can = Object.entries(tabs[at].state.active ? whileDrawing : otherwise);
+      const all = Object.entries(tabs[at].state.active ? whileDrawing : otherwise);
+      const can = all.filter(([act]) => !only || only.split(' ').includes(act));
       const [name, act] = can[oneOf(can.length)];
       did.push(name);
       await act();
@@ -267,14 +306,16 @@ test.each<[string, mostLetters: number, hasDatabase: boolean]>([
     // Where there is room, nothing may be excused by saying that there was none.
     if (mostLetters === Infinity) expect([...told], did.join()).toEqual([]);
   }
-  expect([...lost].sort((a, b) => a.length - b.length).slice(0, 5)).toEqual([]);
+  const shortest = (all: ReadonlySet<string>) =>
+    [...all].sort((a, b) => a.length - b.length).slice(0, 5);
+  expect([shortest(lost), shortest(wrong)]).toEqual([[], []]);
 });
 
 /** The editor as far as drafts go: reads the last one, and draws on. */
 async function drawIn(browser: ReturnType<typeof fakeBrowser>) {
   const { drafts, close } = await browser.openTab();
   const doc = drafts.last()?.doc ?? newRoute();
-  drafts.begin(doc);
+  drafts.begin({ doc });
   const draw = async () => {
     addStroke(doc, { path: [SUMMIT, beside(browser.device.ticksMs())], radius: 80 });
     const writing = drafts.write({ doc, start: null });
@@ -288,6 +329,75 @@ async function drawIn(browser: ReturnType<typeof fakeBrowser>) {
     }));
   return { all, close, doc, draw, drafts };
 }
+
+/** Two windows of one browser, each with an editor that is opened and closed. */
+async function twoWindows() {
+  const browser = fakeBrowser();
+  const open = async () => {
+    const { drafts } = await browser.openTab();
+    const editor = editorOn(drafts, () => {});
+    const { changed, history, onShow, state } = editor;
+    return {
+      ...editor,
+      drafts,
+      strokes: () => strokes(state.doc).length,
+      close: () => void (state.active = false),
+      open(tour?: TourDraft) {
+        if (!onShow.takeOver(tour)) return;
+        state.active = true;
+        history.opened();
+        drafts.begin(state);
+        changed();
+      },
+      async draw(count = 1) {
+        for (let i = 0; i < count; i++) {
+          history.record();
+          const path = [SUMMIT, beside(browser.device.ticksMs())];
+          addStroke(state.doc, { path, radius: 80 });
+          changed();
+          await browser.device.advance(4 * WRITING_MS);
+        }
+      },
+    };
+  };
+  return { browser, windows: [await open(), await open()] as const, open };
+}
+
+test('a window goes on with what another one has made of its tour, and one step leads back', async () => {
+  const { browser, open, windows } = await twoWindows();
+  const [first, second] = windows;
+  first.open();
+  await first.draw(2);
+  first.close();
+  second.open();
+  await second.draw(2);
+  second.close();
+  first.open();
+  expect([first.strokes(), first.history.tourSteps]).toEqual([4, 0]);
+  expect(strokes((await open()).drafts.last()!.doc)).toHaveLength(4);
+  first.history.undo();
+  await browser.device.advance(4 * WRITING_MS);
+  first.close();
+  first.open();
+  expect(first.strokes()).toBe(2);
+  const kept = await first.drafts.list();
+  expect(kept.map(({ draft }) => strokes(draft.doc).length)).toEqual([2, 4]);
+});
+
+test('whoever draws two ways of one tour side by side keeps both, each in its window', async () => {
+  const { windows } = await twoWindows();
+  const [first, second] = windows;
+  first.open();
+  await first.draw();
+  second.open();
+  await second.draw(3);
+  await first.draw();
+  for (const window of [first, second, first, second]) {
+    window.close();
+    window.open();
+  }
+  expect([first.strokes(), second.strokes()]).toEqual([2, 4]);
+});
 
 test('each version that other tabs have made of a tour stays, with the same id each time', async () => {
   const browser = fakeBrowser();
@@ -349,6 +459,29 @@ test('what earlier versions of the page have stored is there, and what its owner
   }
 });
 
+test('a draft that named one version before it opens as it was, and is drawn on in its place', async () => {
+  const browser = fakeBrowser();
+  const doc = newRoute({ title: 'Saturday' });
+  const drawn = (at: number, more: object = {}) => {
+    addStroke(doc, { path: [SUMMIT, beside(100 * at)], radius: 80 });
+    return {
+      key: `key ${at}`,
+      at,
+      isSpare: false,
+      doc: structuredClone(doc),
+      start: null,
+      ...more,
+    };
+  };
+  browser.local.write('velmora.route.drafts', JSON.stringify([drawn(1)]));
+  const last = drawn(2, { after: { key: 'key 1', at: 1 } });
+  browser.local.write('velmora.route.draft', JSON.stringify(last));
+  const { all, doc: opened, draw } = await drawIn(browser);
+  expect(opened).toEqual(last.doc);
+  await draw();
+  expect(await all()).toEqual([{ id: doc.velmora.id, strokes: 3 }]);
+});
+
 test('a drawing that is deleted while it is being written stays away', async () => {
   const browser = fakeBrowser();
   const { doc, drafts } = await drawIn(browser);
@@ -384,7 +517,7 @@ test('a tour that is deleted takes its older copies along', async () => {
   for (const title of ['Twice', 'B', 'C', 'D', 'E', 'Twice']) {
     const doc = newRoute({ title });
     addLeg(doc, { coords: [SUMMIT, beside(100)], mode: 'ski' });
-    drafts.begin(doc, { isFile: true });
+    drafts.begin({ doc }, { isFile: true });
     void drafts.write({ doc, start: null });
     await browser.device.advance(4 * WRITING_MS);
   }

@@ -8,9 +8,10 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import { drawUuid } from '../../route/document/new-route.ts';
 import { isPosition } from '../../route/document/position.ts';
 import { isBlank } from '../../route/document/read.ts';
-import { isSameWork, versionId, workKey } from '../../route/document/same-tour.ts';
+import { versionId } from '../../route/document/same-tour.ts';
 import type { TourDocument } from '../../route/document/types.ts';
 import { validate } from '../../route/document/validate.ts';
+import { handKey } from './by-hand.ts';
 import type { DraftMark, DraftShelf, StoredDraft } from './draft-shelf.ts';
 import { soundTour } from './sound-tour.ts';
 
@@ -18,6 +19,8 @@ export interface TourDraft {
   readonly doc: TourDocument;
   /** Where a tour without legs begins. */
   readonly start: LonLat | null;
+  /** As the editor knows it: steps back and forth make new documents of the same tour. */
+  readonly key?: symbol;
 }
 
 export interface KeptDraft {
@@ -33,13 +36,17 @@ export interface TourDrafts {
   recall(): Promise<void>;
   /** What was drawn last, here or in another tab. */
   last(): TourDraft | null;
+  /** What another tab has made of this very tour since; null for what was drawn beside it. */
+  newer(tour: TourDraft): TourDraft | null;
   /** The last drawn first, each with an id of its own. */
   list(options?: { readonly without?: TourDocument }): Promise<readonly KeptDraft[]>;
   /**
    * A tour is drawn on from now on. It takes the place of the stored one that it was read from, and not of one that
    * merely has its id: a shared tour that is edited a second time, or an older file of one's own.
    */
-  begin(doc: TourDocument, options?: { readonly isFile?: boolean }): void;
+  begin(tour: Omit<TourDraft, 'start'>, options?: { readonly isFile?: boolean }): void;
+  /** A step back or forth has led to it from another one. That counts as drawing: a newer version may stand for it. */
+  choose(tour: TourDraft): void;
   /** False when the device has no room for it. */
   write(draft: TourDraft): Promise<boolean>;
   remove(kept: KeptDraft): Promise<void>;
@@ -49,20 +56,41 @@ export interface TourDrafts {
 const DRAFT_KEY = 'velmora.route.draft';
 const KEPT_KEY = 'velmora.route.drafts';
 const MOST_SPARE = 5;
+/** A window that was left open while a tour was drawn on in more visits than these goes on with its own. */
+const MOST_BEFORE = 12;
 
-interface Drawing extends Pick<StoredDraft, 'key' | 'after'> {
-  /** As a file brought it; null once it is another. */
-  file: TourDocument | null;
+/** A tour that is being drawn, or that the storage has handed out. */
+interface Drawing {
+  key: string;
+  /** When a hand last changed it: whoever only looks at it makes it no newer. */
+  at: number;
+  after: readonly DraftMark[];
+  /** Its `handKey` when it was last written. */
+  made: string;
+  /** It has become the latest, and the next time that it is written tells when. */
+  isLatest: boolean;
+  /** Others have it under this key: the next change makes it a drawing of its own. */
+  isShared: boolean;
+  /** Just as a file brought it. */
+  isFile: boolean;
 }
 
-const isUpTo = (old: DraftMark, mark: DraftMark | undefined): boolean =>
-  old.key === mark?.key && old.at <= mark.at;
+const isUpTo = (old: DraftMark, mark: DraftMark): boolean =>
+  old.key === mark.key && old.at <= mark.at;
+
+const before = ({ after }: Pick<StoredDraft, 'after'>): readonly DraftMark[] =>
+  [after ?? []].flat();
+
+/** The drawing itself, at that moment or earlier, or what it went on from. */
+const isPartOf = (old: DraftMark, drawing: DraftMark & Pick<StoredDraft, 'after'>): boolean =>
+  [drawing, ...before(drawing)].some((mark) => isUpTo(old, mark));
 
 /** The newest first, and of each drawing that one alone. */
 function standing(drafts: readonly StoredDraft[]): readonly StoredDraft[] {
   const byKey = new Map([...drafts].sort((a, b) => a.at - b.at).map((each) => [each.key, each]));
   const all = [...byKey.values()].sort((a, b) => b.at - a.at);
-  return all.filter((old) => !all.some(({ after }) => isUpTo(old, after)));
+  const replaced = all.flatMap(before);
+  return all.filter((old) => !replaced.some((mark) => isUpTo(old, mark)));
 }
 
 const drawnOf = (drafts: readonly StoredDraft[]) => drafts.filter(({ isSpare }) => !isSpare);
@@ -89,7 +117,8 @@ function storedIn(value: unknown): StoredDraft | [] {
   const text = JSON.stringify(value);
   // Earlier versions of the page noted the tour alone, and could have two with one id.
   const mark = markIn(value) ?? { key: hash64(text), at: 0 };
-  return { ...mark, after: markIn(value.after), isSpare: value.isSpare === true, text };
+  const after = [value.after].flat().flatMap((each) => markIn(each) ?? []);
+  return { ...mark, after, isSpare: value.isSpare === true, text };
 }
 
 export function createDrafts(
@@ -105,18 +134,22 @@ export function createDrafts(
   /** Up to when the database has each drawing, or what took its place. */
   const shelved = new Map<string, number>();
   /** What this page wrote last: while it stands there, it hides nobody else's. */
-  let own = { key: '', text: '' };
+  let own = { key: '', at: 0, text: '' };
   /** The last state of each drawing, until its turn comes. */
   const waiting = new Map<string, StoredDraft>();
   let turn = Promise.resolve(true);
 
   const drawings = new WeakMap<TourDocument, Drawing>();
-  /** Steps back and forth make new documents of the same tour. */
-  const byId = new Map<string, Drawing>();
+  const byKey = new Map<symbol, Drawing>();
 
   const isShelved = ({ key, at }: DraftMark) => at <= (shelved.get(key) ?? -1);
-  const lastHere = () => [storedIn(parsed(local.read(DRAFT_KEY) ?? ''))].flat();
   const keptHere = () => listOf(parsed(local.read(KEPT_KEY) ?? '')).flatMap(storedIn);
+
+  function lastHere(): readonly StoredDraft[] {
+    const drafts = [storedIn(parsed(local.read(DRAFT_KEY) ?? ''))].flat();
+    for (const { at } of drafts) latestMs = Math.max(latestMs, at);
+    return drafts;
+  }
 
   function keepHere(drafts: readonly StoredDraft[]): boolean {
     const write = (some: readonly StoredDraft[]) =>
@@ -129,7 +162,7 @@ export function createDrafts(
 
   function noteShelved(drafts: readonly StoredDraft[]): void {
     hasDatabase = true;
-    for (const { key, at } of drafts.flatMap((draft) => [draft, draft.after ?? []].flat())) {
+    for (const { key, at } of drafts.flatMap((draft) => [draft, ...before(draft)])) {
       shelved.set(key, Math.max(at, shelved.get(key) ?? 0));
       latestMs = Math.max(latestMs, at);
     }
@@ -137,20 +170,22 @@ export function createDrafts(
     if (kept.some(isShelved)) keepHere(kept.filter((draft) => !isShelved(draft)));
   }
 
-  /** False also where there is no room to put the last one aside: then that one stays. */
-  function writeHere({ key, after, text }: StoredDraft): boolean {
-    if (own.key !== key || local.read(DRAFT_KEY) !== own.text) {
-      const isLeft = (old: StoredDraft) =>
-        old.key !== key && !isUpTo(old, after) && !isShelved(old);
-      if (!keepHere(standing([...lastHere(), ...keptHere()]).filter(isLeft))) return false;
+  /** What was drawn last has its own place. False also where there is no room for what has to leave it. */
+  function writeHere(draft: StoredDraft): boolean {
+    if (!isUpTo(own, draft) || local.read(DRAFT_KEY) !== own.text) {
+      const here = lastHere();
+      const all = standing([...keptHere(), ...here, draft]);
+      const inPlace = all[0] === draft ? draft : here[0];
+      if (!keepHere(all.filter((each) => each !== inPlace && !isShelved(each)))) return false;
+      if (inPlace !== draft) return true;
     }
-    const isWritten = local.write(DRAFT_KEY, text);
-    if (isWritten) own = { key, text };
+    const isWritten = local.write(DRAFT_KEY, draft.text);
+    if (isWritten) own = draft;
     return isWritten;
   }
 
   async function putOnShelf(drafts: readonly StoredDraft[]): Promise<boolean> {
-    const replaced = drafts.flatMap(({ after }) => after ?? []);
+    const replaced = drafts.flatMap(before);
     async function put(some: readonly StoredDraft[], spare: readonly DraftMark[]): Promise<true> {
       await shelf.change(some, [...replaced, ...spare]);
       noteShelved(some);
@@ -167,7 +202,7 @@ export function createDrafts(
   }
 
   function shelve(draft: StoredDraft): Promise<boolean> {
-    waiting.set(draft.key, draft);
+    if (isUpTo(waiting.get(draft.key) ?? draft, draft)) waiting.set(draft.key, draft);
     turn = turn.then((wasKept) => {
       if (!waiting.size) return wasKept;
       const drafts = standing([...keptHere(), ...waiting.values()]);
@@ -177,17 +212,50 @@ export function createDrafts(
     return turn;
   }
 
-  function drawingOf(doc: TourDocument, isFile = false, after?: DraftMark): Drawing {
-    const file = isFile ? structuredClone(doc) : null;
-    const drawing: Drawing = { key: drawUuid(random), after, file };
+  function drawingOf({ doc, key }: Omit<TourDraft, 'start'>): Drawing {
+    const drawing = (key && byKey.get(key)) ??
+      drawings.get(doc) ?? {
+        key: drawUuid(random),
+        at: 0,
+        after: [],
+        made: '',
+        isLatest: true,
+        isShared: false,
+        isFile: false,
+      };
     drawings.set(doc, drawing);
+    if (key) byKey.set(key, drawing);
     return drawing;
   }
 
-  function handOut({ key, at, isSpare, text }: StoredDraft): TourDraft | null {
-    const draft = draftIn(text);
-    if (draft) drawingOf(draft.doc, isSpare, { key, at });
+  function renew(drawing: Drawing): void {
+    const { key, at, after, isShared } = drawing;
+    if (isShared) {
+      drawing.key = drawUuid(random);
+      drawing.after = [...after, { key, at }].slice(-MOST_BEFORE);
+    }
+    if (local.read(DRAFT_KEY) !== own.text) lastHere(); // others may have a clock that is ahead
+    latestMs = Math.max(nowMs(), latestMs + 1);
+    Object.assign(drawing, { at: latestMs, isLatest: false, isShared: false });
+  }
+
+  function handOut(stored: StoredDraft): TourDraft | null {
+    const draft = draftIn(stored.text);
+    if (!draft) return null;
+    const { key, at, isSpare: isFile } = stored;
+    const made = handKey(draft.doc);
+    const isLatest = !at; // earlier versions of the page noted no time
+    const after = before(stored);
+    drawings.set(draft.doc, { key, at, after, made, isLatest, isShared: true, isFile });
     return draft;
+  }
+
+  /** Into the editor. */
+  function handOver(stored: StoredDraft): TourDraft | null {
+    const draft = handOut(stored);
+    const tour = draft && { ...draft, key: Symbol() };
+    if (tour) drawingOf(tour);
+    return tour;
   }
 
   return {
@@ -203,13 +271,20 @@ export function createDrafts(
 
     last() {
       for (const stored of standing([lastHere(), recalled ?? []].flat())) {
-        const draft = handOut(stored);
-        if (!draft) continue;
-        const { id } = draft.doc.velmora;
-        if (!byId.has(id)) byId.set(id, drawings.get(draft.doc)!);
-        return draft;
+        const draft = handOver(stored);
+        if (draft) return draft;
       }
       return null;
+    },
+
+    newer(tour) {
+      const mine = drawingOf(tour);
+      const later = standing([...lastHere(), ...keptHere()]).find(
+        (each) => isPartOf(mine, each) && !isUpTo(each, mine),
+      );
+      const draft = later ? handOver(later) : null;
+      const isSame = draft?.doc.velmora.id === tour.doc.velmora.id;
+      return isSame && !isBlank(draft.doc) ? draft : null;
     },
 
     async list({ without } = {}) {
@@ -221,19 +296,18 @@ export function createDrafts(
       const spare = spareOf(all);
       // A file may be the same as a drawing, but never stands for it.
       for (const stored of [...drawnOf(all), ...spare]) {
-        const { key, at, after } = stored;
         const draft = handOut(stored);
-        if (!draft || isBlank(draft.doc)) continue;
-        if (key === current?.key || isUpTo(stored, current?.after)) continue;
-        const work = workKey(draft.doc);
-        const same = kept.get(work);
+        if (!draft || isBlank(draft.doc) || (current && isPartOf(stored, current))) continue;
+        const { key, at } = stored;
+        const { made } = drawings.get(draft.doc)!;
+        const same = kept.get(made);
         if (!same && spare.indexOf(stored) >= MOST_SPARE) continue;
-        kept.set(work, {
+        kept.set(made, {
           // Earlier versions of the page noted no time.
           draft,
           atMs: at || Date.parse(draft.doc.velmora.updated) || 0,
           ...same,
-          marks: [...(same?.marks ?? []), { key, at }, ...(after ? [after] : [])],
+          marks: [...(same?.marks ?? []), { key, at }, ...before(stored)],
         });
       }
       const newestFirst = [...kept.values()].sort((a, b) => b.atMs - a.atMs);
@@ -245,19 +319,24 @@ export function createDrafts(
       return newestFirst;
     },
 
-    begin(doc, { isFile } = {}) {
-      byId.set(doc.velmora.id, drawings.get(doc) ?? drawingOf(doc, isFile));
+    begin(tour, { isFile = false } = {}) {
+      const drawing = drawingOf(tour);
+      if (isFile) Object.assign(drawing, { made: handKey(tour.doc), isFile });
     },
 
-    async write({ doc, start }) {
-      const { id } = doc.velmora;
-      const drawing = drawings.get(doc) ?? byId.get(id) ?? drawingOf(doc);
-      drawings.set(doc, drawing);
-      byId.set(id, drawing);
-      if (drawing.file && !isSameWork(drawing.file, doc)) drawing.file = null;
-      latestMs = Math.max(nowMs(), latestMs + 1);
-      const isSpare = isBlank(doc) || drawing.file !== null;
-      const noted = { key: drawing.key, at: latestMs, after: drawing.after, isSpare };
+    choose(tour) {
+      drawingOf(tour).isLatest = true;
+    },
+
+    async write(tour) {
+      const { doc, start } = tour;
+      const drawing = drawingOf(tour);
+      const made = handKey(doc);
+      if (made !== drawing.made) Object.assign(drawing, { made, isLatest: true, isFile: false });
+      if (drawing.isLatest) renew(drawing);
+      const { key, at, after } = drawing;
+      const isSpare = isBlank(doc) || drawing.isFile;
+      const noted = { key, at, after, isSpare };
       const draft = { ...noted, text: JSON.stringify({ ...noted, doc, start }) };
       const isHere = writeHere(draft);
       return (await shelve(draft)) || (isHere && !hasDatabase);

@@ -54,7 +54,8 @@ export function createHistory({ state, host, rooms, changed }: EditorContext): T
     rooms.reading.cancel();
     const { doc, start } = JSON.parse(text) as Snapshot;
     const { title, titleAuto } = state.doc.velmora;
-    if (key === state.key) {
+    const isOther = key !== state.key;
+    if (!isOther) {
       doc.velmora.title = title;
       if (titleAuto === undefined) delete doc.velmora.titleAuto;
       else doc.velmora.titleAuto = titleAuto;
@@ -67,6 +68,7 @@ export function createHistory({ state, host, rooms, changed }: EditorContext): T
     const [from, to] = [state.doc, doc].map(beginningOf);
     const isElsewhere = from && to && regionOfLon(from[0]) !== regionOfLon(to[0]);
     replaceTour(state, { key, doc, start });
+    if (isOther) host.drafts.choose(state);
     if (isElsewhere) host.showRange([to]);
     rooms.panel.busy('');
     rooms.route.settle();

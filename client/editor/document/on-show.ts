@@ -1,19 +1,12 @@
 // Tours that are only looked at. The person's own steps aside for them, and comes back as it was.
-import { isBlank, legs, unsnappedObjectives, waypoints } from '../../route/document/read.ts';
+import { isBlank, legs } from '../../route/document/read.ts';
 import { isSameWork } from '../../route/document/same-tour.ts';
-import type { TourDocument } from '../../route/document/types.ts';
 import { classifyGraphParts, joinGraphParts } from '../../tour/parts/by-slope.ts';
 import { tellKeepers } from '../files/tell-keepers.ts';
 import { awaitGround } from '../legs/missing-ground.ts';
 import type { EditorContext, Step, ToursOnShow } from '../rooms.ts';
 import { type NewTour, replaceTour } from '../state.ts';
-
-/** What a hand has dragged or taken away. The legs tell of it only once the way has been found. */
-const dragsIn = (doc: TourDocument): string =>
-  JSON.stringify([waypoints(doc).map(({ id, to }) => [id, to]), unsnappedObjectives(doc)]);
-
-const isSame = (a: TourDocument, b: TourDocument): boolean =>
-  isSameWork(a, b) && dragsIn(a) === dragsIn(b);
+import { handKey } from './by-hand.ts';
 
 export function createToursOnShow(ctx: EditorContext): ToursOnShow {
   const { host, rooms, state, terrain } = ctx;
@@ -21,7 +14,8 @@ export function createToursOnShow(ctx: EditorContext): ToursOnShow {
   let aside: NewTour | null = null;
   /** The tour that was taken into the editor, for as long as nobody has changed it there. */
   let copied: {
-    readonly doc: TourDocument;
+    /** Its `handKey`. */
+    readonly made: string;
     readonly from: NewTour;
     readonly step: Step | null;
   } | null = null;
@@ -31,8 +25,17 @@ export function createToursOnShow(ctx: EditorContext): ToursOnShow {
     replaceTour(state, tour);
   }
 
+  /** With what was drawn last, or with what another window has made of the tour since this one has left it. */
+  function goOn(): void {
+    const isEmpty = isBlank(state.doc) && !state.start;
+    const draft = isEmpty ? host.drafts.last() : host.drafts.newer(state);
+    if (!draft) return;
+    if (!isEmpty) rooms.history.record();
+    install(draft);
+  }
+
   function isUntouched(): boolean {
-    if (copied && !isSame(state.doc, copied.doc)) copied = null;
+    if (copied && handKey(state.doc) !== copied.made) copied = null;
     return aside !== null || copied !== null;
   }
 
@@ -76,13 +79,21 @@ export function createToursOnShow(ctx: EditorContext): ToursOnShow {
       tellKeepers(link ? 'link' : 'open', doc, link);
     },
 
-    takeOver() {
-      const { doc } = state;
-      if (!aside) {
-        const draft = isBlank(doc) && !state.start ? host.drafts.last() : null;
-        if (draft) install(draft);
-        return;
+    takeOver(chosen) {
+      if (chosen) {
+        if (aside) takeOff();
+        // By what is drawn: versions of a tour may share an id.
+        const isOther = isUntouched() || !isSameWork(chosen.doc, state.doc);
+        if (isOther) rooms.history.replace(chosen, { isStep: !isBlank(state.doc) });
+        copied = null;
+        return isOther || !state.active;
       }
+      if (!aside) {
+        if (state.active) return false;
+        goOn();
+        return true;
+      }
+      const { doc } = state;
       joinGraphParts(doc);
       const from = aside;
       aside = null;
@@ -90,7 +101,8 @@ export function createToursOnShow(ctx: EditorContext): ToursOnShow {
       install(isBlank(from.doc) ? (host.drafts.last() ?? from) : from);
       const step = isBlank(state.doc) ? null : rooms.history.record();
       install({ doc });
-      copied = { doc: structuredClone(doc), from, step };
+      copied = { made: handKey(doc), from, step };
+      return true;
     },
   };
 }

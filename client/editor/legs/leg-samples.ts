@@ -54,7 +54,11 @@ export function sampleLeg(
   const ownSig = geomSig(leg);
   const sig = `${ownSig}/${gen}`;
   const known = kept.get(leg.id);
-  if (known?.sig === sig || (known?.geomSig === ownSig && !isTourHere())) return known;
+  if (known?.geomSig === ownSig && !isTourHere()) {
+    recall(known); // the day may be another, though its ground can't be read here
+    return known;
+  }
+  if (known?.sig === sig) return known;
   const { mode, ref, back } = leg.properties;
   const isRide = mode === 'lift' || mode === 'transit';
   const line = leg.geometry.coordinates;

@@ -25,6 +25,8 @@ export interface LegRoom extends MapLegs, TerrainSearch, TourRoads {
   readAgain(): void;
   /** The range on the map is the tour's own. In another one its legs keep what was read along them. */
   isTourHere(): boolean;
+  /** The map shows another range. A tour in the one that it has left keeps its ground, and what it was rated with. */
+  relocate(): void;
   /** Whether one travels it downwards. */
   isDown(leg: TourLeg): boolean;
   /** Metres of snow on the shown day; NaN for unknown. */
@@ -50,6 +52,10 @@ export function createLegs(ctx: EditorContext): LegRoom {
     rooms.panel.render();
   }
   host.onLanded(afterQuiet(host.runtime, LANDED_MS, readAgain));
+  // No search tells of another day's danger where the tour isn't.
+  host.danger.onLanded(() => {
+    if (isOnShow() && !isTourHere()) rooms.panel.render();
+  });
 
   /** The shortest first: the ground under a very long one is more than can be held, and would keep out all other. */
   const roughLegs = () =>
@@ -113,6 +119,17 @@ export function createLegs(ctx: EditorContext): LegRoom {
     return middle !== undefined && lon !== undefined && regionOfLon(lon) === regionOfLon(middle);
   }
 
+  function relocate(): void {
+    router.forget();
+    if (!isTourHere() && allLegs(state.doc).length) {
+      rooms.checks.follow(); // ends a search, which would go on in this range's metres
+      return;
+    }
+    rooms.checks.forget();
+    terrain.forget();
+    state.samples.clear();
+  }
+
   const depthAt = ([lon, lat]: LonLat) => host.snowAt(lon, lat)?.depth ?? Number.NaN;
 
   function openDesk(): LegDesk {
@@ -152,6 +169,7 @@ export function createLegs(ctx: EditorContext): LegRoom {
     depthAt,
     readAgain,
     isTourHere,
+    relocate,
     ...search,
     ...createMapLegs({ terrain, addTerrain, depthAt }),
     ...createTourRoads(host.roadsUrl, { read: fetchJSON, nowMs: host.runtime.nowMs }),
