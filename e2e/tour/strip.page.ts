@@ -3,6 +3,7 @@ import '../../client/styles/look.css';
 import '../../client/styles/page.css';
 import { language, speak } from '../../client/core/language/i18n.ts';
 import { textsIn } from '../../client/core/language/messages.ts';
+import type { LonLat } from '../../client/geo/lon-lat.ts';
 import type { SharedInstant } from '../../client/map/ports/shared-instant.ts';
 import { sunOfDay } from '../../client/snowtemp/sun/sun-grid.ts';
 import type { PisteTempSnapshot } from '../../client/snowtemp/view/tracked-line.ts';
@@ -61,6 +62,10 @@ function snapshotOf(sections: ReturnType<typeof madeUpTour>, minutes: number): P
   };
 }
 
+let marked: LonLat | null = null;
+/** What the profile marks on the map. */
+export const markedPlace = () => marked;
+
 export function show(size: { widthPx: number; heightPx: number }): void {
   document.body.style.cssText =
     'margin:0;min-height:100vh;background:linear-gradient(#9fc3e8,#7d97b4 35%,#e8eef5)';
@@ -91,7 +96,9 @@ export function show(size: { widthPx: number; heightPx: number }): void {
     time,
     temp: (isOn) => isOn && strip.setTemp('tour', snapshotOf(sections, minutes)),
     since: () => 3,
-    onHover: () => {},
+    onHover(at) {
+      marked = at;
+    },
     onFollow: () => {},
     cover: (_, lat) => {
       const none = lat > 47.0067;
@@ -103,7 +110,7 @@ export function show(size: { widthPx: number; heightPx: number }): void {
     ],
     onVariant(id) {
       variant = id;
-      strip.set('tour', sections);
+      strip.set('tour', id === 'main' ? sections : sections.slice(0, 3));
     },
   });
   strip.set(

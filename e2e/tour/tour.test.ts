@@ -68,6 +68,23 @@ test('the cursor of a profile goes as it came', async ({ lab }) => {
   await expect.poll(picture).toBe(plain);
 });
 
+test('a place that a finger marked on the map goes with the line that it lies on', async ({
+  open,
+}) => {
+  const page = await open({ viewport: { width: 1000, height: 700 }, hasTouch: true });
+  const lab = await labIn(page);
+  const strip = lab.load<typeof import('./strip.page.ts')>('e2e/tour/strip.page.ts');
+  await strip.show({ widthPx: 900, heightPx: 250 });
+  const canvas = page.locator('#profileStrip canvas');
+  const tapped = async () => {
+    await canvas.tap({ position: { x: 400, y: 60 } });
+    return strip.markedPlace();
+  };
+  await expect.poll(tapped).not.toBeNull();
+  await page.getByRole('radio', { name: 'north' }).tap();
+  expect(await strip.markedPlace()).toBeNull();
+});
+
 test('the marks of the best starts do not cover each other where the hours have little room', async ({
   lab,
 }) => {

@@ -44,7 +44,7 @@ export interface DrapedOptions {
   width?: number;
   dots?: readonly [number, number];
   dotSize?: number;
-  /** Show the lines that have ground while others wait for theirs. */
+  /** Show the lines and dots that have ground while others wait for theirs. */
   partial?: boolean;
   /** How much wider than the line its rim is, both sides together. */
   outlinePad?: number;
@@ -126,7 +126,7 @@ export class Draped {
   readonly #glowSurface: Ribbon;
   readonly #glowTunnel: Ribbon;
   #isBuilt = false;
-  #marksHaveGround = false;
+  #hasDots = false;
 
   constructor(scene: Scene, options: DrapedOptions = {}) {
     const { color = 0xfde047, width = 3.6, dots = [0xfde047, 0xfde047], dotSize = 13 } = options;
@@ -203,7 +203,7 @@ export class Draped {
     this._cutI = 0;
     this.#cutter = new LineCutter();
     this.#isBuilt = false;
-    this.#marksHaveGround = false;
+    this.#hasDots = false;
     for (const ribbon of this.#ribbons()) ribbon.clear();
     this.#show();
   }
@@ -523,14 +523,16 @@ export class Draped {
   }
 
   #buildDots(): void {
-    const { marks } = this;
-    const position = marks.flatMap(({ x, z, h }) => [x, Number.isFinite(h) ? h : 0, z]);
+    // A dot without ground would hang at sea level.
+    const grounded = this.marks.filter(({ h }) => Number.isFinite(h));
+    const marks = this.#isPartial || grounded.length === this.marks.length ? grounded : [];
+    const position = marks.flatMap(({ x, z, h }) => [x, h, z]);
     const kind = marks.map((mark) => (mark.kind ? 1 : 0));
     this.dots.geometry.dispose();
     this.dots.geometry = new BufferGeometry()
       .setAttribute('position', new BufferAttribute(new Float32Array(position), 3))
       .setAttribute('kind', new BufferAttribute(new Float32Array(kind), 1));
-    this.#marksHaveGround = marks.every(({ h }) => Number.isFinite(h));
+    this.#hasDots = marks.length > 0;
   }
 
   #show(): void {
@@ -540,8 +542,7 @@ export class Draped {
     this.tunOutline.visible = this.tunCore.visible = areLinesOn && !this.#tunnel.isEmpty;
     this.glowOut.visible = this.glow.visible = isGlowOn && !this.#glowSurface.isEmpty;
     this.tunGlowOut.visible = this.tunGlow.visible = isGlowOn && !this.#glowTunnel.isEmpty;
-    // A dot without ground would hang at sea level.
-    this.dots.visible = this.marks.length > 0 && this.#marksHaveGround;
+    this.dots.visible = this.#hasDots;
   }
 }
 

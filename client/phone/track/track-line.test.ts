@@ -38,13 +38,13 @@ function trackLine(S: Partial<Pick<MapEnv['S'], 'frame' | 'ts'>>) {
 test('a track from before the map is there once there is ground, with a dot at each end', () => {
   const S: { frame?: Frame } = {};
   const { draw, redrapeLines, drawn } = trackLine(S);
-  draw([point(0), point(0.001)]);
+  draw([point(0), point(0.0008)]);
   S.frame = new Frame({ lon0: 1, lat0: 0, latRef: 0 });
   redrapeLines();
   expect(drawn()?.polys[0]?.x?.[0]).toBeCloseTo(-S.frame.kx, 0);
   expect(drawn()?.marks.map(({ x, kind }) => [Math.round(x), kind])).toEqual([
     [-111_320, 0],
-    [-111_209, 1],
+    [-111_231, 1],
   ]);
 
   draw([point(1)]);
@@ -57,10 +57,27 @@ test('no line leads over what nobody recorded, and each part comes with its own 
     finestHeightAt: (x: number) => (x < 1000 ? 700 : Number.NaN),
   } as unknown as CellStore;
   const { draw, drawn } = trackLine({ frame: new Frame({ lon0: 0, lat0: 0, latRef: 0 }), ts });
-  draw([point(0), point(0.001, 9), point(0.1, 24), point(0.101, 25)]);
-  expect(drawn()?.polys.map(({ lon }) => lon)).toEqual([
-    [0, 0.001],
-    [0.1, 0.101],
+  const linesOf = (...points: ReturnType<typeof point>[]) => {
+    draw(points);
+    return drawn()!.polys.map(({ lon }) => lon);
+  };
+  const parts = [
+    [0, 0.0008],
+    [0.018, 0.0188],
+  ];
+  expect(linesOf(point(0), point(0.0008, 9), point(0.018, 24), point(0.0188, 25))).toEqual(parts);
+  expect(drawn()!.core.visible).toBe(true);
+  // 2 km with the phone in the pocket.
+  expect(linesOf(point(0), point(0.0008, 0.1), point(0.018, 9), point(0.0188, 9.1))).toEqual(parts);
+  // Somebody who only stands and looks leaves single points.
+  linesOf(point(0), point(0.005, 5), point(0.01, 10));
+  expect(drawn()!.marks.map(({ lon, kind }) => [lon, kind])).toEqual([
+    [0, 0],
+    [0.005, 0],
+    [0.01, 0],
+    [0.01, 1],
   ]);
-  expect(drawn()?.core.visible).toBe(true);
+  // The last one has no ground yet.
+  const { visible, geometry } = drawn()!.dots;
+  expect([visible, geometry.getAttribute('position').count]).toEqual([true, 2]);
 });

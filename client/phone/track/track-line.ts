@@ -2,6 +2,8 @@
 import type { Frame } from '../../geo/frame.ts';
 import type { CellStore } from '../../ground/cells/cell-store.ts';
 import type { Draped, DrapedOptions } from '../../ground/draped/draped.ts';
+import type { DrapedMark } from '../../ground/draped-line.ts';
+import { GAP_M } from '../../route/document/path.ts';
 import { segments, type TrackPoint } from '../../tour/recorded/track-gpx.ts';
 
 /** Unlike any piste, and bright on snow depths too. */
@@ -24,8 +26,8 @@ export function createTrackLine(host: TrackLineHost): DrawTrack {
   const heightAt = (x: number, z: number) => host.ts()?.finestHeightAt(x, z) ?? Number.NaN;
 
   return (points) => {
-    const [first, last] = [points[0], points.at(-1)];
-    if (first && last) {
+    const last = points.at(-1);
+    if (last) {
       line ??= host.makeDraped({
         color: LIME,
         width: 3.6,
@@ -34,14 +36,14 @@ export function createTrackLine(host: TrackLineHost): DrawTrack {
         fog: { ts: host.ts, near: 1, far: 1.12 },
       });
       // Nobody knows the way between two parts: a line there would lead over whatever lies between.
-      const parts = segments(points).map((part) => ({
+      const parts = segments(points, GAP_M);
+      const ways = parts.map((part) => ({
         lon: part.map(({ lon }) => lon),
         lat: part.map(({ lat }) => lat),
       }));
-      line.setData(parts, [
-        { ...first, kind: 0 },
-        { ...last, kind: 1 },
-      ]);
+      // Of a part that is a single point, only its dot shows.
+      const starts = parts.map(([start]): DrapedMark => ({ ...start!, kind: 0 }));
+      line.setData(ways, [...starts, { ...last, kind: 1 }]);
       // Before the first ground, the map places it with that.
       const frame = host.frame();
       if (frame) line.place(frame, heightAt);

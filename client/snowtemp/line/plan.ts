@@ -14,7 +14,7 @@ import {
   selectSamples,
   type WeatherCluster,
 } from './samples.ts';
-import { buildTrack, type PisteTrack } from './track.ts';
+import { buildTrack, type PisteTrack, type TrackPoint } from './track.ts';
 
 /** A line as the map hands it over; it is never changed. */
 export type PisteGeometry =
@@ -56,28 +56,34 @@ export interface Ground
 
 const RAD = Math.PI / 180;
 const STEP_M = 25;
+/** Computing the snow of these takes millions of steps. */
 const MOST_SAMPLES = 40;
-const FEWEST_POINTS_A_HORIZON = 4;
-const HORIZONS = 150;
 /** Unknown places around the line that are remembered. */
 const HOLES = 64;
 
-interface Seen extends Candidate {
-  /** Its point of the track. */
-  readonly i: number;
+/** A point of the track whose ground is known. */
+interface Seen extends Candidate, TrackPoint {
+  /** Its place among all points of the track. */
+  readonly at: number;
 }
 
 const radians = (degrees: number | undefined): number =>
   Number.isFinite(degrees) ? degrees! * RAD : 0;
 
+export interface PlanParts {
+  yieldTick(): Promise<unknown>;
+  ticksMs(): number;
+  readonly mostSamples?: number;
+}
+
 /** Gives the page back between slices. */
 export async function buildPlan(
   geometry: PisteGeometry,
   ground: Ground,
-  parts: { yieldTick(): Promise<unknown>; ticksMs(): number },
+  { yieldTick, ticksMs, mostSamples = MOST_SAMPLES }: PlanParts,
 ): Promise<PistePlan> {
   // Whoever asks has work of its own, and so has whoever gets the plan.
-  await parts.yieldTick();
+  await yieldTick();
   await ground.load?.(geometry.kind === 'piste' ? geometry.pieces : geometry.segments);
   const heightAt = (lon: number, lat: number) => ground.heightAt(lon, lat);
   const { segments, ambiguous } =
@@ -86,69 +92,67 @@ export async function buildPlan(
       : { segments: geometry.segments.filter(({ lon }) => lon.length > 1), ambiguous: 0 };
   if (!segments.length) throw new Error('there is no line to read');
 
+  const rests = createRests({ ticksMs }, yieldTick);
   const track = buildTrack(segments, { stepM: STEP_M });
-  const { pts } = track;
-  const every = Math.max(FEWEST_POINTS_A_HORIZON, Math.ceil(pts.length / HORIZONS));
-  const holes: [lon: number, lat: number][] = [];
   const seen: Seen[] = [];
-  let hz: Float32Array | null = null;
-  let svf = 1;
-  const rests = createRests(parts, parts.yieldTick);
-  for (const [i, { lon, lat, s }] of pts.entries()) {
+  for (const [at, point] of track.pts.entries()) {
+    const { lon, lat } = point;
     const ele = heightAt(lon, lat);
     if (!Number.isFinite(ele)) continue;
-    if (!hz || i % every === 0 || i === pts.length - 1) {
-      const metresEast = METRES_PER_DEGREE * Math.cos(lat * RAD);
-      const around = (east: number, north: number) => {
-        const at = [lon + east / metresEast, lat + north / METRES_PER_DEGREE] as const;
-        const height = heightAt(...at);
-        if (!Number.isFinite(height) && holes.length < HOLES) holes.push([...at]);
-        return height;
-      };
-      const { horizonAzimuths, horizonRangeM } = CONFIG.terrain;
-      hz = horizonProfile(around, ele, horizonAzimuths, horizonRangeM);
-      svf = skyViewFactor(hz);
-      if (rests.isDue()) await rests.pause();
-    }
     const aspect = radians(ground.aspectAt?.(lon, lat));
     const slope = radians(ground.slopeAt?.(lon, lat));
-    seen.push({ i, s, ele, aspect, slope, svf, hz });
+    seen.push({ ...point, at, ele, aspect, slope });
+    if (rests.isDue()) await rests.pause();
   }
   if (seen.length < 2) {
     throw new NoTerrain('the terrain under this line is not loaded yet: zoom in and try again');
   }
 
-  await parts.yieldTick();
-  const chosen = selectSamples(seen, { maxN: MOST_SAMPLES }).map((at) => seen[at]!);
-  const places = chosen.map(({ i, ele }) => ({ ...pts[i]!, ele }));
-  const { clusters, of } = clusterSamples(places);
-  const known = new Set(seen.map(({ i }) => i));
+  const holes: [lon: number, lat: number][] = [];
+  const horizonOf = ({ lon, lat, ele }: Seen) => {
+    const metresEast = METRES_PER_DEGREE * Math.cos(lat * RAD);
+    const around = (east: number, north: number) => {
+      const at = [lon + east / metresEast, lat + north / METRES_PER_DEGREE] as const;
+      const height = heightAt(...at);
+      if (!Number.isFinite(height) && holes.length < HOLES) holes.push([...at]);
+      return height;
+    };
+    const { horizonAzimuths, horizonRangeM } = CONFIG.terrain;
+    return horizonProfile(around, ele, horizonAzimuths, horizonRangeM);
+  };
+
+  await rests.pause();
+  const chosen = selectSamples(seen, { maxN: mostSamples });
+  await rests.pause();
+  // Of all points, not of the chosen ones: however many are chosen, the line asks for the same forecast.
+  const { clusters, of } = clusterSamples(seen);
   const missing: { x0: number; x1: number }[] = [];
-  const samples = chosen.map((candidate, n): PisteSample => {
-    const { lon, lat, x, s, seg } = pts[candidate.i]!;
-    const before = chosen[n - 1];
-    const isNewSegment = before !== undefined && pts[before.i]!.seg !== seg;
-    let hasHole = false;
-    if (before && !isNewSegment) {
-      for (let i = before.i + 1; i < candidate.i; i++) hasHole ||= !known.has(i);
-    }
-    if (hasHole) missing.push({ x0: pts[before!.i]!.x, x1: x });
-    const { ele, slope, aspect, svf: sky, hz: horizon } = candidate;
-    return {
+  const samples: PisteSample[] = [];
+  let last = chosen[0]!;
+  for (const i of chosen) {
+    const [before, place] = [seen[last]!, seen[i]!];
+    const { lat, lon, ele, slope, aspect, x, s, seg } = place;
+    const isNewSegment = before.seg !== seg;
+    const hasHole = !isNewSegment && place.at - before.at > i - last;
+    if (hasHole) missing.push({ x0: before.x, x1: x });
+    const horizon = horizonOf(place);
+    samples.push({
       lat,
       lon,
       ele,
       slope,
       aspect,
-      svf: sky,
-      horizon: horizon!,
+      svf: skyViewFactor(horizon),
+      horizon,
       x,
       s,
       seg,
       breakBefore: isNewSegment || hasHole,
-      cluster: of[n]!,
-    };
-  });
+      cluster: of[i]!,
+    });
+    last = i;
+    if (rests.isDue()) await rests.pause();
+  }
   const plan: PistePlan = {
     segments,
     track,
@@ -156,13 +160,13 @@ export async function buildPlan(
     steepest: seen.reduce((most, each) => (each.slope > most.slope ? each : most)),
     missing,
     clusters,
-    coverage: seen.length / pts.length,
+    coverage: seen.length / track.pts.length,
     ambiguous,
     geomKey: geometryKey(segments),
     groundKey: groundKey(samples),
     hasMoreGround: () => ground.hasMore?.() || holes.some((at) => Number.isFinite(heightAt(...at))),
   };
   ground.forget?.();
-  await parts.yieldTick();
+  await yieldTick();
   return plan;
 }

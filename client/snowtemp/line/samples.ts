@@ -1,4 +1,4 @@
-// The few places of a line at which the snow is computed, and the still fewer for which weather is read.
+// The few places of a line at which its snow or its sun is computed, and the still fewer for which weather is read.
 import { fnv1a } from '../../core/fnv.ts';
 import type { Site } from '../model/fluxes.ts';
 import type { LineSegment } from './pieces.ts';
@@ -11,11 +11,11 @@ export interface Candidate {
   /** Radians; 0 where the terrain tells none. */
   readonly aspect: number;
   readonly slope: number;
-  readonly svf: number;
+  readonly svf?: number;
   readonly hz?: ArrayLike<number>;
 }
 
-/** A place where the snow is computed. */
+/** A place where the snow or the sun is computed. */
 export interface PisteSample extends Site {
   /** On the figure's axis and along the track, metres. */
   readonly x: number;
@@ -33,7 +33,7 @@ export interface WeatherCluster {
   readonly lat: number;
   readonly lon: number;
   readonly ele: number;
-  /** Samples. */
+  /** How many places share it. */
   readonly n: number;
 }
 
@@ -57,7 +57,7 @@ const turnBetween = (a: number, b: number): number =>
 
 function differ(a: Candidate, b: Candidate, k: number, limits: typeof CHOICE): boolean {
   if (Math.abs(a.ele - b.ele) >= limits.dEle * k) return true;
-  if (Math.abs(a.svf - b.svf) >= limits.dSvf * k) return true;
+  if (Math.abs((a.svf ?? 1) - (b.svf ?? 1)) >= limits.dSvf * k) return true;
   const turn = (limits.dAspectDeg * Math.PI) / 180;
   if (a.slope > LEVEL && b.slope > LEVEL && turnBetween(a.aspect, b.aspect) >= turn * k)
     return true;
@@ -118,21 +118,22 @@ type Place = Pick<Site, 'lat' | 'lon' | 'ele'>;
  * kept.
  */
 export function clusterSamples(
-  samples: readonly Place[],
+  places: readonly Place[],
   { eleBand = 150, cellDeg = 0.02, maxClusters = 12 } = {},
 ): { clusters: WeatherCluster[]; of: number[] } {
   let clusters = new Map<string, WeatherCluster>();
   let keys: string[] = [];
   for (let [k, tries] = [1, 0]; tries < 30 && (!tries || clusters.size > maxClusters); tries++) {
     const [cell, band] = [cellDeg * k, eleBand * k];
-    const middle = (value: number, size: number) => (Math.floor(value / size) + 0.5) * size;
     clusters = new Map();
-    keys = samples.map((place) => {
-      const lat = middle(place.lat, cell);
-      const lon = middle(place.lon, cell);
-      const ele = middle(place.ele, band);
-      const key = [lat, lon, ele].join();
-      clusters.set(key, { lat, lon, ele, n: (clusters.get(key)?.n ?? 0) + 1 });
+    keys = places.map((place) => {
+      const row = Math.floor(place.lat / cell);
+      const column = Math.floor(place.lon / cell);
+      const level = Math.floor(place.ele / band);
+      const key = `${row},${column},${level}`;
+      const n = (clusters.get(key)?.n ?? 0) + 1;
+      const [lat, lon] = [(row + 0.5) * cell, (column + 0.5) * cell];
+      clusters.set(key, { lat, lon, ele: (level + 0.5) * band, n });
       return key;
     });
     k *= WIDER;

@@ -3,7 +3,7 @@
 import { clamp } from '../../core/clamp.ts';
 import type { EnsembleForcing } from '../forcing/answer.ts';
 import type { PisteSample } from '../line/samples.ts';
-import { shortwaveOnSlope } from '../model/fluxes.ts';
+import { type Light, shortwaveOnSlope } from '../model/fluxes.ts';
 import { clearSkyGhi, sunPos } from '../model/formulas.ts';
 import { moonlightAt } from './moonlight.ts';
 
@@ -41,11 +41,15 @@ export interface SunGridOptions {
   readonly stepMin?: number;
 }
 
-function directBeam(sample: PisteSample, el: number, az: number): number {
+/** Of a clear sky. One place serves a whole line, as for the moon. */
+function sunlightAt(ms: number, place: PisteSample | undefined): Light {
+  const { el, az } = place ? sunPos(ms, place.lat, place.lon) : { el: 0, az: 0 };
   const ghi = clearSkyGhi(el);
-  const light = { ghi, dhi: DIFFUSE * ghi, el, az };
-  return el > 0 ? Math.min(1, shortwaveOnSlope(light, sample, SNOW_ALBEDO).direct / REF) : 0;
+  return { ghi, dhi: DIFFUSE * ghi, el, az };
 }
+
+const directBeam = (light: Light, sample: PisteSample): number =>
+  Math.min(1, shortwaveOnSlope(light, sample, SNOW_ALBEDO).direct / REF);
 
 /** A day's grid in the making. */
 export interface SunOfDay {
@@ -59,6 +63,7 @@ export interface SunOfDay {
 export function sunOfDay({ samples, msOf, cloudAt, stepMin = STEP_MIN }: SunGridOptions): SunOfDay {
   const nT = Math.round(DAY_MIN / stepMin);
   const n = samples.length;
+  const middle = samples[n >> 1];
   const [direct, el, cloud, moon] = [0, 0, 0, 0].map(() => new Float32Array(nT * n)) as [
     Float32Array,
     Float32Array,
@@ -72,13 +77,13 @@ export function sunOfDay({ samples, msOf, cloudAt, stepMin = STEP_MIN }: SunGrid
   function advance(): boolean {
     if (k === nT) return true;
     const ms = msOf((k + 0.5) * stepMin);
-    const moonlight = moonlightAt(ms, samples[0]);
+    const sunlight = sunlightAt(ms, middle);
+    const moonlight = moonlightAt(ms, middle);
     moonF[k] = moonlight.fraction;
+    el.fill(sunlight.el / RAD, k * n, (k + 1) * n);
     for (const [s, sample] of samples.entries()) {
       const i = k * n + s;
-      const sun = sunPos(ms, sample.lat, sample.lon);
-      el[i] = sun.el / RAD;
-      direct[i] = directBeam(sample, sun.el, sun.az);
+      direct[i] = directBeam(sunlight, sample);
       moon[i] = moonlight.on(sample);
       const cover = cloudAt(sample.cluster, ms);
       cloud[i] = Number.isFinite(cover) ? clamp(cover, 0, 1) : Number.NaN;

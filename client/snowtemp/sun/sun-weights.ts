@@ -69,7 +69,7 @@ export function stretchWeights(
     if (!Number.isFinite(lon + lat)) continue;
     const metresTo = (place: { readonly lon: number; readonly lat: number }) =>
       METRES_PER_DEGREE * Math.hypot((place.lon - lon) * Math.cos(lat * RAD), place.lat - lat);
-    let nearest = Infinity;
+    let nearest = maxM;
     const keep = (metres: number, a: number, b: number, t: number) => {
       if (metres >= nearest) return;
       nearest = metres;
@@ -77,11 +77,13 @@ export function stretchWeights(
     };
     for (const k of joined) {
       const [from, to] = [samples[k - 1]!, samples[k]!];
+      // Most stretches lie farther north or south already, which is quickly told.
+      const aside = Math.max(Math.min(from.lat, to.lat) - lat, lat - Math.max(from.lat, to.lat));
+      if (METRES_PER_DEGREE * aside >= nearest) continue;
       const on = nearestOnSegment(lon, lat, from.lon, from.lat, to.lon, to.lat);
       keep(metresTo(on), k - 1, k, on.t);
     }
     if (!joined.length) for (const [k, place] of samples.entries()) keep(metresTo(place), k, k, 0);
-    if (nearest > maxM) put(weights, i, -1);
   }
   return weights;
 }

@@ -6,6 +6,7 @@ import {
   NoTerrain,
   type PisteGeometry,
   type PistePlan,
+  type PlanParts,
 } from '../line/plan.ts';
 
 const RETRIES = 20;
@@ -21,11 +22,10 @@ export interface LineGround {
   stop(): void;
 }
 
-export interface LineGroundParts {
+export interface LineGroundParts extends Pick<PlanParts, 'mostSamples' | 'yieldTick'> {
   readonly geometry: PisteGeometry;
   ground(): Ground;
   readonly clock: Pick<Clock, 'after' | 'ticksMs'>;
-  yieldTick(): Promise<unknown>;
   /** A plan has come, or none will. */
   changed(): void;
 }
@@ -50,10 +50,7 @@ export function createLineGround(parts: LineGroundParts): LineGround {
     const own = ++generation;
     try {
       ground ??= parts.ground();
-      const built = await buildPlan(geometry, ground, {
-        yieldTick: parts.yieldTick,
-        ticksMs: clock.ticksMs,
-      });
+      const built = await buildPlan(geometry, ground, { ...parts, ticksMs: clock.ticksMs });
       if (own !== generation) return;
       plan = built;
       error = '';

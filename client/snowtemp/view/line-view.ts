@@ -48,6 +48,7 @@ export function createLineView(
   parts: PisteTempParts,
   /** `moved`: the day or the hour alone, be it that time goes by. */
   { changed, moved }: { changed(): void; moved(): void },
+  mostSamples?: number,
 ): LineView {
   const { clock, page, forcing } = parts;
   const life = new AbortController();
@@ -59,6 +60,7 @@ export function createLineView(
     ground: api.source,
     clock,
     yieldTick: parts.yieldTick,
+    mostSamples,
     changed() {
       if (ground.plan) weather.read();
       if (!weather.answer) changed();

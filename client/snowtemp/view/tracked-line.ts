@@ -10,6 +10,9 @@ import type { PisteTempApi, PisteTempParts } from './api.ts';
 import { createLineView } from './line-view.ts';
 import type { WeatherState } from './line-weather.ts';
 
+/** On a long tour, fewer would tell a slope the sun of the next one. */
+const MOST_SAMPLES = 150;
+
 /** `cloud` says whether the forecast's cloud is in the grid, and `cloudText` why it is not. */
 export type LineSun =
   | {
@@ -61,7 +64,7 @@ export function trackLine(
   function moved(): void {
     if (view.status !== 'error') tell();
   }
-  const view = createLineView(geometry, api, parts, { changed: tell, moved });
+  const view = createLineView(geometry, api, parts, { changed: tell, moved }, MOST_SAMPLES);
 
   function sunNow(): LineSun {
     const { weather, ground, status } = view;

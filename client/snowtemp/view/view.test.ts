@@ -1,9 +1,13 @@
 import { expect, test, vi } from 'vitest';
 import { viennaMinutes } from '../../core/days/vienna-clock.ts';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
+import { METRES_PER_DEGREE } from '../../geo/frame.ts';
 import { axisTicks, compoundBand, tempAxis } from '../figure/temperatures.ts';
 import type { ForcingAnswer } from '../forcing/cache.ts';
 import { buildPlan, type Ground, type PisteGeometry } from '../line/plan.ts';
+import { stepOf, sunAt } from '../sun/sun-colour.ts';
+import { stretchWeights } from '../sun/sun-weights.ts';
+import { SUNLIT } from '../sun/sun-words.ts';
 import { forecastDays, hourPosition } from './hours.ts';
 import { createLineGround } from './line-ground.ts';
 import { createLineView } from './line-view.ts';
@@ -281,6 +285,52 @@ test.each([
     expect(clock.waiting()).toBe(0);
   },
 );
+
+test('a long tour has the sun of each slope, under the forecast that its temperatures ask for', async () => {
+  const clock = fakeRuntime();
+  // Ridges from west to east, 800 m apart; their sides have up to 38°.
+  const turns = (lat: number) => ((lat - 47) * METRES_PER_DEGREE * 2 * Math.PI) / 800;
+  const fallOf = (lat: number) => (100 * 2 * Math.PI * Math.sin(turns(lat))) / 800;
+  const slopeAt = (_: number, lat: number) => (Math.atan(Math.abs(fallOf(lat))) * 180) / Math.PI;
+  const ridges: Ground = {
+    heightAt: (_, lat) => 2000 + 100 * Math.cos(turns(lat)),
+    aspectAt: (_, lat) => (fallOf(lat) > 0 ? 0 : 180),
+    slopeAt,
+  };
+  const asked: unknown[] = [];
+  const forcing = {
+    get(places: unknown) {
+      asked.push(places);
+      return Promise.reject(new Error('offline'));
+    },
+  };
+  const lats = Array.from({ length: 1500 }, (_, i) => 47 + (10 * i) / METRES_PER_DEGREE);
+  const lons = lats.map(() => 11);
+  const line: PisteGeometry = { kind: 'route', segments: [{ lon: lons, lat: lats }] };
+  const api = { when: () => ({ date: '2027-01-20', minutes: 735 }), source: () => ridges };
+  const parts = {
+    clock,
+    page: seenPage(),
+    yieldTick,
+    forcing,
+    whenOnline: () => () => {},
+  } as never;
+  const tour = trackLine(line, api, parts, () => {});
+  const figure = createLineView(line, api, parts, { changed: () => {}, moved: () => {} });
+  await clock.advance(0);
+  const { samples, sun } = tour.snapshot();
+  const { a, b, t } = stretchWeights(samples, lons, lats);
+  const steep = lats.flatMap((lat, i) => (slopeAt(11, lat) > 30 ? [i] : []));
+  const wrong = steep.filter((i) => {
+    const seen = sunAt(sun.grid!, stepOf(sun.grid!, 735), a[i]!, b[i]!, t[i]!);
+    return seen!.d > SUNLIT !== fallOf(lats[i]!) < 0;
+  });
+  expect(wrong.length / steep.length).toBeLessThan(0.15);
+  expect(figure.ground.plan!.samples.length).toBeLessThanOrEqual(40);
+  expect(asked[0]).toEqual(asked[1]);
+  tour.dispose();
+  figure.dispose();
+});
 
 test('the hour of an open line goes on with the clock', async () => {
   const clock = fakeRuntime();

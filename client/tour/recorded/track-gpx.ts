@@ -64,12 +64,12 @@ export function keepFix(last: TrackPoint | null | undefined, point: TrackPoint):
 export const eleOf = ({ dem, alt }: Pick<TrackPoint, 'dem' | 'alt'>): number | null =>
   [dem, alt].find(Number.isFinite) ?? null;
 
-/** Cut where nothing was recorded for long. */
-export function segments(points: readonly TrackPoint[]): TrackPoint[][] {
+/** Cut where nothing was recorded for long, or for more than `mostM` metres. */
+export function segments(points: readonly TrackPoint[], mostM = Infinity): TrackPoint[][] {
   const cut: TrackPoint[][] = [];
   let last: TrackPoint | undefined;
   for (const point of points) {
-    if (!last || point.t - last.t > SEG_GAP_MS) cut.push([]);
+    if (!last || point.t - last.t > SEG_GAP_MS || haversine(last, point) > mostM) cut.push([]);
     cut.at(-1)!.push(point);
     last = point;
   }

@@ -278,7 +278,7 @@ export function createStripView({ clock, yieldTick }: StripViewParts): StripView
       if (s !== undefined && line!.S[pointer] !== s) pointer = pointAt(line!, s);
     } else {
       walk.stop();
-      pointer = -1;
+      point(-1, true);
     }
     if (!line || (bar !== null && bar > line.L)) bar = null;
     empty.textContent = line ? '' : (options.empty ?? '');
