@@ -86,6 +86,12 @@ function bestPass(
   return best;
 }
 
+/** Whether no other pass would be chosen for an end that lies at a place of the main line. */
+export function isWhereItBelongs(attaching: Attaching, { s, ll }: RoutePlace): boolean {
+  const place = { s, ll, d: 0, i: sampleBefore(attaching.main.s, s) };
+  return bestPass(attaching, passesFor(attaching, [place], ll)) === place;
+}
+
 export interface VariantStart {
   /** The first sample of the paint, and the brush's radius there in metres. */
   readonly first: LonLat;
