@@ -15,7 +15,7 @@ const SEEDS = Number(process.env.SEEDS ?? 4);
 const BRUSH_M = 60;
 /** As near as a route comes to the ends of its paint; and in height to a summit that a drag has rounded off. */
 const NEAR_M = 100;
-const ROUNDED_M = 50;
+const ROUNDED_M = 30;
 
 /** Winds up to the summit, from 2.6 km to the south. */
 const WINDING = Array.from({ length: 60 }, (_, i) => beside(43 * i - 2600, 25 * Math.sin(i)));

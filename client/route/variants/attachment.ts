@@ -86,6 +86,12 @@ function bestPass(
   return best;
 }
 
+/** Where the paint leaves a pass. Near the top that may be nearer on the other side of it. */
+function edgeOn(attaching: Attaching, pass: RouteProjection, end: PaintedEnd): RouteProjection {
+  const edge = edgeOnPass(attaching.main, pass, end);
+  return fits(attaching, pass) && !fits(attaching, edge) ? pass : edge;
+}
+
 /** Whether no other pass would be chosen for an end that lies at a place of the main line. */
 export function isWhereItBelongs(attaching: Attaching, { s, ll }: RoutePlace): boolean {
   const place = { s, ll, d: 0, i: sampleBefore(attaching.main.s, s) };
@@ -118,7 +124,7 @@ export function findSplit(
     : null;
   if (end) {
     const passes = passesFor(attaching, touchedPasses(main, end), end.edge);
-    place = edgeOnPass(main, bestPass(attaching, passes)!, end);
+    place = edgeOn(attaching, bestPass(attaching, passes)!, end);
   }
   if (!isDescent) return { place, isTop: false };
   if (end && place && place.s >= topS - SAME_M) {
@@ -184,7 +190,7 @@ export function findJoin(
     const passes = touched.length ? passesFor(attaching, touched, end.edge) : [];
     const beyond = passes.filter(({ s }) => s > after);
     const pass = beyond.sort((a, b) => a.s - b.s)[0];
-    const edge = pass && edgeOnPass(main, pass, end);
+    const edge = pass && edgeOn(attaching, pass, end);
     join = (edge && edge.s > after ? edge : pass) ?? null;
   }
   if (join || !(returns || isHeld)) return join;
