@@ -4,10 +4,10 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import { sampleBefore } from '../../route/bends/route-profile.ts';
 import { legs, waypoints } from '../../route/document/read.ts';
 import { metresAlong } from '../../route/line/distance.ts';
-import { beside, SUMMIT } from '../fake-editor.ts';
+import { beside } from '../fake-editor.ts';
 import { runsThrough } from '../hand/touched-legs.ts';
 import { metresApart, project } from '../legs/polyline.ts';
-import { drawingEditor, type Place } from './fake-drawing.ts';
+import { drawingEditor, type Place, placeOf } from './fake-drawing.ts';
 
 /** The strokes of each. */
 const TOURS: Readonly<Record<string, readonly (readonly LonLat[])[]>> = {
@@ -36,12 +36,6 @@ const BRUSH_M = 60;
 const NEAR_M = 25;
 /** A way that is found anew may be so much longer. */
 const SLACK_M = 100;
-
-const [EAST, NORTH] = beside(1, 1).map((deg, k) => deg - SUMMIT[k]);
-const placeOf = ([lon, lat]: LonLat): Place => [
-  (lat - SUMMIT[1]) / NORTH,
-  (lon - SUMMIT[0]) / EAST,
-];
 
 /** Metres along to where a line passes a place, of several times the one nearest to `about`. */
 function metresTo(line: readonly LonLat[], place: LonLat, about: number): number {

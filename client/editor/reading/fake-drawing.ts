@@ -1,17 +1,25 @@
 // For tests of what is drawn: an editor that reads paint, and a hand that drags what came of it.
 import type { LineFeature } from '../../extras/lines/line-feature.ts';
 import type { PisteLayer } from '../../extras/lines/piste-layer.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
 import type { TourLeg, TourWaypoint } from '../../route/document/types.ts';
 import type { NamedPlace } from '../../tour/name/labels.ts';
-import { beside, fakeEditor } from '../fake-editor.ts';
+import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import type { RouteHits } from '../hand/route-hits.ts';
 import { startDrag } from '../hand/waypoint-drag.ts';
 import { project } from '../legs/polyline.ts';
+import type { NearRoad } from '../legs/roads-near.ts';
 import type { EditorRooms, RouteOnMap } from '../rooms.ts';
 import { createReading } from './reading.ts';
 
 export type Place = readonly [northM: number, eastM: number];
+
+const [EAST, NORTH] = beside(1, 1).map((deg, k) => deg - SUMMIT[k]);
+export const placeOf = ([lon, lat]: LonLat): Place => [
+  (lat - SUMMIT[1]) / NORTH,
+  (lon - SUMMIT[0]) / EAST,
+];
 
 /** A pixel is a metre, from the summit. */
 export function drawingEditor({
@@ -19,11 +27,13 @@ export function drawingEditor({
   places = [],
   huts = [],
   stops = [],
+  roads = [],
 }: {
   readonly feats?: readonly LineFeature[];
   readonly places?: readonly PlaceRow[];
   readonly huts?: readonly NamedPlace[];
   readonly stops?: readonly NamedPlace[];
+  readonly roads?: readonly NearRoad[];
 } = {}) {
   const pistes = { visible: true, feats, linesAt: async () => feats } as unknown as PisteLayer;
   const ignore = () => {};
@@ -44,6 +54,7 @@ export function drawingEditor({
       },
     },
   });
+  Object.assign(rooms, { legs: { ...editor.rooms.legs, near: async () => roads } });
   const reading = createReading(editor);
   Object.assign(rooms, { reading });
 

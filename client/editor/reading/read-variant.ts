@@ -19,7 +19,7 @@ import {
   pruneDecisions,
   replacedLifts,
 } from '../../route/variants/main-cuts.ts';
-import { joinNear } from '../../route/variants/main-line.ts';
+import { highestPlace, joinNear, type RoutePlace } from '../../route/variants/main-line.ts';
 import { type AttachedVariant, variantPlan } from '../../route/variants/variant-plan.ts';
 import { VAR } from '../../route/variants/variant-rules.ts';
 import { STALE } from '../legs/leg-desk.ts';
@@ -90,26 +90,27 @@ export async function readVariant(
     plan: AttachedVariant,
     main: RouteProfile | null,
   ): Promise<OwnPart> {
-    const from = plan.from && (cutMainAt(copy, plan.from.ll, { side: 'from' })?.node ?? null);
+    const split = main && plan.from && cutMainAt(copy, main, plan.from, { side: 'from' });
+    const from = split?.node ?? null;
     desk.reading.from = from;
     const sliced = sliceLink(corridor, plan.i0, plan.i1);
     const own = plan.to ? extendLink(sliced, plan.to.ll) : sliced;
     const lines = legs(copy, 'main')
       .filter(({ properties }) => !isRide(properties))
       .map(({ geometry }) => geometry.coordinates);
-    const split = from ? placeOfNode(copy, from) : null;
-    const isApart = split && lines.length > 0 && plan.avoidUntil > plan.i0;
+    const splitAt = from ? placeOfNode(copy, from) : null;
+    const isApart = splitAt && lines.length > 0 && plan.avoidUntil > plan.i0;
     const read = await readPaint(desk, own, {
       standing: doc,
       noEndStop: plan.to !== null,
       visited: from ? placesBefore(copy, from) : [],
       noLifts: main ? replacedLifts(copy, main, plan.from, plan.to) : new Set(),
-      ...(split && { topH: heightAt(...split) }),
+      ...(splitAt && { topH: heightAt(...splitAt) }),
       ...(isApart && {
         avoid: {
           lines,
           free: [
-            [split, VAR.FREE_SPLIT_M] as const,
+            [splitAt, VAR.FREE_SPLIT_M] as const,
             ...(plan.to ? [[plan.to.ll, VAR.FREE_JOIN_M] as const] : []),
           ],
           until: plan.to ? plan.avoidUntil - plan.i0 : Infinity,
@@ -117,23 +118,31 @@ export async function readVariant(
       }),
     });
     desk.alive();
-    const to = plan.to && (await join(own, plan.to.ll, plan.from?.s));
+    const to = main && plan.to && (await join(own, main, plan.to, from));
     return { corridor: own, read, from, to };
   }
 
-  /** Where the route has arrived rather than where the paint did: the nearest place that needs no climb. */
+  /**
+   * Where the route has arrived rather than where the paint did: the nearest place that needs no climb, on the side of
+   * the summit that was `planned` on the `uncut` main line.
+   */
   async function join(
     { n, rad }: PaintedCorridor,
-    planned: LonLat,
-    splitS = Number.NEGATIVE_INFINITY,
+    uncut: RouteProfile,
+    planned: RoutePlace,
+    split: string | null,
   ): Promise<string | null> {
     const end = endPoint(desk)?.at;
     const main = mainLine();
     if (!end || !main || !legs(copy, vid).length) return null;
+    const splitS = split ? (main.legs.find(({ to }) => to === split)?.b ?? 0) + 1 : -Infinity;
+    const topS = highestPlace(main);
+    const isUp = planned.s <= highestPlace(uncut);
+    const [after, before] = isUp ? [splitS, topS] : [Math.max(splitS, topS), Infinity];
     const reach = Math.max(VAR.JOIN_FACTOR * rad[n - 1], VAR.JOIN_MAX_M);
-    const near = joinNear(main, end, heightAt(...end), splitS + 1, reach)?.ll;
+    const near = joinNear(main, end, heightAt(...end), [after, before], reach);
     const place = near ?? (variant.returns || held.to ? planned : null);
-    const node = place && cutMainAt(copy, place, { side: 'to' })?.node;
+    const node = place && cutMainAt(copy, main, place, { side: 'to' })?.node;
     if (!node) return null;
     await arriveAt(desk, node, rad[n - 1], rooms.legs);
     return node;
@@ -155,6 +164,10 @@ export async function readVariant(
         split: variant.split?.at,
         returns: variant.returns,
         held,
+        fits: variant.fits && {
+          from: held.from && variant.fits.from,
+          to: held.to && variant.fits.to,
+        },
         own: await ownSamples(corridor, h),
       });
       if (plan.ok) part = await readOwnPart(corridor, plan, profile);
@@ -180,6 +193,7 @@ export async function readVariant(
     doc.features = carryNotes(doc, copy.features);
     Object.assign(variant, { from: part?.from ?? null, to: part?.to ?? null });
     if (plan?.ok && variant.kindBy !== 'hand') variant.kind = plan.kind;
+    variant.fits = plan?.ok ? plan.fits : { from: false, to: false };
     pruneDecisions(doc);
     variant.rebuilt = {
       t: timeStamp(host.runtime.nowMs()),

@@ -16,6 +16,7 @@ import {
   needsRebuild,
   staleVariants,
 } from '../../route/strokes/anchors.ts';
+import { misreadVariants } from '../../route/variants/misread.ts';
 import { STALE } from '../legs/leg-desk.ts';
 import { geomSig } from '../legs/leg-samples.ts';
 import type { EditorContext, RouteReading } from '../rooms.ts';
@@ -240,13 +241,18 @@ export function createReading(ctx: EditorContext): RouteReading {
     return rebuild(vid);
   }
 
+  const variantsBehind = () => [
+    ...staleVariants(state.doc),
+    ...misreadVariants(state.doc, terrain.heightAt),
+  ];
+
   /** What the strokes say and the legs don't. */
   function staleParts(): string[] {
     const { doc } = state;
     for (const brush of VARIANT_BRUSHES) {
       if (brushStrokes(doc, brush).length && !brushVariant(doc, brush)) addVariant(doc, { brush });
     }
-    return [...(needsRebuild(doc) ? ['main'] : []), ...staleVariants(doc)];
+    return [...(needsRebuild(doc) ? ['main'] : []), ...variantsBehind()];
   }
 
   async function rebuildStale(): Promise<void> {
@@ -254,7 +260,7 @@ export function createReading(ctx: EditorContext): RouteReading {
     await running;
   }
 
-  const isStale = () => needsRebuild(state.doc) || staleVariants(state.doc).length > 0;
+  const isStale = () => needsRebuild(state.doc) || variantsBehind().length > 0;
 
   return {
     cancel,

@@ -34,7 +34,14 @@ export function findTour<Known extends KnownTour>(
 }
 
 /** What the page finds out about a tour by itself, at any time anew. */
-const FOUND_OUT: ReadonlySet<string> = new Set(['conn', 'evidence', 'part', 'place', 'rebuilt']);
+const FOUND_OUT: ReadonlySet<string> = new Set([
+  'conn',
+  'evidence',
+  'fits',
+  'part',
+  'place',
+  'rebuilt',
+]);
 
 /** All that a person has drawn, written or chosen. */
 const workIn = (tour: TourDocument): string =>

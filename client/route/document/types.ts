@@ -225,7 +225,15 @@ export interface TourVariant {
   split?: { at: LonLat };
   /** The person's word on whether it comes back to the main line. */
   returns?: boolean;
+  /** As it was last read. Older files have none. */
+  fits?: VariantFit;
   rebuilt?: { t: TimeStamp; strokes: number; ms: number; pieces: ReadPiece[]; guess?: object };
+}
+
+/** The ends on the main line's way up, for another way up, or on its way down, for another way down. */
+export interface VariantFit {
+  from: boolean;
+  to: boolean;
 }
 
 /** Which ground a stretch of paint was read as; metres along the paint. */

@@ -145,6 +145,15 @@ test('a claim on a road passes over a short pause and a short detour', () => {
   expect(forcedRoadClaim(detour(100), 5, road, { reachM: 20 })).toEqual([0, 10]);
 });
 
+test('up a road and back down it, a claim takes the way that it is made on', () => {
+  const upAndBack = paint(...north(0, 1000), ...north(0, 975).reverse());
+  const claimAt = (i: number) => forcedRoadClaim(upAndBack, i, [at(-100), at(1500)]);
+  expect([claimAt(10), claimAt(70)]).toEqual([
+    [0, 40],
+    [40, 80],
+  ]);
+});
+
 test('each stroke gets its share of the pieces', () => {
   const { s, ranges } = linkStrokes([
     { path: [at(0), at(240.4)], radius: 60 },

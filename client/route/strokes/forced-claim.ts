@@ -1,6 +1,6 @@
 // The stretch of paint that goes to a lift or a road because the person put a waypoint on it.
 import type { LonLat } from '../../geo/lon-lat.ts';
-import { distM, nearestOnSegment } from '../line/distance.ts';
+import { distM, metresAlong, nearestOnSegment } from '../line/distance.ts';
 import type { PaintedCorridor } from './corridor.ts';
 import { type Claim, trimToPaint } from './narrow-claim.ts';
 
@@ -61,14 +61,18 @@ export function forcedRoadClaim(
   const { n, lon, lat, s, rad, paint } = corridor;
   if (n < 2 || road.length < 2) return null;
 
-  const toRoad = (i: number) => {
-    let nearest = Infinity;
+  const along = metresAlong(road);
+  const onRoad = (i: number) => {
+    let best = { d: Infinity, pos: 0 };
     for (let k = 1; k < road.length; k++) {
       const foot = nearestOnSegment(lon[i]!, lat[i]!, ...road[k - 1]!, ...road[k]!);
-      nearest = Math.min(nearest, distM(lon[i]!, lat[i]!, foot.lon, foot.lat));
+      const d = distM(lon[i]!, lat[i]!, foot.lon, foot.lat);
+      if (d >= best.d) continue;
+      best = { d, pos: along[k - 1]! + foot.t * (along[k]! - along[k - 1]!) };
     }
-    return nearest;
+    return best;
   };
+  const toRoad = (i: number) => onRoad(i).d;
 
   const start = within(corridor, iAt);
   let c = start;
@@ -94,8 +98,24 @@ export function forcedRoadClaim(
     }
     return end;
   };
+  /** Up a road and back down it, the paint is beside it all the time: the claim is the way that `c` lies on. */
+  function oneWay(a: number, b: number): Claim {
+    const ends = [onRoad(a).pos, onRoad(b).pos];
+    const [least, most] = [Math.min(...ends), Math.max(...ends)];
+    let turn = a;
+    let farthest = reach;
+    for (let i = a; i <= b; i++) {
+      const { pos } = onRoad(i);
+      const beyond = Math.max(least - pos, pos - most);
+      if (beyond <= farthest) continue;
+      turn = i;
+      farthest = beyond;
+    }
+    if (farthest === reach) return [a, b];
+    return c <= turn ? [a, turn] : [turn, b];
+  }
   return (
-    trimToPaint(endOf(-1), endOf(1), paint) ??
+    trimToPaint(...oneWay(endOf(-1), endOf(1)), paint) ??
     trimToPaint(within(corridor, c - 2), within(corridor, c + 2), paint)
   );
 }

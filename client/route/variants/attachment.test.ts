@@ -134,6 +134,19 @@ test.each<Painted & { why: string; as: unknown }>([
     as: ['descent', 36, 56],
   },
   {
+    why: 'from above, where the way down comes first',
+    path: [at(2500, 1500), at(2000, 100)],
+    main: upAndBeside,
+    as: ['approach', null, 20],
+  },
+  {
+    why: 'from above that the person calls another way down',
+    path: [at(2500, 1500), at(2000, 100)],
+    main: upAndBeside,
+    choices: { kind: 'descent' },
+    as: ['descent', null, 41],
+  },
+  {
     why: 'up to the second top',
     path: [at(500, 100), at(600, 1500), at(1800, 2900), at(2300, 2710)],
     main: upTwice,
@@ -205,7 +218,8 @@ test.each<Painted & { why: string; as: unknown }>([
   expect(attached(painted)).toEqual(as);
   const { found } = plan(painted);
   const held = { from: found.ok && found.from !== null, to: found.ok && found.to !== null };
-  expect(attached({ ...painted, choices: { ...painted.choices, held } })).toEqual(as);
+  const again = { ...painted.choices, held, ...(found.ok && { fits: found.fits }) };
+  expect(attached({ ...painted, choices: again })).toEqual(as);
 });
 
 test('a variant knows which of its paint is its own', () => {
@@ -265,7 +279,7 @@ test.each([
   { why: 'beyond its split', height: 2750, after: 4300, s: 43 },
   { why: 'nowhere within reach', height: 2750, maxM: 99, s: undefined },
 ])('a variant joins $why', ({ height, after, maxM, s }) => {
-  const join = joinNear(over, at(4000, 100), height, after, maxM);
+  const join = joinNear(over, at(4000, 100), height, [after ?? 0, Infinity], maxM);
   expect(join && Math.round(join.s / 100)).toBe(s ?? null);
 });
 

@@ -10,7 +10,7 @@ import type { Mode } from '../document/types.ts';
 import { distM } from '../line/distance.ts';
 import { isRide } from '../stats/pace.ts';
 import { placeAt, type RoutePlace, routeTops } from './main-line.ts';
-import { edgeOnPass, type PaintedEnd, passesOf, touchedPasses } from './passes.ts';
+import { edgeOnPass, type PaintedEnd, passesNear, touchedPasses } from './passes.ts';
 import type { VariantNumbers } from './variant-rules.ts';
 
 export interface Attaching {
@@ -20,6 +20,8 @@ export interface Attaching {
   readonly isDescent: boolean;
   /** Metres along the main line to its highest point. */
   readonly topS: number;
+  /** The pass that fits may be so many metres farther away than another. */
+  readonly slackM: number;
   /** Where the person put the end that decides: a descent's start, an approach's end. */
   readonly byHand?: LonLat;
 }
@@ -31,8 +33,10 @@ const HAND_REACH_M = 60;
 const ROUNDING_M = 1e-6;
 
 /** A descent leaves and joins the way down, an approach the way up. */
-const fits = ({ isDescent, topS }: Attaching, { s }: RoutePlace): boolean =>
-  isDescent ? s >= topS - SAME_M : s <= topS + SAME_M;
+export const fits = (
+  { isDescent, topS }: Pick<Attaching, 'isDescent' | 'topS'>,
+  { s }: Pick<RoutePlace, 's'>,
+): boolean => (isDescent ? s >= topS - SAME_M : s <= topS + SAME_M);
 
 const UP: ReadonlySet<Mode> = new Set<Mode>(['skin', 'boot', 'lift']);
 const DOWN: ReadonlySet<Mode> = new Set<Mode>(['ski', 'piste']);
@@ -43,15 +47,26 @@ function isAlike({ main, rules, isDescent }: Attaching, { s }: RoutePlace): bool
   return main.legs.some(({ a, b, mode }) => modes.has(mode) && s >= a - before && s <= b + after);
 }
 
-/** The passes that an end of the paint lies on, and the fitting one if that runs beside them. */
-function passesAt(attaching: Attaching, end: PaintedEnd): RouteProjection[] {
-  const { main, rules, isDescent, topS } = attaching;
-  const touched = touchedPasses(main, end);
-  if (!touched.length || touched.some((pass) => isAlike(attaching, pass))) return touched;
+/**
+ * The passes that an end of the paint may mean: those that it touches, or else the nearest one. If none of
+ * them leads its way, also the nearest that does: it may have been dragged away from under the paint.
+ */
+function passesFor(
+  attaching: Attaching,
+  touched: readonly RouteProjection[],
+  at: LonLat,
+  after = 0,
+): readonly RouteProjection[] {
+  const { main, isDescent, topS, slackM } = attaching;
+  if (touched.some((pass) => isAlike(attaching, pass))) return touched;
   const top = sampleBefore(main.s, topS);
-  const beside = projectOnRoute(main, end.edge, isDescent ? [top, main.n - 1] : [0, top]);
-  const nearest = Math.min(...touched.map(({ d }) => d));
-  return beside && beside.d <= nearest + rules.PASS_M ? [...touched, beside] : touched;
+  const first = sampleBefore(main.s, after);
+  const last = main.n - 1;
+  const nearest = touched.length ? null : projectOnRoute(main, at, [first, last]);
+  const passes = nearest ? [nearest] : touched;
+  const fitting = projectOnRoute(main, at, isDescent ? [Math.max(first, top), last] : [first, top]);
+  const leastM = Math.min(...passes.map(({ d }) => d));
+  return fitting && fitting.d <= leastM + slackM ? [...passes, fitting] : passes;
 }
 
 /** The nearest pass beyond `after` metres; one on the wrong side of the top counts as farther away. */
@@ -63,12 +78,24 @@ function bestPass(
   let best: RouteProjection | null = null;
   let least = Infinity;
   for (const pass of passes) {
-    const score = pass.d + (fits(attaching, pass) ? 0 : attaching.rules.PASS_M);
+    const score = pass.d + (fits(attaching, pass) ? 0 : attaching.slackM);
     if (pass.s <= after || score >= least) continue;
     best = pass;
     least = score;
   }
   return best;
+}
+
+/** Where the paint leaves a pass. Near the top that may be nearer on the other side of it. */
+function edgeOn(attaching: Attaching, pass: RouteProjection, end: PaintedEnd): RouteProjection {
+  const edge = edgeOnPass(attaching.main, pass, end);
+  return fits(attaching, pass) && !fits(attaching, edge) ? pass : edge;
+}
+
+/** Whether no other pass would be chosen for an end that lies at a place of the main line. */
+export function isWhereItBelongs(attaching: Attaching, { s, ll }: RoutePlace): boolean {
+  const place = { s, ll, d: 0, i: sampleBefore(attaching.main.s, s) };
+  return bestPass(attaching, passesFor(attaching, [place], ll)) === place;
 }
 
 export interface VariantStart {
@@ -89,13 +116,15 @@ export function findSplit(
 ): { place: RoutePlace | null; isTop: boolean } {
   const { main, rules, isDescent, topS, byHand } = attaching;
   if (isDescent && byHand) {
-    return { place: bestPass(attaching, passesOf(main, byHand, HAND_REACH_M)), isTop: false };
+    const passes = passesFor(attaching, passesNear(main, byHand, HAND_REACH_M), byHand);
+    return { place: bestPass(attaching, passes), isTop: false };
   }
-  let place: RoutePlace | null = isHeld ? projectOnRoute(main, first) : null;
+  let place: RoutePlace | null = isHeld
+    ? bestPass(attaching, passesFor(attaching, [], first))
+    : null;
   if (end) {
-    const touched = passesAt(attaching, end);
-    const pass = bestPass(attaching, touched.length ? touched : passesOf(main, end.edge, 0))!;
-    place = edgeOnPass(main, pass, end);
+    const passes = passesFor(attaching, touchedPasses(main, end), end.edge);
+    place = edgeOn(attaching, bestPass(attaching, passes)!, end);
   }
   if (!isDescent) return { place, isTop: false };
   if (end && place && place.s >= topS - SAME_M) {
@@ -154,16 +183,18 @@ export function findJoin(
   const after = split ? split.s + SAME_M : Number.NEGATIVE_INFINITY;
   let join: RoutePlace | null = null;
   if (!isDescent && byHand) {
-    join = bestPass(attaching, passesOf(main, byHand, HAND_REACH_M), after);
+    const passes = passesFor(attaching, passesNear(main, byHand, HAND_REACH_M), byHand);
+    join = bestPass(attaching, passes, after);
   } else if (end) {
-    const beyond = passesAt(attaching, end).filter(({ s }) => s > after);
+    const touched = touchedPasses(main, end);
+    const passes = touched.length ? passesFor(attaching, touched, end.edge) : [];
+    const beyond = passes.filter(({ s }) => s > after);
     const pass = beyond.sort((a, b) => a.s - b.s)[0];
-    const edge = pass && edgeOnPass(main, pass, end);
+    const edge = pass && edgeOn(attaching, pass, end);
     join = (edge && edge.s > after ? edge : pass) ?? null;
   }
   if (join || !(returns || isHeld)) return join;
-  const nearest = projectOnRoute(main, last, [sampleBefore(main.s, after), main.n - 1]);
-  return nearest && nearest.s > after ? nearest : null;
+  return bestPass(attaching, passesFor(attaching, [], last, after), after);
 }
 
 /**

@@ -19,6 +19,10 @@ function tour(): TourDocument {
   return document;
 }
 
+/** Cuts the main line so many metres along it, 50 m beside it. */
+const cutAt = (document: TourDocument, metres: number, side?: 'from' | 'to') =>
+  cutMainAt(document, routeProfile(document), { s: metres, ll: at(metres, 50) }, { side });
+
 test.each([
   { why: 'near its start', metres: 30, node: 'n1' },
   { why: 'near its end', metres: 470, node: 'n2' },
@@ -27,7 +31,7 @@ test.each([
   { why: 'on the cable', metres: 900, node: 'n3' },
 ])('a leg is left whole $why', ({ metres, side, node }) => {
   const document = tour();
-  expect(cutMainAt(document, at(metres, 50), { side })).toEqual({ node, cut: false });
+  expect(cutAt(document, metres, side)).toEqual({ node, cut: false });
   expect(legs(document)).toHaveLength(3);
 });
 
@@ -38,24 +42,37 @@ test('a leg is cut where a variant leaves it, at a vertex where one is near', ()
   ];
   for (const { metres, cut, points } of places) {
     const document = tour();
-    const made = cutMainAt(document, at(metres, 50))!;
+    const made = cutAt(document, metres)!;
     expect(made.cut).toBe(true);
     const [lon, lat] = (byId(document, made.node) as TourNode).geometry.coordinates;
     expect([lon, lat]).toEqual([expect.closeTo(cut[0], 5), expect.closeTo(cut[1], 5)]);
     const [a, b] = legs(document).map(({ geometry }) => geometry.coordinates.length);
     expect(a! + b! - 1).toBe(points);
   }
-  expect(cutMainAt(newRoute(), at(0))).toBeNull();
+  expect(cutAt(newRoute(), 0)).toBeNull();
+});
+
+test('up and down one line, the metres along it tell which leg is cut', () => {
+  const document = tour();
+  addLeg(document, { coords: [at(1500), at(0)], mode: 'skin', from: 'n4' });
+  for (const [metres, cut] of [
+    [250, 'l1'],
+    [2750, 'l4'],
+  ] as const) {
+    const place = { s: metres, ll: at(250) };
+    const { node } = cutMainAt(document, routeProfile(document), place)!;
+    expect(legs(document).find(({ properties }) => properties.to === node)?.id).toBe(cut);
+  }
 });
 
 test('cuts heal until the line is what it was', () => {
   const document = tour();
-  cutMainAt(document, at(240));
-  cutMainAt(document, at(350));
+  cutAt(document, 240);
+  cutAt(document, 350);
   expect(legs(document)).toHaveLength(5);
   expect(healCuts(document)).toBe(2);
   expect(legs(document)[0]!.geometry.coordinates).toHaveLength(4);
-  cutMainAt(document, at(240));
+  cutAt(document, 240);
   healCuts(document);
   expect(legs(document).map(({ id }) => id)).toEqual(['l1', 'l2', 'l3']);
   expect(nodes(document).map(({ id }) => id)).toEqual(['n1', 'n2', 'n3', 'n4']);
@@ -83,13 +100,13 @@ test.each<{ why: string; change: (document: TourDocument, node: string) => void 
   },
 ])('a cut stays $why', ({ change }) => {
   const document = tour();
-  change(document, cutMainAt(document, at(240))!.node);
+  change(document, cutAt(document, 240)!.node);
   expect(healCuts(document)).toBe(0);
 });
 
 test('a cut that others need is kept, and its node goes with the last of them', () => {
   const document = tour();
-  const { node } = cutMainAt(document, at(240))!;
+  const { node } = cutAt(document, 240)!;
   expect(healCuts(document, new Set([node]))).toBe(0);
   addVariant(document, { from: node });
   expect(healCuts(document)).toBe(1);

@@ -16,12 +16,10 @@ export interface MainCut {
 }
 
 interface OnLeg {
-  readonly leg: TourLeg;
   /** The position before the place. */
   readonly seg: number;
   readonly at: LonLat;
-  /** Metres to the place, and along the leg before and after it. */
-  readonly d: number;
+  /** Metres along the leg before and after it. */
   readonly before: number;
   readonly after: number;
 }
@@ -29,14 +27,16 @@ interface OnLeg {
 function nearestOnLeg(leg: TourLeg, [lon, lat]: LonLat): OnLeg | null {
   const line = leg.geometry.coordinates;
   let best: Omit<OnLeg, 'after'> | null = null;
+  let least = Infinity;
   let length = 0;
   for (let seg = 0; seg < line.length - 1; seg++) {
     const [a, b] = [line[seg]!, line[seg + 1]!];
     const foot = nearestOnSegment(lon, lat, ...a, ...b);
     const d = distM(lon, lat, foot.lon, foot.lat);
     const step = distM(...a, ...b);
-    if (d < (best?.d ?? Infinity)) {
-      best = { leg, seg, at: [foot.lon, foot.lat], d, before: length + foot.t * step };
+    if (d < least) {
+      least = d;
+      best = { seg, at: [foot.lon, foot.lat], before: length + foot.t * step };
     }
     length += step;
   }
@@ -44,21 +44,21 @@ function nearestOnLeg(leg: TourLeg, [lon, lat]: LonLat): OnLeg | null {
 }
 
 /**
- * A node of the main line at its nearest point to a place. Rides are never cut: a variant leaves them at
- * the station behind and joins them at the one ahead. Null without a main line.
+ * A node of the main line at a place on it. Rides are never cut: a variant leaves them at the station
+ * behind and joins them at the one ahead. `main` is the document's own: where the line passes a place
+ * twice, only the metres along it tell which leg is meant. Null without a main line.
  */
 export function cutMainAt(
   document: TourDocument,
-  place: LonLat,
+  main: RouteProfile,
+  { s, ll }: RoutePlace,
   { minM = VAR.CUT_MIN_M, side }: { minM?: number; side?: 'from' | 'to' } = {},
 ): MainCut | null {
-  let nearest: OnLeg | null = null;
-  for (const leg of legs(document, 'main')) {
-    const onLeg = nearestOnLeg(leg, place);
-    if (onLeg && onLeg.d < (nearest?.d ?? Infinity)) nearest = onLeg;
-  }
-  if (!nearest) return null;
-  const { leg, seg, at, before, after } = nearest;
+  const id = (main.legs.find(({ b }) => s <= b) ?? main.legs.at(-1))?.id;
+  const leg = legs(document, 'main').find((each) => each.id === id);
+  const place = leg && nearestOnLeg(leg, ll);
+  if (!place) return null;
+  const { seg, at, before, after } = place;
   const { from, to, back } = leg.properties;
   const nearerEnd = before <= after ? from : to;
   if (Math.min(before, after) < minM) return { node: nearerEnd, cut: false };

@@ -38,6 +38,12 @@ export function routeTops(main: RouteProfile): RoutePlace[] {
   return tops.sort((a, b) => a.s - b.s);
 }
 
+/** Metres along the main line; halfway where no height is known. */
+export function highestPlace({ s, h, L }: RouteProfile): number {
+  const top = Math.max(...h.filter(Number.isFinite));
+  return s[h.indexOf(top)] ?? L / 2;
+}
+
 /** Distances on a flat map disagree by less than this share over the length of a tour. */
 const SLACK = 0.05;
 
@@ -64,14 +70,14 @@ export function groundDistance(main: RouteProfile): (at: LonLat) => number {
 }
 
 /**
- * Where a variant that arrived at a place joins the main line: the nearest point beyond `after` metres
- * along it that it needn't climb to.
+ * Where a variant that arrived at a place joins the main line: the nearest point between two metres along
+ * it that it needn't climb to.
  */
 export function joinNear(
   main: RouteProfile,
   at: LonLat,
   height: number,
-  after = Number.NEGATIVE_INFINITY,
+  [after, before]: readonly [number, number] = [Number.NEGATIVE_INFINITY, Infinity],
   maxM: number = VAR.JOIN_MAX_M,
   climb: number = VAR.JOIN_CLIMB_M,
 ): (RoutePlace & { d: number }) | null {
@@ -79,7 +85,7 @@ export function joinNear(
   for (let i = 0; i < main.n - 1; i++) {
     if (main.s[i + 1]! <= after) continue;
     const { s, ll, d } = projectOnRoute(main, at, [i, i + 1])!;
-    if (s <= after || d > maxM || d >= (best?.d ?? Infinity)) continue;
+    if (s <= after || s > before || d > maxM || d >= (best?.d ?? Infinity)) continue;
     if (routeAt(main, s)[2] - height > climb) continue;
     best = { s, ll, d };
   }

@@ -9,7 +9,7 @@ import {
 } from '../bends/route-profile.ts';
 
 /** The nearest place of each pass of the main line within `reach` metres, in travel order. */
-function passesNear(main: RouteProfile, at: LonLat, reach: number): RouteProjection[] {
+export function passesNear(main: RouteProfile, at: LonLat, reach: number): RouteProjection[] {
   const passes: RouteProjection[] = [];
   let isOpen = false;
   for (let i = 0; i < main.n - 1; i++) {
@@ -21,12 +21,6 @@ function passesNear(main: RouteProfile, at: LonLat, reach: number): RouteProject
     } else if (place.d < passes.at(-1)!.d) passes[passes.length - 1] = place;
   }
   return passes;
-}
-
-/** Never empty: the nearest place where no pass is within reach. */
-export function passesOf(main: RouteProfile, at: LonLat, reach: number): RouteProjection[] {
-  const passes = passesNear(main, at, reach);
-  return passes.length ? passes : [projectOnRoute(main, at)!];
 }
 
 /** An end of the paint that lies on the main line. */

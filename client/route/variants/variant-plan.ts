@@ -4,10 +4,11 @@ import { isOneOf } from '../../core/foreign-json.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { projectOnRoute, type RouteProfile } from '../bends/route-profile.ts';
 import { isPosition } from '../document/position.ts';
+import type { VariantFit } from '../document/types.ts';
 import { distM } from '../line/distance.ts';
 import type { PaintedCorridor } from '../strokes/corridor.ts';
-import { atStation, findJoin, findSplit } from './attachment.ts';
-import type { RoutePlace } from './main-line.ts';
+import { atStation, findJoin, findSplit, fits } from './attachment.ts';
+import { highestPlace, type RoutePlace } from './main-line.ts';
 import { endReach, ownPart, shapeOf } from './own-part.ts';
 import type { PaintedEnd } from './passes.ts';
 import { VAR, type VariantNumbers } from './variant-rules.ts';
@@ -23,6 +24,8 @@ export interface VariantChoices {
   readonly returns?: boolean;
   /** The ends that were on the main line, which may have been dragged away from under their paint. */
   readonly held?: { readonly from: boolean; readonly to: boolean };
+  /** The ends that were also on the way up or down that they belong to: they stay on it. */
+  readonly fits?: VariantFit;
   /** 1 for each sample that is the variant's own whatever lies near it. */
   readonly own?: Uint8Array;
   readonly V?: Partial<VariantNumbers>;
@@ -53,6 +56,7 @@ export interface AttachedVariant {
   readonly from: RoutePlace | null;
   readonly to: RoutePlace | null;
   readonly kind: VariantKind;
+  readonly fits: VariantFit;
   /** The sample farthest from the main line. */
   readonly apex: number;
   /** The sample up to which the route keeps away from the main line. */
@@ -86,6 +90,7 @@ export function variantPlan(
     from: null,
     to: null,
     kind: hand.kind ?? (shape.climbs ? 'approach' : 'descent'),
+    fits: { from: false, to: false },
     apex: 0,
     avoidUntil: 0,
     guess: { startsOn: false, endsOn: false, ...shape, top: false, hand: hand.names },
@@ -108,7 +113,7 @@ function attached(
   main: RouteProfile,
   rules: VariantNumbers,
   hand: ReturnType<typeof settled>,
-  { own, held }: VariantChoices,
+  { own, held, fits: fitted }: VariantChoices,
 ): VariantPlan {
   const part = ownPart(corridor, main, rules, own);
   if (!part) return { ok: false, why: 'on-main' };
@@ -126,7 +131,15 @@ function attached(
     (startsOn || endsOn) && projectOnRoute(main, at(touching))!.s < topS - rules.PASS_M;
   const isClimb = shape.climbs || (isFlat && isBeforeTop);
   const kind = hand.kind ?? (isClimb ? 'approach' : 'descent');
-  const attaching = { main, rules, isDescent: kind === 'descent', topS, byHand: hand.split };
+  const isDescent = kind === 'descent';
+  const attaching = (side: 'from' | 'to') => ({
+    main,
+    rules,
+    isDescent,
+    topS,
+    slackM: fitted?.[side] ? rules.JOIN_MAX_M : rules.PASS_M,
+    byHand: hand.split,
+  });
 
   const endOf = (tip: number, edge: number): PaintedEnd => {
     const reach = endReach(corridor, tip, rules) + END_SLACK_M;
@@ -135,7 +148,7 @@ function attached(
   const nearStart = heights?.filter(
     (h, i) => Number.isFinite(h) && i <= b && Math.abs(s[i]! - s[a]!) <= rules.SPLIT_LOOK_M,
   );
-  const split = findSplit(attaching, {
+  const split = findSplit(attaching('from'), {
     first: at(0),
     radius: rad[0]!,
     end: startsOn ? endOf(0, a - 1) : null,
@@ -143,13 +156,15 @@ function attached(
     isHeld: isHeld('from', 0),
   });
   let from = split.place;
-  let to = findJoin(attaching, from, {
+  /** Whoever comes from elsewhere goes up with the tour, even if the way there leads down. */
+  const isWayIn = !from && !hand.kind;
+  const joining = { ...attaching('to'), ...(isWayIn && { isDescent: false }) };
+  let to = findJoin(joining, from, {
     last: at(last),
     end: endsOn ? endOf(last, b + 1) : null,
     returns: hand.returns,
     isHeld: isHeld('to', last),
   });
-  const isWayIn = !from && to !== null && !hand.kind;
 
   let i0 = startsOn ? a - 1 : 0;
   let i1 = endsOn && to ? b + 1 : last;
@@ -172,17 +187,15 @@ function attached(
     i1,
     from: from && { s: from.s, ll: from.ll },
     to: to && { s: to.s, ll: to.ll },
-    kind: isWayIn ? 'approach' : kind,
+    kind: isWayIn && to ? 'approach' : kind,
+    fits: {
+      from: from !== null && fits({ isDescent, topS }, from),
+      to: to !== null && fits(joining, to),
+    },
     apex,
     avoidUntil: !from ? i0 : to ? apex : Infinity,
     guess: { startsOn, endsOn, ...shape, top: split.isTop, hand: hand.names },
   };
-}
-
-/** Metres along the main line; halfway where no height is known. */
-function highestPlace({ s, h, L }: RouteProfile): number {
-  const top = Math.max(...h.filter(Number.isFinite));
-  return s[h.indexOf(top)] ?? L / 2;
 }
 
 function nearestSample({ lon, lat }: PaintedCorridor, to: LonLat, first: number, last: number) {
