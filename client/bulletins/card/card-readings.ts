@@ -46,16 +46,28 @@ export function readingsAt(
   options: { readonly lang?: string } = {},
 ): CardReadings {
   const lang = sentenceLang(options.lang);
+  const sure = items.filter(({ state }) => state === 'applies');
   return {
-    lines: groupsOf(items.filter(({ state }) => state === 'applies'))
+    lines: groupsOf(sure)
       .sort((a, b) => rankOf(a) - rankOf(b))
       .map((group) => readingLine(group, lang)),
     check: checkLine(
-      items.filter(({ state, rule }) => state === 'unresolved' && !standsAlone(rule)),
+      items
+        .filter(({ state, rule }) => state === 'unresolved' && !standsAlone(rule))
+        .filter(({ rule }) => !sure.some((item) => isToldBy(item, rule))),
       lang,
     ),
   };
 }
+
+/** A zone that may reach here has nothing to add where its problem surely threatens, and no less. */
+const isToldBy = ({ rule, kind }: StatementExplanation, zone: BulletinStatement) =>
+  zone.structure &&
+  kind !== 'info' &&
+  !reassures(rule) &&
+  problemOf(rule) === problemOf(zone) &&
+  [null, halfOf(zone)].includes(halfOf(rule)) &&
+  (rule.size ?? 0) >= (zone.size ?? 0);
 
 type Group = readonly StatementExplanation[];
 
