@@ -275,8 +275,11 @@ function regionMessage(
   covered: ReadonlySet<unknown>,
   title = '',
 ): AvalancheCardFold['region'] {
-  const left = every.filter(({ rule }) => !covered.has(rule));
-  const lines = [...new Set(left.map(({ brief }) => brief))];
+  const briefs = (isTold: boolean) =>
+    new Set(every.filter(({ rule }) => covered.has(rule) === isTold).map(({ brief }) => brief));
+  // A text may say one thing in several sentences.
+  const told = briefs(true);
+  const lines = [...briefs(false)].filter((brief) => !told.has(brief));
   return title || lines.length ? { title, lines } : null;
 }
 

@@ -95,6 +95,15 @@ test('what only somebody there can check names its half of the day once, and no 
   ]);
 });
 
+test('what a text says in several sentences is told once', async () => {
+  const thaw = { event: 'release_possible', problem: 'wet_snow', aspects: ['S'] };
+  const texts = textOf(...['one', 'two', 'three'].map((quote) => ({ ...thaw, quote })));
+  const { card } = await openDanger({ [TODAY]: dayOf({ pub: PUB, max: 2 }), ...texts });
+  const { bulletin, more } = card({ ...SOUTH, around: { deg: 38, mask: 16 } });
+  expect(bulletin.rows).toMatchObject([{ label: 'Wet snow' }]);
+  expect(more?.region?.lines).toEqual([]);
+});
+
 test.each([9, 15])(
   'a problem of the whole day is not told at %d as one of the half that the text stresses',
   async (hour) => {
