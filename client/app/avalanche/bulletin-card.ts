@@ -19,6 +19,7 @@ import type { BulletinSays, MeasuredPlace } from '../../bulletins/matching/bulle
 import { regionStanding } from '../../bulletins/region-standing.ts';
 import type { Period } from '../../bulletins/selected-state.ts';
 import type { StatementExplanation } from '../../bulletins/statement.ts';
+import { halfOf } from '../../bulletins/statements/statement-fields.ts';
 import { sentenceLang } from '../../bulletins/words/sentence-language.ts';
 import { joined } from '../../core/joined.ts';
 import { language, number, t } from '../../core/language/i18n.ts';
@@ -212,7 +213,8 @@ function readRows(said: readonly StatementExplanation[], of: Period | null) {
     }),
     checks: (check ? [check] : []).map(({ text, rules, ...line }): AvalancheCardRow => {
       return {
-        label: label(line.label, of),
+        // The text names the half of whatever is tied to one.
+        label: label(line.label, rules.every(halfOf) ? null : of),
         text,
         kind: 'info',
         rules,
@@ -273,8 +275,11 @@ function regionMessage(
   covered: ReadonlySet<unknown>,
   title = '',
 ): AvalancheCardFold['region'] {
-  const left = every.filter(({ rule }) => !covered.has(rule));
-  const lines = [...new Set(left.map(({ brief }) => brief))];
+  const briefs = (isTold: boolean) =>
+    new Set(every.filter(({ rule }) => covered.has(rule) === isTold).map(({ brief }) => brief));
+  // A text may say one thing in several sentences.
+  const told = briefs(true);
+  const lines = [...briefs(false)].filter((brief) => !told.has(brief));
   return title || lines.length ? { title, lines } : null;
 }
 

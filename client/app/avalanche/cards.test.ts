@@ -3,7 +3,7 @@ import type { AvalancheCardModel } from '../../bulletins/card-model.ts';
 import { OUTLINES_FILE } from '../../bulletins/danger/region-index.ts';
 import { regionCardModel } from './bulletin-card.ts';
 import { avalancheParts } from './cards.ts';
-import { dayOf, type FakeSlope, openDanger } from './fake-danger.ts';
+import { dayOf, type FakeSlope, openDanger, TREELINE_M } from './fake-danger.ts';
 
 const TODAY = '/2027-01-20.json';
 const SOUTH: FakeSlope = { zM: 2300, slopeDeg: 36, aspectDeg: 180 };
@@ -75,6 +75,33 @@ test.each<[string, FakeSlope, RegExp]>([
   const mask = slope.aspectDeg === 270 ? 4 : W;
   const { rows } = card({ ...slope, around: { deg: 36, mask } }).bulletin;
   expect(rows.find(({ label }) => label === 'Wind slab')?.text).toMatch(words);
+});
+
+test('what only somebody there can check names its half of the day once, and no problem that is there for sure', async () => {
+  const later = { per: 'later' } as const;
+  const problems = [
+    { ...later, type: 'wet_snow', lo: 1900, hi: 2400 },
+    { ...later, type: 'wet_snow', hi: 'treeline' },
+    { ...later, type: 'wind_slab', lo: 'treeline' },
+  ] as const;
+  const { card } = await openDanger({ [TODAY]: dayOf({ max: 2, problems }) }, 9);
+  const { rows } = card({ ...SOUTH, zM: TREELINE_M, around: { deg: 38, mask: 16 } }).bulletin;
+  expect(rows).toMatchObject([
+    { label: 'Wet snow · in the afternoon' },
+    {
+      label: 'Check locally',
+      text: expect.stringMatching(/: Wind slab [^.]+, in the afternoon\.$/),
+    },
+  ]);
+});
+
+test('what a text says in several sentences is told once', async () => {
+  const thaw = { event: 'release_possible', problem: 'wet_snow', aspects: ['S'] };
+  const texts = textOf(...['one', 'two', 'three'].map((quote) => ({ ...thaw, quote })));
+  const { card } = await openDanger({ [TODAY]: dayOf({ pub: PUB, max: 2 }), ...texts });
+  const { bulletin, more } = card({ ...SOUTH, around: { deg: 38, mask: 16 } });
+  expect(bulletin.rows).toMatchObject([{ label: 'Wet snow' }]);
+  expect(more?.region?.lines).toEqual([]);
 });
 
 test.each([9, 15])(

@@ -4,7 +4,14 @@ import { kindRank } from '../advice/kind-order.ts';
 import { pageHalf } from '../issue/period.ts';
 import type { Period } from '../selected-state.ts';
 import { hereWords, subjectHere } from '../sentences/place-words.ts';
-import { claimOf, isNegated, ownText, ruleLine, sentencesOf } from '../sentences/rule-line.ts';
+import {
+  claimOf,
+  isNegated,
+  ownText,
+  reassures,
+  ruleLine,
+  sentencesOf,
+} from '../sentences/rule-line.ts';
 import type { BulletinStatement, StatementExplanation } from '../statement.ts';
 import {
   halfOf,
@@ -46,16 +53,28 @@ export function readingsAt(
   options: { readonly lang?: string } = {},
 ): CardReadings {
   const lang = sentenceLang(options.lang);
+  const sure = items.filter(({ state }) => state === 'applies');
   return {
-    lines: groupsOf(items.filter(({ state }) => state === 'applies'))
+    lines: groupsOf(sure)
       .sort((a, b) => rankOf(a) - rankOf(b))
       .map((group) => readingLine(group, lang)),
     check: checkLine(
-      items.filter(({ state, rule }) => state === 'unresolved' && !standsAlone(rule)),
+      items
+        .filter(({ state, rule }) => state === 'unresolved' && !standsAlone(rule))
+        .filter(({ rule }) => !sure.some((item) => isToldBy(item, rule))),
       lang,
     ),
   };
 }
+
+/** A zone that may reach here has nothing to add where its problem surely threatens, and no less. */
+const isToldBy = ({ rule, kind }: StatementExplanation, zone: BulletinStatement) =>
+  zone.structure &&
+  kind !== 'info' &&
+  !reassures(rule) &&
+  problemOf(rule) === problemOf(zone) &&
+  [null, halfOf(zone)].includes(halfOf(rule)) &&
+  (rule.size ?? 0) >= (zone.size ?? 0);
 
 type Group = readonly StatementExplanation[];
 
@@ -144,16 +163,6 @@ const SCOPES = ['', 'also', 'especially'];
 
 const closeness = ({ dims }: StatementExplanation) =>
   dims.filter(({ dim }) => dim !== 'period' && dim !== 'time').length;
-
-/** What takes a warning back, in part. It is told where nothing else is, but never beside one. */
-const REASSURING: ReadonlySet<string> = new Set([
-  'hard_to_trigger',
-  'fairly_well_bonded',
-  'gradual_decrease',
-  'loose_activity_decreasing',
-]);
-
-const reassures = ({ event = '' }: BulletinStatement) => REASSURING.has(event);
 
 /** What is said of a place has to have been said of all of it. */
 const isClaimFor = (claim: BulletinStatement, place: BulletinStatement) =>

@@ -127,6 +127,27 @@ test.each<[string, Bulletin, string, readonly string[]]>([
     ['Wet snow in all aspects in the afternoon.', 'Wind slab in all aspects.'],
   ],
   [
+    'a level that ends at no height and no hour',
+    {
+      src: 'a',
+      max: 3,
+      danger: {
+        earlier: [
+          { lvl: 3, lo: 'treeline' },
+          { lvl: 3, lo: 'treeline', hi: 'treeline' },
+          { lvl: 2, hi: 'treeline' },
+        ],
+        later: [
+          { lvl: 2, hi: 1400 },
+          { lvl: 2, lo: 1400, hi: 'treeline' },
+          { lvl: 3, lo: 'treeline' },
+        ],
+      },
+    },
+    'Danger level 3 (considerable) above the treeline, 2 (moderate) below',
+    [],
+  ],
+  [
     'a preview',
     { src: 'a', max: 2, outlook: true, problems: [{ type: 'favourable_situation' }] },
     'Danger level 2 (moderate)',

@@ -133,10 +133,13 @@ export function dangerTitle(vector: PublishedVector, lang = 'en'): string {
   const bandsOf = (asked: PeriodKey) => bands.filter(({ period }) => period === asked);
   const allDay = bandsOf('all_day');
   if (areExceeded(allDay.length ? allDay : bands, vector)) return '';
-  if (allDay.length) return `${words.level} ${bandLine(allDay, words)}`;
-  return (['earlier', 'later'] as const)
-    .filter((half) => bandsOf(half).length)
-    .map((half) => words[half] + bandLine(bandsOf(half), words))
+  const [morning, afternoon] = (['earlier', 'later'] as const).map((half) =>
+    bandLine(bandsOf(half), words),
+  );
+  const always = bandLine(allDay, words) || (morning === afternoon && morning);
+  if (always) return `${words.level} ${always}`;
+  return [morning && words.earlier + morning, afternoon && words.later + afternoon]
+    .filter(Boolean)
     .join('; ');
 }
 

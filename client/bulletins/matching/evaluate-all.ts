@@ -1,5 +1,6 @@
 // All that the bulletin says of a region, asked about one place: what counts most there comes first.
 import { kindRank } from '../advice/kind-order.ts';
+import { reassures } from '../sentences/rule-line.ts';
 import type {
   AllExplanations,
   BulletinStatement,
@@ -16,7 +17,7 @@ export interface EvaluateOptions {
   readonly lang?: string;
   /** How many items at most. */
   readonly max?: number;
-  /** The same place by other measurements: what holds by any of them holds there. */
+  /** The same place by other measurements: what holds by any of them holds there, unless it reassures. */
   readonly also?: readonly EvaluatorSite[];
 }
 
@@ -33,7 +34,7 @@ export function evaluateAll(
   const words = sentenceLang(lang);
   const all = statements.filter(isStatement).map((statement) => {
     let surest = explain(statement, site, words);
-    for (const each of also) {
+    for (const each of reassures(statement) ? [] : also) {
       if (surest.state === 'applies') break;
       const found = explain(statement, each, words);
       if (isSurer(found.state, surest.state)) surest = found;

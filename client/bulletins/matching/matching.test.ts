@@ -109,6 +109,14 @@ test('warnings come before remarks, what is certain before what is open, and the
   expect(counts).toMatchObject({ applies: 4, unresolved: 1 });
 });
 
+test('a place is warned by each way to measure it, and reassured by the first alone', () => {
+  const statements = ['easy_release', 'hard_to_trigger', 'mostly_stable', 'icy'].map((event) => {
+    return { event, below_m: 'treeline' } as const;
+  });
+  const { items } = evaluateAll(statements, place, { also: [at({ z: 1800 })] });
+  expect(items.map(({ rule }) => rule.event)).toEqual(['easy_release', 'icy']);
+});
+
 test('a route is measured against each problem by itself, and all regions that say the same', () => {
   const samples = [
     { z: 2500, mask: N, w: 800 },

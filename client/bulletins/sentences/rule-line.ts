@@ -25,6 +25,19 @@ const REMARKS: ReadonlySet<string> = new Set([
 
 export const isNegated = ({ polarity }: BulletinStatement) => polarity === 'negate';
 
+/** What takes a warning back, in part. It is told where nothing else is, but never beside one. */
+const REASSURING: ReadonlySet<string> = new Set([
+  'hard_to_trigger',
+  'fairly_well_bonded',
+  'gradual_decrease',
+  'loose_activity_decreasing',
+  'mostly_stable',
+  'quiet_early',
+]);
+
+export const reassures = (rule: BulletinStatement) =>
+  isNegated(rule) || REASSURING.has(rule.event ?? '');
+
 function ruleKind(rule: BulletinStatement): 'avoid' | 'caution' | 'info' {
   if (isNegated(rule)) return 'info';
   if (rule.event === 'avoid_deposits') return 'avoid';
