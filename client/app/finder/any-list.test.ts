@@ -1,8 +1,9 @@
-// Whatever the rankings know of a day, and whichever of them can be read: what the finder says above its list, the
-// order of the list, and the reason beside each tour agree. `SEEDS=20000` tries more lists than `npm test` does.
+// Whatever the rankings know of a day, whichever of them can be read, and whatever a filter leaves: what the finder says
+// above its list, the order of the list, and the reason beside each tour agree. `SEEDS=20000` tries more lists than `npm test` does.
 import { expect, test } from 'vitest';
 import { fakeRuntime, randomFrom } from '../../core/fake-runtime.ts';
 import { statusError } from '../../core/net/fetches.ts';
+import { checkOf } from '../../finder/core/day-check.ts';
 import { GRAPH_SORTS, type SortMode } from '../../finder/core/order.ts';
 import { adaptLegacy, parseIndex, parseTable } from '../../finder/core/tables.ts';
 import { UNKNOWN_DANGER } from '../../finder/core/tour-day.ts';
@@ -24,14 +25,18 @@ const KINDS = ['newer', 'older'] as const;
 type Kind = (typeof KINDS)[number];
 
 interface Ranking {
-  /** For a coming day, the network has a list of its own: of the tours to propose alone, which nobody has checked. */
-  readonly state: 'published' | 'coming' | 'missing' | 'unreadable';
+  /**
+   * For a coming day, the network has a list of its own: of the tours to propose alone, which nobody has checked. The
+   * older ranking may have the best of each tile alone.
+   */
+  readonly state: 'published' | 'coming' | 'best' | 'missing' | 'unreadable';
   readonly isChecked: boolean;
 }
 
 interface Tour {
   readonly id: number;
   readonly kind: Kind;
+  readonly isLong: boolean;
   /** What its ranking says of it; null for nothing. */
   readonly word: 'listed' | 'avalanche' | 'too little snow' | null;
   readonly score: number;
@@ -45,6 +50,8 @@ interface List {
   readonly tours: readonly Tour[];
   readonly avy: (typeof AVY)[number];
   readonly sort: SortMode;
+  /** Only long tours are asked for. */
+  readonly isForLong: boolean;
 }
 
 function anyList({ below, chance, pick }: Dice): List {
@@ -55,10 +62,14 @@ function anyList({ below, chance, pick }: Dice): List {
   const coming: Ranking = { state: 'coming', isChecked: false };
   const kinds = pick([['newer'], ['older'], KINDS] as const);
   return {
-    rankings: { newer: chance(0.2) ? coming : ranking(), older: ranking() },
+    rankings: {
+      newer: chance(0.2) ? coming : ranking(),
+      older: chance(0.2) ? { state: 'best', isChecked: chance(0.7) } : ranking(),
+    },
     tours: Array.from({ length: 1 + below(7) }, (_, id) => ({
       id,
       kind: pick<Kind>(kinds),
+      isLong: chance(0.5),
       word: pick(['listed', 'listed', 'listed', 'avalanche', 'too little snow', null] as const),
       score: below(100),
       ranked: below(6),
@@ -66,10 +77,14 @@ function anyList({ below, chance, pick }: Dice): List {
     })),
     avy: pick(AVY),
     sort: pick(Object.keys(GRAPH_SORTS) as SortMode[]),
+    isForLong: chance(0.3),
   };
 }
 
-const TILE = { pass: 'Passes', warn: 'With warning', all: 'Show all' } as const;
+const DIAL = { pass: 'Passes', warn: 'With warning', all: 'Show all' } as const;
+const [SHORT_M, LONG_M] = [500, 1500];
+/** All tours start in it. */
+const TILE = 'E0110_N0470';
 
 function readable({ newer, older }: List['rankings']): List['rankings'] {
   const heal = (ranking: Ranking): Ranking =>
@@ -108,17 +123,25 @@ function filesOf({ rankings, tours }: List): Readonly<Record<string, object>> {
   const ownDay = rowsOf('newer')
     .filter(({ word }) => word === 'listed')
     .map(({ id, score, ranked }) => [`t${id}`, { score, avy_level: ranked, avy_src: 'bulletin' }]);
+  const best = rowsOf('older')
+    .filter(({ word }) => word === 'listed')
+    .map(({ id, score, ranked: l }) => ({ r: 'p', id, score, av: { l, s: l ? 'bulletin' : '' } }));
   const folders = { newer: 'tour_rank_v3', older: 'tour_rank' };
   return Object.fromEntries(
     KINDS.flatMap((kind) => {
       const { state, isChecked } = rankings[kind];
       const path = `${folders[kind]}/${DAY}`;
       const status = isChecked ? 'bulletins from 2 services' : 'none';
-      const index = [`${path}/index.json`, { all: true, avalanche: { status } }];
+      const avalanche = { status };
+      const index = [`${path}/index.json`, { all: true, avalanche }];
       return {
         published: [index, [`${path}/all.json`, files[kind]]],
         unreadable: [index, [`${path}/all.json`, new Error('offline')]],
         coming: [[`places/overlays/tourgraph/alps/day/${DAY}.json`, Object.fromEntries(ownDay)]],
+        best: [
+          [`${path}/index.json`, { tiles: { [TILE]: {} }, avalanche }],
+          [`${path}/${TILE}.json`, { tours: best, n_listed: best.length + 1 }],
+        ],
         missing: [],
       }[state];
     }),
@@ -143,12 +166,18 @@ function open(list: List) {
   });
   // The first lies the farthest away.
   const items = (kind: Kind) =>
-    list.tours.filter((tour) => tour.kind === kind).map(({ id }) => [id, 11, 47.1 - id / 100]);
-  const fields = ['old', 'lon', 'lat', 'id'];
+    list.tours
+      .filter((tour) => tour.kind === kind)
+      .map(({ id, isLong }) => [id, 11, 47.1 - id / 100, isLong ? LONG_M : SHORT_M]);
+  const fields = ['old', 'lon', 'lat', 'asc', 'id'];
   const tours = [
     ...parseTable({ fields, items: items('newer').map((row) => [...row, `t${row[0]}`]) }),
     ...adaptLegacy(
-      parseIndex({ region: 'pyrenees', fields: ['id', 'lon', 'lat'], items: items('older') }),
+      parseIndex({
+        region: 'pyrenees',
+        fields: ['id', 'lon', 'lat', 'asc'],
+        items: items('older'),
+      }),
     ),
   ];
   const search = createTourSearch(
@@ -162,7 +191,8 @@ function open(list: List) {
     { load: async () => tours, isCut: false },
     ({ id }) => ({ ...UNKNOWN_DANGER, level: list.tours[Number(id)].level }),
   );
-  const state = { ...DEF, scope: 'screen', avy: list.avy, sort: list.sort } as const;
+  const vert = list.isForLong ? ([SHORT_M + 1, DEF.vert[1]] as const) : DEF.vert;
+  const state = { ...DEF, scope: 'screen', avy: list.avy, sort: list.sort, vert } as const;
   const nowhere = { me: null, minutesTo: () => null };
   return {
     async look() {
@@ -180,6 +210,7 @@ function open(list: List) {
         hasView: true,
         unmeasured: 0,
         isCut: false,
+        isChecked: checkOf(day.index) !== null,
         isDayCut: day.isCut,
       });
       return {
@@ -201,10 +232,13 @@ function open(list: List) {
 }
 
 /** The same, from what is true of each tour. */
-function truth({ rankings, tours, avy, sort }: List, shownOrder: readonly number[]) {
-  const facts = tours.map((tour) => {
+function truth(list: List, shownOrder: readonly number[]) {
+  const { rankings, avy, sort, isForLong } = list;
+  const passing = list.tours.filter(({ isLong }) => isLong || !isForLong);
+  // Of a list that is empty for its length, the tile speaks of the tours around.
+  const facts = (passing.length ? passing : list.tours).map((tour) => {
     const { state, isChecked } = rankings[tour.kind];
-    const isKnown = state === 'published' || state === 'coming';
+    const isKnown = state === 'published' || state === 'coming' || state === 'best';
     const isTold = state === 'published' || (isKnown && tour.word === 'listed');
     const word = isTold ? tour.word : null;
     const checkedFor = word && isChecked ? tour.ranked : 0;
@@ -214,16 +248,20 @@ function truth({ rankings, tours, avy, sort }: List, shownOrder: readonly number
   const isCut = facts.some(({ kind }) => rankings[kind].state === 'unreadable');
   const isRanked = facts.some(({ isKnown }) => isKnown);
   const isChecked = facts.some(({ checkedFor }) => checkedFor);
-  const listed = facts.filter(({ word }) => avy !== 'pass' || word !== 'avalanche');
+  const isDayChecked = facts.some(({ kind, isKnown }) => isKnown && rankings[kind].isChecked);
+  const listed = facts.filter(
+    ({ word }) => passing.length > 0 && (avy !== 'pass' || word !== 'avalanche'),
+  );
+  const factOf = (id: number) => facts.find((fact) => fact.id === id) as (typeof facts)[number];
   const risky = listed.filter(({ isRisky }) => isRisky);
 
   function partOf(id: number): number {
-    const { word, isRisky } = facts[id];
+    const { word, isRisky } = factOf(id);
     if (isRisky || word === 'avalanche') return 2;
     return word === 'listed' ? 0 : 1;
   }
   function reasonOf(id: number): string {
-    const { kind, isKnown, isRisky, word } = facts[id];
+    const { kind, isKnown, isRisky, word } = factOf(id);
     if (partOf(id) === 0) return '';
     if (word === 'avalanche' && avy === 'warn') {
       return "filtered: steep slopes in the day's avalanche problem zones";
@@ -245,13 +283,13 @@ function truth({ rankings, tours, avy, sort }: List, shownOrder: readonly number
     line: [
       ...lacks(isCut, 'not all conditions of this day could be read'),
       ...lacks(isWhole && !isRanked, 'no tour ranking for this day'),
-      ...lacks(isWhole && !isChecked, 'no avalanche check for this day'),
+      ...lacks(isWhole && !isDayChecked, 'no avalanche check for this day'),
       ...lacks(
         risky.length > 0 && risky.length < listed.length,
         'unchecked tours of level 4 and 5 come last',
       ),
     ],
-    tile: isChecked || avy === 'all' ? TILE[avy] : 'Not checked',
+    tile: isChecked || avy === 'all' ? DIAL[avy] : 'Not checked',
   };
 }
 

@@ -8,6 +8,7 @@ import { TG_ROOT, tourgraphRegion } from '../../extras/graph/graph-files.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { RegionId } from '../../geo/regions.ts';
 import { loadTourPage } from '../../tour/pages/tour-page.ts';
+import { checkOf } from '../core/day-check.ts';
 import type { FinderPlace, Surroundings } from '../core/finder-filter.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import { type IndexedPlace, placeIndex } from '../core/place-index.ts';
@@ -365,7 +366,7 @@ function build(parts: FinderParts) {
   function renderStatus(): void {
     if (!tours.loaded) return;
     const { tours: shown, groups, isWidened, unsafe, unknownSnow, raised, unchecked } = tours.found;
-    const { date, isRanked, isChecked, isCut: isDayCut } = tours.found.day;
+    const { date, isRanked, index, isCut: isDayCut } = tours.found.day;
     view.showStatus(
       {
         tours: shown.length,
@@ -378,7 +379,7 @@ function build(parts: FinderParts) {
         hasView: parts.view() !== null,
         date,
         isRanked,
-        isChecked,
+        isChecked: checkOf(index) !== null,
         isCut: tables.isCut,
         isDayCut,
         unsafe,

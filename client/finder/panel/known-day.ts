@@ -9,13 +9,13 @@ import type { FinderParts } from './finder-parts.ts';
 export interface KnownDay {
   /** YYYY-MM-DD. */
   readonly date: string | null;
-  /** Some of the tours are known to a ranking. */
+  /** There is a ranking for some of the tours, though it may lack them. */
   readonly isRanked: boolean;
   /** Some of them were held against the avalanche danger. Also where there are none. */
   readonly isChecked: boolean;
   /** More may be known of them, but could not be read. */
   readonly isCut: boolean;
-  /** What their check went by; null where that is not published. */
+  /** What the day's check went by, be it for other tours than these; null where that is not published. */
   readonly index: DayIndex | null;
 }
 
@@ -34,22 +34,26 @@ function rankingsOf(tours: readonly FinderTour[], { day, graphDay }: Rankings) {
   return tours.some(({ graph }) => graph) ? [graphDay, day] : [day];
 }
 
-/** `records` are those of `tours`, or of the ones among them that matter. */
 export function knownDay(
   date: string | null,
   rankings: Rankings,
   tours: readonly FinderTour[],
-  records: readonly TourDayAnswer[],
+  dayOf: (tour: FinderTour) => TourDayAnswer,
 ): KnownDay {
-  const isChecked = !records.length || records.some((record) => record && wasChecked(record));
+  function isHeld(tour: FinderTour): boolean {
+    const record = dayOf(tour);
+    return record != null && wasChecked(record);
+  }
+  const isChecked = !tours.length || tours.some(isHeld);
   if (date === null) return { ...NO_DAY, isChecked };
   const own = rankingsOf(tours, rankings);
   const indexes = own.map((ranking) => ranking.index(date));
+  const index = indexes.find(checkOf) ?? indexes.find(Boolean) ?? null;
   return {
     date,
-    isRanked: records.some((record) => record !== undefined),
+    isRanked: index !== null || tours.some((tour) => dayOf(tour) !== undefined),
     isChecked,
     isCut: own.some((ranking) => ranking.hasFailed(date)),
-    index: indexes.find(checkOf) ?? indexes.find(Boolean) ?? null,
+    index,
   };
 }

@@ -195,13 +195,13 @@ export function createTourSearch(
       const dayOf = recordReader();
       const flagged: FinderTour[] = [];
       const untold: FinderTour[] = [];
-      const records: TourDayAnswer[] = [];
+      const asked: FinderTour[] = [];
       const passing = filterGraph(
         scoped.tours,
         question,
         (tour) => {
           const record = dayOf(tour);
-          records.push(record);
+          asked.push(tour);
           if (record?.why === 'avalanche') flagged.push(tour);
           if (lacksSnow(record, question)) untold.push(tour);
           return record;
@@ -235,12 +235,7 @@ export function createTourSearch(
         unknownSnow: atBest.length,
         ...countUnchecked(tours, dayOf),
         // Judged before the day hides any: a list that its check has emptied was checked.
-        day: knownDay(
-          date,
-          parts,
-          scoped.tours,
-          records.length ? records : scoped.tours.map(dayOf),
-        ),
+        day: knownDay(date, parts, asked.length ? asked : scoped.tours, dayOf),
       };
       return true;
     },

@@ -15,7 +15,7 @@ const CHOICES: readonly (readonly [value: FinderFilterState['avy'], name: string
   ['all', 'Show all'],
 ];
 
-export function bulletinWords(check: DayCheck | null): string {
+function bulletinWords(check: DayCheck | null): string {
   if (!check) return t('no avalanche bulletin');
   if (check.against !== 'bulletin') return t('no official bulletin: Velmora estimates only');
   return check.services === '1'
@@ -23,11 +23,13 @@ export function bulletinWords(check: DayCheck | null): string {
     : t('avalanche bulletins from {n} services', { n: check.services });
 }
 
-function dayWords({ date, index, isChecked, isCut }: KnownDay): string {
-  if (date && isCut && !isChecked) {
+/** Empty until the tours have come. */
+export function dayWords({ date, index, isChecked, isCut }: KnownDay): string {
+  if (!date) return '';
+  if (isCut && !isChecked) {
     return `${labelled(fmtDate(date), t('not all conditions of this day could be read'))}.`;
   }
-  if (!date || !index) return onDay(date, "Today's check is not published for this day.");
+  if (!index) return onDay(date, "Today's check is not published for this day.");
   return `${labelled(fmtDate(date), bulletinWords(checkOf(index)))}.`;
 }
 

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { checkOf } from '../../core/day-check.ts';
 import { placeIndex } from '../../core/place-index.ts';
 import { parseTable } from '../../core/tables.ts';
+import { type KnownDay, NO_DAY } from '../known-day.ts';
 import { newSnowByAspect } from '../regional-snow.ts';
-import { bulletinWords } from './avalanche.ts';
+import { dayWords } from './avalanche.ts';
 import { findPlaces } from './from-place.ts';
 import { axisOf, ticksOn } from './heights.ts';
 
@@ -30,13 +30,21 @@ test('a place is found by parts of its name, however they are written', () => {
   expect(named('')).toHaveLength(12);
 });
 
-test.each([
-  ['bulletins from 4 services, two late', 'avalanche bulletins from 4 services'],
-  ['bulletins from 1 services', 'avalanche bulletins from one service'],
-  ['estimates only', 'no official bulletin: Velmora estimates only'],
-  ['', 'no avalanche bulletin'],
-])('a ranking made with "%s" says so', (status, words) => {
-  expect(bulletinWords(checkOf({ avalanche: { status } }))).toBe(words);
+const madeWith = (status: string) => ({ index: { avalanche: { status } } });
+
+test.each<[string, Partial<KnownDay>]>([
+  [
+    'Wed 20 Jan: avalanche bulletins from 4 services.',
+    madeWith('bulletins from 4 services, two late'),
+  ],
+  ['Wed 20 Jan: avalanche bulletins from one service.', madeWith('bulletins from 1 services')],
+  ['Wed 20 Jan: no official bulletin: Velmora estimates only.', madeWith('estimates only')],
+  ['Wed 20 Jan: no avalanche bulletin.', madeWith('')],
+  ['The check is not published for this day.', {}],
+  ['Wed 20 Jan: not all conditions of this day could be read.', { isCut: true, isChecked: false }],
+  ['', { date: null }],
+])('of what the tours were checked against: "%s"', (words, day) => {
+  expect(dayWords({ ...NO_DAY, date: '2027-01-20', ...day })).toBe(words);
 });
 
 test('new snow stands by aspect, with none where the file is silent', () => {
