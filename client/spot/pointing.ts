@@ -25,7 +25,12 @@ export function createPointing(host: SpotHost, parts: PointingParts) {
   const weather = createSpotWeather(host);
   const lines = { ...createLineReader(host), ...createLineCursor(host) };
   const { presentFix } = parts;
-  const spot = createSpot(host, { ...weather, presentFix, forgetLines: lines.forget });
+  const spot = createSpot(host, {
+    ...weather,
+    presentFix,
+    forgetLines: lines.forget,
+    lookAgain: () => hover.lookAgain(),
+  });
   const ranking = createRanking(host, spot);
   const wxPreview: WxPreview = createWxPreview({
     clock: runtime,
@@ -37,8 +42,8 @@ export function createPointing(host: SpotHost, parts: PointingParts) {
     snowShown: () => S.layer !== 'off',
     reduced: () => host.REDUCED,
   });
-  const { tellTour } = installHover(host, spot, parts.holdDepthScale);
-  const { taps, hearPress } = installPresses(host, spot, tellTour);
+  const hover = installHover(host, spot, parts.holdDepthScale);
+  const { taps, hearPress } = installPresses(host, spot, hover.tellTour);
   const pointing = { ...taps, reportingMap: spot.reportingMap };
   return { spot, ranking, weather, lines, wxPreview, pointing, hearPress };
 }

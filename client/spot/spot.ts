@@ -35,6 +35,8 @@ export interface SpotParts {
   showWeather(hit: GroundHit): void;
   clearWeather(): void;
   refreshPlaceSnow(): void;
+  /** What lies under the pointer may say something else. */
+  lookAgain(): void;
   /** What lines have read along their way. */
   forgetLines(): void;
   /** What the weather's chart tells of the snow. */
@@ -182,6 +184,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
 
   function refreshReadout(): void {
     parts.refreshPlaceSnow();
+    parts.lookAgain();
     if (cardWords) {
       fillWords(cardWords());
       floatReadout();

@@ -1,4 +1,5 @@
 import { answering, expect, test } from '../harness.ts';
+import { startClockAt, TEST_NOW_MS } from '../test-world.ts';
 
 test('the legend tells of a worse afternoon where one looks, and a press takes the map there', async ({
   site,
@@ -19,3 +20,21 @@ test('the legend tells of a worse afternoon where one looks, and a press takes t
   await halves.first().waitFor({ state: 'detached' });
   expect(await page.locator('#legend').innerText()).toContain('Morning');
 }, 200_000);
+
+test('the half of the day and the hour that somebody has set last until the next morning', async ({
+  site,
+}) => {
+  const page = await site('?avyperiod=afternoon&sun=1400#avalanche,@46.9_11.12,d6k,t40,v2');
+  const inForce = async () => {
+    await answering(page);
+    const half = await page.locator('#legend [aria-pressed=true]:not([data-terrain])').innerText();
+    return page.evaluate((shown) => [location.search, brelkan.castShadows.override, shown], half);
+  };
+  await inForce();
+  await page.reload();
+  expect(await inForce()).toEqual(['?avyperiod=afternoon&sun=1400', 840, 'Afternoon']);
+  // The phone has dropped the tab, and loads it anew.
+  await page.addInitScript(startClockAt, TEST_NOW_MS + 21 * 3_600_000);
+  await page.reload();
+  expect(await inForce()).toEqual(['', null, 'Morning']);
+}, 300_000);

@@ -161,7 +161,7 @@ function bulletinPart(
 }
 
 const NOTHING_HERE = 'No statement in the bulletin text locates a warning on this spot.';
-const LEVELS_ONLY = 'This bulletin gives danger levels only.';
+const LEVELS_ONLY = 'Only danger levels have been read from this bulletin.';
 
 /**
  * The levels by height, the service's own problems, and what its text warns of besides. Of no single spot: they all

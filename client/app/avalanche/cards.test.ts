@@ -245,7 +245,7 @@ test.each<[string, object, boolean]>([
 
 test.each<[string, object, RegExp]>([
   ['a preview', { outlook: true }, /^A preview issued before/],
-  ['levels without a text', {}, /^This bulletin gives danger levels only/],
+  ['levels without a text', {}, /^Only danger levels have been read/],
   ['warnings of other places', { problems: [{ type: 'wind_slab', asp: ['N'] }] }, /^No statement/],
   ['a headline', { hl: { en: 'Little snow' } }, /^Little snow$/],
 ])('%s is told as what it is', async (_, more, fallback) => {
@@ -437,7 +437,7 @@ test.each([
         expect(bulletin.rows.map(({ text }) => text)).toEqual(rows);
         const quotes = more?.quotes.map(({ text }) => text) ?? [];
         expect([...quotes, ...(more?.region?.lines ?? [])]).toEqual(fold);
-        if (!rows.length) expect(bulletin.fallback).toMatch(/danger levels only/);
+        if (!rows.length) expect(bulletin.fallback).toMatch(/^Only danger levels/);
       }
     }
   },

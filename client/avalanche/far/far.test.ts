@@ -1,6 +1,9 @@
 import type { Texture } from 'three';
 import { expect, test } from 'vitest';
 import { indexRegions } from '../../bulletins/danger/region-index.ts';
+import { Frame } from '../../geo/frame.ts';
+import { REGIONS } from '../../geo/regions.ts';
+import { sharedUniforms } from '../../ground/shader/terrain-uniforms.ts';
 import { fadeRange, LUT_ROWS } from '../../shading/avy-far.ts';
 import { FarPainting, type FarPaintingParts } from './far-painting.ts';
 import { packFar } from './far-raster.ts';
@@ -51,8 +54,8 @@ test('is thinned out until it fits the device, but keeps a column for each regio
 
 test('colours each region by its bulletin and height', () => {
   const bands = [
-    { period: 'all_day', lvl: 3, lo: 2000 },
-    { period: 'all_day', lvl: 2, hi: 2000 },
+    { period: 'all_day', lvl: 3, lo: 2010 },
+    { period: 'all_day', lvl: 2, hi: 2010 },
   ] as const;
   const { rgba, w } = buildLut(
     3,
@@ -127,10 +130,12 @@ test.each([
 
 test('is painted anew for another day, not for other news, and only on show', async () => {
   const raster = packFar({ idx: Uint16Array.of(1), w: 1, h: 1 }, 1);
-  const dayOf = (level: number) => ({
+  const dayOf = (level: number, earlier = level) => ({
     coverage: { AT: { status: 'ok' } },
     regions: { 'AT-1': 0 },
-    bulletins: [{ src: 'AT', max: level, danger: { all_day: [{ lvl: level }] } }],
+    bulletins: [
+      { src: 'AT', max: level, danger: { earlier: [{ lvl: earlier }], later: [{ lvl: level }] } },
+    ],
   });
   const days = { daily: dayOf(2), sides: { advice: null }, periodShown: 'morning' };
   let sent = 0;
@@ -151,16 +156,32 @@ test('is painted anew for another day, not for other news, and only on show', as
   expect([sent, colour()]).toEqual([1, LEVEL_RGB[2]]);
   far.repaint();
   expect(sent).toBe(1);
-  days.daily = dayOf(4);
+  days.daily = dayOf(4, 1);
   far.repaint();
-  expect([sent, colour()]).toEqual([2, LEVEL_RGB[4]]);
+  expect([sent, colour()]).toEqual([2, LEVEL_RGB[1]]);
+  days.periodShown = 'afternoon';
+  far.repaint();
+  expect([sent, colour()]).toEqual([3, LEVEL_RGB[4]]);
   far.show(false);
   hasLeft();
   days.daily = dayOf(3);
   far.repaint();
-  expect([sent, colour()]).toEqual([2, LEVEL_RGB[4]]);
+  expect([sent, colour()]).toEqual([3, LEVEL_RGB[4]]);
   far.show(true);
-  expect([sent, colour()]).toEqual([3, LEVEL_RGB[3]]);
+  expect([sent, colour()]).toEqual([4, LEVEL_RGB[3]]);
+});
+
+test('is grey until it is known where the regions lie', () => {
+  const far = new FarPainting({
+    layer: { ids: null, farRaster: () => new Promise(() => {}) },
+    onChange() {},
+  } as unknown as FarPaintingParts);
+  const shared = sharedUniforms();
+  far.bind(shared, new Frame(REGIONS.alps.frame));
+  far.show(true);
+  const { data, width } = shared.avyFar.value.image as { data: Uint8Array; width: number };
+  const column = 4 * (shared.avyFarDim.value.y * width + 1);
+  expect([...data.subarray(column, column + 3)]).toEqual(NO_BULLETIN);
 });
 
 test('gives way from half of the reach of the computed slopes on', () => {

@@ -132,6 +132,7 @@ test('goes on once the signal is back, and tells until then what is not searched
   expect(unsearchedWords(sampled())).toEqual([
     'Not searched for avalanche danger yet: km 1.0–2.0. The search goes on by itself.',
   ]);
+  expect(dangerChips(sampled()[1])).toMatchObject([{ label: 'Danger not searched' }]);
   await pass(60_000);
   world.isSignal = true;
   await pass(60_000);

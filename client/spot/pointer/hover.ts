@@ -1,6 +1,7 @@
 // What lies under the mouse or pen: a bubble tells it, what would take a click lights up, and the legend marks
-// the value. At most one look a frame, with one ray.
+// the value. At most one look a frame, with one ray. A resting pointer is told of another day and another place, too.
 
+import { afterQuiet } from '../../core/after-quiet.ts';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { type LegendScale, legendTick } from '../../look/legend.ts';
@@ -24,6 +25,8 @@ import {
 
 /** CSS pixels around a name. */
 const LABEL_REACH = 5;
+/** So long after its last move the map lies still. */
+const STILL_MS = 150;
 
 interface Target {
   /** Empty where the map says it already. */
@@ -46,15 +49,20 @@ export function installHover(
   /** While a value is told, the depth colours keep their scale. */
   holdDepthScale: (on: boolean) => void,
 ): {
+  /** What lies there may say something else now. */
+  lookAgain(): void;
   /** Tells what the tour on show is like there, until the next press. False where it isn't. */
   tellTour(at: PagePoint): boolean;
 } {
   const bubble = createBubble($('bubble'));
-  let hoverEv: PagePoint | null = null;
+  /** Over the map, until it leaves or presses. */
+  let pointer: PagePoint | null = null;
   let cancelFrame: (() => void) | undefined;
   let isTelling = false;
-  /** Each move of a drag asks for rest. */
-  let isAtRest = true;
+  /** Each move of a drag asks for it. */
+  let isClear = true;
+  let isMapMoving = false;
+  let seenDay = S.dateGen;
 
   function setHovering(on: boolean): void {
     if (on === isTelling) return;
@@ -117,7 +125,7 @@ export function installHover(
     const { tourEd } = neighbours;
     const info = tourEd.active || tourEd.viewing ? tourEd.hoverInfo(at.clientX, at.clientY) : null;
     if (!info) return false;
-    isAtRest = false;
+    isClear = false;
     clearHovers();
     map.setMapCursor('');
     setHovering(true);
@@ -177,9 +185,10 @@ export function installHover(
 
   function look(): void {
     cancelFrame = undefined;
-    const at = hoverEv;
-    hoverEv = null;
-    if (!at || !S.ts || map.isDragging()) return;
+    const at = pointer;
+    if (!at || !S.ts || isMapMoving || map.isDragging()) return;
+    isClear = false;
+    seenDay = S.dateGen;
     const { clientX: x, clientY: y } = at;
     map.aimRay(x, y);
     if (tellTour(at)) return;
@@ -192,16 +201,24 @@ export function installHover(
     else if (target || !tellDanger(at)) tellGround(at, target);
   }
 
-  function rest(): void {
-    if (isAtRest) return;
-    isAtRest = true;
-    cancelFrame?.();
-    cancelFrame = undefined;
-    hoverEv = null;
+  function lookAgain(): void {
+    if (pointer) cancelFrame ??= runtime.nextFrame(look);
+  }
+
+  function clear(): void {
+    if (isClear) return;
+    isClear = true;
     neighbours.tourEd.hoverClear();
     clearHovers();
     setHovering(false);
     saysNothing();
+  }
+
+  function rest(): void {
+    pointer = null;
+    cancelFrame?.();
+    cancelFrame = undefined;
+    clear();
   }
 
   map.onMapEvent('pointermove', (event) => {
@@ -210,14 +227,26 @@ export function installHover(
       rest();
       return;
     }
-    isAtRest = false;
-    hoverEv = event;
-    cancelFrame ??= runtime.nextFrame(look);
+    pointer = event;
+    lookAgain();
   });
   map.onMapEvent('pointerleave', ({ pointerType }) => {
     if (pointerType !== 'touch') rest(); // a finger leaves as soon as it has tapped
   });
   // The camera keeps some presses from the map.
   window.addEventListener('pointerdown', rest, true);
-  return { tellTour };
+
+  const lookOnceStill = afterQuiet(runtime, STILL_MS, () => {
+    isMapMoving = false;
+    lookAgain();
+  });
+  map.view.onFrame(({ moved }) => {
+    if (!pointer) return;
+    if (moved) {
+      isMapMoving = true;
+      clear();
+      lookOnceStill();
+    } else if (S.dateGen !== seenDay) lookAgain();
+  });
+  return { lookAgain, tellTour };
 }

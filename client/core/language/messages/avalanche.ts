@@ -78,11 +78,11 @@ export const avalanche: Rows = {
     '{risk}, pero aquí con pendiente para una placa',
   ],
   '30 m terrain': ['30-m-Gelände', 'terrain à 30 m', 'terreno a 30 m', 'terreno de 30 m'],
-  'This bulletin gives danger levels only.': [
-    'Dieses Bulletin nennt nur Gefahrenstufen.',
-    'Ce bulletin ne donne que des niveaux de danger.',
-    'Questo bollettino dà solo i gradi di pericolo.',
-    'Este boletín solo da niveles de peligro.',
+  'Only danger levels have been read from this bulletin.': [
+    'Aus diesem Bulletin wurden nur Gefahrenstufen gelesen.',
+    'Seuls des niveaux de danger ont été lus dans ce bulletin.',
+    'Di questo bollettino sono stati letti solo i gradi di pericolo.',
+    'De este boletín solo se han leído los niveles de peligro.',
   ],
   'the last issue was of {day}': [
     'die letzte Ausgabe war vom {day}',

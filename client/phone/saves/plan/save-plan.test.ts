@@ -162,7 +162,12 @@ test('takes the bulletins around today, and the chosen day with the evening befo
     regions_file: 'regions_v2.json',
     days: { '2027-03-07': {}, '2027-03-09': { file: 'ninth.json' } },
   };
-  const { urls } = await plan({ avalanche: 'A', avyDay: '2027-02-01' }, { 'A/index.json': index });
+  const { urls, entries } = await plan(
+    { avalanche: 'A', avyDay: '2027-02-01' },
+    { 'A/index.json': index },
+  );
+  // Each of them is renewed with the tours that it was kept for.
+  expect(entries.filter(({ mut }) => !mut)).toEqual([]);
   expect(urls).toContain(`A/translations/${DAY}.json`);
   const ofBulletins = urls.filter((url) => !/^A\/(advice|translations|conditions)\//.test(url));
   expect(ofBulletins.map((url) => url.slice(2, -5))).toEqual([

@@ -1,0 +1,33 @@
+import { answering, expect, test } from '../harness.ts';
+
+test('beside a resting mouse stands what the map shows there now', async ({ site }) => {
+  const page = await site('#snow,@46.9_11.12,d6k,t40,v2', {
+    viewport: { width: 800, height: 500 },
+  });
+  await answering(page);
+  const told = () =>
+    page
+      .locator('#bubble')
+      .evaluate((bubble: HTMLElement) => (bubble.hidden ? '' : bubble.textContent));
+  const afterMove = async () => {
+    const move = async () => {
+      await page.mouse.move(600, 400);
+      await page.mouse.move(400, 240);
+      await page.waitForTimeout(500);
+      return told();
+    };
+    await expect.poll(move).toMatch(/snow$/);
+    return told();
+  };
+  const today = await afterMove();
+  await page.keyboard.press('ArrowRight');
+  const tomorrow = await afterMove();
+  expect(tomorrow).not.toBe(today);
+
+  await page.keyboard.press('ArrowLeft');
+  await expect.poll(told).toBe(today);
+  await page.keyboard.press('w');
+  await expect.poll(told).not.toBe(today);
+  await expect.poll(told).toMatch(/snow$/);
+  expect(await told()).toBe(await afterMove());
+}, 200_000);
