@@ -38,6 +38,18 @@ test('a line reads its cells once, keeps what the cache lets go, and tells all w
   expect([asked.length, state.landed]).toEqual([4, 1]);
 });
 
+test('a line has the heights that have loaded: from afar, the drawn triangles cut across gorges', () => {
+  const { ts, reader } = fake();
+  const [at, loadedM, drawnM] = [[11.15, 46.95] as const, 1500, 1740];
+  ts.surface = {
+    sightHeightAt: () => loadedM,
+    finestHeightAt: () => drawnM,
+    slopeAspectAt: () => null,
+  } as unknown as typeof ts.surface;
+  const source = reader.lineSource();
+  expect([source.heightAt(...at), source.sampleAt(...at).h]).toEqual([loadedM, loadedM]);
+});
+
 test('after a failure it is told when to ask again, and not asked for each point meanwhile', async () => {
   const { ask, answer, asked, reader, state, runtime } = fake();
   ask();

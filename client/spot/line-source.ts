@@ -123,14 +123,14 @@ export function createLineReader(host: SpotHost) {
     const ground = slopeAspectAt(ts, x, z);
     const isFacing = ground && ground.slope_deg >= LEAST_FACING_DEG;
     return {
-      h: ts.finestHeightAt(x, z),
+      h: ts.sightHeightAt(x, z),
       slope_deg: ground ? ground.slope_deg : Number.NaN,
       aspect_deg: isFacing ? ground.aspect_deg : Number.NaN,
     };
   }
 
   const source: LineSource = {
-    heightAt: (lon, lat) => S.ts?.finestHeightAt(...S.ts.frame.toWorld(lon, lat)) ?? Number.NaN,
+    heightAt: (lon, lat) => S.ts?.sightHeightAt(...S.ts.frame.toWorld(lon, lat)) ?? Number.NaN,
     slopeAt: (lon, lat) => sampleAt(lon, lat).slope_deg,
     aspectAt: (lon, lat) => sampleAt(lon, lat).aspect_deg,
     sampleAt,

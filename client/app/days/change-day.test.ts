@@ -2,6 +2,8 @@ import { expect, test } from 'vitest';
 import { statusError } from '../../core/net/fetches.ts';
 import type { DayRow } from '../../forecast/records.ts';
 import type { StationFile } from '../../map/ports/stations.ts';
+import { NO_TOUR_EDITOR } from '../../map/ports/tour-editor.ts';
+import { createWxPreview } from '../../spot/wx-preview.ts';
 import { createDayChange } from './change-day.ts';
 import { dayRow, fakeForecast } from './fake-forecast.ts';
 import { createStationFiles } from './station-files.ts';
@@ -77,6 +79,41 @@ test('a day under the pointer of a weather chart is drawn, and nothing else', as
   await runtime.advance(0);
   expect([asked, S.dateIdx]).toEqual([['pill, cell empty'], 0]);
 });
+
+test.each([
+  ['at once', []],
+  ['over its own column', ['2027-01-20']],
+])(
+  'a tour is told the chosen day again once the pointer has left a weather chart %s',
+  async (_, way) => {
+    const { ctx, S, runtime, setDate } = setUp();
+    S.dateIdx = 2;
+    let told = S.dateIdx;
+    const readTour = () => {
+      told = S.dateIdx;
+    };
+    Object.assign(ctx.neighbours, { tourEd: { ...NO_TOUR_EDITOR, refreshSnow: readTour } });
+    const preview = createWxPreview({
+      clock: runtime,
+      shadows: { on: false, override: null, minutes: () => 0, setTime() {} },
+      enabled: () => true,
+      dayIndex: (iso) => S.rows.findIndex(({ date }) => date === iso),
+      shown: () => S.dateIdx,
+      showDay: (index) => void setDate(index, { preview: true }),
+      snowShown: () => true,
+      reduced: () => true,
+    });
+    ctx.neighbours.wxPreview = preview;
+    preview.hover('2027-01-18');
+    await runtime.advance(1000);
+    expect(told).toBe(2);
+    readTour(); // snow lands, of whatever day
+    for (const iso of way) preview.hover(iso);
+    await runtime.advance(1000);
+    preview.hover(null);
+    expect([told, S.dateIdx]).toEqual([2, 2]);
+  },
+);
 
 test('a day that somebody chose is read out, of many under a held key the last', async () => {
   const { runtime, setDate, dayStatus } = setUp();

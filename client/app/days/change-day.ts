@@ -4,6 +4,7 @@ import { rowTitle } from '../../forecast/calendar.ts';
 import type { ShellContext } from '../shell-context.ts';
 import type { DateList } from './date-list.ts';
 import type { DayNotice } from './day-notice.ts';
+import { chosenDay } from './new-forecast.ts';
 import type { StationTree } from './station-tree.ts';
 
 /** A key that is held down steps through many days. */
@@ -39,7 +40,9 @@ export function createDayChange(
   day.on('ranking', () => neighbours.ranking.resetDumps());
   day.on('overview', () => void ctx.ovDay());
   day.on('tourEditor', ({ preview }) => {
-    if (!preview) neighbours.tourEd.refreshSnow();
+    // Snow that landed while a weather chart showed another day was read along the tour for that one.
+    const isBack = chosenDay(ctx) === S.dateIdx;
+    if (!preview || isBack) neighbours.tourEd.refreshSnow();
   });
   day.on('tourView', ({ preview }) => {
     if (!preview) neighbours.tourView.renderTourView();

@@ -20,7 +20,7 @@ import { bentPart } from '../../route/bends/waypoints-in-corridor.ts';
 import { addWaypoint } from '../../route/document/paint.ts';
 import { rounded } from '../../route/document/position.ts';
 import { legs, unsnappedRoads, waypoints } from '../../route/document/read.ts';
-import type { TourLeg, TourNode, TourWaypoint } from '../../route/document/types.ts';
+import type { Mode, TourLeg, TourNode, TourWaypoint } from '../../route/document/types.ts';
 import { metresAlong } from '../../route/line/distance.ts';
 import { liveStrokes, ownCount } from '../../route/strokes/anchors.ts';
 import { lineOf, metresApart, project } from '../legs/polyline.ts';
@@ -35,6 +35,7 @@ const ROAD_SNAP_M = 35;
 const ROADS_M = 600;
 const ON_ROUTE_M = 40;
 const SAME_ROAD_M = 50;
+const WAYS_DOWN: ReadonlySet<Mode> = new Set(['ski', 'piste']);
 const LIFT_PX = { mouse: 14, touch: 22, pen: 22 };
 /** After so long a drag does without the roads around it, and without heights. */
 const PATIENCE_MS = 1200;
@@ -106,6 +107,7 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
   const from: LonLat = begun;
   const at = waypoint?.at ?? from;
   const ownRoad = roadOf(hit?.leg);
+  const isWayDown = hit !== null && WAYS_DOWN.has(hit.leg.properties.mode);
   const { doc } = state;
   const wasReading = rooms.reading.isRunning;
   /** Of a drag that is still being read: this one goes on from there. */
@@ -179,13 +181,21 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
     return best;
   }
 
+  /** A way down is only bent towards a lift that the tour rides already. */
+  function liftAimedAt(): LineFeature | null {
+    const lift = hits.liftAt(...pointer, LIFT_PX[input]);
+    const isRidden = ({ properties: { ref } }: TourLeg) =>
+      ref?.kind === 'lift' && 'id' in ref && String(ref.id) === String(lift?.id);
+    return isWayDown && legs(doc, 'main').some(isRidden) ? null : lift;
+  }
+
   function aimAt(): Aim | null {
     const frame = host.frame();
     const ground = host.pick(...pointer);
     if (!bent || !frame || !ground) return null;
     const { roads, profile, s0, options } = bent;
     const to = frame.toGeo(ground.x, ground.z);
-    const lift = hits.liftAt(...pointer, LIFT_PX[input]);
+    const lift = liftAimedAt();
     if (lift) return { to: project(lineOf(lift), to)?.at ?? to, lift, lit: lift, span: null };
     const kept = ownRoad && hit && project(hit.leg.geometry.coordinates, to);
     if (kept && kept.d <= ROAD_SNAP_M) {

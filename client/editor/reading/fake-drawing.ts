@@ -8,7 +8,7 @@ import type { NamedPlace } from '../../tour/name/labels.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import type { RouteHits } from '../hand/route-hits.ts';
 import { startDrag } from '../hand/waypoint-drag.ts';
-import { project } from '../legs/polyline.ts';
+import { lineOf, project } from '../legs/polyline.ts';
 import type { NearRoad } from '../legs/roads-near.ts';
 import type { EditorRooms, RouteOnMap } from '../rooms.ts';
 import { createReading } from './reading.ts';
@@ -69,7 +69,9 @@ export function drawingEditor({
     const hits: Partial<RouteHits> = {
       waypointAt: () => waypoint,
       stopAt: () => null,
-      liftAt: () => null,
+      liftAt: (x, y, px) =>
+        feats.find((feat) => feat.type === 'lift' && project(lineOf(feat), beside(y, x))!.d < px) ??
+        null,
       bendAt: () => ({ leg, at, isOnWay: true }),
     };
     const held = startDrag(0, 0, {

@@ -163,6 +163,34 @@ test.each<[string, readonly (readonly [number, number])[], string[]]>([
   expect(tops).toHaveLength(turns.filter(([north, east]) => !north && !east).length);
 });
 
+test.each([
+  {
+    what: 'only bends where the tour has ridden it up already',
+    strokes: [stroke([-2050, 0], [-405, 0], 3), stroke([-420, 200], [-1980, 300], 3)],
+    way: ['lift Karbahn', 'ski'],
+    toasts: [],
+  },
+  {
+    what: 'takes the tour up again by it',
+    strokes: [
+      stroke([-2000, 900], [-400, 600], 3),
+      stroke([-420, 200], [-1980, 300], 3),
+      stroke([-1980, 250], [-420, 150], 3),
+    ],
+    way: ['skin', 'ski', 'lift Karbahn'],
+    toasts: ['Rides Karbahn'],
+  },
+])('a way down that is dragged onto a lift $what', async ({ strokes: painted, way, toasts }) => {
+  const lift = mapped('lift', 'Karbahn', [beside(-2000), beside(-400)]);
+  const editor = openEditor([lift]);
+  const { doc } = editor.state;
+  for (const each of painted) await editor.reading.paintDone(each, 90);
+  await editor.drag(legs(doc)[1], [-1200, 250], [-1200, 5]);
+  expect([told(doc), editor.toasts]).toEqual([way, toasts]);
+  const last = legs(doc).at(-1)!;
+  expect(project(last.geometry.coordinates, waypoints(doc)[0].to)!.d).toBeLessThan(20);
+});
+
 test('a lift is not ridden past the place where the paint ends', async () => {
   const lift = mapped('lift', 'Karbahn', [beside(-2000), beside(-400)]);
   const { reading, state } = openEditor([lift]);

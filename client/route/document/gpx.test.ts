@@ -180,6 +180,17 @@ test.each([
     [seg([10.7, 46.8], [10.8, 46.9])],
   ],
   [
+    'a desktop planner: the way to the next point stands inside the last one',
+    `<gpx version="1.1" creator="desktop" xmlns="http://www.topografix.com/GPX/1/1" xmlns:d="http://desktop.example/3">
+<rte><name>Hut</name>
+<rtept lat="46.8" lon="10.7"><ele>1800</ele><extensions><d:RoutePointExtension>
+<d:rpt lat="46.8" lon="10.7"/><d:rpt lat="46.82" lon="10.71"><d:Subclass>06</d:Subclass></d:rpt><d:rpt lat="46.84" lon="10.73"/>
+</d:RoutePointExtension></extensions></rtept>
+<rtept lat="46.9" lon="10.8"/></rte></gpx>`,
+    'Hut',
+    [seg([10.7, 46.8, 1800], [10.71, 46.82], [10.73, 46.84], [10.8, 46.9])],
+  ],
+  [
     'an old program: version 1.0, a prefix on all, a document type, a bare &, broken points',
     `\ufeff<?xml version="1.0"?>
 <!DOCTYPE gpx>

@@ -51,13 +51,18 @@ export function parseGpx(text: string): ParsedGpx {
   if (!all || !/gpx$/i.test(all[0].name)) throw new Error('that file is not a GPX file');
   const find = (name: string, outer = all[0]) => inside(all, outer, name);
   const first = (name: string, outer = all[0]) => firstInside(all, outer, name);
+  /** Desktop programs write the way to the next point of a route inside the point that it leaves. */
+  const wayFrom = (point: XmlElement) => outermost(find('rpt', point));
   // This page's own files hold the variants too, which nobody skis after the tour.
   const main = text.includes(GPX_EXTENSION) ? first('trk') : undefined;
   const lines = (lineName: string, pointName: string) =>
     outermost(find(lineName, main))
       .filter(({ at, end }) => end - at > 2) // it holds two elements at least
       .map((line) => ({
-        ...segment(outermost(find(pointName, line)), (point) => first('ele', point)),
+        ...segment(
+          outermost(find(pointName, line)).flatMap((point) => [point, ...wayFrom(point)]),
+          (point) => first('ele', point),
+        ),
         ...(main && { leg: ownLeg((name) => wordsOf(first(name, line))) }),
       }))
       .filter(({ lon }) => lon.length > 1);

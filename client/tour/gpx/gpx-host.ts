@@ -33,7 +33,7 @@ export interface GpxViewerHost
   /** Moves the look point there. */
   follow(lon: number, lat: number): void;
   cursor(at: LonLat | null): void;
-  source(): LineSource;
+  source(): LineSource & Required<Pick<LineSource, 'sampleAt'>>;
   readonly info: HTMLElement;
   readonly clearBtn: HTMLElement;
   strip(): ProfileStrip;

@@ -41,7 +41,9 @@ function viewerIn() {
     covered: (lon: number) => lon >= 10 || lon < 3,
     regionFor: (lon: number) => (lon < 3 ? 'pyrenees' : 'alps'),
     region: () => 'alps',
-    source: () => ({ heightAt: () => land.heightM }),
+    source: () => ({
+      sampleAt: () => ({ h: land.heightM, slope_deg: Number.NaN, aspect_deg: Number.NaN }),
+    }),
     info: element(),
     clearBtn: element(),
     strip: () => ({ claim() {}, set: calls.set }),
@@ -49,7 +51,18 @@ function viewerIn() {
     farther: () => 1,
   };
   const told = () => JSON.stringify(host.info.parts);
-  return { ...calls, clock, land, told, viewer: createGpx(host as unknown as GpxViewerHost) };
+  /** The ground as its files have it, which are on their way. */
+  const files = held();
+  const filed = {
+    /** Whether all of them could be read. */
+    ensure: vi.fn(async () => true),
+    ensureUnder: () => files.ready,
+    forget() {},
+    revision: 0,
+    sampleAt: () => ({ h: 2100, slope_deg: 30, aspect_deg: 0 }),
+  };
+  const viewer = createGpx(host as unknown as GpxViewerHost, filed);
+  return { ...calls, clock, land, told, viewer, filed, readFiles: files.finish };
 }
 function fileAt(
   lon: number,
@@ -155,12 +168,39 @@ test('reads a track again on ground that loads or grows finer under it, and leav
   expect(set).toHaveBeenCalledTimes(reads + 1); // the snow may be new
 });
 
-test('tells how coarse the ground is that the numbers come from, as where one looks from afar', async () => {
-  const { viewer, land, clock, told } = viewerIn();
+test('tells a track from the ground as it is drawn from afar, and how coarse that is, until its files have come', async () => {
+  const { viewer, land, clock, told, set, readFiles } = viewerIn();
   Object.assign(land, { heightM: 2000, resM: 52 });
   await viewer.load(fileAt(11, 'Ridge'));
   await clock.advance(100);
-  expect(told()).toMatch(/steepest.*over 52 m.*a sample about every 52 m/);
+  const heightM = () => set.mock.lastCall![1][0].h[0];
+  expect([heightM(), told()]).toEqual([
+    2000,
+    expect.stringMatching(/steepest.*over 52 m.*a sample about every 52 m/),
+  ]);
+  readFiles();
+  await clock.advance(100);
+  expect([heightM(), told()]).toEqual([
+    2100,
+    expect.stringMatching(/steepest.*over 20 m.*a sample about every 10 m/),
+  ]);
+});
+
+test('asks for the ground that could not be read until it has come, and no longer than for that track', async () => {
+  const { viewer, clock, set, filed, readFiles } = viewerIn();
+  filed.ensure.mockResolvedValue(false);
+  readFiles();
+  await viewer.load(fileAt(11, 'Ridge'));
+  await clock.advance(100);
+  const reads = set.mock.calls.length;
+  filed.revision++;
+  await clock.advance(2000);
+  expect(set).toHaveBeenCalledTimes(reads + 1);
+  const asked = filed.ensure.mock.calls.length;
+  filed.ensure.mockResolvedValue(true);
+  await viewer.load(fileAt(11, 'Next'));
+  await clock.advance(100_000);
+  expect(filed.ensure).toHaveBeenCalledTimes(asked + 1);
 });
 
 test('stays as long in the profile when it is drawn finer, so that a walk along it goes on', async () => {

@@ -10,12 +10,14 @@ import { refuseTooLarge } from '../../route/document/file-size.ts';
 import { fmtDist } from '../../route/line/line-format.ts';
 import { lineSummary } from '../../route/line/profile-stats.ts';
 import type { ProfileSection } from '../../route/line/sample-line.ts';
+import { createRouteTerrain } from '../../route/terrain/route-terrain.ts';
 import type { RouteAction } from '../../snowtemp/route-action.ts';
 import type { TextFile } from './file-text.ts';
 import type { GpxViewerHost } from './gpx-host.ts';
 import { gpxNumbers } from './gpx-numbers.ts';
 import type { GpxOutline } from './gpx-outline.ts';
 import { type GpxTrack, makeTrack, trackSpacings, trackStep } from './gpx-track.ts';
+import { createGroundUnderTrack, type FiledGround } from './ground-under-track.ts';
 import { readGpx } from './read-gpx.ts';
 import { createTrackOnGround } from './track-on-ground.ts';
 
@@ -52,7 +54,14 @@ export interface GpxViewer {
   frame(width: number, height: number, pixelRatio: number, exaggeration: number): void;
 }
 
-export function createGpx(host: GpxViewerHost): GpxViewer {
+export function createGpx(
+  host: GpxViewerHost,
+  filed: FiledGround = createRouteTerrain({
+    ts: () => host.ground().ts,
+    frame: () => null,
+    after: host.clock.after,
+  }),
+): GpxViewer {
   const actionBox = h('div', 'ginfo-pt');
   let track: GpxTrack | null = null;
   let action: RouteAction | null = null;
@@ -63,16 +72,25 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
   let wanted = 0;
   let newest = 0;
 
-  const line = createTrackOnGround(host, { read: tell, unmoved: () => readLater() });
+  const ground = createGroundUnderTrack(host, filed, () => line.readAgain(true));
+  const { source } = ground;
+  const line = createTrackOnGround({ ...host, source }, { read: tell, unmoved: () => readLater() });
   const readLater = afterQuiet(host.clock, SNOW_MS, () => {
     if (track) line.readAgain(true);
   });
+
+  function lay(shown: GpxTrack): void {
+    line.show(shown);
+    ground.follow(shown);
+  }
 
   function* tell(shown: GpxTrack, sections: readonly ProfileSection[]) {
     const { name } = shown;
     const stats = lineSummary(sections, { winM: 20, thr: 1.5 });
     // Seen from afar, the ground is coarser than the line.
-    const spacingM = Math.max(spacingOf(sections), ...trackSpacings(shown, host.ground()));
+    const isRough = sections.some((each) => each.isRough);
+    const drawnM = isRough ? trackSpacings(shown, host.ground()) : [];
+    const spacingM = Math.max(spacingOf(sections), ...drawnM);
     host.info.replaceChildren(...gpxNumbers(shown, spacingM, stats, host.fmtSnow));
     host.info.hidden = false;
     offerTemperature();
@@ -154,7 +172,7 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
 
     track = makeTrack(outline, trackStep(outline, host.ground()));
     action?.invalidate();
-    line.show(track);
+    lay(track);
     isProfiled = false;
     host.clearBtn.hidden = false;
     actionBox.hidden = false;
@@ -206,6 +224,7 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
       action?.invalidate();
       track = null;
       line.clear();
+      ground.follow(null);
       host.strip().release(OWNER);
       host.cursor(null);
       hide();
@@ -213,7 +232,7 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
     },
 
     relocate() {
-      if (track) line.show(track);
+      if (track) lay(track);
     },
 
     redrape(groundChanged = true) {

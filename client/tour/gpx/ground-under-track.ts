@@ -1,0 +1,68 @@
+// The ground that a track is told from. Where the map shows a whole track, it draws the ground far too coarsely for
+// that. So the files under it are read as they are for a tour, and the drawn ground answers until they have come.
+import { untilAnswered } from '../../core/net/until-answered.ts';
+import type { RouteTerrainStore } from '../../route/terrain/route-terrain.ts';
+import type { GpxViewerHost } from './gpx-host.ts';
+import type { GpxTrack } from './gpx-track.ts';
+
+/** Metres. The recordings of a whole winter lie on more ground than can be held. */
+const LONGEST_M = 250_000;
+
+export type FiledGround = Pick<
+  RouteTerrainStore,
+  'ensure' | 'ensureUnder' | 'forget' | 'revision' | 'sampleAt'
+>;
+
+export interface GroundUnderTrack {
+  readonly source: GpxViewerHost['source'];
+  /** Reads what lies under another track, or lets go of it. */
+  follow(track: GpxTrack | null): void;
+}
+
+export function createGroundUnderTrack(
+  { clock, source }: Pick<GpxViewerHost, 'clock' | 'source'>,
+  filed: FiledGround,
+  /** The same places may have other heights from now on. */
+  changed: () => void,
+): GroundUnderTrack {
+  let followed: GpxTrack | null = null;
+  let isThere = false;
+
+  return {
+    source() {
+      const drawn = source();
+      // For a whole reading: where a line passed from one ground to the other, it would seem to climb a cliff.
+      const isFiled = isThere;
+      return {
+        ...drawn,
+        sampleAt(lon, lat) {
+          const sample = isFiled ? filed.sampleAt(lon, lat) : null;
+          if (sample && Number.isFinite(sample.h)) return sample;
+          return { ...drawn.sampleAt(lon, lat), isRough: true };
+        },
+      };
+    },
+
+    follow(track) {
+      followed = track;
+      isThere = false;
+      filed.forget();
+      if (!track || track.length > LONGEST_M) return;
+      const isWanted = () => followed === track;
+      let readAt = Number.NaN;
+      const read = async () => {
+        if (!isWanted()) return;
+        const [isWhole] = await Promise.all([
+          filed.ensure(track.probes),
+          filed.ensureUnder(track.dense),
+        ]);
+        if (!isWanted()) return;
+        isThere = true;
+        if (filed.revision !== readAt) changed();
+        readAt = filed.revision;
+        if (!isWhole) throw new Error('heights are missing under the track');
+      };
+      untilAnswered(read, { clock, isWanted }).catch(() => {});
+    },
+  };
+}
