@@ -30,7 +30,7 @@ const stopOf = (place: Place | null): NamedStop | null =>
   place?.kind === 'bus' || place?.kind === 'train' ? { kind: place.kind, name: place.name } : null;
 
 /** A climb on skins goes on where they are carried. */
-export const travelOf = ({ properties: { mode } }: TourLeg) => (mode === 'boot' ? 'skin' : mode);
+const travelOf = ({ properties: { mode } }: TourLeg) => (mode === 'boot' ? 'skin' : mode);
 
 /** Climbs and descents of a published tour come in parts by their slope. */
 const isOnlyCut = (a: TourLeg, b: TourLeg) =>
