@@ -6,7 +6,7 @@ import { SKI_DOWN } from '../../route/stats/pace.ts';
 import { legStarts } from '../../route/stats/path-stats.ts';
 import { legTimes } from '../../route/stats/tour-time.ts';
 import type { NamedStop, ProfileSection } from '../../tour/strip/strip-options.ts';
-import { dangerKnown } from '../checks/unsearched.ts';
+import { coarseGroundM, dangerKnown } from '../checks/unsearched.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import { switchRuns } from '../legs/switch-runs.ts';
 import { travelWords } from './leg-words.ts';
@@ -63,6 +63,7 @@ export function tourSections(
       isCut: i > 0 && isOnlyCut(way[i - 1], leg),
       avy: read.hazards,
       danger: dangerKnown([read]),
+      isRough: coarseGroundM([read]) > 0,
       sw: turnsOf(read),
       ...wordsOf(leg, read),
       summit: end?.kind === 'summit' ? end.name : '',
