@@ -52,6 +52,7 @@ function tirol(page: object, parts: Partial<GraphTourParts>) {
       const read = await run({ clock, isWanted: () => true, failed() {} });
       shown.push({ tour, read });
       read.opening?.();
+      await read.document({} as never);
       return true;
     },
   } as unknown as TourStage;
@@ -105,11 +106,17 @@ test('lists hear how dangerous the usual way is, and of no other way down', asyn
   shown[0].tour.way?.('objective:0');
   await vi.waitFor(() => expect(shown).toHaveLength(2));
   await open({ downKey: 'objective:0' });
+  shown[2].tour.way?.('own:0');
+  await vi.waitFor(() => expect(shown).toHaveLength(4));
   for (const [i, { tour }] of shown.entries()) tour.rated?.('2027-01-20', 2 + i);
   expect(shown.map(({ tour }) => tour.about?.ways?.selected)).toEqual([
     'own:0',
     'objective:0',
     'objective:0',
+    'own:0',
   ]);
-  expect(tellLevel.mock.calls).toEqual([['tirol', '2027-01-20', 'ridge', 2]]);
+  expect(tellLevel.mock.calls.map((told) => told.join(' '))).toEqual([
+    'tirol 2027-01-20 ridge 2',
+    'tirol 2027-01-20 ridge 5',
+  ]);
 });

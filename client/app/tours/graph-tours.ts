@@ -113,7 +113,8 @@ export function createGraphTours(
 
   /** What the panel tells from now on, and the tour for the map. */
   function present(tour: OpenTour, known: ReadPage, { clock, isWanted }: Patient): ReadTour {
-    const { base, page, chain } = known;
+    const { base, page, chain, link } = known;
+    const { region, tour: id } = link;
     const { up, down, missing } = chain;
     tour.title = page.name_src || page.name || tour.title;
     const document = documentOf(known, tour.title);
@@ -133,7 +134,7 @@ export function createGraphTours(
     };
     view.renderTourView();
     async function nameLater(): Promise<void> {
-      const read = () => needGraphRows(known.link.region);
+      const read = () => needGraphRows(region);
       known.rows = await untilAnswered(read, { clock, isWanted });
       const named = isWanted() && documentOf(known, tour.title);
       if (!named) return;
@@ -143,7 +144,12 @@ export function createGraphTours(
     }
     return {
       start: [...up, ...down][0].coords[0],
-      document: () => document,
+      document() {
+        const isUsual = chain.downKey === waysDown(page).defaultKey;
+        // For the lists, which mean the usual way. Until the map takes this one, the panel tells of that before it.
+        if (isUsual) tour.rated = (day, level) => tellLevel(region, day, id, level);
+        return document;
+      },
       source: tour.source,
       isCutByGround: true,
       opening() {
@@ -157,7 +163,6 @@ export function createGraphTours(
   function takeWay(shown: OpenTour, { chain, ...known }: ReadPage, key: string) {
     const isUsual = key === waysDown(known.page).defaultKey;
     const name = named({ ...known.link, downKey: isUsual ? null : key });
-    // Until this way has come, the panel tells of the one before: so even the usual one is not rated here.
     const tour = { ...shown, name, isKnown: true, rated: undefined };
     return show(tour, async (patient) => {
       const other = { ...chain, ...buildChain(known.page, chain.conns, key) };
@@ -172,8 +177,6 @@ export function createGraphTours(
         title: name,
         name: named(link),
         source: null,
-        // For the lists, which mean the usual way.
-        rated: downKey ? undefined : (day, level) => tellLevel(region, day, id, level),
       };
       const read = async (patient: Patient) =>
         present(tour, await readPage(link, patient), patient);

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { METRES_PER_DEGREE } from '../../geo/frame.ts';
 import { addLeg, addNode } from '../../route/document/edit.ts';
 import { path } from '../../route/document/path.ts';
+import type { Mode } from '../../route/document/types.ts';
 import { classifyGraphParts, joinGraphParts } from '../../tour/parts/by-slope.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import type { RouteOnMap } from '../rooms.ts';
@@ -65,4 +66,26 @@ test('a published tour tells as much climb and descent as a copy in the editor',
   expect(told()).toEqual(whole);
   joinGraphParts(doc);
   expect(told()).toEqual(whole);
+});
+
+const by = (mode: Mode, ...to: Parameters<typeof beside>) => ({ mode, to: beside(...to) });
+
+/** From 450 m below the summit, whose tip falls between two of the ground's heights. */
+test.each([
+  ['442 m to the top of this climb', 'over a pass on skins', [by('skin', 700), by('ski', 2000)]],
+  ['442 m to the top of this climb', 'and down to deeper ground', [by('skin', 1500)]],
+  ['450 m down to go', 'level on foot at first', [by('walk', 0, 1000), by('ski', 0, 2000)]],
+  ['450 m down to go', 'with a rise at the end', [by('ski', -2000), by('ski', -1500)]],
+])('the bubble says "%s" of a way %s', async (words, _, legs) => {
+  vi.stubGlobal('document', { createElement: () => ({ append() {} }) });
+  const editor = fakeEditor({ host: { fmtSnow: (metres) => `${metres} m` } });
+  let from = beside(-1000);
+  for (const { mode, to } of legs) {
+    addLeg(editor.state.doc, { coords: [from, to], mode });
+    from = to;
+  }
+  await editor.terrain.ensure([from, beside(-1000), SUMMIT]);
+  const way = path(editor.state.doc);
+  const sampled = way.map((leg) => editor.rooms.legs.sample(leg));
+  expect(hoverWords(editor, { way, sampled, k: 0, i: 0, s: 0, total: 0 })[4]).toBe(words);
 });

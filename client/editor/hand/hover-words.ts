@@ -8,11 +8,11 @@ import { path } from '../../route/document/path.ts';
 import { nodeById } from '../../route/document/read.ts';
 import type { NodeKind, TourLeg, TourNode } from '../../route/document/types.ts';
 import { fmtDeg, fmtDist, fmtH } from '../../route/line/line-format.ts';
+import { SKI_DOWN } from '../../route/stats/pace.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import { isGain } from '../panel/day-numbers.ts';
 import { travelWords } from '../panel/leg-words.ts';
 import { placeOfNode } from '../panel/places.ts';
-import { travelOf } from '../panel/tour-sections.ts';
 import type { EditorContext } from '../rooms.ts';
 
 const HOVER_PX = 14;
@@ -20,6 +20,8 @@ const HOVER_PX = 14;
 const EVERY = 3;
 /** What climbs or falls less is level. */
 const LEVEL_M = 5;
+/** A summit's place on the map, and with it a way's end there, may lie as much below the highest ground around it. */
+const BESIDE_TOP_M = 30;
 const GOALS: ReadonlySet<NodeKind> = new Set(['summit', 'hut']);
 
 export interface OnTour {
@@ -62,53 +64,43 @@ export function tourAt({ rooms, state }: EditorContext, x: number, y: number): O
   return { way, sampled, k, i, s: start + s[i], total };
 }
 
-interface Stretch {
-  /** Its last leg. */
-  readonly last: number;
-  /** From its start to its end, whatever lies between. */
-  readonly riseM: number;
-  readonly isBack: boolean;
-  /** The summit or hut at its end. */
-  readonly goal: TourNode | null;
+/** 1 for a climb, -1 for a descent. Who keeps the skins on behind a pass climbs again soon. */
+function directionOf({ mode, h: heights }: SampledRoute): number {
+  if (mode === 'skin' || mode === 'boot') return 1;
+  if (SKI_DOWN.has(mode)) return -1;
+  const riseM = heights[heights.length - 1] - heights[0];
+  return Math.abs(riseM) > LEVEL_M ? Math.sign(riseM) : 0;
 }
 
-/** Legs of one way of travel are one climb or descent: roads, bootpacks and the ground's slope cut it into dozens. */
-function stretchesOf({ state }: EditorContext, { way, sampled }: OnTour): readonly Stretch[] {
-  const found: Stretch[] = [];
-  let startM = sampled[0].h[0];
-  for (const [last, leg] of way.entries()) {
-    const { to, back: isBack = false } = leg.properties;
+/**
+ * What is left of the climb or descent under the pointer, to its highest or lowest place: roads, bootpacks and the
+ * ground's slope cut it into dozens of legs. A climb ends on a summit or at a hut.
+ */
+function ahead({ state }: EditorContext, { way, sampled, k, i }: OnTour): string {
+  const directions = sampled.map(directionOf);
+  const direction = directions.slice(k).find(Boolean) ?? 0;
+  const from = sampled[k].h[i];
+  let [top, bottom, end] = [from, from, from];
+  let goal: TourNode | null = null;
+  for (let at = k; at < way.length && directions[at] !== -direction; at++) {
+    for (const height of sampled[at].h.subarray(at === k ? i : 0)) {
+      if (height > top) top = height;
+      if (height < bottom) bottom = height;
+      end = height;
+    }
+    const { to, back } = way[at].properties;
     const node = nodeById(state.doc, to);
-    const goal = node && GOALS.has(node.properties.kind) ? node : null;
-    const next = way[last + 1];
-    if (next && travelOf(next) === travelOf(leg) && !isBack && !goal) continue;
-    const { h: heights } = sampled[last];
-    found.push({ last, riseM: heights[heights.length - 1] - startM, isBack, goal });
-    startM = sampled[last + 1]?.h[0];
+    goal = direction > 0 && node && GOALS.has(node.properties.kind) ? node : null;
+    if (goal || back) break;
   }
-  return found;
-}
-
-/** What is left of the climb or descent under the pointer. A climb ends on a summit or at a hut. */
-function ahead(ctx: EditorContext, found: OnTour): string {
-  const { sampled, k, i } = found;
-  const stretches = stretchesOf(ctx, found);
-  let at = stretches.findIndex(({ last }) => last >= k);
-  const { riseM } = stretches[at];
-  const isUp = riseM > LEVEL_M;
-  if (!isUp && !(riseM < -LEVEL_M)) return '';
-  const goesOn = ({ isBack, goal }: Stretch, next?: Stretch) =>
-    next && !isBack && (isUp ? !goal && next.riseM > LEVEL_M : next.riseM < -LEVEL_M);
-  while (goesOn(stretches[at], stretches[at + 1])) at++;
-  const { last, goal } = stretches[at];
-  const { h: heights } = sampled[last];
-  const left = heights[heights.length - 1] - sampled[k].h[i];
-  const metres = fmtH(Math.abs(left));
-  if (isUp && left > 0.5) {
-    const name = goal?.properties.name && placeOfNode(goal)?.name;
-    return t('{metres} to {goal}', { metres, goal: name || t('the top of this climb') });
+  if (direction > 0 && top - from > LEVEL_M) {
+    const name = top - end < BESIDE_TOP_M && goal?.properties.name && placeOfNode(goal)?.name;
+    return t('{metres} to {goal}', {
+      metres: fmtH(top - from),
+      goal: name || t('the top of this climb'),
+    });
   }
-  return !isUp && left < -0.5 ? t('{metres} down to go', { metres }) : '';
+  return from - bottom > LEVEL_M ? t('{metres} down to go', { metres: fmtH(from - bottom) }) : '';
 }
 
 export function hoverWords(ctx: EditorContext, found: OnTour): readonly (Node | string)[] {

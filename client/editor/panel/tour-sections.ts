@@ -6,7 +6,7 @@ import { SKI_DOWN } from '../../route/stats/pace.ts';
 import { legStarts } from '../../route/stats/path-stats.ts';
 import { legTimes } from '../../route/stats/tour-time.ts';
 import type { NamedStop, ProfileSection } from '../../tour/strip/strip-options.ts';
-import { dangerKnown } from '../checks/unsearched.ts';
+import { coarseGroundM, dangerKnown } from '../checks/unsearched.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import { switchRuns } from '../legs/switch-runs.ts';
 import { travelWords } from './leg-words.ts';
@@ -30,7 +30,7 @@ const stopOf = (place: Place | null): NamedStop | null =>
   place?.kind === 'bus' || place?.kind === 'train' ? { kind: place.kind, name: place.name } : null;
 
 /** A climb on skins goes on where they are carried. */
-export const travelOf = ({ properties: { mode } }: TourLeg) => (mode === 'boot' ? 'skin' : mode);
+const travelOf = ({ properties: { mode } }: TourLeg) => (mode === 'boot' ? 'skin' : mode);
 
 /** Climbs and descents of a published tour come in parts by their slope. */
 const isOnlyCut = (a: TourLeg, b: TourLeg) =>
@@ -63,6 +63,7 @@ export function tourSections(
       isCut: i > 0 && isOnlyCut(way[i - 1], leg),
       avy: read.hazards,
       danger: dangerKnown([read]),
+      isRough: coarseGroundM([read]) > 0,
       sw: turnsOf(read),
       ...wordsOf(leg, read),
       summit: end?.kind === 'summit' ? end.name : '',

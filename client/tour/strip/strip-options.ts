@@ -93,6 +93,8 @@ export interface ProfileSection {
   readonly avy?: SectionDanger | undefined;
   /** Not there for a line whose danger nobody reads. */
   readonly danger?: DangerKnown | undefined;
+  /** Its danger was searched on heights that are far apart: there may be more. */
+  readonly isRough?: boolean;
   /** The day's danger is an estimate. */
   readonly avyEstimated?: boolean;
   /** Only the ground's slope parts it from the one before. */

@@ -35,8 +35,10 @@ export function slopeRisk(
   }: TourViewRecord,
 ): SlopeRisk {
   const half = searched ? inHalf(searched) : '';
-  const isSearched = danger === 'known' && !isGroundUnread && !unsearched.length;
-  const isWhole = isSearched && !isPartUnrated;
+  const isRead = danger === 'known' && !isGroundUnread;
+  // What is left to say then is that its heights lie far apart: mostly there are no finer ones.
+  const isRough = isRead && unsearched.length > 0;
+  const isWhole = isRead && !isRough && !isPartUnrated;
   const own = on && (isWhole || WARNINGS.has(on.key)) ? on : null;
   const worst = AVY_CLASSES.findLast(({ key }) => key === own?.key || key === under) ?? null;
   const star = avyEstimated ? '*' : '';
@@ -48,7 +50,8 @@ export function slopeRisk(
   }
   let why = t(on ? 'rated in part' : 'no bulletin or estimate here');
   if (danger === 'reading') why = t('reading …');
-  else if (!isSearched && danger !== 'unrated') why = t(read ? 'searched in part' : 'not searched');
+  else if (isRough && !isPartUnrated) why = t('searched roughly');
+  else if (!isRead && danger !== 'unrated') why = t(read ? 'searched in part' : 'not searched');
   if (!worst) return { worst, text: '', lack: why, inFull: why, half };
   const risk = t(worst.label) + star;
   const isWorst = worst === AVY_CLASSES.at(-1);

@@ -153,10 +153,13 @@ test('of a route that is searched in part warnings are told, and no all-clear', 
   expect(told(low, 'known', { isPartUnrated })).toEqual(alike('rated in part'));
   expect(told(high, 'known', { isPartUnrated })).toEqual(['high', 'high · rated in part']);
   // One steep slope is enough, and may lie in any gap or between heights that are far apart.
-  for (const known of [{ isGroundUnread: true }, { unsearched: ['Only coarse heights'] }]) {
-    expect(told(low, 'known', known)).toEqual(alike('searched in part'));
-    expect(told(elevated, 'known', known)).toEqual(alike('at least elevated · searched in part'));
-    expect(told(high, 'known', known)).toEqual(['high', 'high · searched in part']);
+  for (const [known, why] of [
+    [{ isGroundUnread: true }, 'searched in part'],
+    [{ unsearched: ['Only coarse heights'] }, 'searched roughly'],
+  ] as const) {
+    expect(told(low, 'known', known)).toEqual(alike(why));
+    expect(told(elevated, 'known', known)).toEqual(alike(`at least elevated · ${why}`));
+    expect(told(high, 'known', known)).toEqual(['high', `high · ${why}`]);
   }
   expect(told(low, 'reading')).toEqual(alike('reading …'));
   expect(told(elevated, 'reading')).toEqual(alike('at least elevated · reading …'));
@@ -165,7 +168,8 @@ test('of a route that is searched in part warnings are told, and no all-clear', 
   expect([
     told({ ...low, on: null }, 'unrated'),
     told({ ...low, on: null }, 'known', { isPartUnrated }),
-  ]).toEqual([none, none]);
+    told({ ...low, on: null }, 'known', { isPartUnrated, unsearched: ['Only coarse heights'] }),
+  ]).toEqual([none, none, none]);
 });
 
 test.each([

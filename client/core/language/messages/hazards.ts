@@ -165,6 +165,12 @@ export const hazards: Rows = {
     'cercato in parte',
     'buscado en parte',
   ],
+  'searched roughly': [
+    'nur grob geprüft',
+    'recherche grossière',
+    'ricerca grossolana',
+    'búsqueda aproximada',
+  ],
   'rated in part': [
     'teilweise bewertet',
     'évalué en partie',
