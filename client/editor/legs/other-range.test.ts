@@ -96,7 +96,7 @@ test('a tour in the range that the map has left tells no other day’s danger, a
   const { beginSearch, change, endSearch, heights, show, told } = await showTour();
   await beginSearch();
   await endSearch();
-  const calm = 'very low · none within 500 m';
+  const calm = 'very low · none directly above';
   expect([told(), heights()]).toEqual([calm, 3]);
   show('pyrenees');
   await change('calm');
@@ -116,5 +116,5 @@ test('a search for danger that a change of range has cut short tells nothing', a
   await endSearch();
   expect(told()).toBe('reading …');
   await endSearch();
-  expect(told()).toBe('very low · none within 500 m');
+  expect(told()).toBe('very low · none directly above');
 });
