@@ -164,10 +164,7 @@ export async function readVariant(
         split: variant.split?.at,
         returns: variant.returns,
         held,
-        fits: variant.fits && {
-          from: held.from && variant.fits.from,
-          to: held.to && variant.fits.to,
-        },
+        fits: variant.fits,
         own: await ownSamples(corridor, h),
       });
       if (plan.ok) part = await readOwnPart(corridor, plan, profile);
@@ -193,7 +190,7 @@ export async function readVariant(
     doc.features = carryNotes(doc, copy.features);
     Object.assign(variant, { from: part?.from ?? null, to: part?.to ?? null });
     if (plan?.ok && variant.kindBy !== 'hand') variant.kind = plan.kind;
-    variant.fits = plan?.ok ? plan.fits : { from: false, to: false };
+    if (plan?.ok) variant.fits = plan.fits;
     pruneDecisions(doc);
     variant.rebuilt = {
       t: timeStamp(host.runtime.nowMs()),

@@ -230,10 +230,13 @@ export interface TourVariant {
   rebuilt?: { t: TimeStamp; strokes: number; ms: number; pieces: ReadPiece[]; guess?: object };
 }
 
-/** The ends on the main line's way up, for another way up, or on its way down, for another way down. */
+/**
+ * The kind that each end on the main line fits, if any: another way up leaves and joins the way up, another way down
+ * the way down. The variant may be of the other kind by now.
+ */
 export interface VariantFit {
-  from: boolean;
-  to: boolean;
+  from: TourVariant['kind'] | null;
+  to: TourVariant['kind'] | null;
 }
 
 /** Which ground a stretch of paint was read as; metres along the paint. */

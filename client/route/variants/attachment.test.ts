@@ -222,6 +222,25 @@ test.each<Painted & { why: string; as: unknown }>([
   expect(attached({ ...painted, choices: again })).toEqual(as);
 });
 
+test('a way down that a drag makes a way up stays where it left the main line', () => {
+  // The ways up and down are 300 m apart.
+  const main = mainLine([
+    ['skin', at(3000)],
+    ['ski', at(3000, 300)],
+    ['ski', at(0, 300)],
+  ]);
+  const choices = {
+    kind: 'approach',
+    held: { from: true, to: false },
+    fits: { from: 'descent', to: null },
+  } as const;
+  expect(attached({ path: [at(2500, 300), at(2600, 1500)], main, choices })).toEqual([
+    'approach',
+    38,
+    null,
+  ]);
+});
+
 test('a variant knows which of its paint is its own', () => {
   const { corridor, found } = plan({
     path: [at(2500), at(3000), at(3300, east), at(5000, east), at(5500), at(5800)],

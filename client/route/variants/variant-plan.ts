@@ -24,7 +24,7 @@ export interface VariantChoices {
   readonly returns?: boolean;
   /** The ends that were on the main line, which may have been dragged away from under their paint. */
   readonly held?: { readonly from: boolean; readonly to: boolean };
-  /** The ends that were also on the way up or down that they belong to: they stay on it. */
+  /** Held ends that were also on the way up or down that they belong to stay on it. */
   readonly fits?: VariantFit;
   /** 1 for each sample that is the variant's own whatever lies near it. */
   readonly own?: Uint8Array;
@@ -90,7 +90,7 @@ export function variantPlan(
     from: null,
     to: null,
     kind: hand.kind ?? (shape.climbs ? 'approach' : 'descent'),
-    fits: { from: false, to: false },
+    fits: { from: null, to: null },
     apex: 0,
     avoidUntil: 0,
     guess: { startsOn: false, endsOn: false, ...shape, top: false, hand: hand.names },
@@ -131,13 +131,12 @@ function attached(
     (startsOn || endsOn) && projectOnRoute(main, at(touching))!.s < topS - rules.PASS_M;
   const isClimb = shape.climbs || (isFlat && isBeforeTop);
   const kind = hand.kind ?? (isClimb ? 'approach' : 'descent');
-  const isDescent = kind === 'descent';
-  const attaching = (side: 'from' | 'to') => ({
+  const attaching = (side: 'from' | 'to', as: VariantKind) => ({
     main,
     rules,
-    isDescent,
+    isDescent: as === 'descent',
     topS,
-    slackM: fitted?.[side] ? rules.JOIN_MAX_M : rules.PASS_M,
+    slackM: held?.[side] && fitted?.[side] === as ? rules.JOIN_MAX_M : rules.PASS_M,
     byHand: hand.split,
   });
 
@@ -148,7 +147,8 @@ function attached(
   const nearStart = heights?.filter(
     (h, i) => Number.isFinite(h) && i <= b && Math.abs(s[i]! - s[a]!) <= rules.SPLIT_LOOK_M,
   );
-  const split = findSplit(attaching('from'), {
+  const splitting = attaching('from', kind);
+  const split = findSplit(splitting, {
     first: at(0),
     radius: rad[0]!,
     end: startsOn ? endOf(0, a - 1) : null,
@@ -157,8 +157,8 @@ function attached(
   });
   let from = split.place;
   /** Whoever comes from elsewhere goes up with the tour, even if the way there leads down. */
-  const isWayIn = !from && !hand.kind;
-  const joining = { ...attaching('to'), ...(isWayIn && { isDescent: false }) };
+  const joinsAs = from || hand.kind ? kind : 'approach';
+  const joining = attaching('to', joinsAs);
   let to = findJoin(joining, from, {
     last: at(last),
     end: endsOn ? endOf(last, b + 1) : null,
@@ -187,10 +187,10 @@ function attached(
     i1,
     from: from && { s: from.s, ll: from.ll },
     to: to && { s: to.s, ll: to.ll },
-    kind: isWayIn && to ? 'approach' : kind,
+    kind: to ? joinsAs : kind,
     fits: {
-      from: from !== null && fits({ isDescent, topS }, from),
-      to: to !== null && fits(joining, to),
+      from: from && fits(splitting, from) ? kind : null,
+      to: to && fits(joining, to) ? joinsAs : null,
     },
     apex,
     avoidUntil: !from ? i0 : to ? apex : Infinity,
