@@ -157,7 +157,6 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
     router.warm();
     host.showPistes();
     state.touchSeen ||= matchMedia('(pointer: coarse)').matches;
-    host.drafts.begin(state);
     made.panel.opened();
     drawAll();
     await readGround();

@@ -2,8 +2,7 @@ import { expect, test } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
 import { exampleTour } from '../../route/document/example-tour.ts';
 import { newRoute } from '../../route/document/new-route.ts';
-import { routeLines } from '../../route/document/route-lines.ts';
-import { linesKeyOf } from '../../route/document/same-tour.ts';
+import type { TourDocument } from '../../route/document/types.ts';
 import { publishTour } from './publish-tour.ts';
 
 const json = (body: object, status = 200) => new Response(JSON.stringify(body), { status });
@@ -20,41 +19,39 @@ test('a tour that is shared again keeps its link, and its secret stays on the de
     },
   };
   const tour = exampleTour();
-  // Tours of the map have another id each time that they are opened.
-  for (const each of [tour, tour, exampleTour(), newRoute()]) {
+  for (const each of [tour, tour, newRoute()]) {
     expect(await publishTour(parts, 'ridge', each)).toBe('https://site.example/tour/ridge-2');
   }
 
-  const [first, again, reopened, another] = sent.map((text) => JSON.parse(text));
+  const [first, again, another] = sent.map((text) => JSON.parse(text));
   const { secret } = first;
   expect(first).toEqual({ slug: 'ridge', secret: expect.stringMatching(/^[\da-f-]{36}$/), tour });
   expect(again).toEqual({ slug: 'ridge-2', secret, tour });
-  expect(reopened).toMatchObject({ slug: 'ridge-2', secret });
   expect(another.slug).toBe('ridge');
   expect(another.secret).not.toBe(secret);
   expect(JSON.stringify(tour)).not.toContain(secret);
 });
 
-test('two groups that are led the same way have a link each, and a tour that was shared before keeps its own', async () => {
+test('two groups that are led the same way have a link each', async () => {
   const { local } = fakeRuntime();
-  const [ben, dora, shared] = [exampleTour(), exampleTour(), newRoute()];
-  dora.velmora.description = 'Meet at 5:30';
-  // As earlier versions of the page have noted it: by its lines alone.
-  const noted = { slug: 'serles', secret: 'a', linesKey: linesKeyOf(routeLines(shared)) };
-  local.write('velmora.route.shared', JSON.stringify({ [shared.velmora.id]: noted }));
   const sent: { slug: string; secret: string }[] = [];
   const fetcher = async (_: string, { body }: RequestInit) => {
     const { slug, secret } = JSON.parse(String(body));
     sent.push({ slug, secret });
     return json({ ok: true, slug: `${slug}-${sent.length}`, url: 'https://site.example/tour' });
   };
-  for (const tour of [ben, dora, ben, shared]) {
-    await publishTour({ address: '/api/tour', local, fetcher }, 'ridge', tour);
-  }
-  const [first, second, again, before] = sent;
+  const [ben, dora] = [exampleTour(), exampleTour()];
+  const publish = (tour: TourDocument) =>
+    publishTour({ address: '/api/tour', local, fetcher }, 'ridge', tour);
+  await publish(ben);
+  await publish(dora);
+  dora.velmora.description = 'Meet at 5:30';
+  await publish(dora);
+  await publish(ben);
+  const [first, second, changed, again] = sent;
   expect(second.secret).not.toBe(first.secret);
+  expect(changed).toEqual({ slug: 'ridge-2', secret: second.secret });
   expect(again).toEqual({ slug: 'ridge-1', secret: first.secret });
-  expect(before).toEqual({ slug: 'serles', secret: 'a' });
 });
 
 test('a site that makes up the secret itself is answered with that one', async () => {

@@ -3,7 +3,6 @@ import { asText, isRecord, parsed } from '../../core/foreign-json.ts';
 import { failWords } from '../../core/net/netcache.ts';
 import type { TextStore } from '../../core/runtime.ts';
 import { drawUuid } from '../../route/document/new-route.ts';
-import { findTour, type KnownTour, workKey } from '../../route/document/same-tour.ts';
 import type { TourDocument } from '../../route/document/types.ts';
 
 /** Two megabytes over a phone's worst link. */
@@ -19,7 +18,8 @@ export interface PublishParts {
 
 type Json = Readonly<Record<string, unknown>>;
 
-interface SharedTour extends KnownTour {
+interface SharedTour {
+  readonly id: string;
   /** The last part of its link. */
   readonly slug: string;
   /** Who has it may replace the tour on the site. */
@@ -31,8 +31,7 @@ function sharedBefore({ local }: Pick<PublishParts, 'local'>): SharedTour[] {
   const kept = parsed(local.read(SHARED_KEY) ?? '');
   return Object.entries(isRecord(kept) ? kept : {}).flatMap(([id, tour]) => {
     if (!isRecord(tour)) return [];
-    const [slug, secret, linesKey] = [tour.slug, tour.secret, tour.linesKey].map(asText);
-    return { id, slug, secret, linesKey };
+    return { id, slug: asText(tour.slug), secret: asText(tour.secret) };
   });
 }
 
@@ -83,19 +82,19 @@ export async function publishTour(
   wished: string,
   tour: TourDocument,
 ): Promise<string> {
-  // Not by its lines alone: each group that is led along them has its own day and meeting point.
-  const mark = { id: tour.velmora.id, linesKey: workKey(tour) };
-  const { slug, secret } = findTour(sharedBefore(parts), mark) ?? {
+  const { id } = tour.velmora;
+  // By its id alone: of two groups that are led the same way, one may be led another way tomorrow.
+  const { slug, secret } = sharedBefore(parts).find((shared) => shared.id === id) ?? {
     slug: wished,
     secret: newSecret(),
   };
-  keep(parts, { ...mark, slug, secret });
+  keep(parts, { id, slug, secret });
   const { status, answer } = await ask(parts, { slug, secret, tour }).catch((cause) => {
     throw new Error(failWords(cause), { cause });
   });
   const url = asText(answer.url);
   if (answer.ok !== true || !URL.canParse(url)) throw new Error(refusal(status, answer));
   // A site that is older than this page has made up the secret itself.
-  keep(parts, { ...mark, slug: asText(answer.slug), secret: asText(answer.secret) || secret });
+  keep(parts, { id, slug: asText(answer.slug), secret: asText(answer.secret) || secret });
   return url;
 }

@@ -22,6 +22,8 @@ vi.stubGlobal('dispatchEvent', () => true);
 
 const WRITING_MS = 50;
 
+const edited = (doc: TourDocument) => ({ key: Symbol(), doc, start: null });
+
 /** Its tabs share what is stored. Its sudden end takes the texts that have not come to the disk. */
 function fakeBrowser(mostLetters = Number.POSITIVE_INFINITY, hasDatabase = true) {
   const device = fakeRuntime();
@@ -165,12 +167,11 @@ test.each<[string, mostLetters: number, hasDatabase: boolean, only?: string]>([
       }
     };
     const edit = (chosen?: TourDraft) => {
-      const { changed, drafts, onShow, state } = tabs[at];
+      const { changed, onShow, state } = tabs[at];
       const mayBe = chosen ? [workIn(chosen.doc)] : [workIn(state.doc), ...latest];
       state.viewing = false;
       onShow.takeOver(chosen);
       state.active = true;
-      drafts.begin(state);
       changed();
       const isKnown = chosen || latest.size > 0; // or it was deleted
       if (isKnown && !mayBe.includes(workIn(state.doc)) && !told.size) wrong.add(did.join());
@@ -227,7 +228,7 @@ test.each<[string, mostLetters: number, hasDatabase: boolean, only?: string]>([
       );
     const keptBeside = async () => {
       const { drafts, state } = tabs[at];
-      const all = await drafts.list({ without: state.doc });
+      const all = await drafts.list({ without: state });
       return all[oneOf(all.length)];
     };
     const openKept = () =>
@@ -244,7 +245,7 @@ test.each<[string, mostLetters: number, hasDatabase: boolean, only?: string]>([
       if (latest.delete(workIn(kept.draft.doc))) latest.clear();
       void drafts.remove(kept);
       await browser.device.advance(40 * WRITING_MS);
-      const left = await drafts.list({ without: state.doc });
+      const left = await drafts.list({ without: state });
       const key = workKey(kept.draft.doc);
       if (left.some(({ draft }) => workKey(draft.doc) === key)) lost.add(`${did.join()} is back`);
     };
@@ -253,7 +254,7 @@ test.each<[string, mostLetters: number, hasDatabase: boolean, only?: string]>([
       step(async () => {
         const { drafts, history, state } = tabs[at];
         const works = (some: readonly KeptDraft[]) => some.map(({ draft }) => workIn(draft.doc));
-        const others = works(await drafts.list({ without: state.doc }));
+        const others = works(await drafts.list({ without: state }));
         while (history.tourSteps) history.undo();
         const now = works(await drafts.list());
         if (others.some((work) => !now.includes(work))) lost.add(`${did.join()} changes another`);
@@ -315,19 +316,19 @@ test.each<[string, mostLetters: number, hasDatabase: boolean, only?: string]>([
 async function drawIn(browser: ReturnType<typeof fakeBrowser>) {
   const { drafts, close } = await browser.openTab();
   const doc = drafts.last()?.doc ?? newRoute();
-  drafts.begin({ doc });
+  const tour = edited(doc);
   const draw = async () => {
     addStroke(doc, { path: [SUMMIT, beside(browser.device.ticksMs())], radius: 80 });
-    const writing = drafts.write({ doc, start: null });
+    const writing = drafts.write(tour);
     await browser.device.advance(4 * WRITING_MS);
     expect(await writing).toBe(true);
   };
   const all = async () =>
-    (await drafts.list()).map(({ draft: { doc: tour } }) => ({
-      id: tour.velmora.id,
-      strokes: strokes(tour).length,
+    (await drafts.list()).map(({ draft }) => ({
+      id: draft.doc.velmora.id,
+      strokes: strokes(draft.doc).length,
     }));
-  return { all, close, doc, draw, drafts };
+  return { all, close, doc, draw, drafts, tour };
 }
 
 /** Two windows of one browser, each with an editor that is opened and closed. */
@@ -346,7 +347,6 @@ async function twoWindows() {
         if (!onShow.takeOver(tour)) return;
         state.active = true;
         history.opened();
-        drafts.begin(state);
         changed();
       },
       async draw(count = 1) {
@@ -397,6 +397,23 @@ test('whoever draws two ways of one tour side by side keeps both, each in its wi
     window.open();
   }
   expect([first.strokes(), second.strokes()]).toEqual([2, 4]);
+});
+
+test('a tour that is chosen again from an earlier list leaves what was drawn on it since', async () => {
+  const { open, windows } = await twoWindows();
+  const [first, second] = windows;
+  first.open();
+  await first.draw();
+  const [{ draft }] = await second.drafts.list();
+  second.open(draft);
+  await second.draw();
+  second.history.undo();
+  await second.draw(3);
+  second.open({ doc: newRoute(), start: null });
+  second.open(draft);
+  await second.draw();
+  const kept = await (await open()).drafts.list();
+  expect(kept.map((each) => strokes(each.draft.doc).length)).toEqual([3, 4]);
 });
 
 test('each version that other tabs have made of a tour stays, with the same id each time', async () => {
@@ -484,10 +501,10 @@ test('a draft that named one version before it opens as it was, and is drawn on 
 
 test('a drawing that is deleted while it is being written stays away', async () => {
   const browser = fakeBrowser();
-  const { doc, drafts } = await drawIn(browser);
+  const { doc, drafts, tour } = await drawIn(browser);
   for (const northM of [100, 200]) {
     addStroke(doc, { path: [SUMMIT, beside(northM)], radius: 80 });
-    void drafts.write({ doc, start: null });
+    void drafts.write(tour);
     await browser.device.advance(1);
   }
   const [kept] = await drafts.list();
@@ -517,8 +534,8 @@ test('a tour that is deleted takes its older copies along', async () => {
   for (const title of ['Twice', 'B', 'C', 'D', 'E', 'Twice']) {
     const doc = newRoute({ title });
     addLeg(doc, { coords: [SUMMIT, beside(100)], mode: 'ski' });
-    drafts.begin({ doc }, { isFile: true });
-    void drafts.write({ doc, start: null });
+    drafts.noteFile(doc);
+    void drafts.write(edited(doc));
     await browser.device.advance(4 * WRITING_MS);
   }
   await remove(drafts, (await drafts.list())[0]);
@@ -535,10 +552,10 @@ test('a database that never answers keeps nobody from opening another tour', asy
   };
   const silent = { open: () => ({}) as IDBOpenDBRequest };
   const drafts = await settled(openDrafts(device, silent));
-  const [first, second] = ['First', 'Second'].map((title) => newRoute({ title }));
-  for (const doc of [first, second]) {
-    addStroke(doc, { path: [SUMMIT, beside(100)], radius: 80 });
-    void drafts.write({ doc, start: null });
+  const [first, second] = ['First', 'Second'].map((title) => edited(newRoute({ title })));
+  for (const tour of [first, second]) {
+    addStroke(tour.doc, { path: [SUMMIT, beside(100)], radius: 80 });
+    void drafts.write(tour);
   }
   const others = await settled(drafts.list({ without: second }));
   expect(others.map(({ draft }) => draft.doc.velmora.title)).toEqual(['First']);

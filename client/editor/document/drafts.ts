@@ -19,8 +19,11 @@ export interface TourDraft {
   readonly doc: TourDocument;
   /** Where a tour without legs begins. */
   readonly start: LonLat | null;
-  /** As the editor knows it: steps back and forth make new documents of the same tour. */
-  readonly key?: symbol;
+}
+
+/** Steps back and forth make new documents of the same tour: the editor tells it by its key. */
+export interface EditedTour extends TourDraft {
+  readonly key: symbol;
 }
 
 export interface KeptDraft {
@@ -37,18 +40,20 @@ export interface TourDrafts {
   /** What was drawn last, here or in another tab. */
   last(): TourDraft | null;
   /** What another tab has made of this very tour since; null for what was drawn beside it. */
-  newer(tour: TourDraft): TourDraft | null;
+  newer(tour: EditedTour): TourDraft | null;
   /** The last drawn first, each with an id of its own. */
-  list(options?: { readonly without?: TourDocument }): Promise<readonly KeptDraft[]>;
-  /**
-   * A tour is drawn on from now on. It takes the place of the stored one that it was read from, and not of one that
-   * merely has its id: a shared tour that is edited a second time, or an older file of one's own.
-   */
-  begin(tour: Omit<TourDraft, 'start'>, options?: { readonly isFile?: boolean }): void;
+  list(options?: { readonly without?: EditedTour }): Promise<readonly KeptDraft[]>;
+  /** Nothing is lost with a tour for as long as it is just as a file brought it. */
+  noteFile(doc: TourDocument): void;
+  /** Before a step makes another document of it. */
+  follow(tour: EditedTour): void;
   /** A step back or forth has led to it from another one. That counts as drawing: a newer version may stand for it. */
-  choose(tour: TourDraft): void;
-  /** False when the device has no room for it. */
-  write(draft: TourDraft): Promise<boolean>;
+  choose(tour: EditedTour): void;
+  /**
+   * It takes the place of the stored one that it was read from, and not of one that merely has its id: a shared tour
+   * that is edited a second time, or an older file of one's own. False when the device has no room for it.
+   */
+  write(tour: EditedTour): Promise<boolean>;
   remove(kept: KeptDraft): Promise<void>;
 }
 
@@ -59,16 +64,13 @@ const MOST_SPARE = 5;
 /** A window that was left open while a tour was drawn on in more visits than these goes on with its own. */
 const MOST_BEFORE = 12;
 
-/** A tour that is being drawn, or that the storage has handed out. */
 interface Drawing {
   key: string;
-  /** When a hand last changed it: whoever only looks at it makes it no newer. */
+  /** When a hand last changed it: whoever only looks at it makes it no newer. 0 for unknown. */
   at: number;
   after: readonly DraftMark[];
   /** Its `handKey` when it was last written. */
   made: string;
-  /** It has become the latest, and the next time that it is written tells when. */
-  isLatest: boolean;
   /** Others have it under this key: the next change makes it a drawing of its own. */
   isShared: boolean;
   /** Just as a file brought it. */
@@ -139,8 +141,9 @@ export function createDrafts(
   const waiting = new Map<string, StoredDraft>();
   let turn = Promise.resolve(true);
 
-  const drawings = new WeakMap<TourDocument, Drawing>();
-  const byKey = new Map<symbol, Drawing>();
+  /** As the storage or a file has brought them: a document may come into the editor more than once. */
+  const origins = new WeakMap<TourDocument, Partial<Drawing>>();
+  const drawings = new Map<symbol, Drawing>();
 
   const isShelved = ({ key, at }: DraftMark) => at <= (shelved.get(key) ?? -1);
   const keptHere = () => listOf(parsed(local.read(KEPT_KEY) ?? '')).flatMap(storedIn);
@@ -172,15 +175,14 @@ export function createDrafts(
 
   /** What was drawn last has its own place. False also where there is no room for what has to leave it. */
   function writeHere(draft: StoredDraft): boolean {
+    let latest = draft;
     if (!isUpTo(own, draft) || local.read(DRAFT_KEY) !== own.text) {
-      const here = lastHere();
-      const all = standing([...keptHere(), ...here, draft]);
-      const inPlace = all[0] === draft ? draft : here[0];
-      if (!keepHere(all.filter((each) => each !== inPlace && !isShelved(each)))) return false;
-      if (inPlace !== draft) return true;
+      const [first, ...others] = standing([...keptHere(), ...lastHere(), draft]);
+      if (!keepHere(others.filter((each) => !isShelved(each)))) return false;
+      latest = first;
     }
-    const isWritten = local.write(DRAFT_KEY, draft.text);
-    if (isWritten) own = draft;
+    const isWritten = local.write(DRAFT_KEY, latest.text);
+    if (isWritten) own = latest;
     return isWritten;
   }
 
@@ -212,19 +214,17 @@ export function createDrafts(
     return turn;
   }
 
-  function drawingOf({ doc, key }: Omit<TourDraft, 'start'>): Drawing {
-    const drawing = (key && byKey.get(key)) ??
-      drawings.get(doc) ?? {
-        key: drawUuid(random),
-        at: 0,
-        after: [],
-        made: '',
-        isLatest: true,
-        isShared: false,
-        isFile: false,
-      };
-    drawings.set(doc, drawing);
-    if (key) byKey.set(key, drawing);
+  function drawingOf({ doc, key }: EditedTour): Drawing {
+    const drawing = drawings.get(key) ?? {
+      key: drawUuid(random),
+      at: 0,
+      after: [],
+      made: '',
+      isShared: false,
+      isFile: false,
+      ...origins.get(doc),
+    };
+    drawings.set(key, drawing);
     return drawing;
   }
 
@@ -236,7 +236,7 @@ export function createDrafts(
     }
     if (local.read(DRAFT_KEY) !== own.text) lastHere(); // others may have a clock that is ahead
     latestMs = Math.max(nowMs(), latestMs + 1);
-    Object.assign(drawing, { at: latestMs, isLatest: false, isShared: false });
+    Object.assign(drawing, { at: latestMs, isShared: false });
   }
 
   function handOut(stored: StoredDraft): TourDraft | null {
@@ -244,18 +244,8 @@ export function createDrafts(
     if (!draft) return null;
     const { key, at, isSpare: isFile } = stored;
     const made = handKey(draft.doc);
-    const isLatest = !at; // earlier versions of the page noted no time
-    const after = before(stored);
-    drawings.set(draft.doc, { key, at, after, made, isLatest, isShared: true, isFile });
+    origins.set(draft.doc, { key, at, after: before(stored), made, isShared: true, isFile });
     return draft;
-  }
-
-  /** Into the editor. */
-  function handOver(stored: StoredDraft): TourDraft | null {
-    const draft = handOut(stored);
-    const tour = draft && { ...draft, key: Symbol() };
-    if (tour) drawingOf(tour);
-    return tour;
   }
 
   return {
@@ -271,7 +261,7 @@ export function createDrafts(
 
     last() {
       for (const stored of standing([lastHere(), recalled ?? []].flat())) {
-        const draft = handOver(stored);
+        const draft = handOut(stored);
         if (draft) return draft;
       }
       return null;
@@ -282,7 +272,7 @@ export function createDrafts(
       const later = standing([...lastHere(), ...keptHere()]).find(
         (each) => isPartOf(mine, each) && !isUpTo(each, mine),
       );
-      const draft = later ? handOver(later) : null;
+      const draft = later ? handOut(later) : null;
       const isSame = draft?.doc.velmora.id === tour.doc.velmora.id;
       return isSame && !isBlank(draft.doc) ? draft : null;
     },
@@ -290,8 +280,8 @@ export function createDrafts(
     async list({ without } = {}) {
       const shelvedNow = await shelf.list().catch(() => []);
       const all = standing([...shelvedNow, ...lastHere(), ...keptHere()]);
-      const current = without && drawings.get(without);
-      const ids = new Set([without?.velmora.id]);
+      const current = without && drawingOf(without);
+      const ids = new Set([without?.doc.velmora.id]);
       const kept = new Map<string, KeptDraft>();
       const spare = spareOf(all);
       // A file may be the same as a drawing, but never stands for it.
@@ -299,7 +289,7 @@ export function createDrafts(
         const draft = handOut(stored);
         if (!draft || isBlank(draft.doc) || (current && isPartOf(stored, current))) continue;
         const { key, at } = stored;
-        const { made } = drawings.get(draft.doc)!;
+        const { made = '' } = origins.get(draft.doc)!;
         const same = kept.get(made);
         if (!same && spare.indexOf(stored) >= MOST_SPARE) continue;
         kept.set(made, {
@@ -319,21 +309,23 @@ export function createDrafts(
       return newestFirst;
     },
 
-    begin(tour, { isFile = false } = {}) {
-      const drawing = drawingOf(tour);
-      if (isFile) Object.assign(drawing, { made: handKey(tour.doc), isFile });
+    noteFile(doc) {
+      origins.set(doc, { made: handKey(doc), isFile: true });
     },
 
+    follow: drawingOf,
+
     choose(tour) {
-      drawingOf(tour).isLatest = true;
+      renew(drawingOf(tour));
     },
 
     async write(tour) {
       const { doc, start } = tour;
       const drawing = drawingOf(tour);
       const made = handKey(doc);
-      if (made !== drawing.made) Object.assign(drawing, { made, isLatest: true, isFile: false });
-      if (drawing.isLatest) renew(drawing);
+      const isChanged = made !== drawing.made;
+      if (isChanged) Object.assign(drawing, { made, isFile: false });
+      if (isChanged || !drawing.at) renew(drawing);
       const { key, at, after } = drawing;
       const isSpare = isBlank(doc) || drawing.isFile;
       const noted = { key, at, after, isSpare };

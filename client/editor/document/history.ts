@@ -43,11 +43,10 @@ export function createHistory({ state, host, rooms, changed }: EditorContext): T
   let begun: readonly Begun[] = [];
 
   const now = () => JSON.stringify({ doc: state.doc, start: state.start } satisfies Snapshot);
-  const recorded = (): Recorded => ({
-    key: state.key,
-    text: now(),
-    isUnread: rooms.reading.isRunning,
-  });
+  function recorded(): Recorded {
+    host.drafts.follow(state);
+    return { key: state.key, text: now(), isUnread: rooms.reading.isRunning };
+  }
 
   /** Strokes come and go, but never what a person has written about the tour. */
   function restore({ key, text, isUnread }: Recorded): void {

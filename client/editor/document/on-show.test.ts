@@ -53,7 +53,7 @@ test('the reader’s own tour outlives looks at others, with its steps', async (
 
 test('a tour that is edited takes the place of the reader’s own once something is changed in it', async () => {
   const { changed, drafts, history, onShow, state, title, titles } = editorWith();
-  await drafts.write({ doc: drawn('Own'), start: null }); // on an earlier visit
+  await drafts.write({ key: Symbol(), doc: drawn('Own'), start: null }); // on an earlier visit
   const edit = async () => {
     await onShow.put({ doc: drawn('A friend’s') });
     onShow.takeOver();

@@ -13,7 +13,7 @@ export async function chooseTour(
   { host, rooms, state }: Pick<EditorContext, 'host' | 'rooms' | 'state'>,
   pickFile: () => void,
 ): Promise<void> {
-  const all = await host.drafts.list({ without: state.doc });
+  const all = await host.drafts.list({ without: state });
   if (!all.length) {
     pickFile();
     return;

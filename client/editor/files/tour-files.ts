@@ -61,7 +61,6 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
   async function openKept(draft: TourDraft): Promise<void> {
     const from = beginningOf(draft.doc);
     if (from) host.showRange([from]);
-    host.drafts.begin(draft);
     await put(draft, ++opening);
   }
 
@@ -76,7 +75,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
       if (!host.showRange(legs(doc).map(({ geometry }) => geometry.coordinates[0]))) {
         throw new Error('that tour is outside the Alps and Pyrenees maps');
       }
-      host.drafts.begin({ doc }, { isFile: true });
+      host.drafts.noteFile(doc);
       if (await put({ doc, start: null }, own)) tellKeepers('open', doc, file.name || null);
     } catch (error) {
       if (own < committed) return;

@@ -1,4 +1,4 @@
-// Which tours are one and the same, for all who keep or share them.
+// Which tours are one and the same, for all who keep them.
 import { hash64 } from '../../core/fnv.ts';
 import { drawUuid } from './new-route.ts';
 import { strokes } from './read.ts';
@@ -16,7 +16,7 @@ export const linesKeyOf = (lines: TourLines): string =>
     ),
   );
 
-/** What is noted of a tour that is kept or shared. */
+/** What is noted of a tour that is kept. */
 export interface KnownTour {
   readonly id: string;
   readonly linesKey?: string | null;
