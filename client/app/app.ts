@@ -406,7 +406,11 @@ export function startApp(phone?: StartedPhone): void {
 
   const forecast = createForecastInForce(
     { ...base, net, tree: days.tree },
-    createForecastPage(ctx, { ...days, ...trust }),
+    createForecastPage(ctx, {
+      ...days,
+      ...trust,
+      writeHour: () => writeLayerAddress(ctx),
+    }),
   );
   const boot = createBoot(ctx, {
     splash,

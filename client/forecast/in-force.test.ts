@@ -54,7 +54,7 @@ async function setUp(
     q: new URLSearchParams(),
     roots: { DATA_LIVE: './data', FOREIGN: {} },
     $: () => ({}),
-    map: { loadSky() {}, updateLOD: async () => {} },
+    map: { castShadows: { setTime() {} }, loadSky() {}, updateLOD: async () => {} },
     news: shellNews(),
     neighbours: {
       wxPreview: { active: false, rebase() {} },
@@ -77,6 +77,7 @@ async function setUp(
       invalidateDateList() {},
       updateFreshness() {},
       loadAccuracy: async () => {},
+      writeHour() {},
     }),
   );
   await refresh.start({ failed() {}, triesAgain() {} });
@@ -311,6 +312,7 @@ async function openToday({ deviceMs, today, sentMs, foreignRoot, isCopy }: Opene
       lastDayOnDevice: async () => undefined,
       chosenDay: () => S.dateIdx,
       updateFreshness() {},
+      todayEnded() {},
       manifestChanged() {},
       renewed() {},
       rowsChanged: (index) => void (S.dateIdx = index),

@@ -59,6 +59,8 @@ export interface ForecastPage {
   lastDayOnDevice(): Promise<string | undefined>;
   /** Not the one that a weather chart shows for a moment. */
   chosenDay(): number;
+  /** Whoever was on it wants the new today, not one that they chose. */
+  todayEnded(): void;
   updateFreshness(): void;
   /** Another manifest is in use, and its days are to follow. */
   manifestChanged(): void;
@@ -254,6 +256,7 @@ export function createForecastInForce(
       if (isDayOver()) {
         isHeard = false;
         givenDay = dayThatFollows();
+        if (givenDay) page.todayEnded();
         renewCalendar(S.current);
       }
       await refresh();
@@ -308,7 +311,11 @@ export function createForecastInForce(
   return {
     /** Settles when there is one, with its days. */
     async start(news: StartNews): Promise<void> {
-      if (q.get('date') === runtime.tab.read(TODAY_KEY)) q.delete('date');
+      const named = q.get('date');
+      if (named && named === runtime.tab.read(TODAY_KEY)) {
+        q.delete('date');
+        if (named !== todayIso()) page.todayEnded();
+      }
       const found = await untilRead(news);
       put(found);
       lookedMs = runtime.ticksMs();

@@ -20,7 +20,6 @@ import { flyDist } from '../../map/camera/fly-dist.ts';
 import type { PlaceRow, SlugResolution } from '../../map/ports/places.ts';
 import type { DatePill } from '../days/date-pill.ts';
 import { isUnheardOf } from '../days/unheard-of.ts';
-import { writeLayerAddress } from '../layers/layer-address.ts';
 import { type Coverage, isOnForecast } from '../position/coverage.ts';
 import type { Opening } from '../position/locate.ts';
 import { mb, type Splash } from '../progress/splash.ts';
@@ -334,13 +333,6 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     await places.showPlace(place, { fly, pose: { d, tilt } });
   }
 
-  /** Half and hour end with the day that they were set for: a new morning has its own danger. */
-  function endHour(): void {
-    q.delete('avyperiod');
-    map.castShadows.setTime(null);
-    writeLayerAddress(ctx);
-  }
-
   async function start(): Promise<void> {
     splash.step('boot', t("Finding today's forecast"));
     const terrain = loadTerrainIndex(ctx);
@@ -350,7 +342,6 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     if (named !== innsbruckToday(runtime.nowMs())) {
       urlState.set('date', q.get('date'));
       flush();
-      if (named && !q.has('date')) endHour();
     }
     const writeAddress = holdAddress();
     const range = findCamera(terrain, forecast).then(pickRange);

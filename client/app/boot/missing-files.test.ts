@@ -94,6 +94,7 @@ function createWorld(startMs = MORNING_MS) {
         S.ix = ix;
         env.updateDayNotice(row, hasSnow, errors);
       },
+      castShadows: { setTime() {} },
       loadSky() {},
       ovShowing: () => false,
     };
@@ -135,6 +136,7 @@ function createWorld(startMs = MORNING_MS) {
       invalidateDateList: nothing,
       updateFreshness: nothing,
       loadAccuracy: async () => {},
+      writeHour: nothing,
     });
     const forecast = createForecastInForce({ ...ctx, net, tree }, forecastPage);
     const document = Object.assign(new EventTarget(), {

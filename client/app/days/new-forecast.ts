@@ -9,6 +9,8 @@ export interface NewForecastParts
   extends Pick<ForecastPage, 'updateFreshness'>,
     Pick<DateList, 'invalidateDateList'> {
   loadAccuracy(): Promise<void>;
+  /** Into the page's address, with the layers. */
+  writeHour(): void;
 }
 
 /** Not the one that a weather chart shows for a moment. */
@@ -30,6 +32,13 @@ export function createForecastPage(ctx: ShellContext, parts: NewForecastParts): 
     updateFreshness: parts.updateFreshness,
     chosenDay: () => chosenDay(ctx),
     lastDayOnDevice: () => lastDayOnDevice(S.rows, neighbours.phone.copies(), S.fields.map.keys()),
+
+    // Half and hour end with the day that they were set for: a new morning has its own danger.
+    todayEnded() {
+      ctx.q.delete('avyperiod');
+      ctx.map.castShadows.setTime(null);
+      parts.writeHour();
+    },
 
     manifestChanged() {
       S.stationsByDate = new Map();

@@ -242,12 +242,12 @@ test.each([
   expect(half()).toBe('morning');
 });
 
-test("a link to tomorrow's afternoon is over tomorrow morning", async () => {
+test("a link to tomorrow's afternoon still leads there once that day has come", async () => {
   const { runtime, bulletin, half } = open({}, { period: 'afternoon' });
   bulletin.setDay('2027-01-21', false);
   await runtime.advance(24 * HOUR_MS);
   bulletin.clockMoved();
-  expect(half()).toBe('morning');
+  expect(half()).toBe('afternoon');
 });
 
 test('what is read ahead of a day has its texts', () => {

@@ -59,7 +59,7 @@ export interface ShownBulletin {
   standing(): BulletinStanding;
   /** Where the warning regions lie, also on a day without a bulletin. Null when that cannot be read now. */
   regions(): Promise<RegionIndex | null>;
-  /** Chosen by a press: until the shown day, or the clock's own day or half, is another. */
+  /** Chosen by a press: until the shown day, or the clock's own half of it, is another. */
   showHalf(half: Period): void;
   /** By a press or by the link that opened the page; null where the clock decides. */
   chosenHalf(): Period | null;
@@ -77,20 +77,19 @@ export interface ShownBulletin {
 
 export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
   const { read, base, nowMs } = parts;
-  /** Ends with the first day that it is shown for, with the day on which the page was opened, and with any choice. */
+  /** Ends with the first day that it is shown for, and with any choice. */
   let linkedHalf = parts.period ?? null;
   const days = new BulletinDay(parts);
-  const openedOn = days.today();
   const listeners = new Set<(news: BulletinNews) => void>();
   const tell = (news: BulletinNews = 'issue') => {
     for (const heard of listeners) heard(news);
   };
   const outlines = createKeptFiles({ nowMs, landed: outlinesLanded, read: readOutlines });
   const outlinesUrl = `${base}/${OUTLINES_FILE}`;
-  /** The day, and its half without anybody's press: by the true hour, and by the one that is set for the sun. */
+  /** The half without anybody's press: by the true hour, and by the one that is set for the sun. */
   function clock(): string {
     const half = periodOf({ day: days.wantedDay(), now: days.nowMs() });
-    return `${days.today()} ${half} ${days.clockHalf()}`;
+    return `${half} ${days.clockHalf()}`;
   }
   let pressedAt = '';
   let ended = 0;
@@ -173,7 +172,6 @@ export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
       const before = ended;
       ended = countEnded();
       if (ended !== before) tell();
-      if (days.today() !== openedOn) linkedHalf = null;
       if (clock() !== pressedAt) days.periodWant = linkedHalf;
       days.periodCommit();
     },

@@ -19,19 +19,15 @@ const WALL = 255;
 const rankOf = (slope: number) => (slope === WALL ? 1 : slope && slope + 1);
 const slopeOf = (rank: number) => (rank === 1 ? WALL : rank && rank - 1);
 
-/** Samples in the joined raster's gaps between neighbours. */
-const density = ({ n, rect, place }: WornRaster) => ((n - 1) * rect[2]) / place[2];
+/** Gaps between samples along a side of the joined raster, if all of it were as dense. */
+export const density = ({ n, rect, place }: WornRaster) => ((n - 1) * rect[2]) / place[2];
 
 /**
- * Terrain with as many samples as there were, up to `most` a side. Where it has fewer, each takes the steepest that
- * lies nearer than its neighbours do, and all of their aspects: readers blend neighbours, so no slope is told less
- * steep for it. The samples of all rasters lie on one lattice, each half as dense as the next.
+ * Terrain with `n` samples a side. Where that is fewer than there were, each takes the steepest that lies nearer than
+ * its neighbours do, and all of their aspects: readers blend neighbours, so no slope is told less steep for it. The
+ * samples of all rasters lie on one lattice, each half as dense as the next.
  */
-export function joinTerrain(
-  worn: readonly WornRaster[],
-  most: number,
-): { readonly bytes: Uint8Array<ArrayBuffer>; readonly n: number } {
-  const n = Math.min(most, Math.max(...worn.map(density)) + 1);
+export function joinTerrain(worn: readonly WornRaster[], n: number): Uint8Array<ArrayBuffer> {
   const out = new Uint8Array(n * n * 2);
   for (const raster of worn) {
     const { bytes, stride } = raster;
@@ -55,7 +51,7 @@ export function joinTerrain(
     }
   }
   for (let i = 0; i < out.length; i += 2) out[i] = slopeOf(out[i]);
-  return { bytes: out, n };
+  return out;
 }
 
 /** Along one axis: for each joined sample in a raster's place, those that it stands for. */

@@ -43,7 +43,7 @@ function nodeWith(worn: Worn): MercNode {
 
 const pixelsOf = ({ image }: Texture) => (image as { data: Uint8Array }).data;
 
-/** What the node that takes over starts on. It wore a part of an ancestor's terrain before. */
+/** What the node that takes over starts on. It wore coarser terrain before, as after a quick look from near. */
 function merged(worn: readonly Worn[]) {
   const s = {
     options: { cellSource: { avy: {} } },
@@ -59,7 +59,7 @@ function merged(worn: readonly Worn[]) {
   s.avalanche.memos.set(TARGET.key, {
     avyTer: gentle,
     avyDim: [2, 0, 0, 0],
-    avyTerRect: [0, 0, 0.5, 0.5],
+    avyTerRect: WHOLE,
     avyReg: gentle,
     avyRegRect: WHOLE,
   });
