@@ -95,6 +95,15 @@ test('what only somebody there can check names its half of the day once, and no 
   ]);
 });
 
+test('danger that may reach here is told beside a text that warns of the whole region', async () => {
+  const problems = [{ type: 'no_distinct_avalanche_problem', lo: 'treeline', asp: ['S'] }] as const;
+  const { card } = await openDanger({
+    [TODAY]: dayOf({ pub: PUB, max: 2, problems }),
+    ...textOf({ event: 'release_possible', problem: 'dry_unspecified' }),
+  });
+  expect(told(card({ ...SOUTH, zM: TREELINE_M })).rows).toEqual(['Check locally']);
+});
+
 test('what a text says in several sentences is told once', async () => {
   const thaw = { event: 'release_possible', problem: 'wet_snow', aspects: ['S'] };
   const texts = textOf(...['one', 'two', 'three'].map((quote) => ({ ...thaw, quote })));

@@ -72,6 +72,7 @@ const isToldBy = ({ rule, kind }: StatementExplanation, zone: BulletinStatement)
   zone.structure &&
   kind !== 'info' &&
   !reassures(rule) &&
+  !standsAlone(rule) && // it has no line here
   problemOf(rule) === problemOf(zone) &&
   [null, halfOf(zone)].includes(halfOf(rule)) &&
   (rule.size ?? 0) >= (zone.size ?? 0);
