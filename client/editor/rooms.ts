@@ -236,6 +236,8 @@ export interface ToursOnShow {
   takeOver(chosen?: TourDraft): boolean;
   /** The tour in the editor is somebody else's still. */
   isUntouched(): boolean;
+  /** It is the person's own from now on, though nobody has changed it. */
+  makeOwn(): void;
 }
 
 /** Tours that the person has, as files or drawn here. */

@@ -5,7 +5,7 @@ import { newRoute } from '../../route/document/new-route.ts';
 import { addWaypoint } from '../../route/document/paint.ts';
 import { legs, nodes } from '../../route/document/read.ts';
 import { serialize } from '../../route/document/text.ts';
-import type { TourDocument } from '../../route/document/types.ts';
+import type { SavedMapView, TourDocument } from '../../route/document/types.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import { createTourFiles } from '../files/tour-files.ts';
 import type { EditorContext, EditorRooms } from '../rooms.ts';
@@ -75,6 +75,24 @@ test('a tour that is edited takes the place of the reader’s own once something
   history.undo();
   history.undo();
   expect(title()).toBe('Own');
+});
+
+test('a copy that is published as it is stays on the device, under the id that its link goes by', async () => {
+  const published: string[] = [];
+  const editor = editorWith(({ host }) => ({
+    host: {
+      ...host,
+      viewState: () => ({}) as SavedMapView,
+      publishTour: async (_, { velmora }) => void published.push(velmora.id),
+    },
+  }));
+  const { drafts, onShow, state } = editor;
+  await onShow.put({ doc: drawn('Mapped') });
+  onShow.takeOver();
+  Object.assign(state, { active: true, viewing: false });
+  await createTourFiles(editor).publish();
+  const kept = await drafts.list();
+  expect(published).toEqual(kept.map(({ draft }) => draft.doc.velmora.id));
 });
 
 type Editor = ReturnType<typeof editorWith>;

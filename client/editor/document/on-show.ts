@@ -54,6 +54,10 @@ export function createToursOnShow(ctx: EditorContext): ToursOnShow {
     isUntouched,
     takeOff,
 
+    makeOwn() {
+      copied = null;
+    },
+
     async put({ doc, source = null, link = null, isCutByGround = false }) {
       takeOff();
       aside = { key: state.key, doc: state.doc, start: state.start };

@@ -157,6 +157,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
 
     publish: () =>
       whenRead(async () => {
+        rooms.onShow.makeOwn(); // its link goes by its id, which a copy opened anew would not have
         const doc = tagged(stamp());
         await host.publishTour(slug(doc.velmora.title), doc);
       }),
