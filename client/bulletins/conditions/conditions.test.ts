@@ -110,6 +110,17 @@ test.each([
   expect(levelAtZ(vectorOf(banded), zM, 1900)).toBe(level);
 });
 
+test('a level holds above the height that a service names, though the forest ends higher up', () => {
+  const danger = {
+    all_day: [
+      { lvl: 3, lo: 1800 },
+      { lvl: 3, lo: 'treeline', hi: 1800 },
+      { lvl: 2, hi: 'treeline' },
+    ],
+  } as const;
+  expect(levelAtZ(vectorOf({ src: 'a', max: 3, danger }), 1850, 1900)).toBe(3);
+});
+
 test.each<[string, Bulletin, string, readonly string[]]>([
   [
     'two bands',

@@ -130,7 +130,8 @@ export function dangerTitle(vector: PublishedVector, lang = 'en'): string {
   const words = OTHERS[lang] ?? ENGLISH;
   if (!(max > 0)) return words.none;
   const bands = bandsOrHighest<VectorBand>(danger, { lvl: max, period: 'all_day' });
-  const bandsOf = (asked: PeriodKey) => bands.filter(({ period }) => period === asked);
+  const bandsOf = (asked: PeriodKey) =>
+    bands.filter(({ period }) => period === asked).reduce(joinedBands, []);
   const allDay = bandsOf('all_day');
   if (areExceeded(allDay.length ? allDay : bands, vector)) return '';
   const [morning, afternoon] = (['earlier', 'later'] as const).map((half) =>
@@ -141,6 +142,17 @@ export function dangerTitle(vector: PublishedVector, lang = 'en'): string {
   return [morning && words.earlier + morning, afternoon && words.later + afternoon]
     .filter(Boolean)
     .join('; ');
+}
+
+/** Some services part the heights where the level stays the same. */
+function joinedBands(bands: readonly VectorBand[], next: VectorBand): readonly VectorBand[] {
+  const last = bands.at(-1);
+  if (last?.lvl === next.lvl && last.sub === next.sub) {
+    const others = bands.slice(0, -1);
+    if (last.lo != null && last.lo === next.hi) return [...others, { ...last, lo: next.lo }];
+    if (last.hi != null && last.hi === next.lo) return [...others, { ...last, hi: next.hi }];
+  }
+  return [...bands, next];
 }
 
 /** Some rating is higher, at a height and a time of one of these bands. */

@@ -33,11 +33,9 @@ const oneOf = <Value>(values: readonly Value[], value: unknown) =>
 export function vectorOf(bulletin: Bulletin, item?: AdviceItem | null): ConditionsVector {
   const { src, id = null, pub = null, from = null, to = null, outlook, max = 0, hl } = bulletin;
   const danger = PERIODS.flatMap((period) =>
-    (bulletin.danger?.[period] ?? [])
-      .map(({ lvl = 0, sub, lo, hi }): VectorBand => {
-        return { period, lvl: Math.trunc(lvl), sub, lo, hi };
-      })
-      .reduce(joinedBands, []),
+    (bulletin.danger?.[period] ?? []).map(({ lvl = 0, sub, lo, hi }): VectorBand => {
+      return { period, lvl: Math.trunc(lvl), sub, lo, hi };
+    }),
   );
   const notes = item?.advice ?? [];
   return {
@@ -56,17 +54,6 @@ export function vectorOf(bulletin: Bulletin, item?: AdviceItem | null): Conditio
     notes,
     notes_from: notes.length ? 'text' : 'none',
   };
-}
-
-/** Some services part the heights where the level stays the same. */
-function joinedBands(bands: readonly VectorBand[], next: VectorBand): readonly VectorBand[] {
-  const last = bands.at(-1);
-  if (last?.lvl === next.lvl && last.sub === next.sub) {
-    const others = bands.slice(0, -1);
-    if (last.lo != null && last.lo === next.hi) return [...others, { ...last, lo: next.lo }];
-    if (last.hi != null && last.hi === next.lo) return [...others, { ...last, hi: next.hi }];
-  }
-  return [...bands, next];
 }
 
 function tendencyOf({ tend }: Bulletin): ConditionsVector['tendency'] {
