@@ -21,7 +21,7 @@ vi.spyOn(console, 'warn').mockImplementation(() => {});
 
 const frame = new Frame({ lon0: 11, lat0: 47, latRef: 46.5 });
 
-/** Degrees north, where the ground ends. */
+/** Degrees north. Beyond it lie no files of the ground. */
 const EDGE = 47.1;
 
 /** It looks at the Alps. No forecast lies between the 3rd and the 10th meridian. */
@@ -45,11 +45,7 @@ function viewerIn() {
     regionFor: (lon: number) => (lon < 3 ? 'pyrenees' : 'alps'),
     region: () => 'alps',
     source: () => ({
-      sampleAt: (_: number, lat: number) => ({
-        h: lat < EDGE ? land.heightM : Number.NaN,
-        slope_deg: Number.NaN,
-        aspect_deg: Number.NaN,
-      }),
+      sampleAt: () => ({ h: land.heightM, slope_deg: Number.NaN, aspect_deg: Number.NaN }),
     }),
     info: element(),
     clearBtn: element(),
@@ -69,6 +65,7 @@ function viewerIn() {
       h: lat < EDGE ? 2100 : Number.NaN,
       slope_deg: 30,
       aspect_deg: 0,
+      isRough: false,
     }),
   };
   const viewer = createGpx(host as unknown as GpxViewerHost, filed);
@@ -181,7 +178,7 @@ test('reads a track again on ground that loads or grows finer under it, and leav
 test('tells a track from the ground as it is drawn from afar, and how coarse that is, until its files have come', async () => {
   const { viewer, land, clock, told, set, readFiles } = viewerIn();
   Object.assign(land, { heightM: 2000, resM: 52 });
-  await viewer.load(fileAt(11, 'Ridge', { lats: [EDGE - 0.01, EDGE + 0.0001] }));
+  await viewer.load(fileAt(11, 'Ridge', { lats: [EDGE - 0.01, EDGE + 0.01] }));
   await clock.advance(100);
   const heightM = () => set.mock.lastCall![1][0].h[0];
   expect([heightM(), told()]).toEqual([

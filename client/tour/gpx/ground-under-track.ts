@@ -38,8 +38,8 @@ export function createGroundUnderTrack(
         sampleAt(lon, lat) {
           const sample = isFiled ? filed.sampleAt(lon, lat) : null;
           if (sample && Number.isFinite(sample.h)) return sample;
-          const rough = drawn.sampleAt(lon, lat);
-          return { ...rough, isRough: Number.isFinite(rough.h) };
+          // At the edge of the map, a little more is drawn than there are files for.
+          return { ...drawn.sampleAt(lon, lat), isRough: sample?.isRough ?? true };
         },
       };
     },
