@@ -37,10 +37,12 @@ export function createTrackLine(host: TrackLineHost): DrawTrack {
       });
       // Nobody knows the way between two parts: a line there would lead over whatever lies between.
       const parts = segments(points, GAP_M);
-      const ways = parts.map((part) => ({
-        lon: part.map(({ lon }) => lon),
-        lat: part.map(({ lat }) => lat),
-      }));
+      const ways = parts
+        .filter(({ length }) => length > 1)
+        .map((part) => ({
+          lon: part.map(({ lon }) => lon),
+          lat: part.map(({ lat }) => lat),
+        }));
       // Of a part that is a single point, only its dot shows.
       const starts = parts.map(([start]): DrapedMark => ({ ...start!, kind: 0 }));
       line.setData(ways, [...starts, { ...last, kind: 1 }]);

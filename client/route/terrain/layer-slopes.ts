@@ -22,8 +22,8 @@ export type Places = Pick<DenseLine, 'lon' | 'lat'>;
 export interface LayerSlopes {
   /** Null where the map has no ground, undefined where it has not been read: see `ensure`. */
   slopeAt(lon: number, lat: number): SlopeAspect | null | undefined;
-  /** Reads what the slopes along these lines need. Never rejects. */
-  ensure(lines: readonly Places[]): Promise<void>;
+  /** Reads what the slopes along these lines need, and answers whether it could. Never rejects. */
+  ensure(lines: readonly Places[]): Promise<boolean>;
   /** Moves whenever slopes may have become others. */
   readonly revision: number;
   forget(): void;
@@ -130,7 +130,9 @@ export function createLayerSlopes(finest: () => FinestGround | null | undefined)
           }
         }
       }
-      await Promise.all([...wanted].slice(0, MOST).map((tile) => tiles.load(tile)));
+      const held = [...wanted].slice(0, MOST);
+      await Promise.all(held.map((tile) => tiles.load(tile)));
+      return held.every((tile) => tiles.isSettled(tile));
     },
 
     get revision() {

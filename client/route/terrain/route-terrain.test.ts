@@ -76,6 +76,16 @@ test('missing ground is remembered until another index comes, a failure is not',
   expect(terrain.resAt(...HERE)).toBeCloseTo(61.84, 2);
 });
 
+test('a line over more ground than can be held has what fits, and waits for no more', async () => {
+  const { heightsRaw, terrain } = makeGround({ d10: 91, fine: 91 });
+  const lon = Float64Array.from({ length: 60 }, (_, i) => 0.02 + i / 20);
+  const line = { lon, lat: lon.map(() => 42.44) };
+  expect(await terrain.ensureUnder([line])).toBe(true);
+  const reads = heightsRaw.mock.calls.length;
+  await terrain.ensureUnder([line]);
+  expect(heightsRaw).toHaveBeenCalledTimes(reads);
+});
+
 test('the drawn ground stands in for a file that could not be read, for a while', async () => {
   const { files, terrain, timers } = makeGround({ fine: 503 }, 1234);
   await terrain.ensure([HERE]);

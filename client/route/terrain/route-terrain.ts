@@ -65,11 +65,11 @@ export interface RouteTerrainStore {
   resAt(lon: number, lat: number): number;
   /**
    * Loads the ground under the points themselves, and without its finest part that under `around`. Answers whether
-   * all of it could be read that is published; never rejects.
+   * all of it could be read that is published and can be held; never rejects.
    */
   ensure(points: readonly LonLat[], around?: readonly LonLat[]): Promise<boolean>;
-  /** Loads all that the samples of these lines need. Never rejects. */
-  ensureUnder(lines: readonly Places[]): Promise<void>;
+  /** Loads all that the samples of these lines need, and answers as `ensure` does. */
+  ensureUnder(lines: readonly Places[]): Promise<boolean>;
   /** Moves whenever samples may have become others. */
   readonly revision: number;
   /** Rejects in words for the person. `force30` takes the coarse lattice. */
@@ -261,11 +261,11 @@ export function createRouteTerrain(api: RouteTerrainParts): RouteTerrainStore {
     around: readonly LonLat[] = [],
   ): Promise<boolean> {
     const ids = cellsUnder([...points, ...around]);
-    const keys = quartersUnder(points);
+    // More than can be held would only drive each other out.
+    const keys = quartersUnder(points).slice(0, Q_KEEP);
     await Promise.all([
       ...ids.map((id) => cells.load(id)),
-      // More than can be held would only drive each other out.
-      ...keys.slice(0, Q_KEEP).map((key) => quarters.load(key)),
+      ...keys.map((key) => quarters.load(key)),
     ]);
     return areSettled(ids, cells) && areSettled(keys, quarters);
   }
@@ -356,7 +356,8 @@ export function createRouteTerrain(api: RouteTerrainParts): RouteTerrainStore {
       const points = lines.flatMap(({ lon, lat }) =>
         Array.from(lon, (x, i): LonLat => [x, lat[i]!]),
       );
-      await Promise.all([ensure(points), layer.ensure(lines)]);
+      const areRead = await Promise.all([ensure(points), layer.ensure(lines)]);
+      return areRead.every(Boolean);
     },
     get revision() {
       return cells.revision + quarters.revision + layer.revision;

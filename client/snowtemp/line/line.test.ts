@@ -88,10 +88,10 @@ test('a line is read from its files whatever the map draws, and again once late 
     aspectAt: filed(180),
     ensure: async () => true,
     ensureUnder: () =>
-      new Promise<void>((resolve) => {
+      new Promise<boolean>((resolve) => {
         land = () => {
           isThere = true;
-          resolve();
+          resolve(true);
         };
       }),
     forget() {

@@ -21,6 +21,9 @@ vi.spyOn(console, 'warn').mockImplementation(() => {});
 
 const frame = new Frame({ lon0: 11, lat0: 47, latRef: 46.5 });
 
+/** Degrees north. Beyond it lie no files of the ground. */
+const EDGE = 47.1;
+
 /** It looks at the Alps. No forecast lies between the 3rd and the 10th meridian. */
 function viewerIn() {
   const clock = fakeRuntime();
@@ -55,11 +58,15 @@ function viewerIn() {
   const files = held();
   const filed = {
     /** Whether all of them could be read. */
-    ensure: vi.fn(async () => true),
-    ensureUnder: () => files.ready,
+    ensureUnder: vi.fn(() => files.ready.then(() => true)),
     forget() {},
     revision: 0,
-    sampleAt: () => ({ h: 2100, slope_deg: 30, aspect_deg: 0 }),
+    sampleAt: (_: number, lat: number) => ({
+      h: lat < EDGE ? 2100 : Number.NaN,
+      slope_deg: 30,
+      aspect_deg: 0,
+      isRough: false,
+    }),
   };
   const viewer = createGpx(host as unknown as GpxViewerHost, filed);
   return { ...calls, clock, land, told, viewer, filed, readFiles: files.finish };
@@ -171,7 +178,7 @@ test('reads a track again on ground that loads or grows finer under it, and leav
 test('tells a track from the ground as it is drawn from afar, and how coarse that is, until its files have come', async () => {
   const { viewer, land, clock, told, set, readFiles } = viewerIn();
   Object.assign(land, { heightM: 2000, resM: 52 });
-  await viewer.load(fileAt(11, 'Ridge'));
+  await viewer.load(fileAt(11, 'Ridge', { lats: [EDGE - 0.01, EDGE + 0.01] }));
   await clock.advance(100);
   const heightM = () => set.mock.lastCall![1][0].h[0];
   expect([heightM(), told()]).toEqual([
@@ -187,20 +194,19 @@ test('tells a track from the ground as it is drawn from afar, and how coarse tha
 });
 
 test('asks for the ground that could not be read until it has come, and no longer than for that track', async () => {
-  const { viewer, clock, set, filed, readFiles } = viewerIn();
-  filed.ensure.mockResolvedValue(false);
-  readFiles();
+  const { viewer, clock, set, filed } = viewerIn();
+  filed.ensureUnder.mockResolvedValue(false);
   await viewer.load(fileAt(11, 'Ridge'));
   await clock.advance(100);
   const reads = set.mock.calls.length;
   filed.revision++;
   await clock.advance(2000);
   expect(set).toHaveBeenCalledTimes(reads + 1);
-  const asked = filed.ensure.mock.calls.length;
-  filed.ensure.mockResolvedValue(true);
+  const asked = filed.ensureUnder.mock.calls.length;
+  filed.ensureUnder.mockResolvedValue(true);
   await viewer.load(fileAt(11, 'Next'));
   await clock.advance(100_000);
-  expect(filed.ensure).toHaveBeenCalledTimes(asked + 1);
+  expect(filed.ensureUnder).toHaveBeenCalledTimes(asked + 1);
 });
 
 test('stays as long in the profile when it is drawn finer, so that a walk along it goes on', async () => {

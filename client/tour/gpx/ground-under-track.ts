@@ -10,7 +10,7 @@ const LONGEST_M = 250_000;
 
 export type FiledGround = Pick<
   RouteTerrainStore,
-  'ensure' | 'ensureUnder' | 'forget' | 'revision' | 'sampleAt'
+  'ensureUnder' | 'forget' | 'revision' | 'sampleAt'
 >;
 
 export interface GroundUnderTrack {
@@ -38,7 +38,8 @@ export function createGroundUnderTrack(
         sampleAt(lon, lat) {
           const sample = isFiled ? filed.sampleAt(lon, lat) : null;
           if (sample && Number.isFinite(sample.h)) return sample;
-          return { ...drawn.sampleAt(lon, lat), isRough: true };
+          // At the edge of the map, a little more is drawn than there are files for.
+          return { ...drawn.sampleAt(lon, lat), isRough: sample?.isRough ?? true };
         },
       };
     },
@@ -52,10 +53,7 @@ export function createGroundUnderTrack(
       let readAt = Number.NaN;
       const read = async () => {
         if (!isWanted()) return;
-        const [isWhole] = await Promise.all([
-          filed.ensure(track.probes),
-          filed.ensureUnder(track.dense),
-        ]);
+        const isWhole = await filed.ensureUnder(track.dense);
         if (!isWanted()) return;
         isThere = true;
         if (filed.revision !== readAt) changed();
