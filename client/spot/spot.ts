@@ -278,6 +278,15 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
       overlays.opened('readout');
     }
     floatReadout();
+    // They are kept from the spot before, where somebody may have read on.
+    card.querySelector('.card-body')?.scrollTo(0, 0);
+  }
+
+  function showFold({ target }: Event): void {
+    floatReadout();
+    if (target instanceof HTMLDetailsElement && target.open) {
+      target.scrollIntoView({ block: 'nearest' });
+    }
   }
 
   function openCard({ clientX, clientY }: PagePoint, words: () => CardWords): () => void {
@@ -372,7 +381,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
     clearSpot,
   };
   // Details that unfold make the card longer; the event does not bubble.
-  card.addEventListener('toggle', floatReadout, { capture: true });
+  card.addEventListener('toggle', showFold, { capture: true });
   installSpotActions(host, open, { near: spotFacts.last, presentFix: parts.presentFix });
   onUnits(refreshReadout);
   return open;

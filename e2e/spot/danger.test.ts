@@ -51,3 +51,23 @@ test('who hears the map is told the danger of a slope first, and anew on another
     .poll(() => heard.innerText(), { timeout: 60_000 })
     .toMatch(/^Danger level .* Tomorrow/);
 }, 240_000);
+
+test('the fold of a slope opens into view, and the next slope begins with its danger', async ({
+  site,
+}) => {
+  const page = await site('#avalanche,@46.9_11.12,d6k,t40,v2', {
+    viewport: { width: 1000, height: 700 },
+  });
+  await answering(page);
+  const card = page.locator('#readout');
+  const slopeAt = async (x: number, y: number) => {
+    await page.mouse.click(x, y, { button: 'right' });
+    await card.getByText('Slope risk').waitFor({ timeout: 60_000 });
+  };
+  const scrolled = () => card.locator('.card-body').evaluate(({ scrollTop }) => scrollTop);
+  await slopeAt(800, 380);
+  await card.locator('summary').press('Enter');
+  await expect.poll(scrolled).toBeGreaterThan(0);
+  await slopeAt(880, 300);
+  expect(await scrolled()).toBe(0);
+}, 240_000);

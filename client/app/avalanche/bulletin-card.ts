@@ -211,11 +211,12 @@ function readRows(said: readonly StatementExplanation[], of: Period | null) {
       const title = label(line.label, line.half ?? of);
       return { label: title, text, aside, kind, quote, rules, items, checks: [...new Set(checks)] };
     }),
-    checks: (check ? [check] : []).map(({ text, rules, ...line }): AvalancheCardRow => {
+    checks: (check ? [check] : []).map(({ text, aside, rules, ...line }): AvalancheCardRow => {
       return {
         // The text names the half of whatever is tied to one.
         label: label(line.label, rules.every(halfOf) ? null : of),
         text,
+        aside,
         kind: 'info',
         rules,
         checks: [text],

@@ -42,7 +42,7 @@ export interface ReadingLine {
 export interface CardReadings {
   readonly lines: readonly ReadingLine[];
   /** Null where nothing is left open. */
-  readonly check: Pick<ReadingLine, 'label' | 'text' | 'rules'> | null;
+  readonly check: Pick<ReadingLine, 'label' | 'text' | 'aside' | 'rules'> | null;
 }
 
 const MAX_CLAIMS = 2;
@@ -176,15 +176,9 @@ function checkLine(open: Group, lang: SentenceLang): CardReadings['check'] {
   if (!asked.length) return null;
   const rules = asked.slice(0, MAX_CHECKS).map(({ rule }) => rule);
   const texts = new Set(rules.map((rule) => ruleLine(rule, lang).text));
-  return lang === 'de'
-    ? {
-        label: 'Vor Ort prüfen',
-        text: `Bitte vor Ort beurteilen, ob das hier zutrifft: ${[...texts].join(' ')}`,
-        rules,
-      }
-    : {
-        label: 'Check locally',
-        text: `Judge on the spot whether this applies here: ${[...texts].join(' ')}`,
-        rules,
-      };
+  const [label, aside] =
+    lang === 'de'
+      ? ['Vor Ort prüfen', 'Bitte vor Ort beurteilen, ob das hier zutrifft: ']
+      : ['Check locally', 'Judge on the spot whether this applies here: '];
+  return { label, text: aside + [...texts].join(' '), aside, rules };
 }

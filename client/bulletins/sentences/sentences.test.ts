@@ -160,6 +160,15 @@ test.each<[BulletinStatement, string]>([
   expect(line.text.replace(line.aside ?? '', '')).toBe(rest);
 });
 
+test.each([
+  ['en', 'New snow in gullies: take care.'],
+  ['de', 'Neuschnee in Rinnen: Vorsicht ist geboten.'],
+])('where there is little room, what to check is told without the question (%s)', (lang, rest) => {
+  const gullies = { problem: 'new_snow', event: 'caution', terrain_any: ['gully'] };
+  const { check } = readingsAt(evaluateAll([gullies], site, { lang }).items, { lang });
+  expect(check?.text.replace(check.aside ?? '', '')).toBe(rest);
+});
+
 test.each<[string, BulletinStatement]>([
   ['for another place', { event: 'easy_release', above_m: 2400 }],
   ['for other aspects', { event: 'easy_release', aspects: ['N', 'E'] }],

@@ -33,7 +33,7 @@ function slopes(sum: TourSummaryRecord, view: TourViewRecord): HTMLElement {
   const value = lack ? h('span', 'tv-part', h('span', '', text), h('small', '', lack)) : text;
   const cell = figure(t('slope risk'), mark, value);
   if (half) cell.append(h('small', '', half));
-  cell.title = t('on the route · above it');
+  cell.title = t('on the route and above it');
   return cell;
 }
 

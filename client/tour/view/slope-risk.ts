@@ -14,8 +14,10 @@ export interface SlopeRisk {
   readonly text: string;
   /** Why it may be greater; empty where it cannot be. */
   readonly lack: string;
-  /** The route's own first, then what lies above it. */
+  /** The route's own first, then what lies above it; while more may be found, the greater of both, and why. */
   readonly inFull: string;
+  /** What `inFull` is told of. */
+  readonly where: string;
   /** The half of the day that was searched for; empty where both are alike. */
   readonly half: string;
 }
@@ -46,15 +48,17 @@ export function slopeRisk(
     const onRoute = own ? t(own.label) + star : '–';
     const above = under ? t(under) + star : t('none directly above');
     const inFull = `${onRoute} · ${above}`;
-    return { worst, text: t(worst.label) + star, lack: '', inFull, half };
+    const where = t('on the route · above it');
+    return { worst, text: t(worst.label) + star, lack: '', inFull, where, half };
   }
+  const where = t('on the route and above it');
   let why = t(on ? 'rated in part' : 'no bulletin or estimate here');
   if (danger === 'reading') why = t('reading …');
   else if (isRough && !isPartUnrated) why = t('searched roughly');
   else if (!isRead && danger !== 'unrated') why = t(read ? 'searched in part' : 'not searched');
-  if (!worst) return { worst, text: '', lack: why, inFull: why, half };
+  if (!worst) return { worst, text: '', lack: why, inFull: why, where, half };
   const risk = t(worst.label) + star;
   const isWorst = worst === AVY_CLASSES.at(-1);
   const text = isWorst ? risk : t('at least {risk}', { risk });
-  return { worst, text, lack: isWorst ? '' : why, inFull: joined(text, why), half };
+  return { worst, text, lack: isWorst ? '' : why, inFull: joined(text, why), where, half };
 }

@@ -148,7 +148,10 @@ test('of a route that is searched in part warnings are told, and no all-clear', 
   const high = { ...low, under: 'high' } as const;
   const alike = (text: string) => [text, text];
   expect(told(low, 'known')).toEqual(['low', 'low · none directly above']);
+  expect(body.texts()).toContain(' on the route · above it');
   expect(told(low, 'unread')).toEqual(alike('searched in part'));
+  // Or "searched in part" would be read as told of the slopes above alone.
+  expect(body.texts()).toContain(' on the route and above it');
   const isPartUnrated = true;
   expect(told(low, 'known', { isPartUnrated })).toEqual(alike('rated in part'));
   expect(told(high, 'known', { isPartUnrated })).toEqual(['high', 'high · rated in part']);

@@ -38,9 +38,9 @@ export function steepShare(share: number): string {
 }
 
 function slopeRiskRow(sum: TourSummaryRecord, view: TourViewRecord): HTMLElement {
-  const { inFull, half } = slopeRisk(sum, view);
+  const { inFull, where, half } = slopeRisk(sum, view);
   const when = [view.day && dayText(view.day), half].filter(Boolean).join(' ');
-  return row(t('slope risk'), joined(t('on the route · above it'), when), inFull);
+  return row(t('slope risk'), joined(where, when), inFull);
 }
 
 /** Less is a lake. */

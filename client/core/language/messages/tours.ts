@@ -222,6 +222,12 @@ export const tours: Rows = {
     'sul percorso · sopra',
     'en la ruta · por encima',
   ],
+  'on the route and above it': [
+    'auf der Route und oberhalb',
+    'sur l’itinéraire et au-dessus',
+    'sul percorso e sopra',
+    'en la ruta y por encima',
+  ],
   'none directly above': [
     'keine direkt darüber',
     'aucune juste au-dessus',
