@@ -61,6 +61,7 @@ export function noSnowDataM(
 
 export interface LegRow {
   readonly kind: LegKind;
+  /** Where another way leaves, a climb or descent goes on. Each lift is a ride of its own. */
   readonly n: number;
   readonly up: number;
   readonly down: number;
@@ -68,15 +69,23 @@ export interface LegRow {
 }
 
 function legBreakdown(stats: readonly LegStatsRecord[]): LegRow[] {
+  const kinds = stats.map(({ mode }) => KIND_OF[mode]);
   return LEG_KINDS.flatMap((kind) => {
-    const legs = stats.filter(({ mode }) => KIND_OF[mode] === kind);
+    const legs = stats.filter((_, i) => kinds[i] === kind);
     if (!legs.length) return [];
+    const begun = kinds.filter((each, i) => each === kind && kinds[i - 1] !== kind);
     const isKnown = isGroundKnown(groundShare(legs));
     const sum = (part: 'up' | 'down' | 'length') =>
       legs.reduce((total, leg) => total + leg[part], 0);
     const height = (part: 'up' | 'down') => (isKnown ? sum(part) : Number.NaN);
     return [
-      { kind, n: legs.length, up: height('up'), down: height('down'), length: sum('length') },
+      {
+        kind,
+        n: kind === 'lift' ? legs.length : begun.length,
+        up: height('up'),
+        down: height('down'),
+        length: sum('length'),
+      },
     ];
   });
 }

@@ -4,8 +4,8 @@ import { addLeg } from '../route/document/edit.ts';
 import { toGpx } from '../route/document/gpx.ts';
 import { newRoute } from '../route/document/new-route.ts';
 import { legs, nodes } from '../route/document/read.ts';
-import type { LegStatsRecord } from '../route/stats/leg-stats.ts';
-import type { PathStatsRecord } from '../route/stats/path-stats.ts';
+import { type LegStatsRecord, legStats } from '../route/stats/leg-stats.ts';
+import { type PathStatsRecord, pathStats } from '../route/stats/path-stats.ts';
 import { loadTourPage, pageBucket, summaryOf } from './pages/tour-page.ts';
 import { waysDown } from './pages/ways-down.ts';
 import { classifyGraphParts, joinGraphParts } from './parts/by-slope.ts';
@@ -47,6 +47,20 @@ test('a summary counts legs by their kind, and slopes by their length', () => {
   ]);
   expect(summary.avy).toEqual({ on: null, under: 'elevated', read: true });
   expect(avyWorst({ avyOn: 0.34, avyUnder: Number.NaN }).on?.key).toBe('low');
+});
+
+test('a descent that another way leaves and joins stays one, and each lift is a ride', () => {
+  const modes = ['lift', 'lift', 'skin', 'ski', 'ski', 'ski', 'skin', 'ski'] as const;
+  const way = modes.map((mode) => legStats({ mode, s: [0, 100], h: [0, 10] }));
+  const { legs: rows } = tourSummary(
+    way.map((stats) => ({ mode: stats.mode, s: [0, 100], stats })),
+    pathStats(way),
+  );
+  expect(rows.map(({ kind, n }) => [kind, n])).toEqual([
+    ['skin', 2],
+    ['ski', 2],
+    ['lift', 2],
+  ]);
 });
 
 test('ground without a forecast counts by its length, but not under a lift', () => {

@@ -28,6 +28,7 @@ test('a phone draws on with the tour of a dropped file, and finds it again from 
   }, GPX);
   await expect.poll(title).toBe('Firn');
   await expect.poll(away).toBeLessThan(0.05);
+  await page.getByText('This route can’t be bent').waitFor({ state: 'attached' });
 
   const isOpened = page.waitForEvent('load');
   await page.goto(new URL('/#off,pyrenees,@42.63_0.65,d12k,t40,v2', page.url()).href);

@@ -15,6 +15,7 @@ import { fmtDist, fmtH } from '../../route/line/line-format.ts';
 import type { NoteDrawing } from '../../route/profile/notes-along.ts';
 import { fmtDuration } from '../../route/stats/pace.ts';
 import { type PathStatsRecord, pathStats } from '../../route/stats/path-stats.ts';
+import { liveLegs, ownCount } from '../../route/strokes/anchors.ts';
 import { groundNote } from '../../tour/view/ground-note.ts';
 import { isGroundUnread } from '../checks/unsearched.ts';
 import { chooseTour } from '../files/choose-tour.ts';
@@ -93,6 +94,9 @@ export function createPanel(ctx: EditorContext): EditorPanel {
       return t('Click point after point; Alt + click draws a straight line.');
     }
     if (!hasRoute() && !state.start) return ''; // the list says how to begin
+    if (hasRoute() && !liveLegs(state.doc, ownCount(state.doc)).length) {
+      return t('This route can’t be bent. Paint another way with B; A goes on from its end.');
+    }
     if (state.penSeen) {
       return t(
         'Draw with the pen, move the map with a finger; hold the pen still on the route to bend it.',

@@ -12,7 +12,7 @@ const FLICK_PX_MS = 0.6;
 export const STRIP_PX = 272;
 export const HEAD_PX = 34;
 /** The profile in the panel of a phone on its side, which is low. */
-export const SIDE_STRIP_PX = 190;
+export const SIDE_STRIP_PX = 230;
 
 export function sheetHeights(windowPx: number, extraPx = 0): SheetHeights {
   const least = PEEK_PX + extraPx;

@@ -275,6 +275,12 @@ export const tourPanel: Rows = {
     'Tieni premuto Spazio e trascina dove vuoi andare; trascina il percorso per piegarlo.',
     'Mantén Espacio y arrastra por donde quieras ir; arrastra la ruta para curvarla.',
   ],
+  'This route can’t be bent. Paint another way with B; A goes on from its end.': [
+    'Diese Route lässt sich nicht biegen. Male einen anderen Weg mit B. A geht an ihrem Ende weiter.',
+    'Cet itinéraire ne se courbe pas. Peins un autre chemin avec B ; A continue à partir de sa fin.',
+    'Questo percorso non si può piegare. Dipingi un’altra via con B; A continua dalla sua fine.',
+    'Esta ruta no se puede curvar. Pinta otro camino con B; A sigue desde su final.',
+  ],
   'Long-press and drag to paint (or turn the brush on); long-press the route to bend it; two-finger tap undoes.':
     [
       'Lange drücken und ziehen malt (oder schalte den Pinsel ein). Lange auf die Route drücken biegt sie. Zwei Finger tippen: zurück.',
