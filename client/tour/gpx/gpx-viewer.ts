@@ -80,8 +80,8 @@ export function createGpx(
   });
 
   function lay(shown: GpxTrack): void {
-    line.show(shown);
     ground.follow(shown);
+    line.show(shown);
   }
 
   function* tell(shown: GpxTrack, sections: readonly ProfileSection[]) {

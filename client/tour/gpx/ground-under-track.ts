@@ -27,12 +27,15 @@ export function createGroundUnderTrack(
 ): GroundUnderTrack {
   let followed: GpxTrack | null = null;
   let isThere = false;
+  /** The ground's revision at the last reading: null before the first, NaN for one of the drawn ground. */
+  let readAt: number | null = null;
 
   return {
     source() {
       const drawn = source();
       // For a whole reading: where a line passed from one ground to the other, it would seem to climb a cliff.
       const isFiled = isThere;
+      readAt = isFiled ? filed.revision : Number.NaN;
       return {
         ...drawn,
         sampleAt(lon, lat) {
@@ -47,17 +50,16 @@ export function createGroundUnderTrack(
     follow(track) {
       followed = track;
       isThere = false;
+      readAt = null;
       filed.forget();
       if (!track || track.length > LONGEST_M) return;
       const isWanted = () => followed === track;
-      let readAt = Number.NaN;
       const read = async () => {
         if (!isWanted()) return;
         const isWhole = await filed.ensureUnder(track.dense);
         if (!isWanted()) return;
         isThere = true;
-        if (filed.revision !== readAt) changed();
-        readAt = filed.revision;
+        if (readAt !== null && readAt !== filed.revision) changed();
         if (!isWhole) throw new Error('heights are missing under the track');
       };
       untilAnswered(read, { clock, isWanted }).catch(() => {});
