@@ -53,7 +53,7 @@ test('an older table gives the same tours, without what it does not know', () =>
     title: 'From Vent',
     area: 'a3',
     dest: 'a4',
-    shape: 'traverse',
+    shape: 'multi_day',
     ntext: 1,
     nphoto: null,
     graph: false,

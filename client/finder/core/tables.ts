@@ -152,7 +152,7 @@ export function adaptLegacy(tours: readonly LegacyTour[]): FinderTour[] {
       area_n: tour.from,
       dest: tour.v,
       dest_n: tour.to,
-      shape: has(FLAG.traverse) ? 'traverse' : null,
+      shape: has(FLAG.traverse) ? 'multi_day' : null,
       ntext: has(FLAG.text) ? 1 : null,
       nphoto: has(FLAG.photos) ? 1 : null,
     };
