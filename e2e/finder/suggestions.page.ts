@@ -15,7 +15,9 @@ const rows = graphRows(
   'tirol',
 );
 
-export interface Day extends Pick<SuggestionSource, 'isChecked' | 'isDayPartial'> {
+export interface Day
+  extends Pick<SuggestionSource, 'isChecked' | 'isDayPartial'>,
+    Partial<Pick<SuggestionSource, 'rows' | 'isPartial'>> {
   /** The ranking's word for each tour; null for a day without a ranking. */
   readonly states: readonly string[] | null;
 }

@@ -25,6 +25,13 @@ const DAYS: readonly (readonly [day: Day, about: string, lines: readonly string[
     'no avalanche check for this day',
     [START, '1 tour', 'Tour a', 'score 50 · avalanche 3'],
   ],
+  // The network ends before the mountains do: around may lie tours that it doesn't know.
+  [{ ...CHECKED, states: [], rows: null }, 'within 30 km', NONE],
+  [
+    { ...CHECKED, states: [], rows: null, isPartial: true },
+    'within 30 km',
+    ['The tours could not be read right now.'],
+  ],
 ];
 
 test('no tour is suggested for want of better ones', async ({ lab }) => {

@@ -3,8 +3,14 @@
 import { normalizeSearchText } from '../../core/search-text.ts';
 import { findsWords } from '../../places/search/variants.ts';
 import { aspectScore, hasChoice, petalWeights } from './aspects.ts';
-import type { FinderFilter, FinderPlace, ShapeChoice, Surroundings } from './finder-filter.ts';
-import type { FinderTour } from './finder-tour.ts';
+import type {
+  FinderFilter,
+  FinderPlace,
+  PlaceKind,
+  ShapeChoice,
+  Surroundings,
+} from './finder-filter.ts';
+import type { FinderTour, TourId } from './finder-tour.ts';
 import { newSnowCm } from './new-snow.ts';
 import { km } from './order.ts';
 import type { TourDayAnswer, TourDayRecord } from './tour-day.ts';
@@ -50,18 +56,14 @@ export function bandShare(
   return Math.max(0, Math.min(fun_hi, hi) - Math.max(fun_lo, lo)) / (fun_hi - fun_lo);
 }
 
-/** Whether a tour starts at a place, passes it or leads there, as the place's kind has it. */
-export function inPlace(
-  { area, start, hut, dest, via }: Pick<FinderTour, 'area' | 'start' | 'hut' | 'dest' | 'via'>,
-  place: FinderPlace | null | undefined,
-): boolean {
-  if (!place) return true;
-  const { kind, id } = place;
-  if (kind === 'area') return area === id;
-  if (kind === 'start') return start === id;
-  if (kind === 'dest') return dest === id;
-  return hut === id || dest === id || start === id || via.includes(id);
-}
+type Placed = Pick<FinderTour, PlaceKind | 'via'>;
+
+/** The places of a kind where a tour starts, which it passes, or to which it leads. */
+export const placesOf = (tour: Placed, kind: PlaceKind): readonly (TourId | null | undefined)[] =>
+  kind === 'hut' ? [tour.hut, tour.dest, tour.start, ...tour.via] : [tour[kind]];
+
+export const inPlace = (tour: Placed, { kind, id }: FinderPlace): boolean =>
+  placesOf(tour, kind).includes(id);
 
 function isRecent(last: string | null | undefined, today: string | undefined): boolean {
   return Boolean(last && today) && Date.parse(today!) - Date.parse(last!) <= RECENT_DAYS * DAY_MS;
@@ -135,7 +137,7 @@ export const atItsBest = (day: TourDayAnswer): TourDayRecord => ({
   carry: day?.carry ?? 0,
 });
 
-/** `today` is the shown day, YYYY-MM-DD. The day is asked only for tours that pass all else. */
+/** `today`: YYYY-MM-DD. The shown day is asked only for tours that pass all else. */
 export function filterGraph(
   tours: readonly FinderTour[],
   filter: FinderFilter,

@@ -53,7 +53,7 @@ test('an older table gives the same tours, without what it does not know', () =>
     title: 'From Vent',
     area: 'a3',
     dest: 'a4',
-    shape: 'traverse',
+    shape: 'multi_day',
     ntext: 1,
     nphoto: null,
     graph: false,
@@ -275,11 +275,11 @@ test('the places of tours, the most visited first', () => {
   const list = tours(
     { ...at, dest: 1, dest_n: 'B' },
     { ...at, dest: 2, dest_n: 'A' },
-    { dest: 3 },
+    { dest: 3, via: [5] }, // passes that hut too
     { ...at, dest: 4, dest_n: 'C', shape: 'multi_day' }, // listed on demand only
   );
   expect(placeIndex(list).map(({ kind, id, folded, n }) => [kind, id, folded, n])).toEqual([
-    ['hut', 5, 'hutte', 2],
+    ['hut', 5, 'hutte', 3],
     ['dest', 2, 'a', 1],
     ['dest', 1, 'b', 1],
   ]);

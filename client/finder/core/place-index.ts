@@ -1,5 +1,6 @@
 // The places that tours start from, pass or lead to, for the finder's search. Pure.
 import { normalizeSearchText } from '../../core/search-text.ts';
+import { placesOf } from './filters.ts';
 import type { FinderPlace, PlaceKind } from './finder-filter.ts';
 import type { FinderTour } from './finder-tour.ts';
 import { isHiddenTraverse } from './tour-kinds.ts';
@@ -23,17 +24,22 @@ const KINDS = Object.keys(PLACE_KINDS) as readonly PlaceKind[];
 
 /** The most visited first. */
 export function placeIndex(tours: readonly FinderTour[]): IndexedPlace[] {
+  const listed = tours.filter((tour) => !isHiddenTraverse(tour));
   const places = new Map<string, FinderPlace & { n: number }>();
-  for (const tour of tours) {
-    if (isHiddenTraverse(tour)) continue;
+  for (const tour of listed) {
     for (const kind of KINDS) {
       const id = tour[kind];
       const name = tour[`${kind}_n`];
-      if (!id || !name) continue;
       const key = `${kind}:${id}`;
-      const known = places.get(key);
-      if (known) known.n++;
-      else places.set(key, { kind, id, name, n: 1 });
+      if (id && name && !places.has(key)) places.set(key, { kind, id, name, n: 0 });
+    }
+  }
+  for (const tour of listed) {
+    for (const kind of KINDS) {
+      for (const id of new Set(placesOf(tour, kind))) {
+        const place = places.get(`${kind}:${id}`);
+        if (place) place.n++;
+      }
     }
   }
   return Array.from(places.values(), (place) => ({

@@ -86,7 +86,9 @@ export function parseTable(
   const isUnknown = (value: unknown, name: string) =>
     value === undefined || (value === '' && EMPTY_IS_UNKNOWN.includes(name));
   return readRows(table, isUnknown).map((tour) => {
-    const { name, sname, area_n, dest_n, hut_n } = tour as Readonly<Record<string, string | null>>;
+    const { name, sname, start_n, area_n, dest_n, hut_n } = tour as Readonly<
+      Record<string, string | null>
+    >;
     return Object.assign(tour, {
       r,
       region,
@@ -96,7 +98,7 @@ export function parseTable(
       key: `${r}${tour.id}`,
       via: tour.via ?? [],
       title: tourTitle({ name, from: area_n, to: dest_n }),
-      terms: termsOf(name, sname, area_n, dest_n, hut_n),
+      terms: termsOf(name, sname, start_n, area_n, dest_n, hut_n),
       g: tour.area || 0,
       v: tour.dest || 0,
       from: area_n,
@@ -150,7 +152,7 @@ export function adaptLegacy(tours: readonly LegacyTour[]): FinderTour[] {
       area_n: tour.from,
       dest: tour.v,
       dest_n: tour.to,
-      shape: has(FLAG.traverse) ? 'traverse' : null,
+      shape: has(FLAG.traverse) ? 'multi_day' : null,
       ntext: has(FLAG.text) ? 1 : null,
       nphoto: has(FLAG.photos) ? 1 : null,
     };

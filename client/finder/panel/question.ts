@@ -2,7 +2,12 @@
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { hasChoice } from '../core/aspects.ts';
 import { inPlace } from '../core/filters.ts';
-import type { FinderFilter, FinderPlace, Surroundings } from '../core/finder-filter.ts';
+import type {
+  AspectStates,
+  FinderFilter,
+  FinderPlace,
+  Surroundings,
+} from '../core/finder-filter.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import { km } from '../core/order.ts';
 import { DEF, type FinderFilterState, isSame, type Pair } from './filter-state.ts';
@@ -79,6 +84,15 @@ function chosen([lo, hi]: Pair, usual: Pair): Pair | undefined {
   return [lo, hi === usual[1] ? Number.POSITIVE_INFINITY : hi];
 }
 
+/**
+ * How much of a descent must face a chosen way. That one way is better than another concerns the order alone: here all
+ * are fine ones, each of which counts half.
+ */
+const facing = (rose: AspectStates, share: number): NonNullable<FinderFilter['rose']> => ({
+  states: rose.map((state) => (state ? 1 : 0)),
+  min: share / 2,
+});
+
 /** What the filters ask, beside the place and the text. */
 export function questionOf(state: FinderFilterState): FinderFilter {
   const { avy, newSnow, carryMax, smax, noBoot, access, classic, band, rose } = state;
@@ -94,7 +108,7 @@ export function questionOf(state: FinderFilterState): FinderFilter {
     grade: chosen(state.grade, DEF.grade),
     effort: chosen(state.effort, DEF.effort),
     band: band && { lo: band[0], hi: band[1], min: state.bandMin },
-    rose: hasChoice(rose) ? { states: rose, min: state.roseMin } : null,
+    rose: hasChoice(rose) ? facing(rose, state.roseMin) : null,
     noFlat: state.noFlat ? FLAT_KM : 0,
     shape: new Set(state.shape),
     content: new Set(state.content),

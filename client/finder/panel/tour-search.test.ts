@@ -5,12 +5,14 @@ import { type TourDayAnswer, type TourDayRecord, UNKNOWN_DANGER } from '../core/
 import { DEF, type FinderFilterState } from './filter-state.ts';
 import { createTourSearch } from './tour-search.ts';
 
+const NORTH = [1, 0, 0, 0, 0, 0, 0, 0];
+const NORTH_EAST = [0, 1, 0, 0, 0, 0, 0, 0];
 const tours = parseTable({
-  fields: ['id', 'name', 'lon', 'lat', 'asc', 'shape'],
+  fields: ['id', 'name', 'lon', 'lat', 'asc', 'shape', 'fun_asp'],
   items: [
-    ['near', 'Festkogel', 11.0, 47, 1000, null],
+    ['near', 'Festkogel', 11.0, 47, 1000, null, NORTH_EAST],
     ['steep', 'Granatenkogel', 11.02, 47, 1400, null],
-    ['bare', 'Nederkogel', 11.03, 47, 1600, null],
+    ['bare', 'Nederkogel', 11.03, 47, 1600, null, NORTH],
     ['far', 'Aneto', 0.6, 42.6, 1500, null],
     ['next', 'Olperer', 11.6, 47, 2000, null],
     ['days', 'Venter Runde', 11.01, 47, 2700, 'multi_day'],
@@ -79,6 +81,12 @@ test.each<[string, Partial<FinderFilterState>, object]>([
   // Whose snow nobody knows is hidden, and counted.
   ['', { newSnow: 10 }, { names: ['Festkogel'], unsafe: 0, unknownSnow: 1 }],
   ['', { newSnow: 20, vert: [0, 1500] }, { names: [], unsafe: 0, unknownSnow: 0 }],
+  // Both face a chosen way. The order puts the ideal one first, though its day is the poorer one.
+  [
+    '',
+    { rose: [2, 1, 0, 0, 0, 0, 0, 0], roseMin: 1, sort: 'aspect' },
+    { names: ['Nederkogel', 'Festkogel'] },
+  ],
   // Nothing answers on the screen, but some 45 km away; or nothing within reach.
   ['', { vert: [1900, 2400] }, { names: [], nextKm: expect.closeTo(50, 0) }],
   ['', { vert: [2300, 2400] }, { names: [], nextKm: null }],

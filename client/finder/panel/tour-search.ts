@@ -1,4 +1,5 @@
 // Keeps the list of tours in step with the question, the place and the day. Only the newest question is answered.
+import { viennaDay } from '../../core/days/vienna-clock.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { objectionText } from '../core/day-texts.ts';
 import { atItsBest, filterGraph, lacksSnow } from '../core/filters.ts';
@@ -190,7 +191,7 @@ export function createTourSearch(
       if (date) await loadDay(date, scoped.tours, isStale);
       if (isStale()) return false;
 
-      const today = date ?? new Date(runtime.nowMs()).toISOString().slice(0, 10);
+      const today = viennaDay(runtime.nowMs());
       const question = { ...questionOf(state), traverses: true };
       const dayOf = recordReader();
       const flagged: FinderTour[] = [];

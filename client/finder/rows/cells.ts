@@ -6,7 +6,7 @@ import { fmt } from '../../look/format.ts';
 import { NOT_LISTED } from '../core/day-records.ts';
 import { avyBadge } from '../core/day-texts.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
-import { effortHours, gradeText, rowCells } from '../core/texts.ts';
+import { effortHours, gradeText, rowCells, sourcesText } from '../core/texts.ts';
 import type { TourDayAnswer } from '../core/tour-day.ts';
 import { isLiftTour, isTerrainGrade } from '../core/tour-kinds.ts';
 import type { ColumnKey } from './columns.ts';
@@ -154,7 +154,7 @@ export function cellsOf(
     acc: accessCell(tour),
     src:
       sources || photos
-        ? { bold: sources, tip: sources && t('{n} sources', { n: sources }), photos }
+        ? { bold: sources, tip: sources && sourcesText(tour.nsrc ?? 0), photos }
         : { missing: t('No source count') },
   };
 }

@@ -69,6 +69,7 @@ test.each([
   [{ effort_h: 5 }, 'eff', { bold: '5.0 h', bar: [{ cls: 'un', share: 1 }] }],
   [{ flags: ['lift'], start_kind: 'parking' }, 'acc', { icon: 'lift', tip: 'From a lift' }],
   [{ start_kind: 'train' }, 'acc', { icon: 'bus', tip: 'By bus or train' }],
+  [{ nsrc: 1 }, 'src', { bold: '1', tip: '1 source', photos: '' }],
   [{ nphoto: 4 }, 'src', { bold: '', tip: '', photos: '4' }],
 ] as const)('%o shows in "%s"', (more, key, cell) => {
   expect(cellsOf(tour(more as Partial<FinderTour>), { day: day() })[key]).toEqual(cell);

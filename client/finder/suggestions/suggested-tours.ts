@@ -80,16 +80,11 @@ export interface SuggestedToursPanel {
 
 const HOLD_MS = 20_000;
 
-/** Why no tour is suggested. */
-function noneText(areSomeNear: boolean, areToursPartial: boolean): string {
-  const n = RADIUS_KM;
-  if (areSomeNear) {
-    return t('No tour within {n} km of the view can be suggested for this day.', { n });
-  }
-  return areToursPartial
+/** Why no tour is suggested. Where the network has none, there may be others, which the finder lists. */
+const noneText = (areUnread: boolean) =>
+  areUnread
     ? t('The tours could not be read right now.')
-    : t('No tour within {n} km of the view.', { n });
-}
+    : t('No tour within {n} km of the view can be suggested for this day.', { n: RADIUS_KM });
 
 const message = (text: string) => h('p', 'sr-msg', text);
 
@@ -197,7 +192,8 @@ export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPa
       ...(groups.length ? [t('Tours are grouped by the place they start from')] : []),
     ].join(' · ');
     const before = told;
-    told = `${isUnchecked} ${dayTold(proposed)}`;
+    const none = noneText(areToursPartial && !near.length);
+    told = proposed.length ? `${isUnchecked} ${dayTold(proposed)}` : none;
     if (isRenewal && told === before) {
       about.textContent = line;
       return;
@@ -209,7 +205,7 @@ export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPa
     show(
       t(blocks.length ? 'Conditions look best on' : 'Suggested tours'),
       line,
-      ...(blocks.length ? blocks : [message(noneText(near.length > 0, areToursPartial))]),
+      ...(blocks.length ? blocks : [message(none)]),
       // Nobody has compared them with the day.
       ...sharedBlock(nearShared(shared, at), acts),
     );

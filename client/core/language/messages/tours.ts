@@ -937,12 +937,6 @@ export const tours: Rows = {
   'From the {name}': ['Ab {name}', 'Depuis {name}', 'Da {name}', 'Desde {name}'],
   'From {name}': ['Ab {name}', 'Depuis {name}', 'Da {name}', 'Desde {name}'],
   Photo: ['Foto', 'Photo', 'Foto', 'Foto'],
-  'No tour within {n} km of the view.': [
-    'Keine Tour im Umkreis von {n} km der Ansicht.',
-    'Aucune rando à moins de {n} km de la vue.',
-    'Nessuna gita entro {n} km dalla vista.',
-    'Ninguna ruta a menos de {n} km de la vista.',
-  ],
   Connection: ['Verbindung', 'Liaison', 'Collegamento', 'Conexión'],
   'Where it comes from': ['Woher sie kommt', 'D’où elle vient', 'Da dove viene', 'De dónde viene'],
   'Where it goes': ['Wohin sie führt', 'Où elle va', 'Dove va', 'Adónde va'],
