@@ -93,6 +93,8 @@ export const PUBLISHED: readonly Row[] = [
   ['places/overlays/tours/{range}/{index|search|finder}.json', 'changes', 'anew'],
   ['places/overlays/{pistes|huts|tours|roads}/{range}/{tile}.json', 'changes', 'once'],
   ['places/overlays/tourgraph/{network}/{index|rules|search|finder}.json', 'changes', 'anew'],
+  // A tour's page names its connections by number, and may be newer than the tiles on a phone. So whoever publishes the
+  // network must never give a connection's number to another one, or tours are drawn along other ways than their own.
   ['places/overlays/tourgraph/{network}/{conn|unsorted|hazards}/{...}.json', 'changes', 'once'],
 
   ...Object.values(ASKED),

@@ -3,7 +3,7 @@
 
 /** Many reads share one link. As long as it brings anything, a silent one may only be waiting for its turn. */
 export interface Link {
-  /** When something last came, on the clock of `performance`. */
+  /** When something last came, in the time of `ticksMs`. */
   heardMs: number;
 }
 
@@ -23,10 +23,12 @@ export interface Silence {
 
 /** As a `Clock` has it, also where there is no page. */
 interface Timers {
+  ticksMs(): number;
   after(waitMs: number, run: () => void): () => void;
 }
 
 const timers: Timers = {
+  ticksMs: () => performance.now(),
   after(waitMs, run) {
     const timer = setTimeout(run, waitMs);
     return () => clearTimeout(timer);
@@ -37,21 +39,21 @@ const timers: Timers = {
 export function watchSilence(
   longestMs: number,
   outer?: AbortSignal | null,
-  { after }: Timers = timers,
+  { ticksMs, after }: Timers = timers,
   link: Link = { heardMs: Number.NEGATIVE_INFINITY },
 ): Silence {
   const own = new AbortController();
   let stopTimer = () => {};
-  let silentSinceMs = performance.now();
+  let silentSinceMs = ticksMs();
   const follow = () => own.abort(outer?.reason);
   function look(): void {
     const endMs = Math.min(link.heardMs + longestMs, silentSinceMs + MOST_TURNS * longestMs);
-    const leftMs = endMs - performance.now();
+    const leftMs = endMs - ticksMs();
     if (leftMs > 0) stopTimer = after(leftMs, look);
     else own.abort(new DOMException('nothing more came', 'TimeoutError'));
   }
   function heard(): void {
-    silentSinceMs = link.heardMs = performance.now();
+    silentSinceMs = link.heardMs = ticksMs();
     stopTimer();
     stopTimer = after(longestMs, look);
   }

@@ -37,18 +37,19 @@ interface TreeLevelIndex {
 const BATCH = 4;
 const HEIGHTS = 500;
 
-const quarters = (cell: string) => [0, 1, 2, 3].map((k) => `${cell}_q${k}`);
+/** "_q0" is the north-western quarter, "_q1" the north-eastern, "_q2" and "_q3" lie south of them. */
+export const quartersOf = (cell: string) => [0, 1, 2, 3].map((k) => `${cell}_q${k}`);
 
 /** Row by row from the north; a key ends in its column, then its row. */
-const sixteenths = (quarter: string) =>
+export const sixteenthsOf = (quarter: string) =>
   [0, 1, 2, 3].flatMap((row) => [0, 1, 2, 3].map((column) => `${quarter}_${column}${row}`));
 
 /** The tiles that a stitched tier is made of. */
 const TILES: Readonly<
   Record<string, { level: TreeLevel; side: number; keys: (key: string) => string[] }>
 > = {
-  mid60: { level: 'q60', side: 2, keys: quarters },
-  d15: { level: 'd15', side: 4, keys: sixteenths },
+  mid60: { level: 'q60', side: 2, keys: quartersOf },
+  d15: { level: 'd15', side: 4, keys: sixteenthsOf },
 };
 
 /** What tells of the tiles, by the name that it has here. */
@@ -133,7 +134,7 @@ export class TerrainRelease {
 
   bytes(tier: string, key: string): number {
     if (tier !== 'mid60') return this.#file(tier, key)?.bytes ?? 0;
-    return quarters(key).reduce((sum, each) => sum + (this.#treeFile('q60', each)?.b ?? 0), 0);
+    return quartersOf(key).reduce((sum, each) => sum + (this.#treeFile('q60', each)?.b ?? 0), 0);
   }
 
   /** Files are cached for a year: one that was baked anew has another address. */

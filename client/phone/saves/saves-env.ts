@@ -44,7 +44,7 @@ export interface SavesStore {
 export interface SavesEnv {
   readonly store: SavesStore;
   readonly files: SafeFiles;
-  readonly clock: Pick<Clock, 'nowMs' | 'after'>;
+  readonly clock: Pick<Clock, 'nowMs' | 'ticksMs' | 'after'>;
   readonly page: Pick<Document, 'hidden' | 'addEventListener'>;
   /** Where the map reads its files; without `terrain` it has not started. */
   roots(): PlanRoots;

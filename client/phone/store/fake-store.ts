@@ -23,7 +23,7 @@ export function keptFiles(): FakeFiles['content'] {
   ]);
 }
 
-type Answer = string | number | Error | Promise<never>;
+type Answer = string | ReadableStream | number | Error | Promise<never>;
 
 /** `site` has a body, a status, a failure or a silence for each address. */
 export async function fakeStore(content = keptFiles(), site: Record<string, Answer> = {}) {

@@ -1,9 +1,12 @@
 // Looks on the network whether a copy that may change has changed, after it has answered.
+import { readPieces } from '../../core/net/fetches.ts';
+import { type Link, watchSilence } from '../../core/net/silence.ts';
 import type { LinkMonitor } from '../index/link-monitor.ts';
 import type { Copies, Copy } from './copies/copies.ts';
 import type { StoreEnv } from './store-env.ts';
 
-const LIMIT_MS = 15_000;
+/** Half as long as for other files: by the list of forecasts a dead link is told. */
+const SILENCE_MS = 15_000;
 const PAUSE_MS = 60_000;
 const AT_ONCE = 2;
 
@@ -53,6 +56,8 @@ export function createRevalidation(env: RevalidationEnv): Revalidation {
   const waiting = new Map<string, () => void>();
   const askedAt = new Map<string, number>();
   const failed = new Set<string>();
+  /** Of all looks: on a slow link some bring nothing while they wait for their turn. */
+  const heardOf: Link = { heardMs: Number.NEGATIVE_INFINITY };
   let hasNoLink = false;
 
   function start(url: string, copy: Copy, early?: Promise<Response>): void {
@@ -93,8 +98,8 @@ export function createRevalidation(env: RevalidationEnv): Revalidation {
   }
 
   /** Tells whether the copy is another one now. */
-  async function compare(copy: Copy, answer: Response): Promise<boolean> {
-    const fresh = new Uint8Array(await answer.arrayBuffer());
+  async function compare(copy: Copy, answer: Response, heard: () => void): Promise<boolean> {
+    const fresh = await readPieces(answer, heard);
     const old = await copies.read(copy.entry).catch(() => null);
     if (old && isSame(old, fresh)) return false;
     const type = answer.headers.get('content-type') ?? copy.entry.ct ?? 'application/json';
@@ -104,13 +109,12 @@ export function createRevalidation(env: RevalidationEnv): Revalidation {
 
   async function revalidate(url: string, copy: Copy, early?: Promise<Response>): Promise<void> {
     const { key } = copy;
-    const limit = new AbortController();
-    const stopTimer = runtime.after(LIMIT_MS, () => limit.abort(new Error('timeout')));
+    const { signal, heard, end } = watchSilence(SILENCE_MS, null, runtime, heardOf);
     let answer: Response | undefined;
     try {
-      answer = await ask(url, limit.signal, early);
+      answer = await ask(url, signal, early);
       if (answer.status >= 500) throw new Error(`HTTP ${answer.status}`);
-      const isChanged = answer.ok && (await untilAborted(compare(copy, answer), limit.signal));
+      const isChanged = answer.ok && (await untilAborted(compare(copy, answer, heard), signal));
       failed.delete(key);
       // One that has changed bears its own time, unless the phone was too full for it.
       if (answer.ok && !isChanged) copies.confirm(copy);
@@ -130,7 +134,7 @@ export function createRevalidation(env: RevalidationEnv): Revalidation {
       stats.revalFailed++;
       env.tell('velmora:offline-reval', { key, url, ok: false, error: String(error) });
     } finally {
-      stopTimer();
+      end();
       askedAt.set(key, runtime.nowMs());
       running.delete(key);
     }

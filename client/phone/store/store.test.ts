@@ -83,6 +83,36 @@ test('a newer bulletin is looked for at once, however poor the link is', async (
 });
 
 test.each([
+  ['takes as long as it needs while it keeps coming', 'newer', 25, ['newer', '1', null], true],
+  ['is given up once nothing more comes', 'new', 30, ['old', '1', '1'], false],
+])('a newer bulletin on a slow link %s', async (_, letters, endS, expected, ok) => {
+  const bulletin = '/avalanche/2027-01-20.json';
+  const content = phone();
+  const save = String(content.get('offline/tours/kept.json'));
+  content.set('offline/tours/kept.json', save.replace('/terrain/a.bin', bulletin));
+  const site: Parameters<typeof start>[1] = {};
+  const { read, events, phone: device } = await start(content, site);
+  site[CHANNEL + bulletin] = new ReadableStream({
+    start(body) {
+      for (const [i, letter] of [...letters].entries()) {
+        device.runtime.after(5000 * (i + 1), () => {
+          body.enqueue(new TextEncoder().encode(letter));
+          if (i === 'newer'.length - 1) body.close();
+        });
+      }
+    },
+  });
+  await read(bulletin);
+  for (let passedS = 0; passedS < endS; passedS++) {
+    expect(events).toEqual([]);
+    await device.runtime.advance(1000);
+    await settle();
+  }
+  expect(events.at(-1)).toMatchObject(['reval', { ok }]);
+  expect(await read(bulletin)).toEqual(expected);
+});
+
+test.each([
   [404, true, null],
   [503, false, '1'],
   [new TypeError('Failed to fetch'), false, '1'],

@@ -47,7 +47,7 @@ export interface RouteTerrainParts {
 
 export interface RoutePlan extends Pick<Frame, 'toGeo' | 'toWorld'> {
   readonly job: TerrainPlan;
-  /** False where heights could not be read, or coarser ones stand in for them. */
+  /** False where heights within the margin of a point could not be read, or coarser ones stand in for them. */
   readonly isSettled: boolean;
 }
 
@@ -273,9 +273,8 @@ export function createRouteTerrain(api: RouteTerrainParts): RouteTerrainStore {
   const areSettled = (keys: readonly string[], store: TileStore<unknown>) =>
     keys.every((key) => store.isSettled(key));
 
-  function planOn(box: SearchBox, frame: Frame, finer: readonly string[] = []): RoutePlan {
+  function planOn(box: SearchBox, frame: Frame, isSettled: boolean): RoutePlan {
     const { qs, cs } = keysUnder(box);
-    const isSettled = areSettled(cs, cells) && areSettled([...qs, ...finer], quarters);
     const step = fromLattice(box.kind, 1) - fromLattice(box.kind, 0);
     const [x0, z0] = frame.toWorld(fromLattice(box.kind, box.gx0), fromLattice(box.kind, box.gn1));
     const spacings = (keys: readonly string[], store: TileStore<unknown>) =>
@@ -312,16 +311,26 @@ export function createRouteTerrain(api: RouteTerrainParts): RouteTerrainStore {
     const frame = api.frame();
     if (!frame) throw new Error('the map is not ready yet');
     const boxOn = (kind: LatticeKind) => planBox(kind, points, marginM, frame.kx, frame.ky);
-    const fine = force30 ? null : boxOn(10);
-    const { qs, cs } = fine ? keysUnder(fine) : { qs: [], cs: [] };
-    if (fine) {
+    const fine = boxOn(10);
+    // The box around a line that runs aslant has corners far from it, which tell nothing of the line.
+    const [east, north] = [marginM / frame.kx, marginM / frame.ky];
+    const near = points.flatMap(([lon, lat]): LonLat[] => [
+      [lon - east, lat - north],
+      [lon + east, lat - north],
+      [lon - east, lat + north],
+      [lon + east, lat + north],
+    ]);
+    const isSettled = () =>
+      areSettled(cellsUnder(near), cells) && (!fine || areSettled(quartersUnder(near), quarters));
+    if (fine && !force30) {
+      const { qs, cs } = keysUnder(fine);
       const wereHeld = qs.map(async (key) => {
         await quarters.load(key);
         return quarters.peek(key) !== undefined;
       });
       if ((await Promise.all(wereHeld)).includes(true)) {
         await Promise.all(cs.map((id) => cells.load(id)));
-        return planOn(fine, frame);
+        return planOn(fine, frame, isSettled());
       }
     }
     const coarse = boxOn(30);
@@ -331,7 +340,7 @@ export function createRouteTerrain(api: RouteTerrainParts): RouteTerrainStore {
       );
     }
     await Promise.all(keysUnder(coarse).cs.map((id) => cells.load(id)));
-    return planOn(coarse, frame, qs);
+    return planOn(coarse, frame, isSettled());
   }
 
   function sources({ job }: RoutePlan): TerrainTileSources {

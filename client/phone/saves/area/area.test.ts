@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { makeArea, rectSegDist } from './area.ts';
 import { areaKm, areaName } from './area-name.ts';
-import { blocksOf, cellsNear, quartersNear, subsNear, tilesNear } from './pieces.ts';
+import { blocksOf, cellsNear, quartersNear, tilesNear } from './pieces.ts';
 
 test.each([
   ['through the rectangle', [-1, 1, 3, 1], 0],
@@ -26,7 +26,6 @@ test('an area reaches as far as its radius, in every kind of piece', () => {
   expect(quarters).toEqual(
     ['q0', 'q1'].map((q) => `E0110_N0470_${q}`).concat(['q2', 'q3'].map((q) => `E0110_N0471_${q}`)),
   );
-  expect(subsNear(area, quarters.slice(0, 1))).toEqual(['E0110_N0470_q0_30']);
   expect(() => makeArea([])).toThrow('a tour with no points has no area');
 });
 

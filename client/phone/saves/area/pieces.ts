@@ -3,10 +3,10 @@
 import { cellId, cellSW } from '../../../geo/frame.ts';
 import { childrenOf, lat2v, lon2u, type Tile, tileBounds } from '../../../geo/mercator.ts';
 import type { GeoBox } from '../../../geo/rectangles.ts';
+import { quartersOf } from '../../../ground/cells/terrain-release.ts';
 import type { OfflineArea } from './area.ts';
 
 const QUARTER_DEG = 0.05;
-const SIXTEENTH_DEG = QUARTER_DEG / 4;
 
 /** Column and row in tenths of a degree. */
 function colRow(cell: string): [column: number, row: number] {
@@ -29,7 +29,6 @@ export function cellsNear(area: OfflineArea, extraM = 0): string[] {
   return cells.filter((cell) => area.near(...cellBox(cell), extraM));
 }
 
-/** "_q0" is the north-western quarter, "_q1" the north-eastern, "_q2" and "_q3" lie south of them. */
 function quarterBox(quarter: string): GeoBox {
   const [column, row] = colRow(quarter.slice(0, -3));
   const k = Number(quarter.at(-1));
@@ -38,26 +37,8 @@ function quarterBox(quarter: string): GeoBox {
   return [west, south, west + QUARTER_DEG, south + QUARTER_DEG];
 }
 
-export function quartersNear(area: OfflineArea, cells: readonly string[], extraM = 0): string[] {
-  return cells
-    .flatMap((cell) => [0, 1, 2, 3].map((k) => `${cell}_q${k}`))
-    .filter((quarter) => area.near(...quarterBox(quarter), extraM));
-}
-
-/** A quarter's key, then the column from the west and the row from the north. */
-function subBox(sub: string): GeoBox {
-  const [quarterWest, , , quarterNorth] = quarterBox(sub.slice(0, -3));
-  const [column, row] = [Number(sub.at(-2)), Number(sub.at(-1))];
-  const west = quarterWest + column * SIXTEENTH_DEG;
-  const north = quarterNorth - row * SIXTEENTH_DEG;
-  return [west, north - SIXTEENTH_DEG, west + SIXTEENTH_DEG, north];
-}
-
-export function subsNear(area: OfflineArea, quarters: readonly string[], extraM = 0): string[] {
-  const places = [0, 1, 2, 3].flatMap((row) => [0, 1, 2, 3].map((column) => `${column}${row}`));
-  return quarters
-    .flatMap((quarter) => places.map((place) => `${quarter}_${place}`))
-    .filter((sub) => area.near(...subBox(sub), extraM));
+export function quartersNear(area: OfflineArea, cells: readonly string[]): string[] {
+  return cells.flatMap(quartersOf).filter((quarter) => area.near(...quarterBox(quarter)));
 }
 
 /** Blocks of `side` by `side` cells, each under the key of its south-western one. */

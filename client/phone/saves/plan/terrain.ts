@@ -1,7 +1,8 @@
 // Heights and land cover of the 0.1 degree cells, and the finer heights that routes are searched on.
 import { isRecord, listOf } from '../../../core/foreign-json.ts';
 import type { GeoBox } from '../../../geo/rectangles.ts';
-import { blocksOf, cellsNear, quartersNear, subsNear } from '../area/pieces.ts';
+import { quartersOf, sixteenthsOf } from '../../../ground/cells/terrain-release.ts';
+import { blocksOf, cellsNear, quartersNear } from '../area/pieces.ts';
 import { entryOf, type JsonRecord, lists, type PlanDraft, RING } from './plan-draft.ts';
 
 /** Blocks of so many cells a side stand in for cells from afar. */
@@ -81,7 +82,8 @@ function planTree(
   addListed('coarse_w', withWater('coarse_w', ringCells));
   addListed('fine_w', withWater('fine_w', nearCells));
   for (const [level, side] of Object.entries(BLOCKS)) addListed(level, blocksOf(ringCells, side));
-  addListed('q60', quartersNear(area, cellsNear(area, RING.q60), RING.q60));
   addListed('d10', quarters, d10('d10'));
-  addListed('d15', subsNear(area, quarters));
+  // These can be read only with all parts of a cell, or of a quarter.
+  addListed('q60', cellsNear(area, RING.q60).flatMap(quartersOf));
+  addListed('d15', quarters.flatMap(sixteenthsOf));
 }
