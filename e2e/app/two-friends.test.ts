@@ -4,6 +4,9 @@ import type {} from '../../client/app/page-handle.ts';
 import { answering, expect, siteUrl, test } from '../harness.ts';
 
 const WINDOW = { viewport: { width: 1000, height: 700 } };
+const PHONE = { viewport: { width: 390, height: 700 }, hasTouch: true, isMobile: true };
+/** To a place, from wherever the map is. */
+const FLIGHT_MS = 1500;
 
 /** As the Share button copies it. */
 async function share(page: Page): Promise<string> {
@@ -107,6 +110,53 @@ test('a link beyond the ground’s edge leads there, also over the view of anoth
     await expect.poll(() => snow(friend), { timeout: 100_000 }).toEqual(told);
     expect(friend.url()).toBe(link);
   }
+});
+
+/** The place that glows, and the look point in kilometres. */
+const lookOf = (page: Page) =>
+  page.evaluate(() => {
+    const { S, controls } = brelkan;
+    const { x, z } = controls.target;
+    return {
+      place: S.highlightPlace?.name,
+      at: [x, z].map((metres) => Math.round(metres / 100) / 10),
+    };
+  });
+
+test('a link to a slope beside a summit stays there, also where somebody has looked the summit up', async ({
+  site,
+}) => {
+  const page = await site('#off,@46.9_10.9,d12k,t40,v2', PHONE);
+  await answering(page);
+  await page.locator('#searchBtn').click();
+  await page.locator('#searchInput').fill('habicht');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => new URL(page.url()).pathname).toBe('/habicht');
+  await page.waitForTimeout(FLIGHT_MS);
+  const summit = await share(page);
+  const found = await lookOf(page);
+  await page.mouse.move(350, 250);
+  await page.mouse.down();
+  await page.mouse.move(50, 250, { steps: 6 });
+  await page.mouse.up();
+  await page.waitForTimeout(FLIGHT_MS); // it glides on
+  const slope = await share(page);
+  const told = await lookOf(page);
+  const openAll = [
+    [summit, PHONE, found],
+    [slope, PHONE, { ...told, place: undefined }],
+    [slope, WINDOW, { ...told, place: undefined }],
+  ] as const;
+  await Promise.all(
+    openAll.map(async ([link, window, seen]) => {
+      const friend = await site(link, window);
+      await answering(friend);
+      const hasNames = () => friend.evaluate(() => brelkan.search.items.length > 0);
+      await expect.poll(hasNames, { timeout: 100_000 }).toBe(true);
+      await friend.waitForTimeout(FLIGHT_MS);
+      expect(await lookOf(friend)).toEqual(seen);
+    }),
+  );
 });
 
 test('a link from the phone app leads to the site', async ({ site }) => {

@@ -23,11 +23,12 @@ import { isUnheardOf } from '../days/unheard-of.ts';
 import { type Coverage, isOnForecast } from '../position/coverage.ts';
 import type { Opening } from '../position/locate.ts';
 import { mb, type Splash } from '../progress/splash.ts';
-import { hasGoneOn } from '../share/gone-on.ts';
+import { isBesideWindow } from '../share/place-in-window.ts';
 import { overlayEntries } from '../sheets/overlay-entry.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { SLOW_BYTES_S } from './code-speed.ts';
 import { createFirstPicture } from './first-picture.ts';
+import { hasGoneOn } from './gone-on.ts';
 import { keepToGround } from './keep-to-ground.ts';
 import { linkCovers } from './link-ground.ts';
 import { openOnOverview } from './overview-landing.ts';
@@ -252,15 +253,6 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     return holdMs;
   }
 
-  /** A name is opened wherever it stands in the window, and the next reader's may be narrower. */
-  function isBesideWindow({ lon, lat }: PlaceRow): boolean {
-    if (!S.frame) return false;
-    const [x, z] = S.frame.toWorld(lon, lat);
-    const look = map.target();
-    const isAround = Math.hypot(x - look.x, z - look.z) < map.viewDistance();
-    return isAround && Math.abs(map.projectPoint(x, look.y, z).x) > 1;
-  }
-
   /** Small things that must not cover a working map when they fail. */
   function afterFirstPaint(
     index: number,
@@ -329,7 +321,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     const { lon, d, az, tilt } = camera;
     const isTurned = az !== undefined && tilt !== undefined;
     const isPlaced = lon !== undefined || (inTime && isTurned);
-    const fly = !isPlaced || (isSent && isBesideWindow(place));
+    const fly = !isPlaced || (isSent && isBesideWindow(ctx, place));
     await places.showPlace(place, { fly, pose: { d, tilt } });
   }
 

@@ -1,15 +1,18 @@
 // The address of the view on the screen: for the Share button, and for starting anew on the same view.
+import { slugFromPath } from '../../core/address/place-slug.ts';
 import { BASE, stateUrl, urlState } from '../../core/address/urlstate.ts';
 import { OV_DEFAULT, type OverlayId } from '../../core/address/viewhash.ts';
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { framedOverviewPose } from '../../geo/overview-geo.ts';
 import type { CameraPose } from '../../map/camera/pose.ts';
 import type { ShellContext } from '../shell-context.ts';
-import { hasGoneOn } from './gone-on.ts';
+import { isSeenByAll } from './place-in-window.ts';
 
 const REST_MS = 600;
 /** From this bend on the picture is the globe. */
 const GLOBE_K = 0.5;
+/** Ground that comes finer lifts the look point, and only hands and flights lead it away. */
+const MOVED_M = 1;
 
 /** Label groups are on unless somebody says otherwise. */
 const isOnByDefault = (id: string) => id.startsWith('lbl-') || OV_DEFAULT[id as OverlayId];
@@ -17,6 +20,16 @@ const isOnByDefault = (id: string) => id.startsWith('lbl-') || OV_DEFAULT[id as 
 export function createViewAddress(ctx: ShellContext) {
   const { S, runtime } = ctx;
   let isArmed = false;
+  let look = ctx.map.target();
+  /** The place that was open when the map last moved. */
+  let movedWith: typeof urlState.anchor = null;
+
+  /** Its panel is what people share, until they go on with the map. */
+  function isPlaceShown(): boolean {
+    const { anchor } = urlState;
+    if (!anchor) return true; // nothing is known of it yet
+    return (ctx.overlays.open.size > 0 && anchor !== movedWith) || isSeenByAll(ctx, anchor);
+  }
 
   function viewUrl(): URL {
     const address = stateUrl();
@@ -31,10 +44,9 @@ export function createViewAddress(ctx: ShellContext) {
       put(id, isOn === isOnByDefault(id) ? null : isOn ? '1' : '0');
     }
     put('region', S.region?.id ?? null);
-    const pose = ctx.map.cameraPose();
-    const { lon, lat, d, az, tilt } = pose;
-    const { anchor } = urlState;
-    if (anchor && !ctx.overlays.open.size && hasGoneOn(anchor, pose)) address.pathname = BASE;
+    const namesPlace = slugFromPath(address.pathname, BASE) !== null;
+    if (namesPlace && !isPlaceShown()) address.pathname = BASE;
+    const { lon, lat, d, az, tilt } = ctx.map.cameraPose();
     put('lon', lon.toFixed(4));
     put('lat', lat.toFixed(4));
     put('d', d.toFixed(0));
@@ -63,6 +75,11 @@ export function createViewAddress(ctx: ShellContext) {
 
   const writeLater = afterQuiet(runtime, REST_MS, writeCameraUrl);
   ctx.map.onCameraChange(() => {
+    const now = ctx.map.target();
+    if (Math.hypot(now.x - look.x, now.z - look.z) > MOVED_M) {
+      look = now;
+      movedWith = urlState.anchor;
+    }
     if (isArmed) writeLater();
   });
 

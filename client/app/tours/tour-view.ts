@@ -159,6 +159,9 @@ export function createTourView(
     get isEdited() {
       return tv.kind === 'edited';
     },
+    get name() {
+      return (isOnShow(tv) && tourOf(tv)?.name) || null;
+    },
     renderTourView,
     showTourView,
     editTour,

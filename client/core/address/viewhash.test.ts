@@ -109,9 +109,11 @@ test('500 views lead back to themselves through their hashes', () => {
 
 test('a camera that looks at the named place does not say where', () => {
   const anchor = { lat: 47, lon: 11 };
-  const at = (lat: number) =>
-    encodeParams(new URLSearchParams({ lat: `${lat}`, lon: '11' }), { anchor });
+  const at = (lat: number, camera = {}) =>
+    encodeParams(new URLSearchParams({ lat: `${lat}`, lon: '11', ...camera }), { anchor });
   expect([at(47.003), at(47.004)]).toEqual(['', '@47.004_11,v2']);
+  // From so near, 300 m aside is another slope.
+  expect(at(47.003, { d: '700' })).toBe('@47.003_11,d700,v2');
 });
 
 test('links from before the version token are told apart', () => {

@@ -41,6 +41,8 @@ const BACKGROUNDS = ['topo', 'satellite', 'summer', 'winter'];
 const RANGES = ['alps', 'pyrenees'];
 const DAY = /^\d{4}-\d{2}-\d{2}$/;
 const USUAL_SINCE = '3';
+/** Whoever looks from so far away sees no difference between a place and what lies 400 m beside it. */
+const FROM_AFAR_M = 8000;
 const SWITCH: ReadonlyMap<string, string> = new Map([
   ['1', '1'],
   ['true', '1'],
@@ -242,9 +244,12 @@ function pointToken(params: URLSearchParams, anchor: Anchor | null | undefined):
   if (!params.has('lat') || !params.has('lon')) return '';
   const lat = Number(params.get('lat'));
   const lon = Number(params.get('lon'));
-  // About 400 m both ways.
+  // About 400 m both ways, and from near by so little that it doesn't show.
+  const share = Math.min(1, Number(params.get('d') ?? FROM_AFAR_M) / FROM_AFAR_M);
   const isAtAnchor =
-    anchor && Math.abs(lat - anchor.lat) < 0.0036 && Math.abs(lon - anchor.lon) < 0.0052;
+    anchor &&
+    Math.abs(lat - anchor.lat) < 0.0036 * share &&
+    Math.abs(lon - anchor.lon) < 0.0052 * share;
   return isAtAnchor ? '' : `@${decimals(lat, 4)}_${decimals(lon, 4)}`;
 }
 

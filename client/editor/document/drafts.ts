@@ -3,6 +3,7 @@
 // seconds later.
 import { hash64 } from '../../core/fnv.ts';
 import { asText, isNumber, isRecord, listOf, parsed } from '../../core/foreign-json.ts';
+import { keepStored } from '../../core/lasting-storage.ts';
 import type { Runtime } from '../../core/runtime.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { drawUuid } from '../../route/document/new-route.ts';
@@ -325,6 +326,7 @@ export function createDrafts(
       const made = handKey(doc);
       const isChanged = made !== drawing.made;
       if (isChanged) Object.assign(drawing, { made, isFile: false });
+      if (isChanged && !isBlank(doc)) keepStored();
       if (isChanged || !drawing.at) renew(drawing);
       const { key, at, after } = drawing;
       const isSpare = isBlank(doc) || drawing.isFile;

@@ -1,6 +1,5 @@
 // The drafts of this browser.
 import type { Databases } from '../../core/database.ts';
-import { keepStored } from '../../core/lasting-storage.ts';
 import type { Runtime } from '../../core/runtime.ts';
 import { databaseShelf } from './draft-shelf.ts';
 import { createDrafts, type TourDrafts } from './drafts.ts';
@@ -26,11 +25,5 @@ export async function openDrafts(
   const shelf = databaseShelf(databases);
   const drafts = createDrafts(runtime, { ...shelf, list: () => patiently(shelf.list()) });
   await patiently(drafts.recall()).catch((error) => console.warn('tours in the database', error));
-  return {
-    ...drafts,
-    write(draft) {
-      keepStored();
-      return drafts.write(draft);
-    },
-  };
+  return drafts;
 }

@@ -1,0 +1,50 @@
+import { expect, test, vi } from 'vitest';
+import type { OpenName } from '../../core/address/open-name.ts';
+import { openName } from '../../core/address/urlstate.ts';
+import type { ShellContext } from '../shell-context.ts';
+import { createOpenNames } from './open-names.ts';
+import { createOpenOverlays } from './overlay-entry.ts';
+
+vi.mock('../../core/address/urlstate.ts', async () => {
+  const { createAddressState } = await import('../../core/address/address-state.ts');
+  const location = new URL('https://map.example');
+  const write = (state: unknown, _: string, address?: string) => {
+    history.state = state;
+    if (address) location.href = new URL(address, location.href).href;
+  };
+  const history = { state: null as unknown, pushState: write, replaceState: write, go() {} };
+  vi.stubGlobal('location', location);
+  vi.stubGlobal('history', history);
+  vi.stubGlobal('document', { baseURI: location.href });
+  const page = Object.assign(new EventTarget(), { location, history, document, performance });
+  return { BASE: '/', ...createAddressState(page as unknown as Window, '/') };
+});
+
+const TOUR: OpenName = { kind: 'tour', id: 'tirol/t-1' };
+const HUT: OpenName = { kind: 'page', id: 'tirol/hut:n2' };
+
+test('the address names the tour on show again once a page beside it has closed', async () => {
+  const overlays = createOpenOverlays(history);
+  const tourView: { name: OpenName | null } = { name: TOUR };
+  const placeNav = { flushDeferred() {}, passed() {} };
+  const neighbours = { tourView, placeNav } as unknown as ShellContext['neighbours'];
+  const openers = { page: vi.fn(), tour: vi.fn(), shared: vi.fn() };
+  const names = createOpenNames({ overlays, neighbours }, Promise.resolve(), openers);
+  const close = async (id: 'sheetTgPlace' | 'sheetMeasure') => {
+    overlays.closed(id);
+    names.closed();
+    await Promise.resolve();
+  };
+
+  names.open(TOUR, () => overlays.opened('sheetMeasure'));
+  names.open(HUT, () => overlays.opened('sheetTgPlace'));
+  expect(openName()).toEqual(HUT);
+  await close('sheetTgPlace');
+  expect(openName()).toEqual(TOUR);
+
+  // Beside something without a name, such as the list of days.
+  overlays.opened('sheetDates');
+  tourView.name = null;
+  await close('sheetMeasure');
+  expect(openName()).toBeNull();
+});
