@@ -6,6 +6,7 @@ import { colourOf } from '../../client/editor/map/leg-look.ts';
 import { createNotes } from '../../client/editor/notes/notes.ts';
 import { createPanel } from '../../client/editor/panel/panel.ts';
 import type { EditorRooms } from '../../client/editor/rooms.ts';
+import { NO_SKI_STATUS } from '../../client/extras/status/live-status.ts';
 import { Frame } from '../../client/geo/frame.ts';
 import type { LonLat } from '../../client/geo/lon-lat.ts';
 import { REGIONS } from '../../client/geo/regions.ts';
@@ -26,6 +27,16 @@ const LIFT: LegRef = {
   type: 'chair_lift',
   area: ['a', 'Wildkar'],
   k: 'k7',
+};
+
+const RUN: LegRef = {
+  src: 'openskimap',
+  kind: 'run',
+  id: 'run8',
+  name: 'Karabfahrt',
+  difficulty: 'easy',
+  area: ['a', 'Wildkar'],
+  k: 'k8',
 };
 
 const FRAME = new Frame(REGIONS.alps.frame);
@@ -61,6 +72,7 @@ async function drawTour({ rooms, state }: FakeEditor): Promise<void> {
   name(doc, first.from, 'bus', 'Talkirche');
   name(doc, top, 'summit', 'Wildspitzkogel');
   name(doc, last.to, 'hut', 'Karhütte');
+  addLeg(doc, { coords: [beside(2000, 300), beside(2800, 300)], mode: 'piste', ref: RUN });
   const b = addVariant(doc, { brush: 'B', from: top, condition: 'in firn' });
   doc.velmora.variants[1].kind = 'descent';
   addLeg(doc, {
@@ -77,6 +89,14 @@ async function drawTour({ rooms, state }: FakeEditor): Promise<void> {
 }
 
 let editor: FakeEditor;
+/** The key of what the resort has closed. */
+let closed = 'k8';
+const TOLD = { stale: false, name: 'Wildkar', url: '', updated: '', savedAt: 0, fail: null };
+
+export function closeOnly(key: string): void {
+  closed = key;
+  editor.rooms.panel.render();
+}
 
 export async function open(ground: string, what: 'tour' | 'empty', touchSeen = false) {
   await show(ground, 'sheetTour');
@@ -89,6 +109,7 @@ export async function open(ground: string, what: 'tour' | 'empty', touchSeen = f
       linePending: () => false,
       poke: () => {},
       flyTo: () => {},
+      skiStatus: () => ({ ...NO_SKI_STATUS, of: ({ k }) => ({ ...TOLD, open: k !== closed }) }),
       follow: () => {},
       canvas: document.getElementById('view')!.appendChild(document.createElement('canvas')),
       pick: (x, y) => {

@@ -117,6 +117,18 @@ test('who has named the tour goes on by keyboard, and a closed editor takes no f
   expect(await page.locator('#teMapTools :focus').count()).toBe(0);
 });
 
+test('the list tells which lifts run, and only of closed runs', async ({ open }) => {
+  const page = await open({ viewport: { width: 1280, height: 800 }, reducedMotion: 'reduce' });
+  const editor = (await labIn(page)).load<typeof import('./panel.page.ts')>(
+    'e2e/editor/panel.page.ts',
+  );
+  await editor.open(GROUND, 'tour');
+  const told = () => page.locator('.pg-lift').allTextContents();
+  expect(await told()).toEqual(['Open.', 'Closed.']);
+  await editor.closeOnly('k7');
+  expect(await told()).toEqual([expect.stringMatching(/^Closed\./)]);
+});
+
 test('a note is drawn, written, found again and taken back', async ({ open }) => {
   const page = await open({ viewport: { width: 1280, height: 800 }, reducedMotion: 'reduce' });
   const editor = (await labIn(page)).load<typeof import('./panel.page.ts')>(

@@ -12,7 +12,7 @@ test('a link to a ski area opens its panel over the area, and no greeting covers
   const panel = page.locator('#sheetSkiArea.open');
   await expect
     .poll(() => panel.innerText(), { timeout: 100_000 })
-    .toMatch(/Stubaier Gletscher.*Weather stations nearby/s);
+    .toMatch(/Stubaier Gletscher.*Lifts\s+5 \/ 9 open.*Weather stations nearby/s);
   const lookPoint = () =>
     page.evaluate(() => {
       const { x, z } = brelkan.controls.target;

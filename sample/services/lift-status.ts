@@ -1,18 +1,11 @@
 // The feeds in which resorts tell of their lifts and runs.
 import { hhmm, viennaDay, viennaMinutes } from '../../client/core/days/vienna-clock.ts';
-import { RESORTS, type ToldFeature, toldBy } from '../resorts/resorts.ts';
+import { feedOf, RESORTS } from '../resorts/resorts.ts';
 import type { StandIn } from './stand-ins.ts';
 
 const PATH = /^\/lifts\/([a-z]+)\/data$/;
 const MINUTE_MS = 60_000;
 const AGE_MS = 12 * MINUTE_MS;
-
-const itemOf = (kind: string) => (feature: ToldFeature) => ({
-  id: `${kind}_${feature.id}`,
-  status: feature.state,
-  subtitle: feature.kind,
-  popup: { title: `${feature.title.replaceAll('ß', '&#223;')}&nbsp;` },
-});
 
 /** Its "special" failure is an answer that makes no sense. */
 export const liftStatus = (nowMs: () => number): StandIn => ({
@@ -21,14 +14,8 @@ export const liftStatus = (nowMs: () => number): StandIn => ({
   async answer({ pathname }) {
     const resort = RESORTS.find(({ slug }) => slug === PATH.exec(pathname)?.[1]);
     if (!resort || resort.isDown) return new Response('no answer', { status: resort ? 500 : 404 });
-    const { lifts, runs } = toldBy(resort);
     const toldMs = nowMs() - AGE_MS;
-    return Response.json({
-      lastUpdate: `${viennaDay(toldMs)}T${hhmm(viennaMinutes(toldMs))}:00`,
-      lifts: lifts.map(itemOf('lift')),
-      slopes: runs.map(itemOf('slope')),
-      pois: {},
-    });
+    return Response.json(feedOf(resort, `${viennaDay(toldMs)}T${hhmm(viennaMinutes(toldMs))}:00`));
   },
   special: async () => Response.json({}),
 });

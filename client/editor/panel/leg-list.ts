@@ -31,8 +31,8 @@ export interface ShownTour {
   /** CSS. */
   colourOf(leg: TourLeg): string;
   brushColour(brush: Brush): string;
-  /** What is known of a lift. */
-  liftLine(leg: TourLeg): HTMLElement | null;
+  /** What its resort tells of the lift or run that the leg follows. */
+  resortLine(leg: TourLeg): HTMLElement | null;
 }
 
 const ICONS: Readonly<Record<Mode, string>> = {
@@ -116,7 +116,7 @@ export function legList(tour: ShownTour): readonly HTMLElement[] {
     return [
       change ? h('div', 'pg-tr', change) : null,
       row,
-      mode === 'lift' ? tour.liftLine(leg) : null,
+      tour.resortLine(leg),
       hazards(leg, sampled),
       placeRow(nodeAt(to)),
     ];

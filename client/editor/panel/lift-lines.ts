@@ -1,4 +1,5 @@
-// What stands under each lift of the tour: whether it runs, and the way up on skins beside it.
+// What stands under the lifts and runs of the tour: whether a lift runs, with the way up on skins beside it, and
+// that a run is closed.
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
@@ -31,12 +32,12 @@ export function createLiftLines(
   brushes: Pick<Brushes, 'isUsed' | 'reveal'>,
 ): LiftLines {
   let followed: SkiStatus | null = null;
-  const ridden = () =>
-    state.active
-      ? legs(state.doc, 'main').filter(({ properties }) => properties.mode === 'lift')
-      : [];
+  const areas = () =>
+    new Set(
+      state.active ? legs(state.doc).flatMap(({ properties }) => areaOf(properties.ref)) : [],
+    );
   const newsLanded = afterQuiet(host.runtime, NEWS_MS, () => {
-    if (ridden().length) rooms.panel.render();
+    if (areas().size) rooms.panel.render();
   });
 
   function wordsOf(ref: LegRef | undefined) {
@@ -47,8 +48,8 @@ export function createLiftLines(
       status.onChange(() => {
         if (followed === status) newsLanded();
       });
-      // The map may not show the lifts of the tour.
-      status.follow(() => new Set(ridden().flatMap(({ properties }) => areaOf(properties.ref))));
+      // The map may not show the lifts and runs of the tour.
+      status.follow(areas);
     }
     const [sid] = areaOf(ref);
     const k = ref && 'k' in ref ? ref.k : undefined;
@@ -56,6 +57,12 @@ export function createLiftLines(
     status.want(sid);
     const own = k ? status.of({ sid, k }) : null;
     return liftWords(own, status.state(sid), nowMs);
+  }
+
+  /** Null for a run that is open, as everybody expects, or of which nobody tells. */
+  function closedRun(ref: LegRef): HTMLElement | null {
+    const { text, tone } = wordsOf(ref);
+    return tone === 'closed' ? h('div', 'pg-lift closed', text) : null;
   }
 
   /** The brush of a stroke that climbs beside the lift. */
@@ -67,8 +74,10 @@ export function createLiftLines(
 
   return {
     lineOf(leg) {
-      const { ref, variant } = leg.properties;
-      if (!state.active || state.vid !== 'main' || variant !== 'main') return null;
+      const { mode, ref, variant } = leg.properties;
+      if (!state.active) return null;
+      if (mode !== 'lift') return ref?.kind === 'run' ? closedRun(ref) : null;
+      if (state.vid !== 'main' || variant !== 'main') return null;
       const { text, tone } = wordsOf(ref);
       const beside = besideOf(ref);
       // All lifts are closed in the evening, when people plan for the next day.

@@ -118,7 +118,7 @@ export function createRouteList(
           brushColour,
           notes: legNoteMatches(way, notes),
           sample,
-          liftLine: lifts.lineOf,
+          resortLine: lifts.lineOf,
         })
       : emptyWords().map((words) => h('p', 'pg-none', words));
     // What reads the same stays, so that no button goes from under the pointer or the keyboard's focus.

@@ -49,6 +49,23 @@ test('a resort’s feed becomes the state of the lines on the map', () => {
 });
 
 test.each([
+  ['open', 'o'],
+  ['open_groomed', 'o'],
+  ['open_ungroomed', 'o'],
+  ['open_waitingtimes', 'o'],
+  ['partially_open', 'o'],
+  ['closed', 'c'],
+  ['closed_atmos', 'c'],
+  ['closed_avalanche', 'c'],
+  ['closed_outoforder', 'c'],
+  ['in_preparation', undefined],
+  ['unknown', undefined],
+])('a lift and a run told as %s are %s on the map', (status, state) => {
+  const feed = { lifts: [{ id: '9', status }], slopes: [{ id: '21', popup: { status } }] };
+  expect(buildLiveStatus(mapping, feed, NOW_MS).f).toEqual({ tow: state, red: state });
+});
+
+test.each([
   ['2027-01-13T09:30:15', false],
   ['2027-01-13T09:30:14', true],
   ['yesterday', false],

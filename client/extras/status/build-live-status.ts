@@ -39,7 +39,11 @@ interface FeedItem {
   readonly length: unknown;
 }
 
-const STATES: Readonly<Record<string, RowState>> = { open: 'o', closed: 'c' };
+/** Resorts add how far or why: "open_groomed", "closed_avalanche". What is in preparation is neither. */
+function stateOf(word: string): RowState {
+  if (/^(partially_)?open/.test(word)) return 'o';
+  return word.startsWith('closed') ? 'c' : 'u';
+}
 
 const own = <Value>(record: Readonly<Record<string, Value>> | undefined, key: string) =>
   record && Object.hasOwn(record, key) ? record[key] : undefined;
@@ -55,7 +59,7 @@ function readItem(value: unknown): FeedItem {
   return {
     id: asText(popup.oid || asText(item.id).split('_').at(-1)),
     title: plain(popup.title),
-    state: own(STATES, asText(item.status || popup.status)) ?? 'u',
+    state: stateOf(asText(item.status || popup.status)),
     subtitle: plain(item.subtitle),
     length: recordOf(popup['additional-info']).length,
   };

@@ -184,6 +184,26 @@ test.each([
   expect([status.closed(LIFT), statusHover(status.of(LIFT))]).toEqual([isGrey, hover]);
 });
 
+test('of two resorts that tell of a lift, the one with the newest day’s word answers, else the first', async () => {
+  const { files, published, status, pass, card } = world();
+  files['./status/index.json'] = { resorts: [{ ...LISTED, slug: 'nachbar' }, LISTED] };
+  files['feeds/talberg/data?lang=en'] = undefined;
+  const hear = async (firstDay: string, secondDay: string) => {
+    const { revision } = status;
+    files['./status/nachbar.json'] = published('o', { updated: `2027-01-${firstDay}T08:00` });
+    files['./status/talberg.json'] = published('c', { updated: `2027-01-${secondDay}T07:00` });
+    await pass(6 * MINUTE_MS);
+    status.want('abc');
+    await pass(0);
+    expect(status.revision, 'the map is coloured anew').toBeGreaterThan(revision);
+    return [status.closed(LIFT), card()?.split(' · ')[0]];
+  };
+  expect(await hear('10', '17'), 'the first has stopped telling').toEqual([true, 'closed']);
+  expect(await hear('17', '17')).toEqual([false, 'open']);
+  expect(await hear('17', '20')).toEqual([true, 'closed']);
+  expect(await hear('20', '20')).toEqual([false, 'open']);
+});
+
 test('a map at rest hears of lifts that open, unless nobody sees it', async () => {
   const { files, feed, page, status, pass } = world();
   let shown = ['abc'];

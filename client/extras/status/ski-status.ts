@@ -15,7 +15,7 @@ import {
   TIMEOUT_MS,
   wordsOf,
 } from './resort-news.ts';
-import { isOutdated, type StatusDocument } from './status-document.ts';
+import { isOutdated, readStamp, type StatusDocument } from './status-document.ts';
 
 export interface SkiStatusOptions extends NewsSources {
   readonly clock: Pick<Clock, 'nowMs' | 'after'>;
@@ -108,7 +108,7 @@ export function createSkiStatus(options: SkiStatusOptions): SkiStatus {
     void ask(resort, async () => {
       resort.news = await readNews(slug, resort.news);
       const { doc, from, fail } = resort.news;
-      const shown = doc ? JSON.stringify([doc.f, holds(resort.news)]) : '';
+      const shown = doc ? JSON.stringify([doc.f, rankOf(resort.news)]) : '';
       if (shown !== resort.shown) revision++;
       resort.shown = shown;
       if (fail || from === 'published') return RETRY_MS;
@@ -141,14 +141,14 @@ export function createSkiStatus(options: SkiStatusOptions): SkiStatus {
     look();
   });
 
-  /** The first resort that tells of the line. */
+  /** The word that counts most; of several alike the first resort's. */
   function toldOf({ sid, k }: ToldLine) {
-    for (const { slug } of k ? listed(sid) : []) {
+    const told = (k ? listed(sid) : []).flatMap(({ slug }) => {
       const news = resorts.get(slug)?.news ?? NO_NEWS;
       const { doc } = news;
-      if (doc && Object.hasOwn(doc.f, k)) return { ...news, doc, state: doc.f[k] };
-    }
-    return null;
+      return doc && Object.hasOwn(doc.f, k) ? [{ ...news, doc, state: doc.f[k] }] : [];
+    });
+    return told.sort((a, b) => rankOf(b).localeCompare(rankOf(a)))[0] ?? null;
   }
 
   /** Whoever published it may have stopped since, and would still call it new. */
@@ -161,6 +161,13 @@ export function createSkiStatus(options: SkiStatusOptions): SkiStatus {
     const isOfToday = viennaDay(gotAt) === viennaDay(clock.nowMs());
     return from !== 'saved' || (isOfToday && viennaMinutes(gotAt) >= LIFTS_RUN_MIN);
   }
+
+  /**
+   * The greater text counts more: news that hold come first, then the newer day. By the minute, two resorts that
+   * both tell all day would take turns.
+   */
+  const rankOf = (news: ResortNews) =>
+    `${holds(news) ? 1 : 0} ${readStamp(news.doc?.updated ?? '')?.day ?? ''}`;
 
   return {
     get revision() {
