@@ -1,5 +1,6 @@
 // The service's answers as series on one axis. Outside data: every entry is checked here, and what is
 // missing is NaN from then on.
+import { median } from '../core/quantile.ts';
 import {
   ENS_VARS,
   type EnsembleVar,
@@ -9,11 +10,13 @@ import {
   type ModelId,
   OPTIONAL,
 } from './models.ts';
+import { rainOf, snowOf } from './snow-or-rain.ts';
 import { addDays, timeX } from './time-axis.ts';
 
 export type Series = readonly number[];
 
-export type ModelSeries = Readonly<Record<ForecastVar, Series>>;
+/** `rain` is the water that does not fall as snow, in millimetres. */
+export type ModelSeries = Readonly<Record<ForecastVar | 'rain', Series>>;
 
 export interface ParsedForecast {
   /** The first day, YYYY-MM-DD. */
@@ -28,6 +31,8 @@ export interface ParsedForecast {
   readonly elevation: number;
   readonly lat: number;
   readonly lon: number;
+  /** Metres from there up to the 0 °C line, by the middle of the models; NaN where none tells it. */
+  readonly warmM: Series;
   /** Those that answered, in their own order. */
   readonly models: Readonly<Partial<Record<ModelId, ModelSeries>>>;
 }
@@ -72,6 +77,36 @@ function inWholeDays(name: ForecastVar, values: Series, x: Series): Series {
   return isCut ? values.map((value, i) => (x[i] > Math.floor(end) ? Number.NaN : value)) : values;
 }
 
+type Told<Name extends ForecastVar> = Readonly<Record<Name, Series>>;
+
+/** What the service tells of one run, whose names end alike; `from` says where our hours stand in its lists. */
+function toldBy<Name extends ForecastVar>(
+  hourly: Hourly,
+  ending: string,
+  names: readonly Name[],
+  x: Series,
+  from: readonly number[] = [...x.keys()],
+): Told<Name> {
+  const series = names.map((name) => {
+    const list = hourly[FC_VARS[name] + ending];
+    const known = from.map((i) => finite(Array.isArray(list) ? list[i] : null));
+    return [name, inWholeDays(name, known, x)];
+  });
+  return Object.fromEntries(series);
+}
+
+/** With the snow and the rain of the place's own height. */
+function atPlace<Run extends Told<EnsembleVar>>(run: Run, warmM: Series) {
+  const { temp, precip, snow } = run;
+  const hours = snow.map((toldCm, i) => ({
+    toldCm,
+    waterMm: precip[i],
+    airC: temp[i],
+    warmM: warmM[i],
+  }));
+  return { ...run, snow: hours.map(snowOf), rain: hours.map(rainOf) };
+}
+
 const hasAny = (series: Series) => series.some((value) => !Number.isNaN(value));
 
 export function parseForecast(answer: unknown): ParsedForecast {
@@ -80,57 +115,49 @@ export function parseForecast(answer: unknown): ParsedForecast {
   const start = times[0].slice(0, 10);
   const x = times.map((time) => timeX(time, start));
   const count = Math.max(1, Math.ceil(x[x.length - 1] - 1e-9));
-  const models: Partial<Record<ModelId, ModelSeries>> = {};
-  for (const { id, api } of MODELS) {
-    const names = Object.keys(FC_VARS) as ForecastVar[];
-    const series = Object.fromEntries(
-      names.map((name) => {
-        const values = hourly[`${FC_VARS[name]}_${api}`];
-        const list = Array.isArray(values) ? values : [];
-        const known = times.map((_, i) => finite(list[i]));
-        return [name, inWholeDays(name, known, x)];
-      }),
-    ) as unknown as ModelSeries;
-    if (names.some((name) => !OPTIONAL.has(name) && hasAny(series[name]))) models[id] = series;
-  }
+  const names = Object.keys(FC_VARS) as ForecastVar[];
+  const told = MODELS.flatMap(({ id, api }) => {
+    const run = toldBy(hourly, `_${api}`, names, x);
+    return names.some((name) => !OPTIONAL.has(name) && hasAny(run[name])) ? [{ id, run }] : [];
+  });
   const { utc_offset_seconds, elevation, latitude, longitude } = answer as Record<string, unknown>;
+  const heightM = finite(elevation);
+  const warmM = times.map((_, i) => median(told.map(({ run }) => run.fzl[i])) - heightM);
   return {
     start,
     times,
     x,
     days: Array.from({ length: count }, (_, day) => addDays(start, day)),
     offset: finite(utc_offset_seconds) || 0,
-    elevation: finite(elevation),
+    elevation: heightM,
     lat: finite(latitude),
     lon: finite(longitude),
-    models,
+    warmM,
+    models: Object.fromEntries(told.map(({ id, run }) => [id, atPlace(run, warmM)])),
   };
 }
 
 export function parseEnsemble(
   answer: unknown,
-  { times, x }: Pick<ParsedForecast, 'times' | 'x'>,
+  { times, x, warmM }: Pick<ParsedForecast, 'times' | 'x' | 'warmM'>,
 ): ParsedEnsemble {
   const hourly = hourlyOf(answer, 'the ensemble answer has no hours');
   const places = new Map(hourly.time.map((time, i) => [String(time), i]));
   const from = times.map((time) => places.get(time) ?? -1);
-  const keys = Object.keys(hourly);
+  const variables = ENS_VARS.map((name) => FC_VARS[name]).join('|');
   const models: Partial<Record<ModelId, EnsembleRuns>> = {};
   for (const { id, ens } of MODELS) {
     if (!ens) continue;
+    // The undisturbed run, and the numbered ones.
+    const isRun = new RegExp(`^(?:${variables})((?:_member\\d+)?_${ens.key})$`);
+    const endings = new Set(Object.keys(hourly).flatMap((key) => isRun.exec(key)?.[1] ?? []));
+    const runs = Array.from(endings, (ending) =>
+      atPlace(toldBy(hourly, ending, ENS_VARS, x, from), warmM),
+    );
     const members = Object.fromEntries(
-      ENS_VARS.map((name) => {
-        // The undisturbed run, and the numbered ones.
-        const isRun = new RegExp(`^${FC_VARS[name]}(_member\\d+)?_${ens.key}$`);
-        const runs = keys.filter((key) => isRun.test(key)).map((key) => hourly[key]);
-        const series = runs.map((run) => {
-          const values = from.map((i) => finite((run as unknown[])?.[i]));
-          return inWholeDays(name, values, x);
-        });
-        return [name, series.filter(hasAny)];
-      }),
+      ENS_VARS.map((name) => [name, runs.map((run) => run[name]).filter(hasAny)]),
     ) as unknown as EnsembleRuns['members'];
-    const n = Math.max(...Object.values(members).map((runs) => runs.length));
+    const n = Math.max(...Object.values(members).map((series) => series.length));
     if (n > 0) models[id] = { n, members };
   }
   return { models, n: times.length };

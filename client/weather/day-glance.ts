@@ -5,10 +5,6 @@ import { MODELS, type ModelId } from './models.ts';
 import { dailySums, meanDirection, totalBetween } from './series.ts';
 import { roundUp } from './time-axis.ts';
 
-/** Degrees Celsius above which some of the water is rain. */
-const WARM_C = 0.5;
-/** Centimetres of snow that a millimetre of water makes. */
-export const SNOW_CM = 0.7;
 const WET_MM = 1.5;
 const RAIN_MM = 0.5;
 /** Hours in which people ski. */
@@ -66,9 +62,6 @@ export function windWord(wind: number, gust: number): WindWord {
   return w >= 12 || g >= 35 ? 'breezy' : 'calm';
 }
 
-export const warmDay = (temp: Series, x: Series, d: number): boolean =>
-  temp.some((value, i) => value > WARM_C && x[i] >= d && x[i] < d + 1);
-
 /** The whole day, its last midnight left out, or the skiing hours with both ends. */
 function extremes(values: Series, x: Series, d: number, isSkiing = false): [number, number] {
   const [from, to] = isSkiing ? [FROM_H, TO_H + HAIR_H] : [0, 24 - HAIR_H];
@@ -79,11 +72,11 @@ function extremes(values: Series, x: Series, d: number, isSkiing = false): [numb
   return inside.length ? [Math.min(...inside), Math.max(...inside)] : [Number.NaN, Number.NaN];
 }
 
-function skyKind(precip: number, snow: number, rain: number, cloud: number): SkyKind {
+function skyKind(precip: number, rain: number, cloud: number): SkyKind {
   if (precip >= WET_MM) {
-    const share = Math.min(1, (snow || 0) / (SNOW_CM * precip));
-    if (share > 0.7 || !(rain >= RAIN_MM)) return 'snow';
-    return share < 0.3 ? 'rain' : 'mix';
+    const share = rain / precip;
+    if (share < 0.3 || !(rain >= RAIN_MM)) return 'snow';
+    return share > 0.7 ? 'rain' : 'mix';
   }
   if (Number.isNaN(cloud)) return '';
   if (cloud < 25) return 'sun';
@@ -107,6 +100,7 @@ export function dayGlance(
     series,
     snow: dailySums(series.snow, x, days.length),
     precip: dailySums(series.precip, x, days.length),
+    rain: dailySums(series.rain, x, days.length),
   }));
   const endX = x[x.length - 1] ?? 0;
   const runs = Object.values(ensemble?.models ?? {}).flatMap(({ members }) => members.snow);
@@ -119,13 +113,7 @@ export function dayGlance(
     const snows = sortedFinite(all.map(({ snow }) => snow[d]));
     const snow = median(snows);
     const [lo, hi] = [snows[0] ?? Number.NaN, snows.at(-1) ?? Number.NaN];
-    const rain = median(
-      all.map((each) => {
-        if (Number.isNaN(each.precip[d])) return Number.NaN;
-        if (!warmDay(each.series.temp, x, d)) return 0;
-        return Math.max(0, each.precip[d] - (each.snow[d] || 0) / SNOW_CM);
-      }),
-    );
+    const rain = median(all.map((each) => each.rain[d]));
     const precip = median(all.map((each) => each.precip[d]));
     const temps = all.map(({ series }) => extremes(series.temp, x, d));
     const winds = all.map(({ series }) => {
@@ -163,7 +151,7 @@ export function dayGlance(
       word: windWord(wind, gust),
       dir: meanDirection(hourly('dir'), hourly('wind')),
       cloud,
-      kind: skyKind(precip, snow, rain, cloud),
+      kind: skyKind(precip, rain, cloud),
       hours,
       complete: hours >= 24 - HAIR_H,
       sun: median(all.map(({ series }) => totalBetween(series.sun, x, d, d + 1) / 3600)),

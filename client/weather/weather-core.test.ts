@@ -125,7 +125,7 @@ test('a model that ends in a night before a storm does not tell of a calm day', 
 });
 
 test('runs of an ensemble lie on the times of the forecast', () => {
-  const { times, x } = parseForecast(hourly(49, { snowfall_icon_seamless: 1 }));
+  const forecast = parseForecast(hourly(49, { snowfall_icon_seamless: 1 }));
   const runs = Object.fromEntries(
     Array.from({ length: 11 }, (_, run) => [
       run
@@ -135,9 +135,9 @@ test('runs of an ensemble lie on the times of the forecast', () => {
     ]),
   );
   const answer = hourly(25, { ...runs, snowfall_member50_icon_seamless_eps: [null] });
-  const { models } = parseEnsemble(answer, { times, x });
+  const { models } = parseEnsemble(answer, forecast);
   expect([Object.keys(models), models.icon?.n]).toEqual([['icon'], 11]);
-  const { p10, p50, p90 } = dailyBands(models.icon?.members.snow ?? [], x, 2);
+  const { p10, p50, p90 } = dailyBands(models.icon?.members.snow ?? [], forecast.x, 2);
   expect([p10[0], p50[0], p90[0], p50[1]]).toEqual([24, 120, 216, Number.NaN]);
 });
 
@@ -191,6 +191,42 @@ test.each([
   ['nothing known', { temperature_2m: 3 }, ''],
 ])('a day with %s', (_, series, kind) => {
   expect(glance(series).kind).toBe(kind);
+});
+
+/** What a day with 36 mm of water brings to a height, by a model, by one without a 0 °C line, and by eleven runs. */
+function storm(heightM: number, lineM: number, airC: number, toldCm: number) {
+  const by = (ending: string, share = 1) => ({
+    [`precipitation_${ending}`]: (share * 36) / 24,
+    [`snowfall_${ending}`]: (share * toldCm) / 24,
+    [`temperature_2m_${ending}`]: airC,
+  });
+  const line = { freezing_level_height_icon_seamless: lineM };
+  const answer = hourly(25, { ...by('icon_seamless'), ...by('ecmwf_ifs025'), ...line });
+  const forecast = parseForecast({ ...answer, elevation: heightM });
+  const runs = Array.from({ length: 11 }, (_, i) =>
+    by(`member${10 + i}_icon_seamless_eps`, 0.5 + i / 10),
+  );
+  // The others keep to their own water.
+  const dry = { precipitation_member10_icon_seamless_eps: [null] };
+  const ensemble = parseEnsemble(hourly(25, Object.assign({}, ...runs, dry)), forecast);
+  const { snow, rain, kind, likely } = dayGlance(forecast, ensemble)[0]!;
+  return [kind, ...[snow, rain, likely!.p90].map(Math.round)];
+}
+
+test.each([
+  ['a summit over a rainy valley has its snow', [2900, 2300, -4, 0], ['snow', 25, 0, 35]],
+  ['so it has where nobody tells the 0 °C line', [2900, Number.NaN, -4, 0], ['snow', 25, 0, 35]],
+  ['snow that is told stays as it is', [2900, 2300, -4, 40], ['snow', 40, 0, 56]],
+  ['a cold valley under warm air has rain', [700, 2300, -1, 0], ['rain', 0, 36, 0]],
+  ['so has a summit in warm air', [2900, 3400, 3, 0], ['rain', 0, 36, 0]],
+] as const)('%s', (_, [heightM, lineM, airC, toldCm], told) => {
+  expect(storm(heightM, lineM, airC, toldCm)).toEqual(told);
+});
+
+test('a model that tells no snow adds none, and its water is rain in warm air alone', () => {
+  const day = (temperature_2m: number) => glance({ precipitation: 5 / 24, temperature_2m });
+  expect(day(-4)).toMatchObject({ snow: Number.NaN, rain: 0, kind: 'snow' });
+  expect(day(3)).toMatchObject({ snow: Number.NaN, rain: expect.closeTo(5), kind: 'rain' });
 });
 
 test('wind and ranges in words', () => {

@@ -16,6 +16,8 @@ const DAY_H = 24;
 /** Centimetres of snow a millimetre of water, and metres a degree. */
 const SNOW_CM = 0.9;
 const LAPSE_M = 154;
+/** The models' own ground lies so much lower than the heights that people ask for. */
+const BELOW_M = 800;
 
 /** Between -1 and 1, the same for the same numbers. */
 function noise(...seeds: readonly number[]): number {
@@ -58,7 +60,7 @@ export function weatherAt(hour: number, heightM: number, run: number) {
     wind_direction_10m: (290 + 70 * smoothNoise(hour / 5, 19) + 12 * noise(day, run) + 360) % 360,
     cloud_cover: cloud,
     sunshine_duration: sunny > 0.1 ? 36 * (100 - cloud) : 0,
-    freezing_level_height: freezingM + 350,
+    freezing_level_height: heightM + LAPSE_M * temp,
     snow_depth: Math.max(0, 0.4 + heightM / 1500 + 0.15 * noise(run, 23)),
   };
 }
@@ -137,7 +139,9 @@ function answer(url: URL, stamps: readonly number[], runs: readonly Run[]): Resp
         const weather = weatherAt(hour, heightM, run);
         const wind = weather.wind_speed_10m / windUnits;
         const air = airAt(stamps[i], lat, lon, weather.cloud_cover);
-        return { ...weather, ...air, wind_speed_10m: wind };
+        // Only temperatures are brought to the height: whether it snows is decided over the model's ground.
+        const { snowfall } = weatherAt(hour, heightM - BELOW_M, run);
+        return { ...weather, ...air, wind_speed_10m: wind, snowfall };
       });
       for (const name of names) {
         const isMissing = WITHOUT[api]?.includes(name);

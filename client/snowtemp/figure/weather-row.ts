@@ -1,7 +1,7 @@
 // The weather over the middle of the line, every three hours of the day.
 import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
-import { type SkyKind, SNOW_CM } from '../../weather/day-glance.ts';
+import type { SkyKind } from '../../weather/day-glance.ts';
 import { skyIcon } from '../../weather/panel/sky-icons.ts';
 import { atPos, type ClusterWeather } from '../sun/sun-grid.ts';
 import { deg0 } from './degrees.ts';
@@ -28,7 +28,7 @@ export interface WeatherBlock {
 
 /** `posOf` answers the forecast's hour of a minute of the day, or NaN; blocks beside it are null. */
 export function weatherBlocks(
-  { cloud, T, u10, snow, precip }: ClusterWeather,
+  { cloud, T, u10, snow, rain }: ClusterWeather,
   cluster: number,
   posOf: (minute: number) => number,
 ): (WeatherBlock | null)[] {
@@ -39,13 +39,12 @@ export function weatherBlocks(
     const first = Math.floor((Number.isNaN(start) ? middle : start) + 1e-6);
     const fallen = (hourly: Float32Array) =>
       hourly.subarray(first + 1, first + 1 + BLOCK_HOURS).reduce((sum, each) => sum + each, 0);
-    const snowCm = fallen(snow[cluster]!);
     return {
       cloud: atPos(cloud[cluster]!, middle),
       T: atPos(T[cluster]!, middle),
       wind: KMH * atPos(u10[cluster]!, middle),
-      snow: snowCm,
-      rain: fallen(precip[cluster]!) - snowCm / SNOW_CM,
+      snow: fallen(snow[cluster]!),
+      rain: fallen(rain[cluster]!),
     };
   });
 }

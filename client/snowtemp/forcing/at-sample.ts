@@ -1,12 +1,10 @@
 // A member's weather, brought from the height that it was forecast for to a place on the line.
 import { clamp } from '../../core/clamp.ts';
+import { rainOf } from '../../weather/snow-or-rain.ts';
 import { CONFIG, type ModelConfig } from '../model/config.ts';
 import { esat } from '../model/formulas.ts';
 import type { SampleForcing } from '../model/run.ts';
 import type { MemberSeries } from './answer.ts';
-
-/** Centimetres of fresh snow to a millimetre of water. */
-const SNOW_CM_PER_MM = 0.7;
 
 /** The inverse of `esat`, from humidity in percent. */
 function dewPoint(T: number, rh: number): number {
@@ -39,8 +37,8 @@ export function forcingFor(
     T[h] = member.T[h] - cfg.lapse.T * rise;
     // The air is never more than full of vapour.
     ea[h] = esat(Math.min(T[h], dewPoint(member.T[h], member.rh[h]) - cfg.lapse.Td * rise));
-    snow[h] = Math.min(member.precip[h], member.snow[h] / SNOW_CM_PER_MM);
-    rain[h] = Math.max(0, member.precip[h] - snow[h]);
+    rain[h] = rainOf({ toldCm: member.snow[h], waterMm: member.precip[h], airC: T[h] });
+    snow[h] = member.precip[h] - rain[h];
     cloud[h] = clamp(member.cloud[h] / 100, 0, 1);
   }
   return { t, T, ea, u10: member.u10, snow, rain, cloud, ghi: member.ghi, dhi: member.dhi, offset };

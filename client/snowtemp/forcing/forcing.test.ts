@@ -97,10 +97,10 @@ test('a model without whole members says so', () => {
   );
 });
 
-test('weather is brought to the height of a place', () => {
-  const series = (value: number) => Float32Array.of(value);
+test('weather is brought to the height of a place, where all water is snow in cold air', () => {
+  const series = (value: number) => Float32Array.of(value, value);
   const member = {
-    T: series(-2),
+    T: Float32Array.of(-2, 4),
     rh: series(100),
     u10: series(4),
     precip: series(1.5),
@@ -110,13 +110,12 @@ test('weather is brought to the height of a place', () => {
     dhi: series(40),
   };
   const heights = { clusterEle: 2000, sampleEle: 2200, offset: 0 };
-  const forcing = forcingFor(member, [0], heights);
+  const forcing = forcingFor(member, [0, 1], heights);
   expect(forcing.T[0]).toBeCloseTo(-3.3, 5);
-  expect([forcing.snow[0], forcing.rain[0], forcing.cloud[0]]).toEqual([
-    expect.closeTo(1, 5),
-    expect.closeTo(0.5, 5),
-    1,
-  ]);
+  const near = (values: number[]) => values.map((value) => expect.closeTo(value, 5));
+  expect(Array.from(forcing.snow)).toEqual(near([1.5, 1]));
+  expect(Array.from(forcing.rain)).toEqual(near([0, 0.5]));
+  expect(forcing.cloud[0]).toBe(1);
   // Full of vapour, and no fuller.
   expect(forcing.ea[0]).toBeCloseTo(611.2 * Math.exp((17.62 * -3.3) / (243.12 - 3.3)), 3);
 });

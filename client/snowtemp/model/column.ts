@@ -11,7 +11,6 @@ import {
   type SnowColumn,
   type SnowLayer,
   settleLayer,
-  soakedRho,
 } from './layers.ts';
 
 /** Of one step. */
@@ -66,8 +65,9 @@ function regrid({ layers }: SnowColumn, { layers: grid }: ModelConfig): void {
 }
 
 /**
- * Water beyond what the grains hold runs down; cold layers freeze it again. Heat that a layer has no ice left for
- * melts the next one: in the thin rest of a layer it would count for thousands of degrees.
+ * Water beyond what the grains hold runs down; cold layers freeze it again. It comes and goes at a layer's own density:
+ * snow that a day's melt has run through conducts heat as before. Heat that a layer has no ice left for melts the next
+ * one: in the thin rest of a layer it would count for thousands of degrees.
  */
 function percolate({ layers }: SnowColumn, cfg: ModelConfig): number {
   let water = 0;
@@ -76,11 +76,7 @@ function percolate({ layers }: SnowColumn, cfg: ModelConfig): number {
     const layer = layers[i];
     if (water > 0 || heat > 0 || layer.T > 0) {
       const enthalpy = enthalpyOf(layer) + water * LF + heat;
-      if (water > 0) {
-        const volume = layer.M / layer.rho;
-        layer.M += water;
-        layer.rho = soakedRho(layer.M, volume, cfg);
-      }
+      layer.M += water;
       heat = Math.max(0, enthalpy - LF * layer.M);
       settleLayer(layer, enthalpy - heat);
     }

@@ -4,7 +4,7 @@
 // water), densities kg/m³, angles radians, lengths m, times s unless a name says otherwise.
 
 export const CONFIG = {
-  version: 'piste-phys-0.2',
+  version: 'piste-phys-0.3',
   albedo: { dry: 0.82, wet: 0.62 },
   emissivity: 0.98,
   /** Aerodynamic roughness of a groomed surface. */

@@ -65,10 +65,6 @@ export const columnH = ({ layers }: SnowColumn): number =>
 export const columnMass = ({ layers }: SnowColumn): number =>
   layers.reduce((sum, { M }) => sum + M, 0);
 
-/** Density of a layer whose pores water fills. */
-export const soakedRho = (mass: number, volume: number, cfg: ModelConfig): number =>
-  Math.min(cfg.layers.rhoMax + SOAKED, mass / volume);
-
 function addToTop({ layers: [top] }: SnowColumn, mass: number, enthalpy: number, rho: number) {
   if (!top) return;
   const total = enthalpyOf(top) + enthalpy;
@@ -87,6 +83,7 @@ export function addSnowfall(column: SnowColumn, mass: number, Tair: number): voi
   addToTop(column, mass, mass * CI * Math.min(Tair, 0), freshSnowDensity(Tair));
 }
 
+/** It fills the pores of the top layer. */
 export function addRain(
   { layers: [top] }: SnowColumn,
   mass: number | undefined,
@@ -97,7 +94,7 @@ export function addRain(
   const total = enthalpyOf(top) + mass * (LF + CW * Math.max(T, 0));
   const volume = top.M / top.rho;
   top.M += mass;
-  top.rho = soakedRho(top.M, volume, cfg);
+  top.rho = Math.min(cfg.layers.rhoMax + SOAKED, top.M / volume);
   settleLayer(top, total);
 }
 

@@ -227,7 +227,12 @@ function plainSkin(site: Site, { t, T, ea, u10, cloud, ghi, dhi }: SampleForcing
       const intoTop = high === 0 ? Math.max(gain(0), (-2 * k * top) / dz) : gain(high);
       for (let i = 0; i < cells; i++) {
         heats[i]! += dt * ((i ? flows[i - 1]! : intoTop) - flows[i]!);
-        heats[i] = Math.min(heats[i]!, heatOfMelting);
+      }
+      let drained = 0;
+      for (let i = 0; i < cells; i++) {
+        const heat = heats[i]! + drained;
+        heats[i] = Math.min(heat, 0.04 * heatOfMelting);
+        drained = heat - heats[i]!;
       }
     }
     skins.push(skin);
@@ -241,14 +246,14 @@ test.each<[string, Day]>([
   ['a storm', { T: -8, swing: 2, cloud: 0.9, u10: 12 }],
   ['a still one', { T: -3, swing: 6, cloud: 0.2, u10: 0.5 }],
   ['a thaw', { T: 3, swing: 4, cloud: 0.3, u10: 4 }],
+  ['a clear spring day', { T: 3, swing: 5, cloud: 0, u10: 2 }],
 ])('on %s the snow is as warm as a plainer computation has it', (_, day) => {
   const forcing = weather(day);
   const skin = runColumn(SITE, forcing, SCENARIOS[0]);
   const plain = plainSkin(SITE, forcing);
   const apart = plain.map((value, h) => Math.abs(value - skin[h]!));
   expect(apart.reduce((sum, kelvin) => sum + kelvin, 0) / HOURS).toBeLessThan(0.5);
-  // Melt water drains from the model, and freezes later in the plain one.
-  expect(Math.max(...apart)).toBeLessThan(2.5);
+  expect(Math.max(...apart)).toBeLessThan(1.5);
 });
 
 test('night air is warmer than snow, sun melts it and shade keeps it cold', () => {

@@ -1,7 +1,8 @@
 // Sun, shade, cloud and moonlight on each place of a line through one local day, decided as in the snow
 // model, so that picture and temperatures agree.
 import { clamp } from '../../core/clamp.ts';
-import type { EnsembleForcing } from '../forcing/answer.ts';
+import { rainOf, snowOf } from '../../weather/snow-or-rain.ts';
+import type { EnsembleForcing, MemberSeries } from '../forcing/answer.ts';
 import type { PisteSample } from '../line/samples.ts';
 import { type Light, shortwaveOnSlope } from '../model/fluxes.ts';
 import { clearSkyGhi, sunPos } from '../model/formulas.ts';
@@ -114,7 +115,7 @@ export interface ClusterWeather {
   readonly u10: readonly Float32Array[];
   /** Their mean, cm and mm in the hour before: a fall that all of them bring has another hour in each. */
   readonly snow: readonly Float32Array[];
-  readonly precip: readonly Float32Array[];
+  readonly rain: readonly Float32Array[];
 }
 
 /** Of one hour. The members are few enough to be sorted as they come, into `sorted`. */
@@ -131,7 +132,15 @@ function medianAt(series: readonly Float32Array[], h: number, sorted: Float32Arr
 const meanAt = (series: readonly Float32Array[], h: number): number =>
   series.reduce((sum, values) => sum + values[h]!, 0) / series.length;
 
-const TOGETHER = { cloud: medianAt, T: medianAt, u10: medianAt, snow: meanAt, precip: meanAt };
+const TOGETHER = { cloud: medianAt, T: medianAt, u10: medianAt, snow: meanAt, rain: meanAt };
+
+/** What a member brings to the place itself. */
+function seriesOf(member: MemberSeries, field: keyof ClusterWeather): Float32Array {
+  if (field !== 'snow' && field !== 'rain') return member[field];
+  const { T, precip, snow } = member;
+  const fallOf = field === 'snow' ? snowOf : rainOf;
+  return snow.map((toldCm, h) => fallOf({ toldCm, waterMm: precip[h]!, airC: T[h]! }));
+}
 
 /** Lets the page live before each series, up to a millisecond. */
 export async function clusterWeather(
@@ -143,13 +152,13 @@ export async function clusterWeather(
     T: [],
     u10: [],
     snow: [],
-    precip: [],
+    rain: [],
   };
   for (const { members } of locations) {
     const sorted = new Float32Array(members.length);
     for (const field of Object.keys(weather) as (keyof ClusterWeather)[]) {
       await yieldTick();
-      const series = members.map((member) => member[field]);
+      const series = members.map((member) => seriesOf(member, field));
       const together = new Float32Array(hours);
       for (let h = 0; h < hours; h++) together[h] = TOGETHER[field](series, h, sorted);
       weather[field].push(together);

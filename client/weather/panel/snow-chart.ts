@@ -3,7 +3,7 @@
 import { svg } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { niceScale } from '../../look/round-steps.ts';
-import { likelySnow, SNOW_CM, warmDay } from '../day-glance.ts';
+import { likelySnow } from '../day-glance.ts';
 import { dailyBands, dailySums } from '../series.ts';
 import type { Layout } from './layout.ts';
 import { type Chart, Plot } from './plot.ts';
@@ -39,9 +39,8 @@ export function snowChart(layout: Layout): Chart {
     const runs = ens?.models[model.id]?.members.snow;
     return {
       model,
-      temp: series.temp,
       snow: dailySums(series.snow, x, nD),
-      water: dailySums(series.precip, x, nD),
+      rain: dailySums(series.rain, x, nD),
       band: runs?.length ? dailyBands(runs, x, nD) : null,
     };
   });
@@ -67,7 +66,7 @@ export function snowChart(layout: Layout): Chart {
   const width = Math.max(2.5, BAR_SHARE * slot);
   const base = plot.y(0);
 
-  daily.forEach(({ model, temp, snow, water, band }, i) => {
+  daily.forEach(({ model, snow, rain, band }, i) => {
     const { color } = model;
     for (let day = 0; day < nD; day++) {
       const middle = X(day) + margin + (i + 0.5) * slot;
@@ -84,10 +83,9 @@ export function snowChart(layout: Layout): Chart {
         const [high, low] = [plot.y(band.p90[day]), plot.y(Math.max(0, band.p10[day]))];
         plot.add(...whisker(middle, high, low, width));
       }
-      const rainMm = (water[day] || 0) - (cm || 0) / SNOW_CM;
-      if (rainMm >= 1 && warmDay(temp, x, day)) {
-        const rain = { model: model.short, mm: short(rainMm) };
-        plot.add(drop(middle, y - 5, t('{model} also has {mm} mm of rain', rain)));
+      if (rain[day] >= 1) {
+        const told = { model: model.short, mm: short(rain[day]) };
+        plot.add(drop(middle, y - 5, t('{model} also has {mm} mm of rain', told)));
       }
     }
   });
