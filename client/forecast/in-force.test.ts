@@ -410,8 +410,8 @@ test.each([
   const { loadIndex } = createIndexes(S, { fetchJSON });
   async function look(): Promise<string | undefined> {
     await forecast.refreshCurrent();
+    // As a chart does, whatever day the map shows.
     const coarse = await loadIndex(S.rows[S.dateIdx].coarse);
-    S.ix = { fine: null, coarse, pfine: null, pcoarse: null };
     await Promise.all(works);
     return coarse?.run;
   }

@@ -21,7 +21,7 @@ import {
   saveCurrent,
   savedCurrent,
 } from './manifest.ts';
-import type { ForecastManifest, ProductIndex } from './records.ts';
+import type { ForecastManifest } from './records.ts';
 import type { ForecastState } from './state.ts';
 
 /** Between the tries to read a forecast that is missing. A link that comes back is not always told as such. */
@@ -40,8 +40,8 @@ export interface InForceHost {
   /** `firstPass`: the start shows its first day, and is not disturbed. */
   readonly S: ForecastState & {
     readonly firstPass: boolean;
-    /** Of the shown day, and of the one that a change is counted from. */
-    ix: Readonly<Record<'fine' | 'coarse' | 'pfine' | 'pcoarse', ProductIndex | null>> | null;
+    /** The lists that the map draws by. */
+    ix: object | null;
     /** The picture from afar. */
     readonly ov?: { readonly image: { readonly standsIn?: boolean } } | null;
   };
@@ -228,9 +228,7 @@ export function createForecastInForce(
 
   const copies = () => [...S.fields.map].filter(([, { standsIn }]) => standsIn);
   const hasCopies = () =>
-    copies().length > 0 ||
-    S.ov?.image.standsIn === true ||
-    Object.values(S.ix ?? {}).some((index) => index?.standsIn);
+    copies().length > 0 || S.ov?.image.standsIn === true || S.indexes.hasCopies === true;
 
   /** Of what the device gave in place of the network. Cells draw it until they have the new snow. */
   function forgetCopies(hadNoLink: boolean): void {

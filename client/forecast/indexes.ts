@@ -22,7 +22,10 @@ export function createIndexes(S: Pick<ForecastState, 'dataRoot' | 'indexes'>, re
     if (known) return known;
     const reading = read();
     indexes.set(key, reading);
-    reading.catch(() => indexes.delete(key));
+    reading.then(
+      ({ standsIn = false }) => void (indexes.hasCopies ||= standsIn),
+      () => indexes.delete(key),
+    );
     return reading;
   }
 

@@ -1,6 +1,12 @@
 import { LRU } from '../core/net/lru.ts';
 import type { DayRow, FieldEntry, ForecastManifest, ProductIndex } from './records.ts';
 
+/** Loaded once for all who ask. */
+export interface ReadIndexes extends Map<string, Promise<ProductIndex>> {
+  /** The device gave some of an earlier run, since the network did not bring this one's. */
+  hasCopies?: boolean;
+}
+
 /** Written in this folder alone, and read by everybody as part of `S`. */
 export interface ForecastState {
   /** Root of the tree that `current` came from. */
@@ -19,8 +25,8 @@ export interface ForecastState {
   dateGen: number;
   /** Published days whose files the server does not have, YYYY-MM-DD. */
   badDays: Set<string>;
-  /** Loaded once for all who ask. Emptied when the manifest changes. */
-  indexes: Map<string, Promise<ProductIndex>>;
+  /** Emptied when the manifest changes. */
+  indexes: ReadIndexes;
   /** Keeps whatever a cell holds. */
   readonly fields: LRU<FieldEntry>;
 }

@@ -49,8 +49,6 @@ interface DayEntry {
 interface Base {
   readonly path: string;
   readonly picture: DayPicture;
-  /** The shown day that it was paired with, if there was one. */
-  readonly day: DayEntry | null;
 }
 
 /** Asked for by its path; a later one replaces it. */
@@ -114,6 +112,14 @@ export class RangeImage implements OverviewImage {
     return this.#picture !== null;
   }
 
+  get hasDay(): boolean {
+    return this.#dayRequest !== null;
+  }
+
+  get hasBase(): boolean {
+    return this.#baseRequest !== null;
+  }
+
   get l1(): OverviewImage['l1'] {
     return this.#sharp.list;
   }
@@ -131,19 +137,18 @@ export class RangeImage implements OverviewImage {
 
   setDay(path: string | null | undefined): Promise<boolean> {
     if (path && this.#dayRequest?.path === path) return this.#dayRequest.promise;
+    // Also one that is still being read would be counted up to the old day.
+    void this.setBase(null);
     const promise = this.#showDay(path || null);
-    const request = path ? { path, promise } : null;
-    this.#dayRequest = request;
+    this.#dayRequest = path ? { path, promise } : null;
     const generation = this.#dayGeneration;
     const end = (isThere: boolean) => {
       if (isThere || generation !== this.#dayGeneration) return;
+      this.#dayRequest = null;
       this.U.ovNone.value = 1;
       this.#store.changed();
     };
-    promise.then(end, () => {
-      if (this.#dayRequest === request) this.#dayRequest = null;
-      end(false);
-    });
+    promise.then(end, () => end(false));
     return promise;
   }
 
@@ -188,8 +193,7 @@ export class RangeImage implements OverviewImage {
     U.ovRect.value.set(...worldRect(frame, this.#day.range.bounds));
     // What was fading in goes on from there.
     store.animate(U.ovOn, 1, undefined, ovOn.value);
-    const isChangeShown =
-      this.#base?.day === this.#day && this.#baseRequest?.path === this.#base.path;
+    const isChangeShown = this.#base && this.#baseRequest?.path === this.#base.path;
     if (isChangeShown) store.animate(U.ovOnB, 1, undefined, ovOnB.value);
     this.#listSharp(this.#day);
   }
@@ -240,12 +244,6 @@ export class RangeImage implements OverviewImage {
     this.stats = range.stats ?? null;
     this.texelM = range.texel_m ?? TEXEL_M;
     this.#dropPrecise();
-    const basePath = this.#baseRequest?.path;
-    if (basePath && basePath === this.#base?.path) {
-      // A new run of the day: the change since the same base is another one.
-      this.#baseRequest = null;
-      this.setBase(basePath).catch(() => {});
-    }
     this.U.ovTex.value = picture.texture;
     this.U.ovRect.value.set(...worldRect(this.#frame, range.bounds));
     this.U.ovDmax.value = dmaxOf(index);
@@ -272,27 +270,23 @@ export class RangeImage implements OverviewImage {
     if (base) await this.#dayRequest?.promise.catch(() => false);
     if (!isWanted()) return false;
     const day = this.#day;
-    if (!path || !base || (day && !sameBounds(base.range.bounds, day.range.bounds))) {
+    if (!path || !base || !day || !sameBounds(base.range.bounds, day.range.bounds)) {
       this.#dropBase();
       this.#baseRequest = null;
       return false;
     }
 
     const { index, folder, range } = base;
-    const exact = day?.range.precise && range.precise;
+    const exact = day.range.precise && range.precise;
     const shown = exact ? await this.#preciseDay(day, isWanted) : null;
     if (exact && !shown) return false;
     const file = exact || range;
     const label = exact ? 'powder overview' : 'overview';
     const picture = await this.#read(folder + file.file, file, label, isWanted, Boolean(exact));
     if (!picture) return false;
-    if (this.#day && this.#day !== day) {
-      picture.dispose();
-      return this.#showBase(path);
-    }
 
     const previous = this.#base;
-    this.#base = { path, picture, day };
+    this.#base = { path, picture };
     this.U.ovTexPA.value = shown?.texture ?? EMPTY_RGBA;
     this.U.ovPrec.value = shown ? 1 : 0;
     this.U.ovTexB.value = picture.texture;

@@ -267,14 +267,25 @@ test('a new run of the day is compared anew with the same earlier day', async ()
   await image.setDay(path('a'));
   await image.setBase(path('b'));
   const before = ovTexPA.value;
+  void image.setDay(path('rerun'));
   void image.setBase(path('b'));
-  await image.setDay(path('rerun'));
   await flush();
   expect(read.slice(3)).toEqual(['data/rerun/day', 'data/rerun/exact', 'data/b/exact']);
   expect([ovOnB.value, ovTexPA.value === before]).toEqual([1, false]);
-  await image.setDay(path('shifted'));
+  void image.setDay(path('shifted'));
+  void image.setBase(path('b'));
   await flush();
-  expect(ovOnB.value).toBe(0);
+  expect([ovOnB.value, image.hasDay, image.hasBase]).toEqual([0, true, false]);
+});
+
+test('an earlier day that is still being read never lands under another day', async () => {
+  const { store, image } = makeImage();
+  await image.setDay(path('a'));
+  void image.setBase(path('b'));
+  void image.setDay(path('c'));
+  void image.setBase(null);
+  await flush();
+  expect([store.shared.ovOn.value, store.shared.ovOnB.value]).toEqual([1, 0]);
 });
 
 test('meshes wear the sharper pictures that are kept, the others the range', async () => {

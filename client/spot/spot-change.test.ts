@@ -21,7 +21,7 @@ function fake() {
     state.refreshes++;
   });
   const [x, z] = ts.centre(CELL);
-  const ask = (at = { x, z, h: 2000 }) => changes.spotChange(at, valueAt(S, at));
+  const ask = (at = { x, z, h: 2000 }) => changes.spotChange(valueAt(S, at));
   return { ...forecast, state, ask, at: { x, z, h: 2000 } };
 }
 
@@ -34,6 +34,10 @@ test('the change is read once for a spot, and again for another product', async 
   await answer('index.json', { ...index, date: '2027-01-18' });
   await answer(`${CELL}.nq`, HALF_A_METRE);
   expect([ask(), state.refreshes, asked.length]).toEqual([{ metres: 1.5, res: '30 m' }, 1, 2]);
+
+  // Another run's snow, which came late: the card tells its depth beside the change.
+  ts.tile(CELL).setFields(halfField(1, 1, () => 3));
+  expect(ask()).toEqual({ metres: 2.5, res: '30 m' });
 
   ts.tile(CELL).setFields(halfField(1, 1, () => 1, COARSE));
   expect(ask()).toBe('loading');

@@ -123,7 +123,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
         layer: S.layer,
         reading,
         waiting: isMissing() ? null : waiting,
-        change: spotChanges.spotChange(hit, reading),
+        change: spotChanges.spotChange(reading),
         height,
         slope: S.ts && slopeAspectAt(S.ts, hit.x, hit.z),
         isCoarse: S.ts !== null && isCoarseAt(S.ts, hit.x, hit.z),

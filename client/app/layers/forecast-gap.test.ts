@@ -39,8 +39,7 @@ test.each<readonly [string, boolean, Scene]>([
   ['no layer of snow', false, { layer: 'off', listed: [] }],
 ])('dark ground in view: %s', (_, isDark, scene) => {
   const { layer = 'snow', listed = ['coarse', 'pcoarse'], awayM = 1e4, picture } = scene;
-  const ovOn = { value: Number(picture === 'drawn') };
-  const shared = { ovOn, ovOnB: ovOn, topoMpp: { value: 10 }, fogFar: { value: 1e5 } };
+  const shared = { topoMpp: { value: 10 }, fogFar: { value: 1e5 } };
   const frame = new Frame({ lon0: 11, lat0: 47, latRef: 47 });
   const ix = { fine: 'fine', coarse: 'coarse', pfine: 'pfine', pcoarse: 'pcoarse' };
   const ctx = {
@@ -50,7 +49,7 @@ test.each<readonly [string, boolean, Scene]>([
       ts: { shared, frame },
       lodBusy: Number(scene.isPlanning ?? false),
       ix: scene.isUnread ? null : ix,
-      ov: { coming: Number(picture === 'coming') },
+      ov: { coming: Number(picture === 'coming'), image: { hasDay: picture !== undefined } },
     },
     env: { hasField: (index: never) => listed.includes(index) },
     map: {

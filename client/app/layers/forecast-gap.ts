@@ -13,18 +13,18 @@ const PICTURE_FROM_M = 23;
 
 type Context = Pick<ShellContext, 'S' | 'env' | 'map'>;
 
-/**
- * Whether there is snow that a change can be counted from: the range's picture from far out, near by that of some cell
- * that has the shown day's.
- */
+/** Whether the picture of the whole range has the layer, or may have it in a moment. */
+export function isPictured({ S }: Pick<Context, 'S'>): boolean {
+  const { hasDay = false, hasBase = false } = S.ov?.image ?? {};
+  return isChange(S.layer) ? hasBase : hasDay;
+}
+
+/** Whether there is snow that a change can be counted from: near by, that of some cell that has the shown day's. */
 export function hasBase({ S, env, map }: Context): boolean {
   if (!isChange(S.layer)) return true;
-  const base = env.prevRowOf();
-  if (map.ovShowing()) {
-    const isDrawn = (S.ts?.shared.ovOnB.value ?? 0) > 0;
-    return Boolean(base?.overview) && (isDrawn || Boolean(S.ov?.coming));
-  }
-  if (!hasForecast(base, S)) return false;
+  const isPublished = hasForecast(env.prevRowOf(), S);
+  if (map.ovShowing()) return isPublished || isPictured({ S });
+  if (!isPublished) return false;
   const cells = [...(S.ts?.tiles.values() ?? [])].filter(({ fieldA }) => fieldA);
   return cells.length === 0 || cells.some(({ fieldWish }) => fieldWish?.[1] !== null);
 }
@@ -54,8 +54,8 @@ export function createForecastGap(ctx: Context): () => boolean {
     if (S.layer === 'off' || !S.ts || map.ovShowing()) return false;
     const isComing = S.firstPass || S.lodBusy > 0 || !S.ix || S.ov?.coming;
     if (isComing || map.camMoving()) return isSeen;
-    const { ovOn, ovOnB, topoMpp, fogFar } = S.ts.shared;
-    const hasPicture = (isChange(S.layer) ? ovOnB : ovOn).value > 0;
+    const { topoMpp, fogFar } = S.ts.shared;
+    const hasPicture = isPictured(ctx);
     const { rays, distancesM } = lookAround();
     const hits = rays.filter((hit) => hit !== null);
     const bare = hits.filter((hit, i) => {

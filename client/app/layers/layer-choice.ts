@@ -143,6 +143,7 @@ export function createLayerChoice(
     if (isOverview === wasOverview) return;
     wasOverview = isOverview;
     paint.buttons();
+    ctx.env.updateLegend();
     ctx.neighbours.avalanche.avyOvSync();
   }
 

@@ -10,7 +10,7 @@ import { renderCoverLegend, renderLegend } from '../../look/legend.ts';
 import { isUnheardOf } from '../days/unheard-of.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { createDepthScale, type DepthScale, depthTop } from './depth-scale.ts';
-import { createForecastGap, hasBase } from './forecast-gap.ts';
+import { createForecastGap, hasBase, isPictured } from './forecast-gap.ts';
 import { colourEnds, type LegendFacts, legendSpec } from './legend-spec.ts';
 
 /** Metres at full colour before any snow has come. */
@@ -71,11 +71,13 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
     updateLegend();
   });
 
-  /** Why the shown day has no snow at all; "" where it has some. */
+  /** Why there is no snow of the shown day to see; "" where there is some. */
   function gap(): string {
     const row = ctx.env.row();
-    if (!row || hasForecast(row, S)) return '';
-    return isUnheardOf(row, S) ? t('no connection') : gapSentence(row);
+    if (!row) return '';
+    if (!hasForecast(row, S)) return isUnheardOf(row, S) ? t('no connection') : gapSentence(row);
+    const isNearer = ctx.map.ovShowing() && !isPictured(ctx) && hasBase(ctx);
+    return isNearer ? t('Zoom in to see where the most snow lies.') : '';
   }
 
   function terrainM(): number {

@@ -80,7 +80,7 @@ export function createOverviewLoad(ctx: ShellContext): OverviewLoad {
     ov.coming = (ov.coming ?? 0) + 1;
     const hasDrawn = await draws(drawing);
     ov.coming--;
-    if (ov.coming === 0) env.scheduleDepthScale();
+    env.scheduleDepthScale();
     if (hasDrawn) map.poke();
     return hasDrawn;
   }
@@ -92,7 +92,6 @@ export function createOverviewLoad(ctx: ShellContext): OverviewLoad {
     const row = env.row();
     if (!ov?.wanted || !row) return false;
     for (const other of besides(ov)) void show(ov, other.setDay(row.overview, row.date));
-    ovBase();
     ov.dayError = undefined;
     let failure: unknown;
     const drawing = ov.image.setDay(row.overview, row.date).catch((error: unknown) => {
@@ -100,13 +99,11 @@ export function createOverviewLoad(ctx: ShellContext): OverviewLoad {
       return false;
     });
     ov.dayP = show(ov, drawing);
+    ovBase();
     const hasDrawn = await ov.dayP;
     if (ov !== S.ov || env.row() !== row) return hasDrawn;
     ov.dayError = hasDrawn ? null : failure;
-    if (hasDrawn) {
-      env.scheduleDepthScale();
-      env.updateLegend();
-    }
+    if (hasDrawn) env.updateLegend();
     // It tells what is missing of what is drawn.
     if (map.ovShowing()) void map.updateLOD();
     return hasDrawn;

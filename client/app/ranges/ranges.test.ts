@@ -13,7 +13,7 @@ import { createFieldPlan } from '../../map/plan/field-plan.ts';
 import type { Globe, Overview } from '../../map/ports/overview.ts';
 import { dayRow } from '../days/fake-forecast.ts';
 import { fakeNeighbours } from '../fake-neighbours.ts';
-import { hasBase } from '../layers/forecast-gap.ts';
+import { isPictured } from '../layers/forecast-gap.ts';
 import { createCoverage } from '../position/coverage.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { createLanding } from './landing.ts';
@@ -171,7 +171,7 @@ test('a visit that opens on the whole range reads what lies around it after the 
   const { ovLoad } = createOverviewLoad(ctx);
   const opening = ovLoad();
   loads[0].resolve();
-  expect([await opening, loads[0].hasView, shown[0]]).toEqual([true, true, ['base', null]]);
+  expect([await opening, loads[0].hasView, shown[0]]).toEqual([true, true, 'day0']);
   expect([beside.setDay, globe.load].map((read) => read.mock.calls.length)).toEqual([0, 0]);
 
   Object.assign(S, { firstPass: false });
@@ -276,19 +276,23 @@ test.each<[string, boolean, () => Promise<boolean>]>([
   'from far out, the legend of a change goes by the earlier picture, which %s: %s',
   async (_, isThere, answer) => {
     const world = setUp();
-    const { ctx, S, env, ts, runtime } = world;
+    const { ctx, S, env, runtime } = world;
     addOverview(world);
     const { ov } = S;
     if (!ov) throw new Error('no overview');
     ov.wanted = true;
-    ov.image.setBase = async () => {
-      ts.shared.ovOnB.value = Number(await answer());
-      return isThere;
+    const state = { hasBase: false };
+    const setBase = async () => {
+      state.hasBase = true;
+      const drawing = answer();
+      state.hasBase = await drawing.catch(() => false);
+      return drawing;
     };
+    ov.image = Object.assign(state, ov.image, { setBase });
     S.layer = 'powder';
     env.prevRowOf = () => S.rows[0] ?? null;
     const told: boolean[] = [];
-    env.updateLegend = () => void told.push(hasBase(ctx));
+    env.updateLegend = () => void told.push(isPictured(ctx));
     env.scheduleDepthScale = env.updateLegend;
     env.updateLegend(); // a new layer is named before its pictures are asked for
     ctx.ovBase();

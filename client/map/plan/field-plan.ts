@@ -206,11 +206,12 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
 
   /** From far out, one picture of the day stands for all cells. */
   function tellOfPicture(): void {
+    const dayError = S.ov?.dayError;
+    if (dayError !== undefined) {
+      env.updateDayNotice(env.row(), dayError === null, dayError === null ? [] : [dayError]);
+    }
     env.updateLegend();
     env.scheduleDumps();
-    const dayError = S.ov?.dayError;
-    if (dayError === undefined) return;
-    env.updateDayNotice(env.row(), dayError === null, dayError === null ? [] : [dayError]);
   }
 
   async function lodPass_(first: boolean, ahead: readonly PlannedView[]): Promise<void> {

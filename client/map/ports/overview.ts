@@ -67,6 +67,9 @@ export type ImageUniforms = Pick<
 export interface OverviewImage {
   readonly region: RegionId;
   readonly ready: boolean;
+  /** The day's picture, and that of the day that a change is counted from: drawn, or on its way. */
+  readonly hasDay: boolean;
+  readonly hasBase: boolean;
   readonly U: ImageUniforms;
   /** Metres a texel. */
   readonly texelM: number;
@@ -81,7 +84,7 @@ export interface OverviewImage {
   onL1: (() => void) | null;
   /** The same root again has what stands in asked for anew. */
   setDataRoot(root: string): void;
-  /** Both answer whether something is drawn. */
+  /** Both answer whether something is drawn. Another day takes the change with it. */
   setDay(path: string | null | undefined, date: string): Promise<boolean>;
   /** The day that a change is counted from. */
   setBase(path: string | null | undefined): Promise<boolean>;
