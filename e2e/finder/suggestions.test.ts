@@ -26,7 +26,11 @@ const DAYS: readonly (readonly [day: Day, about: string, lines: readonly string[
     [START, '1 tour', 'Tour a', 'score 50 · avalanche 3'],
   ],
   // The network ends before the mountains do: around may lie tours that it doesn't know.
-  [{ ...CHECKED, states: [], rows: null }, 'within 30 km', NONE],
+  [
+    { ...CHECKED, states: [], rows: null },
+    'within 30 km',
+    ['No tours are suggested for this area.'],
+  ],
   [
     { ...CHECKED, states: [], rows: null, isPartial: true },
     'within 30 km',

@@ -7,7 +7,7 @@ test.each<[DialId, Partial<FinderFilterState>, string]>([
   ['vert', { vert: [1200, 2000] }, '1,200–2,000'],
   ['vert', { vert: [1200, 2400] }, '≥ 1,200 m'],
   ['band', { band: [1800, 2600] }, '1,800–2,600'],
-  ['rose', { rose: [2, 1, 0, 0, 0, 0, 0, 2] }, 'N NW'],
+  ['rose', { rose: [2, 1, 0, 0, 0, 0, 0, 2] }, 'N NE NW'],
   ['rose', { rose: [0, 1, 1, 0, 0, 0, 0, 0] }, 'NE E'],
   ['grade', { grade: [2, 2], smax: 35 }, 'moderate · ≤ 35°'],
   ['avy', { avy: 'all' }, 'Show all'],

@@ -27,11 +27,9 @@ function rangeText([lo, hi]: Pair, end = Number.POSITIVE_INFINITY): string {
 const joined = (...parts: readonly (string | false)[]): string =>
   parts.filter(Boolean).join(' · ') || t(ANY);
 
-function aspects({ rose }: FinderFilterState): string {
-  const names = (least: number) =>
-    rose.flatMap((state, octant) => (state >= least ? [t(POINTS[octant])] : [])).join(' ');
-  return names(2) || names(1) || t(ANY);
-}
+/** The better ones among them concern the order alone: tours that face any of them are listed. */
+const aspects = ({ rose }: FinderFilterState): string =>
+  rose.flatMap((state, octant) => (state ? [t(POINTS[octant])] : [])).join(' ') || t(ANY);
 
 function grade({ grade: range, smax }: FinderFilterState): string {
   const words = [...new Set(range)].map((step) => t(GRADES[step] ?? '')).join(' – ');

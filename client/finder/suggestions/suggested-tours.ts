@@ -80,11 +80,15 @@ export interface SuggestedToursPanel {
 
 const HOLD_MS = 20_000;
 
-/** Why no tour is suggested. Where the network has none, there may be others, which the finder lists. */
-const noneText = (areUnread: boolean) =>
-  areUnread
-    ? t('The tours could not be read right now.')
-    : t('No tour within {n} km of the view can be suggested for this day.', { n: RADIUS_KM });
+/** Why no tour is suggested. Where the network has none, the finder may still list some, and good ones. */
+function noneText(areSomeNear: boolean, areUnread: boolean): string {
+  if (areSomeNear) {
+    return t('No tour within {n} km of the view can be suggested for this day.', { n: RADIUS_KM });
+  }
+  return t(
+    areUnread ? 'The tours could not be read right now.' : 'No tours are suggested for this area.',
+  );
+}
 
 const message = (text: string) => h('p', 'sr-msg', text);
 
@@ -192,7 +196,7 @@ export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPa
       ...(groups.length ? [t('Tours are grouped by the place they start from')] : []),
     ].join(' · ');
     const before = told;
-    const none = noneText(areToursPartial && !near.length);
+    const none = noneText(near.length > 0, areToursPartial);
     told = proposed.length ? `${isUnchecked} ${dayTold(proposed)}` : none;
     if (isRenewal && told === before) {
       about.textContent = line;

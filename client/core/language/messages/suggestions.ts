@@ -38,6 +38,12 @@ export const suggestions: Rows = {
     'Nessuna gita da consigliare per questo giorno entro {n} km dalla vista.',
     'No hay rutas que sugerir para este día a menos de {n} km de la vista.',
   ],
+  'No tours are suggested for this area.': [
+    'Für diese Gegend gibt es keine Tourentipps.',
+    'Pas de randos suggérées pour ce secteur.',
+    'Per questa zona non ci sono gite consigliate.',
+    'Para esta zona no hay rutas sugeridas.',
+  ],
   'The tours could not be read right now.': [
     'Die Touren konnten gerade nicht gelesen werden.',
     'Les randos n’ont pas pu être lues pour le moment.',
