@@ -99,7 +99,7 @@ export async function readQuarter(
   const detail = store.detailTier(key);
   const found = await finest(detail ? [detail, ...QUARTER_TIERS] : QUARTER_TIERS, key, store);
   if (!found) return null;
-  const { raster } = found;
+  const { raster, isStandIn } = found;
   const heights = raster.w === QN1 ? raster.frames[0]! : whole(await codesOn(QN1, raster));
-  return { heights, step: QUARTER_DEG / (raster.w - 1) };
+  return { heights, step: QUARTER_DEG / (raster.w - 1), isStandIn };
 }

@@ -101,14 +101,19 @@ test('the drawn ground stands in for a file that could not be read, for a while'
   expect(terrain.standIns([HERE])).toBe(0);
 });
 
-test('coarser heights only stand in for those that could not be read', async () => {
-  const { files, terrain, timers } = makeGround({ fine: 503, coarse: 91 });
-  await terrain.ensure([HERE]);
-  expect([Math.round(terrain.resAt(...HERE)), terrain.standIns([HERE])]).toEqual([124, 1]);
-  files.fine = 361;
+test.each<{ failing: string; coarser: Record<string, number>; there: number; res: number[] }>([
+  { failing: 'fine', coarser: { coarse: 91 }, there: 361, res: [124, 31] },
+  { failing: 'detail', coarser: { d15: 361, fine: 361 }, there: 1081, res: [15, 5] },
+])('coarser heights only stand in for $failing ones that could not be read', async (row) => {
+  const { files, terrain, timers } = makeGround({ [row.failing]: 503, ...row.coarser });
+  const read = async () => {
+    const { isSettled } = await terrain.plan([HERE], 0);
+    return [Math.round(terrain.resAt(...HERE)), terrain.standIns([HERE]), isSettled];
+  };
+  expect(await read()).toEqual([row.res[0], 1, false]);
+  files[row.failing] = row.there;
   timers[0]![1]();
-  await terrain.ensure([HERE]);
-  expect([Math.round(terrain.resAt(...HERE)), terrain.standIns([HERE])]).toEqual([31, 0]);
+  expect(await read()).toEqual([row.res[1], 0, true]);
 });
 
 test('until the lists of finer heights are there, what can be read only stands in for those', async () => {

@@ -122,10 +122,12 @@ export function createRouteTerrain(api: RouteTerrainParts): RouteTerrainStore {
   };
   let lastEpoch: readonly unknown[] = [];
 
-  const cells = new TileStore<CellTile>({ epoch, read: cellOrStandIn });
+  const retryLater = (retry: () => void) => void api.after(STAND_IN_RETRY_MS, retry);
+  const cells = new TileStore<CellTile>({ epoch, retryLater, read: cellOrStandIn });
   const quarters = new TileStore<QuarterTile>(
     {
       epoch,
+      retryLater,
       read: async (key) => {
         const ts = api.ts();
         return ts && readQuarter(key, ts.release);
@@ -139,20 +141,13 @@ export function createRouteTerrain(api: RouteTerrainParts): RouteTerrainStore {
   async function cellOrStandIn(id: string): Promise<HeldTile<CellTile> | null> {
     const ts = api.ts();
     if (!ts) return null;
-    let tile: HeldTile<CellTile> | null;
     try {
-      tile = await readCell(id, ts.release);
+      return await readCell(id, ts.release);
     } catch (error) {
-      tile = drawnCell(id, ts);
-      if (!tile) throw error;
+      const drawn = drawnCell(id, ts);
+      if (!drawn) throw error;
+      return drawn;
     }
-    if (tile?.isStandIn) {
-      // The file is asked for again, while what there is answers.
-      api.after(STAND_IN_RETRY_MS, () => {
-        if (cells.peek(id) === tile) cells.retry(id);
-      });
-    }
-    return tile;
   }
 
   function drawnCell(id: string, ts: RouteGround): HeldTile<CellTile> | null {

@@ -13,6 +13,8 @@ export interface TileReader<Heights> {
   read(key: string): Promise<HeldTile<Heights> | null>;
   /** Changes when a tile may have come that was not there, or that another one stands in for. */
   epoch(): unknown;
+  /** While a stand-in answers, the tile's own file is asked for again. */
+  retryLater?(retry: () => void): void;
 }
 
 export class TileStore<Heights> {
@@ -43,8 +45,9 @@ export class TileStore<Heights> {
     return tile ? !tile.isStandIn : 'epoch' in (this.#loads.get(key) ?? {});
   }
 
+  /** Nothing answers for it, or a stand-in does. */
   hasFailed(key: string): boolean {
-    return this.#failed.has(key);
+    return this.#failed.has(key) || this.#held.get(key)?.isStandIn === true;
   }
 
   touch(key: string): void {
@@ -65,11 +68,6 @@ export class TileStore<Heights> {
     const load = { promise: this.#read(key) };
     this.#loads.set(key, load);
     return load.promise;
-  }
-
-  /** Lets the next load ask the files anew; what is held answers meanwhile. */
-  retry(key: string): void {
-    this.#loads.delete(key);
   }
 
   clear(): void {
@@ -102,6 +100,11 @@ export class TileStore<Heights> {
     if (!tile) return;
     this.#held.delete(key);
     this.#held.set(key, tile);
+    if (tile.isStandIn) {
+      this.#reader.retryLater?.(() => {
+        if (this.#held.get(key) === tile) this.#loads.delete(key);
+      });
+    }
     for (const oldest of this.#held.keys()) {
       if (this.#held.size <= this.#most) break;
       this.#held.delete(oldest);
