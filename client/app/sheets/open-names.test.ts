@@ -23,7 +23,7 @@ vi.mock('../../core/address/urlstate.ts', async () => {
 const TOUR: OpenName = { kind: 'tour', id: 'tirol/t-1' };
 const HUT: OpenName = { kind: 'page', id: 'tirol/hut:n2' };
 
-test('the address names the tour on show again once a page beside it has closed', async () => {
+test('of a tour and a page beside it, the address names the one that stays open', async () => {
   const overlays = createOpenOverlays(history);
   const tourView: { name: OpenName | null } = { name: TOUR };
   const placeNav = { flushDeferred() {}, passed() {} };
@@ -42,9 +42,13 @@ test('the address names the tour on show again once a page beside it has closed'
   await close('sheetTgPlace');
   expect(openName()).toEqual(TOUR);
 
-  // Beside something without a name, such as the list of days.
-  overlays.opened('sheetDates');
+  names.open(HUT, () => overlays.opened('sheetTgPlace'));
   tourView.name = null;
   await close('sheetMeasure');
+  expect(openName()).toEqual(HUT);
+
+  // Beside something without a name, such as the list of days.
+  overlays.opened('sheetDates');
+  await close('sheetTgPlace');
   expect(openName()).toBeNull();
 });

@@ -88,6 +88,7 @@ export function createOpenNames(
       queueMicrotask(() => {
         const isLast = overlays.open.size === 0 && overlays.entry;
         if (overlays.name !== left || isLast) return; // a step back follows the last one
+        if (left?.kind === 'page' && overlays.open.has('sheetTgPlace')) return; // a tour below it has closed
         overlays.name = neighbours.tourView.name; // a tour on show stays beside all else
         if (!overlays.entry) return;
         entryChanged();
