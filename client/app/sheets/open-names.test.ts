@@ -3,7 +3,7 @@ import type { OpenName } from '../../core/address/open-name.ts';
 import { openName } from '../../core/address/urlstate.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { createOpenNames } from './open-names.ts';
-import { createOpenOverlays } from './overlay-entry.ts';
+import { createOpenOverlays, overlayEntries } from './overlay-entry.ts';
 
 vi.mock('../../core/address/urlstate.ts', async () => {
   const { createAddressState } = await import('../../core/address/address-state.ts');
@@ -39,8 +39,10 @@ test('of a tour and a page beside it, the address names the one that stays open'
   names.open(TOUR, () => overlays.opened('sheetMeasure'));
   names.open(HUT, () => overlays.opened('sheetTgPlace'));
   expect(openName()).toEqual(HUT);
+  const entry = overlayEntries(history.state);
   await close('sheetTgPlace');
   expect(openName()).toEqual(TOUR);
+  expect(overlayEntries(history.state), 'back would open the page again').toBe(entry);
 
   names.open(HUT, () => overlays.opened('sheetTgPlace'));
   tourView.name = null;
