@@ -15,12 +15,20 @@ interface PlaceMap {
 /** Of phones held upright, width by height. All windows show the same from top to bottom. */
 const NARROWEST = 0.45;
 
-/** From the middle of the picture, which a panel may have slid aside: 1 at the edges. Null for one that is far off. */
-function fromMiddle({ S, map }: PlaceMap, { lon, lat }: Place): { x: number; y: number } | null {
-  if (!S.frame) return null;
+/** How far the map looks past a place, in camera distances. */
+export function lookPast({ S, map }: PlaceMap, { lon, lat }: Place): number {
+  if (!S.frame) return Number.POSITIVE_INFINITY;
   const [x, z] = S.frame.toWorld(lon, lat);
   const look = map.target();
-  if (Math.hypot(x - look.x, z - look.z) >= map.viewDistance()) return null;
+  return Math.hypot(x - look.x, z - look.z) / map.viewDistance();
+}
+
+/** From the middle of the picture, which a panel may have slid aside: 1 at the edges. Null for one that is far off. */
+function fromMiddle(page: PlaceMap, { lon, lat }: Place): { x: number; y: number } | null {
+  const { S, map } = page;
+  if (!S.frame || lookPast(page, { lon, lat }) >= 1) return null;
+  const [x, z] = S.frame.toWorld(lon, lat);
+  const look = map.target();
   const middle = map.projectPoint(look.x, look.y, look.z);
   const at = map.projectPoint(x, look.y, z);
   return { x: Math.abs(at.x - middle.x), y: Math.abs(at.y - middle.y) };

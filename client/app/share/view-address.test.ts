@@ -114,7 +114,7 @@ test.each([
   }
 });
 
-test('a link names the summit right after the search, and as long as its panel is what was touched last', async () => {
+test('a link names the summit right after the search, and while its panel is open until the map goes on', async () => {
   const searched = mapOf(DESK, SEARCHED);
   expect(searched.share()).toMatch(/^\/habicht#/);
   // A panel slides the picture aside.
@@ -126,7 +126,9 @@ test('a link names the summit right after the search, and as long as its panel i
   expect(tapped.share()).toMatch(/^\/#/);
   tapped.open.add('sheetPlace');
   expect(tapped.share()).toMatch(/^\/habicht#/);
-  await tapped.drag([600, 400], [610, 400]);
+  await tapped.drag([600, 400], [580, 420]); // as hands do while they look
+  expect(tapped.share()).toMatch(/^\/habicht#/);
+  await tapped.drag([600, 400], [400, 400]);
   expect(tapped.share()).toMatch(/^\/#/);
 });
 

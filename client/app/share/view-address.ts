@@ -6,13 +6,13 @@ import { afterQuiet } from '../../core/after-quiet.ts';
 import { framedOverviewPose } from '../../geo/overview-geo.ts';
 import type { CameraPose } from '../../map/camera/pose.ts';
 import type { ShellContext } from '../shell-context.ts';
-import { isSeenByAll } from './place-in-window.ts';
+import { isSeenByAll, lookPast } from './place-in-window.ts';
 
 const REST_MS = 600;
 /** From this bend on the picture is the globe. */
 const GLOBE_K = 0.5;
-/** Ground that comes finer lifts the look point, and only hands and flights lead it away. */
-const MOVED_M = 1;
+/** Whoever has a place's panel open moves the map a little, and still means the place. In camera distances. */
+const NUDGE = 0.1;
 
 /** Label groups are on unless somebody says otherwise. */
 const isOnByDefault = (id: string) => id.startsWith('lbl-') || OV_DEFAULT[id as OverlayId];
@@ -20,15 +20,22 @@ const isOnByDefault = (id: string) => id.startsWith('lbl-') || OV_DEFAULT[id as 
 export function createViewAddress(ctx: ShellContext) {
   const { S, runtime } = ctx;
   let isArmed = false;
-  let look = ctx.map.target();
-  /** The place that was open when the map last moved. */
-  let movedWith: typeof urlState.anchor = null;
+  /** The open place, and how closely the map has looked at it since. */
+  let closest = { anchor: urlState.anchor, past: Number.POSITIVE_INFINITY };
+
+  function noteLook(): void {
+    const { anchor } = urlState;
+    if (anchor !== closest.anchor) closest = { anchor, past: Number.POSITIVE_INFINITY };
+    if (anchor) closest.past = Math.min(closest.past, lookPast(ctx, anchor));
+  }
 
   /** Its panel is what people share, until they go on with the map. */
   function isPlaceShown(): boolean {
     const { anchor } = urlState;
     if (!anchor) return true; // nothing is known of it yet
-    return (ctx.overlays.open.size > 0 && anchor !== movedWith) || isSeenByAll(ctx, anchor);
+    noteLook();
+    const isLeft = lookPast(ctx, anchor) > closest.past + NUDGE;
+    return (ctx.overlays.open.size > 0 && !isLeft) || isSeenByAll(ctx, anchor);
   }
 
   function viewUrl(): URL {
@@ -75,11 +82,7 @@ export function createViewAddress(ctx: ShellContext) {
 
   const writeLater = afterQuiet(runtime, REST_MS, writeCameraUrl);
   ctx.map.onCameraChange(() => {
-    const now = ctx.map.target();
-    if (Math.hypot(now.x - look.x, now.z - look.z) > MOVED_M) {
-      look = now;
-      movedWith = urlState.anchor;
-    }
+    noteLook();
     if (isArmed) writeLater();
   });
 

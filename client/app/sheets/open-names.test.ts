@@ -3,7 +3,7 @@ import type { OpenName } from '../../core/address/open-name.ts';
 import { openName } from '../../core/address/urlstate.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { createOpenNames } from './open-names.ts';
-import { createOpenOverlays } from './overlay-entry.ts';
+import { createOpenOverlays, overlayEntries } from './overlay-entry.ts';
 
 vi.mock('../../core/address/urlstate.ts', async () => {
   const { createAddressState } = await import('../../core/address/address-state.ts');
@@ -23,7 +23,7 @@ vi.mock('../../core/address/urlstate.ts', async () => {
 const TOUR: OpenName = { kind: 'tour', id: 'tirol/t-1' };
 const HUT: OpenName = { kind: 'page', id: 'tirol/hut:n2' };
 
-test('the address names the tour on show again once a page beside it has closed', async () => {
+test('of a tour and a page beside it, the address names the one that stays open', async () => {
   const overlays = createOpenOverlays(history);
   const tourView: { name: OpenName | null } = { name: TOUR };
   const placeNav = { flushDeferred() {}, passed() {} };
@@ -39,12 +39,18 @@ test('the address names the tour on show again once a page beside it has closed'
   names.open(TOUR, () => overlays.opened('sheetMeasure'));
   names.open(HUT, () => overlays.opened('sheetTgPlace'));
   expect(openName()).toEqual(HUT);
+  const entry = overlayEntries(history.state);
   await close('sheetTgPlace');
   expect(openName()).toEqual(TOUR);
+  expect(overlayEntries(history.state), 'back would open the page again').toBe(entry);
+
+  names.open(HUT, () => overlays.opened('sheetTgPlace'));
+  tourView.name = null;
+  await close('sheetMeasure');
+  expect(openName()).toEqual(HUT);
 
   // Beside something without a name, such as the list of days.
   overlays.opened('sheetDates');
-  tourView.name = null;
-  await close('sheetMeasure');
+  await close('sheetTgPlace');
   expect(openName()).toBeNull();
 });

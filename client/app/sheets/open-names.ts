@@ -88,9 +88,12 @@ export function createOpenNames(
       queueMicrotask(() => {
         const isLast = overlays.open.size === 0 && overlays.entry;
         if (overlays.name !== left || isLast) return; // a step back follows the last one
+        if (left?.kind === 'page' && overlays.open.has('sheetTgPlace')) return; // a tour below it has closed
         overlays.name = neighbours.tourView.name; // a tour on show stays beside all else
         if (!overlays.entry) return;
-        entryChanged();
+        // Back leads to the page that gave way to another panel. From a tour below it, that would lead round in circles.
+        if (!overlays.name) entryChanged();
+        else if (!overlays.backPending) nameOpen(overlays.name);
         neighbours.placeNav.flushDeferred();
       });
     },
