@@ -121,6 +121,20 @@ test('of the stops that bear the name the nearest within 150 m is the one', () =
   expect(matchStop(stop, { message: 'no such route' })).toBeNull();
 });
 
+test('a station and the bus stop before it each find their own, whichever is nearer', () => {
+  const stations = [
+    { id: 'trains', name: 'Davos Platz', coordinate: { x: 46.7917, y: 9.8208 } },
+    { id: 'buses', name: 'Davos Platz, Bahnhof', coordinate: { x: 46.7911, y: 9.8212 } },
+    { id: 'post', name: 'Davos Platz, Postplatz', coordinate: { x: 46.792, y: 9.8215 } },
+  ];
+  const found = stations.flatMap(({ coordinate: { x, y } }) =>
+    ['Davos Platz', 'Davos Platz Bahnhof', 'Davos Platz, Postplatz'].map(
+      (n) => matchStop(stopAt(x, y, { n }), { stations })?.id,
+    ),
+  );
+  expect(found).toEqual(stations.flatMap(() => ['trains', 'buses', 'post']));
+});
+
 test('boards tell of delays only where somebody follows the vehicle', () => {
   const swiss = (delay: unknown) => ({
     category: 'B',

@@ -1,5 +1,6 @@
 // Two live timetables: which of them has a stop, what to ask it, and how its answers are read. Pure.
 import { asText, isRecord, listOf } from '../../core/foreign-json.ts';
+import { normalizeSearchText } from '../../core/search-text.ts';
 import { greatCircleM } from '../../geo/great-circle.ts';
 import { operatorCountry, plannerCountry } from './planners.ts';
 import type { StopRecord } from './stop-record.ts';
@@ -107,7 +108,10 @@ export interface StopMatch {
 
 const membersOf = (value: unknown) => (isRecord(value) ? value : {});
 
-/** The nearest of the service's stops that bears the same name. */
+/**
+ * The nearest of the service's stops that may be the mapped one. One of the very same name goes first: a station and
+ * the bus stop before it have boards of their own, and may differ in a single word.
+ */
 export function matchStop(
   stop: Pick<StopRecord, 'n' | 'lon' | 'lat'>,
   answer: unknown,
@@ -124,7 +128,9 @@ export function matchStop(
       ? [{ id: asText(id), name: known, distance }]
       : [];
   });
-  return found.sort((a, b) => a.distance - b.distance)[0] ?? null;
+  found.sort((a, b) => a.distance - b.distance);
+  const wholeName = normalizeSearchText(stop.n);
+  return found.find(({ name }) => normalizeSearchText(name) === wholeName) ?? found[0] ?? null;
 }
 
 export interface DepartureRow {
