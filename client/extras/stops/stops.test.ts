@@ -135,7 +135,7 @@ test('a station and the bus stop before it each find their own, whichever is nea
   expect(found).toEqual(stations.flatMap(() => ['trains', 'buses', 'post']));
 });
 
-test('boards tell of delays only where somebody follows the vehicle', () => {
+test('a board tells of delays where somebody follows the vehicle, and leaves out what is cancelled', () => {
   const swiss = (delay: unknown) => ({
     category: 'B',
     number: '4165',
@@ -145,24 +145,26 @@ test('boards tell of delays only where somebody follows the vehicle', () => {
   const board = { stationboard: [swiss(3), swiss(null), { stop: {} }, ...Array(8).fill(swiss(0))] };
   const rows = parseDepartures(board, 'swiss');
   expect(rows).toHaveLength(6);
-  expect(rows.slice(0, 2).map(({ line, delay, realtime }) => [line, delay, realtime])).toEqual([
-    ['B 4165', 3, true],
-    ['B 4165', null, false],
+  expect(rows.slice(0, 3).map(({ line, delay }) => [line, delay])).toEqual([
+    ['B 4165', 3],
+    ['B 4165', null],
+    ['B 4165', null],
   ]);
 
-  const event = {
+  const event = (about: object, estimated = '2027-01-20T10:00:00Z') => ({
     departureTimePlanned: '2027-01-20T10:00:00Z',
-    departureTimeEstimated: '2027-01-20T10:02:30Z',
-  };
-  const followed = [{ isRealtimeControlled: true }, { realtimeStatus: ['MONITORED'] }, {}];
-  const told = parseDepartures(
-    { stopEvents: followed.map((about) => ({ ...event, ...about })) },
-    'south-tyrol',
-  );
-  expect(told.map(({ delay, realtime }) => [delay, realtime])).toEqual([
-    [2.5, true],
-    [2.5, true],
-    [null, false],
-  ]);
+    departureTimeEstimated: estimated,
+    ...about,
+  });
+  const late = '2027-01-20T10:02:30Z';
+  const stopEvents = [
+    ...Array(6).fill(event({ isRealtimeControlled: true, isCancelled: true })),
+    event({ realtimeStatus: ['MONITORED', 'TRIP_CANCELLED'] }),
+    event({ isRealtimeControlled: true }),
+    event({ realtimeStatus: ['MONITORED'] }, late),
+    event({}, late),
+  ];
+  const told = parseDepartures({ stopEvents }, 'south-tyrol');
+  expect(told.map(({ delay }) => delay)).toEqual([0, 2.5, null]);
   expect(parseDepartures({ error: true }, 'south-tyrol')).toEqual([]);
 });

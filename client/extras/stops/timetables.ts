@@ -136,13 +136,11 @@ export function matchStop(
 export interface DepartureRow {
   /** When it should leave. */
   readonly time: string;
-  /** Minutes on top; null where nobody tells. */
+  /** Minutes on top, 0 for one that is known to be on time; null where nobody tells. */
   readonly delay: number | null;
   readonly line: string;
   readonly direction: string;
   readonly platform: string;
-  /** It follows the vehicle, and not the timetable alone. */
-  readonly realtime: boolean;
 }
 
 /** Some services write an offset without its colon, which not every browser reads. */
@@ -151,15 +149,21 @@ const instantOf = (time: unknown): string => asText(time).replace(/([+-]\d\d)(\d
 function swissRow(entry: unknown): DepartureRow {
   const { category, number, to, stop } = membersOf(entry);
   const { departure, delay, platform } = membersOf(stop);
-  const isLate = typeof delay === 'number' && Number.isFinite(delay);
   return {
     time: instantOf(departure),
-    delay: isLate ? delay : null,
+    // It writes 0 for the punctual and the cancelled alike.
+    delay: typeof delay === 'number' && delay > 0 ? delay : null,
     line: [asText(category), asText(number)].filter(Boolean).join(' '),
     direction: asText(to),
     platform: asText(platform),
-    realtime: isLate,
   };
+}
+
+/** A cancelled departure is listed with its planned time, as if it were on time. */
+function isRunning(entry: unknown): boolean {
+  const { isCancelled, realtimeStatus } = membersOf(entry);
+  const states = listOf(realtimeStatus).map(asText);
+  return isCancelled !== true && !states.some((state) => state.endsWith('CANCELLED'));
 }
 
 function southTyrolRow(entry: unknown): DepartureRow {
@@ -176,7 +180,6 @@ function southTyrolRow(entry: unknown): DepartureRow {
     line: asText(number) || asText(name),
     direction: asText(membersOf(destination).name),
     platform: asText(membersOf(membersOf(event.location).properties).platformName),
-    realtime: isFollowed && estimated !== '',
   };
 }
 
@@ -189,6 +192,6 @@ export function parseDepartures(
   const rows =
     provider === 'swiss'
       ? listOf(stationboard).map(swissRow)
-      : listOf(stopEvents).map(southTyrolRow);
+      : listOf(stopEvents).filter(isRunning).map(southTyrolRow);
   return rows.filter(({ time }) => Number.isFinite(Date.parse(time))).slice(0, limit);
 }
