@@ -1,4 +1,5 @@
-// Two live timetables, which know the sample's own stops: buses leave every few minutes, and some are late.
+// Two live timetables, which know the sample's own stops: buses leave every few minutes. Some are late,
+// and some do not come at all.
 import { viennaDay, viennaMinutes } from '../../client/core/days/vienna-clock.ts';
 import { METRES_PER_DEGREE } from '../ground/grid.ts';
 import { type SampleStop, TRANSIT_STOPS } from '../transit/stop-map.ts';
@@ -8,6 +9,19 @@ const MINUTE_MS = 60_000;
 const REACH_M = 150;
 const ROWS = 8;
 const PAST_HOUR_MS = 7 * MINUTE_MS;
+
+interface Fate {
+  /** Minutes; null for vehicles that nobody follows. */
+  readonly late: number | null;
+  readonly isCancelled?: boolean;
+}
+
+const FATES: readonly Fate[] = [
+  { late: 3 },
+  { late: 0 },
+  { late: null },
+  { late: 0, isCancelled: true },
+];
 
 function stopsNear(lon: number, lat: number): { id: string; stop: SampleStop }[] {
   return TRANSIT_STOPS.flatMap((stop, i) => {
@@ -21,12 +35,10 @@ function stopsNear(lon: number, lat: number): { id: string; stop: SampleStop }[]
 
 const stopOf = (id: string | null) => TRANSIT_STOPS[Number(id) - 8_590_000];
 
-interface Departure {
+interface Departure extends Fate {
   readonly line: string;
   readonly to: string;
   readonly atMs: number;
-  /** Minutes; null for vehicles that nobody follows. */
-  readonly late: number | null;
 }
 
 /** A valley's line leaves every 20 minutes, from one end and the other. */
@@ -42,7 +54,7 @@ function departuresOf(stop: SampleStop, fromMs: number): Departure[] {
     line: lines[(first + i) % lines.length],
     to: others[(first + i) % Math.max(1, others.length)]?.name ?? 'Bahnhof',
     atMs: (first + i) * everyMs + PAST_HOUR_MS,
-    late: [3, 0, null, 0][(first + i) % 4],
+    ...FATES[(first + i) % FATES.length],
   }));
 }
 
@@ -69,6 +81,7 @@ export const swissTimetable = (nowMs: () => number): StandIn => ({
       return Response.json({ stations });
     }
     const stop = stopOf(searchParams.get('id'));
+    // A cancelled bus has a delay of 0 there, as a punctual one has.
     const stationboard = (stop ? departuresOf(stop, nowMs()) : []).map(
       ({ line, to, atMs, late }) => ({
         category: 'B',
@@ -99,12 +112,14 @@ export const southTyrolTimetable = (nowMs: () => number): StandIn => ({
     }
     const stop = stopOf(searchParams.get('name_dm'));
     const stopEvents = (stop ? departuresOf(stop, nowMs()) : []).map(
-      ({ line, to, atMs, late }, i) => ({
+      ({ line, to, atMs, late, isCancelled }, i) => ({
         departureTimePlanned: new Date(atMs).toISOString(),
         ...(late !== null && {
           departureTimeEstimated: new Date(atMs + late * MINUTE_MS).toISOString(),
           isRealtimeControlled: true,
+          realtimeStatus: [isCancelled ? 'TRIP_CANCELLED' : 'MONITORED'],
         }),
+        ...(isCancelled && { isCancelled }),
         transportation: { number: line, destination: { name: to } },
         location: { properties: stop.kind === 'R' ? { platformName: String(1 + (i % 3)) } : {} },
       }),

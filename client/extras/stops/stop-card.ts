@@ -161,8 +161,8 @@ function departure(row: DepartureRow, nowMs: number): HTMLElement {
   );
 }
 
-function status({ realtime, delay }: DepartureRow): string {
-  if (!realtime || delay === null) return '';
+function status({ delay }: DepartureRow): string {
+  if (delay === null) return '';
   const minutes = Math.round(delay);
   if (minutes === 0) return t('on time');
   return t('{delay} min', { delay: minutes > 0 ? `+${minutes}` : `${MINUS}${-minutes}` });

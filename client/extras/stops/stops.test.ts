@@ -121,7 +121,21 @@ test('of the stops that bear the name the nearest within 150 m is the one', () =
   expect(matchStop(stop, { message: 'no such route' })).toBeNull();
 });
 
-test('boards tell of delays only where somebody follows the vehicle', () => {
+test('a station and the bus stop before it each find their own, whichever is nearer', () => {
+  const stations = [
+    { id: 'trains', name: 'Davos Platz', coordinate: { x: 46.7917, y: 9.8208 } },
+    { id: 'buses', name: 'Davos Platz, Bahnhof', coordinate: { x: 46.7911, y: 9.8212 } },
+    { id: 'post', name: 'Davos Platz, Postplatz', coordinate: { x: 46.792, y: 9.8215 } },
+  ];
+  const found = stations.flatMap(({ coordinate: { x, y } }) =>
+    ['Davos Platz', 'Davos Platz Bahnhof', 'Davos Platz, Postplatz'].map(
+      (n) => matchStop(stopAt(x, y, { n }), { stations })?.id,
+    ),
+  );
+  expect(found).toEqual(stations.flatMap(() => ['trains', 'buses', 'post']));
+});
+
+test('a board tells of delays where somebody follows the vehicle, and leaves out what is cancelled', () => {
   const swiss = (delay: unknown) => ({
     category: 'B',
     number: '4165',
@@ -131,24 +145,26 @@ test('boards tell of delays only where somebody follows the vehicle', () => {
   const board = { stationboard: [swiss(3), swiss(null), { stop: {} }, ...Array(8).fill(swiss(0))] };
   const rows = parseDepartures(board, 'swiss');
   expect(rows).toHaveLength(6);
-  expect(rows.slice(0, 2).map(({ line, delay, realtime }) => [line, delay, realtime])).toEqual([
-    ['B 4165', 3, true],
-    ['B 4165', null, false],
+  expect(rows.slice(0, 3).map(({ line, delay }) => [line, delay])).toEqual([
+    ['B 4165', 3],
+    ['B 4165', null],
+    ['B 4165', null],
   ]);
 
-  const event = {
+  const event = (about: object, estimated = '2027-01-20T10:00:00Z') => ({
     departureTimePlanned: '2027-01-20T10:00:00Z',
-    departureTimeEstimated: '2027-01-20T10:02:30Z',
-  };
-  const followed = [{ isRealtimeControlled: true }, { realtimeStatus: ['MONITORED'] }, {}];
-  const told = parseDepartures(
-    { stopEvents: followed.map((about) => ({ ...event, ...about })) },
-    'south-tyrol',
-  );
-  expect(told.map(({ delay, realtime }) => [delay, realtime])).toEqual([
-    [2.5, true],
-    [2.5, true],
-    [null, false],
-  ]);
+    departureTimeEstimated: estimated,
+    ...about,
+  });
+  const late = '2027-01-20T10:02:30Z';
+  const stopEvents = [
+    ...Array(6).fill(event({ isRealtimeControlled: true, isCancelled: true })),
+    event({ realtimeStatus: ['MONITORED', 'TRIP_CANCELLED'] }),
+    event({ isRealtimeControlled: true }),
+    event({ realtimeStatus: ['MONITORED'] }, late),
+    event({}, late),
+  ];
+  const told = parseDepartures({ stopEvents }, 'south-tyrol');
+  expect(told.map(({ delay }) => delay)).toEqual([0, 2.5, null]);
   expect(parseDepartures({ error: true }, 'south-tyrol')).toEqual([]);
 });

@@ -1,5 +1,6 @@
 // Two live timetables: which of them has a stop, what to ask it, and how its answers are read. Pure.
 import { asText, isRecord, listOf } from '../../core/foreign-json.ts';
+import { normalizeSearchText } from '../../core/search-text.ts';
 import { greatCircleM } from '../../geo/great-circle.ts';
 import { operatorCountry, plannerCountry } from './planners.ts';
 import type { StopRecord } from './stop-record.ts';
@@ -107,7 +108,10 @@ export interface StopMatch {
 
 const membersOf = (value: unknown) => (isRecord(value) ? value : {});
 
-/** The nearest of the service's stops that bears the same name. */
+/**
+ * The nearest of the service's stops that may be the mapped one. One of the very same name goes first: a station and
+ * the bus stop before it have boards of their own, and may differ in a single word.
+ */
 export function matchStop(
   stop: Pick<StopRecord, 'n' | 'lon' | 'lat'>,
   answer: unknown,
@@ -124,19 +128,19 @@ export function matchStop(
       ? [{ id: asText(id), name: known, distance }]
       : [];
   });
-  return found.sort((a, b) => a.distance - b.distance)[0] ?? null;
+  found.sort((a, b) => a.distance - b.distance);
+  const wholeName = normalizeSearchText(stop.n);
+  return found.find(({ name }) => normalizeSearchText(name) === wholeName) ?? found[0] ?? null;
 }
 
 export interface DepartureRow {
   /** When it should leave. */
   readonly time: string;
-  /** Minutes on top; null where nobody tells. */
+  /** Minutes on top, 0 for one that is known to be on time; null where nobody tells. */
   readonly delay: number | null;
   readonly line: string;
   readonly direction: string;
   readonly platform: string;
-  /** It follows the vehicle, and not the timetable alone. */
-  readonly realtime: boolean;
 }
 
 /** Some services write an offset without its colon, which not every browser reads. */
@@ -145,15 +149,21 @@ const instantOf = (time: unknown): string => asText(time).replace(/([+-]\d\d)(\d
 function swissRow(entry: unknown): DepartureRow {
   const { category, number, to, stop } = membersOf(entry);
   const { departure, delay, platform } = membersOf(stop);
-  const isLate = typeof delay === 'number' && Number.isFinite(delay);
   return {
     time: instantOf(departure),
-    delay: isLate ? delay : null,
+    // It writes 0 for the punctual and the cancelled alike.
+    delay: typeof delay === 'number' && delay > 0 ? delay : null,
     line: [asText(category), asText(number)].filter(Boolean).join(' '),
     direction: asText(to),
     platform: asText(platform),
-    realtime: isLate,
   };
+}
+
+/** A cancelled departure is listed with its planned time, as if it were on time. */
+function isRunning(entry: unknown): boolean {
+  const { isCancelled, realtimeStatus } = membersOf(entry);
+  const states = listOf(realtimeStatus).map(asText);
+  return isCancelled !== true && !states.some((state) => state.endsWith('CANCELLED'));
 }
 
 function southTyrolRow(entry: unknown): DepartureRow {
@@ -170,7 +180,6 @@ function southTyrolRow(entry: unknown): DepartureRow {
     line: asText(number) || asText(name),
     direction: asText(membersOf(destination).name),
     platform: asText(membersOf(membersOf(event.location).properties).platformName),
-    realtime: isFollowed && estimated !== '',
   };
 }
 
@@ -183,6 +192,6 @@ export function parseDepartures(
   const rows =
     provider === 'swiss'
       ? listOf(stationboard).map(swissRow)
-      : listOf(stopEvents).map(southTyrolRow);
+      : listOf(stopEvents).filter(isRunning).map(southTyrolRow);
   return rows.filter(({ time }) => Number.isFinite(Date.parse(time))).slice(0, limit);
 }

@@ -59,6 +59,18 @@ test('a ray reads no ground while it passes over the highest summits, and still 
   expect(Math.min(...asked)).toBeLessThan(5);
 });
 
+test('from high up, a ridge hides the valley behind it wherever it stands', () => {
+  const from = { x: 0, y: 4000, z: 0 };
+  const seen = Array.from({ length: 43 }, (_, i) => 8000 + 250 * i).filter((ridgeX) => {
+    const crestM = 4000 - 0.15 * ridgeX + 400;
+    const ridge = {
+      sightHeightAt: (x: number) => Math.max(500, crestM - 0.8 * Math.abs(x - ridgeX)),
+    };
+    return !lineBlocked(from, 20_000, 1000, 0, 1, ridge).blocked;
+  });
+  expect(seen).toEqual([]);
+});
+
 test('columns that surely cannot be seen are left out', () => {
   const camera = new PerspectiveCamera(45, 1, 1, 10_000);
   camera.position.set(0, 1000, 0);

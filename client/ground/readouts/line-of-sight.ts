@@ -8,8 +8,8 @@ import type { GroundQuestions, HeightFunction } from '../ground-questions.ts';
 export const LOWEST_M = -500;
 export const HIGHEST_M = 5500;
 const FIRST_M = 4;
-/** Least growth of the distance from one sample to the next. */
-const LEAST_RATIO = 1.04;
+/** No mountain rises by more metres than this for each metre along a line of sight. */
+const STEEPEST = 2;
 
 export interface Sight {
   /** Metres by which the ray passes over the terrain at the least; negative when it does not. */
@@ -21,9 +21,10 @@ export interface Sight {
 }
 
 /**
- * Samples lie close together near the camera and ever further apart, so that a test costs no more for
- * a far target. Ground that is not loaded hides nothing. Stops once `ang` falls below `stopAngle`. Where the ray
- * passes over `highestM` no ground is read: from high above, that is most of its way.
+ * Samples lie close together near the camera and ever further apart, so that a test costs no more for a far target.
+ * High over the ground the next one follows only where a mountain could reach the ray again. That leaves more of them
+ * for the rest of the way, where whole ridges would fall between two. Ground that is not loaded hides nothing, and
+ * above `highestM` none is read. Stops once `ang` falls below `stopAngle`.
  */
 export function sightClearance(
   camera: Vector3Like,
@@ -44,21 +45,27 @@ export function sightClearance(
   let ang = Infinity;
   let samples = 0;
   if (!(end > FIRST_M)) return { clear, ang, samples };
-  const ratio = Math.max(LEAST_RATIO, (end / FIRST_M) ** (1 / Math.max(1, cap - 1)));
   const highest = highestM * exaggeration;
-  let s = 0;
-  for (let i = 0; i < cap && s < end; i++) {
-    s = i ? Math.min(end, Math.max(s * ratio, s + 2)) : FIRST_M;
+  const openM = camera.y > highest ? ((camera.y - highest) * length) / -dy : 0;
+  let s = Math.min(end, Math.max(FIRST_M, openM));
+  let ratio = (end / s) ** (1 / Math.max(1, cap - 1));
+  while (samples < cap) {
     const t = s / length;
-    const ray = camera.y + dy * t + 3 + 0.004 * s;
-    if (ray > highest) continue;
     const height = heightAt(camera.x + dx * t, camera.z + dz * t);
     samples++;
-    if (!Number.isFinite(height)) continue;
-    const over = ray - height * exaggeration;
-    clear = Math.min(clear, over);
-    ang = Math.min(ang, over / s);
-    if (ang < stopAngle) break;
+    const over = camera.y + dy * t + 3 + 0.004 * s - height * exaggeration;
+    if (Number.isFinite(over)) {
+      clear = Math.min(clear, over);
+      ang = Math.min(ang, over / s);
+      if (ang < stopAngle) break;
+    }
+    if (s >= end) break;
+    const least = Math.max(s * ratio, s + 2);
+    const leap = s + over / STEEPEST;
+    if (leap > least) {
+      s = Math.min(end, leap);
+      ratio = (end / s) ** (1 / Math.max(1, cap - 1 - samples));
+    } else s = Math.min(end, least);
   }
   return { clear, ang, samples };
 }
