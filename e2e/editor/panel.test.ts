@@ -127,6 +127,8 @@ test('the list tells which lifts run, and only of closed runs', async ({ open })
   expect(await told()).toEqual(['Open.', 'Closed.']);
   await editor.closeOnly('k7');
   expect(await told()).toEqual([expect.stringMatching(/^Closed\./)]);
+  await editor.select('B');
+  expect(await told(), 'on the way to where B leaves').toEqual(['Closed.']);
 });
 
 test('a note is drawn, written, found again and taken back', async ({ open }) => {

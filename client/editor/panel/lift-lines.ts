@@ -1,5 +1,5 @@
-// What stands under the lifts and runs of the tour: whether a lift runs, with the way up on skins beside it, and
-// that a run is closed.
+// What stands under the lifts and runs of the tour: that they are closed, and under the main line's lifts whether they
+// run, with the way up on skins beside them.
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
@@ -59,8 +59,8 @@ export function createLiftLines(
     return liftWords(own, status.state(sid), nowMs);
   }
 
-  /** Null for a run that is open, as everybody expects, or of which nobody tells. */
-  function closedRun(ref: LegRef): HTMLElement | null {
+  /** Null for what is open, as everybody expects, or of which nobody tells. */
+  function closedLine(ref: LegRef | undefined): HTMLElement | null {
     const { text, tone } = wordsOf(ref);
     return tone === 'closed' ? h('div', 'pg-lift closed', text) : null;
   }
@@ -76,8 +76,8 @@ export function createLiftLines(
     lineOf(leg) {
       const { mode, ref, variant } = leg.properties;
       if (!state.active) return null;
-      if (mode !== 'lift') return ref?.kind === 'run' ? closedRun(ref) : null;
-      if (state.vid !== 'main' || variant !== 'main') return null;
+      // The way up beside a lift is a variant, and only the main line has those.
+      if (mode !== 'lift' || state.vid !== 'main' || variant !== 'main') return closedLine(ref);
       const { text, tone } = wordsOf(ref);
       const beside = besideOf(ref);
       // All lifts are closed in the evening, when people plan for the next day.

@@ -11,7 +11,7 @@ import {
 import { addressOf } from '../../core/published.ts';
 import type { Clock, TextStore } from '../../core/runtime.ts';
 import { buildLiveStatus, type LiveStatusMapping } from './build-live-status.ts';
-import { asStatusDocument, type StatusDocument } from './status-document.ts';
+import { asStatusDocument, type Dated, type StatusDocument, toldAt } from './status-document.ts';
 
 export interface NewsSources {
   readonly clock: Pick<Clock, 'nowMs'>;
@@ -40,9 +40,7 @@ const SAVED_KEY = 'velmora.liftstatus.';
 
 export const wordsOf = (error: unknown) => (error as ReadFailure)?.words ?? failWords(error);
 
-type Dated = Partial<Pick<StatusDocument, 'updated'>>;
-
-export const isNewer = (a: Dated | null, b: Dated) => (a?.updated ?? '') > (b.updated ?? '');
+export const isNewer = (a: Dated | null, b: Dated) => toldAt(a ?? {}) > toldAt(b);
 
 /** The answer reads the news of a resort, given those that are known. It never rejects. */
 export function createNewsReader({ clock, local, root, feeds, fetcher }: NewsSources) {

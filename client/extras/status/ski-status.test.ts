@@ -188,20 +188,23 @@ test('of two resorts that tell of a lift, the one with the newest day’s word a
   const { files, published, status, pass, card } = world();
   files['./status/index.json'] = { resorts: [{ ...LISTED, slug: 'nachbar' }, LISTED] };
   files['feeds/talberg/data?lang=en'] = undefined;
-  const hear = async (firstDay: string, secondDay: string) => {
+  const hear = async (first: string, second: string) => {
     const { revision } = status;
-    files['./status/nachbar.json'] = published('o', { updated: `2027-01-${firstDay}T08:00` });
-    files['./status/talberg.json'] = published('c', { updated: `2027-01-${secondDay}T07:00` });
+    const fetched = '2027-01-20T10:00:00+01:00';
+    files['./status/nachbar.json'] = published('o', { updated: first, fetched });
+    files['./status/talberg.json'] = published('c', { updated: second, fetched });
     await pass(6 * MINUTE_MS);
     status.want('abc');
     await pass(0);
     expect(status.revision, 'the map is coloured anew').toBeGreaterThan(revision);
     return [status.closed(LIFT), card()?.split(' · ')[0]];
   };
-  expect(await hear('10', '17'), 'the first has stopped telling').toEqual([true, 'closed']);
-  expect(await hear('17', '17')).toEqual([false, 'open']);
-  expect(await hear('17', '20')).toEqual([true, 'closed']);
-  expect(await hear('20', '20')).toEqual([false, 'open']);
+  const closed = [true, 'closed'];
+  const open = [false, 'open'];
+  expect(await hear('2027-01-10T08:00', '2027-01-17T07:00')).toEqual(closed);
+  expect(await hear('2027-01-17T07:00', '2027-01-17T08:00')).toEqual(open);
+  expect(await hear('2027-01-17T07:00', 'Last update: 20.01.2027')).toEqual(closed);
+  expect(await hear('2027-01-20T07:00', '2027-01-20T08:00')).toEqual(open);
 });
 
 test('a map at rest hears of lifts that open, unless nobody sees it', async () => {

@@ -15,7 +15,7 @@ import {
   TIMEOUT_MS,
   wordsOf,
 } from './resort-news.ts';
-import { isOutdated, readStamp, type StatusDocument } from './status-document.ts';
+import { isOutdated, type StatusDocument, toldAt } from './status-document.ts';
 
 export interface SkiStatusOptions extends NewsSources {
   readonly clock: Pick<Clock, 'nowMs' | 'after'>;
@@ -167,7 +167,7 @@ export function createSkiStatus(options: SkiStatusOptions): SkiStatus {
    * both tell all day would take turns.
    */
   const rankOf = (news: ResortNews) =>
-    `${holds(news) ? 1 : 0} ${readStamp(news.doc?.updated ?? '')?.day ?? ''}`;
+    `${holds(news) ? 1 : 0} ${toldAt(news.doc ?? {}).slice(0, 10)}`;
 
   return {
     get revision() {

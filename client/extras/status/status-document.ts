@@ -71,6 +71,12 @@ export function readStamp(text: string): { day: string; minutes: number; seconds
   return { day, minutes: 60 * Number(hours) + Number(minutes), seconds: Number(seconds) };
 }
 
+export type Dated = Partial<Pick<StatusDocument, 'updated' | 'fetched'>>;
+
+/** A text that sorts by time. News whose time can't be read count from when they were fetched. */
+export const toldAt = ({ updated = '', fetched = '' }: Dated): string =>
+  readStamp(updated) ? updated : fetched;
+
 /** News without a time never grow old. */
 export function isOutdated(updated: string, nowMs: number): boolean {
   const stamp = readStamp(updated);
