@@ -3,7 +3,7 @@
 import { number } from '../../core/language/i18n.ts';
 import { normalizeSearchText } from '../../core/search-text.ts';
 import { isTour, type SearchResult, type SearchTourRow } from './tour-rows.ts';
-import { searchVariants } from './variants.ts';
+import { spellingsOf } from './variants.ts';
 
 /** Message keys. */
 const KIND_LABEL: Readonly<Record<string, string>> = {
@@ -37,7 +37,7 @@ const ends = ({ from, to }: SearchTourRow) =>
 
 /** The name in another language by which a text found the row; empty when its own name answers. */
 function otherName({ name, terms = '' }: SearchResult, query: string): string {
-  const texts = searchVariants(normalizeSearchText(query));
+  const texts = spellingsOf(normalizeSearchText(query));
   const answers = (term: string) => texts.some((text) => normalizeSearchText(term).includes(text));
   const found = answers(name) ? '' : (terms.split('|').find(answers) ?? '');
   return found.charAt(0).toUpperCase() + found.slice(1); // files may hold them in small letters
