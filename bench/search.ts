@@ -62,10 +62,12 @@ const TYPED = [
   'koepfe',
   'st anton',
   'passo del rombo',
+  'les 2 alpes',
   'wildsteinjoch ski',
 ];
 const HOSTILE = [
   'st sankt saint st sankt saint xq',
+  'st sankt 2 joe saint xq',
   'aoe'.repeat(40),
   'e e e e e e e e e e e e',
   'eeeeeeeee',

@@ -36,10 +36,17 @@ export function cellIndex(deg: number): number {
   return Math.floor(10 * deg + HALF_SECOND_TENTHS);
 }
 
+/** Whoever follows a line asks for the same one thousands of times. */
+const last = { column: Number.NaN, row: Number.NaN, id: '' };
+
 /** Id of the cell whose south-west corner is `column`, `row` tenths of a degree. */
 export function cellId(column: number, row: number): string {
-  const side = column < 0 ? 'W' : 'E';
-  return `${side}${digits(Math.abs(column))}_N${digits(row)}`;
+  if (column !== last.column || row !== last.row) {
+    const side = column < 0 ? 'W' : 'E';
+    const id = `${side}${digits(Math.abs(column))}_N${digits(row)}`;
+    Object.assign(last, { column, row, id });
+  }
+  return last.id;
 }
 
 function digits(tenths: number): string {

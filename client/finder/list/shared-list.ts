@@ -5,7 +5,7 @@ import { t } from '../../core/language/i18n.ts';
 import { normalizeSearchText } from '../../core/search-text.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { regionOfLon } from '../../geo/regions.ts';
-import { searchVariants } from '../../places/search/variants.ts';
+import { spellingsOf } from '../../places/search/variants.ts';
 import { km } from '../core/order.ts';
 import { nearestFirst, type SharedTour } from '../core/shared-tours.ts';
 import { awayText, toursText } from '../core/texts.ts';
@@ -45,7 +45,7 @@ export function createSharedList(
   function draw(): void {
     if (!view) return;
     const { text, around, me } = view;
-    const spellings = searchVariants(normalizeSearchText(text));
+    const spellings = spellingsOf(normalizeSearchText(text));
     const range = around && !text ? regionOfLon(around[0]) : null;
     const found = tours.filter(({ name, slug, at }) => {
       if (range && at && regionOfLon(at[0]) !== range) return false;

@@ -69,10 +69,14 @@ export function findWithoutSmall<Row extends SearchRow>(
   if (words.length < 2) return [];
   const { terms, withSmall } = textsOf(rows);
   const pattern = looselyIn(words);
-  const isMatch = (at: number) => pattern.test(terms[at]!);
-  const found =
-    words.length < typed.length
-      ? rows.flatMap((_, at) => (isMatch(at) ? [at] : []))
-      : withSmall.filter(isMatch); // any other would have been found as it stands
-  return found.map((at) => ({ item: rows[at]!, s: MATCH.word, lead: false }));
+  // Without a small word on either side, a row would have been found as it stands.
+  const candidates = words.length < typed.length ? terms.keys() : withSmall;
+  const found: ScoredRow<Row>[] = [];
+  for (const at of candidates) {
+    const rowTerms = terms[at]!;
+    // The pattern alone costs several times as much.
+    if (!words.every((word) => rowTerms.includes(word)) || !pattern.test(rowTerms)) continue;
+    found.push({ item: rows[at]!, s: MATCH.word, lead: false });
+  }
+  return found;
 }

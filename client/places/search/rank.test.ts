@@ -60,6 +60,24 @@ test.each([
   expect(names(query)).toEqual(found);
 });
 
+test.each([
+  ['les 2 alpes', 'Les Deux Alpes'],
+  ['les 2 al', 'Les Deux Alpes'], // still being typed
+  ['3 vallées', 'Les Trois Vallées'],
+  ['quatre vallées', '4 Vallées'],
+  ['les sept laux', 'Les 7 Laux'],
+  ['rifugio 5 torri', 'Rifugio Cinque Torri'],
+])('"%s" finds %s, which writes its number in another way', (query, name) => {
+  const rows = [
+    row('4 Vallées', 'ski'),
+    row('Les 7 Laux', 'ski'),
+    row('Les Deux Alpes', 'ski'),
+    row('Les Trois Vallées', 'ski'),
+    row('Rifugio Cinque Torri', 'hut'),
+  ];
+  expect(rankScored(rows, query).map(({ item }) => item.name)).toEqual([name]);
+});
+
 test('who types a whole name means that, though one of its words says a kind', () => {
   const rows = [row('Col du Mont Blanc', 'pass'), row('Col Blanc', 'peak')];
   expect(rankScored(rows, 'col blanc')[0]?.item.name).toBe('Col Blanc');

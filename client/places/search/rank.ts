@@ -7,7 +7,7 @@ import { BAND, firstOf, type ScoredRow } from './order.ts';
 import { type SearchRow, textsOf } from './row-texts.ts';
 import { MATCH, plainScore } from './text-score.ts';
 import { scoreTypos, typosAllowed } from './typo-score.ts';
-import { searchVariants } from './variants.ts';
+import { spellingsOf } from './variants.ts';
 
 const LIMIT = 12;
 const SHORTEST = 2;
@@ -93,7 +93,7 @@ export function rankScored<Row extends SearchRow>(
 ): ScoredRow<Row>[] {
   const text = normalizeSearchText(query);
   if (text.length < SHORTEST) return [];
-  const spellings = searchVariants(text);
+  const spellings = spellingsOf(text);
   const plain = findPlain(rows, spellings, exact, limit);
   const ofKind = merged(spellings.map((form) => findOfKind(rows, form)));
   const isOfKind = new Set(ofKind.map(({ item }) => item));

@@ -11,8 +11,8 @@ export interface RowParts {
   readonly index: number;
   /** What found the row; empty when it is listed unasked. */
   readonly query: string;
-  /** The row's range when it is not the shown one. */
-  readonly elsewhere: string;
+  /** A town near it, and its range, where the reader needs them to know it. */
+  readonly where: string;
   /** A tour's days, or one line on the day; null for neither. */
   readonly day: Node | string | null;
 }
@@ -24,7 +24,7 @@ export function resultRow(row: SearchResult, parts: RowParts): HTMLButtonElement
     `sr k-${row.kind.replace(/[^\w-]/g, '')}${isPublished ? ' k-pub' : ''}`,
     isTour(row) ? h('i') : kindMark(row.kind),
     h('span', 'n', row.name),
-    h('span', 'm', resultLine(row, parts.query, parts.elsewhere, t)),
+    h('span', 'm', resultLine(row, parts.query, parts.where)),
     parts.day === null ? null : dayElement(parts.day),
   );
   button.type = 'button';

@@ -1,9 +1,9 @@
 // What a search result says of itself under its name. Pure.
 
-import { number } from '../../core/language/i18n.ts';
+import { number, t } from '../../core/language/i18n.ts';
 import { normalizeSearchText } from '../../core/search-text.ts';
 import { isTour, type SearchResult, type SearchTourRow } from './tour-rows.ts';
-import { searchVariants } from './variants.ts';
+import { spellingsOf } from './variants.ts';
 
 /** Message keys. */
 const KIND_LABEL: Readonly<Record<string, string>> = {
@@ -26,6 +26,8 @@ const KIND_LABEL: Readonly<Record<string, string>> = {
   lake: 'Lake',
 };
 
+export const placeKind = (kind: string): string => t(KIND_LABEL[kind] ?? kind);
+
 function tourKind({ published, own, traverse }: SearchTourRow): string {
   if (published) return 'Published tour';
   if (own) return 'Your tour';
@@ -37,24 +39,19 @@ const ends = ({ from, to }: SearchTourRow) =>
 
 /** The name in another language by which a text found the row; empty when its own name answers. */
 function otherName({ name, terms = '' }: SearchResult, query: string): string {
-  const texts = searchVariants(normalizeSearchText(query));
+  const texts = spellingsOf(normalizeSearchText(query));
   const answers = (term: string) => texts.some((text) => normalizeSearchText(term).includes(text));
   const found = answers(name) ? '' : (terms.split('|').find(answers) ?? '');
   return found.charAt(0).toUpperCase() + found.slice(1); // files may hold them in small letters
 }
 
-/** `elsewhere` names the row's range when another one is on the map. */
-export function resultLine(
-  row: SearchResult,
-  query: string,
-  elsewhere: string,
-  translate: (key: string) => string,
-): string {
+/** `where` tells more of where it lies. */
+export function resultLine(row: SearchResult, query: string, where: string): string {
   const parts = isTour(row)
-    ? [translate(tourKind(row)), ends(row)]
-    : [otherName(row, query), translate(KIND_LABEL[row.kind] ?? row.kind)];
+    ? [t(tourKind(row)), ends(row)]
+    : [otherName(row, query), placeKind(row.kind)];
   const height = 'ele' in row && row.ele ? `${number(row.ele)} m` : '';
-  return [...parts, height, elsewhere].filter(Boolean).join(' · ');
+  return [...parts, height, where].filter(Boolean).join(' · ');
 }
 
 /** Names the same row after its range's rows have been read anew. */

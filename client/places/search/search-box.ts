@@ -9,6 +9,7 @@ import type { RegionId } from '../../geo/regions.ts';
 import type { PlaceSearch } from '../../map/ports/place-navigation.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
 import { rankBlocks, toursByPlace } from './blocks.ts';
+import { townsOfNamesakes } from './namesakes.ts';
 import { NO_TYPOS, rankScored } from './rank.ts';
 import { finderEntry, group, message, paintDays, resultRow } from './result-list.ts';
 import { rowKey } from './result-words.ts';
@@ -189,13 +190,15 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
     return row.own || row.published || !hooks.tourPreview ? null : hooks.tourPreview(row);
   }
 
-  function rowElement(row: SearchResult, index: number, query: string): HTMLElement {
-    const isElsewhere = row.region !== rows.region;
+  /** `town` tells the row from another of its name. */
+  function rowElement(row: SearchResult, index: number, query: string, town = ''): HTMLElement {
+    const near = town && t('near {place}', { place: town });
+    const range = row.region === rows.region ? '' : regionLabel(row.region);
     return resultRow(row, {
       id: rowId(index),
       index,
       query,
-      elsewhere: isElsewhere ? regionLabel(row.region) : '',
+      where: [near, range].filter(Boolean).join(' · '),
       day: isTour(row) ? dayOf(row) : null,
     });
   }
@@ -205,7 +208,7 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
     const nodes: Node[] = [message(t('{what} in the Alps and the Pyrenees', { what }))];
     if (!tourBtn && hooks.onTourFinder) nodes.push(finderEntry());
     const tours = published.map((row, index) =>
-      resultRow(row, { id: rowId(index), index, query: '', elsewhere: '', day: null }),
+      resultRow(row, { id: rowId(index), index, query: '', where: '', day: null }),
     );
     if (tours.length) nodes.push(group(t('Published tours'), tours));
     show(published, tours.length ? 0 : -1, ...nodes);
@@ -244,7 +247,8 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
       show([], -1, message(withoutAnswer()));
       return;
     }
-    const nodes: Node[] = all.map((row, index) => rowElement(row, index, query));
+    const towns = townsOfNamesakes(places, rows.filed);
+    const nodes: Node[] = all.map((row, index) => rowElement(row, index, query, towns.get(row)));
     if (tours.length) {
       nodes.push(group(t('Tours from and to these places'), nodes.splice(places.length)));
     }

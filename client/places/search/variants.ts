@@ -1,6 +1,18 @@
 // Other spellings under which a search text is looked up.
 
 const SAINT: readonly string[] = ['st', 'sankt', 'saint'];
+/** As names have them: the resort of "Les Deux Alpes" writes itself "Les 2 Alpes". */
+const NUMBERS: ReadonlyMap<string, readonly string[]> = new Map(
+  [
+    '2 deux due zwei',
+    '3 trois tre drei',
+    '4 quatre quattro vier',
+    '5 cinq cinque funf',
+    '7 sept sette sieben',
+  ]
+    .map((forms) => forms.split(' '))
+    .flatMap((forms) => forms.map((form) => [form, forms])),
+);
 
 /** "koepfe" for "köpfe", where the rows hold "kopfe". */
 const withoutDigraphs = (text: string) => text.replace(/([aou])e/g, '$1');
@@ -24,9 +36,18 @@ export function searchVariants(text: string): string[] {
   return [...variants];
 }
 
+/** All spellings of a folded text: its first number is also tried as a digit and as a word. */
+export function spellingsOf(text: string): string[] {
+  const words = text.split(' ');
+  const at = words.length > 1 ? words.findIndex((word) => NUMBERS.has(word)) : -1;
+  const forms = NUMBERS.get(words[at]!) ?? [];
+  const counted = forms.map((form) => words.with(at, form).join(' '));
+  return [...new Set([...searchVariants(text), ...counted])];
+}
+
 /** Whether a folded text holds every word that was searched for, in one of the spellings. `text`: folded too. */
 export function findsWords(text: string): (folded: string) => boolean {
-  const spellings = searchVariants(text).map((variant) => variant.split(' '));
+  const spellings = spellingsOf(text).map((variant) => variant.split(' '));
   return (folded) => spellings.some((words) => words.every((word) => folded.includes(word)));
 }
 

@@ -113,7 +113,7 @@ export function createLayerSlopes(finest: () => FinestGround | null | undefined)
 
     async ensure(lines) {
       await finest()?.ready;
-      const wanted = new Set<string>();
+      const wanted = new Map<number, string>();
       for (const { lon, lat } of lines) {
         for (let i = 0; i < lon.length; i++) {
           const [u, v] = [lon2u(lon[i]!), lat2v(lat[i]!)];
@@ -125,12 +125,14 @@ export function createLayerSlopes(finest: () => FinestGround | null | undefined)
           const around = (Math.max(reach, skiReach) / gridM + 1) / SEG;
           for (const x of [u * 2 ** z - around, u * 2 ** z + around]) {
             for (const y of [v * 2 ** z - around, v * 2 ** z + around]) {
-              wanted.add(key(z, Math.floor(x), Math.floor(y)));
+              const at = [z, Math.floor(x), Math.floor(y)] as const;
+              const id = nid(...at);
+              if (!wanted.has(id)) wanted.set(id, key(...at));
             }
           }
         }
       }
-      const held = [...wanted].slice(0, MOST);
+      const held = [...wanted.values()].slice(0, MOST);
       await Promise.all(held.map((tile) => tiles.load(tile)));
       return held.every((tile) => tiles.isSettled(tile));
     },

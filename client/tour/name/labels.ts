@@ -58,19 +58,19 @@ export function shortStop(label: string): string {
   return label;
 }
 
-/** "Gries" of "Gries im Sulztal", and "St. Leonhard" of "St. Leonhard Gemeindeamt". */
-export const firstName = (label: string): string => /^(?:\S+\. ?)*\S*/.exec(label)![0].trim();
+/** Abbreviated, short and holy words are no names alone: "St. Leonhard", "La Thuile", "Sankt Anton". */
+const FIRST_NAME = /^(?:\S+\. ?|(?:\S{1,3}|San(?:kt|t[ao]?)|Sainte?|H[oô]tel) )*\S*/;
 
-/** A town's name often ends with a full stop, as in "St. Anton a.A. Bahnhof". */
+/** "Gries" of "Gries im Sulztal", and "St. Leonhard" of "St. Leonhard Gemeindeamt". */
+export const firstName = (label: string): string => FIRST_NAME.exec(label)![0].trim();
+
+/** A town's name often ends with a full stop, as in "St. Anton a.A. Galzigbahn". */
 export function stripTown(label: string): string {
-  const words = label.split(' ');
-  if (words.length < 3) return label;
-  const end = words
-    .slice(0, Math.min(3, words.length - 1))
-    .findLastIndex((word) => word.endsWith('.'));
-  const rest = words.slice(Math.max(0, end) + 1).join(' ');
+  const rest = label.slice(firstName(label).length).trim();
+  if (!rest.includes(' ')) return label;
+  const stop = rest.replace(/^(?:\S+\. )+/, '');
   // No name begins with "im" or "am".
-  return /^\p{Ll}/u.test(rest) ? label : rest;
+  return /^\p{Ll}/u.test(stop) ? label : stop;
 }
 
 /** Ends at a word where that keeps more than half, and not at the dash between two names. */

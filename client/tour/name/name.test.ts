@@ -90,11 +90,16 @@ test('names are shortened as one would say them', () => {
   expect(stripTown('St. Anton a.A. Galzigbahn')).toBe('Galzigbahn');
   expect(stripTown('Neustift Volderau Ort')).toBe('Volderau Ort');
   expect(stripTown('Gries im Sulztal')).toBe('Gries im Sulztal');
-  expect(['Gries im Sulztal', 'St. Leonhard Gemeindeamt', 'Vent'].map(firstName)).toEqual([
-    'Gries',
-    'St. Leonhard',
-    'Vent',
-  ]);
+  expect(stripTown('San Martino di Castrozza')).toBe('San Martino di Castrozza');
+  const towns = [
+    ['Gries im Sulztal', 'Gries'],
+    ['St. Leonhard Gemeindeamt', 'St. Leonhard'],
+    ['Vent Ortsmitte', 'Vent'],
+    ['San Martino di Castrozza', 'San Martino'],
+    ['Sant Julià de Lòria', 'Sant Julià'],
+    ['La Thuile Piazza', 'La Thuile'],
+  ];
+  expect(towns.map(([label]) => firstName(label!))).toEqual(towns.map(([, name]) => name));
   expect(cut('Hintere Schwärze über den Marzellferner', 24)).toBe('Hintere Schwärze über…');
   expect(cut('Monte Cevedale - Zufallspitze', 24)).toBe('Monte Cevedale…');
   expect([eleOf('Zuckerhütl 3507 m'), eleOf('Camp 12 m')]).toEqual([3507, Number.NaN]);
