@@ -18,6 +18,14 @@ export type Series = readonly number[];
 /** `rain` is the water that does not fall as snow, in millimetres. */
 export type ModelSeries = Readonly<Record<ForecastVar | 'rain', Series>>;
 
+/** Over a place, by the middle of the models; NaN where none tells it. */
+interface Air {
+  /** Metres up to the 0 °C line. */
+  readonly warmM: Series;
+  /** Degrees Celsius at the place. */
+  readonly temp: Series;
+}
+
 export interface ParsedForecast {
   /** The first day, YYYY-MM-DD. */
   readonly start: string;
@@ -31,8 +39,7 @@ export interface ParsedForecast {
   readonly elevation: number;
   readonly lat: number;
   readonly lon: number;
-  /** Metres from there up to the 0 °C line, by the middle of the models; NaN where none tells it. */
-  readonly warmM: Series;
+  readonly air: Air;
   /** Those that answered, in their own order. */
   readonly models: Readonly<Partial<Record<ModelId, ModelSeries>>>;
 }
@@ -69,6 +76,8 @@ function hourlyOf(answer: unknown, without: string): Hourly {
 const SUMMED: ReadonlySet<ForecastVar> = new Set(['precip', 'snow', 'sun']);
 /** Hours that a model may end before the answer and still tell of its last day. */
 const SPARE_H = 1.5;
+/** Metres in which the air gets a degree colder. */
+const LAPSE_M = 154;
 
 /** A model that ends at noon would tell half of a day's snow as the whole: its last day is left out. */
 function inWholeDays(name: ForecastVar, values: Series, x: Series): Series {
@@ -96,13 +105,14 @@ function toldBy<Name extends ForecastVar>(
 }
 
 /** With the snow and the rain of the place's own height. */
-function atPlace<Run extends Told<EnsembleVar>>(run: Run, warmM: Series) {
+function atPlace<Run extends Told<EnsembleVar>>(run: Run, air: Air) {
   const { temp, precip, snow } = run;
   const hours = snow.map((toldCm, i) => ({
     toldCm,
     waterMm: precip[i],
     airC: temp[i],
-    warmM: warmM[i],
+    // A run that is colder than the others has its 0 °C line lower.
+    warmM: air.warmM[i] + Math.min(0, LAPSE_M * (temp[i] - air.temp[i]) || 0),
   }));
   return { ...run, snow: hours.map(snowOf), rain: hours.map(rainOf) };
 }
@@ -122,7 +132,9 @@ export function parseForecast(answer: unknown): ParsedForecast {
   });
   const { utc_offset_seconds, elevation, latitude, longitude } = answer as Record<string, unknown>;
   const heightM = finite(elevation);
-  const warmM = times.map((_, i) => median(told.map(({ run }) => run.fzl[i])) - heightM);
+  const middle = (name: ForecastVar) =>
+    times.map((_, i) => median(told.map(({ run }) => run[name][i])));
+  const air = { warmM: middle('fzl').map((lineM) => lineM - heightM), temp: middle('temp') };
   return {
     start,
     times,
@@ -132,14 +144,14 @@ export function parseForecast(answer: unknown): ParsedForecast {
     elevation: heightM,
     lat: finite(latitude),
     lon: finite(longitude),
-    warmM,
-    models: Object.fromEntries(told.map(({ id, run }) => [id, atPlace(run, warmM)])),
+    air,
+    models: Object.fromEntries(told.map(({ id, run }) => [id, atPlace(run, air)])),
   };
 }
 
 export function parseEnsemble(
   answer: unknown,
-  { times, x, warmM }: Pick<ParsedForecast, 'times' | 'x' | 'warmM'>,
+  { times, x, air }: Pick<ParsedForecast, 'times' | 'x' | 'air'>,
 ): ParsedEnsemble {
   const hourly = hourlyOf(answer, 'the ensemble answer has no hours');
   const places = new Map(hourly.time.map((time, i) => [String(time), i]));
@@ -152,7 +164,7 @@ export function parseEnsemble(
     const isRun = new RegExp(`^(?:${variables})((?:_member\\d+)?_${ens.key})$`);
     const endings = new Set(Object.keys(hourly).flatMap((key) => isRun.exec(key)?.[1] ?? []));
     const runs = Array.from(endings, (ending) =>
-      atPlace(toldBy(hourly, ending, ENS_VARS, x, from), warmM),
+      atPlace(toldBy(hourly, ending, ENS_VARS, x, from), air),
     );
     const members = Object.fromEntries(
       ENS_VARS.map((name) => [name, runs.map((run) => run[name]).filter(hasAny)]),

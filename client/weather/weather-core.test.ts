@@ -194,17 +194,17 @@ test.each([
 });
 
 /** What a day with 36 mm of water brings to a height, by a model, by one without a 0 °C line, and by eleven runs. */
-function storm(heightM: number, lineM: number, airC: number, toldCm: number) {
-  const by = (ending: string, share = 1) => ({
+function storm(heightM: number, lineM: number, airC: number, toldCm: number, runsC = airC) {
+  const by = (ending: string, share = 1, temperature = airC) => ({
     [`precipitation_${ending}`]: (share * 36) / 24,
     [`snowfall_${ending}`]: (share * toldCm) / 24,
-    [`temperature_2m_${ending}`]: airC,
+    [`temperature_2m_${ending}`]: temperature,
   });
   const line = { freezing_level_height_icon_seamless: lineM };
   const answer = hourly(25, { ...by('icon_seamless'), ...by('ecmwf_ifs025'), ...line });
   const forecast = parseForecast({ ...answer, elevation: heightM });
   const runs = Array.from({ length: 11 }, (_, i) =>
-    by(`member${10 + i}_icon_seamless_eps`, 0.5 + i / 10),
+    by(`member${10 + i}_icon_seamless_eps`, 0.5 + i / 10, runsC),
   );
   // The others keep to their own water.
   const dry = { precipitation_member10_icon_seamless_eps: [null] };
@@ -219,8 +219,11 @@ test.each([
   ['snow that is told stays as it is', [2900, 2300, -4, 40], ['snow', 40, 0, 56]],
   ['a cold valley under warm air has rain', [700, 2300, -1, 0], ['rain', 0, 36, 0]],
   ['so has a summit in warm air', [2900, 3400, 3, 0], ['rain', 0, 36, 0]],
-] as const)('%s', (_, [heightM, lineM, airC, toldCm], told) => {
-  expect(storm(heightM, lineM, airC, toldCm)).toEqual(told);
+  ['colder runs have snow there', [2900, 3400, 3, 0, -1], ['rain', 0, 36, 35]],
+  ['a village below a snowy model has rain', [700, 1500, 5, 25], ['rain', 0, 36, 0]],
+  ['flakes last through thin warm air', [1500, 1700, 4, 25], ['snow', 25, 0, 35]],
+] as const)('%s', (_, [heightM, lineM, airC, toldCm, runsC], told) => {
+  expect(storm(heightM, lineM, airC, toldCm, runsC)).toEqual(told);
 });
 
 test('a model that tells no snow adds none, and its water is rain in warm air alone', () => {
