@@ -79,6 +79,8 @@ export class RangeImage implements OverviewImage {
   /** The shown day in whole centimetres, by its address: another window needs only its other day. */
   #precise: (DayPicture & { readonly key: string }) | null = null;
   #dayRequest: Request | null = null;
+  /** Of the day that has no picture, or none that could be read. */
+  #lostPath: string | null | undefined;
   #baseRequest: Request | null = null;
   #dayGeneration = 0;
   #baseGeneration = 0;
@@ -113,11 +115,11 @@ export class RangeImage implements OverviewImage {
   }
 
   get hasDay(): boolean {
-    return this.#dayRequest !== null;
+    return this.#dayRequest !== null && !this.U.ovNone.value;
   }
 
   get hasBase(): boolean {
-    return this.#baseRequest !== null;
+    return this.#baseRequest !== null && this.hasDay;
   }
 
   get l1(): OverviewImage['l1'] {
@@ -140,11 +142,15 @@ export class RangeImage implements OverviewImage {
     // Also one that is still being read would be counted up to the old day.
     void this.setBase(null);
     const promise = this.#showDay(path || null);
+    // Or the range would brighten, and its legend have a scale, for as long as each further try takes.
+    this.U.ovNone.value = Number(path === this.#lostPath);
+    this.#lostPath = undefined;
     this.#dayRequest = path ? { path, promise } : null;
     const generation = this.#dayGeneration;
     const end = (isThere: boolean) => {
       if (isThere || generation !== this.#dayGeneration) return;
       this.#dayRequest = null;
+      this.#lostPath = path;
       this.U.ovNone.value = 1;
       this.#store.changed();
     };
@@ -221,7 +227,6 @@ export class RangeImage implements OverviewImage {
   /** No day's snow ever stands under another day's name, and a fade that still runs would bring it back. */
   #wipe(): void {
     this.#store.animate(this.U.ovOn, 0, undefined, 0);
-    this.U.ovNone.value = 0;
     this.#day = null;
     this.stats = null;
     this.#store.changed();
@@ -247,6 +252,7 @@ export class RangeImage implements OverviewImage {
     this.U.ovTex.value = picture.texture;
     this.U.ovRect.value.set(...worldRect(this.#frame, range.bounds));
     this.U.ovDmax.value = dmaxOf(index);
+    this.U.ovNone.value = 0;
     this.#store.animate(this.U.ovOn, 1, undefined, 0);
     previous?.dispose();
     this.#store.changed();

@@ -223,6 +223,20 @@ test('a day is worn once it is there, and never under the name of another', asyn
   expect(open.size).toBe(0);
 });
 
+test('while a picture that failed is tried again, the range stays one without, until it is there', async () => {
+  const link = { isUp: false };
+  const { store, image } = makeImage({ upload: async () => link.isUp });
+  const isComingOrMissing = () => [image.hasDay, store.shared.ovNone.value];
+  const first = image.setDay(path('a'));
+  expect(isComingOrMissing()).toEqual([true, 0]);
+  await first.catch(() => {});
+  link.isUp = true;
+  const next = image.setDay(path('a'));
+  expect(isComingOrMissing()).toEqual([false, 1]);
+  await next;
+  expect(isComingOrMissing()).toEqual([true, 0]);
+});
+
 test('a day that was still fading in goes at once when another is asked for', async () => {
   const { store, image } = makeImage({}, 200);
   await image.setDay(path('a'));

@@ -31,6 +31,9 @@ function fakeLegend() {
   };
 }
 
+/** Days differ in what they have, and a change needs two that cover the same ground. */
+const boundsOf = (path: string) => [10, 46, 12, path.includes('/1/') ? 49 : 48];
+
 /** Eight changes to the whole range, over a link that may lose three of ten files. */
 async function play(seed: number) {
   const random = randomFrom(seed);
@@ -48,8 +51,7 @@ async function play(seed: number) {
   const reads = {
     async json(url: string) {
       await reach(url);
-      // Days differ in what they have, and a change needs two that cover the same ground.
-      const range = { file: 'picture', bounds: [10, 46, 12, url.includes('/1/') ? 49 : 48] };
+      const range = { file: 'picture', bounds: boundsOf(url) };
       const precise = url.includes('/2/') ? undefined : { file: 'exact' };
       return { date: '', regions: { alps: { ...range, precise }, pyrenees: range } };
     },
@@ -149,8 +151,11 @@ async function play(seed: number) {
     const isChange = S.layer === 'powder';
     const isDrawn = ovOn.value === 1 && (!isChange || ovOnB.value === 1);
     const [row, base] = [env.row(), env.prevRowOf()];
+    const [ground, baseGround] = [row, base].map((day) => day?.overview && boundsOf(day.overview));
+    const isPublished = Boolean(ground && (!isChange || `${ground}` === `${baseGround}`));
+    const isDue = link.lost ? isDrawn : isPublished;
     let words = 'Zoom in to see';
-    if (isDrawn) words = isChange ? 'From ' : 'Colours adjust';
+    if (isDue) words = isChange ? 'From ' : 'Colours adjust';
     else if (!row?.any) words = 'No forecast for this day';
     else if (isChange && !base?.any) words = 'No data for';
 
@@ -161,21 +166,22 @@ async function play(seed: number) {
     );
     return {
       seen: `${[S.legend !== null, legend.note.slice(0, words.length), isDrawn && drawn]}`,
-      right: `${[isDrawn, words, isDrawn && asked]}`,
+      right: `${[isDue, words, isDue && asked]}`,
     };
   }
-  return { compare, runtime, link };
+  return { compare, runtime, link, readAgain: ovDay };
 }
 
 test('from far out, the legend has a scale where the range is coloured, and else says why not', async () => {
   const wrong: unknown[] = [];
   for (let seed = 0; seed < SEEDS; seed++) {
-    const { compare, runtime, link } = await play(seed);
+    const { compare, runtime, link, readAgain } = await play(seed);
     for (const waitMs of [12_000, 70_000]) {
       await runtime.advance(waitMs);
       const { seen, right } = compare();
       if (seen !== right) wrong.push({ seed, waitMs, seen, right });
-      link.lost = 0; // what has failed is read again
+      link.lost = 0;
+      void readAgain();
     }
   }
   expect(wrong).toEqual([]);

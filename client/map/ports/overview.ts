@@ -67,7 +67,10 @@ export type ImageUniforms = Pick<
 export interface OverviewImage {
   readonly region: RegionId;
   readonly ready: boolean;
-  /** The day's picture, and that of the day that a change is counted from: drawn, or on its way. */
+  /**
+   * The day's picture, and that of the day that a change is counted from: drawn, or on its way. One that failed counts
+   * again once it is drawn.
+   */
   readonly hasDay: boolean;
   readonly hasBase: boolean;
   readonly U: ImageUniforms;
