@@ -22,6 +22,8 @@ const ROWS = [
   place('Rotspitze', 'peak', 47.0312, 11, 2700),
   place('Rotspitze', 'hut', 47.2),
   place('Tour', 'village', 46),
+  place('Drei Zinnen', 'peak'),
+  place('3 Zinnen', 'ski'),
   place('東山', 'peak', 47.0742, 12.6947),
 ];
 
@@ -42,6 +44,8 @@ test('every place that has a name leads back to itself, with the shortest slug t
     `rotspitze-peak~${coordHashFine(lowest!)}`,
     'rotspitze-hut',
     'tour-village', // the bare name is a page of the site
+    'drei-zinnen',
+    '3-zinnen',
     'peak~uuwi',
   ]);
   for (const [i, slug] of slugs.slice(0, -1).entries()) {

@@ -74,9 +74,9 @@ export function resolvePlace(
   }
   // A namesake in another valley is not the place.
   const isElsewhere = isFine(suffix) || (suffix !== null && !isComplete);
-  const [best] = isElsewhere ? [] : rankScored(rows, q, 1);
+  const [best] = isElsewhere ? [] : rankScored(rows, q, 1, 0, true);
   if (best && (isComplete || best.s < MATCH.typos)) return { place: best.item, suggestions: [] };
-  const near = suggest > 0 && !best ? rankScored(rows, suffix ? base : q, suggest, 1) : [];
+  const near = suggest > 0 && !best ? rankScored(rows, suffix ? base : q, suggest, 1, true) : [];
   return { place: null, suggestions: near.map(({ item }) => item) };
 }
 

@@ -54,7 +54,7 @@ export function rankBlocks(
     isAnswered = false,
   } = {},
 ) {
-  const found = rankScored(places, query, limit, slack, true);
+  const found = rankScored(places, query, limit, slack);
   const named = rankScored(tours, query, tourMax);
   // Places that only resemble the text are no answer beside a tour of that very name.
   const isAlike = (found[0]?.s ?? 0) >= MATCH.typos;

@@ -31,8 +31,8 @@ const ROWS = [
   row('Habicht über Mischbach', 'tour'),
 ];
 
-const names = (query: string, slack = 0, exact = false) =>
-  rankScored(ROWS, query, 12, slack, exact).map(({ item }) => item.name);
+const names = (query: string, slack = 0, isAddress = true) =>
+  rankScored(ROWS, query, 12, slack, isAddress).map(({ item }) => item.name);
 
 test.each([
   ['hab', ['Habicht', 'Habicht über Mischbach', 'Kleiner Habicht']],
@@ -78,14 +78,20 @@ test.each([
   expect(rankScored(rows, query).map(({ item }) => item.name)).toEqual([name]);
 });
 
+test('a name that has its number as typed comes before one that writes it in another way', () => {
+  const rows = [row('5 Torri', 'ski'), row('Cinque Torri')];
+  const found = rankScored(rows, 'cinque torri').map(({ item }) => item.name);
+  expect(found).toEqual(['Cinque Torri', '5 Torri']);
+});
+
 test('who types a whole name means that, though one of its words says a kind', () => {
   const rows = [row('Col du Mont Blanc', 'pass'), row('Col Blanc', 'peak')];
   expect(rankScored(rows, 'col blanc')[0]?.item.name).toBe('Col Blanc');
 });
 
 test('in the search box a ski area leads by its whole name only', () => {
-  expect(names('axams', 0, true)).toEqual(['Axams']);
-  expect(names('axamer lizum', 0, true)).toEqual(['Axamer Lizum']);
+  expect(names('axams', 0, false)).toEqual(['Axams']);
+  expect(names('axamer lizum', 0, false)).toEqual(['Axamer Lizum']);
 });
 
 test('slack allows one more typing error', () => {

@@ -7,7 +7,7 @@ import { BAND, firstOf, type ScoredRow } from './order.ts';
 import { type SearchRow, textsOf } from './row-texts.ts';
 import { MATCH, plainScore } from './text-score.ts';
 import { scoreTypos, typosAllowed } from './typo-score.ts';
-import { spellingsOf } from './variants.ts';
+import { searchVariants, spellingsOf } from './variants.ts';
 
 const LIMIT = 12;
 const SHORTEST = 2;
@@ -21,27 +21,35 @@ export const NO_TYPOS = Number.NEGATIVE_INFINITY;
  */
 function findPlain<Row extends SearchRow>(
   rows: readonly Row[],
+  variants: readonly string[],
   spellings: readonly string[],
-  exact: boolean,
+  isAddress: boolean,
   count: number,
 ): ScoredRow<Row>[] {
   const { terms, skiAreas } = textsOf(rows);
   const found: ScoredRow<Row>[] = [];
   const byScore = Array.from({ length: MATCH.typos }, (): number[] => []);
+  // One pattern costs less than a look for each.
+  const anySpelling = new RegExp(spellings.join('|'));
   for (let i = 0; i < terms.length; i++) {
     const rowTerms = terms[i]!;
     if (!rowTerms) continue;
     const area = skiAreas[i]!;
+    const isHeld = anySpelling.test(rowTerms);
+    if (!isHeld && !area) continue;
     let s = Number.POSITIVE_INFINITY;
     let lead = false;
-    for (const text of spellings) {
-      const leads = area !== '' && (exact ? area === text : isNamedAfter(area, text));
+    for (const text of variants) {
+      const leads = area !== '' && (isAddress ? isNamedAfter(area, text) : area === text);
       // Of an area that leads, the text may be only the adjective in its name.
-      const score = rowTerms.includes(text) ? plainScore(text, rowTerms) : leads ? MATCH.word : s;
+      const held = isHeld ? plainScore(text, rowTerms) : Number.POSITIVE_INFINITY;
+      const score = leads && held === Number.POSITIVE_INFINITY ? MATCH.word : held;
       if (score >= s) continue;
       s = score;
       lead ||= leads;
     }
+    // Names that have a number as it was typed come first.
+    if (isHeld && s === Number.POSITIVE_INFINITY) s = MATCH.inside;
     if (lead) found.push({ item: rows[i]!, s, lead });
     else if (s < byScore.length) byScore[s]!.push(i);
   }
@@ -81,20 +89,21 @@ function merged<Row extends SearchRow>(lists: readonly ScoredRow<Row>[][]): Scor
 }
 
 /**
- * `slack` allows so many more typing errors. `exact` lets a ski area lead only by its whole name, else
- * one that is named after the text leads too.
+ * `slack` allows so many more typing errors. `isAddress`: a ski area leads also when it is only named after the
+ * text, and numbers are read as they stand.
  */
 export function rankScored<Row extends SearchRow>(
   rows: readonly Row[],
   query: string,
   limit = LIMIT,
   slack = 0,
-  exact = false,
+  isAddress = false,
 ): ScoredRow<Row>[] {
   const text = normalizeSearchText(query);
   if (text.length < SHORTEST) return [];
-  const spellings = spellingsOf(text);
-  const plain = findPlain(rows, spellings, exact, limit);
+  const variants = searchVariants(text);
+  const spellings = isAddress ? variants : spellingsOf(text);
+  const plain = findPlain(rows, variants, spellings, isAddress, limit);
   const ofKind = merged(spellings.map((form) => findOfKind(rows, form)));
   const isOfKind = new Set(ofKind.map(({ item }) => item));
   const others = plain.filter(({ item }) => !isOfKind.has(item));
@@ -105,11 +114,12 @@ export function rankScored<Row extends SearchRow>(
   );
   const found = firstOf([...ofKind, ...led], limit);
   if (found.length) return found;
-  const loose = merged(
-    spellings.flatMap((form) => [findWithoutSmall(rows, form), findOfKind(rows, form, true)]),
-  );
+  const loose = merged([
+    ...variants.map((form) => findWithoutSmall(rows, form)),
+    ...spellings.map((form) => findOfKind(rows, form, true)),
+  ]);
   if (loose.length || slack === NO_TYPOS) return firstOf(loose, limit);
-  return findWithTypos(rows, spellings, slack, limit);
+  return findWithTypos(rows, variants, slack, limit);
 }
 
 export const rankPlaces = <Row extends SearchRow>(

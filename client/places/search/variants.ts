@@ -1,17 +1,19 @@
 // Other spellings under which a search text is looked up.
 
 const SAINT: readonly string[] = ['st', 'sankt', 'saint'];
+const NUMBERS: readonly (readonly [digit: string, ...words: string[]])[] = [
+  ['2', 'deux', 'due', 'zwei'],
+  ['3', 'trois', 'tre', 'drei'],
+  ['4', 'quatre', 'quattro', 'vier'],
+  ['5', 'cinq', 'cinque', 'funf'],
+  ['7', 'sept', 'sette', 'sieben'],
+];
 /** As names have them: the resort of "Les Deux Alpes" writes itself "Les 2 Alpes". */
-const NUMBERS: ReadonlyMap<string, readonly string[]> = new Map(
-  [
-    '2 deux due zwei',
-    '3 trois tre drei',
-    '4 quatre quattro vier',
-    '5 cinq cinque funf',
-    '7 sept sette sieben',
-  ]
-    .map((forms) => forms.split(' '))
-    .flatMap((forms) => forms.map((form) => [form, forms])),
+const OTHER_NUMBERS = new Map<string, readonly string[]>(
+  NUMBERS.flatMap(([digit, ...words]) => [
+    [digit, words],
+    ...words.map((word): [string, string[]] => [word, [digit]]),
+  ]),
 );
 
 /** "koepfe" for "köpfe", where the rows hold "kopfe". */
@@ -36,13 +38,12 @@ export function searchVariants(text: string): string[] {
   return [...variants];
 }
 
-/** All spellings of a folded text: its first number is also tried as a digit and as a word. */
+/** All spellings of a folded text: its first number is also tried as a word, or the word as a digit. */
 export function spellingsOf(text: string): string[] {
   const words = text.split(' ');
-  const at = words.length > 1 ? words.findIndex((word) => NUMBERS.has(word)) : -1;
-  const forms = NUMBERS.get(words[at]!) ?? [];
-  const counted = forms.map((form) => words.with(at, form).join(' '));
-  return [...new Set([...searchVariants(text), ...counted])];
+  const at = words.length > 1 ? words.findIndex((word) => OTHER_NUMBERS.has(word)) : -1;
+  const others = OTHER_NUMBERS.get(words[at]!) ?? [];
+  return [...searchVariants(text), ...others.map((other) => words.with(at, other).join(' '))];
 }
 
 /** Whether a folded text holds every word that was searched for, in one of the spellings. `text`: folded too. */

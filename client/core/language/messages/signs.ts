@@ -188,7 +188,7 @@ export const signs: Rows = {
     'limitado (tolerado o restringido)',
   ],
   near: ['bei', 'près de', 'vicino a', 'cerca de'],
-  'near {place}': ['bei {place}', 'vers {place}', 'vicino a {place}', 'cerca de {place}'],
+  'near {place}': ['bei {place}', 'près d’{place}', 'vicino a {place}', 'cerca de {place}'],
   'a lift station': [
     'einer Liftstation',
     'une gare de remontée',
