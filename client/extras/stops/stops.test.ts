@@ -142,11 +142,14 @@ test('a board tells of delays where somebody follows the vehicle, and leaves out
     to: 'Vent',
     stop: { departure: '2027-01-20T10:05:00+0100', delay },
   });
-  const board = { stationboard: [swiss(3), swiss(null), { stop: {} }, ...Array(8).fill(swiss(0))] };
+  const board = {
+    stationboard: [swiss(3), swiss(-2), swiss(null), { stop: {} }, ...Array(8).fill(swiss(0))],
+  };
   const rows = parseDepartures(board, 'swiss');
   expect(rows).toHaveLength(6);
-  expect(rows.slice(0, 3).map(({ line, delay }) => [line, delay])).toEqual([
+  expect(rows.slice(0, 4).map(({ line, delay }) => [line, delay])).toEqual([
     ['B 4165', 3],
+    ['B 4165', -2],
     ['B 4165', null],
     ['B 4165', null],
   ]);

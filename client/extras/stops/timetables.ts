@@ -152,7 +152,7 @@ function swissRow(entry: unknown): DepartureRow {
   return {
     time: instantOf(departure),
     // It writes 0 for the punctual and the cancelled alike.
-    delay: typeof delay === 'number' && delay > 0 ? delay : null,
+    delay: typeof delay === 'number' && delay !== 0 ? delay : null,
     line: [asText(category), asText(number)].filter(Boolean).join(' '),
     direction: asText(to),
     platform: asText(platform),

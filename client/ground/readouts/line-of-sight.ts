@@ -24,7 +24,7 @@ export interface Sight {
  * Samples lie close together near the camera and ever further apart, so that a test costs no more for a far target.
  * High over the ground the next one follows only where a mountain could reach the ray again. That leaves more of them
  * for the rest of the way, where whole ridges would fall between two. Ground that is not loaded hides nothing, and
- * above `highestM` none is read. Stops once `ang` falls below `stopAngle`.
+ * above `HIGHEST_M` none is read. Stops once `ang` falls below `stopAngle`.
  */
 export function sightClearance(
   camera: Vector3Like,
@@ -35,7 +35,6 @@ export function sightClearance(
   heightAt: HeightFunction,
   cap = 48,
   stopAngle = 0,
-  highestM = Infinity,
 ): Sight {
   const [dx, dy, dz] = [tx - camera.x, ty - camera.y, tz - camera.z];
   const length = Math.hypot(dx, dy, dz);
@@ -45,7 +44,7 @@ export function sightClearance(
   let ang = Infinity;
   let samples = 0;
   if (!(end > FIRST_M)) return { clear, ang, samples };
-  const highest = highestM * exaggeration;
+  const highest = HIGHEST_M * exaggeration;
   const openM = camera.y > highest ? ((camera.y - highest) * length) / -dy : 0;
   let s = Math.min(end, Math.max(FIRST_M, openM));
   let ratio = (end / s) ** (1 / Math.max(1, cap - 1));
@@ -80,17 +79,7 @@ export function lineBlocked(
   cap = 40,
 ): { blocked: boolean; samples: number } {
   const heightAt: HeightFunction = (x, z) => store.sightHeightAt(x, z);
-  const { clear, samples } = sightClearance(
-    camera,
-    tx,
-    ty,
-    tz,
-    exaggeration,
-    heightAt,
-    cap,
-    0,
-    HIGHEST_M,
-  );
+  const { clear, samples } = sightClearance(camera, tx, ty, tz, exaggeration, heightAt, cap);
   return { blocked: clear < 0, samples };
 }
 

@@ -2,7 +2,7 @@
 import type { Vector3Like } from 'three';
 import { smoothstep } from '../../geo/smoothstep.ts';
 import type { HeightFunction } from '../../ground/ground-questions.ts';
-import { HIGHEST_M, sightClearance } from '../../ground/readouts/line-of-sight.ts';
+import { sightClearance } from '../../ground/readouts/line-of-sight.ts';
 
 /** Radians over which terrain that rises through the line of sight takes a label away. */
 const SIGHT_BAND = 0.003;
@@ -36,16 +36,6 @@ export function seenShare(
   exag: number,
   heightAt: HeightFunction,
 ): { share: number; samples: number } {
-  const { ang, samples } = sightClearance(
-    eye,
-    x,
-    y,
-    z,
-    exag,
-    heightAt,
-    MOST_SAMPLES,
-    -SIGHT_BAND,
-    HIGHEST_M,
-  );
+  const { ang, samples } = sightClearance(eye, x, y, z, exag, heightAt, MOST_SAMPLES, -SIGHT_BAND);
   return { share: smoothstep(ang, -SIGHT_BAND, 0), samples };
 }
