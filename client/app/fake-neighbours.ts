@@ -21,5 +21,5 @@ export const fakeNeighbours = () =>
         line.textContent = status;
       },
     },
-    openNames: { entryChanged() {}, onPop: () => false },
+    openNames: { entryChanged() {}, onPop: () => false, rename() {} },
   }) as unknown as { -readonly [Name in keyof Neighbours]: Neighbours[Name] };

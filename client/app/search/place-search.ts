@@ -13,7 +13,7 @@ import {
   type SearchHooks,
 } from '../../places/search/search-box.ts';
 import { isTour, type SearchResult } from '../../places/search/tour-rows.ts';
-import { addOverlayEntry } from '../sheets/overlay-entry.ts';
+import { addOverlayEntry, BELOW } from '../sheets/overlay-entry.ts';
 import type { ShellContext } from '../shell-context.ts';
 import type { TourDoor } from '../tours/tour-door.ts';
 import type { SearchTours } from './search-tours.ts';
@@ -114,7 +114,7 @@ export function createPlaceSearch(
     addOverlayEntry: () => addOverlayEntry(overlays, history),
     show: places.showPlace,
     closePlace() {
-      ctx.closeSheets();
+      ctx.closeSheets(BELOW);
       neighbours.mapOv.closeCard({ fromHistory: true });
       highlightPlace(null);
     },

@@ -1,4 +1,5 @@
 // What a step back or forward in the browser's history does, and the phone's back button.
+import { isSameName } from '../../core/address/open-name.ts';
 import { commitUrl, openName, stateUrl } from '../../core/address/urlstate.ts';
 import { t } from '../../core/language/i18n.ts';
 import type { ShellContext } from '../shell-context.ts';
@@ -78,18 +79,22 @@ export function createHistorySteps(ctx: ShellContext): void {
 
   /** `hash` is the entry's own, from before anything rewrote it. */
   function step(hash: string): void {
-    const { placeNav, openNames } = ctx.neighbours;
+    const { placeNav, openNames, tourView } = ctx.neighbours;
     const left = overlays.place;
     const { at, panel } = placeOf(history.state);
+    const named = openName();
+    const isOpen = [overlays.name, tourView.name].some((name) => name && isSameName(name, named));
     overlays.place = { at, panel };
     if (overlays.backPending) {
       overlays.backPending = false;
       if (overlays.open.size > 0 && !overlays.entry) addOverlayEntry(overlays, history);
       openNames.entryChanged();
       placeNav.flushDeferred();
-    } else if (overlays.entry && at > 0 && panel === left.panel) {
+    } else if (overlays.entry && at > 0 && (panel === left.panel || isOpen)) {
       if (at > left.at) takeBack(at - left.at);
-      else if (!stepInside()) history.back(); // what the step was for has been closed by hand
+      else if (!stepInside())
+        history.back(); // what the step was for has been closed by hand
+      else openNames.rename(overlays.name); // the entry may name a page that gave way
     } else {
       const wasOpen = overlays.entry;
       overlays.entry = false;

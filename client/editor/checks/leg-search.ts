@@ -14,8 +14,8 @@ export interface FoundDanger {
   readonly groundM: number;
   /** False while heights are missing: more of them may tell of more danger. */
   readonly isWhole: boolean;
-  /** With heights. */
-  readonly tiles: number;
+  /** Grows with each tile that has heights, and where finer ones take the place of stand-ins. */
+  readonly density: number;
 }
 
 const BOX_SAMPLES = 200;
@@ -47,8 +47,9 @@ export async function searchLeg(
     signal.throwIfAborted();
     if (!plan) return null;
     const { job, isSettled: isWhole } = plan;
-    const tiles = (job.qres?.size ?? 0) + (job.cres?.size ?? 0);
-    if (before && !isWhole && tiles <= before.tiles) return before;
+    const spacings = [...(job.qres?.values() ?? []), ...(job.cres?.values() ?? [])];
+    const density = spacings.reduce((sum, spacingM) => sum + 1 / spacingM, 0);
+    if (before && !isWhole && density <= before.density) return before;
 
     const world = Array.from(lon, (x, i) => plan.toWorld(x, lat[i]));
     const xs = Float64Array.from(world, ([x]) => x);
@@ -59,7 +60,7 @@ export async function searchLeg(
     const answer = await search.promise;
 
     const hazards = 'on' in answer ? answer : null;
-    found = { hazards, groundM: spacingAround(points, plan, terrain), isWhole, tiles };
+    found = { hazards, groundM: spacingAround(points, plan, terrain), isWhole, density };
     if ('on' in answer || !answer.nofine) break;
   }
   return found?.hazards || !found?.isWhole ? found : null;

@@ -193,7 +193,7 @@ test('of two resorts that tell of a lift, the one with the newest day’s word a
     const fetched = '2027-01-20T10:00:00+01:00';
     files['./status/nachbar.json'] = published('o', { updated: first, fetched });
     files['./status/talberg.json'] = published('c', { updated: second, fetched });
-    await pass(6 * MINUTE_MS);
+    await pass(5 * MINUTE_MS);
     status.want('abc');
     await pass(0);
     expect(status.revision, 'the map is coloured anew').toBeGreaterThan(revision);
@@ -205,6 +205,7 @@ test('of two resorts that tell of a lift, the one with the newest day’s word a
   expect(await hear('2027-01-17T07:00', '2027-01-17T08:00')).toEqual(open);
   expect(await hear('2027-01-17T07:00', 'Last update: 20.01.2027')).toEqual(closed);
   expect(await hear('2027-01-20T07:00', '2027-01-20T08:00')).toEqual(open);
+  expect(await hear('Last update: 20.01.2027', '2027-01-19T07:00'), 'read anew').toEqual(closed);
 });
 
 test('a map at rest hears of lifts that open, unless nobody sees it', async () => {

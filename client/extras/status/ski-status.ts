@@ -15,7 +15,13 @@ import {
   TIMEOUT_MS,
   wordsOf,
 } from './resort-news.ts';
-import { isOutdated, type StatusDocument, toldAt } from './status-document.ts';
+import {
+  type Dated,
+  isOutdated,
+  readStamp,
+  type StatusDocument,
+  toldAt,
+} from './status-document.ts';
 
 export interface SkiStatusOptions extends NewsSources {
   readonly clock: Pick<Clock, 'nowMs' | 'after'>;
@@ -108,7 +114,8 @@ export function createSkiStatus(options: SkiStatusOptions): SkiStatus {
     void ask(resort, async () => {
       resort.news = await readNews(slug, resort.news);
       const { doc, from, fail } = resort.news;
-      const shown = doc ? JSON.stringify([doc.f, rankOf(resort.news)]) : '';
+      const ranks = ['o', 'c'].map((state) => rankOf(resort.news, state));
+      const shown = doc ? JSON.stringify([doc.f, ranks]) : '';
       if (shown !== resort.shown) revision++;
       resort.shown = shown;
       if (fail || from === 'published') return RETRY_MS;
@@ -148,7 +155,7 @@ export function createSkiStatus(options: SkiStatusOptions): SkiStatus {
       const { doc } = news;
       return doc && Object.hasOwn(doc.f, k) ? [{ ...news, doc, state: doc.f[k] }] : [];
     });
-    return told.sort((a, b) => rankOf(b).localeCompare(rankOf(a)))[0] ?? null;
+    return told.sort((a, b) => rankOf(b, b.state).localeCompare(rankOf(a, a.state)))[0] ?? null;
   }
 
   /** Whoever published it may have stopped since, and would still call it new. */
@@ -164,10 +171,13 @@ export function createSkiStatus(options: SkiStatusOptions): SkiStatus {
 
   /**
    * The greater text counts more: news that hold come first, then the newer day. By the minute, two resorts that
-   * both tell all day would take turns.
+   * both tell all day would take turns. An "open" of unknown age gives way to any word that has a day.
    */
-  const rankOf = (news: ResortNews) =>
-    `${holds(news) ? 1 : 0} ${toldAt(news.doc ?? {}).slice(0, 10)}`;
+  function rankOf(news: ResortNews, state: string): string {
+    const { updated = '', fetched = '' }: Dated = news.doc ?? {};
+    const isAgeless = state === 'o' && !readStamp(updated);
+    return `${holds(news) ? 1 : 0} ${isAgeless ? '' : toldAt({ updated, fetched }).slice(0, 10)}`;
+  }
 
   return {
     get revision() {

@@ -116,6 +116,17 @@ test.each<{ failing: string; coarser: Record<string, number>; there: number; res
   expect(await read()).toEqual([row.res[1], 0, true]);
 });
 
+test('on a silent link, a stand-in answers before long while its file is asked for again', async () => {
+  const { heightsRaw, terrain, timers } = makeGround({ detail: 503, d15: 361, fine: 361 });
+  await terrain.ensure([HERE]);
+  heightsRaw.mockReturnValue(new Promise(() => {}));
+  for (const [, run] of timers.splice(0)) run();
+  const answer = terrain.ensure([HERE]);
+  for (const [, run] of timers.splice(0)) run();
+  expect(await answer).toBe(false);
+  expect(terrain.resAt(...HERE)).toBeCloseTo(15.46, 2);
+});
+
 test('until the lists of finer heights are there, what can be read only stands in for those', async () => {
   const { files, release, terrain } = makeGround({ coarse: 91 });
   release.knows = async (tier) => !/mid60|d1/.test(tier);

@@ -86,7 +86,6 @@ export interface RouteTerrainStore {
 }
 
 const Q_KEEP = 48;
-const STAND_IN_RETRY_MS = 30_000;
 /** Share of a cell that must be drawn before it stands in for the cell's file. */
 const LEAST_DRAWN = 0.05;
 const MARGIN_M = 800;
@@ -122,12 +121,12 @@ export function createRouteTerrain(api: RouteTerrainParts): RouteTerrainStore {
   };
   let lastEpoch: readonly unknown[] = [];
 
-  const retryLater = (retry: () => void) => void api.after(STAND_IN_RETRY_MS, retry);
-  const cells = new TileStore<CellTile>({ epoch, retryLater, read: cellOrStandIn });
+  const { after } = api;
+  const cells = new TileStore<CellTile>({ epoch, after, read: cellOrStandIn });
   const quarters = new TileStore<QuarterTile>(
     {
       epoch,
-      retryLater,
+      after,
       read: async (key) => {
         const ts = api.ts();
         return ts && readQuarter(key, ts.release);

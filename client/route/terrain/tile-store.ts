@@ -1,5 +1,12 @@
 // Decoded heights of cells or quarters: each read once, kept by a number, and read again after a failure.
 
+import type { Clock } from '../../core/runtime.ts';
+
+/** While a stand-in answers, the tile's own file is asked for again, */
+const RETRY_MS = 30_000;
+/** and on a silent link the next one to need it waits no longer than this. */
+const PATIENCE_MS = 4000;
+
 export interface HeldTile<Heights> {
   readonly heights: Heights;
   /** Degrees between the samples that the heights were made from. */
@@ -13,8 +20,8 @@ export interface TileReader<Heights> {
   read(key: string): Promise<HeldTile<Heights> | null>;
   /** Changes when a tile may have come that was not there, or that another one stands in for. */
   epoch(): unknown;
-  /** While a stand-in answers, the tile's own file is asked for again. */
-  retryLater?(retry: () => void): void;
+  /** For those that have stand-ins. */
+  readonly after?: Clock['after'];
 }
 
 export class TileStore<Heights> {
@@ -65,9 +72,11 @@ export class TileStore<Heights> {
       this.touch(key);
       return known.promise;
     }
-    const load = { promise: this.#read(key) };
-    this.#loads.set(key, load);
-    return load.promise;
+    const reading = this.#read(key);
+    const isAgain = !known && this.#held.has(key);
+    const promise = isAgain ? Promise.race([reading, this.#patience()]) : reading;
+    this.#loads.set(key, { promise });
+    return promise;
   }
 
   clear(): void {
@@ -76,6 +85,10 @@ export class TileStore<Heights> {
     this.#held.clear();
     this.#loads.clear();
     this.#failed.clear();
+  }
+
+  #patience(): Promise<void> {
+    return new Promise((end) => void this.#reader.after?.(PATIENCE_MS, end));
   }
 
   async #read(key: string): Promise<void> {
@@ -101,7 +114,7 @@ export class TileStore<Heights> {
     this.#held.delete(key);
     this.#held.set(key, tile);
     if (tile.isStandIn) {
-      this.#reader.retryLater?.(() => {
+      this.#reader.after?.(RETRY_MS, () => {
         if (this.#held.get(key) === tile) this.#loads.delete(key);
       });
     }
