@@ -1,3 +1,4 @@
+import type {} from '../../client/app/page-handle.ts';
 import { answering, expect, test } from '../harness.ts';
 
 const HUT = 'tirol/hut:n31000977';
@@ -75,4 +76,30 @@ test('a page that was opened for another day tells the danger of the day that is
   expect(await danger()).toBe('unknown');
   await arrive('2027-01-21', 4);
   expect(await danger()).toBe('avalanche 4');
+});
+
+test('a summit that was looked up stands beside its page of tours', async ({ site }) => {
+  const page = await site(
+    `?page=${encodeURIComponent(HUT)}#off,alps,@46.888_10.82,d8.6k,az0,t46,v2`,
+    {
+      viewport: { width: 820, height: 1180 },
+    },
+  );
+  await answering(page);
+  // With its code and files here, a page opens while the map still flies.
+  const sheet = page.locator('#sheetTgPlace.open');
+  await sheet.getByText('Amberger Hütte').first().waitFor();
+  await sheet.locator('.x').click();
+  await page.locator('#searchBtn').click();
+  await page.locator('#searchInput').fill('wildspitze');
+  await page.getByText('Tours from and to these places').waitFor();
+  await page.keyboard.press('Enter');
+  await sheet.getByText('Ways up').waitFor();
+  await expect.poll(() => page.url(), { timeout: 30_000 }).toContain('@46.885_10.867'); // it has flown there
+  const summitPx = await page.evaluate(() => {
+    const { camera, controls } = brelkan;
+    return ((controls.target.clone().project(camera).x + 1) / 2) * innerWidth;
+  });
+  const { width } = (await sheet.boundingBox())!;
+  expect(summitPx).toBeGreaterThan(width);
 });

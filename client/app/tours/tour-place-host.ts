@@ -20,7 +20,7 @@ export function createTourPlaceHost(
   ctx: ShellContext,
   { data, openTour }: TourPlaceParts,
 ): PlacePages {
-  const { $, env, mqPhone, neighbours, news, overlays, panelRoom } = ctx;
+  const { $, env, map, mqPhone, neighbours, news, overlays, panelRoom } = ctx;
   const sheet = $('sheetTgPlace');
   const refreshDay = () => void pages.refreshDay();
   const pages = createPlacePages({
@@ -44,7 +44,9 @@ export function createTourPlaceHost(
 
     shown({ at, connection }) {
       neighbours.mapOv.lightConnection(connection);
-      panelRoom.open(sheet, at);
+      // In flight the place is not yet where it will stand.
+      if (map.fly) panelRoom.open(sheet);
+      else panelRoom.open(sheet, at);
     },
 
     hut: (id, at) => neighbours.mapOv.networkHut(id, at),
@@ -52,6 +54,7 @@ export function createTourPlaceHost(
     flyTo([lon, lat]) {
       // There the panel lies over most of the map.
       if (mqPhone.matches) ctx.closeSheet('sheetTgPlace');
+      else panelRoom.open(sheet);
       void neighbours.places.flyThere(lon, lat, { dist: PLACE_M });
     },
   });

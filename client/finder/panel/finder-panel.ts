@@ -235,6 +235,7 @@ function build(parts: FinderParts) {
   function pickPlace(place: FinderPlace): void {
     search.place = place;
     state.scope = 'place';
+    travel.note = '';
     popover.close(true);
     view.placeButton.focus({ preventScroll: true });
     store();

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type ListStatus, omissions } from './status-line.ts';
+import { type ListStatus, omissions, placeAndDay } from './status-line.ts';
 
 const status: ListStatus = {
   tours: 3,
@@ -38,4 +38,11 @@ test.each<[string, Partial<ListStatus>, string]>([
   ],
 ])('a list with %s tells what it lacks', (_, own, text) => {
   expect(omissions({ ...status, ...own })).toBe(text);
+});
+
+test.each<[string, Partial<ListStatus>, string]>([
+  ['near the reader', { scope: 'near', hasPosition: true }, 'none near you'],
+  ['on screen, where no position is known', { scope: 'near' }, 'none on screen'],
+])('a name that nothing has %s says so', (_, own, text) => {
+  expect(placeAndDay({ ...status, isWidened: true, ...own })).toContain(`(${text})`);
 });

@@ -40,11 +40,12 @@ const EVERYWHERE = 'in the Alps and the Pyrenees';
 function whereText(status: ListStatus): string {
   const { scope, place, radius, isWidened } = status;
   if (scope === 'place' && place) return t('from {name}', { name: place });
+  const isNear = scope === 'near' && status.hasPosition;
   if (isWidened) {
-    const here = t(scope === 'near' ? 'near you' : 'on screen');
+    const here = t(isNear ? 'near you' : 'on screen');
     return t('in the Alps and the Pyrenees (none {here})', { here });
   }
-  if (scope === 'near' && status.hasPosition) return t('within {r} km of you', { r: radius });
+  if (isNear) return t('within {r} km of you', { r: radius });
   return t(scope === 'all' || !status.hasView ? EVERYWHERE : 'on screen');
 }
 

@@ -10,6 +10,7 @@ export const finderControls: Rows = {
   'south-west': ['Südwest', 'sud-ouest', 'sud-ovest', 'suroeste'],
   west: ['West', 'ouest', 'ovest', 'oeste'],
   'north-west': ['Nordwest', 'nord-ouest', 'nord-ovest', 'noroeste'],
+  off: ['aus', 'désactivé', 'spento', 'apagado'],
   fine: ['gut', 'bien', 'buono', 'bien'],
   ideal: ['ideal', 'idéal', 'ideale', 'ideal'],
   any: ['alle', 'toutes', 'tutte', 'todas'],
