@@ -22,11 +22,18 @@ function splitChange(depthCm: Series): { gain: number[]; loss: number[] } {
   return { gain: only(Math.max), loss: only(Math.min) };
 }
 
-/** Centimetres of our fresh snow a millimetre of IFS water, over several days. */
-function pooledK(gain: Series, pRef: Series, from: number, to: number, minP = 2): number {
+/** Centimetres of our fresh snow a millimetre of IFS water, over several days. Rain tells nothing of a colder day's. */
+function pooledK(
+  gain: Series,
+  pRef: Series,
+  temperature: Series | undefined,
+  [from, to]: readonly [number, number],
+  { minP, coldC }: Pick<Required<ProjectionOptions>, 'minP' | 'coldC'>,
+): number {
   let [snow, water] = [0, 0];
   for (let day = from; day <= to; day++) {
     if (!(pRef[day] >= minP) || Number.isNaN(gain[day])) continue;
+    if ((temperature?.[day] ?? Number.NaN) >= coldC) continue;
     snow += gain[day];
     water += pRef[day];
   }
@@ -53,7 +60,7 @@ export function projectDepth(
   const end = lastKnown(depthCm);
   if (end < start || !Number.isFinite(depthCm[start - 1])) return result;
   const { gain, loss } = splitChange(depthCm);
-  const k = pooledK(gain, pRef, start, end, minP);
+  const k = pooledK(gain, pRef, tMod, [start, end], { minP, coldC });
   const freshOn = (day: number): number => {
     if (Number.isNaN(pMod[day]) || Number.isNaN(pRef[day])) return gain[day];
     if (pRef[day] >= minP) return (gain[day] * pMod[day]) / pRef[day];
@@ -76,7 +83,7 @@ export function extendDepth(
   const end = lastKnown(depthCm);
   if (end < start || end === depthCm.length - 1) return result;
   const { gain, loss } = splitChange(depthCm);
-  const k = pooledK(gain, pRef, start, end, minP);
+  const k = pooledK(gain, pRef, tRef, [start, end], { minP, coldC });
   const late = loss.slice(Math.max(1, end - SETTLING_DAYS + 1), end + 1).filter(Number.isFinite);
   const settling = late.reduce((sum, each) => sum + each, 0) / (late.length || 1);
   for (let day = end + 1; day < depthCm.length; day++) {
