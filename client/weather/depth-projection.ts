@@ -22,18 +22,14 @@ function splitChange(depthCm: Series): { gain: number[]; loss: number[] } {
   return { gain: only(Math.max), loss: only(Math.min) };
 }
 
-/** Centimetres of our fresh snow a millimetre of IFS water, over several days. Rain tells nothing of a colder day's. */
-function pooledK(
-  gain: Series,
-  pRef: Series,
-  temperature: Series | undefined,
-  [from, to]: readonly [number, number],
-  { minP, coldC }: Pick<Required<ProjectionOptions>, 'minP' | 'coldC'>,
-): number {
+/**
+ * Centimetres of our fresh snow a millimetre of IFS water, over the days that gained: rain, and snow that settled
+ * as fast as it fell, tell nothing of other days.
+ */
+function pooledK(gain: Series, pRef: Series, from: number, to: number, minP = 2): number {
   let [snow, water] = [0, 0];
   for (let day = from; day <= to; day++) {
-    if (!(pRef[day] >= minP) || Number.isNaN(gain[day])) continue;
-    if ((temperature?.[day] ?? Number.NaN) >= coldC) continue;
+    if (!(pRef[day] >= minP && gain[day] > 0)) continue;
     snow += gain[day];
     water += pRef[day];
   }
@@ -60,7 +56,7 @@ export function projectDepth(
   const end = lastKnown(depthCm);
   if (end < start || !Number.isFinite(depthCm[start - 1])) return result;
   const { gain, loss } = splitChange(depthCm);
-  const k = pooledK(gain, pRef, tMod, [start, end], { minP, coldC });
+  const k = pooledK(gain, pRef, start, end, minP);
   const freshOn = (day: number): number => {
     if (Number.isNaN(pMod[day]) || Number.isNaN(pRef[day])) return gain[day];
     if (pRef[day] >= minP) return (gain[day] * pMod[day]) / pRef[day];
@@ -83,7 +79,7 @@ export function extendDepth(
   const end = lastKnown(depthCm);
   if (end < start || end === depthCm.length - 1) return result;
   const { gain, loss } = splitChange(depthCm);
-  const k = pooledK(gain, pRef, tRef, [start, end], { minP, coldC });
+  const k = pooledK(gain, pRef, start, end, minP);
   const late = loss.slice(Math.max(1, end - SETTLING_DAYS + 1), end + 1).filter(Number.isFinite);
   const settling = late.reduce((sum, each) => sum + each, 0) / (late.length || 1);
   for (let day = end + 1; day < depthCm.length; day++) {
