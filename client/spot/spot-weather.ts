@@ -41,6 +41,8 @@ export interface SpotWeather {
   closePlaceWeather(): void;
   /** The shown layer's depth and change in metres; null where no depth is loaded. */
   snowAt(lon: number, lat: number): { readonly depth: number; readonly change: number } | null;
+  /** None is loaded yet, and the map reads it. */
+  isSnowComing(lon: number, lat: number): boolean;
   /** Centimetres on each day, in the middle of all places. */
   depthSeries(places: readonly LonLat[], days: readonly string[]): Promise<number[]>;
   /** A day of a chart was pressed. */
@@ -171,7 +173,7 @@ export function createSpotWeather(host: SpotHost): SpotWeather {
     );
   }
 
-  function isSnowComing({ lon, lat }: WeatherPlace): boolean {
+  function isSnowComing(lon: number, lat: number): boolean {
     const [x, z] = S.frame?.toWorld(lon, lat) ?? [Number.NaN, Number.NaN];
     return isOnItsWay(host, { x, z });
   }
@@ -189,7 +191,7 @@ export function createSpotWeather(host: SpotHost): SpotWeather {
       const next = snowBlock(place);
       const isSame = next ? snow?.isEqualNode(next) : !snow;
       // It names its day, and so may stay until the next one's is there.
-      if (isSame || (!next && isSnowComing(place))) return;
+      if (isSame || (!next && isSnowComing(place.lon, place.lat))) return;
       snow?.remove();
       if (next) weather.before(next);
       snow = next;
@@ -214,6 +216,7 @@ export function createSpotWeather(host: SpotHost): SpotWeather {
     createPanel,
     depthSeries: seriesOf,
     snowAt,
+    isSnowComing,
     pickDay,
 
     showWeather(hit) {

@@ -22,11 +22,14 @@ function splitChange(depthCm: Series): { gain: number[]; loss: number[] } {
   return { gain: only(Math.max), loss: only(Math.min) };
 }
 
-/** Centimetres of our fresh snow a millimetre of IFS water, over several days. */
+/**
+ * Centimetres of our fresh snow a millimetre of IFS water, over the days that gained: rain, and snow that settled
+ * as fast as it fell, tell nothing of other days.
+ */
 function pooledK(gain: Series, pRef: Series, from: number, to: number, minP = 2): number {
   let [snow, water] = [0, 0];
   for (let day = from; day <= to; day++) {
-    if (!(pRef[day] >= minP) || Number.isNaN(gain[day])) continue;
+    if (!(pRef[day] >= minP && gain[day] > 0)) continue;
     snow += gain[day];
     water += pRef[day];
   }

@@ -270,6 +270,9 @@ test("another model's water changes our fresh snow, and never our settling", () 
   expect(extendDepth([50, 70, gap], water, [-5, -5, 7], start)).toEqual([50, 70, 70]);
   expect(extendDepth([50, 70, gap], water, [-5, -5, 0], start)).toEqual([50, 70, 100]);
   expect(projectDepth([50, 70, 70], [0, 20, 0], water, [-5, -5, 7], start)).toEqual([50, 70, 70]);
+  // Rain on a published day, or snow that settled as fast, and a snowfall on the next.
+  expect(extendDepth([50, 50, gap], water, [-5, 5, -5], start)).toEqual([50, 50, 80]);
+  expect(projectDepth([50, 50, 50], [0, 20, 0], water, [-5, -5, -5], start)).toEqual([50, 50, 80]);
   expect(extendDepth([100, 110, 108, gap, gap], [0, 10, 0, 10, gap], undefined, start)).toEqual([
     100,
     110,

@@ -61,6 +61,8 @@ export function createSkiAreaHost(
       return (at && S.ts?.finestResAt(...at)) ?? Number.NaN;
     },
     snowAt: weather.snowAt,
+    // Without a link the map may wait for hours.
+    isSnowComing: (lon, lat) => !S.offline && weather.isSnowComing(lon, lat),
     since: () => S.since,
     dayName() {
       const row = ctx.env.row();

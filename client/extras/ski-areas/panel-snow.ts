@@ -24,6 +24,8 @@ export interface SnowApi {
   spacingAt(lon: number, lat: number): number;
   /** Metres of snow on the shown day, and their change over `since` days; null where none is loaded. */
   snowAt(lon: number, lat: number): { readonly depth: number; readonly change: number } | null;
+  /** None is loaded there yet, and the map reads it. */
+  isSnowComing(lon: number, lat: number): boolean;
   since(): number;
   /** The day on the map, as people read it. */
   dayName(): string;
@@ -137,9 +139,9 @@ export function snowSection(api: SnowApi, area: SkiArea, life: AbortSignal): Sno
     if (!found) {
       snow.textContent = '–';
       change.textContent = '';
-      note.textContent = t(
-        'No forecast field loaded here yet: zoom in with Snow on, or pick a day.',
-      );
+      note.textContent = api.isSnowComing(...area.c)
+        ? t('Reading the snow…')
+        : t('No forecast field loaded here yet: zoom in with Snow on, or pick a day.');
       return;
     }
     snow.textContent = t('{depth} deep', { depth: api.fmtSnow(found.depth) });

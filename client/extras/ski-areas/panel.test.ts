@@ -6,7 +6,14 @@ import { createPass } from '../passes/pass.ts';
 import { samplePoints } from './area-points.ts';
 import { sizeWords } from './panel.ts';
 import { covering, openWords } from './panel-reports.ts';
-import { areaSnow, depthPoints, heightChips, pointsNear, snowSection } from './panel-snow.ts';
+import {
+  areaSnow,
+  depthPoints,
+  heightChips,
+  pointsNear,
+  type SnowApi,
+  snowSection,
+} from './panel-snow.ts';
 import { decodeArea } from './ski-area.ts';
 
 /** About two kilometres wide. */
@@ -86,7 +93,7 @@ test('only areas with some relief have weather at three heights', () => {
 });
 
 /** The panel's snow and weather over flat ground, until `ground` is another. */
-function openSnow() {
+function openSnow(more: Partial<SnowApi> = {}) {
   const made: { readonly textContent?: string }[] = [];
   const createElement = () => made[made.push({ append() {} } as object) - 1];
   vi.stubGlobal('document', { createElement });
@@ -100,12 +107,14 @@ function openSnow() {
       heightAt: (_, lat) => (lat > 47 ? ground.topM : 2000),
       spacingAt: () => ground.stepM,
       snowAt: () => ({ depth: 1.2, change: -0.04 }),
+      isSnowComing: () => false,
       since: () => 3,
       dayName: () => '–',
       fmtSnow: String,
       runs: () => runs,
       depthSeries: async () => [],
       weatherPanel: async () => ({ show, clear() {}, repaint() {}, key: '', dispose() {} }),
+      ...more,
     },
     area,
     new AbortController().signal,
@@ -116,6 +125,15 @@ function openSnow() {
 
 test('what has melted is never called new', () => {
   expect(openSnow().texts()).toContain('−4 cm in 3 days');
+});
+
+test('while the snow is still being read, nobody is sent to look for it', () => {
+  const noteWhile = (isComing: boolean) =>
+    openSnow({ snowAt: () => null, isSnowComing: () => isComing })
+      .texts()
+      .join();
+  expect(noteWhile(true)).toContain('Reading the snow…');
+  expect(noteWhile(false)).toContain('zoom in with Snow on');
 });
 
 test('a weather service in trouble is not asked again with every move of the map', async () => {

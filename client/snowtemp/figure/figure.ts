@@ -1,6 +1,6 @@
 // Sun, weather and snow temperature of one line on one day: down runs the line, across the hours.
 import { h } from '../../core/dom.ts';
-import { t } from '../../core/language/i18n.ts';
+import { number, t } from '../../core/language/i18n.ts';
 import { fmtDist } from '../../route/line/line-format.ts';
 import { clockText } from '../../weather/clock/clock-text.ts';
 import { type CoveredDay, within } from '../../weather/clock/covered-days.ts';
@@ -136,7 +136,7 @@ export function createFigure(parts: FigureParts): Figure {
     rule.style.top = `${layout.y(sample.x)}px`;
     const facts = [
       t('{distance} from the start', { distance: fmtDist(sample.s) }),
-      `${Math.round(sample.ele)} m`,
+      `${number(Math.round(sample.ele))} m`,
       `${Math.round(DEG * sample.slope)}°`,
     ];
     readout.replaceChildren(facts.join(' · '));
