@@ -9,16 +9,19 @@ test('beside a resting mouse stands what the map shows there now', async ({ site
     page
       .locator('#bubble')
       .evaluate((bubble: HTMLElement) => (bubble.hidden ? '' : bubble.textContent));
-  const afterMove = async () => {
-    const move = async () => {
+  /** What it says, since it hides for a moment whenever finer ground or snow comes. */
+  const wordsOf = async (read: () => Promise<string | null>) => {
+    let words: string | null = null;
+    await expect.poll(async () => (words = await read())).toMatch(/snow$/);
+    return words;
+  };
+  const afterMove = () =>
+    wordsOf(async () => {
       await page.mouse.move(600, 400);
       await page.mouse.move(400, 240);
       await page.waitForTimeout(500);
       return told();
-    };
-    await expect.poll(move).toMatch(/snow$/);
-    return told();
-  };
+    });
   const today = await afterMove();
   await page.keyboard.press('ArrowRight');
   const tomorrow = await afterMove();
@@ -28,6 +31,5 @@ test('beside a resting mouse stands what the map shows there now', async ({ site
   await expect.poll(told).toBe(today);
   await page.keyboard.press('w');
   await expect.poll(told).not.toBe(today);
-  await expect.poll(told).toMatch(/snow$/);
-  expect(await told()).toBe(await afterMove());
+  expect(await wordsOf(told)).toBe(await afterMove());
 }, 200_000);
