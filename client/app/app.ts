@@ -14,6 +14,7 @@ import { createLayerSelector } from '../look/layer-popover.ts';
 import { createPanelRoom } from '../look/panel-room.ts';
 import { Compass } from '../map/camera/compass.ts';
 import { createCompassDial } from '../map/camera/compass-dial.ts';
+import type { MapEnv } from '../map/env.ts';
 import { createMap } from '../map/index.ts';
 import { createApplyField } from '../map/plan/apply-field.ts';
 import { NO_PHONE } from '../map/ports/phone.ts';
@@ -66,7 +67,7 @@ import { installRefresh } from './refresh.ts';
 import { createPlaceSearch } from './search/place-search.ts';
 import { createShareButton } from './share/share-button.ts';
 import { createViewAddress } from './share/view-address.ts';
-import { createSharedRecord, type ForMap } from './shared-record.ts';
+import { createSharedRecord } from './shared-record.ts';
 import { createOpenNames } from './sheets/open-names.ts';
 import { createSheets } from './sheets/sheets.ts';
 import type { ShellContext } from './shell-context.ts';
@@ -143,166 +144,75 @@ function createLayers(ctx: ShellContext, notes: Pick<LayerLookParts, 'modelNote'
   return { ...look, ...choice, pulse, paintLayerSummaries: buttons.paintLayerSummaries };
 }
 
+/** `env` has a `setDate` of its own. */
+type Shared = ShellContext & Required<Omit<MapEnv, 'setDate'>>;
+
+/** Puts in what others may ask of a part, as soon as that is made. No name comes twice. */
+function add<Made extends object, Share extends Partial<Shared> | Partial<Neighbours>>(
+  made: Made & { readonly [Name in keyof Share]?: never },
+  share: Share,
+): asserts made is Made & Share {
+  Object.defineProperties(made, Object.getOwnPropertyDescriptors(share));
+}
+
 /** `phone` is the app that the page runs in, if any. */
 export function startApp(phone?: StartedPhone): void {
-  const neighbours: Neighbours = {
-    ...withoutLateOnes(),
-    phone: phone?.bridge ?? NO_PHONE,
-    get avalanche() {
-      return avalanche;
-    },
-    get layerSelector() {
-      return layerSelector;
-    },
-    get sunControls() {
-      return sunControls;
-    },
-    get places() {
-      return names.places;
-    },
-    get placeNav() {
-      return names.placeNav;
-    },
-    get search() {
-      return names.search;
-    },
-    get mapOv() {
-      return extras;
-    },
-    get skiAreas() {
-      return skiAreas;
-    },
-    get tourEd() {
-      return tours;
-    },
-    get tourPlaces() {
-      return tourPlaces;
-    },
-    get openNames() {
-      return openNames;
-    },
-    openTourFinder: (how) => openTourFinder(how),
-  };
-  const forMap: ForMap = {
+  const near = { ...withoutLateOnes(), phone: phone?.bridge ?? NO_PHONE };
+  const neighbours = near as Neighbours;
+  const record = createSharedRecord(neighbours);
+  if (!record) return;
+  const { base: made, splash } = record;
+  // Filled part by part. Each is handed the whole, and asks for the others' members when it runs.
+  const ctx = made as Shared;
+  const { $, S, q, env } = ctx;
+  env.setDate = dateCommand(ctx);
+
+  add(made, { toast: createToast(ctx) });
+  const power = createLowPerf(ctx);
+  add(made, power);
+  add(made, {
     layerFx: createLayerFx({
-      getShared: () => base.S.ts?.shared,
-      reduced: () => base.REDUCED,
+      getShared: () => S.ts?.shared,
+      reduced: () => ctx.REDUCED,
       clock: runtime,
     }),
-    get season() {
-      return background.season;
-    },
-    lowPerf: () => power.lowPerf(),
-    frameWatch: { frame: (...times) => power.frameWatch.frame(...times) },
     deviceMemoryGB: () => deviceMemoryGB(neighbours.phone),
-
-    setLayer: (id) => layers.setLayer(id),
-    setBackground: (...choice) => background.setBackground(...choice),
-    setDate: (...day) => dateCommand(ctx)(...day),
-
-    applyField: (...field) => applyField(...field),
-    ovEnabled: () => ranges.ovEnabled(),
-    ovLoad: () => ranges.ovLoad(),
-
-    updateLegend: () => layers.updateLegend(),
-    updateDayNotice: (...day) => days.updateDayNotice(...day),
-    renderAbout: () => trust.renderAbout(),
+    // Their code comes after the first picture.
     scheduleDumps: (tile) => neighbours.ranking.scheduleDumps(tile),
-    scheduleDepthScale: () => layers.scheduleDepthScale(),
-    redrapeOverlays: () => newGround.redrapeOverlays(),
     refreshStationHeights: () => neighbours.stations.refreshStationHeights(),
-
-    regionBuilt: () => newGround.regionBuilt(),
-    winterImageryOn: () => background.winterImageryOn(),
-    applyWinter: (isFirst) => background.applyWinter(isFirst),
-
     linesFrame: () => neighbours.linesOnGround.linesFrame(),
-    afterRender: (...frame) => afterRender(...frame),
-    frameAboveCard: () => panelRoom.frameAboveCard(),
     dtapDown: (event) => neighbours.pointing.dtapDown(event),
     dtapAbort: () => neighbours.pointing.dtapAbort(),
-
     reportingMap: () => neighbours.pointing.reportingMap(),
-    viewUrl: () => address.viewUrl(),
-    toast: (...words) => toast(...words),
-    onShotState: (indicator) => pill.onShotState(indicator),
-    onThermalTier: () => avalanche.syncAvyIdleState(),
-    onAvyInput: () => avalanche.onAvyInput(),
-    onAvyCameraMove: () => avalanche.onAvyCameraMove(),
-    onAvyIdleKick: () => avalanche.onAvyIdleKick(),
+  });
 
-    get labels() {
-      return labels;
-    },
-    get topo() {
-      return neighbours.topo;
-    },
-    get regionPlaces() {
-      return names.regionPlaces;
-    },
-    get mapOv() {
-      return extras;
-    },
-    get follow() {
-      return position.follow;
-    },
-  };
-  const record = createSharedRecord(neighbours, forMap);
-  if (!record) return;
-  const { base, splash } = record;
-  const toast = createToast(base);
-  const power = createLowPerf(base, () => map);
-  const map = createMap(base.env);
-  const applyField = createApplyField(base.env);
-  const panelRoom = createPanelRoom({ ...base, map });
-  const syncLabelAvoid = () => chrome.syncLabelAvoid();
-  const sheets = createSheets({ ...base, syncLabelAvoid });
-  const ctx: ShellContext = {
-    ...base,
-    ...sheets,
-    map,
-    panelRoom,
+  const map = createMap(env);
+  add(made, { map, applyField: createApplyField(env) });
+  const panelRoom = createPanelRoom(ctx);
+  add(made, { panelRoom, frameAboveCard: panelRoom.frameAboveCard });
+  const sheets = createSheets(ctx);
+  add(made, sheets);
 
-    setDate: (...day) => days.setDate(...day),
-    renderDatePill: () => days.renderDatePill(),
-    schedulePrefetch: () => days.schedulePrefetch(),
-    reloadStations: (index) => days.reloadStations(index),
-    loadStations: (row) => days.loadStations(row),
-
-    setDataLayer: (...choice) => layers.setDataLayer(...choice),
-    setSince: (count) => layers.setSince(count),
-    setLayerOpacity: (...opacity) => layers.setLayerOpacity(...opacity),
-    setLayerParams(address) {
-      layers.setLayerParams(address);
-      writeHalf(address);
-      writeHour(address);
-    },
-    paintLayerSummaries: () => layers.paintLayerSummaries(),
-    setDepthScaleNow: () => layers.setDepthScaleNow(),
-    syncOverviewTerrain: () => layers.syncOverviewTerrain(),
-
-    switchRegion: (...range) => ranges.switchRegion(...range),
-    ovDay: () => ranges.ovDay(),
-    ovBase: () => ranges.ovBase(),
-
-    syncChromeState: () => chrome.syncChromeState(),
-    updateLabelInsets: () => chrome.updateLabelInsets(),
-    syncLabelAvoid,
-  };
-  const { $, S, q, env } = ctx;
   // From the first file on, the map tells it when there is time to work ahead.
   const { loadBulletin, writeHalf } = bulletinDoor(ctx);
   const { writeHour } = createSunAddress(ctx, () => writeLayerAddress(ctx));
   const avalanche = createAvalancheCover(ctx, loadBulletin);
+  add(near, { avalanche });
+  add(made, avalanche);
+  add(made, { onThermalTier: avalanche.syncAvyIdleState });
   void linkGround(ctx);
   const { labels, rangePaint, webcamSheet, signSheet } = createMapLabels(ctx);
+  add(made, { labels });
   const names = createNames(
     ctx,
     (place, status) => placeCard.open(place, status),
     () => tours,
   );
+  add(near, names);
+  add(made, { regionPlaces: names.regionPlaces });
   const coverage = createCoverage(S);
   const ranges = createRanges(ctx, coverage);
+  add(made, ranges);
   const days = createDays(ctx, {
     fetchJSON,
     net,
@@ -314,12 +224,24 @@ export function startApp(phone?: StartedPhone): void {
       void keepTomorrow(loadBulletin, { clock: runtime });
     },
   });
-  const newGround = createNewGround(ctx);
+  add(made, days);
+  add(made, createNewGround(ctx));
   const trust = createTrustSheet(ctx);
+  add(made, trust);
   const background = createBackground(ctx, { ...trust, writeUrl: writeAddress });
+  add(made, background);
   const layers = createLayers(ctx, trust);
+  add(made, {
+    ...layers,
+    setLayerParams(address) {
+      layers.setLayerParams(address);
+      writeHalf(address);
+      writeHour(address);
+    },
+  });
 
   const position = createPosition(ctx, { coverage, landAt: ranges.landAt });
+  add(made, { follow: position.follow });
   neighbours.phone.governHeat(map.applyThermalTier);
   const late = Promise.withResolvers<LateParts>();
   const card = createCardFrame(ctx);
@@ -350,6 +272,8 @@ export function startApp(phone?: StartedPhone): void {
     suggestedTours: createSuggestionsDoor(ctx, () => tours),
     late: late.promise,
   });
+  add(near, { mapOv: extras });
+  add(made, { mapOv: extras });
   const tours = createTourDoor(ctx, {
     extras,
     sun: lineTemperature.sun,
@@ -358,35 +282,47 @@ export function startApp(phone?: StartedPhone): void {
     preferImagery: background.preferImagery,
     loadBulletin,
   });
+  add(near, { tourEd: tours });
   const tourPlaces = createTourPlaces(ctx, loadBulletin);
+  add(near, { tourPlaces });
   tourPlaces.setTourOpener(({ id, name }, folder) => tours.openGraphTourView(id, folder, { name }));
   const openNames = createOpenNames(ctx, late.promise, {
     page: tourPlaces.openNamed,
     ...tours.openNamed,
   });
-  const openTourFinder = createFinderDoor(ctx, {
-    tours,
-    lastFix: () => position.lastFix,
-    loadBulletin,
+  add(near, { openNames });
+  add(near, {
+    openTourFinder: createFinderDoor(ctx, {
+      tours,
+      lastFix: () => position.lastFix,
+      loadBulletin,
+    }),
   });
   $('mTour').addEventListener('click', () => void tours.open());
-  const skiAreas = createSkiAreaDoor(ctx, async () => ({ ...(await late.promise), extras }));
+  add(near, {
+    skiAreas: createSkiAreaDoor(ctx, async () => ({ ...(await late.promise), extras })),
+  });
 
   // Panels and controls.
-  const layerSelector = createLayerSelector($('layerMenu'), {
-    clock: runtime,
-    phone: ctx.mqPhone,
-    top: $('top'),
-    bar: $('bar'),
+  add(near, {
+    layerSelector: createLayerSelector($('layerMenu'), {
+      clock: runtime,
+      phone: ctx.mqPhone,
+      top: $('top'),
+      bar: $('bar'),
+    }),
   });
-  const { afterRender, ...chrome } = createChrome(ctx, {
+  const chrome = createChrome(ctx, {
     compass: new Compass(createCompassDial($('ctlNorth')), { reduced: ctx.REDUCED }),
     rangePaint,
     map2d: names.map2d,
     paintMe: position.paintMe,
   });
+  add(made, chrome);
   const pill = createPill(ctx, net, splash);
+  add(made, pill);
   const address = createViewAddress(ctx);
+  add(made, address);
   net.on(pill.pillUpdate);
   splash.onHidden(pill.pillUpdate);
   createShareButton(ctx);
@@ -401,11 +337,11 @@ export function startApp(phone?: StartedPhone): void {
       return (extra) => createFpsMeter({ renderer: map.renderer, clock: runtime, extra });
     },
   });
-  const sunControls = createSunRing(ctx, days);
+  add(near, { sunControls: createSunRing(ctx, days) });
   extras.init();
 
   const forecast = createForecastInForce(
-    { ...base, net, tree: days.tree },
+    { S, q, runtime, net, roots: ctx.roots, tree: days.tree },
     createForecastPage(ctx, {
       ...days,
       ...trust,
@@ -467,7 +403,8 @@ export function startApp(phone?: StartedPhone): void {
     prefetch: env.prefetch,
     locate: position.locate,
   });
-  if (q.has('debug')) void late.promise.then(() => Object.assign(brelkan, { topo: env.topo }));
+  if (q.has('debug'))
+    void late.promise.then(() => Object.assign(brelkan, { topo: neighbours.topo }));
   if (q.get('debug') === 'img') installPictureReadout(ctx);
   if (q.get('debug') === 'lod') {
     void import('./instruments/lod-readout.ts').then((module) =>
@@ -476,4 +413,6 @@ export function startApp(phone?: StartedPhone): void {
   }
   void checkBuild(ctx);
   void boot();
+  made satisfies Shared;
+  near satisfies Neighbours;
 }

@@ -48,14 +48,10 @@ const MAKE: SceneMakers = {
   overview: overviewMakers,
 };
 
-/** What the page does for the map. */
-export type ForMap = Required<Omit<MapEnv, keyof MapSettings>>;
-
 /** Null for a browser that cannot draw the map, which the page then says. */
 export function createSharedRecord(
   neighbours: Neighbours,
-  forMap: ForMap,
-): { base: ShellBase; splash: Splash } | null {
+): { base: ShellBase & MapSettings; splash: Splash } | null {
   const $ = elementFinder(document);
   const q = viewQuery();
   installLanguage();
@@ -90,38 +86,29 @@ export function createSharedRecord(
     isNative: globalThis.phoneShell?.isNative === true,
     channel: runtime.local.read('velmora.channel'),
   });
-  const REDUCED = matchMedia('(prefers-reduced-motion: reduce)').matches;
-  const settings: MapSettings = {
+  const made = {
     S,
     QUALITY,
     q,
     $,
     runtime,
-    REDUCED,
+    REDUCED: matchMedia('(prefers-reduced-motion: reduce)').matches,
     uploads,
     splash,
     TERRAIN: roots.TERRAIN,
     MERC_ROOT: roots.MERC_ROOT,
     make: MAKE,
     ...createForecast(S, { fetchJSON, nq }),
-  };
-  const env: MapEnv = Object.assign(forMap, settings);
-  const tellMissing = () => env.toast(missingPart(S));
-  for (const id of ['language', 'unitsLang'] as const) $(id).append(...languagePills(tellMissing));
-  const base: ShellBase = {
-    S,
-    QUALITY,
-    q,
-    $,
-    runtime,
     roots,
-    env,
     neighbours,
     mqPhone: matchMedia(PHONE_LAYOUT),
-    REDUCED,
     news: shellNews(),
     overlays: createOpenOverlays(history),
     panelFocus: createPanelFocus(),
   };
-  return { base, splash };
+  // Sees all that is put into the record later.
+  const env: MapEnv = Object.create(made);
+  const tellMissing = () => env.toast(missingPart(S));
+  for (const id of ['language', 'unitsLang'] as const) $(id).append(...languagePills(tellMissing));
+  return { base: Object.assign(made, { env }), splash };
 }

@@ -1,5 +1,5 @@
 // What the shell's files share. Each is handed this record, so that none imports another that needs it in
-// turn; app.ts makes the record and fills in what the files ask of each other.
+// turn. app.ts fills it part by part: read the commands of others when you run, not while you are made.
 
 import type { SnowLayer, TerrainCover } from '../core/map-layers.ts';
 import type { PanelFocus } from '../core/panel-focus.ts';

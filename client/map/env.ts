@@ -13,7 +13,7 @@ import type { BackgroundControl } from './ports/background.ts';
 import type { LayerFx } from './ports/crossfader.ts';
 import type { OverlayManager } from './ports/extras.ts';
 import type { LabelEngine } from './ports/labels.ts';
-import type { RegionPlaces, TopoLabels } from './ports/name-layers.ts';
+import type { RegionPlaces } from './ports/name-layers.ts';
 import type { Quality } from './quality.ts';
 import type { SceneMakers } from './scene/scene-makers.ts';
 import type { ShotIndicator } from './shot/shot-indicator.ts';
@@ -123,7 +123,6 @@ export interface MapHooks {
 /** Made with the map's help. */
 export interface LaterMembers {
   labels: LabelEngine;
-  topo: TopoLabels;
   regionPlaces: RegionPlaces;
   mapOv: Pick<OverlayManager, 'cutNow' | 'cutting'>;
   follow: Pick<Follow, 'state' | 'step' | 'isTracking'>;

@@ -3,7 +3,6 @@ import { FAR_MAP_D } from '../geo/farmap.ts';
 import type { MapEnv, MapSettings } from './env.ts';
 import { NO_OVERLAYS } from './ports/extras.ts';
 import type { LabelEngine } from './ports/labels.ts';
-import { NO_TOPO_LABELS } from './ports/name-layers.ts';
 
 /** A map without names. What is added is not held. */
 export const noLabels = (): LabelEngine => ({
@@ -90,7 +89,6 @@ export const mapAlone = (settings: MapSettings): MapEnv => ({
   deviceMemoryGB: () => undefined,
 
   labels: noLabels(),
-  topo: NO_TOPO_LABELS,
   regionPlaces: { start: () => {}, update: () => {}, relocate: () => {} },
   mapOv: NO_OVERLAYS,
   follow: { state: 'off', step: () => false, isTracking: () => false },

@@ -36,7 +36,7 @@ export function createBackground(
         // The device may have some from earlier visits.
         if (isOffline(ctx.S)) ctx.env.toast(t('New satellite pictures need a network connection'));
       }
-      ctx.env.topo.refresh();
+      ctx.neighbours.topo.refresh();
       ctx.paintLayerSummaries();
       ctx.map.poke();
     },

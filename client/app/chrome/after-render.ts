@@ -34,7 +34,7 @@ export function createAfterRender(
     const isOnWinterMap = isFlat && body.matches('.winterbg');
     // And the signs that stand over the names.
     rangePaint.draw(labels.curves, w, h, isOnWinterMap, labels);
-    env.topo.draw(w, h, ctx.S.exag);
+    neighbours.topo.draw(w, h, ctx.S.exag);
     if (labelsOnly) return;
     env.regionPlaces.update();
     paintMe(now);

@@ -107,7 +107,7 @@ export function createLayerChoice(
     } else if (needsCells(terrain) || needsCells(leaving.terrain)) void ctx.map.updateLOD();
   });
   news.layer.on('spot', () => ctx.neighbours.spot.refreshReadout());
-  news.layer.on('topo', () => ctx.env.topo.refresh());
+  news.layer.on('topo', () => ctx.neighbours.topo.refresh());
 
   /** The cells keep the snow that they hold. */
   function relayer(): void {

@@ -24,7 +24,7 @@ function start(runtime = fakeRuntime()) {
     dispatchEvent: ({ type }: Event) => asked.push(type) > 0,
     document: { visibilityState: 'visible', addEventListener: () => {} } as unknown as Document,
   };
-  const mode = createLowPerf(ctx, () => ctx.map, page);
+  const mode = createLowPerf(ctx, page);
   /** Within a frame nothing may happen: it would wipe the picture just drawn. */
   const struggle = async () => {
     const before = asked.length;

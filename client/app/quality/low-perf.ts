@@ -5,7 +5,7 @@ import type { TextStore } from '../../core/runtime.ts';
 import { createFrameWatch, type FrameWatch } from '../../map/governors/frame-watch.ts';
 import { cappedRatio } from '../../map/loop/drawing-buffer.ts';
 import type { MapHandle } from '../../map/map-handle.ts';
-import type { ShellBase } from '../shell-context.ts';
+import type { ShellContext } from '../shell-context.ts';
 
 const KEY = 'brelkan.lowperf';
 const TOLD_KEY = 'brelkan.lowperf.told';
@@ -27,8 +27,9 @@ export interface LowPerf {
 
 /** Made before the map, which asks `lowPerf` while it is built. */
 export function createLowPerf(
-  ctx: Pick<ShellBase, '$' | 'QUALITY' | 'runtime' | 'env' | 'neighbours'>,
-  getMap: () => Pick<MapHandle, 'applyLowPerf' | 'updateLOD' | 'poke'>,
+  ctx: Pick<ShellContext, '$' | 'QUALITY' | 'runtime' | 'env' | 'neighbours'> & {
+    readonly map: Pick<MapHandle, 'applyLowPerf' | 'updateLOD' | 'poke'>;
+  },
   page: Page = window,
 ): LowPerf {
   const { $, QUALITY, runtime } = ctx;
@@ -69,7 +70,7 @@ export function createLowPerf(
       width: page.innerWidth,
       height: page.innerHeight,
     });
-    const map = getMap();
+    const { map } = ctx;
     map.applyLowPerf(on);
     page.dispatchEvent(new Event(on ? 'lg-degrade' : 'lg-restore'));
     if (on) frameWatch.disarm();

@@ -24,7 +24,7 @@ test('a fault in the contour numbers keeps nothing else off new ground', () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const heard = vi.fn();
   ctx.news.ground.on('measure', heard);
-  ctx.env.topo = {
+  ctx.neighbours.topo = {
     draw: () => {},
     refresh() {
       throw new Error('no node');

@@ -34,7 +34,7 @@ export function createNewGround(
   /** What goes wrong with them keeps nothing else off the new ground. */
   function refreshNumbers(): void {
     try {
-      ctx.env.topo.refresh();
+      ctx.neighbours.topo.refresh();
     } catch (error) {
       console.error('The numbers on the contour lines were not chosen anew', error);
     }

@@ -145,7 +145,7 @@ export function createReportsHost(
       map.applyLayerUniforms();
       map.setShadeMix(1);
       map.armRestPass(); // land cover and danger have made way for the report
-      env.topo.refresh();
+      neighbours.topo.refresh();
       env.frameAboveCard();
       goBack();
     },

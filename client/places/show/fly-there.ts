@@ -13,12 +13,10 @@ const GROUND_MS = 10_000;
 const TAKEN_M = 1;
 
 /** The newest flight wins: an older one that still waits for its ground goes no further. */
-export function createFlyThere({
-  S,
-  map,
-  runtime,
-  switchRegion,
-}: Pick<PlacesHost, 'S' | 'map' | 'runtime' | 'switchRegion'>): Places['flyThere'] {
+export function createFlyThere(
+  host: Pick<PlacesHost, 'S' | 'map' | 'runtime' | 'switchRegion'>,
+): Places['flyThere'] {
+  const { S, map, runtime } = host;
   let newest = 0;
 
   /** False when somebody takes the camera before the ground under it is read. */
@@ -40,7 +38,7 @@ export function createFlyThere({
     const isElsewhere = S.region !== null && !S.region.has(lon);
     if (isElsewhere) {
       const from = { lon, lat, dist: APPROACH * options.dist };
-      void switchRegion(regionOfLon(lon), { from });
+      void host.switchRegion(regionOfLon(lon), { from });
     }
     // What the caller wants loaded first is said before the flight drops the rest.
     const isFree = await (!isElsewhere || groundIsRead());
