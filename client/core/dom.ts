@@ -10,9 +10,16 @@ export function h<Tag extends keyof HTMLElementTagNameMap>(
   ...children: readonly Child[]
 ): HTMLElementTagNameMap[Tag] {
   const element = document.createElement(tag);
+  if (tag === 'button') Object.assign(element, { type: 'button' });
   if (cls) element.className = cls;
   element.append(...children.filter(present));
   return element;
+}
+
+export function button(text: string, cls: string, press: () => void): HTMLButtonElement {
+  const made = h('button', cls, text);
+  made.addEventListener('click', () => press());
+  return made;
 }
 
 /** Opens beside the map. */

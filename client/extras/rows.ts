@@ -23,7 +23,6 @@ export function createRows(host: HTMLElement, { isOn, pressed }: RowsOptions): R
   function cellOf(id: RowId): HTMLElement {
     const { name, hint }: Extra = EXTRAS[id];
     const row = h('button', 'ov-row', t(name));
-    row.type = 'button';
     row.role = 'switch';
     row.dataset.ov = id;
     if (hint) row.ariaLabel = `${t(name)}: ${t(hint)}`;

@@ -1,4 +1,5 @@
 // What can be chosen for the map's look, as its buttons have it. Names are English and shown through `t`.
+import { h } from '../core/dom.ts';
 import { t } from '../core/language/i18n.ts';
 import {
   COVERS,
@@ -36,10 +37,8 @@ export const layerOptions = (
   name: string,
 ): HTMLElement[] =>
   Object.entries(table).map(([id, label]) => {
-    const button = document.createElement('button');
-    button.type = 'button';
+    const button = h('button', '', t(label));
     button.setAttribute(`data-${name}`, id);
     button.ariaPressed = 'false';
-    button.textContent = t(label);
     return button;
   });

@@ -1,4 +1,5 @@
 // The legend: a colour bar with its title, tags, labels and note, and the tick that follows the pointer.
+import { h } from '../core/dom.ts';
 import { cssGradient, type Ramp } from '../shading/colour.ts';
 import { fmt } from './format.ts';
 
@@ -69,13 +70,12 @@ function placeOf({ vmin = 0, vmax = 1, tickX }: LegendScale, value: number): num
 }
 
 function choiceButton({ text, dot, isOn, choose }: LegendChoice): HTMLElement {
-  const button = make(isOn ? 'chip on' : 'chip', text, 'button') as HTMLButtonElement;
+  const button = h('button', isOn ? 'chip on' : 'chip', text);
   if (dot) {
     const mark = make('dot', undefined, 'i');
     mark.style.background = dot;
     button.prepend(mark);
   }
-  button.type = 'button';
   button.ariaPressed = `${isOn}`;
   button.addEventListener('click', choose);
   return button;

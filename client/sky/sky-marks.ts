@@ -66,7 +66,6 @@ function createMark(id: keyof SkyBodies) {
   const canvas = h('canvas');
   const label = h('span', 'sm-t');
   const button = h('button', 'skymark', canvas, label);
-  button.type = 'button';
   button.dataset.body = id;
   button.hidden = true;
   // The map is not to take it for a place.

@@ -24,13 +24,8 @@ export function createRouteAction(
   host: HTMLElement,
   { getGeometry, getPt, label = t('Find snow temperature along this route') }: RouteActionOptions,
 ): RouteAction {
-  const makeButton = (text: string) => {
-    const button = h('button', 'btn pt-go', text);
-    button.type = 'button';
-    return button;
-  };
-  const offer = makeButton(label);
-  const close = makeButton(t('Close temperature chart'));
+  const offer = h('button', 'btn pt-go', label);
+  const close = h('button', 'btn pt-go', t('Close temperature chart'));
   close.hidden = true;
   const output = h('div');
   const wrapper = h('div', 'pt-act', offer, output, close);

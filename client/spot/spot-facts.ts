@@ -93,7 +93,6 @@ function cell(label: string, value: string | HTMLElement, ...details: readonly s
 
 function link(near: 'peak' | 'station', name: string, ...rest: readonly string[]) {
   const button = h('button', 'sp-lk link', name);
-  button.type = 'button';
   button.dataset.near = near;
   return h('span', '', button, ...rest);
 }

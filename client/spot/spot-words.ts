@@ -114,14 +114,12 @@ export const lineCell = (line: SpotLine): HTMLElement =>
 /** Where it is; under the place's name, if it has one. */
 export function spotTitle(name: string, lon: number, lat: number): HTMLElement {
   const coords = h('button', 'coords', `${lat.toFixed(4)}, ${lon.toFixed(4)}`);
-  coords.type = 'button';
   coords.title = t('copy');
   return name ? h('span', 'sp-title', h('b', '', name), coords) : coords;
 }
 
 function action(name: 'open' | 'measure', text: string, icon: string, cls: string) {
   const button = h('button', cls, h('i', `i ${icon}`), t(text));
-  button.type = 'button';
   button.dataset.spot = name;
   return button;
 }

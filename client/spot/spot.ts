@@ -142,7 +142,6 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
 
   function cardHead(title: Node): HTMLElement {
     const close = h('button', 'x', h('i', 'i i-close'));
-    close.type = 'button';
     close.ariaLabel = t('close');
     close.dataset.spot = 'close';
     return h('div', 'card-head', title, close);

@@ -48,7 +48,6 @@ export function createImagerySources(
 
   function switchOf(id: string, label: string): HTMLElement {
     const button = h('button', 'switch');
-    button.type = 'button';
     button.role = 'switch';
     button.ariaLabel = label;
     const paint = () => {

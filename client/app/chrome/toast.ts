@@ -36,7 +36,6 @@ export function createToast({
 
   function button(cls: string, sign: Node | string, press: () => void): HTMLButtonElement {
     const made = h('button', cls, sign);
-    made.type = 'button';
     made.addEventListener('click', press);
     return made;
   }

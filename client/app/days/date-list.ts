@@ -38,7 +38,6 @@ function dayButton(row: DayRow, isUnheard: boolean): HTMLButtonElement {
   const name = h('span', '', dayLabel(row), fullMoonNight(date) && fullMoonMark());
   name.append(h('small', '', rowSubtitle(row, isUnheard)));
   const button = h('button', 'drow lrow', h('span', 'lead', day, month), name);
-  button.type = 'button';
   button.disabled = !row.any;
   return button;
 }

@@ -1,5 +1,6 @@
 // The buttons of layers, wherever they stand: the desktop's bar, its layers menu, the phone's sheet, and the legend
 // while a tour is drawn.
+import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { isChange, SNOW_LAYERS, type SnowLayer, type TerrainCover } from '../../core/map-layers.ts';
 import { clickPick, coverNames, layerOptions, SNOW, TERRAIN } from '../../look/layer-tables.ts';
@@ -27,12 +28,9 @@ function optionsOf(group: 'snow' | 'terrain'): HTMLElement[] {
 /** One set of days to look back, painted by `paintDays` wherever it stands. */
 function dayRow(): HTMLElement[] {
   return DAYS.map((days) => {
-    const button = document.createElement('button');
-    button.type = 'button';
-    button.className = 'chip';
+    const button = h('button', 'chip', number(days));
     button.dataset.days = String(days);
     button.ariaLabel = t(days === 1 ? '{n} day' : '{n} days', { n: number(days) });
-    button.textContent = number(days);
     return button;
   });
 }

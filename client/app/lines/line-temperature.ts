@@ -51,7 +51,6 @@ export function createLineTemperature(
     } catch (error) {
       console.warn('the snow temperature did not load', error);
       const again = h('button', 'btn', t('Try again'));
-      again.type = 'button';
       again.addEventListener('click', () => void show(host, geometry, layout));
       host.replaceChildren(t('The temperature module could not be loaded.'), ' ', again);
       return;

@@ -63,7 +63,6 @@ export function createReportsDoor(ctx: ShellContext, parts: ReportsHostParts): R
 
   function showWaiting(): void {
     const close = h('button', 'x', h('i', 'i i-close'));
-    close.type = 'button';
     close.ariaLabel = t('close');
     $('rpBody').replaceChildren(h('div', 'sheet-head', h('h2', '', t('loading…')), close));
     $('sheetReport').classList.add('pick');

@@ -1,5 +1,6 @@
 // The page's language, chosen once as it loads. English texts are the keys of the message table;
 // another language means a new page.
+import { h } from '../dom.ts';
 import { browserRuntime, type TextStore } from '../runtime.ts';
 import { COLUMNS } from './messages/row.ts';
 
@@ -200,15 +201,12 @@ function translateText(node: Text): void {
 }
 
 function pill({ code, name, locale: lang }: Language, failed: () => void): HTMLButtonElement {
-  const button = document.createElement('button');
   const isOn = code === language;
-  button.type = 'button';
-  button.textContent = code.toUpperCase();
+  const button = h('button', isOn ? 'chip on' : 'chip', code.toUpperCase());
   button.lang = lang;
   button.title = name;
   button.ariaLabel = `${button.textContent}, ${name}`;
   button.ariaPressed = String(isOn);
-  button.className = isOn ? 'chip on' : 'chip';
   if (!isOn) {
     button.addEventListener('click', async () => {
       if (!(await readTexts(code, 'start'))) return failed();

@@ -52,7 +52,6 @@ export function createWaypointDots(ctx: EditorContext, hits: RouteHits): Waypoin
   layer.dots.renderOrder = 13;
   const { heightAt } = createDrawnGround(host);
   const button = h('button', 'te-x', '×');
-  button.type = 'button';
   button.hidden = true;
   host.canvas.after(button);
   let chosen = NOTHING;

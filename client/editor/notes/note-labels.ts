@@ -45,7 +45,6 @@ export function createNoteLabels(acts: LabelActs): NoteLabels {
 
   function make(id: string): Made {
     const sign = h('button', 'te-nl-sign', h('i', 'i i-alert'));
-    sign.type = 'button';
     const text = h('span');
     const edit = textButton(t('Edit'), t('Edit or delete this note'), 'link');
     const bubble = h('div', 'te-nl-text', text, edit);

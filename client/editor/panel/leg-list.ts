@@ -47,12 +47,6 @@ const ICONS: Readonly<Record<Mode, string>> = {
 };
 const icon = (name: string) => h('i', `i i-${name}`);
 
-function button(cls: string, ...content: readonly (Node | string | false)[]): HTMLButtonElement {
-  const made = h('button', cls, ...content);
-  made.type = 'button';
-  return made;
-}
-
 function placeRow(place: Place | null, cls = ''): HTMLElement | null {
   return place && h('div', `pg-stop ${cls}`.trim(), icon(place.kind), h('span', '', place.name));
 }
@@ -80,7 +74,7 @@ export function legList(tour: ShownTour): readonly HTMLElement[] {
       return chip;
     });
     const notes = (tour.notes.get(leg.id) ?? []).map(({ id, text }) => {
-      const note = button('pg-haz note', icon('alert'), text.trim() || t('Hazard note'));
+      const note = h('button', 'pg-haz note', icon('alert'), text.trim() || t('Hazard note'));
       note.dataset.note = id;
       note.title = t('Focus this hazard note on the map');
       return note;
@@ -95,7 +89,8 @@ export function legList(tour: ShownTour): readonly HTMLElement[] {
     const { label, name, detail, climb, length } = legWords(leg, sampled, times[at]);
     const { mode, variant, to } = leg.properties;
     const change = changes.get(at);
-    const row = button(
+    const row = h(
+      'button',
       'pg-leg',
       icon(ICONS[mode]),
       h(
@@ -134,7 +129,7 @@ export function legList(tour: ShownTour): readonly HTMLElement[] {
       card.title = [label, name, length].filter(Boolean).join(' · ');
       return card;
     });
-    const strip = button('pg-alt', h('b', '', brush), ...cards);
+    const strip = h('button', 'pg-alt', h('b', '', brush), ...cards);
     strip.dataset.brush = brush;
     strip.style.setProperty('--vc', tour.brushColour(brush));
     strip.title =

@@ -89,7 +89,6 @@ export function createLiftLines(
         const words =
           tone === 'open' ? 'Skin-up alternative ({letter})' : 'Skin up beside it ({letter})';
         const button = h('button', 'link', t(words, { letter: BRUSH }));
-        button.type = 'button';
         button.dataset.beside = leg.id;
         button.title = t('Paint variant {letter} along this lift: the way up on skins beside it', {
           letter: BRUSH,

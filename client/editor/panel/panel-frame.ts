@@ -9,14 +9,12 @@ export const withId = <Made extends HTMLElement>(id: string, made: Made): Made =
 
 export function textButton(text: string, title = '', cls = 'btn'): HTMLButtonElement {
   const made = h('button', cls, text);
-  made.type = 'button';
   if (title) made.title = title;
   return made;
 }
 
 export function iconButton(icon: string, label: string, cls = 'round'): HTMLButtonElement {
   const made = h('button', cls, h('i', `i i-${icon}`));
-  made.type = 'button';
   made.ariaLabel = label;
   return made;
 }

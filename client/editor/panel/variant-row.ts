@@ -25,7 +25,6 @@ export interface VariantRow {
 
 function button(text: string, title: string): HTMLButtonElement {
   const made = h('button', 'btn', text);
-  made.type = 'button';
   made.title = title;
   return made;
 }

@@ -94,7 +94,6 @@ export function createHuts({ host, sheet, weather, openTours, opened }: HutsOpti
       const groundM = measuredHeightAt(host.ts(), hut.x, hut.z);
       const box = h('div', 'ovc-weather');
       const tours = h('button', 'btn', t('Tours here'));
-      tours.type = 'button';
       tours.addEventListener('click', () => openTours(hut));
       return {
         ...signCard(hutCard(hut, groundM, readServices(), innsbruckToday()), [

@@ -81,7 +81,7 @@ export function createCombobox({ root, clock, words, onSelect }: ComboboxOptions
   });
   input.setAttribute('autocorrect', 'off');
   input.setAttribute('aria-controls', `${uid}-list`);
-  Object.assign(toggle, { type: 'button', tabIndex: -1, ariaLabel: words.toggle });
+  Object.assign(toggle, { tabIndex: -1, ariaLabel: words.toggle });
   Object.assign(list, { id: `${uid}-list`, role: 'listbox', ariaLabel: words.label, hidden: true });
   news.role = 'status';
   root.classList.add('cb');

@@ -31,7 +31,6 @@ function row(name: string, ele: number | undefined, km: number, open: () => void
     h('span', '', name),
     h('small', '', `${height}${far}`),
   );
-  button.type = 'button';
   button.addEventListener('click', open);
   return button;
 }

@@ -79,7 +79,6 @@ const liftTable = ({ lifts }: SkiArea) =>
 
 function button(text: string, press: (pressed: HTMLButtonElement) => void): HTMLButtonElement {
   const made = h('button', 'btn', text);
-  made.type = 'button';
   made.addEventListener('click', () => press(made));
   return made;
 }

@@ -41,7 +41,6 @@ export function createTimeStrip(
   times.ariaLabel = t('pictures from earlier today');
   const step = (icon: string, name: string, by: number) => {
     const button = h('button', 'round', h('i', `i ${icon}`));
-    button.type = 'button';
     button.ariaLabel = t(name);
     button.addEventListener('click', () => choose(chips[at + by]));
     return button;
@@ -60,11 +59,10 @@ export function createTimeStrip(
     const slots = stripSlots(now.mins).map((mins) => ({ day: now.day, mins }));
     const isSame = chips.length === slots.length + 1 && isSameTime(chips[0].time, slots[0] ?? null);
     if (isSame) return;
-    chips = [...slots, null].map((time) => {
-      const button = h('button', 'chip', time ? hhmm(time.mins) : t('live'));
-      button.type = 'button';
-      return { button, time };
-    });
+    chips = [...slots, null].map((time) => ({
+      button: h('button', 'chip', time ? hhmm(time.mins) : t('live')),
+      time,
+    }));
     times.replaceChildren(...chips.map(({ button }) => button));
   }
 

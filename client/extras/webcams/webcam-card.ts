@@ -59,7 +59,6 @@ export function webcamCard(
   let newerMinute = 0;
   const words = h('p');
   const size = h('button', 'round', h('i', 'i i-full'));
-  size.type = 'button';
   const figure = h('div', 'cam-picture', image, h('i', 'spinner'), words, size);
   const strip = hasSizes
     ? createTimeStrip(clock, (time) => {
@@ -69,7 +68,6 @@ export function webcamCard(
     : null;
 
   const match = h('button', 'btn main', t('Match webcam view'));
-  match.type = 'button';
   const facts = foldingFacts(
     [
       ...factRows([

@@ -20,7 +20,6 @@ export function foldingFacts(facts: readonly (Node | string)[], close: () => voi
   const inner = h('div', 'cam-facts', ...facts);
   const element = h('div', 'cam-fold', inner);
   const grab = h('button', 'cam-grab');
-  grab.type = 'button';
   grab.ariaLabel = t('drag to resize');
   let isFolded = false;
   /** What a finger sees of the facts, and how far it has pulled the whole sheet down. */

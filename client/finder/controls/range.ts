@@ -50,7 +50,6 @@ export function createRange(host: HTMLElement, opts: RangeOpts): Range {
   const values = which.map((thumb) => {
     const value = h(opts.editable ? 'button' : 'span', 'value');
     if (value instanceof HTMLButtonElement) {
-      value.type = 'button';
       value.addEventListener('click', () => edit(thumb));
     }
     return value;

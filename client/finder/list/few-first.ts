@@ -13,7 +13,6 @@ export function fewFirst<Tour>(
   const rows = tours.slice(0, FEW).map(rowOf);
   if (tours.length <= FEW) return rows;
   const button = h('button', 'link others', t('Show all ({n})', { n: number(tours.length) }));
-  button.type = 'button';
   button.addEventListener('click', () => {
     const others = tours.slice(FEW).map(rowOf);
     const hadFocus = document.activeElement === button;

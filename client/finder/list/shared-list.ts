@@ -37,7 +37,6 @@ export function createSharedList(
     const away = me && at && awayText(km(...me, ...at));
     const about = [t('Published tour'), away].filter(Boolean).join(' · ');
     const button = h('button', 'lrow', h('span', '', name, h('small', '', about)));
-    button.type = 'button';
     button.addEventListener('click', () => parts.open(slug));
     return button;
   }

@@ -140,7 +140,6 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
 
   function more(left: number): HTMLElement {
     const button = h('button', 'btn', t('Show more ({n} tours left)', { n: number(left) }));
-    button.type = 'button';
     button.addEventListener('click', () => {
       const { count } = groupsOnPages(view.groups, pages);
       const hadFocus = document.activeElement === button;
@@ -177,7 +176,6 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
 
   function chip(text: string, run: () => void): HTMLElement {
     const button = h('button', 'chip', text);
-    button.type = 'button';
     button.addEventListener('click', run);
     return button;
   }

@@ -105,7 +105,6 @@ export function createTourPage(host: HTMLElement, parts: TourPageParts): TourPag
         h('b', '', titles.get(way.key) ?? way.title),
         h('small', '', about.join(' · ')),
       );
-      button.type = 'button';
       button.ariaCurrent = isThis ? 'true' : null;
       button.addEventListener('click', () => parts.select(way.key));
       return button;
@@ -122,7 +121,6 @@ export function createTourPage(host: HTMLElement, parts: TourPageParts): TourPag
 
   function twinLink({ key, title }: FinderTour): HTMLElement {
     const link = h('button', 'link', t('Its twin {name} is listed', { name: title }));
-    link.type = 'button';
     link.addEventListener('click', () => parts.select(key));
     return link;
   }
@@ -171,7 +169,6 @@ export function createTourPage(host: HTMLElement, parts: TourPageParts): TourPag
 
   function backButton(): HTMLElement {
     const button = h('button', 'btn quiet back', h('i', 'i i-left'), t('Back to list'));
-    button.type = 'button';
     button.addEventListener('click', parts.backToList);
     return button;
   }
@@ -210,7 +207,6 @@ export function createTourPage(host: HTMLElement, parts: TourPageParts): TourPag
     setOpening(null);
     if (isShown) parts.close();
   }
-  showButton.type = 'button';
   showButton.addEventListener('click', () => void showOnMap());
 
   function render(tour: FinderTour | null): void {

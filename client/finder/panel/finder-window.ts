@@ -41,12 +41,6 @@ const TRAVEL = [
 /** Less of a list below its edge is not worth a shadow. */
 const MORE_BELOW_PX = 6;
 
-function button(cls: string, ...children: readonly (Node | string)[]): HTMLButtonElement {
-  const made = h('button', cls, ...children);
-  made.type = 'button';
-  return made;
-}
-
 function choice<Value extends string | number>(
   label: string,
   options: readonly (readonly [value: Value, name: string])[],
@@ -78,14 +72,14 @@ export function createFinderWindow(parts: WindowParts) {
   field.spellcheck = false;
   field.enterKeyHint = 'search';
   field.addEventListener('input', () => parts.type(field.value));
-  const cross = button('x', h('i', 'i i-close'));
+  const cross = h('button', 'x', h('i', 'i i-close'));
   cross.ariaLabel = t('close the tour finder');
   cross.addEventListener('click', parts.close);
 
   const tiles = DIAL_IDS.map((id) => {
     const [caption, value] = [h('small'), h('b')];
     const sign = id === 'rose' ? h('span', 'sign') : null;
-    const tile = button('dial', caption, h('span', 'v', sign, value));
+    const tile = h('button', 'dial', caption, h('span', 'v', sign, value));
     tile.ariaHasPopup = 'dialog';
     tile.ariaExpanded = 'false';
     tile.addEventListener('click', () => parts.openFilter(id, tile));
@@ -96,7 +90,7 @@ export function createFinderWindow(parts: WindowParts) {
   dials.ariaLabel = t('filters');
 
   const scopes = SCOPES.map(([scope, name]) => {
-    const made = button('', t(name));
+    const made = h('button', '', t(name));
     if (scope === 'place') made.ariaHasPopup = 'dialog';
     made.addEventListener('click', () => {
       if (scope === 'place') parts.openFilter(scope, made);
@@ -123,7 +117,7 @@ export function createFinderWindow(parts: WindowParts) {
   const travels = TRAVEL.flatMap(([mode, name]) => {
     const tip = travelTip(mode);
     if (!tip) return [];
-    const made = button('chip', t(name));
+    const made = h('button', 'chip', t(name));
     made.title = tip;
     made.addEventListener('click', () => parts.travel(mode));
     return [{ mode, made }];
@@ -143,7 +137,7 @@ export function createFinderWindow(parts: WindowParts) {
   const note = h('div', 'hint note');
   const list = h('div', 'list');
   const again = () => {
-    const made = button('link', t('Try again'));
+    const made = h('button', 'link', t('Try again'));
     made.addEventListener('click', () => {
       made.ariaBusy = 'true';
       parts.retry();
@@ -242,7 +236,7 @@ export function createFinderWindow(parts: WindowParts) {
       listColumn.classList.toggle('is-unread', isUnread);
       unread.hidden = !isUnread;
       readAnew.ariaBusy = 'false';
-      const reset = button('link', t('Reset filters'));
+      const reset = h('button', 'link', t('Reset filters'));
       reset.addEventListener('click', parts.resetFilters);
       const count = (n: number, word: string) => [h('b', '', number(n)), ` ${t(word)}`];
       status.replaceChildren(

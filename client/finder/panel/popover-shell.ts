@@ -49,7 +49,6 @@ export function createPopoverShell(host: HTMLElement, parts: PopoverShellParts):
   title.id = 'finderPopTitle';
   const button = (cls: string, content: string | Node, run: () => void) => {
     const made = h('button', cls, content);
-    made.type = 'button';
     made.addEventListener('click', run);
     return made;
   };

@@ -75,7 +75,6 @@ function row(
     'lrow tg-line',
     h('span', '', h('b', '', name), about && h('small', '', about), day),
   );
-  button.type = 'button';
   Object.assign(button.dataset, data);
   return button;
 }

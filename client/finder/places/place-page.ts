@@ -37,7 +37,6 @@ function showAll(list: HTMLElement, hidden: readonly HTMLElement[]): HTMLButtonE
     'btn quiet tg-all',
     `${t('Show all')} (${number(rows.length)} ${t('more')})`,
   );
-  button.type = 'button';
   button.addEventListener('click', () => {
     for (const each of hidden) each.hidden = false;
     list.dataset.all = 'yes';
@@ -123,7 +122,6 @@ export function renderPlacePage(root: HTMLElement, model: PageModel, parts: Page
 
 function mapButton(showOnMap: () => void): HTMLButtonElement {
   const button = h('button', 'btn tg-map', t('Show on the map'));
-  button.type = 'button';
   button.addEventListener('click', showOnMap);
   return button;
 }

@@ -179,7 +179,6 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
       return;
     }
     const retry = h('button', 'btn', t('Try again'));
-    retry.type = 'button';
     retry.addEventListener('click', () => {
       data.retry();
       again();

@@ -101,7 +101,6 @@ export function rowHtml(
     h('span', 'tg-sn', [tour.sname, travel].filter(Boolean).join(' · ')),
     cellLine(columns),
   );
-  row.type = 'button';
   row.role = 'option';
   row.ariaSelected = String(on ?? false);
   row.dataset.key = tour.key;

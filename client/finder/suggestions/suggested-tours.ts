@@ -107,7 +107,6 @@ export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPa
 
   function button(cls: string, text: string, run: () => void): HTMLButtonElement {
     const made = h('button', cls, text);
-    made.type = 'button';
     made.addEventListener('click', run);
     return made;
   }

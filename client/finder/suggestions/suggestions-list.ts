@@ -28,7 +28,6 @@ function row(
   mark = h('i'),
 ): HTMLButtonElement {
   const button = h('button', `sr ${cls}`, mark, h('span', 'n', name), h('span', 'm', line));
-  button.type = 'button';
   button.addEventListener('click', open);
   return button;
 }

@@ -10,7 +10,6 @@ export function showReloadNote(onReload: () => Promise<unknown>): void {
   if (document.getElementById(ID)) return;
   const offer = t('Newer version ready: reload');
   const note = h('button', 'g-ctl told', offer);
-  note.type = 'button';
   note.id = ID;
   note.addEventListener('click', async () => {
     note.disabled = true;

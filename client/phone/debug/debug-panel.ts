@@ -1,12 +1,11 @@
 // A panel for developers who hold a phone in their hands. English only.
-import { h } from '../../core/dom.ts';
+import { button, h } from '../../core/dom.ts';
 import { type HeadingReading, type HeadingSource, watchHeading } from '../../map/follow/heading.ts';
 import type { NativeLog } from '../bridge/log.ts';
 import type { PhoneFiles } from '../bridge/offline-files.ts';
 import { platform } from '../bridge/phone-shell.ts';
 import type { DeviceInfo, FindPlugin, StorageInfo } from '../bridge/plugin-types.ts';
 import { ifAvailable } from '../bridge/plugins.ts';
-import { button } from '../button.ts';
 import { gpuInfo } from '../sensors/device-profile.ts';
 import type { PhonePosition } from '../sensors/geolocation.ts';
 import type { PhoneHeat } from '../sensors/heat.ts';

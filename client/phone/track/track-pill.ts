@@ -17,7 +17,6 @@ export function createTrackPill(
 ): TrackPill {
   const text = h('span');
   const stop = h('button', '', sense('Stop (a recording)'));
-  stop.type = 'button';
   stop.addEventListener('click', () => void recorder.stop());
   const pill = h('div', 'told', h('i'), text, stop);
   pill.id = 'trkPill';

@@ -1,7 +1,6 @@
 // The menu's rows of the recorder: its switch, and the tracks that the phone keeps.
-import { h } from '../../core/dom.ts';
+import { button, h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
-import { button } from '../button.ts';
 import { mayDelete } from '../may-delete.ts';
 import type { Recorder } from './recorder.ts';
 import type { TrackFile } from './track-file.ts';

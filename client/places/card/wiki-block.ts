@@ -23,7 +23,6 @@ export async function wikiBlock(wd: string, again: () => void): Promise<Document
 
 function againButton(again: () => void): HTMLButtonElement {
   const button = h('button', 'btn', t('Try again'));
-  button.type = 'button';
   button.addEventListener('click', again);
   return button;
 }

@@ -27,7 +27,6 @@ export function resultRow(row: SearchResult, parts: RowParts): HTMLButtonElement
     h('span', 'm', resultLine(row, parts.query, parts.where)),
     parts.day === null ? null : dayElement(parts.day),
   );
-  button.type = 'button';
   button.id = parts.id;
   button.role = 'option';
   button.tabIndex = -1; // the focus stays in the field, whose arrow keys reach it
@@ -49,7 +48,7 @@ export function group(title: string, rows: readonly Node[]): HTMLElement {
 }
 
 export function finderEntry(): HTMLButtonElement {
-  const button = h(
+  return h(
     'button',
     'sr-adv lrow',
     h(
@@ -59,8 +58,6 @@ export function finderEntry(): HTMLButtonElement {
       h('small', '', t("Filters · near you · the day's conditions")),
     ),
   );
-  button.type = 'button';
-  return button;
 }
 
 /** Rows whose day was not known yet learn it in place. */

@@ -17,7 +17,6 @@ const asWords = (slug: string) =>
 
 function button(cls: string, text: string, press: () => void): HTMLButtonElement {
   const made = h('button', cls, text);
-  made.type = 'button';
   made.addEventListener('click', press);
   return made;
 }

@@ -1,7 +1,7 @@
 // The slope of a stability test: the terrain model's, typed, or measured with the phone lying on the snow.
-import { h } from '../../core/dom.ts';
+import { button, h } from '../../core/dom.ts';
 import type { TestAnswer } from '../record/field-report.ts';
-import { button, hint, stepper } from '../sheet/pieces.ts';
+import { hint, stepper } from '../sheet/pieces.ts';
 import type { Desk, View } from '../sheet/view.ts';
 import { bubbleSVG, slopeZone } from './bubble-level.ts';
 import { createColumnTest } from './column-test.ts';

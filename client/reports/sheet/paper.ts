@@ -1,6 +1,5 @@
 // Paints the screens of a report into its sheet, which is low while the spot is picked and high for the rest.
-import { h } from '../../core/dom.ts';
-import { button } from './pieces.ts';
+import { button, h } from '../../core/dom.ts';
 import type { Screen } from './view.ts';
 
 /** Less would be too small for cold fingers: from there on the page scrolls under its head. */
@@ -16,7 +15,6 @@ export function createPaper(sheet: HTMLElement, body: HTMLElement) {
 
   function head({ title, aside, half, back }: Screen): HTMLElement {
     const close = h('button', 'x', h('i', 'i i-close'));
-    close.type = 'button';
     close.ariaLabel = 'Close';
     const goBack = back && button('', 'round rp-back', back.go);
     if (goBack) {

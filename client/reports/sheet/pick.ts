@@ -1,13 +1,13 @@
 // The first screens: the person puts the cross on the spot, and sees what the report will be compared with.
 import { fmtDate } from '../../core/days/dates.ts';
-import { h } from '../../core/dom.ts';
+import { button, h } from '../../core/dom.ts';
 import { number } from '../../core/language/i18n.ts';
 import { cm, signedCm } from '../../core/language/units.ts';
 import { createChooser, facingText } from '../avalanche/chooser.ts';
 import { pointText } from '../point.ts';
 import { NAME_MAX } from '../record/words.ts';
 import { createSnowForm } from '../snow/snow-form.ts';
-import { button, hint, line, note } from './pieces.ts';
+import { hint, line, note } from './pieces.ts';
 import { testChip } from './test-chip.ts';
 import type { Desk, Ground, View } from './view.ts';
 

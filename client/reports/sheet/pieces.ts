@@ -1,12 +1,5 @@
 // The pieces that the sheet's screens are made of.
-import { h } from '../../core/dom.ts';
-
-export function button(text: string, cls: string, press: () => void): HTMLButtonElement {
-  const element = h('button', cls, text);
-  element.type = 'button';
-  element.addEventListener('click', press);
-  return element;
-}
+import { button, h } from '../../core/dom.ts';
 
 /** Files a report: what is an `rp-send` rests while one is being stored or sent. */
 export const sendButton = (text: string, press: () => void) =>
@@ -64,7 +57,6 @@ export function stepper(
   ] as const;
   const [minus, plus] = sides.map(([sign, label, by]) => {
     const side = h('button', 'rp-step', sign);
-    side.type = 'button';
     side.ariaLabel = label;
     install(side, by);
     return side;

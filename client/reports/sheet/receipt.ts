@@ -1,8 +1,8 @@
 // The last screen: what was saved, where it is now, and what could follow.
-import { h } from '../../core/dom.ts';
+import { button, h } from '../../core/dom.ts';
 import { createSnowDetail } from '../snow/snow-detail.ts';
 import { createSnowForm } from '../snow/snow-form.ts';
-import { button, hint, line } from './pieces.ts';
+import { hint, line } from './pieces.ts';
 import { receiptLines, savedText } from './receipt-words.ts';
 import type { Desk, View } from './view.ts';
 

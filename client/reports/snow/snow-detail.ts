@@ -1,6 +1,7 @@
 // What the snow is like, added to a snow report that is already saved.
+import { button } from '../../core/dom.ts';
 import type { SnowDetail } from '../record/field-report.ts';
-import { button, chipRow, choices, pagedFoot } from '../sheet/pieces.ts';
+import { chipRow, choices, pagedFoot } from '../sheet/pieces.ts';
 import type { Desk, View } from '../sheet/view.ts';
 
 const QUALITY = choices(

@@ -1,7 +1,7 @@
 // Asks how deep the snow is: where the person stands, and across the square.
-import { h } from '../../core/dom.ts';
+import { button, h } from '../../core/dom.ts';
 import type { Payload } from '../record/field-report.ts';
-import { button, chip, hint, note, sendButton, stepper } from '../sheet/pieces.ts';
+import { chip, hint, note, sendButton, stepper } from '../sheet/pieces.ts';
 import { testChip } from '../sheet/test-chip.ts';
 import type { Desk, Form, Screen, View } from '../sheet/view.ts';
 import { MARKS, type Mark, markOr, maxV, seedSnow, setMark } from './snow-marks.ts';

@@ -24,7 +24,6 @@ const warning = (...children: (Node | string)[]) => h('p', 'pt-warn', ...childre
 
 export function retryButton(label: string): HTMLButtonElement {
   const button = h('button', 'btn', label);
-  button.type = 'button';
   button.setAttribute(RETRY, '');
   return button;
 }

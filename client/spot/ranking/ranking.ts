@@ -168,7 +168,6 @@ export function createRanking(
         ...(how ? figures(cell, by) : []),
       ),
     );
-    row.type = 'button';
     row.title = how ?? '';
     row.addEventListener('click', () => flyToCell(cell, by));
     return row;

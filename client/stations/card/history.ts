@@ -71,7 +71,6 @@ function key(colour: string, words: string): HTMLElement {
 
 function button(words: string, title = ''): HTMLButtonElement {
   const element = h('button', 'sc-btn', words);
-  element.type = 'button';
   if (title) element.title = element.ariaLabel = title;
   return element;
 }

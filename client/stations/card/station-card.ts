@@ -233,7 +233,6 @@ export function createStationCard(
     namePanel(sheet, h('div', 'ovc-head', h('h2', '', s.name || label), metaOf(s)));
     const fly = h('button', 'btn', t('Fly to'));
     const share = h('button', 'btn', t('Share'));
-    fly.type = share.type = 'button';
     fly.addEventListener('click', () => onFly());
     share.addEventListener('click', () => onShare(share));
     actions.replaceChildren(fly, share);

@@ -33,7 +33,7 @@ function errorCell({ err_converted_cm: error, err_raw_cm: raw }: StationRecord, 
 function stationRow(station: StationRecord, scale: number): HTMLButtonElement {
   const { z, network, obs_cm: observed, student_cm: model } = station;
   const second = [z != null && `${number(Math.round(z))} m`, network].filter(Boolean).join(' · ');
-  const row = h(
+  return h(
     'button',
     'lrow st-row',
     h('span', 'st-name', stationName(station), h('small', '', second)),
@@ -41,8 +41,6 @@ function stationRow(station: StationRecord, scale: number): HTMLButtonElement {
     h('span', '', cm(model)),
     errorCell(station, scale),
   );
-  row.type = 'button';
-  return row;
 }
 
 export function createStationList(
@@ -80,7 +78,6 @@ export function createStationList(
 
   function moreButton({ text, limit }: NonNullable<ListView['more']>): HTMLButtonElement {
     const button = h('button', 'btn st-more', text);
-    button.type = 'button';
     button.addEventListener('click', () => {
       const first = $('stList').querySelectorAll('.st-row').length;
       stListLimit = limit;
@@ -119,7 +116,6 @@ export function createStationList(
     ([key, { label, tops }]) => {
       const halves = tops.map((top, i) => {
         const half = h('button', '', t(top ?? ''));
-        half.type = 'button';
         half.ariaLabel = `${t(label)}: ${t(top ?? '')}`;
         half.addEventListener('click', () => {
           $('stSort').value = key;

@@ -86,7 +86,6 @@ function rowsOf(
 
 function button(text: string, run: () => void): HTMLButtonElement {
   const el = h('button', 'btn', text);
-  el.type = 'button';
   el.addEventListener('click', (event) => {
     event.stopPropagation();
     run();

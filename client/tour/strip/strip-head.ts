@@ -63,7 +63,6 @@ export function createStripHead(changed: () => void): StripHead {
         shown = now;
         const buttons = list.map(({ id, letter, text, condition, colour, on }) => {
           const button = h('button', '', h('b', '', letter), ` · ${text}`);
-          button.type = 'button';
           button.setAttribute('role', 'radio');
           button.setAttribute('aria-checked', String(on));
           button.title = joined(t('Show {variant}', { variant: `${letter}: ${text}` }), condition);

@@ -67,7 +67,6 @@ export interface StripViewParts {
 
 export function createStripView({ clock, yieldTick }: StripViewParts): StripView {
   const play = h('button', 'ts-play', '▶');
-  play.type = 'button';
   play.title = t('walk along it');
   play.setAttribute('aria-label', t('walk the line'));
   const canvas = h('canvas');

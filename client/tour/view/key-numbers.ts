@@ -41,7 +41,6 @@ function slopes(sum: TourSummaryRecord, view: TourViewRecord): HTMLElement {
 function listed(label: string, list: readonly unknown[], isWhole = true): HTMLElement {
   const count = `${list.length}${isWhole ? '' : '+'}`;
   const link = h('button', 'tv-jump', ...labelled(label, count));
-  link.type = 'button';
   link.addEventListener('click', (event) => {
     event.stopPropagation();
     link.closest('.tv')?.querySelector('.tv-haz, .tv-notes')?.scrollIntoView();

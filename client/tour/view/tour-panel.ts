@@ -90,7 +90,6 @@ const placeholder = () =>
 
 function button(cls: string, run: () => void, ...content: (string | Node | false)[]) {
   const el = h('button', cls, ...content);
-  el.type = 'button';
   el.addEventListener('click', (event) => {
     event.stopPropagation();
     run();

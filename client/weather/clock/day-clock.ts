@@ -44,7 +44,6 @@ const toStep = (minutes: number): number => STEP_MIN * Math.round(minutes / STEP
 
 function arrow(sign: string, name: string): HTMLButtonElement {
   const button = h('button', 'dc-arrow', sign);
-  button.type = 'button';
   button.setAttribute('aria-label', name);
   return button;
 }

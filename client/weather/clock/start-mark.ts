@@ -18,7 +18,6 @@ export interface StartMark {
 export function createStartMark(cls = ''): StartMark {
   const label = h('span');
   const el = h('button', `dc-best ${cls}`, h('i'), label);
-  el.type = 'button';
   el.hidden = true;
   const tip = h('div', 'dc-tip');
   tip.hidden = true;

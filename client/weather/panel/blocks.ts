@@ -101,7 +101,6 @@ export function modelKey(
     dot.style.background = color;
     const isOn = !off.has(id);
     const button = h('button', isOn ? '' : 'off', dot, short);
-    button.type = 'button';
     button.dataset.model = id;
     button.ariaPressed = String(isOn);
     const runs = ens?.models[id]?.n ?? model.ens?.members;

@@ -76,7 +76,6 @@ const DRAW: Record<ChartId, (layout: Layout) => Chart | null> = {
 
 function failure(text: string): HTMLElement {
   const again = h('button', 'btn', t('Try again'));
-  again.type = 'button';
   again.dataset.again = '';
   return h('div', 'wx-error', h('p', '', text), again);
 }
@@ -127,7 +126,6 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
     group.ariaLabel = t('height');
     heights.forEach(({ label, ele }, i) => {
       const chip = h('button', i === chosen ? 'on' : '', label, h('small', '', fmtM(ele)));
-      chip.type = 'button';
       chip.dataset.height = String(i);
       chip.ariaPressed = String(i === chosen);
       chip.title = t('{label} of the ski area, {z}', { label, z: fmtM(ele) });

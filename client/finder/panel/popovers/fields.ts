@@ -41,7 +41,6 @@ export function chips<Value extends string>(
 ): HTMLElement {
   const buttons = choices.map(([value, name]) => {
     const button = h('button', 'chip', t(name));
-    button.type = 'button';
     button.addEventListener('click', () => {
       choose(value);
       paint();

@@ -39,7 +39,6 @@ export const fromPlace: Popover = {
       const { name, kind, n } = found;
       const about = `${t(PLACE_KINDS[kind])} · ${toursText(n)}`;
       const option = h('button', 'lrow', h('span', '', name, h('small', '', about)));
-      option.type = 'button';
       option.role = 'option';
       const isPicked = isSame(place, found);
       option.classList.toggle('on', isPicked);

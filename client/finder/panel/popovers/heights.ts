@@ -86,7 +86,6 @@ export const heights: Popover = {
       const pair = band.get();
       const buttons = (state.band ? ([0, 1] as const) : ([0] as const)).map((end) => {
         const button = h('button', '', state.band ? metres(pair[end]) : t('Any height'));
-        button.type = 'button';
         button.addEventListener('click', () => type(end));
         return button;
       });

@@ -1,7 +1,6 @@
 // The card of a drawn circle: what it is called, about how much it weighs, and whether to download it.
-import { h } from '../../../core/dom.ts';
+import { button, h } from '../../../core/dom.ts';
 import { number, t } from '../../../core/language/i18n.ts';
-import { button } from '../../button.ts';
 import { fmtBytes } from '../../index/budget.ts';
 import { areaKm } from '../area/area-name.ts';
 import type { PlanEstimate } from '../plan/estimate.ts';

@@ -1,7 +1,7 @@
 // Draws a circle on the map with a finger, to download what lies in it.
+import { button } from '../../../core/dom.ts';
 import { t } from '../../../core/language/i18n.ts';
 import type { Draped } from '../../../ground/draped/draped.ts';
-import { button } from '../../button.ts';
 import type { OfflineHostApi } from '../offline-host.ts';
 import { type Circle, circleTo, outlineOf } from './area-stroke.ts';
 import { floating } from './floating.ts';

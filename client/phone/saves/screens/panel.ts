@@ -1,9 +1,8 @@
 // The menu's Offline row and its panel: space, kept and automatic saves, and the Wi-Fi rule.
 import './saves.css';
-import { h } from '../../../core/dom.ts';
+import { button, h } from '../../../core/dom.ts';
 import { number, sense, t } from '../../../core/language/i18n.ts';
 import { isOpen } from '../../../core/panel-focus.ts';
-import { button } from '../../button.ts';
 import { GB, LIMIT_STOPS } from '../../index/budget.ts';
 import type { PanelView, SaveRow } from './panel-view.ts';
 
@@ -111,7 +110,6 @@ export function mountPanel(actions: PanelActions): Panel | null {
   );
   body.id = 'offBody';
   const close = h('button', 'x', h('i', 'i i-close'));
-  close.type = 'button';
   close.ariaLabel = t('close');
   const head = h('div', 'sheet-head', h('h2', '', t('Offline')), close);
   const sheet = h('section', 'sheet g-read shut', head, body);

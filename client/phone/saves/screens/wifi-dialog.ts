@@ -1,7 +1,6 @@
 // Asks before a download that the person started uses a connection that may cost.
-import { h } from '../../../core/dom.ts';
+import { button, h } from '../../../core/dom.ts';
 import { t } from '../../../core/language/i18n.ts';
-import { button } from '../../button.ts';
 import { fmtBytes } from '../../index/budget.ts';
 import type { DownloadJob } from '../../records.ts';
 import type { Connection } from '../queue/connection.ts';
