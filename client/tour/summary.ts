@@ -1,7 +1,7 @@
 // The numbers of a loaded tour.
+import { isRide } from '../route/document/modes.ts';
 import type { Mode } from '../route/document/types.ts';
 import type { LegStatsRecord, SampledLeg } from '../route/stats/leg-stats.ts';
-import { isRide } from '../route/stats/pace.ts';
 import type { PathStatsRecord } from '../route/stats/path-stats.ts';
 import { groundShare, isGroundKnown } from '../route/stats/tour-time.ts';
 import { AVY_CLASSES } from '../shading/avy-classes.ts';

@@ -1,6 +1,6 @@
 // What the tour view would hand its panel for one of the sample's tours.
+import { fmtDuration } from '../../client/core/language/measures.ts';
 import { legs } from '../../client/route/document/read.ts';
-import { fmtDuration } from '../../client/route/stats/pace.ts';
 import { summaryOf, type TourPage } from '../../client/tour/pages/tour-page.ts';
 import { waysDown } from '../../client/tour/pages/ways-down.ts';
 import { classifyGraphParts } from '../../client/tour/parts/by-slope.ts';

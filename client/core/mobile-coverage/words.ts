@@ -1,6 +1,7 @@
 // What is said of mobile coverage. Every source is a forecast: words claim or predict a network, and
 // none promises a signal.
-import { number, t } from '../language/i18n.ts';
+import { t } from '../language/i18n.ts';
+import { lengthText } from '../language/measures.ts';
 import { decodeByte } from './tiles.ts';
 
 /** Its text is English, for the caller to translate. */
@@ -187,8 +188,3 @@ function noGap(r: CoverageMetres, known: number, hasHoles: boolean): CoverageLin
 
 const shareText = (share: number) =>
   share > 0 && share < LEAST_SHARE ? t('under 1 %') : `${Math.round(100 * share)} %`;
-
-const ONE_DIGIT = { minimumFractionDigits: 1, maximumFractionDigits: 1 };
-
-export const lengthText = (metres: number) =>
-  metres < 1000 ? `${10 * Math.round(metres / 10)} m` : `${number(metres / 1000, ONE_DIGIT)} km`;

@@ -1,7 +1,7 @@
 // What the avalanche checks found on a leg, in a few words each.
 import { number, t } from '../../core/language/i18n.ts';
-import { lengthText } from '../../core/mobile-coverage/words.ts';
-import { isRide } from '../../route/stats/pace.ts';
+import { lengthText } from '../../core/language/measures.ts';
+import { isRide } from '../../route/document/modes.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import { isUnsearched } from './unsearched.ts';
 

@@ -1,6 +1,6 @@
 // How far the avalanche danger along a way is known, and which parts of it are not searched. Pure.
 import { number, t } from '../../core/language/i18n.ts';
-import { isRide } from '../../route/stats/pace.ts';
+import { isRide } from '../../route/document/modes.ts';
 import { type DangerKnown, isUnrated } from '../../tour/danger/danger-known.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import type { LegDanger, Unsearched } from './danger-checks.ts';

@@ -1,5 +1,6 @@
 // The room of the tour editor that opens tours from files, writes them, and tells of the one on show.
 import { errorText, t } from '../../core/language/i18n.ts';
+import { fmtDuration } from '../../core/language/measures.ts';
 import { refuseTooLarge } from '../../route/document/file-size.ts';
 import { toGpx } from '../../route/document/gpx.ts';
 import { touch } from '../../route/document/new-route.ts';
@@ -10,7 +11,6 @@ import { serialize } from '../../route/document/text.ts';
 import { fileName, slug } from '../../route/document/title.ts';
 import { MIME, type TourDocument } from '../../route/document/types.ts';
 import { normView } from '../../route/document/view.ts';
-import { fmtDuration } from '../../route/stats/pace.ts';
 import { pathStats } from '../../route/stats/path-stats.ts';
 import { UNTITLED } from '../../tour/name/name-tour.ts';
 import { partKey } from '../../tour/parts/part.ts';

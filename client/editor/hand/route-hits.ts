@@ -2,11 +2,11 @@
 import type { LineFeature } from '../../extras/lines/line-feature.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { toSegment } from '../../geo/segment.ts';
+import { isRide } from '../../route/document/modes.ts';
 import { path } from '../../route/document/path.ts';
 import { byId, isNode, legs, variantBrush, waypoints } from '../../route/document/read.ts';
 import type { Brush, TourLeg, TourNode, TourWaypoint } from '../../route/document/types.ts';
 import { densify } from '../../route/line/densify.ts';
-import { isRide } from '../../route/stats/pace.ts';
 import { ownCount } from '../../route/strokes/anchors.ts';
 import { geomSig } from '../legs/leg-samples.ts';
 import { endPoint } from '../legs/leg-writer.ts';

@@ -1,6 +1,6 @@
 // The part of a tour that its danger levels and its mobile coverage are told for: where people climb, or else all of
 // it. What a lift, a bus or a train carries them through is no part of it. Pure.
-import { HUMAN_UP, isRide } from '../../route/stats/pace.ts';
+import { HUMAN_UP, isRide } from '../../route/document/modes.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 
 type LegLine = Pick<SampledRoute, 'mode' | 's' | 'lon' | 'lat' | 'h' | 'slope' | 'aspect'>;

@@ -1,10 +1,10 @@
 // How each leg looks on the map: its colour by how one travels, or by what it is to the tour, and its pattern.
 import type { DrapedPoly } from '../../ground/draped-line.ts';
+import { isRide } from '../../route/document/modes.ts';
 import type { TourLeg } from '../../route/document/types.ts';
 import { densify } from '../../route/line/densify.ts';
 import { distM } from '../../route/line/distance.ts';
 import { MODE_COLORS } from '../../route/profile/colours.ts';
-import { isRide } from '../../route/stats/pace.ts';
 import { partColor } from '../../tour/parts/part.ts';
 import type { UpOrDown } from '../../tour/parts/side-by-side.ts';
 import type { MapLine } from '../rooms.ts';

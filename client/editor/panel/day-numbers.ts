@@ -1,11 +1,10 @@
 // The numbers of the whole way, in the order in which one asks for them. Pure.
 import { inDays } from '../../core/days/dates.ts';
 import { number, t } from '../../core/language/i18n.ts';
+import { fmtDist, fmtDuration, fmtH } from '../../core/language/measures.ts';
 import { path } from '../../route/document/path.ts';
 import { variantBrush } from '../../route/document/read.ts';
 import type { TourDocument } from '../../route/document/types.ts';
-import { fmtDist, fmtH } from '../../route/line/line-format.ts';
-import { fmtDuration } from '../../route/stats/pace.ts';
 import type { PathStatsRecord } from '../../route/stats/path-stats.ts';
 import { steepestText } from '../../tour/view/ground-note.ts';
 import { percent } from './leg-words.ts';

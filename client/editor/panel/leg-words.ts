@@ -1,8 +1,7 @@
 // What the panel says of one leg. Pure.
 import { number, t } from '../../core/language/i18n.ts';
+import { fmtDist, fmtDuration, fmtH } from '../../core/language/measures.ts';
 import { MODE_LABEL, type TourLeg } from '../../route/document/types.ts';
-import { fmtDist, fmtH } from '../../route/line/line-format.ts';
-import { fmtDuration } from '../../route/stats/pace.ts';
 import { isGroundKnown } from '../../route/stats/tour-time.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 

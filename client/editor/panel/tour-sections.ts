@@ -1,8 +1,8 @@
 // The shown way as the profile strip wants it. Pure.
 import { t } from '../../core/language/i18n.ts';
+import { SKI_DOWN } from '../../route/document/modes.ts';
 import { nodeById } from '../../route/document/read.ts';
 import type { TourDocument, TourLeg } from '../../route/document/types.ts';
-import { SKI_DOWN } from '../../route/stats/pace.ts';
 import { legStarts } from '../../route/stats/path-stats.ts';
 import { legTimes } from '../../route/stats/tour-time.ts';
 import type { NamedStop, ProfileSection } from '../../tour/strip/strip-options.ts';

@@ -3,12 +3,12 @@
 import { t } from '../../core/language/i18n.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { type RouteProfile, routeProfile } from '../../route/bends/route-profile.ts';
+import { isRide } from '../../route/document/modes.ts';
 import { timeStamp } from '../../route/document/new-route.ts';
 import { carryNotes } from '../../route/document/notes.ts';
 import { path } from '../../route/document/path.ts';
 import { legs } from '../../route/document/read.ts';
 import type { TourDocument, TourStroke, TourVariant } from '../../route/document/types.ts';
-import { isRide } from '../../route/stats/pace.ts';
 import { brushStrokes } from '../../route/strokes/anchors.ts';
 import { linkStrokes, type PaintedCorridor } from '../../route/strokes/corridor.ts';
 import { extendLink, sliceLink } from '../../route/strokes/corridor-part.ts';

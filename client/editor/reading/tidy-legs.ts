@@ -1,9 +1,9 @@
 // Settles how the legs of a fresh reading are travelled, and joins those that are one.
 import { joinLegs } from '../../route/document/edit.ts';
+import { isRide } from '../../route/document/modes.ts';
 import { legs } from '../../route/document/read.ts';
 import type { TourLeg } from '../../route/document/types.ts';
 import type { ModeLeg } from '../../route/stats/auto-legs.ts';
-import { isRide } from '../../route/stats/pace.ts';
 import { decideModes } from '../../route/strokes/modes.ts';
 import type { LegDesk } from '../legs/leg-desk.ts';
 import type { LegRoom } from '../legs/legs.ts';

@@ -1,6 +1,7 @@
 // Which legs a reading leaves as they are. What nobody has touched would be read again as something else whenever the
 // map knows less of it than it did then, or more: tiles that don't come, another day's snow, a lift with a new number.
 import { bendPaint, wpBands } from '../../route/bends/waypoints-in-corridor.ts';
+import { isRide } from '../../route/document/modes.ts';
 import { nodeById, waypoints } from '../../route/document/read.ts';
 import type {
   Mode,
@@ -9,7 +10,6 @@ import type {
   TourLeg,
   TourStroke,
 } from '../../route/document/types.ts';
-import { isRide } from '../../route/stats/pace.ts';
 import { liveLegs } from '../../route/strokes/anchors.ts';
 import type { PaintedCorridor, SampleRange } from '../../route/strokes/corridor.ts';
 import { sliceLink } from '../../route/strokes/corridor-part.ts';

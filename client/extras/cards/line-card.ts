@@ -1,6 +1,6 @@
 // What is said of pistes, lifts and mapped ski tours. Pure.
 import { labelled, t } from '../../core/language/i18n.ts';
-import { fmtDist, fmtH, toldRise } from '../../route/line/line-format.ts';
+import { fmtDist, fmtH, toldRise } from '../../core/language/measures.ts';
 import type { LineFacts } from '../lines/line-facts.ts';
 import type { DrawnLine, LineFeature, TourFeature } from '../lines/line-feature.ts';
 import { difficultyStyle, UNGRADED } from '../lines/line-style.ts';

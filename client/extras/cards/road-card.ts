@@ -1,6 +1,6 @@
 // What is said of roads, forest tracks and hiking paths. Pure.
 import { t } from '../../core/language/i18n.ts';
-import { fmtDist, fmtH } from '../../route/line/line-format.ts';
+import { fmtDist, fmtH } from '../../core/language/measures.ts';
 import type { RoadFeature, RoadsLayer } from '../roads/roads-layer.ts';
 import { osmCredit } from '../tour-sources.ts';
 import type { Teller } from './teller.ts';

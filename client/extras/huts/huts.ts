@@ -3,12 +3,12 @@
 import { innsbruckToday } from '../../core/days/dates.ts';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
+import { fmtH } from '../../core/language/measures.ts';
 import { readServices } from '../../core/services.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { measuredHeightAt } from '../../ground/readouts/measured-height.ts';
 import type { OpenedPlace } from '../../map/ports/place-navigation.ts';
 import type { MapSheet } from '../../places/map-sheets.ts';
-import { fmtH } from '../../route/line/line-format.ts';
 import { linkedRows, signCard } from '../cards/sign-card.ts';
 import type { Note } from '../extra.ts';
 import { hutGraphIds, type MappedHut } from '../graph/hut-places.ts';

@@ -1,9 +1,9 @@
 // The texts of a listed tour that stand the same wherever they are shown. Pure.
 import { isNumber } from '../../core/foreign-json.ts';
 import { number, t } from '../../core/language/i18n.ts';
+import { fmtDuration } from '../../core/language/measures.ts';
 import { difficultyLabel, SRC } from '../../extras/tour-sources.ts';
 import { fmt } from '../../look/format.ts';
-import { fmtDuration } from '../../route/stats/pace.ts';
 import type { FinderTour } from './finder-tour.ts';
 import { newSnow } from './new-snow.ts';
 import type { TourDayAnswer } from './tour-day.ts';

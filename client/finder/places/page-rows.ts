@@ -3,7 +3,7 @@
 
 import { h } from '../../core/dom.ts';
 import { labelled, number, t } from '../../core/language/i18n.ts';
-import { fmtH } from '../../route/line/line-format.ts';
+import { fmtH } from '../../core/language/measures.ts';
 import { recordWords } from '../../tour/pages/record-words.ts';
 import type { DayTable } from '../core/day-records.ts';
 import { sourcesText, toursText, wayText } from '../core/texts.ts';

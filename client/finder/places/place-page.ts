@@ -2,9 +2,9 @@
 import './place-page.css';
 import { h, outsideLink } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
+import { fmtH } from '../../core/language/measures.ts';
 import { NETWORK_SOURCES } from '../../extras/graph/ribbon-words.ts';
 import type { WikiInfo } from '../../places/card/wiki-text.ts';
-import { fmtH } from '../../route/line/line-format.ts';
 import { photosHTML } from './page-photos.ts';
 import { bestRecord, type PageDay, type PageRow, scoreOf, sectionRows } from './page-rows.ts';
 import { kindLabel } from './place-kind.ts';

@@ -1,11 +1,8 @@
 import { expect, test } from 'vitest';
 import type { ActiveRecording } from './recorder.ts';
-import { fmtD, fmtT, pillText } from './track-text.ts';
+import { fmtT, pillText } from './track-text.ts';
 
 test.each([
-  [fmtD(850.4), '850 m'],
-  [fmtD(1234), '1.23 km'],
-  [fmtD(12_345), '12.3 km'],
   [fmtT(-5), '0:00 min'],
   [fmtT(59 * 60_000 + 59_400), '59:59 min'],
   [fmtT(59 * 60_000 + 59_600), '1:00 h'],

@@ -1,5 +1,6 @@
 // What the recorder says of a track. Pure.
-import { number, t } from '../../core/language/i18n.ts';
+import { t } from '../../core/language/i18n.ts';
+import { fmtDist } from '../../core/language/measures.ts';
 import { type TrackPoint, trackStats } from '../../tour/recorded/track-gpx.ts';
 import type { ActiveRecording } from './recorder.ts';
 import type { TrackFile } from './track-file.ts';
@@ -8,13 +9,6 @@ import type { TrackFile } from './track-file.ts';
 export const NOT_ALLOWED = 'location is not allowed for Velmora';
 /** Metres from which a position is called rough. */
 const ROUGH_M = 30;
-
-export function fmtD(metres: number): string {
-  if (metres < 1000) return `${Math.round(metres)} m`;
-  const digits = metres >= 10_000 ? 1 : 2;
-  const options = { minimumFractionDigits: digits, maximumFractionDigits: digits };
-  return `${number(metres / 1000, options)} km`;
-}
 
 export function fmtT(ms: number): string {
   const seconds = Math.max(0, Math.round(ms / 1000));
@@ -34,7 +28,7 @@ export function pillText(
   // Numbers would look as if the recording went on.
   if (!points.length || err === NOT_ALLOWED) return err ? t(err) : t('waiting for GPS…');
   const { distance, up } = trackStats(points);
-  const texts = [fmtD(distance), fmtT(nowMs - startedAt), climbText(up)];
+  const texts = [fmtDist(distance), fmtT(nowMs - startedAt), climbText(up)];
   const roughM = lastFix?.acc ?? 0;
   if (roughM > ROUGH_M) texts.push(`±${roughM} m`);
   return texts.join(' · ');
@@ -43,7 +37,7 @@ export function pillText(
 export function rowText(points: readonly TrackPoint[]): string {
   const { distance, duration, up } = trackStats(points);
   return [
-    fmtD(distance),
+    fmtDist(distance),
     fmtT(duration),
     climbText(up),
     t('{n} points', { n: points.length }),
@@ -52,6 +46,6 @@ export function rowText(points: readonly TrackPoint[]): string {
 
 export function savedText({ points }: Pick<TrackFile, 'points'>): string {
   const { distance, duration } = trackStats(points);
-  const numbers = `${fmtD(distance)}, ${fmtT(duration)}`;
+  const numbers = `${fmtDist(distance)}, ${fmtT(duration)}`;
   return t('Track saved: {numbers} · Menu > Record track to share it as GPX', { numbers });
 }

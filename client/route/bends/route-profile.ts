@@ -1,10 +1,10 @@
 // The drawn route as samples that can be bent.
 import type { LonLat } from '../../geo/lon-lat.ts';
+import { isRide } from '../document/modes.ts';
 import { byId, legs } from '../document/read.ts';
 import type { Mode, NodeKind, TourDocument, TourNode } from '../document/types.ts';
 import { densify } from '../line/densify.ts';
 import { distM, nearestOnSegment } from '../line/distance.ts';
-import { isRide } from '../stats/pace.ts';
 import { WP } from './waypoint-rules.ts';
 
 /** Where people want to go: a bend never crosses one. */

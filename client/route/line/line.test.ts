@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { densify } from './densify.ts';
 import { distM } from './distance.ts';
-import { fmtDeg, fmtDist, fmtH } from './line-format.ts';
 import { gainLoss, lineSummary, profileStats } from './profile-stats.ts';
 import { sampleLine } from './sample-line.ts';
 
@@ -92,15 +91,3 @@ test('a line is read against its source, and its sections are summed', () => {
   expect(lineSummary([single, single]).up).toBe(0);
   expect(lineSummary([single]).up).toBeNaN();
 });
-
-test.each([
-  [fmtDist(999.6), '1,000 m'],
-  [fmtDist(1125), '1.13 km'],
-  [fmtDist(9999), '10.00 km'],
-  [fmtDist(12_345), '12.3 km'],
-  [fmtDist(Number.NaN), '–'],
-  [fmtH(-0.4), '0 m'],
-  [fmtH(-1.5), '−1 m'],
-  [fmtH(12, true), '+12 m'],
-  [fmtDeg(29.5), '30°'],
-])('%s is written as %s', (text, expected) => expect(text).toBe(expected));

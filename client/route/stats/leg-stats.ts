@@ -1,7 +1,8 @@
 // The numbers of one leg: length, climb, steepness, snow, danger and time.
+import { isRide } from '../document/modes.ts';
 import type { LegRef, Mode } from '../document/types.ts';
 import { profileStats } from '../line/profile-stats.ts';
-import { isRide, PACE, type Pace } from './pace.ts';
+import { PACE } from './pace.ts';
 import { sustained } from './sustained.ts';
 
 /** One value a sample, NaN where unknown. */
@@ -125,8 +126,8 @@ function ownPower({ h, s }: SampledLeg): Heights {
 }
 
 /** Where a slope is steeper than a skin track should be, the track winds. */
-function windingTrack({ s, h }: SampledLeg, pace: Pace): { walked: number; winding: number } {
-  const comfortable = Math.tan((pace.skinIdeal * Math.PI) / 180);
+function windingTrack({ s, h }: SampledLeg): { walked: number; winding: number } {
+  const comfortable = Math.tan((PACE.skinIdeal * Math.PI) / 180);
   let walked = 0;
   let winding = 0;
   for (let i = 0; i < s.length - 1; ) {
@@ -135,7 +136,7 @@ function windingTrack({ s, h }: SampledLeg, pace: Pace): { walked: number; windi
     const run = s[end]! - s[i]!;
     const rise = h[end]! - h[i]!;
     if (rise / run > comfortable && Number.isFinite(rise)) {
-      walked += (rise / comfortable) * (1 + pace.kick);
+      walked += (rise / comfortable) * (1 + PACE.kick);
       winding += run;
     } else walked += run;
     i = end;
@@ -147,31 +148,30 @@ function windingTrack({ s, h }: SampledLeg, pace: Pace): { walked: number; windi
 export function legSeconds(
   leg: Pick<LegStatsRecord, 'mode' | 'length' | 'up' | 'down'> &
     Partial<Pick<LegStatsRecord, 'walked' | 'back' | 'ref'>>,
-  pace: Pace = PACE,
 ): number {
   const { mode, length, up, down, back, ref } = leg;
   if (mode === 'lift') {
     const type = ref?.kind === 'lift' && 'type' in ref ? ref.type : undefined;
-    const speed = (type && Object.hasOwn(pace.lift, type) && pace.lift[type]) || 4;
-    return back ? 0 : length / speed + pace.liftWaitMin * 60;
+    const speed = (type && Object.hasOwn(PACE.lift, type) && PACE.lift[type]) || 4;
+    return back ? 0 : length / speed + PACE.liftWaitMin * 60;
   }
   if (mode === 'transit') return length / TRANSIT_M_PER_S;
   const km = ((mode === 'skin' ? leg.walked : undefined) ?? length) / 1000;
-  const unitsPerHour = mode === 'unknown' ? 4 : pace[mode];
+  const unitsPerHour = mode === 'unknown' ? 4 : PACE[mode];
   const hours =
     mode === 'ski' || mode === 'piste'
-      ? (km + down / 100) / unitsPerHour + up / 100 / pace.skin
+      ? (km + down / 100) / unitsPerHour + up / 100 / PACE.skin
       : (km + up / 100) / unitsPerHour + down / 100 / (unitsPerHour * 2.5);
   return hours * 3600;
 }
 
-export function legStats(leg: SampledLeg, pace: Pace = PACE): LegStatsRecord {
+export function legStats(leg: SampledLeg): LegStatsRecord {
   const { mode, s, h, ref, back = false } = leg;
   const heights = isRide(leg) ? ride(h) : ownPower(leg);
   const oneWay = s.length ? s[s.length - 1]! - s[0]! : 0;
   // A road already winds up the slope.
   const winds = mode === 'skin' && s.length > 1 && ref?.kind !== 'road';
-  const track = winds ? windingTrack(leg, pace) : { walked: oneWay, winding: 0 };
+  const track = winds ? windingTrack(leg) : { walked: oneWay, winding: 0 };
   const ways = back ? 2 : 1;
   const both = heights.up + heights.down;
   const stats = {
@@ -194,5 +194,5 @@ export function legStats(leg: SampledLeg, pace: Pace = PACE): LegStatsRecord {
     walked: track.walked * ways,
     switchbacks: oneWay ? track.winding / oneWay : 0,
   };
-  return { ...stats, seconds: legSeconds(stats, pace) };
+  return { ...stats, seconds: legSeconds(stats) };
 }

@@ -1,22 +1,7 @@
-// How fast people travel in each mode, and what becomes of their skins.
-import type { Mode } from '../document/types.ts';
+// How fast people travel in each mode. These paces share a tour's time out among its legs. How long
+// the whole takes, `tour-time.ts` says.
 
-/** Whether the climbing skins are on; the other modes leave them as they are. */
-const SKINS: Readonly<Partial<Record<Mode, boolean>>> = {
-  skin: true,
-  ski: false,
-  piste: false,
-};
-
-/** Modes in which the person climbs, and those that go down on skis. */
-export const HUMAN_UP: ReadonlySet<Mode> = new Set<Mode>(['skin', 'boot', 'walk']);
-export const SKI_DOWN: ReadonlySet<Mode> = new Set<Mode>(['ski', 'piste']);
-
-/** A lift, a bus or a train carries the person. */
-export const isRide = ({ mode }: { readonly mode?: Mode }): boolean =>
-  mode === 'lift' || mode === 'transit';
-
-export interface Pace {
+interface Pace {
   /** Units an hour, one unit being a kilometre or 100 m of height. */
   readonly skin: number;
   readonly boot: number;
@@ -56,28 +41,3 @@ export const PACE: Pace = {
     magic_carpet: 0.7,
   },
 };
-
-export interface SkinChange {
-  /** The leg that it leads into. */
-  readonly before: number;
-  readonly on: boolean;
-}
-
-export function transitions(modes: readonly Mode[]): { count: number; at: SkinChange[] } {
-  const at: SkinChange[] = [];
-  let worn: boolean | undefined;
-  for (const [before, mode] of modes.entries()) {
-    const on = SKINS[mode];
-    if (on === undefined) continue;
-    if (worn !== undefined && worn !== on) at.push({ before, on });
-    worn = on;
-  }
-  return { count: at.length, at };
-}
-
-export function fmtDuration(sec: number): string {
-  if (!Number.isFinite(sec)) return '–';
-  const minutes = Math.round(sec / 60);
-  if (minutes < 60) return `${minutes} min`;
-  return `${Math.floor(minutes / 60)} h ${String(minutes % 60).padStart(2, '0')}`;
-}

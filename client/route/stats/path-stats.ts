@@ -1,7 +1,7 @@
 // The numbers of a whole way: its main line, or one variant.
+import { HUMAN_UP, isRide, SKI_DOWN, type SkinChange, transitions } from '../document/modes.ts';
 import type { LegRef, Mode } from '../document/types.ts';
 import { greatest, type LegStatsRecord } from './leg-stats.ts';
-import { HUMAN_UP, isRide, SKI_DOWN, type SkinChange, transitions } from './pace.ts';
 import { groundShare, isGroundKnown, legTimes } from './tour-time.ts';
 
 /**

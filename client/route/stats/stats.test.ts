@@ -2,7 +2,6 @@ import { expect, test } from 'vitest';
 import type { LegRef, Mode } from '../document/types.ts';
 import { autoLegs, needlessTransitions } from './auto-legs.ts';
 import { legSeconds, legStats, type SampledLeg } from './leg-stats.ts';
-import { fmtDuration, transitions } from './pace.ts';
 import { legStarts, pathStats } from './path-stats.ts';
 import { davSeconds, legTimes } from './tour-time.ts';
 import { segmentUpDown } from './up-down.ts';
@@ -178,10 +177,6 @@ test('a way sums its legs and has their steepest ground, lifts aside, and the cl
   expect(path.descentPowder).toBeCloseTo(0.2, 9);
   expect(legStarts(legs).at(-1)! + legTimes(legs).at(-1)!).toBeCloseTo(path.seconds, 6);
   expect(pathStats([])).toMatchObject({ length: 0, seconds: 0, coverage: 1, hmin: NONE });
-  expect(transitions(['skin', 'ski', 'lift', 'ski', 'skin']).at).toEqual([
-    { before: 1, on: false },
-    { before: 4, on: true },
-  ]);
 });
 
 test('of a climb that is known in part neither its heights nor its time are told, and a lift keeps both', () => {
@@ -213,11 +208,3 @@ test('fresh snow on the way down is not thinned by a leg that nobody knows it of
     descentPowderShare: 1,
   });
 });
-
-test.each([
-  [2520, '42 min'],
-  [3569, '59 min'],
-  [3570, '1 h 00'],
-  [11_100, '3 h 05'],
-  [NONE, '–'],
-])('%d s are written as %s', (sec, text) => expect(fmtDuration(sec)).toBe(text));

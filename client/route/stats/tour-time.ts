@@ -1,18 +1,15 @@
 // How long a tour takes by the rule that guidebooks print: the one time that people compare tours by.
+import { HUMAN_UP, SKI_DOWN } from '../document/modes.ts';
 import type { LegStatsRecord } from './leg-stats.ts';
-import { HUMAN_UP, SKI_DOWN } from './pace.ts';
 
 /** Kilometres an hour on the way up, and metres of height an hour. */
 const DAV = { kmh: 4, upMh: 350, skiDownMh: 1000, footDownMh: 500 };
 
 /** Seconds. The shorter of the times for height and for distance counts by half. */
-export function davSeconds(
-  { km = 0, up = 0, skiDown = 0, footDown = 0 },
-  pace: typeof DAV = DAV,
-): number {
+export function davSeconds({ km = 0, up = 0, skiDown = 0, footDown = 0 }): number {
   const hours = (amount: number, anHour: number) => Math.max(0, amount) / anHour;
-  const [along, climb] = [hours(km, pace.kmh), hours(up, pace.upMh)];
-  const down = hours(skiDown, pace.skiDownMh) + hours(footDown, pace.footDownMh);
+  const [along, climb] = [hours(km, DAV.kmh), hours(up, DAV.upMh)];
+  const down = hours(skiDown, DAV.skiDownMh) + hours(footDown, DAV.footDownMh);
   return 3600 * (Math.max(along, climb) + Math.min(along, climb) / 2 + down);
 }
 

@@ -6,9 +6,9 @@ import {
   type RouteProjection,
   sampleBefore,
 } from '../bends/route-profile.ts';
+import { isRide } from '../document/modes.ts';
 import type { Mode } from '../document/types.ts';
 import { distM } from '../line/distance.ts';
-import { isRide } from '../stats/pace.ts';
 import { placeAt, type RoutePlace, routeTops } from './main-line.ts';
 import { edgeOnPass, type PaintedEnd, passesNear, touchedPasses } from './passes.ts';
 import type { VariantNumbers } from './variant-rules.ts';

@@ -2,10 +2,10 @@
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { RouteProfile } from '../bends/route-profile.ts';
 import { joinLegs, nodesInUse, splitLeg } from '../document/edit.ts';
+import { isRide } from '../document/modes.ts';
 import { isNode, legs, nodes } from '../document/read.ts';
 import type { MapId, TourDocument, TourFeature, TourLeg } from '../document/types.ts';
 import { distM, nearestOnSegment } from '../line/distance.ts';
-import { isRide } from '../stats/pace.ts';
 import type { RoutePlace } from './main-line.ts';
 import { VAR } from './variant-rules.ts';
 

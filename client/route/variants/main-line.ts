@@ -2,8 +2,8 @@
 // it is reached without a climb.
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { projectOnRoute, type RouteProfile, routeAt } from '../bends/route-profile.ts';
+import { isRide } from '../document/modes.ts';
 import { distM } from '../line/distance.ts';
-import { isRide } from '../stats/pace.ts';
 import { VAR } from './variant-rules.ts';
 
 export interface RoutePlace {

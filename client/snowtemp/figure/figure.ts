@@ -1,7 +1,7 @@
 // Sun, weather and snow temperature of one line on one day: down runs the line, across the hours.
 import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
-import { fmtDist } from '../../route/line/line-format.ts';
+import { fmtDist } from '../../core/language/measures.ts';
 import { clockText } from '../../weather/clock/clock-text.ts';
 import { type CoveredDay, within } from '../../weather/clock/covered-days.ts';
 import type { PisteTempResult } from '../compute/job.ts';

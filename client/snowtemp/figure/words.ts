@@ -2,7 +2,7 @@
 
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
-import { fmtDist } from '../../route/line/line-format.ts';
+import { fmtDist } from '../../core/language/measures.ts';
 import { clockText, dayText } from '../../weather/clock/clock-text.ts';
 import { MODEL_BY_ID } from '../../weather/models.ts';
 import { coverageText } from '../forcing/cache.ts';

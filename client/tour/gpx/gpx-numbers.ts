@@ -2,7 +2,7 @@
 import './gpx.css';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
-import { fmtDeg, fmtDist, fmtH } from '../../route/line/line-format.ts';
+import { fmtDeg, fmtDist, fmtH } from '../../core/language/measures.ts';
 import type { LineSummaryRecord } from '../../route/line/profile-stats.ts';
 import { isGroundKnown } from '../../route/stats/tour-time.ts';
 import { row } from '../number-row.ts';

@@ -4,10 +4,10 @@
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
+import { fmtDist } from '../../core/language/measures.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { refuseTooLarge } from '../../route/document/file-size.ts';
-import { fmtDist } from '../../route/line/line-format.ts';
 import { lineSummary } from '../../route/line/profile-stats.ts';
 import type { ProfileSection } from '../../route/line/sample-line.ts';
 import { createRouteTerrain } from '../../route/terrain/route-terrain.ts';

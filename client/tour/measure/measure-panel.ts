@@ -2,7 +2,7 @@
 import './measure-panel.css';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
-import { fmtDeg, fmtDist, fmtH, toldRise } from '../../route/line/line-format.ts';
+import { fmtDeg, fmtDist, fmtH, toldRise } from '../../core/language/measures.ts';
 import { isGroundKnown } from '../../route/stats/tour-time.ts';
 import { row } from '../number-row.ts';
 import { type MeasureResult, WIN_M } from './measured-line.ts';

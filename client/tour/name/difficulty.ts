@@ -1,8 +1,8 @@
 // How hard a tour is, by the angles that it holds and by its size. A short bank beside the track raises it only a
 // little; the ends of the scale need more than an angle.
 import { isNumber } from '../../core/foreign-json.ts';
+import { SKI_DOWN } from '../../route/document/modes.ts';
 import type { LegRef, Mode } from '../../route/document/types.ts';
-import { SKI_DOWN } from '../../route/stats/pace.ts';
 
 export type TourKind = 'tour' | 'freeride' | 'piste' | 'walk' | 'route';
 

@@ -1,8 +1,8 @@
 // What the name and the difficulty of a tour need to know of one leg. Each angle is one that the leg holds for
 // a while; none comes from a single sample.
 import type { LonLat } from '../../geo/lon-lat.ts';
+import { isRide } from '../../route/document/modes.ts';
 import type { LegStatsRecord, SampledLeg } from '../../route/stats/leg-stats.ts';
-import { isRide } from '../../route/stats/pace.ts';
 import { sustained } from '../../route/stats/sustained.ts';
 
 type Channel = ArrayLike<number>;

@@ -1,11 +1,11 @@
 // Gives a tour its title from its route: what kind of day it is, its shape, where it starts and ends, what it
 // leads to, and how hard it is.
 import { t } from '../../core/language/i18n.ts';
+import { HUMAN_UP, isRide, SKI_DOWN } from '../../route/document/modes.ts';
 import { byId, legs as legsOf } from '../../route/document/read.ts';
 import { setTitle, titleIsAuto } from '../../route/document/title.ts';
 import type { TourDocument, TourLeg, TourNode } from '../../route/document/types.ts';
 import { distM } from '../../route/line/distance.ts';
-import { HUMAN_UP, isRide, SKI_DOWN } from '../../route/stats/pace.ts';
 import { groundShare, isGroundKnown } from '../../route/stats/tour-time.ts';
 import { coveredShare } from './covered-share.ts';
 import { type Decide, decider, type NameSides } from './decisions.ts';

@@ -1,8 +1,8 @@
 // The main line's legs as the namer judges them, and what they add up to.
 import type { LonLat } from '../../geo/lon-lat.ts';
+import { HUMAN_UP, SKI_DOWN } from '../../route/document/modes.ts';
 import type { TourLeg } from '../../route/document/types.ts';
 import { distM } from '../../route/line/distance.ts';
-import { HUMAN_UP, SKI_DOWN } from '../../route/stats/pace.ts';
 import { isGroundKnown } from '../../route/stats/tour-time.ts';
 import type { TourTotals } from './explain.ts';
 import type { LegFacts } from './leg-facts.ts';

@@ -1,6 +1,6 @@
 // The bars under the profile, the rule of missing signal, and both axes.
 import { number, t } from '../../core/language/i18n.ts';
-import { fmtH } from '../../route/line/line-format.ts';
+import { fmtH } from '../../core/language/measures.ts';
 import { STEEP_NONE } from '../../route/profile/colours.ts';
 import { BAND_H, elevTicks } from '../../route/profile/scales.ts';
 import type { StripBar } from './bars.ts';

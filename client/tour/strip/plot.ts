@@ -1,6 +1,6 @@
 // Where things lie on the strip's canvas. CSS pixels.
+import { isRide } from '../../route/document/modes.ts';
 import { BAND_H, snowScale } from '../../route/profile/scales.ts';
-import { isRide } from '../../route/stats/pace.ts';
 import { endOf, pointAt, type StripLine } from './strip-line.ts';
 
 const LEFT = 54;

@@ -1,7 +1,7 @@
 // Every value at one point of the line, in words, each with the colour that stands for it on the strip.
 import { inDays } from '../../core/days/dates.ts';
 import { t } from '../../core/language/i18n.ts';
-import { fmtH } from '../../route/line/line-format.ts';
+import { fmtH } from '../../core/language/measures.ts';
 import { MODE_COLORS, steepColor } from '../../route/profile/colours.ts';
 import type { StripBar } from './bars.ts';
 import { isOnFoot, lacksSnowData, type StripLine } from './strip-line.ts';

@@ -1,5 +1,5 @@
 // The sections of a line, laid end to end.
-import { isRide } from '../../route/stats/pace.ts';
+import { isRide } from '../../route/document/modes.ts';
 import type { ProfileSection } from './strip-options.ts';
 
 /** A value a point, NaN where unknown. */

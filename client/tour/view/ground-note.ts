@@ -1,7 +1,7 @@
 // What is told of a route whose ground is known in part only.
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
-import { fmtDeg } from '../../route/line/line-format.ts';
+import { fmtDeg } from '../../core/language/measures.ts';
 import { isGroundKnown } from '../../route/stats/tour-time.ts';
 
 /** Of the steepest ground that is known. */

@@ -2,7 +2,7 @@
 import { fmtDate } from '../../core/days/dates.ts';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
-import { fmtDist, fmtH } from '../../route/line/line-format.ts';
+import { fmtDist, fmtH } from '../../core/language/measures.ts';
 import { dangerRows } from '../danger/danger-rows.ts';
 import type { TourSummaryRecord } from '../summary.ts';
 import { steepestText } from './ground-note.ts';

@@ -1,7 +1,7 @@
 // The numbers of a tour on show, row by row.
 import { joined } from '../../core/joined.ts';
 import { number, t } from '../../core/language/i18n.ts';
-import { fmtDist, fmtH } from '../../route/line/line-format.ts';
+import { fmtDist, fmtH } from '../../core/language/measures.ts';
 import { dayText } from '../../weather/clock/clock-text.ts';
 import { row } from '../number-row.ts';
 import type { LegRow, TourSummaryRecord } from '../summary.ts';

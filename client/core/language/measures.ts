@@ -1,5 +1,5 @@
-// Lengths, heights and angles of a line as people read them: metric whatever unit the snow has.
-import { number } from '../../core/language/i18n.ts';
+// Lengths, heights, angles and times as people read them: metric whatever unit the snow has.
+import { number } from './i18n.ts';
 
 const NONE = '–';
 
@@ -24,3 +24,16 @@ export const toldRise = (from: number, to: number): number => Math.round(to) - M
 export function fmtDeg(deg: number): string {
   return Number.isFinite(deg) ? `${Math.round(deg)}°` : NONE;
 }
+
+export function fmtDuration(sec: number): string {
+  if (!Number.isFinite(sec)) return NONE;
+  const minutes = Math.round(sec / 60);
+  if (minutes < 60) return `${minutes} min`;
+  return `${Math.floor(minutes / 60)} h ${String(minutes % 60).padStart(2, '0')}`;
+}
+
+const ONE_DIGIT = { minimumFractionDigits: 1, maximumFractionDigits: 1 };
+
+/** Rounder than `fmtDist`, for sentences on what is known roughly. */
+export const lengthText = (metres: number) =>
+  metres < 1000 ? `${10 * Math.round(metres / 10)} m` : `${number(metres / 1000, ONE_DIGIT)} km`;
