@@ -12,6 +12,7 @@ export const LAYERS: readonly string[] = [
   'avalanche',
   'route',
   'map',
+  'neighbours',
   'sky',
   'overview',
   'look',

@@ -1,7 +1,7 @@
 // For tests: as little as others ask of whatever stands around the shell. A test puts in what it looks at.
 import { NO_OVERLAYS } from '../map/ports/extras.ts';
 import { NO_PHONE } from '../map/ports/phone.ts';
-import { NO_TOUR_EDITOR } from '../map/ports/tour-editor.ts';
+import { NO_TOUR_EDITOR } from '../neighbours/tour-editor.ts';
 import { type Neighbours, withoutLateOnes } from './neighbours.ts';
 
 export const fakeNeighbours = () =>

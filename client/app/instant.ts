@@ -1,5 +1,5 @@
 // The one day and hour that the map and every clock on the page show, and each clock's hold on them.
-import type { SharedInstant } from '../map/ports/shared-instant.ts';
+import type { SharedInstant } from '../neighbours/shared-instant.ts';
 import { orderedSlots } from './ordered-slots.ts';
 import type { ShellContext } from './shell-context.ts';
 

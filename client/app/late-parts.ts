@@ -9,7 +9,7 @@ import type { SkiPasses } from '../extras/passes/ski-passes.ts';
 import type { SkiStatus } from '../extras/status/live-status.ts';
 import { createSkiStatus } from '../extras/status/ski-status.ts';
 import type { TopoLabels } from '../map/ports/name-layers.ts';
-import type { Outbox } from '../map/ports/reports.ts';
+import type { Outbox } from '../neighbours/reports.ts';
 import { createTopoLabels } from '../places/contours/topo-labels.ts';
 import { createPointing, type PointingParts } from '../spot/pointing.ts';
 import type { SpotWeather } from '../spot/spot-weather.ts';

@@ -2,7 +2,7 @@
 import { errorText, t } from '../core/language/i18n.ts';
 import type { DbTour } from '../extras/db-tour.ts';
 import type { LonLat } from '../geo/lon-lat.ts';
-import type { TourEditor } from '../map/ports/tour-editor.ts';
+import type { TourEditor } from '../neighbours/tour-editor.ts';
 import { newRoute } from '../route/document/new-route.ts';
 import { noteAnchor } from '../route/document/notes.ts';
 import { byId, legs } from '../route/document/read.ts';

@@ -11,7 +11,7 @@ import type { GroundHit } from '../ground/ground-questions.ts';
 import type { FlyToOptions } from '../map/map-handle.ts';
 import type { PassVerdict } from '../map/ports/labels.ts';
 import type { PlaceRow } from '../map/ports/places.ts';
-import type { SharedInstant } from '../map/ports/shared-instant.ts';
+import type { SharedInstant } from '../neighbours/shared-instant.ts';
 import type { SavedMapView, TourDocument } from '../route/document/types.ts';
 import type { SnowSample } from '../route/line/sample-line.ts';
 import type { PisteGeometry } from '../snowtemp/line/plan.ts';

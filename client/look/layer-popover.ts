@@ -2,7 +2,7 @@
 // hover, tap or keyboard. What lies in the flyouts is others'.
 import { number, t } from '../core/language/i18n.ts';
 import type { Clock } from '../core/runtime.ts';
-import type { LayerSelector } from '../map/ports/layer-selector.ts';
+import type { LayerSelector } from '../neighbours/layer-selector.ts';
 import { BACKGROUND, SNOW, TERRAIN } from './layer-tables.ts';
 import { watchMouse } from './mouse-rest.ts';
 

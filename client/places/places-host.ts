@@ -8,7 +8,7 @@ import type { OverlayManager } from '../map/ports/extras.ts';
 import type { LabelEngine, PassVerdict } from '../map/ports/labels.ts';
 import type { PlaceNav, PlaceSearch } from '../map/ports/place-navigation.ts';
 import type { PlaceRow } from '../map/ports/places.ts';
-import type { SkiAreas } from '../map/ports/ski-areas.ts';
+import type { SkiAreas } from '../neighbours/ski-areas.ts';
 
 export interface PlacesHost {
   readonly S: AppState;

@@ -1,5 +1,5 @@
 // A whole report for tests, and what it is made of.
-import type { ReportFix } from '../map/ports/reports.ts';
+import type { ReportFix } from '../neighbours/reports.ts';
 import type { ModelReading } from './host.ts';
 import { pointToReport } from './point.ts';
 import type { FieldReport, Payload, TerrainReading } from './record/field-report.ts';

@@ -1,6 +1,6 @@
 // The point that a report is about, and with how many digits it is told. Pure.
 import { METRES_PER_DEGREE } from '../geo/frame.ts';
-import type { ReportFix } from '../map/ports/reports.ts';
+import type { ReportFix } from '../neighbours/reports.ts';
 import type { ReportedPoint } from './record/field-report.ts';
 
 /** About eleven metres: a finger on the map is no better. */

@@ -1,5 +1,5 @@
 // What every report tells, whatever was seen: who, where, and what the forecast said there. Pure.
-import type { ReportFix } from '../map/ports/reports.ts';
+import type { ReportFix } from '../neighbours/reports.ts';
 import type { ModelSquare } from '../spot/square-marker.ts';
 import type { ReportBase, ReportedPoint } from './record/field-report.ts';
 import { utcSeconds } from './record/make-report.ts';

@@ -2,7 +2,7 @@
 import './reports.css';
 import { declared } from '../core/language/units.ts';
 import type { Runtime } from '../core/runtime.ts';
-import type { Reports } from '../map/ports/reports.ts';
+import type { Reports } from '../neighbours/reports.ts';
 import type { GroundPoint } from '../spot/spot-reading.ts';
 import type { ModelSquare } from '../spot/square-marker.ts';
 import { collectDevice } from './device-details.ts';

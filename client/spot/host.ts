@@ -9,16 +9,16 @@ import type { MapEnv } from '../map/env.ts';
 import type { MapHandle } from '../map/map-handle.ts';
 import type { AvalancheCover } from '../map/ports/avalanche.ts';
 import type { OverlayManager } from '../map/ports/extras.ts';
-import type { MeasureTool } from '../map/ports/measure.ts';
 import type { PlaceNav, PlaceSearch } from '../map/ports/place-navigation.ts';
 import type { Places } from '../map/ports/places.ts';
-import type { Reports } from '../map/ports/reports.ts';
-import type { SkiAreas } from '../map/ports/ski-areas.ts';
-import type { Spot } from '../map/ports/spot.ts';
 import type { StationFile, Stations } from '../map/ports/stations.ts';
-import type { TourEditor } from '../map/ports/tour-editor.ts';
-import type { TourView } from '../map/ports/tours.ts';
-import type { WxPreview } from '../map/ports/weather-preview.ts';
+import type { MeasureTool } from '../neighbours/measure.ts';
+import type { Reports } from '../neighbours/reports.ts';
+import type { SkiAreas } from '../neighbours/ski-areas.ts';
+import type { Spot } from '../neighbours/spot.ts';
+import type { TourEditor } from '../neighbours/tour-editor.ts';
+import type { TourView } from '../neighbours/tours.ts';
+import type { WxPreview } from '../neighbours/weather-preview.ts';
 
 /** Some are put in after the page has started: ask for them when they are needed. */
 export interface SpotNeighbours {

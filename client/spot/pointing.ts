@@ -1,7 +1,7 @@
 // Everything that comes of pointing at the map: the spot with its weather, taps and hovers, the ranking of
 // fresh snow, and the hour that a weather chart shows on the map.
 import type { PositionFix } from '../map/follow/position-fix.ts';
-import type { WxPreview } from '../map/ports/weather-preview.ts';
+import type { WxPreview } from '../neighbours/weather-preview.ts';
 import type { SpotHost } from './host.ts';
 import { createLineCursor } from './line-cursor.ts';
 import { createLineReader } from './line-source.ts';

@@ -3,7 +3,7 @@
 import type { Clock } from '../core/runtime.ts';
 import { easeShare } from '../geo/ease.ts';
 import type { CastShadows } from '../map/ports/cast-shadows.ts';
-import type { WxPreview } from '../map/ports/weather-preview.ts';
+import type { WxPreview } from '../neighbours/weather-preview.ts';
 
 /** A sweep across the days must not load them all. */
 const DAY_DWELL_MS = 150;

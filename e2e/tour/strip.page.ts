@@ -4,7 +4,7 @@ import '../../client/styles/page.css';
 import { language, speak } from '../../client/core/language/i18n.ts';
 import { textsIn } from '../../client/core/language/messages.ts';
 import type { LonLat } from '../../client/geo/lon-lat.ts';
-import type { SharedInstant } from '../../client/map/ports/shared-instant.ts';
+import type { SharedInstant } from '../../client/neighbours/shared-instant.ts';
 import { sunOfDay } from '../../client/snowtemp/sun/sun-grid.ts';
 import type { PisteTempSnapshot } from '../../client/snowtemp/view/tracked-line.ts';
 import { profileStrip } from '../../client/tour/strip/profile-strip.ts';

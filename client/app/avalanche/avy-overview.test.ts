@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { AvyLayer } from '../../avalanche/layer.ts';
-import type { CardWords } from '../../map/ports/spot.ts';
+import type { CardWords } from '../../neighbours/spot.ts';
 import { AvyOverview } from './avy-overview.ts';
 
 test('points at regions only while the whole range wears the danger colours', () => {

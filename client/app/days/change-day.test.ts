@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { statusError } from '../../core/net/fetches.ts';
 import type { DayRow } from '../../forecast/records.ts';
 import type { StationFile } from '../../map/ports/stations.ts';
-import { NO_TOUR_EDITOR } from '../../map/ports/tour-editor.ts';
+import { NO_TOUR_EDITOR } from '../../neighbours/tour-editor.ts';
 import { createWxPreview } from '../../spot/wx-preview.ts';
 import { createDayChange } from './change-day.ts';
 import { dayRow, fakeForecast } from './fake-forecast.ts';

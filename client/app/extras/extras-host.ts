@@ -8,7 +8,7 @@ import { CAM_FLAT_D0, CAM_FLAT_D1 } from '../../geo/view-ramps.ts';
 import { BG_KEY, OLD_BG_KEY } from '../../look/background-control.ts';
 import { legacyWinterPick } from '../../look/background-rules.ts';
 import type { Places } from '../../map/ports/places.ts';
-import type { SuggestedTours } from '../../map/ports/tours.ts';
+import type { SuggestedTours } from '../../neighbours/tours.ts';
 import type { CardFrame } from '../../places/card/card-frame.ts';
 import type { MapSheet } from '../../places/map-sheets.ts';
 import type { LateParts } from '../late-parts.ts';

@@ -4,7 +4,7 @@ import { loadModule } from '../../core/load-module.ts';
 import { loadOnce } from '../../core/load-once.ts';
 import type { SkiAreaController } from '../../extras/ski-areas/ski-areas.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
-import type { SkiAreas } from '../../map/ports/ski-areas.ts';
+import type { SkiAreas } from '../../neighbours/ski-areas.ts';
 import type { ShellContext } from '../shell-context.ts';
 import type { SkiAreaParts } from './ski-area-host.ts';
 

@@ -5,7 +5,7 @@ import { missingPart } from '../../core/missing-part.ts';
 import { isOpen } from '../../core/panel-focus.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
 import type { OverlayManager } from '../../map/ports/extras.ts';
-import type { MeasureTool } from '../../map/ports/measure.ts';
+import type { MeasureTool } from '../../neighbours/measure.ts';
 import type { LineCursor } from '../../spot/line-cursor.ts';
 import type { TileReader } from '../../spot/line-source.ts';
 import { fmtSnow } from '../../spot/snow-text.ts';

@@ -1,6 +1,6 @@
 // The handle of the report's sheet: it sizes the sheet, and pulled low it closes it.
 import { isOpen } from '../../core/panel-focus.ts';
-import type { Reports } from '../../map/ports/reports.ts';
+import type { Reports } from '../../neighbours/reports.ts';
 
 /** Shares of the window's height. */
 const LOWEST = 0.12;

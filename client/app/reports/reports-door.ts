@@ -7,7 +7,7 @@ import { loadOnce } from '../../core/load-once.ts';
 import { missingPart } from '../../core/missing-part.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
 import { readServices } from '../../core/services.ts';
-import type { Outbox, ReportFix, Reports } from '../../map/ports/reports.ts';
+import type { Outbox, ReportFix, Reports } from '../../neighbours/reports.ts';
 import { mayHoldReports } from '../../reports/outbox/where-kept.ts';
 import type { FilingReports, ReportsParts } from '../../reports/reports.ts';
 import type { GroundPoint } from '../../spot/spot-reading.ts';

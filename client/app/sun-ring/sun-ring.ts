@@ -7,7 +7,7 @@ import { t } from '../../core/language/i18n.ts';
 import { onPicturesLost } from '../../core/lost-pictures.ts';
 import type { Clock } from '../../core/runtime.ts';
 import type { CastShadows } from '../../map/ports/cast-shadows.ts';
-import type { SunControls } from '../../map/ports/sun-controls.ts';
+import type { SunControls } from '../../neighbours/sun-controls.ts';
 import { drawRing } from './ring-drawing.ts';
 import {
   ringFraction,

@@ -3,7 +3,7 @@ import { loadModule } from '../../core/load-module.ts';
 import { missingPart } from '../../core/missing-part.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
 import type { SuggestedToursPanel } from '../../finder/suggestions/suggested-tours.ts';
-import type { SuggestedTours } from '../../map/ports/tours.ts';
+import type { SuggestedTours } from '../../neighbours/tours.ts';
 import type { ShellContext } from '../shell-context.ts';
 import type { TourDoor } from './tour-door.ts';
 

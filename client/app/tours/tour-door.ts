@@ -10,7 +10,7 @@ import type { OpenTourEditor } from '../../editor/editor.ts';
 import type { RouteSun } from '../../editor/host.ts';
 import type { DbTour } from '../../extras/db-tour.ts';
 import type { Overlays } from '../../extras/overlays.ts';
-import { NO_TOUR_EDITOR, type TourEditor } from '../../map/ports/tour-editor.ts';
+import { NO_TOUR_EDITOR, type TourEditor } from '../../neighbours/tour-editor.ts';
 import type { LoadBulletin } from '../avalanche/bulletin-door.ts';
 import type { SharedInstants } from '../instant.ts';
 import type { LateParts } from '../late-parts.ts';

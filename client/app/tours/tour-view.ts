@@ -3,7 +3,7 @@ import type { OpenName } from '../../core/address/open-name.ts';
 import { t } from '../../core/language/i18n.ts';
 import { isOpen } from '../../core/panel-focus.ts';
 import type { Overlays } from '../../extras/overlays.ts';
-import type { TourView } from '../../map/ports/tours.ts';
+import type { TourView } from '../../neighbours/tours.ts';
 import { isRide } from '../../route/document/modes.ts';
 import { legs } from '../../route/document/read.ts';
 import { profileStrip } from '../../tour/strip/profile-strip.ts';

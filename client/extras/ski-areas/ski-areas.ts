@@ -6,7 +6,7 @@ import { farMapFade } from '../../geo/farmap.ts';
 import { METRES_PER_DEGREE } from '../../geo/frame.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
-import type { SkiAreaPick } from '../../map/ports/ski-areas.ts';
+import type { SkiAreaPick } from '../../neighbours/ski-areas.ts';
 import type { LineFeature } from '../lines/line-feature.ts';
 import type { LineLayerApi } from '../lines/line-layer-api.ts';
 import { createAreaFile } from './area-file.ts';

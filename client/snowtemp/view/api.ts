@@ -1,7 +1,7 @@
 // What the page gives the views of lines.
 import type { Clock } from '../../core/runtime.ts';
 import type { SeenParts } from '../../core/while-seen.ts';
-import type { SharedInstant } from '../../map/ports/shared-instant.ts';
+import type { SharedInstant } from '../../neighbours/shared-instant.ts';
 import type { ComputeClient } from '../compute/compute-client.ts';
 import type { ForcingCache } from '../forcing/cache.ts';
 import type { Ground } from '../line/plan.ts';

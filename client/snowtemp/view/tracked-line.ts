@@ -1,7 +1,7 @@
 // A route whose sun somebody else draws.
 import { t } from '../../core/language/i18n.ts';
 import { createSlices } from '../../core/slices.ts';
-import type { SharedInstant } from '../../map/ports/shared-instant.ts';
+import type { SharedInstant } from '../../neighbours/shared-instant.ts';
 import type { CoveredDay } from '../../weather/clock/covered-days.ts';
 import type { PisteGeometry } from '../line/plan.ts';
 import type { PisteSample } from '../line/samples.ts';

@@ -6,7 +6,7 @@ import type { Clock } from '../../core/runtime.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { Draped } from '../../ground/draped/draped.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
-import type { MeasureTool } from '../../map/ports/measure.ts';
+import type { MeasureTool } from '../../neighbours/measure.ts';
 import type { LineSource } from '../../route/line/sample-line.ts';
 import type { MapGround } from '../gpx/gpx-host.ts';
 import type { ProfileStrip } from '../strip/profile-strip.ts';

@@ -4,7 +4,7 @@ import { hhmm } from '../../core/days/vienna-clock.ts';
 import { h } from '../../core/dom.ts';
 import { joined } from '../../core/joined.ts';
 import { t } from '../../core/language/i18n.ts';
-import type { SharedInstant } from '../../map/ports/shared-instant.ts';
+import type { SharedInstant } from '../../neighbours/shared-instant.ts';
 import type { BestStart } from '../../snowtemp/sun/best-start.ts';
 import { type MoonStart, moonChipText, moonStartTarget } from '../../snowtemp/sun/moon-start.ts';
 import type { PisteTempSnapshot } from '../../snowtemp/view/tracked-line.ts';

@@ -1,7 +1,7 @@
 // What whoever has a line on the map hands the profile strip.
 import type { Period } from '../../bulletins/selected-state.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
-import type { SharedInstant } from '../../map/ports/shared-instant.ts';
+import type { SharedInstant } from '../../neighbours/shared-instant.ts';
 import type { Mode } from '../../route/document/types.ts';
 import type { DangerKnown } from '../danger/danger-known.ts';
 

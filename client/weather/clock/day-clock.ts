@@ -2,7 +2,7 @@
 // page's one instant and holds none of its own.
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
-import type { SharedInstant } from '../../map/ports/shared-instant.ts';
+import type { SharedInstant } from '../../neighbours/shared-instant.ts';
 import { clockText, dayText } from './clock-text.ts';
 import { type CoveredDay, dayBeside, dayOf, keptMinutes, within } from './covered-days.ts';
 import './day-clock.css';

@@ -1,5 +1,5 @@
 // The one place that somebody picked on the map, and the card that tells about it.
-import type { GroundHit } from '../../ground/ground-questions.ts';
+import type { GroundHit } from '../ground/ground-questions.ts';
 
 /** What the card says of something larger than a spot. */
 export interface CardWords {

@@ -1,6 +1,6 @@
 // Drawing a ski tour.
-import type { LonLat } from '../../geo/lon-lat.ts';
-import type { HoverWords } from './extras.ts';
+import type { LonLat } from '../geo/lon-lat.ts';
+import type { HoverWords } from '../map/ports/extras.ts';
 
 /** Where the map was tapped, in CSS pixels of the window. */
 export type MapTap = Pick<MouseEvent, 'clientX' | 'clientY'>;

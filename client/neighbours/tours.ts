@@ -1,5 +1,5 @@
 // Ski tours on show, and those suggested for the day.
-import type { OpenName } from '../../core/address/open-name.ts';
+import type { OpenName } from '../core/address/open-name.ts';
 
 export interface TourView {
   /** The panel at the map's foot tells of a tour, if only that it is being read. */

@@ -1,5 +1,5 @@
 // Field reports: what somebody saw on the snow.
-import type { PositionFix } from '../follow/position-fix.ts';
+import type { PositionFix } from '../map/follow/position-fix.ts';
 
 /** A place that was picked on the map has no accuracy. */
 export interface ReportFix extends Omit<PositionFix, 'acc'> {

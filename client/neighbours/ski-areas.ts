@@ -1,6 +1,6 @@
 // Ski areas as ground: their outlines under a tap or the pointer, and the panel of each.
-import type { GroundHit } from '../../ground/ground-questions.ts';
-import type { PlaceRow } from './places.ts';
+import type { GroundHit } from '../ground/ground-questions.ts';
+import type { PlaceRow } from '../map/ports/places.ts';
 
 export interface SkiAreaPick {
   readonly area: { readonly slug: string; readonly name: string };

@@ -1,5 +1,5 @@
 // Measuring between two points of the ground.
-import type { GroundHit } from '../../ground/ground-questions.ts';
+import type { GroundHit } from '../ground/ground-questions.ts';
 
 export interface MeasureTool {
   readonly state: 'idle' | 'picking' | 'done';

@@ -1,6 +1,6 @@
 // The desktop's layers menu with its four flyouts.
-import type { SnowLayer, TerrainCover } from '../../core/map-layers.ts';
-import type { Background } from './background.ts';
+import type { SnowLayer, TerrainCover } from '../core/map-layers.ts';
+import type { Background } from '../map/ports/background.ts';
 
 export interface LayerSelector {
   /** True when a flyout was open. `restore` gives its heading the focus back. */
