@@ -1,6 +1,6 @@
 // What a stretch of a tour costs to find, in script and as WebAssembly, and to sample.
 import { readFile } from 'node:fs/promises';
-import { METRES_PER_DEGREE } from '../client/geo/frame.ts';
+import { METRES_PER_DEGREE, metresPerLon } from '../client/geo/frame.ts';
 import { type RouteSearchJob, routeJob } from '../client/route/job/route-job.ts';
 import { densify } from '../client/route/line/densify.ts';
 import { sampleLine } from '../client/route/line/sample-line.ts';
@@ -10,7 +10,7 @@ import { fromLattice, keysUnder, planBox } from '../client/route/terrain/lattice
 import type { Bench, Figure } from './lab/take.ts';
 
 const RUNS = 5;
-const KX = METRES_PER_DEGREE * Math.cos((47 * Math.PI) / 180);
+const KX = metresPerLon(47);
 const START = [11.105, 46.905] as const;
 /** 5 km to the north-east. */
 const GOAL = [START[0] + 3500 / KX, START[1] + 3500 / METRES_PER_DEGREE] as const;

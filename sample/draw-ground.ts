@@ -3,6 +3,7 @@
 //     [lon lat widthKm]         the map's middle and width; without them the whole range
 //     [lon lat distM az tilt]   where the camera looks, from how far, and how (degrees)
 import { writeFileSync } from 'node:fs';
+import { metresPerLon } from '../client/geo/frame.ts';
 import { between } from './between.ts';
 import { encodePng } from './formats/png.ts';
 import { unbakedStrips } from './ground/areas.ts';
@@ -46,7 +47,7 @@ function createPaint(ground: Ground, sun: Triple): Paint {
 
   return (lon, lat, stepM) => {
     const here = ground.heightM(lon, lat);
-    const kx = METRES_PER_DEGREE * Math.cos(rad(lat));
+    const kx = metresPerLon(lat);
     const east = (ground.heightM(lon + stepM / kx, lat) - here) / stepM;
     const north = (ground.heightM(lon, lat + stepM / METRES_PER_DEGREE) - here) / stepM;
     const rise = Math.hypot(east, north);
@@ -111,7 +112,7 @@ function drawMap(paint: Paint, lon: number, lat: number, widthM: number): Uint8A
 const asByte = (channel: number) => Math.min(255, channel);
 
 function drawView(ground: Ground, paint: Paint, [lon, lat, distM, az, tilt]: number[]): Uint8Array {
-  const kx = METRES_PER_DEGREE * Math.cos(rad(lat));
+  const kx = metresPerLon(lat);
   const back = distM * Math.sin(rad(tilt));
   const eye = {
     lon: lon - (back * Math.sin(rad(az))) / kx,

@@ -1,5 +1,5 @@
 // What covers the ground, in the classes of ESA WorldCover, and the files that say so by cell.
-import { cellEdges } from '../client/geo/frame.ts';
+import { cellEdges, metresPerLon } from '../client/geo/frame.ts';
 import { LANDCOVER } from '../client/shading/ramps.ts';
 import { FORECAST_CELLS } from './cells.ts';
 import { exists, writeBytes, writeJson } from './files.ts';
@@ -28,7 +28,7 @@ export function coverOf(
   lon: number,
   lat: number,
 ): number {
-  const x = lon * METRES_PER_DEGREE * Math.cos((lat * Math.PI) / 180);
+  const x = lon * metresPerLon(lat);
   const y = lat * METRES_PER_DEGREE;
   const patches = fractal(x / 600, y / 600, 4, 61);
   const rise = Math.hypot(east, north);
@@ -50,7 +50,7 @@ function isVillage(lon: number, lat: number, patches: number): boolean {
   return VILLAGES.some((village) => {
     const north = (lat - village.lat) * METRES_PER_DEGREE;
     if (Math.abs(north) > VILLAGE_M) return false;
-    const east = (lon - village.lon) * METRES_PER_DEGREE * Math.cos((lat * Math.PI) / 180);
+    const east = (lon - village.lon) * metresPerLon(lat);
     return Math.hypot(east, north) < VILLAGE_M * (0.8 + 0.6 * patches);
   });
 }

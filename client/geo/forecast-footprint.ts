@@ -1,5 +1,5 @@
 // Whether a position lies where there is a forecast, and how far off it is if not.
-import { METRES_PER_DEGREE } from './frame.ts';
+import { metresPerLon } from './frame.ts';
 import type { RegionId } from './regions.ts';
 
 export interface ForecastCell {
@@ -29,7 +29,7 @@ export function nearestForecastCell(
   lon: number,
   lat: number,
 ): NearestForecastCell | undefined {
-  const eastM = METRES_PER_DEGREE * Math.cos((lat * Math.PI) / 180);
+  const eastM = metresPerLon(lat);
   let nearest: ForecastCell | undefined;
   let outsideM = Infinity;
   for (const at of footprint ?? []) {

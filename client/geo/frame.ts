@@ -4,6 +4,10 @@ import type { WorldRect } from './rectangles.ts';
 /** Length of a degree of latitude, the same in every range; of longitude on the equator. */
 export const METRES_PER_DEGREE = 111_320;
 
+/** Metres a degree of longitude at that latitude. */
+export const metresPerLon = (lat: number): number =>
+  METRES_PER_DEGREE * Math.cos((lat * Math.PI) / 180);
+
 /** Cell borders lie half an arc-second west and south of the tenth-degree lines, in tenths. */
 export const HALF_SECOND_TENTHS = 1 / 720;
 const ARC_SECOND_DEG = 1 / 3600;
@@ -19,7 +23,7 @@ export class Frame {
   constructor(origin: { lon0: number; lat0: number; latRef: number }) {
     this.lon0 = origin.lon0;
     this.lat0 = origin.lat0;
-    this.kx = METRES_PER_DEGREE * Math.cos((origin.latRef * Math.PI) / 180);
+    this.kx = metresPerLon(origin.latRef);
   }
 
   toWorld(lon: number, lat: number): [x: number, z: number] {

@@ -2,7 +2,7 @@
 // the range's flat frame; only the picture is bent, by one function for vertices, labels and picks.
 
 import type { Frame } from './frame.ts';
-import { METRES_PER_DEGREE } from './frame.ts';
+import { metresPerLon } from './frame.ts';
 import type { GeoBox } from './rectangles.ts';
 import { smoothstep } from './smoothstep.ts';
 
@@ -49,7 +49,7 @@ export const globeKOff = (outsideM = 0): number => eased(outsideM / OFF_D1);
 export function outsideBoxM(lon: number, lat: number, box?: GeoBox | null): number {
   if (!box) return 0;
   const [w, s, e, n] = box;
-  const east = Math.max(w - lon, 0, lon - e) * METRES_PER_DEGREE * Math.cos(lat / DEG);
+  const east = Math.max(w - lon, 0, lon - e) * metresPerLon(lat);
   return Math.hypot(east, Math.max(s - lat, 0, lat - n) * 110_570);
 }
 

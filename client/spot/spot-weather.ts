@@ -8,7 +8,7 @@ import { missingPart } from '../core/missing-part.ts';
 import { untilAnswered } from '../core/net/until-answered.ts';
 import { snowDate } from '../forecast/calendar.ts';
 import { depthSeries } from '../forecast/snow-at.ts';
-import { METRES_PER_DEGREE } from '../geo/frame.ts';
+import { METRES_PER_DEGREE, metresPerLon } from '../geo/frame.ts';
 import type { LonLat } from '../geo/lon-lat.ts';
 import type { GroundHit } from '../ground/ground-questions.ts';
 import type { PageWeatherOptions } from '../weather/panel/page-weather.ts';
@@ -62,7 +62,7 @@ const SQUARE_M = 30;
 
 /** The place itself, then rings around it from north. */
 function ringAround({ lat, lon }: WeatherPlace): [lon: number, lat: number][] {
-  const eastM = METRES_PER_DEGREE * Math.cos((lat * Math.PI) / 180);
+  const eastM = metresPerLon(lat);
   const rings = RINGS.flatMap(([r, n]) =>
     Array.from({ length: n }, (_, k): [number, number] => {
       const angle = (2 * Math.PI * k) / n;

@@ -1,5 +1,5 @@
 // The zigzag that people walk where a slope is steeper than a skin track should be.
-import { METRES_PER_DEGREE } from '../geo/frame.ts';
+import { METRES_PER_DEGREE, metresPerLon } from '../geo/frame.ts';
 import type { LonLat } from '../geo/lon-lat.ts';
 
 type Vector = readonly [x: number, y: number];
@@ -51,7 +51,7 @@ export function switchbacks(
   const climb = goal - heightAt(...start);
   if (!(climb > 0)) return [...line];
 
-  const east = METRES_PER_DEGREE * Math.cos(start[1] * RAD);
+  const east = metresPerLon(start[1]);
   const lonLat = ([x, y]: Vector): LonLat => [
     start[0] + x / east,
     start[1] + y / METRES_PER_DEGREE,

@@ -1,8 +1,6 @@
 // Where a ski area's runs lie, a point for each small square, so that a run counts by its length.
 
-import { METRES_PER_DEGREE } from '../geo/frame.ts';
-
-const RAD = Math.PI / 180;
+import { METRES_PER_DEGREE, metresPerLon } from '../geo/frame.ts';
 
 export interface RunLine {
   readonly lon: readonly number[];
@@ -17,9 +15,8 @@ export function sampleLine({ lon, lat }: RunLine, stepM = 30): Place[] {
   const points: Place[] = [[lon[0], lat[0]]];
   let carriedM = 0;
   for (let i = 1; i < lon.length; i++) {
-    const middle = Math.cos(((lat[i - 1] + lat[i]) / 2) * RAD);
     const lengthM = Math.hypot(
-      (lon[i] - lon[i - 1]) * METRES_PER_DEGREE * middle,
+      (lon[i] - lon[i - 1]) * metresPerLon((lat[i - 1] + lat[i]) / 2),
       (lat[i] - lat[i - 1]) * METRES_PER_DEGREE,
     );
     let s = stepM - carriedM;
@@ -44,7 +41,7 @@ export function pisteCells(
     for (const point of sampleLine(line, stepM)) {
       const [lon, lat] = point;
       const row = Math.round((lat * METRES_PER_DEGREE) / cellM);
-      const column = Math.round((lon * METRES_PER_DEGREE * Math.cos(lat * RAD)) / cellM);
+      const column = Math.round((lon * metresPerLon(lat)) / cellM);
       const key = `${row} ${column}`;
       if (!cells.has(key)) cells.set(key, point);
     }

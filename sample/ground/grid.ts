@@ -1,4 +1,5 @@
 // A raster of heights over a rectangle of degrees; row 0 lies north, samples on the edges.
+import { metresPerLon } from '../../client/geo/frame.ts';
 
 export interface Grid {
   readonly w: number;
@@ -20,8 +21,7 @@ export function layOut(
   [w, s, e, n]: readonly [number, number, number, number],
   stepM: number,
 ): Omit<Grid, 'values'> {
-  const middle = ((s + n) / 2) * (Math.PI / 180);
-  const cols = Math.round(((e - w) * METRES_PER_DEGREE * Math.cos(middle)) / stepM) + 1;
+  const cols = Math.round(((e - w) * metresPerLon((s + n) / 2)) / stepM) + 1;
   const rows = Math.round(((n - s) * METRES_PER_DEGREE) / stepM) + 1;
   return { w, n, stepLon: (e - w) / (cols - 1), stepLat: (n - s) / (rows - 1), cols, rows };
 }

@@ -1,6 +1,7 @@
 // The one source of all heights of the sample world.
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { metresPerLon } from '../../client/geo/frame.ts';
 import type { Ground, Relief } from '../stage.ts';
 import { AREAS, type Area, fileOf, stripsOf } from './areas.ts';
 import { createFarGround } from './far.ts';
@@ -87,7 +88,7 @@ function lakeAt(lon: number, lat: number) {
     const north = (lat - lake.lat) * METRES_PER_DEGREE;
     const reach = (1 + RAGGED) * lake.halfLengthM + SHORE_M;
     if (north > reach || north < -reach) continue;
-    const east = (lon - lake.lon) * METRES_PER_DEGREE * Math.cos((lake.lat * Math.PI) / 180);
+    const east = (lon - lake.lon) * metresPerLon(lake.lat);
     if (east > reach || east < -reach) continue;
     const shoreM = shoreDistanceM(lake, east, north);
     if (shoreM < SHORE_M) return { levelM: lake.levelM, shoreM };

@@ -1,4 +1,5 @@
 // The named crests and valleys as they wind over the ground, and the nearest of them for every place.
+import { metresPerLon } from '../../client/geo/frame.ts';
 import { type Grid, METRES_PER_DEGREE } from './grid.ts';
 import type { GroundLine, NamedPoint } from './lines.ts';
 import { fractal } from './noise.ts';
@@ -24,7 +25,7 @@ export function wind(
   return lines.flatMap((line) =>
     line.slice(1).flatMap((end, i) => {
       const start = line[i];
-      const kx = METRES_PER_DEGREE * Math.cos((start.lat * Math.PI) / 180);
+      const kx = metresPerLon(start.lat);
       const eastM = (end.lon - start.lon) * kx;
       const northM = (end.lat - start.lat) * METRES_PER_DEGREE;
       const lengthM = Math.hypot(eastM, northM);

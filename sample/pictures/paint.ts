@@ -1,5 +1,6 @@
 // Aerial pictures of the sample world, painted from its heights and land cover. Tiles of the usual
 // web pyramid, 256 pixels a side.
+import { metresPerLon } from '../../client/geo/frame.ts';
 import { groundResM, SEG, sampleLonLat, tileBounds } from '../../client/geo/mercator.ts';
 import { between } from '../between.ts';
 import { METRES_PER_DEGREE } from '../ground/grid.ts';
@@ -85,7 +86,7 @@ export function paintTile(ground: Ground, z: number, x: number, y: number, look:
     const heights = below;
     below = places.map(([lon]) => ground.heightM(lon, places[row + 1][1]));
     const [, lat] = places[row];
-    const kx = METRES_PER_DEGREE * Math.cos((lat * Math.PI) / 180);
+    const kx = metresPerLon(lat);
     for (let col = 0; col < PICTURE_PX; col++, at += 4) {
       const [lon] = places[col];
       const shape = shapeAt(lon, lat);

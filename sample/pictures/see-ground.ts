@@ -1,5 +1,6 @@
 // What a camera sees of the ground: column by column, from near to far, whatever rises above the ground seen so
 // far.
+import { metresPerLon } from '../../client/geo/frame.ts';
 import { METRES_PER_DEGREE } from '../ground/grid.ts';
 import type { Ground } from '../stage.ts';
 
@@ -44,7 +45,7 @@ export function seeGround(
   see: (stretch: Stretch) => void,
   sky: (x: number, rows: number) => void,
 ): void {
-  const perLon = METRES_PER_DEGREE * Math.cos(lat * RAD);
+  const perLon = metresPerLon(lat);
   const focal = height / 2 / Math.tan((fovDeg / 2) * RAD);
   for (let x = 0; x < width; x++) {
     const turn = Math.atan((x - width / 2) / focal);

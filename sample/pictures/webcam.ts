@@ -3,6 +3,7 @@
 
 import { sunPosition } from '../../client/core/days/sun-position.ts';
 import { viennaDay, viennaMinutes } from '../../client/core/days/vienna-clock.ts';
+import { metresPerLon } from '../../client/geo/frame.ts';
 import { between } from '../between.ts';
 import { METRES_PER_DEGREE } from '../ground/grid.ts';
 import { fractal } from '../ground/noise.ts';
@@ -66,7 +67,7 @@ function lookFrom(ground: Ground, picture: WebcamPicture): Scene {
   const colours = new Uint8Array(3 * width * height);
   const rises = new Float32Array(2 * width * height);
   const awayM = new Float32Array(width * height).fill(Number.POSITIVE_INFINITY);
-  const perLon = METRES_PER_DEGREE * Math.cos(lat * RAD);
+  const perLon = metresPerLon(lat);
   seeGround(
     ground,
     { lon, lat, upM, azDeg, downDeg: DOWN_DEG },

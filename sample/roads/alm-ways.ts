@@ -1,4 +1,5 @@
 // Forest roads in hairpins from a valley's road up to its alms, and the paths beyond.
+import { metresPerLon } from '../../client/geo/frame.ts';
 import type { LonLat } from '../../client/geo/lon-lat.ts';
 import { regionOfLon } from '../../client/geo/regions.ts';
 import { bilinear, METRES_PER_DEGREE } from '../ground/grid.ts';
@@ -36,7 +37,7 @@ function findShelf(
   { nearM, farM, lowM, highM, topM, flat }: Shelf,
 ): LonLat | undefined {
   const { w, n, stepLon, stepLat, cols, rows, values } = heights;
-  const kx = METRES_PER_DEGREE * Math.cos((fromLat * Math.PI) / 180);
+  const kx = metresPerLon(fromLat);
   const hereM = bilinear(heights, (fromLon - w) / stepLon, (n - fromLat) / stepLat);
   let best: LonLat | undefined;
   let least = flat;

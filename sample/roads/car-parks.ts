@@ -1,5 +1,6 @@
 // Where the sample's skiers leave their cars: below lifts, where tours begin, and in the towns.
 import { PK } from '../../client/extras/roads/road-tile.ts';
+import { metresPerLon } from '../../client/geo/frame.ts';
 import type { LonLat } from '../../client/geo/lon-lat.ts';
 import { METRES_PER_DEGREE } from '../ground/grid.ts';
 import { SKI_AREA_MAPS } from '../pistes/piste-map.ts';
@@ -18,7 +19,7 @@ export interface CarPark {
 
 const BESIDE_M = 90;
 const beside = ([lon, lat]: LonLat): LonLat => [
-  lon + BESIDE_M / (METRES_PER_DEGREE * Math.cos((lat * Math.PI) / 180)),
+  lon + BESIDE_M / metresPerLon(lat),
   lat - BESIDE_M / METRES_PER_DEGREE,
 ];
 

@@ -1,6 +1,7 @@
 // Two live timetables, which know the sample's own stops: buses leave every few minutes. Some are late,
 // and some do not come at all.
 import { viennaDay, viennaMinutes } from '../../client/core/days/vienna-clock.ts';
+import { metresPerLon } from '../../client/geo/frame.ts';
 import { METRES_PER_DEGREE } from '../ground/grid.ts';
 import { type SampleStop, TRANSIT_STOPS } from '../transit/stop-map.ts';
 import type { StandIn } from './stand-ins.ts';
@@ -25,7 +26,7 @@ const FATES: readonly Fate[] = [
 
 function stopsNear(lon: number, lat: number): { id: string; stop: SampleStop }[] {
   return TRANSIT_STOPS.flatMap((stop, i) => {
-    const east = (stop.at[0] - lon) * METRES_PER_DEGREE * Math.cos((lat * Math.PI) / 180);
+    const east = (stop.at[0] - lon) * metresPerLon(lat);
     const north = (stop.at[1] - lat) * METRES_PER_DEGREE;
     return stop.name && Math.hypot(east, north) <= REACH_M
       ? [{ id: String(8_590_000 + i), stop }]

@@ -1,4 +1,5 @@
 // How deep the snow lies at a place: the weather's snow, moved by wind, sun and steepness.
+import { metresPerLon } from '../../client/geo/frame.ts';
 import { between } from '../between.ts';
 import { METRES_PER_DEGREE } from '../ground/grid.ts';
 import { fractal } from '../ground/noise.ts';
@@ -25,7 +26,7 @@ export function placeOf(shape: Shape, lon: number, lat: number): Place {
   // West wind strips ridges and windward slopes, and fills hollows, basins and the lee.
   const lee = rise > 0 ? (0.15 * isSlope * -east) / rise : 0;
   const drift = lee + 0.2 * Math.tanh(hollowM / 25) + 0.14 * Math.tanh(basinM / 70);
-  const x = (lon * METRES_PER_DEGREE * Math.cos((lat * Math.PI) / 180)) / 260;
+  const x = (lon * metresPerLon(lat)) / 260;
   const patches = 0.1 * fractal(x, (lat * METRES_PER_DEGREE) / 260, 2, 91);
   const wind = 1 + between(heightM, 1700, 2500) * drift + patches;
   const trees = coverOf(shape, lon, lat) === TREES ? 0.75 : 1;

@@ -1,5 +1,5 @@
 // Lines and places of a tour in metres on a plane, which is good enough over its extent. Pure.
-import { METRES_PER_DEGREE } from '../../geo/frame.ts';
+import { metresPerLon } from '../../geo/frame.ts';
 import { apart, toSegment } from '../../geo/segment.ts';
 
 export type FlatPoint = readonly [east: number, north: number];
@@ -7,7 +7,7 @@ export type FlatPoint = readonly [east: number, north: number];
 const METRES_PER_LAT = 110_574;
 
 export function flatAt(lat0: number) {
-  const perLon = METRES_PER_DEGREE * Math.cos((lat0 * Math.PI) / 180);
+  const perLon = metresPerLon(lat0);
   return ([lon, lat]: readonly [lon: number, lat: number]): FlatPoint => [
     lon * perLon,
     lat * METRES_PER_LAT,

@@ -1,6 +1,6 @@
 // Lifts, runs and roads beside the paint, and how far each sample of it lies from them.
 import type { LineFeature } from '../../extras/lines/line-feature.ts';
-import { METRES_PER_DEGREE } from '../../geo/frame.ts';
+import { METRES_PER_DEGREE, metresPerLon } from '../../geo/frame.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { nearestShare } from '../../geo/segment.ts';
 import { metresAlong } from '../../route/line/distance.ts';
@@ -92,7 +92,7 @@ export function measureLine(mapped: Mapped, corridor: PaintedCorridor): MappedLi
   const d = new Float64Array(n).fill(Infinity);
   const pos = new Float64Array(n).fill(Number.NaN);
   // Metres on a flat map around the line's first point.
-  const eastM = METRES_PER_DEGREE * Math.cos((line[0][1] * Math.PI) / 180);
+  const eastM = metresPerLon(line[0][1]);
   const x = line.map((at) => at[0] * eastM);
   const y = line.map((at) => at[1] * METRES_PER_DEGREE);
   const box = boxAround({ lon: x, lat: y });

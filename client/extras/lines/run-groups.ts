@@ -1,7 +1,7 @@
 // Finds the pieces that one run, or one funicular, was mapped in. Pure.
 
 import type { IsLate } from '../../core/slices.ts';
-import { METRES_PER_DEGREE } from '../../geo/frame.ts';
+import { METRES_PER_DEGREE, metresPerLon } from '../../geo/frame.ts';
 import { joinedPieces } from './joined-pieces.ts';
 import type { LineFeature } from './line-feature.ts';
 
@@ -13,17 +13,16 @@ type Piece = Pick<
 >;
 
 /** Both ends in metres, east and north. */
-function endsOf({ lon, lat }: Piece, metresPerLon: number) {
+function endsOf({ lon, lat }: Piece, eastM: number) {
   return [0, lon.length - 1].map(
-    (i) => [(lon[i] as number) * metresPerLon, (lat[i] as number) * METRES_PER_DEGREE] as const,
+    (i) => [(lon[i] as number) * eastM, (lat[i] as number) * METRES_PER_DEGREE] as const,
   );
 }
 
 function joinedIn(bucket: readonly number[], feats: readonly Piece[], joinM: number): number[][] {
   const pieces = bucket.map((index) => feats[index] as Piece);
-  const latitude = pieces[0]?.lat[0] as number;
-  const metresPerLon = METRES_PER_DEGREE * Math.cos((latitude * Math.PI) / 180);
-  const ends = pieces.map((piece) => endsOf(piece, metresPerLon));
+  const eastM = metresPerLon(pieces[0]?.lat[0] as number);
+  const ends = pieces.map((piece) => endsOf(piece, eastM));
   return joinedPieces(ends, joinM).map((run) => run.map((member) => bucket[member] as number));
 }
 

@@ -1,5 +1,5 @@
 // Points along the outline of a ski area, where it is laid on the ground, and inside it, where its snow is read.
-import { METRES_PER_DEGREE } from '../../geo/frame.ts';
+import { METRES_PER_DEGREE, metresPerLon } from '../../geo/frame.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { pointInRing, type Ring, type SkiArea } from './ski-area.ts';
 
@@ -13,7 +13,7 @@ const LEAST_STEP = 0.0002;
 /** A ring without an edge longer than `maxM` metres. */
 export function densifyRing({ lon, lat }: Ring, maxM = 160): Ring {
   const dense = { lon: [lon[0]], lat: [lat[0]] };
-  const eastM = METRES_PER_DEGREE * cosOf(lat[0]);
+  const eastM = metresPerLon(lat[0]);
   for (let i = 1; i < lon.length; i++) {
     const [dx, dy] = [lon[i] - lon[i - 1], lat[i] - lat[i - 1]];
     const pieces = Math.max(1, Math.ceil(Math.hypot(dx * eastM, dy * METRES_PER_DEGREE) / maxM));

@@ -1,6 +1,6 @@
 // Which squares of places a view needs, and which of their places it can show. Distances are metres. Pure.
 import { clamp } from '../../core/clamp.ts';
-import { METRES_PER_DEGREE } from '../../geo/frame.ts';
+import { METRES_PER_DEGREE, metresPerLon } from '../../geo/frame.ts';
 import type { GeoBox } from '../../geo/rectangles.ts';
 
 /** Around the look point, from a camera `d` away. */
@@ -18,7 +18,7 @@ export const maxTierFlat = (d: number): number => deepest(d, [200_000, 80_000, 4
 
 /** 0 inside. */
 export function boxDistance([w, s, e, n]: GeoBox, lon: number, lat: number): number {
-  const kx = METRES_PER_DEGREE * Math.cos((lat * Math.PI) / 180);
+  const kx = metresPerLon(lat);
   return Math.hypot((clamp(lon, w, e) - lon) * kx, (clamp(lat, s, n) - lat) * METRES_PER_DEGREE);
 }
 

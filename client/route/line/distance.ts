@@ -1,5 +1,5 @@
 // Horizontal distances between places, and from a place to a line, as every rule on tours measures them.
-import { METRES_PER_DEGREE } from '../../geo/frame.ts';
+import { METRES_PER_DEGREE, metresPerLon } from '../../geo/frame.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { nearestShare } from '../../geo/segment.ts';
 
@@ -7,7 +7,7 @@ const RAD = Math.PI / 180;
 
 /** Metres over the ground; flat, so within 0.1 % over the length of a tour. */
 export function distM(lon1: number, lat1: number, lon2: number, lat2: number): number {
-  const east = (lon2 - lon1) * METRES_PER_DEGREE * Math.cos(((lat1 + lat2) / 2) * RAD);
+  const east = (lon2 - lon1) * metresPerLon((lat1 + lat2) / 2);
   const north = (lat2 - lat1) * METRES_PER_DEGREE;
   return Math.hypot(east, north);
 }

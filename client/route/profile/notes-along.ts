@@ -1,6 +1,6 @@
 // Where a tour's notes lie along its line.
 import { asText } from '../../core/foreign-json.ts';
-import { METRES_PER_DEGREE } from '../../geo/frame.ts';
+import { METRES_PER_DEGREE, metresPerLon } from '../../geo/frame.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { isInRing } from '../../geo/ring.ts';
 import { toSegment } from '../../geo/segment.ts';
@@ -132,7 +132,7 @@ interface Drawing {
 function drawingOf({ pts, area = false }: NoteDrawing): Drawing | undefined {
   if (!Array.isArray(pts) || pts.length < 2) return undefined;
   const [lon0, lat0] = pts[0];
-  const lonM = METRES_PER_DEGREE * Math.cos((lat0 * Math.PI) / 180);
+  const lonM = metresPerLon(lat0);
   const place = (lon: number, lat: number): Point => [
     (lon - lon0) * lonM,
     (lat - lat0) * METRES_PER_DEGREE,

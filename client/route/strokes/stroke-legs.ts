@@ -1,5 +1,5 @@
 // Tells for each stroke what it was read as, and for each leg which paint it came from.
-import { METRES_PER_DEGREE } from '../../geo/frame.ts';
+import { METRES_PER_DEGREE, metresPerLon } from '../../geo/frame.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { ReadPiece } from '../document/types.ts';
 import type { PaintedCorridor } from './corridor.ts';
@@ -37,7 +37,7 @@ export function legSpans(
   { n, lon, lat }: Pick<PaintedCorridor, 'n' | 'lon' | 'lat'>,
 ): LegSpan[] {
   if (!lines.length) return [];
-  const eastM = METRES_PER_DEGREE * Math.cos((lines[0]![0]![1] * Math.PI) / 180);
+  const eastM = metresPerLon(lines[0]![0]![1]);
   const places = [
     lines[0]![0]!,
     ...lines.flatMap((line) => [line[line.length >> 1]!, line.at(-1)!]),

@@ -7,6 +7,7 @@ import {
   cellSW,
   type Frame,
   METRES_PER_DEGREE,
+  metresPerLon,
 } from '../../geo/frame.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { DrawnGround, GroundQuestions, SlopeAspect } from '../../ground/ground-questions.ts';
@@ -89,7 +90,6 @@ const Q_KEEP = 48;
 /** Share of a cell that must be drawn before it stands in for the cell's file. */
 const LEAST_DRAWN = 0.05;
 const MARGIN_M = 800;
-const DEG = 180 / Math.PI;
 
 /** Heights between the four samples around a place; NaN beside a sample without data. */
 function between(
@@ -223,7 +223,7 @@ export function createRouteTerrain(api: RouteTerrainParts): RouteTerrainStore {
   function ownSlopeAt(lon: number, lat: number): SlopeAspect | null {
     const resM = read(lon, lat).step * METRES_PER_DEGREE;
     if (Number.isNaN(resM)) return null;
-    const metresEast = METRES_PER_DEGREE * Math.cos(lat / DEG);
+    const metresEast = metresPerLon(lat);
     const around = (east: number, south: number) =>
       heightAt(lon + east / metresEast, lat - south / METRES_PER_DEGREE);
     const span = slopeSpan(resM, resM, resM);

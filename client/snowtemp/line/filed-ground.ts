@@ -1,7 +1,7 @@
 // The ground along a line as its files have it. The map draws it the coarser the farther away one looks from, and
 // would tell the same line other slopes each time.
 import type { Clock } from '../../core/runtime.ts';
-import { METRES_PER_DEGREE } from '../../geo/frame.ts';
+import { METRES_PER_DEGREE, metresPerLon } from '../../geo/frame.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { densify } from '../../route/line/densify.ts';
 import type { RouteTerrainStore } from '../../route/terrain/route-terrain.ts';
@@ -21,11 +21,9 @@ const AROUND_EVERY = 8;
 const AROUND_M = 4000;
 const BEARINGS = Array.from({ length: 8 }, (_, i) => (i * Math.PI) / 4);
 
-const metresEast = (lat: number) => METRES_PER_DEGREE * Math.cos((lat * Math.PI) / 180);
-
 const around = ([lon, lat]: LonLat): LonLat[] =>
   BEARINGS.map((bearing) => [
-    lon + (AROUND_M * Math.sin(bearing)) / metresEast(lat),
+    lon + (AROUND_M * Math.sin(bearing)) / metresPerLon(lat),
     lat + (AROUND_M * Math.cos(bearing)) / METRES_PER_DEGREE,
   ]);
 

@@ -1,6 +1,6 @@
 // What is read of the ground along a line before its snow can be computed.
 import { createRests } from '../../core/yield-tick.ts';
-import { METRES_PER_DEGREE } from '../../geo/frame.ts';
+import { METRES_PER_DEGREE, metresPerLon } from '../../geo/frame.ts';
 import type { LineSource } from '../../spot/line-source.ts';
 import { CONFIG } from '../model/config.ts';
 import { horizonProfile, skyViewFactor } from './horizon.ts';
@@ -110,7 +110,7 @@ export async function buildPlan(
 
   const holes: [lon: number, lat: number][] = [];
   const horizonOf = ({ lon, lat, ele }: Seen) => {
-    const metresEast = METRES_PER_DEGREE * Math.cos(lat * RAD);
+    const metresEast = metresPerLon(lat);
     const around = (east: number, north: number) => {
       const at = [lon + east / metresEast, lat + north / METRES_PER_DEGREE] as const;
       const height = heightAt(...at);

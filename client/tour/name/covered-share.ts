@@ -1,10 +1,9 @@
 // How much of a line runs along other lines.
-import { METRES_PER_DEGREE } from '../../geo/frame.ts';
+import { METRES_PER_DEGREE, metresPerLon } from '../../geo/frame.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { toSegment } from '../../geo/segment.ts';
 
 const PIECE_M = 25;
-const RAD = Math.PI / 180;
 
 type Metres = readonly [x: number, y: number];
 type Stretch = readonly [from: Metres, to: Metres];
@@ -15,7 +14,7 @@ export function coveredShare(
   against: readonly (readonly LonLat[])[],
   tol: number,
 ): number {
-  const east = METRES_PER_DEGREE * Math.cos((line[0]?.[1] ?? 0) * RAD);
+  const east = metresPerLon(line[0]?.[1] ?? 0);
   const stretchesOf = (points: readonly LonLat[]): Stretch[] => {
     const flat = points.map(([lon, lat]): Metres => [lon * east, lat * METRES_PER_DEGREE]);
     return flat.slice(1).map((point, i) => [flat[i]!, point]);

@@ -1,5 +1,5 @@
 // Keeps the way up and the way down apart on the screen where they share a line.
-import { METRES_PER_DEGREE } from '../../geo/frame.ts';
+import { METRES_PER_DEGREE, metresPerLon } from '../../geo/frame.ts';
 
 export interface UpOrDown {
   /** Degrees. */
@@ -18,7 +18,6 @@ interface Vertex {
   readonly dy: number;
 }
 
-const RAD = Math.PI / 180;
 const SMALLEST_CELL_M = 10;
 
 export function offsetOverlappingPolys<Poly extends UpOrDown>(
@@ -32,7 +31,7 @@ export function offsetOverlappingPolys<Poly extends UpOrDown>(
   if (!first || !descents.length) return polys;
 
   const [lon0, lat0] = [first.lon[0]!, first.lat[0]!];
-  const east = METRES_PER_DEGREE * Math.cos(lat0 * RAD);
+  const east = metresPerLon(lat0);
   const cell = Math.max(SMALLEST_CELL_M, tolM);
   const keyOf = (x: number, y: number) => `${Math.floor(x / cell)},${Math.floor(y / cell)}`;
 

@@ -1,7 +1,7 @@
 // What a drawn area is called: after the place nearest to its middle.
 
 import { number, t } from '../../../core/language/i18n.ts';
-import { METRES_PER_DEGREE } from '../../../geo/frame.ts';
+import { metresPerLon } from '../../../geo/frame.ts';
 import { M_LAT } from './area.ts';
 
 export interface NamedPlace {
@@ -17,7 +17,7 @@ const LEAST_REACH_M = 4000;
 const HEIGHT = /\s\d{3,4}\s?m$/;
 
 export const distMLonLat = (lon0: number, lat0: number, lon1: number, lat1: number): number =>
-  Math.hypot((lon1 - lon0) * METRES_PER_DEGREE * Math.cos(lat0 * RAD), (lat1 - lat0) * M_LAT);
+  Math.hypot((lon1 - lon0) * metresPerLon(lat0), (lat1 - lat0) * M_LAT);
 
 /** Looks in a box of that reach. */
 export function nearestPlace<Place extends NamedPlace>(

@@ -1,5 +1,5 @@
 // What lies within a distance of a tour's lines, or of a point.
-import { METRES_PER_DEGREE } from '../../../geo/frame.ts';
+import { metresPerLon } from '../../../geo/frame.ts';
 import type { GeoBox } from '../../../geo/rectangles.ts';
 import { toSegment } from '../../../geo/segment.ts';
 import type { TourLines } from '../../../route/document/route-lines.ts';
@@ -28,7 +28,7 @@ export function makeArea(lines: TourLines, radius = 1000): OfflineArea {
   const [west, south, east, north] = boundsOf(lines);
   const lon0 = (west + east) / 2;
   const lat0 = (south + north) / 2;
-  const metresEast = METRES_PER_DEGREE * Math.cos((lat0 * Math.PI) / 180);
+  const metresEast = metresPerLon(lat0);
   const x = (lon: number) => (lon - lon0) * metresEast;
   const y = (lat: number) => (lat - lat0) * M_LAT;
   const segments = lines.flatMap((line) => thin(line.map(([lon, lat]) => [x(lon), y(lat)])));

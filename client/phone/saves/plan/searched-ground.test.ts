@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest';
 import { fakeRuntime, randomFrom } from '../../../core/fake-runtime.ts';
 import { type FoundDanger, searchLeg } from '../../../editor/checks/leg-search.ts';
-import { cellId, cellOf, Frame, METRES_PER_DEGREE } from '../../../geo/frame.ts';
+import { cellId, cellOf, Frame, METRES_PER_DEGREE, metresPerLon } from '../../../geo/frame.ts';
 import type { LonLat } from '../../../geo/lon-lat.ts';
 import { REGIONS } from '../../../geo/regions.ts';
 import type { TerrainIndex } from '../../../ground/cells/terrain-index.ts';
@@ -16,7 +16,7 @@ import { planTour } from './save-plan.ts';
 
 const SEEDS = Number(process.env.SEEDS ?? 20);
 const START: LonLat = [11.15, 47.05];
-const METRES_EAST = METRES_PER_DEGREE * Math.cos((START[1] * Math.PI) / 180);
+const METRES_EAST = metresPerLon(START[1]);
 const CELLS = Array.from({ length: 49 }, (_, i) => cellId(108 + (i % 7), 467 + Math.floor(i / 7)));
 /** Samples a side of a file. */
 const SIDES: Readonly<Record<string, number>> = { detail: 1081, fine: 361 };

@@ -1,5 +1,5 @@
 // The circle that a finger draws around an area.
-import { METRES_PER_DEGREE } from '../../../geo/frame.ts';
+import { metresPerLon } from '../../../geo/frame.ts';
 import type { LonLat } from '../../../geo/lon-lat.ts';
 import { M_LAT } from '../area/area.ts';
 import { distMLonLat } from '../area/area-name.ts';
@@ -21,7 +21,7 @@ export const circleTo = (center: LonLat, edge: LonLat): Circle => ({
 /** Ends where it begins. */
 export function outlineOf({ center: [lon0, lat0], radius }: Circle) {
   const highDeg = radius / M_LAT;
-  const wideDeg = radius / (METRES_PER_DEGREE * Math.cos((lat0 * Math.PI) / 180));
+  const wideDeg = radius / metresPerLon(lat0);
   const angles = Array.from({ length: STEPS + 1 }, (_, i) => (2 * Math.PI * (i % STEPS)) / STEPS);
   return {
     lon: angles.map((angle) => lon0 + wideDeg * Math.cos(angle)),
