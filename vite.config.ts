@@ -6,7 +6,7 @@ import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { build, defineConfig, type Plugin, type Rollup, runnerImport } from 'vite';
-import { COLUMNS } from './client/core/language/messages/row.ts';
+import { TRANSLATIONS } from './client/core/language/messages/row.ts';
 import { withSiteNames } from './client/core/site.ts';
 import { appFiles } from './local/app-files.ts';
 import { lastingFiles } from './local/lasting-files.ts';
@@ -82,7 +82,7 @@ if (!globalThis.phoneShell && !location.search.includes('native_debug')) {
 }`;
 
 const textFiles = (bundle: Rollup.OutputBundle) =>
-  COLUMNS.flatMap((language) =>
+  TRANSLATIONS.flatMap((language) =>
     ['texts', 'later-texts'].map((use) => {
       const file = Object.values(bundle).find(({ name }) => name === `${use}-${language}.json`);
       return `<meta name="${use}" lang="${language}" content="${file?.fileName}">`;
@@ -116,7 +116,7 @@ function languageFiles(): Plugin {
         textsIn(language: string): Readonly<Record<string, string>>;
       }>(`./${TABLE}`);
       for (const file of [TABLE, ...dependencies]) this.addWatchFile(resolve(file));
-      for (const language of COLUMNS) texts.set(language, module.textsIn(language));
+      for (const language of TRANSLATIONS) texts.set(language, module.textsIn(language));
     },
     generateBundle(_, bundle) {
       const entry = Object.values(bundle).find((file) => file.type === 'chunk' && file.isEntry);

@@ -1,5 +1,6 @@
 // Publishing a tour and listing the published ones. The bucket's objects are the only state.
 import { asText } from '../client/core/foreign-json.ts';
+import { isDeeper } from '../client/core/json-depth.ts';
 import { jsonRes, jsonText, tag } from './answers.ts';
 import type { Bucket, HttpMetadata, StoredObject } from './bucket.ts';
 import { freeSlug, sanitizeSlug } from './slug.ts';
@@ -145,11 +146,6 @@ async function readText({ headers, body }: Request): Promise<string> {
   }
   return text + decoder.decode();
 }
-
-const isDeeper = (value: unknown, levels: number): boolean =>
-  typeof value === 'object' &&
-  value !== null &&
-  (levels === 0 || Object.values(value).some((inner) => isDeeper(inner, levels - 1)));
 
 function legPoints(feature: unknown): unknown[] | undefined {
   const properties = asRecord(asRecord(feature)?.properties);

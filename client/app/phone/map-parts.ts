@@ -16,7 +16,7 @@ export async function startMapParts(
   ctx: ShellContext,
   phone: StartedPhone['parts'],
   sheets: Pick<Sheets, 'registerMenuPanel'>,
-  tours: Pick<TourDoor, 'openKeptTour' | 'openShared'>,
+  tours: Pick<TourDoor, 'openKeptTour' | 'openPublished'>,
 ): Promise<void> {
   const { neighbours } = ctx;
   const saves = async () => {

@@ -75,7 +75,7 @@ test.each<[string, { isRefreshed: boolean; pin?: boolean; file?: string }, numbe
       ctx,
       { registerMenuPanel() {} },
       {
-        openShared: published.openPublishedTour,
+        openPublished: published.openPublishedTour,
         openKeptTour: async (text) => shown.push(JSON.parse(text)) > 0,
       },
     );

@@ -14,7 +14,7 @@ const FARTHEST = 30_000;
 export function createOfflineHost(
   ctx: ShellContext,
   { registerMenuPanel }: Pick<Sheets, 'registerMenuPanel'>,
-  tours: Pick<TourDoor, 'openKeptTour' | 'openShared'>,
+  tours: Pick<TourDoor, 'openKeptTour' | 'openPublished'>,
 ): OfflineHostApi {
   const { S, env, map } = ctx;
   return {
@@ -23,7 +23,7 @@ export function createOfflineHost(
       ctx.closeSheets();
       const slug = link?.match(/([^/]+)\.tour$/)?.[1];
       // Only what a person has kept stays as it was.
-      if (slug && !pin) await tours.openShared(slug, { name, kept: tour });
+      if (slug && !pin) await tours.openPublished(slug, { name, kept: tour });
       else await tours.openKeptTour(tour, name);
     },
     openArea({ center, radius }) {

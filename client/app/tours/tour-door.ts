@@ -19,7 +19,7 @@ import type { OpenNamed } from '../sheets/open-names.ts';
 import { keepSteps } from '../sheets/overlay-entry.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { createEditingSlopes } from './editing-slopes.ts';
-import type { MappedTours } from './mapped-tours.ts';
+import type { OthersTours } from './others-tours.ts';
 import type { PublishedTours } from './published-tours.ts';
 import { readTourLink } from './tour-link.ts';
 import type { TourStage } from './tour-stage.ts';
@@ -34,7 +34,7 @@ export interface TourDoorParts {
   readonly late: Promise<LateParts>;
 }
 
-export interface TourDoor extends TourEditor, MappedTours {
+export interface TourDoor extends TourEditor, OthersTours {
   /** Opens on that tour, or on the one that it holds: the last draft at first. */
   open(tour?: TourDraft): Promise<void>;
   /** Null while nobody has asked for it. */
@@ -46,7 +46,7 @@ export interface TourDoor extends TourEditor, MappedTours {
   /** Those that people have shared on the site, and what shows one of them. */
   published(): Promise<PublishedTours>;
   /** Shows one of them, as its link does. */
-  readonly openShared: PublishedTours['openPublishedTour'];
+  readonly openPublished: PublishedTours['openPublishedTour'];
   /** Shows a mapped tour. False when there is no ground yet, or the editor is open. */
   openDbTour(tour: DbTour): boolean;
   /** As an address names them. */
@@ -121,12 +121,12 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
     return module.createPublishedTours(ctx, door, own, parts.preferImagery);
   });
 
-  const mapped = loadOnce(async () => {
+  const others = loadOnce(async () => {
     const [module, open] = await Promise.all([
-      loadModule(() => import('./mapped-tours.ts')),
+      loadModule(() => import('./others-tours.ts')),
       stage(),
     ]);
-    return module.createMappedTours(ctx, open);
+    return module.createOthersTours(ctx, open);
   });
 
   const tellMissing = () => env.toast(missingPart(S));
@@ -135,11 +135,11 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
   const patiently = <Tours>(load: () => Promise<Tours>): Promise<Tours | null> =>
     untilAnswered(load, { clock: runtime, failed: tellMissing });
 
-  async function openMapped(run: (tours: MappedTours) => Promise<boolean>): Promise<boolean> {
+  async function openOthers(run: (tours: OthersTours) => Promise<boolean>): Promise<boolean> {
     try {
-      return await run(await mapped());
+      return await run(await others());
     } catch (error) {
-      console.warn('the view of mapped tours', error);
+      console.warn("the view of others' tours", error);
       tellMissing();
       return false;
     }
@@ -182,7 +182,7 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
     },
     stage,
     published,
-    async openShared(...tour) {
+    async openPublished(...tour) {
       await (await patiently(published))?.openPublishedTour(...tour);
     },
     openDbTour(tour) {
@@ -191,10 +191,10 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
       return true;
     },
     openNamed: {
-      shared: (slug, linked) => door.openShared(slug, { linked }),
+      shared: (slug, linked) => door.openPublished(slug, { linked }),
       async tour(id, linked) {
         const link = readTourLink(id);
-        const tours = await patiently(mapped);
+        const tours = await patiently(others);
         if (!tours || !link) return;
         const options = { isPlaced: linked.hasCamera };
         if ('run' in link) await tours.openOlderTour(link, options);
@@ -204,10 +204,10 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
         }
       },
     },
-    openReadTour: (...tour) => openMapped((tours) => tours.openReadTour(...tour)),
-    openOlderTour: (...tour) => openMapped((tours) => tours.openOlderTour(...tour)),
-    openGraphTourView: (...tour) => openMapped((tours) => tours.openGraphTourView(...tour)),
-    openKeptTour: (...tour) => openMapped((tours) => tours.openKeptTour(...tour)),
+    openReadTour: (...tour) => openOthers((tours) => tours.openReadTour(...tour)),
+    openOlderTour: (...tour) => openOthers((tours) => tours.openOlderTour(...tour)),
+    openGraphTourView: (...tour) => openOthers((tours) => tours.openGraphTourView(...tour)),
+    openKeptTour: (...tour) => openOthers((tours) => tours.openKeptTour(...tour)),
     get editor() {
       return editor;
     },

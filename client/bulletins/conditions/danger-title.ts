@@ -1,5 +1,5 @@
 // A region's danger levels in one line: "Danger level 3 (considerable) above 2,600 m, 2 (moderate) below".
-import type { COLUMNS } from '../../core/language/messages/row.ts';
+import type { TRANSLATIONS } from '../../core/language/messages/row.ts';
 import type { PublishedVector, VectorBand } from '../conditions-document.ts';
 import { LEVEL_NAMES, TREELINE } from '../danger/danger-scale.ts';
 import { bandsOrHighest } from '../danger/half-ratings.ts';
@@ -114,7 +114,7 @@ const OTHERS: Readonly<Record<string, TitleWords>> = {
       between: ['entre', 'y'],
     }),
   },
-} satisfies Record<(typeof COLUMNS)[number], TitleWords>;
+} satisfies Record<(typeof TRANSLATIONS)[number], TitleWords>;
 
 /** "considerable" for level 3, in the page's language. */
 export const levelName = (level: number, lang = 'en') => (OTHERS[lang] ?? ENGLISH).names[level];

@@ -11,7 +11,7 @@ import {
   speak,
   t,
 } from './i18n.ts';
-import { COLUMNS, type Rows } from './messages/row.ts';
+import { type Rows, TRANSLATIONS } from './messages/row.ts';
 import { messages, textsIn } from './messages.ts';
 
 const placeholders = (text: string) => (text.match(/\{\w+\}/g) ?? []).sort();
@@ -21,7 +21,7 @@ test('every text has all its translations, with the same placeholders', () => {
     const wanted = [...new Set(placeholders(key))];
     const isWhole = (text: string) =>
       text.trim() !== '' && `${[...new Set(placeholders(text))]}` === `${wanted}`;
-    return row.length !== COLUMNS.length || !row.every(isWhole) || key !== key.trim();
+    return row.length !== TRANSLATIONS.length || !row.every(isWhole) || key !== key.trim();
   });
   expect(broken).toEqual([]);
 });

@@ -2,17 +2,17 @@
 // another language means a new page.
 import { h } from '../dom.ts';
 import { browserRuntime, type TextStore } from '../runtime.ts';
-import { COLUMNS } from './messages/row.ts';
+import { TRANSLATIONS } from './messages/row.ts';
 
 export interface Language {
-  readonly code: 'en' | (typeof COLUMNS)[number];
+  readonly code: 'en' | (typeof TRANSLATIONS)[number];
   readonly name: string;
   readonly locale: string;
 }
 
 const ENGLISH: Language = { code: 'en', name: 'English', locale: 'en-GB' };
 
-const TRANSLATED: Readonly<Record<(typeof COLUMNS)[number], Omit<Language, 'code'>>> = {
+const TRANSLATED: Readonly<Record<(typeof TRANSLATIONS)[number], Omit<Language, 'code'>>> = {
   de: { name: 'Deutsch', locale: 'de-AT' },
   fr: { name: 'Français', locale: 'fr-FR' },
   it: { name: 'Italiano', locale: 'it-IT' },
@@ -22,7 +22,7 @@ const TRANSLATED: Readonly<Record<(typeof COLUMNS)[number], Omit<Language, 'code
 /** In the order of the pills. */
 export const LANGUAGES: readonly Language[] = [
   ENGLISH,
-  ...COLUMNS.map((code) => ({ code, ...TRANSLATED[code] })),
+  ...TRANSLATIONS.map((code) => ({ code, ...TRANSLATED[code] })),
 ];
 
 const KEY = 'brelkan.language';

@@ -24,7 +24,7 @@ import { phone } from './messages/phone.ts';
 import { places } from './messages/places.ts';
 import { profile } from './messages/profile.ts';
 import { roads } from './messages/roads.ts';
-import { COLUMNS, type Rows } from './messages/row.ts';
+import { type Rows, TRANSLATIONS } from './messages/row.ts';
 import { signs } from './messages/signs.ts';
 import { skiAreas } from './messages/ski-areas.ts';
 import { skiPasses } from './messages/ski-passes.ts';
@@ -92,7 +92,7 @@ export const messages: Rows = {
 const APART = /(?<=«) | (?=[:;?!»])/g;
 
 export const textsIn = (language: Language['code']): Texts => {
-  const column = (COLUMNS as readonly string[]).indexOf(language);
+  const column = (TRANSLATIONS as readonly string[]).indexOf(language);
   if (column < 0) return {};
   const set = (text: string) => (language === 'fr' ? text.replace(APART, '\u00a0') : text);
   return Object.fromEntries(

@@ -1,4 +1,5 @@
 // A few kilobytes can ask the editor for hours of work, and for more memory than there is.
+import { isDeeper } from '../../core/json-depth.ts';
 import { cellOf } from '../../geo/frame.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { noteShape, notes } from '../../route/document/notes.ts';
@@ -53,11 +54,6 @@ const lengthM = (line: readonly LonLat[]): number =>
 
 const total = <Each>(list: readonly Each[], sizeOf: (each: Each) => number): number =>
   list.reduce((sum, each) => sum + sizeOf(each), 0);
-
-const isDeeper = (value: unknown, levels: number): boolean =>
-  typeof value === 'object' &&
-  value !== null &&
-  (levels === 0 || Object.values(value).some((each) => isDeeper(each, levels - 1)));
 
 function isTooMuchPaint(doc: TourDocument): boolean {
   const painted = strokes(doc).filter(({ path }) => path?.length);

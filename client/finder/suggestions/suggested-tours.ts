@@ -121,7 +121,7 @@ export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPa
   });
 
   const actsOf = (places: GroupPlaces, near: readonly GraphTourRow[]): SuggestionActs => ({
-    openShared: host.openPublishedTour,
+    openPublished: host.openPublishedTour,
     openTour: host.openTour,
     openGroup(group) {
       const place = places.get(group.placeId ?? '');

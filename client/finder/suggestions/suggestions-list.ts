@@ -12,7 +12,7 @@ import type { ProposedTour } from './nearby.ts';
 
 /** What a press on a row opens. */
 export interface SuggestionActs {
-  readonly openShared: (slug: string) => void;
+  readonly openPublished: (slug: string) => void;
   readonly openGroup: (group: SuggestionGroup<ProposedTour>) => void;
   readonly openTour: (tour: ProposedTour) => void;
 }
@@ -34,12 +34,12 @@ function row(
 
 export function sharedBlock(
   tours: readonly SharedTourNear[],
-  { openShared }: SuggestionActs,
+  { openPublished }: SuggestionActs,
 ): HTMLElement[] {
   if (!tours.length) return [];
   const rows = fewFirst(tours, ({ name, slug, km }) =>
     row('k-tour k-pub', name, joined(t('Published tour'), km !== null && fromView(km)), () =>
-      openShared(slug),
+      openPublished(slug),
     ),
   );
   return [h('section', 'sg-group', h('h3', 'sr-div', t('Published tours')), ...rows)];

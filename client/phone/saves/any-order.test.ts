@@ -105,7 +105,7 @@ async function walk(seed: number): Promise<void> {
 
   const actions: Readonly<Record<string, (id: string, step: number) => unknown>> = {
     keep: (id, step) => save(id, tour(id, `${id} ${step}`, moved(id), ++saved[id]!)),
-    openShared: (id) => open(shared(id)),
+    openPublished: (id) => open(shared(id)),
     async keepShared(id) {
       if (!kept.has(id)) return;
       open(shared(id));

@@ -2,4 +2,4 @@
 export type Row = readonly [de: string, fr: string, it: string, es: string];
 export type Rows = Readonly<Record<string, Row>>;
 
-export const COLUMNS = ['de', 'fr', 'it', 'es'] as const satisfies Row;
+export const TRANSLATIONS = ['de', 'fr', 'it', 'es'] as const satisfies Row;

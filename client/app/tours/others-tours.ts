@@ -6,12 +6,12 @@ import { createKeptTours, type KeptTours } from './kept-tours.ts';
 import { createTourExtras } from './tour-extras.ts';
 import type { TourStage } from './tour-stage.ts';
 
-export interface MappedTours extends DbTours, GraphTours, KeptTours {}
+export interface OthersTours extends DbTours, GraphTours, KeptTours {}
 
-export function createMappedTours(
+export function createOthersTours(
   ctx: Pick<ShellContext, 'neighbours' | 'roots' | 'runtime'>,
   stage: TourStage,
-): MappedTours {
+): OthersTours {
   const extras = createTourExtras(ctx, stage.view.renderTourView);
   const root = ctx.roots.SITE;
   const graphTours = createGraphTours(stage, {
