@@ -1,9 +1,12 @@
 // The blue dot where the user stands, with the beam of their compass and a disc as wide as the position is
 // uncertain. The dot is a label, the disc lies on the ground. Where the user was some time ago, a grey dot is left.
+import { MathUtils } from 'three';
 import type { Frame } from '../../geo/frame.ts';
 import type { LabelItem } from '../../map/ports/labels.ts';
 import type { ShellContext } from '../shell-context.ts';
 import './me-marker.css';
+
+const { degToRad, radToDeg } = MathUtils;
 
 const DOT = '<span class="me-w"><span class="me-cone" hidden></span><i></i></span>';
 const REACH_M = 1e9;
@@ -74,10 +77,19 @@ export function createMeMarker(
     else map.setPositionDisc(0, 0, 0);
   }
 
-  function paintDot(node: HTMLElement): void {
+  /** Degrees clockwise from straight up the screen, to where the ground in the heading lies on a leaning map. */
+  function beamAngle({ x, z }: Place): number {
+    const y = env.labels.heightAt(x, z) * S.exag;
+    const heading = degToRad(meHeading);
+    const from = map.projectPoint(x, y, z);
+    const to = map.projectPoint(x + Math.sin(heading), y, z - Math.cos(heading));
+    return radToDeg(Math.atan2((to.x - from.x) * innerWidth, (to.y - from.y) * innerHeight));
+  }
+
+  function paintDot(node: HTMLElement, place: Place): void {
     const isLive = isPresent() && Number.isFinite(meHeading) && headingLive();
     const still = isPresent() ? '-' : 'was';
-    const key = isLive ? String(Math.round(meHeading + map.compassAngle())) : still;
+    const key = isLive ? String(Math.round(beamAngle(place))) : still;
     if (key === meKey) return;
     meKey = key;
     node.toggleAttribute('data-was', key === 'was');
@@ -90,7 +102,7 @@ export function createMeMarker(
     keepLabel();
     const node = isThere() && meMark?.shown ? meMark.node : null;
     paintDisc(node !== null);
-    if (node) paintDot(node);
+    if (at && node) paintDot(node, at);
   }
 
   // A label that is hidden and shown again would start its animation anew.

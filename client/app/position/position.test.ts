@@ -55,7 +55,8 @@ function setUp(region: RegionId = 'alps', address = '') {
       cameraPose: () => ({ lon: 11.1, lat: 46.95, d: viewD }),
       poke: () => {},
       pokeLabels: () => {},
-      compassAngle: () => -90,
+      // East is up, and the map leans by 60 degrees.
+      projectPoint: (x: number, _: number, z: number) => ({ x: z, y: x / 2, z: 0 }),
     },
     news: shellNews(),
     switchRegion: vi.fn(async (id: RegionId) => {
@@ -85,6 +86,7 @@ function setUp(region: RegionId = 'alps', address = '') {
 }
 
 beforeEach(() => {
+  for (const name of ['innerWidth', 'innerHeight']) vi.stubGlobal(name, 500);
   vi.spyOn(console, 'warn').mockImplementation(() => {});
 });
 
@@ -278,18 +280,18 @@ test('one dot moves with its disc, outlives new names, and stays behind in its r
   expect([marker.isThere, items, disc]).toEqual([false, [], [0, 0, 0]]);
 });
 
-test('the beam turns with device and map, which is not drawn for it', () => {
+test('the beam points at the ground that lies there, and the map is not drawn for it', () => {
   const { marker, cone, style, poke, rest } = markerOverLabels();
   marker.onHeading(0.4);
   marker.dropMeMarker(10, 20, 50);
   marker.paintMe();
   expect([cone.hidden, style.setProperty.mock.lastCall]).toEqual([false, ['--hd', '-90deg']]);
 
-  const angles = [358.8, 357.2].map((heading) => {
+  const angles = [45, 90, 180, 315].map((heading) => {
     marker.onHeading(heading);
     return style.setProperty.mock.lastCall?.[1];
   });
-  expect(angles).toEqual(['269deg', '267deg']);
+  expect(angles).toEqual(['-63deg', '0deg', '90deg', '-117deg']);
   expect(poke).not.toHaveBeenCalled();
   rest();
   marker.paintMe();

@@ -514,9 +514,9 @@ export function createHand(ctx: EditorContext): EditorHand {
     hoverInfo(x, y) {
       const isFree = (state.active || state.viewing) && !stroke && !drag && !held.size;
       rooms.notes.hoverAt(isFree && state.tool !== 'note' ? [x, y] : null);
-      const found = isFree ? tourAt(ctx, x, y) : null;
-      rooms.panel.showPlace(found?.s ?? null);
-      return found && hoverWords(ctx, found);
+      const passes = isFree ? tourAt(ctx, x, y) : [];
+      rooms.panel.showPlace(passes[0]?.s ?? null);
+      return passes.length ? hoverWords(ctx, passes) : null;
     },
 
     hoverClear() {

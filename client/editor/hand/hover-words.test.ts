@@ -14,11 +14,30 @@ test('the whole line answers the pointer, also where its samples lie far apart o
   const editor = fakeEditor({ rooms: { route: { toScreen } as unknown as RouteOnMap } });
   addLeg(editor.state.doc, { coords: [beside(0), beside(-500)], mode: 'ski' });
   for (let metres = 0; metres <= 500; metres += 7) {
-    const found = tourAt(editor, 13, 10 * metres);
-    expect(Math.abs(found!.s - metres)).toBeLessThan(6);
-    expect(found!.total).toBeCloseTo(500, 0);
+    const [found] = tourAt(editor, 13, 10 * metres);
+    expect(Math.abs(found.s - metres)).toBeLessThan(6);
+    expect(found.total).toBeCloseTo(500, 0);
   }
-  expect(tourAt(editor, 15, 2000)).toBeNull();
+  expect(tourAt(editor, 15, 2000)).toEqual([]);
+});
+
+test('where the way down lies on the way up, both are told, and beside it the nearer one', () => {
+  /** Two metres a pixel. */
+  const toScreen = (lon: number, lat: number) => [
+    ((lon - SUMMIT[0]) / (beside(0, 1)[0] - SUMMIT[0])) * 0.5,
+    (SUMMIT[1] - lat) * METRES_PER_DEGREE * 0.5,
+  ];
+  const editor = fakeEditor({ rooms: { route: { toScreen } as unknown as RouteOnMap } });
+  const { doc } = editor.state;
+  addLeg(doc, { coords: [beside(-1503), SUMMIT], mode: 'skin' });
+  addLeg(doc, { coords: [SUMMIT, beside(-1000), beside(-1200, 60)], mode: 'ski' });
+  /** Metres after the summit, in steps of 20. */
+  const told = (x: number, y: number) =>
+    tourAt(editor, x, y).map(({ s }) => 20 * Math.round((s - 1503) / 20));
+  for (let metres = 20; metres <= 1000; metres += 20) {
+    expect(told(0, metres / 2)).toEqual([-metres, metres]);
+  }
+  expect([told(0, 600), told(30, 600)]).toEqual([[-1200], [1200]]);
 });
 
 test.each([
@@ -31,7 +50,7 @@ test.each([
     rooms: { route: { toScreen: () => [0, 0] } as unknown as RouteOnMap },
   });
   addLeg(editor.state.doc, { coords: [beside(0), beside(-500)], mode: 'ski' });
-  expect(hoverWords(editor, tourAt(editor, 0, 0)!).at(-1)).toBe(words);
+  expect(hoverWords(editor, tourAt(editor, 0, 0)).at(-1)).toBe(words);
 });
 
 test('a published tour tells as much climb and descent as a copy in the editor', async () => {
@@ -57,7 +76,9 @@ test('a published tour tells as much climb and descent as a copy in the editor',
     const way = path(doc);
     const sampled = way.map((leg) => editor.rooms.legs.sample(leg));
     const onTop = way.findIndex(({ properties }) => properties.from === summit);
-    return [0, onTop].map((k) => hoverWords(editor, { way, sampled, k, i: 0, s: 0, total: 0 })[4]);
+    return [0, onTop].map(
+      (k) => hoverWords(editor, [{ way, sampled, k, i: 0, s: 0, total: 0 }])[4],
+    );
   };
   const whole = ['880 m to Kogel 3,000 m', '880 m down to go'];
   expect(told()).toEqual(whole);
@@ -87,5 +108,5 @@ test.each([
   await editor.terrain.ensure([from, beside(-1000), SUMMIT]);
   const way = path(editor.state.doc);
   const sampled = way.map((leg) => editor.rooms.legs.sample(leg));
-  expect(hoverWords(editor, { way, sampled, k: 0, i: 0, s: 0, total: 0 })[4]).toBe(words);
+  expect(hoverWords(editor, [{ way, sampled, k: 0, i: 0, s: 0, total: 0 }])[4]).toBe(words);
 });

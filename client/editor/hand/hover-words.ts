@@ -16,6 +16,8 @@ import { placeOfNode } from '../panel/places.ts';
 import type { EditorContext } from '../rooms.ts';
 
 const HOVER_PX = 14;
+/** Lines as near to each other look like one: the tour's is 6.5 wide. */
+const SAME_PX = 5;
 /** Of so many samples one is looked for on the screen first, and the line between two of them counts. */
 const EVERY = 3;
 /** What climbs or falls less is level. */
@@ -35,33 +37,38 @@ export interface OnTour {
   readonly total: number;
 }
 
-export function tourAt({ rooms, state }: EditorContext, x: number, y: number): OnTour | null {
+/** One place on each climb and each descent that passes there: many tours go back the way they came. */
+export function tourAt({ rooms, state }: EditorContext, x: number, y: number): readonly OnTour[] {
   const way = path(state.doc, state.vid);
   const sampled = way.map((leg) => rooms.legs.sample(leg));
   const onScreen = (k: number, i: number) =>
     rooms.route.toScreen(sampled[k].lon[i], sampled[k].lat[i]);
-  let [total, bestPx] = [0, HOVER_PX];
-  let best: { readonly k: number; readonly first: number; readonly start: number } | null = null;
-  for (const [k, { s, L, back }] of sampled.entries()) {
+  /** By the number of turns before it, from climbing to descending or back. */
+  const nearest = new Map<number, Pick<OnTour, 'k' | 'i' | 's'> & { readonly px: number }>();
+  let [total, direction, turns] = [0, 0, 0];
+  for (const [k, leg] of sampled.entries()) {
+    const { s, L, back } = leg;
+    const own = directionOf(leg);
+    if (own * direction < 0) turns++;
+    direction = own || direction;
     let from = onScreen(k, 0);
     for (let first = 0; first < s.length - 1; first += EVERY) {
-      const to = onScreen(k, Math.min(first + EVERY, s.length - 1));
-      const d = from && to ? toSegment([x, y], from, to).d : Infinity;
-      if (d < bestPx) [best, bestPx] = [{ k, first, start: total }, d];
+      const last = Math.min(first + EVERY, s.length - 1);
+      const to = onScreen(k, last);
+      const near = from && to && toSegment([x, y], from, to);
+      if (near && near.d < (nearest.get(turns)?.px ?? HOVER_PX)) {
+        const i = Math.round(first + near.t * (last - first));
+        nearest.set(turns, { k, i, s: total + s[i], px: near.d });
+      }
       from = to;
     }
     total += back ? 2 * L : L;
   }
-  if (!best) return null;
-  const { k, first, start } = best;
-  const { s } = sampled[k];
-  let [i, nearestPx] = [first, Infinity];
-  for (let each = first; each <= Math.min(first + EVERY, s.length - 1); each++) {
-    const at = onScreen(k, each);
-    const px = at ? Math.hypot(at[0] - x, at[1] - y) : Infinity;
-    if (px < nearestPx) [i, nearestPx] = [each, px];
-  }
-  return { way, sampled, k, i, s: start + s[i], total };
+  const passes = [...nearest.values()];
+  const leastPx = Math.min(...passes.map(({ px }) => px));
+  return passes
+    .filter(({ px }) => px < leastPx + SAME_PX)
+    .map(({ k, i, s }) => ({ way, sampled, k, i, s, total }));
 }
 
 /** 1 for a climb, -1 for a descent. Who keeps the skins on behind a pass climbs again soon. */
@@ -103,13 +110,23 @@ function ahead({ state }: EditorContext, { way, sampled, k, i }: OnTour): string
   return from - bottom > LEVEL_M ? t('{metres} down to go', { metres: fmtH(from - bottom) }) : '';
 }
 
-export function hoverWords(ctx: EditorContext, found: OnTour): readonly (Node | string)[] {
-  const { way, sampled, k, i, s, total } = found;
+type Line = readonly (Node | string)[];
+
+function passLines(ctx: EditorContext, pass: OnTour): readonly Line[] {
+  const { way, sampled, k, s, total } = pass;
+  const { label, name } = travelWords(way[k], sampled[k]);
+  return [
+    [h('b', '', label), name && ` · ${name}`],
+    [t('{done} in · {left} to go', { done: fmtDist(s), left: fmtDist(total - s) })],
+    [ahead(ctx, pass)],
+  ];
+}
+
+export function hoverWords(ctx: EditorContext, passes: readonly OnTour[]): Line {
+  const [{ sampled, k, i }] = passes;
   const leg = sampled[k];
-  const { label, name } = travelWords(way[k], leg);
   const height = leg.h[i];
   const slope = leg.slope[i];
-  const along = t('{done} in · {left} to go', { done: fmtDist(s), left: fmtDist(total - s) });
   const ground = [
     Number.isFinite(height) && fmtH(height),
     Number.isFinite(slope) && t('terrain {slope}', { slope: fmtDeg(slope) }),
@@ -119,10 +136,13 @@ export function hoverWords(ctx: EditorContext, found: OnTour): readonly (Node | 
     isGain(leg.powder[i]) &&
       inDays(t('fresh +{change}', { change: ctx.host.fmtSnow(leg.powder[i]) }), ctx.host.since()),
   ];
-  const lines = [along, ahead(ctx, found), joined(...ground), joined(...snow)].filter(Boolean);
-  return [
-    h('b', '', label),
-    name && ` · ${name}`,
-    ...lines.flatMap((line) => [h('br'), line]),
-  ].filter((part) => part !== '');
+  const lines = [
+    ...passes.flatMap((pass) => passLines(ctx, pass)),
+    [joined(...ground)],
+    [joined(...snow)],
+  ];
+  return lines
+    .filter(([first]) => first)
+    .flatMap((line, at) => (at ? [h('br'), ...line] : line))
+    .filter((part) => part !== '');
 }
