@@ -59,7 +59,7 @@ test('a hut tells its ways up, where one goes on to, and what the table lacks', 
     },
     ROWS,
   );
-  expect(model).toMatchObject({ name: 'Low hut', ele: 2000, lon: 11, empty: false });
+  expect(model).toMatchObject({ name: 'Low hut', ele: 2000, lon: 11 });
   expect(model.sections.map(({ key, collapsed }) => [key, collapsed])).toEqual([
     ['reach', false],
     ['onward', false],
@@ -73,7 +73,7 @@ test('a hut tells its ways up, where one goes on to, and what the table lacks', 
     ['b', undefined, 'Road end'],
   ]);
   expect(sectionOf(model, 'onward').rows).toMatchObject([{ name: 'Gap' }, { name: 'High top' }]);
-  expect(placeModel({ id: 'valley:1' }, ROWS)).toMatchObject({ name: 'valley:1', empty: true });
+  expect(placeModel({ id: 'valley:1' }, ROWS)).toMatchObject({ name: 'valley:1' });
 });
 
 const connection = (a: string, b: string, connTours: unknown = null, flags: unknown = 0) =>

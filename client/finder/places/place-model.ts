@@ -103,8 +103,6 @@ export interface PageModel {
   readonly lon?: number;
   readonly lat?: number;
   readonly sections: readonly Section[];
-  /** Neither a row nor a photo anywhere. */
-  readonly empty: boolean;
 }
 
 const german = new Intl.Collator('de');
@@ -195,9 +193,6 @@ const photoSection = (title: string, groups: readonly PhotoGroup[]): PhotoSectio
   collapsed: false,
 });
 
-const isEmpty = (section: Section): boolean =>
-  section.key === 'photos' ? section.groups.length === 0 : section.rows.length === 0;
-
 type Counted = Omit<RowSection, 'count' | 'collapsed'>;
 
 const withCount = (section: Counted, collapsed = false): Section =>
@@ -250,18 +245,16 @@ export function placeModel(entry: GraphPlaceEntry, rows: GraphRows): PageModel {
     ];
   }
 
-  const sections = sectionsOf();
   const area = asText(entry.area);
   return {
     id,
     kind,
-    sections,
+    sections: sectionsOf(),
     name: asText(entry.name) || nameOf(id, rows),
     ele: count(entry.ele) || (row?.ele ?? 0),
     wd: asText(entry.wd),
     area: area ? { id: area, name: nameOf(area, rows) } : null,
     ...(row && { lon: row.lon, lat: row.lat }),
-    empty: sections.every(isEmpty),
   };
 }
 
@@ -286,7 +279,6 @@ export function valleyModel(valley: ValleyPlace, tours: readonly GraphTourRow[])
     lat,
     ele: 0,
     area: null,
-    empty: tours.length === 0,
     sections: [withCount({ key: 'tours', title: 'Tours that start here', rows: tours })],
   };
 }
@@ -381,6 +373,5 @@ export function connectionModel(
       },
       photoSection('Photos along this stretch', groups),
     ],
-    empty: tours.length === 0 && groups.length === 0,
   };
 }

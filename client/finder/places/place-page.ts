@@ -103,7 +103,7 @@ function pictureBox(wd: string, loadWiki: (wd: string) => Promise<WikiInfo>): HT
 }
 
 export function renderPlacePage(root: HTMLElement, model: PageModel, parts: PageParts): void {
-  const { kind, name, ele, area, wd, empty, sections } = model;
+  const { kind, name, ele, area, wd, sections } = model;
   const about = [t(kindLabel(kind)), ele > 0 && fmtH(ele), area?.name].filter(Boolean).join(' · ');
   const head = h('div', 'tg-head', h('b', '', name), h('small', '', about));
   head.tabIndex = -1; // whoever comes by keyboard begins to read here
@@ -112,9 +112,6 @@ export function renderPlacePage(root: HTMLElement, model: PageModel, parts: Page
     ...(parts.facts ?? []),
     ...(parts.showOnMap ? [mapButton(parts.showOnMap)] : []),
     ...(wd && parts.loadWiki ? [pictureBox(wd, parts.loadWiki)] : []),
-    ...(empty
-      ? [h('p', '', t('No tour starts at or passes this place in the tour graph yet.'))]
-      : []),
     ...sections.map((section) => sectionHTML(section, model, parts.day)),
     h('p', 'hint tg-foot', t(NETWORK_SOURCES)),
   );

@@ -875,12 +875,6 @@ export const tours: Rows = {
     'Immagine: Wikipedia',
     'Imagen: Wikipedia',
   ],
-  'No tour starts at or passes this place in the tour graph yet.': [
-    'Im Tourennetz beginnt hier noch keine Tour, und keine führt vorbei.',
-    'Aucune rando du réseau ne part d’ici ni n’y passe pour l’instant.',
-    'Nessuna gita della rete parte da qui o passa da qui, per ora.',
-    'Ninguna ruta de la red sale de aquí ni pasa por aquí todavía.',
-  ],
   'Ways to reach this hut': [
     'Wege zu dieser Hütte',
     'Accès à ce refuge',
