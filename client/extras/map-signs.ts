@@ -7,9 +7,9 @@ import type { CardFrame } from '../places/card/card-frame.ts';
 import type { MapSheet } from '../places/map-sheets.ts';
 import { createCarParks } from './car-parks/car-parks.ts';
 import type { OwnSigns } from './extra.ts';
-import { hutGraphIds, type MappedHut } from './graph/hut-places.ts';
+import { hutGraphIds } from './graph/hut-places.ts';
 import { findHut } from './huts/hut-tile.ts';
-import { createHuts, type PlaceWeather } from './huts/huts.ts';
+import { createHuts, type HutsOptions, type PlaceWeather } from './huts/huts.ts';
 import type { RoadsLayer } from './roads/roads-layer.ts';
 import { nearestSign, type SignAt } from './signs/nearest-sign.ts';
 import { signFrame } from './signs/sign-frame.ts';
@@ -23,7 +23,7 @@ export interface MapSignsApi extends SignHost, Pick<WebcamsHost, 'matchView' | '
   /** By the extra that switches them; several may share one. */
   sheetOf(id: ExtraRow): MapSheet;
   readonly weather: PlaceWeather;
-  openHutTours(hut: MappedHut): void;
+  readonly hutTours: HutsOptions['hutTours'];
   /** The card of a place has opened, which the address names from now on. */
   placeOpened(place: OpenedPlace): void;
   /** Made here with the others. */
@@ -65,7 +65,7 @@ export function createMapSigns(api: MapSignsApi): MapSigns {
     host: api,
     sheet: sheetOf('huts'),
     weather,
-    openTours: api.openHutTours,
+    hutTours: api.hutTours,
     opened: api.placeOpened,
   });
   const carParks = createCarParks(api, sheetOf('roads'), api.roadFiles);

@@ -60,7 +60,10 @@ test('pages of places lead to each other, and the history and the address lead b
   const season = 'closed today · 1 March to 10 May, 20 June to 30 September';
   await sheet.getByText(season).waitFor();
   await sheet.getByText('Show on the map').click();
-  await page.locator('#sheetPlace.open').getByText(season).waitFor();
+  const card = page.locator('#sheetPlace.open');
+  await card.getByText(season).waitFor();
+  await card.getByText('Tours here').click();
+  await isNamed('Amberger Hütte');
 }, 240_000);
 
 test('a page that was opened for another day tells the danger of the day that is shown', async ({

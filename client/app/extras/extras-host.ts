@@ -81,7 +81,7 @@ export function createExtras(ctx: ShellContext, parts: ExtrasHostParts): Overlay
       clock: runtime,
       labels: parts.labels,
       toast: (text) => ctx.env.toast(text),
-      openHutTours: (hut) => void neighbours.tourPlaces.openHutTours(hut),
+      hutTours: (hut) => neighbours.tourPlaces.hutTours(hut),
       placeOpened: (place) => neighbours.placeNav.opened(place),
       isOffline: () => isOffline(ctx.S),
       matchView(pose) {

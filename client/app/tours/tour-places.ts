@@ -79,17 +79,14 @@ export function createTourPlaces(ctx: ShellContext, loadBulletin: LoadBulletin):
     openPlacePage: (...page) => pages((loaded) => loaded.openPlacePage(...page)),
     openConnectionPage: (...page) => pages((loaded) => loaded.openConnectionPage(...page)),
 
-    async openHutTours(hut) {
+    async hutTours(hut) {
       const region = tourgraphRegion(regionOfLon(hut.lon));
-      const ids = hutGraphIds(hut);
-      if (!region || !ids.length) return false;
-      neighbours.mapOv.closeCard();
-      return pages(async (loaded) => {
-        const read = await data();
-        const entries = await Promise.all(ids.map((id) => read.loadPlace(region, id)));
-        const known = ids.find((_, i) => entries[i]) ?? (ids[0] as string);
-        return loaded.openPlacePage(known, { region });
-      });
+      const id = region && (await (await data()).findPlace(region, hutGraphIds(hut)));
+      if (!id) return null;
+      return () => {
+        neighbours.mapOv.closeCard();
+        void places.openPlacePage(id, { region });
+      };
     },
 
     setTourOpener(open) {

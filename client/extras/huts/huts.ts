@@ -11,7 +11,7 @@ import type { OpenedPlace } from '../../map/ports/place-navigation.ts';
 import type { MapSheet } from '../../places/map-sheets.ts';
 import { linkedRows, signCard } from '../cards/sign-card.ts';
 import type { Note } from '../extra.ts';
-import { hutGraphIds, type MappedHut } from '../graph/hut-places.ts';
+import type { MappedHut } from '../graph/hut-places.ts';
 import { createSignLayer } from '../signs/create-sign-layer.ts';
 import type { SignHost, SignKind } from '../signs/sign-layer.ts';
 import { createSignTiles } from '../signs/sign-tiles.ts';
@@ -24,8 +24,8 @@ export interface HutsOptions {
   readonly host: SignHost;
   readonly sheet: MapSheet;
   readonly weather: PlaceWeather;
-  /** Shows the tours to a hut and from it. */
-  openTours(hut: MappedHut): void;
+  /** Shows the tours to a hut and from it; null for a hut without any. */
+  hutTours(hut: MappedHut): Promise<(() => void) | null>;
   /** The card of a hut with a name has opened. */
   opened(hut: OpenedPlace): void;
 }
@@ -56,7 +56,7 @@ export interface Huts extends SignKind<Hut> {
   facts(hut: Hut): readonly HTMLElement[];
 }
 
-export function createHuts({ host, sheet, weather, openTours, opened }: HutsOptions): Huts {
+export function createHuts({ host, sheet, weather, hutTours, opened }: HutsOptions): Huts {
   const source = createSignTiles<Hut>({
     host,
     kind: 'huts',
@@ -94,16 +94,20 @@ export function createHuts({ host, sheet, weather, openTours, opened }: HutsOpti
       const groundM = measuredHeightAt(host.ts(), hut.x, hut.z);
       const box = h('div', 'ovc-weather');
       const tours = h('button', 'btn', t('Tours here'));
-      tours.addEventListener('click', () => openTours(hut));
+      tours.hidden = true;
+      async function offerTours(): Promise<void> {
+        const open = await hutTours(hut);
+        if (!open) return;
+        tours.addEventListener('click', open);
+        tours.hidden = false;
+      }
       return {
-        ...signCard(hutCard(hut, groundM, readServices(), innsbruckToday()), [
-          ...(hutGraphIds(hut).length ? [tours] : []),
-          box,
-        ]),
+        ...signCard(hutCard(hut, groundM, readServices(), innsbruckToday()), [tours, box]),
         opened() {
           const { n: name, lon, lat } = hut;
           weather.show(box, { lon, lat, ele: hut.e ?? groundM });
           if (name) opened({ name, kind: 'hut', lon, lat });
+          offerTours().catch((error) => console.warn('the tours of a hut', error));
         },
         ended: weather.close,
       };

@@ -33,22 +33,19 @@ function figure(photo: PlacePhoto): HTMLElement | null {
   return shown;
 }
 
-function withoutPhotos({ kind, wd }: Pick<PageModel, 'kind' | 'wd'>): string {
-  if (kind === 'connection') return t('No photo along this stretch in the tour graph yet.');
-  return wd
-    ? t(
-        'No photo of this place in the tour graph yet. The place picture from Wikipedia is shown at the top.',
-      )
-    : t('No photo of this place in the tour graph yet.');
-}
-
 export function photosHTML(
   { groups }: PhotoSection,
-  model: Pick<PageModel, 'kind' | 'wd'>,
+  { kind }: Pick<PageModel, 'kind'>,
 ): HTMLElement[] {
   const strips = groups.flatMap(({ title, photos }) => {
     const figures = photos.flatMap((photo) => figure(photo) ?? []);
     return figures.length ? [h('h4', '', t(title)), h('div', 'tg-photos', ...figures)] : [];
   });
-  return strips.length ? strips : [h('p', 'hint', withoutPhotos(model))];
+  if (strips.length) return strips;
+  const none = t(
+    kind === 'connection'
+      ? 'No photo along this stretch in the tour graph yet.'
+      : 'No photo of this place in the tour graph yet.',
+  );
+  return [h('p', 'hint', none)];
 }

@@ -155,10 +155,15 @@ const descentRow = ({ to, name, records, evidence }: DescentRow) =>
     evidence !== 'recorded' && evidence && t(evidence),
   ]);
 
-/** A nameless place is called by its kind already. */
-function placeRow({ id, kind, name, hasNoPage }: PlaceReference): HTMLElement {
+/** Empty beside a nameless place, which is called by its kind already. */
+export function kindBeside({ kind, name }: Pick<PlaceReference, 'kind' | 'name'>): string {
   const label = t(kindLabel(kind || 'place'));
-  const made = row({ place: id }, name, [label !== name && label]);
+  return label === name ? '' : label;
+}
+
+function placeRow(place: PlaceReference): HTMLElement {
+  const { id, name, hasNoPage } = place;
+  const made = row({ place: id }, name, [kindBeside(place)]);
   return hasNoPage ? h('div', made.className, ...made.childNodes) : made;
 }
 
@@ -176,11 +181,11 @@ function reachRows(rows: readonly ReachRow[], day: PageDay): PageRow[] {
     const isNewArea = last?.areaId !== areaId || last.area !== area;
     const isNewPoint = isNewArea || last?.point.id !== point.id;
     const here = rows.filter((other) => other.areaId === areaId && other.point.id === point.id);
-    const kind = t(kindLabel(point.kind));
+    const start = [point.name, kindBeside(point)].filter(Boolean).join(' ');
     return {
       row: reachRow(reach, day),
       area: isNewArea ? area : '',
-      point: isNewPoint && point.name ? `${point.name} ${kind} · ${toursText(here.length)}` : '',
+      point: isNewPoint && start ? `${start} · ${toursText(here.length)}` : '',
     };
   });
 }

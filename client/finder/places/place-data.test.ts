@@ -42,6 +42,18 @@ test('reads each file once, and knows a failure from a place that is not there',
   expect(asked.filter((url) => url.includes('24'))).toHaveLength(1);
 });
 
+test('a hut has a page under one of its ids, or may have one while that cannot be read', async () => {
+  const file = (folder: string) => `places/overlays/tourgraph/${folder}/place/24.json`;
+  const { data } = setUp({
+    [file('tirol')]: { 'hut:wd:Q348379': { name: 'Hut' } },
+    [file('ticino')]: new Error('offline'),
+  });
+  const found = ['tirol', 'pyrenees', 'ticino'].map((folder) =>
+    data.findPlace(folder, ['hut:w95812262', 'hut:wd:Q348379']),
+  );
+  expect(await Promise.all(found)).toEqual(['hut:wd:Q348379', null, 'hut:w95812262']);
+});
+
 test('who needs the names of places is not told that there are none while they cannot be read', async () => {
   const table = 'places/overlays/tourgraph/tirol/search.json';
   const files: Record<string, unknown> = { [table]: new Error('offline') };

@@ -43,6 +43,8 @@ export interface PlaceData extends TourDays, Omit<EndsLevels, 'followBulletin'> 
   /** For whoever can't do without: rejects where the table may exist, and reads it anew the next time. */
   needGraphRows(folder: string): Promise<GraphRows | null>;
   loadPlace(folder: string, id: string): Promise<GraphPlaceEntry | null>;
+  /** Which of a place's ids the network has, or may have while it can't be read; null for none. */
+  findPlace(folder: string, ids: readonly string[]): Promise<string | null>;
   /** The tours over a connection, by their direction. */
   loadConnTours(folder: string, id: string | number): Promise<unknown>;
   /** What references to photos stand for. */
@@ -106,6 +108,9 @@ export function createPlaceData({ read, readNew, nowMs, bulletin }: PlaceDataPar
     return memberOf(await load(folder, `${kind}/${pageBucket(id)}`), id);
   }
 
+  const hasFailed = (folder: string) =>
+    tables.hasFailed(folder) || [...(asked.get(folder) ?? [])].some(files.hasFailed);
+
   return {
     files,
     dayFiles,
@@ -140,6 +145,12 @@ export function createPlaceData({ read, readNew, nowMs, bulletin }: PlaceDataPar
       return isRecord(entry) ? { ...entry, id } : null;
     },
 
+    async findPlace(folder, ids) {
+      const entries = await Promise.all(ids.map((id) => member(folder, 'place', id)));
+      const known = ids.find((_, i) => entries[i]);
+      return known || (hasFailed(folder) && ids[0]) || null;
+    },
+
     loadConnTours: (folder, id) => member(folder, 'conn_tours', id),
     loadConnections: (folder, tile) => load(folder, `conn/${tile}`),
 
@@ -148,8 +159,7 @@ export function createPlaceData({ read, readNew, nowMs, bulletin }: PlaceDataPar
       return isRecord(table) ? table : undefined;
     },
 
-    hasFailed: (folder) =>
-      tables.hasFailed(folder) || [...(asked.get(folder) ?? [])].some(files.hasFailed),
+    hasFailed,
 
     retry() {
       files.retry();

@@ -59,7 +59,7 @@ test('a hut tells its ways up, where one goes on to, and what the table lacks', 
     },
     ROWS,
   );
-  expect(model).toMatchObject({ name: 'Low hut', ele: 2000, lon: 11, empty: false });
+  expect(model).toMatchObject({ name: 'Low hut', ele: 2000, lon: 11 });
   expect(model.sections.map(({ key, collapsed }) => [key, collapsed])).toEqual([
     ['reach', false],
     ['onward', false],
@@ -73,8 +73,31 @@ test('a hut tells its ways up, where one goes on to, and what the table lacks', 
     ['b', undefined, 'Road end'],
   ]);
   expect(sectionOf(model, 'onward').rows).toMatchObject([{ name: 'Gap' }, { name: 'High top' }]);
-  expect(placeModel({ id: 'valley:1' }, ROWS)).toMatchObject({ name: 'valley:1', empty: true });
 });
+
+test.each([
+  [{ id: 'fork:u1', name: 'Hochmoos' }, 'Hochmoos'],
+  [{ id: 'hut:n1' }, 'Low hut'],
+  [{ id: 'depot:u1' }, 'Ski depot'],
+  [{ id: 'u1' }, 'u1'],
+])(
+  '%j is called %s on its page, on a stretch that begins there and beside others',
+  (entry, name) => {
+    const { id } = entry;
+    const facts = { id: 7, a: id, b: 'pass:9' };
+    const stretch = connectionModel(facts, {
+      aEntry: entry,
+      bEntry: null,
+      idx: ROWS,
+      connTours: null,
+    });
+    const beside = placeModel({ id: 'parking:n3', also_here: [entry] }, ROWS);
+    const names = [placeModel(entry, ROWS), ...sectionOf(beside, 'also').rows].map(
+      (each) => each.name,
+    );
+    expect([...names, stretch.name]).toEqual([name, name, `${name} → Pass`]);
+  },
+);
 
 const connection = (a: string, b: string, connTours: unknown = null, flags: unknown = 0) =>
   connectionModel({ id: 7, a, b, flags }, { aEntry: null, bEntry: null, idx: ROWS, connTours });

@@ -4,7 +4,7 @@ import { asText, isRecord, listOf } from '../../core/foreign-json.ts';
 import { t } from '../../core/language/i18n.ts';
 import { CONN_FLAG } from '../../extras/graph/graph-files.ts';
 import type { GraphRows, GraphTourRow } from './graph-rows.ts';
-import { hasKindLabel, kindLabel, kindOfId } from './place-kind.ts';
+import { kindLabel, kindOfId } from './place-kind.ts';
 import { mediaGroups, type PhotoGroup, resolveMedia } from './place-photos.ts';
 
 /** The file's own record of a place. */
@@ -103,16 +103,21 @@ export interface PageModel {
   readonly lon?: number;
   readonly lat?: number;
   readonly sections: readonly Section[];
-  /** Neither a row nor a photo anywhere. */
-  readonly empty: boolean;
 }
 
 const german = new Intl.Collator('de');
 const count = (value: unknown) => (Number.isFinite(Number(value)) ? Number(value) : 0);
 const records = (value: unknown) => listOf(value).filter(isRecord);
 
-const nameOf = (id: string, { places, tours }: GraphRows): string =>
-  places.get(id)?.name || tours.get(id)?.name || id;
+/** `told`: what a file calls it beside its id. A nameless place is called by its kind. */
+const nameOf = (id: string, told: unknown, { places }: GraphRows): string =>
+  asText(told) || places.get(id)?.name || t(kindLabel(kindOfId(id))) || id;
+
+const placeReference = (id: string, told: unknown, rows: GraphRows): PlaceReference => ({
+  id,
+  kind: rows.places.get(id)?.kind || kindOfId(id),
+  name: nameOf(id, told, rows),
+});
 
 function tourReference(id: unknown, { tours }: GraphRows): TourReference {
   const name = asText(id);
@@ -133,19 +138,18 @@ function tourReference(id: unknown, { tours }: GraphRows): TourReference {
 export function reachRows({ reach }: GraphPlaceEntry, rows: GraphRows): ReachRow[] {
   const all = records(reach).flatMap((area) =>
     records(area.points).flatMap((point) =>
-      records(point.ways).map((way): ReachRow => {
-        const id = asText(point.id);
-        return {
+      records(point.ways).map(
+        (way): ReachRow => ({
           area: asText(area.name),
           areaId: asText(area.id),
-          point: { id, kind: asText(point.kind), name: asText(point.name) || nameOf(id, rows) },
+          point: placeReference(asText(point.id), point.name, rows),
           tour: tourReference(way.tour, rows),
           way: way.kind === 'lift_descent' ? 'lift_descent' : 'skin',
           len: count(way.len),
           asc: count(way.asc),
           nsrc: count(way.nsrc),
-        };
-      }),
+        }),
+      ),
     ),
   );
   return [
@@ -161,7 +165,7 @@ const onwardRows = ({ onward }: GraphPlaceEntry, rows: GraphRows): ObjectiveRow[
       const dest = asText(item.dest);
       return {
         dest,
-        name: asText(item.name) || nameOf(dest, rows),
+        name: nameOf(dest, item.name, rows),
         ele: count(item.ele),
         asc: count(item.asc),
         tours: listOf(item.tours).map((id) => tourReference(id, rows)),
@@ -174,7 +178,7 @@ const descentRows = ({ descents }: GraphPlaceEntry, rows: GraphRows): DescentRow
     const to = asText(item.to);
     return {
       to,
-      name: asText(item.name) || nameOf(to, rows),
+      name: nameOf(to, item.name, rows),
       records: count(item.records),
       evidence: asText(item.evidence),
     };
@@ -182,11 +186,11 @@ const descentRows = ({ descents }: GraphPlaceEntry, rows: GraphRows): DescentRow
 
 /** The other places of the same spot, some of which have only an id. */
 const alsoHere = ({ also_here: others }: GraphPlaceEntry, rows: GraphRows): PlaceReference[] =>
-  listOf(others).map((item) => {
-    const id = asText(isRecord(item) ? item.id : item);
-    const name = (isRecord(item) && asText(item.name)) || nameOf(id, rows);
-    return { id, kind: rows.places.get(id)?.kind ?? kindOfId(id), name };
-  });
+  listOf(others).map((item) =>
+    isRecord(item)
+      ? placeReference(asText(item.id), item.name, rows)
+      : placeReference(asText(item), '', rows),
+  );
 
 const photoSection = (title: string, groups: readonly PhotoGroup[]): PhotoSection => ({
   key: 'photos',
@@ -194,9 +198,6 @@ const photoSection = (title: string, groups: readonly PhotoGroup[]): PhotoSectio
   groups,
   collapsed: false,
 });
-
-const isEmpty = (section: Section): boolean =>
-  section.key === 'photos' ? section.groups.length === 0 : section.rows.length === 0;
 
 type Counted = Omit<RowSection, 'count' | 'collapsed'>;
 
@@ -250,18 +251,16 @@ export function placeModel(entry: GraphPlaceEntry, rows: GraphRows): PageModel {
     ];
   }
 
-  const sections = sectionsOf();
   const area = asText(entry.area);
   return {
     id,
     kind,
-    sections,
-    name: asText(entry.name) || nameOf(id, rows),
+    sections: sectionsOf(),
+    name: nameOf(id, entry.name, rows),
     ele: count(entry.ele) || (row?.ele ?? 0),
     wd: asText(entry.wd),
-    area: area ? { id: area, name: nameOf(area, rows) } : null,
+    area: area ? { id: area, name: nameOf(area, '', rows) } : null,
     ...(row && { lon: row.lon, lat: row.lat }),
-    empty: sections.every(isEmpty),
   };
 }
 
@@ -286,7 +285,6 @@ export function valleyModel(valley: ValleyPlace, tours: readonly GraphTourRow[])
     lat,
     ele: 0,
     area: null,
-    empty: tours.length === 0,
     sections: [withCount({ key: 'tours', title: 'Tours that start here', rows: tours })],
   };
 }
@@ -315,12 +313,6 @@ export interface ConnectionFacts {
   readonly b: string;
   /** Bits of `CONN_FLAG`, or a record that tells the caution in words. */
   readonly flags?: unknown;
-}
-
-function endOf(id: string, entry: GraphPlaceEntry | null, { places }: GraphRows): PlaceReference {
-  const kind = places.get(id)?.kind || kindOfId(id) || 'place';
-  const other = hasKindLabel(kind) ? t(kindLabel(kind)) : id;
-  return { id, kind, name: places.get(id)?.name || other, hasNoPage: !entry };
 }
 
 function directed(conn: ConnectionFacts, connTours: unknown, rows: GraphRows) {
@@ -354,7 +346,11 @@ export function connectionModel(
     readonly connTours: unknown;
   },
 ): PageModel {
-  const [from, to] = [endOf(conn.a, aEntry, idx), endOf(conn.b, bEntry, idx)];
+  const endOf = (id: string, entry: GraphPlaceEntry | null): PlaceReference => ({
+    ...placeReference(id, entry?.name, idx),
+    hasNoPage: !entry,
+  });
+  const [from, to] = [endOf(conn.a, aEntry), endOf(conn.b, bEntry)];
   const tours = directed(conn, connTours, idx).map(({ id, dir }) => ({
     ...tourReference(id, idx),
     dir,
@@ -381,6 +377,5 @@ export function connectionModel(
       },
       photoSection('Photos along this stretch', groups),
     ],
-    empty: tours.length === 0 && groups.length === 0,
   };
 }

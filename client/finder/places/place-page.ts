@@ -6,8 +6,14 @@ import { fmtH } from '../../core/language/measures.ts';
 import { NETWORK_SOURCES } from '../../extras/graph/ribbon-words.ts';
 import type { WikiInfo } from '../../places/card/wiki-text.ts';
 import { photosHTML } from './page-photos.ts';
-import { bestRecord, type PageDay, type PageRow, scoreOf, sectionRows } from './page-rows.ts';
-import { kindLabel } from './place-kind.ts';
+import {
+  bestRecord,
+  kindBeside,
+  type PageDay,
+  type PageRow,
+  scoreOf,
+  sectionRows,
+} from './page-rows.ts';
 import type { PageModel, RowSection, Section } from './place-model.ts';
 
 /** Rows that a section shows at first. */
@@ -103,8 +109,8 @@ function pictureBox(wd: string, loadWiki: (wd: string) => Promise<WikiInfo>): HT
 }
 
 export function renderPlacePage(root: HTMLElement, model: PageModel, parts: PageParts): void {
-  const { kind, name, ele, area, wd, empty, sections } = model;
-  const about = [t(kindLabel(kind)), ele > 0 && fmtH(ele), area?.name].filter(Boolean).join(' · ');
+  const { name, ele, area, wd, sections } = model;
+  const about = [kindBeside(model), ele > 0 && fmtH(ele), area?.name].filter(Boolean).join(' · ');
   const head = h('div', 'tg-head', h('b', '', name), h('small', '', about));
   head.tabIndex = -1; // whoever comes by keyboard begins to read here
   root.replaceChildren(
@@ -112,9 +118,6 @@ export function renderPlacePage(root: HTMLElement, model: PageModel, parts: Page
     ...(parts.facts ?? []),
     ...(parts.showOnMap ? [mapButton(parts.showOnMap)] : []),
     ...(wd && parts.loadWiki ? [pictureBox(wd, parts.loadWiki)] : []),
-    ...(empty
-      ? [h('p', '', t('No tour starts at or passes this place in the tour graph yet.'))]
-      : []),
     ...sections.map((section) => sectionHTML(section, model, parts.day)),
     h('p', 'hint tg-foot', t(NETWORK_SOURCES)),
   );

@@ -15,8 +15,8 @@ export interface TourPlaces extends Pick<PlacePages, 'openPlacePage' | 'openConn
   data(): Promise<PlaceData>;
   /** Whose page is open. */
   readonly place: PlacePages['place'];
-  /** The first of its pages that the network has. */
-  openHutTours(hut: MappedHut): Promise<boolean>;
+  /** Opens a hut's page; null for a hut that the network does not have. */
+  hutTours(hut: MappedHut): Promise<(() => void) | null>;
   /** Whatever shows tours on the map takes part here. */
   setTourOpener(open: TourOpener): void;
   /** The map flies to the start of a tour that can't be shown. */

@@ -10,15 +10,9 @@ import type { MapHandle } from '../../map/map-handle.ts';
 import type { LabelEngine, PassVerdict } from '../../map/ports/labels.ts';
 import type { PlaceNav } from '../../map/ports/place-navigation.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
+import { placeKind } from '../search/result-words.ts';
 import type { CardFrame } from './card-frame.ts';
 import { passVerdict } from './pass-verdict.ts';
-
-const KINDS: Readonly<Record<string, string>> = {
-  peak: 'Peak',
-  town: 'Town',
-  village: 'Village',
-  ski: 'Ski area',
-};
 
 export interface PlaceCardHost {
   readonly env: { readonly labels: Pick<LabelEngine, 'items'> };
@@ -71,7 +65,7 @@ export function createPlaceCard(host: PlaceCardHost, parts: PlaceCardParts): Pla
 
 function header({ name, kind, ele = 0 }: PlaceRow): HTMLElement {
   const metres = ele > 0 && kind !== 'ski' ? ` · ${number(Math.round(ele))} m` : '';
-  const about = `${t(KINDS[kind] ?? 'Place')}${metres}`;
+  const about = `${placeKind(kind)}${metres}`;
   return h('div', 'ovc-head', h('h2', '', name), h('small', '', about));
 }
 

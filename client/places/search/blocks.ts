@@ -1,4 +1,5 @@
 // What the search box lists for a text: places, then tours at the first of them and tours of that name.
+import { normalizeSearchText } from '../../core/search-text.ts';
 import { compareNames } from './order.ts';
 import { rankScored } from './rank.ts';
 import { MATCH } from './text-score.ts';
@@ -43,7 +44,7 @@ const toursAt = (tours: readonly SearchTourRow[], place: string): SearchTourRow[
   );
 
 export function rankBlocks(
-  places: readonly (SearchPlaceRow & { readonly id?: string })[],
+  places: readonly SearchPlaceRow[],
   tours: readonly SearchTourRow[],
   query: string,
   {
@@ -59,8 +60,9 @@ export function rankBlocks(
   // Places that only resemble the text are no answer beside a tour of that very name.
   const isAlike = (found[0]?.s ?? 0) >= MATCH.typos;
   if (isAlike && (isAnswered || named.length > 0)) return { places: [], tours: named };
-  const top = found[0]?.item;
-  const id = top?.gid ?? top?.id;
+  // A hut's tours may start at the car park of its name.
+  const names = found.map(({ item }) => normalizeSearchText(item.name));
+  const id = found.find(({ item }, i) => item.gid && names[i] === names[0])?.item.gid;
   const listed = new Set(id ? toursAt(tours, id) : []);
   for (const { item } of named) listed.add(item);
   return { places: found, tours: [...listed].slice(0, tourMax).map((item) => ({ item })) };

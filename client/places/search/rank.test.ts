@@ -130,10 +130,12 @@ test('equal matches go by kind, prominence, height and name', () => {
   expect(order.join('')).toBe('FEDCAB');
 });
 
-test('tours that touch the first place stand before those of that name', () => {
+test('tours at the first place, or at another of its name, stand before those of that name', () => {
   const at = { lat: 47, lon: 11 };
   const places: SearchPlaceRow[] = [
-    { name: 'Praxmar', kind: 'village', terms: 'praxmar', gid: 'p1', ...at },
+    { name: 'Praxmar', kind: 'parking', terms: 'praxmar', gid: 'p1', ...at },
+    { name: 'Praxmar', kind: 'hut', terms: 'praxmar', ...at },
+    { name: 'Praxmarer Grube', kind: 'hut', terms: 'praxmarer grube', gid: 'p2', ...at },
   ];
   const tour = (name: string, more: Partial<SearchTourRow>): SearchTourRow => ({
     kind: 'tour',

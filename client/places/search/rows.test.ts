@@ -30,6 +30,34 @@ test("a graph's places mark the rows that mean the same, also after these were r
   expect(rows.tours).toMatchObject([{ kind: 'tour', region: 'alps', graphRegion: 'tirol' }]);
 });
 
+test('a row leads to what it names, and a town to where its tours start', () => {
+  const at = (name: string, kind: string) => ({ ...place(name, 47), kind });
+  const added = (name: string, kind: string) => ({ id: `${kind}:${name}`, ...at(name, kind) });
+  const rows = createSearchRows();
+  rows.setRegionIndex('alps', [
+    at('Zugspitze', 'peak'),
+    at('Lüsens', 'hut'),
+    at('Kühtai', 'ski'),
+    at('Kühtai', 'village'),
+  ]);
+  rows.setGraph('alps', {
+    placeRows: [
+      added('Zugspitze', 'lift_top'),
+      added('Zugspitze', 'summit'),
+      added('Lüsens', 'parking'),
+      added('Kühtai', 'bus'),
+    ],
+  });
+  expect(rows.items.map(({ name, kind, gid }) => [name, kind, gid])).toEqual([
+    ['Zugspitze', 'peak', 'summit:Zugspitze'],
+    ['Lüsens', 'hut', undefined],
+    ['Kühtai', 'ski', undefined],
+    ['Kühtai', 'village', 'bus:Kühtai'],
+    ['Zugspitze', 'lift_top', 'lift_top:Zugspitze'],
+    ['Lüsens', 'parking', 'parking:Lüsens'],
+  ]);
+});
+
 test("the shown range's rows come first", () => {
   const rows = createSearchRows();
   rows.setRegionIndex('alps', [place('Serles', 47)]);

@@ -34,6 +34,20 @@ interface RangeGraph {
   readonly folder: string;
 }
 
+/** What the place files call the things that a graph has too. */
+const FILED_KIND = new Map([
+  ['summit', 'peak'],
+  ['hut', 'hut'],
+  ['pass', 'pass'],
+  ['valley', 'valley'],
+]);
+
+/** Car parks, stops and the like stand for the town of their name: that is where its tours start. */
+function isMeant({ kind }: PlaceRow, place: GraphPlace): boolean {
+  const filed = FILED_KIND.get(place.kind);
+  return filed ? kind === filed : kind === 'town' || kind === 'village';
+}
+
 /** Each place of a graph marks the first row that means it, or becomes a row of its own. */
 function withGraphs(
   rows: readonly PlaceRow[],
@@ -52,6 +66,7 @@ function withGraphs(
         ?.find(
           (row) =>
             !marked.has(row) &&
+            isMeant(row, place) &&
             Math.abs(row.lat - place.lat) < SAME_LAT_DEG &&
             Math.abs(row.lon - place.lon) < SAME_LON_DEG,
         );

@@ -862,24 +862,11 @@ export const tours: Rows = {
     'Raggiungibile da qui',
     'Accesible desde aquí',
   ],
-  'No photo of this place in the tour graph yet. The place picture from Wikipedia is shown at the top.':
-    [
-      'Im Tourennetz gibt es noch kein Foto dieses Ortes. Oben steht das Bild aus Wikipedia.',
-      'Pas encore de photo de ce lieu dans le réseau de randos. L’image de Wikipédia est affichée en haut.',
-      'Nella rete di gite non c’è ancora una foto di questo luogo. In alto c’è l’immagine di Wikipedia.',
-      'Aún no hay foto de este lugar en la red de rutas. Arriba se muestra la imagen de Wikipedia.',
-    ],
   'Picture: Wikipedia': [
     'Bild: Wikipedia',
     'Image : Wikipédia',
     'Immagine: Wikipedia',
     'Imagen: Wikipedia',
-  ],
-  'No tour starts at or passes this place in the tour graph yet.': [
-    'Im Tourennetz beginnt hier noch keine Tour, und keine führt vorbei.',
-    'Aucune rando du réseau ne part d’ici ni n’y passe pour l’instant.',
-    'Nessuna gita della rete parte da qui o passa da qui, per ora.',
-    'Ninguna ruta de la red sale de aquí ni pasa por aquí todavía.',
   ],
   'Ways to reach this hut': [
     'Wege zu dieser Hütte',
