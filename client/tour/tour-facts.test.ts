@@ -117,10 +117,11 @@ function climbOf(
     return height;
   };
   classifyGraphParts(document, heightAt);
-  // No flag in other programs where only the slope changes.
+  // In other programs, flags stand only where skis are carried.
   const flags = toGpx(document).match(/<type>transition/g)?.length ?? 0;
   const modes = legs(document).map(({ properties }) => properties.mode);
-  expect(flags).toBe(modes.filter((each, i) => i > 0 && each !== modes[i - 1]).length);
+  const carried = modes.map((each) => each === 'boot');
+  expect(flags).toBe(carried.filter((each, i) => i > 0 && each !== carried[i - 1]).length);
   const parts = legs(document).map(({ properties: { part } }) => part);
 
   joinGraphParts(document); // the editor knows ways of travel only
@@ -178,6 +179,42 @@ test.each<[string, Parameters<typeof climbOf>, readonly string[]]>([
       'ski',
     ],
     ['descent', 'slog', 'descent'],
+  ],
+  [
+    'a way home leads over a ridge on skins',
+    [
+      [
+        [600, -25],
+        [300, 25],
+        [600, -25],
+      ],
+      'ski',
+    ],
+    ['descent', 'climb', 'descent'],
+  ],
+  [
+    'but not over a bump',
+    [
+      [
+        [600, -25],
+        [60, 25],
+        [600, -25],
+      ],
+      'ski',
+    ],
+    ['descent'],
+  ],
+  [
+    'a way up leads through a valley on skis',
+    [
+      [
+        [600, 25],
+        [300, -25],
+        [600, 25],
+      ],
+      'skin',
+    ],
+    ['climb', 'descent', 'climb'],
   ],
 ])('%s', (_, [slopes, mode], parts) => {
   expect(climbOf(slopes, mode)).toEqual(parts);

@@ -103,7 +103,7 @@ function skiedOf(drawn: DrawnTour, { folder }: World): { readonly fun_m?: number
   return way ? { fun_m: way.fun_m } : {};
 }
 
-/** What the way up leaves of the hours is the way down. */
+/** What the climbs leave of the hours is the way down. */
 const effort = ({ numbers: { hours, flat, skin, boot } }: DrawnTour) => ({
   effort_h: tenths(hours),
   effort_flat_h: tenths(flat.hours),

@@ -29,7 +29,7 @@ export interface TourNumbers {
   readonly upM: number;
   readonly topM: number;
   readonly hours: number;
-  /** Of the way up, by what one does there. */
+  /** Of the climbs, those on the way home too, by what one does there. */
   readonly flat: Stretch;
   readonly skin: Stretch;
   readonly boot: Stretch;

@@ -112,8 +112,8 @@ export function autoLegs(
   return legs.filter(({ i0, i1 }) => i1 > i0);
 }
 
-/** A recording goes up or down by so many metres before it is another leg: more where that would make too many. */
-const TURN_M = 40;
+/** A mapped line goes up or down by so many metres before it is another leg: more where that would make too many. */
+export const TURN_M = 40;
 const MOST_LEGS = 1000;
 /** Nobody's bootpack is guessed from a recording. */
 const NEVER_DEG = 90;

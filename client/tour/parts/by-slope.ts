@@ -1,8 +1,10 @@
-// Splits the climbs and descents of a recorded tour by the ground's slope: where skis are carried, where they glide,
-// and where the ground is flat.
+// Splits a published tour by the ground: into its climbs and descents, and these by their slope, where skis are carried,
+// where they glide, and where it is flat.
 import { joinLegs } from '../../route/document/edit.ts';
 import { legs, nodes } from '../../route/document/read.ts';
 import type { TourDocument, TourFeature, TourLeg, TourNode } from '../../route/document/types.ts';
+import { TURN_M } from '../../route/stats/auto-legs.ts';
+import { segmentUpDown } from '../../route/stats/up-down.ts';
 import type { Part } from './part.ts';
 import { densifyCoords, type SteppedLine, smoothHeights } from './resample.ts';
 
@@ -24,11 +26,15 @@ const LEAST_BASE_M = 40;
 const LEVEL_M = 0.1;
 const DEG = 180 / Math.PI;
 
-/** Points `i0` to `i1` of a line. */
-interface Run {
-  readonly part: Part;
+/** Points `i0` to `i1` of a line, a climb on skins or a descent on skis. */
+interface Way {
+  readonly mode: 'skin' | 'ski';
   readonly i0: number;
   readonly i1: number;
+}
+
+interface Run extends Way {
+  readonly part: Part;
 }
 
 function stepPart(angle: number, isClimb: boolean, options: SplitOptions): Part {
@@ -51,16 +57,18 @@ function merged(runs: readonly Run[]): Run[] {
 function runsOf(
   { s }: SteppedLine,
   h: readonly number[],
-  isClimb: boolean,
+  { mode, i0, i1 }: Way,
   options: SplitOptions,
 ): Run[] {
+  const isClimb = mode === 'skin';
   const base: Part = isClimb ? 'climb' : 'descent';
-  const lengthOf = ({ i0, i1 }: Run) => s[i1]! - s[i0]!;
-  const steps = h.slice(1).map((height, i): Run => {
+  const lengthOf = ({ i0, i1 }: Way) => s[i1]! - s[i0]!;
+  const steps: Run[] = [];
+  for (let i = i0; i < i1; i++) {
     const run = s[i + 1]! - s[i]!;
-    const angle = run > LEVEL_M ? Math.atan2(height - h[i]!, run) * DEG : 0;
-    return { part: stepPart(angle, isClimb, options), i0: i, i1: i + 1 };
-  });
+    const angle = run > LEVEL_M ? Math.atan2(h[i + 1]! - h[i]!, run) * DEG : 0;
+    steps.push({ mode, part: stepPart(angle, isClimb, options), i0: i, i1: i + 1 });
+  }
   const calm = merged(steps).map((run) => {
     const least = run.part === 'boot' ? options.bootMinM : options.minRunM;
     return run.part !== base && lengthOf(run) < least ? { ...run, part: base } : run;
@@ -94,15 +102,20 @@ export function classifyGraphParts(
 
   function split(leg: TourLeg): TourFeature[] {
     const { mode, part, back, from, to } = leg.properties;
-    const isSplit = (mode === 'skin' || mode === 'ski') && !part && !back;
-    const line = isSplit ? densifyCoords(leg.geometry.coordinates, limits.stepM) : null;
-    if (!line || line.points.length < 3) return [leg];
+    if ((mode !== 'skin' && mode !== 'ski') || part || back) return [leg];
+    const line = densifyCoords(leg.geometry.coordinates, limits.stepM);
+    if (line.points.length < 3) return [leg];
     const known = line.points.map((point) => heightAt(...point));
     if (!known.every(Number.isFinite)) return [leg];
-    const runs = runsOf(line, smoothHeights(known, line.s, SMOOTH_M), mode === 'skin', limits);
-    const dress = (run: Run) => ({
-      part: run.part as NonNullable<typeof part>,
-      ...(run.part === 'boot' && { mode: 'boot' as const }),
+    const h = smoothHeights(known, line.s, SMOOTH_M);
+    // The network knows a way up and a way home, either of which may lead over a ridge. Level ground is as it says.
+    const runs = segmentUpDown(known, TURN_M).flatMap(({ dir, i0, i1 }) => {
+      const turned = dir > 0 ? 'skin' : 'ski';
+      return runsOf(line, h, { mode: dir ? turned : mode, i0, i1 }, limits);
+    });
+    const dress = ({ mode: own, part: of }: Run) => ({
+      mode: of === 'boot' ? of : own,
+      part: of as NonNullable<typeof part>,
     });
     if (runs.length === 1) {
       Object.assign(leg.properties, dress(runs[0]!));
@@ -120,11 +133,12 @@ export function classifyGraphParts(
       };
       start = end;
       if (isLast) return [piece];
+      const isTurn = runs[i + 1]!.mode !== run.mode;
       const node: TourNode = {
         type: 'Feature',
         id: end,
         geometry: { type: 'Point', coordinates: line.points[run.i1]! },
-        properties: { velmora: 'node', kind: 'transition' },
+        properties: { velmora: 'node', kind: isTurn ? 'via' : 'transition' },
       };
       return [node, piece];
     });
