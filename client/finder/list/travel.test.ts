@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { setSiteClock } from '../../core/days/site-clock.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { indexStops } from '../../tour/travel/by-transit.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
@@ -105,6 +106,16 @@ test('asks for the stops in reach once for a place and a time', async () => {
   world.nowMs += 3 * 3_600_000;
   travel.reopen();
   expect(travel.mode).toBe('');
+});
+
+test('on a device whose clock is a day ahead, it asks for today’s buses', async () => {
+  const { world, travel } = setUp([tour(1)]);
+  const noonMs = new Date(2027, 0, 20, 12).getTime();
+  world.nowMs = noonMs + 24 * 3_600_000;
+  setSiteClock([world.nowMs, world.nowMs], [noonMs, noonMs]);
+  await travel.ask('transit');
+  expect(world.asked).toEqual([20]);
+  setSiteClock([0, 0], [0, 0]);
 });
 
 test('goes back to the best conditions when it cannot sort by a time, and says why', async () => {
