@@ -136,6 +136,23 @@ test('goes back to the best conditions when it cannot sort by a time, and says w
   expect(travel.note).toMatch('position is not available');
 });
 
+test('a question that is under way as another day is chosen tells nothing of the first', async () => {
+  const { world, travel } = setUp([tour(1)]);
+  const asking = travel.ask('transit');
+  world.day = '2027-01-21';
+  travel.reopen();
+  await asking;
+  expect([travel.mode, travel.words(tour(1), null)]).toEqual(['', '']);
+});
+
+test('the list is sorted by no time that was given up', async () => {
+  const { world, travel } = setUp([tour(1)]);
+  travel.sortBy('transit');
+  travel.press('car');
+  travel.press('car');
+  expect([travel.mode, world.order.sort]).toEqual(['', 'best']);
+});
+
 test('an answer that nobody waits for any more changes nothing', async () => {
   const { world, travel } = setUp([tour(1)]);
   const asking = travel.ask('car');

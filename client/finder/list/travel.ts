@@ -171,7 +171,7 @@ export function createTravel(parts: TravelParts): Travel {
 
   function end(): void {
     turn++;
-    if (order.sort === mode) order.sort = 'best';
+    if (isMode(order.sort)) order.sort = 'best';
     mode = '';
     asking = '';
   }
@@ -235,7 +235,7 @@ export function createTravel(parts: TravelParts): Travel {
       const from = parts.position();
       const held = mode === 'car' ? driving : reach;
       const isForNow = mode === 'car' || isInTime();
-      if (mode && !asking && !(held && from && isNear(held.from, from) && isForNow)) end();
+      if (mode && !(held && from && isNear(held.from, from) && isForNow)) end();
       if (isMode(order.sort) && order.sort !== mode) order.sort = 'best';
     },
 
