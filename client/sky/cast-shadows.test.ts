@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
+import { setSiteClock } from '../core/days/site-clock.ts';
+import { fakeRuntime } from '../core/fake-runtime.ts';
 import { Frame, rectBetween } from '../geo/frame.ts';
 import { tileBounds, v2lat } from '../geo/mercator.ts';
-import { lightOf } from './cast-shadows.ts';
+import type { CastShadowsOptions } from '../map/ports/cast-shadows.ts';
+import { createCastShadows, lightOf } from './cast-shadows.ts';
 import { type MosaicTile, mercMosaicHeights, mercMosaicSignature } from './shadow-mosaic.ts';
 import { tilesUnder, wantWindow } from './shadow-window.ts';
 
@@ -96,4 +99,13 @@ test.each([
 ])('the light of %s', (_, sunEl, moonEl, light) => {
   const moon = { az: 180, el: moonEl, dist: 4e5, fraction: 1, phase: 0.5, waxing: true };
   expect(lightOf({ sun: { az: 180, el: sunEl }, moon })).toMatchObject(light);
+});
+
+test('the sun stands at the true hour, also on a device whose clock is wrong', () => {
+  const noonMs = Date.UTC(2027, 0, 20, 11);
+  const clock = fakeRuntime(noonMs - 3 * 3_600_000);
+  setSiteClock([clock.nowMs(), clock.nowMs()], [noonMs, noonMs]);
+  const options: Partial<CastShadowsOptions> = { clock };
+  expect(createCastShadows(options as CastShadowsOptions).minutes()).toBe(12 * 60);
+  setSiteClock([0, 0], [0, 0]);
 });

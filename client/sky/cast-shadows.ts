@@ -1,6 +1,7 @@
 // The hour that the map shows, and the light of sun or moon at that hour: night, golden hour, and the shadows
 // that mountains cast on each other. Nothing of it exists until it is switched on.
-import { viennaInstant, viennaMinutes } from '../core/days/vienna-clock.ts';
+import { innsbruckMinutes } from '../core/days/dates.ts';
+import { viennaInstant } from '../core/days/vienna-clock.ts';
 import { loadModule } from '../core/load-module.ts';
 import { smoothstep } from '../geo/smoothstep.ts';
 import { EMPTY_RGBA } from '../ground/placeholders.ts';
@@ -47,7 +48,7 @@ export function createCastShadows(options: CastShadowsOptions): CastShadows {
   let raster: ShadowRaster | null = null;
   let isLoading = false;
 
-  const minutes = () => override ?? viennaMinutes(clock.nowMs());
+  const minutes = () => override ?? innsbruckMinutes(clock.nowMs());
 
   function tell(): void {
     poke();

@@ -2,6 +2,7 @@
 // kept from day to day.
 
 import { fmtDate } from '../../core/days/dates.ts';
+import { siteMs } from '../../core/days/site-clock.ts';
 import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { isOpen } from '../../core/panel-focus.ts';
@@ -82,7 +83,7 @@ export function createDateList(ctx: ShellContext): DateList {
     const total = number(S.rows.length);
     const n = number(S.rows.filter(({ any }) => any).length);
     const parts = [t('{n} of {total} days published', { n, total })];
-    const night = nextFullMoonNight(ctx.runtime.nowMs());
+    const night = nextFullMoonNight(siteMs(ctx.runtime.nowMs()));
     if (night) parts.push(t('Next full moon: {date}', { date: fmtDate(night) }));
     $('datesNote').textContent = parts.join(' · ');
   }

@@ -1,7 +1,8 @@
 // The sun on its ring around the date pill: the clock of the hour that the whole page shows. Dragging it winds
 // through the day and past midnight into the next; a tap stays the pill's own.
+import { innsbruckMinutes } from '../../core/days/dates.ts';
 import { moonIllumination, moonPosition, moonWords } from '../../core/days/moon.ts';
-import { advanceDay, hhmm, viennaInstant, viennaMinutes } from '../../core/days/vienna-clock.ts';
+import { advanceDay, hhmm, viennaInstant } from '../../core/days/vienna-clock.ts';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { onPicturesLost } from '../../core/lost-pictures.ts';
@@ -144,7 +145,7 @@ export function createSunControls(options: SunRingOptions): SunControls {
       track: place.track,
       margin: PAD,
       at: ringFraction(minutes, window),
-      now: ringFraction(viennaMinutes(clock.nowMs()), window),
+      now: ringFraction(innsbruckMinutes(clock.nowMs()), window),
       isOn: shadows.on,
       isDay: isDayAt(minutes, window),
       moon: ms === null ? null : moonIllumination(ms),
@@ -311,7 +312,7 @@ export function createSunControls(options: SunRingOptions): SunControls {
   function tick(): void {
     clock.after(TICK_MS, tick);
     daylight();
-    const now = `${hhmm(shadows.minutes())} ${hhmm(viennaMinutes(clock.nowMs()))} ${sun.key}`;
+    const now = `${hhmm(shadows.minutes())} ${hhmm(innsbruckMinutes(clock.nowMs()))} ${sun.key}`;
     if (now === ticked) return;
     ticked = now;
     if (isAttached && shadows.override === null) shadows.setTime(null);

@@ -2,12 +2,15 @@
 // Vienna's.
 import { locale, number, t } from '../language/i18n.ts';
 import { siteMs } from './site-clock.ts';
-import { advanceDay, TZ, utcMidnightMs, viennaDay } from './vienna-clock.ts';
+import { advanceDay, TZ, utcMidnightMs, viennaDay, viennaMinutes } from './vienna-clock.ts';
 
 const HOUR_MS = 3_600_000;
 
 /** YYYY-MM-DD. `now` is the device's time. */
 export const innsbruckToday = (now: Date | number = Date.now()) => viennaDay(siteMs(Number(now)));
+
+/** Minutes after midnight there. `nowMs` is the device's time. */
+export const innsbruckMinutes = (nowMs: number) => viennaMinutes(siteMs(nowMs));
 
 export const addDays = advanceDay;
 

@@ -1,5 +1,6 @@
 // What is said of a lift or run whose resort tells whether it is open. Pure.
-import { fmtDate } from '../../core/days/dates.ts';
+import { fmtDate, innsbruckToday } from '../../core/days/dates.ts';
+import { siteMs } from '../../core/days/site-clock.ts';
 import { hhmm, viennaDay, viennaMinutes } from '../../core/days/vienna-clock.ts';
 import { t } from '../../core/language/i18n.ts';
 import { isWebAddress } from '../../core/source-links.ts';
@@ -10,7 +11,7 @@ import { readStamp } from './status-document.ts';
 /** Vienna's time of day, with the date unless it is today's there. */
 function whenText(day: string, minutes: number, nowMs: number): string {
   const time = hhmm(minutes);
-  const isToday = day === viennaDay(nowMs);
+  const isToday = day === innsbruckToday(nowMs);
   return isToday ? time : `${fmtDate(day, { day: 'numeric', month: 'short' })} ${time}`;
 }
 
@@ -20,9 +21,11 @@ export function updatedText(updated: string, nowMs: number): string {
   return stamp ? whenText(stamp.day, stamp.minutes, nowMs) : '';
 }
 
-/** The same of a moment; milliseconds since 1970. */
-export const momentText = (ms: number, nowMs: number): string =>
-  whenText(viennaDay(ms), viennaMinutes(ms), nowMs);
+/** The same of a moment by the device's clock, as `nowMs` is; milliseconds since 1970. */
+export function momentText(deviceMs: number, nowMs: number): string {
+  const ms = siteMs(deviceMs, nowMs);
+  return whenText(viennaDay(ms), viennaMinutes(ms), nowMs);
+}
 
 function stateWords({ open, stale }: LiveStatus): string {
   if (stale) return t('unknown (feed out of date)');

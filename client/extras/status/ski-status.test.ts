@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest';
+import { setSiteClock } from '../../core/days/site-clock.ts';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
 import { savedMark } from '../../core/net/copy-marks.ts';
 import { createSkiStatus } from './ski-status.ts';
-import { statusCard, statusHover } from './ski-status-text.ts';
+import { momentText, statusCard, statusHover, updatedText } from './ski-status-text.ts';
 
 const LIFT = { sid: 'abc', k: 'gondola' };
 const MINUTE_MS = 60_000;
@@ -245,4 +246,13 @@ test('an area tells which resorts speak for it, and whether that is known yet', 
   files['./status/index.json'] = {};
   await pass(31 * MINUTE_MS);
   expect(await status.info('abc')).toHaveLength(1);
+});
+
+test('a word of yesterday bears its date, also by a clock that still has yesterday', () => {
+  const nowMs = Date.UTC(2027, 0, 20, 9);
+  const slowMs = nowMs - 24 * 60 * MINUTE_MS;
+  setSiteClock([slowMs, slowMs], [nowMs, nowMs]);
+  expect(updatedText('2027-01-19T09:50:00', slowMs)).toBe('19 Jan 09:50');
+  expect(momentText(slowMs, slowMs)).toBe('10:00');
+  setSiteClock([0, 0], [0, 0]);
 });

@@ -1,6 +1,7 @@
 // The state of a resort's lifts and runs, in the form in which it is published, made from the resort's own feed
 // and kept on the device.
 
+import { siteMs } from '../../core/days/site-clock.ts';
 import { isDay, viennaInstant } from '../../core/days/vienna-clock.ts';
 import { isRecord } from '../../core/foreign-json.ts';
 
@@ -77,10 +78,10 @@ export type Dated = Partial<Pick<StatusDocument, 'updated' | 'fetched'>>;
 export const toldAt = ({ updated = '', fetched = '' }: Dated): string =>
   readStamp(updated) ? updated : fetched;
 
-/** News without a time never grow old. */
+/** News without a time never grow old. `nowMs` is the device's time. */
 export function isOutdated(updated: string, nowMs: number): boolean {
   const stamp = readStamp(updated);
   if (!stamp) return false;
   const { day, minutes, seconds } = stamp;
-  return nowMs - viennaInstant(day, minutes) - 1000 * seconds > OLD_MS;
+  return siteMs(nowMs) - viennaInstant(day, minutes) - 1000 * seconds > OLD_MS;
 }

@@ -1,4 +1,6 @@
 import { expect, test, vi } from 'vitest';
+import { setSiteClock } from '../../core/days/site-clock.ts';
+import { viennaDay } from '../../core/days/vienna-clock.ts';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
 import { type Departures, followDepartures, REFRESH_MS } from './live-departures.ts';
 import type { StopRecord } from './stop-record.ts';
@@ -21,7 +23,7 @@ const FOUND = {
 };
 const BOARD = { stationboard: [{ to: 'Vent', stop: { departure: '2027-01-20T10:05:00+0100' } }] };
 
-function follow(answers: Record<string, () => unknown>, stop = STOP) {
+function follow(answers: Record<string, (url: string) => unknown>, stop = STOP) {
   const clock = fakeRuntime();
   const asked: string[] = [];
   const shown: string[] = [];
@@ -40,7 +42,7 @@ function follow(answers: Record<string, () => unknown>, stop = STOP) {
       const aborted = new Promise((_, reject) =>
         signal?.addEventListener('abort', () => reject(new Error('aborted'))),
       );
-      return Promise.race([answers[path](), aborted]);
+      return Promise.race([answers[path](url), aborted]);
     },
     show: (now: Departures) => shown.push(typeof now === 'string' ? now : `${now.length} rows`),
   });
@@ -101,6 +103,25 @@ test('where only the place speaks for a country, the neighbour’s timetable may
   expect(asked).toEqual([...Object.keys(answers), 'XML_DM_REQUEST']);
   expect(shown).toEqual(['loading', '1 rows', '1 rows']);
   end();
+});
+
+test('on a device whose clock is a day slow, the board is that of today', async () => {
+  const stop = { ...STOP, o: '', lon: 11.35, lat: 46.5 };
+  const location = { id: 'it', name: stop.n, coord: [stop.lat, stop.lon] };
+  const days: unknown[] = [];
+  const { clock, end } = follow(
+    {
+      XML_COORD_REQUEST: () => ({ locations: [location] }),
+      XML_DM_REQUEST: (url) => days.push(new URL(url).searchParams.get('itdDate')),
+    },
+    stop,
+  );
+  const sentMs = clock.nowMs() + 24 * 3_600_000;
+  setSiteClock([clock.nowMs(), clock.nowMs()], [sentMs, sentMs]);
+  await clock.advance(0);
+  expect(days).toEqual([viennaDay(sentMs).replaceAll('-', '')]);
+  end();
+  setSiteClock([0, 0], [0, 0]);
 });
 
 test('a service that hangs or fails is told, and asked less and less often until it is back', async () => {

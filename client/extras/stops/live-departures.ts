@@ -1,4 +1,5 @@
 // Keeps asking a live timetable what leaves a stop next, for as long as the stop's card is open.
+import { siteMs } from '../../core/days/site-clock.ts';
 import type { fetchJSON } from '../../core/net/fetches.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
 import type { Clock } from '../../core/runtime.ts';
@@ -65,7 +66,7 @@ export function followDepartures(
     found ??= await findStop();
     if (!found) return 'uncovered';
     const { id, provider } = found;
-    const board = await ask(provider, stationboardUrl(id, provider, clock.nowMs()));
+    const board = await ask(provider, stationboardUrl(id, provider, siteMs(clock.nowMs())));
     return parseDepartures(board, provider);
   }
 

@@ -1,6 +1,6 @@
 // The card of a stop: what stops there, what leaves next, and whose timetable knows more.
 import './stop-card.css';
-import { fmtDate, fmtTime, weekday } from '../../core/days/dates.ts';
+import { fmtDate, fmtTime, innsbruckToday, weekday } from '../../core/days/dates.ts';
 import { isDay, viennaDay } from '../../core/days/vienna-clock.ts';
 import { h, outsideLink } from '../../core/dom.ts';
 import { fill } from '../../core/fill.ts';
@@ -143,7 +143,7 @@ function departure(row: DepartureRow, nowMs: number): HTMLElement {
   return h(
     'li',
     '',
-    h('b', '', day !== viennaDay(nowMs) && h('small', '', weekday(day)), fmtTime(time)),
+    h('b', '', day !== innsbruckToday(nowMs) && h('small', '', weekday(day)), fmtTime(time)),
     h('span', 'tag', line || t('Service')),
     h(
       'span',

@@ -135,6 +135,15 @@ test('a station and the bus stop before it each find their own, whichever is nea
   expect(found).toEqual(stations.flatMap(() => ['trains', 'buses', 'post']));
 });
 
+test('a train that has changed its platform is told where it really leaves', () => {
+  const planned = { departure: '2027-01-20T10:05:00+0100', platform: '6' };
+  const stationboard = [{ platform: '7' }, { platform: null }, null].map((prognosis) => ({
+    stop: { ...planned, prognosis },
+  }));
+  const told = parseDepartures({ stationboard }, 'swiss').map(({ platform }) => platform);
+  expect(told).toEqual(['7', '6', '6']);
+});
+
 test('a board tells of delays where somebody follows the vehicle, and leaves out what is cancelled', () => {
   const swiss = (delay: unknown) => ({
     category: 'B',

@@ -148,14 +148,15 @@ const instantOf = (time: unknown): string => asText(time).replace(/([+-]\d\d)(\d
 
 function swissRow(entry: unknown): DepartureRow {
   const { category, number, to, stop } = membersOf(entry);
-  const { departure, delay, platform } = membersOf(stop);
+  const { departure, delay, platform, prognosis } = membersOf(stop);
   return {
     time: instantOf(departure),
     // It writes 0 for the punctual and the cancelled alike.
     delay: typeof delay === 'number' && delay !== 0 ? delay : null,
     line: [asText(category), asText(number)].filter(Boolean).join(' '),
     direction: asText(to),
-    platform: asText(platform),
+    // `platform` stays the planned one where a train leaves from another.
+    platform: asText(membersOf(prognosis).platform) || asText(platform),
   };
 }
 

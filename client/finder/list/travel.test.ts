@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { setSiteClock } from '../../core/days/site-clock.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { indexStops } from '../../tour/travel/by-transit.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
@@ -107,6 +108,16 @@ test('asks for the stops in reach once for a place and a time', async () => {
   expect(travel.mode).toBe('');
 });
 
+test('on a device whose clock is a day ahead, it asks for today’s buses', async () => {
+  const { world, travel } = setUp([tour(1)]);
+  const noonMs = new Date(2027, 0, 20, 12).getTime();
+  world.nowMs = noonMs + 24 * 3_600_000;
+  setSiteClock([world.nowMs, world.nowMs], [noonMs, noonMs]);
+  await travel.ask('transit');
+  expect(world.asked).toEqual([20]);
+  setSiteClock([0, 0], [0, 0]);
+});
+
 test('goes back to the best conditions when it cannot sort by a time, and says why', async () => {
   vi.spyOn(console, 'warn').mockReturnValue();
   const { world, travel } = setUp([tour(1)]);
@@ -123,6 +134,23 @@ test('goes back to the best conditions when it cannot sort by a time, and says w
   world.at = null;
   expect(await sortBy('transit')).toEqual([false, 'best', '']);
   expect(travel.note).toMatch('position is not available');
+});
+
+test('a question that is under way as another day is chosen tells nothing of the first', async () => {
+  const { world, travel } = setUp([tour(1)]);
+  const asking = travel.ask('transit');
+  world.day = '2027-01-21';
+  travel.reopen();
+  await asking;
+  expect([travel.mode, travel.words(tour(1), null)]).toEqual(['', '']);
+});
+
+test('the list is sorted by no time that was given up', async () => {
+  const { world, travel } = setUp([tour(1)]);
+  travel.sortBy('transit');
+  travel.press('car');
+  travel.press('car');
+  expect([travel.mode, world.order.sort]).toEqual(['', 'best']);
 });
 
 test('an answer that nobody waits for any more changes nothing', async () => {

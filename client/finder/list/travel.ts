@@ -1,5 +1,7 @@
 // How long it takes from where the reader is to each tour's start, by car or by bus and train. Asked for only when
 // the reader wants it: the position goes to an outside service.
+import { innsbruckToday } from '../../core/days/dates.ts';
+import { siteMs } from '../../core/days/site-clock.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { readServices } from '../../core/services.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
@@ -99,9 +101,9 @@ export function createTravel(parts: TravelParts): Travel {
   /** Of the newest question, and of whatever ended it. */
   let turn = 0;
 
-  const dayNow = () => parts.day() ?? new Date(parts.nowMs()).toISOString().slice(0, 10);
+  const dayNow = () => parts.day() ?? innsbruckToday(parts.nowMs());
 
-  const leaveAt = () => departure(dayNow(), new Date(parts.nowMs()));
+  const leaveAt = () => departure(dayNow(), new Date(siteMs(parts.nowMs())));
 
   /** By noon the first bus of the morning takes nobody along. */
   const isInTime = () =>
@@ -169,7 +171,7 @@ export function createTravel(parts: TravelParts): Travel {
 
   function end(): void {
     turn++;
-    if (order.sort === mode) order.sort = 'best';
+    if (isMode(order.sort)) order.sort = 'best';
     mode = '';
     asking = '';
   }
@@ -233,7 +235,7 @@ export function createTravel(parts: TravelParts): Travel {
       const from = parts.position();
       const held = mode === 'car' ? driving : reach;
       const isForNow = mode === 'car' || isInTime();
-      if (mode && !asking && !(held && from && isNear(held.from, from) && isForNow)) end();
+      if (mode && !(held && from && isNear(held.from, from) && isForNow)) end();
       if (isMode(order.sort) && order.sort !== mode) order.sort = 'best';
     },
 

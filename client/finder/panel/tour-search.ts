@@ -1,5 +1,5 @@
 // Keeps the list of tours in step with the question, the place and the day. Only the newest question is answered.
-import { viennaDay } from '../../core/days/vienna-clock.ts';
+import { innsbruckToday } from '../../core/days/dates.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { objectionText } from '../core/day-texts.ts';
 import { atItsBest, filterGraph, lacksSnow } from '../core/filters.ts';
@@ -191,7 +191,7 @@ export function createTourSearch(
       if (date) await loadDay(date, scoped.tours, isStale);
       if (isStale()) return false;
 
-      const today = viennaDay(runtime.nowMs());
+      const today = innsbruckToday(runtime.nowMs());
       const question = { ...questionOf(state), traverses: true };
       const dayOf = recordReader();
       const flagged: FinderTour[] = [];

@@ -1,5 +1,6 @@
 // The figure of one line in a card, kept at the page's day and hour.
-import { viennaDay } from '../../core/days/vienna-clock.ts';
+import { innsbruckToday } from '../../core/days/dates.ts';
+import { siteMs } from '../../core/days/site-clock.ts';
 import { h } from '../../core/dom.ts';
 import { errorText, t } from '../../core/language/i18n.ts';
 import { createDayClock } from '../../weather/clock/day-clock.ts';
@@ -92,7 +93,7 @@ export function createCardView(
     const pos = date ? view.posOf(date, minutes) : Number.NaN;
     // The running minute is the present.
     const endMs = answer ? answer.parsed.t[0]! + pos * HOUR_MS + MINUTE_MS : Number.NaN;
-    return endMs <= parts.clock.nowMs();
+    return endMs <= siteMs(parts.clock.nowMs());
   }
   const title = h('p', 'pt-sub');
   const explanation = about();
@@ -162,7 +163,7 @@ export function createCardView(
     view.weather.state,
     api.when().date,
     view.day()?.date,
-    viennaDay(parts.clock.nowMs()),
+    innsbruckToday(parts.clock.nowMs()),
     width,
   ];
 

@@ -1,5 +1,6 @@
 // The best start by moonlight for the descents of the strip's line. It is looked for after the sun's mark has been
 // drawn, once for a way, its samples and a full moon.
+import { siteMs } from '../../core/days/site-clock.ts';
 import type { Clock } from '../../core/runtime.ts';
 import { fullMoonNight, type MoonStart, moonBest } from '../../snowtemp/sun/moon-start.ts';
 import type { SunWeights } from '../../snowtemp/sun/sun-colour.ts';
@@ -33,7 +34,7 @@ export function createLineMoon(parts: {
     startOf: (line) => (line && search?.way === line.way ? search.start : null),
 
     look(line, samples, weights) {
-      const nowMs = clock.nowMs();
+      const nowMs = siteMs(clock.nowMs());
       const isSame = search?.way === line.way && search.samples === samples;
       if (isSame && nowMs < search!.endMs) return;
       const needsLift = line.legs.some(({ mode }) => mode === 'lift'); // none runs at night
@@ -44,7 +45,7 @@ export function createLineMoon(parts: {
       search = own;
       clock.after(AFTER_SUN_MS, async () => {
         try {
-          own.start = await moonBest(samples, descent, clock.nowMs(), yieldTick);
+          own.start = await moonBest(samples, descent, nowMs, yieldTick);
         } catch (error) {
           console.warn('full-moon start', error);
         }

@@ -192,7 +192,7 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
     const body = h('div', 'wx-body', dayBands(layout.dw, layout.nD, layout.today), top, plots);
     const parts = [body, modelKey(choice.off, fc.models, ens), how];
     if (Math.abs(clock.nowMs() - askedMs) > OLD_MS) {
-      const when = savedText(siteMs(askedMs, clock.nowMs()), nowMs);
+      const when = savedText(askedMs, clock.nowMs());
       parts.unshift(
         h('div', 'wx-error', t('Forecast loaded {when}. A newer one follows by itself.', { when })),
       );
