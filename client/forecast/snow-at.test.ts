@@ -9,7 +9,6 @@ const [HERE, BARE]: LonLat[] = [
   [11.15, 46.95],
   [11.25, 46.95],
 ];
-const noneShown = () => undefined;
 
 test.each([
   [4, 150],
@@ -18,7 +17,7 @@ test.each([
   const { env, S, answer } = fakeForecast([]);
   S.rows = [dayRow('2027-01-19')];
   const places = [HERE, ...Array<LonLat>(count - 1).fill(BARE)];
-  const series = depthSeries(env, places, ['2027-01-19', '2026-07-01'], noneShown);
+  const series = depthSeries(env, places, ['2027-01-19', '2026-07-01']);
   await answer('index.json', dayIndex('dezorozer_30m', [CELL], 100));
   await answer(`${CELL}.nq`, 0x3e00);
   expect(await series).toEqual([depth, Number.NaN]);
@@ -32,7 +31,7 @@ test('a series is plain throughout while stations have not corrected its last da
     dayRow(day, { fine: corrected, fineSt: corrected, fineProd: entryOf(day) }),
     dayRow(next, { fineProd: entryOf(next) }),
   ];
-  void depthSeries(env, [HERE], [day, next], noneShown);
+  void depthSeries(env, [HERE], [day, next]);
   expect(asked).toEqual([`data/${entryOf(day).path}/index.json`]);
 });
 
@@ -47,7 +46,7 @@ test('a series leaves out a day whose snow alone has the corrections of stations
     const u16 = Uint16Array.of(isCorrected ? 0x3c00 : 0x4000);
     return { u16, w: 1, h: 1, product: '', stats: null, isCorrected };
   };
-  const series = await depthSeries(env, [HERE], days, noneShown);
+  const series = await depthSeries(env, [HERE], days);
   expect(series).toEqual([200, Number.NaN, 200]);
 });
 

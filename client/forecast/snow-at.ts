@@ -66,7 +66,6 @@ async function spotDepths(
   { loadIndex, loadField }: CellReads,
   rows: readonly (DayRow | undefined)[],
   [lon, lat]: LonLat,
-  preferred?: string,
 ): Promise<number[]> {
   const reads: CellReads = {
     loadIndex: (...which) => loadIndex(...which).catch(() => null),
@@ -75,7 +74,7 @@ async function spotDepths(
   const cell = cellOf(lon, lat);
   const fields: (FieldEntry | null)[] = [];
   for (const row of rows) {
-    const snow = row?.any && (await readCell(reads, row, cell, preferred).catch(() => null));
+    const snow = row?.any && (await readCell(reads, row, cell).catch(() => null));
     fields.push(snow ? snow.field : null);
   }
   // Without a network, some days may only be there with the stations' corrections, and others without: most win.
@@ -99,17 +98,14 @@ function rowsOf(all: readonly DayRow[], days: readonly string[]): (DayRow | unde
   return plain ? rows.map((row) => pairRow(row, plain)) : rows;
 }
 
-/** Centimetres on each day, in the middle of all places. `shownProduct` is what the map draws at one of them. */
+/** Centimetres on each day, in the middle of all places. */
 export async function depthSeries(
   forecast: CellReads & { readonly S: Pick<ForecastState, 'rows'> },
   places: readonly LonLat[],
   days: readonly string[],
-  shownProduct: (place: LonLat) => string | undefined,
 ): Promise<number[]> {
   const rows = rowsOf(forecast.S.rows, days);
-  const series = await Promise.all(
-    places.map((place) => spotDepths(forecast, rows, place, shownProduct(place))),
-  );
+  const series = await Promise.all(places.map((place) => spotDepths(forecast, rows, place)));
   return rows.map((_, day) => {
     const known = series.map((depths) => depths[day]).filter(Number.isFinite);
     const isEnough = known.length >= Math.max(1, LEAST_SHARE * places.length);

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { dayRow, fakeForecast } from '../app/days/fake-forecast.ts';
 import { dayIndex } from '../map/plan/fake-plan-map.ts';
+import { halfField } from './fake-field.ts';
 import { createSpotSnow } from './spot-snow.ts';
 
 const NEAR = 'E0111_N0469';
@@ -74,6 +75,27 @@ test('without a link, snow that the map still waits for is read for the spot, wh
   await runtime.advance(15_100);
   expect([at(), landed]).toEqual(['no connection', 2]);
   await answer('index.json', { ...dayIndex('dezorozer_30m', [NEAR], 100), date: '2027-01-21' });
+  await answer(`${NEAR}.nq`, HALF_A_METRE);
+  expect(at()).toMatchObject({ depth: 0.5 });
+});
+
+test('where the map shows a coarser forecast from afar, the spot tells the finest one as soon as that can be read', async () => {
+  const { S, ts, ctx, answer, runtime } = fakeForecast([NEAR]);
+  S.rows = [dayRow('2027-01-21')];
+  S.dateIdx = 0;
+  const index = { ...dayIndex('dezorozer_30m', [NEAR], 100), date: '2027-01-21' };
+  S.ix = { fine: index, coarse: null, pfine: null, pcoarse: null };
+  ts.tile(NEAR)!.fieldA = halfField(1, 1, () => 1, 'coarse_120m');
+  const map = { ovShowing: () => false };
+  const snow = createSpotSnow({ ...ctx, map } as never, () => {});
+  const [x, z] = ts.centre(NEAR);
+  const at = () => snow.at({ x, z });
+  expect(at()).toMatchObject({ depth: 1 });
+  await answer('index.json', new TypeError('Failed to fetch'));
+  expect(at()).toMatchObject({ depth: 1 });
+  await runtime.advance(15_100);
+  at();
+  await answer('index.json', index);
   await answer(`${NEAR}.nq`, HALF_A_METRE);
   expect(at()).toMatchObject({ depth: 0.5 });
 });

@@ -1,5 +1,7 @@
-// The shown day's snow at the spot. From far out the map holds none of it: then it is read for the spot's cell alone.
+// The shown day's snow at the spot. From far out the map holds none of it, or only a coarser forecast that no station
+// has corrected: then it is read for the spot's cell alone.
 import { pairId } from '../forecast/answers.ts';
+import { FINE } from '../forecast/records.ts';
 import { type CellSnow, readCell } from '../forecast/snow-at.ts';
 import { cellOf } from '../geo/frame.ts';
 import type { SpotHost } from './host.ts';
@@ -33,16 +35,18 @@ export function createSpotSnow(
       const { ts } = S;
       const row = env.row();
       const reading = valueAt(S, hit);
-      if (reading || !ts || !row?.any) return reading;
-      // Without a link the map may wait for hours, and doesn't say so.
-      if (!S.offline && isOnItsWay(host, hit)) return 'loading';
+      if (!ts || !row?.any) return reading;
       const cell = cellOf(...ts.frame.toGeo(hit.x, hit.z));
+      if (reading && (reading.product === FINE || !env.hasField(S.ix?.fine, cell))) return reading;
+      // Without a link the map may wait for hours, and doesn't say so.
+      if (!reading && !S.offline && isOnItsWay(host, hit)) return 'loading';
       const snow = reads.want(`${pairId(row, S.dataRoot ?? '')}/${cell}`, async () => {
         const value = await readCell(env, row, cell);
         return { value, isMissing: value.isMissing };
       });
-      if (typeof snow === 'string') return snow;
-      return snow.field && readingIn(ts.frame, hit, { cell, rect: ts.rect(cell) }, snow.field);
+      if (typeof snow === 'string') return reading ?? snow;
+      if (!snow.field) return reading;
+      return readingIn(ts.frame, hit, { cell, rect: ts.rect(cell) }, snow.field);
     },
   };
 }

@@ -119,19 +119,14 @@ export function createSpotWeather(host: SpotHost): SpotWeather {
     void host.setDate(i);
   }
 
-  function readingAt(lon: number, lat: number) {
+  function snowAt(lon: number, lat: number) {
     if (!S.frame) return null;
     const [x, z] = S.frame.toWorld(lon, lat);
-    return valueAt(S, { x, z });
-  }
-
-  function snowAt(lon: number, lat: number) {
-    const reading = readingAt(lon, lat);
+    const reading = valueAt(S, { x, z });
     return reading && Number.isFinite(reading.depth) ? reading : null;
   }
 
-  const seriesOf: SpotWeather['depthSeries'] = (places, days) =>
-    depthSeries(env, places, days, (place) => readingAt(...place)?.product);
+  const seriesOf: SpotWeather['depthSeries'] = (places, days) => depthSeries(env, places, days);
 
   async function makeSpotPanel(): Promise<void> {
     if (isMaking) return;

@@ -10,7 +10,6 @@ import { onChange as onUnits } from '../core/language/units.ts';
 import type { WorldCorners } from '../geo/rectangles.ts';
 import type { GroundHit } from '../ground/ground-questions.ts';
 import { finestSoFar } from '../ground/readouts/measured-height.ts';
-import { isCoarseAt, slopeAspectAt } from '../ground/readouts/slope-readout.ts';
 import type { PositionFix } from '../map/follow/position-fix.ts';
 import type { SkiAreaPick } from '../neighbours/ski-areas.ts';
 import type { CardWords, Spot } from '../neighbours/spot.ts';
@@ -21,6 +20,7 @@ import { installSpotActions } from './spot-actions.ts';
 import { createSpotChanges } from './spot-change.ts';
 import { createSpotFacts } from './spot-facts.ts';
 import { CARD_GAPS, cardPlace } from './spot-places.ts';
+import { createSpotSlope } from './spot-slope.ts';
 import { createSpotSnow } from './spot-snow.ts';
 import { lineCell, lineRow, spotActions, spotLines, spotTitle } from './spot-words.ts';
 import { createSquareMarker, type SquareMarker } from './square-marker.ts';
@@ -86,6 +86,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   /** The pin and the outline on the ground are the spot's. */
   let spotMark = false;
 
+  const slopeAt = createSpotSlope(host, () => refreshReadout());
   const spotSnow = createSpotSnow(host, () => refreshReadout());
   const spotChanges = createSpotChanges(host, () => refreshReadout());
   const spotFacts = createSpotFacts({
@@ -114,7 +115,8 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
     const [reading, waiting] = typeof snow === 'string' ? [null, snow] : [snow, null];
     const height = heightOf(hit);
     const [lon, lat] = S.frame?.toGeo(hit.x, hit.z) ?? [Number.NaN, Number.NaN];
-    const danger = neighbours.avalanche.avySpotAll(hit);
+    const ground = slopeAt(hit);
+    const danger = neighbours.avalanche.avySpotAll(hit, ground.slope);
     return {
       title: spotTitle(about.name ?? '', lon, lat),
       lines: spotLines({
@@ -125,8 +127,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
         waiting: isMissing() ? null : waiting,
         change: spotChanges.spotChange(reading),
         height,
-        slope: S.ts && slopeAspectAt(S.ts, hit.x, hit.z),
-        isCoarse: S.ts !== null && isCoarseAt(S.ts, hit.x, hit.z),
+        ...ground,
       }),
       near: spotFacts.cells(lon, lat, height, reading?.field.isCorrected ?? false),
       danger: dangerBlock(danger.head),

@@ -16,7 +16,7 @@ import { regionAt, regionName } from '../../bulletins/danger/region-index.ts';
 import { joined } from '../../core/joined.ts';
 import { labelled, language, t } from '../../core/language/i18n.ts';
 import { isSpecificSourceUrl } from '../../core/source-links.ts';
-import type { GroundHit, GroundQuestions } from '../../ground/ground-questions.ts';
+import type { GroundHit, GroundQuestions, SlopeAspect } from '../../ground/ground-questions.ts';
 import { measuredHeightAt } from '../../ground/readouts/measured-height.ts';
 import { slopeAspectAt } from '../../ground/readouts/slope-readout.ts';
 import { type CardMode, heightText, regionCardModel } from './bulletin-card.ts';
@@ -28,16 +28,18 @@ export interface CardPlace extends GroundPlace {
 
 const NO_FOLD: AvalancheCardFold = { quotes: [], region: null, source: null, extra: [] };
 
+/** `slope` is what the spot's card tells. The pointer's bubble brings none, and tells that of the drawn ground. */
 export function avalancheCardModel(
   place: CardPlace,
   hit: GroundHit,
   mode: CardMode,
+  slope: SlopeAspect | null = null,
 ): AvalancheCardModel {
   const { S, layer, bulletin } = place;
   const reading = S.ts?.avalancheAt(hit.x, hit.z) as AvyPlace | null | undefined;
   // A hole in the heights is none in the bulletin.
   const ground = reading && !Number.isNaN(reading.msa) ? reading : null;
-  const spot = spotGround(S.ts, hit);
+  const spot = spotGround(S.ts, hit, slope);
   const standing = bulletin.standing();
   const region = regionHere(place, hit, ground);
   const model = regionCardModel(layer, region, mode, {
@@ -68,9 +70,14 @@ export function avalancheCardModel(
  * Height and aspect of coarse ground would lower the spot's level, or rule out a warning of that very slope. Where
  * nothing is measured, the card tells the region's highest level and all its warnings.
  */
-function spotGround(ts: GroundQuestions | null, { x, z }: GroundHit): SpotGround {
+function spotGround(
+  ts: GroundQuestions | null,
+  { x, z }: GroundHit,
+  slope: SlopeAspect | null,
+): SpotGround {
   const heightM = measuredHeightAt(ts, x, z);
-  return { z: heightM, slopeAspect: ts && !Number.isNaN(heightM) ? slopeAspectAt(ts, x, z) : null };
+  const drawn = ts && !Number.isNaN(heightM) ? slopeAspectAt(ts, x, z) : null;
+  return { z: heightM, slopeAspect: slope ?? drawn };
 }
 
 /** The one whose danger colours the ground; where nothing is computed, the one whose outline holds the point. */

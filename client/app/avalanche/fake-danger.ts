@@ -123,17 +123,19 @@ export async function openDanger(
   function card(slope: FakeSlope, mode: CardMode = 'card'): AvalancheCardModel {
     const { region = 'here', zM, spacingM = 10, slopeDeg = 0, aspectDeg = 0 } = slope;
     const [lon, lat] = LON_LAT;
+    const told = { slope_deg: slopeDeg, aspect_deg: aspectDeg };
+    const isHover = mode === 'hover';
     const ts = {
       frame: { toGeo: () => [region === 'here' ? lon : lon + 1, lat] },
       avalancheAt: () => readingOf(slope),
       sightHeightAt: () => zM,
       finestResAt: () => spacingM,
-      slopeAspectAt: () => ({ slope_deg: slopeDeg, aspect_deg: aspectDeg }),
+      slopeAspectAt: () => (isHover ? told : null),
       drawnSpacingAt: () => null,
     };
     const place = { S: { ts, merc: null }, layer, bulletin } as unknown as CardPlace;
     // As pressed on the coarse relief of the whole range.
-    return avalancheCardModel(place, { x: 0, z: 0, h: 1000 }, mode);
+    return avalancheCardModel(place, { x: 0, z: 0, h: 1000 }, mode, isHover ? null : told);
   }
 
   function readingOf({ region = 'here', around, zM, forestM = 0 }: FakeSlope): AvyPlace | null {

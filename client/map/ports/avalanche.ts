@@ -1,7 +1,7 @@
 // The avalanche layer as the shell drives it. Its code is loaded when somebody first wants it.
 import type { CliffFacts } from '../../avalanche/route/fall-line.ts';
 import type { AvyLayer } from '../../ground/avy-layer.ts';
-import type { GroundHit, HeightFunction } from '../../ground/ground-questions.ts';
+import type { GroundHit, HeightFunction, SlopeAspect } from '../../ground/ground-questions.ts';
 
 export interface AvalancheLayer extends AvyLayer {
   /** Slopes from here on count as rock walls. */
@@ -94,7 +94,8 @@ export interface AvalancheCover {
   avyRegionHTML(region: PointedRegion, full: boolean): string;
   /** Opens the region's card; null closes it. */
   avyRegionCard(region: PointedRegion | null): void;
-  avySpotAll(hit: GroundHit): SpotDanger;
+  /** `slope`: what the spot's card tells. */
+  avySpotAll(hit: GroundHit, slope: SlopeAspect | null): SpotDanger;
   avalancheHover(hit: GroundHit): AvalancheHover | null;
 }
 
