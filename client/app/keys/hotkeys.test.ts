@@ -58,8 +58,10 @@ test('the help page has a line for every shortcut, with the letters that are pri
   expect(lines).toContain(
     '<li>Press <kbd>Shift+F</kbd>, <kbd>/</kbd> or <kbd>Ctrl+K</kbd> to search for a peak, hut, ski area or town.</li>',
   );
-  setKeyboardLayout(new Map([['KeyZ', 'y']]));
+  const german = { KeyZ: 'y', Backquote: '^' };
+  setKeyboardLayout(new Map(Object.entries(german)));
   expect(helpHTML()).toContain('Press <kbd>Y</kbd>, <kbd>+</kbd> or <kbd>=</kbd> to zoom in.');
+  expect(helpHTML()).toContain('Press <kbd>^</kbd> to step terrain opacity');
   expect(labelOf({ code: 'KeyZ', shift: true })).toBe('Shift+Y');
 });
 

@@ -16,10 +16,8 @@ const plainCode = (code = '') => code.replace(/^(Key|Digit)(?=.$)/, '');
 const upper = (text: string) => (text.length === 1 ? text.toUpperCase() : text);
 
 function printed({ label, key, code }: KeySpec): string {
-  if (label !== undefined) return label;
-  if (key !== undefined) return upper(key);
   const own = layout?.get(code ?? '');
-  return own?.length === 1 ? upper(own) : plainCode(code);
+  return own?.length === 1 ? upper(own) : (label ?? upper(key ?? plainCode(code)));
 }
 
 export const labelOf = (spec: KeySpec): string => (spec.shift ? 'Shift+' : '') + printed(spec);
