@@ -2,7 +2,7 @@
 import type { KeySpec } from './find-row.ts';
 
 /** The character on each key by its place, where the browser tells it. */
-export type KeyboardLayout = Pick<ReadonlyMap<string, string>, 'get'>;
+export type KeyboardLayout = Pick<ReadonlyMap<string, string>, 'get' | 'values'>;
 
 let layout: KeyboardLayout | undefined;
 
@@ -20,9 +20,15 @@ function printed({ label, key, code }: KeySpec): string {
   return own?.length === 1 ? upper(own) : (label ?? upper(key ?? plainCode(code)));
 }
 
+/** An alias that needs Shift on this keyboard may be another shortcut there: a German "/" is Shift+7. */
+export const isReliable = ({ key, quiet }: KeySpec): boolean =>
+  !layout || !quiet || !key || [...layout.values()].includes(key);
+
 export const labelOf = (spec: KeySpec): string => (spec.shift ? 'Shift+' : '') + printed(spec);
 
-export const labelsOf = (specs: readonly KeySpec[]): string[] => [...new Set(specs.map(labelOf))];
+export const labelsOf = (specs: readonly KeySpec[]): string[] => [
+  ...new Set(specs.filter(isReliable).map(labelOf)),
+];
 
 /** As assistive technology wants it. */
 export const ariaKeys = ({ ctrl, shift, key, code }: KeySpec): string =>
