@@ -50,7 +50,8 @@ test.each([
 
 test('only a kept choice is stored and written into the address', () => {
   const { local } = fakeRuntime();
-  const address = new URL('https://map.example/?date=2027-01-20&lifts=1');
+  local.write(EXTRAS_KEY, '{"tours":false}');
+  const address = new URL('https://map.example/?date=2027-01-20&lifts=1&tours=1&lbl-towns=0');
   const switches = createSwitches({
     local,
     query: address.searchParams,
@@ -60,18 +61,16 @@ test('only a kept choice is stored and written into the address', () => {
     writeUrl: (change) => change(address),
   });
   switches.set('huts', false, false);
-  expect([switches.isOn('huts'), local.read(EXTRAS_KEY)]).toEqual([false, null]);
+  expect([switches.isOn('huts'), local.read(EXTRAS_KEY)]).toEqual([false, '{"tours":false}']);
 
   switches.set('pistes', false, true);
   switches.set('lbl-peaks', false, true);
-  expect(address.search).toBe('?date=2027-01-20&pistes=0&huts=0&lbl-peaks=0');
-  expect(JSON.parse(local.read(EXTRAS_KEY) ?? '')).toMatchObject({ pistes: false, wc: false });
-  expect(JSON.parse(local.read(NAMES_KEY) ?? '')).toEqual({
-    peaks: false,
-    towns: true,
-    ski: false,
-  });
+  expect(address.search).toBe('?date=2027-01-20&lbl-towns=0&pistes=0&huts=0&lbl-peaks=0');
+  expect(JSON.parse(local.read(EXTRAS_KEY) ?? '')).toEqual({ tours: false, pistes: false });
+  expect(JSON.parse(local.read(NAMES_KEY) ?? '')).toEqual({ peaks: false, ski: false });
 
-  for (const id of ['huts', 'pistes', 'lbl-peaks'] as const) switches.set(id, true, true);
+  for (const id of ['huts', 'pistes', 'lbl-peaks', 'lbl-towns'] as const) {
+    switches.set(id, true, true);
+  }
   expect(address.search).toBe('?date=2027-01-20');
 });

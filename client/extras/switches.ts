@@ -106,6 +106,11 @@ export function createSwitches(options: SwitchesOptions) {
     });
   }
 
+  /** What a link or a tour has switched is for this visit: only the press itself joins what the device keeps. */
+  function store<Table extends object>(key: string, table: Table, pressed: Partial<Table>): void {
+    local.write(key, JSON.stringify({ ...keptSwitches(local.read(key), table), ...pressed }));
+  }
+
   return {
     syncUrl,
 
@@ -114,15 +119,14 @@ export function createSwitches(options: SwitchesOptions) {
       return group ? names[group] : extras[id as ExtraId];
     },
 
-    /** Kept choices are stored whole, with those that were only for the moment. */
     set(id: ExtraRow, on: boolean, keep: boolean): void {
       const group = groupOf(id);
       if (group) names[group] = on;
       else extras[id as ExtraId] = on;
       if (id === 'pistes') names.ski = on;
       if (!keep) return;
-      if (!group) local.write(EXTRAS_KEY, JSON.stringify(extras));
-      if (group || id === 'pistes') local.write(NAMES_KEY, JSON.stringify(names));
+      if (!group) store(EXTRAS_KEY, extras, { [id]: on });
+      if (group || id === 'pistes') store(NAMES_KEY, names, { [group ?? 'ski']: on });
       syncUrl();
     },
 

@@ -20,12 +20,14 @@ export interface BackgroundOptions {
   onChange(mode: Background): void;
   /** The automatic Topo came or went. */
   onShown(): void;
+  /** Somebody has chosen pictures that show only from nearer by. */
+  onTooFar(): void;
   /** The network is slow at start. */
   readonly slow?: boolean;
 }
 
 export function createBackgroundControl(options: BackgroundOptions): BackgroundControl {
-  const { runtime, query, writeUrl, onChange, onShown } = options;
+  const { runtime, query, writeUrl, onChange, onShown, onTooFar } = options;
   const { local, tab } = runtime;
   const start = startBackground({
     stored: local.read(BG_KEY),
@@ -49,7 +51,9 @@ export function createBackgroundControl(options: BackgroundOptions): BackgroundC
     group.append(...layerOptions(BACKGROUND, 'bg'));
     group.addEventListener('click', ({ target }) => {
       const button = (target as Element).closest<HTMLElement>('[data-bg]');
-      if (isBackground(button?.dataset.bg)) set(button.dataset.bg);
+      if (!isBackground(button?.dataset.bg)) return;
+      set(button.dataset.bg);
+      if (mode !== shown()) onTooFar();
     });
     host.replaceChildren(group);
     return [group];

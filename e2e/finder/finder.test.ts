@@ -46,6 +46,11 @@ test('a tour is found in the finder, read about, and shown on the map', async ({
   for (const title of ['Conditions on', 'Way up', 'Way down', 'Description', 'Sources']) {
     await finder.getByRole('heading', { name: title }).first().waitFor();
   }
+  // A press on plain text leaves the focus nowhere, and "C" would show the map behind as it was the day before.
+  const day = await page.locator('#datePill').innerText();
+  await finder.getByRole('heading', { level: 2 }).click();
+  await page.keyboard.press('c');
+  expect(await page.locator('#datePill').innerText()).toBe(day);
   const name = await finder.getByRole('heading', { level: 2 }).innerText();
   await finder.getByRole('button', { name: 'Show on the map' }).click();
   await finder.waitFor({ state: 'hidden' });

@@ -41,6 +41,7 @@ export function createBackground(
       ctx.map.poke();
     },
     onShown: () => ctx.paintLayerSummaries(),
+    onTooFar: () => ctx.env.toast(t('Zoom in to see satellite pictures')),
   });
 
   const setBackground: MapCommands['setBackground'] = (mode, options) => {

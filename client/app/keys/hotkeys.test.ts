@@ -58,8 +58,13 @@ test('the help page has a line for every shortcut, with the letters that are pri
   expect(lines).toContain(
     '<li>Press <kbd>Shift+F</kbd>, <kbd>/</kbd> or <kbd>Ctrl+K</kbd> to search for a peak, hut, ski area or town.</li>',
   );
-  setKeyboardLayout(new Map([['KeyZ', 'y']]));
-  expect(helpHTML()).toContain('Press <kbd>Y</kbd>, <kbd>+</kbd> or <kbd>=</kbd> to zoom in.');
+  // A German keyboard, where "/" is Shift+7.
+  const german = { KeyZ: 'y', KeyK: 'k', BracketRight: '+', Backquote: '^' };
+  setKeyboardLayout(new Map(Object.entries(german)));
+  const help = helpHTML();
+  expect(help).toContain('Press <kbd>Y</kbd> or <kbd>+</kbd> to zoom in.');
+  expect(help).toContain('Press <kbd>Shift+F</kbd> or <kbd>Ctrl+K</kbd> to search');
+  expect(help).toContain('Press <kbd>^</kbd> to step terrain opacity');
   expect(labelOf({ code: 'KeyZ', shift: true })).toBe('Shift+Y');
 });
 

@@ -270,7 +270,7 @@ export const HOTKEYS: readonly Hotkey[] = [
     group: 'Layers',
     keys: [at('Digit6')],
     name: 'Depth',
-    desc: 'show the total snow depth',
+    desc: 'show or hide the total snow depth',
     click: ':is(#bar, #sheetLayers) button[data-layer="snow"]',
   },
   {

@@ -22,7 +22,7 @@ type LayoutNavigator = Navigator & { keyboard?: { getLayoutMap?(): Promise<Keybo
 /** Sliders move by them, and choices. */
 const STEPS = /^(Arrow|Page|Home|End)/;
 
-function isForField({ target, key }: KeyboardEvent): boolean {
+function isForField({ key }: KeyboardEvent, target = document.activeElement): boolean {
   if (!(target instanceof HTMLElement)) return false;
   return target.matches(TEXT_FIELDS)
     ? key !== 'Escape'

@@ -43,7 +43,9 @@ export function cycle({ attribute, label, names }: Cycle, toast: Toast): void {
   const next = [...values.slice(after), ...values.slice(0, after)].find(buttonOf);
   if (next === undefined) return;
   buttonOf(next)?.click();
-  toast(t('{label}: {value}', { label: t(label), value: t(names[next]) }));
+  // Else the control tells itself why the map stays as it is.
+  const isShown = buttonOf(next)?.matches(ON);
+  if (isShown) toast(t('{label}: {value}', { label: t(label), value: t(names[next]) }));
 }
 
 export function showZuvere(days: number, toast: Toast): void {

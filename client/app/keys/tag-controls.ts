@@ -1,7 +1,7 @@
 // Writes on each control what its tooltip says and which keys press it.
 import { t } from '../../core/language/i18n.ts';
 import { HOTKEYS, type Hotkey, type Tip } from './hotkeys.ts';
-import { ariaKeys, labelsOf } from './key-labels.ts';
+import { ariaKeys, isReliable, labelsOf } from './key-labels.ts';
 
 const tipsOf = ({ tips, click }: Hotkey): readonly Tip[] => tips ?? (click ? [{ on: click }] : []);
 
@@ -17,7 +17,7 @@ export function tagControls(): void {
         const tag = tagged.get(control) ?? { texts: new Set(), keys: new Set() };
         tagged.set(control, tag);
         tag.texts.add(keys ? `${name} (${keys})` : name);
-        for (const spec of row.keys) tag.keys.add(ariaKeys(spec));
+        for (const spec of row.keys.filter(isReliable)) tag.keys.add(ariaKeys(spec));
       }
     }
   }

@@ -71,9 +71,10 @@ export function listenToKeys(parts: KeyParts) {
   });
 
   function onPage(event: KeyboardEvent): void {
-    if (event.key !== 'Escape' || root.contains(event.target as Node)) return;
-    event.preventDefault();
+    if (root.contains(event.target as Node)) return;
     event.stopImmediatePropagation();
+    if (event.key !== 'Escape') return;
+    event.preventDefault();
     parts.escape();
   }
 

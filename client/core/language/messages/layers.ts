@@ -60,6 +60,12 @@ export const layers: Rows = {
   'Land cover': ['Bodenbedeckung', 'Occupation du sol', 'Copertura suolo', 'Cubierta del suelo'],
   Topo: ['Topo', 'Topo', 'Topo', 'Topo'],
   Satellite: ['Satellit', 'Satellite', 'Satellite', 'Satélite'],
+  'Zoom in to see satellite pictures': [
+    'Zoom hinein, um Satellitenbilder zu sehen',
+    'Zoome pour voir les images satellite',
+    'Avvicina la vista per vedere le immagini satellitari',
+    'Acerca la vista para ver las imágenes de satélite',
+  ],
   'New satellite pictures need a network connection': [
     'Neue Satellitenbilder brauchen eine Netzverbindung',
     'Les nouvelles images satellite nécessitent une connexion réseau',
