@@ -1,16 +1,24 @@
 import { answering, expect, test } from '../harness.ts';
 
-test('from where no cells are loaded, the ranking says to zoom in, and there it ranks them', async ({
+test('over the whole range, list and colours are those of the range, also after a look near by', async ({
   site,
 }) => {
   const page = await site('', { viewport: { width: 1000, height: 600 } });
   await answering(page);
   await page.evaluate(() => document.getElementById('mDumps')?.click());
   const list = page.locator('#dumpsList');
-  await expect.poll(() => list.innerText()).toBe('Zoom in to see where the most snow lies.');
-  await page.evaluate(() => {
-    const { camera, controls } = brelkan;
-    camera.position.lerp(controls.target, 0.45);
-  });
+  const topM = () => page.evaluate(() => brelkan.S.legend?.vmax);
+  const lookFrom = (distM: number) =>
+    page.evaluate((dist) => brelkan.flyTo(11.45, 47.42, { dist }), distM);
+  const seesRange = () =>
+    expect.poll(() => list.innerText()).toBe('Zoom in to see where the most snow lies.');
+  await seesRange();
+  const rangeTopM = await topM();
+
+  await lookFrom(5000);
   await list.locator('.dump').first().waitFor();
-});
+  await expect.poll(topM).toBeLessThan(rangeTopM ?? 0);
+  await lookFrom(500_000);
+  await seesRange();
+  await expect.poll(topM).toBe(rangeTopM);
+}, 200_000);

@@ -143,6 +143,8 @@ export function createLayerChoice(
     if (isOverview === wasOverview) return;
     wasOverview = isOverview;
     paint.buttons();
+    // On the way back, the scale waits for the cells of the new view.
+    if (isOverview) ctx.setDepthScaleNow();
     ctx.env.updateLegend();
     ctx.neighbours.avalanche.avyOvSync();
   }

@@ -37,8 +37,10 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
 
   const dayKey = () => `${S.dataRoot}|${ctx.env.row()?.date}`;
 
+  /** None from far out, where cells wait as the last view near by has left them. */
   function cellDepths(): number[] {
     const depths: number[] = [];
+    if (ctx.map.ovShowing()) return depths;
     for (const { fieldA } of S.ts?.tiles.values() ?? []) {
       if (fieldA?.stats) depths.push(fieldA.stats.p90);
     }

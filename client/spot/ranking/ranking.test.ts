@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
+import type { RankedCell } from '../../map/ports/snow-ranking.ts';
 import { halfField } from '../fake-field.ts';
 import { cellDetail } from './cell-detail.ts';
 import { nameOf } from './cell-names.ts';
 import { freshOf } from './fresh-snow.ts';
-import { bandCm, fmtK } from './row-words.ts';
+import { bandCm, fmtK, keyNumber } from './row-words.ts';
 
 test('only gains count, and the tenth above all others is told by the millimetre', () => {
   // Ten columns gain 0 to 9 cm, two lost snow, and one has no data on one of the days.
@@ -59,7 +60,9 @@ test.each([
   expect(nameOf(anchors.slice(1), 2000, -2000)).toBe('Wildspitze');
 });
 
-test('small gains do not read as none, and large counts are short', () => {
+test('little snow does not read as none, and large counts are short', () => {
+  const thin = { p90: 0.04 } as RankedCell;
+  expect(keyNumber(thin, 'depth')).toBe('4 cm');
   expect([0.004, 0.0123, 0.12, 0, -0.001].map(bandCm)).toEqual([
     '+0.4 cm',
     '+1 cm',

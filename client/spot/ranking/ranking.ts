@@ -115,7 +115,6 @@ export function createRanking(
 
   function whyEmpty(row: DayRow, base: DayRow | null): string {
     if (!hasForecast(row, S)) return gapSentence(row);
-    // One picture stands for the range there, and no cells are loaded.
     if (map.ovShowing()) return t('Zoom in to see where the most snow lies.');
     if (S.dumpsMetric === 'depth') return t('No snow loaded here yet. Wait or zoom out.');
     if (!isChange(S.layer)) return t('Select Zuvere or rank by Depth.');
@@ -186,7 +185,9 @@ export function createRanking(
     const how = $('dumpsFoot').hidden
       ? undefined
       : howFound(by, bySentence(row), base ? bySentence(base) : '–');
-    const rows = S.dumps[by].map((cell) => dumpsRow(cell, by, how));
+    // One picture stands for the range there, and cells wait as the last view near by has left them.
+    const cells = map.ovShowing() ? [] : S.dumps[by];
+    const rows = cells.map((cell) => dumpsRow(cell, by, how));
     $('dumpsList').replaceChildren(
       ...(rows.length ? rows : [h('p', 'stale', whyEmpty(row, base))]),
     );

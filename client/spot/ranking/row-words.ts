@@ -1,6 +1,6 @@
 // The numbers and words of a ranked cell.
 import { number, t } from '../../core/language/i18n.ts';
-import { cm, dNum, m, metric, refCm, signedM } from '../../core/language/units.ts';
+import { cm, dNum, metric, refCm, signedM } from '../../core/language/units.ts';
 import { fmt } from '../../look/format.ts';
 import type { FreshCell, RankedCell } from '../../map/ports/snow-ranking.ts';
 import type { Band, CellDetail } from './cell-detail.ts';
@@ -24,19 +24,16 @@ export function fmtK(count: number): string {
 
 /** What a cell is ranked by. */
 export function keyNumber(cell: RankedCell, by: Metric): string {
-  const isFresh = by === 'fresh';
-  const metres = isFresh ? cell.mean : cell.p90;
-  const plus = isFresh ? '+' : '';
-  const value = 100 * metres;
-  if (!metric()) return `${plus}${dNum(value / refCm())} d`;
-  return isFresh ? `+${fmt(value, value < 10 ? 1 : 0)} cm` : `${fmt(metres, 1)} m`;
+  if (by === 'depth') return depthText(cell.p90);
+  const value = 100 * cell.mean;
+  return metric() ? `+${fmt(value, value < 10 ? 1 : 0)} cm` : `+${dNum(value / refCm())} d`;
 }
 
 export function statsLine(cell: RankedCell | FreshCell, by: Metric): string {
   const count = `n ${fmtK(cell.n)}`;
   return by === 'fresh'
     ? `max ${bandCm(cell.max)} · p90 ${bandCm(cell.p90)} · ${count}`
-    : `${t('mean')} ${depthText(cell.mean)} · max ${m(cell.max, 1)} · ${count}`;
+    : `${t('mean')} ${depthText(cell.mean)} · max ${depthText(cell.max)} · ${count}`;
 }
 
 /** In parts that may stand on lines of their own. */
