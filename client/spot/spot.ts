@@ -9,7 +9,7 @@ import { t } from '../core/language/i18n.ts';
 import { onChange as onUnits } from '../core/language/units.ts';
 import type { WorldCorners } from '../geo/rectangles.ts';
 import type { GroundHit } from '../ground/ground-questions.ts';
-import { finestSoFar } from '../ground/readouts/measured-height.ts';
+import { finestSoFar, heightOfHit } from '../ground/readouts/measured-height.ts';
 import { isCoarseAt, slopeAspectAt } from '../ground/readouts/slope-readout.ts';
 import type { PositionFix } from '../map/follow/position-fix.ts';
 import type { SkiAreaPick } from '../neighbours/ski-areas.ts';
@@ -104,7 +104,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   // Contents.
 
   /** Card and weather tell the same, from wherever the spot is seen. */
-  const heightOf = (hit: GroundHit) => about.surveyedM || groundM() || hit.h;
+  const heightM = () => about.surveyedM || groundM();
 
   /** Listed, but not on the server. */
   const isMissing = () => S.badDays.has(env.row()?.date ?? '');
@@ -112,7 +112,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   function contents(hit: GroundHit) {
     const snow = spotSnow.at(hit);
     const [reading, waiting] = typeof snow === 'string' ? [null, snow] : [snow, null];
-    const height = heightOf(hit);
+    const height = heightM();
     const [lon, lat] = S.frame?.toGeo(hit.x, hit.z) ?? [Number.NaN, Number.NaN];
     const danger = neighbours.avalanche.avySpotAll(hit);
     return {
@@ -178,7 +178,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   /** Half a megabyte, so only where it is seen. */
   function showSpotWeather(): void {
     if (!pinned || !spotOpen() || (mqPhone.matches && isPeek())) return;
-    parts.showWeather({ ...pinned, h: heightOf(pinned) });
+    parts.showWeather({ ...pinned, h: heightM() });
   }
 
   function refreshReadout(): void {
@@ -250,8 +250,8 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
     about = known;
     groundM = finestSoFar(
       [hit.x, hit.z],
-      (x, z) => S.ts?.sightHeightAt(x, z) ?? Number.NaN,
-      (x, z) => S.ts?.finestResAt(x, z) ?? Number.NaN,
+      () => heightOfHit(S.ts, hit),
+      (x, z) => S.ts?.finestResAt(x, z) || Infinity,
     );
     readoutAt = [clientX, clientY];
     neighbours.mapOv.closeCard();
