@@ -47,7 +47,7 @@ export interface SpotParts {
 export interface SpotAbout {
   /** Of the place whose name was tapped. */
   readonly name?: string;
-  /** As its name on the map tells it; the terrain model rounds summits off. */
+  /** As its name on the map tells it; the terrain model rounds summits and passes off. */
   readonly surveyedM?: number;
   readonly resort?: SkiArea | null;
 }
