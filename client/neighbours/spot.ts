@@ -14,7 +14,7 @@ export interface Spot {
   spotOpen(): boolean;
   /**
    * Makes that ground the spot, with its card beside the point of the window. `name`: of the place there.
-   * `surveyedM`: a summit's height.
+   * `surveyedM`: the height that its name bears.
    */
   openReadout(
     at: Pick<MouseEvent, 'clientX' | 'clientY'>,

@@ -27,6 +27,14 @@ const CONTOUR_AMP_INDEX = 0.3;
 /** Crowded lines thin out over this share of an interval in one pixel. */
 const CONTOUR_THIN = [0.2, 0.55] as const;
 
+/**
+ * Metres above its height at which a line is drawn. Heights are whole decimetres, or centimetres, so level water and
+ * valley floors never lie on a line as a whole.
+ */
+const CONTOUR_LIFT_M = 0.045;
+/** Metres of height across a pixel: what is less is rounding. */
+const CONTOUR_LEAST_RISE_M = 0.001;
+
 /** Metres of ground a CSS pixel at the view's centre, `d` metres away in a view `h` pixels high. */
 export const contourMpp = (d: number, h: number, fovDeg: number) =>
   (2 * d * Math.tan((fovDeg * Math.PI) / 360)) / h;
@@ -100,8 +108,8 @@ function contourGlsl(): string {
   return `float contourInk(float hz, float wh, float interval, float lw, float hw) {
   float amp = ${float(CONTOUR_AMP_MINOR)} * lw + ${float(CONTOUR_AMP_INDEX)} * hw;
   if (amp <= 0.002) return 0.0;
-  float w = wh / interval;
-  float px = abs(fract(hz / interval + 0.5) - 0.5) / max(w, 0.0001);
+  float w = max(wh, ${float(CONTOUR_LEAST_RISE_M)}) / interval;
+  float px = abs(fract((hz - ${float(CONTOUR_LIFT_M)}) / interval + 0.5) - 0.5) / w;
   float k = hw / (lw + hw + 0.0001);
   return amp * (1.0 - smoothstep(0.5 + 0.3 * k, 1.3 + 0.5 * k, px))
     * (1.0 - smoothstep(${CONTOUR_THIN.map(float).join(', ')}, w));

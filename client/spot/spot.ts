@@ -9,7 +9,7 @@ import { t } from '../core/language/i18n.ts';
 import { onChange as onUnits } from '../core/language/units.ts';
 import type { WorldCorners } from '../geo/rectangles.ts';
 import type { GroundHit } from '../ground/ground-questions.ts';
-import { finestSoFar } from '../ground/readouts/measured-height.ts';
+import { finestSoFar, heightOfHit } from '../ground/readouts/measured-height.ts';
 import type { PositionFix } from '../map/follow/position-fix.ts';
 import type { SkiAreaPick } from '../neighbours/ski-areas.ts';
 import type { CardWords, Spot } from '../neighbours/spot.ts';
@@ -47,7 +47,7 @@ export interface SpotParts {
 export interface SpotAbout {
   /** Of the place whose name was tapped. */
   readonly name?: string;
-  /** As its name on the map tells it; the terrain model rounds summits off. */
+  /** As its name on the map tells it; the terrain model rounds summits and passes off. */
   readonly surveyedM?: number;
   readonly resort?: SkiArea | null;
 }
@@ -105,7 +105,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   // Contents.
 
   /** Card and weather tell the same, from wherever the spot is seen. */
-  const heightOf = (hit: GroundHit) => about.surveyedM || groundM() || hit.h;
+  const heightM = () => about.surveyedM || groundM();
 
   /** Listed, but not on the server. */
   const isMissing = () => S.badDays.has(env.row()?.date ?? '');
@@ -113,7 +113,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   function contents(hit: GroundHit) {
     const snow = spotSnow.at(hit);
     const [reading, waiting] = typeof snow === 'string' ? [null, snow] : [snow, null];
-    const height = heightOf(hit);
+    const height = heightM();
     const [lon, lat] = S.frame?.toGeo(hit.x, hit.z) ?? [Number.NaN, Number.NaN];
     const ground = slopeAt(hit);
     const danger = neighbours.avalanche.avySpotAll(hit, ground.slope);
@@ -179,7 +179,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   /** Half a megabyte, so only where it is seen. */
   function showSpotWeather(): void {
     if (!pinned || !spotOpen() || (mqPhone.matches && isPeek())) return;
-    parts.showWeather({ ...pinned, h: heightOf(pinned) });
+    parts.showWeather({ ...pinned, h: heightM() });
   }
 
   function refreshReadout(): void {
@@ -251,8 +251,8 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
     about = known;
     groundM = finestSoFar(
       [hit.x, hit.z],
-      (x, z) => S.ts?.sightHeightAt(x, z) ?? Number.NaN,
-      (x, z) => S.ts?.finestResAt(x, z) ?? Number.NaN,
+      () => heightOfHit(S.ts, hit),
+      (x, z) => S.ts?.finestResAt(x, z) || Infinity,
     );
     readoutAt = [clientX, clientY];
     neighbours.mapOv.closeCard();

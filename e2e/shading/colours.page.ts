@@ -91,10 +91,10 @@ export const covers = (): Differing[] => {
   return differing(pixels, inputs, ([light, r, g, b]) => [...coverIn(light, [r, g, b]), 1]);
 };
 
-/** Ink of 45 degree ground at a scale: a row of pixels, each `mpp` metres higher than the last. */
-export function contours(mpp: number): number[] {
+/** Ink at a scale: a row of pixels, each `mpp` metres higher than the last. Their ground is as steep, or level. */
+export function contours(mpp: number, isLevel = false): number[] {
   const inputs = Array.from({ length: 400 }, (_, px) => [px * mpp]);
-  const call = `vec4(contourLines(v.x, ${mpp.toFixed(5)}, ${mpp.toFixed(5)}))`;
+  const call = `vec4(contourLines(v.x, ${isLevel ? '0.0' : mpp.toFixed(5)}, ${mpp.toFixed(5)}))`;
   const pixels = drawStrip(CONTOUR_GLSL, call, inputs);
   return inputs.map((_, px) => pixels[4 * px] / 255);
 }

@@ -26,6 +26,7 @@ test('contours keep their distance on the screen, and hand over without a gap', 
   expect(lines(near).slice(0, 6)).toEqual([10, 20, 30, 40, 50, 60]);
   expect(near[50]).toBeGreaterThan(near[40]);
   expect(near[45]).toBe(0);
+  expect(Math.max(...(await contours(1, true)))).toBe(0);
   // Far out the same rule draws 500 m lines.
   expect(lines(await contours(100)).slice(0, 4)).toEqual([5, 10, 15, 20]);
   for (const mpp of [2.5, 5, 12.5, 60, 250]) {

@@ -241,7 +241,7 @@ export function gazetteer(ground: Ground): SamplePlace[] {
     lat,
     ele: levelM,
   }));
-  const huts = HUTS_ON_MAP.flatMap(({ at: [lon, lat], record: { n, e } }) =>
+  const huts = HUTS_ON_MAP.flatMap(({ at: [lon, lat], record: { n } }) =>
     typeof n === 'string' && !settled.has(n)
       ? [
           {
@@ -250,7 +250,7 @@ export function gazetteer(ground: Ground): SamplePlace[] {
             tier: 3,
             lon,
             lat,
-            ele: Number(e) || Math.round(ground.heightM(lon, lat)),
+            ele: Math.round(ground.heightM(lon, lat)),
           },
         ]
       : [],

@@ -4,7 +4,7 @@ import { roadCellKey, tileKey } from '../../client/geo/overlay-tiles.ts';
 import { regionOfLon } from '../../client/geo/regions.ts';
 import { exists, writeJson } from '../files.ts';
 import { asSteps } from '../overlays/tiles.ts';
-import type { Stage, World } from '../stage.ts';
+import type { Ground, Stage, World } from '../stage.ts';
 import { HUTS_ON_MAP, type SampleHut } from './huts.ts';
 import { TOILETS, type Toilet } from './toilets.ts';
 
@@ -50,11 +50,14 @@ function write<Thing extends Mapped>(
   }
 }
 
-const hutsTile = (huts: readonly SampleHut[], tile: string) => ({
+const hutsTile = (ground: Ground) => (huts: readonly SampleHut[], tile: string) => ({
   tile,
   counts: { huts: huts.length },
   pts: asSteps(huts.map(({ at }) => at)),
-  huts: huts.map(({ record }) => record),
+  // Nobody has measured the one without a name.
+  huts: huts.map(({ at, record }) =>
+    record.n ? { ...record, e: Math.round(ground.heightM(...at)) } : record,
+  ),
 });
 
 /** Texts stand once in a table; -1 is none. */
@@ -86,8 +89,8 @@ function toiletsTile(toilets: readonly Toilet[]) {
 export const signFiles: Stage<null, null> = {
   name: 'huts and toilets',
   plan: (world) => (exists(world, LAST) ? [] : [null]),
-  run(_, world) {
-    write(world, 'huts', HUTS_ON_MAP, tileKey, hutsTile);
+  run(_, world, ground) {
+    write(world, 'huts', HUTS_ON_MAP, tileKey, hutsTile(ground));
     // An empty square is listed too, and too short to be read.
     write(world, 'wc', TOILETS, roadCellKey, toiletsTile, { E0112_N0472: { pts: [] } });
     return null;

@@ -1,4 +1,5 @@
 // What the keyboard's shortcuts ask of the shell.
+import { heightInName } from '../../places/names/place-names.ts';
 import type { HotkeyApi } from '../keys/hotkeys.ts';
 import { closeBesideTour } from '../sheets/beside-tour.ts';
 import type { ShellContext } from '../shell-context.ts';
@@ -38,9 +39,9 @@ export function hotkeyApi(ctx: ShellContext, parts: KeyToggles): HotkeyApi {
     if (ctx.env.reportingMap() || !S.ts) return false;
     const open = openPlace();
     if (open) {
-      const { name, kind, ele } = open.place;
-      const surveyedM = kind === 'peak' || kind === 'summit' ? ele : undefined;
-      neighbours.spot.openReadout(open.at, open.hit, { name, surveyedM });
+      const { at, hit, place } = open;
+      const about = { name: place.name, surveyedM: heightInName(place) };
+      neighbours.spot.openReadout(at, hit, about);
       return true;
     }
     const middle = pagePoint(0.5, 0.5);

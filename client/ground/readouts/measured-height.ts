@@ -1,6 +1,6 @@
 // Heights that people are told. From afar coarser ones are loaded, which are off by tens of metres. The ground as it is
 // drawn is coarser still, so nothing here reads it.
-import type { GroundQuestions } from '../ground-questions.ts';
+import type { GroundHit, GroundQuestions } from '../ground-questions.ts';
 
 /** Metres between heights: farther apart, they are too far off to judge a place by. */
 const COARSEST_M = 75;
@@ -13,6 +13,18 @@ export function measuredHeightAt(
 ): number {
   if (!ground || !(ground.finestResAt(x, z) <= COARSEST_M)) return Number.NaN;
   return ground.sightHeightAt(x, z);
+}
+
+/**
+ * Metres above the sea of ground that a ray has met, however coarse; NaN where the loaded heights have a hole. The mesh
+ * is drawn at 0 m there, and the hit says so. Only where no heights are loaded does it know more: it lies on the relief
+ * that is seen from afar.
+ */
+export function heightOfHit(
+  ground: Pick<GroundQuestions, 'sightHeightAt' | 'finestResAt'> | null,
+  { x, z, h }: GroundHit,
+): number {
+  return ground && ground.finestResAt(x, z) > 0 ? ground.sightHeightAt(x, z) : h;
 }
 
 /**
@@ -29,7 +41,8 @@ export function finestSoFar(
   return () => {
     const spacingM = spacingAt(...place);
     if (spacingM <= finestM) {
-      heightM = heightAt(...place);
+      const foundM = heightAt(...place);
+      if (!Number.isNaN(foundM)) heightM = foundM;
       finestM = spacingM;
     }
     return heightM;

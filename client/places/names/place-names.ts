@@ -22,7 +22,8 @@ const LABEL_REACH: Readonly<Record<string, readonly number[]>> = {
   lake: [16_000, 12_000, 7000, 4000],
 };
 
-const NAMED_WITH_HEIGHT = ['peak', 'hut', 'pass'];
+/** The tours' network calls a peak a summit. */
+const NAMED_WITH_HEIGHT = ['peak', 'summit', 'hut', 'pass'];
 /** Metres above the ground. */
 const LIFT_M = 25;
 const VALLEY_LIFT_M = 120;
@@ -49,10 +50,14 @@ export interface PlaceNames {
 
 export const isPlaceLabel = (label: LabelItem): label is PlaceLabel => label.place !== undefined;
 
-function labelHTML({ name, kind, ele }: PlaceRow): string {
-  const height =
-    ele && NAMED_WITH_HEIGHT.includes(kind) ? `<span class="e">${Math.round(ele)}</span>` : '';
-  return `<i></i>${escHtml(name)}${height}`;
+/** Metres, as they stand beside a place's name. Its card tells the same: loaded heights round summits and passes off. */
+export const heightInName = ({ kind, ele }: Pick<PlaceRow, 'kind' | 'ele'>): number | undefined =>
+  NAMED_WITH_HEIGHT.includes(kind) && ele ? ele : undefined;
+
+function labelHTML(place: PlaceRow): string {
+  const heightM = heightInName(place);
+  const height = heightM ? `<span class="e">${Math.round(heightM)}</span>` : '';
+  return `<i></i>${escHtml(place.name)}${height}`;
 }
 
 /** `added` and `removed` hear of every place's label. */

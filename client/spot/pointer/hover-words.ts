@@ -133,7 +133,7 @@ export function snowPart(
   return Number.isFinite(value) ? { part: words.part(value), value } : none;
 }
 
-export const elevationPart = ({ h: metres }: GroundHit): Part => [
+export const elevationPart = (metres: number): Part => [
   bold(fmt(metres, 0, ' m')),
   ` ${t('elevation')}`,
 ];

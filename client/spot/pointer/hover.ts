@@ -4,6 +4,7 @@
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
+import { heightOfHit } from '../../ground/readouts/measured-height.ts';
 import { type LegendScale, legendTick } from '../../look/legend.ts';
 import type { LabelItem } from '../../map/ports/labels.ts';
 import type { StationMark } from '../../map/ports/stations.ts';
@@ -167,7 +168,7 @@ export function installHover(
       value = snow.value;
       if (snow.part) parts.push(snow.part);
       else if (lacksForecast(S, hit)) parts.push([t('no forecast here')]);
-    } else if (hit && !terrain?.card) parts.push(elevationPart(hit));
+    } else if (hit && !terrain?.card) parts.push(elevationPart(heightOfHit(S.ts, hit)));
     if (terrain?.part) parts.push(terrain.part);
 
     const card = terrain?.card;

@@ -7,19 +7,17 @@ import { createTapRouter } from './tap-router.ts';
 const SPOT = { x: 1, z: 2, h: 3 };
 const AREA = { slug: 'area', name: 'Area' };
 
+/** By what their names are called here. */
+const PLACES = {
+  'area name': { kind: 'ski' },
+  'town name': { kind: 'town' },
+  'summit name': { kind: 'peak' },
+  'pass name': { kind: 'pass', ele: 2094 },
+};
+
 interface Scene {
   /** What lies under the tap. */
-  has?: (
-    | 'station'
-    | 'hut'
-    | 'area name'
-    | 'town name'
-    | 'summit name'
-    | 'tour'
-    | 'piste'
-    | 'outline'
-    | 'sky'
-  )[];
+  has?: ('station' | 'hut' | keyof typeof PLACES | 'tour' | 'piste' | 'outline' | 'sky')[];
   /** The whole range is drawn. */
   overview?: boolean;
   /** A finger is close to the name, but on what else lies there. */
@@ -38,7 +36,7 @@ function tap(
   const did: string[] = [];
   const isThere = (what: NonNullable<Scene['has']>[number]) => has.includes(what);
   const none = fakeNeighbours();
-  const named = (['area name', 'town name', 'summit name'] as const).find(isThere);
+  const named = (Object.keys(PLACES) as (keyof typeof PLACES)[]).find(isThere);
   const neighbours = {
     ...none,
     stations: {
@@ -59,7 +57,7 @@ function tap(
       labelPlaceAt: () =>
         named
           ? {
-              place: { name: named, kind: named === 'area name' ? 'ski' : 'peak', lon: 0, lat: 0 },
+              place: { name: named, lon: 0, lat: 0, ...PLACES[named] },
               isLettered: false,
               openCard: named === 'town name' ? () => did.push('card') : null,
             }
@@ -95,7 +93,8 @@ function tap(
     spotOpen: () => peek,
     reportingMap: () => report,
     closeReadout: () => void did.push('no spot'),
-    openReadout: (_at, _hit, { name = '' } = {}) => void did.push(`spot ${name}`.trim()),
+    openReadout: (_at, _hit, { name = '', surveyedM = '' } = {}) =>
+      void did.push(`spot ${name} ${surveyedM}`.trim()),
   };
   const tellTour = () => did.push('the tour there') > 0;
   const router = createTapRouter(host as unknown as SpotHost, spot as OpenSpot, tellTour);
@@ -118,6 +117,7 @@ test.each<[string, Scene, string]>([
   ['touch', { has: ['area name', 'piste'] }, 'area by name'],
   ['touch', { has: ['town name', 'station', 'hut', 'piste'] }, 'no spot, card'],
   ['touch', { has: ['summit name', 'tour', 'outline'] }, 'spot summit name, its address'],
+  ['touch', { has: ['pass name'] }, 'spot pass name 2094, its address'],
   ['touch', { peek: true, has: ['summit name'] }, 'spot summit name, its address'],
   ['mouse', { card: true, has: ['summit name', 'piste'] }, 'spot summit name, its address'],
   ['mouse', { overview: true, has: ['summit name'] }, 'no spot, its address, flight'],

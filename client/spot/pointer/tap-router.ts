@@ -1,6 +1,7 @@
 // What a tap or a click on the map means: the first that takes it has it.
 import type { GroundHit } from '../../ground/ground-questions.ts';
 import type { NamedPlace, PlaceRow } from '../../map/ports/places.ts';
+import { heightInName } from '../../places/names/place-names.ts';
 import type { SpotHost } from '../host.ts';
 import type { OpenSpot } from '../spot.ts';
 import type { PagePoint } from './double-tap.ts';
@@ -31,8 +32,7 @@ export function createTapRouter(
     const hit = isLettered ? map.pickAimed() : groundOf(place);
     if (!hit) return;
     const resort = skiAreas.skiAreaAtHit(hit)?.area;
-    const surveyedM = place.kind === 'peak' ? place.ele : undefined;
-    spot.openReadout(at, hit, { name: place.name, surveyedM, resort });
+    spot.openReadout(at, hit, { name: place.name, surveyedM: heightInName(place), resort });
     placeNav.opened(place);
   }
 
