@@ -86,7 +86,7 @@ function writeAddress(change: (address: URL) => void): void {
 
 /** Names and borders, and the search that finds them. */
 function createNames(ctx: ShellContext, openCard: PlaceCard['open'], tourDoor: () => TourDoor) {
-  const { $, S, map, neighbours } = ctx;
+  const { $, S, map } = ctx;
   const map2d = createMap2D({
     canvas: $('borderCanvas'),
     camera: map.camera,
@@ -95,16 +95,7 @@ function createNames(ctx: ShellContext, openCard: PlaceCard['open'], tourDoor: (
     poke: map.poke,
     pixelRatio: map.pixelRatio,
   });
-  const places = createPlaces(ctx, {
-    openCard,
-    passOf: ({ sid = '', name }) => neighbours.mapOv.skiStatus(sid, name),
-    async drawnHut(place) {
-      const { mapOv } = neighbours;
-      const hut = mapOv.isOn('huts') ? await mapOv.namedHut(place) : null;
-      return hut?.key ?? null;
-    },
-    selectHut: (key) => neighbours.mapOv.selectHut(key),
-  });
+  const places = createPlaces(ctx, { openCard });
   return { ...places, ...createPlaceSearch(ctx, places, tourDoor), map2d };
 }
 
