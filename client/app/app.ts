@@ -1,5 +1,5 @@
-// The application: makes each part, tells all how to reach each other, and starts. What a part needs while it is
-// made it is handed by name. All else it asks of the shared record when it runs.
+// The application: makes the page's parts, puts each into the record that all share, and starts. While a part is
+// made, it finds there only those above it. When it runs, it finds all.
 import { commitUrl, stateUrl } from '../core/address/urlstate.ts';
 import { loadModule } from '../core/load-module.ts';
 import { missingPart } from '../core/missing-part.ts';
@@ -86,7 +86,7 @@ function writeAddress(change: (address: URL) => void): void {
 
 /** Names and borders, and the search that finds them. */
 function createNames(ctx: ShellContext, openCard: PlaceCard['open'], tourDoor: () => TourDoor) {
-  const { $, S, map, neighbours } = ctx;
+  const { $, S, map } = ctx;
   const map2d = createMap2D({
     canvas: $('borderCanvas'),
     camera: map.camera,
@@ -95,16 +95,7 @@ function createNames(ctx: ShellContext, openCard: PlaceCard['open'], tourDoor: (
     poke: map.poke,
     pixelRatio: map.pixelRatio,
   });
-  const places = createPlaces(ctx, {
-    openCard,
-    passOf: ({ sid = '', name }) => neighbours.mapOv.skiStatus(sid, name),
-    async drawnHut(place) {
-      const { mapOv } = neighbours;
-      const hut = mapOv.isOn('huts') ? await mapOv.namedHut(place) : null;
-      return hut?.key ?? null;
-    },
-    selectHut: (key) => neighbours.mapOv.selectHut(key),
-  });
+  const places = createPlaces(ctx, { openCard });
   return { ...places, ...createPlaceSearch(ctx, places, tourDoor), map2d };
 }
 
@@ -157,12 +148,12 @@ function add<Made extends object, Share extends Partial<Shared> | Partial<Neighb
 
 /** `phone` is the app that the page runs in, if any. */
 export function startApp(phone?: StartedPhone): void {
+  // `near` and `made` are handed on as if they were whole. Whatever is not in them yet is undefined.
   const near = { ...withoutLateOnes(), phone: phone?.bridge ?? NO_PHONE };
   const neighbours = near as Neighbours;
   const record = createSharedRecord(neighbours);
   if (!record) return;
   const { base: made, splash } = record;
-  // Filled part by part. Each is handed the whole, and asks for the others' members when it runs.
   const ctx = made as Shared;
   const { $, S, q, env } = ctx;
   env.setDate = dateCommand(ctx);
@@ -193,7 +184,6 @@ export function startApp(phone?: StartedPhone): void {
   const sheets = createSheets(ctx);
   add(made, sheets);
 
-  // From the first file on, the map tells it when there is time to work ahead.
   const { loadBulletin, writeHalf } = bulletinDoor(ctx);
   const { writeHour } = createSunAddress(ctx, () => writeLayerAddress(ctx));
   const avalanche = createAvalancheCover(ctx, loadBulletin);
@@ -338,6 +328,8 @@ export function startApp(phone?: StartedPhone): void {
     },
   });
   add(near, { sunControls: createSunRing(ctx, days) });
+  made satisfies Shared;
+  near satisfies Neighbours;
   extras.init();
 
   const forecast = createForecastInForce(
@@ -413,6 +405,4 @@ export function startApp(phone?: StartedPhone): void {
   }
   void checkBuild(ctx);
   void boot();
-  made satisfies Shared;
-  near satisfies Neighbours;
 }

@@ -1,5 +1,5 @@
 // What the shell's files share. Each is handed this record, so that none imports another that needs it in
-// turn. app.ts fills it part by part: read the commands of others when you run, not while you are made.
+// turn. app.ts fills it part by part: while one is made, it finds there only those above it.
 
 import type { SnowLayer, TerrainCover } from '../core/map-layers.ts';
 import type { PanelFocus } from '../core/panel-focus.ts';

@@ -39,6 +39,7 @@ function world(base: readonly PlaceRow[], files: Readonly<Record<string, unknown
     isCoarse: () => false,
   });
   const view = { d: 20_000 };
+  const huts = new Map<string, { readonly key: string }>();
   const ctx = {
     S,
     runtime,
@@ -52,18 +53,16 @@ function world(base: readonly PlaceRow[], files: Readonly<Record<string, unknown
         return { x, z };
       },
     },
-    neighbours: { mapOv: { isOn: () => true } },
+    neighbours: {
+      mapOv: {
+        isOn: () => true,
+        skiStatus: (sid: string) => (sid ? { access: 'limited', text: '' } : null),
+        namedHut: async ({ name }: PlaceRow) => huts.get(name) ?? null,
+        selectHut() {},
+      },
+    },
   } as unknown as PlacesHost;
-  const huts = new Map<string, string>();
-  const parts = {
-    openCard() {},
-    passOf: () => null,
-    drawnHut: async ({ name }: PlaceRow) => huts.get(name) ?? null,
-    selectHut() {},
-  };
   const names = createMapNames(ctx, {
-    ...parts,
-    passOf: ({ sid }) => (sid ? { access: 'limited', text: '' } : null),
     files: { loaded: (id) => (id === 'alps' ? base : null) },
     tileRoot: '.',
     async read(url) {
@@ -206,7 +205,7 @@ test('a hut glows where the extras draw it, and else gets a name', async () => {
   names.highlightPlace(hut);
   await runtime.advance(0);
   expect(found(hut.name)).toMatchObject([{ force: true }]);
-  huts.set(hut.name, 'n1');
+  huts.set(hut.name, { key: 'n1' });
   names.highlightPlace({ ...hut });
   await runtime.advance(0);
   expect([S.highlightHut, found(hut.name)]).toEqual(['n1', []]);

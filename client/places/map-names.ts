@@ -4,14 +4,14 @@ import type { RangeFiles, ReadFile } from './files/range-files.ts';
 import { createCuratedNames } from './names/curated-names.ts';
 import { createPlaceNames, type PlaceLabel, type PlaceNames } from './names/place-names.ts';
 import { createRegionNames } from './names/region-names.ts';
-import type { PlaceParts, PlacesHost } from './places-host.ts';
+import type { PlacesHost } from './places-host.ts';
 import { createGlow, type Glow } from './show/glow.ts';
 import { createRegionPlaces, type TiledPlaces } from './tiles/region-places.ts';
 
 /** The switches whose names the squares hold. */
 const TILE_SWITCHES = ['lbl-peaks', 'lbl-towns', 'pistes'] as const;
 
-export interface MapNamesParts extends PlaceParts {
+export interface MapNamesParts {
   readonly read: ReadFile;
   readonly files: Pick<RangeFiles, 'loaded'>;
   /** The folder that holds `places/regions/`. */
@@ -32,12 +32,12 @@ export function createMapNames(
   parts: MapNamesParts,
 ): MapNames {
   const { S, env, map, neighbours } = ctx;
-  const names = createPlaceNames(ctx, parts, {
+  const names = createPlaceNames(ctx, {
     added: (label) => curated.markCurated(label),
     removed: (label) => curated.release(label),
   });
   const curated = createCuratedNames(ctx, names, parts.read);
-  const glow = createGlow(ctx, names, parts);
+  const glow = createGlow(ctx, names);
 
   function removeRows(rows: readonly PlaceRow[], labels: readonly PlaceLabel[]): void {
     const gone = new Set(rows);

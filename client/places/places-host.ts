@@ -21,7 +21,7 @@ export interface PlacesHost {
   >;
   readonly env: { readonly labels: LabelEngine };
   readonly neighbours: {
-    readonly mapOv: Pick<OverlayManager, 'isOn' | 'namedHut'>;
+    readonly mapOv: Pick<OverlayManager, 'isOn' | 'namedHut' | 'selectHut' | 'skiStatus'>;
     readonly search: Pick<PlaceSearch, 'items' | 'setRegion' | 'setRegionIndex'>;
     readonly placeNav: PlaceNav;
     readonly skiAreas: Pick<SkiAreas, 'skiAreaLabelTap'>;
@@ -39,10 +39,4 @@ export interface PlacesHost {
 export interface PlaceParts {
   /** `status`: of a name that was tapped. Without it the map is on its way to the place. */
   openCard(place: PlaceRow, status?: PassVerdict | null): void;
-  /** What the chosen ski pass says of an area; null without one. */
-  passOf(place: PlaceRow): PassVerdict | null;
-  /** The key of a hut that the extras draw; null for none. */
-  drawnHut(place: PlaceRow): Promise<string | null>;
-  /** Lights a hut; null lights none. */
-  selectHut(key: string | null): void;
 }

@@ -60,7 +60,7 @@ export function createPlaces(ctx: PlacesHost, parts: PlaceParts): PlacesShare {
     region: () => S.region?.id,
   });
   const root = tileRoot();
-  const names = createMapNames(ctx, { ...parts, read: fetchJSON, files, tileRoot: root });
+  const names = createMapNames(ctx, { read: fetchJSON, files, tileRoot: root });
   const { addRegionLabels, regionPlaces } = names;
   const flyThere = createFlyThere(ctx);
   const showPlace = createShowPlace(ctx, names, parts, flyThere);

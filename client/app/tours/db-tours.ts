@@ -16,7 +16,7 @@ import type { GraphTours } from './graph-tours.ts';
 import type { TourAbout, TourExtras } from './tour-extras.ts';
 import { type OlderTourLink, writeTourLink } from './tour-link.ts';
 import {
-  type MappedTourOptions,
+  type OthersTourOptions,
   type Patient,
   type ReadTour,
   TourRefusal,
@@ -27,7 +27,7 @@ import type { OpenTour } from './tour-view.ts';
 /** Both answer false when it can't be shown. */
 export interface DbTours {
   openReadTour(tour: DbTour): Promise<boolean>;
-  openOlderTour(link: OlderTourLink, options?: MappedTourOptions): Promise<boolean>;
+  openOlderTour(link: OlderTourLink, options?: OthersTourOptions): Promise<boolean>;
 }
 
 function linkOf({ run, line }: DbTour): OlderTourLink {
@@ -89,7 +89,7 @@ export function createDbTours(
   function open(
     link: OlderTourLink,
     read: (patient: Patient) => Promise<DbTour>,
-    { name: title = '', isPlaced }: MappedTourOptions,
+    { name: title = '', isPlaced }: OthersTourOptions,
   ): Promise<boolean> {
     const name = { kind: 'tour', id: writeTourLink(link) } as const;
     const tour: OpenTour = { title, name, source: null };

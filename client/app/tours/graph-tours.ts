@@ -13,7 +13,7 @@ import { type WayDown, waysDown } from '../../tour/pages/ways-down.ts';
 import type { TourAbout, TourExtras } from './tour-extras.ts';
 import { type NetworkTourLink, writeTourLink } from './tour-link.ts';
 import {
-  type MappedTourOptions,
+  type OthersTourOptions,
   type Patient,
   type ReadTour,
   TourRefusal,
@@ -22,7 +22,7 @@ import {
 import type { OpenTour } from './tour-view.ts';
 import { type ReadFile, untilWhole, worthTwoTries } from './whole-read.ts';
 
-export interface GraphTourOptions extends MappedTourOptions {
+export interface GraphTourOptions extends OthersTourOptions {
   /** One of the page's ways down, else the usual one. */
   readonly downKey?: string | null;
 }

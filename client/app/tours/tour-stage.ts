@@ -35,7 +35,7 @@ export interface TourOptions {
   readonly isPlaced?: boolean;
 }
 
-export interface MappedTourOptions extends TourOptions {
+export interface OthersTourOptions extends TourOptions {
   /** Shown until the tour has been read. */
   readonly name?: string;
 }

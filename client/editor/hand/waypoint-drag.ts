@@ -17,10 +17,11 @@ import {
 import { WP } from '../../route/bends/waypoint-rules.ts';
 import { spanOf, strokeRadiusNear, tubeRadius } from '../../route/bends/waypoint-span.ts';
 import { bentPart } from '../../route/bends/waypoints-in-corridor.ts';
+import { SKI_DOWN } from '../../route/document/modes.ts';
 import { addWaypoint } from '../../route/document/paint.ts';
 import { rounded } from '../../route/document/position.ts';
 import { legs, unsnappedRoads, waypoints } from '../../route/document/read.ts';
-import type { Mode, TourLeg, TourNode, TourWaypoint } from '../../route/document/types.ts';
+import type { TourLeg, TourNode, TourWaypoint } from '../../route/document/types.ts';
 import { metresAlong } from '../../route/line/distance.ts';
 import { liveStrokes, ownCount } from '../../route/strokes/anchors.ts';
 import { lineOf, metresApart, project } from '../legs/polyline.ts';
@@ -35,7 +36,6 @@ const ROAD_SNAP_M = 35;
 const ROADS_M = 600;
 const ON_ROUTE_M = 40;
 const SAME_ROAD_M = 50;
-const WAYS_DOWN: ReadonlySet<Mode> = new Set(['ski', 'piste']);
 const LIFT_PX = { mouse: 14, touch: 22, pen: 22 };
 /** After so long a drag does without the roads around it, and without heights. */
 const PATIENCE_MS = 1200;
@@ -107,7 +107,7 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
   const from: LonLat = begun;
   const at = waypoint?.at ?? from;
   const ownRoad = roadOf(hit?.leg);
-  const isWayDown = hit !== null && WAYS_DOWN.has(hit.leg.properties.mode);
+  const isWayDown = hit !== null && SKI_DOWN.has(hit.leg.properties.mode);
   const { doc } = state;
   const wasReading = rooms.reading.isRunning;
   /** Of a drag that is still being read: this one goes on from there. */

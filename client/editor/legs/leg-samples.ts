@@ -1,5 +1,6 @@
 // Reads legs along the ground, each once until its line, its mode or what lies on the ground is another.
 import { FNV_START, fnvStep } from '../../core/fnv.ts';
+import { isRide } from '../../route/document/modes.ts';
 import type { TourLeg } from '../../route/document/types.ts';
 import { densify } from '../../route/line/densify.ts';
 import { type LineSource, sampleLine } from '../../route/line/sample-line.ts';
@@ -60,7 +61,6 @@ export function sampleLeg(
   }
   if (known?.sig === sig) return known;
   const { mode, ref, back } = leg.properties;
-  const isRide = mode === 'lift' || mode === 'transit';
   const line = leg.geometry.coordinates;
   const dense = densify(
     line.map(([lon]) => lon),
@@ -68,8 +68,8 @@ export function sampleLeg(
     STEP_M,
     Math.min(MOST_SAMPLES, Math.ceil(MOST_IN_ALL / legCount())),
   );
-  const section = sampleLine(dense, source, { ground: !isRide });
-  if (isRide) straighten(section.h, section.s, section.L);
+  const section = sampleLine(dense, source, { ground: !isRide(leg.properties) });
+  if (isRide(leg.properties)) straighten(section.h, section.s, section.L);
   const read = { ...section, id: leg.id, geomSig: ownSig, sig, mode, ref, back: Boolean(back) };
   const sampled: SampledRoute = { ...read, stats: legStats(read) };
   recall(sampled);

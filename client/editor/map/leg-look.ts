@@ -1,6 +1,6 @@
 // How each leg looks on the map: its colour by how one travels, or by what it is to the tour, and its pattern.
 import type { DrapedPoly } from '../../ground/draped-line.ts';
-import { isRide } from '../../route/document/modes.ts';
+import { HUMAN_UP, isRide, SKI_DOWN } from '../../route/document/modes.ts';
 import type { TourLeg } from '../../route/document/types.ts';
 import { densify } from '../../route/line/densify.ts';
 import { distM } from '../../route/line/distance.ts';
@@ -36,8 +36,8 @@ export function dashOf(leg: TourLeg, isOnWay: boolean): number {
 }
 
 export function dirOf({ properties: { mode } }: TourLeg): UpOrDown['dir'] {
-  if (mode === 'ski' || mode === 'piste') return 'down';
-  return mode === 'skin' || mode === 'boot' || mode === 'walk' ? 'up' : undefined;
+  if (SKI_DOWN.has(mode)) return 'down';
+  return HUMAN_UP.has(mode) ? 'up' : undefined;
 }
 
 const STEP_M = 25;

@@ -1,15 +1,9 @@
 // Which legs a reading leaves as they are. What nobody has touched would be read again as something else whenever the
 // map knows less of it than it did then, or more: tiles that don't come, another day's snow, a lift with a new number.
 import { bendPaint, wpBands } from '../../route/bends/waypoints-in-corridor.ts';
-import { isRide } from '../../route/document/modes.ts';
+import { isRide, SKI_DOWN } from '../../route/document/modes.ts';
 import { nodeById, waypoints } from '../../route/document/read.ts';
-import type {
-  Mode,
-  NodeKind,
-  TourDocument,
-  TourLeg,
-  TourStroke,
-} from '../../route/document/types.ts';
+import type { NodeKind, TourDocument, TourLeg, TourStroke } from '../../route/document/types.ts';
 import { liveLegs } from '../../route/strokes/anchors.ts';
 import type { PaintedCorridor, SampleRange } from '../../route/strokes/corridor.ts';
 import { sliceLink } from '../../route/strokes/corridor-part.ts';
@@ -27,7 +21,6 @@ export interface KeptLeg extends SampleRange {
   readonly leg: TourLeg;
 }
 
-const DOWN: ReadonlySet<Mode> = new Set<Mode>(['ski', 'piste']);
 /** The route comes to a place for its own sake, wherever it goes from there. */
 const PLACES: ReadonlySet<NodeKind | undefined> = new Set<NodeKind>(['summit', 'hut']);
 
@@ -71,7 +64,7 @@ export function unreadStretch(
     }
     const { cut, from: node } = legs[k].properties;
     const [mode, next] = [legs[k - 1].properties.mode, legs[k].properties.mode];
-    const isTurn = DOWN.has(mode) !== DOWN.has(next) && !isBentOver(spans[k].a);
+    const isTurn = SKI_DOWN.has(mode) !== SKI_DOWN.has(next) && !isBentOver(spans[k].a);
     const isOnLine = (leg: number) => legs[leg].properties.ref !== undefined && !isTouched(leg);
     return !cut && (isTurn || isAt(node) || isOnLine(k - 1) || isOnLine(k));
   }

@@ -1,6 +1,6 @@
 // Draws the page of a place or connection: what it is, a picture, and sections that fold.
 import './place-page.css';
-import { h, outsideLink } from '../../core/dom.ts';
+import { button, h, outsideLink } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { fmtH } from '../../core/language/measures.ts';
 import { NETWORK_SOURCES } from '../../extras/graph/ribbon-words.ts';
@@ -116,17 +116,11 @@ export function renderPlacePage(root: HTMLElement, model: PageModel, parts: Page
   root.replaceChildren(
     head,
     ...(parts.facts ?? []),
-    ...(parts.showOnMap ? [mapButton(parts.showOnMap)] : []),
+    ...(parts.showOnMap ? [button(t('Show on the map'), 'btn tg-map', parts.showOnMap)] : []),
     ...(wd && parts.loadWiki ? [pictureBox(wd, parts.loadWiki)] : []),
     ...sections.map((section) => sectionHTML(section, model, parts.day)),
     h('p', 'hint tg-foot', t(NETWORK_SOURCES)),
   );
-}
-
-function mapButton(showOnMap: () => void): HTMLButtonElement {
-  const button = h('button', 'btn tg-map', t('Show on the map'));
-  button.addEventListener('click', showOnMap);
-  return button;
 }
 
 /** The same page for another day: what the reader has unfolded stays so. */

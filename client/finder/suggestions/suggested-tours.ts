@@ -1,7 +1,7 @@
 // The suggested tours: the day's best around the view, in a small panel that follows it.
 import '../../places/search/search.css';
 import './suggestions.css';
-import { h } from '../../core/dom.ts';
+import { button, h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import type { Clock } from '../../core/runtime.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
@@ -105,12 +105,6 @@ export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPa
   let told = '';
   let about = message('');
 
-  function button(cls: string, text: string, run: () => void): HTMLButtonElement {
-    const made = h('button', cls, text);
-    made.addEventListener('click', run);
-    return made;
-  }
-
   /** The list stays while the map flies to what was picked; a phone then shows that row alone. */
   panel.addEventListener('click', ({ target }) => {
     const row = (target as Element).closest('button.sr');
@@ -132,14 +126,14 @@ export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPa
   });
 
   function show(title: string, line: string, ...blocks: readonly HTMLElement[]): void {
-    const close = button('x', '', host.onClose);
+    const close = button('', 'x', host.onClose);
     close.ariaLabel = t('close');
     close.append(h('i', 'i i-close'));
-    const all = button('btn sg-all', t('All tours'), () => panel.classList.remove('picked'));
+    const all = button(t('All tours'), 'btn sg-all', () => panel.classList.remove('picked'));
     const head = h('div', 'sg-head', h('h2', '', title), all, close);
     about = message(line);
     const list = h('div', 'sg-list', about, ...blocks);
-    list.append(button('btn sg-more', t('Find more tours…'), host.more));
+    list.append(button(t('Find more tours…'), 'btn sg-more', host.more));
     panel.classList.remove('picked');
     panel.replaceChildren(head, list);
   }

@@ -1,5 +1,5 @@
 // The encyclopedia's part of a place's card, read when a card first wants it.
-import { h } from '../../core/dom.ts';
+import { button } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { readServices } from '../../core/services.ts';
 import { loadWiki } from './wiki-load.ts';
@@ -17,12 +17,6 @@ export async function wikiBlock(wd: string, again: () => void): Promise<Document
     picture.parentElement?.remove();
     credit?.remove();
   });
-  if (!info) template.content.append(againButton(again));
+  if (!info) template.content.append(button(t('Try again'), 'btn', again));
   return template.content;
-}
-
-function againButton(again: () => void): HTMLButtonElement {
-  const button = h('button', 'btn', t('Try again'));
-  button.addEventListener('click', again);
-  return button;
 }

@@ -4,7 +4,7 @@ import type { LabelGroup } from '../../map/ports/extras.ts';
 import type { LabelItem } from '../../map/ports/labels.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
 import { VALLEY_AXES } from '../labels/range-axes.ts';
-import type { PlaceParts, PlacesHost } from '../places-host.ts';
+import type { PlacesHost } from '../places-host.ts';
 import { labelGroupOf } from './label-groups.ts';
 import { placeScore } from './label-score.ts';
 import { setAxis } from './name-axis.ts';
@@ -62,8 +62,7 @@ function labelHTML(place: PlaceRow): string {
 
 /** `added` and `removed` hear of every place's label. */
 export function createPlaceNames(
-  { S, env, map }: Pick<PlacesHost, 'S' | 'env' | 'map'>,
-  parts: Pick<PlaceParts, 'passOf'>,
+  { S, env, map, neighbours }: Pick<PlacesHost, 'S' | 'env' | 'map' | 'neighbours'>,
   heard: { added(label: PlaceLabel): void; removed(label: PlaceLabel): void },
 ): PlaceNames {
   const labelGroupOff = new Set<LabelGroup>();
@@ -73,7 +72,10 @@ export function createPlaceNames(
   };
 
   function restyle(label: PlaceLabel): void {
-    if (label.kind === 'ski') label.pass = parts.passOf(label.place);
+    if (label.kind === 'ski') {
+      const { sid = '', name } = label.place;
+      label.pass = neighbours.mapOv.skiStatus(sid, name);
+    }
     const pass = label.pass ? ` pa-${label.pass.access}` : '';
     env.labels.restyle(label, label.baseCls + pass);
   }

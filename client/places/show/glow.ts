@@ -3,7 +3,7 @@ import { normalizeSearchText } from '../../core/search-text.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
 import { kmBetween } from '../files/place-table.ts';
 import { isPlaceLabel, type PlaceLabel, type PlaceNames } from '../names/place-names.ts';
-import type { PlaceParts, PlacesHost } from '../places-host.ts';
+import type { PlacesHost } from '../places-host.ts';
 
 /** Two sources may have a place in slightly different spots. */
 const PLACE_HIT_KM = 3;
@@ -18,9 +18,8 @@ export interface Glow {
 }
 
 export function createGlow(
-  { S, env, map }: Pick<PlacesHost, 'S' | 'env' | 'map'>,
+  { S, env, map, neighbours }: Pick<PlacesHost, 'S' | 'env' | 'map' | 'neighbours'>,
   names: Pick<PlaceNames, 'addPlaceLabel' | 'remove' | 'restyle'>,
-  huts: Pick<PlaceParts, 'drawnHut' | 'selectHut'>,
 ): Glow {
   /** Takes the glow off the label again. */
   let fade: (() => void) | null = null;
@@ -31,7 +30,7 @@ export function createGlow(
     fade?.();
     fade = null;
     S.highlight = null;
-    if (S.highlightHut !== null) huts.selectHut(null);
+    if (S.highlightHut !== null) neighbours.mapOv.selectHut(null);
     S.highlightHut = null;
   }
 
@@ -76,11 +75,12 @@ export function createGlow(
 
   /** The hut's own glyph glows, where the extras have one. */
   async function highlightHut(place: PlaceRow): Promise<void> {
-    const key = await huts.drawnHut(place);
+    const { mapOv } = neighbours;
+    const hut = await (mapOv.isOn('huts') ? mapOv.namedHut(place) : null);
     if (S.highlightPlace !== place || S.highlight) return;
-    if (key) {
-      S.highlightHut = key;
-      huts.selectHut(key);
+    if (hut) {
+      S.highlightHut = hut.key;
+      mapOv.selectHut(hut.key);
     } else mark(place);
     map.poke();
   }

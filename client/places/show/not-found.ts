@@ -1,5 +1,5 @@
 // Says that the address names no place, and offers those that it may have meant.
-import { h } from '../../core/dom.ts';
+import { button, h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import type { Clock } from '../../core/runtime.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
@@ -15,12 +15,6 @@ const asWords = (slug: string) =>
     .trim()
     .slice(0, LONGEST);
 
-function button(cls: string, text: string, press: () => void): HTMLButtonElement {
-  const made = h('button', cls, text);
-  made.addEventListener('click', press);
-  return made;
-}
-
 export function createNotFound(
   banner: HTMLElement,
   clock: Pick<Clock, 'after'>,
@@ -30,13 +24,13 @@ export function createNotFound(
   const hide = () => banner.classList.remove('on');
 
   return (raw, suggestions) => {
-    const close = button('ub-x', '×', hide);
+    const close = button('×', 'ub-x', hide);
     close.ariaLabel = t('Close');
     banner.replaceChildren(
       h('span', 'ub-m', t("Nothing found for '{name}'", { name: asWords(raw) })),
       ...(suggestions.length ? [h('span', 'ub-l', t('Did you mean'))] : []),
       ...suggestions.map((place) =>
-        button('ub-s', place.name, () => {
+        button(place.name, 'ub-s', () => {
           hide();
           goToPlace(place);
         }),

@@ -1,5 +1,5 @@
 // The numbers of one leg: length, climb, steepness, snow, danger and time.
-import { isRide } from '../document/modes.ts';
+import { isRide, SKI_DOWN } from '../document/modes.ts';
 import type { LegRef, Mode } from '../document/types.ts';
 import { profileStats } from '../line/profile-stats.ts';
 import { PACE } from './pace.ts';
@@ -158,10 +158,9 @@ export function legSeconds(
   if (mode === 'transit') return length / TRANSIT_M_PER_S;
   const km = ((mode === 'skin' ? leg.walked : undefined) ?? length) / 1000;
   const unitsPerHour = mode === 'unknown' ? 4 : PACE[mode];
-  const hours =
-    mode === 'ski' || mode === 'piste'
-      ? (km + down / 100) / unitsPerHour + up / 100 / PACE.skin
-      : (km + up / 100) / unitsPerHour + down / 100 / (unitsPerHour * 2.5);
+  const hours = SKI_DOWN.has(mode)
+    ? (km + down / 100) / unitsPerHour + up / 100 / PACE.skin
+    : (km + up / 100) / unitsPerHour + down / 100 / (unitsPerHour * 2.5);
   return hours * 3600;
 }
 

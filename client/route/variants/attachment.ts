@@ -6,7 +6,7 @@ import {
   type RouteProjection,
   sampleBefore,
 } from '../bends/route-profile.ts';
-import { isRide } from '../document/modes.ts';
+import { isRide, SKI_DOWN } from '../document/modes.ts';
 import type { Mode } from '../document/types.ts';
 import { distM } from '../line/distance.ts';
 import { placeAt, type RoutePlace, routeTops } from './main-line.ts';
@@ -39,11 +39,10 @@ export const fits = (
 ): boolean => (isDescent ? s >= topS - SAME_M : s <= topS + SAME_M);
 
 const UP: ReadonlySet<Mode> = new Set<Mode>(['skin', 'boot', 'lift']);
-const DOWN: ReadonlySet<Mode> = new Set<Mode>(['ski', 'piste']);
 
 /** On a way up or down as the paint is, whichever top that belongs to. */
 function isAlike({ main, rules, isDescent }: Attaching, { s }: RoutePlace): boolean {
-  const [modes, before, after] = isDescent ? [DOWN, 0, rules.PASS_M] : [UP, rules.PASS_M, 0];
+  const [modes, before, after] = isDescent ? [SKI_DOWN, 0, rules.PASS_M] : [UP, rules.PASS_M, 0];
   return main.legs.some(({ a, b, mode }) => modes.has(mode) && s >= a - before && s <= b + after);
 }
 

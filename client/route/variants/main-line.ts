@@ -2,7 +2,7 @@
 // it is reached without a climb.
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { projectOnRoute, type RouteProfile, routeAt } from '../bends/route-profile.ts';
-import { isRide } from '../document/modes.ts';
+import { isRide, SKI_DOWN } from '../document/modes.ts';
 import { distM } from '../line/distance.ts';
 import { VAR } from './variant-rules.ts';
 
@@ -26,7 +26,7 @@ export function routeTops(main: RouteProfile): RoutePlace[] {
   const climbEnds = legs.flatMap(({ mode, i1 }, k) => {
     if (mode !== 'skin' && mode !== 'boot' && mode !== 'lift') return [];
     const next = legs.slice(k + 1).find((leg) => leg.mode !== 'walk');
-    return !next || next.mode === 'ski' || next.mode === 'piste' ? [placeAt(main, i1)] : [];
+    return !next || SKI_DOWN.has(next.mode) ? [placeAt(main, i1)] : [];
   });
   const summits = stops.flatMap(({ kind, b, at }) =>
     kind === 'summit' && at ? [{ s: b, ll: at }] : [],

@@ -1,6 +1,6 @@
 // The main line's legs as the namer judges them, and what they add up to.
 import type { LonLat } from '../../geo/lon-lat.ts';
-import { HUMAN_UP, SKI_DOWN } from '../../route/document/modes.ts';
+import { HUMAN_UP, isRide, SKI_DOWN } from '../../route/document/modes.ts';
 import type { TourLeg } from '../../route/document/types.ts';
 import { distM } from '../../route/line/distance.ts';
 import { isGroundKnown } from '../../route/stats/tour-time.ts';
@@ -94,7 +94,7 @@ export function totalsOf(legs: readonly NamerLeg[]): Totals {
     if (height > hTop || (Number.isNaN(hTop) && Number.isFinite(height)))
       [hTop, top] = [height, at];
   }
-  const own = legs.filter(({ mode }) => mode !== 'lift' && mode !== 'transit');
+  const own = legs.filter((leg) => !isRide(leg));
   const offPiste = own.filter(
     ({ mode, back }) => mode === 'ski' || mode === 'unknown' || (HUMAN_UP.has(mode) && back),
   );
