@@ -19,8 +19,8 @@ import { markup } from './markup.ts';
 import { installSpotActions } from './spot-actions.ts';
 import { createSpotChanges } from './spot-change.ts';
 import { createSpotFacts } from './spot-facts.ts';
+import { createSpotGround } from './spot-ground.ts';
 import { CARD_GAPS, cardPlace } from './spot-places.ts';
-import { createSpotSlope } from './spot-slope.ts';
 import { createSpotSnow } from './spot-snow.ts';
 import { lineCell, lineRow, spotActions, spotLines, spotTitle } from './spot-words.ts';
 import { createSquareMarker, type SquareMarker } from './square-marker.ts';
@@ -86,7 +86,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   /** The pin and the outline on the ground are the spot's. */
   let spotMark = false;
 
-  const slopeAt = createSpotSlope(host, () => refreshReadout());
+  const groundAt = createSpotGround(host, () => refreshReadout());
   const spotSnow = createSpotSnow(host, () => refreshReadout());
   const spotChanges = createSpotChanges(host, () => refreshReadout());
   const spotFacts = createSpotFacts({
@@ -115,8 +115,8 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
     const [reading, waiting] = typeof snow === 'string' ? [null, snow] : [snow, null];
     const height = heightM();
     const [lon, lat] = S.frame?.toGeo(hit.x, hit.z) ?? [Number.NaN, Number.NaN];
-    const ground = slopeAt(hit);
-    const danger = neighbours.avalanche.avySpotAll(hit, ground.slope);
+    const { read, ...ground } = groundAt(hit);
+    const danger = neighbours.avalanche.avySpotAll(hit, read);
     return {
       title: spotTitle(about.name ?? '', lon, lat),
       lines: spotLines({

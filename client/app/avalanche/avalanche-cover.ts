@@ -102,8 +102,8 @@ export function createAvalancheCover(
       else desk?.overview.closeCard();
     },
 
-    avySpotAll(hit, slope) {
-      if (desk) return desk.spotCard(hit, slope);
+    avySpotAll(hit, ground) {
+      if (desk) return desk.spotCard(hit, ground);
       const title = hasFailed ? `<b>${escHtml(t('Avalanche danger unknown'))}</b><br>` : '';
       return { head: `<p>${title}${escHtml(standing())}</p>`, body: '' };
     },

@@ -451,3 +451,11 @@ test.each([
     }
   },
 );
+
+test('a cliff below the spot is told wherever somebody looks from', async () => {
+  const { card } = await openDanger({ [TODAY]: RISING });
+  const cliff = { deg: 50, at: 60, run: 30, drop: 45, flatAt: 0 };
+  const near = card({ ...SOUTH, cliff, around: { deg: 38, mask: 16 } }).cliff;
+  expect(near?.text).toMatch(/about 60 m down, a drop of about 45 m/);
+  expect(card({ ...SOUTH, cliff, spacingM: 400 }).cliff).toEqual(near);
+});

@@ -16,11 +16,18 @@ import { regionAt, regionName } from '../../bulletins/danger/region-index.ts';
 import { joined } from '../../core/joined.ts';
 import { labelled, language, t } from '../../core/language/i18n.ts';
 import { isSpecificSourceUrl } from '../../core/source-links.ts';
-import type { GroundHit, GroundQuestions, SlopeAspect } from '../../ground/ground-questions.ts';
+import type { GroundHit, GroundQuestions } from '../../ground/ground-questions.ts';
 import { measuredHeightAt } from '../../ground/readouts/measured-height.ts';
 import { slopeAspectAt } from '../../ground/readouts/slope-readout.ts';
+import type { SpotGround } from '../../map/ports/avalanche.ts';
 import { type CardMode, heightText, regionCardModel } from './bulletin-card.ts';
-import { cliffWords, type GroundPlace, type SpotGround, slopeWords } from './ground-words.ts';
+import {
+  cliffWords,
+  drawnCliff,
+  type GroundPlace,
+  slopeWords,
+  type ToldGround,
+} from './ground-words.ts';
 
 export interface CardPlace extends GroundPlace {
   readonly bulletin: Pick<ShownBulletin, 'issue' | 'standing'>;
@@ -28,26 +35,30 @@ export interface CardPlace extends GroundPlace {
 
 const NO_FOLD: AvalancheCardFold = { quotes: [], region: null, source: null, extra: [] };
 
-/** `slope` is what the spot's card tells. The pointer's bubble brings none, and tells that of the drawn ground. */
+/** Until a spot's own ground has been `read`, and in the pointer's bubble, the drawn ground answers. */
 export function avalancheCardModel(
   place: CardPlace,
   hit: GroundHit,
   mode: CardMode,
-  slope: SlopeAspect | null = null,
+  read: SpotGround | null = null,
 ): AvalancheCardModel {
   const { S, layer, bulletin } = place;
   const reading = S.ts?.avalancheAt(hit.x, hit.z) as AvyPlace | null | undefined;
   // A hole in the heights is none in the bulletin.
   const ground = reading && !Number.isNaN(reading.msa) ? reading : null;
-  const spot = spotGround(S.ts, hit, slope);
+  const spot = toldGround(S.ts, hit, read);
   const standing = bulletin.standing();
   const region = regionHere(place, hit, ground);
-  const model = regionCardModel(layer, region, mode, {
-    ...spot,
-    around: ground?.around,
-    loadingRegions: standing === 'reading',
-    lacksRegions: standing === 'unread' && layer.days.daily !== null,
-  });
+  const cliff = read?.cliff === undefined ? ground && drawnCliff(place, hit) : read.cliff;
+  const model = {
+    ...regionCardModel(layer, region, mode, {
+      ...spot,
+      around: ground?.around,
+      loadingRegions: standing === 'reading',
+      lacksRegions: standing === 'unread' && layer.days.daily !== null,
+    }),
+    cliff: cliff && cliffWords(cliff),
+  };
   if (!ground) return model;
 
   const { daily, otherHalf, state } = layer.days;
@@ -59,7 +70,6 @@ export function avalancheCardModel(
   return {
     ...model,
     vuror: isHover ? { ...row, text: joined(row.text, detail, heightText(spot.z)) } : row,
-    cliff: cliffWords(place, hit),
     coverage: ground.cov.nodata ? '' : labelled(t('Mobile signal'), t(ground.cov.text)),
     more: isHover ? null : { ...fold, extra: [detail, ...extra].filter(Boolean) },
     bar: 'cls' in ground && ground.cls > 0 ? ground.cls - 0.5 : Number.NaN,
@@ -70,14 +80,14 @@ export function avalancheCardModel(
  * Height and aspect of coarse ground would lower the spot's level, or rule out a warning of that very slope. Where
  * nothing is measured, the card tells the region's highest level and all its warnings.
  */
-function spotGround(
+function toldGround(
   ts: GroundQuestions | null,
   { x, z }: GroundHit,
-  slope: SlopeAspect | null,
-): SpotGround {
+  read: SpotGround | null,
+): ToldGround {
   const heightM = measuredHeightAt(ts, x, z);
   const drawn = ts && !Number.isNaN(heightM) ? slopeAspectAt(ts, x, z) : null;
-  return { z: heightM, slopeAspect: slope ?? drawn };
+  return { z: heightM, slopeAspect: read?.slope ?? drawn };
 }
 
 /** The one whose danger colours the ground; where nothing is computed, the one whose outline holds the point. */

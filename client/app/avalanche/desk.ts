@@ -11,8 +11,13 @@ import {
 import { AvyLayer } from '../../avalanche/layer.ts';
 import { language } from '../../core/language/i18n.ts';
 import { sched } from '../../core/net/downloads.ts';
-import type { GroundHit, SlopeAspect } from '../../ground/ground-questions.ts';
-import type { AvalancheHover, AvalancheLegend, SpotDanger } from '../../map/ports/avalanche.ts';
+import type { GroundHit } from '../../ground/ground-questions.ts';
+import type {
+  AvalancheHover,
+  AvalancheLegend,
+  SpotDanger,
+  SpotGround,
+} from '../../map/ports/avalanche.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { AvyOverview } from './avy-overview.ts';
 import { avalancheCard, avalancheCardModel, avalancheParts } from './cards.ts';
@@ -35,7 +40,7 @@ export interface AvalancheDesk {
   /** Somebody has picked a place. */
   lookAtPlace(): void;
   /** Has computed what the place needs, while another layer is shown too. */
-  spotCard(hit: GroundHit, slope: SlopeAspect | null): SpotDanger;
+  spotCard(hit: GroundHit, ground: SpotGround | null): SpotDanger;
   hover(hit: GroundHit): AvalancheHover | null;
 }
 
@@ -159,10 +164,10 @@ export function createDesk(ctx: ShellContext, bulletin: ShownBulletin): Avalanch
       bulletin.refresh();
     },
 
-    spotCard(hit, slope) {
+    spotCard(hit, ground) {
       // Also when finer ground has taken the place of what was computed.
       S.merc?.ensureAvalancheAt(hit.x, hit.z, () => neighbours.spot.refreshReadout());
-      const model = avalancheCardModel(place, hit, 'card', slope);
+      const model = avalancheCardModel(place, hit, 'card', ground);
       const isAsked = S.terrain === 'avalanche' || !model.isQuiet;
       return isAsked ? avalancheParts(model) : { head: '', body: '' };
     },

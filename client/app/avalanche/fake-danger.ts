@@ -2,6 +2,7 @@
 import { createShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
 import { AvyLayer } from '../../avalanche/layer.ts';
 import type { AvyPlace } from '../../avalanche/readout.ts';
+import type { CliffFacts } from '../../avalanche/route/fall-line.ts';
 import type { AvyWorkerReply, ToAvyWorker } from '../../avalanche/worker/protocol.ts';
 import type { AvyWorkerPort } from '../../avalanche/worker/seat.ts';
 import type { AvalancheCardModel } from '../../bulletins/card-model.ts';
@@ -60,6 +61,8 @@ export interface FakeSlope {
   /** Of the very spot. */
   readonly slopeDeg?: number;
   readonly aspectDeg?: number;
+  /** Below the very spot. */
+  readonly cliff?: CliffFacts;
   /** Metres: where the trees of this slope end. Without it there are none. */
   readonly forestM?: number;
   /** Of the ground around, where slopes have been computed: a rock wall is -1, and `mask` has an octant a bit. */
@@ -135,7 +138,8 @@ export async function openDanger(
     };
     const place = { S: { ts, merc: null }, layer, bulletin } as unknown as CardPlace;
     // As pressed on the coarse relief of the whole range.
-    return avalancheCardModel(place, { x: 0, z: 0, h: 1000 }, mode, isHover ? null : told);
+    const read = isHover ? null : { slope: told, cliff: slope.cliff };
+    return avalancheCardModel(place, { x: 0, z: 0, h: 1000 }, mode, read);
   }
 
   function readingOf({ region = 'here', around, zM, forestM = 0 }: FakeSlope): AvyPlace | null {

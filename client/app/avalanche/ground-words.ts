@@ -1,6 +1,7 @@
 // How steep a place is, what that means on the shown day, and what lies below it.
 import type { AvyLayer } from '../../avalanche/layer.ts';
 import type { AvyPlace } from '../../avalanche/readout.ts';
+import type { CliffFacts } from '../../avalanche/route/fall-line.ts';
 import type { AvalancheCardModel } from '../../bulletins/card-model.ts';
 import { joined } from '../../core/joined.ts';
 import { number, t } from '../../core/language/i18n.ts';
@@ -19,7 +20,7 @@ export interface GroundPlace {
 }
 
 /** What the card tells of the very spot elsewhere. */
-export interface SpotGround {
+export interface ToldGround {
   readonly z: number;
   readonly slopeAspect: SlopeAspect | null;
 }
@@ -31,7 +32,7 @@ export interface SlopeWords {
 }
 
 /** `half` names the half of the day that the risk is for; empty where both are alike. */
-export function slopeWords(place: AvyPlace, spot: SpotGround, half: string): SlopeWords {
+export function slopeWords(place: AvyPlace, spot: ToldGround, half: string): SlopeWords {
   const fine = place.fine && !Number.isNaN(place.fine.slope) ? place.fine.slope : null;
   const ground = fine === null ? '' : t('{n}° on the finest terrain', { n: Math.round(fine) });
   if (place.wall) {
@@ -64,16 +65,15 @@ function steepnessWords(aroundDeg: number, spotDeg: number): string {
     : t('steepest nearby {n}°', { n: aroundDeg });
 }
 
-export function cliffWords(
-  { S, layer }: GroundPlace,
-  { x, z }: GroundHit,
-): AvalancheCardModel['cliff'] {
+export function drawnCliff({ S, layer }: GroundPlace, { x, z }: GroundHit): CliffFacts | null {
   const { ts, merc } = S;
   const spacing = ts?.drawnSpacingAt(x, z);
   if (!ts || !spacing) return null;
   const ground = `${ts.frame.lon0} ${merc?.surfaceRevision ?? 0}`;
-  const facts = layer.cliffBelow(x, z, (atX, atZ) => ts.heightAt(atX, atZ), ...spacing, ground);
-  if (!facts) return null;
+  return layer.cliffBelow(x, z, (atX, atZ) => ts.heightAt(atX, atZ), ...spacing, ground);
+}
+
+export function cliffWords(facts: CliffFacts): AvalancheCardModel['cliff'] {
   const { deg, drop } = facts;
   const [at, run, out] = [facts.at, facts.run, facts.flatAt].map(distance);
   return {

@@ -123,7 +123,7 @@ export interface SpotFallLine extends FallLine {
   readonly sz: number;
 }
 
-/** On the ground as it is drawn, whose own samples stand `dx` and `dz` apart. */
+/** On ground whose own samples stand `dx` and `dz` apart. */
 export function spotFallLine(
   heightAt: HeightFunction,
   x: number,

@@ -19,6 +19,13 @@ export interface AvalancheLayer extends AvyLayer {
   ): CliffFacts | null;
 }
 
+/** A spot's own ground, as it was read from the finest heights that there are. */
+export interface SpotGround {
+  readonly slope: SlopeAspect;
+  /** Null for none; undefined while the ground below the spot could not be read. */
+  readonly cliff: CliffFacts | null | undefined;
+}
+
 /** What the card of a place says of its danger, as markup; both are empty where there is nothing to say. */
 export interface SpotDanger {
   /** The danger level, or why nobody knows it. */
@@ -94,8 +101,8 @@ export interface AvalancheCover {
   avyRegionHTML(region: PointedRegion, full: boolean): string;
   /** Opens the region's card; null closes it. */
   avyRegionCard(region: PointedRegion | null): void;
-  /** `slope`: what the spot's card tells. */
-  avySpotAll(hit: GroundHit, slope: SlopeAspect | null): SpotDanger;
+  /** `ground` is null until it has been read. */
+  avySpotAll(hit: GroundHit, ground: SpotGround | null): SpotDanger;
   avalancheHover(hit: GroundHit): AvalancheHover | null;
 }
 

@@ -10,7 +10,12 @@ import {
   SEG,
   sourceResM,
 } from '../../geo/mercator.ts';
-import type { FinestGround, HeightTile, SlopeAspect } from '../../ground/ground-questions.ts';
+import type {
+  FinestGround,
+  HeightFunction,
+  HeightTile,
+  SlopeAspect,
+} from '../../ground/ground-questions.ts';
 import { slopeAspect } from '../../ground/readouts/slope-readout.ts';
 import { sampleNodeHeight } from '../../merc/heights/row-polynomial.ts';
 import { type SlopeSpan, slopeSpan } from '../../shading/slope.ts';
@@ -24,9 +29,28 @@ export interface LayerSlopes {
   slopeAt(lon: number, lat: number): SlopeAspect | null | undefined;
   /** Reads what the slopes along these lines need, and answers whether it could. Never rejects. */
   ensure(lines: readonly Places[]): Promise<boolean>;
+  /**
+   * What `rule` finds on the same heights, by metres east and south of a place, however far it follows them: each tile
+   * that it comes to is read. Null and undefined as above.
+   */
+  follow<Found>(
+    lon: number,
+    lat: number,
+    rule: GroundRule<Found>,
+  ): Promise<Found | null | undefined>;
   /** Moves whenever slopes may have become others. */
   readonly revision: number;
   forget(): void;
+}
+
+/** `dx` and `dz` are the metres between the heights. */
+type GroundRule<Found> = (heightAt: HeightFunction, dx: number, dz: number) => Found;
+
+interface GroundAround {
+  readonly under: MeasuredTile;
+  readonly heightAt: HeightFunction;
+  /** The first tile that a height was asked of in vain. */
+  unread?: string;
 }
 
 interface MeasuredTile extends HeightTile {
@@ -87,28 +111,51 @@ export function createLayerSlopes(finest: () => FinestGround | null | undefined)
     return finest()?.levelAt(MAX_Z, Math.floor(u * side), Math.floor(v * side)) ?? -1;
   }
 
-  return {
-    slopeAt(lon, lat) {
-      const [u, v] = [lon2u(lon), lat2v(lat)];
-      const z = levelAt(u, v);
-      if (Number.isNaN(z)) return undefined;
-      if (z < 0) return null;
-      const side = 2 ** z;
-      const [atX, atY] = [u * side, v * side];
-      const under = tileAt(z, Math.floor(atX), Math.floor(atY));
-      if (!under) return under;
-      const { sizeM, span } = under;
-      let isRead = true;
-      const heightAt = (east: number, south: number) => {
+  /** Null where there is none, undefined where its own tile was not read. */
+  function groundAt(lon: number, lat: number): GroundAround | null | undefined {
+    const [u, v] = [lon2u(lon), lat2v(lat)];
+    const z = levelAt(u, v);
+    if (Number.isNaN(z)) return undefined;
+    if (z < 0) return null;
+    const side = 2 ** z;
+    const [atX, atY] = [u * side, v * side];
+    const under = tileAt(z, Math.floor(atX), Math.floor(atY));
+    if (!under) return under;
+    const { sizeM } = under;
+    const ground: GroundAround = {
+      under,
+      heightAt(east, south) {
         const [x, y] = [atX + east / sizeM[0], atY + south / sizeM[1]];
         const tile = tileAt(z, Math.floor(x), Math.floor(y));
-        isRead &&= tile !== undefined;
+        if (tile === undefined) ground.unread ??= key(z, Math.floor(x), Math.floor(y));
         if (!tile) return Number.NaN;
         const parts = 2 ** (z - tile.z);
         return sampleNodeHeight(tile.h, SEG, WHOLE, x / parts - tile.x, y / parts - tile.y);
-      };
-      const slope = slopeAspect(heightAt, 0, 0, span.reach, span);
-      return isRead ? slope : undefined;
+      },
+    };
+    return ground;
+  }
+
+  return {
+    slopeAt(lon, lat) {
+      const ground = groundAt(lon, lat);
+      if (!ground) return ground;
+      const { span } = ground.under;
+      const slope = slopeAspect(ground.heightAt, 0, 0, span.reach, span);
+      return ground.unread ? undefined : slope;
+    },
+
+    async follow(lon, lat, rule) {
+      let ground = groundAt(lon, lat);
+      while (ground) {
+        const found = rule(ground.heightAt, ...ground.under.texelM);
+        const { unread } = ground;
+        if (!unread) return found;
+        await tiles.load(unread);
+        if (!tiles.isSettled(unread)) return undefined;
+        ground = groundAt(lon, lat);
+      }
+      return ground;
     },
 
     async ensure(lines) {

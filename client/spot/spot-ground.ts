@@ -1,0 +1,54 @@
+// How steep the spot is, where it faces, and whether a cliff lies below: on the finest ground that there is, as tours
+// tell it, from wherever somebody looks. Until that has been read, and without a link, the drawn ground answers.
+import { cliffFacts, spotFallLine } from '../avalanche/route/fall-line.ts';
+import type { FinestGround, GroundHit, SlopeAspect } from '../ground/ground-questions.ts';
+import { isCoarseAt, slopeAspectAt } from '../ground/readouts/slope-readout.ts';
+import type { SpotGround } from '../map/ports/avalanche.ts';
+import { createLayerSlopes } from '../route/terrain/layer-slopes.ts';
+import type { SpotHost } from './host.ts';
+import { createSpotReads, type SpotAnswer } from './spot-reads.ts';
+
+export interface ToldSlope {
+  /** Null where nothing is known of the ground. */
+  readonly slope: SlopeAspect | null;
+  /** It is that of far coarser ground than there is. */
+  readonly isCoarse: boolean;
+  readonly read: SpotGround | null;
+}
+
+/** Null where the finest ground ends. */
+async function readGround(
+  finest: FinestGround,
+  lon: number,
+  lat: number,
+): Promise<SpotAnswer<SpotGround | null>> {
+  const slopes = createLayerSlopes(() => finest);
+  await slopes.ensure([{ lon: Float64Array.of(lon), lat: Float64Array.of(lat) }]);
+  const slope = slopes.slopeAt(lon, lat);
+  if (slope === undefined) throw new Error('the ground of the spot could not be read');
+  if (!slope) return { value: null, isMissing: false };
+  const cliff = await slopes.follow(lon, lat, (heightAt, dx, dz) =>
+    cliffFacts(spotFallLine(heightAt, 0, 0, dx, dz)),
+  );
+  return { value: { slope, cliff }, isMissing: cliff === undefined };
+}
+
+/** `landed`: there is something else to tell, or it is time to ask again. */
+export function createSpotGround(
+  { S, runtime }: Pick<SpotHost, 'S' | 'runtime'>,
+  landed: () => void,
+): (hit: GroundHit) => ToldSlope {
+  const reads = createSpotReads<SpotGround | null>(runtime, landed);
+
+  return ({ x, z }) => {
+    const { ts } = S;
+    if (!ts) return { slope: null, isCoarse: false, read: null };
+    const finest = ts.surface?.finest;
+    if (finest) {
+      const place = ts.frame.toGeo(x, z);
+      const read = reads.want(place.join(), () => readGround(finest, ...place));
+      if (read && typeof read !== 'string') return { slope: read.slope, isCoarse: false, read };
+    }
+    return { slope: slopeAspectAt(ts, x, z), isCoarse: isCoarseAt(ts, x, z), read: null };
+  };
+}
