@@ -21,13 +21,14 @@ test('the whole line answers the pointer, also where its samples lie far apart o
   expect(tourAt(editor, 15, 2000)).toEqual([]);
 });
 
+/** Two metres a pixel. */
+const fromAbove = (lon: number, lat: number) => [
+  ((lon - SUMMIT[0]) / (beside(0, 1)[0] - SUMMIT[0])) * 0.5,
+  (SUMMIT[1] - lat) * METRES_PER_DEGREE * 0.5,
+];
+
 test('where the way down lies on the way up, both are told, and beside it the nearer one', () => {
-  /** Two metres a pixel. */
-  const toScreen = (lon: number, lat: number) => [
-    ((lon - SUMMIT[0]) / (beside(0, 1)[0] - SUMMIT[0])) * 0.5,
-    (SUMMIT[1] - lat) * METRES_PER_DEGREE * 0.5,
-  ];
-  const editor = fakeEditor({ rooms: { route: { toScreen } as unknown as RouteOnMap } });
+  const editor = fakeEditor({ rooms: { route: { toScreen: fromAbove } as unknown as RouteOnMap } });
   const { doc } = editor.state;
   addLeg(doc, { coords: [beside(-1503), SUMMIT], mode: 'skin' });
   addLeg(doc, { coords: [SUMMIT, beside(-1000), beside(-1200, 60)], mode: 'ski' });
@@ -38,6 +39,19 @@ test('where the way down lies on the way up, both are told, and beside it the ne
     expect(told(0, metres / 2)).toEqual([-metres, metres]);
   }
   expect([told(0, 600), told(30, 600)]).toEqual([[-1200], [1200]]);
+});
+
+test('a dip of a few pixels is passed once on the way up and once on the way home', () => {
+  const editor = fakeEditor({ rooms: { route: { toScreen: fromAbove } as unknown as RouteOnMap } });
+  const ends = [-900, -506, -500, 0, -500, -506, -900];
+  for (const [i, to] of ends.slice(1).entries()) {
+    const coords = [beside(ends[i]), beside(to)];
+    addLeg(editor.state.doc, { coords, mode: i % 2 ? 'ski' : 'skin' });
+  }
+  for (let y = 0; y < 450; y++) {
+    const isHome = tourAt(editor, 0, y).map(({ k }) => k > 2);
+    expect(isHome).toEqual(y ? [false, true] : [true]); // on the summit, the climb is over
+  }
 });
 
 test.each([
