@@ -82,7 +82,8 @@ export function tourAt({ rooms, state }: EditorContext, x: number, y: number): r
       const near = from && to && toSegment([x, y], from, to);
       if (near && near.d < pass.px) {
         const i = Math.round(first + near.t * (last - first));
-        Object.assign(pass, { k, i, s: total + s[i], px: near.d });
+        const isSeen = rooms.route.isSeen([leg.lon[i], leg.lat[i]]);
+        if (isSeen) Object.assign(pass, { k, i, s: total + s[i], px: near.d });
       }
       from = to;
     }
