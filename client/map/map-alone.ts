@@ -32,7 +32,7 @@ export const noLabels = (): LabelEngine => ({
   drawn: [],
   stalkPx: 0,
   hov: null,
-  add: (x, z) => ({ x, z, node: null, shown: false, force: false }),
+  add: (x, z) => ({ x, y: 0, z, node: null, shown: false, force: false }),
   remove: () => {},
   clear: () => {},
   restyle: () => {},

@@ -78,18 +78,17 @@ export function createMeMarker(
   }
 
   /** Degrees clockwise from straight up the screen, to where the ground in the heading lies on a leaning map. */
-  function beamAngle({ x, z }: Place): number {
-    const y = env.labels.heightAt(x, z) * S.exag;
+  function beamAngle({ x, y, z }: LabelItem): number {
     const heading = degToRad(meHeading);
     const from = map.projectPoint(x, y, z);
     const to = map.projectPoint(x + Math.sin(heading), y, z - Math.cos(heading));
     return radToDeg(Math.atan2((to.x - from.x) * innerWidth, (to.y - from.y) * innerHeight));
   }
 
-  function paintDot(node: HTMLElement, place: Place): void {
+  function paintDot(mark: LabelItem, node: HTMLElement): void {
     const isLive = isPresent() && Number.isFinite(meHeading) && headingLive();
     const still = isPresent() ? '-' : 'was';
-    const key = isLive ? String(Math.round(beamAngle(place))) : still;
+    const key = isLive ? String(Math.round(beamAngle(mark))) : still;
     if (key === meKey) return;
     meKey = key;
     node.toggleAttribute('data-was', key === 'was');
@@ -102,7 +101,7 @@ export function createMeMarker(
     keepLabel();
     const node = isThere() && meMark?.shown ? meMark.node : null;
     paintDisc(node !== null);
-    if (at && node) paintDot(node, at);
+    if (meMark && node) paintDot(meMark, node);
   }
 
   // A label that is hidden and shown again would start its animation anew.

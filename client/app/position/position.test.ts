@@ -223,13 +223,12 @@ function markerOverLabels() {
   Object.assign(ctx.env.labels, {
     items,
     add(x: number, z: number, _html: string, cls: string) {
-      const item = { x, z, node, shown: true, force: false };
+      const item = { x, y: 1000, z, node, shown: true, force: false };
       items.push(item);
       classes.push(cls);
       return item;
     },
     remove: (item: LabelItem) => void items.splice(items.indexOf(item), 1),
-    heightAt: () => 1000,
   });
   let isLive = true;
   let isPresent = true;

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { METRES_PER_DEGREE } from '../../geo/frame.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
 import { addLeg, addNode } from '../../route/document/edit.ts';
 import { path } from '../../route/document/path.ts';
 import type { Mode } from '../../route/document/types.ts';
@@ -8,10 +9,13 @@ import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import type { RouteOnMap } from '../rooms.ts';
 import { hoverWords, tourAt } from './hover-words.ts';
 
+const routeOnMap = (toScreen: unknown, isSeen = (_: LonLat) => true) =>
+  ({ toScreen, isSeen }) as RouteOnMap;
+
 test('the whole line answers the pointer, also where its samples lie far apart on the screen', () => {
   /** Ten pixels a metre, along the meridian. */
   const toScreen = (_: number, lat: number) => [0, (SUMMIT[1] - lat) * METRES_PER_DEGREE * 10];
-  const editor = fakeEditor({ rooms: { route: { toScreen } as unknown as RouteOnMap } });
+  const editor = fakeEditor({ rooms: { route: routeOnMap(toScreen) } });
   addLeg(editor.state.doc, { coords: [beside(0), beside(-500)], mode: 'ski' });
   for (let metres = 0; metres <= 500; metres += 7) {
     const [found] = tourAt(editor, 13, 10 * metres);
@@ -21,13 +25,14 @@ test('the whole line answers the pointer, also where its samples lie far apart o
   expect(tourAt(editor, 15, 2000)).toEqual([]);
 });
 
+/** Two metres a pixel. */
+const fromAbove = (lon: number, lat: number) => [
+  ((lon - SUMMIT[0]) / (beside(0, 1)[0] - SUMMIT[0])) * 0.5,
+  (SUMMIT[1] - lat) * METRES_PER_DEGREE * 0.5,
+];
+
 test('where the way down lies on the way up, both are told, and beside it the nearer one', () => {
-  /** Two metres a pixel. */
-  const toScreen = (lon: number, lat: number) => [
-    ((lon - SUMMIT[0]) / (beside(0, 1)[0] - SUMMIT[0])) * 0.5,
-    (SUMMIT[1] - lat) * METRES_PER_DEGREE * 0.5,
-  ];
-  const editor = fakeEditor({ rooms: { route: { toScreen } as unknown as RouteOnMap } });
+  const editor = fakeEditor({ rooms: { route: routeOnMap(fromAbove) } });
   const { doc } = editor.state;
   addLeg(doc, { coords: [beside(-1503), SUMMIT], mode: 'skin' });
   addLeg(doc, { coords: [SUMMIT, beside(-1000), beside(-1200, 60)], mode: 'ski' });
@@ -40,6 +45,26 @@ test('where the way down lies on the way up, both are told, and beside it the ne
   expect([told(0, 600), told(30, 600)]).toEqual([[-1200], [1200]]);
 });
 
+test('a way behind the mountain does not answer for the ground before it', () => {
+  const isSeen = ([, lat]: LonLat) => lat < beside(-500)[1];
+  const editor = fakeEditor({ rooms: { route: routeOnMap(fromAbove, isSeen) } });
+  addLeg(editor.state.doc, { coords: [beside(-1000), SUMMIT], mode: 'skin' });
+  expect([100, 400].map((y) => tourAt(editor, 0, y).length)).toEqual([0, 1]);
+});
+
+test('a dip of a few pixels is passed once on the way up and once on the way home', () => {
+  const editor = fakeEditor({ rooms: { route: routeOnMap(fromAbove) } });
+  const ends = [-900, -506, -500, 0, -500, -506, -900];
+  for (const [i, to] of ends.slice(1).entries()) {
+    const coords = [beside(ends[i]), beside(to)];
+    addLeg(editor.state.doc, { coords, mode: i % 2 ? 'ski' : 'skin' });
+  }
+  for (let y = 0; y < 450; y++) {
+    const isHome = tourAt(editor, 0, y).map(({ k }) => k > 2);
+    expect(isHome).toEqual(y ? [false, true] : [true]); // on the summit, the climb is over
+  }
+});
+
 test.each([
   [0.5, 'snow 1 m · fresh +0.5 m in 3 days'],
   [0.003, 'snow 1 m'],
@@ -47,7 +72,7 @@ test.each([
   vi.stubGlobal('document', { createElement: () => ({ append() {} }) });
   const editor = fakeEditor({
     host: { snowAt: () => ({ depth: 1, change }), fmtSnow: (metres) => `${metres} m` },
-    rooms: { route: { toScreen: () => [0, 0] } as unknown as RouteOnMap },
+    rooms: { route: routeOnMap(() => [0, 0]) },
   });
   addLeg(editor.state.doc, { coords: [beside(0), beside(-500)], mode: 'ski' });
   expect(hoverWords(editor, tourAt(editor, 0, 0)).at(-1)).toBe(words);

@@ -37,37 +37,61 @@ export interface OnTour {
   readonly total: number;
 }
 
+/** A climb or a descent, and its place nearest to the pointer. */
+interface Pass {
+  k: number;
+  i: number;
+  s: number;
+  px: number;
+  /** From the pointer to its beginning. */
+  readonly turnPx: number;
+}
+
+/** Where the line only turns at the pointer, as in a dip, it has not come back: the nearer one tells the place. */
+function oneForEachVisit(passes: readonly Pass[]): readonly Pass[] {
+  const visits: Pass[] = [];
+  for (const pass of passes) {
+    const before = visits.at(-1);
+    if (!before || pass.turnPx > Math.max(before.px, pass.px)) visits.push(pass);
+    else if (pass.px <= before.px) visits[visits.length - 1] = pass;
+  }
+  return visits;
+}
+
 /** One place on each climb and each descent that passes there: many tours go back the way they came. */
 export function tourAt({ rooms, state }: EditorContext, x: number, y: number): readonly OnTour[] {
   const way = path(state.doc, state.vid);
   const sampled = way.map((leg) => rooms.legs.sample(leg));
   const onScreen = (k: number, i: number) =>
     rooms.route.toScreen(sampled[k].lon[i], sampled[k].lat[i]);
-  /** By the number of turns before it, from climbing to descending or back. */
-  const nearest = new Map<number, Pick<OnTour, 'k' | 'i' | 's'> & { readonly px: number }>();
-  let [total, direction, turns] = [0, 0, 0];
+  const passes: Pass[] = [];
+  let [total, direction] = [0, 0];
   for (const [k, leg] of sampled.entries()) {
     const { s, L, back } = leg;
     const own = directionOf(leg);
-    if (own * direction < 0) turns++;
-    direction = own || direction;
     let from = onScreen(k, 0);
+    if (!k || own * direction < 0) {
+      const turnPx = from ? Math.hypot(from[0] - x, from[1] - y) : Infinity;
+      passes.push({ turnPx, px: HOVER_PX, k, i: 0, s: total });
+    }
+    direction = own || direction;
+    const pass = passes[passes.length - 1];
     for (let first = 0; first < s.length - 1; first += EVERY) {
       const last = Math.min(first + EVERY, s.length - 1);
       const to = onScreen(k, last);
       const near = from && to && toSegment([x, y], from, to);
-      if (near && near.d < (nearest.get(turns)?.px ?? HOVER_PX)) {
+      if (near && near.d < pass.px) {
         const i = Math.round(first + near.t * (last - first));
-        nearest.set(turns, { k, i, s: total + s[i], px: near.d });
+        const isSeen = rooms.route.isSeen([leg.lon[i], leg.lat[i]]);
+        if (isSeen) Object.assign(pass, { k, i, s: total + s[i], px: near.d });
       }
       from = to;
     }
     total += back ? 2 * L : L;
   }
-  const passes = [...nearest.values()];
   const leastPx = Math.min(...passes.map(({ px }) => px));
-  return passes
-    .filter(({ px }) => px < leastPx + SAME_PX)
+  return oneForEachVisit(passes)
+    .filter(({ px }) => px < Math.min(HOVER_PX, leastPx + SAME_PX))
     .map(({ k, i, s }) => ({ way, sampled, k, i, s, total }));
 }
 

@@ -50,6 +50,8 @@ export interface LabelItem extends LabelTraits {
   /** Metres of the range's frame. */
   x: number;
   z: number;
+  /** Where it was last placed, as high as the ground is drawn. */
+  readonly y: number;
   /** The more important of two names gets the room. */
   prio?: number;
   /** Made when the label first comes into view; stands on the page once the view rests. */
