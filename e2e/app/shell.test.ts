@@ -186,6 +186,9 @@ test('keys reach what a button opens and come back to the button', async ({ open
   await page.focus('#thrSlider');
   await page.keyboard.press('w');
   await page.keyboard.press('ArrowLeft'); // the slider's own, elsewhere the day before
+  // Typed into a field, and heard only once something else has the focus.
+  const letter = { key: 'v', code: 'KeyV', bubbles: true };
+  await page.locator('#searchInput').dispatchEvent('keydown', letter);
   const asked = String(await shell.takeAsked());
   expect(asked).toContain('camKey pan-forward');
   expect(asked).not.toContain('setDate');

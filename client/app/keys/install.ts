@@ -22,12 +22,16 @@ type LayoutNavigator = Navigator & { keyboard?: { getLayoutMap?(): Promise<Keybo
 /** Sliders move by them, and choices. */
 const STEPS = /^(Arrow|Page|Home|End)/;
 
-function isForField({ key }: KeyboardEvent, target = document.activeElement): boolean {
-  if (!(target instanceof HTMLElement)) return false;
-  return target.matches(TEXT_FIELDS)
+/** `field`: where the key was pressed, or what has the focus by now, as after an early "/". */
+function isFieldsOwn(field: EventTarget | null, key: string): boolean {
+  if (!(field instanceof HTMLElement)) return false;
+  return field.matches(TEXT_FIELDS)
     ? key !== 'Escape'
-    : target instanceof HTMLInputElement && STEPS.test(key);
+    : field instanceof HTMLInputElement && STEPS.test(key);
 }
+
+const isForField = ({ target, key }: KeyboardEvent): boolean =>
+  isFieldsOwn(target, key) || isFieldsOwn(document.activeElement, key);
 
 /** Escape first empties the search that it is pressed in. Firefox leaves that to the page. */
 function hasEmptied({ target, key }: KeyboardEvent): boolean {

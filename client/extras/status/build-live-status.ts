@@ -1,5 +1,6 @@
 // Turns what a resort tells of itself into a status document. A mapping that people have checked says which lines
 // on the map each of its lifts and runs is.
+import { siteMs } from '../../core/days/site-clock.ts';
 import { viennaStamp } from '../../core/days/vienna-clock.ts';
 import { asText, isRecord, listOf } from '../../core/foreign-json.ts';
 import { unescapeMarkup } from '../../core/markup.ts';
@@ -130,7 +131,7 @@ export function buildLiveStatus(
     sids,
     credit: { name, url: site },
     updated,
-    fetched: viennaStamp(nowMs),
+    fetched: viennaStamp(siteMs(nowMs)),
     stale: isOutdated(updated, nowMs),
     counts: { lifts: count(rows.lifts), pistes: count(rows.pistes), routes: count(rows.routes) },
     f: Object.fromEntries([...states].sort(([a], [b]) => a.localeCompare(b))),

@@ -64,7 +64,18 @@ function world(hour = 10) {
     const now = source.of(LIFT);
     return now && statusCard(now, runtime.nowMs()).row[1];
   };
-  return { files, feed, published, page, open, status, pass, card, sleep: runtime.sleep };
+  return {
+    files,
+    feed,
+    published,
+    page,
+    open,
+    status,
+    pass,
+    card,
+    sleep: runtime.sleep,
+    atDevice: runtime.nowMs,
+  };
 }
 
 test('the resort’s own word comes first, then what is published, then what the device kept', async () => {
@@ -254,5 +265,20 @@ test('a word of yesterday bears its date, also by a clock that still has yesterd
   setSiteClock([slowMs, slowMs], [nowMs, nowMs]);
   expect(updatedText('2027-01-19T09:50:00', slowMs)).toBe('19 Jan 09:50');
   expect(momentText(slowMs, slowMs)).toBe('10:00');
+  setSiteClock([0, 0], [0, 0]);
+});
+
+test('on a device whose clock is days slow, the resort’s word is new, and holds when its feed fails later', async () => {
+  const { files, status, pass, atDevice } = world(7 - 8 * 24);
+  const sentMs = Date.UTC(2027, 0, 20, 9);
+  setSiteClock([atDevice(), atDevice()], [sentMs, sentMs]);
+  status.want('abc');
+  await pass(0);
+  expect([status.closed(LIFT), status.of(LIFT)?.stale]).toEqual([true, false]);
+  files['feeds/talberg/data?lang=en'] = undefined;
+  await pass(11 * MINUTE_MS);
+  status.want('abc');
+  await pass(0);
+  expect([status.closed(LIFT), status.of(LIFT)?.savedAt]).toEqual([true, expect.any(Number)]);
   setSiteClock([0, 0], [0, 0]);
 });

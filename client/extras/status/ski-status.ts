@@ -1,5 +1,7 @@
 // Which lifts and runs are open. Resorts are asked for as long as the map shows them, and no more often than they
 // have something new to say.
+import { innsbruckToday } from '../../core/days/dates.ts';
+import { siteMs } from '../../core/days/site-clock.ts';
 import { viennaDay, viennaMinutes } from '../../core/days/vienna-clock.ts';
 import { isRecord, listOf } from '../../core/foreign-json.ts';
 import { getJSON, type ReadFailure, whenOnline } from '../../core/net/netcache.ts';
@@ -165,8 +167,10 @@ export function createSkiStatus(options: SkiStatusOptions): SkiStatus {
   /** What a resort has closed stays closed for the day, also where no newer word comes. */
   function holds({ doc, from, gotAt }: ResortNews): boolean {
     if (!doc || isOld(doc)) return false;
-    const isOfToday = viennaDay(gotAt) === viennaDay(clock.nowMs());
-    return from !== 'saved' || (isOfToday && viennaMinutes(gotAt) >= LIFTS_RUN_MIN);
+    const nowMs = clock.nowMs();
+    const gotMs = siteMs(gotAt, nowMs);
+    const isOfToday = viennaDay(gotMs) === innsbruckToday(nowMs);
+    return from !== 'saved' || (isOfToday && viennaMinutes(gotMs) >= LIFTS_RUN_MIN);
   }
 
   /**
