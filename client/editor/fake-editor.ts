@@ -44,8 +44,8 @@ export const groundOf = (heightAt: HeightAt, finer?: () => Promise<HeightAt>): R
     detailTier: () => null,
     knows: async () => true,
     has: (tier) => tier === 'fine' || (tier === 'd10' && finer !== undefined),
-    heightsRaw: async (tier, key) =>
-      tier === 'd10' ? raster(key, await finer!(), 541) : raster(key, heightAt, 361),
+    heightsRaw: async (tier, key, _, request) =>
+      tier === 'd10' ? raster(key, await finer!(), 541, request) : raster(key, heightAt, 361),
   },
   finestHeightAt: () => Number.NaN,
   finestResAt: () => 30,

@@ -84,6 +84,27 @@ test('squares of heights come as one sheet, without those that fail', async () =
   });
 });
 
+test('heights come on a square of another size, with gaps beside samples without data', async () => {
+  const codes = Uint16Array.of(10, 20, 30, 20, 30, 40, 30, 41, 0);
+  const file = encodeNq1({ w: 3, h: 3, frames: [codes], scale: 0.1, offset: 0 });
+  const said: FromNqWorker[] = [];
+  const receive = createNqJobs(
+    (message) => said.push(message),
+    async () => new Response(file),
+  );
+  await receive({ id: 1, url: '/heights', out: 'codes', side: 5, bytes: 0 });
+  const rows = [
+    [10, 15, 20, 25, 30],
+    [15, 20, 25, 30, 35],
+    [20, 25, 0, 0, 0],
+    [25, 30, 0, 0, 0],
+    [30, 36, 0, 0, 0],
+  ];
+  expect(said.at(-1)).toMatchObject({
+    result: { w: 5, h: 5, filedW: 3, frames: [Uint16Array.from(rows.flat())] },
+  });
+});
+
 test('a damaged file fails, also where it inflates to its full length', async () => {
   const file = new Uint8Array(gzipSync(FIELD));
   file[file.length - 6] ^= 1; // in the checksum

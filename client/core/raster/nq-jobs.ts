@@ -14,6 +14,7 @@ import {
   readSize,
   SIZE_BYTES,
 } from './nq1.ts';
+import { resampled } from './resample.ts';
 
 const PROGRESS_MS = 80;
 /** Files of a sheet that are read at once. */
@@ -57,7 +58,7 @@ export function createNqJobs(
   }
 
   async function read(
-    { id, url, out, grid, isAnew, bytes }: NqJob,
+    { id, url, out, isAnew, bytes, ...form }: NqJob,
     signal: AbortSignal,
     heard: () => void,
   ): Promise<NqDecodeResult> {
@@ -78,7 +79,7 @@ export function createNqJobs(
       post({ id, progress: got, total, ...source });
     }
     post({ id, progress: got, total: got, done: true, ...source });
-    const result = await decodeFile(join(pieces, got), out, grid);
+    const result = await decodeFile(join(pieces, got), out, form);
     if (!marksOf(answer.headers).fromSWCache) return result;
     return { ...result, standsIn: true, file: answer.headers.get(FILE_MARK) ?? undefined };
   }
@@ -163,11 +164,12 @@ function arraysOf(result: NqDecodeResult | HeightSheet) {
 export async function decodeFile(
   file: Uint8Array<ArrayBuffer>,
   out: NqOut,
-  withGrid = false,
+  { grid: withGrid, side }: Pick<NqJob, 'grid' | 'side'> = {},
 ): Promise<NqDecodeResult> {
   const data = isGzip(file) ? await gunzip(file, LARGEST_BYTES) : file;
   const startMs = performance.now();
-  const result = decodeNq1(data, out);
+  const filed = decodeNq1(data, out);
+  const result = side ? resampled(filed, side) : filed;
   const grid = withGrid && result.frames.length === 2 ? heightGrid(result) : undefined;
   return { ...result, ...(grid && { grid }), decodeMs: performance.now() - startMs };
 }

@@ -19,6 +19,8 @@ export interface NqRequest {
   out?: NqOut;
   /** The file holds heights and water, and is wanted as a grid of them too. */
   grid?: boolean;
+  /** Samples along the side of the square that its heights are wanted on; else as it is filed. */
+  side?: number;
   /** Declared size. */
   bytes?: number;
   /** Shown in the download pill. */
@@ -209,10 +211,11 @@ export class NQPool {
   #absolute = (address: string) => new URL(address, this.#parts.base()).href;
 
   #read(url: string, request: NqRequest, signal?: AbortSignal): Promise<NqDecodeResult> {
-    const { out = 'half', grid, bytes = 0, asksAgain } = request;
+    const { out = 'half', grid, side, bytes = 0, asksAgain } = request;
     if (!asksAgain && this.#isGone(url)) return Promise.reject(readError(`404 ${url}`));
     const isAnew = this.#broken.has(url);
-    const job = { url, out, ...(grid && { grid }), ...(isAnew && { isAnew }), bytes };
+    const form = { out, ...(grid && { grid }), ...(side && { side }) };
+    const job = { url, ...form, ...(isAnew && { isAnew }), bytes };
     return this.#ask(url, job, request, signal) as Promise<NqDecodeResult>;
   }
 
@@ -322,7 +325,8 @@ export class NQPool {
   }
 }
 
-const jobKey = (url: string, { out = 'half', grid }: NqRequest) => `${grid ? 'grid' : out}|${url}`;
+const jobKey = (url: string, { out = 'half', grid, side }: NqRequest) =>
+  `${grid ? 'grid' : out}${side ?? ''}|${url}`;
 
 const tagOf = (url: string, { tag, bytes = 0 }: NqRequest): JobTag => ({
   kind: 'nq',

@@ -9,6 +9,8 @@ export interface NqJob {
   out: NqOut;
   /** The file holds heights and water, and is wanted as a grid of them too. */
   grid?: boolean;
+  /** Samples along the side of the square that its heights are wanted on. */
+  side?: number;
   /** Past the browser's own copy, which was no good. */
   isAnew?: boolean;
   /** Declared size of the file, 0 when none is. */

@@ -31,6 +31,8 @@ export interface FieldStats {
 export interface NqDecodeResult {
   w: number;
   h: number;
+  /** Samples along the side that the file has, where another number was asked for. */
+  filedW?: number;
   bits: number;
   scale: number;
   offset: number;

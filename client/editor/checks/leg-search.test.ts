@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { NqRequest } from '../../core/raster/nq-pool.ts';
 import { Frame } from '../../geo/frame.ts';
 import { REGIONS } from '../../geo/regions.ts';
 import { raster } from '../../route/terrain/made-up-tiles.ts';
@@ -28,7 +29,8 @@ test.each([
   const release = {
     ...ground.release,
     has: (tier: string) => tiers.includes(tier),
-    heightsRaw: async (tier: string, key: string) => raster(key, cone, SIDES[tier]),
+    heightsRaw: async (tier: string, key: string, _: string, request?: NqRequest) =>
+      raster(key, cone, SIDES[tier]!, request),
   };
   const terrain = createRouteTerrain({
     ts: () => ({ ...ground, release }),
@@ -50,9 +52,9 @@ test('danger is searched for again on finer heights, also while others are still
   const release = {
     ...ground.release,
     has: (tier: string) => tier === 'd15' || tier in SIDES,
-    async heightsRaw(tier: string, key: string) {
+    async heightsRaw(tier: string, key: string, _: string, request?: NqRequest) {
       if (failing.has(tier)) throw new Error(tier);
-      return raster(key, cone, SIDES[tier] ?? 361);
+      return raster(key, cone, SIDES[tier] ?? 361, request);
     },
   };
   const ts = { ...ground, release };

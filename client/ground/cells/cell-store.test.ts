@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { type FakeRuntime, fakeRuntime } from '../../core/fake-runtime.ts';
 import { statusError } from '../../core/net/fetches.ts';
 import type { NqRequest } from '../../core/raster/nq-pool.ts';
+import { resampled } from '../../core/raster/resample.ts';
 import type { FieldEntry } from '../../forecast/records.ts';
 import { cellEdges, Frame } from '../../geo/frame.ts';
 import { REGIONS } from '../../geo/regions.ts';
@@ -44,7 +45,7 @@ function setup(index: TerrainIndex | null = INDEX) {
     const file = files.get(url);
     if (file instanceof Error) throw file;
     const n = (file as number) ?? 91;
-    return { w: n, h: n, frames: [slope(n)], request };
+    return { ...resampled({ w: n, h: n, frames: [slope(n)] }, request.side ?? n), request };
   });
   const small = (url: string) => {
     const file = files.get(url);
@@ -308,6 +309,8 @@ test('finer heights are put together from tiles of the tree', async () => {
   const { w, frames } = await store.release.heightsRaw('mid60', CELL, 'route');
   expect(asked).toHaveLength(4);
   expect([w, frames[0][0], frames[0][w * w - 1]]).toEqual([181, 10_000, 10_000 + 900 + 9000]);
+  const closer = await store.release.heightsRaw('mid60', CELL, 'route', { side: 361 });
+  expect([closer.w, closer.filedW, closer.frames[0].at(-1)]).toEqual([361, 181, 19_900]);
   files.set(`t/tree/q60/${CELL}_q3.nq.gz`, 46);
   await expect(store.release.heightsRaw('mid60', CELL, 'route')).rejects.toThrow('unlike sizes');
 });

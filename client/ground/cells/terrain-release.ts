@@ -13,12 +13,17 @@ import type { DetailFile, GridFile, TerrainIndex } from './terrain-index.ts';
 export interface HeightRaster {
   readonly w: number;
   readonly h: number;
+  /** Samples along the side as published, where another number was asked for. */
+  readonly filedW?: number;
   readonly frames: readonly Uint16Array[];
 }
 
 export interface GroundReads {
   /** One raster through the decode workers. */
-  raster(url: string, request: NqRequest): Promise<Pick<NqDecodeResult, 'w' | 'h' | 'frames'>>;
+  raster(
+    url: string,
+    request: NqRequest,
+  ): Promise<Pick<NqDecodeResult, 'w' | 'h' | 'filedW' | 'frames'>>;
   /** A small file, at once; rejects with the answer's status when it is none of success. */
   json(url: string): Promise<unknown>;
 }
@@ -226,10 +231,11 @@ export class TerrainRelease {
     options: NqRequest,
   ): Promise<HeightRaster> {
     const nodes: HeightRaster[] = [];
+    const own = options.side ? { ...options, side: (options.side - 1) / side + 1 } : options;
     for (let at = 0; at < keys.length; at += BATCH) {
       if (keys.length > BATCH && options.alive?.() === false) throw staleRead(keys[at]);
       const batch = keys.slice(at, at + BATCH);
-      nodes.push(...(await Promise.all(batch.map((k) => this.#node(level, k, label, options)))));
+      nodes.push(...(await Promise.all(batch.map((k) => this.#node(level, k, label, own)))));
     }
     return stitch(nodes, side);
   }
@@ -241,10 +247,12 @@ function stitch(nodes: readonly HeightRaster[], side: number): HeightRaster {
   if (nodes.some(({ w, h }) => w !== n || h !== n)) throw new Error('height tiles of unlike sizes');
   const step = n - 1;
   const w = side * step + 1;
+  const { filedW } = nodes[0];
   const frames = nodes.every((node) => node.frames.length > 1) ? 2 : 1;
   return {
     w,
     h: w,
+    ...(filedW && { filedW: side * (filedW - 1) + 1 }),
     frames: Array.from({ length: frames }, (_, frame) => {
       const whole = new Uint16Array(w * w);
       for (const [at, node] of nodes.entries()) {

@@ -1,4 +1,6 @@
 // Terrain tiles of a made-up height, for tests: what was read at any place can be checked.
+import type { NqRequest } from '../../core/raster/nq-pool.ts';
+import { resampled } from '../../core/raster/resample.ts';
 import { cellSW } from '../../geo/frame.ts';
 import type { HeightRaster } from '../../ground/cells/terrain-release.ts';
 import { N1, QN1 } from './lattice.ts';
@@ -17,8 +19,13 @@ export function cellTile(id: string, heightAt: HeightAt): CellTile {
   });
 }
 
-/** As published for a cell or a quarter, `w` samples a side. */
-export function raster(key: string, heightAt: HeightAt, w: number): HeightRaster {
+/** Published for a cell or a quarter with `w` samples a side, and read as it is asked for. */
+export function raster(
+  key: string,
+  heightAt: HeightAt,
+  w: number,
+  { side = w }: NqRequest = {},
+): HeightRaster {
   const [id = '', q] = key.split('_q');
   const [lon0, lat0] = cellSW(id);
   const west = lon0 - 0.5 / 3600 + (Number(q ?? 0) % 2) * 0.05;
@@ -30,7 +37,7 @@ export function raster(key: string, heightAt: HeightAt, w: number): HeightRaster
     const metres = heightAt(west + (i % w) * step, north - Math.floor(i / w) * step);
     codes[i] = Number.isNaN(metres) ? 0 : Math.round(metres * 10);
   }
-  return { w, h: w, frames: [codes] };
+  return resampled({ w, h: w, frames: [codes] }, side);
 }
 
 export const quarterTile = (key: string, heightAt: HeightAt): QuarterTile =>

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { Frame } from '../../geo/frame.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
+import type { HeightTiers } from './height-tiers.ts';
 import { raster, slantedPlane } from './made-up-tiles.ts';
 import { createRouteTerrain, type RouteGround } from './route-terrain.ts';
 
@@ -12,10 +13,10 @@ const frame = new Frame({ lon0: 0, lat0: 43, latRef: 42.5 });
 /** Files by tier and key: samples a side, or the status of a failure. */
 function makeGround(files: Record<string, number>, drawn = Number.NaN) {
   const status = (tier: string, key: string) => files[`${tier}/${key}`] ?? files[tier];
-  const heightsRaw = vi.fn(async (tier: string, key: string) => {
+  const heightsRaw = vi.fn<HeightTiers['heightsRaw']>(async (tier, key, _, request) => {
     const w = status(tier, key)!;
     if (w >= 400 && w < 600 && w !== 541) throw Object.assign(new Error(), { status: w });
-    return raster(key, slantedPlane, w);
+    return raster(key, slantedPlane, w, request);
   });
   const release = {
     tree: null as unknown,
