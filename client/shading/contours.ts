@@ -28,10 +28,10 @@ const CONTOUR_AMP_INDEX = 0.3;
 const CONTOUR_THIN = [0.2, 0.55] as const;
 
 /**
- * Metres above its height at which a line is drawn. Heights are whole decimetres, or centimetres, so level water and
- * valley floors never lie on a line as a whole.
+ * Metres above its height at which a line is drawn, and numbered. Heights are whole decimetres, or centimetres, so level
+ * water and valley floors never lie on a line as a whole.
  */
-const CONTOUR_LIFT_M = 0.045;
+export const CONTOUR_LIFT_M = 0.045;
 /** Metres of height across a pixel: what is less is rounding. */
 const CONTOUR_LEAST_RISE_M = 0.001;
 

@@ -18,6 +18,13 @@ test('over the whole range, list and colours are those of the range, also after 
   await lookFrom(5000);
   await list.locator('.dump').first().waitFor();
   await expect.poll(topM).toBeLessThan(rangeTopM ?? 0);
+  const topOfNewDayM = await page.evaluate(() => {
+    document.getElementById('prevDay')?.click();
+    const present = brelkan.S.legend?.vmax;
+    document.getElementById('nextDay')?.click();
+    return present;
+  });
+  expect(topOfNewDayM).toBeLessThan(rangeTopM ?? 0);
   await lookFrom(500_000);
   await seesRange();
   await expect.poll(topM).toBe(rangeTopM);

@@ -1,18 +1,15 @@
 import { expect, test } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
-import { createDepthScale, type DepthFacts, depthTop } from './depth-scale.ts';
+import { createDepthScale, depthTop } from './depth-scale.ts';
 
-test.each<[string, Partial<DepthFacts>, number]>([
-  ['grows at once', { cellDepthsM: [0.4, 1.3] }, 1.5],
-  ['stays over slightly thinner snow', { cellDepthsM: [0.85], presentM: 1.25 }, 1.25],
-  ['follows much thinner snow', { cellDepthsM: [0.55], presentM: 1.5 }, 0.6],
-  ['never ends below half a metre', { cellDepthsM: [0.02], presentM: 2 }, 0.5],
-  ['takes the whole range before any cell', { overviewDepthM: 2.1 }, 2.5],
-  ['remembers the day', { usedM: 3 }, 3],
-  ['stays while nothing is known', {}, 1],
-])('the scale %s', (_, facts, topM) => {
-  const all = { cellDepthsM: [], overviewDepthM: undefined, usedM: undefined, presentM: 1 };
-  expect(depthTop({ ...all, ...facts })).toBe(topM);
+test.each([
+  ['grows at once', [0.4, 1.3], 1, 1.5],
+  ['stays over slightly thinner snow', [0.85], 1.25, 1.25],
+  ['follows much thinner snow', [0.55], 1.5, 0.6],
+  ['never ends below half a metre', [0.02], 2, 0.5],
+  ['stays while nothing is known', [], 1, 1],
+])('the scale %s', (_, depthsM, presentM, topM) => {
+  expect(depthTop(depthsM, presentM)).toBe(topM);
 });
 
 test('a burst of snow changes the scale once, and a pointer on it holds it', async () => {

@@ -1,5 +1,4 @@
-// The top of the depth colours: it follows the deepest snow among the loaded cells, without flickering
-// from day to day.
+// The top of the depth colours: it follows the deepest snow on the map, without flickering from day to day.
 import type { Clock } from '../../core/runtime.ts';
 import { niceCeil } from '../../look/round-steps.ts';
 
@@ -9,20 +8,13 @@ const SHRINK_SHARE = 0.7;
 const SETTLE_MS = 200;
 const LONGEST_MS = 1000;
 
-export interface DepthFacts {
-  /** 90 % of a cell's snow lies below its value, in metres. */
-  readonly cellDepthsM: readonly number[];
-  /** The same of the whole range's picture, when there is one. */
-  readonly overviewDepthM: number | undefined;
-  /** Last used for this day, and on the screen now. */
-  readonly usedM: number | undefined;
-  readonly presentM: number;
-}
-
-export function depthTop({ cellDepthsM, overviewDepthM, usedM, presentM }: DepthFacts): number {
-  const deepestM = cellDepthsM.length ? Math.max(...cellDepthsM) : overviewDepthM;
-  if (deepestM === undefined) return usedM ?? presentM;
-  const topM = niceCeil(Math.max(LEAST_M, deepestM));
+/**
+ * All in metres. `depthsM`: for each part of the map the one that 90 % of its snow lies below; none before a day's first
+ * snow has come.
+ */
+export function depthTop(depthsM: readonly number[], presentM: number): number {
+  if (!depthsM.length) return presentM;
+  const topM = niceCeil(Math.max(LEAST_M, ...depthsM));
   return topM > presentM || topM < SHRINK_SHARE * presentM ? topM : presentM;
 }
 

@@ -146,6 +146,7 @@ export function createLayerChoice(
     // On the way back, the scale waits for the cells of the new view.
     if (isOverview) ctx.setDepthScaleNow();
     ctx.env.updateLegend();
+    ctx.env.scheduleDumps();
     ctx.neighbours.avalanche.avyOvSync();
   }
 

@@ -28,23 +28,17 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
   const { $, S, runtime } = ctx;
   const { FOREIGN, TERRAIN, MERC_ROOT } = ctx.roots;
   const groundHost = FOREIGN[MERC_ROOT] ?? FOREIGN[TERRAIN] ?? '';
-  /** Tops by data root and day, so that stepping back and forth does not flicker. */
-  const used = new Map<string, number>();
   const lookForGap = createForecastGap(ctx);
   let hasDarkGround = false;
   let topM = START_TOP_M;
   let drawn = '';
 
-  const dayKey = () => `${S.dataRoot}|${ctx.env.row()?.date}`;
-
-  /** None from far out, where cells wait as the last view near by has left them. */
-  function cellDepths(): number[] {
-    const depths: number[] = [];
-    if (ctx.map.ovShowing()) return depths;
-    for (const { fieldA } of S.ts?.tiles.values() ?? []) {
-      if (fieldA?.stats) depths.push(fieldA.stats.p90);
-    }
-    return depths;
+  /** From far out those of the picture: cells wait there as the last view near by has left them. */
+  function shownDepths(): number[] {
+    const shown = ctx.map.ovShowing()
+      ? [S.ov?.image]
+      : [...(S.ts?.tiles.values() ?? [])].map(({ fieldA }) => fieldA);
+    return shown.flatMap((snow) => snow?.stats?.p90 ?? []);
   }
 
   function bindColours(): void {
@@ -54,13 +48,7 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
 
   function applyDepthScale(): void {
     if (!isDepth(S.layer)) return;
-    const next = depthTop({
-      cellDepthsM: cellDepths(),
-      overviewDepthM: S.ov?.image.stats?.p90,
-      usedM: used.get(dayKey()),
-      presentM: topM,
-    });
-    used.set(dayKey(), next);
+    const next = depthTop(shownDepths(), topM);
     if (next === topM) return;
     topM = next;
     ctx.map.poke();

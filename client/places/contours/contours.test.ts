@@ -5,6 +5,7 @@ import type { Clock } from '../../core/runtime.ts';
 import { SAMPLES, SEG } from '../../geo/mercator.ts';
 import type { AppState } from '../../map/app-state.ts';
 import type { MercNode } from '../../merc/node/node.ts';
+import { CONTOUR_LIFT_M } from '../../shading/contours.ts';
 import { createAnchors } from './anchors.ts';
 import { CellChoice } from './choose.ts';
 import { type ContourAnchor, type DrawnNumber, noNumbers } from './number-state.ts';
@@ -66,7 +67,7 @@ test('numbers stand on their lines, read along them, and keep apart', () => {
   expect(built.length).toBeGreaterThan(10);
   for (const { x, z, v, tx, tz } of built) {
     expect(v % 250).toBeCloseTo(0);
-    expect(Math.abs(heightAt(x, z) - v)).toBeLessThan(0.001);
+    expect(Math.abs(heightAt(x, z) - CONTOUR_LIFT_M - v)).toBeLessThan(0.001);
     // Across the way to the summit, and eastward.
     expect(Math.abs(tx * x + tz * z) / Math.hypot(x, z)).toBeLessThan(0.01);
     expect(tx).toBeGreaterThanOrEqual(0);

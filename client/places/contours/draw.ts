@@ -4,7 +4,7 @@ import type { Clock } from '../../core/runtime.ts';
 import { FAR_MAP_D } from '../../geo/farmap.ts';
 import type { ScreenBox } from '../../map/ports/glass.ts';
 import type { TopoLabelsOptions } from '../../map/ports/name-layers.ts';
-import { contourMpp } from '../../shading/contours.ts';
+import { CONTOUR_LIFT_M, contourMpp } from '../../shading/contours.ts';
 import { createScreenCanvas } from '../screen-canvas.ts';
 import { LABEL_SEP } from './anchors.ts';
 import type { ContourAnchor, DrawnNumber, NumberState } from './number-state.ts';
@@ -69,7 +69,7 @@ export function createNumberPainter(
     if (anchor.testedRevision !== revision) {
       anchor.testedRevision = revision;
       const groundM = ts?.finestHeightAt(anchor.x, anchor.z) ?? Number.NaN;
-      anchor.isOnLine = Math.abs(groundM - anchor.v) <= OFF_LINE_M;
+      anchor.isOnLine = Math.abs(groundM - CONTOUR_LIFT_M - anchor.v) <= OFF_LINE_M;
     }
     return anchor.isOnLine;
   }

@@ -5,6 +5,7 @@ import type { WorldCorners } from '../../geo/rectangles.ts';
 import type { HeightFunction } from '../../ground/ground-questions.ts';
 import type { MapTerrainScene } from '../../map/scene/terrain-scene.ts';
 import type { MercNode } from '../../merc/node/node.ts';
+import { CONTOUR_LIFT_M } from '../../shading/contours.ts';
 import type { Crossing } from './choose.ts';
 
 /** Scanned lines stand this part of a cell apart. */
@@ -28,6 +29,7 @@ export interface ScanRule {
 export interface Sample {
   readonly x: number;
   readonly z: number;
+  /** Of the ground, less the lines' lift. */
   readonly h: number;
 }
 
@@ -68,7 +70,8 @@ export function* scanNode(node: MercNode, rule: ScanRule): Generator<void, Stret
   function scanLine(line: number, isRow: boolean): void {
     const [first, last] = isRow ? columns : rows;
     const heightAt = (at: number) =>
-      scene.nodeSurfaceAt(node, (isRow ? at : line) / SEG, (isRow ? line : at) / SEG);
+      scene.nodeSurfaceAt(node, (isRow ? at : line) / SEG, (isRow ? line : at) / SEG) -
+      CONTOUR_LIFT_M;
     const sample = (at: number, h: number): Sample => ({
       x: columnX(isRow ? at : line),
       z: rowZ[isRow ? line : at],
@@ -116,7 +119,7 @@ export function findCrossing(
     const [x, z] = [a.x + t * (b.x - a.x), a.z + t * (b.z - a.z)];
     // Ground of a neighbour is the neighbour's to scan.
     if (scene.nodeAt(x, z) !== node) return null;
-    const offM = heightAt(x, z) - v;
+    const offM = heightAt(x, z) - CONTOUR_LIFT_M - v;
     if (!Number.isFinite(offM)) return null;
     if (Math.abs(offM) < EXACT_M) return { x, z, v };
     if (offM < 0 === a.h < v) low = t;
