@@ -48,10 +48,11 @@ test('a spot has the slope and the cliff of the finest ground from wherever it i
 
   expect(await told(0)).toEqual(DRAWN);
   unreached.delete(row);
-  const alone = { slope, cliff: undefined };
+  const terrain = expect.objectContaining({ n: 3 });
+  const alone = { slope, cliff: undefined, terrain };
   expect(await told(15_100)).toEqual({ slope, isCoarse: false, read: alone });
   unreached.clear();
-  const whole = { slope, cliff: expect.objectContaining({ at: 220, drop: 65 }) };
+  const whole = { slope, cliff: expect.objectContaining({ at: 220, drop: 65 }), terrain };
   expect(await told(60_100)).toEqual({ slope, isCoarse: false, read: whole });
   expect(landed).toBeGreaterThan(1);
 });

@@ -1,6 +1,8 @@
-// How steep the spot is, where it faces, and whether a cliff lies below: on the finest ground that there is, as tours
-// tell it, from wherever somebody looks. Until that has been read, and without a link, the drawn ground answers.
+// How steep the spot and the ground around it are, where it faces, and whether a cliff lies below: on the finest ground
+// that there is, as tours tell it, from wherever somebody looks. Until that has been read, and without a link, the drawn
+// ground answers.
 import { cliffFacts, spotFallLine } from '../avalanche/route/fall-line.ts';
+import { spotTerrain } from '../avalanche/terrain/spot-terrain.ts';
 import type { FinestGround, GroundHit, SlopeAspect } from '../ground/ground-questions.ts';
 import { isCoarseAt, slopeAspectAt } from '../ground/readouts/slope-readout.ts';
 import type { SpotGround } from '../map/ports/avalanche.ts';
@@ -30,7 +32,9 @@ async function readGround(
   const cliff = await slopes.follow(lon, lat, (heightAt, dx, dz) =>
     cliffFacts(spotFallLine(heightAt, 0, 0, dx, dz)),
   );
-  return { value: { slope, cliff }, isMissing: cliff === undefined };
+  const terrain = await slopes.follow(lon, lat, spotTerrain);
+  const isMissing = cliff === undefined || terrain === undefined;
+  return { value: { slope, cliff, terrain }, isMissing };
 }
 
 /** `landed`: there is something else to tell, or it is time to ask again. */

@@ -43,7 +43,7 @@ export function avalancheCardModel(
   read: SpotGround | null = null,
 ): AvalancheCardModel {
   const { S, layer, bulletin } = place;
-  const reading = S.ts?.avalancheAt(hit.x, hit.z) as AvyPlace | null | undefined;
+  const reading = S.ts?.avalancheAt(hit.x, hit.z, read?.terrain) as AvyPlace | null | undefined;
   // A hole in the heights is none in the bulletin.
   const ground = reading && !Number.isNaN(reading.msa) ? reading : null;
   const spot = toldGround(S.ts, hit, read);

@@ -5,6 +5,7 @@ import { hornSlope } from './horn.ts';
 import { neighbourPad, padFor } from './lattice.ts';
 import { terrainFromBlock } from './raster.ts';
 import { interpFine, interpTerrain } from './read-raster.ts';
+import { spotTerrain } from './spot-terrain.ts';
 
 const tan = (degrees: number) => Math.tan((degrees * Math.PI) / 180);
 
@@ -59,6 +60,29 @@ describe('a steep strip in gentle ground', () => {
     expect(mask[middle + 14]).toBe(1 << 2);
     expect(mask[middle + 2]).toBe(0);
   });
+});
+
+test('a spot below a narrow bank knows how steep it is from fine heights, which coarse ones flatten', () => {
+  // Falls 30 m by 40 degrees, from one plain to another.
+  const bank = (x: number) => 2000 - tan(40) * Math.min(Math.max(x, 0), 36);
+  const around = (spacing: number) => spotTerrain((x) => bank(x + 18), spacing, spacing);
+  for (const spacing of [1.6, 6.5, 13]) {
+    const terrain = around(spacing);
+    expect(terrain && interpTerrain(terrain.u8, terrain.n, 0.5, 0.5, () => 1)).toMatchObject({
+      msa: expect.closeTo(40, 0),
+      mask: 1 << 2,
+    });
+  }
+  expect(around(26)).toBeNull();
+  const coarse = coarseGrid(
+    ground(7, 26, (x) => bank(x - 60)),
+    7,
+    7,
+    2,
+    26,
+    26,
+  );
+  expect(Math.max(...coarse.msa)).toBeLessThan(33);
 });
 
 test('walls, crests and missing heights', () => {

@@ -16,6 +16,7 @@ import {
   type AvyLayer,
   type AvyReadout,
   type AvyTerrainEntry,
+  type AvyTerrainRaster,
   NO_AVY_LAYER,
 } from '../avy-layer.ts';
 import { coverageTexture, halfTexture } from '../data-textures.ts';
@@ -330,8 +331,8 @@ export class CellStore implements CellSource, CellOwner, GroundQuestions {
     layer.reg.inUse = (raster) => [...this.tiles.values()].some(({ avyReg }) => avyReg === raster);
   }
 
-  avalancheAt(x: number, z: number): AvyReadout | null {
-    return this.surface?.avalancheAt?.(x, z) ?? null;
+  avalancheAt(x: number, z: number, spot?: AvyTerrainRaster | null): AvyReadout | null {
+    return this.surface?.avalancheAt?.(x, z, spot) ?? null;
   }
 
   ensureSpotRegion(x: number, z: number, ready: () => void): AvyRegionEntry | null {

@@ -39,12 +39,13 @@ function fakeLayer(after: (ms: number, run: () => void) => unknown) {
     reg: new LRU(160),
     supports: () => true,
     at: () => ({ region: 'AT-07-01' }),
-    terrain: (key, _tier, _heights, _rect, alive, margin) => {
+    terrain: (key, tier, _heights, _rect, alive, margin) => {
       const block = margin?.block(6) ?? new Uint16Array();
       asked.push({ key, pn: 6, neighbours: block.filter((height) => height > 0).length });
       const u8 = new Uint8Array(129 * 129 * 2).fill(133);
       const tex = rg8NearestTexture(u8, 129, 129);
-      const made = entry({ tex, u8, w: 129, h: 129, n: 129, fn: 0, fineY: -1, coarse: false });
+      const size = { w: 129, h: 129, n: 129, fn: 0, fineY: -1 };
+      const made = entry({ tex, u8, ...size, coarse: tier === 'fine' });
       return later(made).then((raster) => (alive() ? raster : null));
     },
     region: (_cell, _edges, alive) => {
@@ -106,6 +107,26 @@ test('near ground wears the layer, never blinks while the camera moves, and keep
   expect([drawnWith(merc).on, merc.avyIdleBytes()]).toEqual([0, 0]);
   merc.dispose();
   expect(runtime.waiting()).toBe(0);
+});
+
+test('a spot is told by the terrain around it where the drawn ground is coarse, and by the drawn one else', async () => {
+  const { merc, cells, place, drawFrame, runtime } = snowyAlps(FINE);
+  const spot = { u8: new Uint8Array(18), w: 3, n: 3, fn: 0, fineY: -1, coarse: false };
+  const at: AvyLayer['at'] = (terrain, _region, u, v) => ({
+    region: terrain === spot && u === 0.5 && v === 0.5 ? 'spot' : 'drawn',
+  });
+  cells.setAvalanche({ ...fakeLayer(runtime.after).layer, at });
+  cells.shared.layerMode.value = LAYER_AVALANCHE;
+  for (const cell of CELLS) void cells.tile(cell).setAvalanche(true);
+  place(11, 46.9, 4000);
+  for (let frame = 0; frame < 60; frame++) await drawFrame();
+  const told = [13, 14].map((level) => {
+    const seen = [...merc.nodes.values()].filter(({ mesh, z }) => mesh.visible && z === level);
+    const places = seen.map(({ rect: [x, z, width, depth] }) => [x + width / 4, z + depth / 4]);
+    return new Set(places.map(([x, z]) => merc.avalancheAt(x, z, spot)?.region));
+  });
+  expect(told).toEqual([new Set(['spot']), new Set(['drawn'])]);
+  merc.dispose();
 });
 
 test('offers idle work from the cells out to coarse nodes, and none while the layer is off', async () => {

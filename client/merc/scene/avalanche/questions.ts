@@ -60,12 +60,22 @@ function askReady(
 }
 
 /** What the layer says of a point; null where its terrain or its region has not been read. */
-export function avalancheAt(s: SceneState, x: number, z: number): AvyReadout | null {
+export function avalancheAt(
+  s: SceneState,
+  x: number,
+  z: number,
+  spot?: AvyTerrainRaster | null,
+): AvyReadout | null {
   const { cellSource } = s.options;
   const node = nodeAt(s, x, z);
   if (!cellSource || !node) return null;
   const [u, v] = [(x - node.rect[0]) / node.rect[2], rowShareOf(node.poly, z)];
-  const question = askDrawn(node, u, v) ?? askReady(s, node, [x, z, u, v]);
+  const drawn = askDrawn(node, u, v) ?? askReady(s, node, [x, z, u, v]);
+  let question = drawn;
+  if (spot && drawn?.[0].coarse) {
+    const [, region, , , cu, cv] = drawn;
+    question = [spot, region, 0.5, 0.5, cu, cv];
+  }
   const { avy } = cellSource;
   return (
     question &&
