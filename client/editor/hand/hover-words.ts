@@ -4,7 +4,7 @@ import { h } from '../../core/dom.ts';
 import { joined } from '../../core/joined.ts';
 import { t } from '../../core/language/i18n.ts';
 import { fmtDeg, fmtDist, fmtH } from '../../core/language/measures.ts';
-import { toSegment } from '../../geo/segment.ts';
+import { apart, toSegment } from '../../geo/segment.ts';
 import { SKI_DOWN } from '../../route/document/modes.ts';
 import { path } from '../../route/document/path.ts';
 import { nodeById } from '../../route/document/read.ts';
@@ -13,7 +13,7 @@ import type { SampledRoute } from '../legs/leg-desk.ts';
 import { isGain } from '../panel/day-numbers.ts';
 import { travelWords } from '../panel/leg-words.ts';
 import { placeOfNode } from '../panel/places.ts';
-import type { EditorContext } from '../rooms.ts';
+import type { EditorContext, RouteOnMap } from '../rooms.ts';
 
 const HOVER_PX = 14;
 /** Lines as near to each other look like one: the tour's is 6.5 wide. */
@@ -47,7 +47,54 @@ interface Pass {
   readonly turnPx: number;
 }
 
-/** Where the line only turns at the pointer, as in a dip, it has not come back: the nearer one tells the place. */
+/** One place on each climb and each descent that passes there: many tours go back the way they came. */
+export function tourAt({ rooms, state }: EditorContext, x: number, y: number): readonly OnTour[] {
+  const way = path(state.doc, state.vid);
+  const sampled = way.map((leg) => rooms.legs.sample(leg));
+  const passes: Pass[] = [];
+  let [total, direction] = [0, 0];
+  for (const [k, leg] of sampled.entries()) {
+    const own = directionOf(leg);
+    if (!k || own * direction < 0) {
+      const turn = rooms.route.toScreen(leg.lon[0], leg.lat[0]);
+      const turnPx = turn ? apart(turn, [x, y]) : Infinity;
+      passes.push({ turnPx, px: HOVER_PX, k, i: 0, s: total });
+    }
+    direction = own || direction;
+    const pass = passes[passes.length - 1];
+    const nearest = nearestOn(leg, rooms.route, [x, y], pass.px);
+    if (nearest) Object.assign(pass, { ...nearest, k, s: total + leg.s[nearest.i] });
+    total += leg.back ? 2 * leg.L : leg.L;
+  }
+  const leastPx = Math.min(...passes.map(({ px }) => px));
+  return oneForEachVisit(passes)
+    .filter(({ px }) => px < Math.min(HOVER_PX, leastPx + SAME_PX))
+    .map(({ k, i, s }) => ({ way, sampled, k, i, s, total }));
+}
+
+/** The sample in sight that is nearest to the pointer; null for none within `reachPx`. */
+function nearestOn(
+  { lon, lat }: SampledRoute,
+  route: RouteOnMap,
+  pointer: readonly [x: number, y: number],
+  reachPx: number,
+): Pick<Pass, 'i' | 'px'> | null {
+  let nearest: Pick<Pass, 'i' | 'px'> | null = null;
+  let from = route.toScreen(lon[0], lat[0]);
+  for (let first = 0; first < lon.length - 1; first += EVERY) {
+    const last = Math.min(first + EVERY, lon.length - 1);
+    const to = route.toScreen(lon[last], lat[last]);
+    const near = from && to && toSegment(pointer, from, to);
+    if (near && near.d < (nearest?.px ?? reachPx)) {
+      const i = Math.round(first + near.t * (last - first));
+      if (route.isSeen([lon[i], lat[i]])) nearest = { i, px: near.d };
+    }
+    from = to;
+  }
+  return nearest;
+}
+
+/** The line has come back only if it was farther away between. In a dip under the pointer, the nearer pass counts. */
 function oneForEachVisit(passes: readonly Pass[]): readonly Pass[] {
   const visits: Pass[] = [];
   for (const pass of passes) {
@@ -56,43 +103,6 @@ function oneForEachVisit(passes: readonly Pass[]): readonly Pass[] {
     else if (pass.px <= before.px) visits[visits.length - 1] = pass;
   }
   return visits;
-}
-
-/** One place on each climb and each descent that passes there: many tours go back the way they came. */
-export function tourAt({ rooms, state }: EditorContext, x: number, y: number): readonly OnTour[] {
-  const way = path(state.doc, state.vid);
-  const sampled = way.map((leg) => rooms.legs.sample(leg));
-  const onScreen = (k: number, i: number) =>
-    rooms.route.toScreen(sampled[k].lon[i], sampled[k].lat[i]);
-  const passes: Pass[] = [];
-  let [total, direction] = [0, 0];
-  for (const [k, leg] of sampled.entries()) {
-    const { s, L, back } = leg;
-    const own = directionOf(leg);
-    let from = onScreen(k, 0);
-    if (!k || own * direction < 0) {
-      const turnPx = from ? Math.hypot(from[0] - x, from[1] - y) : Infinity;
-      passes.push({ turnPx, px: HOVER_PX, k, i: 0, s: total });
-    }
-    direction = own || direction;
-    const pass = passes[passes.length - 1];
-    for (let first = 0; first < s.length - 1; first += EVERY) {
-      const last = Math.min(first + EVERY, s.length - 1);
-      const to = onScreen(k, last);
-      const near = from && to && toSegment([x, y], from, to);
-      if (near && near.d < pass.px) {
-        const i = Math.round(first + near.t * (last - first));
-        const isSeen = rooms.route.isSeen([leg.lon[i], leg.lat[i]]);
-        if (isSeen) Object.assign(pass, { k, i, s: total + s[i], px: near.d });
-      }
-      from = to;
-    }
-    total += back ? 2 * L : L;
-  }
-  const leastPx = Math.min(...passes.map(({ px }) => px));
-  return oneForEachVisit(passes)
-    .filter(({ px }) => px < Math.min(HOVER_PX, leastPx + SAME_PX))
-    .map(({ k, i, s }) => ({ way, sampled, k, i, s, total }));
 }
 
 /** 1 for a climb, -1 for a descent. Who keeps the skins on behind a pass climbs again soon. */

@@ -52,6 +52,9 @@ test('a hut has a page under one of its ids, or may have one while that cannot b
     data.findPlace(folder, ['hut:w95812262', 'hut:wd:Q348379']),
   );
   expect(await Promise.all(found)).toEqual(['hut:wd:Q348379', null, 'hut:w95812262']);
+  const ids = ['hut:n31000977', 'hut:w95812262'];
+  expect(await data.findPlace('ticino', ids), 'only the second file failed').toBe(ids[1]);
+  expect(await data.findPlace('ticino', ['hut:n31000977']), 'none of its files failed').toBeNull();
 });
 
 test('who needs the names of places is not told that there are none while they cannot be read', async () => {

@@ -108,9 +108,6 @@ export function createPlaceData({ read, readNew, nowMs, bulletin }: PlaceDataPar
     return memberOf(await load(folder, `${kind}/${pageBucket(id)}`), id);
   }
 
-  const hasFailed = (folder: string) =>
-    tables.hasFailed(folder) || [...(asked.get(folder) ?? [])].some(files.hasFailed);
-
   return {
     files,
     dayFiles,
@@ -147,8 +144,9 @@ export function createPlaceData({ read, readNew, nowMs, bulletin }: PlaceDataPar
 
     async findPlace(folder, ids) {
       const entries = await Promise.all(ids.map((id) => member(folder, 'place', id)));
-      const known = ids.find((_, i) => entries[i]);
-      return known || (hasFailed(folder) && ids[0]) || null;
+      const isUnread = (id: string) =>
+        files.hasFailed(addressOf('tourNetwork', folder, `place/${pageBucket(id)}`));
+      return ids.find((_, i) => entries[i]) ?? ids.find(isUnread) ?? null;
     },
 
     loadConnTours: (folder, id) => member(folder, 'conn_tours', id),
@@ -159,7 +157,8 @@ export function createPlaceData({ read, readNew, nowMs, bulletin }: PlaceDataPar
       return isRecord(table) ? table : undefined;
     },
 
-    hasFailed,
+    hasFailed: (folder) =>
+      tables.hasFailed(folder) || [...(asked.get(folder) ?? [])].some(files.hasFailed),
 
     retry() {
       files.retry();
