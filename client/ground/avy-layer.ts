@@ -71,6 +71,13 @@ type Alive = () => boolean;
 
 /** What of the two a reading needs. */
 export type AvyTerrainRaster = Omit<AvyTerrainEntry, 'tex' | 'h' | 'dead' | 'dispose'>;
+
+/** Around one place, which lies at (u, v) in it. */
+export interface SpotTerrain extends AvyTerrainRaster {
+  readonly u: number;
+  readonly v: number;
+}
+
 export type AvyRegionRaster = Pick<AvyRegionEntry, 'u8' | 'n'>;
 
 export interface AvyLayer {

@@ -2,7 +2,7 @@
 // metres). Heights are metres above the sea, never exaggerated. Nothing loaded or nothing drawn is
 // NaN or null, never 0, and no question throws.
 import type { Vector3Like } from 'three';
-import type { AvyReadout, AvyTerrainRaster } from './avy-layer.ts';
+import type { AvyReadout, SpotTerrain } from './avy-layer.ts';
 
 /** Metres above the sea, or NaN. */
 export type HeightFunction = (x: number, z: number) => number;
@@ -54,8 +54,8 @@ export interface GroundQuestions {
   landcoverAt(x: number, z: number): number;
   /** Also for cells that hold no grid: asks for it and calls `loaded` when that read has ended. */
   landcoverAtAny(x: number, z: number, loaded?: () => void): number;
-  /** `spot` is the terrain around the point, in whose middle it lies: it answers where only coarse ground is drawn. */
-  avalancheAt(x: number, z: number, spot?: AvyTerrainRaster | null): AvyReadout | null;
+  /** `spot` is the terrain around the point: it answers where only coarse ground is drawn. */
+  avalancheAt(x: number, z: number, spot?: SpotTerrain | null): AvyReadout | null;
 }
 
 /** 129 x 129 heights by rows from the north, whose edges the neighbours share. */

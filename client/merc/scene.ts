@@ -20,7 +20,7 @@ import type { Object3D, PerspectiveCamera, Texture, Vector3Like } from 'three';
 import type { JobTag } from '../core/net/job-tag.ts';
 import type { Frame } from '../geo/frame.ts';
 import type { Tile } from '../geo/mercator.ts';
-import type { AvyTerrainRaster } from '../ground/avy-layer.ts';
+import type { SpotTerrain } from '../ground/avy-layer.ts';
 import type {
   DrawnGround,
   FinestGround,
@@ -246,7 +246,7 @@ export class MercScene implements DrawnGround {
   drawnSpacingAt = (x: number, z: number) => queries.drawnSpacingAt(this.#state, x, z);
   intersect = (ray: GroundRay, exag?: number) => queries.intersect(this.#state, ray, exag);
 
-  avalancheAt = (x: number, z: number, spot?: AvyTerrainRaster | null) =>
+  avalancheAt = (x: number, z: number, spot?: SpotTerrain | null) =>
     avalancheAt(this.#state, x, z, spot);
 
   /** For a point while the layer is off: calls back for each part that comes. */

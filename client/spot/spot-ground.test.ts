@@ -38,7 +38,7 @@ test('a spot has the slope and the cliff of the finest ground from wherever it i
   };
   let landed = 0;
   const groundAt = createSpotGround({ S: { ts }, runtime } as never, () => landed++);
-  const [x, z] = ts.frame.toWorld(...sampleLonLat(LEVEL, column, row, 64, 10));
+  const [x, z] = ts.frame.toWorld(...sampleLonLat(LEVEL, column, row, 64.3, 10));
   async function told(afterMs: number) {
     await runtime.advance(afterMs);
     groundAt({ x, z, h: 0 });
@@ -48,7 +48,7 @@ test('a spot has the slope and the cliff of the finest ground from wherever it i
 
   expect(await told(0)).toEqual(DRAWN);
   unreached.delete(row);
-  const terrain = expect.objectContaining({ n: 3 });
+  const terrain = expect.objectContaining({ n: 2, u: expect.closeTo(0.3) });
   const alone = { slope, cliff: undefined, terrain };
   expect(await told(15_100)).toEqual({ slope, isCoarse: false, read: alone });
   unreached.clear();

@@ -6,6 +6,7 @@ import { spotTerrain } from '../avalanche/terrain/spot-terrain.ts';
 import type { FinestGround, GroundHit, SlopeAspect } from '../ground/ground-questions.ts';
 import { isCoarseAt, slopeAspectAt } from '../ground/readouts/slope-readout.ts';
 import type { SpotGround } from '../map/ports/avalanche.ts';
+import { rowScaleAt } from '../merc/heights/height-margins.ts';
 import { createLayerSlopes } from '../route/terrain/layer-slopes.ts';
 import type { SpotHost } from './host.ts';
 import { createSpotReads, type SpotAnswer } from './spot-reads.ts';
@@ -23,6 +24,7 @@ async function readGround(
   finest: FinestGround,
   lon: number,
   lat: number,
+  lat0: number,
 ): Promise<SpotAnswer<SpotGround | null>> {
   const slopes = createLayerSlopes(() => finest);
   await slopes.ensure([{ lon: Float64Array.of(lon), lat: Float64Array.of(lat) }]);
@@ -32,7 +34,9 @@ async function readGround(
   const cliff = await slopes.follow(lon, lat, (heightAt, dx, dz) =>
     cliffFacts(spotFallLine(heightAt, 0, 0, dx, dz)),
   );
-  const terrain = await slopes.follow(lon, lat, spotTerrain);
+  const terrain = await slopes.follow(lon, lat, (...ground) =>
+    spotTerrain(...ground, rowScaleAt(lat, lat0)),
+  );
   const isMissing = cliff === undefined || terrain === undefined;
   return { value: { slope, cliff, terrain }, isMissing };
 }
@@ -50,7 +54,7 @@ export function createSpotGround(
     const finest = ts.surface?.finest;
     if (finest) {
       const place = ts.frame.toGeo(x, z);
-      const read = reads.want(place.join(), () => readGround(finest, ...place));
+      const read = reads.want(place.join(), () => readGround(finest, ...place, ts.frame.lat0));
       if (read && typeof read !== 'string') return { slope: read.slope, isCoarse: false, read };
     }
     return { slope: slopeAspectAt(ts, x, z), isCoarse: isCoarseAt(ts, x, z), read: null };

@@ -1,30 +1,39 @@
 // The avalanche terrain around one spot, for its card: whoever looks from afar has only coarse ground drawn there, on
 // which narrow slopes come out too flat.
-import type { AvyTerrainRaster } from '../../ground/avy-layer.ts';
+import type { SpotTerrain } from '../../ground/avy-layer.ts';
 import type { HeightFunction } from '../../ground/ground-questions.ts';
 import { avyTierForTexelM } from '../../merc/scene/avalanche/terrain.ts';
 import { modelSteps, padFor } from './lattice.ts';
 import { terrainFromBlock } from './raster.ts';
 
 /**
- * The spot lies in the raster's middle, and at (0, 0) of `heightAt`, whose own samples stand `dx` and `dz` apart. Null
- * where these are coarse as well: then the drawn ground knows as much.
+ * The four texels around the spot that its tile's own raster has there, so that it is told the same from afar as from
+ * near by: with others, a spot beside a ridge would pass for the ridge. Of finer heights than the model's, some are
+ * picked where the tile takes means: that is a hundred times faster, and errs towards steeper ground. The spot lies at (0, 0) of `heightAt` and at
+ * (`column`, `row`) of its tile, whose samples stand `dx` and `dz` apart; `rowScale` is the tile's there. Null where
+ * these are coarse as well: then the drawn ground knows as much.
  */
 export function spotTerrain(
   heightAt: HeightFunction,
   dx: number,
   dz: number,
-): AvyTerrainRaster | null {
+  column: number,
+  row: number,
+  rowScale: number,
+): SpotTerrain | null {
   const tier = avyTierForTexelM(Math.max(dx, dz));
   if (!tier || tier === 'fine') return null;
-  const thinned = 2 ** modelSteps(dx, dz);
-  const [east, south] = [thinned * dx, thinned * dz];
+  const baseDz = dz / rowScale;
+  const thinned = 2 ** modelSteps(dx, baseDz);
+  const [east, south] = [thinned * dx, thinned * baseDz];
+  const [u, v] = [(column / thinned) % 1, (row / thinned) % 1];
   const pad = padFor(east, south);
-  const middle = pad + 1;
-  const side = 2 * middle + 1;
+  const side = 2 * pad + 2;
   const heights = Float32Array.from({ length: side * side }, (_, i) =>
-    heightAt(((i % side) - middle) * east, (Math.floor(i / side) - middle) * south),
+    heightAt(((i % side) - pad - u) * east, (Math.floor(i / side) - pad - v) * south * rowScale),
   );
-  const { ter, w, n, fn, fineY } = terrainFromBlock(heights, side, pad, 'native', east, south);
-  return { u8: ter, w, n, fn, fineY, coarse: false };
+  const rows = new Float32Array(side).fill(rowScale);
+  const raster = terrainFromBlock(heights, side, pad, 'native', east, south, rows);
+  const { ter, w, n, fn, fineY } = raster;
+  return { u8: ter, w, n, fn, fineY, coarse: false, u, v };
 }

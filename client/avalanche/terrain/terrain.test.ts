@@ -65,10 +65,12 @@ describe('a steep strip in gentle ground', () => {
 test('a spot below a narrow bank knows how steep it is from fine heights, which coarse ones flatten', () => {
   // Falls 30 m by 40 degrees, from one plain to another.
   const bank = (x: number) => 2000 - tan(40) * Math.min(Math.max(x, 0), 36);
-  const around = (spacing: number) => spotTerrain((x) => bank(x + 18), spacing, spacing);
+  const around = (spacing: number) => spotTerrain((x) => bank(x + 18), spacing, spacing, 8, 8, 1);
   for (const spacing of [1.6, 6.5, 13]) {
     const terrain = around(spacing);
-    expect(terrain && interpTerrain(terrain.u8, terrain.n, 0.5, 0.5, () => 1)).toMatchObject({
+    expect(
+      terrain && interpTerrain(terrain.u8, terrain.n, terrain.u, terrain.v, () => 1),
+    ).toMatchObject({
       msa: expect.closeTo(40, 0),
       mask: 1 << 2,
     });
@@ -83,6 +85,33 @@ test('a spot below a narrow bank knows how steep it is from fine heights, which 
     26,
   );
   expect(Math.max(...coarse.msa)).toBeLessThan(33);
+});
+
+test('a spot is told the same by the terrain around it as by its tile, also beside a ridge', () => {
+  const [side, dx, dz, rowScale] = [33, 13, 13.5, 0.93];
+  const pad = padFor(dx, dz);
+  const southM = dz * rowScale;
+  // Ridges that run askew, steeper to the north-east than to the south-west.
+  const ridges = (x: number, z: number) => {
+    const along = (((x - 0.6 * z) % 170) + 170) % 170;
+    return 2000 + Math.min(0.5 * along, 1.1 * (170 - along)) + 12 * Math.sin(z / 37);
+  };
+  const W = side + 2 * pad;
+  const H = Float32Array.from({ length: W * W }, (_, i) =>
+    ridges(((i % W) - pad) * dx, (Math.floor(i / W) - pad) * southM),
+  );
+  const tile = terrainFromBlock(H, W, pad, 'native', dx, dz, new Float32Array(W).fill(rowScale));
+  const told = (u8: Uint8Array, n: number, u: number, v: number) => {
+    const { msa, mask } = interpTerrain(u8, n, u, v, () => 1);
+    return { msa: Math.round(msa), mask };
+  };
+  const places = Array.from({ length: 200 }, (_, i) => [(i * 7.31) % 32, (i * 3.77) % 32] as const);
+  const around = places.map(([column, row]) => {
+    const heightAt = (x: number, z: number) => ridges(column * dx + x, row * southM + z);
+    const spot = spotTerrain(heightAt, dx, southM, column, row, rowScale);
+    return spot && told(spot.u8, spot.n, spot.u, spot.v);
+  });
+  expect(around).toEqual(places.map(([x, y]) => told(tile.ter, side, x / 32, y / 32)));
 });
 
 test('walls, crests and missing heights', () => {

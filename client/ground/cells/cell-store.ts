@@ -16,8 +16,8 @@ import {
   type AvyLayer,
   type AvyReadout,
   type AvyTerrainEntry,
-  type AvyTerrainRaster,
   NO_AVY_LAYER,
+  type SpotTerrain,
 } from '../avy-layer.ts';
 import { coverageTexture, halfTexture } from '../data-textures.ts';
 import type { DrawnGround, GroundHit, GroundQuestions, GroundRay } from '../ground-questions.ts';
@@ -331,7 +331,7 @@ export class CellStore implements CellSource, CellOwner, GroundQuestions {
     layer.reg.inUse = (raster) => [...this.tiles.values()].some(({ avyReg }) => avyReg === raster);
   }
 
-  avalancheAt(x: number, z: number, spot?: AvyTerrainRaster | null): AvyReadout | null {
+  avalancheAt(x: number, z: number, spot?: SpotTerrain | null): AvyReadout | null {
     return this.surface?.avalancheAt?.(x, z, spot) ?? null;
   }
 

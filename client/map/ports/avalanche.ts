@@ -1,6 +1,6 @@
 // The avalanche layer as the shell drives it. Its code is loaded when somebody first wants it.
 import type { CliffFacts } from '../../avalanche/route/fall-line.ts';
-import type { AvyLayer, AvyTerrainRaster } from '../../ground/avy-layer.ts';
+import type { AvyLayer, SpotTerrain } from '../../ground/avy-layer.ts';
 import type { GroundHit, HeightFunction, SlopeAspect } from '../../ground/ground-questions.ts';
 
 export interface AvalancheLayer extends AvyLayer {
@@ -25,7 +25,7 @@ export interface SpotGround {
   /** Null for none; undefined while the ground below the spot could not be read. */
   readonly cliff: CliffFacts | null | undefined;
   /** Around the spot. Null where there is none but coarse ground; undefined as above. */
-  readonly terrain: AvyTerrainRaster | null | undefined;
+  readonly terrain: SpotTerrain | null | undefined;
 }
 
 /** What the card of a place says of its danger, as markup; both are empty where there is nothing to say. */

@@ -171,6 +171,9 @@ export function baseSpacing(
   return { dx: width / N, dz: ((depth / N) * cosine(latC)) / cosine(middle) };
 }
 
+/** What to multiply a tile's `dz` by at that latitude. */
+export const rowScaleAt = (lat: number, latC: number) => cosine(lat) / cosine(latC);
+
 /** What to multiply `dz` by in each row of a block with that margin. */
 export function rowScale(
   z: number,
@@ -181,6 +184,6 @@ export function rowScale(
 ): Float32Array<ArrayBuffer> {
   return Float32Array.from({ length: N + 1 + 2 * pn }, (_, row) => {
     const v = (N * y + row - pn) / (N * 2 ** z);
-    return cosine(v2lat(Math.min(1, Math.max(0, v)))) / cosine(latC);
+    return rowScaleAt(v2lat(Math.min(1, Math.max(0, v))), latC);
   });
 }

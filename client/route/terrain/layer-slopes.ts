@@ -43,11 +43,19 @@ export interface LayerSlopes {
   forget(): void;
 }
 
-/** `dx` and `dz` are the metres between the heights. */
-type GroundRule<Found> = (heightAt: HeightFunction, dx: number, dz: number) => Found;
+/** `dx` and `dz` are the metres between the heights, among which the place lies at (`column`, `row`) of its tile. */
+type GroundRule<Found> = (
+  heightAt: HeightFunction,
+  dx: number,
+  dz: number,
+  column: number,
+  row: number,
+) => Found;
 
 interface GroundAround {
   readonly under: MeasuredTile;
+  /** Where the place lies among that tile's samples. */
+  readonly at: readonly [column: number, row: number];
   readonly heightAt: HeightFunction;
   /** The first tile that a height was asked of in vain. */
   unread?: string;
@@ -122,8 +130,10 @@ export function createLayerSlopes(finest: () => FinestGround | null | undefined)
     const under = tileAt(z, Math.floor(atX), Math.floor(atY));
     if (!under) return under;
     const { sizeM } = under;
+    const across = 2 ** (z - under.z);
     const ground: GroundAround = {
       under,
+      at: [SEG * (atX / across - under.x), SEG * (atY / across - under.y)],
       heightAt(east, south) {
         const [x, y] = [atX + east / sizeM[0], atY + south / sizeM[1]];
         const tile = tileAt(z, Math.floor(x), Math.floor(y));
@@ -148,7 +158,7 @@ export function createLayerSlopes(finest: () => FinestGround | null | undefined)
     async follow(lon, lat, rule) {
       let ground = groundAt(lon, lat);
       while (ground) {
-        const found = rule(ground.heightAt, ...ground.under.texelM);
+        const found = rule(ground.heightAt, ...ground.under.texelM, ...ground.at);
         const { unread } = ground;
         if (!unread) return found;
         await tiles.load(unread);

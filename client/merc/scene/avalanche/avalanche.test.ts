@@ -111,9 +111,10 @@ test('near ground wears the layer, never blinks while the camera moves, and keep
 
 test('a spot is told by the terrain around it where the drawn ground is coarse, and by the drawn one else', async () => {
   const { merc, cells, place, drawFrame, runtime } = snowyAlps(FINE);
-  const spot = { u8: new Uint8Array(18), w: 3, n: 3, fn: 0, fineY: -1, coarse: false };
+  const size = { w: 2, n: 2, fn: 0, fineY: -1 };
+  const spot = { u8: new Uint8Array(8), ...size, coarse: false, u: 0.2, v: 0.7 };
   const at: AvyLayer['at'] = (terrain, _region, u, v) => ({
-    region: terrain === spot && u === 0.5 && v === 0.5 ? 'spot' : 'drawn',
+    region: terrain === spot && u === 0.2 && v === 0.7 ? 'spot' : 'drawn',
   });
   cells.setAvalanche({ ...fakeLayer(runtime.after).layer, at });
   cells.shared.layerMode.value = LAYER_AVALANCHE;

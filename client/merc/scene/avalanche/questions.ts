@@ -1,7 +1,12 @@
 // What others ask of the avalanche layer on the drawn ground.
 import type { Texture, Vector3Like } from 'three';
 import type { UnitRect } from '../../../geo/rectangles.ts';
-import type { AvyReadout, AvyRegionRaster, AvyTerrainRaster } from '../../../ground/avy-layer.ts';
+import type {
+  AvyReadout,
+  AvyRegionRaster,
+  AvyTerrainRaster,
+  SpotTerrain,
+} from '../../../ground/avy-layer.ts';
 import type { HeightFunction } from '../../../ground/ground-questions.ts';
 import type { MercNode } from '../../node/node.ts';
 import { heightAt, nodeAt, rowShareOf } from '../queries.ts';
@@ -64,7 +69,7 @@ export function avalancheAt(
   s: SceneState,
   x: number,
   z: number,
-  spot?: AvyTerrainRaster | null,
+  spot?: SpotTerrain | null,
 ): AvyReadout | null {
   const { cellSource } = s.options;
   const node = nodeAt(s, x, z);
@@ -74,7 +79,7 @@ export function avalancheAt(
   let question = drawn;
   if (spot && drawn?.[0].coarse) {
     const [, region, , , cu, cv] = drawn;
-    question = [spot, region, 0.5, 0.5, cu, cv];
+    question = [spot, region, spot.u, spot.v, cu, cv];
   }
   const { avy } = cellSource;
   return (
