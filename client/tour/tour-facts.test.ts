@@ -118,7 +118,9 @@ function climbOf(
   };
   classifyGraphParts(document, heightAt);
   // In other programs, flags stand only where skis are carried.
-  const flags = toGpx(document).match(/<type>transition/g)?.length ?? 0;
+  const written = structuredClone(document);
+  joinGraphParts(written);
+  const flags = toGpx(written).match(/<type>transition/g)?.length ?? 0;
   const modes = legs(document).map(({ properties }) => properties.mode);
   const carried = modes.map((each) => each === 'boot');
   expect(flags).toBe(carried.filter((each, i) => i > 0 && each !== carried[i - 1]).length);

@@ -14,6 +14,7 @@ import { isSameWork } from '../../route/document/same-tour.ts';
 import { serialize } from '../../route/document/text.ts';
 import type { SavedMapView } from '../../route/document/types.ts';
 import { validate } from '../../route/document/validate.ts';
+import { classifyGraphParts } from '../../tour/parts/by-slope.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import type { TourEditorHost } from '../host.ts';
 import { metresApart } from '../legs/polyline.ts';
@@ -181,6 +182,25 @@ test('who keeps a mapped tour gets the parts that the ground gave it, and its fi
   const partIn = (text = '') => legs(JSON.parse(text))[0]?.properties.part;
   const [kept, file] = [keep.mock.lastCall?.[0].detail.text, handOver.mock.lastCall?.[1]];
   expect([partIn(kept), partIn(file)]).toEqual(['glide', 'ski']);
+});
+
+test('the climb of a mapped tour is one leg in a GPX file and in the editor, in however many the slope cuts it', async () => {
+  const handOver = vi.fn<(name: string, text: string) => void>();
+  const editor = fakeEditor({ host: { handOver } });
+  const { doc } = editor.state;
+  addLeg(doc, { coords: [beside(-2500), SUMMIT], mode: 'skin' });
+  classifyGraphParts(doc, (_, lat) => Math.max(0, 4e4 * (lat - beside(-1200)[1])));
+  expect(legs(doc).map(({ properties }) => properties.part)).toEqual(['slog', 'climb']);
+  const files = createTourFiles(editor);
+  await files.exportGpx();
+
+  const gpx = handOver.mock.lastCall?.[1];
+  expect(gpx).toContain('<cmt>Skin up</cmt>');
+  expect(gpx?.match(/<trkseg>/g)).toHaveLength(1);
+  expect(gpx).not.toContain('transition');
+  expect(legs(doc)).toHaveLength(2);
+  await files.open({ name: 'x.tour', text: async () => serialize(doc) });
+  expect(legs(editor.state.doc)).toHaveLength(1);
 });
 
 test('what goes out is the tour whose button was pressed, or none', async () => {

@@ -13,6 +13,7 @@ import { MIME, type TourDocument } from '../../route/document/types.ts';
 import { normView } from '../../route/document/view.ts';
 import { pathStats } from '../../route/stats/path-stats.ts';
 import { UNTITLED } from '../../tour/name/name-tour.ts';
+import { joinGraphParts } from '../../tour/parts/by-slope.ts';
 import { partKey } from '../../tour/parts/part.ts';
 import { noSnowDataM, tourSummary } from '../../tour/summary.ts';
 import {
@@ -69,6 +70,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
     try {
       refuseTooLarge(file);
       const doc = await readTourFile(file, ctx);
+      joinGraphParts(doc);
       // The last one that was asked for counts, also when it is only looked at.
       if (own < committed || isLookedAt(state)) return;
       if (!legs(doc).length) throw new Error('that file holds no route');
@@ -148,7 +150,10 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
       whenRead(() => {
         rooms.title.apply();
         const { doc } = state;
-        const gpx = toGpx(doc, terrain.heightAt);
+        const whole = structuredClone(doc);
+        // Other programs, and the editor that opens the file, would take each change of slope for a leg.
+        joinGraphParts(whole);
+        const gpx = toGpx(whole, terrain.heightAt);
         host.handOver(fileName(doc, '.gpx'), gpx, 'application/gpx+xml');
         if (doc.velmora.variants.some(({ id }) => id !== 'main' && legs(doc, id).length)) {
           host.toast(t('Variants come back only from a .tour file: download that too.'), SAID_MS);

@@ -33,13 +33,11 @@ export function toGpx(document: TourDocument, heightAt?: HeightAt): string {
   const place = (at: LonLat, name: unknown, type: unknown) =>
     point('wpt', at, element('name', name) + element('type', type));
 
-  const cuts = slopeCuts(document);
   const forks = new Set(header.variants.map(({ from }) => from));
   const places = nodes(document)
     .filter(({ id, properties: { name, kind } }) => {
       const isJoin = kind === 'decision' && !forks.has(id);
-      const isCut = kind === 'transition' && cuts.has(id);
-      return name || (kind !== 'via' && !isJoin && !isCut);
+      return name || (kind !== 'via' && !isJoin);
     })
     .map(({ geometry, properties: { name, kind } }) =>
       place(geometry.coordinates, name || kind, kind),
@@ -73,17 +71,6 @@ export function toGpx(document: TourDocument, heightAt?: HeightAt): string {
     '</gpx>',
     '',
   ].join('\n');
-}
-
-/** Points where nothing but the ground's slope parts a published tour's climb or descent: dozens, and no places. */
-function slopeCuts(document: TourDocument): ReadonlySet<string> {
-  const all = legs(document);
-  const ending = new Map(all.map(({ properties }) => [properties.to, properties]));
-  const cut = all.filter(({ properties: { from, part, mode } }) => {
-    const before = ending.get(from);
-    return part && before?.part && before.mode === mode;
-  });
-  return new Set(cut.map(({ properties }) => properties.from));
 }
 
 function metadata({ title, description, author, updated }: TourDocument['velmora']): string {
