@@ -8,10 +8,10 @@ test('the search for danger goes on by itself once the signal is back, and says 
   });
   const context = page.context();
   // Gone at the moment when the code of the search is asked for.
-  await context.route('**/js/features-*', async (route) => {
+  await context.route('**/js/hazards-*', async (route) => {
     await context.setOffline(true);
     await route.abort('internetdisconnected');
-    await context.unroute('**/js/features-*');
+    await context.unroute('**/js/hazards-*');
   });
   const panel = page.locator('#sheetMeasure');
   const words = 'Not searched for avalanche danger yet: the whole route.';
