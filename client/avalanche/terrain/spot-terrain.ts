@@ -9,9 +9,10 @@ import { terrainFromBlock } from './raster.ts';
 /**
  * The four texels around the spot that its tile's own raster has there, so that it is told the same from afar as from
  * near by: with others, a spot beside a ridge would pass for the ridge. Of finer heights than the model's, some are
- * picked where the tile takes means: that is a hundred times faster, and errs towards steeper ground. The spot lies at (0, 0) of `heightAt` and at
- * (`column`, `row`) of its tile, whose samples stand `dx` and `dz` apart; `rowScale` is the tile's there. Null where
- * these are coarse as well: then the drawn ground knows as much.
+ * picked where the tile takes means: that is a hundred times faster, and errs towards steeper ground.
+ *
+ * The spot lies at (0, 0) of `heightAt` and at (`column`, `row`) of its tile, whose samples stand `dx` and `dz` apart;
+ * `rowScale` is the tile's there. Null where these are coarse as well: then the drawn ground knows as much.
  */
 export function spotTerrain(
   heightAt: HeightFunction,
