@@ -23,6 +23,8 @@ const SOON_MS = 10_000;
 const REST_MS = 200;
 /** For another night after one in which a busy machine may not have come to an end. */
 const LONG_REST_MS = 2000;
+/** For so long a browser answers with the position that it told last. */
+const REMEMBERED_MS = 5000;
 const WAITS = /\b(reading|loading|waiting|adding)\b[^.…]*(…|\.{3})/i;
 
 /** Files that change, but tell of no day, or come with others that do. */
@@ -167,6 +169,7 @@ test('nothing is old on a page that was left open over night', async ({ site }) 
   await expect.poll(dotX).toBeDefined();
   const oldX = (await dotX())!;
   await page.context().setGeolocation({ ...here, latitude: here.latitude - 0.001 });
+  await page.waitForTimeout(REMEMBERED_MS);
 
   const found: Record<string, readonly string[]> = {};
   found.map = await oldAfterNight(async () => today, true);

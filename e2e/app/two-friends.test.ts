@@ -97,13 +97,16 @@ test('a link beyond the ground’s edge leads there, also over the view of anoth
   const page = await site('#snow,alps,@46.9_11.72,d4k,t60,az90,v2', WINDOW);
   await answering(page);
   const start = page.url();
-  for (let drag = 0; drag < 6; drag++) {
+  const drag = async () => {
     await page.mouse.move(500, 250);
     await page.mouse.down();
     await page.mouse.move(500, 450, { steps: 4 });
     await page.mouse.up();
-  }
-  await expect.poll(() => page.url(), { timeout: 30_000 }).not.toBe(start);
+  };
+  for (let drags = 0; drags < 5; drags++) await drag();
+  // The address takes up no move of the first seconds, nor any before the map rests.
+  const isWritten = async () => page.url() !== start || drag();
+  await expect.poll(isWritten, { timeout: 30_000, interval: 2000 }).toBe(true);
   const link = await share(page);
   const told = await snow(page);
   for (const friend of await friends(site, link, '#snow,pyrenees,@42.65_0.6,d3k,t60,v2')) {
