@@ -53,7 +53,8 @@ export function createAnswers<Value>({
   return {
     get(key) {
       const { value, endMs = 0 } = answers.get(key) ?? {};
-      return now() < endMs || isPending(key) ? value : undefined;
+      const isValid = endMs === Infinity || now() < endMs;
+      return isValid || isPending(key) ? value : undefined;
     },
     clear() {
       answers.clear();

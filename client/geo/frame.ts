@@ -63,9 +63,8 @@ export function cellOf(lon: number, lat: number): string {
 
 /** Nominal south-west corner in degrees. */
 export function cellSW(id: string): [lon: number, lat: number] {
-  const [column = '', row = ''] = id.split('_');
-  const lon = Number(column.slice(1)) / 10;
-  return [column.startsWith('W') ? -lon : lon, Number(row.slice(1)) / 10];
+  const lon = Number(id.slice(1, 5)) / 10;
+  return [id.startsWith('W') ? -lon : lon, Number(id.slice(7, 11)) / 10];
 }
 
 /** Outer edges of the cell's raster in degrees; its pixel centres lie on whole arc-seconds. */

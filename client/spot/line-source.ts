@@ -102,8 +102,8 @@ export function createLineReader(host: SpotHost) {
     const base = env.prevRowOf();
     const cell = cellOf(lon, lat);
     const key = lineSnowPrefix(row, base) + cell;
-    if (!lineSnow.get(key) && mayRead(key)) void read(key, cell, row, base);
     const snow = lineSnow.get(key);
+    if (!snow && mayRead(key)) void read(key, cell, row, base);
     if (!snow?.a) return null;
     const [x, z] = ts.frame.toWorld(lon, lat);
     const { u, v } = shareOf({ x, z }, ts.rect(cell));

@@ -30,9 +30,11 @@ export function createBarAnchor(ctx: ShellContext, scale: Pick<Scale, 'remeasure
     const compass =
       Number.parseFloat(getComputedStyle(root).getPropertyValue('--cmpS')) || COMPASS_PX;
     const { zoom, isWide } = barZoom({ natural, available: innerWidth - docked, compass });
-    const factor = zoom.toFixed(3);
-    if (zoom < 1) bar.style.zoom = factor;
-    bar.style.setProperty('--barZ', factor);
+    if (zoom < 1) {
+      const factor = zoom.toFixed(3);
+      bar.style.zoom = factor;
+      bar.style.setProperty('--barZ', factor);
+    }
     body.classList.toggle('bar-wide', isWide);
   }
 

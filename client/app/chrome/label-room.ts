@@ -28,6 +28,9 @@ const ADDED = '.pstrip-on:not(.dock-b) > #profileStrip, #teMapTools';
 /** What stands above the bar's layer tabs. */
 const LAYER_POPS = ['layerSince', 'layerOp'] as const;
 
+/** What is told above the bar. */
+const TOLD = ['pill', 'toast', 'copyModal'] as const;
+
 /** The scale and the gap below it. */
 const SCALE_PX = 40;
 const GAP_PX = 8;
@@ -110,7 +113,10 @@ export function createLabelRoom(ctx: ShellContext, scale: Pick<Scale, 'isShown'>
     });
     const px = Math.max(scale.isShown ? SCALE_PX : 0, ...overBar);
     const isLifted = px > 0 && (!mqPhone.matches || mqLandscape.matches);
-    body.style.setProperty('--lift', `${isLifted ? Math.round(px) : 0}px`);
+    // On the body, it would have the whole page styled anew.
+    for (const id of TOLD) {
+      $(id).style.setProperty('--lift', `${isLifted ? Math.round(px) : 0}px`);
+    }
     if (pillPx > 0) syncLabelAvoid();
   }
 

@@ -38,7 +38,7 @@ test('progress is told with the first piece, and the size of a plain file by its
   const [first, ...others] = await read([FIELD.slice(0, 12), FIELD.slice(12)]);
   expect(first).toEqual({ id: 1, progress: 12, total: 2432 });
   expect(others).toMatchObject([
-    { progress: 2432, total: 2432, done: true },
+    { progress: 2432, total: 2432 },
     { result: { w: 40, h: 30, bytes: 2432 } },
   ]);
   expect((await read([FIELD], 500))[0]).toMatchObject({ total: 500 });

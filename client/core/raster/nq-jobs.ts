@@ -65,6 +65,7 @@ export function createNqJobs(
     const pieces: Uint8Array[] = [];
     let got = 0;
     let total = bytes;
+    let told = 0;
     let toldMs = 0; // the worker's start, so that a first piece is always told
     const answer = await open(url, signal, isAnew);
     const source = sourceOf(answer);
@@ -76,9 +77,10 @@ export function createNqJobs(
       if (!bytes && isSizeNew) total = readSize(join(pieces, got))?.needed ?? 0;
       if (performance.now() - toldMs <= PROGRESS_MS) continue;
       toldMs = performance.now();
+      told = got;
       post({ id, progress: got, total, ...source });
     }
-    post({ id, progress: got, total: got, done: true, ...source });
+    if (told < got) post({ id, progress: got, total: got, ...source });
     const result = await decodeFile(join(pieces, got), out, form);
     if (!marksOf(answer.headers).fromSWCache) return result;
     return { ...result, standsIn: true, file: answer.headers.get(FILE_MARK) ?? undefined };

@@ -25,6 +25,6 @@ export type ToNqWorker = NqJob | SheetJob | { cancel: number } | { isLinkAlive: 
 
 /** Progress any number of times, then one result or one error. */
 export type FromNqWorker =
-  | { id: number; progress: number; total: number; done?: true; isCopy?: boolean }
+  | { id: number; progress: number; total: number; isCopy?: boolean }
   | { id: number; result: NqDecodeResult | HeightSheet }
   | { id: number; error: string; aborted: boolean };

@@ -86,18 +86,25 @@ function stencil(
   middle: number,
   { xl, xr, zu, zd }: StencilLines,
 ): Stencil | null {
-  const [nw, nn, ne] = [heightAt(xl, zu), heightAt(x, zu), heightAt(xr, zu)];
-  const [ww, ee] = [heightAt(xl, z), heightAt(xr, z)];
-  const [sw, ss, se] = [heightAt(xl, zd), heightAt(x, zd), heightAt(xr, zd)];
-  const all = [nw, nn, ne, ww, middle, ee, sw, ss, se];
-  if (!all.every(Number.isFinite)) return null;
+  // Asked thousands of times along a line: it makes no lists.
+  const nw = heightAt(xl, zu);
+  const nn = heightAt(x, zu);
+  const ne = heightAt(xr, zu);
+  const ww = heightAt(xl, z);
+  const ee = heightAt(xr, z);
+  const sw = heightAt(xl, zd);
+  const ss = heightAt(x, zd);
+  const se = heightAt(xr, zd);
+  const highest = Math.max(nw, nn, ne, ww, middle, ee, sw, ss, se);
+  const lowest = Math.min(nw, nn, ne, ww, middle, ee, sw, ss, se);
+  if (!Number.isFinite(highest - lowest)) return null;
   const east = (ne + ee + se - (nw + ww + sw)) / (3 * (xr - xl));
   const north = (nw + nn + ne - (sw + ss + se)) / (3 * (zd - zu));
   return {
     east,
     north,
     deg: (Math.atan(Math.hypot(east, north)) * 180) / Math.PI,
-    reliefM: Math.max(...all) - Math.min(...all),
+    reliefM: highest - lowest,
     curvatureM: Math.abs(mean(ee, ww) - middle) + Math.abs(mean(ss, nn) - middle),
   };
 }

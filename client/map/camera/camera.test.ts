@@ -199,6 +199,17 @@ test('a flight to the flat map lands tilted and lies down from there', async () 
   expect(tilts.at(-1)).toBeCloseTo(0.1, 5);
 });
 
+test('a flight over the flat map looks down all the way, and lasts no longer than the way there', async () => {
+  const { ctx, run } = await mapAt({ ...FROM, dist: 60_000, tilt: 5.7 }, slope);
+  const tilts: number[] = [];
+  ctx.flyTo(TO.lon, TO.lat, { dist: 40_000 });
+  await run(3000, () => tilts.push(rad(ctx.cameraPose().tilt)));
+  expect(Math.max(...tilts)).toBeLessThan(0.11);
+  ctx.flyTo(TO.lon, TO.lat, { dist: 40_000 });
+  await run(32);
+  expect(ctx.fly).toBeNull();
+});
+
 test.each([
   ['half way down keeps its tilt', 23_000, 35, 35],
   ['flat looks down', 60_000, 44, 5.73],

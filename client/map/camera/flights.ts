@@ -1,6 +1,6 @@
 // Flies the camera, inside the frame loop alone, so that camera and picture move in the same frame.
 import { MathUtils, Vector3 } from 'three';
-import { PLANES_D1 } from '../../geo/view-ramps.ts';
+import { cameraRamps, PLANES_D1 } from '../../geo/view-ramps.ts';
 import { isBeyondGround } from '../gestures/range-ground.ts';
 import type { MapContext } from '../map-context.ts';
 import type { FlyToOptions } from '../map-handle.ts';
@@ -18,12 +18,15 @@ const PLACE_M = 9000;
 const LANDING_M = 10_000;
 /** Radians from straight down: a landing's tilt, and what is kept of the present one on a way to a place. */
 export const HOME_PHI = 1.1;
-const PLACE_TILT = [0.8, 1.15] as const;
+const LEAST_PLACE_TILT = 0.8;
+const MOST_PLACE_TILT = 1.15;
 /** Metres above the sea where no heights are loaded. */
 const UNKNOWN_GROUND_M = 2000;
 /** Nearer to north the needle shows nothing; radians and metres. */
 const LEAST_TURN = 0.004;
 const LEAST_RADIUS_M = 1;
+/** Metres that no view shifts by. */
+const SAME_M = 0.5;
 
 type FlightShare = Pick<
   MapContext,
@@ -64,6 +67,7 @@ export function createFlights(ctx: MapContext): FlightShare {
   const startFly: FlightShare['startFly'] = (p1, t1, { dur = FLIGHT_MS, hop } = {}) => {
     ctx.userJump();
     const { target } = controls;
+    const isThere = p1.distanceTo(camera.position) < SAME_M && t1.distanceTo(target) < SAME_M;
     const shape = flightShape(Math.hypot(t1.x - target.x, t1.z - target.z), dur);
     endGround = { heightM: ctx.cameraGroundAt(t1.x, t1.z), exag: ctx.exagAt(p1.distanceTo(t1)) };
     ctx.lodLast = Number.NEGATIVE_INFINITY;
@@ -71,7 +75,7 @@ export function createFlights(ctx: MapContext): FlightShare {
     ctx.letGo();
     launch({
       t0: runtime.ticksMs(),
-      dur: inTime(shape.dur),
+      dur: isThere ? 0 : inTime(shape.dur),
       hop: hop ?? shape.hop,
       p0: camera.position.clone(),
       q0: target.clone(),
@@ -94,7 +98,10 @@ export function createFlights(ctx: MapContext): FlightShare {
     const loadedM = ctx.cameraGroundAt(x, z);
     const heightM = y ?? (Number.isNaN(loadedM) ? UNKNOWN_GROUND_M : loadedM);
     const t1 = new Vector3(x, heightM * ctx.exagAt(dist), z);
-    const tilt = phi ?? clamp(ctx.polarAngle(ctx.viewDistance()), ...PLACE_TILT);
+    // A flight over the flat map would rise to lean over it, only to sink back after the landing.
+    const leastTilt = cameraRamps(dist).tiltFree ? LEAST_PLACE_TILT : 0;
+    const present = ctx.polarAngle(ctx.viewDistance());
+    const tilt = phi ?? clamp(present, leastTilt, MOST_PLACE_TILT);
     const bearing = degToRad(az ?? ctx.cameraPose().az);
     return { t1, p1: cameraAt(t1, dist, bearing, tilt), dist };
   }

@@ -108,6 +108,7 @@ export function createGpx(
       OWNER,
       sections.map((each, i) => ({ ...each, s: asFiled(each, i), label: label(i), name })),
     );
+    ground.read();
   }
 
   function offerTemperature(): void {

@@ -15,8 +15,10 @@ export type FiledGround = Pick<
 
 export interface GroundUnderTrack {
   readonly source: GpxViewerHost['source'];
-  /** Reads what lies under another track, or lets go of it. */
+  /** Another track's, or none: lets go of what lay under the last one. */
   follow(track: GpxTrack | null): void;
+  /** Once the first figures stand: to decode the files meanwhile would hold them up. */
+  read(): void;
 }
 
 export function createGroundUnderTrack(
@@ -26,9 +28,10 @@ export function createGroundUnderTrack(
   changed: () => void,
 ): GroundUnderTrack {
   let followed: GpxTrack | null = null;
+  let isAsked = false;
   let isThere = false;
-  /** The ground's revision at the last reading: null before the first, NaN for one of the drawn ground. */
-  let readAt: number | null = null;
+  /** The ground's revision at the last reading, NaN for one of the drawn ground. */
+  let readAt = Number.NaN;
 
   return {
     source() {
@@ -49,17 +52,21 @@ export function createGroundUnderTrack(
 
     follow(track) {
       followed = track;
-      isThere = false;
-      readAt = null;
+      isAsked = isThere = false;
       filed.forget();
-      if (!track || track.length > LONGEST_M) return;
+    },
+
+    read() {
+      const track = followed;
+      if (isAsked || !track || track.length > LONGEST_M) return;
+      isAsked = true;
       const isWanted = () => followed === track;
       const read = async () => {
         if (!isWanted()) return;
         const isWhole = await filed.ensureUnder(track.dense);
         if (!isWanted()) return;
         isThere = true;
-        if (readAt !== null && readAt !== filed.revision) changed();
+        if (readAt !== filed.revision) changed();
         if (!isWhole) throw new Error('heights are missing under the track');
       };
       untilAnswered(read, { clock, isWanted }).catch(() => {});
