@@ -76,6 +76,18 @@ test('snow that was missing is read once it may be there', async () => {
   expect(ask()?.depth).toBe(2);
 });
 
+test('the depth stands while the missing day before it is asked for again', async () => {
+  const { ask, answer, runtime } = fake();
+  ask();
+  await answer(`${DAY}/index.json`, { ...index, date: DAY });
+  await answer(`${CELL}.nq`, 0x4000);
+  await answer(`${BASE}/index.json`, { ...index, date: BASE });
+  await answer(`${CELL}.nq`, new Error('404 b.nq.gz'));
+  expect(ask()?.depth).toBe(2);
+  await runtime.advance(60_100);
+  expect(ask()?.depth).toBe(2);
+});
+
 test('a line with more cells than are kept has each read once', async () => {
   const cells = Array.from({ length: 60 }, (_, column) => cellId(60 + column, 469));
   const { S, answer, asked, reader } = fake({ cells, isPhone: true });

@@ -102,8 +102,11 @@ export function createLineReader(host: SpotHost) {
     const base = env.prevRowOf();
     const cell = cellOf(lon, lat);
     const key = lineSnowPrefix(row, base) + cell;
-    const snow = lineSnow.get(key);
-    if (!snow && mayRead(key)) void read(key, cell, row, base);
+    let snow = lineSnow.get(key);
+    if (!snow && mayRead(key)) {
+      void read(key, cell, row, base);
+      snow = lineSnow.get(key); // one that has run out stands until then
+    }
     if (!snow?.a) return null;
     const [x, z] = ts.frame.toWorld(lon, lat);
     const { u, v } = shareOf({ x, z }, ts.rect(cell));

@@ -1,6 +1,7 @@
 // Flies the camera, inside the frame loop alone, so that camera and picture move in the same frame.
 import { MathUtils, Vector3 } from 'three';
 import { cameraRamps, PLANES_D1 } from '../../geo/view-ramps.ts';
+import { FLAT_TILT } from '../far/tilt.ts';
 import { isBeyondGround } from '../gestures/range-ground.ts';
 import type { MapContext } from '../map-context.ts';
 import type { FlyToOptions } from '../map-handle.ts';
@@ -99,7 +100,7 @@ export function createFlights(ctx: MapContext): FlightShare {
     const heightM = y ?? (Number.isNaN(loadedM) ? UNKNOWN_GROUND_M : loadedM);
     const t1 = new Vector3(x, heightM * ctx.exagAt(dist), z);
     // A flight over the flat map would rise to lean over it, only to sink back after the landing.
-    const leastTilt = cameraRamps(dist).tiltFree ? LEAST_PLACE_TILT : 0;
+    const leastTilt = cameraRamps(dist).tiltFree ? LEAST_PLACE_TILT : FLAT_TILT;
     const present = ctx.polarAngle(ctx.viewDistance());
     const tilt = phi ?? clamp(present, leastTilt, MOST_PLACE_TILT);
     const bearing = degToRad(az ?? ctx.cameraPose().az);

@@ -24,7 +24,7 @@ export const LANDSCAPE: Readonly<Lie> = { flat: 0, kept: null, set: null, isTilt
 /** Nobody sees more of the horizon. */
 export const MOST_TILT = Math.PI / 2.08;
 /** Down enough for a map, with a bearing left to tell. */
-const FLAT_TILT = 0.1;
+export const FLAT_TILT = 0.1;
 const LEAST_KEPT = 0.01;
 
 /** The tilt to go back to, for a camera that `flat` has brought to `tilt`; `flat` is below 1. */
