@@ -38,20 +38,17 @@ export function knownDay(
   date: string | null,
   rankings: Rankings,
   tours: readonly FinderTour[],
-  dayOf: (tour: FinderTour) => TourDayAnswer,
+  /** What that day has for each of them. */
+  records: readonly TourDayAnswer[],
 ): KnownDay {
-  function isHeld(tour: FinderTour): boolean {
-    const record = dayOf(tour);
-    return record != null && wasChecked(record);
-  }
-  const isChecked = !tours.length || tours.some(isHeld);
+  const isChecked = !tours.length || records.some((record) => record && wasChecked(record));
   if (date === null) return { ...NO_DAY, isChecked };
   const own = rankingsOf(tours, rankings);
   const indexes = own.map((ranking) => ranking.index(date));
   const index = indexes.find(checkOf) ?? indexes.find(Boolean) ?? null;
   return {
     date,
-    isRanked: index !== null || tours.some((tour) => dayOf(tour) !== undefined),
+    isRanked: index !== null || records.some((record) => record !== undefined),
     isChecked,
     isCut: own.some((ranking) => ranking.hasFailed(date)),
     index,

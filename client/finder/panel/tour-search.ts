@@ -197,12 +197,14 @@ export function createTourSearch(
       const flagged: FinderTour[] = [];
       const untold: FinderTour[] = [];
       const asked: FinderTour[] = [];
+      const records: TourDayAnswer[] = [];
       const passing = filterGraph(
         scoped.tours,
         question,
         (tour) => {
           const record = dayOf(tour);
           asked.push(tour);
+          records.push(record);
           if (record?.why === 'avalanche') flagged.push(tour);
           if (lacksSnow(record, question)) untold.push(tour);
           return record;
@@ -236,7 +238,9 @@ export function createTourSearch(
         unknownSnow: atBest.length,
         ...countUnchecked(tours, dayOf),
         // Judged before the day hides any: a list that its check has emptied was checked.
-        day: knownDay(date, parts, asked.length ? asked : scoped.tours, dayOf),
+        day: asked.length
+          ? knownDay(date, parts, asked, records)
+          : knownDay(date, parts, scoped.tours, scoped.tours.map(dayOf)),
       };
       return true;
     },
