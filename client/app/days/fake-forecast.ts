@@ -3,7 +3,7 @@ import { fakeRuntime } from '../../core/fake-runtime.ts';
 import { Net } from '../../core/net/net.ts';
 import { Scheduler } from '../../core/net/scheduler.ts';
 import { type DecodeWorker, NQPool } from '../../core/raster/nq-pool.ts';
-import type { FromNqWorker, NqJob, ToNqWorker } from '../../core/raster/nq-protocol.ts';
+import type { FromNqWorker, NqAnswer, NqJob, ToNqWorker } from '../../core/raster/nq-protocol.ts';
 import { createForecast } from '../../forecast/forecast.ts';
 import type { DayRow, ProductEntry, ProductIndex } from '../../forecast/records.ts';
 import { createApplyField } from '../../map/plan/apply-field.ts';
@@ -78,8 +78,8 @@ export function fakeForecast(cells: string[], options?: Parameters<typeof fakePl
   /** Decodes a depth of so many half-float steps as a field of one pixel. */
   function spawn(): DecodeWorker {
     async function read({ id, url }: NqJob): Promise<void> {
-      const reply = (data: FromNqWorker) =>
-        worker.onmessage?.({ data } as MessageEvent<FromNqWorker>);
+      const reply = (answer: NqAnswer) =>
+        worker.onmessage?.({ data: [answer] } as unknown as MessageEvent<FromNqWorker>);
       try {
         const depth = await ask<number>(url.replace('https://map.example/', ''));
         const frames = [Uint16Array.of(depth)];

@@ -9,11 +9,12 @@ export const SCHED_ON = new URLSearchParams(globalThis.location?.search).get('sc
 /** A phone by its screen, in CSS pixels. */
 const PHONE_SIDE_PX = 600;
 
+/** A stack is a dozen downloads at once. */
 export function laneSizes(shorterSidePx: number | undefined): Record<string, number> {
   const isPhone = shorterSidePx !== undefined && shorterSidePx < PHONE_SIDE_PX;
   return isPhone
-    ? { heights: 8, merc: 8, imagery: 8, vector: 4 }
-    : { heights: 12, merc: 24, imagery: 16, vector: 4 };
+    ? { heights: 8, merc: 8, stacks: 1, imagery: 8, vector: 4 }
+    : { heights: 12, merc: 24, stacks: 2, imagery: 16, vector: 4 };
 }
 
 const { screen } = globalThis;

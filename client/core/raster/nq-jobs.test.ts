@@ -2,8 +2,9 @@ import { gzipSync } from 'node:zlib';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { encodeNq1 } from '../../../sample/formats/nq1.ts';
 import { FILE_MARK } from '../net/copy-marks.ts';
+import type { HeightStack } from './height-stack.ts';
 import { createNqJobs } from './nq-jobs.ts';
-import type { FromNqWorker } from './nq-protocol.ts';
+import type { NqAnswer } from './nq-protocol.ts';
 
 const FIELD = encodeNq1({
   w: 40,
@@ -18,8 +19,8 @@ async function read(
   pieces: Uint8Array[],
   bytes = 0,
   headers: HeadersInit = {},
-): Promise<FromNqWorker[]> {
-  const said: FromNqWorker[] = [];
+): Promise<NqAnswer[]> {
+  const said: NqAnswer[] = [];
   const body = new ReadableStream({
     start(stream) {
       for (const piece of pieces) stream.enqueue(piece);
@@ -27,7 +28,7 @@ async function read(
     },
   });
   const receive = createNqJobs(
-    (message) => said.push(message),
+    (answers) => said.push(...answers),
     async () => new Response(body, { headers }),
   );
   await receive({ id: 1, url: '/field', out: 'half', bytes });
@@ -64,9 +65,9 @@ test('squares of heights come as one sheet, without those that fail', async () =
     // Knows nothing of the edge that both share.
     east: file([0, 5, 0, 6], [0, 0, 0, 0]),
   };
-  const said: FromNqWorker[] = [];
+  const said: NqAnswer[] = [];
   const receive = createNqJobs(
-    (message) => said.push(message),
+    (answers) => said.push(...answers),
     async (url) => new Response(files[String(url)], { status: files[String(url)] ? 200 : 404 }),
   );
   const sheet = {
@@ -84,12 +85,66 @@ test('squares of heights come as one sheet, without those that fail', async () =
   });
 });
 
+test('heights of many files come at once, without those that fail or never answer', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const file = (codes: number[], offset: number) =>
+    encodeNq1({
+      w: 2,
+      h: 1,
+      frames: [codes, [0, 0]].map((each) => Uint16Array.from(each)),
+      scale: 0.5,
+      offset,
+    });
+  const files: Record<string, Uint8Array<ArrayBuffer>> = {
+    low: file([1, 3], 100),
+    high: file([0, 2], 2000),
+  };
+  const said: NqAnswer[] = [];
+  const request: typeof fetch = (url, init) =>
+    new Promise((land, fail) => {
+      const { signal } = init!;
+      signal!.addEventListener('abort', () => fail(signal!.reason));
+      if (url === 'missing') land(new Response('', { status: 404 }));
+      else if (url !== 'silent') land(new Response(files[String(url)]));
+    });
+  const receive = createNqJobs((answers) => said.push(...answers), request);
+  const job = receive({ id: 1, stack: ['low', 'missing', 'silent', 'high'], bytes: 0 });
+  await vi.advanceTimersByTimeAsync(60_000);
+  await job;
+  const { heights, failed } = (said.at(-1) as { result: HeightStack }).result;
+  expect(Array.from(heights, ([url, { offset, metres }]) => [url, offset, ...metres])).toEqual([
+    ['low', 100, 100, 101],
+    ['high', 2000, Number.NaN, 2000.5],
+  ]);
+  expect([...failed]).toEqual([
+    ['missing', '404 missing'],
+    ['silent', 'terrain request timed out'],
+  ]);
+});
+
+test('answers that come close together are told together, the last one at once', async () => {
+  vi.useFakeTimers({ toFake: ['performance', 'setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const sent: string[][] = [];
+  const receive = createNqJobs(
+    (answers) => sent.push(answers.map((each) => Object.keys(each)[1]!)),
+    async () => new Response(FIELD),
+  );
+  await Promise.all([1, 2, 3].map((id) => receive({ id, url: `/${id}`, out: 'half', bytes: 0 })));
+  expect([sent.length, sent[0], sent.flat().filter((what) => what === 'result').length]).toEqual([
+    2,
+    ['progress'],
+    3,
+  ]);
+});
+
 test('heights come on a square of another size, with gaps beside samples without data', async () => {
   const codes = Uint16Array.of(10, 20, 30, 20, 30, 40, 30, 41, 0);
   const file = encodeNq1({ w: 3, h: 3, frames: [codes], scale: 0.1, offset: 0 });
-  const said: FromNqWorker[] = [];
+  const said: NqAnswer[] = [];
   const receive = createNqJobs(
-    (message) => said.push(message),
+    (answers) => said.push(...answers),
     async () => new Response(file),
   );
   await receive({ id: 1, url: '/heights', out: 'codes', side: 5, bytes: 0 });
@@ -112,11 +167,11 @@ test('a damaged file fails, also where it inflates to its full length', async ()
 });
 
 test('a download without end is refused, and stopped', async () => {
-  const said: FromNqWorker[] = [];
+  const said: NqAnswer[] = [];
   let signal: AbortSignal | null | undefined;
   const piece = new Uint8Array(2 ** 20);
   const receive = createNqJobs(
-    (message) => said.push(message),
+    (answers) => said.push(...answers),
     async (_url, init) => {
       signal = init?.signal;
       return new Response(new ReadableStream({ pull: (stream) => stream.enqueue(piece) }));
@@ -137,14 +192,14 @@ test.each([
 ])('%s ends a job once', async (_, silentMs, end) => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
-  const said: FromNqWorker[] = [];
+  const said: NqAnswer[] = [];
   // Some browsers reject with their own error, whatever the signal's reason is.
   const request: typeof fetch = (_url, init) =>
     new Promise((_land, fail) => {
       const abort = () => fail(new DOMException('stopped', 'AbortError'));
       init?.signal?.addEventListener('abort', abort);
     });
-  const receive = createNqJobs((message) => said.push(message), request);
+  const receive = createNqJobs((answers) => said.push(...answers), request);
   const job = receive({ id: 1, url: '/field', out: 'half', bytes: 0 });
   if (silentMs) vi.advanceTimersByTime(silentMs);
   else await receive({ cancel: 1 });

@@ -5,7 +5,15 @@ import { gunzip, isGzip, join } from '../net/gunzip.ts';
 import { type Link, LONGEST_SILENCE_MS, watchSilence } from '../net/silence.ts';
 import { heightGrid } from './height-grid.ts';
 import { type HeightSheet, layHeights } from './height-sheet.ts';
-import type { FromNqWorker, NqJob, SheetJob, ToNqWorker } from './nq-protocol.ts';
+import { type HeightStack, heightsOf, type StackedHeights } from './height-stack.ts';
+import type {
+  FromNqWorker,
+  NqAnswer,
+  NqJob,
+  SheetJob,
+  StackJob,
+  ToNqWorker,
+} from './nq-protocol.ts';
 import {
   decodeNq1,
   LARGEST_BYTES,
@@ -17,19 +25,58 @@ import {
 import { resampled } from './resample.ts';
 
 const PROGRESS_MS = 80;
-/** Files of a sheet that are read at once. */
-const SHEET_FILES = 12;
+/** So long answers wait for others: each message costs the page's thread more than most of what it brings. */
+const TOGETHER_MS = 10;
+/** Of one job. */
+const FILES_AT_ONCE = 12;
 
 const sourceOf = ({ headers }: Response) => (isCopy(headers) ? { isCopy: true } : {});
 
 export function createNqJobs(
-  post: (message: FromNqWorker, transfer?: Transferable[]) => void,
+  send: (answers: FromNqWorker, transfer: Transferable[]) => void,
   request: typeof fetch = fetch,
 ): (message: ToNqWorker) => Promise<void> {
   const running = new Map<number, AbortController>();
   const link: Link = { heardMs: Number.NEGATIVE_INFINITY };
+  let answers: NqAnswer[] = [];
+  let moved: Transferable[] = [];
+  let sentMs = Number.NEGATIVE_INFINITY;
+  let timer: ReturnType<typeof setTimeout> | undefined;
 
-  async function run(job: NqJob | SheetJob): Promise<void> {
+  function post(answer: NqAnswer, transfer: readonly Transferable[] = []): void {
+    answers.push(answer);
+    moved.push(...transfer);
+    const restMs = running.size ? sentMs + TOGETHER_MS - performance.now() : 0;
+    if (restMs <= 0) sendAll();
+    else timer ??= setTimeout(sendAll, restMs);
+  }
+
+  function sendAll(): void {
+    clearTimeout(timer);
+    timer = undefined;
+    sentMs = performance.now();
+    const [sent, transfer] = [answers, moved];
+    [answers, moved] = [[], []];
+    try {
+      send(sent, transfer);
+    } catch (error) {
+      // As where memory runs out. Nobody may wait for ever.
+      const { message } = error as Error;
+      const lost = ({ id }: NqAnswer): NqAnswer => ({ id, error: message, aborted: false });
+      send(sent.filter((each) => !('progress' in each)).map(lost), []);
+    }
+  }
+
+  function answerTo(
+    job: NqJob | SheetJob | StackJob,
+    signal: AbortSignal,
+    heard: () => void,
+  ): Promise<NqDecodeResult | HeightSheet | HeightStack> {
+    if ('sheet' in job) return readSheet(job, signal, heard);
+    return 'stack' in job ? readStack(job, signal, heard) : read(job, signal, heard);
+  }
+
+  async function run(job: NqJob | SheetJob | StackJob): Promise<void> {
     const { id } = job;
     const abort = new AbortController();
     running.set(id, abort);
@@ -38,9 +85,8 @@ export function createNqJobs(
       abort.abort(new Error('terrain request timed out')),
     );
     try {
-      const result = await ('sheet' in job
-        ? readSheet(job, abort.signal, silence.heard)
-        : read(job, abort.signal, silence.heard));
+      const result = await answerTo(job, abort.signal, silence.heard);
+      running.delete(id);
       post(
         { id, result },
         arraysOf(result).map(({ buffer }) => buffer),
@@ -50,10 +96,10 @@ export function createNqJobs(
       const reason: unknown = abort.signal.aborted ? abort.signal.reason : error;
       const { name, message } = reason instanceof Error ? reason : new Error(String(reason));
       abort.abort(); // ends the download of a file that was refused half way
+      running.delete(id);
       post({ id, error: message, aborted: name === 'AbortError' });
     } finally {
       silence.end();
-      running.delete(id);
     }
   }
 
@@ -87,19 +133,46 @@ export function createNqJobs(
   }
 
   async function readSheet(
-    { id, sheet, isAnew, bytes }: SheetJob,
+    { sheet, ...job }: SheetJob,
     signal: AbortSignal,
     heard: () => void,
   ): Promise<HeightSheet> {
     const pairs = new Uint16Array(2 * sheet.w * sheet.h);
+    const failed = await readAll(sheet.files, job, signal, heard, (file, raster) =>
+      layHeights(pairs, sheet, file, raster),
+    );
+    return { pairs, failed };
+  }
+
+  async function readStack(
+    { stack, ...job }: StackJob,
+    signal: AbortSignal,
+    heard: () => void,
+  ): Promise<HeightStack> {
+    const heights = new Map<string, StackedHeights>();
+    const files = stack.map((url) => ({ url }));
+    const failed = await readAll(files, job, signal, heard, ({ url }, raster) =>
+      heights.set(url, heightsOf(raster)),
+    );
+    return { heights, failed };
+  }
+
+  /** Answers why files could not be read, by their addresses. */
+  async function readAll<File extends { readonly url: string }>(
+    files: readonly File[],
+    { id, anew = [], bytes }: Omit<StackJob, 'stack'>,
+    signal: AbortSignal,
+    heard: () => void,
+    take: (file: File, raster: NqDecodeResult) => void,
+  ): Promise<ReadonlyMap<string, string>> {
     const failed = new Map<string, string>();
     let got = 0;
     let toldMs = 0;
 
-    async function lay(file: SheetJob['sheet']['files'][number]): Promise<void> {
+    async function readOne(file: File): Promise<void> {
       const pieces: Uint8Array[] = [];
       let length = 0;
-      const answer = await open(file.url, signal, isAnew);
+      const answer = await open(file.url, signal, anew.includes(file.url));
       const source = sourceOf(answer);
       for await (const piece of piecesOf(answer)) {
         if (!source.isCopy) heard();
@@ -110,18 +183,19 @@ export function createNqJobs(
         toldMs = performance.now();
         post({ id, progress: got, total: bytes, ...source });
       }
-      layHeights(pairs, sheet, file, await decodeFile(join(pieces, length), 'codes'));
+      take(file, await decodeFile(join(pieces, length), 'codes'));
     }
 
-    const waiting = sheet.files.values();
-    async function layOn(): Promise<void> {
+    const waiting = files.values();
+    async function readOn(): Promise<void> {
       for (const file of waiting) {
-        await lay(file).catch(({ message }: Error) => failed.set(file.url, message));
-        signal.throwIfAborted();
+        await readOne(file).catch(({ message }: Error) => failed.set(file.url, message));
+        // A file that never comes ends its own read and those that still wait, not those that have come.
+        if (signal.aborted && signal.reason?.name === 'AbortError') throw signal.reason;
       }
     }
-    await Promise.all(Array.from({ length: SHEET_FILES }, layOn));
-    return { pairs, failed };
+    await Promise.all(Array.from({ length: FILES_AT_ONCE }, readOn));
+    return failed;
   }
 
   async function open(url: string, signal: AbortSignal, isAnew?: boolean): Promise<Response> {
@@ -157,8 +231,9 @@ export function createNqJobs(
   };
 }
 
-function arraysOf(result: NqDecodeResult | HeightSheet) {
-  if ('failed' in result) return [result.pairs];
+function arraysOf(result: NqDecodeResult | HeightSheet | HeightStack) {
+  if ('pairs' in result) return [result.pairs];
+  if ('heights' in result) return Array.from(result.heights.values(), ({ metres }) => metres);
   const { metres, water, pairs } = result.grid ?? {};
   return [...result.frames, metres, water, pairs].filter((each) => each !== undefined);
 }

@@ -3,14 +3,19 @@ import { expect, test } from 'vitest';
 import { fakeRuntime } from '../fake-runtime.ts';
 import { Net } from '../net/net.ts';
 import { Scheduler } from '../net/scheduler.ts';
+import type { StackedHeights } from './height-stack.ts';
 import { type DecodeWorker, NQPool, workerCount } from './nq-pool.ts';
-import type { FromNqWorker, NqJob, ToNqWorker } from './nq-protocol.ts';
+import type { FromNqWorker, NqAnswer, NqJob, ToNqWorker } from './nq-protocol.ts';
 import type { NqDecodeResult } from './nq1.ts';
 
 /** A pool over workers that answer when the test says so. */
 function setUp() {
   const clock = fakeRuntime();
-  const sched = new Scheduler({ lanes: { heights: 4 }, now: clock.ticksMs, after: clock.after });
+  const sched = new Scheduler({
+    lanes: { heights: 4, stacks: 1 },
+    now: clock.ticksMs,
+    after: clock.after,
+  });
   const net = new Net(clock.ticksMs);
   const workers: (DecodeWorker & { said: ToNqWorker[] })[] = [];
   const pool = new NQPool({
@@ -35,8 +40,8 @@ function setUp() {
   });
   const jobs = () =>
     workers.flatMap(({ said }) => said.filter((message): message is NqJob => 'url' in message));
-  const answer = (data: FromNqWorker) =>
-    workers[0].onmessage?.({ data } as MessageEvent<FromNqWorker>);
+  const answer = (...data: NqAnswer[]) =>
+    workers[0].onmessage?.({ data } as unknown as MessageEvent<FromNqWorker>);
   const crash = (worker: DecodeWorker) => worker.onerror?.({ message: 'boom' } as ErrorEvent);
   return { clock, sched, net, pool, workers, jobs, answer, crash };
 }
@@ -149,7 +154,36 @@ test('files that are read together are kept or asked for anew one by one', async
   await reading;
   expect([...pool.landed]).toEqual([a]);
   void pool.loadSheet({ ...plan, files: plan.files.slice(1) }, {});
-  expect(workers.flatMap(({ said }) => said).at(-1)).toMatchObject({ isAnew: true });
+  expect(workers.flatMap(({ said }) => said).at(-1)).toMatchObject({ anew: [b] });
+});
+
+test('heights that are asked for in one moment are read together, each told to whom it concerns', async () => {
+  const { pool, workers, answer } = setUp();
+  const urls = ['a', 'b', 'a', 'c'];
+  const reads = urls.map((url) => pool.loadHeights(url, {}));
+  const ends = Promise.allSettled(reads);
+  await Promise.resolve();
+  const [a, b, c] = ['a', 'b', 'c'].map((url) => `https://map.example/${url}`) as [
+    string,
+    string,
+    string,
+  ];
+  expect(workers.flatMap(({ said }) => said)).toMatchObject([{ stack: [a, b, c] }]);
+  const found = { metres: Float32Array.of(1) } as StackedHeights;
+  const failed = new Map([
+    [b, `404 ${b}`],
+    [c, 'cut off'],
+  ]);
+  answer({ id: 1, result: { heights: new Map([[a, found]]), failed } });
+  expect(await ends).toMatchObject([
+    { value: found },
+    { reason: { status: 404 } },
+    { value: found },
+    { reason: { status: 0 } },
+  ]);
+  expect([pool.isMissing('b'), pool.isMissing('c')]).toEqual([true, false]);
+  await expect(pool.loadHeights('b', {})).rejects.toMatchObject({ status: 404 });
+  expect(workers.flatMap(({ said }) => said)).toHaveLength(1);
 });
 
 test('a dead worker takes its own reads along, and is replaced a few times', async () => {

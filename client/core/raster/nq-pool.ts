@@ -5,11 +5,21 @@ import type { JobTag } from '../net/job-tag.ts';
 import type { Net } from '../net/net.ts';
 import type { Scheduler } from '../net/scheduler.ts';
 import type { HeightSheet, SheetPlan } from './height-sheet.ts';
-import type { FromNqWorker, NqJob, SheetJob, ToNqWorker } from './nq-protocol.ts';
+import type { HeightStack, StackedHeights } from './height-stack.ts';
+import type {
+  FromNqWorker,
+  NqAnswer,
+  NqJob,
+  SheetJob,
+  StackJob,
+  ToNqWorker,
+} from './nq-protocol.ts';
 import type { NqDecodeResult, NqOut } from './nq1.ts';
 
 const NOT_FOUND_MS = 60_000;
 const MOST_REBOOTS = 4;
+/** Read together by one worker: more go to the others. */
+const STACK_FILES = 20;
 /** A pool that lost all its workers, as on a network that drops out at the start, tries anew. */
 const REST_MS = 10_000;
 /** Well within the longest silence of a read. */
@@ -68,7 +78,7 @@ interface Read {
   aborted: boolean;
   /** A caller's signal may outlive the read by far, and would keep its result. */
   ignoreSignal(): void;
-  resolve(result: NqDecodeResult | HeightSheet): void;
+  resolve(result: NqDecodeResult | HeightSheet | HeightStack): void;
   reject(error: NqReadError): void;
 }
 
@@ -97,6 +107,10 @@ export class NQPool {
   readonly landed = new Set<string>();
   /** Files that could not be read, and that the browser may have kept as they came. */
   readonly #broken = new Set<string>();
+  /** Heights that are asked for in this moment. */
+  #stack: { readonly urls: Set<string>; readonly answer: Promise<HeightStack> } | null = null;
+  /** All that are on their way, by their addresses. */
+  readonly #inStacks = new Map<string, Promise<HeightStack>>();
   readonly #consumers: Consumers;
   readonly #abandoned = { n: 0, bytes: 0 };
   readonly #dead = { workers: 0, jobs: 0, reboots: 0 };
@@ -145,18 +159,62 @@ export class NQPool {
       files: files.map((file) => ({ ...file, url: this.#absolute(file.url) })),
     };
     const urls = sheet.files.map(({ url }) => url);
-    const isAnew = urls.some((url) => this.#broken.has(url));
+    return this.#readAll(urls, { sheet }, request) as Promise<HeightSheet>;
+  }
+
+  /**
+   * Heights alone. All that are asked for in one moment are read together: whoever follows a line wants dozens of
+   * tiles, and each answer of its own would keep the page busy.
+   */
+  async loadHeights(address: string, request: SheetRequest): Promise<StackedHeights> {
+    const url = this.#absolute(address);
+    if (this.#isGone(url)) throw readError(`404 ${url}`);
+    const { heights, failed } = await this.#stackWith(url, request);
+    const found = heights.get(url);
+    if (!found) throw readError(failed.get(url) ?? `nothing of ${url}`);
+    return found;
+  }
+
+  #stackWith(url: string, request: SheetRequest): Promise<HeightStack> {
+    const reading = this.#inStacks.get(url);
+    if (reading) return reading;
+    if (!this.#stack || this.#stack.urls.size >= STACK_FILES) {
+      const urls = new Set<string>();
+      const answer = Promise.resolve().then(() => {
+        if (this.#stack?.urls === urls) this.#stack = null;
+        const stack = [...urls];
+        return this.#readAll(stack, { stack }, request) as Promise<HeightStack>;
+      });
+      const end = () => {
+        for (const each of urls) this.#inStacks.delete(each);
+      };
+      answer.then(end, end);
+      this.#stack = { urls, answer };
+    }
+    const { urls, answer } = this.#stack;
+    urls.add(url);
+    this.#inStacks.set(url, answer);
+    return answer;
+  }
+
+  #readAll(
+    urls: readonly string[],
+    what: Pick<SheetJob, 'sheet'> | Pick<StackJob, 'stack'>,
+    request: SheetRequest,
+  ): Promise<HeightSheet | HeightStack> {
+    const anew = urls.filter((url) => this.#broken.has(url));
     return this.#parts.sched.request({
-      key: `sheet|${urls.join()}`,
-      lane: 'heights',
+      key: `together|${urls.join()}`,
+      lane: 'stack' in what ? 'stacks' : 'heights',
       tag: tagOf('', request),
       start: async (signal) => {
         const { bytes = 0 } = request;
-        const job = { sheet, bytes, ...(isAnew && { isAnew }) };
-        const answer = (await this.#ask('', job, request, signal)) as HeightSheet;
+        const job = { ...what, bytes, ...(anew.length > 0 && { anew }) };
+        const answer = (await this.#ask('', job, request, signal)) as HeightSheet | HeightStack;
         for (const url of urls) {
-          if (answer.failed.has(url)) this.#broken.add(url);
-          else this.#keep(url);
+          const reason = answer.failed.get(url);
+          if (reason === undefined) this.#keep(url);
+          else this.#failed(url, readError(reason));
         }
         return answer;
       },
@@ -221,10 +279,10 @@ export class NQPool {
 
   #ask(
     url: string,
-    job: Omit<NqJob, 'id'> | Omit<SheetJob, 'id'>,
+    job: Omit<NqJob, 'id'> | Omit<SheetJob, 'id'> | Omit<StackJob, 'id'>,
     { bytes = 0, label = '', silent }: NqRequest,
     signal?: AbortSignal,
-  ): Promise<NqDecodeResult | HeightSheet> {
+  ): Promise<NqDecodeResult | HeightSheet | HeightStack> {
     if (!this.#seats.length) {
       const isResting = this.#parts.ticksMs() - this.#emptyAtMs < REST_MS;
       if (isResting) return Promise.reject(workerError('none left'));
@@ -249,7 +307,7 @@ export class NQPool {
     });
   }
 
-  #receive(message: FromNqWorker): void {
+  #receive(message: NqAnswer): void {
     const read = this.#reads.get(message.id);
     if (!read) return;
     if ('progress' in message) {
@@ -265,9 +323,13 @@ export class NQPool {
       return;
     }
     const error = readError(message.error, message.aborted);
-    if (error.status === 404) this.#notFound.set(read.url, this.#parts.ticksMs() + NOT_FOUND_MS);
-    if (!error.status && !error.aborted) this.#broken.add(read.url);
+    this.#failed(read.url, error);
     read.reject(error);
+  }
+
+  #failed(url: string, { status, aborted }: NqReadError): void {
+    if (status === 404) this.#notFound.set(url, this.#parts.ticksMs() + NOT_FOUND_MS);
+    if (!status && !aborted) this.#broken.add(url);
   }
 
   #keep(url: string): void {
@@ -297,7 +359,9 @@ export class NQPool {
   #spawn(): Seat {
     const seat: Seat = { worker: this.#parts.spawn(), load: 0 };
     const { worker } = seat;
-    worker.onmessage = ({ data }) => this.#receive(data);
+    worker.onmessage = ({ data }) => {
+      for (const answer of data) this.#receive(answer);
+    };
     worker.onerror = ({ message }) => this.#reap(seat, message || 'decode worker error');
     worker.onmessageerror = () => this.#reap(seat, 'decode worker message error');
     return seat;

@@ -10,6 +10,6 @@ declare const self: DedicatedWorkerGlobalScope;
 new Intl.DateTimeFormat(undefined, { timeZone: TZ, weekday: 'short' }).format();
 new Intl.NumberFormat().format(0.5);
 
-const receive = createNqJobs((message, transfer = []) => self.postMessage(message, transfer));
+const receive = createNqJobs((answers, transfer) => self.postMessage(answers, transfer));
 
 self.onmessage = ({ data }: MessageEvent<ToNqWorker>) => receive(data);

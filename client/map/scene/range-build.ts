@@ -129,6 +129,7 @@ export function createRangeBuild(
     const isWeak = QUALITY.tier === 'low' || QUALITY.iosTablet || ctx.thermalTier === 2;
     return new MercScene(scene, frame, store.shared, {
       readRaster: (url, request) => nq.load(url, request),
+      readHeights: (url, request) => nq.loadHeights(url, request),
       clock: runtime,
       root: env.MERC_ROOT,
       isOffline: () => S.offline || navigator.onLine === false,

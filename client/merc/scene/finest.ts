@@ -1,26 +1,28 @@
 // The ground at its finest, for whoever needs it where the camera does not look. Nothing of it is drawn or kept.
+import { heightsOf } from '../../core/raster/height-stack.ts';
 import { ancestorAt, key, SEG } from '../../geo/mercator.ts';
 import type { WorldRect } from '../../geo/rectangles.ts';
 import type { FinestGround } from '../../ground/ground-questions.ts';
-import { loadHeights } from '../heights/load-heights.ts';
+import { loadMetres, type MetresRead } from '../heights/load-heights.ts';
 import type { SceneState } from './state.ts';
 
 type Release = Pick<
   SceneState,
   'cov' | 'heightCodec' | 'heightRoot' | 'liveHeights' | 'releaseRead'
 > & {
-  readonly options: Pick<SceneState['options'], 'readRaster'>;
+  readonly options: Pick<SceneState['options'], 'readHeights' | 'readRaster'>;
   metricsOf(z: number, x: number, y: number): { readonly rect: WorldRect };
 };
 
 export function finestGround(s: Release): FinestGround {
-  async function heightsOf(z: number, x: number, y: number): Promise<Float32Array | undefined> {
-    const held = s.liveHeights(key(z, x, y));
-    if (held) return held.h;
-    const { readRaster: read } = s.options;
-    const request = { read, codec: s.heightCodec, tag: { what: 'route' } } as const;
-    return (await loadHeights(s.heightRoot, z, x, y, request))?.h;
-  }
+  const { readRaster } = s.options;
+  const readOne: MetresRead = async (url, request) =>
+    heightsOf(await readRaster(url, { ...request, out: 'codes' }));
+  const { readHeights: read = readOne } = s.options;
+
+  const metresAt = async (z: number, x: number, y: number) =>
+    s.liveHeights(key(z, x, y))?.h ??
+    loadMetres(s.heightRoot, z, x, y, { read, codec: s.heightCodec });
 
   return {
     ready: s.releaseRead,
@@ -28,7 +30,7 @@ export function finestGround(s: Release): FinestGround {
     async read(z, x, y) {
       for (let level = z; level >= 0; level--) {
         const tile = ancestorAt(z, x, y, level);
-        const h = s.cov?.hasHeights(...tile) && (await heightsOf(...tile));
+        const h = s.cov?.hasHeights(...tile) && (await metresAt(...tile));
         if (!h) continue;
         const [, , width, depth] = s.metricsOf(...tile).rect;
         const [, tx, ty] = tile;

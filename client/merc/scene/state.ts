@@ -33,6 +33,7 @@ import type { DrawnNode } from '../cut/drawn-set.ts';
 import { decimatedGridGeometry } from '../heights/decimated-grid.ts';
 import type { HeightsEntry } from '../heights/heights-entry.ts';
 import { HEIGHTS_BUDGET_PX } from '../heights/heights-levels.ts';
+import type { MetresRead } from '../heights/load-heights.ts';
 import { fitZPoly } from '../heights/row-polynomial.ts';
 import { MercLRU } from '../merc-lru.ts';
 import type { MercNode, RowPolynomial } from '../node/node.ts';
@@ -54,6 +55,8 @@ const ANY_HEIGHT = [0, 4800] as const;
 export interface MercSceneOptions {
   /** `load` of the decode pool. */
   readonly readRaster: (url: string, request: NqRequest) => Promise<NqDecodeResult>;
+  /** `loadHeights` of the decode pool, for ground that is not drawn; else `readRaster` brings it too. */
+  readonly readHeights?: MetresRead;
   readonly clock: Clock;
   readonly root?: string;
   readonly phone?: boolean;
