@@ -24,11 +24,7 @@ export function makePisteTemp(api: PisteTempApi, ts: RouteTerrainParts['ts']): P
   const { after } = browserRuntime;
   /** For one line only. */
   const source = () =>
-    createFiledGround(
-      createRouteTerrain({ ts, frame: () => null, after }),
-      api.source(),
-      browserRuntime,
-    );
+    createFiledGround(createRouteTerrain({ ts, after }), api.source(), browserRuntime);
   return createPisteTemp(
     { ...api, source },
     {

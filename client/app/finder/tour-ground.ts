@@ -23,7 +23,7 @@ export async function groundUnder(
     );
     return Array.from(line.lon, (lon, i): LonLat => [lon, line.lat[i] as number]);
   });
-  const terrain = createRouteTerrain({ ...parts, frame: () => null });
+  const terrain = createRouteTerrain(parts);
   const isWhole = await terrain.ensure([], points);
   if (!isWhole) throw new Error('heights are missing under the tour');
   const ground = points.map((at) => terrain.sampleAt(...at));

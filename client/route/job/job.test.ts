@@ -5,6 +5,7 @@ import { grid } from '../search/made-up-ground.ts';
 import type { XZ } from '../search/route-grid.ts';
 import { fromLattice, keysUnder, type LatticeKind, planBox } from '../terrain/lattice.ts';
 import { cellTile, type HeightAt, quarterTile } from '../terrain/made-up-tiles.ts';
+import type { HeightCodes } from '../terrain/sample-grid.ts';
 import { avoidLayer } from './avoid-layer.ts';
 import { shunLakes } from './lakes.ts';
 import { cropCorridorJob, type RouteSearchJob, routeJob } from './route-job.ts';
@@ -44,8 +45,8 @@ const flank: HeightAt = (lon, lat) => {
   const [x, z] = [(lon - ORIGIN[0]) * KX, (ORIGIN[1] - lat) * KY];
   return z > -520 && z < -480 && x < 300 ? Number.NaN : 1800 - z / 5;
 };
-const cells = new Map<string, Float32Array>();
-const quarters = new Map<string, Uint16Array>();
+const cells = new Map<string, HeightCodes>();
+const quarters = new Map<string, HeightCodes>();
 const cget = (id: string) => cells.get(id) ?? cells.set(id, cellTile(id, flank)).get(id)!;
 const qget = (key: string) =>
   quarters.get(key) ?? quarters.set(key, quarterTile(key, flank)).get(key)!;

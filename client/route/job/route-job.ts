@@ -2,12 +2,7 @@
 import type { PathResult, RouteFinder, SearchStats, SlicedOptions } from '../search/finder.ts';
 import type { RouteGrid, XZ } from '../search/route-grid.ts';
 import { LATTICE, type SearchBox } from '../terrain/lattice.ts';
-import {
-  type GetCell,
-  type GetQuarter,
-  sampleGrid10,
-  sampleGrid30,
-} from '../terrain/sample-grid.ts';
+import { type GetTile, sampleGrid10, sampleGrid30 } from '../terrain/sample-grid.ts';
 import { type AvoidedRoute, avoidLayer } from './avoid-layer.ts';
 import { shunLakes } from './lakes.ts';
 
@@ -74,7 +69,7 @@ export type GridAnswer =
 /** A crop that saves less than this is not worth a second attempt. */
 const WORTH_CROPPING = 0.85;
 
-export function buildGrid(job: TerrainPlan, qget: GetQuarter, cget: GetCell): GridAnswer {
+export function buildGrid(job: TerrainPlan, qget: GetTile, cget: GetTile): GridAnswer {
   const { box, x0, z0, dx, dz, qres, cres } = job;
   const res = LATTICE[box.kind];
   const spacings =
@@ -131,8 +126,8 @@ const CANCELLED = Symbol('cancelled');
 export async function routeJob(
   F: RouteFinder,
   job: RouteSearchJob,
-  qget: GetQuarter,
-  cget: GetCell,
+  qget: GetTile,
+  cget: GetTile,
   opts: Pick<SlicedOptions, 'shouldCancel' | 'yieldTick' | 'slicePops'> = {},
 ): Promise<RouteSearchAnswer> {
   const t: RouteTimings = {

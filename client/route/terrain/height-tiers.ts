@@ -1,8 +1,7 @@
-// Reads the finest published heights of a cell or a quarter onto the one lattice that routes use.
-import { codesOn } from '../../core/raster/resample.ts';
-import type { HeightRaster, TerrainRelease } from '../../ground/cells/terrain-release.ts';
+// Reads the finest published heights of a cell or a quarter.
+import type { TerrainRelease } from '../../ground/cells/terrain-release.ts';
 import { N1, QN1 } from './lattice.ts';
-import type { CellTile, QuarterTile } from './sample-grid.ts';
+import type { HeightCodes } from './sample-grid.ts';
 import type { HeldTile } from './tile-store.ts';
 
 export type HeightTiers = Pick<TerrainRelease, 'has' | 'knows' | 'detailTier' | 'heightsRaw'>;
@@ -11,28 +10,14 @@ export type HeightTiers = Pick<TerrainRelease, 'has' | 'knows' | 'detailTier' | 
 const QUARTER_TIERS = ['d10', 'd15'];
 const CELL_TIERS = ['fine', 'mid60', 'coarse'];
 
-const CELL_DEG = 0.1;
-const QUARTER_DEG = 0.05;
-
-function metres(codes: ArrayLike<number>): CellTile {
-  const heights = new Float32Array(codes.length);
-  for (let i = 0; i < codes.length; i++) heights[i] = codes[i] ? codes[i]! * 0.1 : Number.NaN;
-  return heights;
-}
-
-interface Finest {
-  readonly raster: HeightRaster;
-  /** A finer file could not be read, or nobody knows yet whether there is one. */
-  readonly isStandIn: boolean;
-}
-
 /** A tier that is listed but not published counts as absent; rejects when no file could be read, though one may be there. */
-async function finest(
+async function readFinest(
   tiers: readonly string[],
   key: string,
   store: HeightTiers,
+  deg: number,
   side?: number,
-): Promise<Finest | null> {
+): Promise<HeldTile<HeightCodes> | null> {
   const request = { tag: { what: 'route' }, side } as const;
   let failure: unknown;
   for (const tier of tiers) {
@@ -40,7 +25,10 @@ async function finest(
     if (!store.has(tier, key)) continue;
     try {
       const raster = await store.heightsRaw(tier, key, 'route terrain', request);
-      if (raster.w > 1) return { raster, isStandIn: failure !== undefined };
+      const { w, filedW = w, frames } = raster;
+      // A finer file could not be read, or nobody knows yet whether there is one.
+      const isStandIn = failure !== undefined;
+      if (w > 1) return { heights: frames[0]!, step: deg / (filedW - 1), isStandIn };
     } catch (error) {
       if ((error as { status?: number }).status !== 404) failure = error;
     }
@@ -49,24 +37,12 @@ async function finest(
   return null;
 }
 
-export async function readCell(id: string, store: HeightTiers): Promise<HeldTile<CellTile> | null> {
-  const found = await finest(CELL_TIERS, id, store);
-  if (!found) return null;
-  const { isStandIn } = found;
-  const { w, frames } = found.raster;
-  const heights = metres(w === N1 ? frames[0]! : codesOn(N1, frames[0]!, w));
-  return { heights, step: CELL_DEG / (w - 1), isStandIn };
-}
+/** `isOnLattice`: with as many samples as searches for ways count on, whatever its file has. */
+export const readCell = (id: string, store: HeightTiers, isOnLattice: boolean) =>
+  readFinest(CELL_TIERS, id, store, 0.1, isOnLattice ? N1 : undefined);
 
-export async function readQuarter(
-  key: string,
-  store: HeightTiers,
-): Promise<HeldTile<QuarterTile> | null> {
+export function readQuarter(key: string, store: HeightTiers, isOnLattice: boolean) {
   const detail = store.detailTier(key);
   const tiers = detail ? [detail, ...QUARTER_TIERS] : QUARTER_TIERS;
-  const found = await finest(tiers, key, store, QN1);
-  if (!found) return null;
-  const { isStandIn } = found;
-  const { w, filedW = w, frames } = found.raster;
-  return { heights: frames[0]!, step: QUARTER_DEG / (filedW - 1), isStandIn };
+  return readFinest(tiers, key, store, 0.05, isOnLattice ? QN1 : undefined);
 }

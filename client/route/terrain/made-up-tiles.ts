@@ -4,20 +4,12 @@ import { resampled } from '../../core/raster/resample.ts';
 import { cellSW } from '../../geo/frame.ts';
 import type { HeightRaster } from '../../ground/cells/terrain-release.ts';
 import { N1, QN1 } from './lattice.ts';
-import type { CellTile, QuarterTile } from './sample-grid.ts';
+import type { HeightCodes } from './sample-grid.ts';
 
 export type HeightAt = (lon: number, lat: number) => number;
 
 /** Smooth, so that a blend of neighbours is exact: metres. */
 export const slantedPlane: HeightAt = (lon, lat) => 1500 + 4000 * (lon - 0.2) + 3000 * (lat - 42.4);
-
-export function cellTile(id: string, heightAt: HeightAt): CellTile {
-  const [lon0, lat0] = cellSW(id);
-  return Float32Array.from({ length: N1 * N1 }, (_, i) => {
-    const lon = lon0 + ((i % N1) - 0.5) / 3600;
-    return heightAt(lon, lat0 + (359.5 - Math.floor(i / N1)) / 3600);
-  });
-}
 
 /** Published for a cell or a quarter with `w` samples a side, and read as it is asked for. */
 export function raster(
@@ -40,5 +32,8 @@ export function raster(
   return resampled({ w, h: w, frames: [codes] }, side);
 }
 
-export const quarterTile = (key: string, heightAt: HeightAt): QuarterTile =>
+export const cellTile = (id: string, heightAt: HeightAt): HeightCodes =>
+  raster(id, heightAt, N1).frames[0]!;
+
+export const quarterTile = (key: string, heightAt: HeightAt): HeightCodes =>
   raster(key, heightAt, QN1).frames[0]!;

@@ -25,12 +25,11 @@ import {
   N1,
   planBox,
   QN,
-  QN1,
   qAt,
   type SearchBox,
 } from './lattice.ts';
 import { createLayerSlopes, type Places } from './layer-slopes.ts';
-import type { CellTile, QuarterTile } from './sample-grid.ts';
+import { type HeightCodes, metresBetween } from './sample-grid.ts';
 import type { TerrainTileSources } from './tile-sources.ts';
 import { type HeldTile, TileStore } from './tile-store.ts';
 
@@ -42,7 +41,8 @@ export interface RouteGround extends Pick<GroundQuestions, 'finestHeightAt' | 'f
 
 export interface RouteTerrainParts {
   ts(): RouteGround | null;
-  frame(): Frame | null;
+  /** Only for searches of ways. Others hold heights as they are published, most of which take less room. */
+  readonly frame?: () => Frame | null;
   after(ms: number, callback: () => void): () => void;
 }
 
@@ -91,25 +91,11 @@ const Q_KEEP = 48;
 const LEAST_DRAWN = 0.05;
 const MARGIN_M = 800;
 
-/** Heights between the four samples around a place; NaN beside a sample without data. */
-function between(
-  values: ArrayLike<number>,
-  side: number,
-  fx: number,
-  fz: number,
-  hasData: (value: number) => boolean,
-): number {
-  const column = Math.min(side - 2, Math.max(0, Math.floor(fx)));
-  const row = Math.min(side - 2, Math.max(0, Math.floor(fz)));
-  const i = row * side + column;
-  const [a, b, c, d] = [values[i]!, values[i + 1]!, values[i + side]!, values[i + side + 1]!];
-  if (!(hasData(a) && hasData(b) && hasData(c) && hasData(d))) return Number.NaN;
-  const [tx, tz] = [fx - column, fz - row];
-  return (1 - tz) * ((1 - tx) * a + tx * b) + tz * ((1 - tx) * c + tx * d);
+/** Metres at shares of a tile from its west and its north edge. */
+function heightIn({ heights }: HeldTile<HeightCodes>, u: number, v: number): number {
+  const side = Math.sqrt(heights.length);
+  return metresBetween(heights, side, u * (side - 1), v * (side - 1));
 }
-
-const isCode = (code: number) => code !== 0;
-const isHeight = (metres: number) => !Number.isNaN(metres);
 
 export function createRouteTerrain(api: RouteTerrainParts): RouteTerrainStore {
   /** Ground that was not there may come with another store or another index. */
@@ -122,14 +108,15 @@ export function createRouteTerrain(api: RouteTerrainParts): RouteTerrainStore {
   let lastEpoch: readonly unknown[] = [];
 
   const { after } = api;
-  const cells = new TileStore<CellTile>({ epoch, after, read: cellOrStandIn });
-  const quarters = new TileStore<QuarterTile>(
+  const isForSearches = api.frame !== undefined;
+  const cells = new TileStore<HeightCodes>({ epoch, after, read: cellOrStandIn });
+  const quarters = new TileStore<HeightCodes>(
     {
       epoch,
       after,
       read: async (key) => {
         const ts = api.ts();
-        return ts && readQuarter(key, ts.release);
+        return ts && readQuarter(key, ts.release, isForSearches);
       },
     },
     Q_KEEP,
@@ -137,11 +124,11 @@ export function createRouteTerrain(api: RouteTerrainParts): RouteTerrainStore {
 
   const layer = createLayerSlopes(() => api.ts()?.surface?.finest);
 
-  async function cellOrStandIn(id: string): Promise<HeldTile<CellTile> | null> {
+  async function cellOrStandIn(id: string): Promise<HeldTile<HeightCodes> | null> {
     const ts = api.ts();
     if (!ts) return null;
     try {
-      return await readCell(id, ts.release);
+      return await readCell(id, ts.release, isForSearches);
     } catch (error) {
       const drawn = drawnCell(id, ts);
       if (!drawn) throw error;
@@ -149,19 +136,19 @@ export function createRouteTerrain(api: RouteTerrainParts): RouteTerrainStore {
     }
   }
 
-  function drawnCell(id: string, ts: RouteGround): HeldTile<CellTile> | null {
-    const frame = api.frame();
+  function drawnCell(id: string, ts: RouteGround): HeldTile<HeightCodes> | null {
+    const frame = api.frame?.();
     if (!frame) return null;
     const [lon0, lat0] = cellSW(id);
     let drawn = 0;
-    const heights = Float32Array.from({ length: N1 * N1 }, (_, i) => {
+    const heights = Uint16Array.from({ length: N1 * N1 }, (_, i) => {
       const lon = lon0 + ((i % N1) - 0.5) / 3600;
       const height = ts.finestHeightAt(
         ...frame.toWorld(lon, lat0 + (N - 0.5 - Math.floor(i / N1)) / 3600),
       );
-      if (!Number.isFinite(height)) return Number.NaN;
+      if (!Number.isFinite(height)) return 0;
       drawn++;
-      return height;
+      return Math.max(1, Math.round(10 * height));
     });
     if (drawn < LEAST_DRAWN * heights.length) return null;
     const spacing = ts.finestResAt(...frame.toWorld(lon0 + 0.05, lat0 + 0.05)) / METRES_PER_DEGREE;
@@ -175,8 +162,8 @@ export function createRouteTerrain(api: RouteTerrainParts): RouteTerrainStore {
     quarter: -1,
     revision: -1,
     isSettled: false,
-    q: undefined as HeldTile<QuarterTile> | undefined,
-    c: undefined as HeldTile<CellTile> | undefined,
+    q: undefined as HeldTile<HeightCodes> | undefined,
+    c: undefined as HeldTile<HeightCodes> | undefined,
   };
 
   /** Height in metres and spacing in degrees, into `found`. */
@@ -204,15 +191,13 @@ export function createRouteTerrain(api: RouteTerrainParts): RouteTerrainStore {
       memo.isSettled = quarters.isSettled(key) && cells.isSettled(id);
     }
     if (memo.q) {
-      const inX = x - (quarter & 1) * QN;
-      const codes = between(memo.q.heights, QN1, inX, z - (quarter >> 1) * QN, isCode);
-      if (!Number.isNaN(codes)) {
-        found.h = codes * 0.1;
+      found.h = heightIn(memo.q, x / QN - (quarter & 1), z / QN - (quarter >> 1));
+      if (!Number.isNaN(found.h)) {
         found.step = memo.q.step;
         return found;
       }
     }
-    found.h = memo.c ? between(memo.c.heights, N1, x / 6, z / 6, isHeight) : Number.NaN;
+    found.h = memo.c ? heightIn(memo.c, x / (2 * QN), z / (2 * QN)) : Number.NaN;
     found.step = memo.c?.step ?? Number.NaN;
     return found;
   }
@@ -302,7 +287,7 @@ export function createRouteTerrain(api: RouteTerrainParts): RouteTerrainStore {
     marginM = MARGIN_M,
     force30 = false,
   ): Promise<RoutePlan> {
-    const frame = api.frame();
+    const frame = api.frame?.();
     if (!frame) throw new Error('the map is not ready yet');
     const boxOn = (kind: LatticeKind) => planBox(kind, points, marginM, frame.kx, frame.ky);
     const fine = boxOn(10);

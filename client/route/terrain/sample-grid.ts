@@ -13,41 +13,49 @@ import {
 } from './lattice.ts';
 import { sourceLabel } from './spacing-words.ts';
 
-/** 1081 x 1081 heights in decimetres; 0: no data. */
-export type QuarterTile = Uint16Array;
-/** 361 x 361 heights in metres; NaN: no data. */
-export type CellTile = Float32Array;
+/** A square of decimetres, 0 for no data. Grids are filled from 1081 x 1081 in a quarter and 361 x 361 in a cell. */
+export type HeightCodes = Uint16Array;
 
-export type GetQuarter = (key: string) => QuarterTile | null | undefined;
-export type GetCell = (id: string) => CellTile | null | undefined;
+export type GetTile = (key: string) => HeightCodes | null | undefined;
 /** Metres between the samples that a tile was made from. */
 export type SpacingOf = (key: string) => number | undefined;
 
-interface Source<T> {
-  readonly tile: T | null;
+interface Source {
+  readonly tile: HeightCodes | null;
   readonly key: string;
   answered: boolean;
+}
+
+/** Metres between the four samples around a place; NaN beside a sample without data. */
+export function metresBetween(codes: HeightCodes, side: number, fx: number, fz: number): number {
+  const column = Math.min(side - 2, Math.max(0, Math.floor(fx)));
+  const row = Math.min(side - 2, Math.max(0, Math.floor(fz)));
+  const i = row * side + column;
+  const a = codes[i]!;
+  const b = codes[i + 1]!;
+  const c = codes[i + side]!;
+  const d = codes[i + side + 1]!;
+  if (!(a && b && c && d)) return Number.NaN;
+  const tx = fx - column;
+  const tz = fz - row;
+  return 0.1 * ((1 - tz) * ((1 - tx) * a + tx * b) + tz * ((1 - tx) * c + tx * d));
 }
 
 /** Heights on the fine lattice: from quarters where they know all around a point, else from cells. */
 export function sampleGrid10(
   { gx0, gn1, w, h }: SearchBox,
-  qget: GetQuarter,
-  cget: GetCell,
+  qget: GetTile,
+  cget: GetTile,
   qres?: SpacingOf,
   cres?: SpacingOf,
 ): { H: Float32Array; fine: number; src: string | null } {
   const columns = Array.from({ length: w }, (_, c) => columnAt(10, gx0 + c));
   const H = new Float32Array(w * h).fill(Number.NaN);
-  const cells = new Map<string, Source<CellTile>>();
-  const quarters = new Map<string, Source<QuarterTile>>();
-  const source = <T>(
-    known: Map<string, Source<T>>,
-    key: string,
-    get: (key: string) => T | null,
-  ) => {
+  const cells = new Map<string, Source>();
+  const quarters = new Map<string, Source>();
+  const source = (known: Map<string, Source>, key: string, get: GetTile) => {
     let found = known.get(key);
-    if (!found) known.set(key, (found = { tile: get(key), key, answered: false }));
+    if (!found) known.set(key, (found = { tile: get(key) ?? null, key, answered: false }));
     return found;
   };
 
@@ -57,17 +65,14 @@ export function sampleGrid10(
     // Two samples of a quarter lie between two points of the lattice; a cell's lie three points apart.
     const fz = 2 * row.at - row.half * QN;
     const north = Math.min(QN - 1, fz);
-    const cellRow = Math.min(N - 1, Math.floor(row.at / 3));
-    const tz = row.at / 3 - cellRow;
     for (let c = 0; c < w; ) {
       // All columns up to the next tile's edge read the same two tiles.
       const { cell: cellColumn, half } = columns[c]!;
       const id = cellId(cellColumn, row.cell);
-      const cell = source(cells, id, (key) => cget(key) ?? null);
+      const cell = source(cells, id, cget);
       const key = quarterKey(id, half, row.half);
-      const quarter = source(quarters, key, (wanted) => qget(wanted) ?? null);
+      const quarter = source(quarters, key, qget);
       const codes = quarter.tile;
-      const metres = cell.tile;
       for (; c < w && columns[c]!.cell === cellColumn && columns[c]!.half === half; c++) {
         const { at } = columns[c]!;
         const i = r * w + c;
@@ -82,19 +87,13 @@ export function sampleGrid10(
             continue;
           }
         }
-        if (!metres) continue;
-        const column = Math.floor(at / 3);
-        const tx = at / 3 - column;
-        const a = cellRow * N1 + column;
-        const b = a + N1;
-        H[i] =
-          (1 - tz) * ((1 - tx) * metres[a]! + tx * metres[a + 1]!) +
-          tz * ((1 - tx) * metres[b]! + tx * metres[b + 1]!);
+        if (!cell.tile) continue;
+        H[i] = metresBetween(cell.tile, N1, at / 3, row.at / 3);
         cell.answered = true;
       }
     }
   }
-  const spacings = (sources: Iterable<Source<unknown>>, spacing: SpacingOf) =>
+  const spacings = (sources: Iterable<Source>, spacing: SpacingOf) =>
     Array.from(sources, ({ answered, key }) => (answered && spacing(key)) || 0);
   const src =
     qres && cres
@@ -106,7 +105,7 @@ export function sampleGrid10(
 /** Heights on the coarse lattice, whose points are the cells' own samples. */
 export function sampleGrid30(
   box: SearchBox,
-  cget: GetCell,
+  cget: GetTile,
   cres?: SpacingOf,
 ): { H: Float32Array; any: boolean; src: string | null } {
   const { gx0, gx1, gn0, gn1, w, h } = box;
@@ -120,9 +119,9 @@ export function sampleGrid30(
     let answered = false;
     for (let gn = Math.max(gn0, south); gn <= Math.min(gn1, south + N); gn++) {
       for (let gx = Math.max(gx0, west); gx <= Math.min(gx1, west + N); gx++) {
-        const metres = tile[(south + N - gn) * N1 + gx - west]!;
-        if (Number.isNaN(metres)) continue;
-        H[(gn1 - gn) * w + gx - gx0] = metres;
+        const code = tile[(south + N - gn) * N1 + gx - west]!;
+        if (code === 0) continue;
+        H[(gn1 - gn) * w + gx - gx0] = code * 0.1;
         answered = true;
       }
     }

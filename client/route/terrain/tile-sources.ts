@@ -1,7 +1,7 @@
-import type { CellTile, QuarterTile } from './sample-grid.ts';
+import type { HeightCodes } from './sample-grid.ts';
 
 /** Decoded heights by quarter key, and by cell id. */
 export interface TerrainTileSources {
-  readonly q: ReadonlyMap<string, QuarterTile>;
-  readonly c: ReadonlyMap<string, CellTile>;
+  readonly q: ReadonlyMap<string, HeightCodes>;
+  readonly c: ReadonlyMap<string, HeightCodes>;
 }

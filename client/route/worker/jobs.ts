@@ -6,7 +6,7 @@ import { loadOnce } from '../../core/load-once.ts';
 import { buildGrid, type RouteSearchAnswer, routeJob } from '../job/route-job.ts';
 import { SourceCache } from '../job/source-cache.ts';
 import type { RouteFinder } from '../search/finder.ts';
-import type { GetCell, GetQuarter } from '../terrain/sample-grid.ts';
+import type { GetTile, HeightCodes } from '../terrain/sample-grid.ts';
 import {
   CAP_BYTES,
   cellName,
@@ -15,7 +15,6 @@ import {
   type RouteWorkerJob,
   type RouteWorkerReply,
   type RouteWorkerRequest,
-  type Tile,
 } from './protocol.ts';
 
 export interface RouteJobsParts {
@@ -42,15 +41,15 @@ const messageOf = (error: unknown) => (error instanceof Error ? error.message : 
 
 export function createRouteJobs(parts: RouteJobsParts): (request: RouteWorkerRequest) => void {
   const { post, finder, yieldTick, nowMs } = parts;
-  const cache = new SourceCache<Tile>(CAP_BYTES);
+  const cache = new SourceCache<HeightCodes>(CAP_BYTES);
   const loadHazards = loadOnce(parts.loadHazards);
   const states = new Map<number, JobState>();
   let fast: (RouteFinder & { recycle(): void }) | null = null;
   let patience: Promise<unknown> | undefined;
   let queue = Promise.resolve();
 
-  const qget: GetQuarter = (key) => cache.get(quarterName(key)) as ReturnType<GetQuarter>;
-  const cget: GetCell = (id) => cache.get(cellName(id)) as ReturnType<GetCell>;
+  const qget: GetTile = (key) => cache.get(quarterName(key));
+  const cget: GetTile = (id) => cache.get(cellName(id));
 
   async function bestFinder(): Promise<RouteFinder> {
     patience ??= Promise.race([

@@ -2,6 +2,7 @@
 // on the page's own thread when it broke.
 import { pause } from '../../core/net/until-answered.ts';
 import { type CacheEntry, SourceCache } from '../job/source-cache.ts';
+import type { HeightCodes } from '../terrain/sample-grid.ts';
 import type { TerrainTileSources } from '../terrain/tile-sources.ts';
 import {
   CAP_BYTES,
@@ -10,7 +11,6 @@ import {
   type RouteWorkerJob,
   type RouteWorkerReply,
   type RouteWorkerRequest,
-  type Tile,
 } from './protocol.ts';
 
 export interface RouteWorkerPort {
@@ -54,7 +54,7 @@ export class Lane {
   readonly #pending = new Map<number, LaneJob>();
   readonly #cancelTimers = new Map<number, () => void>();
   /** What the worker's cache holds: for cells the very heights, since better ones may follow. */
-  readonly #mirror = new SourceCache<Tile | true>(CAP_BYTES);
+  readonly #mirror = new SourceCache<HeightCodes | true>(CAP_BYTES);
   #worker: RouteWorkerPort | null = null;
   #local = Promise.resolve();
   /** A worker broke a short while ago. */
@@ -140,9 +140,9 @@ export class Lane {
       return;
     }
     const need: string[] = [];
-    const fresh: [string, Tile][] = [];
-    const mirrored = new Map<string, CacheEntry<Tile | true>>();
-    const use = (name: string, tile: Tile | undefined, mark: Tile | true) => {
+    const fresh: [string, HeightCodes][] = [];
+    const mirrored = new Map<string, CacheEntry<HeightCodes | true>>();
+    const use = (name: string, tile: HeightCodes | undefined, mark: HeightCodes | true) => {
       if (!tile) return;
       need.push(name);
       if (this.#mirror.get(name) === mark) return;

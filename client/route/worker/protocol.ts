@@ -2,12 +2,11 @@
 // only name it, since the page knows what the worker's cache still holds.
 import type { HazardJob, RouteHazards } from '../../avalanche/route/hazards.ts';
 import type { RouteSearchAnswer, RouteSearchJob, TerrainPlan } from '../job/route-job.ts';
-import type { CellTile, QuarterTile } from '../terrain/sample-grid.ts';
+import type { HeightCodes } from '../terrain/sample-grid.ts';
 
 /** Bytes of decoded tiles that a worker keeps. Both sides must count with the same number. */
 export const CAP_BYTES = 192e6;
 
-export type Tile = QuarterTile | CellTile;
 export const quarterName = (key: string) => `q:${key}`;
 export const cellName = (id: string) => `c:${id}`;
 
@@ -17,7 +16,7 @@ interface TileUse {
   /** Names of all tiles that the job reads, in its order. */
   readonly need: readonly string[];
   /** Those that the worker doesn't hold. */
-  readonly fresh: readonly (readonly [name: string, tile: Tile])[];
+  readonly fresh: readonly (readonly [name: string, tile: HeightCodes])[];
 }
 
 export type RouteWorkerJob =
