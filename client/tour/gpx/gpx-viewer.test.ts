@@ -83,6 +83,9 @@ function fileAt(
   return { size, text: () => ready.then(() => text) };
 }
 
+/** Longer than the first figures wait for the ground's files. */
+const SOON_MS = 600;
+
 function held() {
   let finish = () => {};
   const ready = new Promise<void>((done) => {
@@ -94,7 +97,7 @@ function held() {
 test('keeps the track that is shown when another file is refused', async () => {
   const { viewer, toast, set, clock } = viewerIn();
   expect(await viewer.load(fileAt(11, 'Ridge'))).toBe(true);
-  await clock.advance(10);
+  await clock.advance(SOON_MS);
   expect(await viewer.load(fileAt(5, 'Far away'))).toBe(false);
   expect(await viewer.load(fileAt(11, 'Long', { size: 30_000_001 }))).toBe(false);
   expect(toast.mock.calls.map(([text]) => text)).toEqual([
@@ -113,7 +116,7 @@ test('shows the newest file, and goes to no range for one that took longer to re
   finish();
   expect(await slow).toBe(false);
   expect(switchRegion).not.toHaveBeenCalled();
-  await clock.advance(10);
+  await clock.advance(SOON_MS);
   expect(set.mock.lastCall?.[1][0].name).toBe('Quick');
 
   expect(await viewer.load(fileAt(1, 'Pyrenees'))).toBe(true);
@@ -152,7 +155,7 @@ test('offers the snow temperature also after its code could not be read at first
 test('reads a track again on ground that loads or grows finer under it, and leaves still ground alone', async () => {
   const { viewer, land, clock, set } = viewerIn();
   await viewer.load(fileAt(11, 'Ridge'));
-  await clock.advance(100);
+  await clock.advance(SOON_MS);
   const shown = () => {
     const [{ h }] = set.mock.lastCall![1];
     return [h.length, h[0]];
@@ -160,11 +163,11 @@ test('reads a track again on ground that loads or grows finer under it, and leav
   expect(shown()).toEqual([113, Number.NaN]);
   Object.assign(land, { heightM: 2000, resM: 10 });
   viewer.redrape();
-  await clock.advance(100);
+  await clock.advance(SOON_MS);
   expect(shown()).toEqual([113, 2000]);
   land.resM = 5;
   viewer.redrape();
-  await clock.advance(100);
+  await clock.advance(SOON_MS);
   expect(shown()).toEqual([224, 2000]);
 
   const reads = set.mock.calls.length;
@@ -179,25 +182,36 @@ test('tells a track from the ground as it is drawn from afar, and how coarse tha
   const { viewer, land, clock, told, set, readFiles } = viewerIn();
   Object.assign(land, { heightM: 2000, resM: 52 });
   await viewer.load(fileAt(11, 'Ridge', { lats: [EDGE - 0.01, EDGE + 0.01] }));
-  await clock.advance(100);
+  await clock.advance(SOON_MS);
   const heightM = () => set.mock.lastCall![1][0].h[0];
   expect([heightM(), told()]).toEqual([
     2000,
     expect.stringMatching(/steepest.*over 52 m.*a sample about every 52 m/),
   ]);
   readFiles();
-  await clock.advance(100);
+  await clock.advance(SOON_MS);
   expect([heightM(), told()]).toEqual([
     2100,
     expect.stringMatching(/steepest.*over 20 m.*a sample about every 10 m/),
   ]);
 });
 
+test('waits a moment for the files of the ground, so that figures and profile need not change', async () => {
+  const { viewer, land, clock, set, readFiles } = viewerIn();
+  Object.assign(land, { heightM: 2000, resM: 52 });
+  await viewer.load(fileAt(11, 'Ridge'));
+  await clock.advance(100);
+  expect(set).not.toHaveBeenCalled();
+  readFiles();
+  await clock.advance(1000);
+  expect(set.mock.calls.map(([, [{ h }]]) => h[0])).toEqual([2100]);
+});
+
 test('asks for the ground that could not be read until it has come, and no longer than for that track', async () => {
   const { viewer, clock, set, filed } = viewerIn();
   filed.ensureUnder.mockResolvedValue(false);
   await viewer.load(fileAt(11, 'Ridge'));
-  await clock.advance(100);
+  await clock.advance(SOON_MS);
   const reads = set.mock.calls.length;
   filed.revision++;
   await clock.advance(2000);
@@ -219,7 +233,7 @@ test('stays as long in the profile when it is drawn finer, so that a walk along 
   for (const resM of [10, 2]) {
     land.resM = resM;
     viewer.redrape();
-    await clock.advance(100);
+    await clock.advance(SOON_MS);
     const [{ s }] = set.mock.lastCall![1];
     lengths.push(s.length, s.at(-1));
   }

@@ -58,7 +58,6 @@ export function createGpx(
   host: GpxViewerHost,
   filed: FiledGround = createRouteTerrain({
     ts: () => host.ground().ts,
-    frame: () => null,
     after: host.clock.after,
   }),
 ): GpxViewer {
@@ -74,7 +73,10 @@ export function createGpx(
 
   const ground = createGroundUnderTrack(host, filed, () => line.readAgain(true));
   const { source } = ground;
-  const line = createTrackOnGround({ ...host, source }, { read: tell, unmoved: () => readLater() });
+  const line = createTrackOnGround(
+    { ...host, source },
+    { isAwaited: () => ground.isAwaited, read: tell, unmoved: () => readLater() },
+  );
   const readLater = afterQuiet(host.clock, SNOW_MS, () => {
     if (track) line.readAgain(true);
   });
@@ -108,7 +110,6 @@ export function createGpx(
       OWNER,
       sections.map((each, i) => ({ ...each, s: asFiled(each, i), label: label(i), name })),
     );
-    ground.read();
   }
 
   function offerTemperature(): void {

@@ -8,6 +8,9 @@ import type { GpxTrack } from './gpx-track.ts';
 /** Metres. The recordings of a whole winter lie on more ground than can be held. */
 const LONGEST_M = 250_000;
 
+/** So long the first figures wait for the files, in milliseconds: others would soon take their place. */
+const PATIENCE_MS = 500;
+
 export type FiledGround = Pick<
   RouteTerrainStore,
   'ensureUnder' | 'forget' | 'revision' | 'sampleAt'
@@ -15,25 +18,52 @@ export type FiledGround = Pick<
 
 export interface GroundUnderTrack {
   readonly source: GpxViewerHost['source'];
+  /** Its files may be there in a moment. */
+  readonly isAwaited: boolean;
   /** Another track's, or none: lets go of what lay under the last one. */
   follow(track: GpxTrack | null): void;
-  /** Once the first figures stand: to decode the files meanwhile would hold them up. */
-  read(): void;
 }
 
 export function createGroundUnderTrack(
   { clock, source }: Pick<GpxViewerHost, 'clock' | 'source'>,
   filed: FiledGround,
-  /** The same places may have other heights from now on. */
+  /** The same places may have other heights from now on, or nobody waits for them any longer. */
   changed: () => void,
 ): GroundUnderTrack {
-  let followed: GpxTrack | null = null;
-  let isAsked = false;
+  /** Counts what is followed: the same track is followed anew in another frame. */
+  let turn = 0;
+  let isAwaited = false;
   let isThere = false;
   /** The ground's revision at the last reading, NaN for one of the drawn ground. */
   let readAt = Number.NaN;
 
+  function read(track: GpxTrack): void {
+    const own = turn;
+    const isWanted = () => turn === own;
+    const tell = () => {
+      isAwaited = false;
+      changed();
+    };
+    isAwaited = true;
+    clock.after(PATIENCE_MS, () => {
+      if (isWanted() && isAwaited) tell();
+    });
+    const readAll = async () => {
+      if (!isWanted()) return;
+      const isWhole = await filed.ensureUnder(track.dense);
+      if (!isWanted()) return;
+      isThere = true;
+      if (isAwaited || readAt !== filed.revision) tell();
+      if (!isWhole) throw new Error('heights are missing under the track');
+    };
+    untilAnswered(readAll, { clock, isWanted }).catch(() => {});
+  }
+
   return {
+    get isAwaited() {
+      return isAwaited;
+    },
+
     source() {
       const drawn = source();
       // For a whole reading: where a line passed from one ground to the other, it would seem to climb a cliff.
@@ -51,25 +81,10 @@ export function createGroundUnderTrack(
     },
 
     follow(track) {
-      followed = track;
-      isAsked = isThere = false;
+      turn++;
+      isAwaited = isThere = false;
       filed.forget();
-    },
-
-    read() {
-      const track = followed;
-      if (isAsked || !track || track.length > LONGEST_M) return;
-      isAsked = true;
-      const isWanted = () => followed === track;
-      const read = async () => {
-        if (!isWanted()) return;
-        const isWhole = await filed.ensureUnder(track.dense);
-        if (!isWanted()) return;
-        isThere = true;
-        if (readAt !== filed.revision) changed();
-        if (!isWhole) throw new Error('heights are missing under the track');
-      };
-      untilAnswered(read, { clock, isWanted }).catch(() => {});
+      if (track && track.length <= LONGEST_M) read(track);
     },
   };
 }

@@ -41,6 +41,8 @@ export interface TrackOnGround {
 export function createTrackOnGround(
   host: Pick<GpxViewerHost, 'scene' | 'clock' | 'ground' | 'source' | 'poke'>,
   parts: {
+    /** The ground to read is still to come, and `readAgain` will tell. */
+    isAwaited(): boolean;
     read(track: GpxTrack, sections: readonly ProfileSection[]): Iterable<unknown>;
     /** Nothing has moved under it, but the snow may have changed. */
     unmoved(): void;
@@ -76,6 +78,7 @@ export function createTrackOnGround(
         parts.unmoved();
         continue;
       }
+      if (parts.isAwaited()) continue;
       yield;
       const source = host.source();
       const sections: ProfileSection[] = [];
