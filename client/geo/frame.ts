@@ -67,15 +67,28 @@ export function cellSW(id: string): [lon: number, lat: number] {
   return [id.startsWith('W') ? -lon : lon, Number(id.slice(7, 11)) / 10];
 }
 
+interface Edges {
+  readonly w: number;
+  readonly e: number;
+  readonly s: number;
+  readonly n: number;
+}
+
+let lastEdges: readonly [id: string, edges: Edges] | undefined;
+
 /** Outer edges of the cell's raster in degrees; its pixel centres lie on whole arc-seconds. */
-export function cellEdges(id: string): { w: number; e: number; s: number; n: number } {
-  const [lon, lat] = cellSW(id);
-  return {
-    w: lon - 0.5 * ARC_SECOND_DEG,
-    e: lon + 359.5 * ARC_SECOND_DEG,
-    s: lat - 0.5 * ARC_SECOND_DEG,
-    n: lat + 359.5 * ARC_SECOND_DEG,
-  };
+export function cellEdges(id: string): Edges {
+  if (lastEdges?.[0] !== id) {
+    const [lon, lat] = cellSW(id);
+    const edges = {
+      w: lon - 0.5 * ARC_SECOND_DEG,
+      e: lon + 359.5 * ARC_SECOND_DEG,
+      s: lat - 0.5 * ARC_SECOND_DEG,
+      n: lat + 359.5 * ARC_SECOND_DEG,
+    };
+    lastEdges = [id, edges];
+  }
+  return lastEdges[1];
 }
 
 export function rectBetween(

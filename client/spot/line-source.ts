@@ -47,6 +47,14 @@ interface CellSnow {
   readonly b: FieldEntry | null;
 }
 
+interface LastAsked {
+  root: SpotHost['S']['dataRoot'];
+  row: DayRow | null;
+  base: DayRow | null;
+  cell: string;
+  key: string;
+}
+
 export function createLineReader(host: SpotHost) {
   const { S, env, runtime } = host;
   const lineSnow = createAnswers<CellSnow>({
@@ -65,6 +73,19 @@ export function createLineReader(host: SpotHost) {
   function lineSnowPrefix(row: DayRow, base: DayRow | null): string {
     const root = S.dataRoot ?? '';
     return `${pairId(row, root)}/${base ? pairId(base, root) : '-'}/`;
+  }
+
+  /** The key last asked for: the next point of a line nearly always lies in the same cell. */
+  const last = { root: S.dataRoot, row: null, base: null, cell: '', key: '' } as LastAsked;
+
+  function keyOf(row: DayRow, base: DayRow | null, cell: string): string {
+    const { dataRoot: root } = S;
+    const isSame =
+      last.row === row && last.base === base && last.cell === cell && last.root === root;
+    if (!isSame) {
+      Object.assign(last, { root, row, base, cell, key: lineSnowPrefix(row, base) + cell });
+    }
+    return last.key;
   }
 
   async function read(key: string, cell: string, row: DayRow, base: DayRow | null): Promise<void> {
@@ -101,7 +122,7 @@ export function createLineReader(host: SpotHost) {
     if (!row?.any || !ts) return null;
     const base = env.prevRowOf();
     const cell = cellOf(lon, lat);
-    const key = lineSnowPrefix(row, base) + cell;
+    const key = keyOf(row, base, cell);
     let snow = lineSnow.get(key);
     if (!snow && mayRead(key)) {
       void read(key, cell, row, base);

@@ -35,6 +35,8 @@ export class MercCoverage implements CoverageQuestions {
   readonly fine: ReadonlyMap<string, number>;
   readonly fine2: ReadonlyMap<string, number>;
   readonly rects: CoverageQuestions['rects'];
+  /** Whoever follows a line asks for the same tile thousands of times. */
+  readonly #last = { id: -1, limit: -1 };
   readonly #exists = new Map<number, boolean>();
   readonly #roots = new Map<number, readonly (readonly [x: number, y: number])[]>();
 
@@ -54,13 +56,19 @@ export class MercCoverage implements CoverageQuestions {
 
   heightsLimit(z: number, x: number, y: number): number {
     if (z < this.z) return this.exists(z, x, y) ? this.z : -1;
-    if (z >= FINE2_Z && this.fine2.size) {
-      const [, fx, fy] = ancestorAt(z, x, y, FINE2_Z);
-      const deepest = this.fine2.get(address(fx, fy));
-      if (deepest !== undefined) return deepest;
+    const deeper = Math.max(0, z - FINE2_Z);
+    const id = nid(z - deeper, x >> deeper, y >> deeper);
+    if (this.#last.id !== id) {
+      this.#last.limit = this.#limitAt(z - deeper, x >> deeper, y >> deeper);
+      this.#last.id = id;
     }
+    return this.#last.limit;
+  }
+
+  #limitAt(z: number, x: number, y: number): number {
+    const deepest = z === FINE2_Z ? this.fine2.get(address(x, y)) : undefined;
     const [, bx, by] = ancestorAt(z, x, y, this.z);
-    return this.limitUnder(address(bx, by));
+    return deepest ?? this.limitUnder(address(bx, by));
   }
 
   /** The deepest ordinary level under a tile of the base level. */
