@@ -137,15 +137,23 @@ export const atItsBest = (day: TourDayAnswer): TourDayRecord => ({
   carry: day?.carry ?? 0,
 });
 
-/** `today`: YYYY-MM-DD. The shown day is asked only for tours that pass all else. */
+/**
+ * `today`: YYYY-MM-DD. The shown day is asked only for tours that pass all else; `passed` gets its answer for each that
+ * is kept.
+ */
 export function filterGraph(
   tours: readonly FinderTour[],
   filter: FinderFilter,
   day?: (tour: FinderTour) => TourDayAnswer,
   today?: string,
+  passed?: (record: TourDayAnswer) => void,
 ): FinderTour[] {
   const tests = [...ownTests(filter, today)];
-  return tours.filter(
-    (tour) => tests.every((test) => test(tour)) && dayPasses(day?.(tour), filter),
-  );
+  return tours.filter((tour) => {
+    if (!tests.every((test) => test(tour))) return false;
+    const record = day?.(tour);
+    const isKept = dayPasses(record, filter);
+    if (isKept) passed?.(record);
+    return isKept;
+  });
 }

@@ -25,7 +25,8 @@ export const GRAPH_SORTS = {
 export type SortMode = keyof typeof GRAPH_SORTS;
 
 export interface OrderContext {
-  readonly day?: (tour: FinderTour) => TourDayAnswer;
+  /** `i`: the tour's place among those that are to be sorted. */
+  readonly day?: (tour: FinderTour, i: number) => TourDayAnswer;
   /** The danger that the bulletins have for it by now; 0 for not known. */
   readonly level?: (tour: FinderTour) => number;
   /** Where the reader is. */
@@ -83,7 +84,7 @@ function sortBy(
   const ranks = new Float64Array(tours.length);
   const order = new Uint32Array(tours.length);
   tours.forEach((tour, i) => {
-    const record = day?.(tour);
+    const record = day?.(tour, i);
     parts[i] = partOf(record, level?.(tour));
     keys[i] = keyOf(tour, record);
     scores[i] = dayScore(record);

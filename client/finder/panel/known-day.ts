@@ -29,28 +29,40 @@ export const NO_DAY: KnownDay = {
 
 type Rankings = Pick<FinderParts, 'day' | 'graphDay'>;
 
-function rankingsOf(tours: readonly FinderTour[], { day, graphDay }: Rankings) {
-  if (tours.every(({ graph }) => graph)) return [graphDay];
-  return tours.some(({ graph }) => graph) ? [graphDay, day] : [day];
-}
+/** What shows of the day while thousands of tours are looked through: nobody looks at them once more for it. */
+export class SeenDay {
+  #hasNewer = false;
+  #hasOlder = false;
+  #isRanked = false;
+  #isChecked = false;
 
-export function knownDay(
-  date: string | null,
-  rankings: Rankings,
-  tours: readonly FinderTour[],
-  /** What that day has for each of them. */
-  records: readonly TourDayAnswer[],
-): KnownDay {
-  const isChecked = !tours.length || records.some((record) => record && wasChecked(record));
-  if (date === null) return { ...NO_DAY, isChecked };
-  const own = rankingsOf(tours, rankings);
-  const indexes = own.map((ranking) => ranking.index(date));
-  const index = indexes.find(checkOf) ?? indexes.find(Boolean) ?? null;
-  return {
-    date,
-    isRanked: index !== null || records.some((record) => record !== undefined),
-    isChecked,
-    isCut: own.some((ranking) => ranking.hasFailed(date)),
-    index,
-  };
+  /** `record`: what that day has for the tour. */
+  see({ graph }: FinderTour, record: TourDayAnswer): void {
+    if (graph) this.#hasNewer = true;
+    else this.#hasOlder = true;
+    if (record !== undefined) this.#isRanked = true;
+    if (record && !this.#isChecked) this.#isChecked = wasChecked(record);
+  }
+
+  get isEmpty(): boolean {
+    return !this.#hasNewer && !this.#hasOlder;
+  }
+
+  known(date: string | null, { day, graphDay }: Rankings): KnownDay {
+    const isChecked = this.isEmpty || this.#isChecked;
+    if (date === null) return { ...NO_DAY, isChecked };
+    const own = [
+      ...(this.#hasNewer || this.isEmpty ? [graphDay] : []),
+      ...(this.#hasOlder ? [day] : []),
+    ];
+    const indexes = own.map((ranking) => ranking.index(date));
+    const index = indexes.find(checkOf) ?? indexes.find(Boolean) ?? null;
+    return {
+      date,
+      isRanked: index !== null || this.#isRanked,
+      isChecked,
+      isCut: own.some((ranking) => ranking.hasFailed(date)),
+      index,
+    };
+  }
 }

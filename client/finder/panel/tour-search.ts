@@ -17,7 +17,7 @@ import {
 } from '../core/tour-day.ts';
 import type { FinderFilterState } from './filter-state.ts';
 import type { FinderParts } from './finder-parts.ts';
-import { type KnownDay, knownDay, NO_DAY } from './known-day.ts';
+import { type KnownDay, NO_DAY, SeenDay } from './known-day.ts';
 import { middleOf, nextOutside, questionOf, type Search, scopeOf, searchOf } from './question.ts';
 import type { TourTables } from './tour-tables.ts';
 
@@ -118,13 +118,12 @@ export function createTourSearch(
 
   function countUnchecked(
     tours: readonly FinderTour[],
-    recordOf: (tour: FinderTour) => TourDayAnswer,
+    records: readonly TourDayAnswer[],
   ): Pick<Found, 'raised' | 'unchecked'> {
     let raised = 0;
     let unchecked = 0;
-    for (const tour of tours) {
-      const record = recordOf(tour);
-      const level = levelOf(tour);
+    for (const [i, record] of records.entries()) {
+      const level = levelOf(tours[i]!);
       if (isRaisedTo(level, record)) raised++;
       if (isUncheckedHigh(record, level)) unchecked++;
     }
@@ -196,27 +195,30 @@ export function createTourSearch(
       const dayOf = recordReader();
       const flagged: FinderTour[] = [];
       const untold: FinderTour[] = [];
-      const asked: FinderTour[] = [];
+      const seenDay = new SeenDay();
+      /** Of the tours that pass. */
       const records: TourDayAnswer[] = [];
       const passing = filterGraph(
         scoped.tours,
         question,
         (tour) => {
           const record = dayOf(tour);
-          asked.push(tour);
-          records.push(record);
+          seenDay.see(tour, record);
           if (record?.why === 'avalanche') flagged.push(tour);
           if (lacksSnow(record, question)) untold.push(tour);
           return record;
         },
         today,
+        (record) => records.push(record),
       );
+      // Where the filters leave none to look at, all of the place tell.
+      if (seenDay.isEmpty) for (const tour of scoped.tours) seenDay.see(tour, dayOf(tour));
       const unsafe =
         state.avy === 'pass' ? filterGraph(flagged, { ...question, avy: 'all' }, dayOf, today) : [];
       const atBest = filterGraph(untold, question, (tour) => atItsBest(dayOf(tour)), today);
       const from: LonLat | null = me ?? (view && [view.lon, view.lat]);
       const tours = sortGraph(passing, state.sort, {
-        day: dayOf,
+        day: (_, i) => records[i],
         level: levelOf,
         from,
         travel: minutesTo,
@@ -236,11 +238,9 @@ export function createTourSearch(
         groups: groupGraph(tours, state.group, (tour) => mayPropose(dayOf(tour), levelOf(tour))),
         unsafe: unsafe.length,
         unknownSnow: atBest.length,
-        ...countUnchecked(tours, dayOf),
+        ...countUnchecked(passing, records),
         // Judged before the day hides any: a list that its check has emptied was checked.
-        day: asked.length
-          ? knownDay(date, parts, asked, records)
-          : knownDay(date, parts, scoped.tours, scoped.tours.map(dayOf)),
+        day: seenDay.known(date, parts),
       };
       return true;
     },
