@@ -186,4 +186,14 @@ export function scaleAt(flat: number) {
 }
 
 export const beginDownload = (label: string) => net.begin(label, 1e6, label);
+/** A download that is over after two frames: answers whether the pill has told of it. */
+export async function downloadShortly(): Promise<boolean> {
+  const frame = () => new Promise(requestAnimationFrame);
+  beginDownload('snow');
+  await frame();
+  await frame();
+  const isTold = ctx.$('pill').matches('.on');
+  net.end('snow');
+  return isTold;
+}
 export const endDownload = (label: string) => net.end(label);

@@ -419,6 +419,7 @@ test('names keep clear of the download pill while it shows', async ({ open }) =>
   const shell = await shellIn(page);
   const isPillClear = () => isClear(page, shell, '#pill');
   expect(await isPillClear()).toBe(false);
+  expect(await shell.downloadShortly()).toBe(false);
   await shell.beginDownload('snow');
   await expect.poll(isPillClear).toBe(true);
   // Its text grows with what it tells of, and the scale lifts it.

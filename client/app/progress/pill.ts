@@ -8,6 +8,9 @@ import type { ShellContext } from '../shell-context.ts';
 import { pillView, terrainLoadingRes } from './pill-text.ts';
 import { linkBps } from './splash.ts';
 
+/** What loads in less time is not told: the pill would only flash up, and the names below it jump aside. */
+const SHORT_MS = 500;
+/** A shorter pause is none. */
 const HIDE_MS = 400;
 const NOTE_MS = 3000;
 const LOOK_MS = 500;
@@ -23,6 +26,8 @@ export function createPill(
   const pill = $('pill');
   let isAsked = false;
   let cancelHide: (() => void) | undefined;
+  /** Since when something loads, null while nothing does. */
+  let busyFromMs: number | null = null;
   let shot: ShotIndicator | null = null;
   let note = '';
   let noteUntilMs = 0;
@@ -39,9 +44,13 @@ export function createPill(
   /** A frame later its place is known: to ask for it at once would lay out the page once more. */
   const makeRoom = () => runtime.nextFrame(() => ctx.syncLabelAvoid());
 
+  const isOn = () => pill.classList.contains('on');
+
   function hide(): void {
     const wasReady = pill.classList.contains('shot-ready');
     const clear = () => {
+      busyFromMs = null;
+      if (!isOn()) return;
       pill.classList.remove('on', 'note', 'shot-ready');
       makeRoom();
     };
@@ -53,7 +62,8 @@ export function createPill(
 
   function paint(): void {
     isAsked = false;
-    const isNews = note !== '' && runtime.ticksMs() < noteUntilMs;
+    const nowMs = runtime.ticksMs();
+    const isNews = note !== '' && nowMs < noteUntilMs;
     const view = splash.active
       ? null
       : pillView({
@@ -70,7 +80,14 @@ export function createPill(
     }
     cancelHide?.();
     cancelHide = undefined;
-    const wasOn = pill.classList.contains('on');
+    const wasOn = isOn();
+    if (!wasOn && !shot && view.look === 'busy') {
+      if (busyFromMs === null) {
+        busyFromMs = nowMs;
+        runtime.after(SHORT_MS + 50, pillUpdate);
+      }
+      if (nowMs - busyFromMs < SHORT_MS) return;
+    }
     $('pillText').textContent = view.text;
     pill.classList.add('on');
     pill.classList.toggle('note', view.look === 'note');
