@@ -119,6 +119,14 @@ test('a caller with a signal of its own reads alone, and leaves nothing on it', 
   await expect(second).rejects.toMatchObject({ aborted: true });
 });
 
+test('what a caller may let go of is given to nobody else', async () => {
+  const { pool, jobs, answer } = setUp();
+  const callers = [{ isOwn: true }, { isOwn: true }, {}];
+  const reads = callers.map((own) => pool.load('a.nq.gz', { out: 'codes', ...own }));
+  for (const { id } of jobs()) answer({ id, result: { ...RESULT } });
+  expect(new Set(await Promise.all(reads)).size).toBe(3);
+});
+
 test('a file that is not there is not asked for again for a minute', async () => {
   const { clock, pool, jobs, answer } = setUp();
   const missing = pool.load('a.nq.gz');

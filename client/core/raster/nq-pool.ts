@@ -1,4 +1,4 @@
-// The pool of decode workers. Every raster is read here: one download a file, however many ask, for as
+// The pool of decode workers. Every raster is read here: one download a file, however many share it, for as
 // long as any of them wants it.
 import { type Alive, Consumers } from '../net/consumers.ts';
 import type { JobTag } from '../net/job-tag.ts';
@@ -42,6 +42,8 @@ export interface NqRequest {
   onStart?: () => void;
   /** Asks the server also for what it lacked a moment ago: the caller keeps count of that itself. */
   asksAgain?: boolean;
+  /** Nobody else is given the same arrays: the caller may let go of their memory. */
+  isOwn?: boolean;
   /** A caller that brings its own signal reads alone, at once. */
   signal?: AbortSignal;
 }
@@ -134,7 +136,7 @@ export class NQPool {
       request.onStart?.();
       return this.#read(url, request, request.signal);
     }
-    const key = jobKey(url, request);
+    const key = jobKey(url, request) + (request.isOwn ? `|${++this.#lastId}` : '');
     const alive = this.#consumers.add(key, request.alive);
     try {
       return await this.#parts.sched.request({

@@ -2,7 +2,7 @@
 import type { NqDecodeResult } from './nq1.ts';
 
 /** Codes between the samples of a square; 0 beside a sample without data. */
-export function codesOn(side: number, codes: ArrayLike<number>, w: number): Float32Array {
+function codesOn(side: number, codes: ArrayLike<number>, w: number): Float32Array {
   const scale = (w - 1) / (side - 1);
   const places = Array.from({ length: side }, (_, i) => {
     const at = Math.min(w - 2, Math.floor(i * scale));

@@ -18,7 +18,7 @@ async function readFinest(
   deg: number,
   side?: number,
 ): Promise<HeldTile<HeightCodes> | null> {
-  const request = { tag: { what: 'route' }, side } as const;
+  const request = { tag: { what: 'route' }, side, isOwn: !side } as const;
   let failure: unknown;
   for (const tier of tiers) {
     if (!(await store.knows(tier))) failure = new Error(`no list of the heights yet: ${tier}`);

@@ -11,7 +11,7 @@ const QUARTER = `${CELL}_q2`;
 const frame = new Frame({ lon0: 0, lat0: 43, latRef: 42.5 });
 
 /** Files by tier and key: samples a side, or the status of a failure. */
-function makeGround(files: Record<string, number>, drawn = Number.NaN) {
+function makeGround(files: Record<string, number>, drawn = Number.NaN, isForSearches = true) {
   const status = (tier: string, key: string) => files[`${tier}/${key}`] ?? files[tier];
   const heightsRaw = vi.fn<HeightTiers['heightsRaw']>(async (tier, key, _, request) => {
     const w = status(tier, key)!;
@@ -37,7 +37,11 @@ function makeGround(files: Record<string, number>, drawn = Number.NaN) {
     timers.push([ms, callback]);
     return () => {};
   };
-  const terrain = createRouteTerrain({ ts: () => ts, frame: () => frame, after });
+  const terrain = createRouteTerrain({
+    ts: () => ts,
+    after,
+    ...(isForSearches && { frame: () => frame }),
+  });
   return { files, heightsRaw, release, terrain, timers };
 }
 
@@ -147,6 +151,18 @@ test('what was still loading when all was forgotten is not kept', async () => {
   const now = terrain.ensure([HERE]);
   await Promise.all([late, now]);
   expect(terrain.resAt(...HERE)).toBeCloseTo(30.92, 2);
+});
+
+test('whoever lets go of heights has had them alone, and reads them anew', async () => {
+  const { heightsRaw, terrain } = makeGround({ d10: 541, fine: 361 }, Number.NaN, false);
+  for (let reads = 0; reads < 2; reads++) {
+    terrain.forget();
+    await terrain.ensure([HERE]);
+    expect(terrain.heightAt(...HERE)).toBeCloseTo(slantedPlane(...HERE), 0);
+  }
+  expect(heightsRaw.mock.calls.map(([, , , request]) => request?.isOwn)).toEqual(
+    Array(4).fill(true),
+  );
 });
 
 test('a search is planned on the finest lattice that has ground and room', async () => {

@@ -109,11 +109,15 @@ export function createRouteTerrain(api: RouteTerrainParts): RouteTerrainStore {
 
   const { after } = api;
   const isForSearches = api.frame !== undefined;
-  const cells = new TileStore<HeightCodes>({ epoch, after, read: cellOrStandIn });
+  /** A line's ground takes megabytes. The browser would clear them away while the next line is being read. */
+  const letGo = ({ buffer }: HeightCodes) => void (buffer as ArrayBuffer).transfer?.(0);
+  const free = isForSearches ? undefined : letGo;
+  const cells = new TileStore<HeightCodes>({ epoch, after, free, read: cellOrStandIn });
   const quarters = new TileStore<HeightCodes>(
     {
       epoch,
       after,
+      free,
       read: async (key) => {
         const ts = api.ts();
         return ts && readQuarter(key, ts.release, isForSearches);

@@ -22,6 +22,8 @@ export interface TileReader<Heights> {
   epoch(): unknown;
   /** For those that have stand-ins. */
   readonly after?: Clock['after'];
+  /** Lets go of the memory of heights that `clear` drops, or that come after it. */
+  free?(heights: Heights): void;
 }
 
 export class TileStore<Heights> {
@@ -82,6 +84,7 @@ export class TileStore<Heights> {
   clear(): void {
     this.#generation++;
     this.revision++;
+    for (const { heights } of this.#held.values()) this.#reader.free?.(heights);
     this.#held.clear();
     this.#loads.clear();
     this.#failed.clear();
@@ -101,7 +104,10 @@ export class TileStore<Heights> {
     } catch {
       isFailed = true;
     }
-    if (generation !== this.#generation) return;
+    if (generation !== this.#generation) {
+      if (tile) this.#reader.free?.(tile.heights);
+      return;
+    }
     if (isFailed) {
       this.#loads.delete(key);
       this.#failed.add(key);
