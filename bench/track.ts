@@ -63,15 +63,15 @@ export const benchTrack: Bench = async (take) => {
       await brelkan.view.settled({ timeoutMs: 60_000 });
       brelkan.renderer.render = () => {};
     });
+    const rest = () => page.evaluate(() => brelkan.view.settled({ timeoutMs: 20_000 }));
     const open = async () => {
       await page.setInputFiles('#gpxFile', file);
       await page.locator('#gpxInfo > .kv').first().waitFor({ state: 'attached' });
-      await page.waitForTimeout(300); // the profile follows
+      await rest(); // figures may stand before the profile and the finest ground have come
     };
-    const rest = () => page.evaluate(() => brelkan.view.settled({ timeoutMs: 20_000 }));
     await open(); // its code loads, and is compiled
     await take(async () => {
-      await rest(); // the next track lies in the same place, so that no flight is counted
+      // The next track lies in the same place, so that no flight is counted.
       await page.locator('#mGpxClear').dispatchEvent('click');
       await rest();
       const loading = await tasksOf(page, open);
