@@ -22,7 +22,7 @@ export default defineConfig({
           environment: 'node',
           pool: 'threads',
           globalSetup: 'e2e/setup.ts',
-          maxWorkers: 3,
+          maxWorkers: 4,
           isolate: false, // their pages keep them apart
           // One software renderer draws for all pages: a moment's standstill is no fault of theirs. What a page itself
           // throws is, though only one of two runs shows it.
