@@ -1,5 +1,5 @@
 import { readdirSync } from 'node:fs';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { fakeRuntime } from '../fake-runtime.ts';
 import {
   addressIn,
@@ -45,6 +45,14 @@ test.each([
   [[], 'en'],
 ])('the wishes %j give %s', (wishes, code) => {
   expect(chooseLanguage(wishes).code).toBe(code);
+});
+
+test('tests and the sample world speak English on any system', async () => {
+  vi.stubGlobal('navigator', { languages: ['de-AT'] });
+  vi.resetModules();
+  const { language, locale } = await import('./i18n.ts');
+  vi.unstubAllGlobals();
+  expect([language, locale]).toEqual(['en', 'en-GB']);
 });
 
 test('a text is looked up exactly, and filled in one pass', () => {

@@ -37,11 +37,14 @@ export function chooseLanguage(wishes: readonly (string | null | undefined)[]): 
   return ENGLISH;
 }
 
-const chosen = chooseLanguage([
-  new URLSearchParams(globalThis.location?.search).get('lang'),
+const readerWishes = () => [
+  new URLSearchParams(location.search).get('lang'),
   browserRuntime.local.read(KEY),
   ...(globalThis.navigator?.languages ?? []),
-]);
+];
+
+/** Without a page there is no reader: what Node tells are its system's languages. */
+const chosen = chooseLanguage(globalThis.location ? readerWishes() : []);
 
 export const language = chosen.code;
 export const locale = chosen.locale;
