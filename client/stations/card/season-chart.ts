@@ -1,7 +1,7 @@
 // Draws a mast's season: what it measured, what the model had there, and that less the mast's own share.
 import { fmtDate, weekday } from '../../core/days/dates.ts';
 import { svg } from '../../core/dom.ts';
-import { t } from '../../core/language/i18n.ts';
+import { locale, t } from '../../core/language/i18n.ts';
 import { cm, refCm } from '../../core/language/units.ts';
 import { dayX, PAD, type Slots, slotWidth, ticks } from './chart-window.ts';
 import { convDepth, type StationDay } from './season-day.ts';
@@ -104,7 +104,10 @@ function bandNames(view: ChartView, at: Measures): SVGElement[] {
   if (today < 0) return [];
   const { X, dw, left, right, top } = at;
   const name = (x: number, word: string, anchor: string) =>
-    text(x, top - 5, t(word).toLocaleUpperCase(), { class: 'st-band', 'text-anchor': anchor });
+    text(x, top - 5, t(word).toLocaleUpperCase(locale), {
+      class: 'st-band',
+      'text-anchor': anchor,
+    });
   const isTodaySeen = X(today) >= left - 2 && X(today) <= right + 2;
   const todayX = Math.min(W - 20, Math.max(20, X(today)));
   const ahead = aheadOf(view, at);
