@@ -12,7 +12,7 @@ const HOST = '127.0.0.1';
 /** Rasters and pictures are packed already. */
 const PACKABLE = /^(text\/|application\/(json|manifest|wasm)|image\/svg)/;
 /** The visitor left in the middle: nothing to mend. */
-const LEFT = new Set(['ERR_STREAM_PREMATURE_CLOSE', 'ECONNRESET']);
+const LEFT = new Set(['ERR_STREAM_PREMATURE_CLOSE', 'ERR_STREAM_UNABLE_TO_PIPE', 'ECONNRESET']);
 
 export interface LocalServer {
   readonly port: number;

@@ -2,8 +2,9 @@ import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node
 import { request } from 'node:http';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { gunzipSync } from 'node:zlib';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { verifyFileHash } from '../client/phone/code/snapshot-plan.ts';
 import { folderBucket } from './folder-bucket.ts';
 import { type LocalServer, listen } from './http.ts';
@@ -33,7 +34,7 @@ beforeAll(async () => {
     mkdirSync(dirname(join(root, path)), { recursive: true });
     writeFileSync(join(root, path), text);
   }
-  symlinkSync(join(root, 'secret.txt'), join(root, 'world/data/link.txt'));
+  symlinkSync(root, join(root, 'world/data/link'), 'junction'); // a link that Windows lets anybody make
   server = await listen(createSite(folders, { aerial: '</script>$&' }), 0);
 });
 
@@ -64,7 +65,7 @@ test.each([
   '/none.json',
   '/data/none',
   '/data/',
-  '/data/link.txt',
+  '/data/link/secret.txt',
   '/.hidden.txt',
   '/data/../../secret.txt',
   '/data/%2e%2e/%2e%2e/secret.txt',
@@ -103,6 +104,21 @@ test('files can be asked for their head, and whether they changed', async () => 
 
 test('a host that no address can have is refused', async () => {
   expect((await ask('/', { host: 'a:b@c' })).status).toBe(400);
+});
+
+test('a visitor who leaves before the answer is no fault', async () => {
+  const told = vi.spyOn(console, 'error').mockReturnValue();
+  const late = await listen(async () => {
+    visitor.destroy();
+    await pause(100);
+    return new Response('late');
+  }, 0);
+  const visitor = request({ port: late.port }).on('error', () => {});
+  visitor.end();
+  await pause(300);
+  await late.close();
+  expect(told).not.toHaveBeenCalled();
+  told.mockRestore();
 });
 
 test('the page names the outside services, and its scripts come packed', async () => {
