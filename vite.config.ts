@@ -332,6 +332,7 @@ export default defineConfig({
     // Kilobytes before compression. What is not needed until the first snow is a chunk of its own.
     chunkSizeWarningLimit: 1600,
     rollupOptions: {
+      checks: { bundlerTimings: false },
       output: {
         ...OUTPUT,
         codeSplitting: {
