@@ -6,7 +6,6 @@ import { join } from 'node:path';
 import { chromium } from 'playwright-core';
 import type { TestProject } from 'vitest/node';
 import type { LocalSite } from '../local/start.ts';
-import { alone } from '../scripts/alone.mjs';
 import { build } from '../scripts/build.mjs';
 import { compileModules } from '../scripts/wasm.mjs';
 import { chromiumOptions } from './browser.ts';
@@ -41,9 +40,8 @@ async function startTestSite(folder: string): Promise<LocalSite> {
 export default async function setup(project: TestProject) {
   await compileModules();
   const folder = mkdtempSync(join(tmpdir(), 'page-tests-'));
-  const start = () => alone('.cache/test-site', () => startTestSite(folder));
   // No test's time limit should hold the first writing of the world.
-  let site = existsSync(TEST_SAMPLE) ? undefined : start();
+  let site = existsSync(TEST_SAMPLE) ? undefined : startTestSite(folder);
   const options = chromiumOptions();
   const browsers = await Promise.all(
     Array.from({ length: project.config.maxWorkers as number }, () =>
@@ -51,7 +49,7 @@ export default async function setup(project: TestProject) {
     ),
   );
   const lab = await startLab(async () => {
-    site ??= start();
+    site ??= startTestSite(folder);
     return (await site).address;
   });
   await site?.catch(() => {}); // told to those who ask for it

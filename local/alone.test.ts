@@ -1,8 +1,8 @@
-import { mkdtempSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { alone } from '../scripts/alone.mjs';
 
 let folder = '';
@@ -25,4 +25,18 @@ test('an ended process holds nobody up, also one whose number this one has got',
   writeFileSync(lock, String(process.pid));
   utimesSync(lock, 1, 1);
   expect(await alone(lock, async () => 'done')).toBe('done');
+});
+
+test('long work keeps its lock, and one that nobody renews is free', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  const lock = join(folder, 'lock');
+  const makeOld = () => utimesSync(lock, 1, 1);
+  writeFileSync(lock, String(process.ppid));
+  makeOld();
+  await alone(lock, async () => {
+    makeOld();
+    vi.advanceTimersByTime(60_000);
+    await expect.poll(() => statSync(lock).mtimeMs).toBeGreaterThan(1000);
+  });
+  vi.useRealTimers();
 });

@@ -18,6 +18,7 @@ import { ensemble, forecast } from '../sample/services/weather.ts';
 import { type WebcamPainter, webcamPictures } from '../sample/services/webcams.ts';
 import { type Job, startThreads, type Threads } from '../sample/threads.ts';
 import { dropOlderWorld, type Report, writeWorld } from '../sample/write-world.ts';
+import { alone } from '../scripts/alone.mjs';
 import { type Handler, type LocalServer, listen } from './http.ts';
 import { servicesAt } from './services-record.ts';
 import { createSite } from './site.ts';
@@ -28,9 +29,18 @@ const THREAD = new URL('./world-worker.js', import.meta.url);
 const PAINTERS = 4;
 /** Few other tools take it: the height of Mont Blanc in metres. */
 const USUAL_PORT = 4807;
+/** Browsers open nothing on these, since other protocols have them. */
+const REFUSED_PORTS = [
+  1719, 1720, 1723, 2049, 3659, 4045, 4190, 5060, 5061, 6000, 6566, 6665, 6666, 6667, 6668, 6669,
+  6679, 6697, 10080,
+];
+
+/** Sites on several ports share one world, which one at a time writes. */
+const lockOf = (sample: string) => join(sample, 'writing');
 
 /** Brings a world to the day of an instant. */
-export const updateWorld = (sample: string, nowMs: number) => writeWorld(sample, THREAD, nowMs);
+export const updateWorld = (sample: string, nowMs: number) =>
+  alone(lockOf(sample), () => writeWorld(sample, THREAD, nowMs));
 
 export interface LocalSite {
   /** The address to open, with a final slash. */
@@ -71,8 +81,10 @@ export async function startSite(options: SiteOptions): Promise<LocalSite> {
     // Before the long work, so that a taken port is told at once.
     servers.push(await listen((request) => answerPage(request), port));
     servers.push(await listen((request) => answerServices(request), port && port + 1));
-    dropOlderWorld(sample, THREAD);
-    const world = await writeWorld(sample, THREAD, nowMs(), report);
+    const world = await alone(lockOf(sample), () => {
+      dropOlderWorld(sample, THREAD);
+      return writeWorld(sample, THREAD, nowMs(), report);
+    });
     stopUpkeep = keepOnToday((atMs) => updateWorld(sample, atMs), nowMs);
     const ask = (job: Job) => {
       threads ??= startThreads(THREAD, PAINTERS);
@@ -125,8 +137,10 @@ export async function serve(): Promise<void> {
   if (!Number.isInteger(port) || port < 1 || port > 65534) {
     fail(`PORT must be a number from 1 to 65534, not "${process.env.PORT}".`);
   }
+  const refused = [port, port + 1].find((each) => REFUSED_PORTS.includes(each));
+  if (refused) failAt(refused, 'refused by browsers');
   if (!existsSync('.sample/world')) {
-    console.log('Writing the sample world, once; this takes about half a minute …');
+    console.log('Writing the sample world, once; this takes a minute or two …');
   }
   const site = await startSite({
     page: 'dist',
@@ -136,13 +150,17 @@ export async function serve(): Promise<void> {
     port,
     report: showProgress,
   }).catch((error: NodeJS.ErrnoException & { port?: number }) => {
-    if (error.code !== 'EADDRINUSE') throw error;
-    fail(`Port ${error.port} is in use. Choose another one, such as: PORT=4900 npm start`);
+    if (!error.port) throw error;
+    failAt(error.port, error.code === 'EACCES' ? 'kept for the system' : 'in use');
   });
   for (const signal of ['SIGINT', 'SIGTERM'] as const) {
     process.once(signal, () => void site.close().finally(() => process.exit(0)));
   }
   console.log(`\nOpen ${site.address}\n`);
+}
+
+function failAt(port: number, why: string): never {
+  fail(`Port ${port} is ${why}. Choose another one, such as: PORT=4900 npm start`);
 }
 
 function fail(message: string): never {

@@ -1,8 +1,8 @@
 // npm run bench: prints what the code costs on this machine.
-import { ensureChromium } from './chromium.mjs';
 import { install } from './install.mjs';
 
-install();
+await install();
+const { ensureChromium } = await import('./chromium.mjs');
 process.env.CHROMIUM = ensureChromium();
 const { build } = await import('./build.mjs');
 await build();

@@ -4,7 +4,7 @@ import { faultsOf } from './services.mjs';
 
 const { SERVICES } = process.env;
 
-install();
+await install();
 const faults = SERVICES ? faultsOf(SERVICES) : '';
 if (faults) {
   console.error(faults);

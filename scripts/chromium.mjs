@@ -1,14 +1,16 @@
-// Finds the Chromium that page tests drive, and installs one from the system's packages if need be.
-import { execFileSync } from 'node:child_process';
+// Finds the Chromium that page tests drive, and installs one if need be.
+import { spawnSync } from 'node:child_process';
 import { accessSync, constants } from 'node:fs';
 import { delimiter, join } from 'node:path';
+import { chromium } from 'playwright-core';
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
-/** On macOS and Windows it is on no PATH. */
+/** On macOS and Windows it is on no PATH, and neither is Playwright's own. */
 const PLACES = [
   '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
   '/Applications/Chromium.app/Contents/MacOS/Chromium',
   `${process.env.ProgramFiles}/Google/Chrome/Application/chrome.exe`,
+  chromium.executablePath(),
 ];
 
 /** @param {string} path */
@@ -30,23 +32,27 @@ function findChromium() {
   return [...found, ...PLACES].find(isProgram);
 }
 
+/** @param {string} program @param {string[]} args */
+const run = (program, ...args) =>
+  spawnSync(program, args, { stdio: ['ignore', 'ignore', 'inherit'] }).status === 0;
+
+const installPackage = () =>
+  process.getuid?.() === 0 &&
+  isProgram('/usr/bin/apt-get') &&
+  run('apt-get', 'update') &&
+  run('apt-get', 'install', '-y', '--no-install-recommends', 'chromium');
+
+/** Into the user's own folder, which takes no rights. */
+const installOwn = () =>
+  run(process.execPath, 'node_modules/playwright-core/cli.js', 'install', '--no-shell', 'chromium');
+
 /** @returns {string} */
 export function ensureChromium() {
   const found = findChromium();
   if (found) return found;
   if (process.env.CHROMIUM) throw new Error(`CHROMIUM names no program: ${process.env.CHROMIUM}`);
-  if (process.getuid?.() === 0 && isProgram('/usr/bin/apt-get')) {
-    console.log('Installing Chromium from the system packages for the page tests …');
-    const run = (/** @type {string[]} */ args) =>
-      execFileSync('apt-get', args, { stdio: ['ignore', 'ignore', 'inherit'] });
-    try {
-      run(['update']);
-      run(['install', '-y', '--no-install-recommends', 'chromium']);
-    } catch {
-      // The sentence below says what to do.
-    }
-  }
-  const installed = findChromium();
+  console.log('Installing Chromium for the page tests …');
+  const installed = (installPackage() || installOwn()) && findChromium();
   if (installed) return installed;
   throw new Error(
     'The page tests need Chromium: install it, or name one in the environment variable CHROMIUM.',

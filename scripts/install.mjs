@@ -1,9 +1,13 @@
 // Brings the packages that the lock file names, unless they are there.
-import { spawnSync } from 'node:child_process';
+import { once } from 'node:events';
 import { existsSync, readFileSync } from 'node:fs';
+import { alone } from './alone.mjs';
+import { runNpm } from './npm.mjs';
 
 /** npm writes it last, so a broken installation has none. */
 const INSTALLED = 'node_modules/.package-lock.json';
+/** Ctrl+C, an editor's stop button, and a closed terminal. */
+const STOPS = ['SIGINT', 'SIGTERM', 'SIGHUP'];
 
 /**
  * @typedef {object} Package
@@ -41,20 +45,50 @@ function isNodeFit() {
   return major === 20 ? minor >= 19 : major === 22 ? minor >= 12 : major > 22;
 }
 
-export function install() {
+/** What only a person can mend. @type {Record<string, string>} */
+const ADVICE = {
+  ENOSPC: 'Make room on the disk: this takes 1 GB.',
+  EACCES: 'Make this folder yours, with all that lies in it.',
+  EROFS: 'Copy this folder to a place where you may write.',
+};
+
+/** A bug keeps its stack trace. @param {NodeJS.ErrnoException} error */
+function leave(error) {
+  const advice = ADVICE[error.code ?? ''];
+  console.error(advice ? `${advice} (${error.message})` : error);
+  process.exit(1);
+}
+
+/** Tells the code to leave with: 0 when all is there. */
+async function installMissing() {
+  if (isInstalled()) return 0;
+  console.log('Installing packages …');
+  // All of them build the page, also where NODE_ENV says "production".
+  const how = ['--include=dev', '--no-audit', '--no-fund', '--loglevel=error'];
+  // A stopped npm tidies up for seconds, and the next start must wait for that.
+  let stopped = 0;
+  const stop = () => {
+    stopped = 130;
+  };
+  for (const signal of STOPS) process.on(signal, stop);
+  const [status] = await once(runNpm(['ci', ...how], 'inherit'), 'close');
+  for (const signal of STOPS) process.off(signal, stop);
+  if (status === 0 && !existsSync(INSTALLED)) {
+    console.error(`npm has left out files, as it does on a full disk. ${ADVICE.ENOSPC}`);
+    return 1;
+  }
+  return stopped || (status ?? 1);
+}
+
+/** Each command begins with it. */
+export async function install() {
+  process.on('uncaughtException', leave);
   if (!isNodeFit()) {
     console.error(
       `This needs Node 20.19, 22.12 or newer; you have ${process.versions.node}. See nodejs.org.`,
     );
     process.exit(1);
   }
-  if (isInstalled()) return;
-  console.log('Installing packages …');
-  // All of them build the page, also where NODE_ENV says "production".
-  const how = ['--include=dev', '--no-audit', '--no-fund', '--loglevel=error'];
-  const { status } = spawnSync('npm', ['ci', ...how], {
-    stdio: 'inherit',
-    shell: process.platform === 'win32',
-  });
-  if (status !== 0) process.exit(status ?? 1);
+  const code = await alone('.cache/installing', installMissing);
+  if (code) process.exit(code);
 }

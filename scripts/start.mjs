@@ -2,7 +2,10 @@
 // page is built anew on each change.
 import { install } from './install.mjs';
 
-install();
+const parent = process.ppid;
+await install();
+// Who ends npm from outside ends the shell between, but not this process, which would keep the port.
+setInterval(() => process.ppid === parent || process.exit(), 1000).unref();
 const { build, watchPage } = await import('./build.mjs');
 await build();
 const { serve } = await import(new URL('../.cache/node/start.js', import.meta.url).href);

@@ -1,7 +1,6 @@
 // npm test: brings what it needs, then checks types, style, units and pages.
-import { spawn } from 'node:child_process';
-import { ensureChromium } from './chromium.mjs';
 import { install } from './install.mjs';
+import { runNpm } from './npm.mjs';
 
 /**
  * Its output comes in one piece at the end, so that checks that run side by side stay apart.
@@ -12,14 +11,11 @@ import { install } from './install.mjs';
 function check(name, script) {
   const startMs = Date.now();
   return new Promise((resolve) => {
-    const child = spawn('npm', ['run', '--silent', script], {
-      shell: process.platform === 'win32',
-      stdio: ['ignore', 'pipe', 'pipe'],
-    });
+    const child = runNpm(['run', '--silent', script], ['ignore', 'pipe', 'pipe']);
     /** @type {Buffer[]} */
     const output = [];
-    child.stdout.on('data', (data) => output.push(data));
-    child.stderr.on('data', (data) => output.push(data));
+    child.stdout?.on('data', (data) => output.push(data));
+    child.stderr?.on('data', (data) => output.push(data));
     child.on('close', (code) => {
       const seconds = ((Date.now() - startMs) / 1000).toFixed(1);
       console.log(`\n=== ${name}: ${code === 0 ? 'passed' : 'FAILED'} in ${seconds} s`);
@@ -29,18 +25,21 @@ function check(name, script) {
   });
 }
 
-install();
+await install();
+const { ensureChromium } = await import('./chromium.mjs');
+const results = await Promise.all([
+  check('types', 'types'),
+  check('style', 'lint'),
+  check('units', 'unit'),
+]);
 try {
   process.env.CHROMIUM = ensureChromium();
-} catch (error) {
-  console.error(error instanceof Error ? error.message : error);
-  process.exit(1);
-}
-const results = [
-  ...(await Promise.all([check('types', 'types'), check('style', 'lint'), check('units', 'unit')])),
   // Alone, since the pages are drawn on all cores.
-  await check('pages', 'page'),
-];
+  results.push(await check('pages', 'page'));
+} catch (error) {
+  console.error(`\n${error instanceof Error ? error.message : error}`);
+  results.push('pages');
+}
 const failed = results.filter(Boolean);
 const names = failed.length ? ` (${failed.join(', ')})` : '';
 console.log(`\nchecks: ${results.length - failed.length} passed, ${failed.length} failed${names}`);

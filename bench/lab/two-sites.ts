@@ -8,7 +8,6 @@ import { type Browser, chromium, type Page } from 'playwright-core';
 import { TEST_NOW_MS, TEST_SAMPLE } from '../../e2e/test-world.ts';
 import { listen } from '../../local/http.ts';
 import type * as Site from '../../local/start.ts';
-import { alone } from '../../scripts/alone.mjs';
 import { ensureChromium } from '../../scripts/chromium.mjs';
 
 export const VIEW = { width: 1024, height: 700 };
@@ -46,16 +45,14 @@ export async function withTwoSites<Answer>(
   const { PEER_PAGE: peerFile } = process.env;
   const bundle = pathToFileURL(resolve('.cache/node/start.js')).href;
   const { showProgress, startSite } = (await import(/* @vite-ignore */ bundle)) as typeof Site;
-  const site = await alone('.cache/test-site', () =>
-    startSite({
-      page,
-      published: join(page, 'published'),
-      sample: TEST_SAMPLE,
-      port: 0,
-      nowMs: () => TEST_NOW_MS,
-      report: showProgress,
-    }),
-  );
+  const site = await startSite({
+    page,
+    published: join(page, 'published'),
+    sample: TEST_SAMPLE,
+    port: 0,
+    nowMs: () => TEST_NOW_MS,
+    report: showProgress,
+  });
   const peer = peerFile ? await servePeer(peerFile) : null;
   const browser = await chromium.launch({ executablePath: ensureChromium(), args: SOFTWARE_GL });
   try {
