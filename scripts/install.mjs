@@ -59,6 +59,12 @@ function leave(error) {
   process.exit(1);
 }
 
+/** @param {string} message */
+function refuse(message) {
+  console.error(message);
+  process.exit(1);
+}
+
 /** Tells the code to leave with: 0 when all is there. */
 async function installMissing() {
   if (isInstalled()) return 0;
@@ -84,11 +90,14 @@ async function installMissing() {
 export async function install() {
   process.on('uncaughtException', leave);
   if (!isNodeFit()) {
-    console.error(
+    refuse(
       `This needs Node 20.19, 22.12 or newer; you have ${process.versions.node}. See nodejs.org.`,
     );
-    process.exit(1);
   }
+  const here = process.cwd();
+  // The tools read its path as an address too.
+  const [sign] = /[#%*?]/.exec(here) ?? [];
+  if (sign) refuse(`The tools stumble over the "${sign}" in ${here}: rename that folder.`);
   const code = await alone('.cache/installing', installMissing);
   if (code) process.exit(code);
 }
