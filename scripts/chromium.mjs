@@ -33,8 +33,7 @@ function findChromium() {
 }
 
 /** @param {string} program @param {string[]} args */
-const run = (program, ...args) =>
-  spawnSync(program, args, { stdio: ['ignore', 'ignore', 'inherit'] }).status === 0;
+const run = (program, ...args) => spawnSync(program, args, { stdio: 'ignore' }).status === 0;
 
 const installPackage = () =>
   process.getuid?.() === 0 &&
@@ -52,7 +51,8 @@ export function ensureChromium() {
   if (found) return found;
   if (process.env.CHROMIUM) throw new Error(`CHROMIUM names no program: ${process.env.CHROMIUM}`);
   console.log('Installing Chromium for the page tests …');
-  const installed = (installPackage() || installOwn()) && findChromium();
+  if (!installPackage()) installOwn();
+  const installed = findChromium();
   if (installed) return installed;
   throw new Error(
     'The page tests need Chromium: install it, or name one in the environment variable CHROMIUM.',
