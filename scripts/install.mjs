@@ -1,6 +1,7 @@
 // Brings the packages that the lock file names, unless they are there.
 import { once } from 'node:events';
 import { existsSync, readFileSync } from 'node:fs';
+import { adviseFromNowOn, FULL_DISK } from './advice.mjs';
 import { alone } from './alone.mjs';
 import { runNpm } from './npm.mjs';
 
@@ -39,32 +40,6 @@ function isInstalled() {
   );
 }
 
-/** As `engines` in package.json says. */
-function isNodeFit() {
-  const [major, minor] = process.versions.node.split('.').map(Number);
-  return major === 20 ? minor >= 19 : major === 22 ? minor >= 12 : major > 22;
-}
-
-/** What only a person can mend. @type {Record<string, string>} */
-const ADVICE = {
-  ENOSPC: 'Make room on the disk: this takes 1 GB.',
-  EACCES: 'Make this folder yours, with all that lies in it.',
-  EROFS: 'Copy this folder to a place where you may write.',
-};
-
-/** A bug keeps its stack trace. @param {NodeJS.ErrnoException} error */
-function leave(error) {
-  const advice = ADVICE[error.code ?? ''];
-  console.error(advice ? `${advice} (${error.message})` : error);
-  process.exit(1);
-}
-
-/** @param {string} message */
-function refuse(message) {
-  console.error(message);
-  process.exit(1);
-}
-
 /** Tells the code to leave with: 0 when all is there. */
 async function installMissing() {
   if (isInstalled()) return 0;
@@ -80,7 +55,7 @@ async function installMissing() {
   const [status] = await once(runNpm(['ci', ...how], 'inherit'), 'close');
   for (const signal of STOPS) process.off(signal, stop);
   if (status === 0 && !existsSync(INSTALLED)) {
-    console.error(`npm has left out files, as it does on a full disk. ${ADVICE.ENOSPC}`);
+    console.error(`npm has left out files, as it does on a full disk. ${FULL_DISK}`);
     return 1;
   }
   return stopped || (status ?? 1);
@@ -88,16 +63,7 @@ async function installMissing() {
 
 /** Each command begins with it. */
 export async function install() {
-  process.on('uncaughtException', leave);
-  if (!isNodeFit()) {
-    refuse(
-      `This needs Node 20.19, 22.12 or newer; you have ${process.versions.node}. See nodejs.org.`,
-    );
-  }
-  const here = process.cwd();
-  // The tools read its path as an address too.
-  const [sign] = /[#%*?]/.exec(here) ?? [];
-  if (sign) refuse(`The tools stumble over the "${sign}" in ${here}: rename that folder.`);
+  adviseFromNowOn();
   const code = await alone('.cache/installing', installMissing);
   if (code) process.exit(code);
 }
