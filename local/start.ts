@@ -29,12 +29,6 @@ const THREAD = new URL('./world-worker.js', import.meta.url);
 const PAINTERS = 4;
 /** Few other tools take it: the height of Mont Blanc in metres. */
 const USUAL_PORT = 4807;
-/** Browsers open nothing on these, since other protocols have them. */
-const REFUSED_PORTS = [
-  1719, 1720, 1723, 2049, 3659, 4045, 4190, 5060, 5061, 6000, 6566, 6665, 6666, 6667, 6668, 6669,
-  6679, 6697, 10080,
-];
-
 /** Sites on several ports share one world, which one at a time writes. */
 const lockOf = (sample: string) => join(sample, 'writing');
 
@@ -137,8 +131,6 @@ export async function serve(): Promise<void> {
   if (!Number.isInteger(port) || port < 1 || port > 65534) {
     fail(`PORT must be a number from 1 to 65534, not "${process.env.PORT}".`);
   }
-  const refused = [port, port + 1].find((each) => REFUSED_PORTS.includes(each));
-  if (refused) failAt(refused, 'refused by browsers');
   if (!existsSync('.sample/world')) {
     console.log('Writing the sample world, once; this takes a minute or two …');
   }
@@ -151,16 +143,13 @@ export async function serve(): Promise<void> {
     report: showProgress,
   }).catch((error: NodeJS.ErrnoException & { port?: number }) => {
     if (!error.port) throw error;
-    failAt(error.port, error.code === 'EACCES' ? 'kept for the system' : 'in use');
+    const why = error.code === 'EACCES' ? 'kept for the system' : 'in use';
+    fail(`Port ${error.port} is ${why}. Choose another one, such as: PORT=4900 npm start`);
   });
   for (const signal of ['SIGINT', 'SIGTERM'] as const) {
     process.once(signal, () => void site.close().finally(() => process.exit(0)));
   }
   console.log(`\nOpen ${site.address}\n`);
-}
-
-function failAt(port: number, why: string): never {
-  fail(`Port ${port} is ${why}. Choose another one, such as: PORT=4900 npm start`);
 }
 
 function fail(message: string): never {
