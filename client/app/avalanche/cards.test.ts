@@ -313,18 +313,36 @@ test('a rock wall is steep enough for any warning, and a slope on coarse heights
   expect([near(true), near(false)]).toEqual([['Check locally'], []]);
 });
 
+const FORESTED = {
+  all_day: [
+    { lvl: 1, hi: 'treeline' },
+    { lvl: 3, lo: 'treeline' },
+  ],
+} as const;
+
 test.each([
-  [1900, []],
-  [2100, ['Check locally']],
-  [2250, ['Wind slab']],
-])("a warning from the treeline up goes by the region's own: at %d m %j", async (zM, rows) => {
-  const { card } = await openDanger({
-    [TODAY]: dayOf({
-      danger: { all_day: [{ lvl: 3 }] },
-      problems: [{ type: 'wind_slab', lo: 'treeline' }],
-    }),
-  });
-  expect(told(card({ zM, around: { deg: 36, mask: N } })).rows).toEqual(rows);
+  [1900, '1', []],
+  [2000, '3', ['Check locally', 'Danger level 3 (considerable) above the treeline, 1 (low) below']],
+  [2250, '3', ['Wind slab']],
+])(
+  "what holds from the treeline up goes by the region's own: at %d m level %s and %j",
+  async (zM, level, rows) => {
+    const { card } = await openDanger({
+      [TODAY]: dayOf({ danger: FORESTED, problems: [{ type: 'wind_slab', lo: 'treeline' }] }),
+    });
+    const { bulletin } = card({ zM, around: { deg: 36, mask: N } });
+    expect(bulletin.levels.map(({ text }) => text)).toEqual([level]);
+    expect(bulletin.rows.map(({ label, text }) => label ?? text)).toEqual(rows);
+  },
+);
+
+test('near the treeline, a preview still says that it is one', async () => {
+  const { card } = await openDanger({ [TODAY]: dayOf({ danger: FORESTED, outlook: true }) });
+  const { rows } = card({ zM: TREELINE_M }).bulletin;
+  expect(rows.map(({ text }) => text)).toEqual([
+    expect.stringMatching(/^A preview issued before/),
+    expect.stringMatching(/^Danger level 3 .* above the treeline/),
+  ]);
 });
 
 test('an estimate quotes no service, and is told where no slopes have been computed too', async () => {
@@ -424,6 +442,20 @@ test.each([
     [{ type: 'wet_snow', per: 'later' as const, asp: ['S'] }],
     [{ event: 'natural_release_possible', problem: 'wet_snow', terrain_any: ['gully'] }],
     ['Wet snow on S slopes in the afternoon.', 'Wet snow in gullies: natural release possible.'],
+    [],
+  ],
+  [
+    'beside danger without a distinct problem',
+    [{ type: 'no_distinct_avalanche_problem', asp: ['N'], lo: 2200 }],
+    [
+      { event: 'release_possible', problem: 'dry_unspecified' },
+      { event: 'easy_release', problem: 'no_distinct_avalanche_problem', above_m: 2600 },
+    ],
+    [
+      'Avalanche danger on N slopes above 2,200 m.',
+      'A release is possible.',
+      'Above 2,600 m: avalanches are easy to release.',
+    ],
     [],
   ],
   ['alone', [], [KEEP_OFF, REMARK], [STEEP], [REMARK.text]],

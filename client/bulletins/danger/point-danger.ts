@@ -9,7 +9,7 @@ import type {
   ProblemZone,
   SubLevel,
 } from '../day-file.ts';
-import { boundM, holdsElevation } from '../elevation-range.ts';
+import { edgesOf, mayHold } from '../elevation-range.ts';
 import { isInPeriod, otherHalf, periodKey } from '../issue/period.ts';
 import { ratingBulletin } from '../region-bulletin.ts';
 import type { Period } from '../selected-state.ts';
@@ -73,12 +73,11 @@ export function highestUpTo(
   asked: { readonly period?: string | null; readonly treeline: number },
 ): number {
   const { bands, problems } = levelsIn(bulletin, periodKey(asked.period));
-  const bounds = [...bands, ...problems].flatMap(({ lo, hi }) => [lo, hi]);
-  const heights = bounds.map((bound) => boundM(bound, asked.treeline) ?? 0);
-  const asks = [0, ...heights.filter((metres) => metres <= topM)];
-  return Math.max(
-    ...asks.map((metres) => bandHere(bands, problems, metres, asked.treeline)?.lvl ?? 0),
-  );
+  const edges = edgesOf([...bands, ...problems], asked.treeline);
+  const levels = edges
+    .filter((metres) => metres <= topM)
+    .map((metres) => bandHere(bands, problems, metres, asked.treeline)?.lvl ?? 0);
+  return Math.max(...levels);
 }
 
 /** A level as the service writes it: "3-" lies below 3. */
@@ -123,7 +122,7 @@ export function inProblemZone(
   aspectDeg: number | null | undefined,
   treelineM: number,
 ): boolean {
-  if (!holdsElevation(problem, zM, treelineM)) return false;
+  if (!mayHold(problem, zM, treelineM)) return false;
   const octant = octantOf(aspectDeg);
   return !octant || !problem.asp?.length || problem.asp.includes(octant.name);
 }

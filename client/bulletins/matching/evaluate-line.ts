@@ -1,6 +1,7 @@
 // How many metres of a route lie where the bulletins name a problem: never a verdict, and no
 // probability.
 import type { ProblemZone } from '../day-file.ts';
+import { treelinesAround } from '../elevation-range.ts';
 import { kindOf, ruleLine } from '../sentences/rule-line.ts';
 import { siteOf } from '../site/site-of.ts';
 import type { LooseSite } from '../statement.ts';
@@ -33,15 +34,21 @@ export function evaluateLine(
   const lang = sentenceLang(language);
   /** Neighbouring regions often say the same. */
   const metresBy = new Map<string, number>();
-  for (const { problems, samples, treeline: z } of regions) {
-    const treeline = { z, source: 'given', band: null } as const;
-    const sites = samples
+  for (const { problems, samples, treeline } of regions) {
+    const edges = treelinesAround(treeline).map(
+      (z) => ({ z, source: 'given', band: null }) as const,
+    );
+    const places = samples
       .filter((sample) => Number.isFinite(sample.z))
-      .map(({ w, ...sample }) => ({ w, site: siteOf({ ...sample, treeline, period }) }));
+      .map(({ w, ...sample }) => {
+        return { w, sites: edges.map((edge) => siteOf({ ...sample, treeline: edge, period })) };
+      });
     const warnings = problems.filter((each) => kindOf(each) !== 'info');
     const byText = new Map(warnings.map((each) => [ruleLine(each, lang).text, each]));
     for (const [text, problem] of byText) {
-      const here = sites.filter(({ site }) => evaluate(problem, site).state === 'applies');
+      const here = places.filter(({ sites }) =>
+        sites.some((site) => evaluate(problem, site).state === 'applies'),
+      );
       const metres = here.reduce((sum, { w }) => sum + w, 0);
       metresBy.set(text, (metresBy.get(text) ?? 0) + metres);
     }
