@@ -38,18 +38,16 @@ export function evaluateLine(
     const edges = treelinesAround(treeline).map(
       (z) => ({ z, source: 'given', band: null }) as const,
     );
-    const places = samples
-      .filter((sample) => Number.isFinite(sample.z))
-      .map(({ w, ...sample }) => {
-        return { w, sites: edges.map((edge) => siteOf({ ...sample, treeline: edge, period })) };
-      });
+    const measured = samples.filter((sample) => Number.isFinite(sample.z));
     const warnings = problems.filter((each) => kindOf(each) !== 'info');
     const byText = new Map(warnings.map((each) => [ruleLine(each, lang).text, each]));
     for (const [text, problem] of byText) {
-      const here = places.filter(({ sites }) =>
-        sites.some((site) => evaluate(problem, site).state === 'applies'),
-      );
-      const metres = here.reduce((sum, { w }) => sum + w, 0);
+      const isNamed = (sample: LineSample) =>
+        edges.some((edge) => {
+          const site = siteOf({ ...sample, treeline: edge, period });
+          return evaluate(problem, site).state === 'applies';
+        });
+      const metres = measured.filter(isNamed).reduce((sum, { w }) => sum + w, 0);
       metresBy.set(text, (metresBy.get(text) ?? 0) + metres);
     }
   }
