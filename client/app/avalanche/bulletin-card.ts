@@ -29,6 +29,8 @@ import { capital, dayText, noBulletin, noRegions, standingText } from './issue-w
 export type CardMode = 'hover' | 'card';
 
 const HOVER_ROWS = 3;
+const rowsFor = (mode: CardMode, rows: readonly AvalancheCardRow[]) =>
+  mode === 'hover' ? rows.slice(0, HOVER_ROWS) : rows;
 /** Of a danger this low, a card speaks only where it was asked for. */
 const QUIET_LEVEL = 1;
 
@@ -88,6 +90,32 @@ export function regionCardModel(
   };
 }
 
+const highestIn = ({ bulletin }: AvalancheCardModel) =>
+  Math.max(0, ...bulletin.levels.map(({ level }) => level));
+
+/** Of all regions that may hold the place, the one with the highest danger speaks, and the others' warnings are told too. */
+export function placeCardModel(
+  layer: AvyLayer,
+  [own, ...beside]: readonly NamedRegion[],
+  mode: CardMode,
+  at: RegionPoint,
+): AvalancheCardModel {
+  const card = regionCardModel(layer, own ?? null, mode, at);
+  const rated = beside
+    .map((region) => regionCardModel(layer, region, mode, at))
+    .filter((each) => highestIn(each) > 0);
+  if (!highestIn(card) || !rated.length) return card;
+  const [worst, ...others] = [card, ...rated].sort((a, b) => highestIn(b) - highestIn(a));
+  const { bulletin } = worst;
+  const wordsOf = ({ label, text }: AvalancheCardRow) => joined(label, text);
+  const told = new Set(bulletin.rows.map(wordsOf));
+  const more = others
+    .flatMap((each) => each.bulletin.rows)
+    .filter((row) => (row.check || row.kind !== 'info') && !told.has(wordsOf(row)));
+  const rows = [...bulletin.rows, ...more];
+  return { ...worst, bulletin: { ...bulletin, rows: rowsFor(mode, rows) } };
+}
+
 type CardPart = Pick<AvalancheCardModel, 'bulletin' | 'coverage' | 'more' | 'isQuiet'>;
 
 /** Our own estimate stands in for a service that said nothing: no other words are told beside it. */
@@ -142,7 +170,7 @@ function bulletinPart(
     bulletin: {
       label: joined(region.name, standingText(layer, region.id)),
       levels: levels.map(levelTag),
-      rows: mode === 'hover' ? rows.slice(0, HOVER_ROWS) : rows,
+      rows: rowsFor(mode, rows),
       fallback,
       covered,
     },

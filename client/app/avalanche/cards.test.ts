@@ -313,6 +313,32 @@ test('a rock wall is steep enough for any warning, and a slope on coarse heights
   expect([near(true), near(false)]).toEqual([['Check locally'], []]);
 });
 
+test.each([
+  [40, ['3'], ['Wind slab', 'Persistent weak layers']],
+  [400, ['2'], ['Persistent weak layers']],
+])(
+  '%d m from a border, a spot has the levels %j and the warnings %j',
+  async (fromBorderM, levels, rows) => {
+    const said = dayOf({
+      danger: { all_day: [{ lvl: 2 }] },
+      problems: [{ type: 'persistent_weak_layers' }],
+    });
+    const [bulletin] = said.bulletins ?? [];
+    const beyond = {
+      ...bulletin,
+      danger: { all_day: [{ lvl: 3 }] },
+      problems: [{ type: 'wind_slab' }],
+    };
+    const files = {
+      [TODAY]: { ...said, bulletins: [bulletin, beyond], regions: { here: 0, there: 1 } },
+    };
+    const { card } = await openDanger(files);
+    const { bulletin: shown } = card({ zM: 2300, fromBorderM, around: { deg: 36, mask: N } });
+    expect(shown.levels.map(({ text }) => text)).toEqual(levels);
+    expect(shown.rows.map(({ label }) => label)).toEqual(rows);
+  },
+);
+
 const FORESTED = {
   all_day: [
     { lvl: 1, hi: 'treeline' },

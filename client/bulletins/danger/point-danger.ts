@@ -16,7 +16,13 @@ import type { Period } from '../selected-state.ts';
 import { kindOf } from '../sentences/rule-line.ts';
 import { type PeriodBand, ratingsIn } from './half-ratings.ts';
 import { bandHere, levelOf, subText, worse } from './level-here.ts';
-import { type RegionIndex, regionAt, regionName, treelineOf } from './region-index.ts';
+import {
+  type RegionIndex,
+  type RegionRecord,
+  regionName,
+  regionsNear,
+  treelineOf,
+} from './region-index.ts';
 
 /** `zM` is NaN where no elevation is known: then only bands without bounds answer. */
 export const bandAt = (
@@ -191,14 +197,30 @@ export interface DangerOptions {
 
 const finite = (value: number | null | undefined) => (Number.isFinite(value) ? value : undefined);
 
+/** Of all regions that may hold the place, the highest level counts. */
 export function dangerAt(
   daily: AvalancheDayFile | null | undefined,
   index: RegionIndex,
   at: DangerPlace,
-  { period, treeline, lang = 'en' }: DangerOptions = {},
+  options: DangerOptions = {},
 ): PointDanger {
-  const region = regionAt(index, at.lon, at.lat);
-  if (!region) return { region: null, status: 'outside', level: null };
+  const [own, ...others] = regionsNear(index, at.lon, at.lat);
+  if (!own) return { region: null, status: 'outside', level: null };
+  return others
+    .map((region) => dangerIn(region, daily, at, options))
+    .reduce(worseDanger, dangerIn(own, daily, at, options));
+}
+
+/** Where nobody rates the first, it stays unknown. */
+const worseDanger = (a: PointDanger, b: PointDanger): PointDanger =>
+  a.level !== null && b.level !== null && b.level > a.level ? b : a;
+
+function dangerIn(
+  region: RegionRecord,
+  daily: AvalancheDayFile | null | undefined,
+  at: DangerPlace,
+  { period, treeline, lang = 'en' }: DangerOptions,
+): PointDanger {
   const { id } = region;
   const name = regionName(region, lang);
   const bulletin = ratingBulletin(daily, id);

@@ -13,7 +13,7 @@ export interface LineSample extends Pick<LooseSite, 'z' | 'msa' | 'mask'> {
   readonly w: number;
 }
 
-/** The part of a route that lies in one warning region. */
+/** The part of a route that may lie in one warning region. */
 export interface RegionStretch {
   readonly problems: readonly ProblemZone[];
   readonly samples: readonly LineSample[];
@@ -32,8 +32,8 @@ export function evaluateLine(
   { period, lang: language }: LineOptions = {},
 ): readonly string[] {
   const lang = sentenceLang(language);
-  /** Neighbouring regions often say the same. */
-  const metresBy = new Map<string, number>();
+  /** Neighbouring regions often say the same, and may share samples. */
+  const namedBy = new Map<string, Set<LineSample>>();
   for (const { problems, samples, treeline } of regions) {
     const edges = treelinesAround(treeline).map(
       (z) => ({ z, source: 'given', band: null }) as const,
@@ -47,11 +47,11 @@ export function evaluateLine(
           const site = siteOf({ ...sample, treeline: edge, period });
           return evaluate(problem, site).state === 'applies';
         });
-      const metres = measured.filter(isNamed).reduce((sum, { w }) => sum + w, 0);
-      metresBy.set(text, (metresBy.get(text) ?? 0) + metres);
+      namedBy.set(text, new Set([...(namedBy.get(text) ?? []), ...measured.filter(isNamed)]));
     }
   }
-  return [...metresBy]
+  return [...namedBy]
+    .map(([text, named]) => [text, [...named].reduce((sum, { w }) => sum + w, 0)] as const)
     .filter(([, metres]) => metres > 0)
     .sort(([, a], [, b]) => b - a)
     .map(([text, metres]) => routeLine(metres, text, lang));
