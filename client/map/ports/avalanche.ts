@@ -24,7 +24,7 @@ export interface SpotGround {
   readonly slope: SlopeAspect;
   /** Null for none; undefined while the ground below the spot could not be read. */
   readonly cliff: CliffFacts | null | undefined;
-  /** Around the spot. Null where there is none but coarse ground; undefined as above. */
+  /** Around the spot. Null where even the finest ground is too coarse; undefined as above. */
   readonly terrain: SpotTerrain | null | undefined;
 }
 
