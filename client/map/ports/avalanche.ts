@@ -105,7 +105,8 @@ export interface AvalancheCover {
   avyRegionCard(region: PointedRegion | null): void;
   /** `ground` is null until it has been read. */
   avySpotAll(hit: GroundHit, ground: SpotGround | null): SpotDanger;
-  avalancheHover(hit: GroundHit): AvalancheHover | null;
+  /** `ground` as above. */
+  avalancheHover(hit: GroundHit, ground: SpotGround | null): AvalancheHover | null;
 }
 
 /** Before there is a bulletin to tell of. */
