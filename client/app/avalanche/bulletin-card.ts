@@ -90,10 +90,10 @@ export function regionCardModel(
   };
 }
 
-const highestIn = ({ bulletin }: AvalancheCardModel) =>
-  Math.max(0, ...bulletin.levels.map(({ level }) => level));
-
-/** Of all regions that may hold the place, the one with the highest danger speaks, and the others' warnings are told too. */
+/**
+ * Of the region that comes first. The others may hold the place as well, so near their border: their higher levels and
+ * their warnings are told by their names.
+ */
 export function placeCardModel(
   layer: AvyLayer,
   [own, ...beside]: readonly NamedRegion[],
@@ -101,19 +101,32 @@ export function placeCardModel(
   at: RegionPoint,
 ): AvalancheCardModel {
   const card = regionCardModel(layer, own ?? null, mode, at);
-  const rated = beside
-    .map((region) => regionCardModel(layer, region, mode, at))
-    .filter((each) => highestIn(each) > 0);
-  if (!highestIn(card) || !rated.length) return card;
-  const [worst, ...others] = [card, ...rated].sort((a, b) => highestIn(b) - highestIn(a));
-  const { bulletin } = worst;
+  const { levels, rows } = card.bulletin;
+  const lowest = levels.length ? Math.min(...levels.map(({ level }) => level)) : 0;
   const wordsOf = ({ label, text }: AvalancheCardRow) => joined(label, text);
-  const told = new Set(bulletin.rows.map(wordsOf));
-  const more = others
-    .flatMap((each) => each.bulletin.rows)
-    .filter((row) => (row.check || row.kind !== 'info') && !told.has(wordsOf(row)));
-  const rows = [...bulletin.rows, ...more];
-  return { ...worst, bulletin: { ...bulletin, rows: rowsFor(mode, rows) } };
+  const told = new Set(rows.map(wordsOf));
+  const beyond = beside.map((region) => {
+    const { bulletin } = regionCardModel(layer, region, mode, at);
+    const isSplit = bulletin.levels.length > 1;
+    return {
+      levels: bulletin.levels
+        .filter(({ level }) => level > lowest)
+        .map((each) => ({ ...each, words: joined(region.name, isSplit && each.words) })),
+      rows: bulletin.rows
+        .filter((row) => (row.check || row.kind !== 'info') && !told.has(wordsOf(row)))
+        .map((row) => ({ ...row, label: joined(row.label, region.name) })),
+    };
+  });
+  const bulletin = {
+    ...card.bulletin,
+    levels: [...levels, ...beyond.flatMap((each) => each.levels)],
+    rows: rowsFor(mode, [...rows, ...beyond.flatMap((each) => each.rows)]),
+  };
+  return {
+    ...card,
+    bulletin,
+    isQuiet: card.isQuiet && beyond.every((each) => !each.levels.length),
+  };
 }
 
 type CardPart = Pick<AvalancheCardModel, 'bulletin' | 'coverage' | 'more' | 'isQuiet'>;

@@ -314,8 +314,8 @@ test('a rock wall is steep enough for any warning, and a slope on coarse heights
 });
 
 test.each([
-  [40, ['3'], ['Wind slab', 'Persistent weak layers']],
-  [400, ['2'], ['Persistent weak layers']],
+  [40, ['2 moderate', '3 Tux'], ['Persistent weak layers', 'Wind slab · Tux']],
+  [400, ['2 moderate'], ['Persistent weak layers']],
 ])(
   '%d m from a border, a spot has the levels %j and the warnings %j',
   async (fromBorderM, levels, rows) => {
@@ -333,9 +333,8 @@ test.each([
       [TODAY]: { ...said, bulletins: [bulletin, beyond], regions: { here: 0, there: 1 } },
     };
     const { card } = await openDanger(files);
-    const { bulletin: shown } = card({ zM: 2300, fromBorderM, around: { deg: 36, mask: N } });
-    expect(shown.levels.map(({ text }) => text)).toEqual(levels);
-    expect(shown.rows.map(({ label }) => label)).toEqual(rows);
+    const slope = { zM: 2300, fromBorderM, around: { deg: 36, mask: N } };
+    expect(told(card(slope))).toEqual({ levels, rows });
   },
 );
 

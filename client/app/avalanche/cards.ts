@@ -85,7 +85,7 @@ function toldGround(
   { x, z }: GroundHit,
   read: SpotGround | null,
 ): ToldGround {
-  const heightM = measuredHeightAt(ts, x, z);
+  const heightM = read?.terrain?.heightM ?? measuredHeightAt(ts, x, z);
   const drawn = ts && !Number.isNaN(heightM) ? slopeAspectAt(ts, x, z) : null;
   return { z: heightM, slopeAspect: read?.slope ?? drawn };
 }
