@@ -29,7 +29,7 @@ import { capital, dayText, noBulletin, noRegions, standingText } from './issue-w
 export type CardMode = 'hover' | 'card';
 
 const HOVER_ROWS = 3;
-const rowsFor = (mode: CardMode, rows: readonly AvalancheCardRow[]) =>
+export const rowsFor = (mode: CardMode, rows: readonly AvalancheCardRow[]) =>
   mode === 'hover' ? rows.slice(0, HOVER_ROWS) : rows;
 /** Of a danger this low, a card speaks only where it was asked for. */
 const QUIET_LEVEL = 1;
@@ -37,7 +37,7 @@ const QUIET_LEVEL = 1;
 export const heightText = (metres: number) =>
   Number.isFinite(metres) ? `${number(Math.round(metres))}\u00a0m` : '';
 
-interface RegionPoint extends Partial<MeasuredPlace> {
+export interface RegionPoint extends Partial<MeasuredPlace> {
   /** Until the outlines have come, a point without a region may well lie in one. */
   readonly loadingRegions?: boolean;
   readonly lacksRegions?: boolean;
@@ -87,45 +87,6 @@ export function regionCardModel(
     coverage: '',
     more: null,
     isQuiet: reading.mode === 'placeholder' && !region && !lacksRegions,
-  };
-}
-
-/**
- * Of the region that comes first. The others may hold the place as well, so near their border: their higher levels and
- * their warnings are told by their names.
- */
-export function placeCardModel(
-  layer: AvyLayer,
-  [own, ...beside]: readonly NamedRegion[],
-  mode: CardMode,
-  at: RegionPoint,
-): AvalancheCardModel {
-  const card = regionCardModel(layer, own ?? null, mode, at);
-  const { levels, rows } = card.bulletin;
-  const lowest = levels.length ? Math.min(...levels.map(({ level }) => level)) : 0;
-  const wordsOf = ({ label, text }: AvalancheCardRow) => joined(label, text);
-  const told = new Set(rows.map(wordsOf));
-  const beyond = beside.map((region) => {
-    const { bulletin } = regionCardModel(layer, region, mode, at);
-    const isSplit = bulletin.levels.length > 1;
-    return {
-      levels: bulletin.levels
-        .filter(({ level }) => level > lowest)
-        .map((each) => ({ ...each, words: joined(region.name, isSplit && each.words) })),
-      rows: bulletin.rows
-        .filter((row) => (row.check || row.kind !== 'info') && !told.has(wordsOf(row)))
-        .map((row) => ({ ...row, label: joined(row.label, region.name) })),
-    };
-  });
-  const bulletin = {
-    ...card.bulletin,
-    levels: [...levels, ...beyond.flatMap((each) => each.levels)],
-    rows: rowsFor(mode, [...rows, ...beyond.flatMap((each) => each.rows)]),
-  };
-  return {
-    ...card,
-    bulletin,
-    isQuiet: card.isQuiet && beyond.every((each) => !each.levels.length),
   };
 }
 

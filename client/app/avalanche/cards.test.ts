@@ -338,6 +338,36 @@ test.each([
   },
 );
 
+test.each([9, 15])(
+  'regions that share a bulletin tell it once beside their border, at %d h',
+  async (hour) => {
+    const said = dayOf({
+      danger: { earlier: [{ lvl: 2 }], later: [{ lvl: 3 }] },
+      problems: [{ type: 'wet_snow', per: 'later' }],
+    });
+    const files = { [TODAY]: { ...said, regions: { here: 0, there: 0 } } };
+    const { card } = await openDanger(files, hour);
+    const [beside, inside] = [40, 400].map((fromBorderM) =>
+      told(card({ zM: 2300, fromBorderM, around: { deg: 36, mask: N } })),
+    );
+    expect(beside).toEqual(inside);
+  },
+);
+
+test("beside a border, a region's own headline stays, and a warning from beyond is never quiet", async () => {
+  const own = dayOf({ danger: { all_day: [{ lvl: 1 }] }, hl: { en: 'Little snow.' } });
+  const beyond = dayOf({ danger: { all_day: [{ lvl: 1 }] }, problems: [{ type: 'gliding_snow' }] });
+  const bulletins = [own, beyond].flatMap((day) => day.bulletins ?? []);
+  const files = { [TODAY]: { ...own, bulletins, regions: { here: 0, there: 1 } } };
+  const { card } = await openDanger(files);
+  const { bulletin, isQuiet } = card({ zM: 2300, fromBorderM: 40, around: { deg: 36, mask: N } });
+  expect(bulletin.rows.map(({ label, text }) => label ?? text)).toEqual([
+    'Little snow.',
+    'Gliding snow · Tux',
+  ]);
+  expect(isQuiet).toBe(false);
+});
+
 const FORESTED = {
   all_day: [
     { lvl: 1, hi: 'treeline' },

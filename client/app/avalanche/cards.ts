@@ -20,7 +20,7 @@ import type { GroundHit, GroundQuestions } from '../../ground/ground-questions.t
 import { measuredHeightAt } from '../../ground/readouts/measured-height.ts';
 import { slopeAspectAt } from '../../ground/readouts/slope-readout.ts';
 import type { SpotGround } from '../../map/ports/avalanche.ts';
-import { type CardMode, heightText, placeCardModel } from './bulletin-card.ts';
+import { type CardMode, heightText } from './bulletin-card.ts';
 import {
   cliffWords,
   drawnCliff,
@@ -28,6 +28,7 @@ import {
   slopeWords,
   type ToldGround,
 } from './ground-words.ts';
+import { placeCardModel } from './place-card.ts';
 
 export interface CardPlace extends GroundPlace {
   readonly bulletin: Pick<ShownBulletin, 'issue' | 'standing'>;
@@ -35,7 +36,7 @@ export interface CardPlace extends GroundPlace {
 
 const NO_FOLD: AvalancheCardFold = { quotes: [], region: null, source: null, extra: [] };
 
-/** Until a spot's own ground has been `read`, and in the pointer's bubble, the drawn ground answers. */
+/** Until a spot's own ground has been `read`, and while the pointer moves, the drawn ground answers. */
 export function avalancheCardModel(
   place: CardPlace,
   hit: GroundHit,

@@ -41,7 +41,7 @@ export type CoarseReading<Overview> =
       readonly aspect: AspectName;
       /** At the place's height, or the region's highest; none where the bulletin has none. */
       readonly levels: readonly HalfLevel[];
-      /** Those of all heights in words; empty where they don't differ. */
+      /** Those of all heights in words; empty where the bulletin names none. */
       readonly heights: string;
       /** So near the treeline, either of them may hold. */
       readonly isUnsure: boolean;
@@ -77,8 +77,8 @@ export function coarseAvalancheAt<Overview extends { readonly hl?: unknown }>(
 
   const { z = Number.NaN, treeline } = inputs;
   const summary = summaryOf(vector, { lang });
-  const areSplit = vector.danger.some(hasBound) && new Set(vector.danger.map(levelOf)).size > 1;
-  const heights = (areSplit && summary?.title) || '';
+  const heights = (vector.danger.some(hasBound) && summary?.title) || '';
+  const areSplit = heights !== '' && new Set(vector.danger.map(levelOf)).size > 1;
   // Ground too coarse to tell a height tells neither its aspect nor how steep it is.
   const place = Number.isFinite(z) ? { ...inputs, z } : { z };
   return {
@@ -86,7 +86,7 @@ export function coarseAvalancheAt<Overview extends { readonly hl?: unknown }>(
     aspect,
     levels: levelsOfDay(bulletin, beside, z, { period, treeline }),
     heights,
-    isUnsure: heights !== '' && vector.danger.some((band) => isOpenAt(band, z, treeline)),
+    isUnsure: areSplit && vector.danger.some((band) => isOpenAt(band, z, treeline)),
     isPreview: bulletin.outlook ?? false,
     src: bulletin.src,
     source: daily.sources?.[bulletin.src] ?? null,

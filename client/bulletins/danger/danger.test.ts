@@ -199,6 +199,12 @@ test('a line is shared out by the half of each step to its ends', () => {
   expect(level2.dominant).toMatchObject({ level: 2, share: 0.6, lo: 1900, hi: 1960 });
 });
 
+test('beside a region with a higher level, a line keeps the problems and the name of its own', () => {
+  const beside = { lon: [10.9995, 10.9995], lat: [47.5, 47.501], h: [2500, 2500] };
+  const line = lineDanger(daily, index, beside, { period: 'morning' });
+  expect(line).toMatchObject({ maxLevel: 3, regions: ['split', 'forest'], core: { share: 1 } });
+});
+
 test('where the climb alone counts, the way down says nothing of the heights at a level', () => {
   const tour: LineSamples = {
     lon: [10.5, 10.5, 10.5, 10.5],

@@ -197,18 +197,21 @@ export interface DangerOptions {
 
 const finite = (value: number | null | undefined) => (Number.isFinite(value) ? value : undefined);
 
-/** Of all regions that may hold the place, the highest level counts. */
+/** Of all regions that may hold the place, the highest level counts, and the problems of each. */
 export function dangerAt(
   daily: AvalancheDayFile | null | undefined,
   index: RegionIndex,
   at: DangerPlace,
   options: DangerOptions = {},
 ): PointDanger {
-  const [own, ...others] = regionsNear(index, at.lon, at.lat);
-  if (!own) return { region: null, status: 'outside', level: null };
-  return others
-    .map((region) => dangerIn(region, daily, at, options))
-    .reduce(worseDanger, dangerIn(own, daily, at, options));
+  const found = regionsNear(index, at.lon, at.lat).map((region) =>
+    dangerIn(region, daily, at, options),
+  );
+  if (!found.length) return { region: null, status: 'outside', level: null };
+  const worst = found.reduce(worseDanger);
+  if (found.length === 1 || !('problems' in worst)) return worst;
+  const problems = found.flatMap((each) => ('problems' in each ? each.problems : []));
+  return { ...worst, problems, core: problems.some(({ inZone }) => inZone) };
 }
 
 /** Where nobody rates the first, it stays unknown. */

@@ -1,7 +1,7 @@
 // How many metres of a route lie where the bulletins name a problem: never a verdict, and no
 // probability.
 import type { ProblemZone } from '../day-file.ts';
-import { treelinesAround } from '../elevation-range.ts';
+import { mayHold } from '../elevation-range.ts';
 import { kindOf, ruleLine } from '../sentences/rule-line.ts';
 import { siteOf } from '../site/site-of.ts';
 import type { LooseSite } from '../statement.ts';
@@ -35,19 +35,18 @@ export function evaluateLine(
   /** Neighbouring regions often say the same, and may share samples. */
   const namedBy = new Map<string, Set<LineSample>>();
   for (const { problems, samples, treeline } of regions) {
-    const edges = treelinesAround(treeline).map(
-      (z) => ({ z, source: 'given', band: null }) as const,
-    );
-    const measured = samples.filter((sample) => Number.isFinite(sample.z));
+    const places = samples
+      .filter((sample) => Number.isFinite(sample.z))
+      .map((sample) => ({ sample, site: siteOf({ ...sample, treeline: null, period }) }));
     const warnings = problems.filter((each) => kindOf(each) !== 'info');
     const byText = new Map(warnings.map((each) => [ruleLine(each, lang).text, each]));
-    for (const [text, problem] of byText) {
-      const isNamed = (sample: LineSample) =>
-        edges.some((edge) => {
-          const site = siteOf({ ...sample, treeline: edge, period });
-          return evaluate(problem, site).state === 'applies';
-        });
-      namedBy.set(text, new Set([...(namedBy.get(text) ?? []), ...measured.filter(isNamed)]));
+    for (const [text, { lo, hi, ...problem }] of byText) {
+      const named = namedBy.get(text) ?? new Set();
+      namedBy.set(text, named);
+      for (const { sample, site } of places) {
+        if (!mayHold({ lo, hi }, site.z, treeline)) continue;
+        if (evaluate(problem, site).state === 'applies') named.add(sample);
+      }
     }
   }
   return [...namedBy]
