@@ -1,8 +1,10 @@
 // What the avalanche layer costs: its worker for a tile of heights, and the page's own thread for a day's
 // bulletins. And what the search along a tour costs.
+import { cliffFacts, spotFallLine } from '../client/avalanche/route/fall-line.ts';
 import { gridFeatures, type RouteGrid } from '../client/avalanche/route/features.ts';
 import { routeHazards } from '../client/avalanche/route/hazards.ts';
 import { regionsAround } from '../client/avalanche/route/regions-around.ts';
+import { spotTerrain } from '../client/avalanche/terrain/spot-terrain.ts';
 import { createAvyJobs } from '../client/avalanche/worker/jobs.ts';
 import type { Answers } from '../client/avalanche/worker/protocol.ts';
 import { indexRegions } from '../client/bulletins/danger/region-index.ts';
@@ -13,6 +15,7 @@ import { readDayFile } from '../client/bulletins/read-files.ts';
 import { siteOf } from '../client/bulletins/site/site-of.ts';
 import { statementsForRegion } from '../client/bulletins/statements/region-statements.ts';
 import { SEG } from '../client/geo/mercator.ts';
+import { sampleNodeHeight } from '../client/merc/heights/row-polynomial.ts';
 import { dayFile } from '../sample/bulletins/day-file.ts';
 import { fractal } from '../sample/ground/noise.ts';
 import type { Bench } from './lab/take.ts';
@@ -43,6 +46,21 @@ async function tileMs(spacingM: number): Promise<number> {
   return median(answers.slice(RUNS).map(({ ms }) => ms));
 }
 
+/** Once the tile has been read. A pointer asks for it whenever it rests. */
+function spotMs(spacingM: number): number {
+  const heights = Float32Array.from(mountains(spacingM), (dm) => dm / 10);
+  const share = (metres: number) => 0.5 + metres / (SEG * spacingM);
+  const heightAt = (east: number, south: number) =>
+    sampleNodeHeight(heights, SEG, [0, 0, 1, 1], share(east), share(south));
+  const runs = Array.from({ length: 2 * RUNS }, () => {
+    const startMs = performance.now();
+    spotTerrain(heightAt, spacingM, spacingM, SEG / 2, SEG / 2, 1);
+    cliffFacts(spotFallLine(heightAt, 0, 0, spacingM, spacingM));
+    return performance.now() - startMs;
+  });
+  return median(runs.slice(RUNS));
+}
+
 /** Each region with a bulletin of its own, as if no two shared one. */
 function manyRegions(): string {
   const { bulletins = [], ...day } = dayFile(DAY);
@@ -66,7 +84,13 @@ function bulletinsMs(text: string): number {
 export const benchAvalanche: Bench = async (take) => {
   for (const spacingM of SPACINGS) {
     const name = `Avalanche terrain of a tile with heights ${spacingM} m apart`;
-    await take(async () => [{ name, value: `${(await tileMs(spacingM)).toFixed(1)} ms` }]);
+    await take(async () => [
+      { name, value: `${(await tileMs(spacingM)).toFixed(1)} ms` },
+      {
+        name: 'The same around one spot, and the cliff below it',
+        value: `${spotMs(spacingM).toFixed(1)} ms`,
+      },
+    ]);
   }
   const text = manyRegions();
   const first = bulletinsMs(text);

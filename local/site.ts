@@ -60,6 +60,7 @@ export function createSite(
     );
     // The phone app keeps the page at an address of its own, and must hear of missing files too.
     answer.headers.set('access-control-allow-origin', '*');
+    answer.headers.set('access-control-expose-headers', 'date, age');
     // Pages compare their clock with it, and the world may live on another day than this machine.
     answer.headers.set('date', new Date(nowMs()).toUTCString());
     return answer;

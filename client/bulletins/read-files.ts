@@ -44,12 +44,12 @@ export function readConditions(json: unknown): ConditionsDocument | null {
 
 /**
  * A service that sees no distinct problem may still say where the danger is greatest. By the problem's name, that would
- * read as good news of the very place.
+ * read as good news of the very place. It has a name of its own, lest it stand in for all that the text warns of.
  */
 function withDangerZones({ bulletins, ...file }: AvalancheDayFile): AvalancheDayFile {
   const named = (problem: ProblemZone) =>
     problem.type === 'no_distinct_avalanche_problem' && isZone(problem)
-      ? { ...problem, type: 'dry_unspecified' }
+      ? { ...problem, type: 'avalanche_danger' }
       : problem;
   return {
     ...file,

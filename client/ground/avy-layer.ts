@@ -76,6 +76,8 @@ export type AvyTerrainRaster = Omit<AvyTerrainEntry, 'tex' | 'h' | 'dead' | 'dis
 export interface SpotTerrain extends AvyTerrainRaster {
   readonly u: number;
   readonly v: number;
+  /** Metres above the sea. */
+  readonly heightM: number;
 }
 
 export type AvyRegionRaster = Pick<AvyRegionEntry, 'u8' | 'n'>;

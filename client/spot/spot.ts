@@ -104,8 +104,9 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
 
   // Contents.
 
-  /** Card and weather tell the same, from wherever the spot is seen. */
-  const heightM = () => about.surveyedM || groundM();
+  /** Card, danger and weather tell the same, from wherever the spot is seen. */
+  const heightM = () =>
+    about.surveyedM || (pinned && groundAt(pinned).read?.terrain?.heightM) || groundM();
 
   /** Listed, but not on the server. */
   const isMissing = () => S.badDays.has(env.row()?.date ?? '');

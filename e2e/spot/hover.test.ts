@@ -33,3 +33,16 @@ test('beside a resting mouse stands what the map shows there now', async ({ site
   await expect.poll(told).not.toBe(today);
   expect(await wordsOf(told)).toBe(await afterMove());
 }, 200_000);
+
+test('a resting mouse is told the danger of that very slope from 30 km away, too', async ({
+  site,
+}) => {
+  const page = await site('#avalanche,@46.9354_11.1463,d30k,t8,v2', {
+    viewport: { width: 800, height: 500 },
+  });
+  await answering(page);
+  await page.mouse.move(390, 250);
+  await page.mouse.move(400, 250);
+  const told = () => page.locator('#bubble').textContent();
+  await expect.poll(told, { timeout: 60_000 }).toMatch(/Wind slab.*here: 2,9\d\d.m.*Slope risk/);
+}, 200_000);

@@ -18,7 +18,7 @@ const spot = (region: string, heightM: number): Spot => ({
 test.each([
   ['its top alone', [spot('AT-S2', 2900)], 3, 'bulletin'],
   ['a ridge on the way', [spot('AT-S4', 2300), spot('AT-S2', 2900)], 4, 'bulletin'],
-  ['the foot of that ridge', [spot('AT-S4', 1900), spot('AT-S2', 2900)], 3, 'bulletin'],
+  ['the foot of that ridge', [spot('AT-S4', 1890), spot('AT-S2', 2900)], 3, 'bulletin'],
   ['ground that only the afternoon makes dangerous', [spot('IT-S1', 2000)], 4, 'bulletin'],
   ['ground that no service rates', [spot('IT-S2', 2900)], 3, 'estimate'],
   ['no region', [spot('', 2900)], null, 'none'],

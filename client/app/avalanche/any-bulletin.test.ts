@@ -9,7 +9,15 @@ import type { Period } from '../../bulletins/selected-state.ts';
 import { randomFrom } from '../../core/fake-runtime.ts';
 import { POINTS } from '../../geo/compass.ts';
 import { LUT_STEP_M } from '../../shading/avy-far.ts';
-import { anyBulletin, type Dice, diceOf, type Height, readAt, readHalf } from './any-bulletin.ts';
+import {
+  anyBulletin,
+  type Dice,
+  diceOf,
+  type Height,
+  readAt,
+  readHalf,
+  UNSURE_M,
+} from './any-bulletin.ts';
 import { dayOf, LON_LAT, openDanger } from './fake-danger.ts';
 import { halfChoices } from './half-choices.ts';
 
@@ -19,8 +27,6 @@ const DEG = 36;
 /** By danger level: the colours that slopes so steep may have, from 0 for very low to 3 for high. */
 const LEAST = [0, 0, 0, 2, 3, 3];
 const MOST = [0, 1, 2, 3, 3, 3];
-/** So near the treeline nobody can tell on which side of it a slope lies. */
-const UNSURE_M = 150;
 
 type Danger = Awaited<ReturnType<typeof openDanger>>;
 
@@ -82,19 +88,19 @@ function checkPlace(bulletin: Bulletin, slope: Slope, half: Period, danger: Dang
   expect(Math.max(...told), `card: ${what}`).toBe(Math.max(shown.level, beside.level));
 
   const aspects = [POINTS[own], ...(isComputed ? [POINTS[around]] : [])];
-  const typesAt = (metres: number, treelineM = slope.treelineM) =>
-    HALVES.flatMap((each) => {
-      const at = { treelineM, zM: zM + metres };
-      return readAt(bulletin, at, each)
-        .threats(aspects)
-        .map(({ type }) => type);
-    });
+  const typesNear = (treelineM: number) =>
+    [-UNSURE_M, 0, UNSURE_M].flatMap((metres) =>
+      HALVES.flatMap((each) =>
+        readAt(bulletin, { zM, treelineM: treelineM + metres }, each)
+          .threats(aspects)
+          .map(({ type }) => type),
+      ),
+    );
   const warnings = rows.flatMap(({ rules = [] }) => rules.map(({ type }) => type));
-  expect(warnings, `card lacks a warning: ${what}`).toEqual(expect.arrayContaining(typesAt(0)));
+  const named = typesNear(slope.treelineM);
+  expect(warnings, `card lacks a warning: ${what}`).toEqual(expect.arrayContaining(named));
   if (!isComputed) return;
-  const near = [slope.treelineM, slope.forestM].flatMap((treelineM) =>
-    [-UNSURE_M, 0, UNSURE_M].flatMap((metres) => typesAt(metres, treelineM)),
-  );
+  const near = [...named, ...typesNear(slope.forestM)];
   expect(near, `card warns of other heights: ${what}`).toEqual(expect.arrayContaining(warnings));
 }
 

@@ -6,6 +6,8 @@ import { POINTS } from '../../geo/compass.ts';
 
 const THIRDS = { '+': 1 / 3, '=': 0, '-': -1 / 3 };
 const KEYS = { morning: 'earlier', afternoon: 'later' } as const;
+/** So near the treeline nobody can tell on which side of it a slope lies. */
+export const UNSURE_M = 150;
 const PROBLEMS = ['new_snow', 'wind_slab', 'persistent_weak_layers', 'wet_snow', 'gliding_snow'];
 
 export type Dice = ReturnType<typeof diceOf>;
@@ -21,7 +23,7 @@ export function diceOf(random: () => number) {
       Array.from({ length: below(most + 1) }, make),
     heightM: () => 1600 + 100 * below(14),
     /** Between the heights that services write. */
-    treelineM: () => 1660 + 100 * below(8),
+    treelineM: () => 1650 + 100 * below(8),
   };
 }
 
@@ -108,12 +110,16 @@ export function readHalf({ danger = {}, problems = [], max }: Partial<Bulletin>,
   };
 }
 
-/** The same at a height. */
+/** The same at a height. Near the treeline, the highest level that the words can mean counts. */
 export function readAt(bulletin: Partial<Bulletin>, at: Height, half: Period) {
   const { bands, rated, speaking } = readHalf(bulletin, half);
   const here = bands.filter((band) => holds(band, at));
-  // Where none holds the height, the highest counts: a gap is no safe ground.
-  const levels = [...(here.length ? here : bands), ...rated.filter((each) => holds(each, at))];
+  const levels = [-UNSURE_M, 0, UNSURE_M].flatMap((metres) => {
+    const place = { ...at, treelineM: at.treelineM + metres };
+    const holding = bands.filter((band) => holds(band, place));
+    // Where none holds the height, the highest counts: a gap is no safe ground.
+    return [...(holding.length ? holding : bands), ...rated.filter((each) => holds(each, place))];
+  });
   const isNamed = (aspects: readonly string[]) => (problem: ProblemZone) =>
     holds(problem, at) && (!problem.asp || problem.asp.some((asp) => aspects.includes(asp)));
   return {

@@ -107,6 +107,6 @@ export function createAvalancheCover(
       const title = hasFailed ? `<b>${escHtml(t('Avalanche danger unknown'))}</b><br>` : '';
       return { head: `<p>${title}${escHtml(standing())}</p>`, body: '' };
     },
-    avalancheHover: (hit) => desk?.hover(hit) ?? null,
+    avalancheHover: (hit, ground) => desk?.hover(hit, ground) ?? null,
   };
 }

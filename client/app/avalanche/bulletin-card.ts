@@ -29,13 +29,15 @@ import { capital, dayText, noBulletin, noRegions, standingText } from './issue-w
 export type CardMode = 'hover' | 'card';
 
 const HOVER_ROWS = 3;
+export const rowsFor = (mode: CardMode, rows: readonly AvalancheCardRow[]) =>
+  mode === 'hover' ? rows.slice(0, HOVER_ROWS) : rows;
 /** Of a danger this low, a card speaks only where it was asked for. */
 const QUIET_LEVEL = 1;
 
 export const heightText = (metres: number) =>
   Number.isFinite(metres) ? `${number(Math.round(metres))}\u00a0m` : '';
 
-interface RegionPoint extends Partial<MeasuredPlace> {
+export interface RegionPoint extends Partial<MeasuredPlace> {
   /** Until the outlines have come, a point without a region may well lie in one. */
   readonly loadingRegions?: boolean;
   readonly lacksRegions?: boolean;
@@ -128,26 +130,30 @@ function bulletinPart(
   mode: CardMode,
   isWhole: boolean,
 ): CardPart {
-  const { says, summary, overview, levels, source, src } = reading;
+  const { says, summary, overview, levels, heights, source, src } = reading;
   const { day } = layer.days;
   const headline = overview && serviceText(overview.hl);
-  const rows = isWhole ? regionRows(reading) : says ? rowsOf(says, levels.length > 1) : [];
-  const fallback = (reading.isPreview && previewWords(language)) || headline;
+  const said = isWhole ? regionRows(reading) : says ? rowsOf(says, levels.length > 1) : [];
+  const overall = (reading.isPreview && previewWords(language)) || headline;
+  const fallback = overall ?? t(says && !isWhole ? NOTHING_HERE : LEVELS_ONLY);
+  const bothSides = reading.isUnsure ? [...(said.length ? [] : [fallback]), heights] : [];
+  const rows = [...said, ...bothSides.map((text): AvalancheCardRow => ({ text, kind: 'info' }))];
   const covered = rows.flatMap(({ rules = [] }) => rules);
+  const title = isWhole || reading.isUnsure ? '' : summary?.title;
   return {
     bulletin: {
       label: joined(region.name, standingText(layer, region.id)),
       levels: levels.map(levelTag),
-      rows: mode === 'hover' ? rows.slice(0, HOVER_ROWS) : rows,
-      fallback: fallback ?? t(says && !isWhole ? NOTHING_HERE : LEVELS_ONLY),
+      rows: rowsFor(mode, rows),
+      fallback,
       covered,
     },
     coverage: mode === 'hover' && source?.name ? joined(source.name, dayText(day)) : '',
     more:
       mode === 'card'
         ? {
-            quotes: quotesOf(rows, overview, sourceLine(source, src, day), fallback),
-            region: says && regionMessage(says, new Set(covered), isWhole ? '' : summary?.title),
+            quotes: quotesOf(said, overview, sourceLine(source, src, day), overall),
+            region: says && regionMessage(says, new Set(covered), title),
             extra: machineNote(says),
             source: sourceLink(source, src, day),
           }

@@ -314,17 +314,90 @@ test('a rock wall is steep enough for any warning, and a slope on coarse heights
 });
 
 test.each([
-  [1900, []],
-  [2100, ['Check locally']],
-  [2250, ['Wind slab']],
-])("a warning from the treeline up goes by the region's own: at %d m %j", async (zM, rows) => {
-  const { card } = await openDanger({
-    [TODAY]: dayOf({
+  [40, ['2 moderate', '3 Tux'], ['Persistent weak layers', 'Wind slab · Tux']],
+  [400, ['2 moderate'], ['Persistent weak layers']],
+])(
+  '%d m from a border, a spot has the levels %j and the warnings %j',
+  async (fromBorderM, levels, rows) => {
+    const said = dayOf({
+      danger: { all_day: [{ lvl: 2 }] },
+      problems: [{ type: 'persistent_weak_layers' }],
+    });
+    const [bulletin] = said.bulletins ?? [];
+    const beyond = {
+      ...bulletin,
       danger: { all_day: [{ lvl: 3 }] },
-      problems: [{ type: 'wind_slab', lo: 'treeline' }],
-    }),
-  });
-  expect(told(card({ zM, around: { deg: 36, mask: N } })).rows).toEqual(rows);
+      problems: [{ type: 'wind_slab' }],
+    };
+    const files = {
+      [TODAY]: { ...said, bulletins: [bulletin, beyond], regions: { here: 0, there: 1 } },
+    };
+    const { card } = await openDanger(files);
+    const slope = { zM: 2300, fromBorderM, around: { deg: 36, mask: N } };
+    expect(told(card(slope))).toEqual({ levels, rows });
+  },
+);
+
+test.each([9, 15])(
+  'regions that share a bulletin tell it once beside their border, at %d h',
+  async (hour) => {
+    const said = dayOf({
+      danger: { earlier: [{ lvl: 2 }], later: [{ lvl: 3 }] },
+      problems: [{ type: 'wet_snow', per: 'later' }],
+    });
+    const files = { [TODAY]: { ...said, regions: { here: 0, there: 0 } } };
+    const { card } = await openDanger(files, hour);
+    const [beside, inside] = [40, 400].map((fromBorderM) =>
+      told(card({ zM: 2300, fromBorderM, around: { deg: 36, mask: N } })),
+    );
+    expect(beside).toEqual(inside);
+  },
+);
+
+test("beside a border, a region's own headline stays, and a warning from beyond is never quiet", async () => {
+  const own = dayOf({ danger: { all_day: [{ lvl: 1 }] }, hl: { en: 'Little snow.' } });
+  const beyond = dayOf({ danger: { all_day: [{ lvl: 1 }] }, problems: [{ type: 'gliding_snow' }] });
+  const bulletins = [own, beyond].flatMap((day) => day.bulletins ?? []);
+  const files = { [TODAY]: { ...own, bulletins, regions: { here: 0, there: 1 } } };
+  const { card } = await openDanger(files);
+  const { bulletin, isQuiet } = card({ zM: 2300, fromBorderM: 40, around: { deg: 36, mask: N } });
+  expect(bulletin.rows.map(({ label, text }) => label ?? text)).toEqual([
+    'Little snow.',
+    'Gliding snow · Tux',
+  ]);
+  expect(isQuiet).toBe(false);
+});
+
+const FORESTED = {
+  all_day: [
+    { lvl: 1, hi: 'treeline' },
+    { lvl: 3, lo: 'treeline' },
+  ],
+} as const;
+
+test.each([
+  [1900, '1', []],
+  [2000, '3', ['Check locally', 'Danger level 3 (considerable) above the treeline, 1 (low) below']],
+  [2250, '3', ['Wind slab']],
+])(
+  "what holds from the treeline up goes by the region's own: at %d m level %s and %j",
+  async (zM, level, rows) => {
+    const { card } = await openDanger({
+      [TODAY]: dayOf({ danger: FORESTED, problems: [{ type: 'wind_slab', lo: 'treeline' }] }),
+    });
+    const { bulletin } = card({ zM, around: { deg: 36, mask: N } });
+    expect(bulletin.levels.map(({ text }) => text)).toEqual([level]);
+    expect(bulletin.rows.map(({ label, text }) => label ?? text)).toEqual(rows);
+  },
+);
+
+test('near the treeline, a preview still says that it is one', async () => {
+  const { card } = await openDanger({ [TODAY]: dayOf({ danger: FORESTED, outlook: true }) });
+  const { rows } = card({ zM: TREELINE_M }).bulletin;
+  expect(rows.map(({ text }) => text)).toEqual([
+    expect.stringMatching(/^A preview issued before/),
+    expect.stringMatching(/^Danger level 3 .* above the treeline/),
+  ]);
 });
 
 test('an estimate quotes no service, and is told where no slopes have been computed too', async () => {
@@ -424,6 +497,20 @@ test.each([
     [{ type: 'wet_snow', per: 'later' as const, asp: ['S'] }],
     [{ event: 'natural_release_possible', problem: 'wet_snow', terrain_any: ['gully'] }],
     ['Wet snow on S slopes in the afternoon.', 'Wet snow in gullies: natural release possible.'],
+    [],
+  ],
+  [
+    'beside danger without a distinct problem',
+    [{ type: 'no_distinct_avalanche_problem', asp: ['N'], lo: 2200 }],
+    [
+      { event: 'release_possible', problem: 'dry_unspecified' },
+      { event: 'easy_release', problem: 'no_distinct_avalanche_problem', above_m: 2600 },
+    ],
+    [
+      'Avalanche danger on N slopes above 2,200 m.',
+      'A release is possible.',
+      'Above 2,600 m: avalanches are easy to release.',
+    ],
     [],
   ],
   ['alone', [], [KEEP_OFF, REMARK], [STEEP], [REMARK.text]],

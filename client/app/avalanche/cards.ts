@@ -12,7 +12,7 @@ import {
 } from '../../bulletins/card/card-html.ts';
 import type { AvalancheCardFold, AvalancheCardModel } from '../../bulletins/card-model.ts';
 import { halvesDiffer } from '../../bulletins/danger/halves-differ.ts';
-import { regionAt, regionName } from '../../bulletins/danger/region-index.ts';
+import { regionName, regionsNear } from '../../bulletins/danger/region-index.ts';
 import { joined } from '../../core/joined.ts';
 import { labelled, language, t } from '../../core/language/i18n.ts';
 import { isSpecificSourceUrl } from '../../core/source-links.ts';
@@ -20,7 +20,7 @@ import type { GroundHit, GroundQuestions } from '../../ground/ground-questions.t
 import { measuredHeightAt } from '../../ground/readouts/measured-height.ts';
 import { slopeAspectAt } from '../../ground/readouts/slope-readout.ts';
 import type { SpotGround } from '../../map/ports/avalanche.ts';
-import { type CardMode, heightText, regionCardModel } from './bulletin-card.ts';
+import { type CardMode, heightText } from './bulletin-card.ts';
 import {
   cliffWords,
   drawnCliff,
@@ -28,6 +28,7 @@ import {
   slopeWords,
   type ToldGround,
 } from './ground-words.ts';
+import { placeCardModel } from './place-card.ts';
 
 export interface CardPlace extends GroundPlace {
   readonly bulletin: Pick<ShownBulletin, 'issue' | 'standing'>;
@@ -35,7 +36,7 @@ export interface CardPlace extends GroundPlace {
 
 const NO_FOLD: AvalancheCardFold = { quotes: [], region: null, source: null, extra: [] };
 
-/** Until a spot's own ground has been `read`, and in the pointer's bubble, the drawn ground answers. */
+/** Until a spot's own ground has been `read`, and while the pointer moves, the drawn ground answers. */
 export function avalancheCardModel(
   place: CardPlace,
   hit: GroundHit,
@@ -48,15 +49,15 @@ export function avalancheCardModel(
   const ground = reading && !Number.isNaN(reading.msa) ? reading : null;
   const spot = toldGround(S.ts, hit, read);
   const standing = bulletin.standing();
-  const region = regionHere(place, hit, ground);
   const cliff = read?.cliff === undefined ? ground && drawnCliff(place, hit) : read.cliff;
+  const at = {
+    ...spot,
+    around: ground?.around,
+    loadingRegions: standing === 'reading',
+    lacksRegions: standing === 'unread' && layer.days.daily !== null,
+  };
   const model = {
-    ...regionCardModel(layer, region, mode, {
-      ...spot,
-      around: ground?.around,
-      loadingRegions: standing === 'reading',
-      lacksRegions: standing === 'unread' && layer.days.daily !== null,
-    }),
+    ...placeCardModel(layer, regionsHere(place, hit, ground), mode, at),
     cliff: cliff && cliffWords(cliff),
   };
   if (!ground) return model;
@@ -85,23 +86,23 @@ function toldGround(
   { x, z }: GroundHit,
   read: SpotGround | null,
 ): ToldGround {
-  const heightM = measuredHeightAt(ts, x, z);
+  const heightM = read?.terrain?.heightM ?? measuredHeightAt(ts, x, z);
   const drawn = ts && !Number.isNaN(heightM) ? slopeAspectAt(ts, x, z) : null;
   return { z: heightM, slopeAspect: read?.slope ?? drawn };
 }
 
-/** The one whose danger colours the ground; where nothing is computed, the one whose outline holds the point. */
-function regionHere(
+/** All that may hold the point: the one whose danger colours the ground comes first. */
+function regionsHere(
   { S, bulletin }: CardPlace,
   { x, z }: GroundHit,
   ground: AvyPlace | null,
-): NamedRegion | null {
+): readonly NamedRegion[] {
   const regions = bulletin.issue()?.regions;
-  if (!regions || !S.ts) return null;
-  const record = ground
-    ? regions.byId.get(ground.region)
-    : regionAt(regions, ...S.ts.frame.toGeo(x, z));
-  return record ? { id: record.id, name: regionName(record, language) } : null;
+  if (!regions || !S.ts) return [];
+  const coloured = ground && regions.byId.get(ground.region);
+  const near = regionsNear(regions, ...S.ts.frame.toGeo(x, z));
+  const records = new Set([...(coloured ? [coloured] : []), ...near]);
+  return [...records].map((record) => ({ id: record.id, name: regionName(record, language) }));
 }
 
 const layout = (mode: CardMode): CardLayout => ({ mode, isSpecificSourceUrl });

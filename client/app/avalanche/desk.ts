@@ -41,7 +41,7 @@ export interface AvalancheDesk {
   lookAtPlace(): void;
   /** Has computed what the place needs, while another layer is shown too. */
   spotCard(hit: GroundHit, ground: SpotGround | null): SpotDanger;
-  hover(hit: GroundHit): AvalancheHover | null;
+  hover(hit: GroundHit, ground: SpotGround | null): AvalancheHover | null;
 }
 
 export function createDesk(ctx: ShellContext, bulletin: ShownBulletin): AvalancheDesk {
@@ -172,9 +172,9 @@ export function createDesk(ctx: ShellContext, bulletin: ShownBulletin): Avalanch
       return isAsked ? avalancheParts(model) : { head: '', body: '' };
     },
 
-    hover(hit) {
+    hover(hit, ground) {
       if (!S.ts) return null;
-      const model = avalancheCardModel(place, hit, 'hover');
+      const model = avalancheCardModel(place, hit, 'hover', ground);
       return {
         card: avalancheCard(model, 'hover'),
         bar: Number.isNaN(model.bar) ? null : model.bar,

@@ -37,9 +37,10 @@ const square = (id: string, west: number, name: string, tl: number) => {
   return { id, geometry, properties: { n: { en: name }, tl } };
 };
 
-/** They meet at 11 degrees east. */
+const BORDER_LON = 11;
+
 const outlinesOf = ({ here, there }: Treelines): RegionOutlines => ({
-  features: [square('here', 10, 'Sellrain', here), square('there', 11, 'Tux', there)],
+  features: [square('here', 10, 'Sellrain', here), square('there', BORDER_LON, 'Tux', there)],
 });
 
 /** Of the whole of 20 January, which is the page's today. */
@@ -55,6 +56,8 @@ export const dayOf = (bulletin: Partial<Bulletin>): AvalancheDayFile => {
 
 export interface FakeSlope {
   readonly region?: Region;
+  /** Its metres from the border of both regions; without them it lies far away. */
+  readonly fromBorderM?: number;
   readonly zM: number;
   /** Metres between the heights that are drawn there. */
   readonly spacingM?: number;
@@ -125,11 +128,13 @@ export async function openDanger(
 
   function card(slope: FakeSlope, mode: CardMode = 'card'): AvalancheCardModel {
     const { region = 'here', zM, spacingM = 10, slopeDeg = 0, aspectDeg = 0 } = slope;
-    const [lon, lat] = LON_LAT;
+    const { fromBorderM = 37_500 } = slope;
+    const [, lat] = LON_LAT;
+    const lon = BORDER_LON + ((region === 'here' ? -1 : 1) * fromBorderM) / 75_000;
     const told = { slope_deg: slopeDeg, aspect_deg: aspectDeg };
     const isHover = mode === 'hover';
     const ts = {
-      frame: { toGeo: () => [region === 'here' ? lon : lon + 1, lat] },
+      frame: { toGeo: () => [lon, lat] },
       avalancheAt: () => readingOf(slope),
       sightHeightAt: () => zM,
       finestResAt: () => spacingM,

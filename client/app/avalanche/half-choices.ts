@@ -4,7 +4,7 @@ import { halvesDiffer } from '../../bulletins/danger/halves-differ.ts';
 import { levelOf } from '../../bulletins/danger/level-here.ts';
 import { type HalfLevel, levelsOfDay } from '../../bulletins/danger/point-danger.ts';
 import type { Bulletin } from '../../bulletins/day-file.ts';
-import { boundM } from '../../bulletins/elevation-range.ts';
+import { edgesOf } from '../../bulletins/elevation-range.ts';
 import { otherHalf } from '../../bulletins/issue/period.ts';
 import { ratingBulletin } from '../../bulletins/region-bulletin.ts';
 import type { DayHalf, Period } from '../../bulletins/selected-state.ts';
@@ -29,8 +29,7 @@ function risenIn(
   treeline: number,
 ): readonly HalfLevel[] {
   const { danger = {}, problems = [] } = bulletin;
-  const bounds = [...Object.values(danger).flat(), ...problems].flatMap(({ lo, hi }) => [lo, hi]);
-  const heightsM = [0, ...bounds.map((bound) => boundM(bound, treeline) ?? 0)];
+  const heightsM = edgesOf([...Object.values(danger).flat(), ...problems], treeline);
   const asked = { period: otherHalf(other.period), treeline };
   return heightsM.flatMap((zM) =>
     levelsOfDay(bulletin, there, zM, asked).filter(({ half }) => half === other.period),

@@ -130,7 +130,7 @@ function checkProblems(
 ): void {
   const told = hazards.filter((text) => text.includes('names this'));
   const isTold = (type = '') => told.some((text) => WORDS[type].test(text));
-  const named = [...regionsOf(way)].flatMap((region) => saidOf(file, region)?.problems ?? []);
+  const named = [...regionsAround(way)].flatMap((region) => saidOf(file, region)?.problems ?? []);
   const unnamed = told.filter((text) => !named.some(({ type = '' }) => WORDS[type].test(text)));
   expect(unnamed, `nobody names it: ${what}`).toEqual([]);
   for (const flank of flanksOf(way)) {

@@ -6,9 +6,8 @@ import {
   type LineSamples,
   lineDanger,
 } from '../../bulletins/danger/line-danger.ts';
-import { regionAt } from '../../bulletins/danger/region-index.ts';
+import { regionsNear } from '../../bulletins/danger/region-index.ts';
 import type { DayHalf, Period } from '../../bulletins/selected-state.ts';
-import { METRES_PER_DEGREE } from '../../geo/frame.ts';
 import { ABOVE_M } from '../route/hazards.ts';
 import type { IssueInForce } from './shown-bulletin.ts';
 
@@ -40,20 +39,8 @@ const LOOK_EVERY = 10;
  */
 export function halfAlong(issue: IssueInForce, { lon, lat }: LineSamples): Period | null {
   const regions = new Set<string>();
-  const north = ABOVE_M / METRES_PER_DEGREE;
-  for (let i = 0; i < lon.length; i++) {
-    const [x, y] = [lon[i], lat[i]];
-    const east = north / Math.cos((y * Math.PI) / 180);
-    // Corners of a square: a border that cuts the circle inside it has one of them beyond, however it runs.
-    const around = [
-      [x + east, y + north],
-      [x + east, y - north],
-      [x - east, y + north],
-      [x - east, y - north],
-    ];
-    for (const at of [[x, y], ...(i % LOOK_EVERY ? [] : around)]) {
-      regions.add(regionAt(issue.regions, at[0], at[1])?.id ?? '');
-    }
+  for (let i = 0; i < lon.length; i += LOOK_EVERY) {
+    for (const { id } of regionsNear(issue.regions, lon[i], lat[i], ABOVE_M)) regions.add(id);
   }
   return halvesDiffer(issue, issue.other, regions) ? issue.period : null;
 }

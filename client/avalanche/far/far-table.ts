@@ -3,7 +3,7 @@
 import { levelAtZ } from '../../bulletins/conditions/vector.ts';
 import type { ConditionsVector } from '../../bulletins/conditions-document.ts';
 import { DANGER_COLORS, TREELINE } from '../../bulletins/danger/danger-scale.ts';
-import { boundM } from '../../bulletins/elevation-range.ts';
+import { edgesOf } from '../../bulletins/elevation-range.ts';
 import { NOT_RATED } from '../../shading/avy-classes.ts';
 import { LUT_ROWS, LUT_STEP_M } from '../../shading/avy-far.ts';
 
@@ -58,10 +58,8 @@ export function buildLut(
 /** Where the level may change: there are far more rows than bands. */
 function edgeRows(conditions: RegionConditions, treeline: number): ReadonlySet<number> {
   const ranges = [...(conditions?.danger ?? []), ...(conditions?.problems ?? [])];
-  const rows = ranges.flatMap(({ lo, hi }) =>
-    [lo, hi].map((bound) => Math.floor((boundM(bound, treeline) ?? 0) / LUT_STEP_M)),
-  );
-  return new Set([0, ...rows, ...rows.map((row) => row + 1)]);
+  const rows = edgesOf(ranges, treeline).map((metres) => Math.floor(metres / LUT_STEP_M));
+  return new Set(rows.flatMap((row) => [row, row + 1]));
 }
 
 /** The higher one, where it changes within a row. */

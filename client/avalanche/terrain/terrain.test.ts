@@ -65,31 +65,22 @@ describe('a steep strip in gentle ground', () => {
 test('a spot below a narrow bank knows how steep it is from fine heights, which coarse ones flatten', () => {
   // Falls 30 m by 40 degrees, from one plain to another.
   const bank = (x: number) => 2000 - tan(40) * Math.min(Math.max(x, 0), 36);
-  const around = (spacing: number) => spotTerrain((x) => bank(x + 18), spacing, spacing, 8, 8, 1);
+  const around = (spacing: number) => {
+    const terrain = spotTerrain((x) => bank(x + 18), spacing, spacing, 8, 8, 1);
+    return terrain && interpTerrain(terrain.u8, terrain.n, terrain.u, terrain.v, () => 1);
+  };
   for (const spacing of [1.6, 6.5, 13]) {
-    const terrain = around(spacing);
-    expect(
-      terrain && interpTerrain(terrain.u8, terrain.n, terrain.u, terrain.v, () => 1),
-    ).toMatchObject({
-      msa: expect.closeTo(40, 0),
-      mask: 1 << 2,
-    });
+    expect(around(spacing)).toMatchObject({ msa: expect.closeTo(40, 0), mask: 1 << 2 });
   }
-  expect(around(26)).toBeNull();
-  const coarse = coarseGrid(
-    ground(7, 26, (x) => bank(x - 60)),
-    7,
-    7,
-    2,
-    26,
-    26,
-  );
-  expect(Math.max(...coarse.msa)).toBeLessThan(33);
+  expect(around(26)?.msa).toBeLessThan(33);
 });
 
-test('a spot is told the same by the terrain around it as by its tile, also beside a ridge', () => {
-  const [side, dx, dz, rowScale] = [33, 13, 13.5, 0.93];
-  const pad = padFor(dx, dz);
+test.each([
+  ['native', 13, 13.5],
+  ['coarse', 26, 27],
+])('a spot is told the same as by its %s tile, also beside a ridge', (mode, dx, dz) => {
+  const [side, rowScale] = [33, 0.93];
+  const pad = neighbourPad(mode, dx, dz);
   const southM = dz * rowScale;
   // Ridges that run askew, steeper to the north-east than to the south-west.
   const ridges = (x: number, z: number) => {
@@ -100,7 +91,7 @@ test('a spot is told the same by the terrain around it as by its tile, also besi
   const H = Float32Array.from({ length: W * W }, (_, i) =>
     ridges(((i % W) - pad) * dx, (Math.floor(i / W) - pad) * southM),
   );
-  const tile = terrainFromBlock(H, W, pad, 'native', dx, dz, new Float32Array(W).fill(rowScale));
+  const tile = terrainFromBlock(H, W, pad, mode, dx, dz, new Float32Array(W).fill(rowScale));
   const told = (u8: Uint8Array, n: number, u: number, v: number) => {
     const { msa, mask } = interpTerrain(u8, n, u, v, () => 1);
     return { msa: Math.round(msa), mask };

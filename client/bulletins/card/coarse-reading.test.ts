@@ -77,7 +77,7 @@ test.each<[string, Asked, string]>([
   [
     "that above the region's own treeline",
     {
-      z: 2000,
+      z: 1890,
       treeline: 2050,
       daily: dayOf({
         danger: {

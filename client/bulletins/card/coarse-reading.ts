@@ -3,10 +3,11 @@
 import type { Octant } from '../aspects.ts';
 import { type ConditionsSummary, summaryOf } from '../conditions/summary.ts';
 import { regionVector } from '../conditions/vector.ts';
+import { levelOf } from '../danger/level-here.ts';
 import { type HalfLevel, levelsOfDay } from '../danger/point-danger.ts';
 import type { RegionRecord } from '../danger/region-index.ts';
 import type { AvalancheDayFile, BulletinSource } from '../day-file.ts';
-import { hasBound } from '../elevation-range.ts';
+import { hasBound, isOpenAt } from '../elevation-range.ts';
 import { mayPaint } from '../issue/rate.ts';
 import {
   aspectOf,
@@ -40,8 +41,10 @@ export type CoarseReading<Overview> =
       readonly aspect: AspectName;
       /** At the place's height, or the region's highest; none where the bulletin has none. */
       readonly levels: readonly HalfLevel[];
-      /** Those of all heights in words; empty where they don't differ. */
+      /** Those of all heights in words; empty where the bulletin names none. */
       readonly heights: string;
+      /** So near the treeline, either of them may hold. */
+      readonly isUnsure: boolean;
       /** Issued the day before, with levels only. */
       readonly isPreview: boolean;
       readonly src: string;
@@ -74,13 +77,16 @@ export function coarseAvalancheAt<Overview extends { readonly hl?: unknown }>(
 
   const { z = Number.NaN, treeline } = inputs;
   const summary = summaryOf(vector, { lang });
+  const heights = (vector.danger.some(hasBound) && summary?.title) || '';
+  const areSplit = heights !== '' && new Set(vector.danger.map(levelOf)).size > 1;
   // Ground too coarse to tell a height tells neither its aspect nor how steep it is.
   const place = Number.isFinite(z) ? { ...inputs, z } : { z };
   return {
     mode: 'bulletin',
     aspect,
     levels: levelsOfDay(bulletin, beside, z, { period, treeline }),
-    heights: vector.danger.some(hasBound) ? (summary?.title ?? '') : '',
+    heights,
+    isUnsure: areSplit && vector.danger.some((band) => isOpenAt(band, z, treeline)),
     isPreview: bulletin.outlook ?? false,
     src: bulletin.src,
     source: daily.sources?.[bulletin.src] ?? null,

@@ -159,6 +159,19 @@ test.each<[string, Bulletin, string, readonly string[]]>([
     [],
   ],
   [
+    'a level 1 without a height, alone and beside others',
+    {
+      src: 'a',
+      max: 3,
+      danger: {
+        earlier: [{ lvl: 1 }],
+        later: [{ lvl: 3, lo: 'treeline' }, { lvl: 2, hi: 'treeline' }, { lvl: 1 }],
+      },
+    },
+    'In the morning: 1 (low); In the afternoon: 3 (considerable) above the treeline, 2 (moderate) below',
+    [],
+  ],
+  [
     'a preview',
     { src: 'a', max: 2, outlook: true, problems: [{ type: 'favourable_situation' }] },
     'Danger level 2 (moderate)',

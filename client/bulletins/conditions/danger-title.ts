@@ -5,7 +5,7 @@ import { LEVEL_NAMES, TREELINE } from '../danger/danger-scale.ts';
 import { bandsOrHighest } from '../danger/half-ratings.ts';
 import { subText } from '../danger/level-here.ts';
 import type { ElevationBound, PeriodKey } from '../day-file.ts';
-import { boundM, type ElevationRange, overlap } from '../elevation-range.ts';
+import { boundM, type ElevationRange, hasBound, overlap } from '../elevation-range.ts';
 import { isInPeriod } from '../issue/period.ts';
 import { rangeWords, wholeMetres } from '../words/elevation-words.ts';
 
@@ -131,12 +131,15 @@ export function dangerTitle(vector: PublishedVector, lang = 'en'): string {
   if (!(max > 0)) return words.none;
   const bands = bandsOrHighest<VectorBand>(danger, { lvl: max, period: 'all_day' });
   const bandsOf = (asked: PeriodKey) =>
-    bands.filter(({ period }) => period === asked).reduce(joinedBands, []);
+    bands
+      .filter(({ period }) => period === asked)
+      // Some services add a level 1 without a height to those that have one.
+      .filter((band, _, all) => band.lvl > 1 || hasBound(band) || !all.some(hasBound))
+      .reduce(joinedBands, []);
   const allDay = bandsOf('all_day');
-  if (areExceeded(allDay.length ? allDay : bands, vector)) return '';
-  const [morning, afternoon] = (['earlier', 'later'] as const).map((half) =>
-    bandLine(bandsOf(half), words),
-  );
+  const halves = (['earlier', 'later'] as const).map(bandsOf);
+  if (areExceeded(allDay.length ? allDay : halves.flat(), vector)) return '';
+  const [morning, afternoon] = halves.map((half) => bandLine(half, words));
   const always = bandLine(allDay, words) || (morning === afternoon && morning);
   if (always) return `${words.level} ${always}`;
   return [morning && words.earlier + morning, afternoon && words.later + afternoon]

@@ -20,3 +20,6 @@ export const DANGER_COLORS = [
 
 /** Metres: what a bulletin's "treeline" means where nobody knows it better. */
 export const TREELINE = 1900;
+
+/** Metres: so near a region's treeline, nobody can tell on which side of it a place lies. */
+export const TREELINE_BAND_M = 150;

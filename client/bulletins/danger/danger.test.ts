@@ -75,12 +75,14 @@ test.each([
   ['in the morning, whatever its height', at(10.5), 'morning', 'ok', 2],
   ['the worse half of a day, when none is asked', at(10.5, 2000), null, 'ok', 3],
   ['a half that needs the height', at(10.5), null, 'need-elev', null],
-  ["at the region's own treeline", at(11.5, 2050), 'morning', 'ok', 3],
-  ['under it', at(11.5, 2000), 'morning', 'ok', 1],
+  ["just under the region's own treeline", at(11.5, 1900), 'morning', 'ok', 3],
+  ['well under it', at(11.5, 1890), 'morning', 'ok', 1],
   ['of a service that did not answer', at(12.5, 2000), 'morning', 'no-bulletin', null],
   ['that no bulletin rates', at(13.5, 2000), 'morning', 'no-bulletin', null],
   ['of a service that rates nothing yet', at(14.5, 2000), 'morning', 'no-bulletin', null],
-  ['outside every region', at(15, 2000), 'morning', 'outside', null],
+  ['beside a region, where outlines leave a gap', at(9.9995, 2000), 'morning', 'ok', 2],
+  ['beside one with a higher level', at(10.9995, 2100), 'morning', 'ok', 3],
+  ['outside every region', at(15.5, 2000), 'morning', 'outside', null],
 ])('the level %s', (_, place, period, status, level) => {
   expect(dangerAt(daily, index, place, { period })).toMatchObject({ status, level });
 });
@@ -174,7 +176,7 @@ test('the other half of the day is told where it is worse, and only there, in th
 
 /** Climbs in the split region, 100 m a step, and ends outside all regions. */
 const climb: LineSamples = {
-  lon: [10.5, 10.5, 10.5, 15],
+  lon: [10.5, 10.5, 10.5, 16],
   lat: [47.5, 47.5, 47.5, 47.5],
   h: [1900, 1960, 2060, null],
   aspect: [180, 180, 180, null],
@@ -197,6 +199,12 @@ test('a line is shared out by the half of each step to its ends', () => {
   expect(level2.dominant).toMatchObject({ level: 2, share: 0.6, lo: 1900, hi: 1960 });
 });
 
+test('beside a region with a higher level, a line keeps the problems and the name of its own', () => {
+  const beside = { lon: [10.9995, 10.9995], lat: [47.5, 47.501], h: [2500, 2500] };
+  const line = lineDanger(daily, index, beside, { period: 'morning' });
+  expect(line).toMatchObject({ maxLevel: 3, regions: ['split', 'forest'], core: { share: 1 } });
+});
+
 test('where the climb alone counts, the way down says nothing of the heights at a level', () => {
   const tour: LineSamples = {
     lon: [10.5, 10.5, 10.5, 10.5],
@@ -211,7 +219,7 @@ test('where the climb alone counts, the way down says nothing of the heights at 
 test('a descent has no metres of climbing, and a line outside has no sentence', () => {
   const down = lineDanger(daily, index, climb, { keep: climbMask(climb.h!, -1) });
   expect(down).toMatchObject({ total: 0, maxLevel: 3, dominant: null });
-  const outside = lineDanger(daily, index, { lon: [15, 15.001], lat: [47, 47] });
+  const outside = lineDanger(daily, index, { lon: [15.5, 15.501], lat: [47, 47] });
   expect(outside.unrated.outside).toBeCloseTo(75.8, 1);
   expect(outside.dominant).toBeNull();
 });

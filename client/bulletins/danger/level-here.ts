@@ -1,7 +1,7 @@
 // Which danger level a service gives at a height. Every card, sentence and colour asks here, so that none of
 // them tells a place safer than another does.
 import type { DangerBand, SubLevel } from '../day-file.ts';
-import { hasBound, holdsElevation } from '../elevation-range.ts';
+import { hasBound, holdsElevation, mayHold, treelinesAround } from '../elevation-range.ts';
 
 const SUB_LEVEL: Readonly<Record<SubLevel, number>> = { '+': 1 / 3, '=': 0, '-': -1 / 3 };
 
@@ -16,9 +16,9 @@ export const worse = <Band extends DangerBand>(a: Band, b: Band): Band =>
   levelOf(b) > levelOf(a) ? b : a;
 
 /**
- * The highest of the bands that hold the height. Where none does, the region's highest counts: a gap between
- * bands is no safe ground. Null without bands, and where an unknown height (NaN) could tell them apart.
- * `problems` that a service rates by themselves count where they reach.
+ * The highest of the bands that hold the height, wherever the forest ends. Where none does, the region's highest counts:
+ * a gap between bands is no safe ground. Null without bands, and where an unknown height (NaN) could tell them apart.
+ * `problems` that a service rates by themselves count where they may reach.
  */
 export function bandHere<Band extends DangerBand>(
   bands: readonly Band[],
@@ -27,8 +27,10 @@ export function bandHere<Band extends DangerBand>(
   treelineM: number,
 ): Band | null {
   if (!Number.isFinite(zM) && bands.some(hasBound)) return null;
-  const isHere = (band: Band) => holdsElevation(band, zM, treelineM);
-  const here = bands.filter(isHere);
-  const all = [...(here.length ? here : bands), ...problems.filter(isHere)];
+  const here = treelinesAround(treelineM).flatMap((edgeM) => {
+    const holding = bands.filter((band) => holdsElevation(band, zM, edgeM));
+    return holding.length ? holding : bands;
+  });
+  const all = [...here, ...problems.filter((problem) => mayHold(problem, zM, treelineM))];
   return all.length ? all.reduce(worse) : null;
 }

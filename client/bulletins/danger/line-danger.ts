@@ -5,7 +5,7 @@ import { ASPECTS, octantOf } from '../aspects.ts';
 import type { AvalancheDayFile } from '../day-file.ts';
 import { LEVEL_NAMES } from './danger-scale.ts';
 import { type DangerOptions, dangerAt, type RatedPoint } from './point-danger.ts';
-import type { RegionIndex } from './region-index.ts';
+import { type RegionIndex, regionAt } from './region-index.ts';
 
 type Column = ArrayLike<number | null | undefined>;
 
@@ -100,7 +100,8 @@ export function lineDanger(
     const elev = samples.h?.[i];
     const at = { lon: samples.lon[i], lat: samples.lat[i], elev, aspect };
     const danger = dangerAt(daily, index, at, options);
-    if (danger.region !== null) regions.add(danger.region);
+    // Beside a border, the level may be that of the region beyond.
+    for (const id of [regionAt(index, at.lon, at.lat)?.id, danger.region]) if (id) regions.add(id);
     if (danger.status !== 'ok') {
       unrated[UNRATED[danger.status]] += weightM;
       return;

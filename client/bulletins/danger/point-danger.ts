@@ -9,14 +9,20 @@ import type {
   ProblemZone,
   SubLevel,
 } from '../day-file.ts';
-import { boundM, holdsElevation } from '../elevation-range.ts';
+import { edgesOf, mayHold } from '../elevation-range.ts';
 import { isInPeriod, otherHalf, periodKey } from '../issue/period.ts';
 import { ratingBulletin } from '../region-bulletin.ts';
 import type { Period } from '../selected-state.ts';
 import { kindOf } from '../sentences/rule-line.ts';
 import { type PeriodBand, ratingsIn } from './half-ratings.ts';
 import { bandHere, levelOf, subText, worse } from './level-here.ts';
-import { type RegionIndex, regionAt, regionName, treelineOf } from './region-index.ts';
+import {
+  type RegionIndex,
+  type RegionRecord,
+  regionName,
+  regionsNear,
+  treelineOf,
+} from './region-index.ts';
 
 /** `zM` is NaN where no elevation is known: then only bands without bounds answer. */
 export const bandAt = (
@@ -73,12 +79,11 @@ export function highestUpTo(
   asked: { readonly period?: string | null; readonly treeline: number },
 ): number {
   const { bands, problems } = levelsIn(bulletin, periodKey(asked.period));
-  const bounds = [...bands, ...problems].flatMap(({ lo, hi }) => [lo, hi]);
-  const heights = bounds.map((bound) => boundM(bound, asked.treeline) ?? 0);
-  const asks = [0, ...heights.filter((metres) => metres <= topM)];
-  return Math.max(
-    ...asks.map((metres) => bandHere(bands, problems, metres, asked.treeline)?.lvl ?? 0),
-  );
+  const edges = edgesOf([...bands, ...problems], asked.treeline);
+  const levels = edges
+    .filter((metres) => metres <= topM)
+    .map((metres) => bandHere(bands, problems, metres, asked.treeline)?.lvl ?? 0);
+  return Math.max(...levels);
 }
 
 /** A level as the service writes it: "3-" lies below 3. */
@@ -123,7 +128,7 @@ export function inProblemZone(
   aspectDeg: number | null | undefined,
   treelineM: number,
 ): boolean {
-  if (!holdsElevation(problem, zM, treelineM)) return false;
+  if (!mayHold(problem, zM, treelineM)) return false;
   const octant = octantOf(aspectDeg);
   return !octant || !problem.asp?.length || problem.asp.includes(octant.name);
 }
@@ -192,14 +197,33 @@ export interface DangerOptions {
 
 const finite = (value: number | null | undefined) => (Number.isFinite(value) ? value : undefined);
 
+/** Of all regions that may hold the place, the highest level counts, and the problems of each. */
 export function dangerAt(
   daily: AvalancheDayFile | null | undefined,
   index: RegionIndex,
   at: DangerPlace,
-  { period, treeline, lang = 'en' }: DangerOptions = {},
+  options: DangerOptions = {},
 ): PointDanger {
-  const region = regionAt(index, at.lon, at.lat);
-  if (!region) return { region: null, status: 'outside', level: null };
+  const found = regionsNear(index, at.lon, at.lat).map((region) =>
+    dangerIn(region, daily, at, options),
+  );
+  if (!found.length) return { region: null, status: 'outside', level: null };
+  const worst = found.reduce(worseDanger);
+  if (found.length === 1 || !('problems' in worst)) return worst;
+  const problems = found.flatMap((each) => ('problems' in each ? each.problems : []));
+  return { ...worst, problems, core: problems.some(({ inZone }) => inZone) };
+}
+
+/** Where nobody rates the first, it stays unknown. */
+const worseDanger = (a: PointDanger, b: PointDanger): PointDanger =>
+  a.level !== null && b.level !== null && b.level > a.level ? b : a;
+
+function dangerIn(
+  region: RegionRecord,
+  daily: AvalancheDayFile | null | undefined,
+  at: DangerPlace,
+  { period, treeline, lang = 'en' }: DangerOptions,
+): PointDanger {
   const { id } = region;
   const name = regionName(region, lang);
   const bulletin = ratingBulletin(daily, id);

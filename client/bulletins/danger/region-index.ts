@@ -1,4 +1,5 @@
 // The warning regions' outlines, prepared for asking which region holds a point.
+import { METRES_PER_DEGREE } from '../../geo/frame.ts';
 import { TREELINE } from './danger-scale.ts';
 
 /** Where they lie beside the bulletins. */
@@ -118,6 +119,29 @@ export function regionAt(index: RegionIndex, lon: number, lat: number): RegionRe
     if (holds(region.rings, lon, lat)) return region;
   }
   return null;
+}
+
+/** Metres: so near an outline, nobody can tell on which side of it a place lies. They cut corners of crests and streams. */
+const OUTLINE_BAND_M = 100;
+
+/** Those that may hold the point: the one whose outline does comes first. */
+export function regionsNear(
+  index: RegionIndex,
+  lon: number,
+  lat: number,
+  metres = OUTLINE_BAND_M,
+): readonly RegionRecord[] {
+  const north = metres / METRES_PER_DEGREE;
+  const east = north / Math.cos((lat * Math.PI) / 180);
+  // Corners of a square: a border that cuts the circle inside it has one of them beyond, however it runs.
+  const found = [
+    regionAt(index, lon, lat),
+    regionAt(index, lon + east, lat + north),
+    regionAt(index, lon + east, lat - north),
+    regionAt(index, lon - east, lat + north),
+    regionAt(index, lon - east, lat - north),
+  ];
+  return [...new Set(found)].filter((region) => region !== null);
 }
 
 /** Even-odd over all rings together, so holes and parts need no telling apart. */

@@ -1,6 +1,7 @@
 // How many metres of a route lie where the bulletins name a problem: never a verdict, and no
 // probability.
 import type { ProblemZone } from '../day-file.ts';
+import { mayHold } from '../elevation-range.ts';
 import { kindOf, ruleLine } from '../sentences/rule-line.ts';
 import { siteOf } from '../site/site-of.ts';
 import type { LooseSite } from '../statement.ts';
@@ -12,7 +13,7 @@ export interface LineSample extends Pick<LooseSite, 'z' | 'msa' | 'mask'> {
   readonly w: number;
 }
 
-/** The part of a route that lies in one warning region. */
+/** The part of a route that may lie in one warning region. */
 export interface RegionStretch {
   readonly problems: readonly ProblemZone[];
   readonly samples: readonly LineSample[];
@@ -31,22 +32,25 @@ export function evaluateLine(
   { period, lang: language }: LineOptions = {},
 ): readonly string[] {
   const lang = sentenceLang(language);
-  /** Neighbouring regions often say the same. */
-  const metresBy = new Map<string, number>();
-  for (const { problems, samples, treeline: z } of regions) {
-    const treeline = { z, source: 'given', band: null } as const;
-    const sites = samples
+  /** Neighbouring regions often say the same, and may share samples. */
+  const namedBy = new Map<string, Set<LineSample>>();
+  for (const { problems, samples, treeline } of regions) {
+    const places = samples
       .filter((sample) => Number.isFinite(sample.z))
-      .map(({ w, ...sample }) => ({ w, site: siteOf({ ...sample, treeline, period }) }));
+      .map((sample) => ({ sample, site: siteOf({ ...sample, treeline: null, period }) }));
     const warnings = problems.filter((each) => kindOf(each) !== 'info');
     const byText = new Map(warnings.map((each) => [ruleLine(each, lang).text, each]));
-    for (const [text, problem] of byText) {
-      const here = sites.filter(({ site }) => evaluate(problem, site).state === 'applies');
-      const metres = here.reduce((sum, { w }) => sum + w, 0);
-      metresBy.set(text, (metresBy.get(text) ?? 0) + metres);
+    for (const [text, { lo, hi, ...problem }] of byText) {
+      const named = namedBy.get(text) ?? new Set();
+      namedBy.set(text, named);
+      for (const { sample, site } of places) {
+        if (!mayHold({ lo, hi }, site.z, treeline)) continue;
+        if (evaluate(problem, site).state === 'applies') named.add(sample);
+      }
     }
   }
-  return [...metresBy]
+  return [...namedBy]
+    .map(([text, named]) => [text, [...named].reduce((sum, { w }) => sum + w, 0)] as const)
     .filter(([, metres]) => metres > 0)
     .sort(([, a], [, b]) => b - a)
     .map(([text, metres]) => routeLine(metres, text, lang));

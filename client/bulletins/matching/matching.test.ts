@@ -132,7 +132,9 @@ test('a route is measured against each problem by itself, and all regions that s
     { type: 'no_distinct_avalanche_problem' },
   ];
   const here = { problems, samples, treeline: 1900 };
-  const beyond = { ...here, problems: problems.slice(0, 1), treeline: 2400 };
+  // The first sample lies so near the border that it may lie in either region.
+  const beside = [samples[0], { z: 2500, mask: N, w: 800 }];
+  const beyond = { problems: problems.slice(0, 1), samples: beside, treeline: 1900 };
   expect(evaluateLine([here, beyond])).toEqual([
     '1.6 km of the route lies where the bulletin names this: Wind slab above the treeline on N slopes.',
     '1.2 km of the route lies where the bulletin names this: Danger of new-snow avalanches above 2,000 m.',

@@ -183,7 +183,7 @@ test.each<[string, BulletinStatement]>([
 test('the titles of the lines stand in the table of texts', () => {
   const types = ['new_snow', 'wind_slab', 'persistent_weak_layers', 'wet_snow', 'gliding_snow'];
   types.push('cornices', 'no_distinct_avalanche_problem', 'favourable_situation', 'unspecified');
-  const statements = types.map((problem) => ({ event: 'caution', problem, lo: 2000 }));
+  const statements = types.map((type) => ({ event: 'caution', type, lo: 2000 }));
   const open = { event: 'caution', also_requires: 'gully' };
   const { lines, check } = readingsAt(evaluateAll([...statements, open], site).items);
   expect(lines).toHaveLength(types.length);

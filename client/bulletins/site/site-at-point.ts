@@ -1,5 +1,5 @@
 // What the device knows about a point of the map, as the bulletins' statements are asked about it.
-import { TREELINE } from '../danger/danger-scale.ts';
+import { TREELINE, TREELINE_BAND_M } from '../danger/danger-scale.ts';
 import type { LooseSite, TreelineEstimate } from '../statement.ts';
 import { landcoverInfo } from './land-cover.ts';
 import { siteOf } from './site-of.ts';
@@ -27,5 +27,5 @@ function treelineFrom(treeline: PointFacts['treeline']): TreelineEstimate {
   if (treeline && typeof treeline === 'object') return treeline;
   return typeof treeline === 'number' && Number.isFinite(treeline)
     ? { z: treeline, source: 'given', band: null }
-    : { z: TREELINE, source: 'regional', band: 150, n: 0 };
+    : { z: TREELINE, source: 'regional', band: TREELINE_BAND_M, n: 0 };
 }

@@ -1,5 +1,5 @@
 // Where the forest ends around a place: the bulletins speak of the treeline and give no height.
-import { TREELINE } from '../danger/danger-scale.ts';
+import { TREELINE, TREELINE_BAND_M } from '../danger/danger-scale.ts';
 import type { TreelineEstimate } from '../statement.ts';
 import { FOREST_CODES } from './land-cover.ts';
 
@@ -26,7 +26,13 @@ export interface TreelineOptions {
 /** Near the upper edge of the forest, without its few highest trees. */
 export function treelineOf(
   samples: readonly GroundSample[],
-  { regional, radius, band = 100, regionalBand = 150, minSamples = 3 }: TreelineOptions = {},
+  {
+    regional,
+    radius,
+    band = 100,
+    regionalBand = TREELINE_BAND_M,
+    minSamples = 3,
+  }: TreelineOptions = {},
 ): TreelineEstimate {
   const forestM = samples
     .filter(({ z, code }) => FOREST_CODES.has(code) && Number.isFinite(z))

@@ -7,9 +7,10 @@ import type { BulletinStatement, SunSide } from '../statement.ts';
 
 export const isStatement = ({ event, text }: BulletinStatement) => Boolean(event || text);
 
-/** What was read from prose under either spelling; a statement that names none is "unspecified". */
+/** What was read from prose under either spelling; a statement that names none, or no distinct one, is "unspecified". */
 export function problemOf({ problem, type }: BulletinStatement): string {
   const name = problem || type || 'unspecified';
+  if (name === 'no_distinct_avalanche_problem' && !type) return 'unspecified';
   return name === 'cornice' ? 'cornices' : name;
 }
 

@@ -19,6 +19,7 @@ const NAMES: Readonly<Record<string, InBoth>> = {
   favourable_situation: { en: 'favourable situation', de: 'günstige Situation' },
   unspecified: { en: 'avalanche danger', de: 'Lawinengefahr' },
   dry_unspecified: { en: 'avalanche danger', de: 'Lawinengefahr' },
+  avalanche_danger: { en: 'avalanche danger', de: 'Lawinengefahr' },
 };
 
 /** What threatens, where a problem's name is only that of the snow. */

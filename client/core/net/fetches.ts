@@ -31,7 +31,7 @@ export function statusError(status: number, url: string): Error & { status: numb
  * Both headers count whole seconds. Of the caches on the way, which tell their copy's age, some hand on the server's old
  * time beside it, and others write a new one.
  */
-function sentOf(headers: Headers): TimeSpan | undefined {
+export function sentOf(headers: Headers): TimeSpan | undefined {
   const ms = Date.parse(headers.get('Date') ?? '');
   const ageS = Number(headers.get('Age')) || 0;
   return Number.isNaN(ms) ? undefined : [ms, ms + 1000 * (ageS + 1)];

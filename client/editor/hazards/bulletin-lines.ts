@@ -4,7 +4,7 @@ import type { IssueInForce } from '../../avalanche/day/shown-bulletin.ts';
 import { inHalf } from '../../avalanche/half-words.ts';
 import { octantOf } from '../../bulletins/aspects.ts';
 import { DANGER_COLORS } from '../../bulletins/danger/danger-scale.ts';
-import { type RegionRecord, regionAt, treelineOf } from '../../bulletins/danger/region-index.ts';
+import { type RegionRecord, regionsNear, treelineOf } from '../../bulletins/danger/region-index.ts';
 import { evaluateLine, type LineSample } from '../../bulletins/matching/evaluate-line.ts';
 import { structureZones } from '../../bulletins/statements/prose-gate.ts';
 import { capital, sentenceLang, uncapital } from '../../bulletins/words/sentence-language.ts';
@@ -60,11 +60,13 @@ export function problemLines(
 ): HazardLine[] {
   const byRegion = new Map<RegionRecord, LineSample[]>();
   wholeW.forEach((w, i) => {
-    const region = w > 0 ? regionAt(regions, lon[i], lat[i]) : null;
-    if (!region) return;
-    const samples = byRegion.get(region) ?? [];
-    byRegion.set(region, samples);
-    samples.push({ z: h[i], msa: slope[i], mask: octantOf(aspect[i])?.bit ?? null, w });
+    if (!(w > 0)) return;
+    const sample = { z: h[i], msa: slope[i], mask: octantOf(aspect[i])?.bit ?? null, w };
+    for (const region of regionsNear(regions, lon[i], lat[i])) {
+      const samples = byRegion.get(region) ?? [];
+      byRegion.set(region, samples);
+      samples.push(sample);
+    }
   });
   const stretches = [...byRegion].map(([region, samples]) => ({
     problems: structureZones(daily, region.id),

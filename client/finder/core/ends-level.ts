@@ -2,7 +2,7 @@
 // ranking may be older than a bulletin, and a tour's own line is read only when somebody opens it.
 import type { IssueInForce, ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
 import { highestUpTo } from '../../bulletins/danger/point-danger.ts';
-import { regionAt, treelineOf } from '../../bulletins/danger/region-index.ts';
+import { regionsNear, treelineOf } from '../../bulletins/danger/region-index.ts';
 import { ratingBulletin } from '../../bulletins/region-bulletin.ts';
 import { type RegionStanding, regionStanding } from '../../bulletins/region-standing.ts';
 import { loadOnce } from '../../core/load-once.ts';
@@ -37,9 +37,10 @@ function dangerAt(
 ): DangerNow {
   const { daily, regions, period, other } = issue;
   const halves = [{ period, daily }, ...(other ? [other] : [])];
-  const atEnds = ends.flatMap(({ lon, lat, topM }) => {
-    const region = regionAt(regions, lon, lat);
-    if (!region) return [];
+  const regionsAtEnds = ends.flatMap(({ lon, lat, topM }) =>
+    regionsNear(regions, lon, lat).map((region) => ({ region, topM })),
+  );
+  const atEnds = regionsAtEnds.map(({ region, topM }) => {
     const treeline = treelineOf(region);
     const levels = halves.flatMap((half) => {
       const bulletin = ratingBulletin(half.daily, region.id);
@@ -48,7 +49,7 @@ function dangerAt(
     });
     const standing = standings.get(region.id) ?? regionStanding(issue, region.id);
     standings.set(region.id, standing);
-    return [{ levels, ...standing }];
+    return { levels, ...standing };
   });
   return {
     level: Math.max(0, ...atEnds.flatMap(({ levels }) => levels)),

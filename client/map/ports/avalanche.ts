@@ -24,7 +24,7 @@ export interface SpotGround {
   readonly slope: SlopeAspect;
   /** Null for none; undefined while the ground below the spot could not be read. */
   readonly cliff: CliffFacts | null | undefined;
-  /** Around the spot. Null where there is none but coarse ground; undefined as above. */
+  /** Around the spot. Null where even the finest ground is too coarse; undefined as above. */
   readonly terrain: SpotTerrain | null | undefined;
 }
 
@@ -105,7 +105,8 @@ export interface AvalancheCover {
   avyRegionCard(region: PointedRegion | null): void;
   /** `ground` is null until it has been read. */
   avySpotAll(hit: GroundHit, ground: SpotGround | null): SpotDanger;
-  avalancheHover(hit: GroundHit): AvalancheHover | null;
+  /** `ground` as above. */
+  avalancheHover(hit: GroundHit, ground: SpotGround | null): AvalancheHover | null;
 }
 
 /** Before there is a bulletin to tell of. */

@@ -38,8 +38,9 @@ export const pendingStub = (job: DownloadJob, now = Date.now()): OfflineManifest
   ...noFiles(),
 });
 
+/** A refresh that lies far ahead was dated by a wrong clock. */
 export const isFresh = ({ complete, refreshedAt }: OfflineManifest, now: number): boolean =>
-  complete && now - refreshedAt < REFRESH_MS;
+  complete && Math.abs(now - refreshedAt) < REFRESH_MS;
 
 /** A save that waits for room is not asked for until there is enough. One that has its map goes on with it. */
 export const hasRoom = ({ needs }: OfflineManifest, { room }: Pick<SavesStore, 'room'>) =>

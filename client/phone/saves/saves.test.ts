@@ -2,6 +2,7 @@ import { afterEach, expect, test } from 'vitest';
 import { marksOf, savedAtOf } from '../../core/net/copy-marks.ts';
 import { routeLines } from '../../route/document/route-lines.ts';
 import { blobPath } from '../index/keys.ts';
+import type { OfflineManifest } from '../records.ts';
 import { settle, turns } from '../store/fake-store-env.ts';
 import {
   type FakeSaves,
@@ -11,6 +12,7 @@ import {
   fakeSite,
   tour,
 } from './fake-saves.ts';
+import { isFresh } from './manifests.ts';
 import { shareThere } from './save-state.ts';
 
 const HOUR_MS = 3_600_000;
@@ -121,6 +123,11 @@ test('a refresh is no use: what was opened last stays the last to go', async () 
     ['ridge', 1],
   ]);
   expect(list.every(({ refreshedAt }) => phone.runtime.nowMs() - refreshedAt < HOUR_MS)).toBe(true);
+});
+
+test('a save that a wrong clock has dated ahead is due for a refresh', () => {
+  const ahead = { complete: true, refreshedAt: 48 * HOUR_MS } as OfflineManifest;
+  expect(isFresh(ahead, 0)).toBe(false);
 });
 
 test.each([

@@ -1,5 +1,6 @@
 // Looks on the network whether a copy that may change has changed, after it has answered.
-import { readPieces } from '../../core/net/fetches.ts';
+import { setSiteClock } from '../../core/days/site-clock.ts';
+import { readPieces, sentOf } from '../../core/net/fetches.ts';
 import { type Link, watchSilence } from '../../core/net/silence.ts';
 import type { LinkMonitor } from '../index/link-monitor.ts';
 import type { Copies, Copy } from './copies/copies.ts';
@@ -110,10 +111,14 @@ export function createRevalidation(env: RevalidationEnv): Revalidation {
   async function revalidate(url: string, copy: Copy, early?: Promise<Response>): Promise<void> {
     const { key } = copy;
     const { signal, heard, end } = watchSilence(SILENCE_MS, null, runtime, heardOf);
+    const askedMs = runtime.nowMs();
     let answer: Response | undefined;
     try {
       answer = await ask(url, signal, early);
       if (answer.status >= 500) throw new Error(`HTTP ${answer.status}`);
+      // The page reads the copy, which tells no time. When an early request has left is not known here.
+      const sent = isManifest(key) && answer.ok && !early && sentOf(answer.headers);
+      if (sent) setSiteClock([askedMs, runtime.nowMs()], sent);
       const isChanged = answer.ok && (await untilAborted(compare(copy, answer, heard), signal));
       failed.delete(key);
       // One that has changed bears its own time, unless the phone was too full for it.

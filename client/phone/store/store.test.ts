@@ -1,12 +1,16 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { setSiteClock, siteMs } from '../../core/days/site-clock.ts';
 import { FILE_MARK, savedAtOf } from '../../core/net/copy-marks.ts';
 import { blobPath } from '../index/keys.ts';
 import { MANIFEST, keptFiles as phone, fakeStore as start } from './fake-store.ts';
 import { CHANNEL, settle } from './fake-store-env.ts';
 import { logTestMode } from './test-mode-log.ts';
 
+const HOUR_MS = 3_600_000;
+
 afterEach(() => {
   globalThis.phoneShell = undefined;
+  setSiteClock([0, 0], [0, 0]);
 });
 
 test('a saved file that never changes costs no request', async () => {
@@ -56,6 +60,20 @@ test.each([
   const reading = read(MANIFEST, { cache: 'reload' });
   await clock.runtime.advance(4000);
   expect(await reading).toEqual(expected);
+});
+
+test.each([
+  ['learns the time from a newer answer', {}, -48],
+  ['learns nothing from a copy on the way', { age: String(48 * 3600) }, 0],
+  ['learns nothing from an answer without a time', { date: '' }, 0],
+])('a phone that looks for a newer list %s', async (_, changed, movedHours) => {
+  const { read, web, phone: device } = await start();
+  const deviceMs = device.runtime.nowMs();
+  const date = new Date(deviceMs - 48 * HOUR_MS).toUTCString();
+  web.mockImplementation(async () => new Response('old', { headers: { date, ...changed } }));
+  await read(MANIFEST);
+  await settle();
+  expect((siteMs(deviceMs) - deviceMs) / HOUR_MS).toBeCloseTo(movedHours, 2);
 });
 
 test('a tile that came with a kept tour is looked for when the map reads it', async () => {

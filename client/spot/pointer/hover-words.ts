@@ -10,7 +10,7 @@ import type { GroundHit } from '../../ground/ground-questions.ts';
 import { isCoarseAt, slopeAspectAt } from '../../ground/readouts/slope-readout.ts';
 import { fmt } from '../../look/format.ts';
 import type { AppState } from '../../map/app-state.ts';
-import type { AvalancheCover } from '../../map/ports/avalanche.ts';
+import type { AvalancheHover } from '../../map/ports/avalanche.ts';
 import type { StationRecord } from '../../map/ports/stations.ts';
 import { AVY_CLASSES } from '../../shading/avy-classes.ts';
 import { ASPECT_WHEEL, LANDCOVER } from '../../shading/ramps.ts';
@@ -42,10 +42,10 @@ const coarseNote = (ts: CellStore, { x, z }: GroundHit) =>
 interface CoverWords {
   /** Where the legend's bar ends, if the pointer has a place on it. */
   readonly barTop?: number;
-  at(hit: GroundHit, ts: CellStore, avalanche: AvalancheWords): TerrainWords | null;
+  at(hit: GroundHit, ts: CellStore, dangerAt: DangerAt): TerrainWords | null;
 }
 
-type AvalancheWords = Pick<AvalancheCover, 'avalancheHover'>;
+type DangerAt = (hit: GroundHit) => AvalancheHover | null;
 
 const COVER_WORDS: Readonly<Record<CoverId, CoverWords>> = {
   slope: {
@@ -81,8 +81,8 @@ const COVER_WORDS: Readonly<Record<CoverId, CoverWords>> = {
   },
   avalanche: {
     barTop: AVY_CLASSES.length - 1,
-    at(hit, _, { avalancheHover }) {
-      const found = avalancheHover(hit);
+    at(hit, _, dangerAt) {
+      const found = dangerAt(hit);
       return found && { part: null, ...found };
     },
   },
@@ -93,10 +93,10 @@ export const coverBarTop = (terrain: TerrainCover): number | undefined =>
 
 export const terrainHover = (
   { ts, terrain }: Pick<AppState, 'ts' | 'terrain'>,
-  avalanche: AvalancheWords,
+  dangerAt: DangerAt,
   hit: GroundHit,
 ): TerrainWords | null =>
-  ts && terrain !== 'off' ? COVER_WORDS[terrain].at(hit, ts, avalanche) : null;
+  ts && terrain !== 'off' ? COVER_WORDS[terrain].at(hit, ts, dangerAt) : null;
 
 /** Ground outside the forecast's area is not bare. */
 export function lacksForecast({ ts }: Pick<AppState, 'ts'>, { x, z }: GroundHit): boolean {

@@ -4,6 +4,7 @@
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
+import type { GroundHit } from '../../ground/ground-questions.ts';
 import { heightOfHit } from '../../ground/readouts/measured-height.ts';
 import { type LegendScale, legendTick } from '../../look/legend.ts';
 import type { LabelItem } from '../../map/ports/labels.ts';
@@ -11,6 +12,7 @@ import type { StationMark } from '../../map/ports/stations.ts';
 import type { SpotHost } from '../host.ts';
 import { markup } from '../markup.ts';
 import type { OpenSpot } from '../spot.ts';
+import { createSpotGround } from '../spot-ground.ts';
 import { valueAt } from '../spot-reading.ts';
 import { createBubble } from './bubble.ts';
 import type { PagePoint } from './double-tap.ts';
@@ -26,7 +28,7 @@ import {
 
 /** CSS pixels around a name. */
 const LABEL_REACH = 5;
-/** So long after its last move the map lies still. */
+/** So long after their last move, map and pointer lie still. */
 const STILL_MS = 150;
 
 interface Target {
@@ -45,7 +47,7 @@ function passWords({ place, pass }: LabelItem): readonly (Node | string)[] {
 }
 
 export function installHover(
-  { $, S, env, map, neighbours, runtime }: SpotHost,
+  host: SpotHost,
   spot: Pick<OpenSpot, 'reportingMap'>,
   /** While a value is told, the depth colours keep their scale. */
   holdDepthScale: (on: boolean) => void,
@@ -55,7 +57,9 @@ export function installHover(
   /** Tells what the tour on show is like there, until the next press. False where it isn't. */
   tellTour(at: PagePoint): boolean;
 } {
+  const { $, S, env, map, neighbours, runtime } = host;
   const bubble = createBubble($('bubble'));
+  const groundAt = createSpotGround(host, lookAgain);
   /** Over the map, until it leaves or presses. */
   let pointer: PagePoint | null = null;
   let cancelFrame: (() => void) | undefined;
@@ -63,6 +67,7 @@ export function installHover(
   /** Each move of a drag asks for it. */
   let isClear = true;
   let isMapMoving = false;
+  let isResting = false;
   let seenDay = S.dateGen;
 
   function setHovering(on: boolean): void {
@@ -152,8 +157,12 @@ export function installHover(
     tickLegend(null, null);
   }
 
+  /** A resting pointer is told what the spot's card tells, by the finest ground: that may have to be loaded. */
+  const dangerAt = (hit: GroundHit) =>
+    neighbours.avalanche.avalancheHover(hit, isResting ? groundAt(hit).read : null);
+
   function tellGround(at: PagePoint, target: Target | null): void {
-    const { avalanche, skiAreas } = neighbours;
+    const { skiAreas } = neighbours;
     const hit = target ? null : map.pickAimed();
     if (hit) {
       skiAreas.hoverAt(hit.x, hit.z);
@@ -162,7 +171,7 @@ export function installHover(
 
     const parts: Part[] = target?.content.length ? [target.content] : [];
     let value: number | null = null;
-    const terrain = hit && terrainHover(S, avalanche, hit);
+    const terrain = hit && terrainHover(S, dangerAt, hit);
     if (hit && S.layer !== 'off') {
       const snow = snowPart(S, valueAt(S, hit));
       value = snow.value;
@@ -229,7 +238,9 @@ export function installHover(
       return;
     }
     pointer = event;
+    isResting = false;
     lookAgain();
+    lookOnceResting();
   });
   map.onMapEvent('pointerleave', ({ pointerType }) => {
     if (pointerType !== 'touch') rest(); // a finger leaves as soon as it has tapped
@@ -237,6 +248,10 @@ export function installHover(
   // The camera keeps some presses from the map.
   window.addEventListener('pointerdown', rest, true);
 
+  const lookOnceResting = afterQuiet(runtime, STILL_MS, () => {
+    isResting = true;
+    if (S.terrain === 'avalanche') lookAgain();
+  });
   const lookOnceStill = afterQuiet(runtime, STILL_MS, () => {
     isMapMoving = false;
     lookAgain();

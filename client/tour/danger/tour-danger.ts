@@ -4,7 +4,7 @@ import type { IssueInForce } from '../../avalanche/day/shown-bulletin.ts';
 import { inHalf } from '../../avalanche/half-words.ts';
 import type { LineSamples } from '../../bulletins/danger/line-danger.ts';
 import { inProblemZone } from '../../bulletins/danger/point-danger.ts';
-import { type RegionIndex, regionAt, treelineOf } from '../../bulletins/danger/region-index.ts';
+import { type RegionIndex, regionsNear, treelineOf } from '../../bulletins/danger/region-index.ts';
 import type { ProblemZone } from '../../bulletins/day-file.ts';
 import { periodKey } from '../../bulletins/issue/period.ts';
 import type { DayHalf, Period } from '../../bulletins/selected-state.ts';
@@ -42,11 +42,12 @@ function ownWarnings(
   const crossed = new Set<ProblemZone>();
   for (let i = 0; i < lon.length; i++) {
     const facing = aspect?.[i];
-    const region = Number.isFinite(facing) ? regionAt(regions, lon[i], lat[i]) : null;
-    if (!region) continue;
-    for (const zone of structureZones(daily, region.id)) {
-      const isHere = inProblemZone(zone, h?.[i] ?? Number.NaN, facing, treelineOf(region));
-      if (isHere && kindOf(zone) !== 'info' && zone.per === periodKey(period)) crossed.add(zone);
+    if (!Number.isFinite(facing)) continue;
+    for (const region of regionsNear(regions, lon[i], lat[i])) {
+      for (const zone of structureZones(daily, region.id)) {
+        const isHere = inProblemZone(zone, h?.[i] ?? Number.NaN, facing, treelineOf(region));
+        if (isHere && kindOf(zone) !== 'info' && zone.per === periodKey(period)) crossed.add(zone);
+      }
     }
   }
   return [...new Set([...crossed].map((zone) => problemLine(zone, sentenceLang(language))))];

@@ -109,24 +109,24 @@ test('near ground wears the layer, never blinks while the camera moves, and keep
   expect(runtime.waiting()).toBe(0);
 });
 
-test('a spot is told by the terrain around it where the drawn ground is coarse, and by the drawn one else', async () => {
+test('a spot is told by the terrain around it, also from afar, unless finer ground is drawn', async () => {
   const { merc, cells, place, drawFrame, runtime } = snowyAlps(FINE);
   const size = { w: 2, n: 2, fn: 0, fineY: -1 };
-  const spot = { u8: new Uint8Array(8), ...size, coarse: false, u: 0.2, v: 0.7 };
-  const at: AvyLayer['at'] = (terrain, _region, u, v) => ({
-    region: terrain === spot && u === 0.2 && v === 0.7 ? 'spot' : 'drawn',
+  const spot = { u8: new Uint8Array(8), ...size, coarse: false, u: 0.2, v: 0.7, heightM: 2345 };
+  const at: AvyLayer['at'] = (terrain, _region, u, v, _cu, _cv, heightM) => ({
+    region: terrain === spot && u === 0.2 && v === 0.7 && heightM === 2345 ? 'spot' : 'drawn',
   });
   cells.setAvalanche({ ...fakeLayer(runtime.after).layer, at });
   cells.shared.layerMode.value = LAYER_AVALANCHE;
   for (const cell of CELLS) void cells.tile(cell).setAvalanche(true);
   place(11, 46.9, 4000);
   for (let frame = 0; frame < 60; frame++) await drawFrame();
-  const told = [13, 14].map((level) => {
+  const told = [12, 13, 14].map((level) => {
     const seen = [...merc.nodes.values()].filter(({ mesh, z }) => mesh.visible && z === level);
     const places = seen.map(({ rect: [x, z, width, depth] }) => [x + width / 4, z + depth / 4]);
     return new Set(places.map(([x, z]) => merc.avalancheAt(x, z, spot)?.region));
   });
-  expect(told).toEqual([new Set(['spot']), new Set(['drawn'])]);
+  expect(told).toEqual([new Set(['spot']), new Set(['spot']), new Set(['drawn'])]);
   merc.dispose();
 });
 

@@ -14,9 +14,9 @@ import type { SceneState } from '../state.ts';
 import { memoOf } from './nodes.ts';
 import { ensureTerrain } from './terrain.ts';
 
-/** What the layer is asked with: two rasters, and the place in each of them. */
+/** What the layer is asked with: two rasters, and the place in each of them. Far ground has no terrain. */
 type Question = readonly [
-  terrain: AvyTerrainRaster,
+  terrain: AvyTerrainRaster | null,
   region: AvyRegionRaster,
   u: number,
   v: number,
@@ -56,15 +56,18 @@ function askReady(
   { hSrc, hRect }: MercNode,
   [x, z, u, v]: readonly [x: number, z: number, u: number, v: number],
 ): Question | null {
-  const terrain = hSrc.dead ? null : hSrc.avyTer;
+  const terrain = hSrc.avyTer && !hSrc.dead && !hSrc.avyTer.dead ? hSrc.avyTer : null;
   const cell = cellSource?.tileAt(x, z);
   const region = cell && (cell.avyReg ?? cellSource?.avy.reg.get(cell.cell));
-  if (!terrain || terrain.dead || !cell || !region) return null;
+  if (!cell || !region) return null;
   const [x0, z0, width, depth] = cell.rect;
   return [terrain, region, ...within(hRect, u, v), (x - x0) / width, (z - z0) / depth];
 }
 
-/** What the layer says of a point; null where its terrain or its region has not been read. */
+/**
+ * What the layer says of a point; null where its terrain or its region has not been read. A spot's own terrain answers
+ * unless finer ground is drawn.
+ */
 export function avalancheAt(
   s: SceneState,
   x: number,
@@ -76,21 +79,16 @@ export function avalancheAt(
   if (!cellSource || !node) return null;
   const [u, v] = [(x - node.rect[0]) / node.rect[2], rowShareOf(node.poly, z)];
   const drawn = askDrawn(node, u, v) ?? askReady(s, node, [x, z, u, v]);
-  let question = drawn;
-  if (spot && drawn?.[0].coarse) {
-    const [, region, , , cu, cv] = drawn;
-    question = [spot, region, spot.u, spot.v, cu, cv];
-  }
-  const { avy } = cellSource;
-  return (
-    question &&
-    avy.at(...question, heightAt(s, x, z), {
-      x,
-      z,
-      heightAt: (atX, atZ) => heightAt(s, atX, atZ),
-      landcoverAt: (atX, atZ) => cellSource.landcoverAtAny(atX, atZ, () => avy.onData?.()),
-    })
-  );
+  if (!drawn) return null;
+  const [terrain, region, , , cu, cv] = drawn;
+  const own = terrain?.coarse === false ? null : spot;
+  const question: Question = own ? [own, region, own.u, own.v, cu, cv] : drawn;
+  return cellSource.avy.at(...question, own?.heightM ?? heightAt(s, x, z), {
+    x,
+    z,
+    heightAt: (atX, atZ) => heightAt(s, atX, atZ),
+    landcoverAt: (atX, atZ) => cellSource.landcoverAtAny(atX, atZ, () => cellSource.avy.onData?.()),
+  });
 }
 
 /** Computes what a point needs while the layer is off; calls back for each part that comes. */
