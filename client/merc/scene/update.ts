@@ -418,6 +418,16 @@ function requestHeights(
     ask(source, hole, false);
   };
 
+  if (s.isOpening) {
+    const seen = s.wanted?.leaves.filter(({ inView }) => inView) ?? [];
+    // The coarsest stand in for what comes late or not at all, and for what lies beside the view.
+    const coarsest = seen.map(({ z, x, y }) =>
+      s.cov?.heightsSource(...ancestorAt(z, x, y, s.rootZ)),
+    );
+    const own = seen.map(({ key: nodeKey, z, x, y }) => sourceFor(s, nodeKey, z, x, y));
+    for (const tile of [...coarsest, ...own]) if (tile) ask(tile, true, true);
+    return issued;
+  }
   for (const nodeKey of missing) {
     const [z, x, y] = nodeKey.split('/').map(Number);
     const source = sourceFor(s, nodeKey, z, x, y);
