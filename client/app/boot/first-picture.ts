@@ -75,8 +75,8 @@ export function createFirstPicture({ S, map, runtime }: ShellContext): () => Pro
   return async () => {
     await ready();
     await linkPrograms();
-    // Snow that has just come would still be fading in.
-    S.ts?.tick(Number.POSITIVE_INFINITY);
+    // What has just come would still be fading in.
+    for (const ground of [S.ts, S.merc]) ground?.tick(Number.POSITIVE_INFINITY);
     S.isCovered = false;
     await drawn();
     const holdMs = await finished();

@@ -262,7 +262,9 @@ function resolveDrawn(s: SceneState): NonNullable<SceneState['drawnSet']> {
     return source !== null && s.heightsCache.get(key(...source)) !== undefined;
   };
   const wanted = s.wanted as NonNullable<SceneState['wanted']>;
-  const { drawn: nodes, missing } = drawnSet(wanted, isReady, (nodeKey) => !isDrawn(nodeKey));
+  // What is on the screen stays until all that takes its place is there.
+  const mayFill = (nodeKey: string) => s.isOpening || !isDrawn(nodeKey);
+  const { drawn: nodes, missing } = drawnSet(wanted, isReady, mayFill);
   const drawn = new Map<string, DrawnNode>();
   for (const node of nodes) drawn.set(node.key, node);
   s.drawnSet = { signature, drawn, missing };
