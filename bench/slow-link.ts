@@ -11,7 +11,7 @@ const LINKS: readonly LinkSpeed[] = [
 ];
 const VIEWS = {
   'Near the ground': '#snow,alps,@46.9354_11.1463,d9k,t35,v2',
-  'From 60 km': '#snow,alps,@46.9354_11.1463,d60k,t35,v2',
+  'From 60 km': '#snow,alps,@46.9354_11.1463,d60k,t6,v2',
   'Start view': '',
 };
 const LONGEST_MS = 120_000;

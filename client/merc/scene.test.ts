@@ -75,7 +75,7 @@ test("an hour's flight stays within the caps, and nothing is left of it in the e
   expect(runtime.waiting()).toBe(0);
 });
 
-test('the first picture needs only the ground in view, and the coarsest for all that is not there', async () => {
+test('the first picture needs only the ground in view, and coarse ground for all that is not there', async () => {
   const see = async (isOpening: boolean, answer?: (z: number) => Answer) => {
     const alps = alpsOver(answer);
     alps.merc.isOpening = isOpening;
@@ -86,10 +86,10 @@ test('the first picture needs only the ground in view, and the coarsest for all 
   };
   const [first, later] = [await see(true), await see(false)];
   expect(first.asked.length).toBeLessThan(later.asked.length / 2);
-  expect(first.levels).toEqual([later.levels[0], 5]);
+  expect(first.levels).toEqual([later.levels[0], 6]);
   for (const answer of ['late', 'broken', 0] as const) {
-    const poor = await see(true, (z) => (z < 6 ? 1500 : answer));
-    expect(poor.levels, String(answer)).toEqual([5, 5]);
+    const poor = await see(true, (z) => (z < 7 ? 1500 : answer));
+    expect(poor.levels, String(answer)).toEqual([6, 6]);
   }
 
   first.merc.isOpening = false;

@@ -161,7 +161,8 @@ export class OverviewRelief implements OverviewTerrain {
         jobs.push({ key, region, bounds, url, bytes: b });
       }
     }
-    const due = view && !this.nodes.size ? await this.#standIn(jobs) : jobs;
+    const isFirst = view && !this.nodes.size && jobs.length > 0;
+    const due = isFirst ? await this.#standIn(jobs) : jobs;
     const bytes = due.reduce((sum, job) => sum + job.bytes, 0);
     onBytes(bytes);
     if (due.length) await this.#read(due, bytes);

@@ -5,6 +5,7 @@ import { afterQuiet } from '../../core/after-quiet.ts';
 import { isChange } from '../../core/map-layers.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
 import type { MapDays } from '../../map/env.ts';
+import { isBeyondGround } from '../../map/gestures/range-ground.ts';
 import { viewCamera } from '../../map/plan/view-camera.ts';
 import type { Overview } from '../../map/ports/overview.ts';
 import { frustumOf } from '../../merc/cut/screen-size.ts';
@@ -28,8 +29,11 @@ export function createOverviewLoad(ctx: ShellContext): OverviewLoad {
     });
   }
 
-  /** The first picture waits for nothing that lies beside it. */
-  const isOpening = () => S.firstPass;
+  /** The first picture waits for nothing that lies beside the range, unless the visit opens there. */
+  function isOpening(): boolean {
+    const { x, z } = map.target();
+    return S.firstPass && (S.ovLanding || !isBeyondGround(S, x, z));
+  }
 
   function shownView(): Frustum {
     const { camera, controls } = map;

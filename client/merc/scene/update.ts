@@ -52,6 +52,8 @@ const SPEED_MS = 250;
 /** After such a pause a movement is a new one. */
 const LONGEST_FRAME_MS = 1000;
 const TEXELS = 256;
+/** Two or three tiles of this level hold all ground around the first picture, for what comes late or is turned to at once. */
+const STAND_IN_Z = 6;
 
 const frustum = new Frustum();
 const scratchBox = new Box3();
@@ -421,13 +423,13 @@ function requestHeights(
   };
 
   if (s.isOpening) {
-    const seen = s.wanted?.leaves.filter(({ inView }) => inView) ?? [];
-    // The coarsest stand in for what comes late or not at all, and for what lies beside the view.
-    const coarsest = seen.map(({ z, x, y }) =>
-      s.cov?.heightsSource(...ancestorAt(z, x, y, s.rootZ)),
+    const leaves = s.wanted?.leaves ?? [];
+    const standIns = leaves.map(({ z, x, y }) =>
+      s.cov?.heightsSource(...ancestorAt(z, x, y, Math.min(z, STAND_IN_Z))),
     );
+    const seen = leaves.filter(({ inView }) => inView);
     const own = seen.map(({ key: nodeKey, z, x, y }) => sourceFor(s, nodeKey, z, x, y));
-    for (const tile of [...coarsest, ...own]) if (tile) ask(tile, true, true);
+    for (const tile of [...standIns, ...own]) if (tile) ask(tile, true, true);
     return issued;
   }
   for (const nodeKey of missing) {
