@@ -75,6 +75,28 @@ test("an hour's flight stays within the caps, and nothing is left of it in the e
   expect(runtime.waiting()).toBe(0);
 });
 
+test('the first picture needs only the ground in view, and coarse ground for all that is not there', async () => {
+  const see = async (isOpening: boolean, answer?: (z: number) => Answer) => {
+    const alps = alpsOver(answer);
+    alps.merc.isOpening = isOpening;
+    alps.place(11, 47, 9000);
+    await alps.drawFrames(20);
+    const zAt = (lat: number) => alps.merc.nodeAt(...alps.frame.toWorld(11, lat))?.srcZ;
+    return { ...alps, levels: [zAt(47.03), zAt(46.8)] };
+  };
+  const [first, later] = [await see(true), await see(false)];
+  expect(first.asked.length).toBeLessThan(later.asked.length / 2);
+  expect(first.levels).toEqual([later.levels[0], 6]);
+  for (const answer of ['late', 'broken', 0] as const) {
+    const poor = await see(true, (z) => (z < 7 ? 1500 : answer));
+    expect(poor.levels, String(answer)).toEqual([6, 6]);
+  }
+
+  first.merc.isOpening = false;
+  await first.drawFrames(20);
+  expect(new Set(first.merc.nodes.keys())).toEqual(new Set(later.merc.nodes.keys()));
+});
+
 test('a resting camera gets its ground although tiles were missing or broken at first', async () => {
   let isWell = false;
   const { merc, place, drawFrames } = alpsOver((z) => (isWell || z < 8 ? 1500 : 'broken'));

@@ -118,6 +118,12 @@ export class MercScene implements DrawnGround {
     this.#state.flying = is;
   }
 
+  /** The first picture is not there yet, and needs only the ground in view: written by the map. */
+  set isOpening(is: boolean) {
+    if (this.#state.isOpening !== is) this.#state.dirty = true;
+    this.#state.isOpening = is;
+  }
+
   /** Pictures are drawn; what fades or morphs; the gate that is open for new snow. */
   get imgOn(): boolean {
     return this.#state.imgOn;

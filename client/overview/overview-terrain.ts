@@ -24,6 +24,14 @@ import { EMPTY_RG16UI } from '../ground/placeholders.ts';
 import type { OverviewMaterial } from '../ground/shader/overview-material.ts';
 import type { OverviewNode, OverviewTerrain, ReliefRange } from '../map/ports/overview.ts';
 import { boxOf, HIGHEST_M } from '../merc/cut/screen-size.ts';
+import type { MercRelease } from '../merc/release/release.ts';
+import {
+  COARSE_LEVELS,
+  coarsePlan,
+  drawCoarse,
+  goOnNorth,
+  type Lattice,
+} from './coarse-heights.ts';
 
 /** Between the heights along a node's side. Neighbours share those on their edges. */
 const INTERVALS = 90;
@@ -47,6 +55,7 @@ interface NodeFile {
 
 export interface ReliefReads {
   json(url: string): Promise<unknown>;
+  ground(root: string): Promise<MercRelease>;
   /** Heights in decimetres. */
   heights(plan: SheetPlan, bytes: number): Promise<HeightSheet>;
 }
@@ -80,7 +89,7 @@ interface Job {
 }
 
 /** All heights that there are, in one piece: light falls across the nodes' edges as if there were none. */
-interface Sheet {
+interface Sheet extends Lattice {
   readonly w: number;
   readonly h: number;
   /** Column and row of a node's north-west height. */
@@ -107,6 +116,8 @@ export class OverviewRelief implements OverviewTerrain {
   #frame: Frame;
   #range: ReliefRange;
   #parts: readonly Part[] = [];
+  /** Nodes whose own heights are still to come. */
+  readonly #coarse = new Set<string>();
   #sheet: Sheet | null = null;
   readonly #heights: IUniform<Texture> = { value: EMPTY_RG16UI };
   #loading: Promise<void> = Promise.resolve();
@@ -123,7 +134,7 @@ export class OverviewRelief implements OverviewTerrain {
     scene.add(this.#group);
   }
 
-  /** Reads only the nodes that are missing. */
+  /** Reads only the nodes that are missing. Coarse ground may stand in for those of an opening view. */
   load(onBytes: (bytes: number) => void, view?: Frustum): Promise<void> {
     const load = () => this.#load(onBytes, view);
     this.#loading = this.#loading.then(load, load);
@@ -142,7 +153,7 @@ export class OverviewRelief implements OverviewTerrain {
     for (const part of parts) {
       const { region, nodes } = part;
       for (const [key, { b = 0, v }] of Object.entries(nodes)) {
-        if (this.nodes.has(key)) continue;
+        if (this.nodes.has(key) && !this.#coarse.has(key)) continue;
         const bounds = nodeBounds(key);
         if (!bounds || !isOwn(bounds, part, parts)) continue;
         if (view && !this.#isIn(view, bounds)) continue;
@@ -150,9 +161,11 @@ export class OverviewRelief implements OverviewTerrain {
         jobs.push({ key, region, bounds, url, bytes: b });
       }
     }
-    const bytes = jobs.reduce((sum, job) => sum + job.bytes, 0);
+    const isFirst = view && !this.nodes.size && jobs.length > 0;
+    const due = isFirst ? await this.#standIn(jobs) : jobs;
+    const bytes = due.reduce((sum, job) => sum + job.bytes, 0);
     onBytes(bytes);
-    if (jobs.length) await this.#read(jobs, bytes);
+    if (due.length) await this.#read(due, bytes);
     this.ready = !this.#disposed;
   }
 
@@ -280,6 +293,36 @@ export class OverviewRelief implements OverviewTerrain {
     );
   }
 
+  /** Draws coarse ground where all of a node has it, and answers the other nodes. */
+  async #standIn(jobs: readonly Job[]): Promise<readonly Job[]> {
+    const { reads, root } = this.#options;
+    const sheet = sheetOf(jobs.map(({ bounds }) => bounds));
+    const pairs = new Uint16Array(2 * sheet.w * sheet.h);
+    try {
+      const release = await reads.ground(`${root}/merc`);
+      const plans = COARSE_LEVELS.map((z) => coarsePlan(release, z, sheet));
+      const read = await Promise.all(plans.map((plan) => reads.heights(plan, 0)));
+      for (const [i, plan] of plans.entries()) drawCoarse(pairs, sheet, plan, read[i]!.pairs);
+      goOnNorth(pairs, sheet.w);
+    } catch (error) {
+      console.warn('overview: no coarse ground stands in', error);
+      return jobs;
+    }
+    if (this.#disposed) return [];
+    const isWhole = ({ bounds }: Job) => {
+      const [column, row] = sheet.at(bounds);
+      const ends = [0, INTERVALS];
+      return ends.every((j) =>
+        ends.every((i) => pairs[2 * ((row + j) * sheet.w + column + i)] !== 0),
+      );
+    };
+    const whole = jobs.filter(isWhole);
+    this.#lay(sheet, pairs, whole);
+    for (const { key } of whole) this.#coarse.add(key);
+    this.#store.changed();
+    return jobs.filter((job) => !isWhole(job));
+  }
+
   async #read(jobs: readonly Job[], bytes: number): Promise<void> {
     const sheet = sheetOf([...this.nodes.values(), ...jobs].map(({ bounds }) => bounds));
     const files = jobs.map(({ bounds, url }) => {
@@ -289,21 +332,23 @@ export class OverviewRelief implements OverviewTerrain {
     const { w, h } = sheet;
     const { pairs, failed } = await this.#options.reads.heights({ w, h, files }, bytes);
     if (this.#disposed) return;
-    this.#lay(sheet, pairs);
-    for (const job of jobs) if (!failed.has(job.url)) this.#build(job);
+    const read = jobs.filter(({ url }) => !failed.has(url));
+    this.#lay(sheet, pairs, read);
+    for (const { key } of read) this.#coarse.delete(key);
     this.#store.changed();
     const [reason] = failed.values();
     if (reason !== undefined) throw new Error(reason);
   }
 
-  /** The new sheet takes over what is drawn. */
-  #lay(sheet: Sheet, pairs: HeightSheet['pairs']): void {
+  /** The new sheet takes over what is drawn and is none of its own nodes. */
+  #lay(sheet: Sheet, pairs: HeightSheet['pairs'], own: readonly Job[]): void {
+    const fresh = new Set(own.map(({ key }) => key));
     const before = this.#heights.value;
     const old = this.#sheet;
-    for (const { bounds, mat } of this.nodes.values()) {
+    for (const { key, bounds, mat } of this.nodes.values()) {
       const { hFirst } = mat.uniforms;
       const [column, row] = sheet.at(bounds);
-      for (let j = 0; old && j <= INTERVALS; j++) {
+      for (let j = 0; old && !fresh.has(key) && j <= INTERVALS; j++) {
         const from = 2 * ((hFirst.value.y + j) * old.w + hFirst.value.x);
         const line = pairsOf(before).subarray(from, from + 2 * (INTERVALS + 1));
         pairs.set(line, 2 * ((row + j) * sheet.w + column));
@@ -313,6 +358,7 @@ export class OverviewRelief implements OverviewTerrain {
     this.#sheet = sheet;
     this.#heights.value = heightSheet(pairs, sheet.w, sheet.h);
     if (old) before.dispose();
+    for (const job of own) if (!this.nodes.has(job.key)) this.#build(job);
   }
 
   #build({ key, region, bounds }: Job): void {
@@ -336,9 +382,14 @@ function sheetOf(nodes: readonly GeoBox[]): Sheet {
   const west = Math.min(...nodes.map(([w]) => w));
   const north = Math.max(...nodes.map(([, , , n]) => n));
   const steps = (deg: number) => Math.round((deg * 3600) / STEP_S);
+  const w = steps(Math.max(...nodes.map(([, , e]) => e)) - west) + 3;
+  const h = steps(north - Math.min(...nodes.map(([, s]) => s))) + 3;
+  const along = (length: number) => Array.from({ length }, (_, i) => ((i - 1) * STEP_S) / 3600);
   return {
-    w: steps(Math.max(...nodes.map(([, , e]) => e)) - west) + 3,
-    h: steps(north - Math.min(...nodes.map(([, s]) => s))) + 3,
+    w,
+    h,
+    lons: along(w).map((deg) => west + deg),
+    lats: along(h).map((deg) => north - deg),
     at: ([w, , , n]) => [1 + steps(w - west), 1 + steps(north - n)],
   };
 }

@@ -10,6 +10,7 @@ import { REGIONS } from '../geo/regions.ts';
 import { CellStore } from '../ground/cells/cell-store.ts';
 import { MESH_UNIFORMS, makeUniforms } from '../ground/shader/terrain-uniforms.ts';
 import { frustumOf } from '../merc/cut/screen-size.ts';
+import { MercCoverage } from '../merc/release/merc-coverage.ts';
 import { RangeImage } from './overview-image.ts';
 import { OverviewRelief, type ReliefReads } from './overview-terrain.ts';
 
@@ -36,6 +37,12 @@ const squares =
     return { pairs, failed };
   };
 const flat = squares(() => new Uint16Array(91 * 91).fill(10_000));
+/** A release of the ground whose tiles lie there. */
+const groundIn = (...boxes: GeoBox[]): ReliefReads['ground'] => {
+  const cov = new MercCoverage({ regions: Object.fromEntries(boxes.entries()) });
+  return async () => ({ heightRoot: 'g', cov }) as Awaited<ReturnType<ReliefReads['ground']>>;
+};
+const ground = groundIn();
 
 test('the relief is drawn from all of its nodes, and a second load reads only those that failed', async () => {
   const codes = Uint16Array.from({ length: 91 * 91 }, (_, i) => 10_000 + (i % 91) * 10);
@@ -64,7 +71,7 @@ test('the relief is drawn from all of its nodes, and a second load reads only th
     root: 'terrain',
     region: 'alps',
     also: [image],
-    reads: { json: async () => index, heights },
+    reads: { json: async () => index, ground, heights },
   });
   const bytes = vi.fn();
   await expect(relief.load(bytes)).rejects.toThrow('500');
@@ -104,6 +111,7 @@ test('squares of relief know the heights beyond their edges, or light would fall
     region: 'alps',
     reads: {
       json: async () => ({ regions: { alps: { bbox: [10.4, 46.4, 12, 47.2], nodes } } }),
+      ground,
       heights,
     },
   });
@@ -129,6 +137,7 @@ test('a view loads the relief that it shows, and the next load all around it', a
     region: 'alps',
     reads: {
       json: async () => ({ regions: { alps: { bbox: [2.4, 41.6, 18.4, 51.2], nodes } } }),
+      ground,
       heights: flat,
     },
   });
@@ -143,6 +152,55 @@ test('a view loads the relief that it shows, and the next load all around it', a
   relief.dispose();
 });
 
+test('an opening view is drawn from the coarsest ground first, where there is any, and then from its own', async () => {
+  const nodes = { E0104_N0464: {}, E0104_N0488: {}, W0008_N0464: {} };
+  const asked: string[] = [];
+  const heights: ReliefReads['heights'] = async (plan) => {
+    asked.push(...plan.files.map(({ url }) => url));
+    const isCoarse = plan.files.some(({ url }) => url.startsWith('g/'));
+    if (!isCoarse) return flat(plan, 0);
+    // Tiles of level 5 rise by 100 codes a column from the west of 0 degrees, and those of level 6 are not there.
+    const pairs = new Uint16Array(2 * plan.w * plan.h);
+    const failed = new Map(plan.files.map(({ url }) => [url, '503']));
+    if (!plan.files.some(({ url }) => url.startsWith('g/5/'))) return { pairs, failed };
+    for (const { column, row } of plan.files) {
+      for (let j = 0; j < 129; j++) {
+        for (let i = 0; i < 129; i++) {
+          pairs[2 * ((row + j) * plan.w + column + i)] = 5000 + 100 * i;
+        }
+      }
+    }
+    return { pairs, failed: new Map() };
+  };
+  const relief = new OverviewRelief(makeStore(), new Scene(), frame, {
+    root: 'terrain',
+    region: 'alps',
+    reads: {
+      json: async () => ({ regions: { alps: { bbox: [-6, 41.6, 18.4, 51.2], nodes } } }),
+      ground: groundIn([5, 43, 17, 48]),
+      heights,
+    },
+  });
+  const camera = new PerspectiveCamera(80, 1, 5, 9_000_000);
+  const [x, z] = frame.toWorld(8, 47);
+  camera.position.set(x, 1_500_000, z);
+  camera.lookAt(x, 0, z);
+  const heightsAt = () =>
+    [
+      [10.8, 46.8],
+      [10.8, 49.2],
+      [-0.4, 46.8],
+    ].map(([lon, lat]) => Math.round(relief.heightAt(...frame.toWorld(lon!, lat!))));
+  await relief.load(() => {}, frustumOf(camera));
+  const own = (key: string) => `terrain/overview/alps/${key}.nq.gz`;
+  expect(asked.filter((url) => !url.startsWith('g/'))).toEqual([own('W0008_N0464')]);
+  // 10.8 degrees are 122.88 columns. The ground's last heights go on to the north of it.
+  expect(heightsAt()).toEqual([1729, 1729, 1000]);
+  await relief.load(() => {}, frustumOf(camera));
+  expect(heightsAt()).toEqual([1000, 1000, 1000]);
+  relief.dispose();
+});
+
 test('a view draws the squares of relief that it shows, also on a bent map', async () => {
   const nodes = { E0104_N0464: {}, E0136_N0464: {}, W0024_N0424: {} };
   const relief = new OverviewRelief(makeStore(), new Scene(), frame, {
@@ -150,6 +208,7 @@ test('a view draws the squares of relief that it shows, also on a bent map', asy
     region: 'alps',
     reads: {
       json: async () => ({ regions: { alps: { bbox: [-6, 41.6, 18.4, 51.2], nodes } } }),
+      ground,
       heights: flat,
     },
   });
@@ -360,6 +419,7 @@ test('the ranges go on as they are drawn when the other one takes over', async (
           pyrenees: { bbox: [-6.4, 40, 7.2, 46.4], nodes: { W0008_N0424: {} } },
         },
       }),
+      ground,
       heights: flat,
     },
   });

@@ -16,8 +16,8 @@ const RUN = '2027012000';
 
 const json = (url: string) => fetch(url).then((answer) => answer.json());
 
-/** The pass behind the loading screen: bytes that it told and read, and its cells with what they hold. */
-export async function firstPass(lon: number, lat: number) {
+/** Bytes that the pass behind the loading screen told and read, and what the cells hold after the one that follows. */
+export async function firstPasses(lon: number, lat: number) {
   const index = (await json('/terrain/index.json')) as TerrainIndex;
   const { ctx, env, S, ts, look } = fakePlanMap(browserRuntime, Object.keys(index.coarse), {
     index,
@@ -47,10 +47,16 @@ export async function firstPass(lon: number, lat: number) {
   Object.assign(ctx, createPriority(map));
   look(lon, lat, 15_000);
   S.firstPass = true;
-  await createFieldPlan(ctx).updateLOD(true);
+  const plan = createFieldPlan(ctx);
+  await plan.updateLOD(true);
+  const bytes = net.done;
+  S.firstPass = false;
+  await plan.updateLOD();
+  const isReading = () => [...ts.tiles.values()].some(({ wantTier }) => wantTier);
+  while (isReading()) await new Promise((look) => setTimeout(look, 50));
   return {
     told,
-    read: net.done,
+    read: bytes,
     failed: sched.stats().failed,
     cells: Array.from(ts.tiles.values(), ({ cell, tier, fieldA }) => [cell, tier, fieldA?.product]),
   };

@@ -14,7 +14,10 @@ function start(linkMs: number, gpuMs = 0) {
       return sinceMs() < 1000;
     },
   };
-  const S = { isCovered: true, merc: { nodeAt: () => node, nodes: new Map([['5/1/1', node]]) } };
+  const S = {
+    isCovered: true,
+    merc: { nodeAt: () => node, nodes: new Map([['5/1/1', node]]), tick() {} },
+  };
   let drawnMs = Number.NaN;
   const map = {
     ovShowing: () => false,

@@ -20,8 +20,9 @@ export function createFirstPicture({ S, map, runtime }: ShellContext): () => Pro
   function isReady(): boolean {
     const { x, z } = map.target();
     if (map.ovShowing() || isBeyondGround(S, x, z)) return true;
-    if (!S.merc?.nodeAt(x, z)) return false;
-    for (const { mesh, _needsFieldSync } of S.merc.nodes.values()) {
+    const { merc } = S;
+    if (!merc?.nodeAt(x, z) || merc.dirty || merc.isReadingHeights) return false;
+    for (const { mesh, _needsFieldSync } of merc.nodes.values()) {
       if (mesh.visible && _needsFieldSync) return false;
     }
     return true;
@@ -74,6 +75,8 @@ export function createFirstPicture({ S, map, runtime }: ShellContext): () => Pro
   return async () => {
     await ready();
     await linkPrograms();
+    // What has just come would still be fading in.
+    for (const ground of [S.ts, S.merc]) ground?.tick(Number.POSITIVE_INFINITY);
     S.isCovered = false;
     await drawn();
     const holdMs = await finished();

@@ -5,6 +5,7 @@ import { afterQuiet } from '../../core/after-quiet.ts';
 import { isChange } from '../../core/map-layers.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
 import type { MapDays } from '../../map/env.ts';
+import { isBeyondGround } from '../../map/gestures/range-ground.ts';
 import { viewCamera } from '../../map/plan/view-camera.ts';
 import type { Overview } from '../../map/ports/overview.ts';
 import { frustumOf } from '../../merc/cut/screen-size.ts';
@@ -28,17 +29,19 @@ export function createOverviewLoad(ctx: ShellContext): OverviewLoad {
     });
   }
 
-  /** The first picture of a visit that opens on the whole range waits for nothing that lies beside it. */
-  const isOpening = () => S.firstPass && S.ovLanding;
+  /** The first picture waits for nothing that lies beside the range, unless the visit opens there. */
+  function isOpening(): boolean {
+    const { x, z } = map.target();
+    return S.firstPass && (S.ovLanding || !isBeyondGround(S, x, z));
+  }
 
   function shownView(): Frustum {
     const { camera, controls } = map;
     return frustumOf(viewCamera({ cp: camera.position, t: controls.target }, camera));
   }
 
-  async function loadRelief({ terrain }: Overview): Promise<boolean> {
+  async function loadRelief({ terrain }: Overview, view?: Frustum): Promise<boolean> {
     try {
-      const view = isOpening() ? shownView() : undefined;
       await terrain.load((bytes) => env.splash.expectBytes(bytes), view);
       return true;
     } catch (error) {
@@ -59,14 +62,22 @@ export function createOverviewLoad(ctx: ShellContext): OverviewLoad {
     return S.globeP;
   }
 
+  async function loadGround(ov: Overview): Promise<boolean> {
+    const isPart = isOpening();
+    if (isPart || ov.terrain.ready) {
+      const isSeen = await loadRelief(ov, shownView());
+      if (isPart) return isSeen;
+      // Whoever looks beyond the relief of an opening view sees the Earth there first.
+      await loadGlobe();
+      return loadRelief(ov);
+    }
+    const [isReady] = await Promise.all([loadRelief(ov), loadGlobe()]);
+    return isReady;
+  }
+
   async function loadAll(ov: Overview): Promise<boolean> {
     const isPart = isOpening();
-    const globe = isPart || loadGlobe();
-    // Whoever looks beyond the relief of an opening view sees the Earth there first.
-    const relief = ov.terrain.ready
-      ? Promise.resolve(globe).then(() => loadRelief(ov))
-      : loadRelief(ov);
-    const [isReady] = await Promise.all([relief, ovDay(), globe]);
+    const [isReady] = await Promise.all([loadGround(ov), ovDay()]);
     ov.failed = !isReady;
     if (!isReady || isPart) ov.loadP = null;
     if (!isReady) {

@@ -177,10 +177,12 @@ test('a visit that opens on the whole range reads what lies around it after the 
   Object.assign(S, { firstPass: false });
   Object.assign(S.ov?.terrain ?? {}, { ready: true });
   const rest = ovLoad();
-  expect([globe.load.mock.calls.length, loads.length]).toEqual([1, 1]);
-  await runtime.advance(0);
+  expect([globe.load.mock.calls.length, loads[1].hasView]).toEqual([0, true]);
   loads[1].resolve();
-  expect([await rest, loads[1].hasView]).toEqual([true, false]);
+  await runtime.advance(0);
+  expect([globe.load.mock.calls.length, loads.length]).toEqual([1, 3]);
+  loads[2].resolve();
+  expect([await rest, loads[2].hasView]).toEqual([true, false]);
   expect([beside.setDay, globe.load].map((read) => read.mock.calls.length)).toEqual([1, 1]);
 });
 

@@ -23,7 +23,7 @@ export function createHomeCamera(
   ctx: MapContext,
 ): Pick<MapContext, 'homeCamera' | 'rebaseDeepLink'> {
   const { camera, controls } = ctx;
-  const { S } = ctx.env;
+  const { S, runtime } = ctx.env;
   let link: LinkedView | null = null;
 
   /** Camera and look point are set: what they were before counts no more. */
@@ -50,6 +50,8 @@ export function createHomeCamera(
       controls.target.set(x, (h ?? home.h) * S.exag, z);
       camera.position.copy(cameraAt(controls.target, d, degToRad(az ?? homeAz), degToRad(tiltDeg)));
       settle();
+      // Or the ground would be read for a tilt that the first frame takes away.
+      ctx.collapse(runtime.ticksMs());
       // The range's own view has its height; a valley lies kilometres lower.
       const isGuess = isLandscape && lon !== undefined && h === undefined;
       link = isGuess

@@ -46,6 +46,7 @@ export function createFrame(ctx: MapContext): Frames {
       const waitsForOverview = d >= OVERVIEW_ONLY_M && ov?.wanted === true && !ov.failed;
       merc.group.visible = !ctx.ovShowing(d) && !waitsForOverview;
       merc.flying = ctx.fly !== null;
+      merc.isOpening = S.firstPass;
       // Behind the loading screen the link belongs to the snow.
       const withPictures =
         !S.firstPass && merc.group.visible && d < MAP.d1 && env.season.mode !== 'topo';

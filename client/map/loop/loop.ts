@@ -130,6 +130,8 @@ export function createLoop(ctx: MapContext): LoopShare {
 
   /** No frame is drawn yet: all that has come is taken in one go, and the view planned once for it. */
   function stepCovered(now: number): void {
+    // What is read is for the view that the first picture shows.
+    if (S.isCovered && ctx.rebaseDeepLink()) dirty = true;
     const untilMs = now + COVERED_WORK_MS;
     while (uploads.q.length && runtime.ticksMs() < untilMs && pumpUploads(false));
     const isEarly =

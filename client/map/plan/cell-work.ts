@@ -1,7 +1,6 @@
 // What a pass asks for its cells, in their order: heights, snow, and the raster of the cover on the map.
 import { Box3, type Frustum, type Vector3 } from 'three';
 import type { ProductIndex } from '../../forecast/records.ts';
-import type { CellStore } from '../../ground/cells/cell-store.ts';
 import type { CellTile } from '../../ground/cells/cell-tile.ts';
 import { boxOf, distanceTo } from '../../merc/cut/screen-size.ts';
 import type { DayIndexes } from '../app-state.ts';
@@ -35,6 +34,9 @@ export interface Asked {
 
 const box = new Box3();
 
+const isSeen = ({ S }: MapEnv, { rect, heights }: CellTile, frustum: Frustum): boolean =>
+  frustum.intersectsBox(boxOf(rect, heights, S.exag, box));
+
 function* askForCovers(
   env: MapEnv,
   cells: readonly PassCell[],
@@ -46,8 +48,7 @@ function* askForCovers(
   const withAvalanche = isFree && S.terrain === 'avalanche' && S.avy !== null;
   let left = withLandcover ? MOST_LANDCOVER : withAvalanche ? MOST_AVALANCHE : 0;
   for (const { entry, tile } of cells) {
-    const isCovered =
-      !entry.fill && left > 0 && frustum.intersectsBox(boxOf(tile.rect, tile.heights, S.exag, box));
+    const isCovered = !entry.fill && left > 0 && isSeen(env, tile, frustum);
     if (isCovered) left--;
     tile.setLandcover(withLandcover && isCovered);
     // A region raster is kept for when its cell comes back into view.
@@ -81,21 +82,21 @@ function keepsFine(
 /** Covers are for the first view. It may rest after each cell. */
 export function* askForCells(
   env: MapEnv,
-  store: CellStore,
   cells: readonly PassCell[],
   views: readonly MeasuredView[],
   ix: DayIndexes,
 ): Generator<void, Asked> {
   const work: Promise<unknown>[] = [];
   let bytes = 0;
-  // All heights first: a small grid must not wait behind the snow of the cells before it.
-  for (const { entry, tile } of cells) {
-    const tier = entry.fillBlock ? 'farfill' : entry.fill ? 'far' : 'coarse';
-    if (!tile.tier) bytes += store.release.bytes(tier, entry.cid);
-    work.push(tile.setTier(tier));
+  const { firstPass } = env.S;
+  const [{ frustum }] = views;
+  // All heights first: a small grid must not wait behind the snow of the cells before it. The map is not drawn from
+  // them, so its first picture needs none, and only the snow in view.
+  for (const { entry, tile } of firstPass ? [] : cells) {
+    work.push(tile.setTier(entry.fillBlock ? 'farfill' : entry.fill ? 'far' : 'coarse'));
     yield;
   }
-  for (const cell of cells) {
+  for (const cell of firstPass ? cells.filter(({ tile }) => isSeen(env, tile, frustum)) : cells) {
     const { cid, fill } = cell.entry;
     const isNear = wantsFine(cell, views) || keepsFine(env, cell, views, ix);
     const pick = (fine: ProductIndex | null, coarse: ProductIndex | null) => {
@@ -108,6 +109,6 @@ export function* askForCells(
     work.push(env.applyField(cell.tile, fieldA, fieldB, env.S.dateGen));
     yield;
   }
-  yield* askForCovers(env, cells, views[0].frustum);
+  yield* askForCovers(env, cells, frustum);
   return { work, bytes };
 }

@@ -20,7 +20,7 @@ import type { PlanContext } from './field-plan.ts';
 import { listCells } from './plan-cells.ts';
 
 /** Of every height grid and snow field. */
-export const GRID_BYTES = 11_000;
+const GRID_BYTES = 11_000;
 export const FINE_BYTES = 60_000;
 export const COARSE_BYTES = 6_000;
 

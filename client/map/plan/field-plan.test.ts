@@ -12,14 +12,7 @@ import { createCameraPasses } from '../loop/camera-passes.ts';
 import type { MapContext } from '../map-context.ts';
 import type { AvalancheLayer } from '../ports/avalanche.ts';
 import type { Overview } from '../ports/overview.ts';
-import {
-  COARSE_BYTES,
-  dayIndex,
-  FINE_BYTES,
-  fakePlanMap,
-  GRID_BYTES,
-  squareOfCells,
-} from './fake-plan-map.ts';
+import { COARSE_BYTES, dayIndex, FINE_BYTES, fakePlanMap, squareOfCells } from './fake-plan-map.ts';
 import { createFieldPlan } from './field-plan.ts';
 
 vi.stubGlobal('innerHeight', 900);
@@ -57,31 +50,26 @@ beforeEach(() => {
   runtime = fakeRuntime();
 });
 
-test('the first pass asks for about a megabyte, and no other pass runs beside it', async () => {
-  const { plan, S, env, ctx, ts, asked } = setup();
+test('the first pass asks for the snow in view alone, and no other pass runs beside it', async () => {
+  const { plan, S, env, ctx, asked } = setup();
   const expectBytes = vi.fn();
   env.splash.expectBytes = expectBytes;
   ctx.flyViews = vi.fn(() => []);
   S.firstPass = true;
   await plan.updateLOD();
   expect(S.lodGen).toBe(0);
-  void plan.updateLOD(true);
-  await issue();
+  await plan.updateLOD(true);
 
-  expect(ts.tiles.size).toBeGreaterThan(30);
-  expect(ts.tiles.size).toBeLessThanOrEqual(80);
-  const grids = asked.slice(0, ts.tiles.size);
-  expect(grids.every((url) => url.startsWith('t/coarse/'))).toBe(true);
-  expect(grids[0]).toContain('E0111_N0469');
   const fine = asked.filter((what) => what.startsWith(FINE.product));
+  const coarse = asked.filter((what) => what.startsWith(COARSE.product));
   expect(fine.length).toBeGreaterThan(0);
   expect(fine.length).toBeLessThan(6);
-  const bytes =
-    ts.tiles.size * GRID_BYTES +
-    fine.length * FINE_BYTES +
-    (ts.tiles.size - fine.length) * COARSE_BYTES;
-  expect(expectBytes.mock.calls).toEqual([[bytes]]);
-  expect(bytes).toBeLessThan(1.5e6);
+  expect(asked).toHaveLength(fine.length + coarse.length);
+  // The camera looks north.
+  expect(Math.min(...asked.map((what) => Number(what.slice(-4))))).toBe(468);
+  expect(expectBytes.mock.calls).toEqual([
+    [fine.length * FINE_BYTES + coarse.length * COARSE_BYTES],
+  ]);
 });
 
 test('cells on the screen go first, near ones with their 30 m snow; the others leave', async () => {

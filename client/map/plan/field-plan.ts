@@ -166,7 +166,7 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
       cells.push(measureCell(cell, store.tile(cell.entry.cid), views));
       yield;
     }
-    return yield* askForCells(env, store, inLoadOrder(cells), views, ix);
+    return yield* askForCells(env, inLoadOrder(cells), views, ix);
   }
 
   /** Snow that comes in for a far view is shown together, not as a ring that grows. */

@@ -14,7 +14,7 @@ export const FAR_D = 70_000;
 /** CSS pixels of a 120 m texel from which the flat map wants the 30 m snow. */
 const FLAT_FINE_PX = 1.5;
 
-/** `first` is the pass behind the loading screen: about 1 MB. */
+/** `first` is the pass behind the loading screen, which reads of these cells the snow in view. */
 export function lodParams(
   d: number,
   first: boolean,

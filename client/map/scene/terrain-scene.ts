@@ -22,6 +22,8 @@ export interface MapTerrainScene extends DrawnGround {
   readonly cov: CoverageQuestions | null;
   /** Written by the loop: a flight is under way. */
   flying: boolean;
+  /** Written by the loop: the first picture is not there yet, and needs only the ground in view. */
+  set isOpening(is: boolean);
 
   /** All tiles of heights at hand, and a number that changes with them. */
   heightTiles(): Iterable<HeightsEntry>;

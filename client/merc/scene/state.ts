@@ -190,6 +190,7 @@ export class SceneState {
   lostFor: string | null = null;
   dirty = true;
   flying = false;
+  isOpening = false;
   imgOn = true;
   inViewCount = 0;
   /** Of this call of `update`, and of the last one that had work to do. */

@@ -52,6 +52,8 @@ const SPEED_MS = 250;
 /** After such a pause a movement is a new one. */
 const LONGEST_FRAME_MS = 1000;
 const TEXELS = 256;
+/** Two or three tiles of this level hold all ground around the first picture, for what comes late or is turned to at once. */
+const STAND_IN_Z = 6;
 
 const frustum = new Frustum();
 const scratchBox = new Box3();
@@ -262,7 +264,9 @@ function resolveDrawn(s: SceneState): NonNullable<SceneState['drawnSet']> {
     return source !== null && s.heightsCache.get(key(...source)) !== undefined;
   };
   const wanted = s.wanted as NonNullable<SceneState['wanted']>;
-  const { drawn: nodes, missing } = drawnSet(wanted, isReady, (nodeKey) => !isDrawn(nodeKey));
+  // What is on the screen stays until all that takes its place is there.
+  const mayFill = (nodeKey: string) => s.isOpening || !isDrawn(nodeKey);
+  const { drawn: nodes, missing } = drawnSet(wanted, isReady, mayFill);
   const drawn = new Map<string, DrawnNode>();
   for (const node of nodes) drawn.set(node.key, node);
   s.drawnSet = { signature, drawn, missing };
@@ -418,6 +422,16 @@ function requestHeights(
     ask(source, hole, false);
   };
 
+  if (s.isOpening) {
+    const leaves = s.wanted?.leaves ?? [];
+    const standIns = leaves.map(({ z, x, y }) =>
+      s.cov?.heightsSource(...ancestorAt(z, x, y, Math.min(z, STAND_IN_Z))),
+    );
+    const seen = leaves.filter(({ inView }) => inView);
+    const own = seen.map(({ key: nodeKey, z, x, y }) => sourceFor(s, nodeKey, z, x, y));
+    for (const tile of [...standIns, ...own]) if (tile) ask(tile, true, true);
+    return issued;
+  }
   for (const nodeKey of missing) {
     const [z, x, y] = nodeKey.split('/').map(Number);
     const source = sourceFor(s, nodeKey, z, x, y);
