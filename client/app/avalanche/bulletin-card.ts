@@ -137,7 +137,8 @@ function bulletinPart(
   const overall = (reading.isPreview && previewWords(language)) || headline;
   const fallback = overall ?? t(says && !isWhole ? NOTHING_HERE : LEVELS_ONLY);
   const bothSides = reading.isUnsure ? [...(said.length ? [] : [fallback]), heights] : [];
-  const rows = [...said, ...bothSides.map((text): AvalancheCardRow => ({ text, kind: 'info' }))];
+  const remark = (text: string): AvalancheCardRow => ({ text, aside: heights, kind: 'info' });
+  const rows = [...said, ...bothSides.map(remark)];
   const covered = rows.flatMap(({ rules = [] }) => rules);
   const title = isWhole || reading.isUnsure ? '' : summary?.title;
   return {

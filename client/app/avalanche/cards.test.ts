@@ -368,6 +368,16 @@ test("beside a border, a region's own headline stays, and a warning from beyond 
   expect(isQuiet).toBe(false);
 });
 
+test('beside our own estimate, no lower level from beyond the border reassures', async () => {
+  const said = dayOf({ danger: { all_day: [{ lvl: 2 }] } });
+  const cards = [1.7, 2.4].map(async (dl) => {
+    const file = { ...said, regions: { there: 0 }, estimates: { here: { dl } } };
+    const { card } = await openDanger({ [TODAY]: file });
+    return told(card({ zM: 2300, fromBorderM: 40 })).levels;
+  });
+  expect(await Promise.all(cards)).toEqual([['2 Tux'], []]);
+});
+
 const FORESTED = {
   all_day: [
     { lvl: 1, hi: 'treeline' },

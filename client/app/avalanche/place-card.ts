@@ -10,9 +10,14 @@ import { type CardMode, type RegionPoint, regionCardModel, rowsFor } from './bul
 
 type Told = Pick<AvalancheCardModel['bulletin'], 'levels' | 'rows'>;
 
-/** The higher levels and the warnings beyond a border, by their region's name, as far as the own region has none like them. */
-function toldBeyond(beyond: Told, name: string, own: Told): Told {
-  const lowest = own.levels.length ? Math.min(...own.levels.map(({ level }) => level)) : 0;
+/**
+ * The higher levels and the warnings beyond a border, by their region's name, as far as the own region has none like
+ * them. `estimated` is our own level, which stands where no service gives one.
+ */
+function toldBeyond(beyond: Told, name: string, own: Told, estimated: number): Told {
+  const lowest = Math.min(
+    ...(own.levels.length ? own.levels.map(({ level }) => level) : [estimated]),
+  );
   const isHigher = ({ level, words }: AvalancheCardLevel) =>
     level > lowest && !own.levels.some((each) => each.words === words && each.level >= level);
   const wordsOf = ({ label, text }: AvalancheCardRow) => joined(label, text);
@@ -38,9 +43,12 @@ export function placeCardModel(
   const [own = null, ...beside] = regions;
   const card = regionCardModel(layer, own, mode, at);
   const { bulletin } = card;
-  const beyond = beside.map((region) =>
-    toldBeyond(regionCardModel(layer, region, mode, at).bulletin, region.name, bulletin),
-  );
+  // Beside a danger that is unknown, a "1" would reassure.
+  const { dl = 1 } = layer.days.daily?.estimates?.[own?.id ?? ''] ?? {};
+  const beyond = beside.map((region) => {
+    const there = regionCardModel(layer, region, mode, at).bulletin;
+    return toldBeyond(there, region.name, bulletin, dl);
+  });
   const levels = beyond.flatMap((each) => each.levels);
   const rows = beyond.flatMap((each) => each.rows);
   if (!levels.length && !rows.length) return card;
