@@ -32,7 +32,7 @@ import type { MercCaps, MercShotOptions } from './budgets.ts';
 import type { HeightsEntry } from './heights/heights-entry.ts';
 import { rowsOf } from './heights/row-polynomial.ts';
 import type { MercNode } from './node/node.ts';
-import type { CoverageQuestions } from './release/coverage.ts';
+import type { CoverageQuestions, GroundTiles } from './release/coverage.ts';
 import {
   avyIdleBytes,
   collectAvyIdleCandidates,
@@ -69,6 +69,7 @@ export const loadReport = async () => {
 
 export class MercScene implements DrawnGround {
   readonly #state: SceneState;
+  readonly #firstTry: Promise<void>;
   readonly finest: FinestGround;
   #look: { -readonly [Name in keyof Look]: Look[Name] } | undefined;
 
@@ -92,7 +93,7 @@ export class MercScene implements DrawnGround {
     state.group.add(state.mesh);
     this.#state = state;
     this.finest = finestGround(state);
-    if (!state.cov) void loadMeta(state);
+    this.#firstTry = state.cov ? Promise.resolve() : loadMeta(state);
   }
 
   /** Its visibility is the map's. */
@@ -107,6 +108,12 @@ export class MercScene implements DrawnGround {
   /** Null until the release is known. */
   get cov(): CoverageQuestions | null {
     return this.#state.cov;
+  }
+
+  async release(): Promise<GroundTiles | null> {
+    await this.#firstTry;
+    const { heightRoot, cov } = this.#state;
+    return cov && { heightRoot, cov };
   }
 
   /** A flight is under way: written by the map. */

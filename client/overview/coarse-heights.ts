@@ -1,7 +1,7 @@
 // The ground's coarsest tiles, a few for a whole range: they stand in for its relief in the first picture. Pure.
 import type { HeightSheet, SheetPlan } from '../core/raster/height-sheet.ts';
 import { lat2v, lon2u, SAMPLES, SEG, tileOf } from '../geo/mercator.ts';
-import type { MercRelease } from '../merc/release/release.ts';
+import type { GroundTiles } from '../merc/release/coverage.ts';
 
 /** The first reaches beyond the range, and the second has its lakes. */
 export const COARSE_LEVELS = [5, 6] as const;
@@ -21,7 +21,7 @@ export interface CoarsePlan extends SheetPlan {
 
 /** Those of a level that lie under the lattice. */
 export function coarsePlan(
-  { heightRoot, cov }: Pick<MercRelease, 'heightRoot' | 'cov'>,
+  { heightRoot, cov }: GroundTiles,
   z: number,
   { lons, lats }: Lattice,
 ): CoarsePlan {

@@ -3,14 +3,12 @@ import { fetchImageBitmap, fetchJSON } from '../core/net/fetches.ts';
 import { nq } from '../core/raster/nq.ts';
 import { browserRuntime } from '../core/runtime.ts';
 import type { OverviewMakers } from '../map/ports/overview.ts';
-import { loadMercRelease } from '../merc/release/release.ts';
 import { EarthGlobe } from './globe.ts';
 import { type ImageReads, RangeImage } from './overview-image.ts';
 import { OverviewRelief, type ReliefReads } from './overview-terrain.ts';
 
 const RELIEF: ReliefReads = {
   json: (url) => fetchJSON(url, 'overview terrain index'),
-  ground: loadMercRelease,
   heights: (plan, bytes) =>
     nq.loadSheet(plan, { bytes, label: 'overview terrain', tag: { what: 'overview' } }),
 };

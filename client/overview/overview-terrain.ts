@@ -22,9 +22,13 @@ import { gridGeometry } from '../ground/grid-geometry.ts';
 import type { GroundHit, GroundRay } from '../ground/ground-questions.ts';
 import { EMPTY_RG16UI } from '../ground/placeholders.ts';
 import type { OverviewMaterial } from '../ground/shader/overview-material.ts';
-import type { OverviewNode, OverviewTerrain, ReliefRange } from '../map/ports/overview.ts';
+import type {
+  OverviewMakers,
+  OverviewNode,
+  OverviewTerrain,
+  ReliefRange,
+} from '../map/ports/overview.ts';
 import { boxOf, HIGHEST_M } from '../merc/cut/screen-size.ts';
-import type { MercRelease } from '../merc/release/release.ts';
 import {
   COARSE_LEVELS,
   coarsePlan,
@@ -55,16 +59,13 @@ interface NodeFile {
 
 export interface ReliefReads {
   json(url: string): Promise<unknown>;
-  ground(root: string): Promise<MercRelease>;
   /** Heights in decimetres. */
   heights(plan: SheetPlan, bytes: number): Promise<HeightSheet>;
 }
 
-export interface OverviewTerrainOptions extends ReliefRange {
-  /** Of the terrain release. */
-  readonly root: string;
+export type OverviewTerrainOptions = Parameters<OverviewMakers['terrain']>[3] & {
   readonly reads: ReliefReads;
-}
+};
 
 interface ReliefNode extends OverviewNode {
   readonly region: RegionId;
@@ -295,11 +296,12 @@ export class OverviewRelief implements OverviewTerrain {
 
   /** Draws coarse ground where all of a node has it, and answers the other nodes. */
   async #standIn(jobs: readonly Job[]): Promise<readonly Job[]> {
-    const { reads, root } = this.#options;
+    const { reads, ground } = this.#options;
     const sheet = sheetOf(jobs.map(({ bounds }) => bounds));
     const pairs = new Uint16Array(2 * sheet.w * sheet.h);
     try {
-      const release = await reads.ground(`${root}/merc`);
+      const release = await ground();
+      if (!release) return jobs;
       const plans = COARSE_LEVELS.map((z) => coarsePlan(release, z, sheet));
       const read = await Promise.all(plans.map((plan) => reads.heights(plan, 0)));
       for (const [i, plan] of plans.entries()) drawCoarse(pairs, sheet, plan, read[i]!.pairs);
@@ -340,18 +342,23 @@ export class OverviewRelief implements OverviewTerrain {
     if (reason !== undefined) throw new Error(reason);
   }
 
-  /** The new sheet takes over what is drawn and is none of its own nodes. */
+  /** The new sheet takes over what else is drawn. On shared edges its own heights count. */
   #lay(sheet: Sheet, pairs: HeightSheet['pairs'], own: readonly Job[]): void {
     const fresh = new Set(own.map(({ key }) => key));
     const before = this.#heights.value;
+    const held = pairsOf(before);
     const old = this.#sheet;
     for (const { key, bounds, mat } of this.nodes.values()) {
       const { hFirst } = mat.uniforms;
       const [column, row] = sheet.at(bounds);
       for (let j = 0; old && !fresh.has(key) && j <= INTERVALS; j++) {
         const from = 2 * ((hFirst.value.y + j) * old.w + hFirst.value.x);
-        const line = pairsOf(before).subarray(from, from + 2 * (INTERVALS + 1));
-        pairs.set(line, 2 * ((row + j) * sheet.w + column));
+        const to = 2 * ((row + j) * sheet.w + column);
+        for (let i = 0; i <= 2 * INTERVALS; i += 2) {
+          if (pairs[to + i]) continue;
+          pairs[to + i] = held[from + i]!;
+          pairs[to + i + 1] = held[from + i + 1]!;
+        }
       }
       hFirst.value.set(column, row);
     }

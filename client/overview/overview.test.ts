@@ -12,7 +12,11 @@ import { MESH_UNIFORMS, makeUniforms } from '../ground/shader/terrain-uniforms.t
 import { frustumOf } from '../merc/cut/screen-size.ts';
 import { MercCoverage } from '../merc/release/merc-coverage.ts';
 import { RangeImage } from './overview-image.ts';
-import { OverviewRelief, type ReliefReads } from './overview-terrain.ts';
+import {
+  OverviewRelief,
+  type OverviewTerrainOptions,
+  type ReliefReads,
+} from './overview-terrain.ts';
 
 const frame = new Frame(REGIONS.alps.frame);
 const clock = { after: () => () => {}, ticksMs: () => 0 };
@@ -38,9 +42,9 @@ const squares =
   };
 const flat = squares(() => new Uint16Array(91 * 91).fill(10_000));
 /** A release of the ground whose tiles lie there. */
-const groundIn = (...boxes: GeoBox[]): ReliefReads['ground'] => {
+const groundIn = (...boxes: GeoBox[]): OverviewTerrainOptions['ground'] => {
   const cov = new MercCoverage({ regions: Object.fromEntries(boxes.entries()) });
-  return async () => ({ heightRoot: 'g', cov }) as Awaited<ReturnType<ReliefReads['ground']>>;
+  return async () => ({ heightRoot: 'g', cov });
 };
 const ground = groundIn();
 
@@ -71,7 +75,8 @@ test('the relief is drawn from all of its nodes, and a second load reads only th
     root: 'terrain',
     region: 'alps',
     also: [image],
-    reads: { json: async () => index, ground, heights },
+    ground,
+    reads: { json: async () => index, heights },
   });
   const bytes = vi.fn();
   await expect(relief.load(bytes)).rejects.toThrow('500');
@@ -109,9 +114,9 @@ test('squares of relief know the heights beyond their edges, or light would fall
   const relief = new OverviewRelief(makeStore(), new Scene(), frame, {
     root: 'terrain',
     region: 'alps',
+    ground,
     reads: {
       json: async () => ({ regions: { alps: { bbox: [10.4, 46.4, 12, 47.2], nodes } } }),
-      ground,
       heights,
     },
   });
@@ -135,9 +140,9 @@ test('a view loads the relief that it shows, and the next load all around it', a
   const relief = new OverviewRelief(makeStore(), new Scene(), frame, {
     root: 'terrain',
     region: 'alps',
+    ground,
     reads: {
       json: async () => ({ regions: { alps: { bbox: [2.4, 41.6, 18.4, 51.2], nodes } } }),
-      ground,
       heights: flat,
     },
   });
@@ -175,9 +180,9 @@ test('an opening view is drawn from the coarsest ground first, where there is an
   const relief = new OverviewRelief(makeStore(), new Scene(), frame, {
     root: 'terrain',
     region: 'alps',
+    ground: groundIn([5, 43, 17, 48]),
     reads: {
       json: async () => ({ regions: { alps: { bbox: [-6, 41.6, 18.4, 51.2], nodes } } }),
-      ground: groundIn([5, 43, 17, 48]),
       heights,
     },
   });
@@ -201,14 +206,45 @@ test('an opening view is drawn from the coarsest ground first, where there is an
   relief.dispose();
 });
 
+test('nothing is left of coarse ground on the edges of relief that came before its neighbour', async () => {
+  const heights: ReliefReads['heights'] = async (plan) => {
+    const pairs = new Uint16Array(2 * plan.w * plan.h);
+    const isCoarse = plan.files.some(({ url }) => url.startsWith('g/'));
+    const side = isCoarse ? 129 : 91;
+    const frames = [new Uint16Array(side * side).fill(isCoarse ? 5000 : 10_000)];
+    for (const file of plan.files) layHeights(pairs, plan, file, { w: side, h: side, frames });
+    return { pairs, failed: new Map() };
+  };
+  // The ground's coarse tiles begin at the meridian.
+  const nodes = { W0008_N0464: {}, E0000_N0464: {}, E0008_N0464: {} };
+  const relief = new OverviewRelief(makeStore(), new Scene(), frame, {
+    root: 'terrain',
+    region: 'alps',
+    ground: groundIn([5, 43, 11, 48]),
+    reads: {
+      json: async () => ({ regions: { alps: { bbox: [-6, 41.6, 18.4, 51.2], nodes } } }),
+      heights,
+    },
+  });
+  const camera = new PerspectiveCamera(80, 1, 5, 9_000_000);
+  const [x, z] = frame.toWorld(1, 47);
+  camera.position.set(x, 1_500_000, z);
+  camera.lookAt(x, 0, z);
+  const onEdge = () => Math.round(relief.heightAt(...frame.toWorld(0.8, 46.8)));
+  await relief.load(() => {}, frustumOf(camera));
+  await relief.load(() => {});
+  expect(onEdge()).toBe(1000);
+  relief.dispose();
+});
+
 test('a view draws the squares of relief that it shows, also on a bent map', async () => {
   const nodes = { E0104_N0464: {}, E0136_N0464: {}, W0024_N0424: {} };
   const relief = new OverviewRelief(makeStore(), new Scene(), frame, {
     root: 'terrain',
     region: 'alps',
+    ground,
     reads: {
       json: async () => ({ regions: { alps: { bbox: [-6, 41.6, 18.4, 51.2], nodes } } }),
-      ground,
       heights: flat,
     },
   });
@@ -412,6 +448,7 @@ test('the ranges go on as they are drawn when the other one takes over', async (
     root: 'terrain',
     region: 'alps',
     also: [beside.image],
+    ground,
     reads: {
       json: async () => ({
         regions: {
@@ -419,7 +456,6 @@ test('the ranges go on as they are drawn when the other one takes over', async (
           pyrenees: { bbox: [-6.4, 40, 7.2, 46.4], nodes: { W0008_N0424: {} } },
         },
       }),
-      ground,
       heights: flat,
     },
   });

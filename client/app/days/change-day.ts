@@ -90,7 +90,7 @@ export function createDayChange(
       ctx.env.showRow(index);
       day.tell({ row, fromUser, preview, keepStation });
       if (preview) {
-        await ctx.map.updateLOD(false);
+        await ctx.map.updateLOD();
         return;
       }
       // The first picture does not wait for stations.

@@ -90,8 +90,7 @@ export function* askForCells(
   let bytes = 0;
   const { firstPass } = env.S;
   const [{ frustum }] = views;
-  // All heights first: a small grid must not wait behind the snow of the cells before it. The map is not drawn from
-  // them, so its first picture needs none, and only the snow in view.
+  // The map is not drawn from the cells' own heights, so its first picture needs none, and only the snow in view.
   for (const { entry, tile } of firstPass ? [] : cells) {
     work.push(tile.setTier(entry.fillBlock ? 'farfill' : entry.fill ? 'far' : 'coarse'));
     yield;

@@ -55,7 +55,7 @@ test('the first pass asks for the snow in view alone, and no other pass runs bes
   const expectBytes = vi.fn();
   env.splash.expectBytes = expectBytes;
   ctx.flyViews = vi.fn(() => []);
-  S.firstPass = true;
+  Object.assign(S, { firstPass: true, isCovered: true });
   await plan.updateLOD();
   expect(S.lodGen).toBe(0);
   await plan.updateLOD(true);

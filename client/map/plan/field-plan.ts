@@ -277,10 +277,10 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
   }
 
   async function updateLOD(
-    first = false,
+    first = S.firstPass && !S.isCovered,
     ahead: readonly PlannedView[] = first ? [] : ctx.flyViews(),
   ): Promise<void> {
-    // Nothing finer may take the link before the first picture.
+    // Nothing else may take the link before the first picture, and right after it only the snow of a view that moves on.
     if (S.firstPass && !first) return;
     S.lodBusy++;
     try {

@@ -63,9 +63,13 @@ function placeOf(tag: JobTag | undefined, now = mapNow()): string | null {
 
 test.each<[string, JobTag | undefined, string | null]>([
   ['a download without a tag', undefined, 'off SNOW'],
-  ['heights ahead', heights(AHEAD), 'on HOLE'],
-  ['heights behind the camera', heights(BEHIND), 'off HOLE'],
-  ['a cell named by its address alone', { kind: 'nq', url: `t/coarse/${AHEAD}.nq.gz` }, 'on HOLE'],
+  ["a cell's own heights ahead", heights(AHEAD), 'on REFINE'],
+  ['those behind the camera', heights(BEHIND), 'off REFINE'],
+  [
+    'a cell named by its address alone',
+    { kind: 'nq', url: `t/coarse/${AHEAD}.nq.gz` },
+    'on REFINE',
+  ],
   ['a day index', { kind: 'nq', url: 'd/dezorozer_30m/index.json' }, 'on HOLE'],
   [
     'another day',
@@ -84,16 +88,16 @@ test.each<[string, JobTag | undefined, string | null]>([
   expect(placeOf(tag)).toBe(expected);
 });
 
-test('snow is wanted first where the ground is drawn and bare', () => {
+test('what a cell lacks is wanted before what it only has finer', () => {
   const field = { kind: 'nq', url: `d/p/2027-01-20/r/cells/${HERE}.nq.gz` };
   const withTile = (held: Partial<CellTile>) =>
     mapNow({
       cells: { tiles: new Map([[HERE, tile(HERE, held)]]), rect: (cell) => cellRect(frame, cell) },
     });
-  expect(placeOf({ ...field }, withTile({}))).toBe('on REFINE');
-  expect(placeOf({ ...field }, withTile({ tier: 'coarse' }))).toBe('on SNOW');
-  const drawn = withTile({ tier: 'coarse', fieldA: {} as CellTile['fieldA'] });
+  expect(placeOf({ ...field }, withTile({}))).toBe('on SNOW');
+  const drawn = withTile({ fieldA: {} as CellTile['fieldA'] });
   expect(placeOf({ ...field }, drawn)).toBe('on REFINE');
+  expect(placeOf(heights(HERE), drawn)).toBe('on SNOW');
 });
 
 test('of two on the screen, the larger goes first, then the nearer', () => {
@@ -125,7 +129,7 @@ test('what lies near the place just asked for counts as on the screen', () => {
   const peak = mapNow({ focus: { kind: 'peak', x, z } });
   const ski = mapNow({ focus: { kind: 'ski', x, z } });
   const behind = heights(BEHIND);
-  expect(placeOf(behind, peak)).toBe('on HOLE');
+  expect(placeOf(behind, peak)).toBe('on SNOW');
   expect(behind.focusNear).toBe(true);
   const field = (): JobTag => ({ kind: 'nq', what: 'field', cell: BEHIND });
   expect(placeOf(field(), peak)).toBe('on SNOW');

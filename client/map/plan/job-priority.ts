@@ -119,8 +119,9 @@ function rateNode(tag: JobTag, { min, max }: WorldBox, now: MapNow): number | nu
 
 function cellClass({ what, url }: JobTag, tile: CellTile | undefined): number {
   const isField = what === 'field' || (what === undefined && url?.includes('/cells/') === true);
-  if (isField) return tile?.tier && !tile.fieldA ? CLS.SNOW : CLS.REFINE;
-  return tile?.tier ? CLS.REFINE : CLS.HOLE;
+  // No hole for want of heights: the ground is drawn from others than the cells' own.
+  const isMissing = tile && !(isField ? tile.fieldA : tile.tier);
+  return isMissing ? CLS.SNOW : CLS.REFINE;
 }
 
 function rateRaster(tag: JobTag, now: MapNow, cells: NonNullable<MapNow['cells']>): number | null {

@@ -11,6 +11,7 @@ import type { CellStore } from '../../ground/cells/cell-store.ts';
 import type { GroundHit, GroundRay, HeightFunction } from '../../ground/ground-questions.ts';
 import type { MeshUniforms, SharedUniforms } from '../../ground/shader/terrain-uniforms.ts';
 import type { Upload } from '../../ground/upload-queue.ts';
+import type { GroundTiles } from '../../merc/release/coverage.ts';
 
 export interface OverviewNode {
   /** A square of 0.8 degrees by its south-west cell. */
@@ -139,7 +140,11 @@ export interface OverviewMakers {
     store: CellStore,
     scene: Scene,
     frame: Frame,
-    options: ReliefRange & { readonly root: string },
+    options: ReliefRange & {
+      readonly root: string;
+      /** Of the ground near by; null when nobody could learn them. */
+      readonly ground: () => Promise<GroundTiles | null>;
+    },
   ): OverviewTerrain;
   /** `own`: beside the range on the screen, with uniforms of its own. */
   image(

@@ -182,7 +182,11 @@ export function createRangeBuild(
     }
     buildGlobe();
     return {
-      terrain: env.make.overview.terrain(store, ctx.scene, frame, { root: env.TERRAIN, ...range }),
+      terrain: env.make.overview.terrain(store, ctx.scene, frame, {
+        root: env.TERRAIN,
+        ground: async () => S.merc?.release() ?? null,
+        ...range,
+      }),
       image,
       images2,
       exagMax: OVERVIEW_EXAG,

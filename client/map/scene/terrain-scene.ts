@@ -6,7 +6,7 @@ import type { DrawnGround, HeightFunction } from '../../ground/ground-questions.
 import type { MercCaps, MercShotOptions } from '../../merc/budgets.ts';
 import type { HeightsEntry } from '../../merc/heights/heights-entry.ts';
 import type { MercNode } from '../../merc/node/node.ts';
-import type { CoverageQuestions } from '../../merc/release/coverage.ts';
+import type { CoverageQuestions, GroundTiles } from '../../merc/release/coverage.ts';
 import type { IdleCandidate, IdleView } from '../../merc/scene/avalanche/idle.ts';
 import type { MercStats } from '../../merc/scene/census.ts';
 import type { MercReport, ReportContext, ReportOptions } from '../../merc/scene/report.ts';
@@ -20,6 +20,8 @@ export interface MapTerrainScene extends DrawnGround {
   readonly nodes: ReadonlyMap<string, MercNode>;
   /** Null until the release is known. */
   readonly cov: CoverageQuestions | null;
+  /** Its tiles; null when the first try did not bring them. */
+  release(): Promise<GroundTiles | null>;
   /** Written by the loop: a flight is under way. */
   flying: boolean;
   /** Written by the loop: the first picture is not there yet, and needs only the ground in view. */

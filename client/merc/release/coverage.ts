@@ -24,3 +24,9 @@ export interface CoverageQuestions {
   /** Deepest levels beyond 16, by level-16 tile "x_y". */
   readonly fine2: ReadonlyMap<string, number>;
 }
+
+/** Which tiles of the ground there are, and where they lie. */
+export interface GroundTiles {
+  readonly heightRoot: string;
+  readonly cov: CoverageQuestions;
+}
