@@ -20,7 +20,7 @@ const DAYS: ImageReads = {
 
 export const overviewMakers: OverviewMakers = {
   terrain: (store, scene, frame, options) =>
-    new OverviewRelief(store, scene, frame, { ...options, reads: RELIEF }),
+    new OverviewRelief(store, scene, frame, { ...options, reads: RELIEF, clock: browserRuntime }),
 
   image: (store, frame, options) =>
     new RangeImage(store, frame, {

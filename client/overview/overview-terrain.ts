@@ -11,6 +11,7 @@ import {
   Vector4,
 } from 'three';
 import type { HeightSheet, SheetPlan } from '../core/raster/height-sheet.ts';
+import type { Clock } from '../core/runtime.ts';
 import type { Frame } from '../geo/frame.ts';
 import { type BendParams, curve } from '../geo/globe-bend.ts';
 import { nodeBounds, nodeKeyOf, OV_REGIONS, worldRect } from '../geo/overview-geo.ts';
@@ -44,6 +45,9 @@ const STEP_S = 32;
 /** Quads along a mesh's side: half as many as there are heights, which all shade the ground. */
 const NODE_SEG = 45;
 
+/** Coarse ground that takes longer stands in for nothing: the loading screen gives up on a silent link soon after. */
+const STAND_IN_MS = 3000;
+
 /** `overview/index.json` of the terrain release. */
 interface OverviewReliefIndex {
   readonly regions: Partial<
@@ -65,6 +69,7 @@ export interface ReliefReads {
 
 export type OverviewTerrainOptions = Parameters<OverviewMakers['terrain']>[3] & {
   readonly reads: ReliefReads;
+  readonly clock: Pick<Clock, 'after'>;
 };
 
 interface ReliefNode extends OverviewNode {
@@ -296,21 +301,13 @@ export class OverviewRelief implements OverviewTerrain {
 
   /** Draws coarse ground where all of a node has it, and answers the other nodes. */
   async #standIn(jobs: readonly Job[]): Promise<readonly Job[]> {
-    const { reads, ground } = this.#options;
     const sheet = sheetOf(jobs.map(({ bounds }) => bounds));
-    const pairs = new Uint16Array(2 * sheet.w * sheet.h);
-    try {
-      const release = await ground();
-      if (!release) return jobs;
-      const plans = COARSE_LEVELS.map((z) => coarsePlan(release, z, sheet));
-      const read = await Promise.all(plans.map((plan) => reads.heights(plan, 0)));
-      for (const [i, plan] of plans.entries()) drawCoarse(pairs, sheet, plan, read[i]!.pairs);
-      goOnNorth(pairs, sheet.w);
-    } catch (error) {
-      console.warn('overview: no coarse ground stands in', error);
-      return jobs;
-    }
+    const isLate = new Promise<null>((end) => {
+      this.#options.clock.after(STAND_IN_MS, () => end(null));
+    });
+    const pairs = await Promise.race([this.#coarseGround(sheet), isLate]);
     if (this.#disposed) return [];
+    if (!pairs) return jobs;
     const isWhole = ({ bounds }: Job) => {
       const [column, row] = sheet.at(bounds);
       const ends = [0, INTERVALS];
@@ -323,6 +320,23 @@ export class OverviewRelief implements OverviewTerrain {
     for (const { key } of whole) this.#coarse.add(key);
     this.#store.changed();
     return jobs.filter((job) => !isWhole(job));
+  }
+
+  async #coarseGround(sheet: Sheet): Promise<HeightSheet['pairs'] | null> {
+    const { reads, ground } = this.#options;
+    try {
+      const release = await ground();
+      if (!release) return null;
+      const plans = COARSE_LEVELS.map((z) => coarsePlan(release, z, sheet));
+      const read = await Promise.all(plans.map((plan) => reads.heights(plan, 0)));
+      const pairs = new Uint16Array(2 * sheet.w * sheet.h);
+      for (const [i, plan] of plans.entries()) drawCoarse(pairs, sheet, plan, read[i]!.pairs);
+      goOnNorth(pairs, sheet.w);
+      return pairs;
+    } catch (error) {
+      console.warn('overview: no coarse ground stands in', error);
+      return null;
+    }
   }
 
   async #read(jobs: readonly Job[], bytes: number): Promise<void> {

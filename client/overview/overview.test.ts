@@ -76,6 +76,7 @@ test('the relief is drawn from all of its nodes, and a second load reads only th
     region: 'alps',
     also: [image],
     ground,
+    clock,
     reads: { json: async () => index, heights },
   });
   const bytes = vi.fn();
@@ -115,6 +116,7 @@ test('squares of relief know the heights beyond their edges, or light would fall
     root: 'terrain',
     region: 'alps',
     ground,
+    clock,
     reads: {
       json: async () => ({ regions: { alps: { bbox: [10.4, 46.4, 12, 47.2], nodes } } }),
       heights,
@@ -141,6 +143,7 @@ test('a view loads the relief that it shows, and the next load all around it', a
     root: 'terrain',
     region: 'alps',
     ground,
+    clock,
     reads: {
       json: async () => ({ regions: { alps: { bbox: [2.4, 41.6, 18.4, 51.2], nodes } } }),
       heights: flat,
@@ -181,6 +184,7 @@ test('an opening view is drawn from the coarsest ground first, where there is an
     root: 'terrain',
     region: 'alps',
     ground: groundIn([5, 43, 17, 48]),
+    clock,
     reads: {
       json: async () => ({ regions: { alps: { bbox: [-6, 41.6, 18.4, 51.2], nodes } } }),
       heights,
@@ -206,6 +210,31 @@ test('an opening view is drawn from the coarsest ground first, where there is an
   relief.dispose();
 });
 
+test('an opening view is drawn from its own relief when the coarse ground is silent', async () => {
+  const runtime = fakeRuntime();
+  const relief = new OverviewRelief(makeStore(), new Scene(), frame, {
+    root: 'terrain',
+    region: 'alps',
+    ground: groundIn([5, 43, 17, 48]),
+    clock: runtime,
+    reads: {
+      json: async () => ({
+        regions: { alps: { bbox: [5, 43, 17, 48], nodes: { E0104_N0464: {} } } },
+      }),
+      heights: (plan, bytes) =>
+        plan.files[0]?.url.startsWith('g/') ? new Promise(() => {}) : flat(plan, bytes),
+    },
+  });
+  const camera = new PerspectiveCamera(80, 1, 5, 9_000_000);
+  const [x, z] = frame.toWorld(10.8, 46.8);
+  camera.position.set(x, 1_500_000, z);
+  camera.lookAt(x, 0, z);
+  void relief.load(() => {}, frustumOf(camera));
+  await runtime.advance(4000);
+  expect([relief.ready, Math.round(relief.heightAt(x, z))]).toEqual([true, 1000]);
+  relief.dispose();
+});
+
 test('nothing is left of coarse ground on the edges of relief that came before its neighbour', async () => {
   const heights: ReliefReads['heights'] = async (plan) => {
     const pairs = new Uint16Array(2 * plan.w * plan.h);
@@ -221,6 +250,7 @@ test('nothing is left of coarse ground on the edges of relief that came before i
     root: 'terrain',
     region: 'alps',
     ground: groundIn([5, 43, 11, 48]),
+    clock,
     reads: {
       json: async () => ({ regions: { alps: { bbox: [-6, 41.6, 18.4, 51.2], nodes } } }),
       heights,
@@ -243,6 +273,7 @@ test('a view draws the squares of relief that it shows, also on a bent map', asy
     root: 'terrain',
     region: 'alps',
     ground,
+    clock,
     reads: {
       json: async () => ({ regions: { alps: { bbox: [-6, 41.6, 18.4, 51.2], nodes } } }),
       heights: flat,
@@ -449,6 +480,7 @@ test('the ranges go on as they are drawn when the other one takes over', async (
     region: 'alps',
     also: [beside.image],
     ground,
+    clock,
     reads: {
       json: async () => ({
         regions: {
