@@ -159,7 +159,8 @@ test('files that are read together are kept or asked for anew one by one', async
   const reading = pool.loadSheet(plan, { bytes: 7 });
   expect(workers[0].said).toMatchObject([{ sheet: { files: [{ url: a }, { url: b }] }, bytes: 7 }]);
   answer({ id: 1, result: { pairs: new Uint16Array(12), failed: new Map([[b, 'cut off']]) } });
-  await reading;
+  // The caller looks for its own address.
+  expect([...(await reading).failed]).toEqual([['b', 'cut off']]);
   expect([...pool.landed]).toEqual([a]);
   void pool.loadSheet({ ...plan, files: plan.files.slice(1) }, {});
   expect(workers.flatMap(({ said }) => said).at(-1)).toMatchObject({ anew: [b] });

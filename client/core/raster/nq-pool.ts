@@ -155,13 +155,19 @@ export class NQPool {
   }
 
   /** Files that only serve together: the page hears of them once. */
-  loadSheet({ files, ...size }: SheetPlan, request: SheetRequest): Promise<HeightSheet> {
+  async loadSheet({ files, ...size }: SheetPlan, request: SheetRequest): Promise<HeightSheet> {
     const sheet = {
       ...size,
       files: files.map((file) => ({ ...file, url: this.#absolute(file.url) })),
     };
     const urls = sheet.files.map(({ url }) => url);
-    return this.#readAll(urls, { sheet }, request) as Promise<HeightSheet>;
+    const { pairs, failed } = (await this.#readAll(urls, { sheet }, request)) as HeightSheet;
+    // Told by the addresses that the caller gave.
+    const own = files.flatMap(({ url }, i) => {
+      const reason = failed.get(urls[i]!);
+      return reason === undefined ? [] : [[url, reason] as const];
+    });
+    return { pairs, failed: new Map(own) };
   }
 
   /**
