@@ -4,7 +4,7 @@ import type { ShellContext } from '../shell-context.ts';
 import { createFirstPicture } from './first-picture.ts';
 
 /** Snow lies after a second. Then programs are linked and the picture is drawn, which takes so long. */
-function start(linkMs: number, gpuMs = 0) {
+function start(linkMs: number, gpuMs = 0, distanceM = 9000) {
   const runtime = fakeRuntime();
   const startMs = runtime.ticksMs();
   const sinceMs = () => runtime.ticksMs() - startMs;
@@ -17,10 +17,16 @@ function start(linkMs: number, gpuMs = 0) {
   const S = {
     isCovered: true,
     merc: { nodeAt: () => node, nodes: new Map([['5/1/1', node]]), tick() {} },
+    ov: {
+      get coming() {
+        return Number(sinceMs() < 2000);
+      },
+    },
   };
   let drawnMs = Number.NaN;
   const map = {
     ovShowing: () => false,
+    viewDistance: () => distanceM,
     target: () => ({ x: 0, z: 0 }),
     poke() {},
     view: {
@@ -58,6 +64,18 @@ test.each([
   await runtime.advance(300);
   await isDone;
   expect(S.isCovered).toBe(false);
+});
+
+test.each([
+  ['a wide view waits for the snow around its first cells', 60_000, [true, false]],
+  ['a near one does not', 9000, [false, false]],
+])('%s', async (_, distanceM, covered) => {
+  const { S, runtime } = start(0, 0, distanceM);
+  const isCovered = async (ms: number) => {
+    await runtime.advance(ms);
+    return S.isCovered;
+  };
+  expect([await isCovered(1500), await isCovered(700)]).toEqual(covered);
 });
 
 test.each([

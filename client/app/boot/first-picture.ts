@@ -7,6 +7,8 @@ const LOOK_MS = 40;
 /** Longer than this the loading screen does not wait for ground, or it would hide a place that has none. */
 const GROUND_MS = 3000;
 const LINK_MS = 3000;
+/** From farther away a view shows more than the cells of its first pass, with the range's picture around them. */
+const WIDE_M = 40_000;
 /** A GPU that takes so long for the picture gets no other until the loading screen has faded. */
 const SLOW_MS = 250;
 const FADE_MS = 1000;
@@ -22,6 +24,7 @@ export function createFirstPicture({ S, map, runtime }: ShellContext): () => Pro
     if (map.ovShowing() || isBeyondGround(S, x, z)) return true;
     const { merc } = S;
     if (!merc?.nodeAt(x, z) || merc.dirty || merc.isReadingHeights) return false;
+    if (S.ov?.coming && map.viewDistance() > WIDE_M) return false;
     for (const { mesh, _needsFieldSync } of merc.nodes.values()) {
       if (mesh.visible && _needsFieldSync) return false;
     }

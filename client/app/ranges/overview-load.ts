@@ -32,7 +32,7 @@ export function createOverviewLoad(ctx: ShellContext): OverviewLoad {
   /** The first picture waits for nothing that lies beside the range, unless the visit opens there. */
   function isOpening(): boolean {
     const { x, z } = map.target();
-    return S.firstPass && (S.ovLanding || !isBeyondGround(S, x, z));
+    return S.isCovered && (S.ovLanding || !isBeyondGround(S, x, z));
   }
 
   function shownView(): Frustum {

@@ -167,14 +167,14 @@ test('a visit that opens on the whole range reads what lies around it after the 
   const beside = { setDay: vi.fn(async () => true), setBase: async () => false };
   const globe = { load: vi.fn(async () => true) };
   Object.assign(S.ov ?? {}, { images2: [beside] });
-  Object.assign(S, { globe, firstPass: true, ovLanding: true });
+  Object.assign(S, { globe, firstPass: true, isCovered: true, ovLanding: true });
   const { ovLoad } = createOverviewLoad(ctx);
   const opening = ovLoad();
   loads[0].resolve();
   expect([await opening, loads[0].hasView, shown[0]]).toEqual([true, true, 'day0']);
   expect([beside.setDay, globe.load].map((read) => read.mock.calls.length)).toEqual([0, 0]);
 
-  Object.assign(S, { firstPass: false });
+  Object.assign(S, { isCovered: false });
   Object.assign(S.ov?.terrain ?? {}, { ready: true });
   const rest = ovLoad();
   expect([globe.load.mock.calls.length, loads[1].hasView]).toEqual([0, true]);
