@@ -45,6 +45,8 @@ const STEP_S = 32;
 /** Quads along a mesh's side: half as many as there are heights, which all shade the ground. */
 const NODE_SEG = 45;
 
+/** Of a file of coarse ground, more or less: nothing lists their sizes. */
+const COARSE_BYTES = 24_000;
 /** Coarse ground that takes longer stands in for nothing: the loading screen gives up on a silent link soon after. */
 const STAND_IN_MS = 3000;
 
@@ -168,7 +170,7 @@ export class OverviewRelief implements OverviewTerrain {
       }
     }
     const isFirst = view && !this.nodes.size && jobs.length > 0;
-    const due = isFirst ? await this.#standIn(jobs) : jobs;
+    const due = isFirst ? await this.#standIn(jobs, onBytes) : jobs;
     const bytes = due.reduce((sum, job) => sum + job.bytes, 0);
     onBytes(bytes);
     if (due.length) await this.#read(due, bytes);
@@ -300,12 +302,12 @@ export class OverviewRelief implements OverviewTerrain {
   }
 
   /** Draws coarse ground where all of a node has it, and answers the other nodes. */
-  async #standIn(jobs: readonly Job[]): Promise<readonly Job[]> {
+  async #standIn(jobs: readonly Job[], onBytes: (bytes: number) => void): Promise<readonly Job[]> {
     const sheet = sheetOf(jobs.map(({ bounds }) => bounds));
     const isLate = new Promise<null>((end) => {
       this.#options.clock.after(STAND_IN_MS, () => end(null));
     });
-    const pairs = await Promise.race([this.#coarseGround(sheet), isLate]);
+    const pairs = await Promise.race([this.#coarseGround(sheet, onBytes), isLate]);
     if (this.#disposed) return [];
     if (!pairs) return jobs;
     const isWhole = ({ bounds }: Job) => {
@@ -322,13 +324,15 @@ export class OverviewRelief implements OverviewTerrain {
     return jobs.filter((job) => !isWhole(job));
   }
 
-  async #coarseGround(sheet: Sheet): Promise<HeightSheet['pairs'] | null> {
+  async #coarseGround(sheet: Sheet, onBytes: (bytes: number) => void) {
     const { reads, ground } = this.#options;
     try {
       const release = await ground();
       if (!release) return null;
       const plans = COARSE_LEVELS.map((z) => coarsePlan(release, z, sheet));
-      const read = await Promise.all(plans.map((plan) => reads.heights(plan, 0)));
+      const sizes = plans.map(({ files }) => COARSE_BYTES * files.length);
+      onBytes(sizes.reduce((sum, bytes) => sum + bytes));
+      const read = await Promise.all(plans.map((plan, i) => reads.heights(plan, sizes[i]!)));
       const pairs = new Uint16Array(2 * sheet.w * sheet.h);
       for (const [i, plan] of plans.entries()) drawCoarse(pairs, sheet, plan, read[i]!.pairs);
       goOnNorth(pairs, sheet.w);

@@ -73,6 +73,8 @@ const LISTEN_MS = 500;
 const SNOW_MS = 10_000;
 /** So long the code that answers taps has the link for itself. */
 const ANSWERS_MS = 3000;
+/** So long finer ground and pictures then wait for the snow around the view. */
+const AROUND_MS = 3000;
 /** Without the terrain's index there is nothing to draw, and the loading screen waits longer. */
 const INDEX_MS = 15_000;
 
@@ -276,7 +278,6 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
         await lateParts;
         if (q.get('stations_sheet') === '1') neighbours.stations.openStationsSheet();
       },
-      () => map.updateLOD(),
       () => {
         const today = S.rows.find(({ date }) => date === todayIso);
         if (
@@ -364,9 +365,12 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     const lateParts = parts.loadLateParts();
     // The map answers before it grows finer: on a slow link, pictures would keep that code waiting for seconds.
     const answering = Promise.race([lateParts.catch(console.error), patience(ANSWERS_MS)]);
-    const refining = answering.then(() => {
+    void answering.then(async () => {
+      // Who turns round at once finds snow there, too.
+      await Promise.race([map.updateLOD().catch(console.error), patience(AROUND_MS)]);
       S.firstPass = false;
       map.poke();
+      void map.updateLOD();
       void parts.forecast.afterStart();
     });
     writeAddress();
@@ -390,7 +394,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     if (phone.nativeOn()) phone.bootOk();
     if (onOverview) parts.startAvyIntroPulse();
     runtime.after(holdMs, async () => {
-      await refining;
+      await answering;
       afterFirstPaint(index, () => showPlaces(found, placeRead), lateParts, opening);
     });
   }

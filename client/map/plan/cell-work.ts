@@ -88,14 +88,15 @@ export function* askForCells(
 ): Generator<void, Asked> {
   const work: Promise<unknown>[] = [];
   let bytes = 0;
-  const { firstPass } = env.S;
+  const { firstPass, isCovered } = env.S;
   const [{ frustum }] = views;
-  // The map is not drawn from the cells' own heights, so its first picture needs none, and only the snow in view.
+  // The map is not drawn from the cells' own heights, so its start needs none, and its first picture only the snow in view.
   for (const { entry, tile } of firstPass ? [] : cells) {
     work.push(tile.setTier(entry.fillBlock ? 'farfill' : entry.fill ? 'far' : 'coarse'));
     yield;
   }
-  for (const cell of firstPass ? cells.filter(({ tile }) => isSeen(env, tile, frustum)) : cells) {
+  for (const cell of cells) {
+    if (isCovered && !isSeen(env, cell.tile, frustum)) continue;
     const { cid, fill } = cell.entry;
     const isNear = wantsFine(cell, views) || keepsFine(env, cell, views, ix);
     const pick = (fine: ProductIndex | null, coarse: ProductIndex | null) => {
