@@ -363,11 +363,12 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     const onOverview = await openOnOverview(ctx, splash, index, silence);
     const holdMs = await drawFirstDay(index, terrain);
     const lateParts = parts.loadLateParts();
+    // Whoever drags or turns the map at once finds snow there, too.
+    const snowAround = map.updateLOD().catch(console.error);
     // The map answers before it grows finer: on a slow link, pictures would keep that code waiting for seconds.
     const answering = Promise.race([lateParts.catch(console.error), patience(ANSWERS_MS)]);
     void answering.then(async () => {
-      // Who turns round at once finds snow there, too.
-      await Promise.race([map.updateLOD().catch(console.error), patience(AROUND_MS)]);
+      await Promise.race([snowAround, patience(AROUND_MS)]);
       S.firstPass = false;
       map.poke();
       void map.updateLOD();
