@@ -209,9 +209,7 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
       state.active = false;
       made.hand.closed();
       made.panel.closed();
-      followLines();
-      made.route.draw();
-      made.route.drawPaint();
+      drawAll();
     },
 
     async startAt(lon, lat, to) {
@@ -255,7 +253,11 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
 
     setTool: made.panel.setTool,
     consume: made.hand.consume,
-    viewTap: ({ clientX, clientY }) => isLookedAt(state) && made.notes.tap(clientX, clientY),
+    viewTap({ clientX, clientY }) {
+      if (isLookedAt(state)) return made.notes.tap(clientX, clientY);
+      made.notes.select(null);
+      return false;
+    },
     hoverInfo: made.hand.hoverInfo,
     hoverClear: made.hand.hoverClear,
     refreshSnow: made.legs.readAgain,

@@ -27,6 +27,8 @@ export interface CellSnow {
   readonly field: FieldEntry | null;
   /** There is none, or maybe not the best, since files are missing which may soon be there. */
   readonly isMissing: boolean;
+  /** Why better snow than this could not be read. */
+  readonly failure?: unknown;
 }
 
 /** The preferred product's when it has the cell, else the other's. Rejects when only a failed read may have it. */
@@ -38,7 +40,8 @@ export async function readCell(
 ): Promise<CellSnow> {
   let isPublished = false;
   let isMissing = false;
-  let isUnread = false;
+  /** Of the list of corrected snow, while the plain one stands in. */
+  let unread: unknown;
   /** Of a read that may soon succeed. */
   let failure: unknown;
   const unlessLost = <Read>(reading: Promise<Read>): Promise<Read | null> =>
@@ -51,14 +54,17 @@ export async function readCell(
     const index = await unlessLost(loadIndex(entry, SILENT));
     if (!index) continue;
     isPublished = true;
-    isUnread ||= index.unread !== undefined;
+    unread ??= index.unread;
     const field = index.cellSet?.has(cell)
       ? await unlessLost(loadField(index, cell, SILENT))
       : null;
-    if (field) return { isPublished, field, isMissing: isUnread || failure !== undefined };
+    if (field) {
+      failure ??= unread;
+      return { isPublished, field, isMissing: failure !== undefined, failure };
+    }
   }
   if (failure !== undefined) throw failure;
-  return { isPublished, field: null, isMissing: isMissing || isUnread };
+  return { isPublished, field: null, isMissing: isMissing || unread !== undefined };
 }
 
 /** Metres on each day, NaN where the forecast gives none. The other product's depth is taken rather than none. */

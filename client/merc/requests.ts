@@ -25,4 +25,3 @@ export interface PictureRequest extends TileRequest {
   readonly firstPic: boolean;
 }
 
-export type MercRequest = HeightsRequest | PictureRequest;
