@@ -5,7 +5,7 @@ import type { LonLat } from '../geo/lon-lat.ts';
 import type { TourEditor } from '../neighbours/tour-editor.ts';
 import { newRoute } from '../route/document/new-route.ts';
 import { noteAnchor } from '../route/document/notes.ts';
-import { byId, legs } from '../route/document/read.ts';
+import { byId, legs, pointsAlong } from '../route/document/read.ts';
 import type { TourDocument } from '../route/document/types.ts';
 import { ROUTE_FINDER } from '../route/search/finder.ts';
 import { createRouteTerrain } from '../route/terrain/route-terrain.ts';
@@ -136,13 +136,13 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
   /** A tour that is saved names the connections that it runs over, and the file has to be written within a click. */
   function readNetwork(): void {
     if (!state.active || made.reading.isRunning) return;
-    const points = legs(state.doc).flatMap(({ geometry }) => geometry.coordinates);
+    const points = pointsAlong(legs(state.doc));
     if (!points.length) return;
     host.readTourGraph(points).catch((error) => console.warn("the tours' network", error));
   }
 
   async function readGround(): Promise<void> {
-    const points = legs(state.doc).flatMap(({ geometry }) => geometry.coordinates);
+    const points = pointsAlong(legs(state.doc));
     if (!points.length || !made.legs.isTourHere()) return;
     await terrain.ensure(points);
     state.samples.clear();

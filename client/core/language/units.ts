@@ -93,7 +93,6 @@ export function createUnits({ local, tab }: Pick<Runtime, 'local' | 'tab'>) {
   };
 }
 
-
 export const {
   refCm,
   declared,
