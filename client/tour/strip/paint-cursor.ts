@@ -44,12 +44,13 @@ function paintReadout(
 ) {
   const fontOf = (i: number) => `${i ? 400 : 600} 11px ${FONT}`;
   const inset = ({ swatch }: ReadoutLine) => (swatch ? SWATCH.w + SWATCH.gap : 0);
-  ink.font = fontOf(1);
   const widest = x1 - x0 - 8;
-  const letters = (widest - 2 * PAD - SWATCH.w - SWATCH.gap) / ink.measureText('x').width;
-  const lines = told.flatMap((line) =>
-    wrapText(line.text, letters).map((text, k) => (k ? { text } : { ...line, text })),
-  );
+  ink.font = fontOf(1);
+  const lines = told.flatMap((line) => {
+    const { text } = line;
+    const letters = (text.length * (widest - 2 * PAD - inset(line))) / ink.measureText(text).width;
+    return wrapText(text, letters).map((part, k) => (k ? { text: part } : { ...line, text: part }));
+  });
   const widths = lines.map((line, i) => {
     ink.font = fontOf(i);
     return ink.measureText(line.text).width + inset(line);
