@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { fakeRuntime } from '../core/fake-runtime.ts';
 import type { DayRow } from '../forecast/records.ts';
 import { REGIONS } from '../geo/regions.ts';
 import type { StationRecord } from '../map/ports/stations.ts';
@@ -115,6 +116,7 @@ test('a season that was read yesterday takes in the day that is graded since', a
       files = read;
       return true;
     },
+    fakeRuntime(),
   );
   files.set('2027-01-20', fileOf(12));
   const next = [row(19, 'x'), row(20, 'x'), row(21)].map((day) => ({ ...day, rel: day.rel - 1 }));
@@ -147,6 +149,7 @@ test('a season is read a few files at a time, the days in view first, until nobo
       grown.push(season.filter(({ file, obs }) => file && obs === 0).length);
       return grown.length < 2;
     },
+    fakeRuntime(),
   );
   expect(read[0]).toBe(0);
   expect([most < 10, grown]).toEqual([true, [7, 15]]);
