@@ -105,7 +105,8 @@ export function createPointWeather(parts: PointWeatherParts): PointWeather {
       .catch(() => []);
     if (now.kind !== 'ok' || now.fc !== fc || own !== wanted) return;
     const held = (wanted && now.ours) ?? null;
-    tell({ ...now, ours: depths.some(Number.isFinite) ? depths : held });
+    const ours = depths.some(Number.isFinite) ? depths : held;
+    if (ours !== now.ours) tell({ ...now, ours });
   }
 
   const rangesOf = ({ ens }: WeatherBundle): Promise<Ranges> =>
@@ -137,7 +138,10 @@ export function createPointWeather(parts: PointWeatherParts): PointWeather {
       void readOurs();
       void readRanges(bundle);
     } else if (now.fc !== fc) void replace(bundle);
-    else if (!now.ranges || isMissing(now.ranges)) void readRanges(bundle);
+    else {
+      if (!now.ranges || isMissing(now.ranges)) void readRanges(bundle);
+      if (own && now.ours === null) void readOurs(); // its days may just not have been read
+    }
   }
 
   function fail(reason: string): void {
