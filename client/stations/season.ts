@@ -43,22 +43,24 @@ export async function readSeason(
   const files: SeasonFiles = new Map();
   const away = ({ date }: DayRow) => Math.abs(Date.parse(date) - Date.parse(shown));
   const waiting = fileRows(rows).toSorted((a, b) => away(a) - away(b));
-  for (;;) {
-    const lost: DayRow[] = [];
-    do {
-      await Promise.all(
-        waiting.splice(0, AT_A_TIME).map(async (row) => {
-          const file = await read(row).catch(() => null);
-          if (file) files.set(row.date, file);
-          else lost.push(row);
-        }),
-      );
-      if (!grown(files, !waiting.length)) return;
-    } while (waiting.length);
-    if (!lost.length) return;
-    await pause(clock, AGAIN_MS);
-    waiting.push(...lost);
-  }
+  const lost: DayRow[] = [];
+  /** Stays so while the lost ones are read again: a card that has its numbers keeps them. */
+  let isWhole = false;
+  do {
+    await Promise.all(
+      waiting.splice(0, AT_A_TIME).map(async (row) => {
+        const file = await read(row).catch(() => null);
+        if (file) files.set(row.date, file);
+        else lost.push(row);
+      }),
+    );
+    isWhole ||= !waiting.length;
+    if (!grown(files, isWhole)) return;
+    if (!waiting.length && lost.length) {
+      await pause(clock, AGAIN_MS);
+      waiting.push(...lost.splice(0));
+    }
+  } while (waiting.length);
 }
 
 export interface NoteFacts {

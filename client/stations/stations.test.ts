@@ -154,3 +154,27 @@ test('a season is read a few files at a time, the days in view first, until nobo
   expect(read[0]).toBe(0);
   expect([most < 10, grown]).toEqual([true, [7, 15]]);
 });
+
+test('lost files of a season come later, and take no numbers off the card meanwhile', async () => {
+  const rows = Array.from({ length: 12 }, (_, i) => row(i + 1, 'x'));
+  const runtime = fakeRuntime();
+  let isLost = true;
+  const told: (readonly [files: number, isWhole: boolean])[] = [];
+  const reading = readSeason(
+    rows,
+    '2027-01-20',
+    async () => (isLost ? Promise.reject(new Error('503')) : { stations: [] }),
+    (files, isWhole) => told.push([files.size, isWhole]) > 0,
+    runtime,
+  );
+  await runtime.advance(1000);
+  isLost = false;
+  await runtime.advance(60_000);
+  await reading;
+  expect(told).toEqual([
+    [0, false],
+    [0, true],
+    [8, true],
+    [12, true],
+  ]);
+});

@@ -168,6 +168,8 @@ export function passesSection(
     show(known.length === listed.length);
   }
 
-  fill().catch(() => {}); // the panel tells of another area by now
+  fill().catch((error: unknown) => {
+    if (!life.aborted) throw error;
+  });
   return h('section', '', h('h3', '', t('Ski passes')), rows);
 }
