@@ -49,9 +49,13 @@ export async function readSeason(
   do {
     await Promise.all(
       waiting.splice(0, AT_A_TIME).map(async (row) => {
-        const file = await read(row).catch(() => null);
-        if (file) files.set(row.date, file);
-        else lost.push(row);
+        try {
+          const file = await read(row);
+          if (file) files.set(row.date, file);
+        } catch (error) {
+          // One that was never published will hardly come now.
+          if ((error as { status?: number }).status !== 404) lost.push(row);
+        }
       }),
     );
     isWhole ||= !waiting.length;

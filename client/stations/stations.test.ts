@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { fakeRuntime } from '../core/fake-runtime.ts';
+import { statusError } from '../core/net/fetches.ts';
 import type { DayRow } from '../forecast/records.ts';
 import { REGIONS } from '../geo/regions.ts';
 import type { StationRecord } from '../map/ports/stations.ts';
@@ -163,7 +164,11 @@ test('lost files of a season come later, and take no numbers off the card meanwh
   const reading = readSeason(
     rows,
     '2027-01-20',
-    async () => (isLost ? Promise.reject(new Error('503')) : { stations: [] }),
+    async ({ rel }) => {
+      if (rel === -10) throw statusError(404, 'never published');
+      if (isLost) throw statusError(503, 'lost');
+      return { stations: [] };
+    },
     (files, isWhole) => told.push([files.size, isWhole]) > 0,
     runtime,
   );
@@ -175,6 +180,6 @@ test('lost files of a season come later, and take no numbers off the card meanwh
     [0, false],
     [0, true],
     [8, true],
-    [12, true],
+    [11, true],
   ]);
 });
