@@ -426,7 +426,7 @@ test('a list that cannot be written at once is written later, and fails no publi
     };
     for (const [title, failures, listed] of [
       ['Serles', 2, ['Serles']],
-      ['Habicht', 9, ['Serles']],
+      ['Habicht', 25, ['Serles']],
     ] as const) {
       refused = failures;
       expect(await publish(tour('a', title))).toMatchObject({ status: 200, ok: true });

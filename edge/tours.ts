@@ -19,8 +19,8 @@ const LONGEST_INSTANT = 40;
 const KEYS_PER_PAGE = 200;
 /** Each may take some ten megabytes while it is read. */
 const READ_AT_ONCE = 4;
-/** The storage refuses to write an object twice within a second. */
-const WRITE_TRIES = 4;
+/** The storage refuses to write an object twice within a second, and many may publish at once. */
+const WRITE_TRIES = 20;
 const WRITE_AGAIN_MS = 1100;
 const INDEX = 'tour/index.json';
 const STORED: HttpMetadata = {

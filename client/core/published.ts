@@ -1,5 +1,5 @@
-// The kinds of files that the site publishes beside the page. Whoever reads one asks this list for its address, and
-// whoever keeps copies goes by it.
+// The kinds of files that the site publishes beside the page: their addresses, whether their content changes, and who
+// keeps copies of them.
 import type { DATA_PREFIXES } from './address/place-slug.ts';
 
 export interface PublishedFile {

@@ -5,7 +5,7 @@ import type { LonLat } from '../geo/lon-lat.ts';
 import type { TourEditor } from '../neighbours/tour-editor.ts';
 import { newRoute } from '../route/document/new-route.ts';
 import { noteAnchor } from '../route/document/notes.ts';
-import { byId, legs } from '../route/document/read.ts';
+import { byId, legs, pointsAlong } from '../route/document/read.ts';
 import type { TourDocument } from '../route/document/types.ts';
 import { ROUTE_FINDER } from '../route/search/finder.ts';
 import { createRouteTerrain } from '../route/terrain/route-terrain.ts';
@@ -136,13 +136,13 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
   /** A tour that is saved names the connections that it runs over, and the file has to be written within a click. */
   function readNetwork(): void {
     if (!state.active || made.reading.isRunning) return;
-    const points = legs(state.doc).flatMap(({ geometry }) => geometry.coordinates);
+    const points = pointsAlong(legs(state.doc));
     if (!points.length) return;
     host.readTourGraph(points).catch((error) => console.warn("the tours' network", error));
   }
 
   async function readGround(): Promise<void> {
-    const points = legs(state.doc).flatMap(({ geometry }) => geometry.coordinates);
+    const points = pointsAlong(legs(state.doc));
     if (!points.length || !made.legs.isTourHere()) return;
     await terrain.ensure(points);
     state.samples.clear();
@@ -209,9 +209,7 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
       state.active = false;
       made.hand.closed();
       made.panel.closed();
-      followLines();
-      made.route.draw();
-      made.route.drawPaint();
+      drawAll();
     },
 
     async startAt(lon, lat, to) {
@@ -255,7 +253,11 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
 
     setTool: made.panel.setTool,
     consume: made.hand.consume,
-    viewTap: ({ clientX, clientY }) => isLookedAt(state) && made.notes.tap(clientX, clientY),
+    viewTap({ clientX, clientY }) {
+      if (isLookedAt(state)) return made.notes.tap(clientX, clientY);
+      made.notes.select(null);
+      return false;
+    },
     hoverInfo: made.hand.hoverInfo,
     hoverClear: made.hand.hoverClear,
     refreshSnow: made.legs.readAgain,

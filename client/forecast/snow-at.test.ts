@@ -58,5 +58,5 @@ test('where the snow in 30 m cannot be read, that in 120 m stands in for a while
     loadField: vi.fn(async () => field).mockRejectedValueOnce(new TypeError('Failed to fetch')),
   };
   const snow = await readCell(reads as never, row, CELL);
-  expect(snow).toEqual({ isPublished: true, field, isMissing: true });
+  expect(snow).toMatchObject({ isPublished: true, field, isMissing: true });
 });

@@ -27,6 +27,8 @@ export interface CellSnow {
   readonly field: FieldEntry | null;
   /** There is none, or maybe not the best, since files are missing which may soon be there. */
   readonly isMissing: boolean;
+  /** Why better snow than this could not be read. */
+  readonly failure?: unknown;
 }
 
 /** The preferred product's when it has the cell, else the other's. Rejects when only a failed read may have it. */
@@ -38,7 +40,8 @@ export async function readCell(
 ): Promise<CellSnow> {
   let isPublished = false;
   let isMissing = false;
-  let isUnread = false;
+  /** Of the list of corrected snow, while the plain one stands in. */
+  let unread: unknown;
   /** Of a read that may soon succeed. */
   let failure: unknown;
   const unlessLost = <Read>(reading: Promise<Read>): Promise<Read | null> =>
@@ -51,41 +54,45 @@ export async function readCell(
     const index = await unlessLost(loadIndex(entry, SILENT));
     if (!index) continue;
     isPublished = true;
-    isUnread ||= index.unread !== undefined;
+    unread ??= index.unread;
     const field = index.cellSet?.has(cell)
       ? await unlessLost(loadField(index, cell, SILENT))
       : null;
-    if (field) return { isPublished, field, isMissing: isUnread || failure !== undefined };
+    if (field) {
+      failure ??= unread;
+      return { isPublished, field, isMissing: failure !== undefined, failure };
+    }
   }
   if (failure !== undefined) throw failure;
-  return { isPublished, field: null, isMissing: isMissing || isUnread };
+  return { isPublished, field: null, isMissing: isMissing || unread !== undefined };
 }
 
-/** Metres on each day, NaN where the forecast gives none. The other product's depth is taken rather than none. */
+/** On each day: NaN where the forecast gives none, and undefined where it could not be read. */
+export type Depths = readonly (number | undefined)[];
+
+/** Metres. The other product's depth is taken rather than none. */
 async function spotDepths(
-  { loadIndex, loadField }: CellReads,
+  reads: CellReads,
   rows: readonly (DayRow | undefined)[],
   [lon, lat]: LonLat,
-): Promise<number[]> {
-  const reads: CellReads = {
-    loadIndex: (...which) => loadIndex(...which).catch(() => null),
-    loadField,
-  };
+): Promise<Depths> {
   const cell = cellOf(lon, lat);
-  const fields: (FieldEntry | null)[] = [];
+  const fields: (FieldEntry | null | undefined)[] = [];
   for (const row of rows) {
-    const snow = row?.any && (await readCell(reads, row, cell).catch(() => null));
-    fields.push(snow ? snow.field : null);
+    const lost = () => ({ field: undefined });
+    const snow = row?.any ? await readCell(reads, row, cell).catch(lost) : { field: null };
+    fields.push(snow.field);
   }
   // Without a network, some days may only be there with the stations' corrections, and others without: most win.
-  const known = fields.filter((field) => field !== null);
+  const known = fields.filter((field) => field != null);
   const isCorrected = known.filter((field) => field.isCorrected).length > known.length / 2;
   const { w, e, s, n } = cellEdges(cell);
-  return fields.map((field) =>
-    field?.isCorrected === isCorrected
+  return fields.map((field) => {
+    if (field === undefined) return undefined;
+    return field?.isCorrected === isCorrected
       ? fieldAtUV(field, (lon - w) / (e - w), (n - lat) / (n - s))
-      : Number.NaN,
-  );
+      : Number.NaN;
+  });
 }
 
 /**
@@ -103,12 +110,14 @@ export async function depthSeries(
   forecast: CellReads & { readonly S: Pick<ForecastState, 'rows'> },
   places: readonly LonLat[],
   days: readonly string[],
-): Promise<number[]> {
+): Promise<Depths> {
   const rows = rowsOf(forecast.S.rows, days);
   const series = await Promise.all(places.map((place) => spotDepths(forecast, rows, place)));
   return rows.map((_, day) => {
-    const known = series.map((depths) => depths[day]).filter(Number.isFinite);
+    const depths = series.map((each) => each[day]);
+    const known = depths.filter((metres) => metres !== undefined && Number.isFinite(metres));
     const isEnough = known.length >= Math.max(1, LEAST_SHARE * places.length);
-    return isEnough ? 100 * median(known) : Number.NaN;
+    if (isEnough) return 100 * median(known as number[]);
+    return depths.includes(undefined) ? undefined : Number.NaN;
   });
 }

@@ -24,5 +24,3 @@ export interface PictureRequest extends TileRequest {
   /** The node shows none yet. */
   readonly firstPic: boolean;
 }
-
-export type MercRequest = HeightsRequest | PictureRequest;

@@ -89,9 +89,12 @@ test('a base day whose files are missing is not published, until they are there'
   expect([state.refreshes, ask(), asked.length]).toEqual([2, 'not published', 2]);
 });
 
-test.each(['2027-01-20', '2027-01-21'])(
+test.each([
+  ['2027-01-20', 'no connection'],
+  ['2027-01-21', { metres: Number.NaN }],
+])(
   'once the list of corrected snow of %s can be read, the change is told',
-  async (lost) => {
+  async (lost, meanwhile) => {
     const { S, ts, env, ask, answer, runtime } = fake();
     S.since = 1;
     S.rows = S.rows.map(({ date, fine: fallback }) =>
@@ -114,8 +117,8 @@ test.each(['2027-01-20', '2027-01-21'])(
       ask();
       await serve();
       told.push(ask());
-      await runtime.advance(60_100);
+      await runtime.advance(15_100);
     }
-    expect(told).toMatchObject([{ metres: Number.NaN }, { metres: 1.5 }]);
+    expect(told).toMatchObject([meanwhile, { metres: 1.5 }]);
   },
 );

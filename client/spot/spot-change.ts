@@ -2,6 +2,7 @@
 // the change itself is shown; at other times it is read for the spot's cell alone.
 import { pairId } from '../forecast/answers.ts';
 import { type CellSnow, readCell } from '../forecast/snow-at.ts';
+import { areAlike } from '../ground/cells/snow-change.ts';
 import type { SpotHost } from './host.ts';
 import { type Change, changeAtUV, type SpotReading } from './spot-reading.ts';
 import { createSpotReads, type Waiting } from './spot-reads.ts';
@@ -35,6 +36,8 @@ export function createSpotChanges(
       const key = [pairId(base, S.dataRoot ?? ''), product, field.isCorrected, cell].join('/');
       const snow = reads.want(key, async () => {
         const value = await readCell(env, base, cell, product);
+        // Plain snow that stands in for corrected tells of no change.
+        if (value.failure && value.field && !areAlike(field, value.field)) throw value.failure;
         return { value, isMissing: value.isMissing };
       });
       if (typeof snow === 'string') return snow;

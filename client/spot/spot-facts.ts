@@ -102,12 +102,12 @@ export interface SpotFactsOptions {
   /** The day whose stations stand for the shown one. */
   stationRow(): DayRow | null;
   loadStations(row: DayRow): Promise<StationFile | null>;
-  readonly clock: Pick<Clock, 'ticksMs'>;
-  /** A file that was asked for has come, or failed to. */
+  readonly clock: Pick<Clock, 'after'>;
+  /** A file that was asked for has come, or failed to, or may be asked for again. */
   onReady(): void;
 }
 
-type Loaded = 'loading' | StationFile | { readonly failedMs: number };
+type Loaded = 'loading' | 'failed' | StationFile;
 
 export function createSpotFacts(options: SpotFactsOptions) {
   const { clock } = options;
@@ -137,19 +137,20 @@ export function createSpotFacts(options: SpotFactsOptions) {
   async function load(row: DayRow): Promise<void> {
     files.set(row, 'loading');
     const file = await options.loadStations(row).catch(() => null);
-    files.set(row, file ?? { failedMs: clock.ticksMs() });
+    files.set(row, file ?? 'failed');
+    if (!file) {
+      clock.after(RETRY_MS, () => {
+        files.delete(row);
+        options.onReady();
+      });
+    }
     options.onReady();
   }
 
   function fileOf(row: DayRow): Loaded {
     const known = files.get(row);
-    const isOld =
-      typeof known === 'object' &&
-      'failedMs' in known &&
-      clock.ticksMs() - known.failedMs >= RETRY_MS;
-    if (known && !isOld) return known;
-    void load(row);
-    return 'loading';
+    if (!known) void load(row);
+    return known ?? 'loading';
   }
 
   function stationCell(at: Located, isCorrected: boolean): HTMLElement {
@@ -159,7 +160,7 @@ export function createSpotFacts(options: SpotFactsOptions) {
     if (!row?.stations) return cell(label, t('no station file by this day'));
     const file = fileOf(row);
     if (file === 'loading') return cell(label, t('loading…'));
-    if ('failedMs' in file) return cell(label, t('the station file did not load'));
+    if (file === 'failed') return cell(label, t('the station file did not load'));
     const station = nearest(file.stations ?? [], at, () => true);
     if (!station) return cell(label, t('none in the file'));
     last.station = station;

@@ -7,7 +7,7 @@ import { loadModule } from '../core/load-module.ts';
 import { missingPart } from '../core/missing-part.ts';
 import { untilAnswered } from '../core/net/until-answered.ts';
 import { snowDate } from '../forecast/calendar.ts';
-import { depthSeries } from '../forecast/snow-at.ts';
+import { type Depths, depthSeries } from '../forecast/snow-at.ts';
 import { METRES_PER_DEGREE, metresPerLon } from '../geo/frame.ts';
 import type { LonLat } from '../geo/lon-lat.ts';
 import type { GroundHit } from '../ground/ground-questions.ts';
@@ -44,7 +44,7 @@ export interface SpotWeather {
   /** None is loaded yet, and the map reads it. */
   isSnowComing(lon: number, lat: number): boolean;
   /** Centimetres on each day, in the middle of all places. */
-  depthSeries(places: readonly LonLat[], days: readonly string[]): Promise<number[]>;
+  depthSeries(places: readonly LonLat[], days: readonly string[]): Promise<Depths>;
   /** A day of a chart was pressed. */
   pickDay(iso: string): void;
 }

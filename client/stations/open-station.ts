@@ -141,12 +141,18 @@ export function createStationOpener(host: StationsHost, diamonds: Diamonds): Sta
     flyToStation(s, dist ?? near());
     const mine = ++opening;
     season = null;
-    void readSeason(S.rows, gradedDate(), host.loadStations, (files, isWhole) => {
-      if (mine !== opening || S.selectedStation !== id) return false;
-      season = { files, isWhole };
-      stationUI.setSeries(seasonNow(season, id), !isWhole);
-      return true;
-    });
+    void readSeason(
+      S.rows,
+      gradedDate(),
+      host.loadStations,
+      (files, isWhole) => {
+        if (mine !== opening || S.selectedStation !== id) return false;
+        season = { files, isWhole };
+        stationUI.setSeries(seasonNow(season, id), !isWhole);
+        return true;
+      },
+      runtime,
+    );
   }
 
   host.onSheetClosed('sheetStation', () => {

@@ -2,6 +2,8 @@
 
 import { fmtDate } from '../core/days/dates.ts';
 import { t } from '../core/language/i18n.ts';
+import { pause } from '../core/net/until-answered.ts';
+import type { Clock } from '../core/runtime.ts';
 import { runSentence } from '../forecast/calendar.ts';
 import type { DayRow, ProductEntry } from '../forecast/records.ts';
 import type { StationFile } from '../map/ports/stations.ts';
@@ -9,6 +11,8 @@ import { measured, type StationDay } from './card/season-day.ts';
 
 /** Files that are read at a time: a season in spring has two hundred. */
 const AT_A_TIME = 8;
+/** Until those that did not load are asked for again. */
+const AGAIN_MS = 60_000;
 
 /** By date: each manifest makes new rows. */
 export type SeasonFiles = Map<string, StationFile>;
@@ -21,11 +25,12 @@ export const seasonOf = (rows: readonly DayRow[], files: SeasonFiles, id: string
     rel: row.rel,
     any: row.any,
     forecast: row.rel > 0,
+    isUnread: Boolean(row.stations) && !files.has(row.date),
     ...measured(files.get(row.date)?.stations.find((station) => station.id === id)),
   }));
 
 /**
- * Files that do not load are left out. The days around `shown` come first: they are in view. `grown` is
+ * Files that do not load are left out until they do. The days around `shown` come first: they are in view. `grown` is
  * told after each handful, and stops the reading by answering false.
  */
 export async function readSeason(
@@ -33,18 +38,33 @@ export async function readSeason(
   shown: string,
   read: (row: DayRow) => Promise<StationFile | null>,
   grown: (files: SeasonFiles, isWhole: boolean) => boolean,
+  clock: Pick<Clock, 'after'>,
 ): Promise<void> {
   const files: SeasonFiles = new Map();
   const away = ({ date }: DayRow) => Math.abs(Date.parse(date) - Date.parse(shown));
   const waiting = fileRows(rows).toSorted((a, b) => away(a) - away(b));
+  const lost: DayRow[] = [];
+  /** Stays so while the lost ones are read again: a card that has its numbers keeps them. */
+  let isWhole = false;
   do {
     await Promise.all(
       waiting.splice(0, AT_A_TIME).map(async (row) => {
-        const file = await read(row).catch(() => null);
-        if (file) files.set(row.date, file);
+        try {
+          const file = await read(row);
+          if (file) files.set(row.date, file);
+        } catch (error) {
+          // One that was never published will hardly come now.
+          if ((error as { status?: number }).status !== 404) lost.push(row);
+        }
       }),
     );
-  } while (grown(files, !waiting.length) && waiting.length);
+    isWhole ||= !waiting.length;
+    if (!grown(files, isWhole)) return;
+    if (!waiting.length && lost.length) {
+      await pause(clock, AGAIN_MS);
+      waiting.push(...lost.splice(0));
+    }
+  } while (waiting.length);
 }
 
 export interface NoteFacts {

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { fakeRuntime } from '../core/fake-runtime.ts';
+import { statusError } from '../core/net/fetches.ts';
 import type { DayRow } from '../forecast/records.ts';
 import { REGIONS } from '../geo/regions.ts';
 import type { StationRecord } from '../map/ports/stations.ts';
@@ -115,6 +117,7 @@ test('a season that was read yesterday takes in the day that is graded since', a
       files = read;
       return true;
     },
+    fakeRuntime(),
   );
   files.set('2027-01-20', fileOf(12));
   const next = [row(19, 'x'), row(20, 'x'), row(21)].map((day) => ({ ...day, rel: day.rel - 1 }));
@@ -147,7 +150,36 @@ test('a season is read a few files at a time, the days in view first, until nobo
       grown.push(season.filter(({ file, obs }) => file && obs === 0).length);
       return grown.length < 2;
     },
+    fakeRuntime(),
   );
   expect(read[0]).toBe(0);
   expect([most < 10, grown]).toEqual([true, [7, 15]]);
+});
+
+test('lost files of a season come later, and take no numbers off the card meanwhile', async () => {
+  const rows = Array.from({ length: 12 }, (_, i) => row(i + 1, 'x'));
+  const runtime = fakeRuntime();
+  let isLost = true;
+  const told: (readonly [files: number, isWhole: boolean])[] = [];
+  const reading = readSeason(
+    rows,
+    '2027-01-20',
+    async ({ rel }) => {
+      if (rel === -10) throw statusError(404, 'never published');
+      if (isLost) throw statusError(503, 'lost');
+      return { stations: [] };
+    },
+    (files, isWhole) => told.push([files.size, isWhole]) > 0,
+    runtime,
+  );
+  await runtime.advance(1000);
+  isLost = false;
+  await runtime.advance(60_000);
+  await reading;
+  expect(told).toEqual([
+    [0, false],
+    [0, true],
+    [8, true],
+    [11, true],
+  ]);
 });

@@ -148,6 +148,7 @@ export async function open(ground: string, what: 'tour' | 'empty', touchSeen = f
 export function close(): void {
   editor.state.active = false;
   editor.rooms.panel.closed();
+  editor.rooms.notes.draw();
 }
 
 /** A stroke round the middle of the map, as the hand hands it on. */

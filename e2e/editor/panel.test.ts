@@ -131,25 +131,36 @@ test('the list tells which lifts run, and only of closed runs', async ({ open })
   expect(await told(), 'on the way to where B leaves').toEqual(['Closed.']);
 });
 
-test('a note is drawn, written, found again and taken back', async ({ open }) => {
+test('a note is drawn, written, found again, taken back, and told when the editor has closed', async ({
+  open,
+}) => {
   const page = await open({ viewport: { width: 1280, height: 800 }, reducedMotion: 'reduce' });
   const editor = (await labIn(page)).load<typeof import('./panel.page.ts')>(
     'e2e/editor/panel.page.ts',
   );
   await editor.open(GROUND, 'tour');
   const before = await editor.notesNow();
-  await editor.circle();
-  await page.locator('#teNoteT').fill('Crevasses');
-  if (PICTURES) await page.screenshot({ path: join(PICTURES, 'note-box.png') });
-  await page.locator('#teNoteT').press('Enter');
+  const write = async () => {
+    await editor.circle();
+    await page.locator('#teNoteT').fill('Crevasses');
+    if (PICTURES) await page.screenshot({ path: join(PICTURES, 'note-box.png') });
+    await page.locator('#teNoteT').press('Enter');
+  };
+  const told = page.locator('.te-nl.on > .te-nl-text', { hasText: 'Crevasses' });
+  await write();
   expect(await editor.notesNow()).toEqual([...before, ['Polygon', 'Crevasses']]);
   expect(await page.locator('#teNoteBox').isHidden()).toBe(true);
 
   expect(await editor.tap()).toBe(true);
-  await page.locator('.te-nl.on > .te-nl-text', { hasText: 'Crevasses' }).waitFor();
+  await told.waitFor();
   if (PICTURES) await page.screenshot({ path: join(PICTURES, 'note.png') });
   await page.locator('.te-nl.on .link').click();
   await editor.undo();
   expect(await editor.notesNow()).toEqual(before);
   expect(await page.locator('#teNoteBox').isHidden()).toBe(true);
+
+  await write();
+  await editor.close();
+  expect(await editor.tap()).toBe(true);
+  await told.waitFor();
 });

@@ -1,7 +1,7 @@
 // The ground under a tour's line, for whoever asks what it meets on its way.
 import type { LineSamples } from '../../bulletins/danger/line-danger.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
-import { densify } from '../../route/line/densify.ts';
+import { densifyPoints } from '../../route/line/densify.ts';
 import { createRouteTerrain, type RouteTerrainParts } from '../../route/terrain/route-terrain.ts';
 
 /** No region and no height is passed by unseen. */
@@ -16,11 +16,7 @@ export async function groundUnder(
   parts: Pick<RouteTerrainParts, 'ts' | 'after'>,
 ): Promise<LineSamples> {
   const points = ways.flatMap((way) => {
-    const line = densify(
-      way.map(([lon]) => lon),
-      way.map(([, lat]) => lat),
-      STEP_M,
-    );
+    const line = densifyPoints(way, STEP_M);
     return Array.from(line.lon, (lon, i): LonLat => [lon, line.lat[i] as number]);
   });
   const terrain = createRouteTerrain(parts);

@@ -8,7 +8,7 @@ import type { OpenTourEditor } from '../../editor/editor.ts';
 import type { ShownTour } from '../../editor/rooms.ts';
 import type { Overlays } from '../../extras/overlays.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
-import { legs } from '../../route/document/read.ts';
+import { legs, pointsAlong } from '../../route/document/read.ts';
 import type { TourDocument } from '../../route/document/types.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { mappedBy } from './mapped-by.ts';
@@ -85,7 +85,7 @@ export function createTourStage(
   function isInWindow(tour: TourDocument): boolean {
     const { frame } = ctx.S;
     const heightAt = (at: LonLat) => frame && map.view.heightAt(...frame.toWorld(...at));
-    const points = legs(tour).flatMap(({ geometry }) => geometry.coordinates);
+    const points = pointsAlong(legs(tour));
     const places = points.map(([lon, lat]) => [lon, lat, heightAt([lon, lat]) ?? 0] as const);
     return map.view.labelScreen(places).some(([, , isVisible]) => isVisible);
   }

@@ -7,6 +7,7 @@ import {
   errorText,
   LANGUAGES,
   labelled,
+  loadTexts,
   sense,
   speak,
   t,
@@ -53,6 +54,19 @@ test('tests and the sample world speak English on any system', async () => {
   const { language, locale } = await import('./i18n.ts');
   vi.unstubAllGlobals();
   expect([language, locale]).toEqual(['en', 'en-GB']);
+});
+
+test('a page whose first request for its texts hangs asks once more', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  vi.spyOn(AbortSignal, 'timeout').mockReturnValue(AbortSignal.timeout(1));
+  vi.stubGlobal('document', { querySelector: () => ({ content: 'texts.json' }) });
+  const ask = vi.fn<typeof fetch>(async () => Response.json({ Snow: 'Schnee' }));
+  ask.mockImplementationOnce(
+    (_, init) => new Promise((_, fail) => init?.signal?.addEventListener('abort', fail)),
+  );
+  vi.stubGlobal('fetch', ask);
+  await loadTexts();
+  expect(t('Snow')).toBe('Schnee');
 });
 
 test('a text is looked up exactly, and filled in one pass', () => {

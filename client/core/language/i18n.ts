@@ -64,21 +64,29 @@ export function speak(given: Texts): void {
 type TextsFor = 'start' | 'later';
 
 /** Null for a file that does not come. */
-async function readTexts(code: string, use: TextsFor): Promise<Texts | null> {
+async function readTexts(code: string, use: TextsFor, how?: RequestInit): Promise<Texts | null> {
   const name = use === 'start' ? 'texts' : 'later-texts';
   const file = document.querySelector<HTMLMetaElement>(`meta[name=${name}][lang=${code}]`);
   if (!file) return {};
   try {
-    return await (await fetch(file.content)).json();
+    return await (await fetch(file.content, how)).json();
   } catch (error) {
     console.warn('translations', error);
     return null;
   }
 }
 
-/** A page whose file does not come speaks English. */
+/** The map waits for them. */
+const START_MS = 10_000;
+
+/**
+ * A page whose file does not come speaks English. The first read takes over the request of the page's head, which may
+ * have failed long ago or hang. The second goes past the browser's own copies, or it would wait for that one too.
+ */
 export async function loadTexts(): Promise<void> {
-  speak((await readTexts(language, 'start')) ?? {});
+  const read = (cache: RequestCache) =>
+    readTexts(language, 'start', { cache, signal: AbortSignal.timeout(START_MS) });
+  speak((await read('default')) ?? (await read('reload')) ?? {});
 }
 
 let later: Promise<void> | undefined;

@@ -93,8 +93,6 @@ export function createUnits({ local, tab }: Pick<Runtime, 'local' | 'tab'>) {
   };
 }
 
-export type Units = ReturnType<typeof createUnits>;
-
 export const {
   refCm,
   declared,

@@ -1,6 +1,6 @@
 // The ground as the brush meets it: where the pointer touches it, how large the brush is there, and what hides it.
 import type { TourEditorHost } from '../host.ts';
-import { createDrawnGround, type DrawnGround, type GroundPoint } from '../map/drawn-ground.ts';
+import { createDrawnGround, type GroundOnScreen, type GroundPoint } from '../map/drawn-ground.ts';
 
 /** The brush's radius in CSS pixels, and its bounds on the ground in metres. */
 const BRUSH_PX = 62;
@@ -11,7 +11,7 @@ const NEAR_M = 8;
 const LOOKS_M = [12, 30, 70, 150, 320, 700];
 const HIDING_M = 3;
 
-export interface BrushGround extends DrawnGround {
+export interface BrushGround extends GroundOnScreen {
   pick(x: number, y: number): GroundPoint | null;
   /** The brush's radius in metres there, and how a move on the screen shows on the ground. */
   local(at: GroundPoint): {

@@ -1,5 +1,5 @@
 // Tours that are only looked at. The person's own steps aside for them, and comes back as it was.
-import { isBlank, legs } from '../../route/document/read.ts';
+import { isBlank, legs, pointsAlong } from '../../route/document/read.ts';
 import { isSameWork } from '../../route/document/same-tour.ts';
 import { classifyGraphParts, joinGraphParts } from '../../tour/parts/by-slope.ts';
 import { tellKeepers } from '../files/tell-keepers.ts';
@@ -63,7 +63,7 @@ export function createToursOnShow(ctx: EditorContext): ToursOnShow {
       aside = { key: state.key, doc: state.doc, start: state.start };
       install({ doc, source });
       state.viewing = true;
-      await terrain.ensure(legs(doc).flatMap(({ geometry }) => geometry.coordinates));
+      await terrain.ensure(pointsAlong(legs(doc)));
       if (state.doc !== doc) return;
       const uncut = isCutByGround ? doc.features : null;
       const cut = () => {

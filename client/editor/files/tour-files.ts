@@ -6,7 +6,7 @@ import { toGpx } from '../../route/document/gpx.ts';
 import { touch } from '../../route/document/new-route.ts';
 import { notes } from '../../route/document/notes.ts';
 import { hasGaps, path } from '../../route/document/path.ts';
-import { beginningOf, legs } from '../../route/document/read.ts';
+import { beginningOf, legs, pointsAlong } from '../../route/document/read.ts';
 import { serialize } from '../../route/document/text.ts';
 import { fileName, slug } from '../../route/document/title.ts';
 import { MIME, type TourDocument } from '../../route/document/types.ts';
@@ -47,7 +47,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
     // The ground may take long to come, and what is drawn meanwhile goes into this tour.
     ctx.changed();
     rooms.route.drawPaint();
-    const points = legs(doc).flatMap(({ geometry }) => geometry.coordinates);
+    const points = pointsAlong(legs(doc));
     await showOnGround(ctx, terrain.ensure(points));
     // Or a step back has taken it away.
     if (own !== committed || state.doc !== doc) return false;
@@ -110,7 +110,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
     const { doc } = state;
     rooms.title.apply();
     touch(doc, host.runtime.nowMs());
-    const points = legs(doc).flatMap(({ geometry }) => geometry.coordinates);
+    const points = pointsAlong(legs(doc));
     const view = normView(host.viewState(points));
     if (view) doc.velmora.view = view;
     // The next save goes on from this one, also after a restart.

@@ -1,7 +1,7 @@
 // Where the camera sees a whole tour: from below the slope that it climbs, clear of the panels.
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { noteShape, notes } from '../../route/document/notes.ts';
-import { legs } from '../../route/document/read.ts';
+import { legs, pointsAlong } from '../../route/document/read.ts';
 import type { TourDocument } from '../../route/document/types.ts';
 import { frameTour, type TourViewport } from '../../route/fit/frame-tour.ts';
 import { metresApart } from '../legs/polyline.ts';
@@ -20,7 +20,7 @@ const PATIENCE_MS = 1000;
 
 function pointsOf(doc: TourDocument): LonLat[] {
   const shapes = notes(doc).flatMap((note) => noteShape(note)?.pts ?? []);
-  const lines = [...legs(doc).flatMap(({ geometry }) => geometry.coordinates), ...shapes];
+  const lines = [...pointsAlong(legs(doc)), ...shapes];
   return lines.flatMap((at, i) => {
     const last = lines[i - 1];
     const isNear = last?.every((deg, axis) => Math.abs(deg - at[axis]) < APART_DEG);
@@ -37,7 +37,7 @@ function pointsOf(doc: TourDocument): LonLat[] {
 /** False where the window shows nothing of it, and there is something to show. */
 export function isTourInView({ host, rooms, state }: EditorContext): boolean {
   const { clientWidth, clientHeight } = host.canvas;
-  const points = legs(state.doc).flatMap(({ geometry }) => geometry.coordinates);
+  const points = pointsAlong(legs(state.doc));
   const isSeen = ([lon, lat]: LonLat) => {
     const [x, y] = rooms.route.toScreen(lon, lat) ?? [-1, -1];
     return x >= 0 && y >= 0 && x <= clientWidth && y <= clientHeight;

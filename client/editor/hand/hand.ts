@@ -64,9 +64,6 @@ export function createHand(ctx: EditorContext): EditorHand {
   let cancelHover: (() => void) | null = null;
 
   const isOnMap = ({ target }: Event) => target === canvas;
-  const syncBusy = () => {
-    state.handBusy = drag !== null;
-  };
   const take = (event: Event) => {
     event.stopPropagation();
     event.preventDefault();
@@ -82,14 +79,12 @@ export function createHand(ctx: EditorContext): EditorHand {
   function beginStroke(event: PointerEvent, [x, y]: readonly [number, number], input: Input): void {
     if (!rooms.brush.begin(x, y, state.brush)) return;
     stroke = { pointer: event.pointerId, input, startMs: runtime.ticksMs() };
-    syncBusy();
     capture(event);
   }
 
   function endStroke(isKept: boolean): void {
     if (!stroke) return;
     stroke = null;
-    syncBusy();
     const painted = rooms.brush.end();
     const frame = host.frame();
     if (!held.size) rooms.brush.flowOff();
@@ -113,7 +108,6 @@ export function createHand(ctx: EditorContext): EditorHand {
     });
     if (!started) return false;
     drag = Object.assign(started, { pointer: event.pointerId });
-    syncBusy();
     dots.choose({ waypoint: null, stop: null });
     classList.add('te-grabbing');
     return true;
@@ -122,7 +116,6 @@ export function createHand(ctx: EditorContext): EditorHand {
   function endDrag(isKept: boolean): void {
     const ended = drag;
     drag = null;
-    syncBusy();
     classList.remove('te-grabbing');
     if (!ended) return;
     if (!isKept) ended.giveUp();

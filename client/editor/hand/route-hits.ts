@@ -6,7 +6,7 @@ import { isRide } from '../../route/document/modes.ts';
 import { path } from '../../route/document/path.ts';
 import { byId, isNode, legs, variantBrush, waypoints } from '../../route/document/read.ts';
 import type { Brush, TourLeg, TourNode, TourWaypoint } from '../../route/document/types.ts';
-import { densify } from '../../route/line/densify.ts';
+import { densifyPoints } from '../../route/line/densify.ts';
 import { ownCount } from '../../route/strokes/anchors.ts';
 import { geomSig } from '../legs/leg-samples.ts';
 import { endPoint } from '../legs/leg-writer.ts';
@@ -73,12 +73,7 @@ export function createRouteHits({ host, rooms, state }: EditorContext): RouteHit
     const way = new Set(path(state.doc, state.vid));
     parts = drawn.map((leg) => {
       const line = leg.geometry.coordinates;
-      const { lon, lat } = densify(
-        line.map(([x]) => x),
-        line.map(([, y]) => y),
-        STEP_M,
-        MOST_POINTS,
-      );
+      const { lon, lat } = densifyPoints(line, STEP_M, MOST_POINTS);
       const at = Array.from(lon, (x, i): LonLat => [x, lat[i]]);
       const points = at.map((each) => rooms.route.toScreen(...each));
       return { leg, at, points, isOnWay: way.has(leg) };

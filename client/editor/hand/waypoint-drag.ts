@@ -20,7 +20,7 @@ import { bentPart } from '../../route/bends/waypoints-in-corridor.ts';
 import { SKI_DOWN } from '../../route/document/modes.ts';
 import { addWaypoint } from '../../route/document/paint.ts';
 import { rounded } from '../../route/document/position.ts';
-import { legs, unsnappedRoads, waypoints } from '../../route/document/read.ts';
+import { legs, pointsAlong, unsnappedRoads, waypoints } from '../../route/document/read.ts';
 import type { TourLeg, TourNode, TourWaypoint } from '../../route/document/types.ts';
 import { metresAlong } from '../../route/line/distance.ts';
 import { liveStrokes, ownCount } from '../../route/strokes/anchors.ts';
@@ -126,7 +126,7 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
   });
 
   async function prepare() {
-    const main = legs(doc, 'main').flatMap(({ geometry }) => geometry.coordinates);
+    const main = pointsAlong(legs(doc, 'main'));
     let found: readonly NearRoad[] = [];
     const near = rooms.legs.near(main.length ? main : [from], ROADS_M).then((roads) => {
       found = roads;

@@ -1,6 +1,6 @@
 // Cuts a line over open ground into what is climbed, skied, booted and walked.
 import type { LonLat } from '../../geo/lon-lat.ts';
-import { type DenseLine, densify } from '../../route/line/densify.ts';
+import { type DenseLine, densifyPoints } from '../../route/line/densify.ts';
 import { distM } from '../../route/line/distance.ts';
 import { type AutoLeg, autoLegs, SKI_CLIMB_MAX_M } from '../../route/stats/auto-legs.ts';
 import { STEP_M } from './leg-samples.ts';
@@ -21,12 +21,7 @@ export function cutRouted(
   via: readonly LonLat[],
   heightAt: (lon: number, lat: number) => number,
 ): CutLine {
-  const line = densify(
-    coords.map(([lon]) => lon),
-    coords.map(([, lat]) => lat),
-    STEP_M,
-    MOST_SAMPLES,
-  );
+  const line = densifyPoints(coords, STEP_M, MOST_SAMPLES);
   const { lon, lat, s } = line;
   const snapped = via.map(([x, y]) => {
     let [nearest, nearestM] = [0, Infinity];

@@ -3,7 +3,7 @@
 import type { RouteHazards } from '../../avalanche/route/hazards.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { TourDocument } from '../../route/document/types.ts';
-import type { ProfileSection } from '../../route/line/sample-line.ts';
+import type { SampledLine } from '../../route/line/sample-line.ts';
 import type { LegStatsRecord, SampledLeg } from '../../route/stats/leg-stats.ts';
 import type { RouteRequest } from '../../route/worker/route-client.ts';
 import type { LegDanger } from '../checks/danger-checks.ts';
@@ -12,7 +12,7 @@ import type { LegDanger } from '../checks/danger-checks.ts';
 export const STALE = Symbol('stale');
 
 /** A leg read along the ground, every ten metres. */
-export interface SampledRoute extends ProfileSection, Omit<SampledLeg, keyof ProfileSection> {
+export interface SampledRoute extends SampledLine, Omit<SampledLeg, keyof SampledLine> {
   readonly id: string;
   /** Changes with the leg's line, its mode and whether it is travelled there and back. */
   readonly geomSig: string;

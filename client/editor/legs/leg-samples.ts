@@ -2,7 +2,7 @@
 import { FNV_START, fnvStep } from '../../core/fnv.ts';
 import { isRide } from '../../route/document/modes.ts';
 import type { TourLeg } from '../../route/document/types.ts';
-import { densify } from '../../route/line/densify.ts';
+import { densifyPoints } from '../../route/line/densify.ts';
 import { type LineSource, sampleLine } from '../../route/line/sample-line.ts';
 import { legStats } from '../../route/stats/leg-stats.ts';
 import type { SampledRoute } from './leg-desk.ts';
@@ -62,9 +62,8 @@ export function sampleLeg(
   if (known?.sig === sig) return known;
   const { mode, ref, back } = leg.properties;
   const line = leg.geometry.coordinates;
-  const dense = densify(
-    line.map(([lon]) => lon),
-    line.map(([, lat]) => lat),
+  const dense = densifyPoints(
+    line,
     STEP_M,
     Math.min(MOST_SAMPLES, Math.ceil(MOST_IN_ALL / legCount())),
   );

@@ -4,7 +4,7 @@ import type { LineFeature } from '../../extras/lines/line-feature.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { legs } from '../../route/document/read.ts';
 import type { Mode } from '../../route/document/types.ts';
-import { densify } from '../../route/line/densify.ts';
+import { densifyPoints } from '../../route/line/densify.ts';
 import { metresAlong } from '../../route/line/distance.ts';
 import type { RouteTerrainStore } from '../../route/terrain/route-terrain.ts';
 import type { LegDesk } from './leg-desk.ts';
@@ -178,11 +178,7 @@ export function byCover(
   line: readonly LonLat[],
   depthAt: (at: LonLat) => number,
 ): { readonly coords: LonLat[]; readonly isBare: boolean }[] {
-  const { lon, lat, s, L } = densify(
-    line.map(([x]) => x),
-    line.map(([, y]) => y),
-    COVER_STEP_M,
-  );
+  const { lon, lat, s, L } = densifyPoints(line, COVER_STEP_M);
   const runs: { i0: number; i1: number; isBare: boolean }[] = [];
   for (let i = 0; i < s.length; i++) {
     const depth = depthAt([lon[i], lat[i]]);

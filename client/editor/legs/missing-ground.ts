@@ -1,6 +1,6 @@
 // Ground under a tour that could not be read is asked for again while the tour is on show: its numbers lack it.
 import { untilAnswered } from '../../core/net/until-answered.ts';
-import { legs } from '../../route/document/read.ts';
+import { legs, pointsAlong } from '../../route/document/read.ts';
 import type { EditorContext } from '../rooms.ts';
 
 /** `came` is told of each part before the tour is read anew. */
@@ -9,7 +9,7 @@ export async function awaitGround(
   came: () => void = () => {},
 ): Promise<void> {
   const { doc } = state;
-  const points = legs(doc).flatMap(({ geometry }) => geometry.coordinates);
+  const points = pointsAlong(legs(doc));
   const lacking = () =>
     points.filter((at) => !Number.isFinite(terrain.heightAt(...at))).length +
     terrain.standIns(points);

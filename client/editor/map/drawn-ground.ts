@@ -6,7 +6,7 @@ import type { TourEditorHost } from '../host.ts';
 export type GroundPoint = readonly [x: number, z: number];
 export type ScreenPoint = readonly [x: number, y: number];
 
-export interface DrawnGround {
+export interface GroundOnScreen {
   /** Metres, not exaggerated; NaN where unknown. */
   heightAt(x: number, z: number): number;
   /** CSS pixels of the window; null where the place can't be on the screen. */
@@ -15,7 +15,7 @@ export interface DrawnGround {
 
 export function createDrawnGround(
   host: Pick<TourEditorHost, 'camera' | 'canvas' | 'exag' | 'ts'>,
-): DrawnGround {
+): GroundOnScreen {
   const point = new Vector3();
   const heightAt = (x: number, z: number) => host.ts()?.finestHeightAt(x, z) ?? Number.NaN;
   return {

@@ -5,7 +5,7 @@ import { alignRoutes } from '../../route/bends/align.ts';
 import { type RouteProfile, routeProfile } from '../../route/bends/route-profile.ts';
 import { legs } from '../../route/document/read.ts';
 import type { TourDocument, TourLeg } from '../../route/document/types.ts';
-import { densify } from '../../route/line/densify.ts';
+import { densifyPoints } from '../../route/line/densify.ts';
 import { MODE_COLORS } from '../../route/profile/colours.ts';
 import { dim, hex } from './leg-look.ts';
 
@@ -38,12 +38,7 @@ export function holdLine(
   const held = holdProfile(doc, vid, lookOf, routeProfile(doc, undefined, { vid }));
   const parts = [...held.parts];
   if (stroke.length > 1) {
-    const raw = densify(
-      stroke.map(([lon]) => lon),
-      stroke.map(([, lat]) => lat),
-      STEP_M,
-      MOST_POINTS,
-    );
+    const raw = densifyPoints(stroke, STEP_M, MOST_POINTS);
     parts.push({ lon: raw.lon, lat: raw.lat, color: dim(UNKNOWN, DIMMED) });
   }
   return { ...held, parts };

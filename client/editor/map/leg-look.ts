@@ -2,7 +2,7 @@
 import type { DrapedPoly } from '../../ground/draped-line.ts';
 import { HUMAN_UP, isRide, SKI_DOWN } from '../../route/document/modes.ts';
 import type { TourLeg } from '../../route/document/types.ts';
-import { densify } from '../../route/line/densify.ts';
+import { densify, densifyPoints } from '../../route/line/densify.ts';
 import { distM } from '../../route/line/distance.ts';
 import { MODE_COLORS } from '../../route/profile/colours.ts';
 import { partColor } from '../../tour/parts/part.ts';
@@ -47,11 +47,7 @@ const MOST_POINTS = 3000;
 /** Close enough to lie on the ground. A road keeps every bend that was surveyed. */
 export function pointsOf(leg: TourLeg): Pick<DrapedPoly, 'lon' | 'lat'> {
   const line = leg.geometry.coordinates;
-  if (!isRoad(leg)) {
-    const lons = line.map(([lon]) => lon);
-    const lats = line.map(([, lat]) => lat);
-    return densify(lons, lats, STEP_M, MOST_POINTS);
-  }
+  if (!isRoad(leg)) return densifyPoints(line, STEP_M, MOST_POINTS);
   const lon = [line[0][0]];
   const lat = [line[0][1]];
   for (let i = 1; i < line.length; i++) {

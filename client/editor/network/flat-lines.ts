@@ -15,7 +15,7 @@ export function flatAt(lat0: number) {
 }
 
 /** Its own points, and others between them where they lie more than `stepM` apart. */
-export function densify(line: readonly FlatPoint[], stepM: number): FlatPoint[] {
+export function densifyFlat(line: readonly FlatPoint[], stepM: number): FlatPoint[] {
   const dense = line.slice(0, 1);
   for (let i = 1; i < line.length; i++) {
     const [a, b] = [line[i - 1], line[i]];

@@ -2,7 +2,7 @@
 import type { ConnectionRecord } from '../../extras/graph/graph-files.ts';
 import { apart } from '../../geo/segment.ts';
 import type { TourLeg } from '../../route/document/types.ts';
-import { boxOf, densify, type FlatPoint, isNear, mayMeet, shareNear } from './flat-lines.ts';
+import { boxOf, densifyFlat, type FlatPoint, isNear, mayMeet, shareNear } from './flat-lines.ts';
 import type { NetworkRules } from './network-rules.ts';
 
 /** A connection with its lines on the plane of the tour. */
@@ -57,7 +57,7 @@ export function connectionsOf(
   const known = connections.find(({ ref: id, lines }) => lift && digitsOf(id) === lift && lines[0]);
   if (known) return [told({ connection: known, line: 0 })];
 
-  const samples = densify(leg.line, step_m);
+  const samples = densifyFlat(leg.line, step_m);
   const around = boxOf(leg.line);
   const near = connections.filter(({ lines }) =>
     lines.some((line) => mayMeet(boxOf(line), around, within_m)),
@@ -74,7 +74,7 @@ export function connectionsOf(
       [first[0], first[first.length - 1]].every((end) => isNear(end, leg.line, within_m)),
     )
     .map((connection) =>
-      best(connection, (line) => shareNear(densify(line, step_m), leg.line, within_m)),
+      best(connection, (line) => shareNear(densifyFlat(line, step_m), leg.line, within_m)),
     )
     .filter(({ share }) => share >= min_share)
     .map((match) => {

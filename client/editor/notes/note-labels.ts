@@ -80,8 +80,8 @@ export function createNoteLabels(acts: LabelActs): NoteLabels {
       const ids = new Set(labels.map(({ id }) => id));
       for (const [id, { el }] of made) {
         if (ids.has(id)) continue;
+        made.delete(id); // before its blur, which draws again
         el.remove();
-        made.delete(id);
       }
       for (const { id, text, at, isOn, canEdit } of labels) {
         const label = made.get(id) ?? make(id);

@@ -109,7 +109,7 @@ export function createNotes(ctx: EditorContext): TourNotes {
       docId = doc.velmora.id;
       drop();
     }
-    const all = state.active || state.viewing ? notes(doc) : [];
+    const all = notes(doc);
     const has = (id: string | null) => all.some((note) => note.id === id);
     if (edited && !has(edited)) closeBox();
     if (selected && !has(selected)) selected = null;

@@ -19,7 +19,7 @@ import { legWords } from './leg-words.ts';
 import { type Place, placeOfNode } from './places.ts';
 import { skinChanges } from './skin-changes.ts';
 
-export interface ShownTour {
+export interface ListedTour {
   readonly doc: TourDocument;
   readonly vid: string;
   /** In order of travel on the selected variant. */
@@ -57,7 +57,7 @@ const shortLength = (metres: number) =>
     ? `${number(Math.round(metres))}m`
     : `${number(metres / 1000, { minimumFractionDigits: 1, maximumFractionDigits: 1 })}k`;
 
-export function legList(tour: ShownTour): readonly HTMLElement[] {
+export function legList(tour: ListedTour): readonly HTMLElement[] {
   const { doc, vid, way } = tour;
   const changes = skinChanges(way);
   const timesOf = (legs: readonly TourLeg[]) => legTimes(legs.map((leg) => tour.sample(leg).stats));

@@ -6,7 +6,7 @@ import { t } from '../../core/language/i18n.ts';
 import type { SkiStatus } from '../../extras/status/live-status.ts';
 import { brushOf, legs, strokes } from '../../route/document/read.ts';
 import type { LegRef, TourLeg } from '../../route/document/types.ts';
-import { densify } from '../../route/line/densify.ts';
+import { densifyPoints } from '../../route/line/densify.ts';
 import { lineOf } from '../legs/polyline.ts';
 import type { EditorContext } from '../rooms.ts';
 import type { Brushes } from './brushes.ts';
@@ -103,13 +103,7 @@ export function createLiftLines(
       if (!leg || brushes.isUsed(BRUSH)) return;
       const { ref } = leg.properties;
       const line = leg.geometry.coordinates;
-      const path = lineOf(
-        densify(
-          line.map(([lon]) => lon),
-          line.map(([, lat]) => lat),
-          STEP_M,
-        ),
-      );
+      const path = lineOf(densifyPoints(line, STEP_M));
       if (path.length < 2) return;
       brushes.reveal();
       void rooms.reading.paintDone(path, RADIUS_M, 0, BRUSH);

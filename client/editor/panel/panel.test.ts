@@ -5,7 +5,7 @@ import { exampleTour } from '../../route/document/example-tour.ts';
 import { newRoute } from '../../route/document/new-route.ts';
 import { addStroke } from '../../route/document/paint.ts';
 import { path } from '../../route/document/path.ts';
-import { byId, legs, variant } from '../../route/document/read.ts';
+import { byId, legs, pointsAlong, variant } from '../../route/document/read.ts';
 import type { TourLeg } from '../../route/document/types.ts';
 import { legStats } from '../../route/stats/leg-stats.ts';
 import { pathStats } from '../../route/stats/path-stats.ts';
@@ -138,7 +138,7 @@ test('lift, climb and piste stand apart in the profile of a tour that was saved,
 test('the profile knows where a tour starts, what it reaches and how it goes on as a variant', async () => {
   const { rooms, terrain } = fakeEditor();
   const doc = exampleTour();
-  await terrain.ensure(legs(doc).flatMap(({ geometry }) => geometry.coordinates));
+  await terrain.ensure(pointsAlong(legs(doc)));
   Object.assign(byId(doc, 'n1')!.properties!, { kind: 'bus' });
   const way = path(doc, 'v1');
   const [first, ...others] = way.map((leg) => rooms.legs.sample(leg));

@@ -1,6 +1,6 @@
 // Shows a route above a panel that has risen over it: the phone's sheet, or the row with the profile.
 import { Vector3 } from 'three';
-import { legs } from '../../route/document/read.ts';
+import { legs, pointsAlong } from '../../route/document/read.ts';
 import type { EditorContext } from '../rooms.ts';
 
 /** CSS pixels, as all lengths on the screen here. */
@@ -66,7 +66,7 @@ export function liftedView(
 export function uncoverRoute({ host, rooms, state }: EditorContext): void {
   const { camera, canvas } = host;
   const { clientWidth: width, clientHeight: height } = canvas;
-  const line = legs(state.doc).flatMap(({ geometry }) => geometry.coordinates);
+  const line = pointsAlong(legs(state.doc));
   const points = line.flatMap(([lon, lat]) => {
     const point = rooms.route.toScreen(lon, lat);
     return point ? [point] : [];

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { randomFrom } from '../../core/fake-runtime.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { sampleBefore } from '../../route/bends/route-profile.ts';
-import { legs, waypoints } from '../../route/document/read.ts';
+import { legs, pointsAlong, waypoints } from '../../route/document/read.ts';
 import { metresAlong } from '../../route/line/distance.ts';
 import { beside } from '../fake-editor.ts';
 import { runsThrough } from '../hand/touched-legs.ts';
@@ -57,7 +57,7 @@ test.each(
   const { drag, reading, state } = drawingEditor();
   for (const path of strokes) await reading.paintDone(path, BRUSH_M);
   const main = () => legs(state.doc, 'main');
-  const drawn = () => main().flatMap(({ geometry }) => geometry.coordinates);
+  const drawn = () => pointsAlong(main());
 
   let line = drawn();
   const paintedM = metresAlong(line).at(-1)!;

@@ -3,7 +3,7 @@ import { randomFrom } from '../../core/fake-runtime.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { addLeg } from '../../route/document/edit.ts';
 import { hasGaps, path } from '../../route/document/path.ts';
-import { brushVariant, legs } from '../../route/document/read.ts';
+import { brushVariant, legs, pointsAlong } from '../../route/document/read.ts';
 import type { TourLeg } from '../../route/document/types.ts';
 import { beside, cone } from '../fake-editor.ts';
 import { metresApart } from '../legs/polyline.ts';
@@ -31,7 +31,7 @@ const ROAD: NearRoad = {
   lat: Float64Array.from(WINDING.slice(0, 38), ([, lat]) => lat),
 };
 
-const placesOf = (way: readonly TourLeg[]) => way.flatMap(({ geometry }) => geometry.coordinates);
+const placesOf = (way: readonly TourLeg[]) => pointsAlong(way);
 const topOf = (line: readonly LonLat[]) => Math.max(...line.map((at) => cone(...at)));
 
 test.each(

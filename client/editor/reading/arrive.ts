@@ -11,7 +11,7 @@ import { metresApart } from '../legs/polyline.ts';
 /** The end and the node are one place. */
 const JOINED_M = 15;
 
-export function placeOfNode(doc: TourDocument, id: string): LonLat {
+export function pointOfNode(doc: TourDocument, id: string): LonLat {
   const node = nodeById(doc, id);
   if (!node) throw new Error(`no node ${id}`);
   return node.geometry.coordinates;
@@ -25,7 +25,7 @@ export async function arriveAt(
   { addTerrain }: Pick<LegRoom, 'addTerrain'>,
 ): Promise<void> {
   const { doc, vid } = desk;
-  const at = placeOfNode(doc, node);
+  const at = pointOfNode(doc, node);
   const end = endPoint(desk)?.at;
   if (end && metresApart(end, at) > JOINED_M) {
     await addTerrain(desk, at, { brush: { pts: [end, at], radius } });

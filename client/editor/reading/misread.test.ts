@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { path } from '../../route/document/path.ts';
-import { brushVariant, legs } from '../../route/document/read.ts';
+import { brushVariant, legs, pointsAlong } from '../../route/document/read.ts';
 import { parse, serialize } from '../../route/document/text.ts';
 import { distM } from '../../route/line/distance.ts';
 import { SUMMIT } from '../fake-editor.ts';
@@ -16,7 +16,7 @@ async function opened(text: string) {
   const editor = drawingEditor();
   const { reading, state, terrain } = editor;
   replaceTour(state, { doc: parse(text) });
-  await terrain.ensure(legs(state.doc).flatMap(({ geometry }) => geometry.coordinates));
+  await terrain.ensure(pointsAlong(legs(state.doc)));
   return { reading, state };
 }
 
@@ -24,7 +24,7 @@ test('a way that was stored without the summit is read once more, and nothing el
   const { reading, state } = await opened(STORED);
   const ways = (brush: 'B' | 'C') => path(state.doc, brushVariant(state.doc, brush)!.id);
   const missedM = () => {
-    const line = ways('B').flatMap(({ geometry }) => geometry.coordinates);
+    const line = pointsAlong(ways('B'));
     return Math.min(...line.map((at) => distM(...at, ...SUMMIT)));
   };
   const own = () => legs(state.doc, brushVariant(state.doc, 'C')!.id);

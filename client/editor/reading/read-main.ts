@@ -2,7 +2,7 @@
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { timeStamp } from '../../route/document/new-route.ts';
 import { carryNotes } from '../../route/document/notes.ts';
-import { brushOf, legs, nodes, strokes } from '../../route/document/read.ts';
+import { brushOf, legs, nodes, pointsAlong, strokes } from '../../route/document/read.ts';
 import type { TourDocument, TourLeg, TourVariant } from '../../route/document/types.ts';
 import { anchorCount, liveLegs, liveStrokes } from '../../route/strokes/anchors.ts';
 import { linkStrokes } from '../../route/strokes/corridor.ts';
@@ -48,7 +48,7 @@ export async function readMain(
       const parts = { readPaint, legRoom: rooms.legs };
       read = await readStretch(desk, corridor, stretch, doc, parts);
       const way = legs(work, 'main');
-      await ctx.terrain.ensure(way.flatMap(({ geometry }) => geometry.coordinates));
+      await ctx.terrain.ensure(pointsAlong(way));
       desk.alive();
       await tidyLegs(desk, way, isNew, rooms.legs.sample);
       desk.alive();
@@ -96,7 +96,7 @@ function isAsBefore(
   const main = legs(doc, 'main');
   const isOnKept = (node: string) =>
     main.some((leg) => !isNew(leg) && [leg.properties.from, leg.properties.to].includes(node));
-  const fresh = main.filter(isNew).flatMap(({ geometry }) => geometry.coordinates);
+  const fresh = pointsAlong(main.filter(isNew));
   const isFar = (tip: LonLat) => fresh.every((at) => metresApart(at, tip) > VAR.JOIN_MAX_M);
   return (
     (from ? isOnKept(from) : isFar(own[0][0])) && (to ? isOnKept(to) : isFar(own.at(-1)!.at(-1)!))

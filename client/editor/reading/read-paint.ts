@@ -10,7 +10,12 @@ import {
   attachWaypoints,
   wpBands,
 } from '../../route/bends/waypoints-in-corridor.ts';
-import { legs as legsOf, nodeById, unsnappedRoads } from '../../route/document/read.ts';
+import {
+  legs as legsOf,
+  nodeById,
+  pointsAlong,
+  unsnappedRoads,
+} from '../../route/document/read.ts';
 import type { ReadPiece, TourDocument, TourLeg, TourWaypoint } from '../../route/document/types.ts';
 import type { PaintedCorridor } from '../../route/strokes/corridor.ts';
 import { forcedLiftClaim, forcedRoadClaim } from '../../route/strokes/forced-claim.ts';
@@ -160,9 +165,7 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     for (const { wp, i } of waypoints) {
       if (wpBands(wp).length || metresApart(wp.at, wp.to) < WP.BEND_MIN_M) continue;
       if (!main) {
-        await terrain.ensure(
-          legsOf(standing, 'main').flatMap(({ geometry }) => geometry.coordinates),
-        );
+        await terrain.ensure(pointsAlong(legsOf(standing, 'main')));
         main = routeProfile(standing, heightAt);
       }
       const span = deriveSpan(wp, main, corridor.rad[i]);

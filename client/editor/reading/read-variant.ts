@@ -7,7 +7,7 @@ import { isRide } from '../../route/document/modes.ts';
 import { timeStamp } from '../../route/document/new-route.ts';
 import { carryNotes } from '../../route/document/notes.ts';
 import { path } from '../../route/document/path.ts';
-import { legs } from '../../route/document/read.ts';
+import { legs, pointsAlong } from '../../route/document/read.ts';
 import type { TourDocument, TourStroke, TourVariant } from '../../route/document/types.ts';
 import { brushStrokes } from '../../route/strokes/anchors.ts';
 import { linkStrokes, type PaintedCorridor } from '../../route/strokes/corridor.ts';
@@ -24,7 +24,7 @@ import { type AttachedVariant, variantPlan } from '../../route/variants/variant-
 import { VAR } from '../../route/variants/variant-rules.ts';
 import { STALE } from '../legs/leg-desk.ts';
 import { endPoint } from '../legs/leg-writer.ts';
-import { arriveAt, placeOfNode } from './arrive.ts';
+import { arriveAt, pointOfNode } from './arrive.ts';
 import type { PaintReading } from './read-paint.ts';
 import type { ReadingTools } from './reading-tools.ts';
 import { clearStrokes, recordStrokes } from './stroke-records.ts';
@@ -42,7 +42,7 @@ function placesBefore(doc: TourDocument, node: string): LonLat[] {
   const way = legs(doc, 'main');
   const next = way.findIndex(({ properties }) => properties.from === node);
   const before = next < 0 ? way : way.slice(0, next);
-  return before.map(({ properties }) => placeOfNode(doc, properties.to));
+  return before.map(({ properties }) => pointOfNode(doc, properties.to));
 }
 
 export async function readVariant(
@@ -98,7 +98,7 @@ export async function readVariant(
     const lines = legs(copy, 'main')
       .filter(({ properties }) => !isRide(properties))
       .map(({ geometry }) => geometry.coordinates);
-    const splitAt = from ? placeOfNode(copy, from) : null;
+    const splitAt = from ? pointOfNode(copy, from) : null;
     const isApart = splitAt && lines.length > 0 && plan.avoidUntil > plan.i0;
     const read = await readPaint(desk, own, {
       standing: doc,
@@ -154,7 +154,7 @@ export async function readVariant(
     if (strokes.length) {
       const corridor = linkStrokes(strokes);
       const points = Array.from(corridor.lon, (lon, i): LonLat => [lon, corridor.lat[i]]);
-      const main = legs(copy, 'main').flatMap(({ geometry }) => geometry.coordinates);
+      const main = pointsAlong(legs(copy, 'main'));
       await terrain.ensure([...points, ...main]);
       desk.alive();
       const h = Float64Array.from(points, (at) => heightAt(...at));
@@ -170,7 +170,7 @@ export async function readVariant(
       if (plan.ok) part = await readOwnPart(corridor, plan, profile);
       const own = new Set(legs(copy, vid));
       const way = path(copy, vid, { from: part?.from ?? null, to: part?.to ?? null });
-      await terrain.ensure(way.flatMap(({ geometry }) => geometry.coordinates));
+      await terrain.ensure(pointsAlong(way));
       desk.alive();
       await tidyLegs(desk, way, (leg) => own.has(leg), rooms.legs.sample);
       desk.alive();

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { fakeRuntime } from '../../core/fake-runtime.ts';
 import { createChosenPass } from './chosen-pass.ts';
 import { createPass, type Pass } from './pass.ts';
 
@@ -9,6 +10,7 @@ test('of several choices the last one counts, whichever file comes first', async
   const chosen = createChosenPass({
     profile: { get: () => choice },
     passes: { loadPass: (id) => new Promise((answer) => answers.set(id, answer)) },
+    clock: fakeRuntime(),
     arePistesOn: () => arePistesOn,
     changed: () => {},
   });

@@ -1,5 +1,7 @@
 // The ski pass that the reader has chosen, at hand while pistes are on the map.
+import { untilAnswered } from '../../core/net/until-answered.ts';
 import type { Profile } from '../../core/profile.ts';
+import type { Clock } from '../../core/runtime.ts';
 import type { Pass } from './pass.ts';
 import type { SkiPasses } from './ski-passes.ts';
 
@@ -11,20 +13,21 @@ export interface ChosenPass {
   /** Null without a choice, and until it has been read. */
   readonly pass: Pass | null;
   readonly hasFailed: boolean;
-  /** Another choice was made, or pistes were switched. After a failure it tries again. */
+  /** Another choice was made, or pistes were switched. Reads the pass for as long as it takes. */
   follow(): Promise<void>;
 }
 
 export interface ChosenPassParts {
   readonly profile: Pick<Profile, 'get'>;
   readonly passes: Pick<SkiPasses, 'loadPass'>;
+  readonly clock: Pick<Clock, 'after'>;
   arePistesOn(): boolean;
   /** Told whenever any member has changed. */
   changed(): void;
 }
 
 export function createChosenPass(parts: ChosenPassParts): ChosenPass {
-  const { profile, passes, arePistesOn, changed } = parts;
+  const { profile, passes, clock, arePistesOn, changed } = parts;
   let pass: Pass | null = null;
   let hasFailed = false;
   let asked = 0;
@@ -39,8 +42,15 @@ export function createChosenPass(parts: ChosenPassParts): ChosenPass {
     if (!isWanted && pass?.id !== id) pass = null;
     changed();
     if (!isWanted || pass?.id === id) return;
-    const loaded = await passes.loadPass(id);
-    if (question !== asked) return;
+    const isNewest = () => question === asked;
+    const failed = (error: unknown) => {
+      console.warn(`pass ${id} unavailable`, error);
+      hasFailed = true;
+      changed();
+    };
+    const patience = { clock, isWanted: isNewest, failed };
+    const loaded = await untilAnswered(() => passes.loadPass(id), patience).catch(() => null);
+    if (!isNewest()) return;
     pass = loaded;
     hasFailed = !loaded;
     changed();

@@ -10,20 +10,11 @@ import type { ListedPass, SkiPasses } from './ski-passes.ts';
 export function createPassFiles(root: string, read: typeof fetchJSON): SkiPasses {
   const passes = new Map<string, () => Promise<Pass>>();
 
-  const loadList = loadOnce(async () => {
+  const listPasses = loadOnce(async () => {
     const index = await read(`${root}/${addressOf('skiPass', 'index')}`, 'ski passes');
     if (!isRecord(index)) throw new Error('no list of passes');
     return listOf(index.passes).filter(isRecord) as unknown as readonly ListedPass[];
   });
-
-  async function listPasses(): Promise<readonly ListedPass[]> {
-    try {
-      return await loadList();
-    } catch (error) {
-      console.warn('pass list unavailable', error);
-      return [];
-    }
-  }
 
   return {
     listPasses,
@@ -42,12 +33,7 @@ export function createPassFiles(root: string, read: typeof fetchJSON): SkiPasses
           return createPass({ ...(file as unknown as PassFile), id });
         });
       passes.set(id, load);
-      try {
-        return await load();
-      } catch (error) {
-        console.warn(`pass ${id} unavailable`, error);
-        return null;
-      }
+      return load();
     },
   };
 }

@@ -1,6 +1,7 @@
 // Where a ski pass is chosen, and what is said of the one that is.
 import { outsideLink } from '../../core/dom.ts';
 import { locale, number, t } from '../../core/language/i18n.ts';
+import { untilAnswered } from '../../core/net/until-answered.ts';
 import type { Clock } from '../../core/runtime.ts';
 import { isWebAddress } from '../../core/source-links.ts';
 import { type ChosenPass, NO_PASS } from './chosen-pass.ts';
@@ -20,7 +21,7 @@ export interface PassMenuParts {
 
 export interface PassMenu {
   paint(): void;
-  /** Reads the list, unless it is there. */
+  /** Reads the list, unless it is there, for as long as it takes. */
   opened(): Promise<void>;
 }
 
@@ -76,6 +77,7 @@ export function createPassMenu(parts: PassMenuParts): PassMenu {
     (part) => row.querySelector<HTMLElement>(part) as HTMLElement,
   );
   let listed: readonly ListedPass[] = [];
+  let isReading = false;
   let isListMissing = false;
   const combobox = createCombobox({
     root: pick,
@@ -119,8 +121,14 @@ export function createPassMenu(parts: PassMenuParts): PassMenu {
   return {
     paint,
     async opened() {
-      if (listed.length) return;
-      listed = await passes.listPasses();
+      if (listed.length || isReading) return;
+      isReading = true;
+      const failed = () => {
+        isListMissing = true;
+        paint();
+      };
+      listed = (await untilAnswered(passes.listPasses, { clock, failed })) ?? [];
+      isReading = false;
       isListMissing = !listed.length;
       paint();
     },

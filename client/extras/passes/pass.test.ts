@@ -101,9 +101,10 @@ test.each([
 test('lists that could not be read are asked for again', async () => {
   const files: Record<string, unknown> = {};
   const passes = createPassFiles('.', async (url) => files[url] ?? Promise.reject(new Error(url)));
-  expect([await passes.listPasses(), await passes.loadPass('tirol')]).toEqual([[], null]);
+  await expect(passes.listPasses()).rejects.toThrow();
+  await expect(passes.loadPass('tirol')).rejects.toThrow();
   files['./places/passes/index.json'] = { passes: [{ id: 'tirol', file: 't.json' }] };
-  expect(await passes.loadPass('tirol')).toBeNull();
+  await expect(passes.loadPass('tirol')).rejects.toThrow();
   files['./places/passes/t.json'] = { id: 'tirol', name: 'Tirol' };
   expect(await passes.loadPass('tirol')).toMatchObject({ name: 'Tirol', short: 'Tirol' });
   expect(await passes.loadPass('other')).toBeNull();

@@ -1,6 +1,5 @@
 // The reader's ski pass: chosen in the menu, remembered on the device, and read while pistes are on the map.
 import { t } from '../../core/language/i18n.ts';
-import { whenOnline } from '../../core/net/netcache.ts';
 import { createProfile } from '../../core/profile.ts';
 import type { Runtime } from '../../core/runtime.ts';
 import { createChosenPass } from './chosen-pass.ts';
@@ -35,6 +34,7 @@ export function createSkiPass(
   const chosen = createChosenPass({
     profile,
     passes,
+    clock: runtime,
     arePistesOn,
     changed() {
       menu.paint();
@@ -66,13 +66,9 @@ export function createSkiPass(
     tryAgain();
   }
 
-  const isMenuOpen = () => row.checkVisibility({ visibilityProperty: true });
-
   profile.on(follow);
-  // An open menu may still lack its list.
-  whenOnline(() => (isMenuOpen() ? menuOpened() : tryAgain()));
   follow();
-  if (isMenuOpen()) menuOpened();
+  if (row.checkVisibility({ visibilityProperty: true })) menuOpened();
   return {
     get pass() {
       return used;

@@ -16,9 +16,9 @@ export interface ListedPass {
   readonly keywords?: string | readonly string[];
 }
 
-/** Neither rejects: what could not be read is asked for again the next time. */
+/** Both reject while a file can't be read, which is asked for again the next time. */
 export interface SkiPasses {
   listPasses(): Promise<readonly ListedPass[]>;
-  /** Null for an unknown pass, or one that could not be read. */
+  /** Null for an unknown pass. */
   loadPass(id: string): Promise<Pass | null>;
 }

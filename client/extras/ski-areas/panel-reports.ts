@@ -1,6 +1,7 @@
 // What others say of a ski area: its resort, of what is open, and the ski passes, of what they cover.
 import { h, outsideLink } from '../../core/dom.ts';
 import { locale, number, t } from '../../core/language/i18n.ts';
+import { untilAnswered } from '../../core/net/until-answered.ts';
 import type { Clock } from '../../core/runtime.ts';
 import { isWebAddress } from '../../core/source-links.ts';
 import type { PassVerdict } from '../../map/ports/labels.ts';
@@ -13,7 +14,7 @@ import type { OpenCount } from '../status/status-document.ts';
 import type { SkiArea } from './ski-area.ts';
 
 export interface ReportsApi {
-  readonly clock: Pick<Clock, 'nowMs'>;
+  readonly clock: Pick<Clock, 'after' | 'nowMs'>;
   readonly status: Pick<SkiStatus, 'want' | 'info'>;
   readonly passes: SkiPasses;
 }
@@ -121,28 +122,54 @@ function coverRow({ pass, verdict: { access, text, note, caution } }: Cover): HT
 }
 
 export function passesSection(
-  { passes }: ReportsApi,
+  { clock, passes }: Pick<ReportsApi, 'clock' | 'passes'>,
   area: SkiArea,
   life: AbortSignal,
 ): HTMLElement {
   const rows = h('div', '', h('p', 'hint', t('Loading…')));
 
-  async function fill(): Promise<void> {
-    const listed = await passes.listPasses();
-    const loaded = await Promise.all(listed.map(({ id }) => passes.loadPass(id)));
-    if (life.aborted) return;
-    const known = loaded.filter((pass) => pass !== null);
-    const found = covering(known, area);
-    const none =
-      known.length && known.length === listed.length
-        ? t(
-            'None of the {n} passes in the app’s list covers it (Tirol, Allgäu, South Tyrol, Dolomites, Salzburg).',
-            { n: known.length },
-          )
-        : t('The pass list is unavailable.');
-    rows.replaceChildren(...(found.length ? found.map(coverRow) : [h('p', 'hint', none)]));
+  const known: Pass[] = [];
+  let hasFailed = false;
+
+  function noteOf(isWhole: boolean, isCovered: boolean): string {
+    if (!known.length) return t('The pass list is unavailable.');
+    if (!isWhole) return t('Some ski passes could not be loaded.');
+    if (isCovered) return '';
+    return t(
+      'None of the {n} passes in the app’s list covers it (Tirol, Allgäu, South Tyrol, Dolomites, Salzburg).',
+      { n: known.length },
+    );
   }
 
-  void fill();
+  function show(isWhole: boolean): void {
+    const found = covering(known, area);
+    const note = noteOf(isWhole, found.length > 0);
+    rows.replaceChildren(...found.map(coverRow), ...(note ? [h('p', 'hint', note)] : []));
+  }
+
+  const patience = {
+    clock,
+    isWanted: () => !life.aborted,
+    failed() {
+      hasFailed = true;
+      show(false);
+    },
+  };
+
+  async function read(id: string): Promise<void> {
+    const pass = await untilAnswered(() => passes.loadPass(id), patience);
+    if (pass) known.push(pass);
+    if (hasFailed) show(false);
+  }
+
+  async function fill(): Promise<void> {
+    const listed = (await untilAnswered(passes.listPasses, patience)) ?? [];
+    await Promise.all(listed.map(({ id }) => read(id)));
+    show(known.length === listed.length);
+  }
+
+  fill().catch((error: unknown) => {
+    if (!life.aborted) throw error;
+  });
   return h('section', '', h('h3', '', t('Ski passes')), rows);
 }

@@ -34,7 +34,7 @@ export interface SnowApi {
   /** The runs whose files are there. */
   runs(): readonly LineFeature[];
   /** Centimetres on each day, over all points. */
-  depthSeries(points: readonly LonLat[], days: readonly string[]): Promise<number[]>;
+  depthSeries(points: readonly LonLat[], days: readonly string[]): ReturnType<OwnDepth['depthFor']>;
   /** Null when it can't be had. */
   weatherPanel(box: HTMLElement, title: string): Promise<WeatherPanel | null>;
 }

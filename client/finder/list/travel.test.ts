@@ -18,6 +18,7 @@ function setUp(tours: readonly FinderTour[]) {
     day: '2027-01-20',
     nowMs: Date.UTC(2027, 0, 19),
     fails: false,
+    rideMin: 65 as number | Promise<number>,
     asked: [] as number[],
     order: { sort: 'best' },
   };
@@ -39,7 +40,8 @@ function setUp(tours: readonly FinderTour[]) {
       async transitReach(_, when) {
         world.asked.push(when.getDate());
         if (world.fails) throw new Error('Transitous 500');
-        return indexStops({ all: [{ place: { lat: 47.1, lon: 11.1 }, duration: 65, k: 1 }] });
+        const duration = await world.rideMin;
+        return indexStops({ all: [{ place: { lat: 47.1, lon: 11.1 }, duration, k: 1 }] });
       },
     },
   });
@@ -159,4 +161,18 @@ test('an answer that nobody waits for any more changes nothing', async () => {
   travel.press('car');
   await asking;
   expect([travel.mode, travel.asking, travel.note, world.order.sort]).toEqual(['', '', '', 'best']);
+});
+
+test('no bus times of another day stand while those of the chosen one are asked for, or after', async () => {
+  const { world, travel } = setUp([tour(1)]);
+  await travel.ask('transit');
+  world.day = '2027-01-21';
+  world.rideMin = new Promise((done) => setTimeout(done, 20, 40));
+  const late = travel.ask('transit');
+  expect(travel.minutes(tour(1))).toBeNull();
+  world.day = '2027-01-22';
+  world.rideMin = 90;
+  await travel.ask('transit');
+  await late;
+  expect(travel.minutes(tour(1))).toBe(90);
 });

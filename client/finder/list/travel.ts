@@ -111,8 +111,10 @@ export function createTravel(parts: TravelParts): Travel {
 
   async function askTransit(from: LonLat): Promise<string> {
     if (!reach || !isInTime() || !isNear(reach.from, from)) {
-      const [day, leaves] = [dayNow(), leaveAt()];
+      const [day, leaves, asked] = [dayNow(), leaveAt(), turn];
+      reach = null; // the list may be drawn meanwhile
       const stops = await services.transitReach(from, leaves);
+      if (asked !== turn) return ''; // the newer question may have its answer already
       reach = { from, day, leaves, stops, minutes: new Map() };
     }
     return [

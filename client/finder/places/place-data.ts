@@ -45,7 +45,7 @@ export interface PlaceData extends TourDays, Omit<EndsLevels, 'followBulletin'> 
   loadPlace(folder: string, id: string): Promise<GraphPlaceEntry | null>;
   /** Which of a place's ids the network has, or may have while it can't be read; null for none. */
   findPlace(folder: string, ids: readonly string[]): Promise<string | null>;
-  /** The tours over a connection, by their direction. */
+  /** The tours over a connection, by their direction. Rejects while they can't be read. */
   loadConnTours(folder: string, id: string | number): Promise<unknown>;
   /** What references to photos stand for. */
   loadPhotos(folder: string): Promise<Readonly<Record<string, unknown>> | undefined>;
@@ -108,6 +108,9 @@ export function createPlaceData({ read, readNew, nowMs, bulletin }: PlaceDataPar
     return memberOf(await load(folder, `${kind}/${pageBucket(id)}`), id);
   }
 
+  const isUnread = (folder: string, kind: string, id: string | number) =>
+    files.hasFailed(addressOf('tourNetwork', folder, `${kind}/${pageBucket(id)}`));
+
   return {
     files,
     dayFiles,
@@ -144,12 +147,16 @@ export function createPlaceData({ read, readNew, nowMs, bulletin }: PlaceDataPar
 
     async findPlace(folder, ids) {
       const entries = await Promise.all(ids.map((id) => member(folder, 'place', id)));
-      const isUnread = (id: string) =>
-        files.hasFailed(addressOf('tourNetwork', folder, `place/${pageBucket(id)}`));
-      return ids.find((_, i) => entries[i]) ?? ids.find(isUnread) ?? null;
+      const unread = ids.find((id) => isUnread(folder, 'place', id));
+      return ids.find((_, i) => entries[i]) ?? unread ?? null;
     },
 
-    loadConnTours: (folder, id) => member(folder, 'conn_tours', id),
+    async loadConnTours(folder, id) {
+      const tours = await member(folder, 'conn_tours', id);
+      if (isUnread(folder, 'conn_tours', id))
+        throw new Error('the tours of a connection are missing');
+      return tours;
+    },
     loadConnections: (folder, tile) => load(folder, `conn/${tile}`),
 
     async loadPhotos(folder) {

@@ -78,10 +78,13 @@ test.each([
   expect(rankScored(rows, query).map(({ item }) => item.name)).toEqual([name]);
 });
 
-test('a name that has its number as typed comes before one that writes it in another way', () => {
+test.each([
+  ['cinque torri', 'Cinque Torri', '5 Torri'],
+  ['2 alpes', 'Les 2 Alpes', 'Les Deux Alpes'], // inside both names
+])('"%s" finds %s before %s, which writes its number in another way', (query, ...names) => {
   const rows = [row('5 Torri', 'ski'), row('Cinque Torri')];
-  const found = rankScored(rows, 'cinque torri').map(({ item }) => item.name);
-  expect(found).toEqual(['Cinque Torri', '5 Torri']);
+  rows.push(row('Les Deux Alpes', 'town'), row('Les 2 Alpes', 'ski'));
+  expect(rankScored(rows, query).map(({ item }) => item.name)).toEqual(names);
 });
 
 test('who types a whole name means that, though one of its words says a kind', () => {

@@ -37,7 +37,8 @@ function findPlain<Row extends SearchRow>(
     const area = skiAreas[i]!;
     const isHeld = anySpelling.test(rowTerms);
     if (!isHeld && !area) continue;
-    let s = Number.POSITIVE_INFINITY;
+    // Names that have a number as it was typed come first.
+    let s = isHeld ? MATCH.typos - 1 : Number.POSITIVE_INFINITY;
     let lead = false;
     for (const text of variants) {
       const leads = area !== '' && (isAddress ? isNamedAfter(area, text) : area === text);
@@ -48,8 +49,6 @@ function findPlain<Row extends SearchRow>(
       s = score;
       lead ||= leads;
     }
-    // Names that have a number as it was typed come first.
-    if (isHeld && s === Number.POSITIVE_INFINITY) s = MATCH.inside;
     if (lead) found.push({ item: rows[i]!, s, lead });
     else if (s < byScore.length) byScore[s]!.push(i);
   }

@@ -3,7 +3,7 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import { isRide } from '../document/modes.ts';
 import { byId, legs } from '../document/read.ts';
 import type { Mode, NodeKind, TourDocument, TourNode } from '../document/types.ts';
-import { densify } from '../line/densify.ts';
+import { densifyPoints } from '../line/densify.ts';
 import { distM, nearestOnSegment } from '../line/distance.ts';
 import { WP } from './waypoint-rules.ts';
 
@@ -67,11 +67,7 @@ export function routeProfile(
   const lon: number[] = [];
   const lat: number[] = [];
   const ranges = legs(doc, vid).map(({ id, geometry, properties }) => {
-    const line = densify(
-      geometry.coordinates.map(([each]) => each),
-      geometry.coordinates.map(([, each]) => each),
-      step,
-    );
+    const line = densifyPoints(geometry.coordinates, step);
     const isJoined =
       lon.length > 0 && distM(lon.at(-1)!, lat.at(-1)!, line.lon[0]!, line.lat[0]!) < JOINT_M;
     const i0 = lon.length - (isJoined ? 1 : 0);

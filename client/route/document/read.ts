@@ -30,6 +30,10 @@ export function legs({ features }: TourDocument, variantId?: string): TourLeg[] 
     : all.filter(({ properties }) => properties.variant === variantId);
 }
 
+/** All that their lines go through, one leg after another. */
+export const pointsAlong = (way: readonly TourLeg[]): LonLat[] =>
+  way.flatMap(({ geometry }) => geometry.coordinates);
+
 export const byId = ({ features }: TourDocument, id: string): TourFeature | undefined =>
   features.find((feature) => feature.id === id);
 

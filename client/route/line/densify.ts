@@ -1,4 +1,5 @@
 // A drawn line as evenly spaced samples that keep its shape.
+import type { LonLat } from '../../geo/lon-lat.ts';
 import { distM, lengthM } from './distance.ts';
 
 export interface DenseLine {
@@ -58,3 +59,11 @@ export function densify(
   }
   return { lon: Float64Array.from(lons), lat: Float64Array.from(lats), s, L: s.at(-1) ?? 0 };
 }
+
+export const densifyPoints = (line: readonly LonLat[], step: number, maxN?: number): DenseLine =>
+  densify(
+    line.map(([lon]) => lon),
+    line.map(([, lat]) => lat),
+    step,
+    maxN,
+  );

@@ -32,7 +32,7 @@ export interface LineSource {
 }
 
 /** One entry a sample of its line, whose arrays it shares. */
-export interface ProfileSection extends DenseLine {
+export interface SampledLine extends DenseLine {
   /** Metres; NaN where not read, as in all others but `lc`. */
   readonly h: Float64Array;
   readonly slope: Float32Array;
@@ -58,7 +58,7 @@ export const sampleLine = (
   line: DenseLine,
   source: LineSource,
   options?: SampleOptions,
-): ProfileSection => sampleSlowly(line, source, () => false, options).next().value!;
+): SampledLine => sampleSlowly(line, source, () => false, options).next().value!;
 
 /** The same in slices that end when `isLate`. */
 export function* sampleSlowly(
@@ -66,7 +66,7 @@ export function* sampleSlowly(
   source: LineSource,
   isLate: () => boolean,
   { ground = true }: SampleOptions = {},
-): Generator<undefined, ProfileSection> {
+): Generator<undefined, SampledLine> {
   const n = line.s.length;
   const unread = () => new Float32Array(n).fill(Number.NaN);
   let isRough = false;

@@ -52,7 +52,7 @@ test('the horizon is the steepest ground on each bearing', () => {
 });
 
 test('places are chosen where the line changes, and never too many', () => {
-  const plain = (s: number): Candidate => ({ s, ele: 2000, aspect: 0, slope: 0, svf: 1 });
+  const plain = (s: number): Candidate => ({ s, ele: 2000, aspect: 0, slope: 0 });
   const even = Array.from({ length: 41 }, (_, i) => plain(25 * i));
   expect(selectSamples(even)).toEqual([0, 10, 20, 30, 40]);
   const step = even.map((place, i) => (i < 15 ? place : { ...place, ele: 2030 }));

@@ -11,8 +11,6 @@ export interface Candidate {
   /** Radians; 0 where the terrain tells none. */
   readonly aspect: number;
   readonly slope: number;
-  readonly svf?: number;
-  readonly hz?: ArrayLike<number>;
 }
 
 /** A place where the snow or the sun is computed. */
@@ -42,8 +40,6 @@ const CHOICE = {
   minSpacingM: 40,
   dEle: 20,
   dAspectDeg: 35,
-  dSvf: 0.06,
-  dHz: 0.07,
   maxN: 48,
 };
 /** Radians; level ground faces nowhere. */
@@ -57,14 +53,8 @@ const turnBetween = (a: number, b: number): number =>
 
 function differ(a: Candidate, b: Candidate, k: number, limits: typeof CHOICE): boolean {
   if (Math.abs(a.ele - b.ele) >= limits.dEle * k) return true;
-  if (Math.abs((a.svf ?? 1) - (b.svf ?? 1)) >= limits.dSvf * k) return true;
   const turn = (limits.dAspectDeg * Math.PI) / 180;
-  if (a.slope > LEVEL && b.slope > LEVEL && turnBetween(a.aspect, b.aspect) >= turn * k)
-    return true;
-  const { hz } = b;
-  return Boolean(
-    hz && a.hz && Array.from(a.hz).some((angle, i) => Math.abs(angle - hz[i]!) >= limits.dHz * k),
-  );
+  return a.slope > LEVEL && b.slope > LEVEL && turnBetween(a.aspect, b.aspect) >= turn * k;
 }
 
 /** Ascending indices of the places to compute. */

@@ -206,9 +206,11 @@ export function createHistory({ clock, facts, errColor, onPick }: HistoryOptions
     if (day.file) return cells(day);
     const words = facts().isGrowing
       ? 'loading the season…'
-      : day.forecast
-        ? 'forecast day: no station file yet'
-        : 'no station file for this day';
+      : day.isUnread
+        ? 'the station file did not load'
+        : day.forecast
+          ? 'forecast day: no station file yet'
+          : 'no station file for this day';
     return h('p', 'sc-without', t(words));
   }
 

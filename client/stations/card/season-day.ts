@@ -14,6 +14,8 @@ export interface StationDay {
   readonly any: boolean;
   /** The mast is in the day's file. */
   readonly file: boolean;
+  /** The day has a file, which has not come. */
+  readonly isUnread?: boolean;
   readonly forecast: boolean;
   /** Observed, the model's, and the mast's own share of the gap between them. */
   readonly obs: Value;

@@ -54,7 +54,7 @@ export interface ShownStation extends Pick<OpenedStation, 'shown' | 'mapDate'>, 
 
 export interface StationCardControl {
   open(s: StationRecord, opened: OpenedStation): void;
-  /** `isGrowing`: more of the season follows, and the reader's place in it is kept. */
+  /** `isGrowing`: more of the season follows. The reader's place in it is kept. */
   setSeries(season: Season, isGrowing: boolean): void;
   /** The reader's place in the season is kept. */
   setShown(news: ShownStation): void;
@@ -87,7 +87,13 @@ function metaOf({ network, z, lat, lon, product }: StationRecord): HTMLElement {
 }
 
 /** The big line, and what it means. */
-function verdict(day: StationDay | undefined): { head: string; why: string } {
+function verdict(day: StationDay | undefined, isGrowing: boolean): { head: string; why: string } {
+  if (day?.isUnread) {
+    return {
+      head: t(isGrowing ? 'loading the season…' : 'the station file did not load'),
+      why: '',
+    };
+  }
   if (!day?.file) {
     return {
       head: t('no station file for this day'),
@@ -246,7 +252,7 @@ export function createStationCard(
   function renderError(now: Opened): void {
     const day = shownDay(now);
     const lead = day ? leadErr(day) : null;
-    const { head: words, why: meaning } = verdict(day);
+    const { head: words, why: meaning } = verdict(day, now.isGrowing);
     const big = h('p', 'sc-big', words);
     if (day?.file && lead !== null) big.style.color = errColor(lead);
     const date = fmtDate(now.shown, { weekday: 'long', day: 'numeric', month: 'long' });
@@ -328,7 +334,7 @@ export function createStationCard(
 
     setSeries(season, isGrowing) {
       if (!opened) return;
-      const isMore = opened.isGrowing;
+      const isMore = opened.days !== null;
       opened = { ...opened, ...season, isGrowing };
       if (!isMore) history.goHome();
       render();

@@ -9,7 +9,7 @@ import { untilAnswered } from '../../core/net/until-answered.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { refuseTooLarge } from '../../route/document/file-size.ts';
 import { lineSummary } from '../../route/line/profile-stats.ts';
-import type { ProfileSection } from '../../route/line/sample-line.ts';
+import type { SampledLine } from '../../route/line/sample-line.ts';
 import { createRouteTerrain } from '../../route/terrain/route-terrain.ts';
 import type { RouteAction } from '../../snowtemp/route-action.ts';
 import type { TextFile } from './file-text.ts';
@@ -34,7 +34,7 @@ const FINER = 0.75;
 const SNOW_MS = 1500;
 
 /** Metres between two samples: on a long track more than its ground would allow. */
-function spacingOf(sections: readonly ProfileSection[]): number {
+function spacingOf(sections: readonly SampledLine[]): number {
   const metres = sections.reduce((sum, { L }) => sum + L, 0);
   return metres / sections.reduce((sum, { s }) => sum + s.length - 1, 0);
 }
@@ -86,7 +86,7 @@ export function createGpx(
     line.show(shown);
   }
 
-  function* tell(shown: GpxTrack, sections: readonly ProfileSection[]) {
+  function* tell(shown: GpxTrack, sections: readonly SampledLine[]) {
     const { name } = shown;
     const stats = lineSummary(sections, { winM: 20, thr: 1.5 });
     // Seen from afar, the ground is coarser than the line.
@@ -104,7 +104,7 @@ export function createGpx(
     }
     const label = (i: number) => (sections.length > 1 ? t('part {n}', { n: i + 1 }) : '');
     // As long as the file has it: the profile, and a walk along it, outlast the finer line on finer ground.
-    const asFiled = ({ s, L }: ProfileSection, i: number) =>
+    const asFiled = ({ s, L }: SampledLine, i: number) =>
       s.map((metres) => (metres * shown.stretches[i]!.lengthM) / (L || 1));
     host.strip().set(
       OWNER,

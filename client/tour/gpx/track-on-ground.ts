@@ -4,7 +4,7 @@ import { createSlices, type IsLate } from '../../core/slices.ts';
 import { Draped } from '../../ground/draped/draped.ts';
 import type { DrapedPoly } from '../../ground/draped-line.ts';
 import type { DenseLine } from '../../route/line/densify.ts';
-import { type ProfileSection, sampleSlowly } from '../../route/line/sample-line.ts';
+import { type SampledLine, sampleSlowly } from '../../route/line/sample-line.ts';
 import type { GpxViewerHost } from './gpx-host.ts';
 import type { GpxTrack } from './gpx-track.ts';
 
@@ -43,7 +43,7 @@ export function createTrackOnGround(
   parts: {
     /** The ground to read is still to come, and `readAgain` will tell. */
     isAwaited(): boolean;
-    read(track: GpxTrack, sections: readonly ProfileSection[]): Iterable<unknown>;
+    read(track: GpxTrack, sections: readonly SampledLine[]): Iterable<unknown>;
     /** Nothing has moved under it, but the snow may have changed. */
     unmoved(): void;
   },
@@ -81,7 +81,7 @@ export function createTrackOnGround(
       if (parts.isAwaited()) continue;
       yield;
       const source = host.source();
-      const sections: ProfileSection[] = [];
+      const sections: SampledLine[] = [];
       for (const each of track.dense) sections.push(yield* sampleSlowly(each, source, isLate));
       for (const _ of parts.read(track, sections)) yield;
     } while (isOutdated);

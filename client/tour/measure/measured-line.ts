@@ -4,7 +4,7 @@ import type { DrapedPoly } from '../../ground/draped-line.ts';
 import { lineStep, spacingsUnder } from '../../ground/readouts/line-of-sight.ts';
 import { densify } from '../../route/line/densify.ts';
 import { type LineSummaryRecord, lineSummary } from '../../route/line/profile-stats.ts';
-import { type LineSource, type ProfileSection, sampleLine } from '../../route/line/sample-line.ts';
+import { type LineSource, type SampledLine, sampleLine } from '../../route/line/sample-line.ts';
 import { slopeBandHex, slopeRuns } from '../../shading/slope.ts';
 
 /** Shortest stretch whose pitch counts as the line's steepest. */
@@ -21,7 +21,7 @@ export interface MeasurePoint {
 
 /** Metres and degrees; NaN where the ground is not known. */
 export interface MeasureResult {
-  readonly line: ProfileSection;
+  readonly line: SampledLine;
   readonly sum: LineSummaryRecord;
   /** Heights of both ends. */
   readonly ha: number;
@@ -55,7 +55,7 @@ export function measureLine(
 }
 
 /** In the colours of the slope layer, white where nothing is steep. */
-export const slopePieces = ({ lon, lat, slope }: ProfileSection): DrapedPoly[] =>
+export const slopePieces = ({ lon, lat, slope }: SampledLine): DrapedPoly[] =>
   slopeRuns(slope).map(({ i0, i1, band }) => ({
     lon: lon.subarray(i0, i1 + 1),
     lat: lat.subarray(i0, i1 + 1),

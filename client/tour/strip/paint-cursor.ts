@@ -3,6 +3,7 @@ import { FONT, type Ink, snowY } from './paint-profile.ts';
 import type { Plot } from './plot.ts';
 import type { ReadoutLine } from './readout.ts';
 import { extentOf, isOnFoot, type StripLine } from './strip-line.ts';
+import { wrapText } from './strip-text.ts';
 
 const VEIL = 'rgba(11,18,32,.5)';
 const DARK = '#0b1220';
@@ -39,15 +40,22 @@ function paintReadout(
   ink: Ink,
   { w, h, x0, x1, y0 }: Plot,
   x: number,
-  lines: readonly ReadoutLine[],
+  told: readonly ReadoutLine[],
 ) {
   const fontOf = (i: number) => `${i ? 400 : 600} 11px ${FONT}`;
   const inset = ({ swatch }: ReadoutLine) => (swatch ? SWATCH.w + SWATCH.gap : 0);
+  const widest = x1 - x0 - 8;
+  ink.font = fontOf(1);
+  const lines = told.flatMap((line) => {
+    const { text } = line;
+    const letters = (text.length * (widest - 2 * PAD - inset(line))) / ink.measureText(text).width;
+    return wrapText(text, letters).map((part, k) => (k ? { text: part } : { ...line, text: part }));
+  });
   const widths = lines.map((line, i) => {
     ink.font = fontOf(i);
     return ink.measureText(line.text).width + inset(line);
   });
-  const boxW = Math.min(Math.max(...widths) + 2 * PAD, x1 - x0 - 8);
+  const boxW = Math.min(Math.max(...widths) + 2 * PAD, widest);
   const boxH = lines.length * LINE_H + 10;
   const isRoomy = x + ASIDE + boxW <= w - EDGE;
   const left = Math.max(EDGE, isRoomy ? x + ASIDE : x - ASIDE - boxW);

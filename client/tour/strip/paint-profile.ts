@@ -92,7 +92,8 @@ export function paintSnow(
 ): void {
   const { X, x0, x1, y1, kpx } = plot;
   const { S, DP, TH } = line;
-  if (isAllRidden(line)) return;
+  // Whether there is ground to hold it, the bars tell.
+  if (isAllRidden(line) || !line.H.some(Number.isFinite)) return;
   if (!(kpx > 0)) {
     const hasDepth = DP.some(Number.isFinite);
     const reason = t(

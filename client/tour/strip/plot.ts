@@ -42,14 +42,14 @@ export interface Plot {
   barY(row: number): number;
 }
 
-/** Of the known values; zeros without any. */
+/** Of the known values; no range without any. */
 export function rangeOf(values: ArrayLike<number>): readonly [low: number, high: number] {
   let [low, high] = [Infinity, -Infinity];
   for (let i = 0; i < values.length; i++) {
     if (values[i]! < low) low = values[i]!;
     if (values[i]! > high) high = values[i]!;
   }
-  return low <= high ? [low, high] : [0, 0];
+  return [low, high];
 }
 
 function heightRange(H: Float64Array): readonly [number, number] {

@@ -12,8 +12,8 @@ export interface OwnDepth {
   readonly key: string;
   /** "this spot", or what the depth is a middle value of. */
   readonly what: string;
-  /** Centimetres on each day, NaN for days that were not published. */
-  depthFor(days: readonly string[]): Promise<Series>;
+  /** Centimetres on each day: NaN where none was published, and undefined where it could not be read. */
+  depthFor(days: readonly string[]): Promise<readonly (number | undefined)[]>;
 }
 
 export interface WantedPoint {
@@ -86,6 +86,8 @@ export function createPointWeather(parts: PointWeatherParts): PointWeather {
   let point: WantedPoint | null = null;
   let findOurs: () => OwnDepth | null = () => null;
   let own: OwnDepth | null = null;
+  /** Of our own depth, some days could not be read. */
+  let isCut = false;
   let toldIn = 0;
 
   const halfHour = () => Math.floor(siteMs(clock.nowMs()) / HALF_HOUR_MS);
@@ -102,10 +104,12 @@ export function createPointWeather(parts: PointWeatherParts): PointWeather {
     const [{ fc }, wanted] = [now, own];
     const depths = await Promise.resolve()
       .then(() => wanted?.depthFor(fc.days) ?? [])
-      .catch(() => []);
+      .catch(() => [undefined]);
     if (now.kind !== 'ok' || now.fc !== fc || own !== wanted) return;
     const held = (wanted && now.ours) ?? null;
-    tell({ ...now, ours: depths.some(Number.isFinite) ? depths : held });
+    isCut = depths.includes(undefined);
+    const ours = depths.some(Number.isFinite) ? depths.map((cm) => cm ?? Number.NaN) : held;
+    if (ours !== now.ours) tell({ ...now, ours });
   }
 
   const rangesOf = ({ ens }: WeatherBundle): Promise<Ranges> =>
@@ -137,7 +141,10 @@ export function createPointWeather(parts: PointWeatherParts): PointWeather {
       void readOurs();
       void readRanges(bundle);
     } else if (now.fc !== fc) void replace(bundle);
-    else if (!now.ranges || isMissing(now.ranges)) void readRanges(bundle);
+    else {
+      if (!now.ranges || isMissing(now.ranges)) void readRanges(bundle);
+      if (isCut) void readOurs();
+    }
   }
 
   function fail(reason: string): void {

@@ -123,6 +123,12 @@ export const skiAreas: Rows = {
       'Nessuno dei {n} skipass nell’elenco dell’app vale qui (Tirolo, Algovia, Alto Adige, Dolomiti, Salisburghese).',
       'Ninguno de los {n} forfaits de la lista de la app la cubre (Tirol, Algovia, Tirol del Sur, Dolomitas, Salzburgo).',
     ],
+  'Some ski passes could not be loaded.': [
+    'Einige Skipässe konnten nicht geladen werden.',
+    'Certains forfaits n’ont pas pu être chargés.',
+    'Alcuni skipass non sono stati caricati.',
+    'Algunos forfaits no se han podido cargar.',
+  ],
   'The pass list is unavailable.': [
     'Die Liste der Skipässe ist nicht verfügbar.',
     'La liste des forfaits est indisponible.',

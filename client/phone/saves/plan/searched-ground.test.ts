@@ -7,7 +7,7 @@ import type { LonLat } from '../../../geo/lon-lat.ts';
 import { REGIONS } from '../../../geo/regions.ts';
 import type { TerrainIndex } from '../../../ground/cells/terrain-index.ts';
 import { quartersOf, sixteenthsOf, TerrainRelease } from '../../../ground/cells/terrain-release.ts';
-import { densify } from '../../../route/line/densify.ts';
+import { densifyPoints } from '../../../route/line/densify.ts';
 import { qAt } from '../../../route/terrain/lattice.ts';
 import { createRouteTerrain } from '../../../route/terrain/route-terrain.ts';
 import type { TerrainTileSources } from '../../../route/terrain/tile-sources.ts';
@@ -65,11 +65,7 @@ async function check(seed: number): Promise<void> {
   const { files, index, tree } = makeWorld(random);
   const bend = beside(START, 10_000 * random(), random());
   const corners = [START, bend, beside(bend, 2000 * random(), random())];
-  const line = densify(
-    corners.map(([lon]) => lon),
-    corners.map(([, lat]) => lat),
-    10,
-  );
+  const line = densifyPoints(corners, 10);
 
   const lists: Record<string, unknown> = { 'T/index.json': index, 'T/tree/index.json': tree };
   const fetchJSON = async (url: string) => lists[url];
