@@ -1,4 +1,4 @@
-import { PerspectiveCamera, Scene, Vector3 } from 'three';
+import { type Frustum, PerspectiveCamera, Scene, Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
 import { fakeRuntime } from '../core/fake-runtime.ts';
 import { layHeights } from '../core/raster/height-sheet.ts';
@@ -47,6 +47,26 @@ const groundIn = (...boxes: GeoBox[]): OverviewTerrainOptions['ground'] => {
   return async () => ({ heightRoot: 'g', cov });
 };
 const ground = groundIn();
+
+/** Of the Alps alone. */
+function makeRelief(
+  nodes: object,
+  { heights = flat, ...more }: Partial<OverviewTerrainOptions & Pick<ReliefReads, 'heights'>> = {},
+): OverviewRelief {
+  const json = async () => ({ regions: { alps: { bbox: [-6, 41.6, 18.4, 51.2], nodes } } });
+  const reads = { json, heights };
+  const given = { root: 'terrain', region: 'alps' as const, ground, clock, reads, ...more };
+  return new OverviewRelief(makeStore(), new Scene(), frame, given);
+}
+
+/** Straight down. */
+function viewFrom(lon: number, lat: number, heightM: number, fovDeg = 80): Frustum {
+  const camera = new PerspectiveCamera(fovDeg, 1, 5, 9_000_000);
+  const [x, z] = frame.toWorld(lon, lat);
+  camera.position.set(x, heightM, z);
+  camera.lookAt(x, 0, z);
+  return frustumOf(camera);
+}
 
 test('the relief is drawn from all of its nodes, and a second load reads only those that failed', async () => {
   const codes = Uint16Array.from({ length: 91 * 91 }, (_, i) => 10_000 + (i % 91) * 10);
@@ -112,16 +132,7 @@ test('squares of relief know the heights beyond their edges, or light would fall
     const first = 20_000 + 90 * ['E0104', 'E0112', 'E0096'].findIndex((key) => url.includes(key));
     return Uint16Array.from({ length: 91 * 91 }, (_, i) => first + (i % 91));
   });
-  const relief = new OverviewRelief(makeStore(), new Scene(), frame, {
-    root: 'terrain',
-    region: 'alps',
-    ground,
-    clock,
-    reads: {
-      json: async () => ({ regions: { alps: { bbox: [10.4, 46.4, 12, 47.2], nodes } } }),
-      heights,
-    },
-  });
+  const relief = makeRelief(nodes, { heights });
   const beyond = (key: string, column: number) => {
     const { hmap, hFirst } = relief.nodes.get(key)!.mat.uniforms;
     const { data, width } = hmap.value.image as { data: Uint16Array; width: number };
@@ -139,21 +150,8 @@ test('squares of relief know the heights beyond their edges, or light would fall
 
 test('a view loads the relief that it shows, and the next load all around it', async () => {
   const nodes = { E0104_N0464: {}, E0112_N0464: {}, E0136_N0464: {} };
-  const relief = new OverviewRelief(makeStore(), new Scene(), frame, {
-    root: 'terrain',
-    region: 'alps',
-    ground,
-    clock,
-    reads: {
-      json: async () => ({ regions: { alps: { bbox: [2.4, 41.6, 18.4, 51.2], nodes } } }),
-      heights: flat,
-    },
-  });
-  const camera = new PerspectiveCamera(46, 1, 5, 900_000);
-  const [x, z] = frame.toWorld(11.1, 46.8);
-  camera.position.set(x, 100_000, z);
-  camera.lookAt(x, 0, z);
-  await relief.load(() => {}, frustumOf(camera));
+  const relief = makeRelief(nodes);
+  await relief.load(() => {}, viewFrom(11.1, 46.8, 100_000, 46));
   expect([relief.ready, ...relief.nodes.keys()]).toEqual([true, 'E0104_N0464', 'E0112_N0464']);
   await relief.load(() => {});
   expect(relief.nodes.size).toBe(3);
@@ -180,58 +178,39 @@ test('an opening view is drawn from the coarsest ground first, where there is an
     }
     return { pairs, failed: new Map() };
   };
-  const relief = new OverviewRelief(makeStore(), new Scene(), frame, {
-    root: 'terrain',
-    region: 'alps',
-    ground: groundIn([5, 43, 17, 48]),
-    clock,
-    reads: {
-      json: async () => ({ regions: { alps: { bbox: [-6, 41.6, 18.4, 51.2], nodes } } }),
-      heights,
-    },
-  });
-  const camera = new PerspectiveCamera(80, 1, 5, 9_000_000);
-  const [x, z] = frame.toWorld(8, 47);
-  camera.position.set(x, 1_500_000, z);
-  camera.lookAt(x, 0, z);
+  const relief = makeRelief(nodes, { ground: groundIn([5, 43, 17, 48]), heights });
+  const view = viewFrom(8, 47, 1_500_000);
   const heightsAt = () =>
     [
       [10.8, 46.8],
       [10.8, 49.2],
       [-0.4, 46.8],
     ].map(([lon, lat]) => Math.round(relief.heightAt(...frame.toWorld(lon!, lat!))));
-  await relief.load(() => {}, frustumOf(camera));
+  await relief.load(() => {}, view);
   const own = (key: string) => `terrain/overview/alps/${key}.nq.gz`;
   expect(asked.filter((url) => !url.startsWith('g/'))).toEqual([own('W0008_N0464')]);
   // 10.8 degrees are 122.88 columns. The ground's last heights go on to the north of it.
   expect(heightsAt()).toEqual([1729, 1729, 1000]);
-  await relief.load(() => {}, frustumOf(camera));
+  await relief.load(() => {}, view);
   expect(heightsAt()).toEqual([1000, 1000, 1000]);
   relief.dispose();
 });
 
 test('an opening view is drawn from its own relief when the coarse ground is silent', async () => {
   const runtime = fakeRuntime();
-  const relief = new OverviewRelief(makeStore(), new Scene(), frame, {
-    root: 'terrain',
-    region: 'alps',
-    ground: groundIn([5, 43, 17, 48]),
-    clock: runtime,
-    reads: {
-      json: async () => ({
-        regions: { alps: { bbox: [5, 43, 17, 48], nodes: { E0104_N0464: {} } } },
-      }),
+  const relief = makeRelief(
+    { E0104_N0464: {} },
+    {
+      ground: groundIn([5, 43, 17, 48]),
+      clock: runtime,
       heights: (plan, bytes) =>
         plan.files[0]?.url.startsWith('g/') ? new Promise(() => {}) : flat(plan, bytes),
     },
-  });
-  const camera = new PerspectiveCamera(80, 1, 5, 9_000_000);
-  const [x, z] = frame.toWorld(10.8, 46.8);
-  camera.position.set(x, 1_500_000, z);
-  camera.lookAt(x, 0, z);
-  void relief.load(() => {}, frustumOf(camera));
+  );
+  void relief.load(() => {}, viewFrom(10.8, 46.8, 1_500_000));
   await runtime.advance(4000);
-  expect([relief.ready, Math.round(relief.heightAt(x, z))]).toEqual([true, 1000]);
+  const heightM = relief.heightAt(...frame.toWorld(10.8, 46.8));
+  expect([relief.ready, Math.round(heightM)]).toEqual([true, 1000]);
   relief.dispose();
 });
 
@@ -246,22 +225,9 @@ test('nothing is left of coarse ground on the edges of relief that came before i
   };
   // The ground's coarse tiles begin at the meridian.
   const nodes = { W0008_N0464: {}, E0000_N0464: {}, E0008_N0464: {} };
-  const relief = new OverviewRelief(makeStore(), new Scene(), frame, {
-    root: 'terrain',
-    region: 'alps',
-    ground: groundIn([5, 43, 11, 48]),
-    clock,
-    reads: {
-      json: async () => ({ regions: { alps: { bbox: [-6, 41.6, 18.4, 51.2], nodes } } }),
-      heights,
-    },
-  });
-  const camera = new PerspectiveCamera(80, 1, 5, 9_000_000);
-  const [x, z] = frame.toWorld(1, 47);
-  camera.position.set(x, 1_500_000, z);
-  camera.lookAt(x, 0, z);
+  const relief = makeRelief(nodes, { ground: groundIn([5, 43, 11, 48]), heights });
   const onEdge = () => Math.round(relief.heightAt(...frame.toWorld(0.8, 46.8)));
-  await relief.load(() => {}, frustumOf(camera));
+  await relief.load(() => {}, viewFrom(1, 47, 1_500_000));
   await relief.load(() => {});
   expect(onEdge()).toBe(1000);
   relief.dispose();
@@ -269,23 +235,11 @@ test('nothing is left of coarse ground on the edges of relief that came before i
 
 test('a view draws the squares of relief that it shows, also on a bent map', async () => {
   const nodes = { E0104_N0464: {}, E0136_N0464: {}, W0024_N0424: {} };
-  const relief = new OverviewRelief(makeStore(), new Scene(), frame, {
-    root: 'terrain',
-    region: 'alps',
-    ground,
-    clock,
-    reads: {
-      json: async () => ({ regions: { alps: { bbox: [-6, 41.6, 18.4, 51.2], nodes } } }),
-      heights: flat,
-    },
-  });
+  const relief = makeRelief(nodes);
   await relief.load(() => {});
-  const camera = new PerspectiveCamera(46, 1, 5, 9_000_000);
   const [x, z] = frame.toWorld(10.8, 46.8);
   const seen = [200_000, 1_600_000, 4_000_000].map((dist) => {
-    camera.position.set(x, dist, z);
-    camera.lookAt(x, 0, z);
-    relief.cull(frustumOf(camera), curveParams(frame, x, z, globeKDist(dist)));
+    relief.cull(viewFrom(10.8, 46.8, dist, 46), curveParams(frame, x, z, globeKDist(dist)));
     return [...relief.nodes].filter(([, { mesh }]) => mesh.visible).map(([key]) => key);
   });
   expect(seen).toEqual([['E0104_N0464'], ['E0104_N0464', 'E0136_N0464'], Object.keys(nodes)]);

@@ -73,8 +73,6 @@ const LISTEN_MS = 500;
 const SNOW_MS = 10_000;
 /** So long the code that answers taps has the link for itself. */
 const ANSWERS_MS = 3000;
-/** So long finer ground and pictures then wait for the snow around the view. */
-const AROUND_MS = 3000;
 /** Without the terrain's index there is nothing to draw, and the loading screen waits longer. */
 const INDEX_MS = 15_000;
 
@@ -364,11 +362,10 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     const holdMs = await drawFirstDay(index, terrain);
     const lateParts = parts.loadLateParts();
     // Whoever drags or turns the map at once finds snow there, too.
-    const snowAround = map.updateLOD().catch(console.error);
+    void map.updateLOD();
     // The map answers before it grows finer: on a slow link, pictures would keep that code waiting for seconds.
     const answering = Promise.race([lateParts.catch(console.error), patience(ANSWERS_MS)]);
-    void answering.then(async () => {
-      await Promise.race([snowAround, patience(AROUND_MS)]);
+    void answering.then(() => {
       S.firstPass = false;
       map.poke();
       void map.updateLOD();
