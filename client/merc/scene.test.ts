@@ -4,7 +4,6 @@ import type { NqDecodeResult } from '../core/raster/nq1.ts';
 import { Frame } from '../geo/frame.ts';
 import { EAST, NORTH, neighbourOf, nid, SAMPLES, SOUTH, type Tile, WEST } from '../geo/mercator.ts';
 import { REGIONS } from '../geo/regions.ts';
-import { measuredHeightAt } from '../ground/readouts/measured-height.ts';
 import { levelAlps, levelTile } from './fake-scene.ts';
 import type { MercSceneOptions } from './scene/state.ts';
 
@@ -316,10 +315,9 @@ test('whoever lies on the ground hears where it has changed', async () => {
   expect(spared).toBeGreaterThan(places.length);
 });
 
-test('a crest is told its own height where the mesh drawn from afar leaves it out', async () => {
+test('a crest is told its own height where few triangles draw it from afar', async () => {
   const ridges = levelTile(2000);
   const [heights] = ridges.frames;
-  // From afar, meshes take every other column.
   for (let i = 65; i < heights.length; i += SAMPLES) heights[i] += 6000;
   const { merc, frame, camera, lookDown, runtime } = levelAlps({
     readRaster: async () => ridges,
@@ -332,8 +330,7 @@ test('a crest is told its own height where the mesh drawn from afar leaves it ou
     await runtime.advance(50);
   }
   const places = Array.from({ length: 2000 }, (_, i) => frame.toWorld(11 + i / 20_000, 47));
-  const drawnM = Math.max(...places.map(([x, z]) => merc.heightAt(x, z)));
-  const toldM = Math.max(...places.map(([x, z]) => measuredHeightAt(merc, x, z)));
-  expect(drawnM).toBeCloseTo(2000);
-  expect(toldM).toBeGreaterThan(2580);
+  for (const heightAt of [merc.heightAt, merc.sightHeightAt]) {
+    expect(Math.max(...places.map((place) => heightAt(...place)))).toBeGreaterThan(2580);
+  }
 });

@@ -390,7 +390,6 @@ export class OverviewRelief implements OverviewTerrain {
     const rect = worldRect(this.#frame, bounds);
     const mat = this.#store.material(null, INTERVALS, rect);
     mat.uniforms.hFirst.value.set(...this.#sheet!.at(bounds));
-    mat.uniforms.edgeFix.value = 1;
     mat.uniforms.ovTerr.value = 1;
     Object.assign(mat.uniforms, { hmap: this.#heights }, this.#dress.get(region));
     const mesh = new Mesh(gridGeometry(NODE_SEG), mat);

@@ -31,7 +31,6 @@ const MAGENTA = 0xff00ff;
 const WAIT_MS = 45_000;
 /** Long enough to stay in the middle of it. */
 export const FADE_MS = 100_000;
-const SKIRT_INDICES = 4 * 128 * 6;
 
 /** The blank page names none. */
 export function useServices(services: Services): void {
@@ -75,9 +74,8 @@ function start(width: number, height: number, fadeMs: number) {
 
 export interface Shot {
   nodes: number;
-  /** Pixels that show the sky's magenta, and those of them that touch two others: a crack is a row. */
+  /** Pixels that show the sky's magenta. */
   sky: number;
-  skyRows: number;
   /** Mean of the ground's colours, from 0 to 255. */
   ground: [red: number, green: number, blue: number];
 }
@@ -115,31 +113,23 @@ export async function look(
   for (let still = 0; still < 3 && performance.now() < endMs; ) {
     if (fadeMs) aheadMs += fadeMs;
     merc.tick(now());
-    merc.update(camera, height, 1, 150_000, withPictures, 8);
+    merc.update(camera, height, 1, 150_000, withPictures, 4);
     still = merc.pendingCount() || merc.dirty || !merc.nodes.size ? 0 : still + 1;
     await new Promise((done) => setTimeout(done, 30));
   }
   return draw();
 }
 
-/** Skirts would hide a crack. */
-function draw(withSkirts = false): Shot {
+function draw(): Shot {
   if (!shown) throw new Error('look first');
   const { renderer, scene, merc, camera } = shown;
   const { width, height } = renderer.domElement;
-  for (const { mesh } of merc.nodes.values()) {
-    const { index } = mesh.geometry;
-    if (!index) continue;
-    Object.assign(index, { count: index.array.length - (withSkirts ? 0 : SKIRT_INDICES) });
-  }
   renderer.render(scene, camera);
   const gl = renderer.getContext();
   const pixels = new Uint8Array(4 * width * height);
   gl.readPixels(0, 0, width, height, gl.RGBA, gl.UNSIGNED_BYTE, pixels);
   let sky = 0;
-  let skyRows = 0;
   const isSky = (at: number) => pixels[at] > 250 && pixels[at + 1] < 5 && pixels[at + 2] > 250;
-  const around = [-width - 1, -width, -width + 1, -1, 1, width - 1, width, width + 1];
   const sums = [0, 0, 0];
   for (let at = 0; at < pixels.length; at += 4) {
     if (!isSky(at)) {
@@ -147,20 +137,19 @@ function draw(withSkirts = false): Shot {
       continue;
     }
     sky++;
-    if (around.filter((step) => isSky(at + 4 * step)).length > 1) skyRows++;
   }
   const [red, green, blue] = sums.map((sum) => sum / (width * height - sky));
-  return { nodes: merc.nodes.size, sky, skyRows, ground: [red, green, blue] };
+  return { nodes: merc.nodes.size, sky, ground: [red, green, blue] };
 }
 
 /**
  * Flies on from the last view, turning, without waiting for the ground. Answers the sky that its frames
- * showed in all: pixels of rows without the skirts, and any pixel with them.
+ * showed in all.
  */
-export async function fly(frames: number, metresAFrame: number): Promise<[number, number]> {
+export async function fly(frames: number, metresAFrame: number): Promise<number> {
   if (!shown) throw new Error('look first');
   const { merc, camera, renderer } = shown;
-  let [bare, whole] = [0, 0];
+  let sky = 0;
   for (let frame = 0; frame < frames; frame++) {
     const ahead = camera.getWorldDirection(new Vector3()).setY(0).setLength(metresAFrame);
     camera.position.add(ahead);
@@ -168,11 +157,10 @@ export async function fly(frames: number, metresAFrame: number): Promise<[number
     camera.rotateOnWorldAxis(new Vector3(0, 1, 0), 0.04);
     merc.tick(now());
     merc.update(camera, renderer.domElement.height, 1, 150_000, false, 2);
-    bare += draw().skyRows;
-    whole += draw(true).sky;
+    sky += draw().sky;
     await new Promise((done) => setTimeout(done, 30));
   }
-  return [bare, whole];
+  return sky;
 }
 
 /** Takes the graphics context away and gives it back, as browsers do to pages in the background. */
@@ -238,7 +226,7 @@ export function picks(): Pick[] {
 const WHERE_FRAG = `precision highp float;
 ${groundVaryings('in')}
 out vec4 where;
-void main() { where = vec4(vWorld.x, vH, vWorld.z, 1.0); }`;
+void main() { where = vec4(vWorld, 1.0); }`;
 
 /**
  * How far the ground drawn in a pixel lies from the ground picked there, in pixels, for every eighth

@@ -21,11 +21,9 @@ test('the range stands without a crack, wherever one looks', async ({ lab }) => 
     [11.15, 46.99, 3900, 20, 50],
     [11.3, 46.95, 20_000, 300, 70],
   ]) {
-    const { nodes, sky, skyRows } = await look(lon, lat, heightM, azimuth, down);
+    const { nodes, sky } = await look(lon, lat, heightM, azimuth, down);
     expect(nodes).toBeGreaterThan(10);
-    // Single pixels may show between vertices that lie on a line: skirts are there for them.
-    const place = `from ${lon} ${lat} at ${heightM} m`;
-    expect([skyRows, sky < 10], place).toEqual([0, true]);
+    expect(sky, `from ${lon} ${lat} at ${heightM} m`).toBe(0);
   }
 });
 
@@ -44,7 +42,7 @@ test('a long flight meets no hole, though tiles come late, broken or not at all'
     if (asked % 3 === 0) await new Promise((done) => setTimeout(done, 700));
     return route.fallback();
   });
-  expect(await fly(60, 1200)).toEqual([0, 0]);
+  expect(await fly(60, 1200)).toBe(0);
   expect(asked).toBeGreaterThan(20);
 });
 
@@ -86,7 +84,7 @@ test('a pick hits the ground that is drawn, and knows its slope', async ({ lab }
   expect([Math.min(...slopes) >= 0, Math.max(...slopes) > 20]).toEqual([true, true]);
 });
 
-test('a pick finds what the pixel shows, at every density and in the middle of a merge', async ({
+test('a pick finds what the pixel shows, with all triangles or few, and in the middle of a merge', async ({
   lab,
 }) => {
   await serveWorld(lab);
@@ -95,13 +93,12 @@ test('a pick finds what the pixel shows, at every density and in the middle of a
   const fadeMs = 100_000;
   await look(11.05, 46.98, 5000, 200, 45, [320, 220], false, fadeMs);
   /** Beside a crest, a pixel's ray may pass it by a hair. */
-  const share = (errors: readonly number[]) =>
-    errors.filter((each) => each < 0.2).length / errors.length;
-  for (const maxSegPx of [0, 2, 40]) {
-    expect(share(await pickErrors(maxSegPx))).toBeGreaterThan(0.98);
-  }
+  const share = (errors: readonly number[], mostPx: number) =>
+    errors.filter((each) => each < mostPx).length / errors.length;
+  expect(share(await pickErrors(0), 0.2)).toBeGreaterThan(0.98);
+  expect(share(await pickErrors(1.5), 1)).toBeGreaterThan(0.98);
   expect(await startMerge(9000)).toBeGreaterThan(3);
-  expect(share(await pickErrors(2))).toBeGreaterThan(0.98);
+  expect(share(await pickErrors(0), 0.2)).toBeGreaterThan(0.98);
 });
 
 test('the ground wears its pictures, and lets go of them when they are off', async ({ lab }) => {

@@ -1,5 +1,4 @@
-// Heights that people are told. From afar coarser ones are loaded, which are off by tens of metres. The ground as it is
-// drawn is coarser still, so nothing here reads it.
+// Heights that people are told. From afar coarser ones are loaded, which are off by tens of metres.
 import type { GroundHit, GroundQuestions } from '../ground-questions.ts';
 
 /** Metres between heights: farther apart, they are too far off to judge a place by. */

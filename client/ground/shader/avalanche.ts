@@ -81,7 +81,7 @@ vec4 avyAt(vec2 fuv) {
     int fl = int(row.w);
     float aof = 0.0;
     for (int i = 0; i < 4; i++) aof += weights[i] * avyAofOf(masks[i], critical, steep[i]);
-    float dce = (fl & 2) > 0 ? row.y - vH : vH - row.y;
+    float dce = (fl & 2) > 0 ? row.y - heightM : heightM - row.y;
     float risk = avyLnRR(msa, row.x, dce, aof / ws);
     if (risk > worst) {
       worst = risk;
@@ -129,12 +129,12 @@ vec4 avyFarAt() {
   if (avyFarK.x < 0.5) return vec4(0.0);
   vec2 uv = (vWorld.xz - avyFarRect.xy) / avyFarRect.zw;
   int column = avyFarColumn(uv);
-  vec4 c = avyFarColour(column, vH);
+  vec4 c = avyFarColour(column, heightM);
   float afar = smoothstep(${AFAR_MPP.map((mpp) => mpp.toFixed(1)).join(', ')}, topoMpp);
   if (afar > 0.0) {
     // A pixel as large as a valley wears the colours of all its heights.
-    float reach = fwidth(vH) / 3.0;
-    c = (c + avyFarColour(column, vH - reach) + avyFarColour(column, vH + reach)) / 3.0;
+    float reach = fwidth(heightM) / 3.0;
+    c = (c + avyFarColour(column, heightM - reach) + avyFarColour(column, heightM + reach)) / 3.0;
     // Plains and sea are nobody's to rate, and the map ends in them.
     if (column == 0) c.a *= 1.0 - afar;
     // Over two of the regions' texels their steps go.

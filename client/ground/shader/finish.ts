@@ -52,27 +52,27 @@ vec3 skyHorizonColor(vec3 d) {
   return mix(fogColor, skyGlowing(skyAir(d), d), skyK);
 }
 /** \`clear\` is the share that keeps out of the haze: hazy red would pass for the legend's darker one. */
-vec3 aerialPerspective(vec3 c, float dist, float clear) {
+vec3 aerialPerspective(vec3 c, float dist, float clear, vec3 air) {
   if (fogFar > 1e7) return c;
   float haze = smoothstep(fogNear, fogFar, dist);
   if (skyK <= 0.0) return mix(c, fogColor, haze);
-  float thin = exp(-max(vH, 0.0) / 2200.0);
+  float thin = exp(-max(heightM, 0.0) / 2200.0);
   float day = smoothstep(-0.15, 0.08, skySun.y);
   float valleyAir = (1.0 - exp(-dist / 100000.0)) * 0.65 * thin * skyK * day;
   // The last of the loaded ground melts into the horizon, however high it is.
   float edge = smoothstep(0.86 * fogFar, fogFar, dist);
   float k = max(valleyAir, haze * thin * mix(0.35, 1.0, day));
   k = clamp(max(k * (1.0 - clear), edge), 0.0, 1.0);
-  return mix(c, skyHorizonColor(normalize(vCurved - cameraPosition)), k);
+  return mix(c, air, k);
 }
 #ifdef MERC_NODE
 /** The outermost ground melts into what lies behind it: an overview, which shows between its samples, or the air. */
-vec4 endedBy(vec3 c) {
+vec4 endedBy(vec3 c, vec3 air) {
   vec4 m = mix(vec4(1e9), vec4(vUv.y, 1.0 - vUv.x, 1.0 - vUv.y, vUv.x) * rect.wzwz, edgeOpen);
   float insideM = min(min(m.x, m.y), min(m.z, m.w));
   if (ovDrop > 0.0) return vec4(c, softEnd(insideM, 100.0 * topoMpp, 0.4));
   float land = softEnd(insideM, clamp(30.0 * topoMpp, 1000.0, 5000.0), 0.7);
-  return vec4(mix(skyHorizonColor(normalize(vCurved - cameraPosition)), c, land), 1.0);
+  return vec4(mix(air, c, land), 1.0);
 }
 #endif
 float overviewEdge() {

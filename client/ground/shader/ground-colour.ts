@@ -51,14 +51,14 @@ Ground groundAt(vec2 uv, vec3 n, float water) {
   vec4 o = pictureAt(uv);
   g.yRaw = luma(o.rgb);
   o.rgb = linearToDisplay(shadowLift(o.rgb));
-  if (winterOn > 0.0) o.rgb = snowedIn(o.rgb, vH, n, water);
+  if (winterOn > 0.0) o.rgb = snowedIn(o.rgb, heightM, n, water);
   g.imgK = o.a * orthoOpacity;
   g.photo = orthoOpacity * (1.0 - topoMix);
   // By the distance alone: nodes and the overview's relief lie side by side.
   g.regional = smoothstep(24.0, 64.0, topoMpp);
   g.wpos = rect.xy + vLocal;
 
-  float hz = vH;
+  float hz = heightM;
   // The globe around the ranges knows no seasons: as it comes in sight, lowlands and seas take its colours.
   float winter = winterOn * mix(1.0, smoothstep(1000.0, 2000.0, hz), smoothstep(350.0, 800.0, topoMpp));
   vec3 tint = mix(summerTint(hz), winterTint(hz), winter);

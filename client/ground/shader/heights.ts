@@ -58,14 +58,8 @@ ${RELIEF_GLSL}
 float farGain() { return reliefGain(distance(cameraPosition, vCurved) / 190.0); }`;
 
 /** One lookup of twelve samples gives the normal and the water. */
-const NORMAL = `/** Rise toward west and north at one corner of a cell; where heights end, the corner's own is the last. */
-vec2 tiltAt(uint here, uint west, uint east, uint north, uint south) {
-  float h = decodeH(here, 0.0);
-  vec2 stepM = 2.0 * texelM;
-  if (edgeFix > 0.5 && (west == 0u || east == 0u)) stepM.x = texelM.x;
-  if (edgeFix > 0.5 && (north == 0u || south == 0u)) stepM.y = texelM.y;
-  return vec2(decodeH(west, h) - decodeH(east, h), decodeH(north, h) - decodeH(south, h)) / stepM;
-}
+const NORMAL = `/** Metres as drawn, never exaggerated. Known once the normal is. */
+float heightM;
 vec3 normalWaterAt(out float water) {
   vec2 t = latticeAt(vUv);
   vec2 p0 = min(floor(t), hN - 1.0);
@@ -77,9 +71,17 @@ vec3 normalWaterAt(out float water) {
   uvec2 nw_w = sampleAt(p + ivec2(-1, 0)), ne_e = sampleAt(p + ivec2(2, 0));
   uvec2 sw_w = sampleAt(p + ivec2(-1, 1)), se_e = sampleAt(p + ivec2(2, 1));
   uvec2 sw_s = sampleAt(p + ivec2(0, 2)), se_s = sampleAt(p + ivec2(1, 2));
-  vec2 north = mix(tiltAt(nw.r, nw_w.r, ne.r, nw_n.r, sw.r), tiltAt(ne.r, nw.r, ne_e.r, ne_n.r, se.r), f.x);
-  vec2 south = mix(tiltAt(sw.r, sw_w.r, se.r, nw.r, sw_s.r), tiltAt(se.r, sw.r, se_e.r, ne.r, se_s.r), f.x);
-  vec2 tilt = mix(north, south, f.y) * farGain();
+  vec4 h = vec4(decodeH(nw.r, 0.0), decodeH(ne.r, 0.0), decodeH(sw.r, 0.0), decodeH(se.r, 0.0));
+  heightM = vRise + bilinear(h, f);
+  // Where heights end, the ground goes on as steep as before.
+  vec2 west = vec2(decodeH(nw_w.r, 2.0 * h.x - h.y), decodeH(sw_w.r, 2.0 * h.z - h.w));
+  vec2 east = vec2(decodeH(ne_e.r, 2.0 * h.y - h.x), decodeH(se_e.r, 2.0 * h.w - h.z));
+  vec2 north = vec2(decodeH(nw_n.r, 2.0 * h.x - h.z), decodeH(ne_n.r, 2.0 * h.y - h.w));
+  vec2 south = vec2(decodeH(sw_s.r, 2.0 * h.z - h.x), decodeH(se_s.r, 2.0 * h.w - h.y));
+  // Each corner's rise, over two samples.
+  vec2 tilt = vec2(
+    bilinear(vec4(west.x - h.y, h.x - east.x, west.y - h.w, h.z - east.y), f),
+    bilinear(vec4(north - h.zw, h.xy - south), f)) * farGain() / (2.0 * texelM);
   float cover = bilinear(vec4(nw.g, ne.g, sw.g, se.g), f);
   uint wet = nw.g + ne.g + sw.g + se.g;
   uint around = nw_n.g + ne_n.g + nw_w.g + ne_e.g + sw_w.g + se_e.g + sw_s.g + se_s.g;

@@ -1,24 +1,12 @@
 // Which function of the ground's shader reads the colour of each layer. GLSL.
-import { COVER_IDS, type CoverId, isChange, SNOW_IDS, type SnowId } from '../../core/map-layers.ts';
+import { COVER_IDS, type CoverId, isChange, SNOW_IDS } from '../../core/map-layers.ts';
 import { COVER_FEATURES } from './features.ts';
 import { SNOW_MODES, TERRAIN_MODES } from './layer-codes.ts';
 
-/** From the ground's own snow, over the arguments of `layerAt`. */
-const SNOW_READERS: Readonly<Record<SnowId, string>> = {
-  snow: 'snowAt(ramp, range, fuv)',
-  powder: 'changeAt(ramp, range, fuv)',
-};
-
-/** From the pictures of the whole range, which hold depths, over the arguments of `overviewSnowAt`. */
-const FAR_SNOW_READERS: Readonly<Record<SnowId, string>> = {
-  snow: 'overviewDepthAt(world, uv, range, ramp)',
-  powder: 'overviewChangeAt(uv, range, ramp)',
-};
-
-/** Over the arguments of `layerAt`. */
+/** Over the arguments of `coverAt`. */
 const COVER_READERS: Readonly<Record<CoverId, string>> = {
-  slope: 'steepnessAt(m)',
-  aspect: 'steepnessAt(m)',
+  slope: 'steepnessOf(m)',
+  aspect: 'steepnessOf(m)',
   landcover: 'landcoverAt(fuv)',
   avalanche: 'avyLayerAt(fuv)',
 };
@@ -31,7 +19,8 @@ export const LAYER_TESTS_GLSL = `${Object.entries({ ...SNOW_MODES, ...TERRAIN_MO
   .map(([id, code]) => `const int ${codeName(id)} = ${code};`)
   .join('\n')}
 bool isSnow(int m) { return ${isOneOf(SNOW_IDS)}; }
-bool isChange(int m) { return ${isOneOf(SNOW_IDS.filter(isChange))}; }`;
+bool isChange(int m) { return ${isOneOf(SNOW_IDS.filter(isChange))}; }
+bool isDepth(int m) { return isSnow(m) && !isChange(m); }`;
 
 /** Drivers copy what a call reads into each place that calls: layers with the same reader share one. */
 const casesOf = <Id extends string>(ids: readonly Id[], readers: Readonly<Record<Id, string>>) =>
@@ -40,13 +29,6 @@ const casesOf = <Id extends string>(ids: readonly Id[], readers: Readonly<Record
     return { alike, text: `if (${isOneOf(alike)}) return ${reader};` };
   });
 
-const snowCases = (readers: Readonly<Record<SnowId, string>>) =>
-  casesOf(SNOW_IDS, readers)
-    .map(({ text }) => text)
-    .join('\n');
-
-export const SNOW_CASES = snowCases(SNOW_READERS);
-export const FAR_SNOW_CASES = snowCases(FAR_SNOW_READERS);
 export const COVER_CASES = casesOf(COVER_IDS, COVER_READERS)
   .map(({ alike: [first], text }) => `#ifdef ${COVER_FEATURES[first!]}\n${text}\n#endif`)
   .join('\n');

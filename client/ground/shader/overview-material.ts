@@ -35,11 +35,11 @@ ${BORDER_GLSL}
 ${groundVaryings('out')}
 void main() {
   vUv = uv;
-  vUvT = (uv * hN + 0.5) / (hN + 1.0);
   vLocal = uv * rect.zw;
-  vH = 0.1 * float(texelFetch(hmap, ivec2(uv * hN + 0.5) + ivec2(hFirst), 0).r);
+  vRise = 0.0;
+  float heightM = 0.1 * float(texelFetch(hmap, ivec2(uv * hN + 0.5) + ivec2(hFirst), 0).r);
   // The skirt hangs below the edge in the edge's own colour: it is seen from above, a fraction of a pixel wide.
-  float drawnM = vH - position.y * rect.z;
+  float drawnM = heightM - position.y * rect.z;
   vWorld = vec3(rect.x + vLocal.x, drawnM * exag - ovTerr * ovDrop, rect.y + vLocal.y);
   vCurved = curveWorld(vWorld);
   vInside = insideForecast(vWorld.xz);

@@ -200,9 +200,6 @@ export const MESH_UNIFORMS = {
   texelM: vec2(1, 1),
   frect: vec4(0, 0, 1, 1),
 
-  /** Flag: at the mesh's edge the gradient is taken from inside. */
-  edgeFix: float(0),
-
   // The picture, and the one before it while `omix` runs to 1.
   ortho: sampler(EMPTY_RGBA),
   hasOrtho: float(0),
@@ -256,7 +253,6 @@ export type MeshUniforms = UniformsOf<typeof MESH_UNIFORMS>;
 /** A node of the terrain scene has the same and more. */
 export const NODE_UNIFORMS = {
   ...MESH_UNIFORMS,
-  edgeFix: float(1),
 
   // Metres are (code - 1) * `hScale` + `hOff`; `hRect` is the node's part of the heights' tile.
   hScale: float(0),

@@ -62,10 +62,11 @@ void main() {
   if (hlOn > 0.001) c = markedBy(c, dist);
   if (mePos.z > 0.0) c = positionOver(c, dist);
   if (dbgTint.a > 0.0) c = tinted(c, vUv);
-  c = aerialPerspective(c, dist, 0.75 * k.cover.a);
+  vec3 air = skyHorizonColor(normalize(vCurved - cameraPosition));
+  c = aerialPerspective(c, dist, 0.75 * k.cover.a, air);
   if (curvA.w > 0.0) c = onGlobe(c, vCurved);
 #ifdef MERC_NODE
-  fragColor = edgeOpen == vec4(0.0) ? vec4(c, 1.0) : endedBy(c);
+  fragColor = edgeOpen == vec4(0.0) ? vec4(c, 1.0) : endedBy(c, air);
 #else
   fragColor = vec4(c, overviewEdge());
   if (fragColor.a < 0.004) discard;

@@ -2,9 +2,8 @@
 export const groundVaryings = (
   way: 'in' | 'out',
 ) => `${way} vec2 vUv; // from the mesh's north-west corner
-${way} vec2 vUvT; // the same on the centres of height texels
 ${way} vec3 vWorld; // flat: x east, z south
-${way} float vH; // metres, never exaggerated
+${way} float vRise; // metres that the ground is drawn above its heights: at seams, and while it morphs
 ${way} vec2 vLocal; // metres from the corner, east and south
 ${way} vec3 vCurved; // as drawn, bent onto the globe
 ${way} float vInside; // metres to the border of the forecast's area, negative outside`;

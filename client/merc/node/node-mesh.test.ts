@@ -2,45 +2,58 @@ import { expect, test } from 'vitest';
 import { Frame } from '../../geo/frame.ts';
 import { SAMPLES, SEG, v2lat } from '../../geo/mercator.ts';
 import { REGIONS } from '../../geo/regions.ts';
-import { decimatedGridGeometry } from '../heights/decimated-grid.ts';
 import { balanceHeightsLevels, heightsLevelsUp } from '../heights/heights-levels.ts';
 import { evalZPoly, fitZPoly, sampleNodeHeight } from '../heights/row-polynomial.ts';
 import { MercLRU } from '../merc-lru.ts';
+import { leanTriangles } from './lean-triangles.ts';
 
 test.each([
-  [64, 8448],
-  [32, 2432],
-])(
-  'a mesh of %i segments covers the node once, face up, with all of its edges',
-  (segments, count) => {
-    const geometry = decimatedGridGeometry(segments);
-    expect(decimatedGridGeometry(segments)).toBe(geometry);
-    const index = geometry.index?.array ?? [];
-    expect(index.length / 3).toBe(count + 8 * SEG);
-    const used = new Set<number>();
-    let area = 0;
-    for (let at = 0; at < 3 * count; at += 3) {
-      const [a, b, c] = [0, 1, 2].map((i) => {
-        used.add(index[at + i]);
-        return [index[at + i] % SAMPLES, Math.floor(index[at + i] / SAMPLES)];
-      });
-      // Rows run south: counter-clockwise from above is clockwise in these numbers.
-      const twice = (c[0] - a[0]) * (b[1] - a[1]) - (b[0] - a[0]) * (c[1] - a[1]);
-      expect(twice).toBeGreaterThan(0);
-      area += twice / 2;
-    }
-    expect(area).toBe(SEG * SEG);
-    for (let i = 0; i <= SEG; i++) {
-      for (const edge of [i, SEG * SAMPLES + i, i * SAMPLES, i * SAMPLES + SEG]) {
-        expect(used.has(edge)).toBe(true);
+  [0, 32_704],
+  [3, 11_000],
+  [40, 700],
+])('few triangles show rough ground to within some %i m', (mayBeOffM, mostTriangles) => {
+  const heights = Float32Array.from({ length: SAMPLES ** 2 }, (_, at) => {
+    const [column, row] = [at % SAMPLES, Math.floor(at / SAMPLES)];
+    const rocks = column > 90 ? 9 * ((column * row) % 5) : 0;
+    return 400 * Math.sin(column / 11) * Math.cos(row / 17) + rocks;
+  });
+  const drawn = new Float32Array(SAMPLES ** 2).fill(Number.NaN);
+  const vertices = leanTriangles(heights, mayBeOffM);
+  let [area, count] = [0, 0];
+  for (let at = 0; at < vertices.length; at += 3) {
+    const corners = [...vertices.subarray(at, at + 3)];
+    if (Math.max(...corners) >= SAMPLES ** 2) break; // skirts come last
+    const [columns, rows] = [
+      corners.map((vertex) => vertex % SAMPLES),
+      corners.map((vertex) => Math.floor(vertex / SAMPLES)),
+    ];
+    // Rows run south: counter-clockwise from above is clockwise in these numbers.
+    const turn = (ax: number, ay: number, bx: number, by: number, cx: number, cy: number) =>
+      (cx - ax) * (by - ay) - (bx - ax) * (cy - ay);
+    const [ax, bx, cx] = columns;
+    const [ay, by, cy] = rows;
+    const twice = turn(ax, ay, bx, by, cx, cy);
+    expect(twice).toBeGreaterThan(0);
+    area += twice / 2;
+    count++;
+    for (let y = Math.min(...rows); y <= Math.max(...rows); y++) {
+      for (let x = Math.min(...columns); x <= Math.max(...columns); x++) {
+        const shares = [
+          turn(x, y, bx, by, cx, cy),
+          turn(ax, ay, x, y, cx, cy),
+          turn(ax, ay, bx, by, x, y),
+        ];
+        if (Math.min(...shares) < 0) continue;
+        drawn[y * SAMPLES + x] =
+          shares.reduce((sum, share, i) => sum + share * heights[corners[i]], 0) / twice;
       }
     }
-  },
-);
-
-test('other densities give the full mesh', () => {
-  const full = decimatedGridGeometry(SEG);
-  for (const segments of [48, 2, 256]) expect(decimatedGridGeometry(segments)).toBe(full);
+  }
+  expect(area).toBe(SEG * SEG);
+  expect(count).toBeLessThanOrEqual(mostTriangles);
+  // What is off adds up from one cut to the next, but hardly.
+  const offM = drawn.map((metres, at) => Math.abs(metres - heights[at]));
+  expect(Math.max(...offM)).toBeLessThanOrEqual(1.5 * mayBeOffM);
 });
 
 test('rows lie where their latitudes do', () => {

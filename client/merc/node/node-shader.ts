@@ -3,6 +3,9 @@ import { CURVE_GLSL } from '../../geo/globe-bend.ts';
 import { NODE_GLSL } from '../../ground/shader/terrain-uniforms.ts';
 import { BORDER_GLSL, groundVaryings } from '../../ground/shader/varyings.ts';
 
+/** How deep it hangs, in steps of the grid. */
+export const SKIRT_STEPS = 3;
+
 export const MERC_VERT = `precision highp float;
 precision highp int;
 precision highp sampler2D;
@@ -37,6 +40,7 @@ float sampleH(usampler2D tex, int pad, vec2 uv, float scale, float offset, out b
 void main() {
   bool valid;
   float h = sampleH(hmap, int(hPad), hRect.xy + uv * hRect.zw, hScale, hOff, valid);
+  float ownM = h;
   ivec2 cell = ivec2(uv * float(N) + 0.5);
   int side = -1;
   if (cell.y == 0 && edgeStitch.x > 0.5) side = 0;
@@ -52,9 +56,10 @@ void main() {
     float hp = sampleH(hmapP, int(hPadP), pRect.xy + uv * pRect.zw, hScaleP, hOffP, validP);
     if (validP) h = valid ? mix(hp, h, morph) : hp;
   }
-  // The skirt hangs below the edge in the edge's own colour: it is seen from above, a fraction of a pixel wide.
-  vH = h;
-  h -= position.y * rect.z;
+  // The skirt hangs below the edge in the edge's own colour, and closes the cracks between neighbours that leave out
+  // different vertices.
+  vRise = h - ownM;
+  h -= ${SKIRT_STEPS.toFixed(1)} * position.y * rect.z;
   float lx = uv.x * rect.z;
   float lz = mix(zEnds.x - rect.y, zEnds.y - rect.y, uv.y)
     + uv.y * (uv.y - 1.0) * (zPoly.x + uv.y * (zPoly.y + uv.y * zPoly.z));
@@ -63,7 +68,6 @@ void main() {
   localToView[3] = vec4(viewAt, 1.0);
   vec3 local = vec3(lx, h * exag - ovTerr * ovDrop, lz);
   vUv = uv;
-  vUvT = (uv * float(N) + 0.5) / float(N + 1);
   vWorld = vec3(rect.x, 0.0, rect.y) + local;
   vLocal = vec2(lx, lz);
   vCurved = curveWorld(vWorld);

@@ -1,6 +1,6 @@
 // A node: one Web Mercator tile as the scene draws it. Everybody may read these records; only the
 // scene writes them.
-import type { Box3, BufferGeometry, Texture } from 'three';
+import type { Box3, Texture } from 'three';
 import type { UnitRect, WorldRect } from '../../geo/rectangles.ts';
 import type { NodeUniforms } from '../../ground/shader/terrain-uniforms.ts';
 import type { HeightsEntry } from '../heights/heights-entry.ts';
@@ -16,8 +16,8 @@ export interface NodeMaterial {
 
 export interface NodeMesh {
   visible: boolean;
-  /** One of the scene's, by density. */
-  geometry: BufferGeometry;
+  /** Metres that its triangles may lie off the heights. */
+  mayBeOffM: number;
   /** Metres along the view to the node's middle when it was last drawn. */
   awayM: number;
 }

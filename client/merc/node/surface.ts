@@ -1,11 +1,10 @@
-// The surface as it is drawn: heights and picks on the very triangles that a node shows, with its seams
-// and its morph. World x east, z south; heights are metres, never exaggerated.
+// The surface as it is drawn, with its seams and its morph: heights and picks on the whole grid of a node. The fewer
+// triangles that show it lie within a pixel of that. World x east, z south; heights are metres, never exaggerated.
 import type { Vector3Like } from 'three';
 import { clamp } from '../../core/clamp.ts';
 import { SAMPLES, SEG } from '../../geo/mercator.ts';
 import type { GroundHit, GroundRay } from '../../ground/ground-questions.ts';
 import { rowsOf, sampleNodeHeight } from '../heights/row-polynomial.ts';
-import { type SurfaceGrid, surfaceGridOf } from '../surface-grid.ts';
 import type { MercNode } from './node.ts';
 
 const INSIDE = -1e-8;
@@ -33,47 +32,31 @@ function vertexHeight(node: MercNode, column: number, row: number): number {
   return Number.isNaN(own) ? other : other + (own - other) * morph;
 }
 
-/** The last band of rows that begins north of a place. Rows lie almost evenly: the first guess is mostly right. */
-function bandOf(rows: Float64Array, { segments, step }: SurfaceGrid, z: number): number {
-  const last = segments - 1;
-  const share = (z - rows[0]) / (rows[SEG] - rows[0]);
-  let band = clamp(Math.floor(share * segments), 0, last);
-  while (band > 0 && rows[band * step] > z) band--;
-  while (band < last && rows[(band + 1) * step] <= z) band++;
-  return band;
+/** The last row that begins north of a place. Rows lie almost evenly: the first guess is mostly right. */
+function rowOf(rows: Float64Array, z: number): number {
+  const last = SEG - 1;
+  let row = clamp(Math.floor(((z - rows[0]) / (rows[SEG] - rows[0])) * SEG), 0, last);
+  while (row > 0 && rows[row] > z) row--;
+  while (row < last && rows[row + 1] <= z) row++;
+  return row;
 }
 
+/** Each cell of four vertices is drawn as two triangles, which meet from its north-east to its south-west. */
 export function surfaceHeight(node: MercNode, x: number, z: number): number {
-  const grid = surfaceGridOf(node.mesh.geometry);
   const rows = rowsOf(node);
-  const share = (x - node.rect[0]) / node.rect[2];
-  const column = clamp(Math.floor(share * grid.segments), 0, grid.segments - 1);
-  const gx = clamp(share * SEG, 0, SEG);
-  const gz = clamp(z, rows[0], rows[SEG]);
-  const band = bandOf(rows, grid, z);
-  const cell = band * grid.segments + column;
-  const west = column * grid.step;
-  const north = band * grid.step;
-  const { corners, starts, ends } = grid;
-  for (let at = starts[cell]; at < ends[cell]; at += 6) {
-    const ax = west + corners[at];
-    const az = rows[north + corners[at + 1]];
-    const bx = west + corners[at + 2] - ax;
-    const bz = rows[north + corners[at + 3]] - az;
-    const cx = west + corners[at + 4] - ax;
-    const cz = rows[north + corners[at + 5]] - az;
-    const whole = bx * cz - cx * bz;
-    const wb = ((gx - ax) * cz - cx * (gz - az)) / whole;
-    const wc = (bx * (gz - az) - (gx - ax) * bz) / whole;
-    const wa = 1 - wb - wc;
-    if (wa < INSIDE || wb < INSIDE || wc < INSIDE) continue;
-    return (
-      wa * vertexHeight(node, west + corners[at], north + corners[at + 1]) +
-      wb * vertexHeight(node, west + corners[at + 2], north + corners[at + 3]) +
-      wc * vertexHeight(node, west + corners[at + 4], north + corners[at + 5])
-    );
+  const across = clamp(((x - node.rect[0]) / node.rect[2]) * SEG, 0, SEG);
+  const column = Math.min(Math.floor(across), SEG - 1);
+  const row = rowOf(rows, z);
+  const east = across - column;
+  const south = clamp((z - rows[row]) / (rows[row + 1] - rows[row]), 0, 1);
+  const northEast = vertexHeight(node, column + 1, row);
+  const southWest = vertexHeight(node, column, row + 1);
+  if (east + south <= 1) {
+    const corner = vertexHeight(node, column, row);
+    return corner + east * (northEast - corner) + south * (southWest - corner);
   }
-  return Number.NaN;
+  const corner = vertexHeight(node, column + 1, row + 1);
+  return corner + (1 - east) * (southWest - corner) + (1 - south) * (northEast - corner);
 }
 
 interface Ray {
@@ -133,25 +116,26 @@ function hitNode(node: MercNode, ray: Ray, exag: number, best: number): number {
   let t = Math.max(0, overX[0], overZ[0], overY[0]);
   const end = Math.min(best, overX[1], overZ[1], overY[1]);
   if (t > end) return Infinity;
-  const grid = surfaceGridOf(node.mesh.geometry);
-  const { segments, step, corners, starts, ends } = grid;
   const rows = rowsOf(node);
-  const cellM = width / segments;
-  let column = clamp(Math.floor((o.x + d.x * t - x0) / cellM), 0, segments - 1);
-  let row = bandOf(rows, grid, o.z + d.z * t);
-  const place = (at: number): Vector3Like => {
-    const [i, j] = [column * step + corners[at], row * step + corners[at + 1]];
-    return { x: x0 + (i / SEG) * width, y: vertexHeight(node, i, j) * exag, z: rows[j] };
-  };
+  const cellM = width / SEG;
+  let column = clamp(Math.floor((o.x + d.x * t - x0) / cellM), 0, SEG - 1);
+  let row = rowOf(rows, o.z + d.z * t);
+  const place = (i: number, j: number): Vector3Like => ({
+    x: x0 + i * cellM,
+    y: vertexHeight(node, i, j) * exag,
+    z: rows[j],
+  });
   let nearest = Infinity;
-  while (column >= 0 && row >= 0 && column < segments && row < segments) {
-    const cell = row * segments + column;
-    for (let at = starts[cell]; at < ends[cell]; at += 6) {
-      const hit = hitTriangle(ray, place(at), place(at + 2), place(at + 4));
-      if (hit < nearest) nearest = hit;
-    }
+  while (column >= 0 && row >= 0 && column < SEG && row < SEG) {
+    const northEast = place(column + 1, row);
+    const southWest = place(column, row + 1);
+    nearest = Math.min(
+      nearest,
+      hitTriangle(ray, place(column, row), southWest, northEast),
+      hitTriangle(ray, northEast, southWest, place(column + 1, row + 1)),
+    );
     const toX = d.x === 0 ? Infinity : (x0 + (column + (d.x > 0 ? 1 : 0)) * cellM - o.x) / d.x;
-    const toZ = d.z === 0 ? Infinity : (rows[(row + (d.z > 0 ? 1 : 0)) * step] - o.z) / d.z;
+    const toZ = d.z === 0 ? Infinity : (rows[row + (d.z > 0 ? 1 : 0)] - o.z) / d.z;
     t = Math.min(toX, toZ);
     if (t >= Math.min(end, nearest)) break;
     if (toX <= toZ) column += Math.sign(d.x);

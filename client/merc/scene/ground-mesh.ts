@@ -2,7 +2,6 @@
 // own, hundreds of times a frame. It gets one empty mesh instead, by which it sets the program, the shared uniforms
 // and the vertices; the nodes follow with no more than what is theirs.
 import {
-  BufferAttribute,
   BufferGeometry,
   type Camera,
   GLSL3,
@@ -11,6 +10,8 @@ import {
   type Texture,
   type WebGLRenderer,
 } from 'three';
+import { SEG } from '../../geo/mercator.ts';
+import { gridGeometry } from '../../ground/grid-geometry.ts';
 import { definesOf, type ShaderFeatures } from '../../ground/shader/features.ts';
 import {
   NODE_SAMPLERS,
@@ -114,27 +115,6 @@ function endMelting(gl: WebGL2RenderingContext): void {
   gl.colorMask(true, true, true, true);
 }
 
-/** The triangles of all densities over the one grid, and the byte at which each begins. Nothing of it is in range. */
-function joined(densities: readonly BufferGeometry[]) {
-  const { attributes } = densities[0];
-  const geometry = new BufferGeometry();
-  for (const name in attributes) geometry.setAttribute(name, attributes[name]);
-  const starts = new Map<BufferGeometry, number>();
-  const all = densities.flatMap((density) => density.index ?? []);
-  const index = new Uint32Array(all.reduce((sum, { array }) => sum + array.length, 0));
-  let at = 0;
-  for (const [i, { array }] of all.entries()) {
-    starts.set(densities[i], at * index.BYTES_PER_ELEMENT);
-    index.set(array, at);
-    at += array.length;
-  }
-  geometry.setIndex(new BufferAttribute(index, 1));
-  geometry.setDrawRange(0, 0);
-  // Or the renderer looks for one in thousands of vertices that all lie in one place.
-  geometry.boundingSphere = densities[0].boundingSphere;
-  return { geometry, starts };
-}
-
 export const groundMaterial = (shared: SharedUniforms, features: ShaderFeatures) =>
   new ShaderMaterial({
     glslVersion: GLSL3,
@@ -146,7 +126,11 @@ export const groundMaterial = (shared: SharedUniforms, features: ShaderFeatures)
 
 export function makeGroundMesh(s: SceneState): Mesh<BufferGeometry, ShaderMaterial> {
   const material = groundMaterial(s.shared, s.features);
-  const { geometry, starts } = joined(s.geometries);
+  const geometry = new BufferGeometry();
+  const { attributes, boundingSphere } = gridGeometry(SEG);
+  for (const name in attributes) geometry.setAttribute(name, attributes[name]);
+  geometry.setDrawRange(0, 0);
+  geometry.boundingSphere = boundingSphere;
   const mesh = new Mesh(geometry, material);
   mesh.frustumCulled = false;
   const seen: MercNode[] = [];
@@ -172,7 +156,8 @@ export function makeGroundMesh(s: SceneState): Mesh<BufferGeometry, ShaderMateri
     const { samplers, values } = inputs;
     const liesOnOverview = s.shared.ovDrop.value > 0;
     for (const sampler of samplers) sampler.last = null;
-    for (const { mat, mesh: own } of seen) {
+    for (const node of seen) {
+      const { mat } = node;
       const melts = liesOnOverview && isOpen(mat);
       for (const sampler of samplers) {
         const texture = mat.textures[sampler.at];
@@ -183,9 +168,9 @@ export function makeGroundMesh(s: SceneState): Mesh<BufferGeometry, ShaderMateri
         state.bindTexture(gl.TEXTURE_2D, handleOf(renderer, gl, texture), unit);
       }
       gl.uniform4fv(values, mat.values);
-      const count = own.geometry.index?.count ?? 0;
+      const count = s.shapes.bind(gl, node);
       if (melts) startMelting(gl);
-      gl.drawElements(gl.TRIANGLES, count, gl.UNSIGNED_INT, starts.get(own.geometry) ?? 0);
+      gl.drawElements(gl.TRIANGLES, count, gl.UNSIGNED_SHORT, 0);
       if (melts) endMelting(gl);
       info.update(count, gl.TRIANGLES, 1);
     }

@@ -166,7 +166,7 @@ export function createNode(
     poly,
     boxObj: s.boxFor(z, x, y, exag, new Box3()),
     mat,
-    mesh: { visible: true, geometry: s.geometries[0], awayM: 0 },
+    mesh: { visible: true, mayBeOffM: 0, awayM: 0 },
     hSrc: entry,
     srcZ: source[0],
     hRect,
@@ -221,6 +221,7 @@ export function removeNode(s: SceneState, nodeKey: string): void {
   const node = s.nodes.get(nodeKey);
   if (!node) return;
   s.nodes.delete(nodeKey);
+  s.shapes.drop(node);
   s.found.fill(undefined);
   rememberFields(s, node);
   rememberAvalanche(s, node);

@@ -1,5 +1,5 @@
 // What others ask of the drawn ground. A place where nothing is drawn answers NaN or null.
-import { gridResM, nid, sourceResM, u2lon } from '../../geo/mercator.ts';
+import { gridResM, nid, SEG, sourceResM, u2lon } from '../../geo/mercator.ts';
 import type { GroundHit, GroundRay, SlopeAspect } from '../../ground/ground-questions.ts';
 import { evalZPoly, sampleNodeHeight } from '../heights/row-polynomial.ts';
 import { drawnSlope } from '../node/drawn-slope.ts';
@@ -109,17 +109,15 @@ export function rowShareOf(poly: MercNode['poly'], z: number): number {
   return (low + high) / 2;
 }
 
-const segmentsOf = ({ mesh }: MercNode) => mesh.geometry.userData.segments as number;
-
 export function drawnSpacingAt(s: SceneState, x: number, z: number): [number, number] | null {
   const node = nodeAt(s, x, z);
   if (!node || node.hSrc.dead) return null;
-  return [node.rect[2] / segmentsOf(node), node.rect[3] / segmentsOf(node)];
+  return [node.rect[2] / SEG, node.rect[3] / SEG];
 }
 
 export function drawnStepAt(s: SceneState, x: number, z: number): number {
   const node = nodeAt(s, x, z);
-  return node ? Math.max(node.rect[2], node.rect[3]) / segmentsOf(node) : Number.NaN;
+  return node ? Math.max(node.rect[2], node.rect[3]) / SEG : Number.NaN;
 }
 
 /** The deepest level with heights at a place, and the spacing of its grid. */

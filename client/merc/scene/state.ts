@@ -30,13 +30,13 @@ import type { Upload } from '../../ground/upload-queue.ts';
 import type { MercCaps, MercShotOptions } from '../budgets.ts';
 import type { WantedCut } from '../cut/cut.ts';
 import type { DrawnNode } from '../cut/drawn-set.ts';
-import { decimatedGridGeometry } from '../heights/decimated-grid.ts';
 import type { HeightsEntry } from '../heights/heights-entry.ts';
 import { HEIGHTS_BUDGET_PX } from '../heights/heights-levels.ts';
 import type { MetresRead } from '../heights/load-heights.ts';
 import { fitZPoly } from '../heights/row-polynomial.ts';
 import { MercLRU } from '../merc-lru.ts';
 import type { MercNode, RowPolynomial } from '../node/node.ts';
+import { NodeShapes } from '../node/node-shapes.ts';
 import type { SeamAtlas } from '../node/seam-atlas.ts';
 import type { CoverageQuestions } from '../release/coverage.ts';
 import type { HeightCodec, MercReleaseManifest } from '../release/release-manifest.ts';
@@ -143,9 +143,9 @@ export class SceneState {
   readonly frame: Frame;
   readonly shared: SharedUniforms;
   readonly group = new Group();
-  readonly geometries: readonly BufferGeometry[] = [SEG, 64, 32].map(decimatedGridGeometry);
-  /** Draws all nodes in view. */
+  /** Draws all nodes in view, each with its own triangles. */
   mesh: Mesh<BufferGeometry, ShaderMaterial> | undefined;
+  readonly shapes = new NodeShapes();
   readonly fadeMs: number;
   readonly retryMs: number;
 

@@ -6,6 +6,7 @@ import { type DrawnNode, drawnSet } from '../cut/drawn-set.ts';
 import { distanceTo, frustumOf, pxPerM } from '../cut/screen-size.ts';
 import { selectNodes } from '../cut/select-nodes.ts';
 import type { MercNode } from '../node/node.ts';
+import { SKIRT_STEPS } from '../node/node-shader.ts';
 import { openEdges } from '../node/open-edges.ts';
 import { bindSeamAtlas } from '../node/seam-atlas.ts';
 import { updateSeams } from '../node/seams.ts';
@@ -52,6 +53,10 @@ const SPEED_MS = 250;
 /** After such a pause a movement is a new one. */
 const LONGEST_FRAME_MS = 1000;
 const TEXELS = 256;
+/** How far triangles may lie off the ground that they show, as a share of the largest step between vertices. */
+const MAY_BE_OFF = 0.65;
+/** The flat map's ground has no heights, but rows that bend. */
+const LEAST_EXAG = 0.01;
 /** Two or three tiles of this level hold all ground around the first picture, for what comes late or is turned to at once. */
 const STAND_IN_Z = 6;
 
@@ -115,16 +120,10 @@ function measureSpeed(
   return frameMs;
 }
 
-/** The same nodes from another place: only what is seen of them, and how densely, keeps up with the camera. */
+/** The same nodes from another place: only what is seen of them, and how well, keeps up with the camera. */
 function follow(s: SceneState, look: Look): void {
-  const { camera } = look;
-  if (cull(s, look)) tellSurface(s);
-  syncFields(s, camera.position);
-}
-
-function tellSurface(s: SceneState): void {
-  surfaceMoved(s);
-  s.options.onSurface?.();
+  cull(s, look);
+  syncFields(s, look.camera.position);
 }
 
 function plan(s: SceneState, look: Look, keepsCut: boolean, nowMs: number): void {
@@ -159,10 +158,13 @@ function plan(s: SceneState, look: Look, keepsCut: boolean, nowMs: number): void
   ended('flags');
   const heightsIssued = requestHeights(s, missing, refine, K, camera.position, exag);
   ended('request');
-  const indexChanged = cull(s, look);
+  cull(s, look);
   const surfaceChanged = s.surfRev !== s.surfSeen;
   s.surfSeen = s.surfRev;
-  if (indexChanged || surfaceChanged) tellSurface(s);
+  if (surfaceChanged) {
+    surfaceMoved(s);
+    s.options.onSurface?.();
+  }
   judgeHoles(s);
   const { issued, released } = requestPictures(s, { camera, frustum, K, exag, wereOn });
   ended('cull');
@@ -456,36 +458,32 @@ function measure(s: SceneState, node: MercNode, exag: number): void {
   s.boxFor(z, x, y, exag, boxObj);
   const low = Math.min(hSrc.zmin, pSrc?.zmin ?? Infinity, node.seamMin);
   const high = Math.max(hSrc.zmax, pSrc?.zmax ?? -Infinity, node.seamMax);
-  boxObj.min.y = Math.min(boxObj.min.y, (low - rect[2] / SEG) * exag - 1);
+  boxObj.min.y = Math.min(boxObj.min.y, (low - (SKIRT_STEPS * rect[2]) / SEG) * exag - 1);
   boxObj.max.y = Math.max(boxObj.max.y, high * exag + 1);
 }
 
-/** Shows what is in view, each node on a mesh as dense as it needs; answers whether a mesh changed. */
-function cull(s: SceneState, look: Look): boolean {
+/** Shows what is in view, each node with as few triangles as nobody can tell from all of them. */
+function cull(s: SceneState, look: Look): void {
   const { camera, viewH, exag } = look;
-  const maxSegPx = s.shot?.maxSegPx ?? look.maxSegPx;
+  const mayBeOffPx = MAY_BE_OFF * (s.shot?.maxSegPx ?? look.maxSegPx);
   const K = pxPerM(camera, viewH);
-  let changed = false;
   s.inViewCount = 0;
   const hasBoxes = s.boxesOf?.exag === exag && s.boxesOf.boundsRev === s.boundsRev;
   if (!hasBoxes) s.boxesOf = { exag, boundsRev: s.boundsRev };
   // Avalanche terrain alone is not read before somebody sees it.
   const readsWhenSeen = wantsAvalanche(s);
   for (const node of s.drawn.values()) {
-    const { mesh, rect, boxObj } = node;
+    const { mesh, boxObj } = node;
     if (!hasBoxes) measure(s, node, exag);
     const isVisible = frustum.intersectsBox(boxObj);
     if (readsWhenSeen && isVisible && !mesh.visible) node._needsFieldSync = true;
     mesh.visible = isVisible;
     if (!isVisible) continue;
     s.inViewCount++;
-    const dist = distanceTo(boxObj, camera.position);
-    const segPx = ((Math.max(rect[2], rect[3]) / SEG) * K) / Math.max(1, dist);
-    const geometry = s.geometries[segPx < maxSegPx / 2 ? 2 : segPx < maxSegPx ? 1 : 0];
-    if (mesh.geometry === geometry) continue;
-    mesh.geometry = geometry;
-    node.movedAt = Infinity;
-    changed = true;
+    const dist = Math.max(1, distanceTo(boxObj, camera.position));
+    const mostM = (mayBeOffPx * dist) / (K * Math.max(exag, LEAST_EXAG));
+    const isFit = mesh.mayBeOffM <= mostM && mesh.mayBeOffM >= mostM / 2;
+    // Not quite the most, or each step toward the node would ask for new triangles.
+    if (!isFit) mesh.mayBeOffM = 0.9 * mostM;
   }
-  return changed;
 }
