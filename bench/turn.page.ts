@@ -54,7 +54,7 @@ function update(bearingDeg: number, nowMs: number): void {
   camera.lookAt(x, groundM, z);
   uploads.pump(renderer);
   merc.tick(nowMs);
-  merc.update(camera, innerHeight, 1, FOG_M, true, 1.5);
+  merc.update(camera, innerHeight, 1, FOG_M, true);
 }
 
 /** Goes on until nothing more comes. It draws nothing, which would take most of the time. */

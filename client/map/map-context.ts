@@ -35,8 +35,6 @@ export interface FramePreparation {
   skyCull(): void;
   /** Lines on the ground take on the window's size and the relief. */
   fitLines(): void;
-  /** CSS pixels between the vertices of the ground. */
-  mapCullPx(d: number): number;
 }
 
 /** Handed out by the map view. */

@@ -26,8 +26,6 @@ export interface MercShotOptions {
   readonly heightsCap?: number;
   readonly picturesCap?: number;
   readonly fieldsCap?: number;
-  /** CSS pixels that a mesh segment may take; 0 draws every node at its full density. */
-  readonly maxSegPx?: number;
   /** In place of the scene's own choice. */
   selectNodes?(view: MercView, coverage: CoverageQuestions, options: ShotSelection): WantedCut;
   /** The order in which pictures are asked for. */

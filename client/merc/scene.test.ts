@@ -326,7 +326,7 @@ test('a crest is told its own height where few triangles draw it from afar', asy
   lookDown(20_000, 1);
   for (let i = 0; i < 40; i++) {
     merc.tick(runtime.ticksMs());
-    merc.update(camera, VIEW_H, 1, 150_000, false, 4);
+    merc.update(camera, VIEW_H, 1, 150_000, false);
     await runtime.advance(50);
   }
   const places = Array.from({ length: 2000 }, (_, i) => frame.toWorld(11 + i / 20_000, 47));

@@ -189,23 +189,15 @@ export class MercScene implements DrawnGround {
   }
 
   /** Before the scene is drawn. */
-  update(
-    camera: PerspectiveCamera,
-    viewH: number,
-    exag = 1,
-    fogFar = 400_000,
-    imgOn = true,
-    maxSegPx = 1.5,
-  ): void {
+  update(camera: PerspectiveCamera, viewH: number, exag = 1, fogFar = 400_000, imgOn = true): void {
     // One record for all frames: an unchanged one is to make nothing.
-    this.#look ??= { camera, viewH, exag, fogFar, imgOn, maxSegPx };
+    this.#look ??= { camera, viewH, exag, fogFar, imgOn };
     const look = this.#look;
     look.camera = camera;
     look.viewH = viewH;
     look.exag = exag;
     look.fogFar = fogFar;
     look.imgOn = imgOn;
-    look.maxSegPx = maxSegPx;
     update(this.#state, look);
   }
 

@@ -91,7 +91,7 @@ function start() {
     if (!merc.tick(now) && !merc.dirty && !isDue) return;
     isDue = false;
     meter.begin();
-    merc.update(camera, innerHeight, EXAG, FOG_M, false, 8);
+    merc.update(camera, innerHeight, EXAG, FOG_M, false);
     renderer.render(scene, camera);
     ctx.shotLoop.onFrameDrawn(now);
     meter.end(now);

@@ -113,7 +113,7 @@ export async function look(
   for (let still = 0; still < 3 && performance.now() < endMs; ) {
     if (fadeMs) aheadMs += fadeMs;
     merc.tick(now());
-    merc.update(camera, height, 1, 150_000, withPictures, 4);
+    merc.update(camera, height, 1, 150_000, withPictures);
     still = merc.pendingCount() || merc.dirty || !merc.nodes.size ? 0 : still + 1;
     await new Promise((done) => setTimeout(done, 30));
   }
@@ -156,7 +156,7 @@ export async function fly(frames: number, metresAFrame: number): Promise<number>
     camera.position.y = 7500 + 3500 * Math.sin(frame / 9);
     camera.rotateOnWorldAxis(new Vector3(0, 1, 0), 0.04);
     merc.tick(now());
-    merc.update(camera, renderer.domElement.height, 1, 150_000, false, 2);
+    merc.update(camera, renderer.domElement.height, 1, 150_000, false);
     sky += draw().sky;
     await new Promise((done) => setTimeout(done, 30));
   }
@@ -232,11 +232,12 @@ void main() { where = vec4(vWorld, 1.0); }`;
  * How far the ground drawn in a pixel lies from the ground picked there, in pixels, for every eighth
  * pixel each way. The nodes' own vertices are drawn, but each pixel tells its place instead of a colour.
  */
-export function pickErrors(maxSegPx: number): number[] {
+export function pickErrors(withAllTriangles = false): number[] {
   if (!shown) throw new Error('look first');
   const { renderer, scene, merc, camera } = shown;
   const { width, height } = renderer.domElement;
-  merc.update(camera, height, 1, 150_000, false, maxSegPx);
+  merc.update(camera, height, 1, 150_000, false);
+  if (withAllTriangles) for (const { mesh } of merc.nodes.values()) mesh.mayBeOffM = 0;
   const [ground] = merc.group.children as Mesh<BufferGeometry, ShaderMaterial>[];
   const { material } = ground;
   const { vertexShader, uniforms, defines } = material;
@@ -277,7 +278,7 @@ export async function startMerge(heightM: number): Promise<number> {
   camera.position.y = heightM;
   const leaving = () => [...merc.nodes.values()].filter((node) => node.leaving).length;
   for (let pass = 0; pass < 200 && !leaving(); pass++) {
-    merc.update(camera, renderer.domElement.height, 1, 150_000, false, 2);
+    merc.update(camera, renderer.domElement.height, 1, 150_000, false);
     await new Promise((done) => setTimeout(done, 30));
   }
   aheadMs += FADE_MS / 2;

@@ -95,10 +95,10 @@ test('a pick finds what the pixel shows, with all triangles or few, and in the m
   /** Beside a crest, a pixel's ray may pass it by a hair. */
   const share = (errors: readonly number[], mostPx: number) =>
     errors.filter((each) => each < mostPx).length / errors.length;
-  expect(share(await pickErrors(0), 0.2)).toBeGreaterThan(0.98);
-  expect(share(await pickErrors(1.5), 1)).toBeGreaterThan(0.98);
+  expect(share(await pickErrors(true), 0.2)).toBeGreaterThan(0.98);
+  expect(share(await pickErrors(), 1)).toBeGreaterThan(0.98);
   expect(await startMerge(9000)).toBeGreaterThan(3);
-  expect(share(await pickErrors(0), 0.2)).toBeGreaterThan(0.98);
+  expect(share(await pickErrors(true), 0.2)).toBeGreaterThan(0.98);
 });
 
 test('the ground wears its pictures, and lets go of them when they are off', async ({ lab }) => {

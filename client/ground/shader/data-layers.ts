@@ -88,9 +88,9 @@ Snow changeAt(vec2 fuv) {
 #ifndef AVY
   if (fmix < 1.0 && hasAP > 0.5 && hasBP > 0.5) {
     vec2 fp = frectP.xy + fuv * frectP.zw;
-    vec2 ap = wholeDepthAt(fieldAP, fp);
-    vec2 bp = wholeDepthAt(fieldBP, fp);
-    if (min(least, min(ap.x, bp.x)) >= 0.0) change = mix(ap.y - bp.y, change, fmix);
+    float ap = textureLod(fieldAP, fp, 0.0).r;
+    float bp = textureLod(fieldBP, fp, 0.0).r;
+    if (min(least, min(ap, bp)) >= 0.0) change = mix(ap - bp, change, fmix);
   }
 #endif
   return Snow(change, step(0.0, least), clamp(-least, 0.0, 1.0), vec2(0.0));
@@ -153,17 +153,17 @@ float forecastCover() {
   float come = hasAP > 0.5 ? 1.0 : fmix;
   return borderOn < 0.5 ? come : come * softEnd(vInside, 3000.0, 0.7);
 }
-/** Where the node's own snow ends the overview's goes on, but for ground so near that it would be a blur. */
-Snow continued(Snow own, bool isChange) {
-  float inside = forecastCover();
+/**
+ * Where the node's own snow ends the overview's goes on, but for ground so near that it would be a blur. \`inside\` is
+ * the share that lies within the forecast's border, \`fromAfar\` that of ground far enough.
+ */
+Snow continued(Snow own, float inside, float fromAfar, bool isChange) {
   own.seen *= inside;
   own.missing = max(1.0 - inside, own.missing);
 #ifdef AVY
   if (isChange) return own;
 #endif
-  float pixelM = max(topoMpp, min(length(dFdx(vWorld)), length(dFdy(vWorld))));
-  float beyond = min(1.0, 3.0 * own.missing) * smoothstep(14.0, 32.0, pixelM);
-  float share = ovOn * max(ovTile, beyond);
+  float share = ovOn * max(ovTile, fromAfar * min(1.0, 3.0 * own.missing));
   if (share <= 0.001 || (isChange && ovOnB <= 0.001)) return own;
   vec2 uv = (vWorld.xz - ovRect.xy) / ovRect.zw;
   own.afar = (isChange ? farChangeAt(uv) : farDepthAt(uv)) * vec2(1.0, share * insideOf(uv));
@@ -211,9 +211,12 @@ vec3 layersOver(Ground g, vec2 uv, out Layers k) {
   k = Layers(0.0, c, vec4(0.0), 0.0, 0.0);
   vec2 fuv = frect.xy + uv * frect.zw;
   bool isFading = prevMix > 0.0;
+  float inside = forecastCover();
+  float pixelM = max(topoMpp, min(length(dFdx(vWorld)), length(dFdy(vWorld))));
+  float fromAfar = smoothstep(14.0, 32.0, pixelM);
   depthHere = changeHere = NO_SNOW;
-  if (isDepth(layerMode) || (isFading && isDepth(prevMode))) depthHere = continued(depthAt(fuv), false);
-  if (isChange(layerMode) || (isFading && isChange(prevMode))) changeHere = continued(changeAt(fuv), true);
+  if (isDepth(layerMode) || (isFading && isDepth(prevMode))) depthHere = continued(depthAt(fuv), inside, fromAfar, false);
+  if (isChange(layerMode) || (isFading && isChange(prevMode))) changeHere = continued(changeAt(fuv), inside, fromAfar, true);
 #ifdef SLOPES
   slopeHere = slopeAsp(uv);
 #endif

@@ -1,6 +1,6 @@
 // What a drawn frame shows from so far away: the ground near by, the range's overview or the globe, between
-// clipping distances that fit; how dense the ground's mesh is; and whether any sky is in the picture.
-import { type Color, Frustum, MathUtils, SRGBColorSpace, Vector3 } from 'three';
+// clipping distances that fit; and whether any sky is in the picture.
+import { type Color, Frustum, SRGBColorSpace, Vector3 } from 'three';
 import { EARTH_R } from '../../geo/globe-bend.ts';
 import type { WorldCorners } from '../../geo/rectangles.ts';
 import { cameraPlanes, OV_SHOW_D, PLANES_D1 } from '../../geo/view-ramps.ts';
@@ -12,10 +12,6 @@ import { FAR_D } from '../plan/plan-parameters.ts';
 import type { OverviewTerrain } from '../ports/overview.ts';
 import { horizonColour } from './horizon.ts';
 
-/** CSS pixels between the vertices of a landscape, and of the flat map. */
-const CULL_PX = { d3: 3, flat: 8 } as const;
-/** Metres before the far view over which the mesh takes on the drawing buffer's pixels. */
-const DENSER_M = 15_000;
 /** CSS pixels over which the outermost ground melts into the relief. */
 const MELTING_PX = 100;
 /** Share of the distance that the overview's relief sinks under the ground drawn on it. */
@@ -32,7 +28,7 @@ const CORNERS = [
 
 export function createFarFrame(
   ctx: MapContext,
-): Pick<MapContext, 'ovShowing' | 'ovFrame' | 'mapCullPx' | 'skyCull'> {
+): Pick<MapContext, 'ovShowing' | 'ovFrame' | 'skyCull'> {
   const { camera, env } = ctx;
   const { S } = env;
   const off = savingsOff(env.q);
@@ -106,9 +102,6 @@ export function createFarFrame(
     trim(relief, hole);
   }
 
-  const cullPx = () =>
-    off.has('mesh') ? CULL_PX.d3 : MathUtils.lerp(CULL_PX.d3, CULL_PX.flat, ctx.flatCur);
-
   return {
     ovShowing,
 
@@ -127,14 +120,6 @@ export function createFarFrame(
       if (isAlone && !wasAlone) ctx.ovL1Pass();
       wasAlone = isAlone;
       showGlobe(d, isAlone);
-    },
-
-    mapCullPx(d) {
-      const px = cullPx();
-      if (d <= FAR_D - DENSER_M || !ctx.farDetailFor(FAR_D)) return px;
-      const bufferPx = (CULL_PX.d3 * innerHeight) / ctx.canvas.height;
-      const share = MathUtils.smoothstep(d, FAR_D - DENSER_M, FAR_D);
-      return MathUtils.lerp(px, Math.min(px, bufferPx), share);
     },
 
     skyCull() {

@@ -53,7 +53,7 @@ export function createFrame(ctx: MapContext): Frames {
       const fogFarM = S.ts.shared.fogFar.value;
       // Nor does ground that nobody sees keep the first picture waiting.
       if (merc.group.visible || !S.firstPass) {
-        merc.update(camera, innerHeight, S.exag, fogFarM, withPictures, ctx.mapCullPx(d) / 2, now);
+        merc.update(camera, innerHeight, S.exag, fogFarM, withPictures, now);
       }
       if (avyFarFrame(S.ts.shared, merc, camera.position, env.runtime.ticksMs())) ctx.poke();
     }

@@ -88,7 +88,6 @@ export function createShot(ctx: MapContext): Pick<MapContext, 'shotMode' | 'shot
     makeMercOpts: (budget) => ({
       ...budget,
       hBudget: 0,
-      maxSegPx: 0,
       selectNodes: (view, coverage, options) =>
         selectShotNodes(view, coverage, {
           ...shotCameraVecs(),

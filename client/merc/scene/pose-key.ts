@@ -5,7 +5,7 @@ import type { PerspectiveCamera } from 'three';
 const LENS = 5;
 const PLACE = 12;
 const VIEW = 16;
-const ALL = 20;
+const ALL = 19;
 
 export type PoseKey = Float64Array;
 
@@ -18,15 +18,13 @@ export interface Look {
   readonly exag: number;
   readonly fogFar: number;
   readonly imgOn: boolean;
-  /** CSS pixels that a mesh segment may take; 0 draws every node at its full density. */
-  readonly maxSegPx: number;
 }
 
 const round = (value: number, parts: number) => Math.round(value * parts) / parts;
 
 export function readPose(
   out: PoseKey,
-  { camera, viewH, exag, fogFar, imgOn, maxSegPx }: Look,
+  { camera, viewH, exag, fogFar, imgOn }: Look,
   budgetPx: number,
   isShot: boolean,
 ): void {
@@ -50,8 +48,7 @@ export function readPose(
   out[15] = Math.round(far);
   out[16] = budgetPx;
   out[17] = imgOn ? 1 : 0;
-  out[18] = round(maxSegPx, 100);
-  out[19] = isShot ? 1 : 0;
+  out[18] = isShot ? 1 : 0;
 }
 
 function isSame(a: PoseKey, b: PoseKey, upTo: number, from = 0): boolean {

@@ -18,9 +18,6 @@ const LEAVES = 160;
 /** Nobody has asked for it again in this time. */
 const KEPT_MS = 2500;
 
-/** Its camera is thrown away after the call. */
-export type DestinationView = Omit<Look, 'maxSegPx'>;
-
 const frustum = new Frustum();
 const scratch = new Box3();
 
@@ -32,7 +29,7 @@ export const isPreOnly = (s: SceneState, tag: JobTag): boolean =>
     : !s.wantedPics.has(tag.key as string));
 
 /** Answers how many reads it started. */
-export function preload(s: SceneState, { camera, viewH, exag, fogFar, imgOn }: DestinationView) {
+export function preload(s: SceneState, { camera, viewH, exag, fogFar, imgOn }: Look) {
   const { cov, splitPx, mergeFrac, maxZ, rootZ, maxNodes } = s;
   if (!cov || s.disposed || s.shot) return 0;
   // First: the read of an old want may have been dropped, and has to start again.

@@ -53,8 +53,8 @@ const SPEED_MS = 250;
 /** After such a pause a movement is a new one. */
 const LONGEST_FRAME_MS = 1000;
 const TEXELS = 256;
-/** How far triangles may lie off the ground that they show, as a share of the largest step between vertices. */
-const MAY_BE_OFF = 0.65;
+/** CSS pixels that triangles may lie off the ground that they show. */
+const MAY_BE_OFF_PX = 0.6;
 /** The flat map's ground has no heights, but rows that bend. */
 const LEAST_EXAG = 0.01;
 /** Two or three tiles of this level hold all ground around the first picture, for what comes late or is turned to at once. */
@@ -462,11 +462,16 @@ function measure(s: SceneState, node: MercNode, exag: number): void {
   boxObj.max.y = Math.max(boxObj.max.y, high * exag + 1);
 }
 
+/** The most that is seen of a metre upward: nothing of it from straight above. */
+function uprightOf({ min, max }: Box3, { x, y, z }: Vector3): number {
+  const acrossM = Math.hypot(Math.max(x - min.x, max.x - x), Math.max(z - min.z, max.z - z));
+  return acrossM / Math.hypot(acrossM, Math.max(0, y - max.y));
+}
+
 /** Shows what is in view, each node with as few triangles as nobody can tell from all of them. */
-function cull(s: SceneState, look: Look): void {
-  const { camera, viewH, exag } = look;
-  const mayBeOffPx = MAY_BE_OFF * (s.shot?.maxSegPx ?? look.maxSegPx);
-  const K = pxPerM(camera, viewH);
+function cull(s: SceneState, { camera, viewH, exag }: Look): void {
+  const mayBeOffPx = s.shot ? 0 : MAY_BE_OFF_PX;
+  const pxOfMetre = pxPerM(camera, viewH) * Math.max(exag, LEAST_EXAG);
   s.inViewCount = 0;
   const hasBoxes = s.boxesOf?.exag === exag && s.boxesOf.boundsRev === s.boundsRev;
   if (!hasBoxes) s.boxesOf = { exag, boundsRev: s.boundsRev };
@@ -481,7 +486,7 @@ function cull(s: SceneState, look: Look): void {
     if (!isVisible) continue;
     s.inViewCount++;
     const dist = Math.max(1, distanceTo(boxObj, camera.position));
-    const mostM = (mayBeOffPx * dist) / (K * Math.max(exag, LEAST_EXAG));
+    const mostM = (mayBeOffPx * dist) / (pxOfMetre * uprightOf(boxObj, camera.position));
     const isFit = mesh.mayBeOffM <= mostM && mesh.mayBeOffM >= mostM / 2;
     // Not quite the most, or each step toward the node would ask for new triangles.
     if (!isFit) mesh.mayBeOffM = 0.9 * mostM;
