@@ -5,12 +5,11 @@ import { delimiter, join } from 'node:path';
 import { chromium } from 'playwright-core';
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
-/** On macOS and Windows it is on no PATH, and neither is Playwright's own. */
+/** On macOS and Windows it is on no PATH. */
 const PLACES = [
   '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
   '/Applications/Chromium.app/Contents/MacOS/Chromium',
   `${process.env.ProgramFiles}/Google/Chrome/Application/chrome.exe`,
-  chromium.executablePath(),
 ];
 
 /** @param {string} path */
@@ -23,13 +22,22 @@ function isProgram(path) {
   }
 }
 
+/** Playwright's, if it is installed. There is none for every system. */
+function ownChromium() {
+  try {
+    return [chromium.executablePath()].find(isProgram);
+  } catch {
+    return undefined;
+  }
+}
+
 /** The program that `CHROMIUM` names, else one that is installed. @returns {string | undefined} */
 function findChromium() {
   const named = process.env.CHROMIUM;
   if (named) return isProgram(named) ? named : undefined;
   const folders = (process.env.PATH ?? '').split(delimiter);
   const found = NAMES.flatMap((name) => folders.map((folder) => join(folder, name)));
-  return [...found, ...PLACES].find(isProgram);
+  return [...found, ...PLACES].find(isProgram) ?? ownChromium();
 }
 
 /** @param {string} program @param {string[]} args */

@@ -8,6 +8,8 @@ export interface AvalancheCardLevel {
   readonly text: string;
   /** Its name, or the half of the day that it is for. */
   readonly words: string;
+  /** The other half of the day has another level, which is not told where it is lower. */
+  readonly isOfHalf?: boolean;
 }
 
 export interface AvalancheCardRow {

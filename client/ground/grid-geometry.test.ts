@@ -33,14 +33,6 @@ test('ground faces up, and skirts hang from the edges and face outward', () => {
   ]);
 });
 
-test('a patch keeps the places of its mesh, and each grid is made once', () => {
-  const patch = gridGeometry(4, 2, 1, 0);
-  expect(placed(patch, 0).x).toBe(0.5);
-  expect(placed(patch, 25).y).toBe(-1 / 8);
-  expect(gridGeometry(4, 2, 1, 0)).toBe(patch);
-  expect(gridGeometry(4, 2, 1, 0, false)).not.toBe(patch);
-});
-
 function driver({ units = 16, sizePx = 4096, precision = [23, 23], isNew = true } = {}) {
   const gl = {
     ...(isNew && { texStorage2D() {} }),

@@ -3,30 +3,28 @@
 import { BufferAttribute, BufferGeometry, Sphere, Vector3 } from 'three';
 
 /** For as long as the page lives. */
-const gridCache = new Map<string, BufferGeometry>();
+const gridCache = new Map<number, BufferGeometry>();
 
 /**
- * `segments` a side, for patch (column `a`, row `b`) of a mesh that is split into `parts` x `parts`.
- * Vertices run by rows from the north-west. Neighbours of another density meet with cracks: a skirt,
- * one grid spacing deep, hangs from each edge and closes them.
+ * `segments` a side. Vertices run by rows from the north-west. Neighbours of another density meet with cracks: a
+ * skirt, one grid spacing deep, hangs from each edge and closes them.
  */
-export function gridGeometry(segments: number, parts = 1, a = 0, b = 0, skirt = true) {
-  const key = [segments, parts, a, b, skirt].join();
-  let geometry = gridCache.get(key);
+export function gridGeometry(segments: number) {
+  let geometry = gridCache.get(segments);
   if (!geometry) {
-    geometry = makeGrid(segments, parts, a, b, skirt);
-    gridCache.set(key, geometry);
+    geometry = makeGrid(segments);
+    gridCache.set(segments, geometry);
   }
   return geometry;
 }
 
-function makeGrid(segments: number, parts: number, a: number, b: number, skirt: boolean) {
+function makeGrid(segments: number) {
   const side = segments + 1;
   const gridVertices = side * side;
-  const vertices = gridVertices + (skirt ? 4 * side : 0);
+  const vertices = gridVertices + 4 * side;
   const uv = new Float32Array(2 * vertices);
   const position = new Float32Array(3 * vertices);
-  const triangles = new Uint32Array(6 * segments * segments + (skirt ? 24 * segments : 0));
+  const triangles = new Uint32Array(6 * segments * segments + 24 * segments);
   let filled = 0;
   const add = (i: number, j: number, k: number) => {
     triangles[filled++] = i;
@@ -35,36 +33,34 @@ function makeGrid(segments: number, parts: number, a: number, b: number, skirt: 
   };
   for (let i = 0, at = 0; i < side; i++) {
     for (let j = 0; j < side; j++, at++) {
-      uv[2 * at] = (a + j / segments) / parts;
-      uv[2 * at + 1] = (b + i / segments) / parts;
+      uv[2 * at] = j / segments;
+      uv[2 * at + 1] = i / segments;
       if (i === segments || j === segments) continue;
       const south = at + side;
       add(at, south, at + 1);
       add(at + 1, south, south + 1);
     }
   }
-  if (skirt) {
-    const corner = gridVertices - side;
-    // Walls face outward: from the south and west, the edge runs the other way round.
-    const edges = [
-      { first: 0, step: 1, isTurned: false },
-      { first: corner, step: 1, isTurned: true },
-      { first: 0, step: side, isTurned: true },
-      { first: segments, step: side, isTurned: false },
-    ];
-    for (const [edge, { first, step, isTurned }] of edges.entries()) {
-      const below = gridVertices + edge * side;
-      for (let t = 0; t < side; t++) {
-        const [top, foot] = [first + t * step, below + t];
-        uv.copyWithin(2 * foot, 2 * top, 2 * top + 2);
-        position[3 * foot + 1] = 1 / (segments * parts);
-        if (t === segments) continue;
-        const [next, nextFoot] = [top + step, foot + 1];
-        const [second, third] = isTurned ? [foot, next] : [next, foot];
-        add(top, second, third);
-        if (isTurned) add(next, foot, nextFoot);
-        else add(next, nextFoot, foot);
-      }
+  const corner = gridVertices - side;
+  // Walls face outward: from the south and west, the edge runs the other way round.
+  const edges = [
+    { first: 0, step: 1, isTurned: false },
+    { first: corner, step: 1, isTurned: true },
+    { first: 0, step: side, isTurned: true },
+    { first: segments, step: side, isTurned: false },
+  ];
+  for (const [edge, { first, step, isTurned }] of edges.entries()) {
+    const below = gridVertices + edge * side;
+    for (let t = 0; t < side; t++) {
+      const [top, foot] = [first + t * step, below + t];
+      uv.copyWithin(2 * foot, 2 * top, 2 * top + 2);
+      position[3 * foot + 1] = 1 / segments;
+      if (t === segments) continue;
+      const [next, nextFoot] = [top + step, foot + 1];
+      const [second, third] = isTurned ? [foot, next] : [next, foot];
+      add(top, second, third);
+      if (isTurned) add(next, foot, nextFoot);
+      else add(next, nextFoot, foot);
     }
   }
   const geometry = new BufferGeometry();
@@ -73,6 +69,5 @@ function makeGrid(segments: number, parts: number, a: number, b: number, skirt: 
   geometry.setIndex(new BufferAttribute(triangles, 1));
   // The positions say nothing of the drawn shape.
   geometry.boundingSphere = new Sphere(new Vector3(0.5, 0, 0.5), 2);
-  geometry.userData.segments = segments;
   return geometry;
 }

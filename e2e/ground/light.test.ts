@@ -72,7 +72,7 @@ test('snow and water answer the sky, slopes the light, and distance hazes', asyn
       [`a node's column ${column}`, slope(-1, [255, 255, 255]), [column, 32], [172, 172, 172]],
       [
         `the overview's column ${column}`,
-        { ...slope(-1, [255, 255, 255]), isNode: false, values: { edgeFix: 1 } },
+        { ...slope(-1, [255, 255, 255]), isNode: false },
         [column, 32],
         [172, 172, 172],
       ],

@@ -44,12 +44,13 @@ const VERTEX = `${groundVaryings('out')}
 uniform vec4 rect;
 uniform float heightM;
 uniform float insideM;
+uniform float rise;
 void main() {
   vUv = vec2(uv.x, 1.0 - uv.y);
-  vUvT = (vUv * ${N}.0 + 0.5) / ${N + 1}.0;
   vLocal = vUv * rect.zw;
   vWorld = vec3(rect.x + vLocal.x, heightM, rect.y + vLocal.y);
-  vH = heightM;
+  // The ground's own heights rise evenly.
+  vRise = heightM - 2000.0 - rise * vLocal.x;
   vInside = insideM;
   vCurved = vWorld;
   gl_Position = vec4(2.0 * uv - 1.0, 0.0, 1.0);
@@ -64,7 +65,13 @@ function material(defines: Defines): ShaderMaterial {
     defines,
     vertexShader: VERTEX,
     fragmentShader: TILE_FRAG,
-    uniforms: { ...sharedUniforms(), ...own, heightM: { value: 2003 }, insideM: { value: 0 } },
+    uniforms: {
+      ...sharedUniforms(),
+      ...own,
+      heightM: { value: 2003 },
+      insideM: { value: 0 },
+      rise: { value: 0 },
+    },
   });
 }
 
@@ -159,6 +166,7 @@ function paint({
     ...(!isOverview && { hScale: 0.1, hOff: 0 }),
     texelM: [SIDE_M / N, SIDE_M / N],
     rect: [0, 0, SIDE_M, SIDE_M],
+    rise,
   });
   const ramp = (texture: Texture) => Object.assign(texture, { colorSpace: '' });
   const snow = ramp(makeLUT(CMAPS.snow));

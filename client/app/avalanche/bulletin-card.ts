@@ -196,6 +196,7 @@ const levelTag = ({ level, sub, half }: HalfLevel): AvalancheCardLevel => ({
   level,
   text: `${level}${sub}`,
   words: half ? inHalf(half) : levelName(level, language),
+  isOfHalf: half !== null,
 });
 
 /** A row for each warning, those of the worse half of the day first; then what only somebody there can check. */

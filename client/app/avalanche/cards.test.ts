@@ -354,6 +354,15 @@ test.each([9, 15])(
   },
 );
 
+test('beside a border, a danger that falls by noon hides none that lasts beyond', async () => {
+  const own = dayOf({ danger: { earlier: [{ lvl: 3 }], later: [{ lvl: 2 }] } });
+  const beyond = dayOf({ danger: { all_day: [{ lvl: 3 }] } });
+  const bulletins = [own, beyond].flatMap((day) => day.bulletins ?? []);
+  const files = { [TODAY]: { ...own, bulletins, regions: { here: 0, there: 1 } } };
+  const { card } = await openDanger(files, 9);
+  expect(told(card({ zM: 2300, fromBorderM: 40 })).levels).toEqual(['3 in the morning', '3 Tux']);
+});
+
 test("beside a border, a region's own headline stays, and a warning from beyond is never quiet", async () => {
   const own = dayOf({ danger: { all_day: [{ lvl: 1 }] }, hl: { en: 'Little snow.' } });
   const beyond = dayOf({ danger: { all_day: [{ lvl: 1 }] }, problems: [{ type: 'gliding_snow' }] });

@@ -15,9 +15,12 @@ type Told = Pick<AvalancheCardModel['bulletin'], 'levels' | 'rows'>;
  * them. `estimated` is our own level, which stands where no service gives one.
  */
 function toldBeyond(beyond: Told, name: string, own: Told, estimated: number): Told {
-  const lowest = Math.min(
-    ...(own.levels.length ? own.levels.map(({ level }) => level) : [estimated]),
-  );
+  const [first, second] = own.levels;
+  // What is not told of the own region may be lower than what holds beyond. A "1" would reassure even then.
+  const lowest =
+    first && !second && first.isOfHalf
+      ? 1
+      : Math.min(first?.level ?? estimated, second?.level ?? Infinity);
   const isHigher = ({ level, words }: AvalancheCardLevel) =>
     level > lowest && !own.levels.some((each) => each.words === words && each.level >= level);
   const wordsOf = ({ label, text }: AvalancheCardRow) => joined(label, text);

@@ -46,6 +46,7 @@ export function createChosenPass(parts: ChosenPassParts): ChosenPass {
     const failed = (error: unknown) => {
       console.warn(`pass ${id} unavailable`, error);
       hasFailed = true;
+      pass = null;
       changed();
     };
     const patience = { clock, isWanted: isNewest, failed };

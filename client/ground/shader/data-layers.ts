@@ -45,9 +45,8 @@ struct Snow {
   float metres;
   float seen; // share that has a colour
   float missing; // share without data
-  vec2 afar; // the first two from the picture of the whole range
 };
-const Snow NO_SNOW = Snow(0.0, 0.0, 1.0, vec2(0.0));
+const Snow NO_SNOW = Snow(0.0, 0.0, 1.0);
 /** The field of now; while it fades in, blended with the one before where both have data. */
 Snow depthAt(vec2 fuv) {
   if (hasA < 0.5) return NO_SNOW;
@@ -59,7 +58,7 @@ Snow depthAt(vec2 fuv) {
   }
 #endif
   // Half floats lie up to half a millimetre below what they were made from.
-  return Snow(d, step(max(snowFloor - 0.0005, 0.0), d), clamp(-d, 0.0, 1.0), vec2(0.0));
+  return Snow(d, step(max(snowFloor - 0.0005, 0.0), d), clamp(-d, 0.0, 1.0));
 }
 /**
  * A depth that leaves out texels without data. The filter would mix their -1 into it, and where only one of two days
@@ -88,12 +87,12 @@ Snow changeAt(vec2 fuv) {
 #ifndef AVY
   if (fmix < 1.0 && hasAP > 0.5 && hasBP > 0.5) {
     vec2 fp = frectP.xy + fuv * frectP.zw;
-    float ap = textureLod(fieldAP, fp, 0.0).r;
-    float bp = textureLod(fieldBP, fp, 0.0).r;
-    if (min(least, min(ap, bp)) >= 0.0) change = mix(ap - bp, change, fmix);
+    vec2 ap = wholeDepthAt(fieldAP, fp);
+    vec2 bp = wholeDepthAt(fieldBP, fp);
+    if (min(least, min(ap.x, bp.x)) >= 0.0) change = mix(ap.y - bp.y, change, fmix);
   }
 #endif
-  return Snow(change, step(0.0, least), clamp(-least, 0.0, 1.0), vec2(0.0));
+  return Snow(change, step(0.0, least), clamp(-least, 0.0, 1.0));
 }
 /** Slope, aspect and the like, with straight alpha. */
 vec4 coverAt(int m, vec2 fuv) {
@@ -166,8 +165,11 @@ Snow continued(Snow own, float inside, float fromAfar, bool isChange) {
   float share = ovOn * max(ovTile, fromAfar * min(1.0, 3.0 * own.missing));
   if (share <= 0.001 || (isChange && ovOnB <= 0.001)) return own;
   vec2 uv = (vWorld.xz - ovRect.xy) / ovRect.zw;
-  own.afar = (isChange ? farChangeAt(uv) : farDepthAt(uv)) * vec2(1.0, share * insideOf(uv));
+  vec2 far = (isChange ? farChangeAt(uv) : farDepthAt(uv)) * vec2(1.0, share * insideOf(uv));
   own.seen *= 1.0 - ovOn * ovTile;
+  float seen = mix(far.y, 1.0, own.seen);
+  own.metres = mix(far.x, own.metres, own.seen / max(seen, 0.0001));
+  own.seen = seen;
   own.missing *= 1.0 - share;
   return own;
 }
@@ -175,10 +177,6 @@ Snow continued(Snow own, float inside, float fromAfar, bool isChange) {
 vec4 laidOver(vec4 top, vec4 below) {
   float a = mix(below.a, 1.0, top.a);
   return vec4(a > 0.0 ? mix(below.rgb * below.a, top.rgb, top.a) / a : top.rgb, a);
-}
-vec4 rampAt(sampler2D ramp, vec2 range, vec2 snow) {
-  float t = clamp((snow.x - range.x) / (range.y - range.x), 0.0, 1.0);
-  return textureLod(ramp, vec2(t, 0.5), 0.0) * vec4(1.0, 1.0, 1.0, snow.y);
 }
 struct Layers {
   float snowA; // share of snow colours
@@ -194,7 +192,8 @@ void lay(int m, float share, float opacity, sampler2D ramp, vec2 range, vec2 fuv
   if (isSnow(m)) {
     Snow snow = depthHere;
     if (isChange(m)) snow = changeHere;
-    vec4 colour = laidOver(rampAt(ramp, range, vec2(snow.metres, snow.seen)), rampAt(ramp, range, snow.afar));
+    float t = clamp((snow.metres - range.x) / (range.y - range.x), 0.0, 1.0);
+    vec4 colour = textureLod(ramp, vec2(t, 0.5), 0.0) * vec4(1.0, 1.0, 1.0, snow.seen);
     float a = colour.a * opacity * share;
     c = mix(c, colour.rgb, a);
     k.ground *= 1.0 - a;

@@ -1,7 +1,6 @@
 // Each node's triangles on the graphics card. They are made when it is drawn: nobody else needs to know of them, since
 // they show the same ground to within a pixel.
 import { SAMPLES, SEG } from '../../geo/mercator.ts';
-import type { HeightsEntry } from '../heights/heights-entry.ts';
 import { sampleNodeHeight } from '../heights/row-polynomial.ts';
 import { leanTriangles } from './lean-triangles.ts';
 import type { MercNode } from './node.ts';
@@ -10,21 +9,27 @@ interface Shape {
   readonly buffer: WebGLBuffer;
   /** Numbers in it, and what it was made for. */
   readonly count: number;
-  readonly of: HeightsEntry;
   readonly mayBeOffM: number;
 }
 
 const heights = new Float32Array(SAMPLES * SAMPLES);
 
-/** As drawn at rest: 0 m where there is no data. */
-function heightsOf({ hSrc, hRect }: MercNode): Float32Array {
+/** As drawn at rest, with the seams: 0 m where there is no data. */
+function heightsOf({ hSrc, hRect, edgeFlags, seamHeights }: MercNode): Float32Array {
   const isOwn = hRect[2] === 1;
-  for (let at = 0; at < heights.length; at++) {
-    const [column, row] = [at % SAMPLES, Math.floor(at / SAMPLES)];
-    const metres = isOwn
-      ? hSrc.h[at]
-      : sampleNodeHeight(hSrc.h, hSrc.N, hRect, column / SEG, row / SEG);
-    heights[at] = metres || 0;
+  for (let row = 0, at = 0; row < SAMPLES; row++) {
+    for (let column = 0; column < SAMPLES; column++, at++) {
+      heights[at] =
+        (isOwn ? hSrc.h[at] : sampleNodeHeight(hSrc.h, hSrc.N, hRect, column / SEG, row / SEG)) ||
+        0;
+    }
+  }
+  if (!seamHeights) return heights;
+  for (let i = 0; i < SAMPLES; i++) {
+    if (edgeFlags & 1) heights[i] = seamHeights[i];
+    if (edgeFlags & 2) heights[i * SAMPLES + SEG] = seamHeights[SAMPLES + i];
+    if (edgeFlags & 4) heights[SEG * SAMPLES + i] = seamHeights[2 * SAMPLES + i];
+    if (edgeFlags & 8) heights[i * SAMPLES] = seamHeights[3 * SAMPLES + i];
   }
   return heights;
 }
@@ -36,15 +41,15 @@ export class NodeShapes {
   /** Leaves a node's triangles bound, and answers how many numbers they are. */
   bind(gl: WebGL2RenderingContext, node: MercNode): number {
     this.#gl = gl;
-    const { hSrc, mesh } = node;
-    const { mayBeOffM } = mesh;
+    const { mayBeOffM, hasMoved } = node.mesh;
     const held = this.#shapes.get(node);
     const buffer = held?.buffer ?? gl.createBuffer();
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, buffer);
-    if (held?.of === hSrc && held.mayBeOffM === mayBeOffM) return held.count;
+    if (held?.mayBeOffM === mayBeOffM && !hasMoved) return held.count;
     const triangles = leanTriangles(heightsOf(node), mayBeOffM);
     gl.bufferData(gl.ELEMENT_ARRAY_BUFFER, triangles, gl.STATIC_DRAW);
-    this.#shapes.set(node, { buffer, count: triangles.length, of: hSrc, mayBeOffM });
+    this.#shapes.set(node, { buffer, count: triangles.length, mayBeOffM });
+    node.mesh.hasMoved = false;
     return triangles.length;
   }
 

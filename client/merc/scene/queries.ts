@@ -116,8 +116,7 @@ export function drawnSpacingAt(s: SceneState, x: number, z: number): [number, nu
 }
 
 export function drawnStepAt(s: SceneState, x: number, z: number): number {
-  const node = nodeAt(s, x, z);
-  return node ? Math.max(node.rect[2], node.rect[3]) / SEG : Number.NaN;
+  return Math.max(...(drawnSpacingAt(s, x, z) ?? [Number.NaN]));
 }
 
 /** The deepest level with heights at a place, and the spacing of its grid. */

@@ -56,7 +56,7 @@ const TEXELS = 256;
 /** CSS pixels that triangles may lie off the ground that they show. */
 const MAY_BE_OFF_PX = 0.6;
 /** The flat map's ground has no heights, but rows that bend. */
-const LEAST_EXAG = 0.01;
+const LEAST_EXAG = 0.3;
 /** Two or three tiles of this level hold all ground around the first picture, for what comes late or is turned to at once. */
 const STAND_IN_Z = 6;
 
@@ -488,7 +488,7 @@ function cull(s: SceneState, { camera, viewH, exag }: Look): void {
     const dist = Math.max(1, distanceTo(boxObj, camera.position));
     const mostM = (mayBeOffPx * dist) / (pxOfMetre * uprightOf(boxObj, camera.position));
     const isFit = mesh.mayBeOffM <= mostM && mesh.mayBeOffM >= mostM / 2;
-    // Not quite the most, or each step toward the node would ask for new triangles.
-    if (!isFit) mesh.mayBeOffM = 0.9 * mostM;
+    // In steps that each node takes at a distance of its own: new triangles for all at once would hold up a frame.
+    if (!isFit) mesh.mayBeOffM = 2 ** (Math.floor(2 * Math.log2(mostM)) / 2);
   }
 }

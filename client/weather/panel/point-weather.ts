@@ -108,7 +108,9 @@ export function createPointWeather(parts: PointWeatherParts): PointWeather {
     if (now.kind !== 'ok' || now.fc !== fc || own !== wanted) return;
     const held = (wanted && now.ours) ?? null;
     isCut = depths.includes(undefined);
-    const ours = depths.some(Number.isFinite) ? depths.map((cm) => cm ?? Number.NaN) : held;
+    const ours = depths.some(Number.isFinite)
+      ? depths.map((cm, day) => cm ?? held?.[day] ?? Number.NaN)
+      : held;
     if (ours !== now.ours) tell({ ...now, ours });
   }
 
