@@ -17,43 +17,40 @@ let filled = 0;
 const [NORTH, SOUTH, WEST, EAST] = [0, 1, 2, 3];
 const footOf = (edge: number) => SAMPLES * (SAMPLES + edge);
 
-const offAt = (column: number, row: number) =>
-  column < 0 || row < 0 || column > SEG || row > SEG ? 0 : offM[row * SAMPLES + column];
-
 /** A cut goes through the neighbour too, so that none is needed less than those inside the triangles that it parts. */
 function weigh(heights: Float32Array): void {
-  const own = (at: number, along: number) =>
-    Math.abs(heights[at] - (heights[at - along] + heights[at + along]) / 2);
+  // Done for several nodes in a frame of a moving view: written out, it takes a fifth of the time.
   for (let step = 1; step < SEG; step *= 2) {
-    const half = step / 2;
-    // The middles of level and upright sides.
+    const stepRow = step * SAMPLES;
+    const half = step >> 1;
+    const halfRow = half * SAMPLES;
+    // The middles of level and upright sides. Beyond an edge there is nothing: the inside counts twice.
     for (let row = 0; row <= SEG; row += step) {
-      const isUpright = (row / step) % 2 === 1;
+      const isUpright = ((row / step) & 1) === 1;
+      const along = isUpright ? stepRow : step;
+      const north = row > 0 ? -halfRow : halfRow;
+      const south = row < SEG ? halfRow : -halfRow;
       for (let column = isUpright ? 0 : step; column <= SEG; column += 2 * step) {
         const at = row * SAMPLES + column;
-        offM[at] = own(at, isUpright ? step * SAMPLES : step);
+        const own = Math.abs(heights[at] - (heights[at - along] + heights[at + along]) / 2);
+        offM[at] = own;
         if (step === 1) continue;
-        offM[at] = Math.max(
-          offM[at],
-          offAt(column - half, row - half),
-          offAt(column + half, row - half),
-          offAt(column - half, row + half),
-          offAt(column + half, row + half),
-        );
+        const west = column > 0 ? -half : half;
+        const east = column < SEG ? half : -half;
+        const northern = Math.max(offM[at + north + west], offM[at + north + east]);
+        const southern = Math.max(offM[at + south + west], offM[at + south + east]);
+        offM[at] = Math.max(own, Math.max(northern, southern));
       }
     }
     // Then of those that slant, one way and the other by turns.
     for (let row = step; row < SEG; row += 2 * step) {
       for (let column = step; column < SEG; column += 2 * step) {
         const at = row * SAMPLES + column;
-        const lean = ((column + row) / step) % 4 === 2 ? step : -step;
-        offM[at] = Math.max(
-          own(at, step * SAMPLES + lean),
-          offAt(column, row - step),
-          offAt(column, row + step),
-          offAt(column - step, row),
-          offAt(column + step, row),
-        );
+        const along = ((column + row) / step) & 2 ? stepRow + step : stepRow - step;
+        const own = Math.abs(heights[at] - (heights[at - along] + heights[at + along]) / 2);
+        const upright = Math.max(offM[at - stepRow], offM[at + stepRow]);
+        const level = Math.max(offM[at - step], offM[at + step]);
+        offM[at] = Math.max(own, Math.max(upright, level));
       }
     }
   }
@@ -67,7 +64,7 @@ function add(a: number, b: number, c: number): void {
 
 /** The longest side runs from a to b. */
 function cut(a: number, b: number, c: number, mayBeOffM: number, cuts = 0): void {
-  const middle = (a + b) / 2;
+  const middle = (a + b) >> 1;
   if (cuts < LEAST_CUTS || (cuts < MOST_CUTS && offM[middle] > mayBeOffM)) {
     cut(c, a, middle, mayBeOffM, cuts + 1);
     cut(b, c, middle, mayBeOffM, cuts + 1);

@@ -18,8 +18,6 @@ export interface NodeMesh {
   visible: boolean;
   /** Metres that its triangles may lie off the heights. */
   mayBeOffM: number;
-  /** The heights are others than its triangles were made for. */
-  hasMoved: boolean;
   /** Metres along the view to the node's middle when it was last drawn. */
   awayM: number;
 }

@@ -186,7 +186,6 @@ function stitch({ node, side }: Edge, line: SeamLine): void {
     node.seamHeights.set(line.heights, side * SAMPLES);
     node.seamFrom[side] = line;
     node.movedAt = Infinity;
-    node.mesh.hasMoved = true;
   }
   node.seamMin = Math.min(node.seamMin, line.min);
   node.seamMax = Math.max(node.seamMax, line.max);
@@ -267,7 +266,6 @@ export function updateSeams(drawn: Iterable<MercNode>): void {
     const is = node.edgeFlags;
     if (is === before[i]) continue;
     node.movedAt = Infinity;
-    node.mesh.hasMoved = true;
     node.mat.uniforms.edgeStitch.value.set(is & 1, (is >> 1) & 1, (is >> 2) & 1, (is >> 3) & 1);
   }
 }

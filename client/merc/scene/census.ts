@@ -134,7 +134,7 @@ export function resetGL(s: SceneState): void {
   s.failedPics.clear();
   for (const texture of texturesOf(s)) texture.needsUpdate = true;
   if (s.seamAtlas) s.seamAtlas.texture.needsUpdate = true;
-  s.shapes.forget();
+  s.shapes.clear();
   s.pictures.format = chooseFormat(s.options);
   s.changed();
 }
@@ -171,6 +171,7 @@ export function dispose(s: SceneState): void {
   }
   // It knows tiles by their numbers alone, and another range's frame puts them elsewhere.
   clearSeamMemo();
+  s.shapes.clear();
   s.seamAtlas?.texture.dispose();
   s.mesh?.geometry.dispose();
   s.mesh?.material.dispose();

@@ -103,7 +103,6 @@ export function bindHeights(
   node.hRect = hRect;
   node.srcTexelM = spacingOf(node, hRect);
   node.movedAt = Infinity;
-  node.mesh.hasMoved = true;
   uniforms.hmap.value = entry.tex;
   uniforms.hPad.value = entry.pad;
   uniforms.hScale.value = entry.scale;
@@ -167,7 +166,7 @@ export function createNode(
     poly,
     boxObj: s.boxFor(z, x, y, exag, new Box3()),
     mat,
-    mesh: { visible: true, mayBeOffM: 0, hasMoved: true, awayM: 0 },
+    mesh: { visible: true, mayBeOffM: 0, awayM: 0 },
     hSrc: entry,
     srcZ: source[0],
     hRect,
@@ -222,7 +221,6 @@ export function removeNode(s: SceneState, nodeKey: string): void {
   const node = s.nodes.get(nodeKey);
   if (!node) return;
   s.nodes.delete(nodeKey);
-  s.shapes.drop(node);
   s.found.fill(undefined);
   rememberFields(s, node);
   rememberAvalanche(s, node);
