@@ -129,7 +129,9 @@ export function makeGroundMesh(s: SceneState): Mesh<BufferGeometry, ShaderMateri
   const geometry = new BufferGeometry();
   const { attributes, boundingSphere } = gridGeometry(SEG);
   for (const name in attributes) geometry.setAttribute(name, attributes[name]);
+  // Each node brings triangles of its own.
   geometry.setDrawRange(0, 0);
+  // Or the renderer looks for one in thousands of vertices that all lie in one place.
   geometry.boundingSphere = boundingSphere;
   const mesh = new Mesh(geometry, material);
   mesh.frustumCulled = false;
