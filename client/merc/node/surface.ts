@@ -1,5 +1,6 @@
 // The surface as it is drawn, with its seams and its morph: heights and picks on the whole grid of a node. The fewer
-// triangles that show it are off by less than a pixel, but for the cells beside a seam. World x east, z south; heights are metres, never exaggerated.
+// triangles that show it are off by less than a pixel, but for the cells beside a seam. World x east, z south; heights
+// are metres, never exaggerated.
 import type { Vector3Like } from 'three';
 import { clamp } from '../../core/clamp.ts';
 import { SAMPLES, SEG } from '../../geo/mercator.ts';
