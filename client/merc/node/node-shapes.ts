@@ -15,7 +15,7 @@ interface Shape extends Kept {
 }
 
 /** More than are in view at once: who turns back finds them again. Some 30 kB each. */
-const MOST_SHAPES = 512;
+export const MOST_SHAPES = 512;
 
 const heights = new Float32Array(SAMPLES * SAMPLES);
 

@@ -53,8 +53,8 @@ const SPEED_MS = 250;
 /** After such a pause a movement is a new one. */
 const LONGEST_FRAME_MS = 1000;
 const TEXELS = 256;
-/** CSS pixels that triangles may lie off the ground that they show. */
-const MAY_BE_OFF_PX = 0.6;
+/** CSS pixels that triangles may lie off the ground that they show. A shot has up to four pixels for each. */
+const MAY_BE_OFF_PX = { page: 0.6, shot: 0.15 } as const;
 /** The flat map's ground has no heights, but rows that bend. */
 const LEAST_EXAG = 0.3;
 /** Two or three tiles of this level hold all ground around the first picture, for what comes late or is turned to at once. */
@@ -470,7 +470,7 @@ function uprightOf({ min, max }: Box3, { x, y, z }: Vector3): number {
 
 /** Shows what is in view, each node with as few triangles as nobody can tell from all of them. */
 function cull(s: SceneState, { camera, viewH, exag }: Look): void {
-  const mayBeOffPx = s.shot ? 0 : MAY_BE_OFF_PX;
+  const mayBeOffPx = MAY_BE_OFF_PX[s.shot ? 'shot' : 'page'];
   const pxOfMetre = pxPerM(camera, viewH) * Math.max(exag, LEAST_EXAG);
   s.inViewCount = 0;
   const hasBoxes = s.boxesOf?.exag === exag && s.boxesOf.boundsRev === s.boundsRev;
