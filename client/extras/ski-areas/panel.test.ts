@@ -1,10 +1,12 @@
 import { expect, test, vi } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
+import type { StationRecord } from '../../map/ports/stations.ts';
 import type { WeatherPoint } from '../../weather/panel/weather-panel.ts';
 import type { LineFeature } from '../lines/line-feature.ts';
 import { createPass } from '../passes/pass.ts';
 import { samplePoints } from './area-points.ts';
 import { sizeWords } from './panel.ts';
+import { type NearApi, stationsSection } from './panel-near.ts';
 import { covering, openWords } from './panel-reports.ts';
 import {
   areaSnow,
@@ -189,4 +191,26 @@ test('passes are listed from what covers all to what covers a part', () => {
     'Zwei Tage',
     'Part',
   ]);
+});
+
+test('the stations nearby are told once their list is there, however late', async () => {
+  const createElement = () => {
+    const children: unknown[] = [];
+    return {
+      children,
+      append: (...more: unknown[]) => children.push(...more),
+      addEventListener() {},
+    };
+  };
+  vi.stubGlobal('document', { createElement });
+  const clock = fakeRuntime();
+  const stations = vi.fn<NearApi['stations']>(async () => []);
+  const api = { clock, stations, stationName: ({ id }) => id } as Partial<NearApi> as NearApi;
+  const section = stationsSection(api, area, new AbortController().signal);
+  await clock.advance(30_000);
+  expect(section.hidden).toBe(true);
+  stations.mockResolvedValue([{ id: 'near', lon: 11, lat: 47.02, z: 2100 } as StationRecord]);
+  await clock.advance(300_000);
+  expect([section.hidden, section.children.length]).toEqual([false, 2]);
+  expect(stations).toHaveBeenCalledTimes(3);
 });
