@@ -44,7 +44,8 @@ function paintReadout(
 ) {
   const fontOf = (i: number) => `${i ? 400 : 600} 11px ${FONT}`;
   const inset = ({ swatch }: ReadoutLine) => (swatch ? SWATCH.w + SWATCH.gap : 0);
-  const widest = x1 - x0 - 8;
+  // Beside the cursor even on a phone: what it points at stays in view.
+  const widest = Math.min(x1 - x0 - 8, Math.max(x, w - x) - ASIDE - EDGE);
   ink.font = fontOf(1);
   const lines = told.flatMap((line) => {
     const { text } = line;
@@ -58,7 +59,7 @@ function paintReadout(
   const boxW = Math.min(Math.max(...widths) + 2 * PAD, widest);
   const boxH = lines.length * LINE_H + 10;
   const isRoomy = x + ASIDE + boxW <= w - EDGE;
-  const left = Math.max(EDGE, isRoomy ? x + ASIDE : x - ASIDE - boxW);
+  const left = isRoomy ? x + ASIDE : x - ASIDE - boxW;
   const top = Math.max(EDGE, Math.min(y0 - 6, h - EDGE - boxH));
   ink.beginPath();
   ink.roundRect(left, top, boxW, boxH, 6);

@@ -5,6 +5,7 @@ import { stripBars } from './bars.ts';
 import { createBoxes } from './label-boxes.ts';
 import { createLineMoon } from './line-moon.ts';
 import { createLineSun } from './line-sun.ts';
+import { paintCursor } from './paint-cursor.ts';
 import { lineKey } from './paint-key.ts';
 import { placeMarks } from './paint-marks.ts';
 import type { Ink } from './paint-profile.ts';
@@ -193,6 +194,23 @@ test('names over the profile never lie on each other: the lower summit goes with
     ['Far top', 370],
   ]);
   expect(boxes.place(60, 590, 100)?.x).toBe(530);
+});
+
+test.each([370, 1200])('on a canvas %i px wide, the readout stands beside its cursor', (w) => {
+  const line = lineOf({});
+  const plot = plotOf(line, { w, h: 248, bars: 4, hasFlags: false });
+  const roundRect = vi.fn();
+  const measureText = ({ length }: string) => ({ width: 6 * length });
+  const known: Record<string, unknown> = { roundRect, measureText };
+  const ink = new Proxy({} as Ink, { get: (_, name: string) => known[name] ?? (() => {}) });
+  for (let i = 0; i < line.S.length; i++) {
+    const x = plot.X(line.S[i]!);
+    paintCursor(ink, line, plot, i, [{ text: 'snow 189 cm · '.repeat(4), swatch: '#fff' }]);
+    const [left, , width] = roundRect.mock.lastCall as number[];
+    expect(left! > x || left! + width! < x).toBe(true);
+    expect(left).toBeGreaterThan(0);
+    expect(left! + width!).toBeLessThan(w);
+  }
 });
 
 test('distances and long texts are short', () => {
