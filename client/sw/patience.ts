@@ -16,9 +16,9 @@ export interface PatienceParts {
 }
 
 export interface Patience {
-  /** Null for what did not come in time; rejects as `asked` does. `weakMs` after another one that came too late. */
-  inTime<Answer>(asked: Promise<Answer>, longMs?: number, weakMs?: number): Promise<Answer | null>;
-  /** Waits on as long as the link answers others meanwhile. */
+  /** Null for what did not come in time; rejects as `asked` does. */
+  inTime<Answer>(asked: Promise<Answer>): Promise<Answer | null>;
+  /** Waits on as long as the link answers others meanwhile. `weakMs` after another one that came too late. */
   inTurn<Answer>(asked: Promise<Answer>, longMs?: number, weakMs?: number): Promise<Answer | null>;
   /** An answer has begun, or come whole, to whatever request. */
   heard(): void;
@@ -51,9 +51,9 @@ export function createPatience({ nowMs, pause }: PatienceParts): Patience {
   }
 
   return {
-    inTime(asked, longMs = LONG_MS, weakMs = SHORT_MS) {
+    inTime(asked) {
       noteSpeed(asked);
-      return within(asked, isWeak() ? weakMs : longMs);
+      return within(asked, isWeak() ? SHORT_MS : LONG_MS);
     },
 
     async inTurn(asked, longMs = LONG_MS, weakMs = SHORT_MS) {
