@@ -52,7 +52,6 @@ export function createImagerySources(
     button.ariaLabel = label;
     const paint = () => {
       button.ariaChecked = String(chosen.has(id));
-      button.classList.toggle('on', chosen.has(id));
     };
     button.addEventListener('click', () => {
       if (!chosen.delete(id)) chosen.add(id);

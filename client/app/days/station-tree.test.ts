@@ -22,7 +22,7 @@ function setUp({ files, stored }: { files: Record<string, unknown>; stored?: str
   if (stored) runtime.local.write('brelkan.ingestStations', stored);
   const elements: Record<string, Record<string, unknown>> = {};
   const $ = (id: string) => {
-    elements[id] ??= { textContent: 'built in', classList: { toggle: () => {} } };
+    elements[id] ??= { textContent: 'built in' };
     return elements[id];
   };
   const days: unknown[] = [];

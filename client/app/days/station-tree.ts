@@ -44,9 +44,7 @@ export function createStationTree(
     const { ingest, ingestMissing, ingestOn } = tree;
     const isActive = tree.ingestActive();
     $('ingestRow').hidden = !ingest && !ingestMissing;
-    const isOn = ingest ? isActive : ingestOn;
-    $('ingestShow').ariaChecked = String(isOn);
-    $('ingestShow').classList.toggle('on', isOn);
+    $('ingestShow').ariaChecked = String(ingest ? isActive : ingestOn);
     const info = ingest?.info ?? null;
     $('ingestDesc').textContent = treeDescription(info, language) ?? ownDescription;
     const row = isActive ? ctx.env.row() : null;

@@ -28,10 +28,6 @@ export interface SettingsParts {
 export function createSettings(ctx: ShellContext, parts: SettingsParts) {
   const { $, S, runtime } = ctx;
 
-  function paintSwitch(id: 'fpsShow' | 'shotModeShow', isOn: boolean): void {
-    $(id).ariaChecked = String(isOn);
-    $(id).classList.toggle('on', isOn);
-  }
   const isOn = (id: 'fpsShow' | 'shotModeShow') => $(id).ariaChecked === 'true';
 
   function paintFloor(): void {
@@ -51,7 +47,7 @@ export function createSettings(ctx: ShellContext, parts: SettingsParts) {
   let meter: FpsMeter | null = null;
 
   async function setFpsMeter(on: boolean): Promise<void> {
-    paintSwitch('fpsShow', on);
+    $('fpsShow').ariaChecked = String(on);
     runtime.tab.write('brelkan.fps', on ? '1' : '0');
     if (!on) {
       meter?.dispose();
@@ -76,7 +72,7 @@ export function createSettings(ctx: ShellContext, parts: SettingsParts) {
   }
 
   function setShotMode(on: boolean): void {
-    paintSwitch('shotModeShow', on);
+    $('shotModeShow').ariaChecked = String(on);
     ctx.map.shotMode.setEnabled(on);
   }
 

@@ -7,7 +7,7 @@ function start(runtime = fakeRuntime()) {
   const asked: string[] = [];
   const note = (name: string) => (value?: unknown) =>
     void asked.push(`${name} ${value ?? ''}`.trim());
-  const button = { ariaChecked: '', classList: { toggle: () => {} } };
+  const button = { ariaChecked: '' };
   const QUALITY = { tier: 'fine', pixelRatio: 2 };
   const ctx = {
     runtime,

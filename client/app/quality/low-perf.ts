@@ -50,7 +50,6 @@ export function createLowPerf(
 
   function paintLowPerf(): void {
     $('lowPerfShow').ariaChecked = String(isOn);
-    $('lowPerfShow').classList.toggle('on', isOn);
   }
 
   function tellOnce(): void {
