@@ -1,6 +1,7 @@
 // Publishing a tour and listing the published ones. The bucket's objects are the only state.
-import { asText } from '../client/core/foreign-json.ts';
+import { asText, parsed } from '../client/core/foreign-json.ts';
 import { isDeeper } from '../client/core/json-depth.ts';
+import { sha256Hex } from '../client/core/sha256.ts';
 import { jsonRes, jsonText, tag } from './answers.ts';
 import type { Bucket, HttpMetadata, StoredObject } from './bucket.ts';
 import { freeSlug, sanitizeSlug } from './slug.ts';
@@ -98,12 +99,9 @@ async function publish(request: Request, bucket: Bucket, url: URL): Promise<Resp
   if (!text || text.length > LARGEST_TOUR) {
     return refuse(413, 'tour payload empty or exceeds 2 MB');
   }
-  let body: Json | undefined;
-  try {
-    body = asRecord(JSON.parse(text));
-  } catch {
-    return refuse(400, 'invalid JSON');
-  }
+  const sentJson = parsed(text);
+  if (sentJson === undefined) return refuse(400, 'invalid JSON');
+  const body = asRecord(sentJson);
   const document = body?.type === 'FeatureCollection' ? body : asRecord(body?.tour);
   const header = asRecord(document?.velmora);
   if (
@@ -122,7 +120,7 @@ async function publish(request: Request, bucket: Bucket, url: URL): Promise<Resp
   const slug = await storeTour(bucket, {
     slug: sanitizeSlug(wished, header.id),
     document,
-    digest: await sha256(secret),
+    digest: await sha256Hex(new TextEncoder().encode(secret)),
   });
   // The tour is there by now, whatever becomes of the list.
   await addToIndex(bucket, summarizeTour(slug, document)).catch((error) =>
@@ -200,11 +198,6 @@ function mayReplace(document: Json, stored: Json | undefined): boolean {
 /** Outside the public document, which holds all else that a tour has. */
 const DIGEST = 'secret-sha256';
 
-async function sha256(text: string): Promise<string> {
-  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text));
-  return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('');
-}
-
 function storedText(document: Json): string {
   const text = JSON.stringify(document);
   const isLong = text.length + indentation(document, 0) > LARGEST_INDENTED;
@@ -221,13 +214,7 @@ function indentation(value: unknown, level: number): number {
   return added;
 }
 
-function parseRecord(text: string): Json | undefined {
-  try {
-    return asRecord(JSON.parse(text));
-  } catch {
-    return undefined;
-  }
-}
+const parseRecord = (text: string) => asRecord(parsed(text));
 
 /** False, with nothing written, when somebody else wrote the object since it was read. */
 async function replace(
