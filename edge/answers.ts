@@ -21,7 +21,6 @@ export function jsonText(body: BodyInit | null, status = 200): Response {
     headers: {
       'content-type': 'application/json; charset=utf-8',
       'cache-control': 'no-cache',
-      [TAG_HEADER]: 'api',
     },
   });
 }
