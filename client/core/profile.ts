@@ -1,5 +1,5 @@
 // Settings that belong to the person and not to the map. Every open tab follows them.
-import { isRecord } from './foreign-json.ts';
+import { isRecord, parsed } from './foreign-json.ts';
 import type { TextStore } from './runtime.ts';
 
 export const PROFILE_KEY = 'brelkan.profile';
@@ -28,12 +28,7 @@ export interface Profile {
 
 /** Null for a record that a newer version of the page wrote: it is neither read nor replaced. */
 function readRecord(text: string | null): Readonly<Record<string, unknown>> | null {
-  let record: unknown;
-  try {
-    record = JSON.parse(text ?? '');
-  } catch {
-    return {};
-  }
+  const record = parsed(text ?? '');
   if (!isRecord(record) || !Number.isInteger(record.v)) return {};
   if ((record.v as number) > VERSION) return null;
   return isRecord(record.data) ? record.data : {};
