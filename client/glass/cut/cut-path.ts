@@ -82,7 +82,7 @@ function roundOverlap(a: GlassHole, b: GlassHole): GlassHole | null {
   return { box, rad: [corner(0, 0, 1), corner(1, 2, 1), corner(2, 2, 3), corner(3, 0, 3)] };
 }
 
-function polyOverlap(shape: readonly Point[], limit: Box): CutRegion | null {
+export function polyOverlap(shape: readonly Point[], limit: Box): CutRegion | null {
   const pts = dedupePoly(clipPolyToRect(shape, limit));
   const box = boxAround(pts);
   return box && { pts, box };

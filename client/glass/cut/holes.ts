@@ -1,8 +1,13 @@
 // What the panels cut out of a layer below them. Pure.
 import { type Box, hasArea, lies, overlap, type Point } from '../box.ts';
 import { areaOf, covers, type GlassPanel } from '../panels.ts';
-import { boxAround, clipPolyToRect, dedupePoly } from '../read/shape-area.ts';
-import { type CutRegion, cappedCorners, clampRoundRect, type GlassHole } from './cut-path.ts';
+import {
+  type CutRegion,
+  cappedCorners,
+  clampRoundRect,
+  type GlassHole,
+  polyOverlap,
+} from './cut-path.ts';
 
 /**
  * Those that no other panel covers whole: a hole in a hole would be filled again. Of two that cover each other
@@ -50,11 +55,7 @@ export function regionIn(
   { shape, ...panel }: Pick<GlassPanel, 'rect' | 'clip' | 'rad' | 'shape'>,
 ): CutRegion | null {
   const move = ([x, y]: Point): Point => [(x - origin[0]) / scale, (y - origin[1]) / scale];
-  if (shape && 'pts' in shape) {
-    const pts = dedupePoly(clipPolyToRect(shape.pts.map(move), limit));
-    const box = boxAround(pts);
-    return box && { pts, box };
-  }
+  if (shape && 'pts' in shape) return polyOverlap(shape.pts.map(move), limit);
   const [x0, y0, x1, y1] = shape?.rect ?? overlap(panel.rect, panel.clip);
   const box: Box = [...move([x0, y0]), ...move([x1, y1])];
   const [tl, tr, br, bl] = panel.rad;
