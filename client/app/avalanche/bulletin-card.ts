@@ -20,11 +20,11 @@ import { regionStanding } from '../../bulletins/region-standing.ts';
 import type { Period } from '../../bulletins/selected-state.ts';
 import type { StatementExplanation } from '../../bulletins/statement.ts';
 import { halfOf } from '../../bulletins/statements/statement-fields.ts';
-import { sentenceLang } from '../../bulletins/words/sentence-language.ts';
+import { capital, sentenceLang } from '../../bulletins/words/sentence-language.ts';
 import { joined } from '../../core/joined.ts';
 import { language, number, t } from '../../core/language/i18n.ts';
 import { isSpecificSourceUrl } from '../../core/source-links.ts';
-import { capital, dayText, noBulletin, noRegions, standingText } from './issue-words.ts';
+import { dayText, noBulletin, noRegions, standingText } from './issue-words.ts';
 
 export type CardMode = 'hover' | 'card';
 

@@ -3,12 +3,12 @@ import type { AvyLayer } from '../../avalanche/layer.ts';
 import type { AvyPlace } from '../../avalanche/readout.ts';
 import type { CliffFacts } from '../../avalanche/route/fall-line.ts';
 import type { AvalancheCardModel } from '../../bulletins/card-model.ts';
+import { capital } from '../../bulletins/words/sentence-language.ts';
 import { joined } from '../../core/joined.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import type { GroundHit, SlopeAspect } from '../../ground/ground-questions.ts';
 import type { AppState } from '../../map/app-state.ts';
 import { AVY_CLASSES } from '../../shading/avy-classes.ts';
-import { capital } from './issue-words.ts';
 
 /** A slab can release there, whatever the ground around is like. */
 const STEEP_DEG = 30;

@@ -10,6 +10,7 @@ import {
   standingsIn,
 } from '../../bulletins/region-standing.ts';
 import { KIND, type Period, type SelectedBulletinState } from '../../bulletins/selected-state.ts';
+import { capital } from '../../bulletins/words/sentence-language.ts';
 import { fmtDate, fmtDateTime } from '../../core/days/dates.ts';
 import { daysBetween } from '../../core/days/vienna-clock.ts';
 import { foreignNote } from '../../core/foreign-data.ts';
@@ -19,7 +20,6 @@ import { failWords } from '../../core/net/netcache.ts';
 import { relLabel } from '../../forecast/calendar.ts';
 import { type AvalancheLegend, NO_DANGER } from '../../map/ports/avalanche.ts';
 
-export const capital = (text: string) => text && text[0].toUpperCase() + text.slice(1);
 export const dayText = (day: string | null) => (day ? fmtDate(day) : '');
 
 export const halfName = (half: Period) => capital(t(half));
