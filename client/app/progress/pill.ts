@@ -1,12 +1,12 @@
 // The small line above the bar that says what is loading, and how fine the ground is where one looks.
 import { number, t } from '../../core/language/i18n.ts';
+import { isOffline } from '../../core/missing-part.ts';
 import type { Net } from '../../core/net/net.ts';
 import type { CellTile } from '../../ground/cells/cell-tile.ts';
 import { mercTerrainStatus, roundRes, terrainNote } from '../../ground/readouts/terrain-note.ts';
 import type { ShotIndicator } from '../../map/shot/shot-indicator.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { pillView, terrainLoadingRes } from './pill-text.ts';
-import { linkBps } from './splash.ts';
 
 /** What loads in less time is not told: the pill would only flash up, and the names below it jump aside. */
 const SHORT_MS = 500;
@@ -32,9 +32,8 @@ export function createPill(
   let note = '';
   let noteUntilMs = 0;
 
-  const isOffline = () => S.offline || navigator.onLine === false;
   /** Without a network only what is on the device comes: to ask for the rest is no loading. */
-  const files = () => [...net.files.values()].filter(({ got }) => got > 0 || !isOffline());
+  const files = () => [...net.files.values()].filter(({ got }) => got > 0 || !isOffline(S));
   const isWaiting = ({ fieldWish, fieldError, hasSnow }: CellTile) =>
     fieldWish && !fieldError && !hasSnow;
 
@@ -70,7 +69,7 @@ export function createPill(
           files: files(),
           note: isNews ? note : '',
           shot,
-          bitsPerSecond: linkBps(net, S.offline),
+          bitsPerSecond: isOffline(S) ? undefined : net.bps(),
           isSnowMissing: isSnowMissing(),
           isDetailed: Boolean(ctx.map.fpsMeter),
         });
@@ -111,7 +110,7 @@ export function createPill(
       drawn: merc.sourceResAt(x, z),
       finest: merc.availableSourceResAt(x, z),
       // To zoom in may bring nothing finer without a network.
-      pending: merc.pendingCount() > 0 || isOffline(),
+      pending: merc.pendingCount() > 0 || isOffline(S),
     });
   }
 

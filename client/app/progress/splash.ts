@@ -25,10 +25,6 @@ export function linkSpeed(bitsPerSecond: number | undefined): string {
   return `${number(bitsPerSecond / 1e6, oneDigit)}\u00a0Mbit/s`;
 }
 
-/** What comes without a network comes from the device: that speed is no link's. */
-export const linkBps = (net: Pick<Net, 'bps'>, isOffline = false): number | undefined =>
-  isOffline || navigator.onLine === false ? undefined : net.bps();
-
 /** As long as nothing but the loading screen has a place in the window. */
 export const isPageCovered = () => document.body.matches('.covered');
 
@@ -76,7 +72,8 @@ export function createSplash(
     $('splashBytes').textContent = expected
       ? t('{n} of {total}', { n: mb(got), total: mb(all) })
       : mb(got);
-    $('splashRate').textContent = linkSpeed(linkBps(net));
+    // What comes without a network comes from the device: that speed is no link's.
+    $('splashRate').textContent = linkSpeed(navigator.onLine === false ? undefined : net.bps());
   }
 
   return {
