@@ -1,5 +1,6 @@
 // What the menu says of the station-corrected forecast. Pure.
 import { fmtDate } from '../../core/days/dates.ts';
+import { isDay } from '../../core/days/vienna-clock.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { INGEST_MAX_AGE_H, type TreeInfo } from '../../forecast/corrected-tree.ts';
 
@@ -13,9 +14,6 @@ export interface TreeFacts {
   /** Whether the shown day is corrected; null where the tree is not in use or no day is shown. */
   readonly isDayCorrected: boolean | null;
 }
-
-const isDay = (text: unknown): text is string =>
-  typeof text === 'string' && /^\d{4}-\d{2}-\d{2}$/.test(text) && !Number.isNaN(Date.parse(text));
 
 function ageWords(ageH: number): string {
   if (ageH === Infinity) {
