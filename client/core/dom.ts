@@ -16,8 +16,8 @@ export function h<Tag extends keyof HTMLElementTagNameMap>(
   return element;
 }
 
-export function button(text: string, cls: string, press: () => void): HTMLButtonElement {
-  const made = h('button', cls, text);
+export function button(sign: Node | string, cls: string, press: () => void): HTMLButtonElement {
+  const made = h('button', cls, sign);
   made.addEventListener('click', () => press());
   return made;
 }

@@ -1,5 +1,5 @@
 // The page's one short message; a newer one takes its place, and a long one comes back after it.
-import { h } from '../../core/dom.ts';
+import { button, h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { OUTDATED } from '../../core/missing-part.ts';
 import type { ShellContext } from '../shell-context.ts';
@@ -34,15 +34,9 @@ export function createToast({
     else line.classList.remove('on');
   }
 
-  function button(cls: string, sign: Node | string, press: () => void): HTMLButtonElement {
-    const made = h('button', cls, sign);
-    made.addEventListener('click', press);
-    return made;
-  }
-
   function stand(text: string): void {
-    const reload = button('btn main', t('Reload'), () => location.reload());
-    const close = button('x', h('i', 'i i-close'), () => {
+    const reload = button(t('Reload'), 'btn main', () => location.reload());
+    const close = button(h('i', 'i i-close'), 'x', () => {
       standing = [];
       rest();
     });

@@ -1,5 +1,5 @@
 // Sun and snow temperature along lines of the map. Their code comes with the first line that asks.
-import { h } from '../../core/dom.ts';
+import { button } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { loadModule } from '../../core/load-module.ts';
 import { loadOnce } from '../../core/load-once.ts';
@@ -50,8 +50,7 @@ export function createLineTemperature(
       pt = await getPt();
     } catch (error) {
       console.warn('the snow temperature did not load', error);
-      const again = h('button', 'btn', t('Try again'));
-      again.addEventListener('click', () => void show(host, geometry, layout));
+      const again = button(t('Try again'), 'btn', () => void show(host, geometry, layout));
       host.replaceChildren(t('The temperature module could not be loaded.'), ' ', again);
       return;
     }
