@@ -53,13 +53,6 @@ const ONE_LINE = 8;
 
 export type LegendScale = Pick<LegendSpec, 'vmin' | 'vmax' | 'tickX'>;
 
-function make(cls: string, text?: string, tag = 'div'): HTMLElement {
-  const element = document.createElement(tag);
-  element.className = cls;
-  if (text !== undefined) element.textContent = text;
-  return element;
-}
-
 function at(element: HTMLElement, share: number): HTMLElement {
   element.style.left = `${100 * share}%`;
   return element;
@@ -72,7 +65,7 @@ function placeOf({ vmin = 0, vmax = 1, tickX }: LegendScale, value: number): num
 function choiceButton({ text, dot, isOn, choose }: LegendChoice): HTMLElement {
   const button = h('button', isOn ? 'chip on' : 'chip', text);
   if (dot) {
-    const mark = make('dot', undefined, 'i');
+    const mark = h('i', 'dot');
     mark.style.background = dot;
     button.prepend(mark);
   }
@@ -82,20 +75,16 @@ function choiceButton({ text, dot, isOn, choose }: LegendChoice): HTMLElement {
 }
 
 function head({ title, short, tags = [], choices = [] }: LegendSpec): HTMLElement {
-  const line = make('lg-head');
-  const name = make('lg-title', short === undefined ? title : undefined);
-  if (short !== undefined) {
-    name.append(make('lg-short', short, 'span'), make('lg-long', title, 'span'));
-  }
-  line.append(name);
+  const name =
+    short === undefined ? [title] : [h('span', 'lg-short', short), h('span', 'lg-long', title)];
+  const line = h('div', 'lg-head', h('div', 'lg-title', ...name));
   if (choices.length) {
-    const group = make('lg-choices');
+    const group = h('div', 'lg-choices', ...choices.map(choiceButton));
     group.role = 'group';
     group.ariaLabel = title;
-    group.append(...choices.map(choiceButton));
     line.append(group);
   }
-  line.append(...tags.map(([text, cls]) => make(`tag ${cls}`.trim(), text, 'span')));
+  line.append(...tags.map(([text, cls]) => h('span', `tag ${cls}`.trim(), text)));
   return line;
 }
 
@@ -103,36 +92,35 @@ function bandBar(
   { bands = [], barBg }: Pick<LegendSpec, 'bands' | 'barBg'>,
   cls = 'lg-bar',
 ): HTMLElement[] {
-  const bar = make(cls);
+  const bar = h('div', cls);
   bar.style.background = barBg ?? '';
-  const labels = make('lg-labels ticks lg-bandlab');
+  const labels = h('div', 'lg-labels ticks lg-bandlab');
   labels.classList.toggle('crowded', bands.length > ONE_LINE);
   labels.append(
-    ...bands.map(({ label }, i) => at(make('lg-tk', label, 'span'), (i + 0.5) / bands.length)),
+    ...bands.map(({ label }, i) => at(h('span', 'lg-tk', label), (i + 0.5) / bands.length)),
   );
   return [bar, labels];
 }
 
 function namedBar({ name, hasTick, ...bar }: NamedBar): HTMLElement {
-  const scale = make('lg-scale');
-  scale.append(make('lg-name', name), ...bandBar(bar, hasTick ? 'lg-bar' : 'lg-bar untold'));
-  return scale;
+  const bars = bandBar(bar, hasTick ? 'lg-bar' : 'lg-bar untold');
+  return h('div', 'lg-scale', h('div', 'lg-name', name), ...bars);
 }
 
 function rampBar(spec: LegendSpec, cmap: Ramp): HTMLElement[] {
   const { barBg, vmin = 0, vmax = 1, ticks, labelFn, dec = 1 } = spec;
-  const bar = make('lg-bar');
+  const bar = h('div', 'lg-bar');
   bar.style.background = barBg ?? cssGradient(cmap);
-  const labels = make(ticks ? 'lg-labels ticks' : 'lg-labels');
+  const labels = h('div', ticks ? 'lg-labels ticks' : 'lg-labels');
   const plain = (value: number) => labelFn?.(value) ?? fmt(value, dec);
   const texts = ticks
-    ? ticks.map(([value, text]) => at(make('lg-tk', text, 'span'), placeOf(spec, value)))
-    : [vmin, (vmin + vmax) / 2, vmax].map((value) => make('', plain(value), 'span'));
+    ? ticks.map(([value, text]) => at(h('span', 'lg-tk', text), placeOf(spec, value)))
+    : [vmin, (vmin + vmax) / 2, vmax].map((value) => h('span', '', plain(value)));
   labels.append(...texts);
   const hasZero = vmin < 0 && vmax > 0 && (!ticks || ticks.some(([value]) => value === 0));
   if (hasZero) {
-    bar.append(at(make('lg-zero', undefined, 'i'), placeOf(spec, 0)));
-    if (!ticks) labels.append(at(make('lg-zero-lab', '0', 'span'), placeOf(spec, 0)));
+    bar.append(at(h('i', 'lg-zero'), placeOf(spec, 0)));
+    if (!ticks) labels.append(at(h('span', 'lg-zero-lab', '0'), placeOf(spec, 0)));
   }
   return [bar, labels];
 }
@@ -156,15 +144,11 @@ export function renderLegend(node: HTMLElement, spec: LegendSpec | null): void {
   node.append(head(spec));
   if (spec.bands) node.append(...bandBar(spec));
   else if (spec.cmap) node.append(...rampBar(spec, spec.cmap));
-  if (spec.bars) {
-    const bars = make('lg-bars');
-    bars.append(...spec.bars.map(namedBar));
-    node.append(bars);
-  }
-  if (spec.besides) node.append(make('lg-besides', spec.besides));
+  if (spec.bars) node.append(h('div', 'lg-bars', ...spec.bars.map(namedBar)));
+  if (spec.besides) node.append(h('div', 'lg-besides', spec.besides));
   if (!spec.note) return;
-  const note = make('lg-note', spec.note);
-  if (spec.leastBesides) note.prepend(make('lg-least', `${spec.leastBesides} · `, 'span'));
+  const note = h('div', 'lg-note', spec.note);
+  if (spec.leastBesides) note.prepend(h('span', 'lg-least', `${spec.leastBesides} · `));
   note.title = spec.note; // one line, cut where the legend ends
   node.append(note);
 }
@@ -174,7 +158,7 @@ export function renderCoverLegend(node: HTMLElement, spec: LegendSpec): void {
   keepFocus(node, () => {
     renderLegend(node, null);
     node.hidden = false;
-    const cover = make('lg-terrain');
+    const cover = h('div', 'lg-terrain');
     node.append(cover);
     renderLegend(cover, spec);
   });
@@ -190,7 +174,7 @@ export function legendTick(
   if (!bar) return;
   let tick = bar.querySelector<HTMLElement>('.lg-tick');
   if (!tick) {
-    tick = make('lg-tick', undefined, 'i');
+    tick = h('i', 'lg-tick');
     bar.append(tick);
   }
   const isShown =

@@ -19,7 +19,14 @@ const DAYS = 7;
 
 /** `note` is what stands below the scale, or in place of one. */
 function fakeLegend() {
-  const createElement = () => ({ style: {}, classList: { toggle() {} }, append() {} });
+  const createElement = () => ({
+    style: {},
+    classList: { toggle() {} },
+    textContent: '',
+    append(...parts: unknown[]) {
+      this.textContent = parts.join('');
+    },
+  });
   vi.stubGlobal('document', { createElement });
   return {
     note: '',
