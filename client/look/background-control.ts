@@ -1,4 +1,5 @@
 // Topo or Satellite: the one owner of that choice, with its buttons wherever the page wants them.
+import { h } from '../core/dom.ts';
 import { t } from '../core/language/i18n.ts';
 import type { Runtime } from '../core/runtime.ts';
 import type { Background, BackgroundControl } from '../map/ports/background.ts';
@@ -43,12 +44,10 @@ export function createBackgroundControl(options: BackgroundOptions): BackgroundC
 
   const groups = options.hosts.flatMap((host) => {
     if (!host) return [];
-    const group = document.createElement('div');
-    group.className = 'img-seg';
+    const group = h('div', 'img-seg', ...layerOptions(BACKGROUND, 'bg'));
     group.role = 'group';
     group.ariaLabel = t('Background');
     group.style.setProperty('--n', '2');
-    group.append(...layerOptions(BACKGROUND, 'bg'));
     group.addEventListener('click', ({ target }) => {
       const button = (target as Element).closest<HTMLElement>('[data-bg]');
       if (!isBackground(button?.dataset.bg)) return;

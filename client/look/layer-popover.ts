@@ -1,5 +1,6 @@
 // The desktop's layers menu: four headings that tell what is chosen, each with a flyout that opens by
 // hover, tap or keyboard. What lies in the flyouts is others'.
+import { h } from '../core/dom.ts';
 import { number, t } from '../core/language/i18n.ts';
 import type { Clock } from '../core/runtime.ts';
 import type { LayerSelector } from '../neighbours/layer-selector.ts';
@@ -102,19 +103,14 @@ export function createLayerSelector(
     if (!shown) return;
     const texts = summaries(shown);
     groups.forEach(({ heading }, i) => {
-      const label = document.createElement('span');
-      const summary = document.createElement('span');
-      summary.textContent = ` · ${texts[i]}`;
+      const summary = h('span', '', ` · ${texts[i]}`);
       if (i === LAST && open === LAST) {
         summary.style.visibility = 'hidden';
         summary.ariaHidden = 'true';
       }
-      label.append(t(NAMES[i]), summary);
-      const chevron = document.createElement('span');
-      chevron.className = 'layer-chevron';
+      const chevron = h('span', 'layer-chevron', '›');
       chevron.ariaHidden = 'true';
-      chevron.textContent = '›';
-      heading.replaceChildren(label, chevron);
+      heading.replaceChildren(h('span', '', t(NAMES[i]), summary), chevron);
     });
   }
 

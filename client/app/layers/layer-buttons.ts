@@ -39,9 +39,9 @@ export function createLayerButtons(ctx: ShellContext) {
   const { $, S } = ctx;
   const hosts = ['bar', 'layerMenu', 'sheetLayers', 'legend'] as const;
   const picker = $('layerSince');
-  const flyoutDays = document.createElement('div');
-  const phoneDays = document.createElement('div');
-  const phoneLine = document.createElement('p');
+  const flyoutDays = h('div', 'days chips', ...dayRow());
+  const phoneDays = h('div', 'days chips', ...dayRow());
+  const phoneLine = h('p', 'hint');
 
   const all = (selector: string) =>
     hosts.flatMap((id) => [...$(id).querySelectorAll<HTMLButtonElement>(selector)]);
@@ -54,38 +54,19 @@ export function createLayerButtons(ctx: ShellContext) {
       ['layerSnow', 'lpSnow', 'snow'],
       ['layerTerrain', 'lpTerrain', 'terrain'],
     ] as const) {
-      const tiles = document.createElement('div');
-      tiles.className = 'tiles';
-      tiles.append(...optionsOf(group));
-      $(flyout).prepend(tiles);
+      $(flyout).prepend(h('div', 'tiles', ...optionsOf(group)));
       $(sheet).replaceChildren(...optionsOf(group));
     }
-    const inLegend = document.createElement('div');
-    inLegend.className = 'lg-layers lg-choices';
+    const forTours = coverNames(({ isForTours }) => isForTours);
+    const inLegend = h('div', 'lg-layers lg-choices', ...layerOptions(forTours, 'terrain'));
     inLegend.role = 'group';
     inLegend.ariaLabel = t('Terrain layer');
-    inLegend.append(
-      ...layerOptions(
-        coverNames(({ isForTours }) => isForTours),
-        'terrain',
-      ),
-    );
     for (const button of inLegend.children) button.classList.add('chip');
     $('legend').append(inLegend);
 
-    flyoutDays.className = 'days chips';
-    flyoutDays.append(...dayRow());
     $('layerSnow').append(flyoutDays);
-
-    const from = document.createElement('span');
-    from.textContent = t('Zuvere from the last');
-    const unit = document.createElement('span');
-    unit.textContent = t('days');
-    picker.replaceChildren(from, ...dayRow(), unit);
-
-    phoneDays.className = 'days chips';
-    phoneDays.append(...dayRow());
-    phoneLine.className = 'hint';
+    const [from, unit] = [t('Zuvere from the last'), t('days')];
+    picker.replaceChildren(h('span', '', from), ...dayRow(), h('span', '', unit));
     $('lpSnow').after(phoneDays, phoneLine);
   }
 
@@ -193,10 +174,7 @@ export function createLayerButtons(ctx: ShellContext) {
       background: ctx.env.season.shown,
       goodies: on,
     });
-    const count = document.createElement('span');
-    count.className = 'goodies-n';
-    count.textContent = number(on);
-    $('goodiesN').replaceChildren(count, `/${number(rows.length)}`);
+    $('goodiesN').replaceChildren(h('span', 'goodies-n', number(on)), `/${number(rows.length)}`);
   }
 
   function paintButtons(): void {

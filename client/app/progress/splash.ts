@@ -1,4 +1,5 @@
 // The loading screen: its steps, how much has come, and the only place where a failed start is told.
+import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import type { Net } from '../../core/net/net.ts';
 import type { Clock } from '../../core/runtime.ts';
@@ -56,8 +57,7 @@ export function createSplash(
 
   function addLine(id: string): HTMLElement {
     if (steps.size === 0) list.replaceChildren();
-    const line = document.createElement('li');
-    line.append(...['i', 'span', 'em'].map((name) => document.createElement(name)));
+    const line = h('li', '', h('i'), h('span'), h('em'));
     steps.set(id, line);
     list.append(line);
     return line;

@@ -19,19 +19,8 @@ const WINTER_CREDIT = 'Winter imagery © RealityMaps';
 
 const FIXTURE = 'FIXTURE: the archival 2025-26 render re-dated, not a forecast';
 
-function line(tag: string, { name, strong, rest }: StaleLine): HTMLElement {
-  const element = document.createElement(tag);
-  const bold = document.createElement('b');
-  bold.textContent = strong ?? '';
-  element.append(name, ...(strong ? [bold] : []), rest ?? '');
-  return element;
-}
-
-function list(items: readonly HTMLElement[]): HTMLElement {
-  const element = document.createElement('ul');
-  element.append(...items);
-  return element;
-}
+const line = (tag: 'li' | 'p' | 'span', { name, strong, rest }: StaleLine): HTMLElement =>
+  h(tag, '', name, strong && h('b', '', strong), rest);
 
 export function createTrustSheet(ctx: ShellContext) {
   const { $, S, runtime } = ctx;
@@ -92,7 +81,7 @@ export function createTrustSheet(ctx: ShellContext) {
     const meanings = MEANINGS.map(([head, text]) =>
       h('details', '', h('summary', '', t(head)), h('p', '', t(text, { wall: number(wall) }))),
     );
-    fill($('aboutBox'), list(named.map((each) => line('li', each))), ...meanings);
+    fill($('aboutBox'), h('ul', '', ...named.map((each) => line('li', each))), ...meanings);
   }
 
   function renderAccuracy(): void {
@@ -172,15 +161,11 @@ export function createTrustSheet(ctx: ShellContext) {
         foreignHost: dataHost(),
       };
       const { dot, isOffline, strong, rest } = freshness(facts);
-      const mark = document.createElement('i');
-      mark.className = `dot ${dot}`.trim();
       const name = isOffline ? `${t('offline')} · ` : '';
       const words = line('span', { name, strong });
-      const run = document.createElement('span');
-      run.textContent = rest;
-      words.append(run);
+      words.append(h('span', '', rest));
       words.classList.toggle('in-full', isOffline);
-      $('fresh').replaceChildren(mark, words);
+      $('fresh').replaceChildren(h('i', `dot ${dot}`.trim()), words);
       $('fresh').ariaLabel = `${t('freshness and trust')}: ${words.textContent}`;
       const { head, days } = staleness(facts);
       newest.replaceChildren(...head.map((each) => line('p', each)));
