@@ -1,4 +1,5 @@
 // The card on which a person declares the length of one d. Its markup stands in the page.
+import { outsideLink } from '../dom.ts';
 import type { PanelFocus } from '../panel-focus.ts';
 import { BETA_HOST_NAME } from '../site.ts';
 import { number, t } from './i18n.ts';
@@ -274,11 +275,7 @@ function hint(cm: number): (string | Node)[] {
   if (cm !== EUROPEAN_MEAN) {
     return [t('Depths will be shown as multiples of {n} cm.', { n: number(cm) })];
   }
-  const study = document.createElement('a');
-  study.href = STUDY.url;
-  study.target = '_blank';
-  study.rel = 'noopener';
-  study.textContent = STUDY.citation;
+  const study = outsideLink(STUDY.url, STUDY.citation);
   const line = t('The European mean ({study}, Table 2). Adjust as required.').split('{study}');
   return line.flatMap((text, i) => (i ? [study, text] : [text]));
 }
