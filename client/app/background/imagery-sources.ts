@@ -1,5 +1,6 @@
 // The countries' own aerial pictures, each with a switch in the menu. Read only when somebody wants them.
 import { h } from '../../core/dom.ts';
+import { listOf, parsed } from '../../core/foreign-json.ts';
 import { t } from '../../core/language/i18n.ts';
 import { loadModule } from '../../core/load-module.ts';
 import { loadOnce } from '../../core/load-once.ts';
@@ -21,14 +22,8 @@ const MODULES: Readonly<Record<(typeof PROVIDER_MODULES)[number], () => Promise<
   };
 
 /** Ids of the sources that are on. */
-function keptSources(text: string | null): Set<string> {
-  try {
-    const ids: unknown = JSON.parse(text ?? '[]');
-    return new Set(Array.isArray(ids) ? ids.filter((id) => typeof id === 'string') : []);
-  } catch {
-    return new Set();
-  }
-}
+const keptSources = (text: string | null) =>
+  new Set(listOf(parsed(text ?? '')).filter((id) => typeof id === 'string'));
 
 export function createImagerySources(
   ctx: Pick<ShellContext, '$' | 'S' | 'runtime' | 'onSheetOpening'>,

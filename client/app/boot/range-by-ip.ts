@@ -1,5 +1,6 @@
 // On which range a first visit opens: the Pyrenees for who is near them or in Spain or Andorra, the Alps
 // for everybody else. Decided by the country and place that the visitor's address belongs to.
+import { isRecord, parsed } from '../../core/foreign-json.ts';
 import type { Runtime } from '../../core/runtime.ts';
 import { REGIONS, type RegionId } from '../../geo/regions.ts';
 import { toSegment } from '../../geo/segment.ts';
@@ -25,12 +26,9 @@ const isRange = (id: unknown): id is RegionId =>
   typeof id === 'string' && Object.hasOwn(REGIONS, id);
 
 function remembered({ local, nowMs }: Pick<Runtime, 'local' | 'nowMs'>): RegionId | undefined {
-  try {
-    const { r, t } = JSON.parse(local.read(KEY) ?? '') as { r?: unknown; t?: unknown };
-    return isRange(r) && nowMs() - Number(t) < KEPT_MS ? r : undefined;
-  } catch {
-    return undefined;
-  }
+  const kept = parsed(local.read(KEY) ?? '');
+  const { r, t } = isRecord(kept) ? kept : {};
+  return isRange(r) && nowMs() - Number(t) < KEPT_MS ? r : undefined;
 }
 
 function fromPlace(answer: unknown): RegionId | undefined {
