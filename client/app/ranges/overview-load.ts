@@ -62,8 +62,7 @@ export function createOverviewLoad(ctx: ShellContext): OverviewLoad {
     return S.globeP;
   }
 
-  async function loadGround(ov: Overview): Promise<boolean> {
-    const isPart = isOpening();
+  async function loadGround(ov: Overview, isPart: boolean): Promise<boolean> {
     if (isPart || ov.terrain.ready) {
       const isSeen = await loadRelief(ov, shownView());
       if (isPart) return isSeen;
@@ -77,7 +76,7 @@ export function createOverviewLoad(ctx: ShellContext): OverviewLoad {
 
   async function loadAll(ov: Overview): Promise<boolean> {
     const isPart = isOpening();
-    const [isReady] = await Promise.all([loadGround(ov), ovDay()]);
+    const [isReady] = await Promise.all([loadGround(ov, isPart), ovDay()]);
     ov.failed = !isReady;
     if (!isReady || isPart) ov.loadP = null;
     if (!isReady) {
