@@ -73,7 +73,7 @@ async function play(seed: number) {
     return new RangeImage(S.ts, S.frame, options);
   });
   const terrain = { load: async () => {} };
-  const ov = { terrain, image: images[0], images2: [images[1]], loadP: null, dayP: null };
+  const ov = { terrain, image: images[0], images2: [images[1]], loadP: null };
   S.ov = ov as unknown as Overview;
 
   const legend = fakeLegend();

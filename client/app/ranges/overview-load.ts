@@ -108,9 +108,9 @@ export function createOverviewLoad(ctx: ShellContext): OverviewLoad {
       failure = error;
       return false;
     });
-    ov.dayP = show(ov, drawing);
+    const showing = show(ov, drawing);
     ovBase();
-    const hasDrawn = await ov.dayP;
+    const hasDrawn = await showing;
     if (ov !== S.ov || env.row() !== row) return hasDrawn;
     ov.dayError = hasDrawn ? null : failure;
     if (hasDrawn) env.updateLegend();

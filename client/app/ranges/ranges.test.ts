@@ -228,7 +228,7 @@ function addOverview({ S }: Pick<ReturnType<typeof setUp>, 'S'>) {
         loads.push({ resolve, reject, hasView: view !== undefined }),
       ),
   };
-  S.ov = { terrain, image, images2: [], loadP: null, dayP: null } as unknown as Overview;
+  S.ov = { terrain, image, images2: [], loadP: null } as unknown as Overview;
   return { shown, loads };
 }
 

@@ -127,9 +127,7 @@ export interface Overview {
   /** The last load found no relief. */
   failed?: boolean;
   loadP: Promise<boolean> | null;
-  /** The shown day's picture. */
-  dayP: Promise<boolean> | null;
-  /** Why it could not be read; null once it is drawn, undefined while nobody knows. */
+  /** Why the shown day's picture could not be read; null once it is drawn, undefined while nobody knows. */
   dayError?: unknown;
   /** How many pictures of days are on their way. */
   coming?: number;

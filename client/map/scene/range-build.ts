@@ -191,7 +191,6 @@ export function createRangeBuild(
       images2,
       exagMax: OVERVIEW_EXAG,
       loadP: null,
-      dayP: null,
     };
   }
 
