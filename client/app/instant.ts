@@ -14,8 +14,6 @@ export interface SharedInstants {
   timeFor(owner: string): SharedInstant;
   /** The reader has used the shadows' switch: the strip leaves it there. */
   shadowsSwitched(): void;
-  /** Gives the switch back after the strip. */
-  revertStripShadows(): void;
 }
 
 export function createSharedInstants(
@@ -41,6 +39,7 @@ export function createSharedInstants(
     if (!isOn || !shadows.on) switchShadows(true);
   }
 
+  /** Gives the switch back after the strip. */
   function revertStripShadows(): void {
     const was = borrowed;
     borrowed = null;
@@ -50,8 +49,6 @@ export function createSharedInstants(
   }
 
   return {
-    revertStripShadows,
-
     shadowsSwitched() {
       if (borrowed) borrowed.isUsers = true;
     },
