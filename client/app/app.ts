@@ -46,12 +46,10 @@ import { createSharedInstants } from './instant.ts';
 import { installPictureReadout } from './instruments/picture-readout.ts';
 import type { LateParts } from './late-parts.ts';
 import { createAvyPulse } from './layers/avy-pulse.ts';
-import { depthLabel } from './layers/depth-label.ts';
 import { writeLayerAddress } from './layers/layer-address.ts';
 import { createLayerButtons } from './layers/layer-buttons.ts';
 import { createLayerChoice } from './layers/layer-choice.ts';
 import { createLayerLook, type LayerLookParts } from './layers/layer-look.ts';
-import { createRamps } from './layers/ramps.ts';
 import { createLineTemperature } from './lines/line-temperature.ts';
 import { type Neighbours, withoutLateOnes } from './neighbours.ts';
 import { publishHandle } from './page-handle.ts';
@@ -123,8 +121,8 @@ function createSunRing(ctx: ShellContext, days: DatePill) {
 }
 
 /** Data layers, and what tells of them. */
-function createLayers(ctx: ShellContext, notes: Pick<LayerLookParts, 'modelNote' | 'dataHost'>) {
-  const look = createLayerLook(ctx, { ...notes, ramp: createRamps(), depthLabel });
+function createLayers(ctx: ShellContext, notes: LayerLookParts) {
+  const look = createLayerLook(ctx, notes);
   const buttons = createLayerButtons(ctx);
   const pulse = createAvyPulse(ctx, buttons.buttons);
   const choice = createLayerChoice(ctx, pulse, {

@@ -94,12 +94,7 @@ async function play(seed: number) {
     neighbours: fakeNeighbours(),
     syncOverviewTerrain() {},
   } as unknown as ShellContext;
-  const look = createLayerLook(ctx, {
-    ramp: () => null as never,
-    depthLabel: () => String,
-    modelNote: () => '',
-    dataHost: () => '',
-  });
+  const look = createLayerLook(ctx, { modelNote: () => '', dataHost: () => '' });
   Object.assign(env, look);
   const { ovLoad, ovDay, ovBase } = createOverviewLoad(ctx);
 

@@ -2,24 +2,23 @@
 // what the legend says.
 import { language, number, t } from '../../core/language/i18n.ts';
 import { metric, onChange as onUnits, unit } from '../../core/language/units.ts';
-import { isDepth, type SnowId } from '../../core/map-layers.ts';
+import { isDepth } from '../../core/map-layers.ts';
 import { gapSentence, hasForecast } from '../../forecast/calendar.ts';
 import { roundRes } from '../../ground/readouts/terrain-note.ts';
 import type { LegendSpec } from '../../look/legend.ts';
 import { renderCoverLegend, renderLegend } from '../../look/legend.ts';
 import { isUnheardOf } from '../days/unheard-of.ts';
 import type { ShellContext } from '../shell-context.ts';
+import { depthLabel } from './depth-label.ts';
 import { createDepthScale, type DepthScale, depthTop } from './depth-scale.ts';
 import { createForecastGap, hasBase, isPictured } from './forecast-gap.ts';
 import { colourEnds, type LegendFacts, legendSpec } from './legend-spec.ts';
+import { createRamps } from './ramps.ts';
 
 /** Metres at full colour before any snow has come. */
 const START_TOP_M = 1.5;
 
 export interface LayerLookParts {
-  /** The colour table's texture. */
-  ramp(name: SnowId): Parameters<ShellContext['map']['setColorScale']>[0];
-  depthLabel(topM: number): (metres: number) => string;
   modelNote(): string;
   dataHost(): string;
 }
@@ -29,6 +28,7 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
   const { FOREIGN, TERRAIN, MERC_ROOT } = ctx.roots;
   const groundHost = FOREIGN[MERC_ROOT] ?? FOREIGN[TERRAIN] ?? '';
   const lookForGap = createForecastGap(ctx);
+  const rampOf = createRamps();
   let hasDarkGround = false;
   let topM = START_TOP_M;
   let drawn = '';
@@ -43,7 +43,7 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
 
   function bindColours(): void {
     if (S.layer === 'off') return;
-    ctx.map.setColorScale(parts.ramp(S.layer), ...colourEnds(S.layer, topM));
+    ctx.map.setColorScale(rampOf(S.layer), ...colourEnds(S.layer, topM));
   }
 
   function applyDepthScale(): void {
@@ -85,7 +85,7 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
       hasBase: hasBase(ctx),
       hasDarkGround: hasDarkGround && !ctx.map.ovShowing(),
       depthTopM: topM,
-      depthText: parts.depthLabel(topM),
+      depthText: depthLabel(topM),
       stationsDay: S.showStations && !S.stationsError ? (S.stationsDay?.date ?? null) : null,
       modelNote: parts.modelNote(),
       foreignHost: S.layer === 'off' ? groundHost : parts.dataHost(),
