@@ -150,10 +150,8 @@ class LiquidGlass {
 }
 
 /** `isPlain`: in low performance mode the panels keep their frost. */
-export function initLiquidGlass(
-  q: Pick<URLSearchParams, 'get'>,
-  isPlain: boolean,
-  { userAgent }: Pick<Navigator, 'userAgent'> = navigator,
-): void {
-  if (userAgent.includes('Chrome/')) new LiquidGlass(askedBlur(q.get('segblur')), isPlain);
+export function initLiquidGlass(q: Pick<URLSearchParams, 'get'>, isPlain: boolean): void {
+  if (navigator.userAgent.includes('Chrome/')) {
+    new LiquidGlass(askedBlur(q.get('segblur')), isPlain);
+  }
 }
