@@ -36,7 +36,6 @@ const DAY_ORDER = [
   'stationTree',
   'dayNotice',
   'dayArrows',
-  'menu',
 ] as const;
 
 /** The new day's snow has come. */
@@ -65,10 +64,8 @@ export interface NewGround {
 /** What lies on the ground is laid anew, then whatever shows the snow along its way. */
 const GROUND_ORDER = [
   'stations',
-  'lineDot',
   'overlays',
   'skiArea',
-  'position',
   'spot',
   'measure',
   'gpx',
