@@ -4,7 +4,7 @@ import { t } from '../../core/language/i18n.ts';
 import { SNOW_IDS, SNOW_LAYERS } from '../../core/map-layers.ts';
 import { ROWS } from '../../extras/all.ts';
 import type { ExtraKey } from '../../extras/extra.ts';
-import { coverNames } from '../../look/layer-tables.ts';
+import { BACKGROUND as BACKGROUNDS, coverNames } from '../../look/layer-tables.ts';
 import type { CameraAction } from '../../map/map-handle.ts';
 import { conflictsIn, findIn, type KeyPress, type KeySpec } from './find-row.ts';
 import {
@@ -93,7 +93,7 @@ const COVER: Cycle = {
 const BACKGROUND: Cycle = {
   attribute: 'data-bg',
   label: 'Background',
-  names: { topo: 'Topo', satellite: 'Satellite' },
+  names: BACKGROUNDS,
 };
 
 const camera = (
