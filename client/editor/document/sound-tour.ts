@@ -3,7 +3,7 @@
 import { asText, isRecord } from '../../core/foreign-json.ts';
 import { legs, strokes } from '../../route/document/read.ts';
 import type { TourDocument, TourLeg, TourStroke } from '../../route/document/types.ts';
-import { metresApart } from '../legs/polyline.ts';
+import { metresApart } from '../../route/line/polyline.ts';
 
 /** No brush is wider, and no hand paints so far between two looks at it. */
 const MOST_M = { radius: 2000, step: 50_000 };

@@ -5,8 +5,8 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import { noteShape, notes } from '../../route/document/notes.ts';
 import { legs, nodes, strokes, waypoints } from '../../route/document/read.ts';
 import type { TourDocument } from '../../route/document/types.ts';
+import { metresApart } from '../../route/line/polyline.ts';
 import { paintStepM } from '../brush/paint-mask.ts';
-import { metresApart } from '../legs/polyline.ts';
 
 /** Records and lists in each other. What writes a document as text, or copies it, calls itself for each level. */
 const DEEPEST = 50;

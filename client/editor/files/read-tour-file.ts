@@ -11,6 +11,7 @@ import { setTitle } from '../../route/document/title.ts';
 import type { Mode, TourDocument, TourNode } from '../../route/document/types.ts';
 import { validate } from '../../route/document/validate.ts';
 import type { DenseLine } from '../../route/line/densify.ts';
+import { metresApart, project } from '../../route/line/polyline.ts';
 import { type MeasuredLine, trackLegs } from '../../route/stats/auto-legs.ts';
 import type { RouteTerrainStore } from '../../route/terrain/route-terrain.ts';
 import { fileText } from '../../tour/gpx/file-text.ts';
@@ -19,7 +20,6 @@ import type { NamedPlace } from '../../tour/name/labels.ts';
 import { soundTour } from '../document/sound-tour.ts';
 import { isHollow, isTooMuch, isTooWide } from '../document/tour-size.ts';
 import type { TourEditorHost } from '../host.ts';
-import { metresApart, project } from '../legs/polyline.ts';
 
 export interface TourFileParts {
   readonly host: Pick<TourEditorHost, 'huts' | 'stops' | 'places'>;

@@ -4,7 +4,7 @@ import { noteShape, notes } from '../../route/document/notes.ts';
 import { legs, pointsAlong } from '../../route/document/read.ts';
 import type { TourDocument } from '../../route/document/types.ts';
 import { frameTour, type TourViewport } from '../../route/fit/frame-tour.ts';
-import { metresApart } from '../legs/polyline.ts';
+import { metresApart } from '../../route/line/polyline.ts';
 import type { EditorContext } from '../rooms.ts';
 import { asMapLies } from './as-map-lies.ts';
 

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { legs } from '../../route/document/read.ts';
+import { metresApart } from '../../route/line/polyline.ts';
 import { createHistory } from '../document/history.ts';
 import { beside, type FakeEditor, fakeEditor, SUMMIT } from '../fake-editor.ts';
-import { metresApart } from '../legs/polyline.ts';
 import type { RouteReading, TourHistory } from '../rooms.ts';
 import { createClickTool } from './click-tool.ts';
 

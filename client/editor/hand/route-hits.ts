@@ -7,10 +7,10 @@ import { path } from '../../route/document/path.ts';
 import { byId, isNode, legs, variantBrush, waypoints } from '../../route/document/read.ts';
 import type { Brush, TourLeg, TourNode, TourWaypoint } from '../../route/document/types.ts';
 import { densifyPoints } from '../../route/line/densify.ts';
+import { metresApart } from '../../route/line/polyline.ts';
 import { ownCount } from '../../route/strokes/anchors.ts';
 import { geomSig } from '../legs/leg-samples.ts';
 import { endPoint } from '../legs/leg-writer.ts';
-import { metresApart } from '../legs/polyline.ts';
 import type { EditorContext } from '../rooms.ts';
 
 const STEP_M = 40;

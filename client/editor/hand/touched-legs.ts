@@ -7,7 +7,7 @@ import {
 import { WP } from '../../route/bends/waypoint-rules.ts';
 import { legs } from '../../route/document/read.ts';
 import type { TourDocument, TourLeg, TourWaypoint } from '../../route/document/types.ts';
-import { metresApart, project } from '../legs/polyline.ts';
+import { metresApart, project } from '../../route/line/polyline.ts';
 
 /** It is as near as a drag that bends nothing. */
 export const runsThrough = ({ geometry }: TourLeg, { to }: TourWaypoint): boolean =>

@@ -8,7 +8,7 @@ import { removeWaypoint } from '../../route/document/paint.ts';
 import { rounded } from '../../route/document/position.ts';
 import { legs, unsnappedObjectives, waypoints } from '../../route/document/read.ts';
 import type { TourNode, TourWaypoint } from '../../route/document/types.ts';
-import { metresApart } from '../legs/polyline.ts';
+import { metresApart } from '../../route/line/polyline.ts';
 import { createDrawnGround } from '../map/drawn-ground.ts';
 import type { EditorContext } from '../rooms.ts';
 import type { RouteHits } from './route-hits.ts';

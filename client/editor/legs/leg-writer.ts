@@ -3,8 +3,8 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import { addLeg, type NewLeg } from '../../route/document/edit.ts';
 import { byId, isNode, legs, nodeById, nodes, variant } from '../../route/document/read.ts';
 import type { Mode, TourDocument, TourLeg, TourNode } from '../../route/document/types.ts';
+import { metresApart } from '../../route/line/polyline.ts';
 import type { LegDesk } from './leg-desk.ts';
-import { metresApart } from './polyline.ts';
 
 /** Who stands so near to a line, or to the main line's end, is on it. */
 export const SNAP_M = 120;

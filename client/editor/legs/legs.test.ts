@@ -9,6 +9,7 @@ import { addStroke } from '../../route/document/paint.ts';
 import { byId, legs, nodes, variant } from '../../route/document/read.ts';
 import type { TourLeg } from '../../route/document/types.ts';
 import { distM } from '../../route/line/distance.ts';
+import { metresApart } from '../../route/line/polyline.ts';
 import { qAt } from '../../route/terrain/lattice.ts';
 import type { HeightAt } from '../../route/terrain/made-up-tiles.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
@@ -18,7 +19,6 @@ import { createTourTitle } from '../title/tour-title.ts';
 import { STALE } from './leg-desk.ts';
 import { append, endPoint } from './leg-writer.ts';
 import { byCover } from './map-legs.ts';
-import { metresApart } from './polyline.ts';
 import { switchRuns } from './switch-runs.ts';
 
 const line = (type: 'lift' | 'run', coords: readonly LonLat[]) =>

@@ -5,12 +5,12 @@ import { rounded } from '../../route/document/position.ts';
 import { legs, nodes } from '../../route/document/read.ts';
 import type { Mode, TourLeg } from '../../route/document/types.ts';
 import type { DenseLine } from '../../route/line/densify.ts';
+import { metresApart } from '../../route/line/polyline.ts';
 import type { AutoLeg } from '../../route/stats/auto-legs.ts';
 import type { RouteTerrainStore } from '../../route/terrain/route-terrain.ts';
 import { cutRouted } from './cut-line.ts';
 import { type LegDesk, STALE } from './leg-desk.ts';
 import { append, endPoint } from './leg-writer.ts';
-import { metresApart } from './polyline.ts';
 import {
   type CorridorBrush,
   type RoutedChain,

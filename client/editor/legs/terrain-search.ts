@@ -1,11 +1,11 @@
 // Finds the way over open ground from one point to another, through waypoints and inside the paint.
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { RouteSearchAnswer, RouteSearchJob } from '../../route/job/route-job.ts';
+import { metresApart } from '../../route/line/polyline.ts';
 import type { RouteTerrainStore } from '../../route/terrain/route-terrain.ts';
 import { VAR } from '../../route/variants/variant-rules.ts';
 import type { RouteClient } from '../../route/worker/route-client.ts';
 import type { LegDesk } from './leg-desk.ts';
-import { metresApart } from './polyline.ts';
 
 /** How much the search shuns steep ground: 0 not at all, 3 hard. The same for everybody. */
 export const STEEP_RISK = 1;

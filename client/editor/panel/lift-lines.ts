@@ -7,7 +7,7 @@ import type { SkiStatus } from '../../extras/status/live-status.ts';
 import { brushOf, legs, strokes } from '../../route/document/read.ts';
 import type { LegRef, TourLeg } from '../../route/document/types.ts';
 import { densifyPoints } from '../../route/line/densify.ts';
-import { lineOf } from '../legs/polyline.ts';
+import { lineOf } from '../../route/line/polyline.ts';
 import type { EditorContext } from '../rooms.ts';
 import type { Brushes } from './brushes.ts';
 import { liftWords } from './lift-words.ts';

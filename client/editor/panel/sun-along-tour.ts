@@ -4,10 +4,10 @@ import { untilAnswered } from '../../core/net/until-answered.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { path } from '../../route/document/path.ts';
 import type { TourLeg } from '../../route/document/types.ts';
+import { metresApart } from '../../route/line/polyline.ts';
 import { plainDays } from '../../snowtemp/view/hours.ts';
 import type { LineSun, PisteTempSnapshot } from '../../snowtemp/view/tracked-line.ts';
 import { geomSig } from '../legs/leg-samples.ts';
-import { metresApart } from '../legs/polyline.ts';
 import type { EditorContext, SunAlongTour } from '../rooms.ts';
 import { OWNER } from './tour-strip.ts';
 

@@ -4,9 +4,9 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import { sampleBefore } from '../../route/bends/route-profile.ts';
 import { legs, pointsAlong, waypoints } from '../../route/document/read.ts';
 import { metresAlong } from '../../route/line/distance.ts';
+import { metresApart, project } from '../../route/line/polyline.ts';
 import { beside } from '../fake-editor.ts';
 import { runsThrough } from '../hand/touched-legs.ts';
-import { metresApart, project } from '../legs/polyline.ts';
 import { drawingEditor, type Place, placeOf } from './fake-drawing.ts';
 
 /** The strokes of each. */

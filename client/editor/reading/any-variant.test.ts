@@ -5,8 +5,8 @@ import { addLeg } from '../../route/document/edit.ts';
 import { hasGaps, path } from '../../route/document/path.ts';
 import { brushVariant, legs, pointsAlong } from '../../route/document/read.ts';
 import type { TourLeg } from '../../route/document/types.ts';
+import { metresApart } from '../../route/line/polyline.ts';
 import { beside, cone } from '../fake-editor.ts';
-import { metresApart } from '../legs/polyline.ts';
 import type { NearRoad } from '../legs/roads-near.ts';
 import { drawingEditor, placeOf } from './fake-drawing.ts';
 

@@ -3,10 +3,10 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import { nodesInUse } from '../../route/document/edit.ts';
 import { legs, nodeById } from '../../route/document/read.ts';
 import type { TourDocument } from '../../route/document/types.ts';
+import { metresApart } from '../../route/line/polyline.ts';
 import type { LegDesk } from '../legs/leg-desk.ts';
 import { endPoint } from '../legs/leg-writer.ts';
 import type { LegRoom } from '../legs/legs.ts';
-import { metresApart } from '../legs/polyline.ts';
 
 /** The end and the node are one place. */
 const JOINED_M = 15;

@@ -1,6 +1,7 @@
 // Which stretches of the paint follow lifts, runs and roads. Pure.
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { UnsnappedRoad } from '../../route/document/types.ts';
+import { metresApart, project } from '../../route/line/polyline.ts';
 import {
   type ClaimRun,
   type LineFit,
@@ -10,7 +11,6 @@ import {
 } from '../../route/strokes/claim-run.ts';
 import type { PaintedCorridor } from '../../route/strokes/corridor.ts';
 import { freeClaim, trimLiftClaim, trimToPaint } from '../../route/strokes/narrow-claim.ts';
-import { metresApart, project } from '../legs/polyline.ts';
 import { type MappedLine, placeOf, reachM } from './mapped-line.ts';
 
 /** The paint as a reading knows it. */

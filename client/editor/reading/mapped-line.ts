@@ -4,10 +4,10 @@ import { METRES_PER_DEGREE, metresPerLon } from '../../geo/frame.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { nearestShare } from '../../geo/segment.ts';
 import { metresAlong } from '../../route/line/distance.ts';
+import { lineOf, pointAt } from '../../route/line/polyline.ts';
 import type { ClaimedLine } from '../../route/strokes/claim-run.ts';
 import type { PaintedCorridor } from '../../route/strokes/corridor.ts';
 import { SNAP_M } from '../legs/leg-writer.ts';
-import { lineOf, pointAt } from '../legs/polyline.ts';
 import type { NearRoad } from '../legs/roads-near.ts';
 
 export type Mapped =

@@ -3,6 +3,7 @@ import { t } from '../../core/language/i18n.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { AttachedWaypoint } from '../../route/bends/waypoints-in-corridor.ts';
 import { byId, isNode } from '../../route/document/read.ts';
+import { metresApart, project } from '../../route/line/polyline.ts';
 import type { PaintedCorridor } from '../../route/strokes/corridor.ts';
 import {
   type Direction,
@@ -16,7 +17,6 @@ import { cutRouted } from '../legs/cut-line.ts';
 import { type LegDesk, STALE } from '../legs/leg-desk.ts';
 import { endPoint } from '../legs/leg-writer.ts';
 import type { LegRoom } from '../legs/legs.ts';
-import { metresApart, project } from '../legs/polyline.ts';
 import type { ChainWish } from '../legs/terrain-search.ts';
 import { meanRadius, type PaintPiece } from './claims.ts';
 import {

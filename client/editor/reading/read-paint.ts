@@ -17,6 +17,7 @@ import {
   unsnappedRoads,
 } from '../../route/document/read.ts';
 import type { ReadPiece, TourDocument, TourLeg, TourWaypoint } from '../../route/document/types.ts';
+import { metresApart } from '../../route/line/polyline.ts';
 import type { PaintedCorridor } from '../../route/strokes/corridor.ts';
 import { forcedLiftClaim, forcedRoadClaim } from '../../route/strokes/forced-claim.ts';
 import type { Claim } from '../../route/strokes/narrow-claim.ts';
@@ -26,7 +27,6 @@ import type { LegDesk } from '../legs/leg-desk.ts';
 import { endPoint, SNAP_M } from '../legs/leg-writer.ts';
 import type { LegRoom } from '../legs/legs.ts';
 import type { AlongLine } from '../legs/map-legs.ts';
-import { metresApart } from '../legs/polyline.ts';
 import type { NearRoad } from '../legs/roads-near.ts';
 import { digitsOf } from '../network/leg-connections.ts';
 import {

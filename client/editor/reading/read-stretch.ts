@@ -9,12 +9,12 @@ import type {
   TourNode,
   TourWaypoint,
 } from '../../route/document/types.ts';
+import { project } from '../../route/line/polyline.ts';
 import type { PaintedCorridor } from '../../route/strokes/corridor.ts';
 import { extendLink, sliceLink } from '../../route/strokes/corridor-part.ts';
 import { runsThrough } from '../hand/touched-legs.ts';
 import type { LegDesk } from '../legs/leg-desk.ts';
 import type { LegRoom } from '../legs/legs.ts';
-import { project } from '../legs/polyline.ts';
 import { arriveAt } from './arrive.ts';
 import type { PaintReader, PaintReading } from './read-paint.ts';
 import type { KeptLeg, UnreadStretch } from './untouched.ts';

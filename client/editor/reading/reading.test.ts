@@ -16,11 +16,11 @@ import {
 import type { Mode, TourDocument } from '../../route/document/types.ts';
 import { validate } from '../../route/document/validate.ts';
 import { metresAlong } from '../../route/line/distance.ts';
+import { metresApart, project } from '../../route/line/polyline.ts';
 import type { NamedPlace } from '../../tour/name/labels.ts';
 import { createHistory } from '../document/history.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import { legsThrough, runsThrough } from '../hand/touched-legs.ts';
-import { metresApart, project } from '../legs/polyline.ts';
 import type { EditorRooms } from '../rooms.ts';
 import { replaceTour } from '../state.ts';
 import { drawingEditor, type Place } from './fake-drawing.ts';

@@ -7,12 +7,12 @@ import { WP } from '../../route/bends/waypoint-rules.ts';
 import { addLeg } from '../../route/document/edit.ts';
 import { legs } from '../../route/document/read.ts';
 import type { TourLeg } from '../../route/document/types.ts';
+import { metresApart } from '../../route/line/polyline.ts';
 import { createHistory } from '../document/history.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import type { RouteHits } from '../hand/route-hits.ts';
 import { startDrag } from '../hand/waypoint-drag.ts';
 import { endPoint } from '../legs/leg-writer.ts';
-import { metresApart } from '../legs/polyline.ts';
 import type { EditorRooms, RouteOnMap } from '../rooms.ts';
 import { createReading } from './reading.ts';
 

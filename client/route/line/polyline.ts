@@ -1,6 +1,6 @@
 // Places on a drawn line, and the parts of it between them. Pure.
 import type { LonLat } from '../../geo/lon-lat.ts';
-import { distM, nearestOnSegment } from '../../route/line/distance.ts';
+import { distM, nearestOnSegment } from './distance.ts';
 
 export interface OnLine {
   /** The segment, and the share of it that lies before the place. */
