@@ -11,7 +11,7 @@ import { setTitle } from '../../route/document/title.ts';
 import type { Mode, TourDocument, TourNode } from '../../route/document/types.ts';
 import { validate } from '../../route/document/validate.ts';
 import type { DenseLine } from '../../route/line/densify.ts';
-import { metresApart, project } from '../../route/line/polyline.ts';
+import { lineOf, metresApart, project } from '../../route/line/polyline.ts';
 import { type MeasuredLine, trackLegs } from '../../route/stats/auto-legs.ts';
 import type { RouteTerrainStore } from '../../route/terrain/route-terrain.ts';
 import { fileText } from '../../tour/gpx/file-text.ts';
@@ -58,7 +58,7 @@ export async function readTourFile(
   }
   const read = await readGpx({ file: gpx, reading: 'legs' });
   // Reading the ground under its lines comes before there is a tour to judge.
-  if (isTooWide(read.lines.map(pointsOf))) throw new Error('could not read that file');
+  if (isTooWide(read.lines.map(lineOf))) throw new Error('could not read that file');
   const title = read.name || name.replace(/\.gpx$/i, '');
   const doc = read.own ? newRoute() : await tourOfLines(title, read.lines, parts);
   for (const { coords, ...leg } of read.own ?? []) append(doc, coords, leg);
@@ -134,21 +134,19 @@ function append(
   });
 }
 
-const pointsOf = ({ lon, lat }: DenseLine) => Array.from(lon, (x, i): LonLat => [x, lat[i]]);
-
 async function appendTrack(
   doc: TourDocument,
   lines: readonly DenseLine[],
   { host, terrain }: TourFileParts,
 ): Promise<void> {
-  const all = lines.flatMap(pointsOf);
+  const all = lines.flatMap(lineOf);
   const [huts, stops] = await Promise.all([
     host.huts(all),
     host.stops([all[0], all[all.length - 1]]),
   ]);
   const measured: MeasuredLine[] = [];
   for (const line of lines) {
-    await terrain.ensure(pointsOf(line));
+    await terrain.ensure(lineOf(line));
     const { lon, lat } = line;
     measured.push({ ...line, h: lon.map((x, i) => terrain.heightAt(x, lat[i])) });
   }

@@ -7,7 +7,7 @@ import { path } from '../../route/document/path.ts';
 import { byId, isNode, legs, variantBrush, waypoints } from '../../route/document/read.ts';
 import type { Brush, TourLeg, TourNode, TourWaypoint } from '../../route/document/types.ts';
 import { densifyPoints } from '../../route/line/densify.ts';
-import { metresApart } from '../../route/line/polyline.ts';
+import { lineOf, metresApart } from '../../route/line/polyline.ts';
 import { ownCount } from '../../route/strokes/anchors.ts';
 import { geomSig } from '../legs/leg-samples.ts';
 import { endPoint } from '../legs/leg-writer.ts';
@@ -72,9 +72,7 @@ export function createRouteHits({ host, rooms, state }: EditorContext): RouteHit
     key = now;
     const way = new Set(path(state.doc, state.vid));
     parts = drawn.map((leg) => {
-      const line = leg.geometry.coordinates;
-      const { lon, lat } = densifyPoints(line, STEP_M, MOST_POINTS);
-      const at = Array.from(lon, (x, i): LonLat => [x, lat[i]]);
+      const at = lineOf(densifyPoints(leg.geometry.coordinates, STEP_M, MOST_POINTS));
       const points = at.map((each) => rooms.route.toScreen(...each));
       return { leg, at, points, isOnWay: way.has(leg) };
     });

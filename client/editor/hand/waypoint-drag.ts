@@ -164,10 +164,9 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
   }
 
   /** First and last sample of what a waypoint that is dragged again has bent. */
-  function bentBefore({ lon, lat }: RouteProfile) {
+  function bentBefore(profile: RouteProfile) {
     const pts = waypoint?.span?.bands.at(-1);
-    const line = Array.from(lon, (x, i): LonLat => [x, lat[i]]);
-    return pts && bentPart(line, { pts, length: metresAlong(pts).at(-1)! });
+    return pts && bentPart(lineOf(profile), { pts, length: metresAlong(pts).at(-1)! });
   }
 
   function nearRoad(roads: readonly NearRoad[], to: LonLat, except?: unknown) {

@@ -17,7 +17,7 @@ import {
   unsnappedRoads,
 } from '../../route/document/read.ts';
 import type { ReadPiece, TourDocument, TourLeg, TourWaypoint } from '../../route/document/types.ts';
-import { metresApart } from '../../route/line/polyline.ts';
+import { lineOf, metresApart } from '../../route/line/polyline.ts';
 import type { PaintedCorridor } from '../../route/strokes/corridor.ts';
 import { forcedLiftClaim, forcedRoadClaim } from '../../route/strokes/forced-claim.ts';
 import type { Claim } from '../../route/strokes/narrow-claim.ts';
@@ -98,9 +98,6 @@ const TOUCH = 1 / 3;
 /** The route's point at a hut or on a peak, and the place itself. */
 const VISITED_M = 80;
 
-const pointsOf = ({ lon, lat }: PaintedCorridor): LonLat[] =>
-  Array.from(lon, (x, i): LonLat => [x, lat[i]]);
-
 export function createPaintReader({ host, legs, terrain, announce }: PaintReaderParts) {
   const { heightAt } = terrain;
 
@@ -129,7 +126,7 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
       if (line.d.some(Number.isFinite)) lines.push(line);
     };
     const around = paintBox(corridor);
-    const points = pointsOf(corridor);
+    const points = lineOf(corridor);
     const drawn = await host.pistes().linesAt(points, LINES_MS);
     desk.alive();
     for (const feature of drawn) {
@@ -222,7 +219,7 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     corridor: PaintedCorridor,
   ): Promise<{ readonly start: InPaint | null; readonly end: InPaint | null }> {
     const { n, s, rad } = corridor;
-    const stops = await host.stops(pointsOf(corridor));
+    const stops = await host.stops(lineOf(corridor));
     desk.alive();
     const inPaint = stops.flatMap(({ kind, name, lon, lat }): InPaint[] => {
       const place: TourObjective = { kind: kind as 'bus' | 'train', name, lon, lat };
@@ -237,7 +234,7 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
   }
 
   async function hutsIn(corridor: PaintedCorridor): Promise<TourObjective[]> {
-    const huts = await host.huts(pointsOf(corridor));
+    const huts = await host.huts(lineOf(corridor));
     return huts.map(({ name, lon, lat, ele }) => ({
       kind: 'hut',
       name: name || t('hut'),
@@ -312,7 +309,7 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     const isNew = (place: TourObjective) =>
       visited.every((at) => metresApart(at, placeAt(place)) > VISITED_M);
     const { n, s, rad } = corridor;
-    const points = pointsOf(corridor);
+    const points = lineOf(corridor);
     const isBegun = endPoint(desk) !== null;
     await terrain.ensure(points);
     desk.alive();

@@ -9,6 +9,7 @@ import { carryNotes } from '../../route/document/notes.ts';
 import { path } from '../../route/document/path.ts';
 import { legs, pointsAlong } from '../../route/document/read.ts';
 import type { TourDocument, TourStroke, TourVariant } from '../../route/document/types.ts';
+import { lineOf } from '../../route/line/polyline.ts';
 import { brushStrokes } from '../../route/strokes/anchors.ts';
 import { linkStrokes, type PaintedCorridor } from '../../route/strokes/corridor.ts';
 import { extendLink, sliceLink } from '../../route/strokes/corridor-part.ts';
@@ -153,7 +154,7 @@ export async function readVariant(
   try {
     if (strokes.length) {
       const corridor = linkStrokes(strokes);
-      const points = Array.from(corridor.lon, (lon, i): LonLat => [lon, corridor.lat[i]]);
+      const points = lineOf(corridor);
       const main = pointsAlong(legs(copy, 'main'));
       await terrain.ensure([...points, ...main]);
       desk.alive();

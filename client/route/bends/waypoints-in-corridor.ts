@@ -4,6 +4,7 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import { isPosition } from '../document/position.ts';
 import type { TourWaypoint } from '../document/types.ts';
 import { distM, metresAlong } from '../line/distance.ts';
+import { lineOf } from '../line/polyline.ts';
 import type { PaintedCorridor } from '../strokes/corridor.ts';
 import { sampleBefore } from './route-profile.ts';
 import { despur } from './spurs.ts';
@@ -135,8 +136,8 @@ export function bentPart(
 
 /** In the order in which the bends were made: each lies on the line that those before it had left. */
 export function bendPaint(corridor: PaintedCorridor, bands: readonly WaypointBand[]): BentPaint {
-  const { n, lon, lat, s, rad } = corridor;
-  const points = Array.from(lon, (x, i): LonLat => [x, lat[i]!]);
+  const { n, s, rad } = corridor;
+  const points = lineOf(corridor);
   const radii = Array.from(rad);
   /** The paint may run on a little from where the tour ends. */
   const isAtEnd = (i: number, end: number) => Math.abs(s[i]! - s[end]!) <= 2 * rad[end]!;

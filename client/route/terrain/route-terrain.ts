@@ -14,6 +14,7 @@ import type { DrawnGround, GroundQuestions, SlopeAspect } from '../../ground/gro
 import { LEAST_FACING_DEG, slopeAspect } from '../../ground/readouts/slope-readout.ts';
 import { slopeSpan } from '../../shading/slope.ts';
 import { buildGrid, type TerrainGrid, type TerrainPlan } from '../job/route-job.ts';
+import { lineOf } from '../line/polyline.ts';
 import type { GroundSample } from '../line/sample-line.ts';
 import { addSlope } from '../search/route-grid.ts';
 import { type HeightTiers, readCell, readQuarter } from './height-tiers.ts';
@@ -345,10 +346,7 @@ export function createRouteTerrain(api: RouteTerrainParts): RouteTerrainStore {
     resAt: (lon, lat) => read(lon, lat).step * METRES_PER_DEGREE,
     ensure,
     async ensureUnder(lines) {
-      const points = lines.flatMap(({ lon, lat }) =>
-        Array.from(lon, (x, i): LonLat => [x, lat[i]!]),
-      );
-      const areRead = await Promise.all([ensure(points), layer.ensure(lines)]);
+      const areRead = await Promise.all([ensure(lines.flatMap(lineOf)), layer.ensure(lines)]);
       return areRead.every(Boolean);
     },
     get revision() {

@@ -3,6 +3,7 @@ import { asText } from '../../core/foreign-json.ts';
 import type { ConnRow } from '../../extras/graph/graph-files.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { decodeLine } from '../../geo/overlay-tiles.ts';
+import { lineOf } from '../../route/line/polyline.ts';
 import type { TourPage } from '../pages/tour-page.ts';
 import { pageWays, waysDown } from '../pages/ways-down.ts';
 import { loadPageConns, type PageConns, type PageConnsOptions } from './page-connections.ts';
@@ -35,8 +36,7 @@ function stretch(row: ConnRow, dir = 1, line = 0): ChainStretch[] {
   const lines = Array.isArray(row.lines) ? (row.lines as unknown[]) : [];
   const [steps] = (lines[line] ?? lines[0] ?? []) as readonly unknown[];
   if (!Array.isArray(steps) || steps.length < 4) return [];
-  const { lon, lat } = decodeLine(steps);
-  const coords = Array.from(lon, (x, i): LonLat => [x, lat[i]!]);
+  const coords = lineOf(decodeLine(steps));
   return [
     {
       id: String(row.id),

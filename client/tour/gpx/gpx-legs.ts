@@ -2,6 +2,7 @@
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { type GpxNote, type OwnLeg, parseGpx } from '../../route/document/parse-gpx.ts';
 import { type DenseLine, densify } from '../../route/line/densify.ts';
+import { lineOf } from '../../route/line/polyline.ts';
 import { longestOf, walked } from './gpx-outline.ts';
 
 /** Metres between the points of a recorded line, which keeps its shape; more where all lines would have too many. */
@@ -29,9 +30,7 @@ export const asRecorded = (
 
 export function gpxLegs(text: string): GpxLegs {
   const { name, segs, notes } = parseGpx(text);
-  const own = segs.flatMap(({ lon, lat, leg }) =>
-    leg ? [{ ...leg, coords: lon.map((x, i): LonLat => [x, lat[i]!]) }] : [],
-  );
+  const own = segs.flatMap((line) => (line.leg ? [{ ...line.leg, coords: lineOf(line) }] : []));
   if (own.length === segs.length && own.length <= MOST_OWN) return { name, notes, own, lines: [] };
   const longest = longestOf(segs.map(walked), MOST_IN_ALL_M);
   if (!longest.length) throw new Error('no tour in that file');
