@@ -1,6 +1,7 @@
 // The stretch of paint that goes to a lift or a road because the person put a waypoint on it.
 import type { LonLat } from '../../geo/lon-lat.ts';
-import { distM, metresAlong, nearestOnSegment } from '../line/distance.ts';
+import { distM, metresAlong } from '../line/distance.ts';
+import { project } from '../line/polyline.ts';
 import type { PaintedCorridor } from './corridor.ts';
 import { type Claim, trimToPaint } from './narrow-claim.ts';
 
@@ -63,14 +64,8 @@ export function forcedRoadClaim(
 
   const along = metresAlong(road);
   const onRoad = (i: number) => {
-    let best = { d: Infinity, pos: 0 };
-    for (let k = 1; k < road.length; k++) {
-      const foot = nearestOnSegment(lon[i]!, lat[i]!, ...road[k - 1]!, ...road[k]!);
-      const d = distM(lon[i]!, lat[i]!, foot.lon, foot.lat);
-      if (d >= best.d) continue;
-      best = { d, pos: along[k - 1]! + foot.t * (along[k]! - along[k - 1]!) };
-    }
-    return best;
+    const { i: k, t, d } = project(road, [lon[i]!, lat[i]!])!;
+    return { d, pos: along[k]! + t * (along[k + 1]! - along[k]!) };
   };
   const toRoad = (i: number) => onRoad(i).d;
 

@@ -5,7 +5,8 @@ import { joinLegs, nodesInUse, splitLeg } from '../document/edit.ts';
 import { isRide } from '../document/modes.ts';
 import { isNode, legs, nodes } from '../document/read.ts';
 import type { MapId, TourDocument, TourFeature, TourLeg } from '../document/types.ts';
-import { distM, nearestOnSegment } from '../line/distance.ts';
+import { distM, metresAlong } from '../line/distance.ts';
+import { project } from '../line/polyline.ts';
 import type { RoutePlace } from './main-line.ts';
 import { VAR } from './variant-rules.ts';
 
@@ -13,34 +14,6 @@ export interface MainCut {
   readonly node: string;
   /** A leg was cut in two for it. */
   readonly cut: boolean;
-}
-
-interface OnLeg {
-  /** The position before the place. */
-  readonly seg: number;
-  readonly at: LonLat;
-  /** Metres along the leg before and after it. */
-  readonly before: number;
-  readonly after: number;
-}
-
-function nearestOnLeg(leg: TourLeg, [lon, lat]: LonLat): OnLeg | null {
-  const line = leg.geometry.coordinates;
-  let best: Omit<OnLeg, 'after'> | null = null;
-  let least = Infinity;
-  let length = 0;
-  for (let seg = 0; seg < line.length - 1; seg++) {
-    const [a, b] = [line[seg]!, line[seg + 1]!];
-    const foot = nearestOnSegment(lon, lat, ...a, ...b);
-    const d = distM(lon, lat, foot.lon, foot.lat);
-    const step = distM(...a, ...b);
-    if (d < least) {
-      least = d;
-      best = { seg, at: [foot.lon, foot.lat], before: length + foot.t * step };
-    }
-    length += step;
-  }
-  return best && { ...best, after: length - best.before };
 }
 
 /**
@@ -56,9 +29,13 @@ export function cutMainAt(
 ): MainCut | null {
   const id = (main.legs.find(({ b }) => s <= b) ?? main.legs.at(-1))?.id;
   const leg = legs(document, 'main').find((each) => each.id === id);
-  const place = leg && nearestOnLeg(leg, ll);
-  if (!place) return null;
-  const { seg, at, before, after } = place;
+  const line = leg?.geometry.coordinates ?? [];
+  const place = project(line, ll);
+  if (!leg || !place) return null;
+  const { i: seg, t, at } = place;
+  const along = metresAlong(line);
+  const before = along[seg]! + t * (along[seg + 1]! - along[seg]!);
+  const after = along.at(-1)! - before;
   const { from, to, back } = leg.properties;
   const nearerEnd = before <= after ? from : to;
   if (Math.min(before, after) < minM) return { node: nearerEnd, cut: false };
