@@ -4,7 +4,7 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import { toSegment } from '../../geo/segment.ts';
 import { isRide } from '../../route/document/modes.ts';
 import { path } from '../../route/document/path.ts';
-import { byId, isNode, legs, variantBrush, waypoints } from '../../route/document/read.ts';
+import { legs, nodeById, variantBrush, waypoints } from '../../route/document/read.ts';
 import type { Brush, TourLeg, TourNode, TourWaypoint } from '../../route/document/types.ts';
 import { densifyPoints } from '../../route/line/densify.ts';
 import { lineOf, metresApart } from '../../route/line/polyline.ts';
@@ -153,8 +153,8 @@ export function createRouteHits({ host, rooms, state }: EditorContext): RouteHit
       path(state.doc, state.vid).flatMap(({ properties: { from, to } }) => [from, to]),
     );
     return [...ids].flatMap((id) => {
-      const node = byId(state.doc, id);
-      return node && isNode(node) && STOPS.has(node.properties.kind) ? [node] : [];
+      const node = nodeById(state.doc, id);
+      return node && STOPS.has(node.properties.kind) ? [node] : [];
     });
   }
 

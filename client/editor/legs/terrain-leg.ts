@@ -2,7 +2,7 @@
 import { errorText } from '../../core/language/i18n.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { rounded } from '../../route/document/position.ts';
-import { legs, nodes } from '../../route/document/read.ts';
+import { legs, nodeById } from '../../route/document/read.ts';
 import type { Mode, TourLeg } from '../../route/document/types.ts';
 import type { DenseLine } from '../../route/line/densify.ts';
 import { metresApart } from '../../route/line/polyline.ts';
@@ -181,7 +181,7 @@ function extendLast(desk: LegDesk, { mode, coords }: PlannedLeg, anchor: LonLat 
     return false;
   }
   geometry.coordinates.push(...coords.slice(1).map(rounded));
-  const end = nodes(doc).find(({ id }) => id === own.to)!;
+  const end = nodeById(doc, own.to)!;
   end.geometry.coordinates = rounded(coords.at(-1) as LonLat);
   if (anchor) own.anchors?.push(rounded(anchor));
   else {
@@ -198,7 +198,7 @@ export function endsFreely(
   next: TourLeg | null = null,
 ): boolean {
   const { to } = leg.properties;
-  const node = nodes(doc).find(({ id }) => id === to);
+  const node = nodeById(doc, to);
   const isPlain = node?.properties.kind === 'via' && !node.properties.name;
   const touches = ({ from, to: end }: { from?: string | null; to?: string | null }) =>
     from === to || end === to;

@@ -6,7 +6,7 @@ import { lineBlocked } from '../../ground/readouts/line-of-sight.ts';
 import type { RouteProfile } from '../../route/bends/route-profile.ts';
 import { isRide } from '../../route/document/modes.ts';
 import { path } from '../../route/document/path.ts';
-import { byId, isNode, legs, strokes } from '../../route/document/read.ts';
+import { legs, nodeById, strokes } from '../../route/document/read.ts';
 import type { TourDocument, TourLeg } from '../../route/document/types.ts';
 import { lineOf } from '../../route/line/polyline.ts';
 import { MODE_COLORS } from '../../route/profile/colours.ts';
@@ -136,19 +136,20 @@ export function createRouteOnMap({ host, rooms, state, terrain }: EditorContext)
     ];
   }
 
+  function markAt(id: string | null | undefined, kind: 0 | 1): DrapedMark[] {
+    const node = nodeById(state.doc, id);
+    if (!node) return [];
+    const [lon, lat] = node.geometry.coordinates;
+    return [{ lon, lat, kind }];
+  }
+
   function ends(way: readonly TourLeg[]): DrapedMark[] {
-    const at = (id: string | undefined, kind: 0 | 1): DrapedMark[] => {
-      const node = id ? byId(state.doc, id) : undefined;
-      if (!node || !isNode(node)) return [];
-      const [lon, lat] = node.geometry.coordinates;
-      return [{ lon, lat, kind }];
-    };
     const from = way[0]?.properties.from;
     const to = way.at(-1)?.properties.to;
     const begun = state.start
       ? [{ lon: state.start[0], lat: state.start[1], kind: 0 as const }]
       : [];
-    return [...at(from, 0), ...(to === from ? [] : at(to, 1)), ...begun];
+    return [...markAt(from, 0), ...(to === from ? [] : markAt(to, 1)), ...begun];
   }
 
   /** What a reading has just put on roads and stops; grows and shrinks once. */
@@ -172,12 +173,7 @@ export function createRouteOnMap({ host, rooms, state, terrain }: EditorContext)
     const isShown = state.active || state.viewing;
     const marks = state.doc.velmora.variants.slice(1).flatMap(({ id, brush, from, to }) => {
       if (!isShown || !legs(state.doc, id).length) return [];
-      return [...new Set([from, to])].flatMap((end): DrapedMark[] => {
-        const node = end ? byId(state.doc, end) : undefined;
-        if (!node || !isNode(node)) return [];
-        const [lon, lat] = node.geometry.coordinates;
-        return [{ lon, lat, kind: brush === 'C' ? 1 : 0 }];
-      });
+      return [...new Set([from, to])].flatMap((end) => markAt(end, brush === 'C' ? 1 : 0));
     });
     show(layers.forks, [], marks);
   }

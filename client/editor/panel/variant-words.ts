@@ -1,6 +1,6 @@
 // What the panel says of the selected variant. Pure.
 import { number, t } from '../../core/language/i18n.ts';
-import { brushOf, byId, isNode, legs, strokes } from '../../route/document/read.ts';
+import { brushOf, legs, nodeById, strokes } from '../../route/document/read.ts';
 import type { Brush, TourDocument, TourVariant } from '../../route/document/types.ts';
 
 /** What a person has settled; the rest is guessed from the paint. */
@@ -10,8 +10,8 @@ export const isByHand = ({ kindBy, split, returns }: TourVariant): boolean =>
 type HeightAt = (lon: number, lat: number) => number;
 
 function placeOf(doc: TourDocument, id: string, heightAt: HeightAt): string {
-  const node = byId(doc, id);
-  if (!node || !isNode(node)) return '';
+  const node = nodeById(doc, id);
+  if (!node) return '';
   const { name } = node.properties;
   if (name) return t('at {place}', { place: name });
   const height = heightAt(...node.geometry.coordinates);

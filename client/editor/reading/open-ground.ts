@@ -2,7 +2,7 @@
 import { t } from '../../core/language/i18n.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { AttachedWaypoint } from '../../route/bends/waypoints-in-corridor.ts';
-import { byId, isNode } from '../../route/document/read.ts';
+import { nodeById } from '../../route/document/read.ts';
 import { metresApart, project } from '../../route/line/polyline.ts';
 import type { PaintedCorridor } from '../../route/strokes/corridor.ts';
 import {
@@ -122,15 +122,14 @@ export function createOpenGround(parts: OpenGroundParts): OpenGround {
   function isThere(place: TourObjective): boolean {
     const end = endPoint(desk);
     if (!end) return false;
-    const node = end.node ? byId(desk.doc, end.node) : undefined;
-    const isNamed = node && isNode(node) && ['summit', 'hut'].includes(node.properties.kind);
+    const node = nodeById(desk.doc, end.node);
+    const isNamed = node && ['summit', 'hut'].includes(node.properties.kind);
     return metresApart(end.at, placeAt(place)) <= (isNamed ? THERE.named : THERE.plain);
   }
 
   function reached(place: TourObjective): void {
-    const end = endPoint(desk);
-    const node = end?.node ? byId(desk.doc, end.node) : undefined;
-    if (!node || !isNode(node)) return;
+    const node = nodeById(desk.doc, endPoint(desk)?.node);
+    if (!node) return;
     const { kind, name } = place;
     node.properties.kind = kind;
     if (name) node.properties.name = nodeName(place);

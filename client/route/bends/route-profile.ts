@@ -1,8 +1,8 @@
 // The drawn route as samples that can be bent.
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { isRide } from '../document/modes.ts';
-import { byId, legs } from '../document/read.ts';
-import type { Mode, NodeKind, TourDocument, TourNode } from '../document/types.ts';
+import { legs, nodeById } from '../document/read.ts';
+import type { Mode, NodeKind, TourDocument } from '../document/types.ts';
 import { densifyPoints } from '../line/densify.ts';
 import { distM, nearestOnSegment } from '../line/distance.ts';
 import { WP } from './waypoint-rules.ts';
@@ -83,10 +83,10 @@ export function routeProfile(
 
   const stops: ProfileStop[] = [];
   const stopAt = (metres: number, nodeId: string) => {
-    const node = byId(doc, nodeId) as TourNode | undefined;
-    const kind = node?.properties.kind;
-    if (!node || !kind || !OBJECTIVES.has(kind)) return;
-    stops.push({ a: metres, b: metres, kind, at: node.geometry.coordinates });
+    const node = nodeById(doc, nodeId);
+    if (!node || !OBJECTIVES.has(node.properties.kind)) return;
+    const { geometry, properties } = node;
+    stops.push({ a: metres, b: metres, kind: properties.kind, at: geometry.coordinates });
   };
   const profileLegs = ranges.map(({ from: _, ...leg }): ProfileLeg => {
     const [a, b] = [s[leg.i0]!, s[leg.i1]!];

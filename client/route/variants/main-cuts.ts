@@ -3,7 +3,7 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import type { RouteProfile } from '../bends/route-profile.ts';
 import { joinLegs, nodesInUse, splitLeg } from '../document/edit.ts';
 import { isRide } from '../document/modes.ts';
-import { isNode, legs, nodes } from '../document/read.ts';
+import { isNode, legs, nodeById } from '../document/read.ts';
 import type { MapId, TourDocument, TourFeature, TourLeg } from '../document/types.ts';
 import { distM, metresAlong } from '../line/distance.ts';
 import { project } from '../line/polyline.ts';
@@ -62,7 +62,7 @@ export function healCuts(document: TourDocument, keep: ReadonlySet<string> = new
   for (let i = main.length - 1; i > 0; i--) {
     const [a, b] = [main[i - 1]!, main[i]!];
     if (!areHalves(a, b) || keep.has(b.properties.from)) continue;
-    const joint = nodes(document).find(({ id }) => id === b.properties.from);
+    const joint = nodeById(document, b.properties.from);
     const meeting = legs(document).filter(({ properties: { from, to } }) => {
       return from === joint?.id || to === joint?.id;
     });

@@ -2,9 +2,9 @@
 // leads to, and how hard it is.
 import { t } from '../../core/language/i18n.ts';
 import { HUMAN_UP, isRide, SKI_DOWN } from '../../route/document/modes.ts';
-import { byId, legs as legsOf } from '../../route/document/read.ts';
+import { legs as legsOf, nodeById } from '../../route/document/read.ts';
 import { setTitle, titleIsAuto } from '../../route/document/title.ts';
-import type { TourDocument, TourLeg, TourNode } from '../../route/document/types.ts';
+import type { TourDocument, TourLeg } from '../../route/document/types.ts';
 import { distM } from '../../route/line/distance.ts';
 import { groundShare, isGroundKnown } from '../../route/stats/tour-time.ts';
 import { coveredShare } from './covered-share.ts';
@@ -187,7 +187,7 @@ export function nameTour(
     startNode: first.from,
     endNode,
     places,
-    node: (id) => byId(document, id) as TourNode | undefined,
+    node: (id) => nodeById(document, id),
   };
   const ends = endsOf(route);
   const highest = objectiveOf(route);
