@@ -4,8 +4,7 @@ import type { DbTour } from '../extras/db-tour.ts';
 import type { LonLat } from '../geo/lon-lat.ts';
 import type { TourEditor } from '../neighbours/tour-editor.ts';
 import { newRoute } from '../route/document/new-route.ts';
-import { noteAnchor } from '../route/document/notes.ts';
-import { byId, legs, pointsAlong } from '../route/document/read.ts';
+import { legs, pointsAlong } from '../route/document/read.ts';
 import type { TourDocument } from '../route/document/types.ts';
 import { ROUTE_FINDER } from '../route/search/finder.ts';
 import { createRouteTerrain } from '../route/terrain/route-terrain.ts';
@@ -31,7 +30,7 @@ import { createNotes } from './notes/notes.ts';
 import { createPanel } from './panel/panel.ts';
 import { createSunAlongTour } from './panel/sun-along-tour.ts';
 import { createReading } from './reading/reading.ts';
-import type { EditorContext, EditorRooms, TourFiles, ToursOnShow } from './rooms.ts';
+import type { EditorContext, EditorRooms, TourFiles, TourNotes, ToursOnShow } from './rooms.ts';
 import { type EditorTool, isLookedAt, newEditorState, variantOfBrush } from './state.ts';
 import { createTourTitle } from './title/tour-title.ts';
 
@@ -58,11 +57,8 @@ export interface OpenTourEditor extends Omit<TourEditor, 'startTourAt'> {
   summary(): TourViewRecord;
   /** Also those that have no button: a developer's. */
   setTool(tool: EditorTool): void;
-  /** False for a note that is not there. */
-  showNote(id: string): boolean;
+  readonly showNote: TourNotes['show'];
 }
-
-const NOTE_M = 1800;
 
 export function createTourEditor(host: TourEditorHost): OpenTourEditor {
   const state = newEditorState();
@@ -242,15 +238,7 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
       drawAll();
     },
 
-    showNote(id) {
-      const note = byId(state.doc, id);
-      const at = note && noteAnchor(note);
-      if (!at) return false;
-      made.notes.select(id);
-      host.show(at, NOTE_M);
-      return true;
-    },
-
+    showNote: made.notes.show,
     setTool: made.panel.setTool,
     consume: made.hand.consume,
     viewTap({ clientX, clientY }) {

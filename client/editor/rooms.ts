@@ -189,6 +189,8 @@ export interface TourNotes {
   hoverAt(at: readonly [x: number, y: number] | null): string | null;
   tap(x: number, y: number): boolean;
   select(id: string | null): void;
+  /** Selects it and flies there. False for a note that is not there. */
+  show(id: string): boolean;
   escape(): boolean;
   leave(): void;
   frame(w: number, h: number, pixelRatio: number, exag: number): void;

@@ -26,6 +26,7 @@ const LIT = 0xfecaca;
 const DASHED = 1;
 const LIT_WIDTH = 1.6;
 const SAID_MS = 2200;
+const SHOWN_FROM_M = 1800;
 const LOOK: DrapedOptions = { color: PLAIN, width: 3.2 };
 
 interface Stroke {
@@ -305,6 +306,15 @@ export function createNotes(ctx: EditorContext): TourNotes {
       const next = nextSelected(selected, hit);
       if (next !== selected) select(next);
       return hit !== null;
+    },
+
+    show(id) {
+      const note = noteOf(id);
+      const at = note && noteAnchor(note);
+      if (!at) return false;
+      select(id);
+      host.show(at, SHOWN_FROM_M);
+      return true;
     },
 
     escape() {

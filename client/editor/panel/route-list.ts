@@ -1,8 +1,6 @@
 // Keeps the list of legs in the panel, and does what is pressed in it.
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
-import { noteAnchor } from '../../route/document/notes.ts';
-import { byId } from '../../route/document/read.ts';
 import type { Brush, TourLeg } from '../../route/document/types.ts';
 import { legNoteMatches, type NoteDrawing } from '../../route/profile/notes-along.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
@@ -12,7 +10,6 @@ import { legList } from './leg-list.ts';
 import type { LiftLines } from './lift-lines.ts';
 import { OWNER } from './tour-strip.ts';
 
-const NOTE_M = 1800;
 const REASON = '.pg-fork-cond';
 const PRESS_MS = 300;
 
@@ -55,19 +52,11 @@ export function createRouteList(
     mark(leg);
   }
 
-  function focusNote(id: string): void {
-    const note = byId(state.doc, id);
-    const at = note && noteAnchor(note);
-    if (!at) return;
-    rooms.notes.select(id);
-    host.show(at, NOTE_M);
-  }
-
   list.addEventListener('click', (event) => {
     const button = event.target instanceof Element && event.target.closest('button');
     if (!button) return;
     const { note, brush, beside, leg } = button.dataset;
-    if (note) focusNote(note);
+    if (note) rooms.notes.show(note);
     else if (brush) rooms.panel.selectBrush(brush as Brush);
     else if (beside) lifts.skinBeside(beside);
     else if (leg) {
