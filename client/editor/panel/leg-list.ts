@@ -62,10 +62,7 @@ export function legList(tour: ListedTour): readonly HTMLElement[] {
   const changes = skinChanges(way);
   const timesOf = (legs: readonly TourLeg[]) => legTimes(legs.map((leg) => tour.sample(leg).stats));
   const times = timesOf(way);
-  const nodeAt = (id: string) => {
-    const node = nodeById(doc, id);
-    return node ? placeOfNode(node) : null;
-  };
+  const placeAt = (id: string) => placeOfNode(nodeById(doc, id));
 
   function hazards(leg: TourLeg, sampled: SampledRoute): HTMLElement | null {
     const chips = dangerChips(sampled).map(({ isHigh, label, tip }) => {
@@ -113,7 +110,7 @@ export function legList(tour: ListedTour): readonly HTMLElement[] {
       row,
       tour.resortLine(leg),
       hazards(leg, sampled),
-      placeRow(nodeAt(to)),
+      placeRow(placeAt(to)),
     ];
   }
   const rows = (legs: readonly TourLeg[]) => legs.flatMap(legRow).filter((row) => row !== null);
@@ -183,6 +180,6 @@ export function legList(tour: ListedTour): readonly HTMLElement[] {
     ];
   }
 
-  const start = placeRow(nodeAt(way[0].properties.from), 'start');
+  const start = placeRow(placeAt(way[0].properties.from), 'start');
   return [...(start ? [start] : []), ...buildForkLayout(doc, vid).flatMap(block)];
 }

@@ -21,8 +21,9 @@ const HEIGHT = /\d+(?= m$)/;
 const isPlace = (kind: NodeKind): kind is Place['kind'] => Object.hasOwn(UNNAMED, kind);
 
 /** Null for a mere point of the route. */
-export function placeOfNode({ properties: { kind, name } }: TourNode): Place | null {
-  if (!isPlace(kind)) return null;
+export function placeOfNode(node: TourNode | undefined): Place | null {
+  const { kind, name } = node?.properties ?? {};
+  if (!kind || !isPlace(kind)) return null;
   const own = name?.replace(HEIGHT, (height) => number(Number(height)));
   return { kind, name: own || t(UNNAMED[kind]) };
 }

@@ -45,10 +45,7 @@ export function tourSections(
   const stats = sampled.map((read) => read.stats);
   const starts = legStarts(stats);
   const times = legTimes(stats);
-  const placeAt = (id: string) => {
-    const node = nodeById(doc, id);
-    return node ? placeOfNode(node) : null;
-  };
+  const placeAt = (id: string) => placeOfNode(nodeById(doc, id));
   return way.map((leg, i) => {
     const { from, to, mode } = leg.properties;
     const read = sampled[i];
