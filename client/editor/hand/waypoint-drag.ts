@@ -25,7 +25,7 @@ import type { TourLeg, TourNode, TourWaypoint } from '../../route/document/types
 import { metresAlong } from '../../route/line/distance.ts';
 import { lineOf, metresApart, project } from '../../route/line/polyline.ts';
 import { liveStrokes, ownCount } from '../../route/strokes/anchors.ts';
-import type { NearRoad } from '../legs/roads-near.ts';
+import { isRoutable, type NearRoad } from '../legs/roads-near.ts';
 import type { EditorContext, MapLine, Step } from '../rooms.ts';
 import type { RouteHit, RouteHits } from './route-hits.ts';
 import { type Input, REACH } from './touch-rules.ts';
@@ -133,9 +133,7 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
     });
     const patience = new Promise<void>((resolve) => host.runtime.after(PATIENCE_MS, resolve));
     await Promise.race([Promise.all([near, terrain.ensure(main)]), patience]);
-    const roads = found.filter(
-      ({ restricted, group, sac }) => !restricted && (group !== 'path' || (sac >= 1 && sac <= 3)),
-    );
+    const roads = found.filter(isRoutable);
     const profile = before ?? routeProfile(doc, terrain.heightAt);
     const ownLeg = hit && profile.legs.find(({ id }) => id === hit.leg.id);
     const bend = bentBefore(profile);

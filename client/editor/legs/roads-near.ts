@@ -10,6 +10,10 @@ import { roadCellKey } from '../../geo/overlay-tiles.ts';
 /** `sac`: a path's grade from 1 to 6, 9 for one beyond, 0 for all else. */
 export interface NearRoad extends RoadRecord, Pick<RoadClass, 'group' | 'sac'> {}
 
+/** Open, and no climb for hands: a route may be put on it. */
+export const isRoutable = ({ restricted, group, sac }: NearRoad): boolean =>
+  !restricted && (group !== 'path' || (sac >= 1 && sac <= 3));
+
 export interface TourRoads {
   /** Whole ways that come within so many metres of the box around the points. Never rejects. */
   near(points: readonly LonLat[], marginM?: number): Promise<readonly NearRoad[]>;

@@ -27,7 +27,7 @@ import type { LegDesk } from '../legs/leg-desk.ts';
 import { endPoint, SNAP_M } from '../legs/leg-writer.ts';
 import type { LegRoom } from '../legs/legs.ts';
 import type { AlongLine } from '../legs/map-legs.ts';
-import type { NearRoad } from '../legs/roads-near.ts';
+import { isRoutable } from '../legs/roads-near.ts';
 import { digitsOf } from '../network/leg-connections.ts';
 import {
   createClaimRules,
@@ -106,13 +106,6 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     return pistes.visible ? pistes.feats : [];
   }
 
-  async function roadsNear(points: readonly LonLat[], marginM: number): Promise<NearRoad[]> {
-    const roads = await legs.near(points, marginM);
-    return roads.filter(
-      ({ restricted, group, sac }) => !restricted && (group !== 'path' || (sac >= 1 && sac <= 3)),
-    );
-  }
-
   /** What the tour follows already is known, even if the map can't tell of it now. */
   async function linesNear(
     desk: LegDesk,
@@ -136,7 +129,8 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
       await desk.slice();
     }
     const widest = corridor.rad.reduce((most, radius) => Math.max(most, radius), 0);
-    for (const feature of await roadsNear(points, widest + ROAD_MARGIN_M)) {
+    const roads = await legs.near(points, widest + ROAD_MARGIN_M);
+    for (const feature of roads.filter(isRoutable)) {
       add({ type: 'road', feature });
       await desk.slice();
     }
