@@ -3,9 +3,9 @@ import type { DrapedPoly } from '../../ground/draped-line.ts';
 import { HUMAN_UP, isRide, SKI_DOWN } from '../../route/document/modes.ts';
 import type { TourLeg } from '../../route/document/types.ts';
 import { densify, densifyPoints } from '../../route/line/densify.ts';
-import { distM } from '../../route/line/distance.ts';
 import { MODE_COLORS } from '../../route/profile/colours.ts';
 import { partColor } from '../../tour/parts/part.ts';
+import { densifyCoords } from '../../tour/parts/resample.ts';
 import type { UpOrDown } from '../../tour/parts/side-by-side.ts';
 import type { MapLine } from '../rooms.ts';
 
@@ -48,17 +48,8 @@ const MOST_POINTS = 3000;
 export function pointsOf(leg: TourLeg): Pick<DrapedPoly, 'lon' | 'lat'> {
   const line = leg.geometry.coordinates;
   if (!isRoad(leg)) return densifyPoints(line, STEP_M, MOST_POINTS);
-  const lon = [line[0][0]];
-  const lat = [line[0][1]];
-  for (let i = 1; i < line.length; i++) {
-    const [a, b] = [line[i - 1], line[i]];
-    const parts = Math.max(1, Math.ceil(distM(...a, ...b) / ROAD_STEP_M));
-    for (let k = 1; k <= parts; k++) {
-      lon.push(a[0] + ((b[0] - a[0]) * k) / parts);
-      lat.push(a[1] + ((b[1] - a[1]) * k) / parts);
-    }
-  }
-  return { lon, lat };
+  const { points } = densifyCoords(line, ROAD_STEP_M);
+  return { lon: points.map(([lon]) => lon), lat: points.map(([, lat]) => lat) };
 }
 
 /** What a drag would put the route on: wide, white and with a light rim. */
