@@ -1,17 +1,11 @@
 // What is said of mobile coverage along a tour.
 import { t } from '../../core/language/i18n.ts';
 import { coverageAlong, coverageLines } from '../../core/mobile-coverage/words.ts';
-import type { HazardLine } from './hazard-line.ts';
+import type { HazardLine, HazardWords } from './hazard-line.ts';
 import type { HazardStretch } from './hazard-stretch.ts';
 import type { PhoneCoverage } from './phone-coverage.ts';
 
-export interface CoverageWords {
-  readonly lines: readonly HazardLine[];
-  /** What they rest on, paragraph by paragraph. */
-  readonly about: readonly string[];
-}
-
-export function coverageWords(phone: PhoneCoverage, stretch: HazardStretch): CoverageWords {
+export function coverageWords(phone: PhoneCoverage, stretch: HazardStretch): HazardWords {
   const index = phone.index();
   if (!index) return { lines: [], about: [] };
   let hasFailed = false;

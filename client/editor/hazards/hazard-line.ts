@@ -9,3 +9,9 @@ export interface HazardLine {
   /** Where it is not the page's own: sentences of bulletins come in two languages. */
   readonly lang?: string;
 }
+
+export interface HazardWords {
+  readonly lines: readonly HazardLine[];
+  /** What they rest on, paragraph by paragraph. */
+  readonly about: readonly string[];
+}

@@ -10,7 +10,7 @@ import { isGroundUnread } from '../checks/unsearched.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import { levelLines, problemLines } from './bulletin-lines.ts';
 import { coverageWords } from './coverage-lines.ts';
-import type { HazardLine } from './hazard-line.ts';
+import type { HazardLine, HazardWords } from './hazard-line.ts';
 import type { HazardSource } from './hazard-source.ts';
 import { hazardStretch } from './hazard-stretch.ts';
 import { terrainFacts } from './terrain-facts.ts';
@@ -21,11 +21,6 @@ const REST_MS = 100;
 export interface HazardBlock {
   readonly el: HTMLElement;
   update(legs: readonly SampledRoute[]): void;
-}
-
-export interface HazardWords {
-  readonly lines: readonly HazardLine[];
-  readonly about: readonly string[];
 }
 
 export function hazardWords(
