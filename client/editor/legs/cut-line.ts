@@ -1,7 +1,7 @@
 // Cuts a line over open ground into what is climbed, skied, booted and walked.
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { type DenseLine, densifyPoints } from '../../route/line/densify.ts';
-import { distM } from '../../route/line/distance.ts';
+import { alongM, distM } from '../../route/line/distance.ts';
 import { type AutoLeg, autoLegs, SKI_CLIMB_MAX_M } from '../../route/stats/auto-legs.ts';
 import { STEP_M } from './leg-samples.ts';
 
@@ -21,28 +21,23 @@ export function cutRouted(
   via: readonly LonLat[],
   heightAt: (lon: number, lat: number) => number,
 ): CutLine {
-  const line = densifyPoints(coords, STEP_M, MOST_SAMPLES);
-  const { lon, lat, s } = line;
+  const { lon, lat } = densifyPoints(coords, STEP_M, MOST_SAMPLES);
   const snapped = via.map(([x, y]) => {
     let [nearest, nearestM] = [0, Infinity];
-    for (let i = 0; i < s.length; i++) {
+    for (let i = 0; i < lon.length; i++) {
       const metres = distM(lon[i], lat[i], x, y);
       if (metres < nearestM) [nearest, nearestM] = [i, metres];
     }
     [lon[nearest], lat[nearest]] = [x, y];
     return nearest;
   });
-  if (snapped.length) {
-    for (let i = 1; i < s.length; i++) {
-      s[i] = s[i - 1] + distM(lon[i - 1], lat[i - 1], lon[i], lat[i]);
-    }
-  }
+  const s = alongM({ lon, lat });
   const h = Float64Array.from(s, (_, i) => heightAt(lon[i], lat[i]));
   const known = h.filter(Number.isFinite).sort();
   const rangeM = known.length ? known[known.length - 1] - known[0] : 0;
   const thr = Math.max(DIP.leastM, DIP.share * rangeM);
   return {
-    line: { ...line, L: s.at(-1) ?? 0 },
+    line: { lon, lat, s, L: s.at(-1) ?? 0 },
     legs: autoLegs(s, h, { thr, climbThr: SKI_CLIMB_MAX_M }),
     snapped,
   };

@@ -1,6 +1,6 @@
 // Matches a newly found route to the one on the screen, so that it can ease from one into the other.
 import type { LonLat } from '../../geo/lon-lat.ts';
-import { distM } from '../line/distance.ts';
+import { alongM, distM } from '../line/distance.ts';
 import { sampleBefore } from './route-profile.ts';
 
 interface Line {
@@ -12,10 +12,7 @@ const STEP_M = 10;
 
 /** Its own length: a bent profile counts that of the route before. */
 function measured({ lon, lat }: Line) {
-  const s = new Float64Array(lon.length);
-  for (let i = 1; i < s.length; i++) {
-    s[i] = s[i - 1]! + distM(lon[i - 1]!, lat[i - 1]!, lon[i]!, lat[i]!);
-  }
+  const s = alongM({ lon, lat });
   const L = s.at(-1) ?? 0;
   const at = (metres: number): LonLat => {
     const i = Math.min(Math.max(0, s.length - 2), sampleBefore(s, metres));

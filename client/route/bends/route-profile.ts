@@ -4,7 +4,7 @@ import { isRide } from '../document/modes.ts';
 import { legs, nodeById } from '../document/read.ts';
 import type { Mode, NodeKind, TourDocument } from '../document/types.ts';
 import { densifyPoints } from '../line/densify.ts';
-import { distM, nearestOnSegment } from '../line/distance.ts';
+import { alongM, distM, nearestOnSegment } from '../line/distance.ts';
 import { WP } from './waypoint-rules.ts';
 
 /** Where people want to go: a bend never crosses one. */
@@ -78,8 +78,7 @@ export function routeProfile(
     return { id, i0, i1: lon.length - 1, fixed, from, to, mode };
   });
   const n = lon.length;
-  const s = new Float64Array(n);
-  for (let i = 1; i < n; i++) s[i] = s[i - 1]! + distM(lon[i - 1]!, lat[i - 1]!, lon[i]!, lat[i]!);
+  const s = alongM({ lon, lat });
 
   const stops: ProfileStop[] = [];
   const stopAt = (metres: number, nodeId: string) => {

@@ -1,6 +1,6 @@
 // A drawn line as evenly spaced samples that keep its shape.
 import type { LonLat } from '../../geo/lon-lat.ts';
-import { distM, lengthM } from './distance.ts';
+import { alongM, distM, lengthM } from './distance.ts';
 
 export interface DenseLine {
   /** Degrees, one entry a sample. */
@@ -53,10 +53,7 @@ export function densify(
       keptLat = nextLat;
     }
   }
-  const s = new Float64Array(lons.length);
-  for (let i = 1; i < s.length; i++) {
-    s[i] = s[i - 1]! + distM(lons[i - 1]!, lats[i - 1]!, lons[i]!, lats[i]!);
-  }
+  const s = alongM({ lon: lons, lat: lats });
   return { lon: Float64Array.from(lons), lat: Float64Array.from(lats), s, L: s.at(-1) ?? 0 };
 }
 

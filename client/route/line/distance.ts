@@ -12,16 +12,21 @@ export function distM(lon1: number, lat1: number, lon2: number, lat2: number): n
   return Math.hypot(east, north);
 }
 
-/** Along all points of a line. */
-export function lengthM(line: {
+interface Samples {
   readonly lon: ArrayLike<number>;
   readonly lat: ArrayLike<number>;
-}): number {
-  const { lon, lat } = line;
-  let length = 0;
-  for (let i = 1; i < lon.length; i++) length += distM(lon[i - 1]!, lat[i - 1]!, lon[i]!, lat[i]!);
-  return length;
 }
+
+/** From the first sample to each. */
+export function alongM({ lon, lat }: Samples): Float64Array {
+  const metres = new Float64Array(lon.length);
+  for (let i = 1; i < metres.length; i++) {
+    metres[i] = metres[i - 1]! + distM(lon[i - 1]!, lat[i - 1]!, lon[i]!, lat[i]!);
+  }
+  return metres;
+}
+
+export const lengthM = (line: Samples): number => alongM(line).at(-1) ?? 0;
 
 /** Metres from a line's start to each of its points. */
 export function metresAlong(line: readonly LonLat[]): number[] {

@@ -1,7 +1,7 @@
 // Strokes joined into one line of samples, in the order in which they were drawn.
 import type { LonLat } from '../../geo/lon-lat.ts';
-import { densify } from '../line/densify.ts';
-import { distM } from '../line/distance.ts';
+import { densifyPoints } from '../line/densify.ts';
+import { alongM, distM } from '../line/distance.ts';
 
 /** First and last sample, both included. */
 export interface SampleRange {
@@ -66,22 +66,18 @@ export function linkStrokes(
 
   const ranges = strokes.map(({ path, radius }, index) => {
     if (!path || path.length < 2) return null;
-    const [lons, lats] = [path.map(([each]) => each), path.map(([, each]) => each)];
-    const line = densify(lons, lats, step, maxN);
+    const line = densifyPoints(path, step, maxN);
     if (lon.length) connectTo(line.lon[0]!, line.lat[0]!, radius);
     const i0 = lon.length;
     for (const [i, each] of line.lon.entries()) add(each, line.lat[i]!, radius, index);
     return { i0, i1: lon.length - 1 };
   });
 
-  const n = lon.length;
-  const s = new Float64Array(n);
-  for (let i = 1; i < n; i++) s[i] = s[i - 1]! + distM(lon[i - 1]!, lat[i - 1]!, lon[i]!, lat[i]!);
   return {
-    n,
+    n: lon.length,
     lon: Float64Array.from(lon),
     lat: Float64Array.from(lat),
-    s,
+    s: alongM({ lon, lat }),
     rad: Float64Array.from(rad),
     paint: Uint8Array.from(seg, (stroke) => (stroke < 0 ? 0 : 1)),
     seg: Int32Array.from(seg),
