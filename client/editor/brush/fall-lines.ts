@@ -17,6 +17,7 @@ type HeightAt = (x: number, z: number) => number;
 /** Flatter ground, about 2 degrees, leads nowhere. */
 const LEVEL = 0.035;
 const LEAST_STEPS = 3;
+const MOST_STEPS = 11;
 
 /** Numbers from 0 to 1 that belong to a square of the ground. */
 function randomOf(i: number, j: number): () => number {
@@ -30,11 +31,11 @@ function randomOf(i: number, j: number): () => number {
 function walkDown(
   [x0, z0]: GroundPoint,
   heightAt: HeightAt,
-  { step, steps, reach }: { step: number; steps: number; reach: number },
+  { step, reach }: Pick<FallBand, 'step' | 'reach'>,
 ): Pick<FallLine, 'points' | 'steepness'> | null {
   const points: number[] = [];
   let [x, z, sum] = [x0, z0, 0];
-  for (let k = 0; k <= steps; k++) {
+  for (let k = 0; k <= MOST_STEPS; k++) {
     const height = heightAt(x, z);
     const east = (heightAt(x + reach, z) - heightAt(x - reach, z)) / (2 * reach);
     const south = (heightAt(x, z + reach) - heightAt(x, z - reach)) / (2 * reach);
@@ -55,7 +56,6 @@ export interface FallBand {
   /** Metres of a cell's side. */
   readonly grid: number;
   readonly step: number;
-  readonly steps: number;
   /** Metres to either side over which the slope is read. */
   readonly reach: number;
 }
@@ -107,7 +107,7 @@ export function bandAround([x, z]: GroundPoint, radius: number): FallBand {
       if (Math.hypot((i + 0.5) * grid - x, (j + 0.5) * grid - z) <= reach) cells.push([i, j, 1]);
     }
   }
-  return { cells, grid, step: radius / 40, steps: 11, reach: radius / 16 };
+  return { cells, grid, step: radius / 40, reach: radius / 16 };
 }
 
 /** Metres: how far from the tour the streaks lie, and how close they stand. */
@@ -160,5 +160,5 @@ export function bandAlong(lines: readonly (readonly GroundPoint[])[]): FallBand 
       const faded = (d - 0.6 * BAND_M) / (0.4 * BAND_M);
       return [i, j, 1 - Math.min(1, Math.max(0, faded))] as const;
     });
-  return { cells, grid: GRID_M, step: 8, steps: 11, reach: 5 };
+  return { cells, grid: GRID_M, step: 8, reach: 5 };
 }
