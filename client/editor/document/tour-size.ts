@@ -5,6 +5,7 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import { noteShape, notes } from '../../route/document/notes.ts';
 import { legs, nodes, strokes, waypoints } from '../../route/document/read.ts';
 import type { TourDocument } from '../../route/document/types.ts';
+import { metresAlong } from '../../route/line/distance.ts';
 import { metresApart } from '../../route/line/polyline.ts';
 import { paintStepM } from '../brush/paint-mask.ts';
 
@@ -49,8 +50,7 @@ export function isHollow(text: string): boolean {
   return opened * FEWEST_LETTERS > text.length + ALWAYS_READ;
 }
 
-const lengthM = (line: readonly LonLat[]): number =>
-  line.reduce((sum, at, i) => sum + (i ? metresApart(line[i - 1], at) : 0), 0);
+const lengthM = (line: readonly LonLat[]): number => metresAlong(line).at(-1)!;
 
 const total = <Each>(list: readonly Each[], sizeOf: (each: Each) => number): number =>
   list.reduce((sum, each) => sum + sizeOf(each), 0);

@@ -2,7 +2,7 @@
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { HUMAN_UP, isRide, SKI_DOWN } from '../../route/document/modes.ts';
 import type { TourLeg } from '../../route/document/types.ts';
-import { distM } from '../../route/line/distance.ts';
+import { metresAlong } from '../../route/line/distance.ts';
 import { isGroundKnown } from '../../route/stats/tour-time.ts';
 import type { TourTotals } from './explain.ts';
 import type { LegFacts } from './leg-facts.ts';
@@ -36,13 +36,10 @@ export interface NamerLeg extends Partial<Omit<LegFacts, 'coverage' | 'up' | 'do
 export const sum = <Item>(items: readonly Item[], value: (item: Item) => number): number =>
   items.reduce((total, item) => total + value(item), 0);
 
-const lineLength = (line: readonly LonLat[]): number =>
-  line.slice(1).reduce((total, point, i) => total + distM(...line[i]!, ...point), 0);
-
 export function readLeg({ properties, geometry }: TourLeg, facts: LegFacts | undefined): NamerLeg {
   const { mode, ref, back = false, from, to } = properties;
   const line = geometry.coordinates;
-  const once = lineLength(line);
+  const once = metresAlong(line).at(-1)!;
   return {
     ...facts,
     mode,
