@@ -1,7 +1,7 @@
 // What a column test of the snowpack showed, and the day's red flags.
 import { h } from '../../core/dom.ts';
 import type { TestAnswer } from '../record/field-report.ts';
-import { chipRow, choices, hint, pagedFoot, sendButton, stepper } from '../sheet/pieces.ts';
+import { chipRow, choices, createPages, hint, sendButton, stepper } from '../sheet/pieces.ts';
 import { testChip } from '../sheet/test-chip.ts';
 import type { Desk, Form, View } from '../sheet/view.ts';
 import type { MeasuredSlope } from './slope-test.ts';
@@ -62,7 +62,7 @@ export function createColumnTest(
   let taps: number | null = null;
   let weakLayerCm: number | null = null;
   let flags: readonly Flag[] | null = null;
-  let page = 1;
+  const pages = createPages(desk, back);
 
   const form: Form = {
     error: '',
@@ -80,11 +80,6 @@ export function createColumnTest(
       return { kind: 'avy_test', avy: { ...slope, test, result, ...fracture, flags } };
     },
   };
-
-  function turnTo(next: number): void {
-    page = next;
-    desk.repaint();
-  }
 
   function counter(question: string, text: () => string, step: (by: number) => void): HTMLElement {
     const value = h('output', 'rp-count', text());
@@ -156,14 +151,8 @@ export function createColumnTest(
   return {
     build: () => ({
       title: 'Test it · snowpack',
-      half: page,
-      back: { go: () => (page === 1 ? back() : turnTo(1)) },
-      page: page === 1 ? testPage() : flagsPage(),
-      foot: pagedFoot(
-        page,
-        turnTo,
-        sendButton('Send observation', () => void desk.file(form)),
-      ),
+      ...pages.frame(sendButton('Send observation', () => void desk.file(form))),
+      page: pages.isFirst() ? testPage() : flagsPage(),
       error: form.error,
     }),
     leave() {

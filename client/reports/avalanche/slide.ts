@@ -1,6 +1,6 @@
 // An avalanche that has released: how big, when, and where the observer is.
 import type { SlideAnswer } from '../record/field-report.ts';
-import { chipRow, choices, pagedFoot, sendButton } from '../sheet/pieces.ts';
+import { chipRow, choices, createPages, sendButton } from '../sheet/pieces.ts';
 import { testChip } from '../sheet/test-chip.ts';
 import type { Desk, Form, View } from '../sheet/view.ts';
 
@@ -21,7 +21,7 @@ const TRIGGER = choices(['natural', 'Natural'], ['person', 'A person'], ['unsure
 
 export function createSlide(desk: Desk, back: () => void): View {
   let told: Partial<SlideAnswer> = {};
-  let page = 1;
+  const pages = createPages(desk, back);
 
   const form: Form = {
     error: '',
@@ -33,18 +33,14 @@ export function createSlide(desk: Desk, back: () => void): View {
     },
   };
 
-  function turnTo(next: number): void {
-    page = next;
-    desk.repaint();
-  }
-
   function one<Key extends keyof SlideAnswer>(key: Key) {
     return [
       (word: SlideAnswer[Key]) => told[key] === word,
       (word: SlideAnswer[Key]) => {
         told = { ...told, [key]: word };
         form.error = '';
-        turnTo(told.size && told.when ? 2 : page);
+        if (told.size && told.when) pages.turnTo(2);
+        else desk.repaint();
       },
     ] as const;
   }
@@ -52,21 +48,14 @@ export function createSlide(desk: Desk, back: () => void): View {
   return {
     build: () => ({
       title: 'It already slid here',
-      half: page,
-      back: { go: () => (page === 1 ? back() : turnTo(1)) },
-      page:
-        page === 1
-          ? [chipRow('How big', SIZE, ...one('size')), chipRow('When', WHEN, ...one('when'))]
-          : [
-              chipRow('Where are you', WHERE, ...one('where')),
-              chipRow('What set it off (optional)', TRIGGER, ...one('trigger')),
-              testChip(desk),
-            ],
-      foot: pagedFoot(
-        page,
-        turnTo,
-        sendButton('Send observation', () => void desk.file(form)),
-      ),
+      ...pages.frame(sendButton('Send observation', () => void desk.file(form))),
+      page: pages.isFirst()
+        ? [chipRow('How big', SIZE, ...one('size')), chipRow('When', WHEN, ...one('when'))]
+        : [
+            chipRow('Where are you', WHERE, ...one('where')),
+            chipRow('What set it off (optional)', TRIGGER, ...one('trigger')),
+            testChip(desk),
+          ],
       error: form.error,
     }),
   };

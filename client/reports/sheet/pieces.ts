@@ -1,5 +1,6 @@
 // The pieces that the sheet's screens are made of.
 import { button, h } from '../../core/dom.ts';
+import type { Desk, Screen } from './view.ts';
 
 /** Files a report: what is an `rp-send` rests while one is being stored or sent. */
 export const sendButton = (text: string, press: () => void) =>
@@ -64,8 +65,24 @@ export function stepper(
   return h('div', 'rp-stepper', minus, middle, plus);
 }
 
-/** Under a form of two pages, of which the second ends with `last`. */
-export const pagedFoot = (page: number, turnTo: (page: number) => void, last: Node): Node[] =>
-  page === 1
-    ? [button('Next', 'btn main', () => turnTo(2))]
-    : [button('Back', 'btn', () => turnTo(1)), last];
+/** For a form of two pages; `back` leads away from the first. */
+export function createPages({ repaint }: Pick<Desk, 'repaint'>, back: () => void) {
+  let page = 1;
+  function turnTo(next: number): void {
+    page = next;
+    repaint();
+  }
+  return {
+    turnTo,
+    isFirst: () => page === 1,
+    /** What stands around a page. The second one ends with `last`. */
+    frame: (last: Node): Pick<Screen, 'half' | 'back' | 'foot'> => ({
+      half: page,
+      back: { go: () => (page === 1 ? back() : turnTo(1)) },
+      foot:
+        page === 1
+          ? [button('Next', 'btn main', () => turnTo(2))]
+          : [button('Back', 'btn', () => turnTo(1)), last],
+    }),
+  };
+}

@@ -1,7 +1,7 @@
 // What the snow is like, added to a snow report that is already saved.
 import { button } from '../../core/dom.ts';
 import type { SnowDetail } from '../record/field-report.ts';
-import { chipRow, choices, pagedFoot } from '../sheet/pieces.ts';
+import { chipRow, choices, createPages } from '../sheet/pieces.ts';
 import type { Desk, View } from '../sheet/view.ts';
 
 const QUALITY = choices(
@@ -37,12 +37,7 @@ const NOTHING: SnowDetail = { pow_quality: null, pow_on: null, surface: null, wi
 
 export function createSnowDetail(desk: Desk, back: () => void, leave: () => void): View {
   let detail: SnowDetail = { ...NOTHING, ...desk.receipt()?.report.detail };
-  let page = 1;
-
-  function turnTo(next: number): void {
-    page = next;
-    desk.repaint();
-  }
+  const pages = createPages(desk, back);
 
   function one<Key extends 'pow_quality' | 'pow_on' | 'wind'>(key: Key) {
     return [
@@ -73,28 +68,21 @@ export function createSnowDetail(desk: Desk, back: () => void, leave: () => void
     leave,
     build: () => ({
       title: 'Add detail',
-      half: page,
-      back: { go: () => (page === 1 ? back() : turnTo(1)) },
-      page:
-        page === 1
-          ? [
-              chipRow('Pow quality', QUALITY, ...one('pow_quality')),
-              chipRow('Pow sits on', FIRM, ...one('pow_on')),
-              chipRow('Wind loading here', WIND, ...one('wind')),
-            ]
-          : [
-              chipRow(
-                'Surface (any that apply)',
-                SURFACE,
-                (word) => detail.surface?.includes(word) ?? false,
-                toggleSurface,
-              ),
-            ],
-      foot: pagedFoot(
-        page,
-        turnTo,
-        button('Save detail', 'btn main', () => void save()),
-      ),
+      ...pages.frame(button('Save detail', 'btn main', () => void save())),
+      page: pages.isFirst()
+        ? [
+            chipRow('Pow quality', QUALITY, ...one('pow_quality')),
+            chipRow('Pow sits on', FIRM, ...one('pow_on')),
+            chipRow('Wind loading here', WIND, ...one('wind')),
+          ]
+        : [
+            chipRow(
+              'Surface (any that apply)',
+              SURFACE,
+              (word) => detail.surface?.includes(word) ?? false,
+              toggleSurface,
+            ),
+          ],
     }),
   };
 }
