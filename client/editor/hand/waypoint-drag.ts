@@ -23,7 +23,7 @@ import { rounded } from '../../route/document/position.ts';
 import { legs, pointsAlong, unsnappedRoads, waypoints } from '../../route/document/read.ts';
 import type { TourLeg, TourNode, TourWaypoint } from '../../route/document/types.ts';
 import { metresAlong } from '../../route/line/distance.ts';
-import { lineOf, metresApart, project } from '../../route/line/polyline.ts';
+import { lineOf, lonsAndLats, metresApart, project } from '../../route/line/polyline.ts';
 import { liveStrokes, ownCount } from '../../route/strokes/anchors.ts';
 import { isRoutable, type NearRoad } from '../legs/roads-near.ts';
 import type { EditorContext, MapLine, Step } from '../rooms.ts';
@@ -88,11 +88,6 @@ const roadOf = (leg?: TourLeg) => {
   const ref = leg?.properties.ref;
   return ref?.kind === 'road' ? ref : null;
 };
-
-const mapLine = (line: readonly LonLat[]): MapLine => ({
-  lon: line.map(([lon]) => lon),
-  lat: line.map(([, lat]) => lat),
-});
 
 /** Null where nothing can be taken hold of. */
 export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDrag | null {
@@ -196,7 +191,7 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
     if (lift) return { to: project(lineOf(lift), to)?.at ?? to, lift, lit: lift, span: null };
     const kept = ownRoad && hit && project(hit.leg.geometry.coordinates, to);
     if (kept && kept.d <= ROAD_SNAP_M) {
-      return { to: kept.at, lit: mapLine(hit.leg.geometry.coordinates), span: null };
+      return { to: kept.at, lit: lonsAndLats(hit.leg.geometry.coordinates), span: null };
     }
     const near = nearRoad(roads, to, ownRoad?.id);
     if (near) {

@@ -3,6 +3,7 @@ import type { DrapedPoly } from '../../ground/draped-line.ts';
 import { HUMAN_UP, isRide, SKI_DOWN } from '../../route/document/modes.ts';
 import type { TourLeg } from '../../route/document/types.ts';
 import { densify, densifyPoints } from '../../route/line/densify.ts';
+import { lonsAndLats } from '../../route/line/polyline.ts';
 import { MODE_COLORS } from '../../route/profile/colours.ts';
 import { partColor } from '../../tour/parts/part.ts';
 import { densifyCoords } from '../../tour/parts/resample.ts';
@@ -48,8 +49,7 @@ const MOST_POINTS = 3000;
 export function pointsOf(leg: TourLeg): Pick<DrapedPoly, 'lon' | 'lat'> {
   const line = leg.geometry.coordinates;
   if (!isRoad(leg)) return densifyPoints(line, STEP_M, MOST_POINTS);
-  const { points } = densifyCoords(line, ROAD_STEP_M);
-  return { lon: points.map(([lon]) => lon), lat: points.map(([, lat]) => lat) };
+  return lonsAndLats(densifyCoords(line, ROAD_STEP_M).points);
 }
 
 /** What a drag would put the route on: wide, white and with a light rim. */

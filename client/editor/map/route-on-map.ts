@@ -8,7 +8,7 @@ import { isRide } from '../../route/document/modes.ts';
 import { path } from '../../route/document/path.ts';
 import { legs, nodeById, strokes } from '../../route/document/read.ts';
 import type { TourDocument, TourLeg } from '../../route/document/types.ts';
-import { lineOf } from '../../route/line/polyline.ts';
+import { lineOf, lonsAndLats } from '../../route/line/polyline.ts';
 import { MODE_COLORS } from '../../route/profile/colours.ts';
 import { offsetOverlappingPolys } from '../../tour/parts/side-by-side.ts';
 import { switchbacks } from '../../tour/switchbacks.ts';
@@ -112,8 +112,7 @@ export function createRouteOnMap({ host, rooms, state, terrain }: EditorContext)
         const wish = { ideal: SWITCH_DEG, halfWidth: SWITCH_HALF_M, step: 4 };
         const track = switchbacks(straight, terrain.heightAt, wish);
         return {
-          lon: track.map(([x]) => x),
-          lat: track.map(([, y]) => y),
+          ...lonsAndLats(track),
           color: hex(MODE_COLORS.switchbacks),
         };
       });

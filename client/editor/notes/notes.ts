@@ -14,6 +14,7 @@ import {
 } from '../../route/document/notes.ts';
 import { byId } from '../../route/document/read.ts';
 import type { TourNote } from '../../route/document/types.ts';
+import { lonsAndLats } from '../../route/line/polyline.ts';
 import { createDrawnGround } from '../map/drawn-ground.ts';
 import type { EditorContext, TourNotes } from '../rooms.ts';
 import { createNoteBox } from './note-box.ts';
@@ -52,8 +53,7 @@ const featureOf = ({ pts, area }: Drawing): TourNote => ({
 });
 
 const polyOf = (pts: readonly LonLat[], isLit: boolean): DrapedPoly => ({
-  lon: pts.map(([lon]) => lon),
-  lat: pts.map(([, lat]) => lat),
+  ...lonsAndLats(pts),
   color: isLit ? LIT : PLAIN,
   wmul: isLit ? LIT_WIDTH : 1,
   dash: isLit ? 0 : DASHED,

@@ -4,7 +4,7 @@ import { untilAnswered } from '../../core/net/until-answered.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { path } from '../../route/document/path.ts';
 import type { TourLeg } from '../../route/document/types.ts';
-import { metresApart } from '../../route/line/polyline.ts';
+import { lonsAndLats, metresApart } from '../../route/line/polyline.ts';
 import { plainDays } from '../../snowtemp/view/hours.ts';
 import type { LineSun, PisteTempSnapshot } from '../../snowtemp/view/tracked-line.ts';
 import { geomSig } from '../legs/leg-samples.ts';
@@ -49,10 +49,7 @@ export function createSunAlongTour({ host, state }: EditorContext): SunAlongTour
   async function run(): Promise<void> {
     const own = ++runs;
     const isCurrent = () => own === runs && isOn;
-    const segments = stretches(path(state.doc, state.vid)).map((line) => ({
-      lon: line.map(([lon]) => lon),
-      lat: line.map(([, lat]) => lat),
-    }));
+    const segments = stretches(path(state.doc, state.vid)).map(lonsAndLats);
     if (!segments.length) {
       strip.setTemp(OWNER, null);
       return;

@@ -1,6 +1,7 @@
 // A drawn line as evenly spaced samples that keep its shape.
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { alongM, distM, lengthM } from './distance.ts';
+import { lonsAndLats } from './polyline.ts';
 
 export interface DenseLine {
   /** Degrees, one entry a sample. */
@@ -57,10 +58,7 @@ export function densify(
   return { lon: Float64Array.from(lons), lat: Float64Array.from(lats), s, L: s.at(-1) ?? 0 };
 }
 
-export const densifyPoints = (line: readonly LonLat[], step: number, maxN?: number): DenseLine =>
-  densify(
-    line.map(([lon]) => lon),
-    line.map(([, lat]) => lat),
-    step,
-    maxN,
-  );
+export function densifyPoints(line: readonly LonLat[], step: number, maxN?: number): DenseLine {
+  const { lon, lat } = lonsAndLats(line);
+  return densify(lon, lat, step, maxN);
+}

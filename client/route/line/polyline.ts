@@ -61,3 +61,8 @@ export const lineOf = (drawn: {
   readonly lon: ArrayLike<number>;
   readonly lat: ArrayLike<number>;
 }): LonLat[] => Array.from(drawn.lon, (lon, i): LonLat => [lon, drawn.lat[i]]);
+
+export const lonsAndLats = (line: readonly LonLat[]) => ({
+  lon: line.map(([lon]) => lon),
+  lat: line.map(([, lat]) => lat),
+});
