@@ -11,6 +11,7 @@ import { brushOfKey } from '../hand/paint-keys.ts';
 import { REACH } from '../hand/touch-rules.ts';
 import type { EditorContext } from '../rooms.ts';
 import { brushColour } from './brushes.ts';
+import { textButton } from './panel-frame.ts';
 import { isByHand, variantWords } from './variant-words.ts';
 
 const MOST_LETTERS = 140;
@@ -23,34 +24,31 @@ export interface VariantRow {
   splitAt(at: LonLat): void;
 }
 
-function button(text: string, title: string): HTMLButtonElement {
-  const made = h('button', 'btn', text);
-  made.title = title;
-  return made;
-}
-
 export function createVariantRow({ host, rooms, state, terrain }: EditorContext): VariantRow {
   const is = h('b', 'te-var-is');
-  const descent = button(
+  const descent = textButton(
     t('descent'),
     t(
       "An alternative DESCENT: it leaves route A and descends on its own (where A passes a place twice, it leaves A's way down)",
     ),
   );
-  const approach = button(
+  const approach = textButton(
     t('ascent'),
     t(
       "An alternative ASCENT, with or without a lift: it joins route A (where A passes a place twice, it joins A's way up)",
     ),
   );
-  const reset = button(t('Reset'), t('Forget what you set here and guess it from the paint again'));
-  reset.className = 'link';
+  const reset = textButton(
+    t('Reset'),
+    t('Forget what you set here and guess it from the paint again'),
+    'link',
+  );
   const condition = h('input', 'field');
   condition.id = 'teVarCond';
   condition.type = 'text';
   condition.maxLength = MOST_LETTERS;
   condition.ariaLabel = t('when to take this alternative');
-  const split = button('', '');
+  const split = textButton('');
   const returns = h('input', 'switch');
   returns.type = 'checkbox';
   const returnsLabel = h('label', 'row', t('Comes back to A'), returns);
