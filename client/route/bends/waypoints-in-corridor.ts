@@ -4,9 +4,8 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import { isPosition } from '../document/position.ts';
 import type { TourWaypoint } from '../document/types.ts';
 import { distM, metresAlong } from '../line/distance.ts';
-import { lineOf } from '../line/polyline.ts';
+import { lineOf, pointAt } from '../line/polyline.ts';
 import type { PaintedCorridor } from '../strokes/corridor.ts';
-import { sampleBefore } from './route-profile.ts';
 import { despur } from './spurs.ts';
 import { WP } from './waypoint-rules.ts';
 
@@ -150,11 +149,7 @@ export function bendPaint(corridor: PaintedCorridor, bands: readonly WaypointBan
     const along = metresAlong(pts);
     const scale = along.at(-1)! / (s[z]! - s[a]!);
     for (let i = a; i <= z; i++) {
-      const metres = (s[i]! - s[a]!) * scale;
-      const k = Math.min(pts.length - 2, sampleBefore(along, metres));
-      const t = Math.min(1, Math.max(0, (metres - along[k]!) / (along[k + 1]! - along[k]! || 1)));
-      const [from, to] = [pts[k]!, pts[k + 1]!];
-      points[i] = [from[0] + t * (to[0] - from[0]), from[1] + t * (to[1] - from[1])];
+      points[i] = pointAt(pts, along, (s[i]! - s[a]!) * scale);
       radii[i] = r;
     }
     return [a, z];
