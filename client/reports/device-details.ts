@@ -18,7 +18,7 @@ interface Hints {
 const prefers = (query: string) => matchMedia(query).matches;
 
 /** Null for what the browser does not tell. */
-export function collectDevice(now = new Date()): Readonly<Record<string, unknown>> {
+export function collectDevice(): Readonly<Record<string, unknown>> {
   const nav = navigator as Navigator & Hints;
   const { userAgentData: agent, connection: link } = nav;
   const motion = globalThis.DeviceMotionEvent as { requestPermission?: unknown } | undefined;
@@ -42,7 +42,7 @@ export function collectDevice(now = new Date()): Readonly<Record<string, unknown
     hardware_concurrency: nav.hardwareConcurrency ?? null,
     device_memory_gb: nav.deviceMemory ?? null,
     tz: Intl.DateTimeFormat().resolvedOptions().timeZone ?? null,
-    tz_offset_min: 0 - now.getTimezoneOffset(),
+    tz_offset_min: 0 - new Date().getTimezoneOffset(),
     online: nav.onLine,
     connection: link
       ? {

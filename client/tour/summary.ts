@@ -25,12 +25,9 @@ export type SummedLeg = Pick<SampledLeg, 'mode' | 's' | 'slope' | 'back'> & {
 };
 
 /** Shares of the known length on ground at least so steep. */
-function slopeShares(
-  legs: readonly Omit<SummedLeg, 'stats'>[],
-  thresholds: readonly number[] = STEEP_DEG,
-): Map<number, number> {
+function slopeShares(legs: readonly Omit<SummedLeg, 'stats'>[]): Map<number, number> {
   let known = 0;
-  const steep = new Map(thresholds.map((deg) => [deg, 0]));
+  const steep = new Map(STEEP_DEG.map((deg) => [deg, 0]));
   for (const leg of legs) {
     const { s, slope, back } = leg;
     if (isRide(leg) || !slope) continue;

@@ -27,8 +27,8 @@ export function bubbleFromGravity(ax: number, ay: number, az: number): TiltSampl
 }
 
 /** Keeps a reading still in the wind. */
-const lowPass = (before: number | undefined, next: number, alpha = STEADY) =>
-  before === undefined || Number.isNaN(before) ? next : before + alpha * (next - before);
+const lowPass = (before: number | undefined, next: number) =>
+  before === undefined || Number.isNaN(before) ? next : before + STEADY * (next - before);
 
 type MotionEvents = Partial<{ requestPermission(): Promise<string> }> | undefined;
 

@@ -2,7 +2,7 @@
 import './photos.css';
 import { h, outsideLink } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
-import { creditOf, type PhotoRecord, type PhotoSize, photoPage, photoUrls } from './photo.ts';
+import { creditOf, type PhotoRecord, photoPage, photoUrls } from './photo.ts';
 import type { PhotoSet } from './photo-set.ts';
 
 const WHY: Readonly<Partial<Record<PhotoSet['why'], string>>> = {
@@ -14,11 +14,8 @@ const pageLink = (photo: PhotoRecord, page: string) =>
   outsideLink(page, t(photo.src === 'wikipedia' ? 'Wikipedia' : 'photo page'));
 
 /** Null for a record that names no picture. */
-function photoFigure(
-  photo: PhotoRecord,
-  { size = 'strip', why = 'tour' }: { size?: PhotoSize; why?: PhotoSet['why'] } = {},
-): HTMLElement | null {
-  const [address, ...others] = photoUrls(photo, size);
+function photoFigure(photo: PhotoRecord, why: PhotoSet['why']): HTMLElement | null {
+  const [address, ...others] = photoUrls(photo);
   if (!address) return null;
   const picture = h('img', 'tp-img');
   picture.loading = 'lazy';
@@ -45,6 +42,6 @@ function photoFigure(
 
 /** Null without pictures. */
 export function photoRow({ why, list }: PhotoSet): HTMLElement | null {
-  const figures = list.flatMap((photo) => photoFigure(photo, { why }) ?? []);
+  const figures = list.flatMap((photo) => photoFigure(photo, why) ?? []);
   return figures.length ? h('div', 'tv-photos', ...figures) : null;
 }

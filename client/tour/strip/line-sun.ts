@@ -69,15 +69,15 @@ export function createLineSun(): (
       weighed = { way, samples, weights: stretchWeights(samples, line.LON, line.LAT) };
     }
     const { weights } = weighed;
-    const { grid } = snapshot!.sun ?? {};
-    const { date, minutes } = snapshot!.when ?? {};
-    const day = dayOf(snapshot!.days ?? [], date ?? null);
-    if (!grid || minutes === undefined) return { weights, colours: null, best: null };
+    const { days, sun, when } = snapshot!;
+    const { grid } = sun;
+    const day = dayOf(days, when.date);
+    if (!grid) return { weights, colours: null, best: null };
     if (judged?.way !== way || judged.grid !== grid) {
       const descent = day ? descentOf(line, weights) : null;
       const best = descent && day ? bestStart(grid, descent, startsOf(line, day)).best : null;
       judged = { way, grid, best };
     }
-    return { weights, colours: sunColours(grid, weights, minutes), best: judged.best };
+    return { weights, colours: sunColours(grid, weights, when.minutes), best: judged.best };
   };
 }

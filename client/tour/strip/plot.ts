@@ -25,8 +25,7 @@ export interface Plot {
   readonly x1: number;
   readonly y0: number;
   readonly y1: number;
-  /** Top of the first bar, and bottom of the last. */
-  readonly yb: number;
+  /** Bottom of the last bar. */
   readonly ybEnd: number;
   /** Metres. */
   readonly lo: number;
@@ -101,7 +100,6 @@ export function plotOf(
     x1,
     y0,
     y1,
-    yb,
     ybEnd: yb + rowsH - BAR_GAP,
     lo,
     hi,
