@@ -4,13 +4,12 @@ import { MODE_COLORS } from '../../route/profile/colours.ts';
 import { PART_COLOR, PART_LABEL, PARTS } from '../parts/part.ts';
 import { TEXT_H } from './label-boxes.ts';
 import type { MarksParts } from './paint-marks.ts';
-import { FONT, type Ink, snowY } from './paint-profile.ts';
+import { FONT, type Ink, snowY, writeOnHalo } from './paint-profile.ts';
 import type { Plot } from './plot.ts';
 import { extentOf, type StripLine } from './strip-line.ts';
 import type { StripOptions } from './strip-options.ts';
 import { km, snowText } from './strip-text.ts';
 
-const HALO = 'rgba(11,18,32,.8)';
 const ASIDE = 4;
 const SWATCH = { w: 12, h: 3, gap: 4 };
 const BETWEEN = 14;
@@ -49,11 +48,7 @@ export function paintSnowName(
   ink.fill();
   ink.textAlign = 'left';
   ink.textBaseline = 'alphabetic';
-  ink.strokeStyle = HALO;
-  ink.lineWidth = 3;
-  ink.lineJoin = 'round';
-  ink.strokeText(words, box.x, box.y + TEXT_H - 2);
-  ink.fillText(words, box.x, box.y + TEXT_H - 2);
+  writeOnHalo(ink, words, box.x, box.y + TEXT_H - 2);
 }
 
 /** What each colour of the line stands for; the one that most of it has comes first. */

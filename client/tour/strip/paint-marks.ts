@@ -1,6 +1,6 @@
 // What stands on the line: summits, huts, stops, lifts, notes, and where skins go on and off.
 import { APART, type Boxes, type PlacedText, TEXT_H } from './label-boxes.ts';
-import { FONT, type Ink } from './paint-profile.ts';
+import { FONT, type Ink, writeOnHalo } from './paint-profile.ts';
 import { type Plot, ridesOf } from './plot.ts';
 import { NOTE_C } from './readout.ts';
 import { endOf, extentOf, pointAt, type StripLine } from './strip-line.ts';
@@ -8,7 +8,6 @@ import type { NamedStop, StripMark } from './strip-options.ts';
 
 const WHITE = '#fff';
 const DARK = '#0b1220';
-const HALO = 'rgba(11,18,32,.8)';
 const FLAG = '#fcd34d';
 const NAME_FONT = `10.5px ${FONT}`;
 /** Pixels between two flags that both have their words. */
@@ -81,17 +80,11 @@ export function placeMarks(parts: MarksParts): readonly Mark[] {
   });
 }
 
-/** With a halo, since the line and the snow run under it. */
 function writeName({ ink }: MarksParts, name: string, at: PlacedText): void {
   ink.font = NAME_FONT;
   ink.textAlign = 'left';
   ink.textBaseline = 'alphabetic';
-  ink.strokeStyle = HALO;
-  ink.lineWidth = 3;
-  ink.lineJoin = 'round';
-  ink.strokeText(name, at.x, at.y - 2);
-  ink.fillStyle = WHITE;
-  ink.fillText(name, at.x, at.y - 2);
+  writeOnHalo(ink, name, at.x, at.y - 2);
 }
 
 /** `flags` are words by section. They stand where the names have left room. */

@@ -28,6 +28,17 @@ const DASHES: Readonly<Partial<Record<Mode, number[]>>> = {
 };
 const SOLID: number[] = [];
 export const FONT = 'system-ui, sans-serif';
+/** Behind words over the line, the snow or a bar. */
+export const HALO = 'rgba(11,18,32,.8)';
+
+export function writeOnHalo(ink: Ink, text: string, x: number, y: number, mostPx?: number): void {
+  ink.strokeStyle = HALO;
+  ink.lineWidth = 3;
+  ink.lineJoin = 'round';
+  ink.strokeText(text, x, y, mostPx);
+  ink.fillStyle = '#fff';
+  ink.fillText(text, x, y, mostPx);
+}
 
 type Point = readonly [x: number, y: number];
 

@@ -4,7 +4,7 @@ import { fmtH } from '../../core/language/measures.ts';
 import { STEEP_NONE } from '../../route/profile/colours.ts';
 import { BAND_H, elevTicks } from '../../route/profile/scales.ts';
 import type { StripBar } from './bars.ts';
-import { FONT, type Ink } from './paint-profile.ts';
+import { FONT, HALO, type Ink, writeOnHalo } from './paint-profile.ts';
 import { type Plot, perPixel, runsOf } from './plot.ts';
 import { NOSIG } from './readout.ts';
 import { lacksSnowData, type StripLine } from './strip-line.ts';
@@ -12,8 +12,6 @@ import type { CoverReading, StripOptions } from './strip-options.ts';
 import { km } from './strip-text.ts';
 
 const QUIET = 'rgba(255,255,255,.78)';
-/** Behind words over colours. */
-const HALO = 'rgba(11,18,32,.8)';
 /** Runs overlap a little: no hair of grey shows between. */
 const OVERLAP = 0.6;
 const LEAST_WORDS_PX = 46;
@@ -28,13 +26,7 @@ function write(ink: Ink, text: string, left: number, right: number, middle: numb
   ink.font = `9px ${FONT}`;
   ink.textAlign = 'center';
   ink.textBaseline = 'middle';
-  const place = [text, (left + right) / 2, middle, right - left - 2 * NOTE_ASIDE] as const;
-  ink.strokeStyle = HALO;
-  ink.lineWidth = 3;
-  ink.lineJoin = 'round';
-  ink.strokeText(...place);
-  ink.fillStyle = '#fff';
-  ink.fillText(...place);
+  writeOnHalo(ink, text, (left + right) / 2, middle, right - left - 2 * NOTE_ASIDE);
 }
 
 /** An open frame as high as a bar, which says why where it has the room. */
