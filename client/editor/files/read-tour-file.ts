@@ -8,7 +8,7 @@ import { addNote } from '../../route/document/notes.ts';
 import { legs, nodeById } from '../../route/document/read.ts';
 import { parse } from '../../route/document/text.ts';
 import { setTitle } from '../../route/document/title.ts';
-import type { Mode, TourDocument, TourNode } from '../../route/document/types.ts';
+import type { Mode, TourDocument } from '../../route/document/types.ts';
 import { validate } from '../../route/document/validate.ts';
 import type { DenseLine } from '../../route/line/densify.ts';
 import { lineOf, metresApart, project } from '../../route/line/polyline.ts';
@@ -17,6 +17,7 @@ import type { RouteTerrainStore } from '../../route/terrain/route-terrain.ts';
 import { fileText } from '../../tour/gpx/file-text.ts';
 import { readGpx } from '../../tour/gpx/read-gpx.ts';
 import type { NamedPlace } from '../../tour/name/labels.ts';
+import { nearby } from '../../tour/name/near-places.ts';
 import { soundTour } from '../document/sound-tour.ts';
 import { isHollow, isTooMuch, isTooWide } from '../document/tour-size.ts';
 import type { TourEditorHost } from '../host.ts';
@@ -183,27 +184,15 @@ function nameEnds(
   places: readonly NamedPlace[],
 ): void {
   const main = legs(doc, 'main');
-  const peaks = places.filter(({ kind }) => kind === 'peak');
   for (const id of [main[0]?.properties.from, main.at(-1)?.properties.to]) {
     const node = nodeById(doc, id);
     if (!node || node.properties.kind === 'hut') continue;
-    const peak = nearest(peaks, node, PEAK_M);
-    const stop = nearest(stops, node, STOP_M);
+    const at = node.geometry.coordinates;
+    const [peak] = nearby(places, at, PEAK_M, ['peak']);
+    const [stop] = nearby(stops, at, STOP_M, ['bus', 'train']);
     if (peak) Object.assign(node.properties, { kind: 'summit', name: peak.name });
     else if (stop && node.properties.kind !== 'summit') {
-      const kind = stop.kind === 'train' ? 'train' : 'bus';
-      Object.assign(node.properties, { kind, name: stop.name });
+      Object.assign(node.properties, { kind: stop.kind, name: stop.name });
     }
   }
-}
-
-function nearest(
-  places: readonly NamedPlace[],
-  { geometry }: TourNode,
-  withinM: number,
-): NamedPlace | undefined {
-  const away = ({ lon, lat }: NamedPlace) => metresApart([lon, lat], geometry.coordinates);
-  return places
-    .filter((place) => place.name && away(place) <= withinM)
-    .sort((a, b) => away(a) - away(b))[0];
 }

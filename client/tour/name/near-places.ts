@@ -27,8 +27,8 @@ export interface FoundPlace extends NamedPlace {
   readonly d: number;
 }
 
-/** The nearest first. */
-function nearby(
+/** Those with a name, the nearest first. */
+export function nearby(
   places: readonly NamedPlace[],
   [lon, lat]: LonLat,
   maxM: number,
