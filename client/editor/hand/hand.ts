@@ -7,7 +7,7 @@ import type { EditorContext, EditorHand } from '../rooms.ts';
 import { createClickTool } from './click-tool.ts';
 import { hoverWords, tourAt } from './hover-words.ts';
 import { brushOfKey } from './paint-keys.ts';
-import { createRouteHits } from './route-hits.ts';
+import { createRouteHits, NO_DOT } from './route-hits.ts';
 import { type Input, isTwoFingerTap, pointerRole, REACH, type Role, TOUCH } from './touch-rules.ts';
 import { createWaypointDots } from './waypoint-dots.ts';
 import { startDrag, type WaypointDrag } from './waypoint-drag.ts';
@@ -108,7 +108,7 @@ export function createHand(ctx: EditorContext): EditorHand {
     });
     if (!started) return false;
     drag = Object.assign(started, { pointer: event.pointerId });
-    dots.choose({ waypoint: null, stop: null });
+    dots.choose(NO_DOT);
     classList.add('te-grabbing');
     return true;
   }
@@ -231,8 +231,8 @@ export function createHand(ctx: EditorContext): EditorHand {
       return;
     }
     const reach = REACH[input];
-    const waypoint = hits.waypointAt(x, y, reach.dot);
-    const stop = waypoint ? null : hits.stopAt(x, y, reach.dot);
+    const dot = hits.dotAt(x, y, reach.dot);
+    const { waypoint, stop } = dot;
     const isOnDot = Boolean(waypoint || stop);
     const isOnLine = !isOnDot && hits.bendAt(x, y, reach.line) !== null;
     const isOnEnd = hits.isAtEnd(x, y, reach.dot, waypoint?.to ?? stop?.geometry.coordinates);
@@ -240,7 +240,7 @@ export function createHand(ctx: EditorContext): EditorHand {
     const { now, hold } = pointerRole({ ...press, isBrushOn, isPenSeen: state.penSeen });
     if (now === 'erase') {
       take(event);
-      if (!dots.deleteWaypoint(waypoint)) dots.dismissStop(stop);
+      dots.remove(dot);
       return;
     }
     gesture = { id, input, x0: x, y0: y, x, y, now, hold, isMaps: now === 'nav' };
@@ -345,15 +345,14 @@ export function createHand(ctx: EditorContext): EditorHand {
       if (!state.active || state.tool !== 'paint' || stroke || drag) return;
       const isPainting = held.size > 0;
       const reach = REACH[isPen ? 'pen' : 'mouse'];
-      const waypoint = mouse && !isPainting ? hits.waypointAt(x, y, reach.dot) : null;
-      const stop = mouse && !isPainting && !waypoint ? hits.stopAt(x, y, reach.dot) : null;
-      if (mouse && (isPainting || isPen) && !waypoint && !stop) {
+      const dot = mouse && !isPainting ? hits.dotAt(x, y, reach.dot) : NO_DOT;
+      const isOnDot = Boolean(dot.waypoint || dot.stop);
+      if (mouse && (isPainting || isPen) && !isOnDot) {
         rooms.brush.hover(x, y, state.brush);
         return;
       }
-      if (!waypoint && !stop && dots.isNearButton(x, y)) return;
-      dots.choose({ waypoint, stop });
-      const isOnDot = Boolean(waypoint || stop);
+      if (!isOnDot && dots.isNearButton(x, y)) return;
+      dots.choose(dot);
       const canBend = mouse !== null && !isOnDot && hits.bendAt(x, y, reach.line) !== null;
       const isOther = mouse !== null && !isOnDot && !canBend;
       classList.toggle('te-grab', isOnDot || canBend);
@@ -495,12 +494,11 @@ export function createHand(ctx: EditorContext): EditorHand {
       if (!isMouse && nowMs - lastHoldMs < AFTER_HOLD_MS) return true;
       if (rooms.notes.tap(x, y)) return true;
       const reach = REACH[isMouse ? 'mouse' : 'touch'];
-      const waypoint = hits.waypointAt(x, y, reach.dot);
-      const stop = waypoint ? null : hits.stopAt(x, y, reach.dot);
-      const isBare = !waypoint && !stop && nowMs - lastSpawnMs > AFTER_SPAWN_MS;
+      const dot = hits.dotAt(x, y, reach.dot);
+      const isBare = !dot.waypoint && !dot.stop && nowMs - lastSpawnMs > AFTER_SPAWN_MS;
       const other = isBare ? hits.otherVariantAt(x, y, reach.line) : null;
       if (other && !(isMouse && hits.bendAt(x, y, reach.line))) rooms.panel.selectBrush(other);
-      else if (!isMouse) dots.choose({ waypoint, stop });
+      else if (!isMouse) dots.choose(dot);
       return true;
     },
 
@@ -526,7 +524,7 @@ export function createHand(ctx: EditorContext): EditorHand {
       held.clear();
       cancelHover?.();
       cancelHover = null;
-      dots.choose({ waypoint: null, stop: null });
+      dots.choose(NO_DOT);
       rooms.brush.flowOff();
       classList.remove('te-space', 'te-grab', 'te-grabbing', 'te-var-hover');
     },

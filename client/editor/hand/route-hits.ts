@@ -33,11 +33,18 @@ export interface RouteHit {
   readonly isOnWay: boolean;
 }
 
+/** A circle on the route: where it was bent, or a stop that it was put on. */
+export interface Dot {
+  readonly waypoint: TourWaypoint | null;
+  readonly stop: TourNode | null;
+}
+
+export const NO_DOT: Dot = { waypoint: null, stop: null };
+
 export interface RouteHits {
   /** A stretch that can be bent: of the main line, read from paint that is read again. */
   bendAt(x: number, y: number, px: number): RouteHit | null;
-  waypointAt(x: number, y: number, px: number): TourWaypoint | null;
-  stopAt(x: number, y: number, px: number): TourNode | null;
+  dotAt(x: number, y: number, px: number): Dot;
   /** Whether the next leg starts there, and `dot`, the circle that was hit, lies no nearer. */
   isAtEnd(x: number, y: number, px: number, dot?: LonLat): boolean;
   /** Summits, huts and bus stops that the shown way was put on. */
@@ -161,10 +168,14 @@ export function createRouteHits({ host, rooms, state }: EditorContext): RouteHit
   return {
     stops,
     bendAt: (x, y, px) => routeAt(x, y, px, ({ leg, isOnWay }) => isOnWay && canBend(leg)),
-    waypointAt: (x, y, px) =>
-      state.active ? nearest(waypoints(state.doc), ({ to }) => to, [x, y], px) : null,
-    stopAt: (x, y, px) =>
-      state.active ? nearest(stops(), ({ geometry }) => geometry.coordinates, [x, y], px) : null,
+
+    dotAt(x, y, px) {
+      if (!state.active) return NO_DOT;
+      const waypoint = nearest(waypoints(state.doc), ({ to }) => to, [x, y], px);
+      if (waypoint) return { waypoint, stop: null };
+      const stop = nearest(stops(), ({ geometry }) => geometry.coordinates, [x, y], px);
+      return { waypoint, stop };
+    },
 
     isAtEnd(x, y, px, dot) {
       const end = endPoint(rooms.legs.desk);

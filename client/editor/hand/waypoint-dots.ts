@@ -11,7 +11,7 @@ import type { TourNode, TourWaypoint } from '../../route/document/types.ts';
 import { metresApart } from '../../route/line/polyline.ts';
 import { createDrawnGround } from '../map/drawn-ground.ts';
 import type { EditorContext } from '../rooms.ts';
-import type { RouteHits } from './route-hits.ts';
+import { type Dot, NO_DOT, type RouteHits } from './route-hits.ts';
 import { legsThrough } from './touched-legs.ts';
 import type { WaypointDrag } from './waypoint-drag.ts';
 
@@ -22,25 +22,16 @@ const DOT_PX = { usual: 16, swollen: 22 };
 const SAME_M = 5;
 const MOVED_M = 1;
 
-interface Chosen {
-  readonly waypoint: TourWaypoint | null;
-  readonly stop: TourNode | null;
-}
-
 export interface WaypointDots {
-  choose(thing: Chosen): void;
+  choose(dot: Dot): void;
   draw(drag?: WaypointDrag | null): void;
   /** From 0 to 1. */
   swell(share: number): void;
   isNearButton(x: number, y: number): boolean;
-  /** Both answer whether there was one. */
-  deleteWaypoint(waypoint: TourWaypoint | null): boolean;
-  dismissStop(stop: TourNode | null): boolean;
+  remove(dot: Dot): void;
   frame(w: number, h: number, pixelRatio: number, exag: number): void;
   redrape(): void;
 }
-
-const NOTHING: Chosen = { waypoint: null, stop: null };
 
 export function createWaypointDots(ctx: EditorContext, hits: RouteHits): WaypointDots {
   const { host, rooms, state } = ctx;
@@ -54,7 +45,7 @@ export function createWaypointDots(ctx: EditorContext, hits: RouteHits): Waypoin
   const button = h('button', 'te-x', '×');
   button.hidden = true;
   host.canvas.after(button);
-  let chosen = NOTHING;
+  let chosen = NO_DOT;
   let dragged: WaypointDrag | null = null;
 
   function place(): void {
@@ -100,8 +91,8 @@ export function createWaypointDots(ctx: EditorContext, hits: RouteHits): Waypoin
     host.poke();
   }
 
-  function deleteWaypoint(waypoint: TourWaypoint | null): boolean {
-    if (!waypoint || !waypoints(state.doc).includes(waypoint)) return false;
+  function deleteWaypoint(waypoint: TourWaypoint): void {
+    if (!waypoints(state.doc).includes(waypoint)) return;
     const { id, at, to, span, road, offRoad, roadId } = waypoint;
     const isBent = Boolean(span || road || offRoad) || metresApart(at, to) > MOVED_M;
     const isUnread = isBent || rooms.reading.isRunning;
@@ -116,14 +107,12 @@ export function createWaypointDots(ctx: EditorContext, hits: RouteHits): Waypoin
       if (rest.length) doc.velmora.unsnappedRoads = rest;
       else delete doc.velmora.unsnappedRoads;
     }
-    chosen = NOTHING;
+    chosen = NO_DOT;
     ctx.changed();
     if (isUnread) void rooms.reading.rebuild('main', touched);
-    return true;
   }
 
-  function dismissStop(stop: TourNode | null): boolean {
-    if (!stop) return false;
+  function dismissStop(stop: TourNode): void {
     const { kind, name } = stop.properties;
     const [lon, lat] = rounded(stop.geometry.coordinates);
     const { doc } = state;
@@ -138,17 +127,21 @@ export function createWaypointDots(ctx: EditorContext, hits: RouteHits): Waypoin
       (each) => each.kind === kind && metresApart([each.lon, each.lat], [lon, lat]) <= WP.UNBAG_M,
     );
     if (!isKnown) doc.velmora.unsnapped = [...known, { kind, ...(name && { name }), lon, lat }];
-    chosen = NOTHING;
+    chosen = NO_DOT;
     ctx.changed();
     const ids = touched.map(({ id }) => id);
     for (const vid of ways) void rooms.reading.rebuild(vid, ids);
-    return true;
+  }
+
+  function remove({ waypoint, stop }: Dot): void {
+    if (waypoint) deleteWaypoint(waypoint);
+    else if (stop) dismissStop(stop);
   }
 
   button.addEventListener('pointerdown', (event) => event.stopPropagation());
   button.addEventListener('click', (event) => {
     event.stopPropagation();
-    if (!deleteWaypoint(chosen.waypoint)) dismissStop(chosen.stop);
+    remove(chosen);
   });
 
   return {
@@ -159,12 +152,11 @@ export function createWaypointDots(ctx: EditorContext, hits: RouteHits): Waypoin
       layer.dotMat.uniforms.size.value = usual + (swollen - usual) * share;
     },
 
-    deleteWaypoint,
-    dismissStop,
+    remove,
 
-    choose(thing) {
-      if (thing.waypoint === chosen.waypoint && thing.stop?.id === chosen.stop?.id) return;
-      chosen = thing;
+    choose(dot) {
+      if (dot.waypoint === chosen.waypoint && dot.stop?.id === chosen.stop?.id) return;
+      chosen = dot;
       draw(dragged);
     },
 

@@ -6,7 +6,7 @@ import { metresApart } from '../../route/line/polyline.ts';
 import { createHistory } from '../document/history.ts';
 import { beside, type FakeEditor, fakeEditor } from '../fake-editor.ts';
 import type { EditorRooms, RouteOnMap, RouteReading } from '../rooms.ts';
-import type { RouteHits } from './route-hits.ts';
+import { NO_DOT, type RouteHits } from './route-hits.ts';
 import { startDrag } from './waypoint-drag.ts';
 
 /** A route that leads north, on which hands find no dots. Ten metres a pixel, from the summit. */
@@ -37,8 +37,7 @@ function openEditor() {
   addLeg(editor.state.doc, { coords: [beside(-3000), beside(-200)], mode: 'skin', by: 'paint' });
   const [leg] = legs(editor.state.doc);
   const hits = {
-    waypointAt: () => null,
-    stopAt: () => null,
+    dotAt: () => NO_DOT,
     liftAt: () => null,
     bendAt: (x: number, y: number) => ({ leg, at: beside(-10 * y, 10 * x), isOnWay: true }),
   } as unknown as RouteHits;

@@ -21,13 +21,13 @@ import { SKI_DOWN } from '../../route/document/modes.ts';
 import { addWaypoint } from '../../route/document/paint.ts';
 import { rounded } from '../../route/document/position.ts';
 import { legs, pointsAlong, unsnappedRoads, waypoints } from '../../route/document/read.ts';
-import type { TourLeg, TourNode, TourWaypoint } from '../../route/document/types.ts';
+import type { TourLeg, TourWaypoint } from '../../route/document/types.ts';
 import { metresAlong } from '../../route/line/distance.ts';
 import { lineOf, lonsAndLats, metresApart, project } from '../../route/line/polyline.ts';
 import { liveStrokes, ownCount } from '../../route/strokes/anchors.ts';
 import { isRoutable, type NearRoad } from '../legs/roads-near.ts';
 import type { EditorContext, MapLine, Step } from '../rooms.ts';
-import type { RouteHit, RouteHits } from './route-hits.ts';
+import type { Dot, RouteHits } from './route-hits.ts';
 import { type Input, REACH } from './touch-rules.ts';
 import { legsAround } from './touched-legs.ts';
 
@@ -41,13 +41,6 @@ const LIFT_PX = { mouse: 14, touch: 22, pen: 22 };
 const PATIENCE_MS = 1200;
 const TOLD_MS = 2200;
 const LOST_LIFT_MS = 2600;
-
-interface Grabbed {
-  readonly waypoint: TourWaypoint | null;
-  readonly stop: TourNode | null;
-  /** Where the route itself, or a road under a circle, was taken hold of. */
-  readonly hit: RouteHit | null;
-}
 
 interface OnMap {
   readonly id: string | number;
@@ -65,9 +58,7 @@ interface Aim {
   readonly span: BendSpan | null;
 }
 
-export interface WaypointDrag {
-  readonly waypoint: TourWaypoint | null;
-  readonly stop: TourNode | null;
+export interface WaypointDrag extends Dot {
   readonly aim: LonLat | null;
   move(x: number, y: number): void;
   release(): Promise<void>;
@@ -81,7 +72,7 @@ export interface DragParts {
   readonly input: Input;
   drawn(): void;
   /** It was a mere press on a circle. */
-  chosen(thing: Pick<Grabbed, 'waypoint' | 'stop'>): void;
+  chosen(dot: Dot): void;
 }
 
 const roadOf = (leg?: TourLeg) => {
@@ -94,8 +85,7 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
   const { ctx, hits, input } = parts;
   const { host, rooms, state, terrain } = ctx;
   const reach = REACH[input];
-  const waypoint = hits.waypointAt(x0, y0, reach.dot);
-  const stop = waypoint ? null : hits.stopAt(x0, y0, reach.dot);
+  const { waypoint, stop } = hits.dotAt(x0, y0, reach.dot);
   const hit = waypoint?.lift || stop ? null : hits.bendAt(x0, y0, reach.line);
   const begun = waypoint?.to ?? stop?.geometry.coordinates ?? hit?.at;
   if (!begun) return null;

@@ -67,8 +67,7 @@ export function drawingEditor({
   ): Promise<void> {
     const { at } = project(leg.geometry.coordinates, beside(north, east))!;
     const hits: Partial<RouteHits> = {
-      waypointAt: () => waypoint,
-      stopAt: () => null,
+      dotAt: () => ({ waypoint, stop: null }),
       liftAt: (x, y, px) =>
         feats.find((feat) => feat.type === 'lift' && project(lineOf(feat), beside(y, x))!.d < px) ??
         null,

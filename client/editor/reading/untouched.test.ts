@@ -10,7 +10,7 @@ import type { TourLeg } from '../../route/document/types.ts';
 import { metresApart } from '../../route/line/polyline.ts';
 import { createHistory } from '../document/history.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
-import type { RouteHits } from '../hand/route-hits.ts';
+import { NO_DOT, type RouteHits } from '../hand/route-hits.ts';
 import { startDrag } from '../hand/waypoint-drag.ts';
 import { endPoint } from '../legs/leg-writer.ts';
 import type { EditorRooms, RouteOnMap } from '../rooms.ts';
@@ -163,8 +163,7 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])(
       const line = leg.geometry.coordinates;
       const at = line[line.length >> 1];
       const hits = {
-        waypointAt: () => null,
-        stopAt: () => null,
+        dotAt: () => NO_DOT,
         liftAt: () => null,
         bendAt: () => ({ leg, at, isOnWay: true }),
       } as unknown as RouteHits;
