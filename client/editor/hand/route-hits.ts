@@ -30,7 +30,6 @@ interface ScreenPart {
 export interface RouteHit {
   readonly leg: TourLeg;
   readonly at: LonLat;
-  readonly isOnWay: boolean;
 }
 
 /** A circle on the route: where it was bent, or a stop that it was put on. */
@@ -118,7 +117,7 @@ export function createRouteHits({ host, rooms, state }: EditorContext): RouteHit
         if (d >= px) continue;
         const [p, q] = [part.at[i - 1], part.at[i]];
         const at: LonLat = [p[0] + t * (q[0] - p[0]), p[1] + t * (q[1] - p[1])];
-        near.push({ leg: part.leg, isOnWay: part.isOnWay, at, d });
+        near.push({ leg: part.leg, at, d });
       }
     }
     if (!near.length) return null;

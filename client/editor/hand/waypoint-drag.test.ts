@@ -39,7 +39,7 @@ function openEditor() {
   const hits = {
     dotAt: () => NO_DOT,
     liftAt: () => null,
-    bendAt: (x: number, y: number) => ({ leg, at: beside(-10 * y, 10 * x), isOnWay: true }),
+    bendAt: (x: number, y: number) => ({ leg, at: beside(-10 * y, 10 * x) }),
   } as unknown as RouteHits;
   const press = (x: number, y: number) =>
     startDrag(x, y, { ctx: editor, hits, input: 'mouse', drawn() {}, chosen() {} })!;

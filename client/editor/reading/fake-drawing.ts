@@ -71,7 +71,7 @@ export function drawingEditor({
       liftAt: (x, y, px) =>
         feats.find((feat) => feat.type === 'lift' && project(lineOf(feat), beside(y, x))!.d < px) ??
         null,
-      bendAt: () => ({ leg, at, isOnWay: true }),
+      bendAt: () => ({ leg, at }),
     };
     const held = startDrag(0, 0, {
       ctx: editor,

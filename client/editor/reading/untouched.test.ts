@@ -165,7 +165,7 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])(
       const hits = {
         dotAt: () => NO_DOT,
         liftAt: () => null,
-        bendAt: () => ({ leg, at, isOnWay: true }),
+        bendAt: () => ({ leg, at }),
       } as unknown as RouteHits;
       const [x, y] = onScreen(at);
       const drag = startDrag(x, y, { ctx: editor, hits, input: 'mouse', drawn() {}, chosen() {} })!;
