@@ -125,14 +125,17 @@ function matchedLine(
 function checkLine(
   rule: BulletinStatement,
   site: EvaluatorSite,
-  { dim, missing }: DimensionAnswer,
+  { dim, missing, tags = [] }: DimensionAnswer,
   lang: SentenceLang,
 ): string {
-  if (!missing) return '';
-  const tags = dim === 'also' ? [rule.also_requires ?? ''] : terrainAny(rule);
+  const asked = dim === 'also' ? [rule.also_requires ?? ''] : terrainAny(rule);
+  // Ground that was found here leaves open whether it is one of the other places too.
+  const others = asked.filter((tag) => !tags.includes(tag));
+  const open = missing ?? (tags.length && others.length ? 'terrain' : null);
+  if (!open) return '';
   const named =
-    missing === 'metres' ? altitudeWord(altitudeOf(rule), lang) : placesWords(tags, lang);
-  return SAY[lang].check[missing]({ named, treeline: treelineWords(site, lang) });
+    open === 'metres' ? altitudeWord(altitudeOf(rule), lang) : placesWords(others, lang);
+  return SAY[lang].check[open]({ named, treeline: treelineWords(site, lang) });
 }
 
 const treelineWords = ({ treeline }: EvaluatorSite, lang: SentenceLang) =>

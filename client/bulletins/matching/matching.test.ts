@@ -109,6 +109,13 @@ test('warnings come before remarks, what is certain before what is open, and the
   expect(counts).toMatchObject({ applies: 4, unresolved: 1 });
 });
 
+test('grassland found at a place leaves the other ground of a warning to check', () => {
+  const terrain_any = ['grassy_slope', 'gully', 'bowl'];
+  const [{ state, check }] = evaluateAll([{ event: 'easy_release', terrain_any }], place).items;
+  const text = 'The bulletin means places in gullies and bowls: check locally whether this is one.';
+  expect([state, check]).toEqual(['applies', [{ dim: 'terrain', text }]]);
+});
+
 test('a place is warned by each way to measure it, and reassured by the first alone', () => {
   const statements = ['easy_release', 'hard_to_trigger', 'mostly_stable', 'icy'].map((event) => {
     return { event, below_m: 'treeline' } as const;
