@@ -2,7 +2,7 @@
 // own, hundreds of times a frame. It gets one empty mesh instead, by which it sets the program, the shared uniforms
 // and the vertices; the nodes follow with no more than what is theirs.
 import {
-  BufferGeometry,
+  type BufferGeometry,
   type Camera,
   GLSL3,
   Mesh,
@@ -11,7 +11,7 @@ import {
   type WebGLRenderer,
 } from 'three';
 import { SEG } from '../../geo/mercator.ts';
-import { gridGeometry } from '../../ground/grid-geometry.ts';
+import { gridVertices } from '../../ground/grid-geometry.ts';
 import { definesOf, type ShaderFeatures } from '../../ground/shader/features.ts';
 import {
   NODE_SAMPLERS,
@@ -126,13 +126,9 @@ export const groundMaterial = (shared: SharedUniforms, features: ShaderFeatures)
 
 export function makeGroundMesh(s: SceneState): Mesh<BufferGeometry, ShaderMaterial> {
   const material = groundMaterial(s.shared, s.features);
-  const geometry = new BufferGeometry();
-  const { attributes, boundingSphere } = gridGeometry(SEG);
-  for (const name in attributes) geometry.setAttribute(name, attributes[name]);
+  const geometry = gridVertices(SEG);
   // Each node brings triangles of its own.
   geometry.setDrawRange(0, 0);
-  // Or the renderer looks for one in thousands of vertices that all lie in one place.
-  geometry.boundingSphere = boundingSphere;
   const mesh = new Mesh(geometry, material);
   mesh.frustumCulled = false;
   const seen: MercNode[] = [];
