@@ -4,7 +4,6 @@ import {
   childrenOf,
   gridResM,
   groundResM,
-  neighbourOf,
   nid,
   parentOf,
   roundGroundRes,
@@ -31,10 +30,6 @@ test('children find their parent and their place in it', () => {
 });
 
 test('the world wraps east and west, and ends at the poles', () => {
-  expect(neighbourOf(3, 7, 0, 1)).toEqual([3, 0, 0]);
-  expect(neighbourOf(3, 0, 7, 3)).toEqual([3, 7, 7]);
-  expect(neighbourOf(3, 0, 0, 0)).toBeNull();
-  expect(neighbourOf(3, 0, 7, 2)).toBeNull();
   expect(parentOf(0, 0, 0)).toBeNull();
 });
 

@@ -91,23 +91,6 @@ export function subRect(
   return [(x % parts) / parts, (y % parts) / parts, 1 / parts, 1 / parts];
 }
 
-/** East and west wrap around the world; beyond the poles lies nothing. */
-export function neighbourOf(z: number, x: number, y: number, direction: number): Tile | null {
-  const side = 2 ** z;
-  switch (direction) {
-    case NORTH:
-      return y === 0 ? null : [z, x, y - 1];
-    case EAST:
-      return [z, (x + 1) % side, y];
-    case SOUTH:
-      return y === side - 1 ? null : [z, x, y + 1];
-    case WEST:
-      return [z, (x - 1 + side) % side, y];
-    default:
-      return null;
-  }
-}
-
 const parallelM = (z: number, lat: number) => (EQUATOR_M * Math.cos(radians(lat))) / 2 ** z;
 
 /** Metres a picture pixel. */

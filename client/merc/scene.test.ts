@@ -2,9 +2,11 @@ import type { Texture } from 'three';
 import { expect, test } from 'vitest';
 import type { NqDecodeResult } from '../core/raster/nq1.ts';
 import { Frame } from '../geo/frame.ts';
-import { EAST, NORTH, neighbourOf, nid, SAMPLES, SOUTH, type Tile, WEST } from '../geo/mercator.ts';
+import { nid, SAMPLES } from '../geo/mercator.ts';
 import { REGIONS } from '../geo/regions.ts';
+import { coarseNeighbour } from './cut/select-nodes.ts';
 import { levelAlps, levelTile } from './fake-scene.ts';
+import type { MercNode } from './node/node.ts';
 import type { MercSceneOptions } from './scene/state.ts';
 
 const VIEW_H = 700;
@@ -245,23 +247,28 @@ test('a view that turns away and comes back finds its ground as it was', async (
   expect(seen()).toEqual(before);
 });
 
-test('a node on its way to a coarser surface stays joined to neighbours that remain', async () => {
+test('nodes are joined to coarser ones, and on their way to a coarser surface to those that remain', async () => {
   const { merc, place, drawFrames } = alpsOver();
+  /** Of all edges between two such nodes, whether they draw the same heights there. */
+  const joinsWhere = (isSeam: (node: MercNode, other: MercNode) => boolean) => {
+    const nodes = [...merc.nodes.values()];
+    const index = new Map(nodes.map((node) => [nid(node.z, node.x, node.y), node]));
+    const joins = nodes.flatMap((node) =>
+      [0, 1, 2, 3].flatMap((edge) => {
+        const other = coarseNeighbour(index, node, edge);
+        return other && isSeam(node, other) ? [(node.edgeFlags >> edge) & 1] : [];
+      }),
+    );
+    return new Set(joins);
+  };
   place(11, 47, 3000);
   await drawFrames(60);
+  expect(joinsWhere((node, other) => other.z < node.z)).toEqual(new Set([1]));
   place(11, 47, 12_000);
   await drawFrames(3, 30);
-  const index = new Map(
-    [...merc.nodes.values()].map((node) => [nid(node.z, node.x, node.y), node]),
-  );
-  const parting = [...index.values()].flatMap((node) =>
-    [NORTH, EAST, SOUTH, WEST].flatMap((edge) => {
-      const other = index.get(nid(...(neighbourOf(node.z, node.x, node.y, edge) as Tile)));
-      return other && other.pSrc !== node.pSrc ? [(node.edgeFlags >> edge) & 1] : [];
-    }),
-  );
-  expect(parting.length).toBeGreaterThan(0);
-  expect(parting).not.toContain(0);
+  const isParting = (node: MercNode, other: MercNode) =>
+    other.z === node.z && other.pSrc !== node.pSrc;
+  expect(joinsWhere(isParting)).toEqual(new Set([1]));
 });
 
 test('what was read ahead too late to be kept is read again when it is asked for again', async () => {

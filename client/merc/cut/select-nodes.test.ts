@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { WorldBox } from '../../core/net/job-tag.ts';
 import { Frame } from '../../geo/frame.ts';
-import { key, nid, parseKey, tileOf } from '../../geo/mercator.ts';
+import { EAST, key, NORTH, nid, parseKey, SOUTH, tileOf, WEST } from '../../geo/mercator.ts';
 import { REGIONS } from '../../geo/regions.ts';
 import { MercCoverage } from '../release/merc-coverage.ts';
 import type { CutLeaf, MercView } from './cut.ts';
@@ -9,7 +9,6 @@ import { drawnSet } from './drawn-set.ts';
 import {
   balance,
   coarseNeighbour,
-  edgeFlags,
   type SelectOptions,
   selectNodes,
   splitAbove,
@@ -139,8 +138,10 @@ test('drawn neighbours are brought within a level of each other', () => {
   expect(drawn.filter(({ fallback }) => fallback)).toHaveLength(7);
 });
 
-test('an edge is flagged where its neighbour is one level coarser', () => {
-  const nodes = ['14/8704/5760', '13/4351/2880', '12/2176/1439'].map(leafOf);
-  const drawn = new Map(nodes.map((node) => [nid(node.z, node.x, node.y), node]));
-  expect(edgeFlags(nodes[0], drawn)).toBe(0b1000);
+test('the world goes round from east to west, but ends at the poles', () => {
+  const corners = ['3/0/0', '3/7/0', '3/0/7', '3/7/7'].map(leafOf);
+  const index = new Map(corners.map((node) => [nid(node.z, node.x, node.y), node]));
+  const beyond = (at: number, edge: number) => coarseNeighbour(index, corners[at], edge)?.key;
+  expect([beyond(1, EAST), beyond(2, WEST)]).toEqual(['3/0/0', '3/7/7']);
+  expect([beyond(0, NORTH), beyond(2, SOUTH)]).toEqual([undefined, undefined]);
 });

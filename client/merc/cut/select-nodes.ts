@@ -242,30 +242,6 @@ export function balance(
   return [...index.values()];
 }
 
-/** A bit for each edge whose neighbour, drawn at the same level or coarser, passes the test. */
-function edgesWhere<Node extends Placed>(
-  node: Placed,
-  drawn: ReadonlyMap<number, Node>,
-  test: (neighbour: Node) => boolean,
-): number {
-  let flags = 0;
-  for (let direction = 0; direction < 4; direction++) {
-    const neighbour = coarseNeighbour(drawn, node, direction);
-    if (neighbour && test(neighbour)) flags |= 1 << direction;
-  }
-  return flags;
-}
-
-/** Edges whose neighbour is drawn exactly one level coarser. */
-export const edgeFlags = (node: Placed, drawn: ReadonlyMap<number, Placed>): number =>
-  edgesWhere(node, drawn, ({ z }) => z === node.z - 1);
-
-/** Edges whose neighbour reads its heights from a shallower level than this node. */
-export const edgeFlagsBySource = <Node extends Placed & { readonly srcZ: number }>(
-  node: Node,
-  drawn: ReadonlyMap<number, Node>,
-): number => edgesWhere(node, drawn, ({ srcZ }) => srcZ < node.srcZ);
-
 export const parentKey = (z: number, x: number, y: number): string | null => {
   const parent = parentOf(z, x, y);
   return parent && key(...parent);

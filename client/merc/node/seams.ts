@@ -1,6 +1,6 @@
 // Where nodes of different detail meet, both draw the same heights along their edge, or the sky would show
 // through. The coarser side leads, and the finer one's vertices lie on its lines.
-import { nid, SAMPLES, SEG } from '../../geo/mercator.ts';
+import { EAST, NORTH, nid, SAMPLES, SEG, SOUTH, WEST } from '../../geo/mercator.ts';
 import { coarseNeighbour, coarsestZ } from '../cut/select-nodes.ts';
 import type { HeightsEntry } from '../heights/heights-entry.ts';
 import { rowsOf, sampleNodeHeight } from '../heights/row-polynomial.ts';
@@ -9,7 +9,6 @@ import type { MercNode } from './node.ts';
 /** The lattice on which corners are compared: the sides of tiles of this level. */
 const LATTICE_Z = 18;
 const LATTICE = 2 ** LATTICE_Z;
-const [NORTH, EAST, SOUTH, WEST] = [0, 1, 2, 3];
 const WHOLE = [0, 0, 1, 1] as const;
 
 interface Edge {
