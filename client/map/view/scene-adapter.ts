@@ -1,9 +1,8 @@
 // The map view over the range's terrain scene.
 import { Vector3 } from 'three';
 import { net } from '../../core/net/net.ts';
-import type { LodContext } from '../../merc/cut/lod.ts';
 import { pxPerM } from '../../merc/cut/screen-size.ts';
-import type { ReportOptions } from '../../merc/scene/report.ts';
+import type { ReportContext, ReportOptions } from '../../merc/scene/report.ts';
 import { loadReport } from '../../merc/scene.ts';
 import type { MapContext } from '../map-context.ts';
 import { MAP } from '../scene/map-ramp.ts';
@@ -13,7 +12,7 @@ import type { MapAdapter, SettleOptions } from './mapview.ts';
 const LOOK_MS = 100;
 
 /** What the coverage report looks at. */
-function lodContext(ctx: MapContext): LodContext {
+function lodContext(ctx: MapContext): ReportContext {
   const { camera, controls, canvas, env } = ctx;
   const d = ctx.viewDistance();
   return {
@@ -62,11 +61,8 @@ async function settle(
     nowMs = runtime.ticksMs();
     quietFromMs = isBusy(ctx) ? null : (quietFromMs ?? nowMs);
   }
-  const [{ lodReport, lodVerdict }] = await Promise.all([
-    import('../../merc/cut/lod.ts'),
-    loadReport(),
-  ]);
-  const report = lodReport(lodContext(ctx));
+  const [{ lodVerdict }] = await Promise.all([import('../../merc/cut/lod.ts'), loadReport()]);
+  const report = ctx.env.S.merc?.report(lodContext(ctx)) ?? null;
   const verdict = lodVerdict(report, tolPct);
   const settleMs = Math.round(nowMs - startMs);
   return {

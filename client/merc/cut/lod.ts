@@ -1,17 +1,8 @@
 // Judges a view by its coverage report.
-
-import type { MercReport, ReportContext, ReportOptions, ReportState } from '../scene/report.ts';
-import type { MercScene } from '../scene.ts';
+import type { MercReport } from '../scene/report.ts';
 
 /** Percent of the near ground that may fall short. */
 const TOLERANCE_PCT = 0.5;
-
-export interface LodContext extends Omit<ReportContext, 'S'> {
-  readonly S: ReportState & { readonly merc: Pick<MercScene, 'report'> | null };
-}
-
-export const lodReport = (context: LodContext, options?: ReportOptions): MercReport | null =>
-  context.S.merc?.report(context, options) ?? null;
 
 type Judged = {
   readonly nearThird: Pick<
@@ -47,6 +38,3 @@ export function lodVerdict(report: Judged | null, tolPct = TOLERANCE_PCT): Verdi
   const reason = pass ? met : missed;
   return { pass, meshPct, budgetLimited, meshShort, fieldShort, tolPct, reason };
 }
-
-export const lodPass = (report: Judged | null, tolPct?: number): boolean =>
-  lodVerdict(report, tolPct).pass;

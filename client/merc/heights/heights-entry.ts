@@ -68,7 +68,6 @@ export interface AvyTileState {
   /** The computation under way, and the terrain held, are idle work. */
   _avyTerLow: boolean;
   _avyIdleLow: boolean;
-  _avyWaiters: (() => void)[] | null;
   /** `h` in decimetres, 0 for no data. */
   _u16: Uint16Array;
 }

@@ -16,8 +16,6 @@ export interface PictureOptions {
   readonly winter?: { prov: PictureSource; cov: WinterCoverage | null } | null;
   /** Reads with the same key are one. */
   readonly cacheKey?: string;
-  /** Starts at once, past the queue. */
-  readonly noSched?: boolean;
   readonly baseProv?: PictureSource | null;
   /** Runs work in a frame's share of time, or answers false when `alive` says no at its turn. */
   readonly prepare?: <Value>(task: () => Value, alive: () => boolean) => Promise<Value | false>;
@@ -39,14 +37,14 @@ export async function loadPicture(
   y: number,
   options: PictureOptions = {},
 ): Promise<LoadedPicture | null> {
-  const { alive = () => true, tag, cacheKey, noSched } = options;
+  const { alive = () => true, tag, cacheKey } = options;
   if (!alive()) throw staleError('dropped', `${z}/${x}/${y}`);
   const file = `mpic${++lastRead}`;
   const { n, s } = tileBounds(z, x, y);
   net.begin(file, 0, `${roundGroundRes(groundResM(z, (n + s) / 2))} m imagery`);
   const start = (signal?: AbortSignal) => read(z, x, y, signal, alive, options);
   try {
-    const picture = await (SCHED_ON && !noSched
+    const picture = await (SCHED_ON
       ? sched.request({
           key: cacheKey ?? file,
           lane: 'imagery',
