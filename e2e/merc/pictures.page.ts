@@ -75,7 +75,6 @@ export async function load({ tile, answers, country, winter, hasFallback }: Case
       : null,
     hasFallback: () => hasFallback === true,
     silenceMs: 2500,
-    winterSilenceMs: 1500,
   }).catch((error: Error) => error.message);
   if (!picture || typeof picture === 'string') return { asked, picture };
   const { _prov, _baseProv, width } = picture;

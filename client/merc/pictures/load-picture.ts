@@ -23,8 +23,8 @@ export interface PictureOptions {
   readonly hasFallback?: () => boolean;
   /** Whether a coarser one is as good as the satellite's: then a source that fails is waited for. */
   readonly isCovered?: () => boolean;
+  /** After which a source is given up. */
   readonly silenceMs?: number;
-  readonly winterSilenceMs?: number;
   readonly onStart?: () => void;
 }
 
@@ -71,7 +71,8 @@ async function read(
   options: PictureOptions,
 ): Promise<LoadedPicture | null> {
   const { winter, baseProv, prepare, hasFallback, isCovered, onStart } = options;
-  const { silenceMs = 12_000, winterSilenceMs = 3000 } = options;
+  // Long for winter too: a summer picture in place of a late one would change the ground's brightness twice.
+  const { silenceMs = 12_000 } = options;
   const opened: ImageBitmap[] = [];
   let result: LoadedPicture | null = null;
   const isWanted = () => !signal?.aborted && alive();
@@ -91,7 +92,7 @@ async function read(
       return result;
     }
     const at = tileFile(z, x, y, winter.prov.maxZoom ?? WINTER_MAX_Z);
-    const overlay = await fetchWinterFile(winter.prov, at, signal, winterSilenceMs);
+    const overlay = await fetchWinterFile(winter.prov, at, signal, silenceMs);
     if (!isWanted()) throw staleError('aborted', `${z}/${x}/${y}`);
     // A file that is no picture counts as none: some servers answer a missing one with a page.
     const decoded = overlay && (await createImageBitmap(overlay.file, BMP_OPTS).catch(() => null));

@@ -42,8 +42,6 @@ import type { SceneState } from './state.ts';
 
 /** A picture that failed rests longer than heights do: ground without it is still ground. */
 const FAILED_WAITS = 1.5;
-/** A summer picture in place of a late one would change the ground's brightness twice. */
-const WINTER_SILENCE_MS = 12_000;
 const ANISOTROPY = 8;
 
 const GPU_THREE_FMT: Record<BlockFormat, CompressedPixelFormat> = {
@@ -107,7 +105,6 @@ async function readPicture(
       tag: { ...request, merc: true, kind: 'merc-img' },
       winter: winter && { prov: winter, cov: winterCov },
       baseProv: base === PRIMARY ? null : PROVIDERS[base],
-      winterSilenceMs: WINTER_SILENCE_MS,
       cacheKey: `merc-pic:${owner}:${pictureKey}`,
       prepare: prepare && ((task, wanted) => prepare(task, wanted, IN_VIEW)),
       hasFallback: () => cache.has(summerKey),
