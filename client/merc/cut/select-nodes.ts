@@ -14,8 +14,8 @@ import {
 import type { WorldCorners } from '../../geo/rectangles.ts';
 import type { CoverageQuestions } from '../release/coverage.ts';
 import type { CutLeaf, MercView, WantedCut } from './cut.ts';
+import { HIGHEST_M } from './screen-size.ts';
 
-const HIGHEST_M = 4800;
 /** Texels of a node's picture, a side. */
 const TEXELS = 256;
 /** Most that one split adds. */

@@ -12,7 +12,6 @@ import { intersect, nodeAt } from './queries.ts';
 import type { SceneState } from './state.ts';
 
 const COARSE_TEXEL_M = 120;
-const HIGHEST_M = 4800;
 const TEXELS = 256;
 
 /** What the report looks at besides the scene; the application's state has it. */
@@ -121,14 +120,6 @@ const raycaster = new Raycaster();
 const onScreen = new Vector2();
 const point = new Vector3();
 
-function nodeBoxOf(s: SceneState, [z, x, y]: Tile, exag: number): Box3 {
-  const [west, north, east, south] = s.rectOf(z, x, y);
-  const [low, high] = s.zRangeOf(z, x, y) ?? [0, HIGHEST_M];
-  scratch.min.set(west, low * exag - 1, north);
-  scratch.max.set(east, high * exag + 1, south);
-  return scratch;
-}
-
 interface Viewpoint {
   readonly cam: Vector3;
   readonly K: number;
@@ -142,7 +133,7 @@ function wantedZoomAt(s: SceneState, lon: number, lat: number, from: Viewpoint):
   while (s.cov && z < s.maxZ) {
     const tile: Tile = [z, ...tileOf(lon, lat, z)];
     if (!s.cov.exists(...tile)) break;
-    const box = nodeBoxOf(s, tile, from.exag);
+    const box = s.boxFor(...tile, from.exag, scratch);
     const dist = box.distanceToPoint(from.cam);
     if (dist > from.maxDist || !frustum.intersectsBox(box)) break;
     const px = (((box.max.x - box.min.x) / TEXELS) * from.K) / Math.max(1, dist);

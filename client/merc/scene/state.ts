@@ -17,7 +17,7 @@ import type { NqRequest } from '../../core/raster/nq-pool.ts';
 import type { NqDecodeResult } from '../../core/raster/nq1.ts';
 import type { Clock } from '../../core/runtime.ts';
 import type { Frame } from '../../geo/frame.ts';
-import { MAX_Z, nid, SEG, type Tile, tileBounds, v2lat } from '../../geo/mercator.ts';
+import { MAX_Z, nid, type Tile, tileBounds, v2lat } from '../../geo/mercator.ts';
 import type { WorldCorners, WorldRect } from '../../geo/rectangles.ts';
 import { srgbFormatOf } from '../../gpuenc/device-formats.ts';
 import type { FormatName } from '../../gpuenc/formats.ts';
@@ -30,6 +30,7 @@ import type { Upload } from '../../ground/upload-queue.ts';
 import type { MercCaps, MercShotOptions } from '../budgets.ts';
 import type { WantedCut } from '../cut/cut.ts';
 import type { DrawnNode } from '../cut/drawn-set.ts';
+import { HIGHEST_M } from '../cut/screen-size.ts';
 import type { HeightsEntry } from '../heights/heights-entry.ts';
 import { HEIGHTS_BUDGET_PX } from '../heights/heights-levels.ts';
 import type { MetresRead } from '../heights/load-heights.ts';
@@ -50,7 +51,7 @@ import type { NodeIndex } from './queries.ts';
 
 const MEMO_MAX = 40_000;
 /** Lowest and highest metres where nothing is known. */
-const ANY_HEIGHT = [0, 4800] as const;
+const ANY_HEIGHT = [0, HIGHEST_M] as const;
 
 export interface MercSceneOptions {
   /** `load` of the decode pool. */
@@ -442,8 +443,7 @@ export class SceneState {
   boxFor(z: number, x: number, y: number, exag: number, out = new Box3()): Box3 {
     const rect = this.rectOf(z, x, y);
     const heights = this.zRangeOf(z, x, y) ?? ANY_HEIGHT;
-    const skirtM = Math.max(rect[2] - rect[0], rect[3] - rect[1]) / SEG;
-    out.min.set(rect[0], (heights[0] - skirtM) * exag - 1, rect[1]);
+    out.min.set(rect[0], heights[0] * exag - 1, rect[1]);
     out.max.set(rect[2], heights[1] * exag + 1, rect[3]);
     return out;
   }
