@@ -120,6 +120,22 @@ export function planHeights(s: SceneState, wanted: WantedCut): void {
   }
 }
 
+/** Coarser tiles at its place that are missing too, the coarsest first: something to draw comes soon. */
+export function missingAncestors(s: SceneState, source: Tile): Tile[] {
+  const chain: Tile[] = [];
+  let at = source;
+  while (at[0] > s.rootZ) {
+    const above = s.cov?.heightsSource(...ancestorAt(...at, at[0] - 1));
+    if (!above) break;
+    const tileKey = key(...above);
+    const hasFailed = s.failedHeights.has(tileKey) || s.missing404.has(tileKey);
+    if (s.liveHeights(tileKey) || hasFailed) break;
+    chain.unshift(above);
+    at = above;
+  }
+  return chain;
+}
+
 /** The surface that a node reading a level came from: one level up, or the nearest coarser one. */
 export function parentSource(
   s: SceneState,

@@ -1,13 +1,13 @@
 // Reads for where the camera is going to be. It only asks: nothing that is drawn or planned now changes.
 import { Box3, Frustum } from 'three';
 import type { JobTag } from '../../core/net/job-tag.ts';
-import { key, parentOf, type Tile } from '../../geo/mercator.ts';
+import { key, type Tile } from '../../geo/mercator.ts';
 import type { CutLeaf } from '../cut/cut.ts';
 import { frustumOf, pxPerM } from '../cut/screen-size.ts';
 import { selectNodes } from '../cut/select-nodes.ts';
 import { heightsLevelsUp } from '../heights/heights-levels.ts';
 import type { HeightsRequest, PictureRequest } from '../requests.ts';
-import { fetchHeights, heightsBudget, sourceAt } from './heights.ts';
+import { fetchHeights, heightsBudget, missingAncestors, sourceAt } from './heights.ts';
 import { fetchPicture } from './picture-reads.ts';
 import { hasPictureFailed, pictureTail } from './pictures.ts';
 import type { Look } from './pose-key.ts';
@@ -97,18 +97,6 @@ export function preload(s: SceneState, { camera, viewH, exag, fogFar, imgOn }: L
 
   if (started) s.options.onResort?.();
   return started;
-}
-
-/** From the coarsest down, so that something to draw comes soon. */
-function missingAncestors(s: SceneState, source: Tile): Tile[] {
-  const chain: Tile[] = [];
-  for (let at: Tile | null = source; at && at[0] > s.rootZ; ) {
-    const parent = parentOf(...at);
-    at = parent && (s.cov?.heightsSource(...parent) ?? null);
-    if (!at || s.liveHeights(key(...at))) break;
-    chain.push(at);
-  }
-  return chain.reverse();
 }
 
 function common(s: SceneState, tile: Tile, exag: number, px: number, dist: number) {

@@ -1,6 +1,6 @@
 // A frame's pass: which nodes the view wants, which of them can be drawn, and what has to be read.
 import { Box3, Frustum, type PerspectiveCamera, type Vector3 } from 'three';
-import { ancestorAt, key, parentOf, SEG, type Tile } from '../../geo/mercator.ts';
+import { ancestorAt, key, parentOf, parseKey, SEG, type Tile } from '../../geo/mercator.ts';
 import type { MercView, WantedCut } from '../cut/cut.ts';
 import { type DrawnNode, drawnSet } from '../cut/drawn-set.ts';
 import { distanceTo, frustumOf, pxPerM } from '../cut/screen-size.ts';
@@ -20,6 +20,7 @@ import {
   heightsBudget,
   joinHeights,
   judgeHoles,
+  missingAncestors,
   planHeights,
   sourceAt,
   sourceFor,
@@ -260,7 +261,7 @@ function resolveDrawn(s: SceneState): NonNullable<SceneState['drawnSet']> {
   const isReady = (nodeKey: string) => {
     const node = s.nodes.get(nodeKey);
     if (node && !node.leaving && !node.hSrc.dead) return true;
-    const [z, x, y] = nodeKey.split('/').map(Number);
+    const [z, x, y] = parseKey(nodeKey);
     const source = sourceFor(s, nodeKey, z, x, y);
     // Asked of the cache, which so keeps it until its siblings have come too.
     return source !== null && s.heightsCache.get(key(...source)) !== undefined;
@@ -407,20 +408,8 @@ function requestHeights(
     issued = true;
   };
 
-  /** With the ancestors that are missing too, the coarsest first: something to draw comes soon. */
   const askWithAncestors = (source: Tile, hole: boolean) => {
-    const chain: Tile[] = [];
-    let at: Tile | null = source;
-    while (at && at[0] > s.rootZ) {
-      const parent = parentOf(...at);
-      at = parent && (s.cov?.heightsSource(...parent) ?? null);
-      if (!at) break;
-      const tileKey = key(...at);
-      const hasFailed = s.failedHeights.has(tileKey) || s.missing404.has(tileKey);
-      if (s.liveHeights(tileKey) || hasFailed) break;
-      chain.push(at);
-    }
-    for (const tile of chain.reverse()) ask(tile, hole, true);
+    for (const tile of missingAncestors(s, source)) ask(tile, hole, true);
     ask(source, hole, false);
   };
 
@@ -435,7 +424,7 @@ function requestHeights(
     return issued;
   }
   for (const nodeKey of missing) {
-    const [z, x, y] = nodeKey.split('/').map(Number);
+    const [z, x, y] = parseKey(nodeKey);
     const source = sourceFor(s, nodeKey, z, x, y);
     if (source) askWithAncestors(source, !isCovered(s, z, x, y));
   }
