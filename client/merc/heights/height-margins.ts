@@ -80,10 +80,10 @@ export function neighbourSources(
 
 /** Metres with `pn` samples more on each side; NaN where nobody knows. `pn` is less than `N`. */
 export function buildBlock(
-  h: Float32Array,
+  h: Float32Array | Uint16Array,
   N: number,
   pn: number,
-  src: readonly NeighbourSource[],
+  src: readonly Pick<NeighbourSource, 'entry' | 'k'>[],
   z: number,
   x: number,
   y: number,

@@ -1,5 +1,5 @@
 // What others ask of the drawn ground. A place where nothing is drawn answers NaN or null.
-import { gridResM, nid, SEG, sourceResM, u2lon } from '../../geo/mercator.ts';
+import { gridResM, lat2v, lon2u, nid, SEG, sourceResM } from '../../geo/mercator.ts';
 import type { GroundHit, GroundRay, SlopeAspect } from '../../ground/ground-questions.ts';
 import { evalZPoly, sampleNodeHeight } from '../heights/row-polynomial.ts';
 import { drawnSlope } from '../node/drawn-slope.ts';
@@ -31,8 +31,7 @@ const holds = ({ rect }: MercNode, x: number, z: number) =>
 
 function mercatorOf(s: SceneState, x: number, z: number): [u: number, v: number] {
   const [lon, lat] = s.frame.toGeo(x, z);
-  const v = (1 - Math.asinh(Math.tan((lat * Math.PI) / 180)) / Math.PI) / 2;
-  return [(lon - u2lon(0)) / 360, v];
+  return [lon2u(lon), lat2v(lat)];
 }
 
 /** The node under a point: there is only one. Points of a line mostly lie in the same few. */

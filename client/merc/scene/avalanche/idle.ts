@@ -1,12 +1,12 @@
 // Avalanche work on offer while the page rests: regions of cells, terrain of fine nodes, and for coarse
 // ones a raster joined from the terrain of their level 13 tiles.
 import type { Vector3Like } from 'three';
-import { key, SEG } from '../../../geo/mercator.ts';
+import { key, SAMPLES, SEG } from '../../../geo/mercator.ts';
 import type { WorldRect } from '../../../geo/rectangles.ts';
 import { rg8NearestTexture } from '../../../ground/data-textures.ts';
 import { distanceTo } from '../../cut/screen-size.ts';
 import { heightsToDecimetresU16 } from '../../heights/decimetres.ts';
-import { baseSpacing, DIRS, rowScale } from '../../heights/height-margins.ts';
+import { baseSpacing, buildBlock, DIRS, rowScale } from '../../heights/height-margins.ts';
 import { loadHeights } from '../../heights/load-heights.ts';
 import type { MercNode } from '../../node/node.ts';
 import { makeNodeTexture } from '../../node/node-textures.ts';
@@ -17,7 +17,6 @@ import { avyTierForTexelM, ensureTerrain, IDLE } from './terrain.ts';
 
 const REGION_BYTES = 181 * 181 * 4;
 const FINE_BYTES = 40_000;
-const SAMPLES = SEG + 1;
 const Z13_BYTES = SAMPLES * SAMPLES * 2;
 const MOST_TEXELS = 257;
 const MARGIN = 2;
@@ -267,26 +266,11 @@ function withMargin(
   x: number,
   y: number,
 ): Uint16Array<ArrayBuffer> {
-  const W = SAMPLES + 2 * MARGIN;
-  const block = new Uint16Array(W * W);
-  const put = (from: Uint16Array, east: number, south: number) => {
-    const range = (side: number) =>
-      side < 0 ? [-MARGIN, -1] : side > 0 ? [SAMPLES, SEG + MARGIN] : [0, SEG];
-    const [left, right] = range(east);
-    const [top, bottom] = range(south);
-    for (let row = top; row <= bottom; row++) {
-      for (let column = left; column <= right; column++) {
-        const at = (row - SEG * south) * SAMPLES + column - SEG * east;
-        block[(row + MARGIN) * W + column + MARGIN] = from[at];
-      }
-    }
-  };
-  put(heights, 0, 0);
-  for (const [east, south] of DIRS) {
-    const neighbour = heldDecimetres(s, x + east, y + south);
-    if (neighbour) put(neighbour, east, south);
-  }
-  return block;
+  const around = DIRS.map(([east, south]) => {
+    const h = heldDecimetres(s, x + east, y + south);
+    return { entry: h && { N: SEG, h }, k: 0 };
+  });
+  return Uint16Array.from(buildBlock(heights, SEG, MARGIN, around, OWN_TERRAIN_Z, x, y));
 }
 
 async function assembleNode(
