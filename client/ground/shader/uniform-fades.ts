@@ -10,7 +10,7 @@ interface Fade {
 
 export class UniformFades {
   /** 0 for none. */
-  fadeMs: number;
+  readonly fadeMs: number;
   readonly #running = new Map<IUniform<number>, Fade>();
 
   constructor(fadeMs: number) {
@@ -39,13 +39,19 @@ export class UniformFades {
     this.#running.set(uniform, { from: uniform.value, to, startMs: nowMs, done });
   }
 
-  /** True while anything moved, the last step included. */
-  step(nowMs: number): boolean {
+  /** Leaves the uniform where it is. */
+  stop(uniform: IUniform<number>): void {
+    this.#running.delete(uniform);
+  }
+
+  /** True while anything moved, the last step included; `moved` is told of each uniform. */
+  step(nowMs: number, moved?: (uniform: IUniform<number>, isOver: boolean) => void): boolean {
     if (!this.#running.size) return false;
     for (const [uniform, fade] of [...this.#running]) {
       const { from, to, startMs, done } = fade;
       const k = Math.min(1, Math.max(0, (nowMs - startMs) / this.fadeMs));
       uniform.value = from + (to - from) * k * k * (3 - 2 * k);
+      moved?.(uniform, k === 1);
       if (k < 1) continue;
       // A callback may have started the uniform anew.
       if (this.#running.get(uniform) === fade) this.#running.delete(uniform);

@@ -10,13 +10,6 @@ export function animate(
   done?: () => void,
   from?: number,
 ): void {
-  s.fades.delete(uniform);
-  if (from !== undefined) uniform.value = from;
-  if (s.fadeMs <= 0 || uniform.value === to) {
-    uniform.value = to;
-    done?.();
-    return;
-  }
-  s.fades.set(uniform, { from: uniform.value, to, startMs: s.now(), done });
-  (s.options.poke ?? s.options.onChange)?.();
+  s.fades.start(uniform, to, s.now(), done, from);
+  if (s.fades.size) (s.options.poke ?? s.options.onChange)?.();
 }

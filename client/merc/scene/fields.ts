@@ -335,7 +335,7 @@ class FieldPass {
     const hadOwnA = hadA && !node.fieldSeed;
     const isNew = (tex: Texture | null, name: FieldName, has: 'hasA' | 'hasB') =>
       tex !== null && u[has].value > 0 && u[name].value !== tex;
-    if (s.fadeMs > 0 && (isNew(texA, 'fieldA', 'hasA') || isNew(texB, 'fieldB', 'hasB'))) {
+    if (s.fades.fadeMs > 0 && (isNew(texA, 'fieldA', 'hasA') || isNew(texB, 'fieldB', 'hasB'))) {
       u.fieldAP.value = u.fieldA.value;
       u.fieldBP.value = u.fieldB.value;
       u.hasAP.value = u.hasA.value;
@@ -346,7 +346,7 @@ class FieldPass {
       // The ground has been seen without snow.
       animate(s, u.fmix, 1, undefined, 0);
     } else if (!texA) {
-      s.fades.delete(u.fmix);
+      s.fades.stop(u.fmix);
       u.fmix.value = 1;
       forgetPrevious(s, node);
     }
@@ -354,7 +354,7 @@ class FieldPass {
       if (s.fields.reveal) s.fields.reveal.waiting.add(node);
       else animate(s, u.ovTile, 0);
     } else if ((texA !== null) !== hadOwnA || !wasInit) {
-      s.fades.delete(u.ovTile);
+      s.fades.stop(u.ovTile);
       u.ovTile.value = texA ? 0 : 1;
     }
     u.fieldA.value = texA ?? EMPTY_F16;

@@ -40,7 +40,7 @@ export function startLeaving(s: SceneState, node: MercNode, target: Target, inVi
   node.leaveDone = false;
   if (!s.merges.has(target.key)) s.merges.set(target.key, { startMs: s.now(), inView });
   const { morph } = node.mat.uniforms;
-  const source = s.fadeMs > 0 ? mergeSource(s, node, target) : null;
+  const source = s.fades.fadeMs > 0 ? mergeSource(s, node, target) : null;
   // One that already lies on a coarser surface keeps it: another source would make it jump.
   if (!source || morph.value <= 0) {
     node.leaveDone = true;

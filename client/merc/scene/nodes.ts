@@ -212,7 +212,8 @@ export function createNode(
   registerPictureUser(s, node);
   if (s.imgOn) applyBestPicture(s, node, { fade: false });
   const isFiner = parentZ < 0 || parentZ < source[0];
-  const parent = replacesParent && isFiner && s.fadeMs > 0 && parentSource(s, z, x, y, source[0]);
+  const parent =
+    replacesParent && isFiner && s.fades.fadeMs > 0 && parentSource(s, z, x, y, source[0]);
   if (parent) morphFrom(s, node, parent);
   return node;
 }
@@ -228,7 +229,7 @@ export function removeNode(s: SceneState, nodeKey: string): void {
   s.fields.reveal?.waiting.delete(node);
   s.surfRev++;
   const { morph, omix, fmix, ovTile } = node.mat.uniforms;
-  for (const uniform of [morph, omix, fmix, ovTile]) s.fades.delete(uniform);
+  for (const uniform of [morph, omix, fmix, ovTile]) s.fades.stop(uniform);
 }
 
 /** Once a loop step; true when the frame must be drawn. */
@@ -238,17 +239,12 @@ export function tick(s: SceneState, nowMs: number): boolean {
   let moved = false;
   let arrived = false;
   let ended = false;
-  for (const [uniform, fade] of [...s.fades]) {
-    const k = Math.min(1, Math.max(0, (nowMs - fade.startMs) / s.fadeMs));
-    uniform.value = fade.from + (fade.to - fade.from) * k * k * (3 - 2 * k);
+  s.fades.step(nowMs, (uniform, isOver) => {
     const isMorph = s.morphs.has(uniform);
     moved ||= isMorph;
-    if (k < 1) continue;
-    ended = true;
-    arrived ||= isMorph;
-    s.fades.delete(uniform);
-    fade.done?.();
-  }
+    ended ||= isOver;
+    arrived ||= isMorph && isOver;
+  });
   if (ended) trimCaches(s); // what it faded from is free to go
   if (moved) surfaceMoved(s);
   if (arrived) s.options.onSurface?.();

@@ -107,7 +107,7 @@ function setPicture(
   if (!isSame) {
     const hadOne = hasOrtho.value > 0;
     clearPrevious(node);
-    if (fade && hadOne && s.fadeMs > 0) {
+    if (fade && hadOne && s.fades.fadeMs > 0) {
       orthoP.value = ortho.value;
       hasOrthoP.value = 1;
       orectP.value.copy(orect.value);
@@ -139,7 +139,7 @@ function dbgColour(source: string | null, z: number): Vector4 {
 
 export function clearPicture(s: SceneState, node: MercNode): void {
   const { ortho, hasOrtho, omix, dbgTint } = node.mat.uniforms;
-  s.fades.delete(omix);
+  s.fades.stop(omix);
   clearPrevious(node);
   ortho.value = EMPTY_RGBA;
   hasOrtho.value = 0;
@@ -217,7 +217,7 @@ export function setWinter(s: SceneState, on: boolean, refreshIndex = false): voi
     const wanted = pictureTail(s, node.z, node.x, node.y);
     if (!mayStay(s, node.picTail, wanted)) clearPicture(s, node);
     else if (node.mat.uniforms.hasOrthoP.value > 0 && !mayStay(s, node.picTailP, wanted)) {
-      s.fades.delete(node.mat.uniforms.omix);
+      s.fades.stop(node.mat.uniforms.omix);
       node.mat.uniforms.omix.value = 1;
       clearPrevious(node);
     }

@@ -26,6 +26,7 @@ import type { GpuEncodePool } from '../../ground/pictures/gpu-encode-pool.ts';
 import type { ImageryRegistry } from '../../ground/pictures/imagery-registry.ts';
 import { noFeatures } from '../../ground/shader/features.ts';
 import type { MeshUniforms, SharedUniforms } from '../../ground/shader/terrain-uniforms.ts';
+import { UniformFades } from '../../ground/shader/uniform-fades.ts';
 import type { Upload } from '../../ground/upload-queue.ts';
 import type { MercCaps, MercShotOptions } from '../budgets.ts';
 import type { WantedCut } from '../cut/cut.ts';
@@ -111,13 +112,6 @@ export interface MercSceneOptions {
   readonly cov?: CoverageQuestions;
 }
 
-export interface UniformFade {
-  readonly from: number;
-  readonly to: number;
-  readonly startMs: number;
-  readonly done: (() => void) | undefined;
-}
-
 /** Read ahead for a view that is not there yet. */
 export interface PreloadWant<Request> {
   readonly untilMs: number;
@@ -147,7 +141,6 @@ export class SceneState {
   /** Draws all nodes in view, each with its own triangles. */
   mesh: Mesh<BufferGeometry, ShaderMaterial> | undefined;
   readonly shapes = new NodeShapes();
-  readonly fadeMs: number;
   readonly retryMs: number;
 
   // What is planned with; the first two change while the scene lives.
@@ -181,7 +174,7 @@ export class SceneState {
   /** Nodes that were asked for by their place, in as many slots as a power of two; empty once any is gone. */
   readonly found: (MercNode | undefined)[] = Array(1024).fill(undefined);
   readonly features = noFeatures();
-  readonly fades = new Map<IUniform<number>, UniformFade>();
+  readonly fades: UniformFades;
   /** Uniforms whose fades move the ground. */
   readonly morphs = new WeakSet<IUniform<number>>();
 
@@ -316,7 +309,7 @@ export class SceneState {
     this.frame = frame;
     this.shared = shared;
     this.settleAfter = putOff(options.clock, () => this.changed());
-    this.fadeMs = options.fadeMs ?? 220;
+    this.fades = new UniformFades(options.fadeMs ?? 220);
     this.retryMs = options.retryMs ?? 10_000;
     this.splitPx = options.splitPx ?? 2;
     this.mergeFrac = options.mergeFrac ?? 0.75;

@@ -357,7 +357,7 @@ function refineDrawn(s: SceneState): Tile[] {
       continue;
     }
     const before = { entry: node.hSrc, pRect: node.hRect };
-    const mayMorph = s.fadeMs > 0 && node.mat.uniforms.morph.value >= 1 && !before.entry.dead;
+    const mayMorph = s.fades.fadeMs > 0 && node.mat.uniforms.morph.value >= 1 && !before.entry.dead;
     bindHeights(s, node, entry, source[0]);
     s.counts.hShare.rebinds++;
     if (mayMorph) morphFrom(s, node, before);
