@@ -388,7 +388,7 @@ export class OverviewRelief implements OverviewTerrain {
 
   #build({ key, region, bounds }: Job): void {
     const rect = worldRect(this.#frame, bounds);
-    const mat = this.#store.material(null, INTERVALS, rect);
+    const mat = this.#store.material(INTERVALS, rect);
     mat.uniforms.hFirst.value.set(...this.#sheet!.at(bounds));
     mat.uniforms.ovTerr.value = 1;
     Object.assign(mat.uniforms, { hmap: this.#heights }, this.#dress.get(region));

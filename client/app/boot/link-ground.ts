@@ -5,7 +5,7 @@ import { srgbFormatOf } from '../../gpuenc/device-formats.ts';
 import { gridGeometry } from '../../ground/grid-geometry.ts';
 import { definesOf, noFeatures, syncFeatures } from '../../ground/shader/features.ts';
 import { LAYER_LANDCOVER, LAYER_SLOPE } from '../../ground/shader/layer-codes.ts';
-import { tileMaterial, WHOLE_MESH } from '../../ground/shader/overview-material.ts';
+import { tileMaterial } from '../../ground/shader/overview-material.ts';
 import { sharedUniforms } from '../../ground/shader/terrain-uniforms.ts';
 import { layerCode } from '../../map/scene/look.ts';
 import { groundMaterial } from '../../merc/scene/ground-mesh.ts';
@@ -21,7 +21,7 @@ function sampleOf(layer: number, isFar: boolean): Mesh {
   const features = noFeatures();
   syncFeatures(features, shared);
   const material = isFar
-    ? Object.assign(tileMaterial(shared, null, 1, WHOLE_MESH), { defines: definesOf(features) })
+    ? Object.assign(tileMaterial(shared, null, 1, [0, 0, 1, 1]), { defines: definesOf(features) })
     : groundMaterial(shared, features);
   const sample = new Mesh(gridGeometry(1), material);
   sample.frustumCulled = false;

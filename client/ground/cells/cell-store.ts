@@ -25,12 +25,7 @@ import { softBorder } from '../pictures/coverage-mask.ts';
 import type { CoverageRaster } from '../pictures/imagery-registry.ts';
 import { EMPTY_F16, EMPTY_R8 } from '../placeholders.ts';
 import { definesOf, noFeatures, syncFeatures } from '../shader/features.ts';
-import {
-  type OverviewMaterial,
-  placeMesh,
-  tileMaterial,
-  WHOLE_MESH,
-} from '../shader/overview-material.ts';
+import { type OverviewMaterial, placeMesh, tileMaterial } from '../shader/overview-material.ts';
 import { type MeshUniforms, sharedUniforms } from '../shader/terrain-uniforms.ts';
 import { UniformFades } from '../shader/uniform-fades.ts';
 import type { Upload } from '../upload-queue.ts';
@@ -131,13 +126,8 @@ export class CellStore implements CellSource, CellOwner, GroundQuestions {
   }
 
   /** For a mesh of the overview terrain. */
-  material(
-    heights: Texture | null,
-    intervals: number,
-    rect: WorldRect,
-    frect = WHOLE_MESH,
-  ): OverviewMaterial {
-    const material = tileMaterial(this.shared, heights, intervals, rect, frect);
+  material(intervals: number, rect: WorldRect): OverviewMaterial {
+    const material = tileMaterial(this.shared, null, intervals, rect);
     this.onMaterial?.(material.uniforms, rect);
     this._track(material);
     return material;

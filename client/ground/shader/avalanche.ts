@@ -32,7 +32,7 @@ float avyFineWall(vec2 uv) {
   ivec2 p = nearestOf(uv, vec2(m - 1.0)) + ivec2(0, int(avyDim.z));
   return (bytesOf(texelFetch(avyTer, p, 0)).r & 1u) > 0u ? 1.0 : 0.0;
 }
-vec4 avyAt(vec2 fuv) {
+vec4 avyAt(vec2 uv) {
   vec2 tuv = avyTerRect.xy + vUv * avyTerRect.zw;
   float last = avyDim.x - 1.0;
   vec2 tp = clamp(tuv, 0.0, 1.0) * last;
@@ -40,7 +40,7 @@ vec4 avyAt(vec2 fuv) {
   if (avyFineWall(tuv) > 0.5) return vec4(0.0);
 
   vec2 regionLast = vec2(textureSize(avyReg, 0) - 1);
-  uvec4 region = bytesOf(texelFetch(avyReg, nearestOf(avyRegRect.xy + fuv * avyRegRect.zw, regionLast), 0));
+  uvec4 region = bytesOf(texelFetch(avyReg, nearestOf(avyRegRect.xy + uv * avyRegRect.zw, regionLast), 0));
   int column = int(region.r + 256u * region.g);
   ivec2 bulletins = textureSize(avyBul, 0);
   // Column 0 is for ground of no region that is known.
@@ -145,12 +145,12 @@ vec4 avyFarAt() {
   }
   return c;
 }
-vec4 avyLayerAt(vec2 fuv) {
+vec4 avyLayerAt(vec2 uv) {
   float dist = distance(cameraPosition, vCurved);
   float ready = hasAvy > 0.5 ? clamp((avyNow - avyT0) / ${FADE_VUROR_S.toFixed(4)}, 0.0, 1.0) : 0.0;
   float farShare = avyFarK.x < 0.5 ? 0.0
     : max(smoothstep(avyFarK.y, max(avyFarK.z, avyFarK.y + 1.0), dist), 1.0 - ready);
-  vec4 s = hasAvy > 0.5 && farShare < 0.999 ? avyAt(fuv) : vec4(0.0);
+  vec4 s = hasAvy > 0.5 && farShare < 0.999 ? avyAt(uv) : vec4(0.0);
   if (farShare < 0.001) return s;
   vec4 far = avyFarAt();
   float aS = s.a * (1.0 - farShare);

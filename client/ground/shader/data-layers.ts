@@ -22,10 +22,10 @@ vec4 steepnessOf(int m) {
 #endif
 #ifdef LANDCOVER
 ${landcoverGlsl()}
-vec4 landcoverAt(vec2 fuv) {
+vec4 landcoverAt(vec2 uv) {
   if (hasLC < 0.5) return vec4(0.0);
   vec2 last = vec2(textureSize(lcTex, 0) - 1);
-  return landcoverColor(texelFetch(lcTex, ivec2(clamp(floor(fuv * last + 0.5), vec2(0.0), last)), 0).r);
+  return landcoverColor(texelFetch(lcTex, ivec2(clamp(floor(uv * last + 0.5), vec2(0.0), last)), 0).r);
 }
 #endif
 /**
@@ -48,12 +48,12 @@ struct Snow {
 };
 const Snow NO_SNOW = Snow(0.0, 0.0, 1.0);
 /** The field of now; while it fades in, blended with the one before where both have data. */
-Snow depthAt(vec2 fuv) {
+Snow depthAt(vec2 uv) {
   if (hasA < 0.5) return NO_SNOW;
-  float d = textureLod(fieldA, frectA.xy + fuv * frectA.zw, 0.0).r;
+  float d = textureLod(fieldA, frectA.xy + uv * frectA.zw, 0.0).r;
 #ifndef AVY
   if (fmix < 1.0 && hasAP > 0.5) {
-    float before = textureLod(fieldAP, frectP.xy + fuv * frectP.zw, 0.0).r;
+    float before = textureLod(fieldAP, frectP.xy + uv * frectP.zw, 0.0).r;
     if (before >= 0.0 && d >= 0.0) d = mix(before, d, fmix);
   }
 #endif
@@ -77,16 +77,16 @@ vec2 wholeDepthAt(sampler2D field, vec2 uv) {
   vec4 known = weight * step(0.0, d);
   return vec2(dot(weight, d), dot(known, d) / max(dot(known, vec4(1.0)), 0.0001));
 }
-Snow changeAt(vec2 fuv) {
+Snow changeAt(vec2 uv) {
   if (hasA < 0.5 || hasB < 0.5) return NO_SNOW;
-  vec2 fa = frectA.xy + fuv * frectA.zw;
+  vec2 fa = frectA.xy + uv * frectA.zw;
   vec2 a = wholeDepthAt(fieldA, fa);
   vec2 b = wholeDepthAt(fieldB, fa);
   float change = a.y - b.y;
   float least = min(a.x, b.x);
 #ifndef AVY
   if (fmix < 1.0 && hasAP > 0.5 && hasBP > 0.5) {
-    vec2 fp = frectP.xy + fuv * frectP.zw;
+    vec2 fp = frectP.xy + uv * frectP.zw;
     vec2 ap = wholeDepthAt(fieldAP, fp);
     vec2 bp = wholeDepthAt(fieldBP, fp);
     if (min(least, min(ap.x, bp.x)) >= 0.0) change = mix(ap.y - bp.y, change, fmix);
@@ -95,7 +95,7 @@ Snow changeAt(vec2 fuv) {
   return Snow(change, step(0.0, least), clamp(-least, 0.0, 1.0));
 }
 /** Slope, aspect and the like, with straight alpha. */
-vec4 coverAt(int m, vec2 fuv) {
+vec4 coverAt(int m, vec2 uv) {
 ${COVER_CASES}
   return vec4(0.0);
 }
@@ -188,7 +188,7 @@ struct Layers {
 // What both layers show while one takes over from the other is read once.
 Snow depthHere;
 Snow changeHere;
-void lay(int m, float share, float opacity, sampler2D ramp, vec2 range, vec2 fuv, inout vec3 c, inout Layers k) {
+void lay(int m, float share, float opacity, sampler2D ramp, vec2 range, vec2 uv, inout vec3 c, inout Layers k) {
   if (isSnow(m)) {
     Snow snow = depthHere;
     if (isChange(m)) snow = changeHere;
@@ -201,26 +201,25 @@ void lay(int m, float share, float opacity, sampler2D ramp, vec2 range, vec2 fuv
     k.glow += share * glowOf(m, colour.a);
     k.unknown += share * snow.missing;
   } else {
-    vec4 cover = coverAt(m, fuv);
+    vec4 cover = coverAt(m, uv);
     k.cover = laidOver(vec4(cover.rgb, cover.a * opacity * share), k.cover);
   }
 }
 vec3 layersOver(Ground g, vec2 uv, out Layers k) {
   vec3 c = g.base;
   k = Layers(0.0, c, vec4(0.0), 0.0, 0.0);
-  vec2 fuv = frect.xy + uv * frect.zw;
   bool isFading = prevMix > 0.0;
   float inside = forecastCover();
   float pixelM = max(topoMpp, min(length(dFdx(vWorld)), length(dFdy(vWorld))));
   float fromAfar = smoothstep(14.0, 32.0, pixelM);
   depthHere = changeHere = NO_SNOW;
-  if (isDepth(layerMode) || (isFading && isDepth(prevMode))) depthHere = continued(depthAt(fuv), inside, fromAfar, false);
-  if (isChange(layerMode) || (isFading && isChange(prevMode))) changeHere = continued(changeAt(fuv), inside, fromAfar, true);
+  if (isDepth(layerMode) || (isFading && isDepth(prevMode))) depthHere = continued(depthAt(uv), inside, fromAfar, false);
+  if (isChange(layerMode) || (isFading && isChange(prevMode))) changeHere = continued(changeAt(uv), inside, fromAfar, true);
 #ifdef SLOPES
   slopeHere = slopeAsp(uv);
 #endif
-  if (isFading) lay(prevMode, prevMix, prevOpacity, cmapP, vrangeP, fuv, c, k);
-  lay(layerMode, 1.0 - prevMix, layerOpacity, cmap, vrange, fuv, c, k);
+  if (isFading) lay(prevMode, prevMix, prevOpacity, cmapP, vrangeP, uv, c, k);
+  lay(layerMode, 1.0 - prevMix, layerOpacity, cmap, vrange, uv, c, k);
   // All of the mixture takes the light, or the ground's share would wash out the colours in shade: their hue and
   // strength are what the legend is read by.
   float light = mix(1.0, lightOn(g), k.snowA * (1.0 - k.glow));

@@ -7,8 +7,8 @@ import { SNOW_MODES, TERRAIN_MODES } from './layer-codes.ts';
 const COVER_READERS: Readonly<Record<CoverId, string>> = {
   slope: 'steepnessOf(m)',
   aspect: 'steepnessOf(m)',
-  landcover: 'landcoverAt(fuv)',
-  avalanche: 'avyLayerAt(fuv)',
+  landcover: 'landcoverAt(uv)',
+  avalanche: 'avyLayerAt(uv)',
 };
 
 const codeName = (id: string) => `LAYER_${id.toUpperCase()}`;

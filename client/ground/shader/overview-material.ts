@@ -2,7 +2,7 @@
 // terrain scene's nodes, over a simpler lattice of decimetres.
 import { GLSL3, ShaderMaterial, type Texture } from 'three';
 import { CURVE_GLSL } from '../../geo/globe-bend.ts';
-import type { UnitRect, WorldRect } from '../../geo/rectangles.ts';
+import type { WorldRect } from '../../geo/rectangles.ts';
 import {
   MESH_UNIFORMS,
   type MeshUniforms,
@@ -11,8 +11,6 @@ import {
 } from './terrain-uniforms.ts';
 import { TILE_FRAG } from './tile-frag.ts';
 import { BORDER_GLSL, groundVaryings } from './varyings.ts';
-
-export const WHOLE_MESH: UnitRect = [0, 0, 1, 1];
 
 export interface OverviewMaterial extends ShaderMaterial {
   readonly uniforms: SharedUniforms & MeshUniforms;
@@ -57,19 +55,17 @@ export function placeMesh({ rect, texelM, hN }: MeshUniforms, at: WorldRect): vo
   texelM.value.set(at[2] / hN.value, at[3] / hN.value);
 }
 
-/** `heights` has `intervals` + 1 samples a side; `frect` is the mesh's part of the snow fields. */
+/** `heights` has `intervals` + 1 samples a side. */
 export function tileMaterial(
   shared: SharedUniforms,
   heights: Texture | null,
   intervals: number,
   rect: WorldRect,
-  frect = WHOLE_MESH,
 ): OverviewMaterial {
   const own = makeUniforms(MESH_UNIFORMS);
   if (heights) own.hmap.value = heights;
   own.hN.value = intervals;
   placeMesh(own, rect);
-  own.frect.value.set(...frect);
   return new ShaderMaterial({
     glslVersion: GLSL3,
     vertexShader: TILE_VERT,

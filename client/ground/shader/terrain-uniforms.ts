@@ -188,7 +188,7 @@ export const sharedUniforms = (): SharedUniforms => ({
 
 /** A mesh of the overview terrain has these of its own. */
 export const MESH_UNIFORMS = {
-  // Each mesh brings its own values of these five. `hN` is the heights' intervals a side, `texelM`
+  // Each mesh brings its own values of these. `hN` is the heights' intervals a side, `texelM`
   // one of them in metres.
   hmap: usampler(EMPTY_RG16UI),
   hN: float(128),
@@ -198,7 +198,6 @@ export const MESH_UNIFORMS = {
   hFirst: vec2(1, 1),
   rect: vec4(0, 0, 1, 1),
   texelM: vec2(1, 1),
-  frect: vec4(0, 0, 1, 1),
 
   // The picture, and the one before it while `omix` runs to 1.
   ortho: sampler(EMPTY_RGBA),
@@ -261,7 +260,6 @@ export const NODE_UNIFORMS = {
 
   // The surface that the node comes from or goes to: its own alone at `morph` 1.
   hmapP: usampler(EMPTY_RG16UI),
-  hNP: float(128),
   hPadP: float(1),
   hScaleP: float(0),
   hOffP: float(0),
