@@ -152,11 +152,6 @@ test('only a cleared day moves the epoch of the fields', () => {
   tile.setFields(a, b);
   tile.setFields(a, b);
   expect(revs()).toEqual([1, 0]);
-  expect([store.fieldInUse(b), store.fieldInUse(field()), store.fieldInUse(null)]).toEqual([
-    true,
-    false,
-    false,
-  ]);
   tile.setFields(a);
   expect(revs()).toEqual([2, 0]);
   tile.setFields();
@@ -208,16 +203,16 @@ test.each([
   [LAYER_LANDCOVER, { LANDCOVER: 1 }],
 ])('what layer %i alone needs is compiled in only while it shows', (layer, defines) => {
   const { store } = setup();
-  const material = store._track(new ShaderMaterial(), { OWN: 1 });
+  const material = store._track(new ShaderMaterial());
   const { layerMode, prevMode, prevMix } = store.shared;
   layerMode.value = layer;
   expect([store.tick(0), store.tick(0)]).toEqual([true, false]);
-  expect(material.defines).toEqual({ OWN: 1, ...defines });
+  expect(material.defines).toEqual(defines);
   [layerMode.value, prevMode.value, prevMix.value] = [LAYER_SNOW, layer, 0.2];
   expect(store.tick(0)).toBe(false);
   prevMix.value = 0;
   expect(store.tick(0)).toBe(true);
-  expect(material.defines).toEqual({ OWN: 1 });
+  expect(material.defines).toEqual({});
 });
 
 test('land cover is read once for many samples, and one that does not exist never again', async () => {

@@ -2,7 +2,6 @@
 // and every question about the ground. The terrain scene, once bound, answers for what is drawn.
 import type { IUniform, ShaderMaterial, Texture } from 'three';
 import type { Clock } from '../../core/runtime.ts';
-import type { FieldEntry } from '../../forecast/records.ts';
 import {
   cellIndex,
   cellKey,
@@ -78,7 +77,7 @@ export class CellStore implements CellSource, CellOwner, GroundQuestions {
   disposed = false;
   readonly #options: CellStoreOptions;
   readonly #fades: UniformFades;
-  readonly #materials = new Map<ShaderMaterial, ShaderMaterial['defines']>();
+  readonly #materials = new Set<ShaderMaterial>();
   #winterCov: Texture | null = null;
   #border: Texture | null = null;
   /** The index that the border was made from. */
@@ -141,23 +140,19 @@ export class CellStore implements CellSource, CellOwner, GroundQuestions {
   }
 
   /** Keeps a material's optional samplers in step with what is shown. */
-  _track(material: ShaderMaterial, defines: ShaderMaterial['defines'] = {}): ShaderMaterial {
-    this.#materials.set(material, defines);
-    material.defines = { ...defines, ...this._featDefs() };
+  _track(material: ShaderMaterial): ShaderMaterial {
+    this.#materials.add(material);
+    material.defines = definesOf(this.features);
     material.addEventListener('dispose', this.#forget);
     return material;
   }
 
   readonly #forget = ({ target }: { target: ShaderMaterial }) => this.#materials.delete(target);
 
-  _featDefs(): ShaderMaterial['defines'] {
-    return definesOf(this.features);
-  }
-
   syncShaderFeatures(): boolean {
     if (!syncFeatures(this.features, this.shared)) return false;
-    for (const [material, defines] of this.#materials) {
-      material.defines = { ...defines, ...this._featDefs() };
+    for (const material of this.#materials) {
+      material.defines = definesOf(this.features);
       material.needsUpdate = true;
     }
     return true;
@@ -233,14 +228,6 @@ export class CellStore implements CellSource, CellOwner, GroundQuestions {
     const { lon0, lat0, kx, ky } = this.frame;
     const key = cellKeyAt(cellIndex(lon0 + x / kx), cellIndex(lat0 - z / ky));
     return this.tilesByInt.get(key) ?? null;
-  }
-
-  fieldInUse(field: FieldEntry | null): boolean {
-    if (!field) return false;
-    for (const { fieldA, fieldB } of this.tiles.values()) {
-      if (fieldA === field || fieldB === field) return true;
-    }
-    return false;
   }
 
   // The drawn ground. Before a scene is bound, the cells' coarse heights answer what they can.
@@ -374,7 +361,7 @@ export class CellStore implements CellSource, CellOwner, GroundQuestions {
   dispose(): void {
     this.disposed = true;
     // Those that live on would keep the whole store.
-    for (const material of this.#materials.keys()) {
+    for (const material of this.#materials) {
       material.removeEventListener('dispose', this.#forget);
     }
     this.#materials.clear();
