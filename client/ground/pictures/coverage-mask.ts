@@ -1,15 +1,8 @@
 // Which tiles have winter pictures, as the imagery's index packs it.
-
-/** Where winter pictures exist, a bit a tile by rows from the north-west, the highest bit first. */
-export interface CoverageBits {
-  readonly nx: number;
-  readonly ny: number;
-  /** In base64. */
-  readonly bits: string;
-}
+import type { TileBitmap } from './imagery-registry.ts';
 
 export function coverageMask(
-  tiles: Partial<CoverageBits> | null | undefined,
+  tiles: Partial<TileBitmap> | null | undefined,
 ): { w: number; h: number; mask: Uint8Array<ArrayBuffer> } | null {
   const { nx: w = 0, ny: h = 0, bits } = tiles ?? {};
   if (typeof bits !== 'string' || !(w > 0) || !(h > 0)) return null;

@@ -4,6 +4,7 @@ import type { Vector3Like } from 'three';
 import { key, SAMPLES, SEG } from '../../../geo/mercator.ts';
 import type { WorldRect } from '../../../geo/rectangles.ts';
 import { rg8NearestTexture } from '../../../ground/data-textures.ts';
+import { rectOverlaps } from '../../../ground/readouts/line-of-sight.ts';
 import { distanceTo } from '../../cut/screen-size.ts';
 import { heightsToDecimetresU16 } from '../../heights/decimetres.ts';
 import { baseSpacing, buildBlock, DIRS, rowScale } from '../../heights/height-margins.ts';
@@ -92,16 +93,13 @@ function cellWork(
   return cells.flatMap((cell) => {
     const { avyReg, _avyRegP, disposed, rect } = cell;
     if (avyReg || _avyRegP || disposed || fills?.[cell.cell]) return [];
-    const inView = nodes.some(({ mesh, rect: square }) => mesh.visible && overlap(rect, square));
+    const inView = nodes.some(
+      ({ mesh, rect: square }) => mesh.visible && rectOverlaps(rect, square),
+    );
     const run = (alive: Alive) => cell.setAvalanche(true, { low: true, quiet: !inView, alive });
     return [{ key: `reg:${cell.cell}`, inView, dist: away(rect), estBytes: REGION_BYTES, run }];
   });
 }
-
-const overlap = (
-  [ax, az, aw, ad]: readonly [number, number, number, number],
-  [bx, bz, bw, bd]: readonly [number, number, number, number],
-) => ax < bx + bw && bx < ax + aw && az < bz + bd && bz < az + ad;
 
 interface CoarseNode {
   readonly node: MercNode;
