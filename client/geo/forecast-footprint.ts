@@ -1,5 +1,5 @@
 // Whether a position lies where there is a forecast, and how far off it is if not.
-import { metresPerLon } from './frame.ts';
+import { outsideBoxM } from './globe-bend.ts';
 import type { RegionId } from './regions.ts';
 
 export interface ForecastCell {
@@ -20,22 +20,16 @@ export interface NearestForecastCell {
   readonly covered: boolean;
 }
 
-/** As the page's distances count them; a range's frame has another figure. */
-const DEGREE_NORTH_M = 110_570;
-
 /** Of cells equally far the first counts. Undefined without cells, or for a position that is no number. */
 export function nearestForecastCell(
   footprint: readonly ForecastCell[] | null | undefined,
   lon: number,
   lat: number,
 ): NearestForecastCell | undefined {
-  const eastM = metresPerLon(lat);
   let nearest: ForecastCell | undefined;
   let outsideM = Infinity;
   for (const at of footprint ?? []) {
-    const dx = Math.max(at.w - lon, 0, lon - at.e) * eastM;
-    const dy = Math.max(at.s - lat, 0, lat - at.n) * DEGREE_NORTH_M;
-    const m = Math.hypot(dx, dy);
+    const m = outsideBoxM(lon, lat, [at.w, at.s, at.e, at.n]);
     if (!(m < outsideM)) continue;
     nearest = at;
     outsideM = m;

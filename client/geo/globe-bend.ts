@@ -46,6 +46,7 @@ export const globeKDist = (distM: number): number =>
 /** The bend that a look away from the range's overview forces. */
 export const globeKOff = (outsideM = 0): number => eased(outsideM / OFF_D1);
 
+/** Metres to a box's edge, 0 inside. A degree north is as long as in the page's distances, not as in a range's frame. */
 export function outsideBoxM(lon: number, lat: number, box?: GeoBox | null): number {
   if (!box) return 0;
   const [w, s, e, n] = box;

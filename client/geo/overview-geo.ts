@@ -1,6 +1,6 @@
 // The overview of a whole range: where its camera stands, and the squares of 0.8 degrees that its relief and its
 // day's picture are cut into.
-import { cellId, cellIndex, cellSW, type Frame } from './frame.ts';
+import { cellId, cellIndex, cellSW, type Frame, rectBetween } from './frame.ts';
 import type { GeoBox, WorldRect } from './rectangles.ts';
 import { type RangeView, REGIONS, type RegionId } from './regions.ts';
 import { OV_SHOW_D } from './view-ramps.ts';
@@ -41,14 +41,7 @@ export function framedOverviewPose(id: RegionId, aspect: number): RangeView {
   return { ...pose, dist: Math.min(maxOpeningDist, Math.max(OV_SHOW_D + 10_000, wanted)) };
 }
 
-/** Metres of snow that a red byte of the day's picture stands for. */
-export const decodeDepth = (r: number, dmax = 8): number => dmax * (r / 255) ** 2;
-
-export function worldRect(frame: Frame, [w, s, e, n]: GeoBox): WorldRect {
-  const [x0, z0] = frame.toWorld(w, n);
-  const [x1, z1] = frame.toWorld(e, s);
-  return [x0, z0, x1 - x0, z1 - z0];
-}
+export const worldRect = (frame: Frame, box: GeoBox): WorldRect => rectBetween(frame, ...box);
 
 const NODE_TENTHS = 8;
 const HALF_SECOND_DEG = 0.5 / 3600;
@@ -66,11 +59,12 @@ export function nodeKeyOf(frame: Frame, x: number, z: number): string {
   return cellId(corner(lon), corner(lat));
 }
 
-/** `deg` is the side. Like the cells, nodes lie half an arc-second west and south of whole tenths. */
-export function nodeBounds(key: string, deg = 0.8): GeoBox | undefined {
+/** Like the cells, nodes lie half an arc-second west and south of whole tenths. */
+export function nodeBounds(key: string): GeoBox | undefined {
   const at = parseNodeKey(key);
   if (!at) return undefined;
+  const deg = NODE_TENTHS / 10;
   const w = at[0] / 10 - HALF_SECOND_DEG;
-  const n = (at[1] + 10 * deg) / 10 - HALF_SECOND_DEG;
+  const n = (at[1] + NODE_TENTHS) / 10 - HALF_SECOND_DEG;
   return [w, n - deg, w + deg, n];
 }

@@ -13,8 +13,6 @@ export const CAM_FAR_D0 = 240_000;
 const CAM_FAR_D1 = OV_SHOW_D;
 /** The overview's tilt in radians from straight down. */
 export const OV_TILT = (14 * Math.PI) / 180;
-/** Nobody zooms out further while there is an overview and no globe. */
-export const MAX_DIST_OV = 1_300_000;
 /** By this distance the near plane has grown to its full share, and the overview may lie under the map. */
 export const PLANES_D1 = 60_000;
 
