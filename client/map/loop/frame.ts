@@ -37,7 +37,7 @@ export function createFrame(ctx: MapContext): Frames {
   let isRunning = false;
 
   /** Readies the scene for a view from `d` metres. */
-  function prepare(d: number, now: number): void {
+  function prepare(d: number): void {
     const { env, camera } = ctx;
     ctx.ovFrame(d);
     ctx.reliefFade(d);
@@ -53,7 +53,7 @@ export function createFrame(ctx: MapContext): Frames {
       const fogFarM = S.ts.shared.fogFar.value;
       // Nor does ground that nobody sees keep the first picture waiting.
       if (merc.group.visible || !S.firstPass) {
-        merc.update(camera, innerHeight, S.exag, fogFarM, withPictures, now);
+        merc.update(camera, innerHeight, S.exag, fogFarM, withPictures);
       }
       if (avyFarFrame(S.ts.shared, merc, camera.position, env.runtime.ticksMs())) ctx.poke();
     }
@@ -104,7 +104,7 @@ export function createFrame(ctx: MapContext): Frames {
 
     ready(now) {
       lastMs = now;
-      prepare(ctx.viewDistance(), now);
+      prepare(ctx.viewDistance());
     },
 
     draw(now, { sceneDirty, withLabels, isMoving, hasUploaded }) {
@@ -116,7 +116,7 @@ export function createFrame(ctx: MapContext): Frames {
       const { memory } = renderer.info;
       const held = memory.textures + memory.geometries;
       ctx.fpsMeter?.begin();
-      if (sceneDirty) prepare(ctx.viewDistance(), now);
+      if (sceneDirty) prepare(ctx.viewDistance());
       render(now, sceneDirty);
       env.labels.moving = isMoving;
       // The first picture does not wait for names.

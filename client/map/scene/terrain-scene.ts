@@ -59,7 +59,6 @@ export interface MapTerrainScene extends DrawnGround {
     exag: number,
     fogFarM: number,
     pictures: boolean,
-    now: number,
   ): void;
   /** Reads for where the camera is going to be; answers how much was asked for. */
   preload(
