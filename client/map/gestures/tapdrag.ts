@@ -2,7 +2,8 @@
 
 /** A press that moves farther is a drag. */
 export const DRAG_START_PX = 8;
-const HOLD_MS = 450;
+/** A press that lasts longer is no tap. */
+export const HOLD_MS = 450;
 
 export interface Press {
   readonly pointerId: number;

@@ -1,14 +1,12 @@
 // Two quick touches. The first is held back until it is certain that no second one follows: then it acts,
 // else it never does. The second zooms in, or turns or zooms the view when it drags.
 import type { Clock } from '../../core/runtime.ts';
-import { DRAG_START_PX, dragAxis } from '../../map/gestures/tapdrag.ts';
+import { DRAG_START_PX, dragAxis, HOLD_MS } from '../../map/gestures/tapdrag.ts';
+import { ZOOM } from '../../map/gestures/zoom-table.ts';
 import type { CameraGestures } from '../../map/map-handle.ts';
 
 /** Milliseconds and CSS pixels between the two. */
 const DTAP = { wait: 250, slop: 40 };
-const HOLD_MS = 450;
-/** Of the log of the distance over the window's height, and half a turn over its width. */
-const ZOOM_PER_HEIGHT = 4;
 
 export interface PagePoint {
   readonly clientX: number;
@@ -107,8 +105,8 @@ export function createDoubleTap({ clock, gestures, ...parts }: DoubleTapParts) {
         if (second.axis === 'yaw') gestures.dragYawStart();
         else gestures.dragZoomStart(second.x0, second.y0);
       } else {
-        if (second.axis === 'yaw') gestures.dragYaw((-dx * Math.PI) / (w || 400));
-        else gestures.dragZoom((dy * ZOOM_PER_HEIGHT) / (h || 800));
+        if (second.axis === 'yaw') gestures.dragYaw((-dx * ZOOM.dragYawPerWidth) / (w || 400));
+        else gestures.dragZoom((dy * ZOOM.dragPerHeight) / (h || 800));
         parts.poke();
       }
       second.lx = clientX;
