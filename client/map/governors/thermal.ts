@@ -3,14 +3,7 @@
 import type { Clock } from '../../core/runtime.ts';
 import type { ThermalLevel, ThermalTier } from '../ports/phone.ts';
 
-const LEVELS: Readonly<Record<ThermalLevel, number>> = {
-  nominal: 0,
-  light: 1,
-  moderate: 2,
-  severe: 3,
-  critical: 4,
-};
-const LEVELS_ORDERED = ['nominal', 'light', 'moderate', 'severe', 'critical'] as const;
+const LEVELS = ['nominal', 'light', 'moderate', 'severe', 'critical'] as const;
 
 const COOL_MS = 15_000;
 
@@ -29,7 +22,7 @@ const NAMED = new Map<string, ThermalLevel>([
   ['shutdown', 'critical'],
 ]);
 /** The other maker counts from 0 to 6. */
-const NUMBERED: readonly ThermalLevel[] = [...LEVELS_ORDERED, 'critical', 'critical'];
+const NUMBERED: readonly ThermalLevel[] = [...LEVELS, 'critical', 'critical'];
 
 /** Null for a state that nobody knows. */
 export function normalizeLevel(raw: unknown): ThermalLevel | null {
@@ -91,7 +84,7 @@ export class ThermalGovernor {
     this.#level = level;
     const target = targetTierFor(level);
     const from = this.#tier;
-    this.#step(target, LEVELS[level] <= LEVELS[this.#restoreAt], t);
+    this.#step(target, LEVELS.indexOf(level) <= LEVELS.indexOf(this.#restoreAt), t);
     const tier = this.#tier;
     const changed = tier !== from;
     const reason = changed
