@@ -19,6 +19,7 @@ const OPENING_BYTES = 20 * MB;
 
 const REUSE_BONUS_MS = 14 * 86_400_000;
 const MAX_REUSE_BONUS_STEPS = 4;
+const MAX_DAYS = 5;
 
 /** What automatic copies may take also where the phone has little room. One that is full gets all of it back. */
 export const openingBytes = (freeBytes: number): number =>
@@ -74,3 +75,14 @@ export function effectiveTimestamp(lastUseMs: number, distinctDays = 1): number 
 
 /** The UTC day, YYYY-MM-DD. */
 export const dayKey = (ms = Date.now()): string => new Date(ms).toISOString().slice(0, 10);
+
+/** Of a save or a copy that is used now: the day, and on how many days it was used. */
+export function countDay(
+  earlier: { readonly d: string; readonly n: number } | undefined,
+  now: number,
+): { d: string; n: number } {
+  const d = dayKey(now);
+  const before = earlier?.n || 1;
+  const n = !earlier ? 1 : earlier.d === d ? before : Math.min(MAX_DAYS, before + 1);
+  return { d, n };
+}

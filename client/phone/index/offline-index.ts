@@ -10,12 +10,11 @@ import type {
   OfflineManifest,
   SavedEntry,
 } from '../records.ts';
-import { dayKey } from './budget.ts';
+import { countDay, dayKey } from './budget.ts';
 import { type EvictionOptions, type EvictionPlan, planEviction } from './eviction-plan.ts';
 import { FileUse, type FileUsers } from './file-use.ts';
 import { lookupKeys } from './keys.ts';
 
-const MAX_DAYS = 5;
 /** A copy that is read all the time is noted once a minute. */
 const TOUCH_MS = 60_000;
 
@@ -26,14 +25,6 @@ export interface FreshBytes {
   readonly ct?: string | null;
   readonly t?: number;
   readonly hdr?: HeaderTexts | null;
-}
-
-export interface LooseTouch {
-  readonly kind: 'loose';
-  readonly key: string;
-  readonly t: number;
-  readonly n: number;
-  readonly d: string;
 }
 
 export type NewLooseEntry = Pick<LooseEntry, 'key' | 'blob'> & Partial<LooseEntry>;
@@ -153,22 +144,10 @@ export class OfflineIndex {
   }
 
   /** Null when the use needs no note. */
-  touch(key: string, now = Date.now()): LooseTouch | null {
+  touch(key: string, now = Date.now()): LooseEntry | null {
     const entry = this.loose.get(key);
     if (!entry || (entry.d === dayKey(now) && now - entry.t < TOUCH_MS)) return null;
-    countDay(entry, now);
-    entry.t = now;
-    const { t, n, d } = entry;
-    return { kind: 'loose', key, t, n, d };
-  }
-
-  /** The caller writes the changed save. */
-  touchManifest(id: string, now = Date.now()): OfflineManifest | null {
-    const manifest = this.tours.get(id);
-    if (!manifest) return null;
-    countDay(manifest, now);
-    manifest.usedAt = now;
-    return manifest;
+    return Object.assign(entry, countDay(entry, now), { t: now });
   }
 
   /** Tells the saves that changed with the file. */
@@ -340,13 +319,6 @@ const entryOf = ([, blob, bytes, ct, mut, hdr]: ManifestRow): SavedEntry => ({
   mut: mut === 1,
   hdr,
 });
-
-function countDay(used: { n: number; d: string }, now: number): void {
-  const day = dayKey(now);
-  if (used.d === day) return;
-  used.d = day;
-  used.n = Math.min(MAX_DAYS, (used.n || 0) + 1);
-}
 
 export const looseRow = ({ key, blob, bytes, ct, mut, t, n, d, hdr }: LooseEntry): LooseRow => [
   key,

@@ -1,9 +1,7 @@
 // The record of a save, from its first wish to its last file.
-import { dayKey } from '../index/budget.ts';
+import { countDay, dayKey } from '../index/budget.ts';
 import type { DownloadJob, OfflineManifest } from '../records.ts';
 import type { SavesEnv, SavesStore } from './saves-env.ts';
-
-const MAX_DAYS = 5;
 
 const REFRESH_MS = 3 * 3_600_000;
 
@@ -65,16 +63,10 @@ export function retold(
   };
 }
 
-/** `n` counts the days on which a save was used. */
-export function usedAt(
-  earlier: OfflineManifest | undefined,
-  now: number,
-): Pick<OfflineManifest, 'usedAt' | 'd' | 'n'> {
-  const d = dayKey(now);
-  const before = earlier?.n || 1;
-  const n = !earlier ? 1 : earlier.d === d ? before : Math.min(MAX_DAYS, before + 1);
-  return { usedAt: now, d, n };
-}
+export const usedAt = (earlier: OfflineManifest | undefined, now: number) => ({
+  usedAt: now,
+  ...countDay(earlier, now),
+});
 
 export function writeManifest(
   { store }: Pick<SavesEnv, 'store'>,
