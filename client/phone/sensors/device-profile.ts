@@ -1,5 +1,5 @@
 // What the phone is made of. The next start reads it before it decides how much to draw.
-import { isRecord } from '../../core/foreign-json.ts';
+import { isRecord, parsed } from '../../core/foreign-json.ts';
 import type { TextStore } from '../../core/runtime.ts';
 import type { ThermalLevel } from '../../map/ports/phone.ts';
 import { type Platform, platform } from '../bridge/phone-shell.ts';
@@ -85,12 +85,8 @@ export async function readDeviceProfile(
 }
 
 export function cachedDeviceProfile(local: TextStore): PhoneProfile | null {
-  try {
-    const profile: unknown = JSON.parse(local.read(PROFILE_KEY) ?? 'null');
-    return isRecord(profile) && isRecord(profile.memory)
-      ? (profile as unknown as PhoneProfile)
-      : null;
-  } catch {
-    return null;
-  }
+  const profile = parsed(local.read(PROFILE_KEY) ?? '');
+  return isRecord(profile) && isRecord(profile.memory)
+    ? (profile as unknown as PhoneProfile)
+    : null;
 }

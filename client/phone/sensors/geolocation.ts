@@ -1,5 +1,5 @@
 // Answers the page's questions for the position from the phone app, which has the person's leave already.
-import { isRecord } from '../../core/foreign-json.ts';
+import { isRecord, parsed } from '../../core/foreign-json.ts';
 import type { TextStore } from '../../core/runtime.ts';
 import type { SavedFix } from '../../map/ports/phone.ts';
 import type { Note } from '../bridge/log.ts';
@@ -165,10 +165,6 @@ export function createPhonePosition(
 }
 
 function readFix(local: TextStore): SavedFix | null {
-  try {
-    const fix = JSON.parse(local.read(FIX_KEY) ?? 'null') as SavedFix | null;
-    return Number.isFinite(fix?.lat) && Number.isFinite(fix?.lon) ? fix : null;
-  } catch {
-    return null;
-  }
+  const fix = parsed(local.read(FIX_KEY) ?? '') as SavedFix | null;
+  return Number.isFinite(fix?.lat) && Number.isFinite(fix?.lon) ? fix : null;
 }

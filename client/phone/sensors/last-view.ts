@@ -1,4 +1,5 @@
 // Where the phone app opens: at the phone, from as near as the map was left. Away from the map, it opens where that was.
+import { parsed } from '../../core/foreign-json.ts';
 import type { TextStore } from '../../core/runtime.ts';
 import { greatCircleM } from '../../geo/great-circle.ts';
 import { getFix } from '../../map/follow/position-fix.ts';
@@ -14,12 +15,8 @@ export function createLastView(
   ask = getFix,
 ): Pick<PhoneBridge, 'keepView' | 'startView'> {
   function readPose(): StartView | null {
-    try {
-      const pose = JSON.parse(local.read(POSE_KEY) ?? 'null') as StartView | null;
-      return Number.isFinite(pose?.lon) && Number.isFinite(pose?.lat) ? pose : null;
-    } catch {
-      return null;
-    }
+    const pose = parsed(local.read(POSE_KEY) ?? '') as StartView | null;
+    return Number.isFinite(pose?.lon) && Number.isFinite(pose?.lat) ? pose : null;
   }
 
   /** Only a phone that has told it before is asked: others would ask their user in turn. */
