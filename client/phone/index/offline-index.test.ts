@@ -83,7 +83,7 @@ test('the copy that was read last answers, whichever was used last', () => {
   const readAt = (ms: number): Partial<OfflineManifest> => ({
     entries: [['~/a', blobPath('~/a'), 1, null, 1, savedMark(ms)]],
   });
-  const answer = () => index.get('/a?v=1')?.hdr;
+  const answer = () => index.map.get('~/a')?.hdr;
   index.put(save('newer', {}, readAt(400)));
   index.put(save('older', {}, { ...readAt(200), refreshedAt: 900 }));
   index.putLoose({ ...loose('~/a', 1, 900, true), hdr: savedMark(300) });
@@ -101,7 +101,7 @@ test('a changed file changes for everyone who names it', () => {
   const changed = index.updateMutable('~/a', { blob: blobPath('~/a'), bytes: 30, ct: 'x', t: 9 });
   expect(changed).toEqual(['kept']);
   expect(index.tours.get('kept')).toMatchObject({ bytes: 35 });
-  expect(index.get('/a')).toMatchObject({ bytes: 30, ct: 'x', mut: true });
+  expect(index.map.get('~/a')).toMatchObject({ bytes: 30, ct: 'x', mut: true });
   expect([index.totalBytes(), index.keptBytes()]).toEqual([35, 35]);
 });
 

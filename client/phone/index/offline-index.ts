@@ -13,7 +13,6 @@ import type {
 import { countDay, dayKey } from './budget.ts';
 import { type EvictionOptions, type EvictionPlan, planEviction } from './eviction-plan.ts';
 import { FileUse, type FileUsers } from './file-use.ts';
-import { lookupKeys } from './keys.ts';
 
 /** A copy that is read all the time is noted once a minute. */
 const TOUCH_MS = 60_000;
@@ -179,14 +178,6 @@ export class OfflineIndex {
     const answering = this.map.get(key);
     if (answering) this.map.set(key, { blob, bytes, ct: ct ?? answering.ct, mut: true, hdr });
     return changed;
-  }
-
-  get(url: string, base?: string, pageOrigin?: string | null): SavedEntry | null {
-    for (const key of lookupKeys(url, base, pageOrigin)) {
-      const entry = this.map.get(key);
-      if (entry) return entry;
-    }
-    return null;
   }
 
   /**
