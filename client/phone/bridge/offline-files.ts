@@ -22,6 +22,16 @@ function placeOf(path: string): string {
   return [OFFLINE_FOLDER, ...parts.filter(Boolean)].join('/');
 }
 
+/** Nothing for a folder that isn't there. */
+export async function entriesIn(files: Pick<FileSystemPlugin, 'list'>, path: string) {
+  try {
+    return (await files.list({ path })).entries;
+  } catch (error) {
+    if (/not exist|no such/i.test((error as Error).message)) return [];
+    throw error;
+  }
+}
+
 /** `fetch` is the web view's own. */
 export function createPhoneFiles(plugin: FindPlugin, fetch: typeof globalThis.fetch): PhoneFiles {
   const files = (): FileSystemPlugin => {
@@ -72,14 +82,7 @@ export function createPhoneFiles(plugin: FindPlugin, fetch: typeof globalThis.fe
       if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
       return new Uint8Array(await answer.arrayBuffer());
     },
-    async list(folder = '') {
-      try {
-        return (await files().list({ path: placeOf(folder) })).entries;
-      } catch (error) {
-        if (/not exist|no such/i.test((error as Error).message)) return [];
-        throw error;
-      }
-    },
+    list: async (folder = '') => entriesIn(files(), placeOf(folder)),
     remove: async (path) => files().remove({ path: placeOf(path) }),
     rename: async (from, to) => files().rename({ from: placeOf(from), to: placeOf(to) }),
     async freeSpace() {

@@ -1,5 +1,6 @@
 // The builds of the page that the phone holds, a folder each. The phone app serves the page from one of them.
 import { toBase64 } from '../bridge/base64.ts';
+import { entriesIn } from '../bridge/offline-files.ts';
 import type { FileSystemPlugin } from '../bridge/plugin-types.ts';
 import { safeSnapPath } from './snapshot-plan.ts';
 
@@ -20,14 +21,7 @@ export interface SnapshotFolders {
 export function createSnapshotFolders(files: FileSystemPlugin): SnapshotFolders {
   const folderOf = (id: string) => `${SNAP_DIR}/${safeSnapPath(id)}`;
 
-  async function namesIn(path: string): Promise<string[]> {
-    try {
-      return (await files.list({ path })).entries.map(({ name }) => name);
-    } catch (error) {
-      if (/not exist|no such/i.test((error as Error).message)) return [];
-      throw error;
-    }
-  }
+  const namesIn = async (path: string) => (await entriesIn(files, path)).map(({ name }) => name);
 
   return {
     isComplete: async (id) => (await namesIn(folderOf(id))).includes(LIST),
