@@ -12,7 +12,7 @@ import type { JobTag, WorldBox } from '../../core/net/job-tag.ts';
 import type { Frame } from '../../geo/frame.ts';
 import type { WorldRect } from '../../geo/rectangles.ts';
 import type { CellTile } from '../../ground/cells/cell-tile.ts';
-import { boxOf, distanceTo, texelPx } from '../../merc/cut/screen-size.ts';
+import { boxOf, distanceTo, nodeTexelPx, texelPx } from '../../merc/cut/screen-size.ts';
 
 /** The place that the user has just asked for by name. */
 export interface FocusedPlace {
@@ -51,8 +51,6 @@ export interface MapNow {
 const NEAR_VECTORS_M = 25_000;
 const NEAR_GROUND_M = 12_000;
 const COARSE_TEXEL_M = 120;
-/** Texels of a node's picture, across. */
-const PICTURE_TEXELS = 256;
 const CELL_RE = /[EW]\d{4}_N\d{4}/;
 
 const keys = { cls: 0, inView: false, errPx: 0, dist: 0 };
@@ -112,8 +110,7 @@ function rateNode(tag: JobTag, { min, max }: WorldBox, now: MapNow): number | nu
     return rated(isPicture ? CLS.IMAGE : CLS.SNOW, false, tag.px, tag.dist);
   }
   if (isPicture && !near && !inView && now.isMoving) return null;
-  const texelM = (max[0] - min[0]) / PICTURE_TEXELS;
-  const errPx = inView ? (texelM * now.pxPerM) / Math.max(1, dist) : 0;
+  const errPx = inView ? nodeTexelPx(max[0] - min[0], dist, now.pxPerM) : 0;
   return rated(nodeClass(tag), (inView || near) && !tag.spec, errPx, dist);
 }
 

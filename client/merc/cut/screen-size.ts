@@ -56,6 +56,13 @@ export function distanceTo({ min, max }: Box3, { x, y, z }: Vector3Like): number
   return Math.sqrt(dx * dx + dy * dy + dz * dz);
 }
 
+/** Texels of a node's picture, a side. */
+const NODE_TEXELS = 256;
+
+/** Pixels that one of them takes from `distM` away. */
+export const nodeTexelPx = (widthM: number, distM: number, K: number): number =>
+  ((widthM / NODE_TEXELS) * K) / Math.max(1, distM);
+
 /** Pixels that `s` metres take at the nearest point of a box; 0 out of view. */
 export function texelPx(s: number, box: Box3, frustum: Frustum, cam: Vector3, K: number): number {
   return frustum.intersectsBox(box) ? (s * K) / Math.max(1, distanceTo(box, cam)) : 0;

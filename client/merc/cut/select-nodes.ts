@@ -14,10 +14,8 @@ import {
 import type { WorldCorners } from '../../geo/rectangles.ts';
 import type { CoverageQuestions } from '../release/coverage.ts';
 import type { CutLeaf, MercView, WantedCut } from './cut.ts';
-import { HIGHEST_M } from './screen-size.ts';
+import { HIGHEST_M, nodeTexelPx } from './screen-size.ts';
 
-/** Texels of a node's picture, a side. */
-const TEXELS = 256;
 /** Most that one split adds. */
 const SPLIT_ADDS = 3;
 
@@ -78,13 +76,12 @@ function distanceTo({ min, max }: WorldBox, point: WorldPoint): number {
 export function buildLeaf(view: MercView, z: number, x: number, y: number): CutLeaf {
   const box = nodeBox(view, z, x, y, scratch);
   const dist = distanceTo(box, view.cam);
-  const texelM = (box.max[0] - box.min[0]) / TEXELS;
   return {
     z,
     x,
     y,
     key: key(z, x, y),
-    px: (texelM * view.K) / Math.max(1, dist),
+    px: nodeTexelPx(box.max[0] - box.min[0], dist, view.K),
     dist,
     inView: dist <= view.maxDist && view.inFrustum(box),
   };

@@ -2,15 +2,13 @@
 import { Box3, type Frustum, type PerspectiveCamera } from 'three';
 import { key, parseKey } from '../../geo/mercator.ts';
 import { isWinterPictureKey } from '../../shading/map-look.ts';
-import { distanceTo } from '../cut/screen-size.ts';
+import { distanceTo, nodeTexelPx } from '../cut/screen-size.ts';
 import type { MercNode } from '../node/node.ts';
 import type { PictureRequest } from '../requests.ts';
 import { abortDroppedPictures, fetchPicture } from './picture-reads.ts';
 import { applyBestPicture, clearPicture, hasPictureFailed, pictureTail } from './pictures.ts';
 import { isTooLate } from './request-cap.ts';
 import type { SceneState } from './state.ts';
-
-const TEXELS = 256;
 
 export interface PictureView {
   readonly camera: PerspectiveCamera;
@@ -75,7 +73,7 @@ export function requestPictures(
       x,
       y,
       box: { min: box.min.toArray(), max: box.max.toArray() },
-      px: ((widthM / TEXELS) * K) / Math.max(1, dist),
+      px: nodeTexelPx(widthM, dist, K),
       dist,
       inView: true,
       firstPic,

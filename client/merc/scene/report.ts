@@ -5,14 +5,13 @@ import { FINE } from '../../forecast/records.ts';
 import { cellKey, cellOf } from '../../geo/frame.ts';
 import { key, type Tile, tileOf } from '../../geo/mercator.ts';
 import type { GroundHit, GroundRay } from '../../ground/ground-questions.ts';
-import { frustumOf, pxPerM, SSE_PX } from '../cut/screen-size.ts';
+import { frustumOf, nodeTexelPx, pxPerM, SSE_PX } from '../cut/screen-size.ts';
 import { stats } from './census.ts';
 import { isMissingDevTile } from './heights.ts';
 import { intersect, nodeAt } from './queries.ts';
 import type { SceneState } from './state.ts';
 
 const COARSE_TEXEL_M = 120;
-const TEXELS = 256;
 
 /** What the report looks at besides the scene; the application's state has it. */
 export interface ReportState {
@@ -136,7 +135,7 @@ function wantedZoomAt(s: SceneState, lon: number, lat: number, from: Viewpoint):
     const box = s.boxFor(...tile, from.exag, scratch);
     const dist = box.distanceToPoint(from.cam);
     if (dist > from.maxDist || !frustum.intersectsBox(box)) break;
-    const px = (((box.max.x - box.min.x) / TEXELS) * from.K) / Math.max(1, dist);
+    const px = nodeTexelPx(box.max.x - box.min.x, dist, from.K);
     const wasSplit = s.wanted?.split.has(key(...tile));
     if (px <= (wasSplit ? s.mergeFrac * s.splitPx : s.splitPx)) break;
     if (!s.cov.exists(z + 1, ...tileOf(lon, lat, z + 1))) break;

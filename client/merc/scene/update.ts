@@ -3,7 +3,7 @@ import { Box3, Frustum, type PerspectiveCamera, type Vector3 } from 'three';
 import { ancestorAt, key, parentOf, parseKey, SEG, type Tile } from '../../geo/mercator.ts';
 import type { MercView, WantedCut } from '../cut/cut.ts';
 import { type DrawnNode, drawnSet } from '../cut/drawn-set.ts';
-import { distanceTo, frustumOf, pxPerM } from '../cut/screen-size.ts';
+import { distanceTo, frustumOf, nodeTexelPx, pxPerM } from '../cut/screen-size.ts';
 import { selectNodes } from '../cut/select-nodes.ts';
 import type { MercNode } from '../node/node.ts';
 import { SKIRT_STEPS } from '../node/node-shader.ts';
@@ -53,7 +53,6 @@ const JUMP_TURN = 0.998;
 const SPEED_MS = 250;
 /** After such a pause a movement is a new one. */
 const LONGEST_FRAME_MS = 1000;
-const TEXELS = 256;
 /** CSS pixels that triangles may lie off the ground that they show. A shot has up to four pixels for each. */
 const MAY_BE_OFF_PX = { page: 0.6, shot: 0.15 } as const;
 /** The flat map's ground has no heights, but rows that bend. */
@@ -396,7 +395,7 @@ function requestHeights(
       x,
       y,
       box: { min: box.min.toArray(), max: box.max.toArray() },
-      px: inView ? ((widthM / TEXELS) * K) / Math.max(1, dist) : 0,
+      px: inView ? nodeTexelPx(widthM, dist, K) : 0,
       dist,
       inView,
       hole,
