@@ -33,8 +33,8 @@ export interface SpotWeather {
   clearWeather(): void;
   /** The spot's chart reads its depths anew: the same forecast has other snow, as once stations have corrected it. */
   forgetDepths(): void;
-  /** Fills a card's box; `relayout` is told that the card may have another height. */
-  placeWeather(box: HTMLElement | null, place: WeatherPlace, relayout?: () => void): void;
+  /** Fills a card's box. */
+  placeWeather(box: HTMLElement | null, place: WeatherPlace): void;
   /** The map has other snow than before, or another day's. */
   refreshPlaceSnow(): void;
   /** That card has closed. */
@@ -55,8 +55,6 @@ const RINGS = [
   [800, 12],
 ] as const;
 const LEAST_DEPTHS = 6;
-/** By then the charts have their height. */
-const SETTLED_MS = 1500;
 /** Sides of the squares within which a moved spot keeps its own depth series, in metres. */
 const SQUARE_M = 30;
 
@@ -173,11 +171,7 @@ export function createSpotWeather(host: SpotHost): SpotWeather {
     return isOnItsWay(host, { x, z });
   }
 
-  async function fillPlace(
-    box: HTMLElement,
-    place: WeatherPlace,
-    relayout: () => void,
-  ): Promise<void> {
+  async function fillPlace(box: HTMLElement, place: WeatherPlace): Promise<void> {
     const weather = h('div');
     let snow = snowBlock(place);
     box.replaceChildren(...(snow ? [snow] : []), weather);
@@ -190,7 +184,6 @@ export function createSpotWeather(host: SpotHost): SpotWeather {
       snow?.remove();
       if (next) weather.before(next);
       snow = next;
-      relayout();
     };
     const panel = await createPanel(weather, { title: t('Weather here') });
     if (!panel) return;
@@ -202,8 +195,6 @@ export function createSpotWeather(host: SpotHost): SpotWeather {
     placeWx = panel;
     const { lat, lon, ele = 0 } = place;
     panel.show({ lat, lon, ele: ele > 0 ? ele : Number.NaN });
-    relayout();
-    runtime.after(SETTLED_MS, relayout);
   }
 
   return {
@@ -227,8 +218,8 @@ export function createSpotWeather(host: SpotHost): SpotWeather {
 
     forgetDepths: () => void snowChanges++,
 
-    placeWeather(box, place, relayout = () => {}) {
-      if (box && Number.isFinite(place.lat)) void fillPlace(box, place, relayout);
+    placeWeather(box, place) {
+      if (box && Number.isFinite(place.lat)) void fillPlace(box, place);
     },
 
     refreshPlaceSnow: () => refreshPlaceSnow(),
