@@ -10,8 +10,6 @@ export interface OverviewRegion {
   readonly pose: RangeView;
   /** Metres; a narrow window moves the camera no further back. */
   readonly maxOpeningDist: number;
-  /** Greatest exaggeration, far out. */
-  readonly exag: number;
   has(lon: number): boolean;
   /** Extent of the relief, until its own index is there. */
   readonly area: GeoBox;
@@ -21,14 +19,12 @@ export const OV_REGIONS: Readonly<Record<RegionId, OverviewRegion>> = {
   alps: {
     pose: { lon: 10, lat: 45.8, h: 800, dist: 490_000, az: 0, tilt: 14 },
     maxOpeningDist: 880_000,
-    exag: 3,
     has: REGIONS.alps.has,
     area: [2.4, 41.6, 18.4, 51.2],
   },
   pyrenees: {
     pose: { lon: 0.3, lat: 42.7, h: 600, dist: 410_000, az: 0, tilt: 14 },
     maxOpeningDist: 680_000,
-    exag: 3,
     has: REGIONS.pyrenees.has,
     area: [-6.4, 40, 7.2, 46.4],
   },
