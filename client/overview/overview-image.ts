@@ -110,10 +110,6 @@ export class RangeImage implements OverviewImage {
     });
   }
 
-  get ready(): boolean {
-    return this.#picture !== null;
-  }
-
   get hasDay(): boolean {
     return this.#dayRequest !== null && !this.U.ovNone.value;
   }

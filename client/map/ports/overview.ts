@@ -67,7 +67,6 @@ export type ImageUniforms = Pick<
 /** A day's snow over a range. Paths are those of the day's row; null draws nothing. */
 export interface OverviewImage {
   readonly region: RegionId;
-  readonly ready: boolean;
   /**
    * The day's picture, and that of the day that a change is counted from: drawn, or on its way. One that failed counts
    * again once it is drawn.
