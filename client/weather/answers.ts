@@ -1,5 +1,6 @@
 // The service's answers as series on one axis. Outside data: every entry is checked here, and what is
 // missing is NaN from then on.
+import { advanceDay } from '../core/days/vienna-clock.ts';
 import { median } from '../core/quantile.ts';
 import {
   ENS_VARS,
@@ -11,7 +12,7 @@ import {
   OPTIONAL,
 } from './models.ts';
 import { rainOf, snowOf } from './snow-or-rain.ts';
-import { addDays, timeX } from './time-axis.ts';
+import { timeX } from './time-axis.ts';
 
 export type Series = readonly number[];
 
@@ -139,7 +140,7 @@ export function parseForecast(answer: unknown): ParsedForecast {
     start,
     times,
     x,
-    days: Array.from({ length: count }, (_, day) => addDays(start, day)),
+    days: Array.from({ length: count }, (_, day) => advanceDay(start, day)),
     offset: finite(utc_offset_seconds) || 0,
     elevation: heightM,
     lat: finite(latitude),

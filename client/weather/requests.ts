@@ -1,6 +1,7 @@
 // Which point is asked for, and how.
+import { advanceDay } from '../core/days/vienna-clock.ts';
 import { ENS_VARS, FC_VARS, MODELS } from './models.ts';
-import { addDays, FORECAST_DAYS, PAST_DAYS, roundUp, viennaToday } from './time-axis.ts';
+import { FORECAST_DAYS, PAST_DAYS, roundUp } from './time-axis.ts';
 
 export interface RoundedPoint {
   readonly lat: number;
@@ -30,7 +31,7 @@ export interface WeatherUrls {
 export interface UrlOptions {
   readonly pastDays?: number;
   readonly forecastDays?: number;
-  readonly today?: string;
+  readonly today: string;
 }
 
 /** Addresses below the origins of the two services. */
@@ -38,12 +39,12 @@ export function buildUrls(
   lat: number,
   lon: number,
   ele: number,
-  { pastDays = PAST_DAYS, forecastDays = FORECAST_DAYS, today = viennaToday() }: UrlOptions = {},
+  { pastDays = PAST_DAYS, forecastDays = FORECAST_DAYS, today }: UrlOptions,
 ): WeatherUrls {
   const point = roundPoint(lat, lon, ele);
-  const first = addDays(today, -pastDays);
+  const first = advanceDay(today, -pastDays);
   // The stamp at the last midnight carries the last day's final hour.
-  const close = addDays(today, forecastDays);
+  const close = advanceDay(today, forecastDays);
   const common = [
     `latitude=${point.lat}`,
     `longitude=${point.lon}`,

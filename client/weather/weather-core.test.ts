@@ -47,7 +47,9 @@ test('a point is asked for to a kilometre and ten metres, and kept by fifty', ()
     'end_hour=2027-01-25T00:00&timezone=Europe%2FVienna&models=ecmwf_ifs025,',
   );
   expect(ensemble).toMatch(/models=ecmwf_ifs025,icon_seamless,gfs025&hourly=temperature_2m,/);
-  expect(buildUrls(47, 11, Number.NaN).forecast).not.toContain('elevation');
+  expect(buildUrls(47, 11, Number.NaN, { today: '2027-01-20' }).forecast).not.toContain(
+    'elevation',
+  );
 });
 
 test('a day of 23 or 25 hours moves no other day', () => {

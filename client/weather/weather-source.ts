@@ -1,4 +1,5 @@
 // Asks for the weather of a point, about once in half an hour however many panels show it.
+import { innsbruckToday } from '../core/days/dates.ts';
 import { readText } from '../core/net/netcache.ts';
 import type { Clock } from '../core/runtime.ts';
 import {
@@ -8,7 +9,6 @@ import {
   parseForecast,
 } from './answers.ts';
 import { buildUrls, cacheKey } from './requests.ts';
-import { viennaToday } from './time-axis.ts';
 
 /** Panels ask every two minutes, so that nothing on them is older than half an hour. */
 const TTL_MS = 28 * 60_000;
@@ -77,7 +77,7 @@ export function createWeatherSource({
   return {
     async weatherFor(lat, lon, ele) {
       const key = cacheKey(lat, lon, ele);
-      const urls = buildUrls(lat, lon, ele, { today: viennaToday(clock.nowMs()) });
+      const urls = buildUrls(lat, lon, ele, { today: innsbruckToday(clock.nowMs()) });
       const held = cache.get(key);
       const kept =
         held && Math.abs(clock.nowMs() - held.askedMs) < TTL_MS

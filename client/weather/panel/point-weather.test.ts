@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { addDays, innsbruckToday } from '../../core/days/dates.ts';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
-import { addDays, viennaToday } from '../time-axis.ts';
 import { createWeatherSource } from '../weather-source.ts';
 import { createPointWeather, type OwnDepth } from './point-weather.ts';
 
@@ -20,7 +20,7 @@ function evening() {
     asked++;
     if (view.isHanging) return new Promise(() => {});
     if (view.failing.includes(url[0]!)) throw new TypeError('Failed to fetch');
-    const today = viennaToday(clock.nowMs());
+    const today = innsbruckToday(clock.nowMs());
     const time = [-2, -1, 0, 1, 2].map((day) => `${addDays(today, day)}T00:00`);
     const value = time.map(() => Number(today.slice(-2)));
     const ending = url.startsWith('e:') ? 'icon_seamless_eps' : 'icon_seamless';
