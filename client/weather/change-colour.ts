@@ -1,5 +1,4 @@
 // The colour of a change of depth.
-import { roundUp } from './time-axis.ts';
 
 type Rgb = readonly [red: number, green: number, blue: number];
 type Stops = readonly (readonly [metres: number, colour: Rgb])[];
@@ -30,5 +29,5 @@ function along(stops: Stops, metres: number): Rgb {
 export function changeColor(metres: number): string {
   const size = Math.abs(metres);
   const colour = size >= STEADY_M ? along(metres > 0 ? GAIN : LOSS, size) : STEADY;
-  return `rgb(${colour.map(roundUp).join()})`;
+  return `rgb(${colour.map(Math.round).join()})`;
 }

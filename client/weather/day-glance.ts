@@ -3,7 +3,6 @@ import { median, quantile, sortedFinite } from '../core/quantile.ts';
 import type { ParsedEnsemble, ParsedForecast, Series } from './answers.ts';
 import { MODELS, type ModelId } from './models.ts';
 import { dailySums, meanDirection, totalBetween } from './series.ts';
-import { roundUp } from './time-axis.ts';
 
 const WET_MM = 1.5;
 const RAIN_MM = 0.5;
@@ -122,7 +121,7 @@ export function dayGlance(
       return { wind, gust: Number.isNaN(wind) ? gust : Math.max(gust, wind) };
     });
     const skiing = x.flatMap((at, hour) => {
-      const h = roundUp(24 * (at - d));
+      const h = Math.round(24 * (at - d));
       return h >= FROM_H && h <= TO_H ? [hour] : [];
     });
     const cloud = median(
@@ -161,7 +160,7 @@ export function dayGlance(
 
 /** Whole numbers that are never below 0: "8–12", or "9" when both ends are. */
 export function rangeTxt(a: number, b: number): string {
-  const [x, y] = [a, b].map((value) => Math.max(0, roundUp(value)));
+  const [x, y] = [a, b].map((value) => Math.max(0, Math.round(value)));
   return x === y ? String(x) : `${x}–${y}`;
 }
 

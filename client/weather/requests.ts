@@ -1,7 +1,7 @@
 // Which point is asked for, and how.
 import { advanceDay } from '../core/days/vienna-clock.ts';
 import { ENS_VARS, FC_VARS, MODELS } from './models.ts';
-import { FORECAST_DAYS, PAST_DAYS, roundUp } from './time-axis.ts';
+import { FORECAST_DAYS, PAST_DAYS } from './time-axis.ts';
 
 export interface RoundedPoint {
   readonly lat: number;
@@ -12,14 +12,14 @@ export interface RoundedPoint {
 
 /** To a kilometre and ten metres: nobody sees finer weather, and neighbours share an answer. */
 export const roundPoint = (lat: number, lon: number, ele: number): RoundedPoint => ({
-  lat: roundUp(100 * lat) / 100,
-  lon: roundUp(100 * lon) / 100,
-  ele: Number.isFinite(ele) ? 10 * roundUp(ele / 10) : null,
+  lat: Math.round(100 * lat) / 100,
+  lon: Math.round(100 * lon) / 100,
+  ele: Number.isFinite(ele) ? 10 * Math.round(ele / 10) : null,
 });
 
 export function cacheKey(lat: number, lon: number, ele: number): string {
   const point = roundPoint(lat, lon, ele);
-  const height = point.ele === null ? 'dem' : 50 * roundUp(point.ele / 50);
+  const height = point.ele === null ? 'dem' : 50 * Math.round(point.ele / 50);
   return `${point.lat.toFixed(2)},${point.lon.toFixed(2)},${height}`;
 }
 

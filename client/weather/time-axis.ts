@@ -8,9 +8,6 @@ export const PAST_DAYS = 2;
 export const FORECAST_DAYS = 5;
 export const DAYS = PAST_DAYS + FORECAST_DAYS;
 
-/** Halves go up, also below zero, and there is no "-0". */
-export const roundUp = (value: number) => Math.floor(value + 0.5) + 0;
-
 /** `time` is "YYYY-MM-DDTHH:MM" by the clock on the wall. */
 export function timeX(time: string, start: string): number {
   const [, hour = '0', minute = '0'] = /T(\d+):?(\d+)?/.exec(time) ?? [];

@@ -5,7 +5,6 @@ import { compass8 } from '../../geo/compass.ts';
 import { type DayGlance, rangeTxt, sunSpread, type WindWord } from '../day-glance.ts';
 import { MODEL_BY_ID } from '../models.ts';
 import { totalBetween } from '../series.ts';
-import { roundUp } from '../time-axis.ts';
 import type { Layout } from './layout.ts';
 import { SKY_WORD, skyIcon } from './sky-icons.ts';
 import {
@@ -52,11 +51,11 @@ function allFit(texts: readonly string[], dw: number): boolean {
 }
 
 const snowText = ({ snow, complete }: DayGlance): string =>
-  Number.isNaN(snow) ? '' : atLeast(snow, complete) + roundUp(snow);
+  Number.isNaN(snow) ? '' : atLeast(snow, complete) + Math.round(snow);
 
 function windText({ wind, dir }: DayGlance): string {
   if (Number.isNaN(wind)) return '';
-  return Number.isNaN(dir) ? String(roundUp(wind)) : `${t(compass8(dir))} ${roundUp(wind)}`;
+  return Number.isNaN(dir) ? String(Math.round(wind)) : `${t(compass8(dir))} ${Math.round(wind)}`;
 }
 
 function titled(element: HTMLElement, title: string): HTMLElement {
@@ -86,7 +85,11 @@ function skyCell({ kind, cloud, iso }: DayGlance): Cell {
   const sky = t(SKY_WORD[kind]);
   const title = Number.isNaN(cloud)
     ? `${day}: ${sky}`
-    : t('{day}: {sky}, {n} % cloud in the skiing hours', { day, sky, n: number(roundUp(cloud)) });
+    : t('{day}: {sky}, {n} % cloud in the skiing hours', {
+        day,
+        sky,
+        n: number(Math.round(cloud)),
+      });
   return titled(h('span', 'wx-sky', skyIcon(kind)), title);
 }
 
@@ -124,10 +127,10 @@ function windCell(day: DayGlance, hasDirection: boolean): Cell {
   const { wind, gust, word, dir } = day;
   if (Number.isNaN(wind)) return null;
   const from = Number.isNaN(dir) ? '' : t(compass8(dir));
-  const chip = h('span', 'wx-wind', hasDirection ? windText(day) : String(roundUp(wind)));
+  const chip = h('span', 'wx-wind', hasDirection ? windText(day) : String(Math.round(wind)));
   chip.style.background = WIND_COLOURS[word];
-  const gusts = Number.isNaN(gust) ? '' : `, ${t('gusts {n}', { n: roundUp(gust) })}`;
-  const speed = t('wind up to {n} km/h', { n: roundUp(wind) }) + gusts;
+  const gusts = Number.isNaN(gust) ? '' : `, ${t('gusts {n}', { n: Math.round(gust) })}`;
+  const speed = t('wind up to {n} km/h', { n: Math.round(wind) }) + gusts;
   const origin = from && ` ${t('from {direction}', { direction: from })}`;
   const title = `${t(word)}: ${speed}${origin} (07-17 h)`;
   return titled(chip, title);
@@ -174,7 +177,7 @@ export function dayStrip(layout: StripLayout, canPick: CanPick): HTMLElement {
 }
 
 const sunRange = (p10: number, p90: number) => {
-  const [a, b] = [p10, p90].map((hours) => roundUp(Math.max(0, hours)));
+  const [a, b] = [p10, p90].map((hours) => Math.round(Math.max(0, hours)));
   return a === b ? `${b} h` : `${a}–${b} h`;
 };
 

@@ -2,7 +2,6 @@
 import { locale, number, t } from '../../core/language/i18n.ts';
 import { clockText } from '../clock/clock-text.ts';
 import { type LikelyRange, rangeTxt } from '../day-glance.ts';
-import { roundUp } from '../time-axis.ts';
 
 /** A calendar day has no time zone: it is named at its own noon. */
 export const dayName = (
@@ -28,7 +27,7 @@ export function clock(x: number): string {
   return clockText(minutes);
 }
 
-export const fmtM = (metres: number) => `${number(10 * roundUp(metres / 10))} m`;
+export const fmtM = (metres: number) => `${number(10 * Math.round(metres / 10))} m`;
 
 export function deg(celsius: number): string {
   return `${number(Math.round(celsius) || 0)}°`;
@@ -37,7 +36,7 @@ export function deg(celsius: number): string {
 /** Centimetres of new snow. */
 export function snowTxt(cm: number): string {
   if (cm < 0.5) return '0';
-  return cm < 9.5 ? short(cm) : String(roundUp(cm));
+  return cm < 9.5 ? short(cm) : String(Math.round(cm));
 }
 
 /** Of new snow; nothing where hardly a run has any. */
