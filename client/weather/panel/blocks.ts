@@ -1,11 +1,12 @@
 // What stands around the charts: their heads, the bands of the days behind them, the days' names below, and
 // the key of the models.
+import { weekday } from '../../core/days/dates.ts';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import type { ParsedEnsemble } from '../answers.ts';
 import { MODELS, type ModelId } from '../models.ts';
 import { type ChartId, type Layout, PAD_L } from './layout.ts';
-import { columnName, dayName, fmtM } from './words.ts';
+import { columnName, fmtM } from './words.ts';
 import { aheadCap } from './words-to-read.ts';
 
 const NAMES: Record<ChartId, string> = {
@@ -76,9 +77,9 @@ export function dayAxis({ days, today, dw }: Layout): HTMLElement {
   const axis = h('div', dw < 40 ? 'wx-axis tight' : 'wx-axis');
   axis.ariaLabel = t('days');
   for (const { iso, d } of days) {
-    const weekday = `${dayName(iso).slice(0, 3)} ${Number(iso.slice(-2))}`;
+    const name = `${weekday(iso).slice(0, 3)} ${Number(iso.slice(-2))}`;
     const cls = d === today ? 'wx-today' : d < today ? 'past' : '';
-    const cell = h('span', cls, columnName(iso, d === today, weekday));
+    const cell = h('span', cls, columnName(iso, d === today, name));
     Object.assign(cell.style, { left: `${PAD_L + d * dw}px`, width: `${dw}px` });
     axis.append(cell);
   }

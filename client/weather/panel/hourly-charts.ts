@@ -1,4 +1,5 @@
 // Temperature, wind and the 0 °C line, hour by hour.
+import { weekday } from '../../core/days/dates.ts';
 import { svg } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { median } from '../../core/quantile.ts';
@@ -9,7 +10,7 @@ import type { EnsembleVar } from '../models.ts';
 import { hourlyBands, meanDirection, valueAt } from '../series.ts';
 import type { Layout } from './layout.ts';
 import { type Chart, type ChartTip, Plot } from './plot.ts';
-import { clock, dayName, deg, fmtM } from './words.ts';
+import { clock, deg, fmtM } from './words.ts';
 
 const FREEZING = '#7dd3fc';
 const DOTS = '1.5 2.5';
@@ -17,7 +18,7 @@ const DOTS = '1.5 2.5';
 const WIDE_DAY = 64;
 
 const hourHead = ({ days }: Layout, at: number) =>
-  `${dayName(days[Math.floor(at)].iso)} ${clock(at)}`;
+  `${weekday(days[Math.floor(at)].iso)} ${clock(at)}`;
 
 const bandsOf = ({ vis, ens }: Layout, name: EnsembleVar) =>
   vis.map(({ id }) => {

@@ -1,4 +1,5 @@
 // The panel's strip of days: a column each, with sky, new snow, sun, temperatures and wind.
+import { weekday } from '../../core/days/dates.ts';
 import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { compass8 } from '../../geo/compass.ts';
@@ -10,7 +11,6 @@ import { SKY_WORD, skyIcon } from './sky-icons.ts';
 import {
   atLeast,
   columnName,
-  dayName,
   deg,
   hoursTxt,
   likelyText,
@@ -81,7 +81,7 @@ function dayCells({ iso, d }: DayGlance, today: number, canPick: CanPick): Cell[
 
 function skyCell({ kind, cloud, iso }: DayGlance): Cell {
   if (!kind) return null;
-  const day = dayName(iso, { weekday: 'long' });
+  const day = weekday(iso, true);
   const sky = t(SKY_WORD[kind]);
   const title = Number.isNaN(cloud)
     ? `${day}: ${sky}`
@@ -117,7 +117,7 @@ function sunCell({ sun, iso, d }: DayGlance): Cell {
   chip.role = 'button';
   chip.dataset.sun = String(d);
   chip.ariaLabel = t('{day}: {n} h of sun. Tap for the likely range.', {
-    day: dayName(iso, { weekday: 'long' }),
+    day: weekday(iso, true),
     n: hours,
   });
   return chip;

@@ -1,25 +1,17 @@
 // How the weather panel writes its numbers and days.
-import { locale, number, t } from '../../core/language/i18n.ts';
+import { fmtDate, weekday } from '../../core/days/dates.ts';
+import { number, t } from '../../core/language/i18n.ts';
 import { clockText } from '../clock/clock-text.ts';
 import { type LikelyRange, rangeTxt } from '../day-glance.ts';
 
-/** A calendar day has no time zone: it is named at its own noon. */
-export const dayName = (
-  iso: string,
-  options: Intl.DateTimeFormatOptions = { weekday: 'short' },
-): string =>
-  new Intl.DateTimeFormat(locale, { ...options, timeZone: 'UTC' }).format(
-    new Date(`${iso}T12:00:00Z`),
-  );
-
 /** Today stands out by itself, so its weekday will do where the word is too long for a column. */
-export function columnName(iso: string, isToday: boolean, weekday = dayName(iso)): string {
+export function columnName(iso: string, isToday: boolean, name = weekday(iso)): string {
   const today = t('Today');
-  return isToday && today.length <= 6 ? today : weekday;
+  return isToday && today.length <= 6 ? today : name;
 }
 
 export const longDay = (iso: string) =>
-  dayName(iso, { weekday: 'long', day: 'numeric', month: 'short' });
+  fmtDate(iso, { weekday: 'long', day: 'numeric', month: 'short' });
 
 /** Time of day of a place on the axis, to a quarter of an hour; a day's end is "24:00". */
 export function clock(x: number): string {
