@@ -1,12 +1,12 @@
 // The suggested tours: the day's best around the view, in a small panel that follows it.
 import '../../places/search/search.css';
 import './suggestions.css';
+import { fmtDate } from '../../core/days/dates.ts';
 import { button, h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import type { Clock } from '../../core/runtime.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { WikiInfo } from '../../places/card/wiki-text.ts';
-import { dayText } from '../../weather/clock/clock-text.ts';
 import type { DayTable } from '../core/day-records.ts';
 import { dangerText, levelText } from '../core/day-texts.ts';
 import type { SharedTour } from '../core/shared-tours.ts';
@@ -181,7 +181,7 @@ export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPa
     const groups = groupSuggestions(proposed, places);
     const isUnchecked = day !== null && !isDayPartial && !isChecked;
     const line = [
-      dayText(date),
+      fmtDate(date),
       t('within {n} km of the view', { n: RADIUS_KM }),
       ...(isDayPartial ? [t('not all conditions of this day could be read')] : []),
       ...(day || isDayPartial ? [] : [t('no tour ranking for this day')]),

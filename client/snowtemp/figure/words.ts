@@ -1,9 +1,10 @@
 // What the figure says of the line, of its weather and of itself.
 
+import { fmtDate } from '../../core/days/dates.ts';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { fmtDist } from '../../core/language/measures.ts';
-import { clockText, dayText } from '../../weather/clock/clock-text.ts';
+import { clockText } from '../../weather/clock/clock-text.ts';
 import { MODEL_BY_ID } from '../../weather/models.ts';
 import { coverageText } from '../forcing/cache.ts';
 import type { PisteGeometry, PistePlan } from '../line/plan.ts';
@@ -42,7 +43,7 @@ export function subtitle(
 ): (Node | string)[] {
   const ensemble = h('b', '', ENSEMBLE);
   ensemble.style.color = COLOUR;
-  const when = date ? `${dayText(date)} ${clockText(minutes)}` : t('No day selected');
+  const when = date ? `${fmtDate(date)} ${clockText(minutes)}` : t('No day selected');
   const parts: (Node | string)[] = [ensemble, ` ${t('(ECMWF’s ensemble)')} · ${when}`];
   if (isPast) parts.push(' ', h('b', '', t('(model-derived past hour, not a measurement)')));
   if (steepest) {

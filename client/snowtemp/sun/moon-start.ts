@@ -1,10 +1,9 @@
 // The best start by moonlight in the next night of full moon. The terrain alone decides: that night mostly lies
 // beyond the forecast.
-import { weekday } from '../../core/days/dates.ts';
+import { fmtDate, weekday } from '../../core/days/dates.ts';
 import { nextFullMoon } from '../../core/days/moon.ts';
 import { advanceDay, hhmm, viennaDay, viennaInstant } from '../../core/days/vienna-clock.ts';
 import { t } from '../../core/language/i18n.ts';
-import { dayText } from '../../weather/clock/clock-text.ts';
 import type { PisteSample } from '../line/samples.ts';
 import { bestStart, type Descent } from './best-start.ts';
 import { moonlightAt } from './moonlight.ts';
@@ -106,7 +105,7 @@ export async function moonBest(
 }
 
 export function moonChipText({ date, minutes }: MoonStart): string {
-  const day = dayText(date);
+  const day = fmtDate(date);
   if (minutes === null) return t('full moon {day}: no moonlight on route', { day });
   const morning = minutes >= DAY_MIN ? ` ${weekday(advanceDay(date, 1))}` : '';
   return t('full moon {day}: start {time}', { day, time: `${hhmm(minutes)}${morning}` });

@@ -1,8 +1,8 @@
 // The numbers of a tour on show, row by row.
+import { fmtDate } from '../../core/days/dates.ts';
 import { joined } from '../../core/joined.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { fmtDist, fmtH } from '../../core/language/measures.ts';
-import { dayText } from '../../weather/clock/clock-text.ts';
 import { row } from '../number-row.ts';
 import type { LegRow, TourSummaryRecord } from '../summary.ts';
 import { slopeRisk } from './slope-risk.ts';
@@ -39,7 +39,7 @@ export function steepShare(share: number): string {
 
 function slopeRiskRow(sum: TourSummaryRecord, view: TourViewRecord): HTMLElement {
   const { inFull, where, half } = slopeRisk(sum, view);
-  const when = [view.day && dayText(view.day), half].filter(Boolean).join(' ');
+  const when = [view.day && fmtDate(view.day), half].filter(Boolean).join(' ');
   return row(t('slope risk'), joined(where, when), inFull);
 }
 

@@ -1,8 +1,4 @@
-// The day and the hour in a few signs.
-import { fmtDate } from '../../core/days/dates.ts';
-
-/** "Thu 24 Dec", as the page's language has it. */
-export const dayText = (date: string): string => fmtDate(date);
+// A time of day in a few signs.
 
 /** Midnight at the day's end is 24:00. */
 export const clockText = (minutes: number): string =>

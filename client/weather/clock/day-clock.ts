@@ -1,9 +1,10 @@
 // Day and hour of a forecast: arrows through its days, a digital clock, and the hours as a slider. It shows the
 // page's one instant and holds none of its own.
+import { fmtDate } from '../../core/days/dates.ts';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import type { SharedInstant } from '../../neighbours/shared-instant.ts';
-import { clockText, dayText } from './clock-text.ts';
+import { clockText } from './clock-text.ts';
 import { type CoveredDay, dayBeside, dayOf, keptMinutes, within } from './covered-days.ts';
 import './day-clock.css';
 import { createStartMark } from './start-mark.ts';
@@ -142,7 +143,7 @@ export function createDayClock({ ctl, days, compact = false }: DayClockOptions):
       if (!date || !Number.isFinite(minutes)) return;
       const all = days();
       const covered = dayOf(all, date);
-      day.textContent = dayText(date);
+      day.textContent = fmtDate(date);
       clock.value = clockText(minutes);
       back.disabled = !dayBeside(all, date, -1);
       on.disabled = !dayBeside(all, date, 1);
