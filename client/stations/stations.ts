@@ -1,6 +1,5 @@
 // Snow stations: diamonds on the map, their list, the card of each, and how right the forecast was.
 
-import { locale } from '../core/language/i18n.ts';
 import { onChange as onUnits } from '../core/language/units.ts';
 import { isOpen } from '../core/panel-focus.ts';
 import type { Stations } from '../map/ports/stations.ts';
@@ -39,7 +38,6 @@ export function createStations(host: StationsHost): Stations {
     renderAccuracy: (element, file, options) =>
       renderAccuracy(element, file, {
         ...options,
-        locale,
         now: host.runtime.nowMs(),
         isCorrected: S.rows.some(({ fine }) => fine?.root),
       }),

@@ -17,8 +17,6 @@ export interface AccuracyOptions {
   /** Where a click on the chip leads. */
   readonly href?: string;
   readonly now?: Date | number;
-  /** Of the dates alone. */
-  readonly locale?: string;
   /** The page also shows depths that stations have corrected. */
   readonly isCorrected?: boolean;
 }
@@ -40,16 +38,15 @@ export function renderAccuracy(
     reason = '',
     href,
     now = Date.now(),
-    locale = 'en-GB',
     isCorrected = false,
   }: AccuracyOptions = {},
 ): void {
   installStyle(element.ownerDocument);
   element.classList.add('qdacc', variant);
   const file: Fields | null = summary ? fieldsOf(summary) : null;
-  const period = gradePeriod(fieldsOf(file?.today).date, innsbruckToday(now), locale);
+  const period = gradePeriod(fieldsOf(file?.today).date, innsbruckToday(now));
   if (variant === 'card') {
-    fill(element, ...card(file, period, locale, isCorrected, reason));
+    fill(element, ...card(file, period, isCorrected, reason));
     return;
   }
   const { parts, label } = chip(file, period, reason);

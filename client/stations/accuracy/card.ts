@@ -1,9 +1,9 @@
 // How right the forecast was, with every number beside the count that it rests on.
+import { isDay } from '../../core/days/vienna-clock.ts';
 import { h } from '../../core/dom.ts';
 import { listOf } from '../../core/foreign-json.ts';
 import { labelled, MINUS, t } from '../../core/language/i18n.ts';
 import {
-  dayOf,
   dayText,
   type Fields,
   fieldsOf,
@@ -154,7 +154,7 @@ function snowCell(today: Fields, title: string, isCorrected: boolean): HTMLEleme
     );
   if (!today.snow) {
     const line = t('not in this accuracy.json yet (graded from the next morning run on)');
-    return dayOf(today.date)
+    return isDay(today.date)
       ? h('div', 'qd-cell qd-snow', head('1'), h('div', 'qd-sub', line), note)
       : null;
   }
@@ -270,7 +270,6 @@ function expectation(expected: Fields): HTMLElement | null {
 export function card(
   file: Fields | null,
   period: GradePeriod | null,
-  locale: string,
   isCorrected: boolean,
   reason: string,
 ): readonly Node[] {
@@ -288,12 +287,12 @@ export function card(
   }
   const [today, season] = [fieldsOf(file.today), fieldsOf(file.season)];
   const bands = listOf(file.by_band).map(fieldsOf);
-  const isEarly = ['10', '11'].includes(dayOf(today.date)?.slice(5, 7) ?? '');
+  const isEarly = isDay(today.date) && ['10', '11'].includes(today.date.slice(5, 7));
   const isHoldout =
     season.expected_from_holdout === true ||
     /holdout/i.test(textOf(season.source) || textOf(season.label));
   const title = period?.title ?? t('Yesterday');
-  const date = period ? dayText(today.date, locale) : '';
+  const date = period ? dayText(today.date) : '';
   const tag = (text: string, kind = '') => h('span', `qd-tag${kind}`, text);
   const grid = h(
     'div',
@@ -308,7 +307,7 @@ export function card(
     }),
     cell({
       title: t('This season'),
-      when: t('since {date}', { date: dayText(season.from, locale) }),
+      when: t('since {date}', { date: dayText(season.from) }),
       block: season,
       count: 'n_station_days',
       noun: t('station-days'),
@@ -320,11 +319,7 @@ export function card(
     }),
     snowCell(today, title, isCorrected),
   );
-  const about = h(
-    'span',
-    'qd-asof',
-    t('as of {date}', { date: instantText(file.as_of, locale) }).trim(),
-  );
+  const about = h('span', 'qd-asof', t('as of {date}', { date: instantText(file.as_of) }).trim());
   return [
     lead(file, period, isHoldout),
     file.fixture === true && tag(t('fixture'), ' fx'),

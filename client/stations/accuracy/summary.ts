@@ -1,12 +1,12 @@
 // Reads the summary of how right the forecast was. The file comes from outside: whatever is not what it
 // should be counts as missing. Errors are centimetres, model less observation.
-import { number, t } from '../../core/language/i18n.ts';
+import { fmtDate } from '../../core/days/dates.ts';
+import { daysBetween, isDay, TZ } from '../../core/days/vienna-clock.ts';
+import { locale, number, t } from '../../core/language/i18n.ts';
 
 export type Fields = Readonly<Record<string, unknown>>;
 
 const MISSING = '–';
-const ISO_DAY = /^\d{4}-\d{2}-\d{2}$/;
-const DAY_MS = 86_400_000;
 
 export const fieldsOf = (value: unknown): Fields =>
   typeof value === 'object' && value !== null ? (value as Fields) : {};
@@ -15,9 +15,6 @@ export const numberOf = (value: unknown): number | null =>
   typeof value === 'number' && Number.isFinite(value) ? value : null;
 
 export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
-
-export const dayOf = (value: unknown): string | null =>
-  ISO_DAY.test(textOf(value)) && !Number.isNaN(Date.parse(textOf(value))) ? textOf(value) : null;
 
 export function fixed(
   value: unknown,
@@ -31,14 +28,9 @@ export function fixed(
 
 export const signed = (value: unknown): string => fixed(value, 1, 'exceptZero');
 
-export function dayText(value: unknown, locale: string): string {
-  const day = dayOf(value);
-  if (!day) return MISSING;
-  const options = { weekday: 'short', day: 'numeric', month: 'short', timeZone: 'UTC' } as const;
-  return new Date(day).toLocaleDateString(locale, options);
-}
+export const dayText = (value: unknown): string => (isDay(value) ? fmtDate(value) : MISSING);
 
-export function instantText(value: unknown, locale: string): string {
+export function instantText(value: unknown): string {
   const ms = Date.parse(textOf(value));
   if (Number.isNaN(ms)) return '';
   return new Date(ms).toLocaleString(locale, {
@@ -46,7 +38,7 @@ export function instantText(value: unknown, locale: string): string {
     month: 'short',
     hour: '2-digit',
     minute: '2-digit',
-    timeZone: 'Europe/Vienna',
+    timeZone: TZ,
   });
 }
 
@@ -64,13 +56,12 @@ const called = (title: string, chip: string, sentence = chip): GradePeriod => ({
 });
 
 /** How people call the graded day; null when nobody knows which it was. */
-export function gradePeriod(graded: unknown, today: string, locale = 'en-GB'): GradePeriod | null {
-  const day = dayOf(graded);
-  if (!day) return null;
-  const daysAgo = Math.round((Date.parse(today) - Date.parse(day)) / DAY_MS);
+export function gradePeriod(graded: unknown, today: string): GradePeriod | null {
+  if (!isDay(graded)) return null;
+  const daysAgo = daysBetween(graded, today);
   if (daysAgo === 1) return called(t('Yesterday'), t('yesterday'));
   if (daysAgo === 0) return called(t('Today'), t('today'));
-  const date = dayText(day, locale);
+  const date = fmtDate(graded);
   return called(date, date, t('on {date}', { date }));
 }
 
