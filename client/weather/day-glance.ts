@@ -1,8 +1,8 @@
 // A day in one look: the middle of the models, so that none of them can swing it.
-import { median, quantile, sortedFinite } from '../core/quantile.ts';
+import { median, sortedFinite } from '../core/quantile.ts';
 import type { ParsedEnsemble, ParsedForecast, Series } from './answers.ts';
 import { MODELS, type ModelId } from './models.ts';
-import { dailySums, meanDirection, totalBetween } from './series.ts';
+import { type Band, bands, dailySums, meanDirection, totalBetween } from './series.ts';
 
 const WET_MM = 1.5;
 const RAIN_MM = 0.5;
@@ -16,12 +16,6 @@ const HAIR_H = 1e-6;
 export type WindWord = 'calm' | 'breezy' | 'windy' | 'stormy' | '';
 export type SkyKind = 'snow' | 'rain' | 'mix' | 'sun' | 'partly' | 'cloudy' | 'overcast' | '';
 
-export interface LikelyRange {
-  readonly p10: number;
-  readonly p90: number;
-  readonly n: number;
-}
-
 /** Medians over the models unless said otherwise; NaN for nothing known. */
 export interface DayGlance {
   /** On the axis. */
@@ -34,7 +28,7 @@ export interface DayGlance {
   /** Millimetres of water, as rain and in all. */
   readonly rain: number;
   readonly precip: number;
-  readonly likely: LikelyRange | null;
+  readonly likely: Band | null;
   readonly tmin: number;
   readonly tmax: number;
   /** The strongest while people ski, km/h, and degrees that it comes from. */
@@ -84,10 +78,9 @@ function skyKind(precip: number, rain: number, cloud: number): SkyKind {
 }
 
 /** Of one day, over all these runs together. */
-export function likelySnow(runs: readonly Series[], x: Series, d: number): LikelyRange | null {
-  const sorted = sortedFinite(runs.map((run) => totalBetween(run, x, d, d + 1)));
-  if (sorted.length < LEAST_RUNS) return null;
-  return { p10: quantile(sorted, 0.1), p90: quantile(sorted, 0.9), n: sorted.length };
+export function likelySnow(runs: readonly Series[], x: Series, d: number): Band | null {
+  const range = bands(runs.map((run) => totalBetween(run, x, d, d + 1)));
+  return range.n < LEAST_RUNS ? null : range;
 }
 
 export function dayGlance(
@@ -165,29 +158,20 @@ export function rangeTxt(a: number, b: number): string {
 }
 
 export interface SunSpread {
-  readonly models: readonly (LikelyRange & { readonly id: ModelId; readonly p50: number })[];
-  readonly all: (LikelyRange & { readonly p50: number }) | null;
+  readonly models: readonly (Band & { readonly id: ModelId })[];
+  readonly all: Band | null;
 }
 
 /** Hours of sun of one day over the runs of each ensemble, and of all together. */
-export function sunSpread(
-  ensemble: ParsedEnsemble,
-  x: Series,
-  d: number,
-  minPool = LEAST_RUNS,
-): SunSpread {
+export function sunSpread(ensemble: ParsedEnsemble, x: Series, d: number): SunSpread {
   const pool: number[] = [];
-  const spread = (sorted: Series) => ({
-    n: sorted.length,
-    p10: quantile(sorted, 0.1),
-    p50: quantile(sorted, 0.5),
-    p90: quantile(sorted, 0.9),
-  });
   const models = MODELS.flatMap(({ id }) => {
     const runs = ensemble.models[id]?.members.sun ?? [];
-    const hours = sortedFinite(runs.map((run) => totalBetween(run, x, d, d + 1) / 3600));
+    const hours = runs.map((run) => totalBetween(run, x, d, d + 1) / 3600);
     pool.push(...hours);
-    return hours.length ? [{ id, ...spread(hours) }] : [];
+    const range = bands(hours);
+    return range.n ? [{ id, ...range }] : [];
   });
-  return { models, all: pool.length >= minPool ? spread(sortedFinite(pool)) : null };
+  const all = bands(pool);
+  return { models, all: all.n < LEAST_RUNS ? null : all };
 }

@@ -23,7 +23,6 @@ export function bands(values: Series): Band {
 /** By hour or by day. */
 export interface BandSeries {
   readonly p10: Series;
-  readonly p50: Series;
   readonly p90: Series;
 }
 
@@ -31,7 +30,6 @@ function acrossRuns(runs: readonly Series[], length: number): BandSeries {
   const all = Array.from({ length }, (_, i) => bands(runs.map((run) => run[i])));
   return {
     p10: all.map(({ p10 }) => p10),
-    p50: all.map(({ p50 }) => p50),
     p90: all.map(({ p90 }) => p90),
   };
 }

@@ -139,8 +139,8 @@ test('runs of an ensemble lie on the times of the forecast', () => {
   const answer = hourly(25, { ...runs, snowfall_member50_icon_seamless_eps: [null] });
   const { models } = parseEnsemble(answer, forecast);
   expect([Object.keys(models), models.icon?.n]).toEqual([['icon'], 11]);
-  const { p10, p50, p90 } = dailyBands(models.icon?.members.snow ?? [], forecast.x, 2);
-  expect([p10[0], p50[0], p90[0], p50[1]]).toEqual([24, 120, 216, Number.NaN]);
+  const { p10, p90 } = dailyBands(models.icon?.members.snow ?? [], forecast.x, 2);
+  expect([p10[0], p90[0], p90[1]]).toEqual([24, 216, Number.NaN]);
 });
 
 test('values between stamps, at them and beside gaps', () => {

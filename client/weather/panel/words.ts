@@ -2,7 +2,8 @@
 import { fmtDate, weekday } from '../../core/days/dates.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { clockText } from '../clock/clock-text.ts';
-import { type LikelyRange, rangeTxt } from '../day-glance.ts';
+import { rangeTxt } from '../day-glance.ts';
+import type { Band } from '../series.ts';
 
 /** Today stands out by itself, so its weekday will do where the word is too long for a column. */
 export function columnName(iso: string, isToday: boolean, name = weekday(iso)): string {
@@ -32,7 +33,7 @@ export function snowTxt(cm: number): string {
 }
 
 /** Of new snow; nothing where hardly a run has any. */
-export const likelyText = ({ p10, p90 }: LikelyRange): string =>
+export const likelyText = ({ p10, p90 }: Band): string =>
   p90 >= 0.5 ? t('likely {range} cm (8 of 10 runs)', { range: rangeTxt(p10, p90) }) : '';
 
 /** Without a trailing ".0". */
