@@ -36,10 +36,6 @@ export interface ParsedForecast {
   readonly days: readonly string[];
   /** Seconds that the local clock is ahead of UTC. */
   readonly offset: number;
-  /** Metres and degrees of the point that was answered. */
-  readonly elevation: number;
-  readonly lat: number;
-  readonly lon: number;
   readonly air: Air;
   /** Those that answered, in their own order. */
   readonly models: Readonly<Partial<Record<ModelId, ModelSeries>>>;
@@ -53,8 +49,6 @@ export interface EnsembleRuns {
 
 export interface ParsedEnsemble {
   readonly models: Readonly<Partial<Record<ModelId, EnsembleRuns>>>;
-  /** Times. */
-  readonly n: number;
 }
 
 type Hourly = Readonly<Record<string, unknown>> & { readonly time: readonly string[] };
@@ -131,7 +125,7 @@ export function parseForecast(answer: unknown): ParsedForecast {
     const run = toldBy(hourly, `_${api}`, names, x);
     return names.some((name) => !OPTIONAL.has(name) && hasAny(run[name])) ? [{ id, run }] : [];
   });
-  const { utc_offset_seconds, elevation, latitude, longitude } = answer as Record<string, unknown>;
+  const { utc_offset_seconds, elevation } = answer as Record<string, unknown>;
   const heightM = finite(elevation);
   const middle = (name: ForecastVar) =>
     times.map((_, i) => median(told.map(({ run }) => run[name][i])));
@@ -142,9 +136,6 @@ export function parseForecast(answer: unknown): ParsedForecast {
     x,
     days: Array.from({ length: count }, (_, day) => advanceDay(start, day)),
     offset: finite(utc_offset_seconds) || 0,
-    elevation: heightM,
-    lat: finite(latitude),
-    lon: finite(longitude),
     air,
     models: Object.fromEntries(told.map(({ id, run }) => [id, atPlace(run, air)])),
   };
@@ -173,5 +164,5 @@ export function parseEnsemble(
     const n = Math.max(...Object.values(members).map((series) => series.length));
     if (n > 0) models[id] = { n, members };
   }
-  return { models, n: times.length };
+  return { models };
 }

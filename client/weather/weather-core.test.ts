@@ -65,11 +65,7 @@ test('a closed week has seven days, and only models that answered', () => {
     temperature_2m_ecmwf_ifs025: 9.97e36,
   });
   const forecast = parseForecast(answer);
-  expect([forecast.days.length, forecast.days[6], forecast.elevation]).toEqual([
-    7,
-    '2027-01-24',
-    2350,
-  ]);
+  expect([forecast.days.length, forecast.days[6]]).toEqual([7, '2027-01-24']);
   expect(Object.keys(forecast.models)).toEqual(['icon', 'gfs']);
   const { snow } = forecast.models.icon ?? {};
   expect(dailySums(snow ?? [], forecast.x, 7)).toEqual(new Array(7).fill(24));
@@ -249,7 +245,6 @@ test('a likely range of sun needs ten runs', () => {
   const spread = (n: number) =>
     sunSpread(
       {
-        n: 25,
         models: {
           icon: { n, members: { temp: [], precip: [], snow: [], wind: [], sun: runs(n) } },
         },
