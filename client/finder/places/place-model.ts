@@ -209,7 +209,7 @@ export function placeModel(entry: GraphPlaceEntry, rows: GraphRows): PageModel {
   const kind = asText(entry.kind) || 'place';
   const row = rows.places.get(id);
   const toursOf = (ids: unknown) => listOf(ids).map((tour) => tourReference(tour, rows));
-  const photos = photoSection('Photos', mediaGroups(resolveMedia(entry.media, rows.photos).photos));
+  const photos = photoSection('Photos', mediaGroups(resolveMedia(entry.media, rows.photos)));
   const traverses = withCount(
     { key: 'traverses', title: 'Traverses that stop here', rows: toursOf(entry.traverses) },
     true,
@@ -355,7 +355,7 @@ export function connectionModel(
     ...tourReference(id, idx),
     dir,
   }));
-  const photos = [aEntry, bEntry].flatMap((entry) => resolveMedia(entry?.media, idx.photos).photos);
+  const photos = [aEntry, bEntry].flatMap((entry) => resolveMedia(entry?.media, idx.photos));
   const groups = mediaGroups(photos.filter(({ placement }) => placement === 'along'));
   const caution = cautionText(conn.flags);
   return {

@@ -28,14 +28,13 @@ const isWhole = (photo: PlacePhoto) => Boolean(photo.embed_small || photo.thumb_
 
 /**
  * Entries are photos, or only name the source and its number for one: then `index` has the photo, or all photos of
- * that report. What it lacks is counted, and never shown.
+ * that report. What it lacks is never shown.
  */
 export function resolveMedia(
   list: unknown,
   index: Readonly<Record<string, unknown>> = {},
-): { readonly photos: readonly PlacePhoto[]; readonly dropped: number } {
+): PlacePhoto[] {
   const photos: PlacePhoto[] = [];
-  let dropped = 0;
   for (const entry of Array.isArray(list) ? (list as unknown[]) : []) {
     if (!isRecord(entry)) continue;
     const named = entry as PlacePhoto & { readonly src_id?: string | number };
@@ -45,14 +44,13 @@ export function resolveMedia(
     }
     const key = `${named.src}|${named.src_id}`;
     const found = Object.hasOwn(index, key) ? [index[key]].flat().filter(isRecord) : [];
-    if (!found.length) dropped++;
     for (const row of found as PlacePhoto[]) {
       if ((row.kind ?? 'photo') !== 'photo') continue;
       const placement = named.placement || row.placement || 'reachable';
       photos.push({ ...row, src: row.src || named.src, placement });
     }
   }
-  return { photos, dropped };
+  return photos;
 }
 
 /** Whether any entry needs the index. */
