@@ -2,13 +2,9 @@
 // serve as plane coordinates: over a tour's length the difference does not show.
 import { asText, isRecord, listOf } from '../../core/foreign-json.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
-import { key, tileOf } from '../../geo/mercator.ts';
 import type { GeoBox } from '../../geo/rectangles.ts';
 import { isInRing } from '../../geo/ring.ts';
-import { HAZARD_Z, polygonsOf } from './hazard-files.ts';
-
-/** A box that needs more gets none, and whoever asks tells that nothing was read. */
-const MAX_TILES = 64;
+import { MOST_TILES, polygonsOf, tilesCovering } from './hazard-files.ts';
 
 type Ring = readonly LonLat[];
 
@@ -39,21 +35,15 @@ export function boxOfLine(line: readonly LonLat[]): GeoBox | null {
   return box[0] <= box[2] ? box : null;
 }
 
-export function tilesForBox(box: GeoBox | null, z = HAZARD_Z): string[] {
-  if (!box) return [];
-  const [west, south, east, north] = box;
-  const [firstX, firstY] = tileOf(west, north, z);
-  const [lastX, lastY] = tileOf(east, south, z);
-  const [columns, rows] = [lastX - firstX + 1, lastY - firstY + 1];
-  if (columns * rows > MAX_TILES) return [];
-  return Array.from({ length: columns * rows }, (_, i) =>
-    key(z, firstX + Math.floor(i / rows), firstY + (i % rows)),
-  );
+/** A box that needs too many gets none, and whoever asks tells that nothing was read. */
+export function tilesForBox(box: GeoBox): string[] {
+  const tiles = tilesCovering(box, MOST_TILES + 1);
+  return tiles.length > MOST_TILES ? [] : tiles;
 }
 
 /** `base` is the folder of the region's network. A file that can't be read adds nothing: its reader may note it. */
 export async function loadHazardTiles(
-  box: GeoBox | null,
+  box: GeoBox,
   fetchJSON: (url: string) => Promise<unknown>,
   base: string,
 ): Promise<HazardFeature[]> {

@@ -6,8 +6,8 @@ import type { GeoBox } from '../../geo/rectangles.ts';
 import type { DrawnLine } from '../lines/line-feature.ts';
 
 /** The only level that has them. */
-export const HAZARD_Z = 10;
-const MOST_TILES = 64;
+const HAZARD_Z = 10;
+export const MOST_TILES = 64;
 
 /** An area's outer ring. One that lies in several tiles has the same id in all of them. */
 export interface HazardOutline extends DrawnLine {
@@ -21,12 +21,15 @@ export interface HazardOutline extends DrawnLine {
 }
 
 /** Column by column from the west; a box too large loses its east. */
-export function tilesCovering([west, south, east, north]: GeoBox, z = HAZARD_Z): string[] {
-  const [firstX, lastY] = tileOf(west, south, z);
-  const [lastX, firstY] = tileOf(east, north, z);
+export function tilesCovering(
+  [west, south, east, north]: GeoBox,
+  most: number = MOST_TILES,
+): string[] {
+  const [firstX, lastY] = tileOf(west, south, HAZARD_Z);
+  const [lastX, firstY] = tileOf(east, north, HAZARD_Z);
   const keys: string[] = [];
   for (let x = firstX; x <= lastX; x++) {
-    for (let y = firstY; y <= lastY && keys.length < MOST_TILES; y++) keys.push(key(z, x, y));
+    for (let y = firstY; y <= lastY && keys.length < most; y++) keys.push(key(HAZARD_Z, x, y));
   }
   return keys;
 }
