@@ -4,6 +4,7 @@ import { asText, isRecord, listOf } from '../../core/foreign-json.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { GeoBox } from '../../geo/rectangles.ts';
 import { isInRing } from '../../geo/ring.ts';
+import { overlap } from '../../places/tiles/tile-rules.ts';
 import { MOST_TILES, polygonsOf, tilesCovering } from './hazard-files.ts';
 
 type Ring = readonly LonLat[];
@@ -67,9 +68,6 @@ export async function loadHazardTiles(
 /** Of each polygon: the outline, then its holes. */
 const ringsOf = ({ geometry }: HazardFeature): (readonly Ring[])[] =>
   polygonsOf(geometry).map((rings) => listOf(rings) as readonly Ring[]);
-
-const overlap = (a: GeoBox, b: GeoBox) =>
-  a[0] <= b[2] && b[0] <= a[2] && a[1] <= b[3] && b[1] <= a[3];
 
 /** On which side of the line from `a` to `b` it lies: 0 on the line itself. */
 const side = ([ax, ay]: LonLat, [bx, by]: LonLat, [x, y]: LonLat) =>
