@@ -19,8 +19,6 @@ interface Names {
   readonly isWinter: boolean;
 }
 
-const NO_NAMES: Names = { curves: [], isWinter: false };
-
 export interface RangePainterOptions {
   readonly canvas: HTMLCanvasElement;
   /** The renderer's. */
@@ -33,13 +31,13 @@ export function createRangePainter({
   canvas,
   pixelRatio,
   over: canvasesOver = [],
-}: RangePainterOptions): RangePainter & { clear(): void; readonly over: readonly MapSheet[] } {
+}: RangePainterOptions): RangePainter & { readonly over: readonly MapSheet[] } {
   const [sheet, ...over] = createMapSheets([canvas, ...canvasesOver], pixelRatio);
   const ruler = createScreenCanvas(document.createElement('canvas')).pen;
   const widths = new Map<string, readonly number[]>();
   onFontLoad(() => widths.clear());
   const paintUpright = createUprightPainter();
-  let names = NO_NAMES;
+  let names: Names = { curves: [], isWinter: false };
 
   /** `ratio` is device pixels a CSS pixel. */
   function eachLetter(
@@ -93,11 +91,6 @@ export function createRangePainter({
 
   return {
     over,
-
-    clear() {
-      names = NO_NAMES;
-      sheet.paint();
-    },
 
     draw(curves, w, h, isWinter = false, upright) {
       names = { curves, isWinter, upright };
