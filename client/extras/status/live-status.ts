@@ -23,7 +23,6 @@ export type ToldLine = Pick<LineFeature, 'sid' | 'k'>;
 
 /** What one resort says of a ski area. */
 export interface ResortSummary {
-  readonly slug: string;
   readonly name: string;
   readonly url: string;
   readonly updated: string;

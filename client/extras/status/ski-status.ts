@@ -218,7 +218,6 @@ export function createSkiStatus(options: SkiStatusOptions): SkiStatus {
         const { doc, from } = news;
         const newest = doc && (from === 'live' || isNewer(doc, entry)) ? doc : entry;
         return {
-          slug: entry.slug,
           name: newest.credit?.name ?? newest.name ?? '',
           url: newest.credit?.url ?? entry.credit?.url ?? '',
           updated: newest.updated ?? '',
