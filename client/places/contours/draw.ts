@@ -6,7 +6,7 @@ import type { ScreenBox } from '../../map/ports/glass.ts';
 import type { TopoLabelsOptions } from '../../map/ports/name-layers.ts';
 import { CONTOUR_LIFT_M, contourMpp } from '../../shading/contours.ts';
 import { createScreenCanvas } from '../screen-canvas.ts';
-import { LABEL_SEP } from './anchors.ts';
+import { type AnchorOptions, LABEL_SEP } from './anchors.ts';
 import type { ContourAnchor, DrawnNumber, NumberState } from './number-state.ts';
 import { placeNumbers } from './place-numbers.ts';
 import { type Pose, type Stillness, stillness } from './pose.ts';
@@ -18,7 +18,6 @@ const FADE_S = 0.3;
 const LONGEST_STEP_S = 0.1;
 /** Of the side of a cell on the screen. */
 const SPACING = 0.75;
-const PHONE_PX = 700;
 const TANGENT_PX = 20;
 /** Metres by which the ground may have left an anchor's level, and by which sight looks over it. */
 const OFF_LINE_M = 0.05;
@@ -34,7 +33,8 @@ export interface NumberPainter {
 }
 
 export function createNumberPainter(
-  options: TopoLabelsOptions & { readonly clock: Pick<Clock, 'ticksMs'> },
+  options: TopoLabelsOptions &
+    Pick<AnchorOptions, 'isPhone'> & { readonly clock: Pick<Clock, 'ticksMs'> },
   state: NumberState,
 ): NumberPainter {
   const { camera, labels, clock } = options;
@@ -134,7 +134,7 @@ export function createNumberPainter(
           stepM: TANGENT_PX * contourMpp(d, h, camera.fov),
           fade: fadeStep(),
           still: stillnessOf([w, h, ratio, exag].join('/'), d),
-          apartPx: SPACING * LABEL_SEP[w <= PHONE_PX ? 0 : 1],
+          apartPx: SPACING * LABEL_SEP[options.isPhone() ? 0 : 1],
           insetTop: labels.insetTop,
           insetBottom: labels.insetBottom,
           taken: takenBoxes(labels),

@@ -14,7 +14,7 @@ export function createTopoLabels(
 ): TopoLabels & Anchors & NumberPainter {
   const state = noNumbers();
   const anchors = createAnchors({ ...options, clock, isPhone }, state);
-  const painter = createNumberPainter({ ...options, clock }, state);
+  const painter = createNumberPainter({ ...options, clock, isPhone }, state);
   return {
     ...anchors,
     draw: painter.draw,
