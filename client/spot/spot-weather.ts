@@ -43,6 +43,8 @@ export interface SpotWeather {
   snowAt(lon: number, lat: number): { readonly depth: number; readonly change: number } | null;
   /** None is loaded yet, and the map reads it. */
   isSnowComing(lon: number, lat: number): boolean;
+  /** Another one where the days' depths are other than before. */
+  depthsKey(): string;
   /** Centimetres on each day, in the middle of all places. */
   depthSeries(places: readonly LonLat[], days: readonly string[]): Promise<Depths>;
   /** A day of a chart was pressed. */
@@ -124,6 +126,7 @@ export function createSpotWeather(host: SpotHost): SpotWeather {
     return reading && Number.isFinite(reading.depth) ? reading : null;
   }
 
+  const depthsKey = () => `${S.current?.generated}/${snowChanges}`;
   const seriesOf: SpotWeather['depthSeries'] = (places, days) => depthSeries(env, places, days);
 
   async function makeSpotPanel(): Promise<void> {
@@ -143,7 +146,7 @@ export function createSpotWeather(host: SpotHost): SpotWeather {
       lon,
       ele,
       ours: () => ({
-        key: [S.current?.generated, snowChanges, ...square].join('/'),
+        key: [depthsKey(), ...square].join('/'),
         what: 'this spot',
         depthFor: (days) => seriesOf([[lon, lat]], days),
       }),
@@ -200,6 +203,7 @@ export function createSpotWeather(host: SpotHost): SpotWeather {
   return {
     keepPanel: () => void untilAnswered(loadPanel, { clock: runtime }),
     createPanel,
+    depthsKey,
     depthSeries: seriesOf,
     snowAt,
     isSnowComing,

@@ -70,6 +70,7 @@ export function createSkiAreaHost(
     },
     fmtSnow,
     runs: extras.runs,
+    depthsKey: weather.depthsKey,
     depthSeries: weather.depthSeries,
     weatherPanel: (box, title) => weather.createPanel(box, { title }),
 

@@ -33,6 +33,8 @@ export interface SnowApi {
   fmtSnow(metres: number): string;
   /** The runs whose files are there. */
   runs(): readonly LineFeature[];
+  /** Another one where the days' depths are other than before. */
+  depthsKey(): string;
   /** Centimetres on each day, over all points. */
   depthSeries(points: readonly LonLat[], days: readonly string[]): ReturnType<OwnDepth['depthFor']>;
   /** Null when it can't be had. */
@@ -168,7 +170,7 @@ export function snowSection(api: SnowApi, area: SkiArea, life: AbortSignal): Sno
       ? t('median over the pistes ({n} cells)', { n })
       : t('median inside the outline');
     return {
-      key: [area.slug, isAtHeight && ele, n].join('/'),
+      key: [api.depthsKey(), area.slug, isAtHeight && ele, n].join('/'),
       what: isAtHeight ? near : all,
       depthFor: (days) => api.depthSeries(points, days),
     };
@@ -190,7 +192,7 @@ export function snowSection(api: SnowApi, area: SkiArea, life: AbortSignal): Sno
     // The ground under the runs tells which of them lie at a height.
     const { points } = depthPoints(area, api.runs());
     const onGround = points.filter((point) => Number.isFinite(api.heightAt(...point)));
-    const now = [range, points.length, onGround.length].join(' ');
+    const now = [api.depthsKey(), range, points.length, onGround.length].join(' ');
     if (now === shownFor) return;
     shownFor = now;
     panel.show({ lat, lon, ele, heights: heightChips(range), ours });

@@ -102,7 +102,7 @@ function openSnow(more: Partial<SnowApi> = {}) {
   const clock = fakeRuntime();
   const show = vi.fn<(point: WeatherPoint) => void>();
   const runs: LineFeature[] = [];
-  const ground = { topM: 2000, stepM: 100 };
+  const ground = { topM: 2000, stepM: 100, run: 'morning' };
   const { refresh } = snowSection(
     {
       clock,
@@ -114,6 +114,7 @@ function openSnow(more: Partial<SnowApi> = {}) {
       dayName: () => '–',
       fmtSnow: String,
       runs: () => runs,
+      depthsKey: () => ground.run,
       depthSeries: async () => [],
       weatherPanel: async () => ({ show, clear() {}, repaint() {}, key: '', dispose() {} }),
       ...more,
@@ -139,7 +140,7 @@ test('while the snow is still being read, nobody is sent to look for it', () => 
 });
 
 test('a weather service in trouble is not asked again with every move of the map', async () => {
-  const { clock, show, runs, refresh } = openSnow();
+  const { clock, show, runs, ground, refresh } = openSnow();
   await clock.advance(20_000);
   refresh();
   expect(show).toHaveBeenCalledTimes(1);
@@ -148,6 +149,10 @@ test('a weather service in trouble is not asked again with every move of the map
   refresh();
   refresh();
   expect(show).toHaveBeenCalledTimes(2);
+  ground.run = 'evening';
+  refresh();
+  refresh();
+  expect(show).toHaveBeenCalledTimes(3);
 });
 
 test('the weather’s heights follow finer ground, and not the coarse one of a view from afar', async () => {
