@@ -24,13 +24,10 @@ test('tile numbers stay inside the pyramid', () => {
 test('children find their parent and their place in it', () => {
   for (const child of childrenOf(13, 4349, 2881))
     expect(parentOf(...child)).toEqual([13, 4349, 2881]);
+  expect(parentOf(0, 0, 0)).toBeNull();
   expect(subRect(14, 8701, 5763, 13)).toEqual([0.5, 0.5, 0.5, 0.5]);
   expect(ancestorAt(18, 139168, 92204, 13)).toEqual([13, 4349, 2881]);
   expect(nid(18, 262143, 262143)).not.toBe(nid(17, 0, 0));
-});
-
-test('the world wraps east and west, and ends at the poles', () => {
-  expect(parentOf(0, 0, 0)).toBeNull();
 });
 
 test('neighbouring height tiles sample the same points on their common edge', () => {

@@ -5,14 +5,13 @@ import { type Anchors, createAnchors } from './anchors.ts';
 import { createNumberPainter, type NumberPainter } from './draw.ts';
 import { noNumbers } from './number-state.ts';
 
-const isPhone = () =>
-  innerWidth <= 700 || matchMedia('(max-height:500px) and (pointer:coarse)').matches;
-
 export function createTopoLabels(
   options: TopoLabelsOptions,
   clock: Clock = browserRuntime,
 ): TopoLabels & Anchors & NumberPainter {
   const state = noNumbers();
+  const isPhoneSideways = matchMedia('(max-height:500px) and (pointer:coarse)');
+  const isPhone = () => innerWidth <= 700 || isPhoneSideways.matches;
   const anchors = createAnchors({ ...options, clock, isPhone }, state);
   const painter = createNumberPainter({ ...options, clock, isPhone }, state);
   return {
