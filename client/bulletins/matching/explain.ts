@@ -125,17 +125,18 @@ function matchedLine(
 function checkLine(
   rule: BulletinStatement,
   site: EvaluatorSite,
-  { dim, missing, tags = [] }: DimensionAnswer,
+  { dim, missing, tags }: DimensionAnswer,
   lang: SentenceLang,
 ): string {
+  if (tags) {
+    const others = terrainAny(rule).filter((tag) => !tags.includes(tag));
+    return others.length ? SAY[lang].otherTerrain(placesWords(others, lang)) : '';
+  }
+  if (!missing) return '';
   const asked = dim === 'also' ? [rule.also_requires ?? ''] : terrainAny(rule);
-  // Ground that was found here leaves open whether it is one of the other places too.
-  const others = asked.filter((tag) => !tags.includes(tag));
-  const open = missing ?? (tags.length && others.length ? 'terrain' : null);
-  if (!open) return '';
   const named =
-    open === 'metres' ? altitudeWord(altitudeOf(rule), lang) : placesWords(others, lang);
-  return SAY[lang].check[open]({ named, treeline: treelineWords(site, lang) });
+    missing === 'metres' ? altitudeWord(altitudeOf(rule), lang) : placesWords(asked, lang);
+  return SAY[lang].check[missing]({ named, treeline: treelineWords(site, lang) });
 }
 
 const treelineWords = ({ treeline }: EvaluatorSite, lang: SentenceLang) =>

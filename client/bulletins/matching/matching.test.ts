@@ -112,7 +112,8 @@ test('warnings come before remarks, what is certain before what is open, and the
 test('grassland found at a place leaves the other ground of a warning to check', () => {
   const terrain_any = ['grassy_slope', 'gully', 'bowl'];
   const [{ state, check }] = evaluateAll([{ event: 'easy_release', terrain_any }], place).items;
-  const text = 'The bulletin means places in gullies and bowls: check locally whether this is one.';
+  const text =
+    'The bulletin also means places in gullies and bowls: check locally whether this is one too.';
   expect([state, check]).toEqual(['applies', [{ dim: 'terrain', text }]]);
 });
 

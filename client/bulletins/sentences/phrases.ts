@@ -15,6 +15,8 @@ export interface Phrases {
   steep(deg: number): string;
   terrain(places: string): string;
   landcover(land: string): string;
+  /** Where the statement applies by one kind of ground: what else it names. */
+  otherTerrain(places: string): string;
   /** What to check, from the words of the statement that leave it open. */
   readonly check: Readonly<Record<Missing, (about: CheckWords) => string>>;
 }
@@ -39,6 +41,8 @@ export const SAY: Readonly<Record<SentenceLang, Phrases>> = {
     steep: (deg) => `The slope here is about ${deg}°, steep enough for this.`,
     terrain: (places) => `The terrain model finds such ground here: ${places}.`,
     landcover: (land) => `The land-cover map shows ${land} here.`,
+    otherTerrain: (places) =>
+      `The bulletin also means places ${places}: check locally whether this is one too.`,
     check: {
       clock: () => 'The bulletin gives an order of events, not a time of day: read it there.',
       elevation: () => 'The elevation here is not known: check it locally.',
@@ -69,6 +73,8 @@ export const SAY: Readonly<Record<SentenceLang, Phrases>> = {
     steep: (deg) => `Der Hang hier ist etwa ${deg}° steil und damit steil genug.`,
     terrain: (places) => `Das Geländemodell findet hier solches Gelände: ${places}.`,
     landcover: (land) => `Die Landbedeckungskarte zeigt hier ${land}.`,
+    otherTerrain: (places) =>
+      `Das Bulletin meint auch Stellen ${places}: bitte vor Ort prüfen, ob das hier ebenfalls zutrifft.`,
     check: {
       clock: () => 'Das Bulletin nennt eine Reihenfolge, keine Tageszeit: bitte dort nachlesen.',
       elevation: () => 'Die Höhe hier ist nicht bekannt: bitte vor Ort prüfen.',

@@ -44,22 +44,33 @@ function paintReadout(
 ) {
   const fontOf = (i: number) => `${i ? 400 : 600} 11px ${FONT}`;
   const inset = ({ swatch }: ReadoutLine) => (swatch ? SWATCH.w + SWATCH.gap : 0);
-  // Beside the cursor even on a phone: what it points at stays in view.
-  const widest = Math.min(x1 - x0 - 8, Math.max(x, w - x) - ASIDE - EDGE);
   ink.font = fontOf(1);
-  const lines = told.flatMap((line) => {
-    const { text } = line;
-    const letters = (text.length * (widest - 2 * PAD - inset(line))) / ink.measureText(text).width;
-    return wrapText(text, letters).map((part, k) => (k ? { text: part } : { ...line, text: part }));
-  });
+  const wrapTo = (mostPx: number) =>
+    told.flatMap((line) => {
+      const { text } = line;
+      const letters =
+        (text.length * (mostPx - 2 * PAD - inset(line))) / ink.measureText(text).width;
+      return wrapText(text, letters).map((part, k) =>
+        k ? { text: part } : { ...line, text: part },
+      );
+    });
+  const heightOf = ({ length }: readonly ReadoutLine[]) => length * LINE_H + 10;
+  const whole = x1 - x0 - 8;
+  const rightPx = w - EDGE - x - ASIDE;
+  // Beside the cursor even on a phone, so that what it points at stays in view; over it where words would be lost.
+  let widest = Math.min(whole, Math.max(rightPx, x - ASIDE - EDGE));
+  let lines = wrapTo(widest);
+  if (heightOf(lines) > h - 2 * EDGE) {
+    widest = whole;
+    lines = wrapTo(widest);
+  }
   const widths = lines.map((line, i) => {
     ink.font = fontOf(i);
     return ink.measureText(line.text).width + inset(line);
   });
   const boxW = Math.min(Math.max(...widths) + 2 * PAD, widest);
-  const boxH = lines.length * LINE_H + 10;
-  const isRoomy = x + ASIDE + boxW <= w - EDGE;
-  const left = isRoomy ? x + ASIDE : x - ASIDE - boxW;
+  const boxH = heightOf(lines);
+  const left = Math.max(EDGE, boxW <= rightPx ? x + ASIDE : x - ASIDE - boxW);
   const top = Math.max(EDGE, Math.min(y0 - 6, h - EDGE - boxH));
   ink.beginPath();
   ink.roundRect(left, top, boxW, boxH, 6);

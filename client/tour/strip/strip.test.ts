@@ -196,20 +196,25 @@ test('names over the profile never lie on each other: the lower summit goes with
   expect(boxes.place(60, 590, 100)?.x).toBe(530);
 });
 
-test.each([370, 1200])('on a canvas %i px wide, the readout stands beside its cursor', (w) => {
-  const line = lineOf({});
-  const plot = plotOf(line, { w, h: 248, bars: 4, hasFlags: false });
+test.each([
+  { w: 1026 / 2.625, h: 248, told: 4 },
+  { w: 1200, h: 248, told: 4 },
+  // A phone held sideways has no room for as many words beside the cursor.
+  { w: 352, h: 216, told: 7, mayCover: true },
+])('the readout keeps its words, and the cursor in view: %j', ({ w, h, told, mayCover }) => {
+  const line = lineOf({ s: [0, 500, 1000] });
+  const plot = plotOf(line, { w, h, bars: 4, hasFlags: false });
   const roundRect = vi.fn();
-  const measureText = ({ length }: string) => ({ width: 6 * length });
+  const measureText = ({ length }: string) => ({ width: 5.3 * length });
   const known: Record<string, unknown> = { roundRect, measureText };
   const ink = new Proxy({} as Ink, { get: (_, name: string) => known[name] ?? (() => {}) });
-  for (let i = 0; i < line.S.length; i++) {
-    const x = plot.X(line.S[i]!);
-    paintCursor(ink, line, plot, i, [{ text: 'snow 189 cm · '.repeat(4), swatch: '#fff' }]);
-    const [left, , width] = roundRect.mock.lastCall as number[];
-    expect(left! > x || left! + width! < x).toBe(true);
-    expect(left).toBeGreaterThan(0);
-    expect(left! + width!).toBeLessThan(w);
+  const words = Array(told).fill({ text: 'snow 189 cm · '.repeat(4), swatch: '#fff' });
+  for (let s = 0; s <= 1000; s++) {
+    paintCursor(ink, { ...line, S: Float64Array.of(s) }, plot, 0, words);
+    const [left, top, width, height] = roundRect.mock.lastCall as [number, number, number, number];
+    const x = plot.X(s);
+    const isInside = left > 0 && left + width < w && top > 0 && top + height < h;
+    expect(isInside && (mayCover || left > x || left + width < x)).toBe(true);
   }
 });
 
