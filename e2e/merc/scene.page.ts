@@ -163,6 +163,20 @@ export async function fly(frames: number, metresAFrame: number): Promise<number>
   return sky;
 }
 
+/** Lays the mountains down and slides east over them. Answers the sky that its frames showed in all. */
+export function slideOverFlatMap(frames: number, metresAFrame: number): number {
+  if (!shown) throw new Error('look first');
+  const { merc, camera, renderer, cells } = shown;
+  cells.shared.exag.value = 0;
+  let sky = 0;
+  for (let frame = 0; frame < frames; frame++) {
+    camera.position.x += metresAFrame;
+    merc.update(camera, renderer.domElement.height, 0, 150_000, false);
+    sky += draw().sky;
+  }
+  return sky;
+}
+
 /** Takes the graphics context away and gives it back, as browsers do to pages in the background. */
 export async function loseContext(): Promise<void> {
   if (!shown) throw new Error('look first');

@@ -13,7 +13,8 @@ async function serveWorld({ page }: Lab): Promise<void> {
 
 test('the range stands without a crack, wherever one looks', async ({ lab }) => {
   await serveWorld(lab);
-  const { look } = lab.load<typeof import('./scene.page.ts')>('e2e/merc/scene.page.ts');
+  const { look, slideOverFlatMap } =
+    lab.load<typeof import('./scene.page.ts')>('e2e/merc/scene.page.ts');
   for (const [lon, lat, heightM, azimuth, down] of [
     [11.0, 46.95, 9000, 180, 60],
     [11.05, 46.98, 5000, 200, 45],
@@ -25,6 +26,8 @@ test('the range stands without a crack, wherever one looks', async ({ lab }) => 
     expect(nodes).toBeGreaterThan(10);
     expect(sky, `from ${lon} ${lat} at ${heightM} m`).toBe(0);
   }
+  await look(11.1, 47, 60_000, 0, 84);
+  expect(await slideOverFlatMap(60, 170)).toBe(0);
 });
 
 test('a long flight meets no hole, though tiles come late, broken or not at all', async ({

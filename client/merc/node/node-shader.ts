@@ -56,17 +56,17 @@ void main() {
     float hp = sampleH(hmapP, int(hPadP), pRect.xy + uv * pRect.zw, hScaleP, hOffP, validP);
     if (validP) h = valid ? mix(hp, h, morph) : hp;
   }
-  // The skirt hangs below the edge in the edge's own colour, and closes the cracks between neighbours that leave out
-  // different vertices.
   vRise = h - ownM;
-  h -= ${SKIRT_STEPS.toFixed(1)} * position.y * rect.z;
+  // The skirt hangs below the edge in the edge's own colour, and closes the cracks between neighbours that leave out
+  // different vertices. There are some on the flat map too, by rounding.
+  float hangM = ${SKIRT_STEPS.toFixed(1)} * position.y * rect.z * max(exag, 1.0);
   float lx = uv.x * rect.z;
   float lz = mix(zEnds.x - rect.y, zEnds.y - rect.y, uv.y)
     + uv.y * (uv.y - 1.0) * (zPoly.x + uv.y * (zPoly.y + uv.y * zPoly.z));
   // World coordinates are too coarse near the camera: the flat map stays with local ones.
   mat4 localToView = viewMatrix;
   localToView[3] = vec4(viewAt, 1.0);
-  vec3 local = vec3(lx, h * exag - ovTerr * ovDrop, lz);
+  vec3 local = vec3(lx, h * exag - hangM - ovTerr * ovDrop, lz);
   vUv = uv;
   vWorld = vec3(rect.x, 0.0, rect.y) + local;
   vLocal = vec2(lx, lz);
