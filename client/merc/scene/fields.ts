@@ -6,6 +6,7 @@ import type { UnitRect } from '../../geo/rectangles.ts';
 import type { CellSource } from '../../ground/cells/cell-source.ts';
 import { halfTexture, landcoverTexture, rgba8NearestTexture } from '../../ground/data-textures.ts';
 import { EMPTY_F16, EMPTY_LC } from '../../ground/placeholders.ts';
+import { LAYER_POWDER } from '../../ground/shader/layer-codes.ts';
 import { distanceTo } from '../cut/screen-size.ts';
 import { meanOf } from '../far-snow.ts';
 import type { NodeFieldPlan } from '../field.ts';
@@ -394,8 +395,12 @@ function memoOf(node: MercNode): FieldMemo {
 export function seedFields(s: SceneState, node: MercNode): boolean {
   if (!s.options.cellSource) return false;
   const epoch = epochOf(s);
+  const needsPair = s.shared.layerMode.value === LAYER_POWDER;
   const isGood = (memo: FieldMemo | undefined): memo is FieldMemo =>
-    memo?.epoch === epoch && isLive(memo.texA) && (memo.texB === null || isLive(memo.texB));
+    memo?.epoch === epoch &&
+    isLive(memo.texA) &&
+    // What a node kept from when the depth was shown has no earlier day: a change would be unknown there.
+    (memo.texB === null ? !needsPair : isLive(memo.texB));
   for (let level = node.z; level >= 0; level--) {
     const nodeKey = key(...ancestorAt(node.z, node.x, node.y, level));
     const drawn = level < node.z ? s.nodes.get(nodeKey) : undefined;
