@@ -5,6 +5,7 @@ import { halfAt } from '../../core/raster/half-float.ts';
 import { toHalf } from '../../core/raster/to-half.ts';
 import type { FieldEntry } from '../../forecast/records.ts';
 import { cellId } from '../../geo/frame.ts';
+import { LAYER_POWDER } from '../../ground/shader/layer-codes.ts';
 import { snowyAlps } from '../fake-scene.ts';
 import { HALF_NODATA } from '../field-plan.ts';
 import type { MercNode } from '../node/node.ts';
@@ -94,6 +95,32 @@ test('finer snow takes the place of coarser for both days of a change at once', 
     }
   }
   expect([...changes].filter((change) => change !== 0)).toEqual([100]);
+  merc.dispose();
+});
+
+test('ground that was seen under the snow depth shows no half of a change later', async () => {
+  const { merc, cells, place, drawFrame } = snowyAlps();
+  const look = async (heightM: number) => {
+    place(11, 46.9, heightM);
+    for (let frame = 0; frame < 30; frame++) await drawFrame();
+  };
+  for (const cell of CELLS) cells.tile(cell).setFields(field(1));
+  await look(6000);
+  await look(60_000);
+  cells.shared.layerMode.value = LAYER_POWDER;
+  for (const cell of CELLS) cells.tile(cell).setFields(field(1), field(101));
+  await look(60_000);
+  place(11, 46.9, 6000);
+  let whole = 0;
+  for (let frame = 0; frame < 30; frame++) {
+    await drawFrame();
+    for (const { mat } of merc.nodes.values()) {
+      const { hasA, hasB } = mat.uniforms;
+      expect(hasB.value).toBe(hasA.value);
+      whole += hasB.value;
+    }
+  }
+  expect(whole).toBeGreaterThan(0);
   merc.dispose();
 });
 
