@@ -10,6 +10,12 @@ export const LAYER_ASPECT = 4;
 export const LAYER_LANDCOVER = 5;
 export const LAYER_AVALANCHE = 6;
 
+/** It fades out. */
+export const isLeaving = (
+  { prevMode, prevMix }: Readonly<Record<'prevMode' | 'prevMix', { readonly value: number }>>,
+  layer: number,
+): boolean => prevMix.value > 0 && prevMode.value === layer;
+
 export const SNOW_MODES: Readonly<Record<SnowId, number>> = {
   snow: LAYER_SNOW,
   powder: LAYER_POWDER,

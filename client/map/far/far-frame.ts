@@ -123,10 +123,15 @@ export function createFarFrame(
     },
 
     skyCull() {
-      // Upwardness is linear over the far plane, so it peaks at a corner.
+      // The ground ends in the haze, below the horizon.
+      const groundEnd = -camera.position.y / (S.ts?.shared.fogFar.value ?? Infinity);
+      // Steepness peaks at a corner, as long as one looks down.
       const seesSky =
         off.has('sky') ||
-        CORNERS.some(([x, y]) => towards.set(x, y, 1).unproject(camera).y > camera.position.y);
+        CORNERS.some(([right, up]) => {
+          const { x, y, z } = towards.set(right, up, 1).unproject(camera).sub(camera.position);
+          return y > groundEnd * Math.hypot(x, z);
+        });
       ctx.sky.visible = seesSky;
       if (seesSky) return;
       const clear = ctx.scene.background as Color;

@@ -113,10 +113,15 @@ test('snow falls before a low camera alone, and gives its memory back', async ()
 });
 
 test('the dome takes the colours of the view, and is hidden where nobody can see it', () => {
-  const { ctx, look } = farMap(10_000, 80);
+  const { ctx, look, S } = farMap(10_000, 80);
   const { haze } = ctx.skyBg.uniforms;
   expect([ctx.atmosphere(), ctx.atmosphere()]).toEqual([true, false]);
   expect(haze.value.r * 255).toBeCloseTo(HAZE >> 16, 6);
+  ctx.skyCull();
+  expect(ctx.sky.visible).toBe(true);
+  // No corner looks up, but beyond the haze that ends the ground.
+  S.ts!.shared.fogFar.value = 60_000;
+  look(10_000, 63);
   ctx.skyCull();
   expect(ctx.sky.visible).toBe(true);
   look(40_000, 6);

@@ -5,7 +5,7 @@ import { halfAt } from '../../core/raster/half-float.ts';
 import { toHalf } from '../../core/raster/to-half.ts';
 import type { FieldEntry } from '../../forecast/records.ts';
 import { cellId } from '../../geo/frame.ts';
-import { LAYER_POWDER } from '../../ground/shader/layer-codes.ts';
+import { LAYER_POWDER, LAYER_SNOW } from '../../ground/shader/layer-codes.ts';
 import { snowyAlps } from '../fake-scene.ts';
 import { HALF_NODATA } from '../field-plan.ts';
 import type { MercNode } from '../node/node.ts';
@@ -121,6 +121,27 @@ test('ground that was seen under the snow depth shows no half of a change later'
     }
   }
   expect(whole).toBeGreaterThan(0);
+  merc.dispose();
+});
+
+test('a change of snow fades out whole, and its earlier day goes after it', async () => {
+  const { merc, cells, place, drawFrame } = snowyAlps();
+  const pairs = async () => {
+    for (let frame = 0; frame < 4; frame++) await drawFrame();
+    const nodes = [...merc.nodes.values()];
+    return nodes.filter(({ mat }) => mat.uniforms.hasB.value > 0).length;
+  };
+  const today = field(1);
+  place(11, 46.9);
+  for (const cell of CELLS) cells.tile(cell).setFields(today, field(101));
+  for (let frame = 0; frame < 60; frame++) await drawFrame();
+  const shown = await pairs();
+  const { layerMode, prevMode, prevMix } = cells.shared;
+  [layerMode.value, prevMode.value, prevMix.value] = [LAYER_SNOW, LAYER_POWDER, 1];
+  for (const cell of CELLS) cells.tile(cell).setFields(today);
+  expect([shown > 0, await pairs()]).toEqual([true, shown]);
+  prevMix.value = 0;
+  expect(await pairs()).toBe(0);
   merc.dispose();
 });
 

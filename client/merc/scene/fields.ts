@@ -6,7 +6,7 @@ import type { UnitRect } from '../../geo/rectangles.ts';
 import type { CellSource } from '../../ground/cells/cell-source.ts';
 import { halfTexture, landcoverTexture, rgba8NearestTexture } from '../../ground/data-textures.ts';
 import { EMPTY_F16, EMPTY_LC } from '../../ground/placeholders.ts';
-import { LAYER_POWDER } from '../../ground/shader/layer-codes.ts';
+import { isLeaving, LAYER_POWDER } from '../../ground/shader/layer-codes.ts';
 import { distanceTo } from '../cut/screen-size.ts';
 import { meanOf } from '../far-snow.ts';
 import type { NodeFieldPlan } from '../field.ts';
@@ -96,6 +96,7 @@ type Resolved = { readonly ready: boolean; readonly entry?: NodeTexEntry };
 
 const READY: Resolved = { ready: true };
 const NOT_READY: Resolved = { ready: false };
+const WAITING = { ready: false, bound: false };
 
 /** The work of one frame, within its share of time. */
 class FieldPass {
@@ -187,6 +188,8 @@ class FieldPass {
     const mustDecide = !node.fieldInit || isStale;
     const newA = mustDecide || sigA !== node.fieldSigA;
     const newB = mustDecide || sigB !== node.fieldSigB;
+    // The earlier day is let go of with the layer, which is in the picture until it has faded out.
+    if (!mustDecide && !sigB && newB && isLeaving(this.#s.shared, LAYER_POWDER)) return WAITING;
     const { textures, begun } = this.#s.fields;
     if (!newA && !newB) {
       begun.delete(node);
@@ -207,7 +210,7 @@ class FieldPass {
     if (!ready) begun.set(node, { epoch: this.#epoch, fieldA: sigA, fieldB: sigB });
     if (ready) this.#bind(node, texA, texB, sigA, sigB);
     // Both days or neither: a fine one less a coarse one would be snow that never fell, or melt on every steep face.
-    else return { ready, bound: false };
+    else return WAITING;
     begun.delete(node);
     return { ready: isNewest, bound: true };
   }

@@ -3,7 +3,7 @@ import type { DataTexture, Texture } from 'three';
 import type { UnitRect } from '../../../geo/rectangles.ts';
 import { type AvyLayer, NO_AVY_LAYER } from '../../../ground/avy-layer.ts';
 import { EMPTY_RGBA } from '../../../ground/placeholders.ts';
-import { LAYER_AVALANCHE } from '../../../ground/shader/layer-codes.ts';
+import { isLeaving, LAYER_AVALANCHE } from '../../../ground/shader/layer-codes.ts';
 import type { HeightsEntry } from '../../heights/heights-entry.ts';
 import { MercLRU } from '../../merc-lru.ts';
 import type { NodeTexEntry } from '../../node/node-textures.ts';
@@ -93,8 +93,7 @@ export const isLive = (texture: Texture): boolean =>
 
 /** The layer is shown, or still fades out. */
 export function wantsAvalanche({ options, shared }: SceneState): boolean {
-  const { layerMode, prevMode, prevMix } = shared;
-  const isLeaving = prevMix.value > 0 && prevMode.value === LAYER_AVALANCHE;
   const hasLayer = (options.cellSource?.avy ?? NO_AVY_LAYER) !== NO_AVY_LAYER;
-  return hasLayer && (layerMode.value === LAYER_AVALANCHE || isLeaving);
+  const isShown = shared.layerMode.value === LAYER_AVALANCHE;
+  return hasLayer && (isShown || isLeaving(shared, LAYER_AVALANCHE));
 }
