@@ -14,16 +14,16 @@ export interface Patience {
   readonly failed?: (error: unknown) => void;
 }
 
-/** Ends early when the device is back online. */
-export function pause({ after }: Pick<Clock, 'after'>, waitMs: number): Promise<void> {
+/** Ends early, and with true, when the device is back online. */
+export function pause({ after }: Pick<Clock, 'after'>, waitMs: number): Promise<boolean> {
   return new Promise((done) => {
-    const end = () => {
+    const end = (isBack: boolean) => {
       cancel();
       stopListening();
-      done();
+      done(isBack);
     };
-    const cancel = after(waitMs, end);
-    const stopListening = whenOnline(end);
+    const cancel = after(waitMs, () => end(false));
+    const stopListening = whenOnline(() => end(true));
   });
 }
 
@@ -36,7 +36,8 @@ export async function untilAnswered<Value>(
   { clock, isWanted = () => true, failed }: Patience,
 ): Promise<Value | null> {
   let isTold = false;
-  for (let waitMs = FIRST_WAIT_MS; ; waitMs = Math.min(LONGEST_WAIT_MS, 2 * waitMs)) {
+  let waitMs = FIRST_WAIT_MS;
+  for (;;) {
     try {
       return await read();
     } catch (error) {
@@ -45,6 +46,8 @@ export async function untilAnswered<Value>(
       if (!isTold) failed?.(error);
       isTold = true;
     }
-    await pause(clock, waitMs);
+    // What a read needs may come back a little after the link: it is soon tried again then.
+    const isBack = await pause(clock, waitMs);
+    waitMs = isBack ? FIRST_WAIT_MS : Math.min(LONGEST_WAIT_MS, 2 * waitMs);
   }
 }
