@@ -223,12 +223,9 @@ export function dropOldFields(world: World): void {
   }
 }
 
-/** Mostly a name, on some days a record or nothing. */
-function modelOf(date: string): Pick<ProductIndex, 'model'> {
-  const turn = dayNumber(date) % 5;
-  if (turn === 4) return {};
-  return { model: turn === 0 ? { id: 'sample', resolution_m: 30 } : 'sample' };
-}
+/** Mostly a name, on some days a record. */
+const modelOf = (date: string): ProductIndex['model'] =>
+  dayNumber(date) % 5 === 0 ? { id: 'sample', resolution_m: 30 } : 'sample';
 
 function writeIndex(world: World, folder: string, files: FieldFile[]): void {
   const { product, date, run } = files[0].day;
@@ -245,7 +242,7 @@ function writeIndex(world: World, folder: string, files: FieldFile[]): void {
         sorted.flatMap(({ cell, stats }) => (stats ? [[cell, stats]] : [])),
       ),
     }),
-    ...modelOf(date),
+    model: modelOf(date),
   };
   writeJson(world, `${folder}/index.json`, index);
 }
