@@ -11,6 +11,7 @@ import { withSiteNames } from './client/core/site.ts';
 import { appFiles } from './local/app-files.ts';
 import { lastingFiles } from './local/lasting-files.ts';
 import { withServices } from './local/services-record.ts';
+import { css } from './local/styles.ts';
 
 /** Newest features that the code may use as they are. */
 const TARGET = 'es2024';
@@ -310,6 +311,7 @@ export default defineConfig({
   base: './',
   publicDir: false,
   logLevel: 'warn',
+  css,
   plugins: [
     languageFiles(),
     withoutThreeShaders(),

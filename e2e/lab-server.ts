@@ -5,6 +5,7 @@ import { createServer, type RequestListener } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { extname } from 'node:path';
 import { build, type Plugin, type Rollup } from 'vite';
+import { css } from '../local/styles.ts';
 
 const PAGE = '/e2e/lab.html';
 const TYPES: Readonly<Record<string, string>> = {
@@ -41,6 +42,7 @@ async function bundle(entry: string) {
     logLevel: 'error',
     base: './',
     publicDir: false,
+    css,
     plugins: [stylesInCode],
     worker: {
       format: 'es',

@@ -7,6 +7,7 @@ import { net } from '../core/net/net.ts';
 import { createPanelFocus } from '../core/panel-focus.ts';
 import { nq } from '../core/raster/nq.ts';
 import { browserRuntime as runtime } from '../core/runtime.ts';
+import { WINDOWS } from '../core/windows.ts';
 import { createForecast } from '../forecast/forecast.ts';
 import { Imagery } from '../ground/pictures/imagery.ts';
 import { createUploads } from '../ground/uploads.ts';
@@ -26,12 +27,10 @@ import { elementFinder } from './page-elements.ts';
 import { createSplash, type Splash } from './progress/splash.ts';
 import { readQuality } from './quality/quality.ts';
 import { createOpenOverlays } from './sheets/overlay-entry.ts';
-import { LANDSCAPE_PHONE } from './sheets/sheet-gestures.ts';
 import type { ShellBase } from './shell-context.ts';
 import { shellNews } from './shell-news.ts';
 import { startChoices } from './start-choices.ts';
 
-const PHONE_LAYOUT = `(max-width:700px), ${LANDSCAPE_PHONE}`;
 const NO_WEBGL =
   'This app needs WebGL 2, which this browser or graphics driver does not provide. A current Chrome, Safari, Edge or Firefox usually does.';
 
@@ -101,7 +100,7 @@ export function createSharedRecord(
     ...createForecast(S, { fetchJSON, nq }),
     roots,
     neighbours,
-    mqPhone: matchMedia(PHONE_LAYOUT),
+    mqPhone: matchMedia(WINDOWS.phone),
     news: shellNews(),
     overlays: createOpenOverlays(history),
     panelFocus: createPanelFocus(),

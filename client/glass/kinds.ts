@@ -1,12 +1,11 @@
 // How much the glass of each panel bends the map at its rim, and whether the bend fringes colours.
+import { WINDOWS } from '../core/windows.ts';
+
 export interface GlassKind {
   /** 0, 0.5 or 1. */
   readonly refract: number;
   readonly disperse: boolean;
 }
-
-export const PHONE_LAYOUT =
-  '(max-width:700px), (orientation: landscape) and (max-height: 500px) and (pointer: coarse)';
 
 /** Lenses that lie on a panel's own glass. */
 export const INNER_GLASS =
@@ -32,7 +31,7 @@ interface Matching {
 export const isToned = (el: Matching, isPhone: boolean): boolean =>
   !isPhone && el.matches('#legend > .lg-under');
 
-export function glassKind(el: Matching, isPhone = matchMedia(PHONE_LAYOUT).matches): GlassKind {
+export function glassKind(el: Matching, isPhone = matchMedia(WINDOWS.phone).matches): GlassKind {
   if (el.matches(isPhone ? '.sheet' : '.sheet:not(.g-plain)')) return READING;
   if (el.matches('#readout') || isToned(el, isPhone)) return READING;
   if (el.matches(`#bubble, ${INNER_GLASS}`)) return LENS;

@@ -4,7 +4,7 @@ import { expect, test } from '../harness.ts';
 test('background, season and sources are chosen for the map, its address and the next visit', async ({
   site,
 }) => {
-  const page = await site('#off,@47_11.12,d12k,t40,v2', { viewport: { width: 1280, height: 500 } });
+  const page = await site('#off,@47_11.12,d12k,t40,v2', { viewport: { width: 1280, height: 520 } });
   await page.locator('#splash').waitFor({ state: 'hidden', timeout: 60_000 });
   const look = () =>
     page.evaluate(() => {

@@ -15,6 +15,7 @@ import { statusError } from '../../client/core/net/fetches.ts';
 import { Net } from '../../client/core/net/net.ts';
 import { createPanelFocus } from '../../client/core/panel-focus.ts';
 import { browserRuntime } from '../../client/core/runtime.ts';
+import { WINDOWS } from '../../client/core/windows.ts';
 import { createForecast } from '../../client/forecast/forecast.ts';
 import type { ForecastManifest } from '../../client/forecast/records.ts';
 import type { CellStore } from '../../client/ground/cells/cell-store.ts';
@@ -60,7 +61,7 @@ export async function start(missing: readonly number[]): Promise<void> {
     news: shellNews(),
     overlays: createOpenOverlays(history),
     panelFocus: createPanelFocus(),
-    mqPhone: matchMedia('(max-width: 700px)'),
+    mqPhone: matchMedia(WINDOWS.phone),
     roots: { DATA_ST: 'none' },
     setLayerParams: () => {},
     setDepthScaleNow: () => {},

@@ -19,6 +19,7 @@ import {
   t,
 } from '../../client/core/language/i18n.ts';
 import { textsIn } from '../../client/core/language/messages.ts';
+import { WINDOWS } from '../../client/core/windows.ts';
 import { EXTRAS, GOODIE_GROUPS } from '../../client/extras/all.ts';
 import html from '../../client/index.html?raw';
 import { SNOW, TERRAIN } from '../../client/look/layer-tables.ts';
@@ -198,10 +199,7 @@ export async function show(ground: string, panel?: string): Promise<void> {
   fill();
   if (panel) {
     document.getElementById(panel)!.classList.remove('shut');
-    open(
-      panel,
-      matchMedia('(max-width: 700px), (max-height: 500px) and (pointer: coarse)').matches,
-    );
+    open(panel, matchMedia(WINDOWS.phone).matches);
   }
   await document.fonts.ready;
 }

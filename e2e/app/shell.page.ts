@@ -21,6 +21,7 @@ import { shellNews } from '../../client/app/shell-news.ts';
 import { Net } from '../../client/core/net/net.ts';
 import { createPanelFocus } from '../../client/core/panel-focus.ts';
 import { browserRuntime } from '../../client/core/runtime.ts';
+import { WINDOWS } from '../../client/core/windows.ts';
 import html from '../../client/index.html?raw';
 import type { MapSettings } from '../../client/map/env.ts';
 import { mapAlone } from '../../client/map/map-alone.ts';
@@ -89,9 +90,7 @@ export function start(): void {
     neighbours,
     runtime: browserRuntime,
     q: new URLSearchParams(),
-    mqPhone: matchMedia(
-      '(max-width:700px), (orientation:landscape) and (max-height:500px) and (pointer:coarse)',
-    ),
+    mqPhone: matchMedia(WINDOWS.phone),
     REDUCED: matchMedia('(prefers-reduced-motion: reduce)').matches,
     S: { layer: 'snow', terrain: 'off', region: { id: 'alps' }, rows: [1, 2, 3], dateIdx: 1 },
     QUALITY: { slowNet: false },

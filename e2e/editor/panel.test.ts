@@ -10,6 +10,7 @@ const WINDOWS = [
   { size: '1280x800', locale: 'en' },
   { size: '1000x700', locale: 'en' },
   { size: '768x1024', locale: 'de', hasTouch: true },
+  { size: '640x593', locale: 'de' }, // half a laptop's screen
   { size: '390x844', locale: 'fr', ...phone },
   { size: '375x667', locale: 'de', ...phone },
   { size: '844x390', locale: 'en', ...phone },

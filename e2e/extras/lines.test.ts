@@ -3,7 +3,7 @@ import { expect, test } from '../harness.ts';
 test('a piste glows, has a card, and goes with its switch, which a link and the device remember', async ({
   site,
 }) => {
-  const viewport = { width: 800, height: 500 };
+  const viewport = { width: 800, height: 520 };
   // From farther away a tap means the whole ski area.
   const page = await site('#off,@46.9963_11.1195,d2k,t55,-stations,v2', { viewport });
   await page.waitForFunction(() => globalThis.brelkan?.S.frame, null, { timeout: 100_000 });

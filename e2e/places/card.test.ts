@@ -13,7 +13,7 @@ async function openPlace(page: Page, name: string): Promise<void> {
 test('a place has a card, with the snow of the shown day there, which goes by the back button', async ({
   site,
 }) => {
-  const page = await site('#@46.9_10.9,d600k,t40,v2', { viewport: { width: 720, height: 400 } });
+  const page = await site('#@46.9_10.9,d600k,t40,v2', { viewport: { width: 720, height: 520 } });
   await openPlace(page, 'Wildspitze');
   const panel = page.locator('#sheetPlace.open');
   await expect.poll(() => panel.textContent()).toContain('Peak · 3,768 m');

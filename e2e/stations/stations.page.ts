@@ -10,6 +10,7 @@ import type { ShellContext } from '../../client/app/shell-context.ts';
 import { addDays } from '../../client/core/days/dates.ts';
 import { createPanelFocus } from '../../client/core/panel-focus.ts';
 import { browserRuntime } from '../../client/core/runtime.ts';
+import { WINDOWS } from '../../client/core/windows.ts';
 import { buildRows } from '../../client/forecast/calendar.ts';
 import type { DayRow } from '../../client/forecast/records.ts';
 import { Frame } from '../../client/geo/frame.ts';
@@ -96,7 +97,7 @@ export function start(isHeld = false): void {
     S,
     runtime: browserRuntime,
     neighbours,
-    mqPhone: matchMedia('(max-width:700px)'),
+    mqPhone: matchMedia(WINDOWS.phone),
     map: new Proxy(map, { get: (own, name: keyof typeof map) => own[name] ?? quiet }),
     env: { updateLegend: quiet },
     overlays: { opened: quiet, closed: quiet },

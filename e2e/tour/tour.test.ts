@@ -53,7 +53,7 @@ test('the ways of all published tours are whole, though a connection beside them
 });
 
 test('the cursor of a profile goes as it came', async ({ lab }) => {
-  await lab.page.setViewportSize({ width: 1000, height: 300 });
+  await lab.page.setViewportSize({ width: 1000, height: 600 });
   const { show } = lab.load<typeof import('./strip.page.ts')>('e2e/tour/strip.page.ts');
   await show({ widthPx: 900, heightPx: 250 });
   const canvas = lab.page.locator('#profileStrip canvas');
@@ -89,7 +89,7 @@ test('the marks of the best starts do not cover each other where the hours have 
   lab,
 }) => {
   const { show } = lab.load<typeof import('./strip.page.ts')>('e2e/tour/strip.page.ts');
-  await lab.page.setViewportSize({ width: 1000, height: 300 });
+  await lab.page.setViewportSize({ width: 1000, height: 600 });
   await show({ widthPx: 350, heightPx: 240 });
   await lab.page.locator('.dc-moon').waitFor();
   const marks = await lab.page

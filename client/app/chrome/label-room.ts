@@ -1,7 +1,7 @@
 // Keeps the names on the map clear of the page's bars and panels.
+import { WINDOWS } from '../../core/windows.ts';
 import type { ScreenBox } from '../../map/ports/glass.ts';
 import { isPageCovered } from '../progress/splash.ts';
-import { LANDSCAPE_PHONE } from '../sheets/sheet-gestures.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { dockPx } from './dock.ts';
 import type { Scale } from './scale.ts';
@@ -37,7 +37,7 @@ const GAP_PX = 8;
 
 export function createLabelRoom(ctx: ShellContext, scale: Pick<Scale, 'isShown'>) {
   const { $, mqPhone } = ctx;
-  const mqLandscape = matchMedia(LANDSCAPE_PHONE);
+  const sideways = matchMedia(WINDOWS.sideways);
   const { body } = document;
 
   /** The widest since it came, or names would come and go with each figure that it tells. */
@@ -112,7 +112,7 @@ export function createLabelRoom(ctx: ShellContext, scale: Pick<Scale, 'isShown'>
       return height ? bar.top - top + GAP_PX : 0;
     });
     const px = Math.max(scale.isShown ? SCALE_PX : 0, ...overBar);
-    const isLifted = px > 0 && (!mqPhone.matches || mqLandscape.matches);
+    const isLifted = px > 0 && (!mqPhone.matches || sideways.matches);
     // On the body, it would have the whole page styled anew.
     for (const id of TOLD) {
       $(id).style.setProperty('--lift', `${isLifted ? Math.round(px) : 0}px`);

@@ -1,10 +1,10 @@
 // The phone's layers sheet: it stops at a peek that leaves half the map in view, and at its full height.
-
 import { followFinger } from '../../core/finger-drag.ts';
 import { isOpen } from '../../core/panel-focus.ts';
 import { settleHeight, sheetHeights } from '../../core/sheet-stops.ts';
+import { WINDOWS } from '../../core/windows.ts';
 import type { ShellContext } from '../shell-context.ts';
-import { HANDLE_PX, isControl, LANDSCAPE_PHONE } from './sheet-gestures.ts';
+import { HANDLE_PX, isControl } from './sheet-gestures.ts';
 
 type Stop = 'peek' | 'full';
 
@@ -26,7 +26,7 @@ export interface LayersSheet {
 export function createLayersSheet(ctx: ShellContext): LayersSheet {
   const { $, runtime, mqPhone } = ctx;
   const sheet = $('sheetLayers');
-  const mqLandscape = matchMedia(LANDSCAPE_PHONE);
+  const sideways = matchMedia(WINDOWS.sideways);
   let heights = { peek: 0, full: 0 };
   let cancelSnap: (() => void) | undefined;
 
@@ -49,7 +49,7 @@ export function createLayersSheet(ctx: ShellContext): LayersSheet {
   function stopAt(stop: Stop, isAnimated: boolean): void {
     cancelSnap?.();
     if (!heights.full) measure();
-    if (mqLandscape.matches || heights.full <= heights.peek + 1) {
+    if (sideways.matches || heights.full <= heights.peek + 1) {
       sheet.style.height = '';
       return;
     }
@@ -83,7 +83,7 @@ export function createLayersSheet(ctx: ShellContext): LayersSheet {
       isHandle = event.clientY - top <= HANDLE_PX;
       const begins =
         mqPhone.matches &&
-        !mqLandscape.matches &&
+        !sideways.matches &&
         isOpen(sheet) &&
         !isControl(event) &&
         (isHandle || sheet.scrollTop <= 0);

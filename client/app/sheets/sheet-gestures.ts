@@ -1,17 +1,13 @@
 // Sheets that a finger moves: pulled down to close, the menu's drawer swept away, the spot raised and
 // lowered.
-
 import { type FingerDrag, followFinger } from '../../core/finger-drag.ts';
 import { isOpen } from '../../core/panel-focus.ts';
 import { dragLeft } from '../../core/sheet-stops.ts';
+import { WINDOWS } from '../../core/windows.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { isLeftPanel } from './sheet-rules.ts';
 import { SHEETS } from './sheet-table.ts';
 import type { Sheet } from './sheets.ts';
-
-/** A phone on its side: there sheets are panels that nobody pulls. */
-export const LANDSCAPE_PHONE =
-  '(orientation:landscape) and (max-height:500px) and (pointer:coarse)';
 
 /** The height from a sheet's top that it is pulled by. */
 export const HANDLE_PX = 48;
@@ -27,7 +23,7 @@ export const isControl = ({ target }: Event): boolean =>
 
 export function createSheetGestures(ctx: ShellContext): void {
   const { $, mqPhone } = ctx;
-  const mqLandscape = matchMedia(LANDSCAPE_PHONE);
+  const sideways = matchMedia(WINDOWS.sideways);
 
   function release(sheet: HTMLElement): void {
     sheet.classList.remove('drag');
@@ -42,7 +38,7 @@ export function createSheetGestures(ctx: ShellContext): void {
         const begins =
           isOpen(sheet) &&
           !isLeftPanel(sheet.id, mqPhone.matches) &&
-          !mqLandscape.matches &&
+          !sideways.matches &&
           !isControl(event) &&
           fromTop <= HANDLE_PX;
         if (begins) sheet.classList.add('drag');
@@ -70,7 +66,7 @@ export function createSheetGestures(ctx: ShellContext): void {
     return {
       begins() {
         axis = undefined;
-        return mqPhone.matches && !mqLandscape.matches && isOpen(drawer);
+        return mqPhone.matches && !sideways.matches && isOpen(drawer);
       },
       moves(dx, dy) {
         const [across, along] = [Math.abs(dx), Math.abs(dy)];

@@ -3,10 +3,11 @@
 // at once, and is pulled down until it closes.
 import { followFinger } from '../../core/finger-drag.ts';
 import { isOpen } from '../../core/panel-focus.ts';
+import { WINDOWS } from '../../core/windows.ts';
 import { createPulledSheet } from '../../editor/panel/pulled-sheet.ts';
 import { type SheetState, STATES } from '../../editor/panel/sheet-heights.ts';
 import type { ShellContext } from '../shell-context.ts';
-import { HANDLE_PX, isControl, LANDSCAPE_PHONE } from './sheet-gestures.ts';
+import { HANDLE_PX, isControl } from './sheet-gestures.ts';
 
 const CLOSE_PX = 60;
 
@@ -15,13 +16,13 @@ export function createTourSheet(ctx: ShellContext): void {
   const { body } = document;
   const sheet = $('sheetMeasure');
   const row = $('tourRow');
-  const mqLandscape = matchMedia(LANDSCAPE_PHONE);
+  const sideways = matchMedia(WINDOWS.sideways);
   /** Behind it on tablets, whose sheet has no ground of its own. */
   const frost = $('dockFrost');
   let isFollowed = false;
 
   const isTour = () => sheet.querySelector('.tv') !== null;
-  const isSheet = () => mqPhone.matches && !mqLandscape.matches && isTour();
+  const isSheet = () => mqPhone.matches && !sideways.matches && isTour();
 
   /** What the map's controls stand on, if anything. */
   function stand(look?: SheetState): void {
@@ -75,7 +76,7 @@ export function createTourSheet(ctx: ShellContext): void {
     begins(event) {
       const fromTop = event.clientY - sheet.getBoundingClientRect().top;
       const begins =
-        !mqLandscape.matches &&
+        !sideways.matches &&
         !isSheet() &&
         isOpen(sheet) &&
         !isControl(event) &&

@@ -3,13 +3,10 @@
 // legs. Without a route there is no profile: the map keeps the room.
 import './phone-sheet.css';
 import type { Clock } from '../../core/runtime.ts';
+import { WINDOWS } from '../../core/windows.ts';
 import type { PanelFrame } from './panel-frame.ts';
 import { createPulledSheet } from './pulled-sheet.ts';
 import { HEAD_PX, type SheetState, SIDE_STRIP_PX, STRIP_PX } from './sheet-heights.ts';
-
-const PHONE =
-  '(max-width: 700px), (orientation: landscape) and (max-height: 500px) and (pointer: coarse)';
-const UPRIGHT = '(max-width: 700px) and (orientation: portrait)';
 
 export interface PhoneSheet {
   setState(state: SheetState): void;
@@ -32,8 +29,8 @@ export function createPhoneSheet(
 ): PhoneSheet {
   const { panel, head, line, slot, scroll, files, open } = frame;
   const { body } = document;
-  const phone = matchMedia(PHONE);
-  const upright = matchMedia(UPRIGHT);
+  const phone = matchMedia(WINDOWS.phone);
+  const upright = matchMedia(WINDOWS.upright);
   /** It was at its lowest, and has not shown the profile alone since. */
   let wasLow = true;
 

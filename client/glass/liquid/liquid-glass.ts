@@ -2,7 +2,8 @@
 // filters what lies behind an element that way.
 import './liquid.css';
 import { svg } from '../../core/dom.ts';
-import { CATALOGUE, glassKind, INNER_GLASS, isToned, PHONE_LAYOUT } from '../kinds.ts';
+import { WINDOWS } from '../../core/windows.ts';
+import { CATALOGUE, glassKind, INNER_GLASS, isToned } from '../kinds.ts';
 import { displacementMap } from './displacement-map.ts';
 import { type Frost, liquidFilter, pictureUrl } from './liquid-filter.ts';
 
@@ -48,7 +49,7 @@ interface Built {
 
 class LiquidGlass {
   readonly #defs = svg('defs');
-  readonly #phone = matchMedia(PHONE_LAYOUT);
+  readonly #phone = matchMedia(WINDOWS.phone);
   readonly #lensBlur: LensBlur;
   readonly #built = new Map<HTMLElement, Built>();
   readonly #sizes = new ResizeObserver((entries) => {

@@ -1,5 +1,6 @@
 // Heights on the contour lines of the topographic map.
 import { browserRuntime, type Clock } from '../../core/runtime.ts';
+import { WINDOWS } from '../../core/windows.ts';
 import type { TopoLabels, TopoLabelsOptions } from '../../map/ports/name-layers.ts';
 import { type Anchors, createAnchors } from './anchors.ts';
 import { createNumberPainter, type NumberPainter } from './draw.ts';
@@ -10,8 +11,8 @@ export function createTopoLabels(
   clock: Clock = browserRuntime,
 ): TopoLabels & Anchors & NumberPainter {
   const state = noNumbers();
-  const isPhoneSideways = matchMedia('(max-height:500px) and (pointer:coarse)');
-  const isPhone = () => innerWidth <= 700 || isPhoneSideways.matches;
+  const phone = matchMedia(WINDOWS.phone);
+  const isPhone = () => phone.matches;
   const anchors = createAnchors({ ...options, clock, isPhone }, state);
   const painter = createNumberPainter({ ...options, clock, isPhone }, state);
   return {
