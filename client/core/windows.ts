@@ -1,7 +1,9 @@
 // The kinds of windows that the page has a layout for. Styles ask for them by name, as in `@media (--phone)`; desktops
 // are all that is `(not (--phone))`.
-const SIDEWAYS = '(min-width: 560px) and (max-height: 500px)';
-const PHONE = '(max-width: 700px) or (max-height: 500px)';
+const NARROW = '(max-width: 559.98px)';
+const LOW = '(max-height: 500px)';
+const PHONE = `(max-width: 700px) or ${LOW}`;
+const SIDEWAYS = `${LOW} and (not ${NARROW})`;
 
 export const WINDOWS = {
   /** Narrow or low, and so are half a laptop's screen and a page that somebody with weak eyes has zoomed in. */
@@ -10,6 +12,9 @@ export const WINDOWS = {
   sideways: SIDEWAYS,
   /** All other phones. */
   upright: `(${PHONE}) and (not (${SIDEWAYS}))`,
+  /** No room for two things side by side, such as the day and the layers. */
+  narrow: NARROW,
+  low: LOW,
   /** The bar has room for every group of layers. */
   wide: '(min-width: 1200px)',
 } as const;

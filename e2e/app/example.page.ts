@@ -5,6 +5,7 @@ import '../../client/styles/page.css';
 import '../../client/styles/unit-card.css';
 import '../../client/styles/splash.css';
 import { halfName } from '../../client/app/avalanche/issue-words.ts';
+import { barZoom } from '../../client/app/chrome/bar-zoom.ts';
 import { dayRow } from '../../client/app/days/fake-forecast.ts';
 import { type LegendFacts, legendSpec } from '../../client/app/layers/legend-spec.ts';
 import { elementFinder, type SheetId } from '../../client/app/page-elements.ts';
@@ -202,6 +203,15 @@ export async function show(ground: string, panel?: string): Promise<void> {
     open(panel, matchMedia(WINDOWS.phone).matches);
   }
   await document.fonts.ready;
+  if (matchMedia(WINDOWS.phone).matches) return;
+  const bar = $('bar');
+  const { zoom, isWide } = barZoom({
+    natural: bar.offsetWidth,
+    available: innerWidth,
+    compass: 64,
+  });
+  bar.style.zoom = `${zoom}`;
+  document.body.classList.toggle('bar-wide', isWide);
 }
 
 const LAYERS = [

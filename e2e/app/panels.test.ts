@@ -4,6 +4,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { PAGE_ELEMENTS } from '../../client/app/page-elements.ts';
 import { expect, labIn, test } from '../harness.ts';
+import { sizeOf, WINDOWS } from '../windows.ts';
 
 const { PICTURES, GROUND } = process.env;
 const ground = GROUND
@@ -11,19 +12,8 @@ const ground = GROUND
   : 'linear-gradient(#7aa7d8, #e8eef6 40%, #fff)';
 
 const phone = { isMobile: true, hasTouch: true };
-const WINDOWS = [
-  { size: '1280x800', locale: 'en' },
-  { size: '1000x700', locale: 'fr' },
-  { size: '768x1024', locale: 'de' },
-  { size: '640x400', locale: 'de' }, // a laptop's, at twice the size
-  { size: '390x844', locale: 'de', ...phone },
-  { size: '844x390', locale: 'en', ...phone },
-  { size: '667x375', locale: 'fr', ...phone },
-];
-
 test.for(WINDOWS)('at $size in $locale nothing is covered or cut', async (window, { open }) => {
-  const [width = 0, height = 0] = window.size.split('x').map(Number);
-  const page = await open({ ...window, viewport: { width, height }, reducedMotion: 'reduce' });
+  const page = await open({ ...window, viewport: sizeOf(window), reducedMotion: 'reduce' });
   const example = (await labIn(page)).load<typeof import('./example.page.ts')>(
     'e2e/app/example.page.ts',
   );
@@ -53,7 +43,8 @@ test.for(WINDOWS)('at $size in $locale nothing is covered or cut', async (window
             .map((b) => `${a.id} lies on ${b.id}`),
         );
         const cut = [...document.querySelectorAll('#bar, #bar button')]
-          .filter((each) => each.checkVisibility() && each.scrollWidth > each.clientWidth)
+          .filter((each) => each.textContent && each.checkVisibility())
+          .filter((each) => each.scrollWidth > each.clientWidth)
           .map((each) => `"${each.textContent}" is cut`);
         return [...covered, ...cut];
       })),

@@ -2,23 +2,14 @@
 // PICTURES=folder npm run page -- e2e/editor/panel
 import { join } from 'node:path';
 import { expect, labIn, test } from '../harness.ts';
+import { sizeOf, WINDOWS } from '../windows.ts';
 
 const { PICTURES } = process.env;
 const GROUND = 'linear-gradient(#7aa7d8, #e8eef6 40%, #fff)';
-const phone = { isMobile: true, hasTouch: true };
-const WINDOWS = [
-  { size: '1280x800', locale: 'en' },
-  { size: '1000x700', locale: 'en' },
-  { size: '768x1024', locale: 'de', hasTouch: true },
-  { size: '640x593', locale: 'de' }, // half a laptop's screen
-  { size: '390x844', locale: 'fr', ...phone },
-  { size: '375x667', locale: 'de', ...phone },
-  { size: '844x390', locale: 'en', ...phone },
-];
 
-test.for(WINDOWS)('at $size the editor leaves room for the map', async (window, { open }) => {
-  const [width = 0, height = 0] = window.size.split('x').map(Number);
-  const page = await open({ ...window, viewport: { width, height }, reducedMotion: 'reduce' });
+test.for(WINDOWS)('at $size in $locale the editor leaves room', async (window, { open }) => {
+  const viewport = sizeOf(window);
+  const page = await open({ ...window, viewport, reducedMotion: 'reduce' });
   const editor = (await labIn(page)).load<typeof import('./panel.page.ts')>(
     'e2e/editor/panel.page.ts',
   );
@@ -57,8 +48,9 @@ test.for(WINDOWS)('at $size the editor leaves room for the map', async (window, 
   const tools = page.locator('#teMapTools');
   expect(await tools.evaluate((all) => all.scrollHeight - all.clientHeight)).toBeLessThan(2);
 
-  if (isTouch && width < 700) {
-    const { x, y } = (await page.locator('#sheetTour > .sheet-head').boundingBox())!;
+  const head = page.locator('#sheetTour > .sheet-head');
+  if (await page.locator('body.te-phone').count()) {
+    const { x, y } = (await head.boundingBox())!;
     await page.mouse.move(x + 100, y + 20);
     await page.mouse.down();
     await page.mouse.move(x + 100, y - 240, { steps: 3 });
@@ -66,7 +58,18 @@ test.for(WINDOWS)('at $size the editor leaves room for the map', async (window, 
     await expect.poll(() => page.locator('#sheetTour').getAttribute('class')).toContain('te-full');
     await shot('full');
     expect(await covered()).toEqual([]);
+    const raised = page.locator('#sheetTour:not(.te-line)');
+    while (await raised.count()) await head.click({ position: { x: 90, y: 30 } });
   }
+  const freeShare = await page.evaluate(() => {
+    const middles = Array.from({ length: 50 }, (_, at) => (at + 0.5) / 50);
+    const seen = middles.flatMap((y) =>
+      middles.map((x) => document.elementFromPoint(x * innerWidth, y * innerHeight)),
+    );
+    return seen.filter((each) => each?.closest('#view')).length / seen.length;
+  });
+  expect(freeShare).toBeGreaterThan(0.22);
+
   await editor.select('B');
   await editor.busy('finding the way…');
   await shot('variant');
@@ -94,8 +97,10 @@ test.for(WINDOWS)('at $size the editor leaves room for the map', async (window, 
   await shot('empty');
   expect(await covered()).toEqual([]);
   expect(await page.locator('#profileStrip').isVisible()).toBe(false);
-  const openFile = (await page.getByText(/^(Open|Öffnen|Ouvrir)\W+$/).boundingBox())!;
-  expect(openFile.y + openFile.height).toBeLessThanOrEqual(height);
+  const openFile = page.getByText(/^(Open|Öffnen|Ouvrir)\W+$/);
+  await openFile.scrollIntoViewIfNeeded();
+  const { y, height } = (await openFile.boundingBox())!;
+  expect(y + height).toBeLessThanOrEqual(viewport.height);
 });
 
 test('who has named the tour goes on by keyboard, and a closed editor takes no focus', async ({

@@ -26,6 +26,7 @@ export interface LayersSheet {
 export function createLayersSheet(ctx: ShellContext): LayersSheet {
   const { $, runtime, mqPhone } = ctx;
   const sheet = $('sheetLayers');
+  const low = matchMedia(WINDOWS.low);
   const sideways = matchMedia(WINDOWS.sideways);
   let heights = { peek: 0, full: 0 };
   let cancelSnap: (() => void) | undefined;
@@ -49,7 +50,7 @@ export function createLayersSheet(ctx: ShellContext): LayersSheet {
   function stopAt(stop: Stop, isAnimated: boolean): void {
     cancelSnap?.();
     if (!heights.full) measure();
-    if (sideways.matches || heights.full <= heights.peek + 1) {
+    if (low.matches || heights.full <= heights.peek + 1) {
       sheet.style.height = '';
       return;
     }

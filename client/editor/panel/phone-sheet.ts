@@ -75,10 +75,11 @@ export function createPhoneSheet(
     if (isBare && isSheet()) line.after(open);
     else if (open.parentElement !== files) files.prepend(open);
     if (isPhone) {
+      const isFixed = isSheet() && pulled.hasMiddle;
       if (strip.parentElement !== slot) slot.append(strip);
-      if (isSheet()) scroll.before(slot);
+      if (isFixed) scroll.before(slot);
       else scroll.prepend(slot);
-      slot.style.height = `${(isSheet() ? STRIP_PX : SIDE_STRIP_PX) + extraPx()}px`;
+      slot.style.height = `${(isFixed ? STRIP_PX : SIDE_STRIP_PX) + extraPx()}px`;
     } else if (strip.parentElement === slot) body.append(strip);
     if (isSheet()) {
       setState(pulled.state);
@@ -89,12 +90,9 @@ export function createPhoneSheet(
     body.classList.remove('te-sheetfull');
   }
 
-  for (const query of [phone, upright]) {
-    query.addEventListener('change', () => {
-      if (isOpen()) layout();
-    });
-  }
-  addEventListener('resize', () => setState(pulled.state));
+  addEventListener('resize', () => {
+    if (isOpen()) layout();
+  });
   // Keys reach what lies under the window's edge.
   scroll.addEventListener('focusin', () => {
     if (pulled.state !== 'full') setState('full');

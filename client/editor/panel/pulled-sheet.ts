@@ -1,6 +1,7 @@
 // A phone's sheet that a finger pulls to one of three heights by its head, and lowers or raises with a tap.
 import type { Clock } from '../../core/runtime.ts';
 import {
+  hasMiddle,
   type SheetHeights,
   type SheetState,
   STATES,
@@ -21,6 +22,8 @@ const CONTROLS = 'button:not([aria-expanded]), textarea, input';
 export interface PulledSheet {
   readonly state: SheetState;
   readonly isPulled: boolean;
+  /** Else it is either low or as high as it gets. */
+  readonly hasMiddle: boolean;
   /** Also after the window has changed. Noted for later where the panel is no such sheet. */
   setState(state: SheetState): void;
   /** What a tap on the head does. */
@@ -104,7 +107,9 @@ export function createPulledSheet(
     drag = null;
     const isRested = clock.ticksMs() - atMs > REST_MS;
     released(
-      movedPx < TAP_PX ? sheetTap(state) : sheetSnap(height, isRested ? 0 : speed, heights()),
+      movedPx < TAP_PX
+        ? sheetTap(state, heights())
+        : sheetSnap(height, isRested ? 0 : speed, heights()),
     );
   }
   head.addEventListener('pointerup', release);
@@ -117,13 +122,16 @@ export function createPulledSheet(
     get isPulled() {
       return drag !== null;
     },
+    get hasMiddle() {
+      return hasMiddle(heights());
+    },
     setState(next) {
-      state = next;
+      state = next === 'peek' && !hasMiddle(heights()) ? 'full' : next;
       if (!isSheet()) return;
       panel.classList.remove('drag');
       write(heights()[state], state);
     },
-    tap: () => released(sheetTap(state)),
+    tap: () => released(sheetTap(state, heights())),
     clear() {
       panel.classList.remove(...STATES.map((each) => `te-${each}`), 'drag');
       panel.style.height = '';

@@ -7,6 +7,8 @@ const LINE_PX = 62;
 const PEEK_PX = 350;
 const FULL_SHARE = 0.78;
 const LEAST_STEP_PX = 40;
+/** What lies on top of the map stays in reach. */
+const TOP_PX = 62;
 const FLICK_PX_MS = 0.6;
 /** The profile in the sheet, and what its row of variants and clock adds. */
 export const STRIP_PX = 272;
@@ -14,11 +16,16 @@ export const HEAD_PX = 34;
 /** The profile in the panel of a phone on its side, which is low. */
 export const SIDE_STRIP_PX = 230;
 
+/** A low window has two: below the profile there would be no room, so it scrolls with the rest. */
 export function sheetHeights(windowPx: number, extraPx = 0): SheetHeights {
-  const least = PEEK_PX + extraPx;
-  const full = Math.max(least + LEAST_STEP_PX, Math.round(FULL_SHARE * windowPx));
-  return { line: LINE_PX, peek: Math.min(least, full), full };
+  const peek = PEEK_PX + extraPx;
+  const full = Math.round(FULL_SHARE * windowPx);
+  if (full >= peek + LEAST_STEP_PX) return { line: LINE_PX, peek, full };
+  const most = windowPx - TOP_PX;
+  return { line: LINE_PX, peek: most, full: most };
 }
+
+export const hasMiddle = ({ peek, full }: SheetHeights): boolean => peek < full;
 
 /** Where a released sheet goes. The speed is in pixels a millisecond, positive while it grows. */
 export function sheetSnap(height: number, speed: number, heights: SheetHeights): SheetState {
@@ -31,4 +38,7 @@ export function sheetSnap(height: number, speed: number, heights: SheetHeights):
     : (STATES.findLast((state) => heights[state] < height - 1) ?? 'line');
 }
 
-export const sheetTap = (state: SheetState): SheetState => (state === 'peek' ? 'line' : 'peek');
+export function sheetTap(state: SheetState, heights: SheetHeights): SheetState {
+  const isUp = state === 'peek' || (state === 'full' && !hasMiddle(heights));
+  return isUp ? 'line' : 'peek';
+}
