@@ -14,6 +14,7 @@ import {
   WebGLRenderer,
 } from 'three';
 import { browserRuntime } from '../../client/core/runtime.ts';
+import { outliveContexts } from '../../client/ground/lost-context.ts';
 import { createUploads } from '../../client/ground/uploads.ts';
 
 const SIDE = 8;
@@ -77,9 +78,13 @@ export async function refusedByGpu() {
   return { uploaded, lost, given, warnings, colours, levels, glError };
 }
 
-/** Pumps while the context is lost, and again once it is back. */
+/** Pumps while the context is lost, and again once it is back, when a picture from before is let go of. */
 export async function lostContext() {
   const { renderer, gl, uploads, colourOf } = setup();
+  outliveContexts(renderer);
+  const older = new DataTexture(Uint8Array.of(255, 0, 0, 255), 1, 1);
+  older.needsUpdate = true;
+  colourOf(older);
   const texture = new DataTexture(Uint8Array.of(0, 255, 0, 255), 1, 1);
   texture.needsUpdate = true;
   const answer = uploads.add(texture);
@@ -98,7 +103,9 @@ export async function lostContext() {
   extension.restoreContext();
   await restored;
   const after = [uploads.pump(), uploads.q.length];
-  const result = { whileLost, after, isUploaded: await answer, colour: colourOf(texture) };
+  const [isUploaded, colour] = [await answer, colourOf(texture)];
+  older.dispose();
+  const glError = gl.getError();
   renderer.dispose();
-  return result;
+  return { whileLost, after, isUploaded, colour, glError };
 }

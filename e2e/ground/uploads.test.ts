@@ -24,5 +24,6 @@ test('uploads wait for a lost context', async ({ lab }) => {
     after: [1, 0],
     isUploaded: true,
     colour: [0, 255, 0],
+    glError: 0,
   });
 });

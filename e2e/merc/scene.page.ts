@@ -19,6 +19,7 @@ import type { ProductIndex } from '../../client/forecast/records.ts';
 import { Frame } from '../../client/geo/frame.ts';
 import { REGIONS } from '../../client/geo/regions.ts';
 import { CellStore } from '../../client/ground/cells/cell-store.ts';
+import { outliveContexts } from '../../client/ground/lost-context.ts';
 import { builtIn, Imagery, PROVIDERS } from '../../client/ground/pictures/imagery.ts';
 import { LAYER_SNOW } from '../../client/ground/shader/layer-codes.ts';
 import { groundVaryings } from '../../client/ground/shader/varyings.ts';
@@ -49,6 +50,7 @@ function start(width: number, height: number, fadeMs: number) {
   const renderer = new WebGLRenderer({ antialias: false, preserveDrawingBuffer: true });
   renderer.setSize(width, height);
   renderer.setClearColor(MAGENTA);
+  outliveContexts(renderer);
   document.body.replaceChildren(renderer.domElement);
   const scene = new Scene();
   const frame = new Frame(REGIONS.alps.frame);

@@ -59,8 +59,13 @@ test('the picture comes back after a lost graphics context', async ({ lab }) => 
   const { dates, today } = manifest as ForecastManifest;
   await snow(dates[today ?? ''].dezorozer_30m?.path ?? '');
   const before = await look(...above);
+  const refused: string[] = [];
+  lab.page.on('console', (message) => {
+    if (message.text().includes('INVALID_OPERATION')) refused.push(message.text());
+  });
   await loseContext();
   expect(await look(...above)).toEqual(before);
+  expect(refused).toEqual([]);
 });
 
 test("a day's snow lies on the ground", async ({ lab }) => {

@@ -9,6 +9,7 @@ import {
   WebGLRenderer,
 } from 'three';
 import { MapControls } from 'three/addons/controls/MapControls.js';
+import { outliveContexts } from '../../ground/lost-context.ts';
 import { rendererSupportError } from '../../ground/renderer-check.ts';
 import { HAZE } from '../../ground/shader/terrain-uniforms.ts';
 import type { MapSettings } from '../env.ts';
@@ -62,9 +63,7 @@ function createRenderer({ QUALITY, splash, $ }: MapSettings): WebGLRenderer {
     splash.fail(missing ?? '');
     throw new Error('unsupported WebGL capabilities');
   }
-  const gl = renderer.getContext();
-  // Each stage has its own 16 samplers, of which the library counts one stage's.
-  renderer.capabilities.maxTextures = gl.getParameter(gl.MAX_COMBINED_TEXTURE_IMAGE_UNITS);
+  outliveContexts(renderer);
   renderer.setDrawingBufferSize(innerWidth, innerHeight, pixelRatio);
   renderer.setSize(innerWidth, innerHeight);
   renderer.outputColorSpace = SRGBColorSpace;

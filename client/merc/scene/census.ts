@@ -134,7 +134,7 @@ export function resetGL(s: SceneState): void {
   s.failedPics.clear();
   for (const texture of texturesOf(s)) texture.needsUpdate = true;
   if (s.seamAtlas) s.seamAtlas.texture.needsUpdate = true;
-  s.shapes.clear();
+  s.shapes.map.clear(); // the buffers went with the context
   s.pictures.format = chooseFormat(s.options);
   s.changed();
 }
