@@ -6,11 +6,12 @@ import { createFrameSampler } from './frame-sampler.ts';
 
 /** Its queries are ready when `ready` says so, each with 4 ms. */
 function fakeRenderer(withTimer = true) {
-  const gpu = { ready: true, disjoint: false, made: 0, deleted: 0 };
+  const timer = withTimer ? { TIME_ELAPSED_EXT: 3, GPU_DISJOINT_EXT: 4 } : null;
+  const gpu = { ready: true, disjoint: false, made: 0, deleted: 0, timer };
   const gl = {
     QUERY_RESULT: 1,
     QUERY_RESULT_AVAILABLE: 2,
-    getExtension: () => (withTimer ? { TIME_ELAPSED_EXT: 3, GPU_DISJOINT_EXT: 4 } : null),
+    getExtension: () => gpu.timer,
     getParameter: () => gpu.disjoint,
     createQuery: () => ({ id: ++gpu.made }),
     beginQuery: () => {},
@@ -71,6 +72,15 @@ test('GPU times come late, are dropped when they cannot be right, and leave noth
   sampler.begin();
   sampler.dispose();
   expect([gpu.made - gpu.deleted, info.autoReset]).toEqual([0, true]);
+});
+
+test('another graphics context than the lost one is measured anew', async () => {
+  const { gpu, draw } = sampling();
+  gpu.ready = false;
+  await draw(20, 20);
+  gpu.timer = { TIME_ELAPSED_EXT: 3, GPU_DISJOINT_EXT: 4 };
+  await draw(1, 20);
+  expect(gpu.made).toBe(9);
 });
 
 test('a browser without GPU times says so', () => {

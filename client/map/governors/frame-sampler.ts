@@ -72,7 +72,7 @@ export interface SamplerOptions {
 export function createFrameSampler({ renderer, clock }: SamplerOptions) {
   const { info } = renderer;
   const gl = renderer.getContext() as WebGL2RenderingContext;
-  const timer = gl.getExtension('EXT_disjoint_timer_query_webgl2') as TimerExtension | null;
+  let timer: TimerExtension | null = null;
   // One frame is several renders.
   const resetBefore = info.autoReset;
   info.autoReset = false;
@@ -87,6 +87,15 @@ export function createFrameSampler({ renderer, clock }: SamplerOptions) {
   let tris = Number.NaN;
   let log: FrameLog | null = null;
 
+  /** A graphics context that is lost takes its queries along, and the next one has an extension of its own. */
+  function renewTimer(): void {
+    const now: TimerExtension | null = gl.getExtension('EXT_disjoint_timer_query_webgl2');
+    if (now === timer) return;
+    timer = now;
+    open = null;
+    pending.length = 0;
+  }
+
   function closeQuery(): WebGLQuery | null {
     const query = open;
     if (query && timer) gl.endQuery(timer.TIME_ELAPSED_EXT);
@@ -95,6 +104,7 @@ export function createFrameSampler({ renderer, clock }: SamplerOptions) {
   }
 
   function poll(): void {
+    renewTimer();
     if (!timer) return;
     const isDisjoint = Boolean(gl.getParameter(timer.GPU_DISJOINT_EXT));
     while (pending.length) {
@@ -115,6 +125,7 @@ export function createFrameSampler({ renderer, clock }: SamplerOptions) {
     begin(): void {
       info.reset();
       beganMs = clock.ticksMs();
+      renewTimer();
       if (!timer || open || pending.length >= MOST_QUERIES) return;
       open = gl.createQuery();
       if (open) gl.beginQuery(timer.TIME_ELAPSED_EXT, open);
