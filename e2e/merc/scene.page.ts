@@ -239,25 +239,20 @@ export function picks(): Pick[] {
   return all;
 }
 
-const WHERE_FRAG = `precision highp float;
-${groundVaryings('in')}
-out vec4 where;
-void main() { where = vec4(vWorld, 1.0); }`;
-
-/**
- * How far the ground drawn in a pixel lies from the ground picked there, in pixels, for every eighth
- * pixel each way. The nodes' own vertices are drawn, but each pixel tells its place instead of a colour.
- */
-export function pickErrors(withAllTriangles = false): number[] {
+/** Four numbers a pixel, of what the nodes' own vertices hand on: `told` is shader text. */
+function readGround(told: string, withAllTriangles: boolean): Float32Array {
   if (!shown) throw new Error('look first');
-  const { renderer, scene, merc, camera } = shown;
+  const { renderer, scene, merc, camera, cells } = shown;
   const { width, height } = renderer.domElement;
-  merc.update(camera, height, 1, 150_000, false);
+  merc.update(camera, height, cells.shared.exag.value, 150_000, false);
   if (withAllTriangles) for (const { mesh } of merc.nodes.values()) mesh.mayBeOffM = 0;
   const [ground] = merc.group.children as Mesh<BufferGeometry, ShaderMaterial>[];
   const { material } = ground;
   const { vertexShader, uniforms, defines } = material;
-  const fragmentShader = WHERE_FRAG;
+  const fragmentShader = `precision highp float;
+${groundVaryings('in')}
+out vec4 told;
+void main() { told = ${told}; }`;
   const options = { vertexShader, fragmentShader, uniforms, defines, glslVersion: GLSL3 };
   ground.material = new ShaderMaterial(options);
   const target = new WebGLRenderTarget(width, height, { type: FloatType });
@@ -269,6 +264,18 @@ export function pickErrors(withAllTriangles = false): number[] {
   target.dispose();
   ground.material.dispose();
   ground.material = material;
+  return drawn;
+}
+
+/**
+ * How far the ground drawn in a pixel lies from the ground picked there, in pixels, for every eighth
+ * pixel each way.
+ */
+export function pickErrors(withAllTriangles = false): number[] {
+  if (!shown) throw new Error('look first');
+  const { renderer, merc, camera } = shown;
+  const { width, height } = renderer.domElement;
+  const drawn = readGround('vec4(vWorld, 1.0)', withAllTriangles);
   const errors: number[] = [];
   const cam = camera.position;
   const pixelRad = (camera.fov * Math.PI) / 180 / height;
@@ -285,6 +292,28 @@ export function pickErrors(withAllTriangles = false): number[] {
     }
   }
   return errors;
+}
+
+/**
+ * Pixels by which the border of a forecast for this cell alone lies off at worst, with mountains `exag` times as high,
+ * from where all triangles would have it.
+ */
+export function borderError(cell: string, exag: number): number {
+  if (!shown) throw new Error('look first');
+  const { renderer, camera, cells } = shown;
+  cells.terrain.index = { coarse: { [cell]: { bytes: 0 } } };
+  cells.tick(now());
+  cells.shared.exag.value = exag;
+  const [few, all] = [false, true].map((each) => readGround('vec4(vWorld, vInside)', each));
+  const pixelRad = (camera.fov * Math.PI) / 180 / renderer.domElement.height;
+  let worstPx = 0;
+  for (let at = 0; at < all.length; at += 4) {
+    const [x, h, z, insideM] = all.subarray(at, at + 4);
+    const [fewX, , fewZ, fewInsideM] = few.subarray(at, at + 4);
+    const offM = Math.abs(fewInsideM - insideM) - Math.hypot(fewX - x, fewZ - z);
+    worstPx = Math.max(worstPx, offM / (pixelRad * camera.position.distanceTo({ x, y: h, z })));
+  }
+  return worstPx;
 }
 
 /** Rises from the last view until nodes are half way to the coarser surface that takes over. */

@@ -109,6 +109,17 @@ test('a pick finds what the pixel shows, with all triangles or few, and in the m
   expect(share(await pickErrors(true), 0.2)).toBeGreaterThan(0.98);
 });
 
+test('the forecast ends at the same place with all triangles or few, also at its corners', async ({
+  lab,
+}) => {
+  await serveWorld(lab);
+  const { look, borderError } =
+    lab.load<typeof import('./scene.page.ts')>('e2e/merc/scene.page.ts');
+  await look(11.05, 46.95, 30_000, 0, 84, [640, 440]);
+  expect(await borderError('E0110_N0469', 0)).toBeLessThan(2);
+  expect(await borderError('E0110_N0469', 1)).toBeLessThan(2);
+});
+
 test('the ground wears its pictures, and lets go of them when they are off', async ({ lab }) => {
   await serveWorld(lab);
   const { look, pictures, useServices } =

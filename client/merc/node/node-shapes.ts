@@ -1,16 +1,20 @@
 // Each node's triangles on the graphics card. They are made when it is drawn: nobody else needs to know of them, since
 // they show its ground to within a pixel, but for the cells beside a seam.
+import type { Texture } from 'three';
 import { SAMPLES, SEG } from '../../geo/mercator.ts';
+import type { SharedUniforms } from '../../ground/shader/terrain-uniforms.ts';
 import { sampleNodeHeight } from '../heights/row-polynomial.ts';
 import { type Kept, MercLRU } from '../merc-lru.ts';
+import { addBorder } from './border-distance.ts';
 import { leanTriangles } from './lean-triangles.ts';
 import type { MercNode } from './node.ts';
 
 interface Shape extends Kept {
   readonly buffer: WebGLBuffer;
-  /** Numbers in it, and what it was made for: the heights' tile, and how far it may lie off them. */
+  /** Numbers in it, and what it was made for: the heights' tile, the forecast's border, and how far it may lie off. */
   readonly count: number;
   readonly of: string;
+  readonly border: Texture;
   readonly mayBeOffM: number;
 }
 
@@ -34,22 +38,28 @@ function heightsOf({ hSrc: { h, N }, hRect }: MercNode): Float32Array {
 }
 
 export class NodeShapes extends MercLRU<Shape> {
-  constructor() {
+  readonly #shared: SharedUniforms;
+
+  constructor(shared: SharedUniforms) {
     super(MOST_SHAPES);
+    this.#shared = shared;
   }
 
   /** Leaves a node's triangles bound, and answers how many numbers they are. */
   bind(gl: WebGL2RenderingContext, node: MercNode): number {
     const { mayBeOffM } = node.mesh;
     const of = node.hSrc.key;
+    const border = this.#shared.borderTex.value;
     const held = this.get(node.key);
     const buffer = held?.buffer ?? gl.createBuffer();
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, buffer);
-    if (held?.of === of && held.mayBeOffM === mayBeOffM) return held.count;
-    const triangles = leanTriangles(heightsOf(node), mayBeOffM);
+    if (held?.of === of && held.border === border && held.mayBeOffM === mayBeOffM) {
+      return held.count;
+    }
+    const triangles = leanTriangles(addBorder(heightsOf(node), node, this.#shared), mayBeOffM);
     gl.bufferData(gl.ELEMENT_ARRAY_BUFFER, triangles, gl.STATIC_DRAW);
     const dispose = () => gl.deleteBuffer(buffer);
-    this.set(node.key, { buffer, count: triangles.length, of, mayBeOffM, dispose });
+    this.set(node.key, { buffer, count: triangles.length, of, border, mayBeOffM, dispose });
     return triangles.length;
   }
 }

@@ -140,7 +140,7 @@ export class SceneState {
   readonly group = new Group();
   /** Draws all nodes in view, each with its own triangles. */
   mesh: Mesh<BufferGeometry, ShaderMaterial> | undefined;
-  readonly shapes = new NodeShapes();
+  readonly shapes: NodeShapes;
   readonly retryMs: number;
 
   // What is planned with; the first two change while the scene lives.
@@ -308,6 +308,7 @@ export class SceneState {
     this.options = options;
     this.frame = frame;
     this.shared = shared;
+    this.shapes = new NodeShapes(shared);
     this.settleAfter = putOff(options.clock, () => this.changed());
     this.fades = new UniformFades(options.fadeMs ?? 220);
     this.retryMs = options.retryMs ?? 10_000;

@@ -55,7 +55,7 @@ const SPEED_MS = 250;
 const LONGEST_FRAME_MS = 1000;
 /** CSS pixels that triangles may lie off the ground that they show. A shot has up to four pixels for each. */
 const MAY_BE_OFF_PX = { page: 0.6, shot: 0.15 } as const;
-/** The flat map's ground has no heights, but rows that bend. */
+/** The flat map shows no heights, but the forecast's border, which turns corners there too. */
 const LEAST_EXAG = 0.3;
 /** Two or three tiles of this level hold all ground around the first picture, for what comes late or is turned to at once. */
 const STAND_IN_Z = 6;
