@@ -8,7 +8,7 @@ const TOLD_MS = 1200;
 
 export function createShareButton(ctx: ShellContext): void {
   const { $, neighbours, runtime } = ctx;
-  const desktop = matchMedia('(min-width:701px) and (pointer:fine)');
+  const desktop = matchMedia('(pointer: fine)');
   const told = $('copyModal');
   let cancel: (() => void) | undefined;
 

@@ -9,13 +9,10 @@ import { addOverlayEntry, isFinderEntry, overlayEntries, placeOf } from './overl
 const UNDONE_MS = 1200;
 
 /** While somebody paints a tour by finger, the back button takes back the strokes: so many. */
-export function strokesToUndo({ neighbours, mqPhone }: ShellContext): number {
+export function strokesToUndo({ neighbours }: ShellContext): number {
   const { tourEd, phone } = neighbours;
   const isByFinger =
-    phone.nativeOn() ||
-    mqPhone.matches ||
-    tourEd.touchUsed ||
-    matchMedia('(pointer: coarse)').matches;
+    phone.nativeOn() || tourEd.touchUsed || matchMedia('(pointer: coarse)').matches;
   return isByFinger && tourEd.active && tourEd.tool === 'paint' ? tourEd.undoSteps : 0;
 }
 

@@ -230,8 +230,8 @@ test('a variant is explained from its paint on', () => {
 test.each([
   [800, 0, { line: 62, peek: 350, full: 624 }],
   [800, 34, { line: 62, peek: 384, full: 624 }],
-  [400, 0, { line: 62, peek: 350, full: 390 }],
-])('in a window of %d px the sheet has three heights', (windowPx, extraPx, heights) => {
+  [350, 0, { line: 62, peek: 288, full: 288 }], // two, and the top row stays in reach
+])('in a window of %d px the sheet has its heights', (windowPx, extraPx, heights) => {
   expect(sheetHeights(windowPx, extraPx)).toEqual(heights);
 });
 
