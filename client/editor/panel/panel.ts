@@ -128,7 +128,10 @@ export function createPanel(ctx: EditorContext): EditorPanel {
       const rest = [fmtH(way.humanUp, true), fmtDist(way.length)];
       line.replaceChildren(h('b', '', fmtDuration(way.seconds)), ` · ${rest.join(' · ')}`);
     } else {
-      line.replaceChildren(t(state.penSeen ? 'Draw with the pen' : 'Long-press the map and paint'));
+      let how = 'Hold Space and paint on the map';
+      if (state.penSeen) how = 'Draw with the pen';
+      else if (state.touchSeen) how = 'Long-press the map and paint';
+      line.replaceChildren(t(how));
     }
   }
 

@@ -6,7 +6,9 @@ export type SheetHeights = Readonly<Record<SheetState, number>>;
 const LINE_PX = 62;
 const PEEK_PX = 350;
 const FULL_SHARE = 0.78;
-const LEAST_STEP_PX = 40;
+/** What is read below the profile, and the least that is worth a height of its own. */
+const BELOW_PX = 200;
+const LEAST_BELOW_PX = 90;
 /** What lies on top of the map stays in reach. */
 const TOP_PX = 62;
 const FLICK_PX_MS = 0.6;
@@ -19,9 +21,9 @@ export const SIDE_STRIP_PX = 230;
 /** A low window has two: below the profile there would be no room, so it scrolls with the rest. */
 export function sheetHeights(windowPx: number, extraPx = 0): SheetHeights {
   const peek = PEEK_PX + extraPx;
-  const full = Math.round(FULL_SHARE * windowPx);
-  if (full >= peek + LEAST_STEP_PX) return { line: LINE_PX, peek, full };
   const most = windowPx - TOP_PX;
+  const full = Math.max(Math.round(FULL_SHARE * windowPx), Math.min(most, peek + BELOW_PX));
+  if (full >= peek + LEAST_BELOW_PX) return { line: LINE_PX, peek, full };
   return { line: LINE_PX, peek: most, full: most };
 }
 

@@ -306,6 +306,12 @@ export const tourPanel: Rows = {
     'Tieni premuta la mappa e dipingi',
     'Mantén pulsado el mapa y pinta',
   ],
+  'Hold Space and paint on the map': [
+    'Leertaste halten und auf die Karte malen',
+    'Maintiens Espace et peins sur la carte',
+    'Tieni premuto Spazio e dipingi sulla mappa',
+    'Mantén Espacio y pinta en el mapa',
+  ],
   'Draw around or along what the note is about, then type it (Esc to give up).': [
     'Zeichne um das herum, worum es geht, oder daran entlang, und schreib dann (Esc: abbrechen).',
     'Dessine autour ou le long de ce dont il s’agit, puis écris (Échap pour abandonner).',
