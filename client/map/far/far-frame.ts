@@ -1,6 +1,6 @@
 // What a drawn frame shows from so far away: the ground near by, the range's overview or the globe, between
 // clipping distances that fit; and whether any sky is in the picture.
-import { type Color, Frustum, SRGBColorSpace, Vector3 } from 'three';
+import { type Color, Frustum, Vector3 } from 'three';
 import { EARTH_R } from '../../geo/globe-bend.ts';
 import type { WorldCorners } from '../../geo/rectangles.ts';
 import { cameraPlanes, OV_SHOW_D, PLANES_D1 } from '../../geo/view-ramps.ts';
@@ -134,9 +134,7 @@ export function createFarFrame(
         });
       ctx.sky.visible = seesSky;
       if (seesSky) return;
-      const clear = ctx.scene.background as Color;
-      horizonColour(ctx.skyBg.uniforms, clear);
-      clear.setRGB(clear.r, clear.g, clear.b, SRGBColorSpace);
+      horizonColour(ctx.skyBg.uniforms, ctx.scene.background as Color);
     },
   };
 }

@@ -1,4 +1,4 @@
-import { Color, Scene, SRGBColorSpace, Vector3 } from 'three';
+import { Color, Scene, Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
 import type { DayRow } from '../../forecast/records.ts';
@@ -129,8 +129,7 @@ test('the dome takes the colours of the view, and is hidden where nobody can see
   expect(haze.value.r).toBeCloseTo(SKY.mapHaze.r, 9);
   ctx.skyCull();
   expect(ctx.sky.visible).toBe(false);
-  const cleared = (ctx.scene.background as Color).getRGB({ r: 0, g: 0, b: 0 }, SRGBColorSpace);
-  expect(cleared.r).toBeCloseTo(SKY.mapHaze.r, 4);
+  expect((ctx.scene.background as Color).r).toBeCloseTo(SKY.mapHaze.r, 4);
 });
 
 test('the sky follows the day at once and the clock every few seconds', async () => {

@@ -2,10 +2,10 @@
 import {
   Color,
   createCanvasElement,
+  LinearSRGBColorSpace,
   PerspectiveCamera,
   Raycaster,
   Scene,
-  SRGBColorSpace,
   WebGLRenderer,
 } from 'three';
 import { MapControls } from 'three/addons/controls/MapControls.js';
@@ -66,7 +66,8 @@ function createRenderer({ QUALITY, splash, $ }: MapSettings): WebGLRenderer {
   outliveContexts(renderer);
   renderer.setDrawingBufferSize(innerWidth, innerHeight, pixelRatio);
   renderer.setSize(innerWidth, innerHeight);
-  renderer.outputColorSpace = SRGBColorSpace;
+  // Our shaders write display colours. Were it to convert those of the screen alone, each ground would need two programs.
+  renderer.outputColorSpace = LinearSRGBColorSpace;
   renderer.setOpaqueSort(byProgram as unknown as Parameters<WebGLRenderer['setOpaqueSort']>[0]);
   $('view').append(canvas);
   return renderer;
@@ -76,7 +77,7 @@ export function createSceneObjects(settings: MapSettings) {
   const renderer = createRenderer(settings);
   const canvas = renderer.domElement;
   const scene = new Scene();
-  scene.background = new Color(HAZE);
+  scene.background = new Color().setHex(HAZE, LinearSRGBColorSpace);
   // Only the ground's nodes have a place of their own, and none of them ever moves.
   scene.matrixWorldAutoUpdate = false;
   const camera = new PerspectiveCamera(FOV_DEG, innerWidth / innerHeight, NEAR_M, FAR_M);

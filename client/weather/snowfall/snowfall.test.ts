@@ -13,14 +13,12 @@ function snowfall(count = 7000, fps = 60) {
   const buffer = { width: 800, height: 400 };
   const page = { hidden: false, addEventListener: () => {} };
   const drawn: ('ground' | 'screen')[] = [];
-  const backdrops: Color[] = [];
   const renderer = {
     autoClear: true,
     clear: () => {},
     getDrawingBufferSize: (size: Vector2) => size.set(buffer.width, buffer.height),
     render(scene: Scene) {
       drawn.push(scene === ground ? 'ground' : 'screen');
-      if (scene.background instanceof Color) backdrops.push(scene.background);
     },
     setRenderTarget: () => {},
   };
@@ -41,7 +39,6 @@ function snowfall(count = 7000, fps = 60) {
   return {
     snow,
     buffer,
-    backdrops,
     frame,
     clock,
     page,
@@ -67,16 +64,6 @@ test('the ground is drawn only when it has changed or its picture is lost', () =
   expect(freed).toHaveBeenCalledOnce();
   expect(frame(16)).toBe('ground screen');
   expect(frame(16)).toBe('screen');
-});
-
-test('behind the ground lies the colour of the haze as the screen has it', () => {
-  const haze = new Color(0x4b5869);
-  ground.background = haze;
-  const { frame, backdrops } = snowfall();
-  frame(16, true);
-  expect(backdrops[0].r).toBeCloseTo(0x4b / 255);
-  expect(ground.background).toBe(haze);
-  ground.background = null;
 });
 
 test('a stall moves the snow by a tenth of a second', () => {

@@ -2,7 +2,6 @@
 // only when it has changed: all other frames copy that picture and draw some thousand points over it.
 import {
   type Camera,
-  Color,
   DepthTexture,
   LinearFilter,
   Scene,
@@ -53,7 +52,6 @@ export class Snowfall implements SnowfallPort {
   readonly flakes: Flakes;
   readonly #copy: GroundCopy;
   readonly #overlay = new Scene();
-  readonly #backdrop = new Color();
   readonly #renderer: DrawingRenderer;
   readonly #options: SnowfallOptions;
   readonly #host: SnowfallHost;
@@ -145,20 +143,11 @@ export class Snowfall implements SnowfallPort {
     this.#renderer.getDrawingBufferSize(this.#size).floor().max(ONE);
   }
 
-  /**
-   * Into a target the renderer clears in linear light, while the ground writes display colours: where ridges
-   * meet the sky both mix, and a dark line would follow them.
-   */
   #drawGround(scene: Scene, camera: Camera): void {
     const renderer = this.#renderer;
-    const { background } = scene;
-    if (background instanceof Color) {
-      scene.background = this.#backdrop.copyLinearToSRGB(background);
-    }
     renderer.setRenderTarget(this.target);
     renderer.render(scene, camera);
     renderer.setRenderTarget(null);
-    scene.background = background;
   }
 
   /** True when the target has lost its picture. */
