@@ -31,7 +31,7 @@ import { createBackground } from './background/background.ts';
 import { createBoot } from './boot/boot.ts';
 import { checkBuild } from './boot/build-check.ts';
 import { hearEarlyPresses } from './boot/early-presses.ts';
-import { linkGround } from './boot/link-ground.ts';
+import { createGroundLinks } from './boot/link-ground.ts';
 import { createChrome } from './chrome/chrome.ts';
 import { installControls } from './chrome/controls.ts';
 import { createToast } from './chrome/toast.ts';
@@ -163,6 +163,7 @@ export function startApp(phone?: StartedPhone): void {
     layerFx: createLayerFx({
       getShared: () => S.ts?.shared,
       reduced: () => ctx.REDUCED,
+      canChange: () => ctx.groundLinks.canChange(),
       clock: runtime,
     }),
     deviceMemoryGB: () => deviceMemoryGB(neighbours.phone),
@@ -188,7 +189,8 @@ export function startApp(phone?: StartedPhone): void {
   add(near, { avalanche });
   add(made, avalanche);
   add(made, { onThermalTier: avalanche.syncAvyIdleState });
-  void linkGround(ctx);
+  add(made, { groundLinks: createGroundLinks(ctx) });
+  void ctx.groundLinks.linkFirst();
   const { labels, rangePaint, webcamSheet, signSheet } = createMapLabels(ctx);
   add(made, { labels });
   const names = createNames(

@@ -15,6 +15,7 @@ import type { MapHandle } from '../map/map-handle.ts';
 import type { StationFile } from '../map/ports/stations.ts';
 import type { Quality } from '../map/quality.ts';
 import type { PanelPress } from '../spot/host.ts';
+import type { GroundLinks } from './boot/link-ground.ts';
 import type { Neighbours } from './neighbours.ts';
 import type { OpenOverlays } from './open-overlays.ts';
 import type { FindElement, SheetId } from './page-elements.ts';
@@ -131,5 +132,6 @@ export interface ShellCommands
 
 export interface ShellContext extends ShellBase, ShellCommands {
   readonly map: MapHandle;
+  readonly groundLinks: GroundLinks;
   readonly panelRoom: PanelRoom;
 }

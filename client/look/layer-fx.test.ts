@@ -34,3 +34,21 @@ test('the old layer fades under the new one, and a turn of mind fades back from 
   fx.target(1, 0);
   expect(shared.topoMix.value).toBe(1);
 });
+
+test('the old layer stays until the new one can be drawn', async () => {
+  const clock = fakeRuntime();
+  const shared = sharedUniforms();
+  let isLinked = false;
+  const fx = createLayerFx({ getShared: () => shared, canChange: () => isLinked, clock });
+  fx.target(0, 0);
+  shared.layerMode.value = LAYER_SLOPE;
+  fx.cross({ mode: LAYER_SNOW, cmap: new Texture(), vrange: new Vector2(0, 3), opacity: 0.78 });
+  await clock.advance(1000);
+  // Nothing moves, and no frame need be drawn for it.
+  expect([fx.tick(clock.ticksMs()), shared.prevMix.value]).toEqual([false, 1]);
+  isLinked = true;
+  fx.tick(clock.ticksMs());
+  await clock.advance(150);
+  fx.tick(clock.ticksMs());
+  expect(shared.prevMix.value).toBeCloseTo(0.5);
+});

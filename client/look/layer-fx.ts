@@ -21,10 +21,13 @@ export interface LayerFxOptions {
   getShared(): SharedUniforms | null | undefined;
   /** The reader prefers less motion. */
   reduced?(): boolean;
+  /** The graphics card has what the change is drawn by. Until then the old layer stays. */
+  canChange?(): boolean;
   readonly clock: Pick<Clock, 'ticksMs'>;
 }
 
-export function createLayerFx({ getShared, reduced, clock }: LayerFxOptions): LayerFx {
+export function createLayerFx(options: LayerFxOptions): LayerFx {
+  const { getShared, reduced, canChange = () => true, clock } = options;
   const atRest = (): Channel => ({ now: 0, from: 0, to: 0, startMs: 0 });
   const channels = { prev: atRest(), topo: atRest(), photo: atRest() };
   const all = Object.keys(CHANNELS) as (keyof typeof CHANNELS)[];
@@ -75,6 +78,10 @@ export function createLayerFx({ getShared, reduced, clock }: LayerFxOptions): La
       for (const name of all) {
         const channel = channels[name];
         if (channel.now === channel.to) continue;
+        if (channel === channels.prev && channel.now === 1 && !canChange()) {
+          channel.startMs = nowMs;
+          continue;
+        }
         isMoving = true;
         // A frame's time may lie before the fade's start.
         const k = clamp01((nowMs - channel.startMs) / FADE_MS);

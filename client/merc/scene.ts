@@ -16,7 +16,7 @@
 //   report.ts     how well a view's ground and snow are what it wants; for developers, read on demand
 //
 // Rules that know no scene lie beside this file, as do the records that both share.
-import type { Object3D, PerspectiveCamera, Texture, Vector3Like } from 'three';
+import type { Mesh, Object3D, PerspectiveCamera, Texture, Vector3Like } from 'three';
 import type { JobTag } from '../core/net/job-tag.ts';
 import type { Frame } from '../geo/frame.ts';
 import type { Tile } from '../geo/mercator.ts';
@@ -46,7 +46,7 @@ import { dispose, type MercStats, resetGL, stats } from './scene/census.ts';
 import type { RevealGate } from './scene/field-state.ts';
 import { holdReveal, releaseReveal } from './scene/fields.ts';
 import { finestGround } from './scene/finest.ts';
-import { makeGroundMesh } from './scene/ground-mesh.ts';
+import { applyFeatures, makeGroundMesh } from './scene/ground-mesh.ts';
 import { keepHeights } from './scene/heights.ts';
 import { isFieldInUse, isLandcoverInUse } from './scene/kept-fields.ts';
 import { loadMeta } from './scene/meta.ts';
@@ -89,8 +89,10 @@ export class MercScene implements DrawnGround {
     state.avalanche.seeds.inUse = isWorn;
     state.avalanche.idle.nodes.inUse = isWorn;
     if (options.cellSource) options.cellSource.avyTerInUse = isWorn;
-    state.mesh = makeGroundMesh(state);
+    state.mesh = makeGroundMesh(state, false);
+    state.restMesh = makeGroundMesh(state, true);
     state.group.add(state.mesh);
+    applyFeatures(state);
     this.#state = state;
     this.finest = finestGround(state);
     this.#firstTry = state.cov ? Promise.resolve() : loadMeta(state);
@@ -99,6 +101,12 @@ export class MercScene implements DrawnGround {
   /** Its visibility is the map's. */
   get group() {
     return this.#state.group;
+  }
+
+  /** What draws the nodes at rest, until it is in the group: whoever puts it there has its program linked. */
+  get unlinkedRest(): Mesh | null {
+    const { restMesh, group } = this.#state;
+    return restMesh?.parent === group ? null : (restMesh ?? null);
   }
 
   get nodes(): ReadonlyMap<string, MercNode> {

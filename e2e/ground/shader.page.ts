@@ -19,12 +19,14 @@ import { Frame } from '../../client/geo/frame.ts';
 import { CURVE_GLSL, curve, curveParams, setCurveUniforms } from '../../client/geo/globe-bend.ts';
 import { halfTexture, heightTexture, landcoverTexture } from '../../client/ground/data-textures.ts';
 import { gridGeometry } from '../../client/ground/grid-geometry.ts';
+import { isAtRest } from '../../client/ground/shader/at-rest.ts';
 import { definesOf, noFeatures, syncFeatures } from '../../client/ground/shader/features.ts';
 import { LAYER_POWDER } from '../../client/ground/shader/layer-codes.ts';
 import { tileMaterial } from '../../client/ground/shader/overview-material.ts';
 import {
   MESH_UNIFORMS,
   makeUniforms,
+  type NodeUniforms,
   nodeUniforms,
   type SharedUniforms,
   sharedUniforms,
@@ -140,6 +142,14 @@ export interface Case {
 const withWater = (codes: Uint16Array) =>
   Uint16Array.from({ length: 2 * codes.length }, (_, at) => (at % 2 ? 0 : codes[at / 2]));
 
+function pixelsOf(ground: ShaderMaterial): Uint8Array {
+  draw(ground);
+  const gl = renderer.getContext();
+  const pixels = new Uint8Array(4 * SIDE_PX * SIDE_PX);
+  gl.readPixels(0, 0, SIDE_PX, SIDE_PX, gl.RGBA, gl.UNSIGNED_BYTE, pixels);
+  return pixels;
+}
+
 /** The pixels by rows, with relief, haze and sky switched off unless `values` sets them. */
 function paint({
   layer,
@@ -199,12 +209,16 @@ function paint({
   }
   set(values);
   const features = noFeatures();
-  syncFeatures(features, ground.uniforms as unknown as SharedUniforms);
+  const uniforms = ground.uniforms as unknown as NodeUniforms & SharedUniforms;
+  syncFeatures(features, uniforms);
   Object.assign(ground.defines, definesOf(features));
-  draw(ground);
-  const gl = renderer.getContext();
-  const pixels = new Uint8Array(4 * SIDE_PX * SIDE_PX);
-  gl.readPixels(0, 0, SIDE_PX, SIDE_PX, gl.RGBA, gl.UNSIGNED_BYTE, pixels);
+  const pixels = pixelsOf(ground);
+  if (isOverview || !isAtRest(uniforms, [0, 0, SIDE_M, SIDE_M], uniforms)) return pixels;
+  // Its own program has to draw the same.
+  ground.defines.AT_REST = layer;
+  ground.needsUpdate = true;
+  const off = pixelsOf(ground).map((value, at) => Math.abs(value - pixels[at]));
+  if (Math.max(...off) > 1) throw new Error(`${Math.max(...off)} off at rest`);
   return pixels;
 }
 

@@ -246,15 +246,17 @@ function readGround(told: string, withAllTriangles: boolean): Float32Array {
   const { width, height } = renderer.domElement;
   merc.update(camera, height, cells.shared.exag.value, 150_000, false);
   if (withAllTriangles) for (const { mesh } of merc.nodes.values()) mesh.mayBeOffM = 0;
-  const [ground] = merc.group.children as Mesh<BufferGeometry, ShaderMaterial>[];
-  const { material } = ground;
-  const { vertexShader, uniforms, defines } = material;
+  const meshes = merc.group.children as Mesh<BufferGeometry, ShaderMaterial>[];
+  const materials = meshes.map(({ material }) => material);
   const fragmentShader = `precision highp float;
 ${groundVaryings('in')}
 out vec4 told;
 void main() { told = ${told}; }`;
-  const options = { vertexShader, fragmentShader, uniforms, defines, glslVersion: GLSL3 };
-  ground.material = new ShaderMaterial(options);
+  for (const mesh of meshes) {
+    const { vertexShader, uniforms, defines } = mesh.material;
+    const options = { vertexShader, fragmentShader, uniforms, defines, glslVersion: GLSL3 };
+    mesh.material = new ShaderMaterial(options);
+  }
   const target = new WebGLRenderTarget(width, height, { type: FloatType });
   renderer.setRenderTarget(target);
   renderer.render(scene, camera);
@@ -262,8 +264,10 @@ void main() { told = ${told}; }`;
   renderer.readRenderTargetPixels(target, 0, 0, width, height, drawn);
   renderer.setRenderTarget(null);
   target.dispose();
-  ground.material.dispose();
-  ground.material = material;
+  for (const [i, mesh] of meshes.entries()) {
+    mesh.material.dispose();
+    mesh.material = materials[i]!;
+  }
   return drawn;
 }
 

@@ -30,7 +30,6 @@ import { SLOW_BYTES_S } from './code-speed.ts';
 import { createFirstPicture } from './first-picture.ts';
 import { hasGoneOn } from './gone-on.ts';
 import { keepToGround } from './keep-to-ground.ts';
-import { linkCovers } from './link-ground.ts';
 import { openOnOverview } from './overview-landing.ts';
 import { regionFromIP } from './range-by-ip.ts';
 import { loadTerrainIndex } from './terrain-index-load.ts';
@@ -407,7 +406,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
       runtime.after(SNOWFALL_MS, () => {
         map.snow.setHold(ctx.env.lowPerf());
         map.wake();
-        runtime.after(COVERS_MS, () => linkCovers(ctx));
+        runtime.after(COVERS_MS, () => ctx.groundLinks.linkCovers());
       });
     });
   }

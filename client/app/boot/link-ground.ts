@@ -1,10 +1,16 @@
 // Hands the ground's programs to the graphics driver before they are needed. Drivers take as long for the first as all
 // files of the first picture take to come, and do it beside the page's own work.
-import { Mesh } from 'three';
+import { Mesh, type ShaderMaterial } from 'three';
 import { srgbFormatOf } from '../../gpuenc/device-formats.ts';
 import { gridGeometry } from '../../ground/grid-geometry.ts';
-import { definesOf, noFeatures, syncFeatures } from '../../ground/shader/features.ts';
-import { LAYER_LANDCOVER, LAYER_SLOPE } from '../../ground/shader/layer-codes.ts';
+import {
+  definesOf,
+  noFeatures,
+  type ShaderFeatures,
+  type Shown,
+  syncFeatures,
+} from '../../ground/shader/features.ts';
+import { LAYER_AVALANCHE, LAYER_LANDCOVER, LAYER_SLOPE } from '../../ground/shader/layer-codes.ts';
 import { tileMaterial } from '../../ground/shader/overview-material.ts';
 import { sharedUniforms } from '../../ground/shader/terrain-uniforms.ts';
 import { layerCode } from '../../map/scene/look.ts';
@@ -12,14 +18,33 @@ import { groundMaterial } from '../../merc/scene/ground-mesh.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { isOverviewWanted } from './overview-landing.ts';
 
-type LinkContext = Pick<ShellContext, 'S' | 'map' | 'mqPhone'>;
+type LinkContext = Pick<ShellContext, 'S' | 'map' | 'mqPhone' | 'runtime'>;
+
+const LOOK_MS = 20;
+/** The map has to stand still for what can wait. */
+const IDLE_MS = 500;
+/** Of a frame: nobody sees the page stand still for so long. */
+const SHORT_MS = 50;
+/** Somebody may turn a map for minutes that takes longer. */
+const MOST_LOOKS = 20;
+
+export interface GroundLinks {
+  /** Before the first picture, the program that it needs. */
+  linkFirst(): Promise<void>;
+  /** Who first chooses a cover would else wait for its program. */
+  linkCovers(): Promise<void>;
+  /** Whether the layers can change without keeping anybody waiting. If not, it is seen to, and a frame is asked for then. */
+  canChange(): boolean;
+}
+
+/** What the renderer knows of a material, and its types leave out. */
+interface MaterialRecord {
+  readonly currentProgram: { getUniforms(): unknown };
+}
 
 /** A ground of a single square. The renderer gives one program to all materials that need the same. */
-function sampleOf(layer: number, isFar: boolean): Mesh {
+function sampleOf(features: ShaderFeatures, isFar: boolean): Mesh {
   const shared = sharedUniforms();
-  shared.layerMode.value = layer;
-  const features = noFeatures();
-  syncFeatures(features, shared);
   const material = isFar
     ? Object.assign(tileMaterial(shared, null, 1, [0, 0, 1, 1]), { defines: definesOf(features) })
     : groundMaterial(shared, features);
@@ -28,39 +53,125 @@ function sampleOf(layer: number, isFar: boolean): Mesh {
   return sample;
 }
 
-/** `work` compiles or draws. Under falling snow the ground is drawn by programs of its own. */
-function hand<T>({ map }: LinkContext, work: (map: LinkContext['map']) => T): T {
-  const { renderer, snow } = map;
-  renderer.setRenderTarget(snow.active ? snow.target : null);
-  const answer = work(map);
-  renderer.setRenderTarget(null);
-  // Or the driver would hear of it only when the renderer has more to say.
-  renderer.getContext().flush();
-  return answer;
+function featuresOf(shown: Shown): ShaderFeatures {
+  const features = noFeatures();
+  syncFeatures(features, shown);
+  return features;
 }
+const keyOf = (features: ShaderFeatures) => Object.keys(definesOf(features)).join();
 
-/** Settles once the driver has linked it. */
-const link = (ctx: LinkContext, sample: Mesh): Promise<unknown> =>
-  hand(ctx, ({ renderer, scene, camera }) => renderer.compileAsync(sample, camera, scene));
+export function createGroundLinks(ctx: LinkContext): GroundLinks {
+  const { S, map, runtime } = ctx;
+  const { renderer, scene, camera, snow } = map;
+  const gl = renderer.getContext() as WebGL2RenderingContext;
+  /** By their features. */
+  const links = new Map<string, Promise<void>>();
+  const linked = new Set<string>();
+  const pause = (ms: number) => new Promise<void>((go) => runtime.after(ms, go));
 
-/**
- * Most drivers finish a program only for its first draw, which would take up half of the time of the first picture. So
- * it is drawn once behind the loading screen, as soon as it is linked.
- */
-export async function linkGround(ctx: LinkContext): Promise<void> {
-  const { S, map } = ctx;
-  const { renderer, camera } = map;
-  const sample = sampleOf(layerCode(S), isOverviewWanted(ctx));
-  // Whoever asks the device later would wait for that draw, and the page with it.
-  srgbFormatOf(renderer.getContext() as WebGL2RenderingContext);
-  renderer.capabilities.getMaxAnisotropy();
-  await link(ctx, sample);
-  if (S.isCovered) hand(ctx, () => renderer.render(sample, camera));
-}
-
-/** Slope, aspect and land cover would else keep who first chooses them waiting. */
-export function linkCovers(ctx: LinkContext): void {
-  for (const layer of [LAYER_SLOPE, LAYER_LANDCOVER]) {
-    void link(ctx, sampleOf(layer, ctx.map.ovShowing()));
+  /** `work` compiles or draws. */
+  function hand<T>(work: () => T): T {
+    renderer.setRenderTarget(snow.active ? snow.target : null);
+    const answer = work();
+    renderer.setRenderTarget(null);
+    // Or the driver would hear of it only when the renderer has more to say.
+    gl.flush();
+    return answer;
   }
+
+  /** Settles once the GPU has nothing left to draw. */
+  async function drawn(): Promise<void> {
+    const fence = gl.fenceSync(gl.SYNC_GPU_COMMANDS_COMPLETE, 0);
+    gl.flush();
+    do await pause(LOOK_MS);
+    while (fence && gl.getSyncParameter(fence, gl.SYNC_STATUS) === gl.UNSIGNALED);
+    gl.deleteSync(fence);
+  }
+
+  /**
+   * Settles once the driver has linked its program, and the renderer knows what that takes. The driver answers only after
+   * all that it has to draw, and the page would stand still for so long.
+   */
+  async function link(sample: Mesh): Promise<void> {
+    await hand(() => renderer.compileAsync(sample, camera, scene));
+    const { render } = renderer.info;
+    for (let looks = 0, isBusy = true; isBusy && looks < MOST_LOOKS; looks++) {
+      const { frame } = render;
+      const startMs = runtime.ticksMs();
+      await drawn();
+      isBusy = render.frame !== frame && runtime.ticksMs() - startMs > SHORT_MS;
+    }
+    const { currentProgram } = renderer.properties.get(sample.material) as MaterialRecord;
+    currentProgram.getUniforms();
+  }
+
+  /** Finer ground may lie in the range's relief, which has programs of its own. */
+  function linkBoth(features: ShaderFeatures): Promise<void> {
+    const key = keyOf(features);
+    const known = links.get(key);
+    if (known) return known;
+    const isFar = map.ovShowing();
+    const coming = link(sampleOf(features, isFar))
+      .then(() => link(sampleOf(features, !isFar)))
+      .then(() => void linked.add(key));
+    links.set(key, coming);
+    return coming;
+  }
+
+  const stillness = async () => {
+    do await pause(IDLE_MS);
+    while (map.isIdleBlocked());
+  };
+
+  /** Ground at rest is drawn by a program of its own, for each layer. */
+  let isLooking = false;
+  async function linkRest(): Promise<void> {
+    if (isLooking || map.ovShowing() || !S.merc?.unlinkedRest) return;
+    isLooking = true;
+    await stillness();
+    const { merc } = S;
+    const rest = merc?.unlinkedRest;
+    const program = rest?.material as ShaderMaterial | undefined;
+    const version = program?.version;
+    if (rest) await link(rest);
+    isLooking = false;
+    if (!rest || merc !== S.merc || program?.version !== version) return;
+    merc.group.add(rest);
+    map.poke();
+  }
+
+  return {
+    /**
+     * Most drivers finish a program only for its first draw, which would take up half of the time of the first picture.
+     * So it is drawn once behind the loading screen, as soon as it is linked.
+     */
+    async linkFirst() {
+      const shown = { ...sharedUniforms(), layerMode: { value: layerCode(S) } };
+      const sample = sampleOf(featuresOf(shown), isOverviewWanted(ctx));
+      // Whoever asks the device later would wait for that draw, and the page with it.
+      srgbFormatOf(gl);
+      renderer.capabilities.getMaxAnisotropy();
+      await hand(() => renderer.compileAsync(sample, camera, scene));
+      if (S.isCovered) hand(() => renderer.render(sample, camera));
+    },
+
+    async linkCovers() {
+      map.view.onFrame(() => void linkRest());
+      await linkRest();
+      for (const layer of [LAYER_SLOPE, LAYER_AVALANCHE, LAYER_LANDCOVER]) {
+        await stillness();
+        await linkBoth(featuresOf({ ...sharedUniforms(), layerMode: { value: layer } }));
+      }
+    },
+
+    canChange() {
+      const shared = S.ts?.shared;
+      if (!shared) return true;
+      // On the way, and in the end.
+      const coming = [0.5, 0].map((mix) => featuresOf({ ...shared, prevMix: { value: mix } }));
+      if (coming.every((features) => linked.has(keyOf(features)))) return true;
+      void Promise.all(coming.map(linkBoth)).then(map.wake);
+      return false;
+    },
+  };
 }

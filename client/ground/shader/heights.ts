@@ -154,7 +154,7 @@ vec2 slopeAsp(vec2 uv) {
   float local = steepness(near.rise);
   float slope = local;
   vec2 rise = near.rise;
-  if (slopeSkiReach > slopeReach + 0.1) {
+  if (slopeSkiReach > 0.0 && slopeSkiReach > slopeReach + 0.1) {
     // Smooth slopes are read over the length of a turn, breaks and cliffs where they are.
     Stencil ski = stencilAt(t, slopeSkiReach / texelM, middle);
     if (!ski.hole) {

@@ -5,6 +5,7 @@
 // and AVY leaves out four others; a new sampler needs one removed.
 
 import { COVER_GLSL } from '../../shading/covers.ts';
+import { AT_REST_GLSL } from './at-rest.ts';
 import { AVALANCHE_GLSL } from './avalanche.ts';
 import { DATA_LAYERS_GLSL } from './data-layers.ts';
 import { FINISH_GLSL } from './finish.ts';
@@ -32,6 +33,7 @@ ${declare(MESH_UNIFORMS)}
 #endif
 ${groundVaryings('in')}
 out vec4 fragColor;
+${AT_REST_GLSL}
 ${HEIGHTS_GLSL}
 ${SOFT_END_GLSL}
 ${GROUND_COLOUR_GLSL}

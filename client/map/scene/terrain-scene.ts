@@ -1,5 +1,5 @@
 // The range's terrain scene as the map drives it.
-import type { Object3D, PerspectiveCamera, Vector3Like } from 'three';
+import type { Mesh, Object3D, PerspectiveCamera, Vector3Like } from 'three';
 import type { JobTag } from '../../core/net/job-tag.ts';
 import type { Tile } from '../../geo/mercator.ts';
 import type { DrawnGround, HeightFunction } from '../../ground/ground-questions.ts';
@@ -17,6 +17,8 @@ export type RevealGate = object;
 export interface MapTerrainScene extends DrawnGround {
   /** Its visibility is the map's. */
   readonly group: Object3D;
+  /** What draws the nodes at rest, until it is in the group: whoever puts it there has its program linked. */
+  readonly unlinkedRest: Mesh | null;
   readonly nodes: ReadonlyMap<string, MercNode>;
   /** Null until the release is known. */
   readonly cov: CoverageQuestions | null;

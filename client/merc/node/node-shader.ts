@@ -1,5 +1,6 @@
 // The vertex shader of a node: lifts the shared grid onto the node's heights, and places its rows.
 import { CURVE_GLSL } from '../../geo/globe-bend.ts';
+import { AT_REST_GLSL } from '../../ground/shader/at-rest.ts';
 import { NODE_GLSL } from '../../ground/shader/terrain-uniforms.ts';
 import { BORDER_GLSL, groundVaryings } from '../../ground/shader/varyings.ts';
 
@@ -16,6 +17,7 @@ uniform float ovDrop;
 ${CURVE_GLSL}
 ${BORDER_GLSL}
 ${groundVaryings('out')}
+${AT_REST_GLSL}
 const int N = 128;
 uint codeAt(usampler2D tex, int column, int row) { return texelFetch(tex, ivec2(column, row), 0).r; }
 /**
@@ -70,7 +72,7 @@ void main() {
   vUv = uv;
   vWorld = vec3(rect.x, 0.0, rect.y) + local;
   vLocal = vec2(lx, lz);
-  vCurved = curveWorld(vWorld);
+  vCurved = curvA.w > 0.0 ? curveWorld(vWorld) : vWorld;
   vInside = insideForecast(vWorld.xz);
   gl_Position = curvA.w > 0.0
     ? projectionMatrix * viewMatrix * vec4(vCurved, 1.0)

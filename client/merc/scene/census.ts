@@ -173,7 +173,9 @@ export function dispose(s: SceneState): void {
   clearSeamMemo();
   s.shapes.clear();
   s.seamAtlas?.texture.dispose();
-  s.mesh?.geometry.dispose();
-  s.mesh?.material.dispose();
+  for (const mesh of [s.mesh, s.restMesh]) {
+    mesh?.geometry.dispose();
+    mesh?.material.dispose();
+  }
   s.group.removeFromParent();
 }

@@ -1,6 +1,6 @@
 // Draws the nodes. The renderer takes a whole material through its checks, numbers and textures for each mesh of its
-// own, hundreds of times a frame. It gets one empty mesh instead, by which it sets the program, the shared uniforms
-// and the vertices; the nodes follow with no more than what is theirs.
+// own, hundreds of times a frame. It gets an empty mesh for each program instead, by which it sets that, the shared
+// uniforms and the vertices; the nodes follow with no more than what is theirs.
 import {
   type BufferGeometry,
   type Camera,
@@ -12,6 +12,7 @@ import {
 } from 'three';
 import { SEG } from '../../geo/mercator.ts';
 import { gridVertices } from '../../ground/grid-geometry.ts';
+import { isAtRest } from '../../ground/shader/at-rest.ts';
 import { definesOf, type ShaderFeatures } from '../../ground/shader/features.ts';
 import {
   NODE_SAMPLERS,
@@ -26,14 +27,18 @@ import type { MercNode, NodeMaterial } from '../node/node.ts';
 import { MERC_VERT } from '../node/node-shader.ts';
 import type { SceneState } from './state.ts';
 
+export type GroundMesh = Mesh<BufferGeometry, ShaderMaterial>;
+
 const nodeDefines = (features: ShaderFeatures) => ({ MERC_NODE: 1, ...definesOf(features) });
 
-/** Compiles anew for the scene's features. */
-export function applyFeatures(s: SceneState): void {
-  if (!s.mesh) return;
-  const { material } = s.mesh;
-  material.defines = nodeDefines(s.features);
-  material.needsUpdate = true;
+/** For the scene's layer and features. Nodes at rest are drawn like all others until their program is linked. */
+export function applyFeatures({ features, shared, mesh, restMesh }: SceneState): void {
+  if (!mesh || !restMesh) return;
+  mesh.material.defines = nodeDefines(features);
+  mesh.material.needsUpdate = true;
+  restMesh.material.defines = { ...nodeDefines(features), AT_REST: shared.layerMode.value };
+  restMesh.material.needsUpdate = true;
+  restMesh.removeFromParent();
 }
 
 export function makeNodeMaterial(): NodeMaterial {
@@ -124,7 +129,8 @@ export const groundMaterial = (shared: SharedUniforms, features: ShaderFeatures)
     uniforms: { ...shared, ...nodeUniforms() },
   });
 
-export function makeGroundMesh(s: SceneState): Mesh<BufferGeometry, ShaderMaterial> {
+/** Draws the nodes at rest, or all others. */
+export function makeGroundMesh(s: SceneState, isForRest: boolean): GroundMesh {
   const material = groundMaterial(s.shared, s.features);
   const geometry = gridVertices(SEG);
   // Each node brings triangles of its own.
@@ -135,9 +141,12 @@ export function makeGroundMesh(s: SceneState): Mesh<BufferGeometry, ShaderMateri
   let inputs: ReturnType<typeof inputsOf> | undefined;
 
   mesh.onBeforeRender = (_renderer, _scene, camera) => {
+    const hasRest = s.restMesh?.parent === s.group && s.drawnLayer === s.shared.layerMode.value;
     seen.length = 0;
     for (const node of s.nodes.values()) {
       if (!node.mesh.visible) continue;
+      const isApart = hasRest && isAtRest(node.mat.uniforms, node.rect, s.shared);
+      if (isApart !== isForRest) continue;
       place(node, camera);
       seen.push(node);
     }

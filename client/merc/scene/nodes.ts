@@ -24,10 +24,12 @@ const MEMO_MAX = 40_000;
 const FINE2_Z = 16;
 const FINE2_FROM_Z = 13;
 
-/** Recompiles the nodes' program when its features come or go; answers whether it did. */
+/** Recompiles the nodes' programs for another layer or features; answers whether it did. */
 function recompile(s: SceneState): boolean {
   const { AVY } = s.features;
-  if (!syncFeatures(s.features, s.shared)) return false;
+  const layer = s.shared.layerMode.value;
+  if (!syncFeatures(s.features, s.shared) && s.drawnLayer === layer) return false;
+  s.drawnLayer = layer;
   if (AVY !== s.features.AVY) for (const node of s.nodes.values()) node._needsFieldSync = true;
   applyFeatures(s);
   return true;

@@ -1,0 +1,49 @@
+// Ground at rest: nothing on it fades, is marked, ends or is bent onto the globe, as with most nodes of most frames. Its
+// program has constants in place of the uniforms that tell so, and drivers leave out whatever other values would need.
+// What is left out runs for each pixel of a device that draws in software, and takes registers from all others.
+import type { WorldRect } from '../../geo/rectangles.ts';
+import { LAYER_ASPECT, LAYER_SLOPE } from './layer-codes.ts';
+import type { NodeUniforms, SharedUniforms } from './terrain-uniforms.ts';
+
+/** Pixels by which the rim of one's position may reach out of its disc. */
+const RIM_PX = 3;
+
+/** GLSL, after all declarations: AT_REST is the code of the layer that is shown. */
+export const AT_REST_GLSL = `#ifdef AT_REST
+${Object.entries({
+  layerMode: 'AT_REST',
+  prevMix: '0.0',
+  morph: '1.0',
+  omix: '1.0',
+  fmix: '1.0',
+  edgeOpen: 'vec4(0.0)',
+  dbgTint: 'vec4(0.0)',
+  hlOn: '0.0',
+  mePos: 'vec3(0.0)',
+  curvA: 'vec4(0.0)',
+  slopeSkiReach: '0.0',
+})
+  .map(([name, value]) => `#undef ${name}\n#define ${name} ${value}`)
+  .join('\n')}
+#endif`;
+
+function isMarked([west, north, width, depth]: WorldRect, shared: SharedUniforms): boolean {
+  const { x, y: z, z: reachM } = shared.mePos.value;
+  const awayM = Math.max(west - x, x - west - width, north - z, z - north - depth);
+  const isNear = reachM > 0 && awayM <= reachM + RIM_PX * shared.topoMpp.value;
+  return isNear || shared.hlOn.value > 0;
+}
+
+/** Slopes on close-up lidar ground: no other layer asks for the second reach. */
+const isMeasuredTwice = (node: NodeUniforms, { layerMode: { value: layer } }: SharedUniforms) =>
+  node.slopeSkiReach.value > 0 && (layer === LAYER_SLOPE || layer === LAYER_ASPECT);
+
+/** Whether a node has the constants' values, as far as they are read. */
+export function isAtRest(node: NodeUniforms, rect: WorldRect, shared: SharedUniforms): boolean {
+  const { x, y, z, w } = node.edgeOpen.value;
+  const isWhole = x + y + z + w === 0 && shared.curvA.value.w === 0;
+  const isFading =
+    shared.prevMix.value > 0 || node.morph.value < 1 || node.omix.value < 1 || node.fmix.value < 1;
+  const isPlain = node.dbgTint.value.w === 0 && !isMeasuredTwice(node, shared);
+  return isWhole && isPlain && !isFading && !isMarked(rect, shared);
+}
