@@ -10,7 +10,12 @@ import {
   type Shown,
   syncFeatures,
 } from '../../ground/shader/features.ts';
-import { LAYER_AVALANCHE, LAYER_LANDCOVER, LAYER_SLOPE } from '../../ground/shader/layer-codes.ts';
+import {
+  LAYER_AVALANCHE,
+  LAYER_LANDCOVER,
+  LAYER_NONE,
+  LAYER_SLOPE,
+} from '../../ground/shader/layer-codes.ts';
 import { tileMaterial } from '../../ground/shader/overview-material.ts';
 import { sharedUniforms } from '../../ground/shader/terrain-uniforms.ts';
 import { layerCode } from '../../map/scene/look.ts';
@@ -153,12 +158,11 @@ export function createGroundLinks(ctx: LinkContext): GroundLinks {
       renderer.capabilities.getMaxAnisotropy();
       await hand(() => renderer.compileAsync(sample, camera, scene));
       if (S.isCovered) hand(() => renderer.render(sample, camera));
+      map.view.onFrame(() => void linkRest());
     },
 
     async linkCovers() {
-      map.view.onFrame(() => void linkRest());
-      await linkRest();
-      for (const layer of [LAYER_SLOPE, LAYER_AVALANCHE, LAYER_LANDCOVER]) {
+      for (const layer of [LAYER_NONE, LAYER_SLOPE, LAYER_AVALANCHE, LAYER_LANDCOVER]) {
         await stillness();
         await linkBoth(featuresOf({ ...sharedUniforms(), layerMode: { value: layer } }));
       }
@@ -167,9 +171,12 @@ export function createGroundLinks(ctx: LinkContext): GroundLinks {
     canChange() {
       const shared = S.ts?.shared;
       if (!shared) return true;
+      const now = keyOf(featuresOf(shared));
       // On the way, and in the end.
-      const coming = [0.5, 0].map((mix) => featuresOf({ ...shared, prevMix: { value: mix } }));
-      if (coming.every((features) => linked.has(keyOf(features)))) return true;
+      const coming = [0.5, 0]
+        .map((mix) => featuresOf({ ...shared, prevMix: { value: mix } }))
+        .filter((features) => keyOf(features) !== now && !linked.has(keyOf(features)));
+      if (!coming.length) return true;
       void Promise.all(coming.map(linkBoth)).then(map.wake);
       return false;
     },

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { halfAt } from '../../core/raster/half-float.ts';
 import { cellRect, Frame } from '../../geo/frame.ts';
 import { REGIONS } from '../../geo/regions.ts';
-import { forecastBorder } from './forecast-border.ts';
+import { FARTHEST_M, forecastBorder, isFarInside } from './forecast-border.ts';
 
 const frame = new Frame(REGIONS.alps.frame);
 
@@ -26,4 +26,15 @@ test('tells how far places lie from the border, around a corner too', () => {
 
 test('an index without cells has no border', () => {
   expect(forecastBorder(frame, [])).toBeNull();
+});
+
+test('tells which rectangles lie far inside', () => {
+  const cells = [0, 1, 2, 3, 4].flatMap((i) => [0, 1, 2, 3, 4].map((j) => `E011${i}_N047${j}`));
+  const border = forecastBorder(frame, cells)!;
+  const [x, z, width, depth] = cellRect(frame, 'E0112_N0472');
+  expect(isFarInside(border, [x, z, width, depth])).toBe(true);
+  // One side comes as near to the border as the colours begin to fade there.
+  const toBorder = 2 * width;
+  expect(isFarInside(border, [x, z, width + toBorder - FARTHEST_M / 2, depth])).toBe(false);
+  expect(isFarInside(border, [x - toBorder - 2 * width, z, width, depth])).toBe(false);
 });

@@ -6,7 +6,8 @@ import type { WorldRect } from '../../geo/rectangles.ts';
 /** Distances are straight between these, so few will do. */
 const TEXELS_A_CELL = 4;
 /** Metres; less than a cell's shorter side, so that a cell's neighbours tell all. */
-const FARTHEST_M = 6000;
+export const FARTHEST_M = 6000;
+const FAR_INSIDE = toHalf(FARTHEST_M);
 
 export interface BorderRaster {
   /** Half floats by rows from the north: metres to the border, negative outside. */
@@ -63,11 +64,11 @@ export function forecastBorder(frame: Frame, cells: readonly string[]): BorderRa
 
   const [w, h] = [nColumns * TEXELS_A_CELL, nRows * TEXELS_A_CELL];
   const halves = new Uint16Array(w * h);
-  const [farOutside, farInside] = [toHalf(-FARTHEST_M), toHalf(FARTHEST_M)];
+  const farOutside = toHalf(-FARTHEST_M);
   for (let row = 0; row < nRows; row++) {
     for (let column = 0; column < nColumns; column++) {
       const isFar = isFarFromBorder(column, row);
-      const far = isInside(column, row) ? farInside : farOutside;
+      const far = isInside(column, row) ? FAR_INSIDE : farOutside;
       for (let j = row * TEXELS_A_CELL; j < (row + 1) * TEXELS_A_CELL; j++) {
         for (let i = column * TEXELS_A_CELL; i < (column + 1) * TEXELS_A_CELL; i++) {
           halves[j * w + i] = isFar
@@ -78,4 +79,22 @@ export function forecastBorder(frame: Frame, cells: readonly string[]): BorderRa
     }
   }
   return { halves, w, h, rect: [x, z, nColumns * cellW, nRows * cellH] };
+}
+
+/** Whether all of a rectangle lies as deep inside as is told. */
+export function isFarInside(
+  { halves, w, h, rect: [x, z, width, depth] }: BorderRaster,
+  [west, north, across, down]: WorldRect,
+): boolean {
+  // Between two texels, both count.
+  const columnOf = (at: number) => Math.min(w - 1, Math.max(0, ((at - x) / width) * w - 0.5));
+  const rowOf = (at: number) => Math.min(h - 1, Math.max(0, ((at - z) / depth) * h - 0.5));
+  const [first, last] = [Math.floor(columnOf(west)), Math.ceil(columnOf(west + across))];
+  const lastRow = Math.ceil(rowOf(north + down));
+  for (let row = Math.floor(rowOf(north)); row <= lastRow; row++) {
+    for (let column = first; column <= last; column++) {
+      if (halves[row * w + column] !== FAR_INSIDE) return false;
+    }
+  }
+  return true;
 }

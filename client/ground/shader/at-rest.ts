@@ -1,9 +1,16 @@
-// Ground at rest: nothing on it fades, is marked, ends or is bent onto the globe, as with most nodes of most frames. Its
-// program has constants in place of the uniforms that tell so, and drivers leave out whatever other values would need.
-// What is left out runs for each pixel of a device that draws in software, and takes registers from all others.
+// Ground at rest: nothing on it fades, is marked, ends or is bent onto the globe, and the forecast goes on around it, as
+// with most nodes of most frames. Its program has constants in place of what tells so, and drivers leave out whatever
+// other values would need. That runs for each pixel of a device that draws in software, and takes registers from others.
 import type { WorldRect } from '../../geo/rectangles.ts';
+import { FARTHEST_M, isFarInside } from '../cells/forecast-border.ts';
 import { LAYER_ASPECT, LAYER_SLOPE } from './layer-codes.ts';
 import type { NodeUniforms, SharedUniforms } from './terrain-uniforms.ts';
+
+interface BorderImage {
+  readonly data: Uint16Array<ArrayBuffer>;
+  readonly width: number;
+  readonly height: number;
+}
 
 /** Pixels by which the rim of one's position may reach out of its disc. */
 const RIM_PX = 3;
@@ -21,6 +28,9 @@ ${Object.entries({
   hlOn: '0.0',
   mePos: 'vec3(0.0)',
   curvA: 'vec4(0.0)',
+  vCurved: 'vWorld',
+  vInside: FARTHEST_M.toFixed(1),
+  ovTerr: '0.0',
   slopeSkiReach: '0.0',
 })
   .map(([name, value]) => `#undef ${name}\n#define ${name} ${value}`)
@@ -34,6 +44,13 @@ function isMarked([west, north, width, depth]: WorldRect, shared: SharedUniforms
   return isNear || shared.hlOn.value > 0;
 }
 
+function isInForecast(rect: WorldRect, { borderOn, borderTex, borderRect }: SharedUniforms) {
+  if (borderOn.value === 0) return true;
+  const { data, width, height } = borderTex.value.image as BorderImage;
+  const { x, y, z, w } = borderRect.value;
+  return isFarInside({ halves: data, w: width, h: height, rect: [x, y, z, w] }, rect);
+}
+
 /** Slopes on close-up lidar ground: no other layer asks for the second reach. */
 const isMeasuredTwice = (node: NodeUniforms, { layerMode: { value: layer } }: SharedUniforms) =>
   node.slopeSkiReach.value > 0 && (layer === LAYER_SLOPE || layer === LAYER_ASPECT);
@@ -45,5 +62,5 @@ export function isAtRest(node: NodeUniforms, rect: WorldRect, shared: SharedUnif
   const isFading =
     shared.prevMix.value > 0 || node.morph.value < 1 || node.omix.value < 1 || node.fmix.value < 1;
   const isPlain = node.dbgTint.value.w === 0 && !isMeasuredTwice(node, shared);
-  return isWhole && isPlain && !isFading && !isMarked(rect, shared);
+  return isWhole && isPlain && !isFading && !isMarked(rect, shared) && isInForecast(rect, shared);
 }

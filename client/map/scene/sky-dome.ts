@@ -24,13 +24,13 @@ export function skyDome({ uniforms, defines }: SkyBg): Mesh {
     // The falling snow repaints the sky with clouds of its own clock, and switches the dome's off.
     uniforms: { ...uniforms, skyTime: { value: 0 }, skyNoise: { value: 1 } },
     side: BackSide,
-    depthTest: false,
     depthWrite: false,
   });
   // The very object: a change of level reaches both materials.
   material.defines = defines;
   const dome = new Mesh(new SphereGeometry(1, 24, 12), material);
   dome.frustumCulled = false;
-  dome.renderOrder = -1;
+  // After the ground, which covers most of it in most views, and before all that is blended into the picture.
+  dome.renderOrder = 1;
   return dome;
 }

@@ -72,8 +72,10 @@ void main() {
   vUv = uv;
   vWorld = vec3(rect.x, 0.0, rect.y) + local;
   vLocal = vec2(lx, lz);
-  vCurved = curvA.w > 0.0 ? curveWorld(vWorld) : vWorld;
+#ifndef AT_REST
+  vCurved = curveWorld(vWorld);
   vInside = insideForecast(vWorld.xz);
+#endif
   gl_Position = curvA.w > 0.0
     ? projectionMatrix * viewMatrix * vec4(vCurved, 1.0)
     : projectionMatrix * localToView * vec4(local, 1.0);
