@@ -396,7 +396,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     });
   }
 
-  /** Falling snow draws the ground by programs of its own, which keep a slow device busy for seconds. */
+  /** Drivers finish programs anew for the picture that snow falls before: it keeps a slow device busy for seconds. */
   function letItSnow(): void {
     let frames = 0;
     const end = map.view.onFrame(() => {

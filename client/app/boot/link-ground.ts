@@ -10,12 +10,7 @@ import {
   type Shown,
   syncFeatures,
 } from '../../ground/shader/features.ts';
-import {
-  LAYER_AVALANCHE,
-  LAYER_LANDCOVER,
-  LAYER_NONE,
-  LAYER_SLOPE,
-} from '../../ground/shader/layer-codes.ts';
+import { LAYER_NONE, TERRAIN_MODES } from '../../ground/shader/layer-codes.ts';
 import { tileMaterial } from '../../ground/shader/overview-material.ts';
 import { sharedUniforms } from '../../ground/shader/terrain-uniforms.ts';
 import { layerCode } from '../../map/scene/look.ts';
@@ -162,7 +157,7 @@ export function createGroundLinks(ctx: LinkContext): GroundLinks {
     },
 
     async linkCovers() {
-      for (const layer of [LAYER_NONE, LAYER_SLOPE, LAYER_AVALANCHE, LAYER_LANDCOVER]) {
+      for (const layer of [LAYER_NONE, ...Object.values(TERRAIN_MODES)]) {
         await stillness();
         await linkBoth(featuresOf({ ...sharedUniforms(), layerMode: { value: layer } }));
       }

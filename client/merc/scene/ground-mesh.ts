@@ -27,7 +27,7 @@ import type { MercNode, NodeMaterial } from '../node/node.ts';
 import { MERC_VERT } from '../node/node-shader.ts';
 import type { SceneState } from './state.ts';
 
-export type GroundMesh = Mesh<BufferGeometry, ShaderMaterial>;
+type GroundMesh = Mesh<BufferGeometry, ShaderMaterial>;
 
 const nodeDefines = (features: ShaderFeatures) => ({ MERC_NODE: 1, ...definesOf(features) });
 
