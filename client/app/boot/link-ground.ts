@@ -131,13 +131,18 @@ export function createGroundLinks(ctx: LinkContext): GroundLinks {
     await stillness();
     const { merc } = S;
     const rest = merc?.unlinkedRest;
-    const program = rest?.material as ShaderMaterial | undefined;
-    const version = program?.version;
-    if (rest) await link(rest);
+    if (rest) {
+      const program = rest.material as ShaderMaterial;
+      const { version } = program;
+      await link(rest);
+      if (merc === S.merc && program.version === version) {
+        merc.group.add(rest);
+        map.poke();
+      }
+    }
     isLooking = false;
-    if (!rest || merc !== S.merc || program?.version !== version) return;
-    merc.group.add(rest);
-    map.poke();
+    // The layer may have changed meanwhile, and no frame come after it.
+    void linkRest();
   }
 
   return {
