@@ -37,9 +37,9 @@ export interface GroundLinks {
   canChange(): boolean;
 }
 
-/** What the renderer knows of a material, and its types leave out. */
+/** What the renderer knows of a material, and its types leave out. Nothing once the graphics context is lost. */
 interface MaterialRecord {
-  readonly currentProgram: { getUniforms(): unknown };
+  readonly currentProgram?: { getUniforms(): unknown };
 }
 
 /** A ground of a single square. The renderer gives one program to all materials that need the same. */
@@ -102,7 +102,7 @@ export function createGroundLinks(ctx: LinkContext): GroundLinks {
       isBusy = render.frame !== frame && runtime.ticksMs() - startMs > SHORT_MS;
     }
     const { currentProgram } = renderer.properties.get(sample.material) as MaterialRecord;
-    currentProgram.getUniforms();
+    currentProgram?.getUniforms();
   }
 
   /** Finer ground may lie in the range's relief, which has programs of its own. */

@@ -9,7 +9,7 @@ import type { MercNode } from './node.ts';
 const { clamp, lerp } = MathUtils;
 
 /** Metres that count like one toward the border: height hardly shows from above, and on the flat map not at all. */
-const HEIGHT_OF_METRE = 4;
+const HEIGHT_OF_METRE = 8;
 
 /** For each vertex along a side: the texel before it, and its share of the way to the next. */
 const texelsAlong = (from: number, length: number, texels: number) =>
