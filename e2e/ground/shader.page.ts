@@ -19,7 +19,7 @@ import { Frame } from '../../client/geo/frame.ts';
 import { CURVE_GLSL, curve, curveParams, setCurveUniforms } from '../../client/geo/globe-bend.ts';
 import { halfTexture, heightTexture, landcoverTexture } from '../../client/ground/data-textures.ts';
 import { gridGeometry } from '../../client/ground/grid-geometry.ts';
-import { isAtRest } from '../../client/ground/shader/at-rest.ts';
+import { isAtRest, restDefines } from '../../client/ground/shader/at-rest.ts';
 import { definesOf, noFeatures, syncFeatures } from '../../client/ground/shader/features.ts';
 import { LAYER_POWDER } from '../../client/ground/shader/layer-codes.ts';
 import { tileMaterial } from '../../client/ground/shader/overview-material.ts';
@@ -215,7 +215,7 @@ function paint({
   const pixels = pixelsOf(ground);
   if (isOverview || !isAtRest(uniforms, [0, 0, SIDE_M, SIDE_M], uniforms)) return pixels;
   // Its own program has to draw the same.
-  ground.defines.AT_REST = layer;
+  Object.assign(ground.defines, restDefines(uniforms));
   ground.needsUpdate = true;
   const off = pixelsOf(ground).map((value, at) => Math.abs(value - pixels[at]));
   if (Math.max(...off) > 1) throw new Error(`${Math.max(...off)} off at rest`);

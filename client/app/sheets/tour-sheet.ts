@@ -97,7 +97,8 @@ export function createTourSheet(ctx: ShellContext): void {
   row.addEventListener('click', ({ detail }) => {
     if (detail === 0) pulled.tap(); // a finger's tap has been heard already
   });
-  ctx.onSheetOpening('sheetMeasure', () => setState('peek'));
+  // Its highest would leave no map to see the tour on.
+  ctx.onSheetOpening('sheetMeasure', () => setState(pulled.hasMiddle ? 'peek' : 'line'));
   // What they look for would lie behind it.
   ctx.onLookElsewhere(() => {
     if (isOpen(sheet)) setState('line');

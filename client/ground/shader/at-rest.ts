@@ -15,7 +15,25 @@ interface BorderImage {
 /** Pixels by which the rim of one's position may reach out of its disc. */
 const RIM_PX = 3;
 
-/** GLSL, after all declarations: AT_REST is the code of the layer that is shown. */
+/** It is linked anew for another layer, and for the map in place of pictures. */
+export interface RestDefines {
+  /** The code of the layer that is shown. */
+  readonly AT_REST: number;
+  readonly PICTURES: 0 | 1;
+}
+
+export const restDefines = ({ layerMode, topoMix }: SharedUniforms): RestDefines => ({
+  AT_REST: layerMode.value,
+  PICTURES: topoMix.value === 0 ? 1 : 0,
+});
+
+/** Whether a program's defines are still the right ones. */
+export const isMadeFor = (
+  made: Readonly<Record<string, unknown>>,
+  { layerMode, topoMix }: SharedUniforms,
+): boolean => made.AT_REST === layerMode.value && (made.PICTURES === 1) === (topoMix.value === 0);
+
+/** GLSL, after all declarations. */
 export const AT_REST_GLSL = `#ifdef AT_REST
 ${Object.entries({
   layerMode: 'AT_REST',
@@ -35,6 +53,10 @@ ${Object.entries({
 })
   .map(([name, value]) => `#undef ${name}\n#define ${name} ${value}`)
   .join('\n')}
+#if PICTURES
+#undef topoMix
+#define topoMix 0.0
+#endif
 #endif`;
 
 function isMarked([west, north, width, depth]: WorldRect, shared: SharedUniforms): boolean {

@@ -17,16 +17,21 @@ import {
 
 /** Reading one sample: as codes of a scene node, or as decimetres of the overview terrain. */
 const SAMPLES = `#ifdef MERC_NODE
-uvec2 sampleAt(ivec2 p) { return texelFetch(hmap, p + int(hPad), 0).rg; }
-float decodeH(uint c, float fallback) {
-  return c == 0u ? fallback : (float(c) - 1.0) * hScale + hOff;
-}
+#define AROUND ivec2(hPad)
+#define CODE_M hScale
+float decoded(float code) { return (code - 1.0) * hScale + hOff; }
 vec2 latticeAt(vec2 uv) { return clamp((hRect.xy + uv * hRect.zw) * hN, 0.0, hN); }
 #else
-uvec2 sampleAt(ivec2 p) { return texelFetch(hmap, p + ivec2(hFirst), 0).rg; }
-float decodeH(uint c, float fallback) { return c == 0u ? fallback : 0.1 * float(c); }
+#define AROUND ivec2(hFirst)
+#define CODE_M 0.1
+float decoded(float code) { return 0.1 * code; }
 vec2 latticeAt(vec2 uv) { return uv * hN; }
 #endif
+uvec2 texelAt(ivec2 p) { return texelFetch(hmap, p, 0).rg; }
+uvec2 sampleAt(ivec2 p) { return texelAt(p + AROUND); }
+float decodeH(uint c, float fallback) { return c == 0u ? fallback : decoded(float(c)); }
+/** A slope is worked out in codes, and turned into metres once. */
+float codeOr(uint c, float fallback) { return c == 0u ? fallback : float(c); }
 float bilinear(vec4 corners, vec2 f) {
   return mix(mix(corners.x, corners.y, f.x), mix(corners.z, corners.w, f.x), f.y);
 }
@@ -64,24 +69,24 @@ vec3 normalWaterAt(out float water) {
   vec2 t = latticeAt(vUv);
   vec2 p0 = min(floor(t), hN - 1.0);
   vec2 f = t - p0;
-  ivec2 p = ivec2(p0);
-  uvec2 nw = sampleAt(p), ne = sampleAt(p + ivec2(1, 0));
-  uvec2 sw = sampleAt(p + ivec2(0, 1)), se = sampleAt(p + ivec2(1, 1));
-  uvec2 nw_n = sampleAt(p + ivec2(0, -1)), ne_n = sampleAt(p + ivec2(1, -1));
-  uvec2 nw_w = sampleAt(p + ivec2(-1, 0)), ne_e = sampleAt(p + ivec2(2, 0));
-  uvec2 sw_w = sampleAt(p + ivec2(-1, 1)), se_e = sampleAt(p + ivec2(2, 1));
-  uvec2 sw_s = sampleAt(p + ivec2(0, 2)), se_s = sampleAt(p + ivec2(1, 2));
-  vec4 h = vec4(decodeH(nw.r, 0.0), decodeH(ne.r, 0.0), decodeH(sw.r, 0.0), decodeH(se.r, 0.0));
-  heightM = vRise + bilinear(h, f);
+  ivec2 p = ivec2(p0) + AROUND;
+  uvec2 nw = texelAt(p), ne = texelAt(p + ivec2(1, 0));
+  uvec2 sw = texelAt(p + ivec2(0, 1)), se = texelAt(p + ivec2(1, 1));
+  uvec2 nw_n = texelAt(p + ivec2(0, -1)), ne_n = texelAt(p + ivec2(1, -1));
+  uvec2 nw_w = texelAt(p + ivec2(-1, 0)), ne_e = texelAt(p + ivec2(2, 0));
+  uvec2 sw_w = texelAt(p + ivec2(-1, 1)), se_e = texelAt(p + ivec2(2, 1));
+  uvec2 sw_s = texelAt(p + ivec2(0, 2)), se_s = texelAt(p + ivec2(1, 2));
+  vec4 h = vec4(nw.r, ne.r, sw.r, se.r);
+  heightM = vRise + decoded(bilinear(h, f));
   // Where heights end, the ground goes on as steep as before.
-  vec2 west = vec2(decodeH(nw_w.r, 2.0 * h.x - h.y), decodeH(sw_w.r, 2.0 * h.z - h.w));
-  vec2 east = vec2(decodeH(ne_e.r, 2.0 * h.y - h.x), decodeH(se_e.r, 2.0 * h.w - h.z));
-  vec2 north = vec2(decodeH(nw_n.r, 2.0 * h.x - h.z), decodeH(ne_n.r, 2.0 * h.y - h.w));
-  vec2 south = vec2(decodeH(sw_s.r, 2.0 * h.z - h.x), decodeH(se_s.r, 2.0 * h.w - h.y));
+  vec2 west = vec2(codeOr(nw_w.r, 2.0 * h.x - h.y), codeOr(sw_w.r, 2.0 * h.z - h.w));
+  vec2 east = vec2(codeOr(ne_e.r, 2.0 * h.y - h.x), codeOr(se_e.r, 2.0 * h.w - h.z));
+  vec2 north = vec2(codeOr(nw_n.r, 2.0 * h.x - h.z), codeOr(ne_n.r, 2.0 * h.y - h.w));
+  vec2 south = vec2(codeOr(sw_s.r, 2.0 * h.z - h.x), codeOr(se_s.r, 2.0 * h.w - h.y));
   // Each corner's rise, over two samples.
   vec2 tilt = vec2(
     bilinear(vec4(west.x - h.y, h.x - east.x, west.y - h.w, h.z - east.y), f),
-    bilinear(vec4(north - h.zw, h.xy - south), f)) * farGain() / (2.0 * texelM);
+    bilinear(vec4(north - h.zw, h.xy - south), f)) * (CODE_M * farGain() / (2.0 * texelM));
   float cover = bilinear(vec4(nw.g, ne.g, sw.g, se.g), f);
   uint wet = nw.g + ne.g + sw.g + se.g;
   uint around = nw_n.g + ne_n.g + nw_w.g + ne_e.g + sw_w.g + se_e.g + sw_s.g + se_s.g;

@@ -51,10 +51,14 @@ vec3 skyAndSnow(vec3 c, Ground g, Layers k, vec3 n, vec3 V, float dist, float da
 }
 vec3 waterOver(vec3 c, Ground g, vec3 n, vec3 V, float dayLight, float snowA) {
   vec3 nW = normalize(mix(vec3(0.0, 1.0, 0.0), n, 0.35));
-  float F = 0.02 + 0.98 * pow(1.0 - clamp(dot(nW, V), 0.0, 1.0), 5.0);
+  float slant = 1.0 - clamp(dot(nW, V), 0.0, 1.0);
+  float slant2 = slant * slant;
+  float F = 0.02 + 0.98 * slant2 * slant2 * slant;
   vec3 r = reflect(-V, nW);
   vec3 sky = skyGlowing(skyAir(r), r);
-  float glint = pow(max(dot(nW, normalize(sunDir + V)), 0.0), 160.0) * (1.0 - 0.85 * skyCover) * dayLight;
+  float glint = max(dot(nW, normalize(sunDir + V)), 0.0);
+  for (int i = 0; i < 7; i++) glint *= glint; // to the 128th
+  glint *= (1.0 - 0.85 * skyCover) * dayLight;
   float mask = g.water * skyK * (1.0 - g.regional) * (1.0 - ovTerr) * (1.0 - snowA) * (1.0 - 0.5 * topoMix);
   c = mix(c, sky, clamp(0.85 * F, 0.0, 0.85) * mask);
   return c + skySunC * glint * 0.65 * mask;

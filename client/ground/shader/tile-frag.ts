@@ -21,10 +21,18 @@ const declare = (table: Readonly<Record<string, UniformRow>>) =>
     .map(([name, { glsl }]) => `uniform ${glsl} ${name};`)
     .join('\n');
 
+/** The language's own divides for each pixel, also by a constant: there are dozens, a tenth of a frame in software. */
+const STEP_GLSL = `float stepped(float x, float from, float share) {
+  float t = clamp((x - from) * share, 0.0, 1.0);
+  return t * t * (3.0 - 2.0 * t);
+}
+#define smoothstep(from, to, x) stepped(x, from, 1.0 / ((to) - (from)))`;
+
 export const TILE_FRAG = `precision highp float;
 precision highp int;
 precision highp sampler2D;
 precision highp usampler2D;
+${STEP_GLSL}
 ${declare(SHARED_UNIFORMS)}
 #ifdef MERC_NODE
 ${NODE_GLSL}

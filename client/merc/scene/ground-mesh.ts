@@ -12,7 +12,7 @@ import {
 } from 'three';
 import { SEG } from '../../geo/mercator.ts';
 import { gridVertices } from '../../ground/grid-geometry.ts';
-import { isAtRest } from '../../ground/shader/at-rest.ts';
+import { isAtRest, isMadeFor, restDefines } from '../../ground/shader/at-rest.ts';
 import { definesOf, type ShaderFeatures } from '../../ground/shader/features.ts';
 import {
   NODE_SAMPLERS,
@@ -36,10 +36,14 @@ export function applyFeatures({ features, shared, mesh, restMesh }: SceneState):
   if (!mesh || !restMesh) return;
   mesh.material.defines = nodeDefines(features);
   mesh.material.needsUpdate = true;
-  restMesh.material.defines = { ...nodeDefines(features), AT_REST: shared.layerMode.value };
+  restMesh.material.defines = { ...nodeDefines(features), ...restDefines(shared) };
   restMesh.material.needsUpdate = true;
   restMesh.removeFromParent();
 }
+
+/** Linked or not: whether it is the right one. */
+export const hasRestProgram = ({ restMesh, shared }: SceneState): boolean =>
+  restMesh !== undefined && isMadeFor(restMesh.material.defines, shared);
 
 export function makeNodeMaterial(): NodeMaterial {
   const { uniforms, ...packed } = packedNode();
@@ -141,7 +145,7 @@ export function makeGroundMesh(s: SceneState, isForRest: boolean): GroundMesh {
   let inputs: ReturnType<typeof inputsOf> | undefined;
 
   mesh.onBeforeRender = (_renderer, _scene, camera) => {
-    const hasRest = s.restMesh?.parent === s.group && s.drawnLayer === s.shared.layerMode.value;
+    const hasRest = s.restMesh?.parent === s.group && hasRestProgram(s);
     seen.length = 0;
     for (const node of s.nodes.values()) {
       if (!node.mesh.visible) continue;

@@ -11,7 +11,7 @@ import { rememberAvalanche, seedAvalanche } from './avalanche/nodes.ts';
 import { trimCaches } from './budgets.ts';
 import { animate } from './fades.ts';
 import { rememberFields, seedFields } from './fields.ts';
-import { applyFeatures, makeNodeMaterial } from './ground-mesh.ts';
+import { applyFeatures, hasRestProgram, makeNodeMaterial } from './ground-mesh.ts';
 import { parentSource, sourceFor, spacingOf } from './heights.ts';
 import { applyBestPicture, registerPictureUser, unregisterPictureUser } from './pictures.ts';
 import type { SceneState } from './state.ts';
@@ -27,9 +27,7 @@ const FINE2_FROM_Z = 13;
 /** Recompiles the nodes' programs for another layer or features; answers whether it did. */
 function recompile(s: SceneState): boolean {
   const { AVY } = s.features;
-  const layer = s.shared.layerMode.value;
-  if (!syncFeatures(s.features, s.shared) && s.drawnLayer === layer) return false;
-  s.drawnLayer = layer;
+  if (!syncFeatures(s.features, s.shared) && hasRestProgram(s)) return false;
   if (AVY !== s.features.AVY) for (const node of s.nodes.values()) node._needsFieldSync = true;
   applyFeatures(s);
   return true;

@@ -25,7 +25,6 @@ import type { CellSource } from '../../ground/cells/cell-source.ts';
 import type { GpuEncodePool } from '../../ground/pictures/gpu-encode-pool.ts';
 import type { ImageryRegistry } from '../../ground/pictures/imagery-registry.ts';
 import { noFeatures } from '../../ground/shader/features.ts';
-import { LAYER_NONE } from '../../ground/shader/layer-codes.ts';
 import type { MeshUniforms, SharedUniforms } from '../../ground/shader/terrain-uniforms.ts';
 import { UniformFades } from '../../ground/shader/uniform-fades.ts';
 import type { Upload } from '../../ground/upload-queue.ts';
@@ -142,8 +141,6 @@ export class SceneState {
   /** They draw the nodes in view, each with its own triangles. The second joins the group once its program is linked. */
   mesh: Mesh<BufferGeometry, ShaderMaterial> | undefined;
   restMesh: Mesh<BufferGeometry, ShaderMaterial> | undefined;
-  /** The layer that its program is for. */
-  drawnLayer = LAYER_NONE;
   readonly shapes: NodeShapes;
   readonly retryMs: number;
 

@@ -54,7 +54,7 @@ const SPEED_MS = 250;
 /** After such a pause a movement is a new one. */
 const LONGEST_FRAME_MS = 1000;
 /** CSS pixels that triangles may lie off the ground that they show. A shot has up to four pixels for each. */
-const MAY_BE_OFF_PX = { page: 1.2, shot: 0.15 } as const;
+const MAY_BE_OFF_PX = { page: 1.5, shot: 0.15 } as const;
 /** The flat map shows no heights, but the forecast's border, which turns corners there too. */
 const LEAST_EXAG = 0.3;
 /** Two or three tiles of this level hold all ground around the first picture, for what comes late or is turned to at once. */
