@@ -1,7 +1,7 @@
 import { Texture, Vector2 } from 'three';
 import { expect, test } from 'vitest';
 import { fakeRuntime } from '../core/fake-runtime.ts';
-import { LAYER_SLOPE, LAYER_SNOW } from '../ground/shader/layer-codes.ts';
+import { LAYER_ASPECT, LAYER_SLOPE, LAYER_SNOW } from '../ground/shader/layer-codes.ts';
 import { sharedUniforms } from '../ground/shader/terrain-uniforms.ts';
 import { createLayerFx } from './layer-fx.ts';
 
@@ -46,6 +46,10 @@ test('the old layer stays until the new one can be drawn', async () => {
   await clock.advance(1000);
   // Nothing moves, and no frame need be drawn for it.
   expect([fx.tick(clock.ticksMs()), shared.prevMix.value]).toEqual([false, 1]);
+  // Another one is chosen meanwhile: what leaves has never been seen.
+  shared.layerMode.value = LAYER_ASPECT;
+  fx.cross({ mode: LAYER_SLOPE, cmap: new Texture(), vrange: new Vector2(0, 3), opacity: 0.78 });
+  expect([shared.prevMode.value, shared.prevMix.value]).toEqual([LAYER_SNOW, 1]);
   isLinked = true;
   fx.tick(clock.ticksMs());
   await clock.advance(150);

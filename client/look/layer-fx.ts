@@ -63,6 +63,12 @@ export function createLayerFx(options: LayerFxOptions): LayerFx {
     cross(leaving) {
       const shared = getShared();
       if (!shared || reduced?.() || leaving.mode === shared.layerMode.value) return;
+      if (channels.prev.now === 1) {
+        // Nobody has seen yet what leaves: the layer before it is still on the screen.
+        if (shared.prevMode.value === shared.layerMode.value) jump(channels.prev, 0);
+        write(shared);
+        return;
+      }
       shared.prevMode.value = leaving.mode;
       shared.prevOpacity.value = leaving.opacity;
       shared.cmapP.value = leaving.cmap;

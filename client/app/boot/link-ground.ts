@@ -25,8 +25,8 @@ const LOOK_MS = 20;
 const IDLE_MS = 500;
 /** Of a frame: nobody sees the page stand still for so long. */
 const SHORT_MS = 50;
-/** Somebody may turn a map for minutes that takes longer. */
-const MOST_LOOKS = 20;
+/** Whoever turns a map that takes longer may be waiting for the layer that they have chosen. */
+const MOST_LOOKS = 4;
 
 export interface GroundLinks {
   /** Before the first picture, the program that it needs. */
@@ -105,22 +105,27 @@ export function createGroundLinks(ctx: LinkContext): GroundLinks {
     currentProgram?.getUniforms();
   }
 
+  /** The layer that was chosen has to come, whatever happens here. */
+  const linkAnyway = (sample: Mesh) =>
+    link(sample).catch((error) => console.warn('a program of the ground', error));
+
   /** Finer ground may lie in the range's relief, which has programs of its own. */
   function linkBoth(features: ShaderFeatures): Promise<void> {
     const key = keyOf(features);
     const known = links.get(key);
     if (known) return known;
     const isFar = map.ovShowing();
-    const coming = link(sampleOf(features, isFar))
-      .then(() => link(sampleOf(features, !isFar)))
+    const coming = linkAnyway(sampleOf(features, isFar))
+      .then(() => linkAnyway(sampleOf(features, !isFar)))
       .then(() => void linked.add(key));
     links.set(key, coming);
     return coming;
   }
 
+  /** Nothing moves, and no layer waits for its own program. */
   const stillness = async () => {
     do await pause(IDLE_MS);
-    while (map.isIdleBlocked());
+    while (map.isIdleBlocked() || (S.ts?.shared.prevMix.value ?? 0) > 0);
   };
 
   /** Ground at rest is drawn by a program of its own, for each layer. */
@@ -134,7 +139,7 @@ export function createGroundLinks(ctx: LinkContext): GroundLinks {
     if (rest) {
       const program = rest.material as ShaderMaterial;
       const { version } = program;
-      await link(rest);
+      await linkAnyway(rest);
       if (merc === S.merc && program.version === version) {
         merc.group.add(rest);
         map.poke();

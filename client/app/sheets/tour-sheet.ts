@@ -98,7 +98,9 @@ export function createTourSheet(ctx: ShellContext): void {
     if (detail === 0) pulled.tap(); // a finger's tap has been heard already
   });
   // Its highest would leave no map to see the tour on.
-  ctx.onSheetOpening('sheetMeasure', () => setState(pulled.hasMiddle ? 'peek' : 'line'));
+  ctx.onSheetOpening('sheetMeasure', () =>
+    setState(sideways.matches || pulled.hasMiddle ? 'peek' : 'line'),
+  );
   // What they look for would lie behind it.
   ctx.onLookElsewhere(() => {
     if (isOpen(sheet)) setState('line');

@@ -55,12 +55,13 @@ export function createPhoneSheet(
   function setState(next: SheetState): void {
     if (next !== 'full') wasLow = next === 'line';
     pulled.setState(next);
-    if (isSheet() && next !== 'full') scroll.scrollTop = 0;
+    if (next === 'line' || (next === 'peek' && pulled.hasMiddle)) scroll.scrollTop = 0;
   }
 
   async function tellRaised(): Promise<void> {
     await Promise.allSettled(panel.getAnimations().map(({ finished }) => finished));
-    if (pulled.state === 'peek' && !pulled.isPulled && isSheet()) onRaised();
+    const isMapSeen = pulled.state === 'peek' && pulled.hasMiddle;
+    if (isMapSeen && !pulled.isPulled && isSheet()) onRaised();
   }
 
   function layout(): void {

@@ -1,4 +1,4 @@
-// A phone's sheet that a finger pulls to one of three heights by its head, and lowers or raises with a tap.
+// A phone's sheet that a finger pulls to one of its heights by its head, and lowers or raises with a tap.
 import type { Clock } from '../../core/runtime.ts';
 import {
   hasMiddle,
@@ -126,13 +126,15 @@ export function createPulledSheet(
       return hasMiddle(heights());
     },
     setState(next) {
-      state = next === 'peek' && !hasMiddle(heights()) ? 'full' : next;
+      state = next;
       if (!isSheet()) return;
       panel.classList.remove('drag');
-      write(heights()[state], state);
+      const all = heights();
+      write(all[state], state === 'peek' && !hasMiddle(all) ? 'full' : state);
     },
     tap: () => released(sheetTap(state, heights())),
     clear() {
+      drag = null;
       panel.classList.remove(...STATES.map((each) => `te-${each}`), 'drag');
       panel.style.height = '';
     },

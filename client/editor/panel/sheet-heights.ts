@@ -1,4 +1,4 @@
-// The three heights of the editor's sheet on a phone that is held upright. Pure; CSS pixels.
+// The heights of the editor's sheet on a phone that is held upright. Pure; CSS pixels.
 export const STATES = ['line', 'peek', 'full'] as const;
 export type SheetState = (typeof STATES)[number];
 export type SheetHeights = Readonly<Record<SheetState, number>>;

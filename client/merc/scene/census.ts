@@ -12,6 +12,7 @@ import {
 } from 'three';
 import { clearSeamMemo } from '../node/seams.ts';
 import { cachesOf } from './budgets.ts';
+import { applyFeatures } from './ground-mesh.ts';
 import { removeNode } from './nodes.ts';
 import { clearPicture } from './pictures.ts';
 import { chooseFormat, type SceneState } from './state.ts';
@@ -135,6 +136,7 @@ export function resetGL(s: SceneState): void {
   for (const texture of texturesOf(s)) texture.needsUpdate = true;
   if (s.seamAtlas) s.seamAtlas.texture.needsUpdate = true;
   s.shapes.map.clear(); // the buffers went with the context
+  applyFeatures(s); // and the programs
   s.pictures.format = chooseFormat(s.options);
   s.changed();
 }
