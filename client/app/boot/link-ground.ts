@@ -25,6 +25,8 @@ const LOOK_MS = 20;
 const IDLE_MS = 500;
 /** Of a frame: nobody sees the page stand still for so long. */
 const SHORT_MS = 50;
+/** The legend tells the new layer already: rather than show the old one for longer, the page waits for the driver. */
+const MOST_WAIT_MS = 1000;
 /** Whoever turns a map that takes longer may be waiting for the layer that they have chosen. */
 const MOST_LOOKS = 4;
 
@@ -33,7 +35,7 @@ export interface GroundLinks {
   linkFirst(): Promise<void>;
   /** Who first chooses a cover would else wait for its program. */
   linkCovers(): Promise<void>;
-  /** Whether the layers can change without keeping anybody waiting. If not, it is seen to, and a frame is asked for then. */
+  /** Whether the layers can change without keeping anybody waiting, or have to. Else a frame is asked for then. */
   canChange(): boolean;
 }
 
@@ -67,6 +69,8 @@ export function createGroundLinks(ctx: LinkContext): GroundLinks {
   /** By their features. */
   const links = new Map<string, Promise<void>>();
   const linked = new Set<string>();
+  /** Since when a layer waits. */
+  let askedMs: number | null = null;
   const pause = (ms: number) => new Promise<void>((go) => runtime.after(ms, go));
 
   /** `work` compiles or draws. */
@@ -181,9 +185,15 @@ export function createGroundLinks(ctx: LinkContext): GroundLinks {
       const coming = [0.5, 0]
         .map((mix) => featuresOf({ ...shared, prevMix: { value: mix } }))
         .filter((features) => keyOf(features) !== now && !linked.has(keyOf(features)));
-      if (!coming.length) return true;
-      void Promise.all(coming.map(linkBoth)).then(map.wake);
-      return false;
+      const nowMs = runtime.ticksMs();
+      if (coming.length && askedMs === null) {
+        askedMs = nowMs;
+        runtime.after(MOST_WAIT_MS, map.wake);
+        void Promise.all(coming.map(linkBoth)).then(map.wake);
+      }
+      if (coming.length && askedMs !== null && nowMs - askedMs < MOST_WAIT_MS) return false;
+      askedMs = null;
+      return true;
     },
   };
 }
