@@ -7,7 +7,7 @@ import type { UploadPriority, UploadQueue } from './upload-queue.ts';
 /** Of a frame: a quarter of it where frames are longer than this allows. */
 const UPLOAD_MS = 4;
 const LONG_FRAME_SHARE = 0.25;
-const UPLOAD_LONGEST_MS = 250;
+const UPLOAD_LONGEST_MS = 60;
 /** Jobs in `UPLOAD_MS`. */
 const UPLOAD_MAX = 8;
 const IDLE_UPLOAD_MAX = 1;

@@ -1,13 +1,16 @@
 // What is drawn over the map: names, and signs over them. Each kind has a canvas of its own, since panels make
 // some of them fade. While none does, all share the lowest: every canvas that changes takes memory, and time in
 // each frame.
-import { createScreenCanvas, type ScreenCanvas } from './screen-canvas.ts';
+import { onFontLoad } from '../core/font-loads.ts';
+import { onPicturesLost } from '../core/lost-pictures.ts';
+import { createNotes, type NotedPen } from './noted-pen.ts';
+import { createScreenCanvas } from './screen-canvas.ts';
 
 export interface MapPainter {
   /** Whether it has anything to draw. */
   isEmpty(): boolean;
   /** `ratio`: device pixels a CSS pixel, in which the pen counts. All else on it is as somebody left it. */
-  draw(pen: CanvasRenderingContext2D, ratio: number): void;
+  draw(pen: NotedPen, ratio: number): void;
   /** On the lowest: elements of the page stand right over it, and under all other kinds. */
   isCovered?(): boolean;
 }
@@ -27,27 +30,42 @@ export function createMapSheets(
   canvases: readonly HTMLCanvasElement[],
   pixelRatio?: () => number | undefined,
 ): readonly MapSheet[] {
-  const screens = canvases.map((canvas, i) =>
-    createScreenCanvas(canvas, i ? undefined : pixelRatio),
-  );
+  const screens = canvases.map((canvas, i) => ({
+    ...createScreenCanvas(canvas, i ? undefined : pixelRatio),
+    notes: createNotes(),
+  }));
   const sheets = canvases.map((): MapSheet => ({ painters: [], paint }));
   let [width, height] = [0, 0];
   /** Unknown until something is drawn. */
   let isOneFaded: boolean | undefined;
 
-  function paintOn(screen: ScreenCanvas, kinds: readonly MapSheet[]): void {
-    const { pen } = screen;
-    let ratio = 0;
-    for (const painter of kinds.flatMap(({ painters }) => painters)) {
-      if (painter.isEmpty()) continue;
-      ratio ||= screen.open(width, height);
-      pen.setTransform(ratio, 0, 0, ratio, 0, 0);
-      painter.draw(pen, ratio);
+  function paintOn(
+    { pen, notes, ratio: ratioNow, open, clear }: (typeof screens)[number],
+    kinds: readonly MapSheet[],
+  ): void {
+    const painters = kinds.flatMap((kind) => kind.painters).filter((each) => !each.isEmpty());
+    if (!painters.length) {
+      clear();
+      notes.forget();
+      return;
     }
-    if (!ratio) screen.clear();
+    const ratio = ratioNow();
+    for (const painter of painters) {
+      notes.pen.setTransform(ratio, 0, 0, ratio, 0, 0);
+      painter.draw(notes.pen, ratio);
+    }
+    notes.drawOn(pen, () => open(width, height));
   }
 
+  function forget(): void {
+    for (const { notes } of screens) notes.forget();
+  }
+  // Letters have other shapes then, or the canvases are blank.
+  onFontLoad(forget);
+  onPicturesLost(forget);
+
   function paint(w = width, h = height): void {
+    if (w !== width || h !== height) forget();
     width = w;
     height = h;
     isOneFaded ??= canvases.some(isFaded);

@@ -6,7 +6,9 @@ const HIGHEST_RATIO = 2;
 
 export interface ScreenCanvas {
   readonly pen: CanvasRenderingContext2D;
-  /** Wipes it for a window of w x h CSS pixels, which the pen counts in; answers device pixels a CSS pixel. */
+  /** Device pixels a CSS pixel. */
+  ratio(): number;
+  /** Wipes it for a window of w x h CSS pixels, which the pen counts in; answers the ratio. */
   open(w: number, h: number): number;
   clear(): void;
 }
@@ -19,12 +21,14 @@ export function createScreenCanvas(
   const pen = canvas.getContext('2d');
   if (!pen) throw new Error('The browser gave no canvas to draw on');
   let isOpen = true;
+  const ratioNow = () => Math.min(devicePixelRatio || 1, pixelRatio?.() || HIGHEST_RATIO);
   return {
     pen,
+    ratio: ratioNow,
 
     open(w, h) {
       isOpen = true;
-      const ratio = Math.min(devicePixelRatio || 1, pixelRatio?.() || HIGHEST_RATIO);
+      const ratio = ratioNow();
       const [width, height] = [Math.round(w * ratio), Math.round(h * ratio)];
       // Setting a size takes new memory, even the same size.
       if (canvas.width !== width || canvas.height !== height) {

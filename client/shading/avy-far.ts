@@ -10,7 +10,7 @@ export const FADE_VUROR_S = 0.45;
 const FADE_START_FRAC = 0.55;
 /** They end this share of the farthest node's size beyond its middle. */
 const FADE_END_PAD = 0.35;
-/** What is made up in a frame of the way to new distances. */
+/** What is made up in a 60th of a second of the way to new distances. */
 export const FADE_EASE = 0.18;
 
 /** Where far colours take over: metres from the camera, by the middle and size of computed nodes. */

@@ -2,7 +2,7 @@
 // files of the first picture take to come, and do it beside the page's own work.
 import { Mesh, type ShaderMaterial } from 'three';
 import { srgbFormatOf } from '../../gpuenc/device-formats.ts';
-import { gridGeometry } from '../../ground/grid-geometry.ts';
+import { gridVertices } from '../../ground/grid-geometry.ts';
 import {
   definesOf,
   noFeatures,
@@ -29,6 +29,8 @@ const SHORT_MS = 50;
 const MOST_WAIT_MS = 1000;
 /** Whoever turns a map that takes longer may be waiting for the layer that they have chosen. */
 const MOST_LOOKS = 4;
+/** For what only makes frames cheaper: work ahead of need may draw for a minute. */
+const PATIENT_LOOKS = 100;
 
 export interface GroundLinks {
   /** Before the first picture, the program that it needs. */
@@ -44,13 +46,13 @@ interface MaterialRecord {
   readonly currentProgram?: { getUniforms(): unknown };
 }
 
-/** A ground of a single square. The renderer gives one program to all materials that need the same. */
+/** A ground without extent. The renderer gives one program to all materials that need the same. */
 function sampleOf(features: ShaderFeatures, isFar: boolean): Mesh {
   const shared = sharedUniforms();
   const material = isFar
     ? Object.assign(tileMaterial(shared, null, 1, [0, 0, 1, 1]), { defines: definesOf(features) })
     : groundMaterial(shared, features);
-  const sample = new Mesh(gridGeometry(1), material);
+  const sample = new Mesh(gridVertices(1).setIndex([0, 0, 0]), material);
   sample.frustumCulled = false;
   return sample;
 }
@@ -96,10 +98,10 @@ export function createGroundLinks(ctx: LinkContext): GroundLinks {
    * Settles once the driver has linked its program, and the renderer knows what that takes. The driver answers only after
    * all that it has to draw, and the page would stand still for so long.
    */
-  async function link(sample: Mesh): Promise<void> {
+  async function link(sample: Mesh, mostLooks: number): Promise<void> {
     await hand(() => renderer.compileAsync(sample, camera, scene));
     const { render } = renderer.info;
-    for (let looks = 0, isBusy = true; isBusy && looks < MOST_LOOKS; looks++) {
+    for (let looks = 0, isBusy = true; isBusy && looks < mostLooks; looks++) {
       const { frame } = render;
       const startMs = runtime.ticksMs();
       await drawn();
@@ -110,8 +112,22 @@ export function createGroundLinks(ctx: LinkContext): GroundLinks {
   }
 
   /** The layer that was chosen has to come, whatever happens here. */
-  const linkAnyway = (sample: Mesh) =>
-    link(sample).catch((error) => console.warn('a program of the ground', error));
+  const linkAnyway = (sample: Mesh, mostLooks = MOST_LOOKS) =>
+    link(sample, mostLooks).catch((error) => console.warn('a program of the ground', error));
+
+  /** With the next frame: some drivers finish a program only then. */
+  async function drawOnce(samples: readonly Mesh[]): Promise<void> {
+    scene.add(...samples);
+    const isDrawn = new Promise<void>((go) => {
+      const end = map.view.onFrame(() => {
+        end();
+        go();
+      });
+    });
+    map.poke();
+    await isDrawn;
+    scene.remove(...samples);
+  }
 
   /** Finer ground may lie in the range's relief, which has programs of its own. */
   function linkBoth(features: ShaderFeatures): Promise<void> {
@@ -119,9 +135,11 @@ export function createGroundLinks(ctx: LinkContext): GroundLinks {
     const known = links.get(key);
     if (known) return known;
     const isFar = map.ovShowing();
-    const coming = linkAnyway(sampleOf(features, isFar))
-      .then(() => linkAnyway(sampleOf(features, !isFar)))
-      .then(() => void linked.add(key));
+    const samples = [isFar, !isFar].map((each) => sampleOf(features, each));
+    const coming = linkAnyway(samples[0])
+      .then(() => linkAnyway(samples[1]))
+      .then(() => void linked.add(key))
+      .then(() => drawOnce(samples));
     links.set(key, coming);
     return coming;
   }
@@ -143,7 +161,7 @@ export function createGroundLinks(ctx: LinkContext): GroundLinks {
     if (rest) {
       const program = rest.material as ShaderMaterial;
       const { version } = program;
-      await linkAnyway(rest);
+      await linkAnyway(rest, PATIENT_LOOKS);
       if (merc === S.merc && program.version === version) {
         merc.group.add(rest);
         map.poke();

@@ -2,6 +2,7 @@
 import { onPicturesLost } from '../../core/lost-pictures.ts';
 import type { ScreenBox } from '../../map/ports/glass.ts';
 import type { MapSheet } from '../../places/map-sheets.ts';
+import type { NotedPen } from '../../places/noted-pen.ts';
 import { SignChooser, type SignRules } from './choose-signs.ts';
 import { faceStamp, MAST_PX, type SignFace, type Stamp } from './sign-face.ts';
 import type { SignFrame } from './sign-frame.ts';
@@ -24,13 +25,8 @@ export interface SignExtra<Item extends Sign> {
   /** A sign has got its place: takes room for its name, if there is any. `awayM`: of ground, from the camera. */
   captionOf?(sign: PlacedSign<Item>, awayM: number, frame: SignFrame): ScreenBox | undefined;
   /** Under the sign, and beside it. `ratio`: device pixels a CSS pixel. */
-  drawUnder?(
-    pen: CanvasRenderingContext2D,
-    sign: PlacedSign<Item>,
-    ratio: number,
-    frame: SignFrame,
-  ): void;
-  drawBeside?(pen: CanvasRenderingContext2D, sign: PlacedSign<Item>, ratio: number): void;
+  drawUnder?(pen: NotedPen, sign: PlacedSign<Item>, ratio: number, frame: SignFrame): void;
+  drawBeside?(pen: NotedPen, sign: PlacedSign<Item>, ratio: number): void;
 }
 
 export interface SignLayerOptions<Item extends Sign> extends SignRules<Item> {
@@ -75,7 +71,7 @@ export function createSignLayer<Item extends Sign>(
     return stamp;
   }
 
-  function draw(pen: CanvasRenderingContext2D, newRatio: number): void {
+  function draw(pen: NotedPen, newRatio: number): void {
     if (!drawnFrame) return;
     if (newRatio !== ratio) stamps.clear();
     ratio = newRatio;

@@ -7,13 +7,18 @@ import type { MapTerrainScene } from '../scene/terrain-scene.ts';
 
 /** Metres that nobody sees. */
 const CLOSE_M = 1;
+const FRAME_MS = 1000 / 60;
 
-/** Answers whether the distances are still on their way: the next frame is to be drawn. */
+/**
+ * Answers whether the distances are still on their way: the next frame is to be drawn. `sinceMs` is the time since the
+ * last frame, 0 after a rest: a device that draws few of them would else draw as many, for most of a minute.
+ */
 export function avyFarFrame(
   { avyNow, avyFarK }: Pick<SharedUniforms, 'avyNow' | 'avyFarK'>,
   merc: Pick<MapTerrainScene, 'avyNearTiles' | 'heightAt'>,
   camera: Vector3Like,
   nowMs: number,
+  sinceMs: number,
 ): boolean {
   avyNow.value = nowMs / 1000;
   const { value: fade } = avyFarK;
@@ -25,7 +30,8 @@ export function avyFarFrame(
     fade.z = end;
     return false;
   }
-  fade.y += FADE_EASE * (start - fade.y);
-  fade.z += FADE_EASE * (end - fade.z);
+  const share = 1 - (1 - FADE_EASE) ** Math.max(1, sinceMs / FRAME_MS);
+  fade.y += share * (start - fade.y);
+  fade.z += share * (end - fade.z);
   return true;
 }

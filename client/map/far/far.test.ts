@@ -10,6 +10,7 @@ import type { Globe, Overview } from '../ports/overview.ts';
 import { type SkyBg, skyUniforms } from '../ports/sky.ts';
 import { skyDome } from '../scene/sky-dome.ts';
 import { createAtmosphere, SKY } from './atmosphere.ts';
+import { avyFarFrame } from './avalanche-frame.ts';
 import { createFarFrame } from './far-frame.ts';
 import { fogReach } from './horizon.ts';
 import { createOverviewCamera } from './overview-camera.ts';
@@ -281,3 +282,15 @@ test('away from the ranges the map bends, nobody comes close, and the Earth is r
   expect(await visit(11)).toEqual([0, 30, 11]);
   expect(S.bend).toBeNull();
 });
+
+test.each([16, 400])(
+  'far danger colours are in place after a second of frames of %i ms',
+  (frameMs) => {
+    const shared = { avyNow: { value: 0 }, avyFarK: { value: new Vector3(1, 2000, 4000) } };
+    const merc = { avyNearTiles: () => [{ d: 9300, size: 2000 }], heightAt: () => 0 };
+    let nowMs = 0;
+    while (avyFarFrame(shared, merc, new Vector3(), nowMs, frameMs)) nowMs += frameMs;
+    expect(nowMs).toBeLessThan(1000);
+    expect(shared.avyFarK.value.z).toBe(10_000);
+  },
+);

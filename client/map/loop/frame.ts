@@ -36,8 +36,8 @@ export function createFrame(ctx: MapContext): Frames {
   let lastMs = 0;
   let isRunning = false;
 
-  /** Readies the scene for a view from `d` metres. */
-  function prepare(d: number): void {
+  /** Readies the scene for a view from `d` metres, `sinceMs` after the last frame, or 0 after a rest. */
+  function prepare(d: number, sinceMs: number): void {
     const { env, camera } = ctx;
     ctx.ovFrame(d);
     ctx.reliefFade(d);
@@ -55,7 +55,8 @@ export function createFrame(ctx: MapContext): Frames {
       if (merc.group.visible || !S.firstPass) {
         merc.update(camera, innerHeight, S.exag, fogFarM, withPictures);
       }
-      if (avyFarFrame(S.ts.shared, merc, camera.position, env.runtime.ticksMs())) ctx.poke();
+      const nowMs = env.runtime.ticksMs();
+      if (avyFarFrame(S.ts.shared, merc, camera.position, nowMs, sinceMs)) ctx.poke();
     }
     ctx.skyCull();
     ctx.skyMarks.update();
@@ -104,7 +105,7 @@ export function createFrame(ctx: MapContext): Frames {
 
     ready(now) {
       lastMs = now;
-      prepare(ctx.viewDistance());
+      prepare(ctx.viewDistance(), 0);
     },
 
     draw(now, { sceneDirty, withLabels, isMoving, hasUploaded }) {
@@ -116,7 +117,7 @@ export function createFrame(ctx: MapContext): Frames {
       const { memory } = renderer.info;
       const held = memory.textures + memory.geometries;
       ctx.fpsMeter?.begin();
-      if (sceneDirty) prepare(ctx.viewDistance());
+      if (sceneDirty) prepare(ctx.viewDistance(), isSteady ? sinceMs : 0);
       render(now, sceneDirty);
       env.labels.moving = isMoving;
       // The first picture does not wait for names.

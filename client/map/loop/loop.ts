@@ -5,6 +5,7 @@ import { net } from '../../core/net/net.ts';
 import type { MapContext } from '../map-context.ts';
 import { createDataFrames } from './data-frames.ts';
 import { createFrame } from './frame.ts';
+import { createFrameQueue } from './frame-queue.ts';
 
 /** So long after its last change the camera still counts as moving. */
 const MOVING_MS = 150;
@@ -38,6 +39,7 @@ export type LoopShare = Pick<
 export function createLoop(ctx: MapContext): LoopShare {
   const { runtime, S, uploads } = ctx.env;
   const frame = createFrame(ctx);
+  const queue = createFrameQueue(ctx.renderer.getContext() as WebGL2RenderingContext, runtime);
   const before = new Vector3();
   let isRequested = false;
   let dirty = true;
@@ -150,6 +152,10 @@ export function createLoop(ctx: MapContext): LoopShare {
       stepCovered(now);
       return;
     }
+    if (queue.isFull()) {
+      wake();
+      return;
+    }
     if (ctx.stepHand(now)) dirty = true;
     if (ctx.stepFlight(now)) dirty = true;
     if (ctx.env.follow.step(now)) dirty = true;
@@ -188,6 +194,7 @@ export function createLoop(ctx: MapContext): LoopShare {
     wake();
     if (sceneDirty || snow.active || isGlassDue) {
       frame.draw(now, { sceneDirty, withLabels, isMoving, hasUploaded });
+      queue.sent();
     } else {
       frame.pause();
       ctx.env.labels.moving = false;

@@ -5,6 +5,7 @@ import type { CurveName } from '../../map/ports/labels.ts';
 import type { RangePainter, UprightNames } from '../../map/ports/name-layers.ts';
 import { MAP2D_INK } from '../../shading/map-look.ts';
 import { createMapSheets, type MapSheet } from '../map-sheets.ts';
+import type { NotedPen } from '../noted-pen.ts';
 import { createScreenCanvas } from '../screen-canvas.ts';
 import { createUprightPainter } from './upright-painter.ts';
 
@@ -41,7 +42,7 @@ export function createRangePainter({
 
   /** `ratio` is device pixels a CSS pixel. */
   function eachLetter(
-    pen: CanvasRenderingContext2D,
+    pen: NotedPen,
     { text, cv }: CurveName,
     ratio: number,
     draw: (letter: string) => void,
@@ -56,7 +57,7 @@ export function createRangePainter({
   }
 
   function paint(
-    pen: CanvasRenderingContext2D,
+    pen: NotedPen,
     name: CurveName,
     ratio: number,
     ink: (typeof MAP2D_INK)['summer' | 'winter'],

@@ -4,6 +4,7 @@ import { onFontLoad } from '../../core/font-loads.ts';
 import { onPicturesLost } from '../../core/lost-pictures.ts';
 import type { DrawnName } from '../../map/ports/labels.ts';
 import type { UprightNames } from '../../map/ports/name-layers.ts';
+import type { NotedPen } from '../noted-pen.ts';
 import { type NameFace, nameFace, paintName } from './name-face.ts';
 
 interface NamePicture {
@@ -66,7 +67,7 @@ function makeStalk(): ImageBitmap {
 
 /** `ratio` is device pixels in a CSS pixel. */
 export function createUprightPainter(): (
-  pen: CanvasRenderingContext2D,
+  pen: NotedPen,
   names: UprightNames,
   ratio: number,
   isWinter: boolean,
@@ -116,7 +117,7 @@ export function createUprightPainter(): (
   }
 
   function paint(
-    pen: CanvasRenderingContext2D,
+    pen: NotedPen,
     name: DrawnName,
     face: NameFace,
     stalkPx: number,

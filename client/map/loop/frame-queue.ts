@@ -1,0 +1,47 @@
+// Keeps a slow device from falling behind. The browser takes frames faster than it draws them, and then has the whole
+// page wait for all of them: at the next texture that is sent, or the next name that is lettered.
+import type { Clock } from '../../core/runtime.ts';
+
+/** From then on little is gained by readying a frame while the device draws the one before. */
+const LONG_MS = 50;
+/** Longer than any device takes: it will never tell. */
+const LOST_MS = 3000;
+
+export interface FrameQueue {
+  /** A frame was handed to the device. */
+  sent(): void;
+  /** Whether the next one is to wait for it. */
+  isFull(): boolean;
+}
+
+export function createFrameQueue(
+  gl: WebGL2RenderingContext,
+  clock: Pick<Clock, 'ticksMs'>,
+): FrameQueue {
+  let fence: WebGLSync | null = null;
+  let sentMs = 0;
+  let isSlow = false;
+
+  return {
+    sent() {
+      if (fence) return;
+      fence = gl.fenceSync(gl.SYNC_GPU_COMMANDS_COMPLETE, 0);
+      sentMs = clock.ticksMs();
+    },
+
+    isFull() {
+      if (!fence) return false;
+      const sinceMs = clock.ticksMs() - sentMs;
+      const isDrawn =
+        sinceMs >= LOST_MS || gl.getSyncParameter(fence, gl.SYNC_STATUS) !== gl.UNSIGNALED;
+      // What was drawn while nobody looked tells nothing.
+      if (isDrawn && sinceMs < LONG_MS) isSlow = false;
+      if (!isDrawn && sinceMs >= LONG_MS) isSlow = true;
+      if (isDrawn) {
+        gl.deleteSync(fence);
+        fence = null;
+      }
+      return !isDrawn && isSlow;
+    },
+  };
+}
