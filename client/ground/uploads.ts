@@ -4,7 +4,7 @@ import type { CompressedTexture, Texture, WebGLRenderer } from 'three';
 import type { Clock } from '../core/runtime.ts';
 import type { UploadPriority, UploadQueue } from './upload-queue.ts';
 
-/** Of a frame: a quarter of it where frames are longer than this allows. */
+/** Of a frame: a quarter of it where frames are longer than this allows, but never so long that the page seems stuck. */
 const UPLOAD_MS = 4;
 const LONG_FRAME_SHARE = 0.25;
 const UPLOAD_LONGEST_MS = 60;

@@ -51,8 +51,10 @@ test('the old layer stays until the new one can be drawn', async () => {
   fx.cross({ mode: LAYER_SLOPE, cmap: new Texture(), vrange: new Vector2(0, 3), opacity: 0.78 });
   expect([shared.prevMode.value, shared.prevMix.value]).toEqual([LAYER_SNOW, 1]);
   isLinked = true;
+  await clock.advance(400);
   fx.tick(clock.ticksMs());
-  await clock.advance(150);
+  expect(shared.prevMix.value).toBeGreaterThan(0.9);
+  await clock.advance(134);
   fx.tick(clock.ticksMs());
   expect(shared.prevMix.value).toBeCloseTo(0.5);
 });

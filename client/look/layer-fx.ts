@@ -5,6 +5,7 @@ import type { LayerFx } from '../map/ports/crossfader.ts';
 import { clamp01, smooth } from '../shading/colour.ts';
 
 const FADE_MS = 300;
+const FRAME_MS = 16;
 
 /** The leaving layer's share, the Topo look and that of imagery alone. */
 const CHANNELS = { prev: 'prevMix', topo: 'topoMix', photo: 'photoMix' } as const;
@@ -33,6 +34,8 @@ export function createLayerFx(options: LayerFxOptions): LayerFx {
   const all = Object.keys(CHANNELS) as (keyof typeof CHANNELS)[];
   let bound: SharedUniforms | null = null;
   let wasSnap = false;
+  /** The old layer stays for now. */
+  let isHeld = false;
 
   const jump = (channel: Channel, to: number) => Object.assign(channel, { now: to, from: to, to });
   const fade = (channel: Channel, to: number) =>
@@ -84,9 +87,12 @@ export function createLayerFx(options: LayerFxOptions): LayerFx {
       for (const name of all) {
         const channel = channels[name];
         if (channel.now === channel.to) continue;
-        if (channel === channels.prev && channel.now === 1 && !canChange()) {
-          channel.startMs = nowMs;
-          continue;
+        if (channel === channels.prev && channel.now === 1) {
+          const wasHeld = isHeld;
+          isHeld = !canChange();
+          if (isHeld) continue;
+          // A map that stands still has no frame meanwhile.
+          if (wasHeld) channel.startMs = nowMs - FRAME_MS;
         }
         isMoving = true;
         // A frame's time may lie before the fade's start.

@@ -8,7 +8,7 @@
  */
 export const SKY_AIR_GLSL = `
 float skySunward(vec3 dir) {
-  return dot(dir.xz, skySun.xz) / max(length(dir.xz) * length(skySun.xz), 1e-4);
+  return dot(dir.xz, skySun.xz) * inversesqrt(max(dot(dir.xz, dir.xz) * dot(skySun.xz, skySun.xz), 1e-8));
 }
 vec3 skyAir(vec3 dir) {
   vec3 low = mix(skyLowA, skyLow, 0.5 + 0.5 * skySunward(dir));

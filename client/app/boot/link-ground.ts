@@ -27,10 +27,8 @@ const IDLE_MS = 500;
 const SHORT_MS = 50;
 /** The legend tells the new layer already: rather than show the old one for longer, the page waits for the driver. */
 const MOST_WAIT_MS = 1000;
-/** Whoever turns a map that takes longer may be waiting for the layer that they have chosen. */
-const MOST_LOOKS = 4;
-/** For what only makes frames cheaper: work ahead of need may draw for a minute. */
-const PATIENT_LOOKS = 100;
+/** A map that keeps moving may need what is linked. */
+const MOST_LOOKS = 10;
 
 export interface GroundLinks {
   /** Before the first picture, the program that it needs. */
@@ -71,8 +69,13 @@ export function createGroundLinks(ctx: LinkContext): GroundLinks {
   /** By their features. */
   const links = new Map<string, Promise<void>>();
   const linked = new Set<string>();
-  /** Since when a layer waits. */
-  let askedMs: number | null = null;
+  /** The layer that waits. */
+  let asked: { readonly layer: number; readonly sinceMs: number } | null = null;
+  // With the graphics context all programs are gone.
+  map.canvas.addEventListener('webglcontextrestored', () => {
+    links.clear();
+    linked.clear();
+  });
   const pause = (ms: number) => new Promise<void>((go) => runtime.after(ms, go));
 
   /** `work` compiles or draws. */
@@ -98,10 +101,10 @@ export function createGroundLinks(ctx: LinkContext): GroundLinks {
    * Settles once the driver has linked its program, and the renderer knows what that takes. The driver answers only after
    * all that it has to draw, and the page would stand still for so long.
    */
-  async function link(sample: Mesh, mostLooks: number): Promise<void> {
+  async function link(sample: Mesh): Promise<void> {
     await hand(() => renderer.compileAsync(sample, camera, scene));
     const { render } = renderer.info;
-    for (let looks = 0, isBusy = true; isBusy && looks < mostLooks; looks++) {
+    for (let looks = 0, isBusy = true; isBusy && looks < MOST_LOOKS; looks++) {
       const { frame } = render;
       const startMs = runtime.ticksMs();
       await drawn();
@@ -112,8 +115,8 @@ export function createGroundLinks(ctx: LinkContext): GroundLinks {
   }
 
   /** The layer that was chosen has to come, whatever happens here. */
-  const linkAnyway = (sample: Mesh, mostLooks = MOST_LOOKS) =>
-    link(sample, mostLooks).catch((error) => console.warn('a program of the ground', error));
+  const linkAnyway = (sample: Mesh) =>
+    link(sample).catch((error) => console.warn('a program of the ground', error));
 
   /** With the next frame: some drivers finish a program only then. */
   async function drawOnce(samples: readonly Mesh[]): Promise<void> {
@@ -138,8 +141,8 @@ export function createGroundLinks(ctx: LinkContext): GroundLinks {
     const samples = [isFar, !isFar].map((each) => sampleOf(features, each));
     const coming = linkAnyway(samples[0])
       .then(() => linkAnyway(samples[1]))
-      .then(() => void linked.add(key))
-      .then(() => drawOnce(samples));
+      .then(() => drawOnce(samples))
+      .then(() => void linked.add(key));
     links.set(key, coming);
     return coming;
   }
@@ -161,7 +164,7 @@ export function createGroundLinks(ctx: LinkContext): GroundLinks {
     if (rest) {
       const program = rest.material as ShaderMaterial;
       const { version } = program;
-      await linkAnyway(rest, PATIENT_LOOKS);
+      await linkAnyway(rest);
       if (merc === S.merc && program.version === version) {
         merc.group.add(rest);
         map.poke();
@@ -204,13 +207,14 @@ export function createGroundLinks(ctx: LinkContext): GroundLinks {
         .map((mix) => featuresOf({ ...shared, prevMix: { value: mix } }))
         .filter((features) => keyOf(features) !== now && !linked.has(keyOf(features)));
       const nowMs = runtime.ticksMs();
-      if (coming.length && askedMs === null) {
-        askedMs = nowMs;
+      const layer = shared.layerMode.value;
+      if (coming.length && asked?.layer !== layer) {
+        asked = { layer, sinceMs: nowMs };
         runtime.after(MOST_WAIT_MS, map.wake);
         void Promise.all(coming.map(linkBoth)).then(map.wake);
       }
-      if (coming.length && askedMs !== null && nowMs - askedMs < MOST_WAIT_MS) return false;
-      askedMs = null;
+      if (coming.length && asked && nowMs - asked.sinceMs < MOST_WAIT_MS) return false;
+      asked = null;
       return true;
     },
   };

@@ -11,8 +11,8 @@ import { buildLut } from './far-table.ts';
 import { FarTexture, type Upload } from './far-texture.ts';
 import { OV_BOX } from './region-raster.ts';
 
-/** The cover before fades out for this long, and its far colours with it. */
-const LEAVING_MS = 400;
+/** The cover before fades out for this long at the most, its wait for the new one included. */
+const LEAVING_MS = 1400;
 
 export interface FarPaintingParts {
   readonly layer: AvyLayer;

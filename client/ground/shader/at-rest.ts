@@ -3,7 +3,7 @@
 // other values would need. That runs for each pixel of a device that draws in software, and takes registers from others.
 import type { WorldRect } from '../../geo/rectangles.ts';
 import { FARTHEST_M, isFarInside } from '../cells/forecast-border.ts';
-import { LAYER_ASPECT, LAYER_SLOPE } from './layer-codes.ts';
+import { featureOf } from './features.ts';
 import type { NodeUniforms, SharedUniforms } from './terrain-uniforms.ts';
 
 interface BorderImage {
@@ -33,9 +33,8 @@ export const isMadeFor = (
   { layerMode, topoMix }: SharedUniforms,
 ): boolean => made.AT_REST === layerMode.value && (made.PICTURES === 1) === (topoMix.value === 0);
 
-/** GLSL, after all declarations. */
-export const AT_REST_GLSL = `#ifdef AT_REST
-${Object.entries({
+/** What the program has in place of uniforms and varyings. `isAtRest` has to look at each of them. */
+export const REST_VALUES = {
   layerMode: 'AT_REST',
   prevMix: '0.0',
   morph: '1.0',
@@ -50,7 +49,11 @@ ${Object.entries({
   vInside: FARTHEST_M.toFixed(1),
   ovTerr: '0.0',
   slopeSkiReach: '0.0',
-})
+};
+
+/** GLSL, after all declarations. */
+export const AT_REST_GLSL = `#ifdef AT_REST
+${Object.entries(REST_VALUES)
   .map(([name, value]) => `#undef ${name}\n#define ${name} ${value}`)
   .join('\n')}
 #if PICTURES
@@ -66,16 +69,17 @@ function isMarked([west, north, width, depth]: WorldRect, shared: SharedUniforms
   return isNear || shared.hlOn.value > 0;
 }
 
-function isInForecast(rect: WorldRect, { borderOn, borderTex, borderRect }: SharedUniforms) {
+/** Deep inside the border, or without one. */
+export function isInForecast(rect: WorldRect, { borderOn, borderTex, borderRect }: SharedUniforms) {
   if (borderOn.value === 0) return true;
   const { data, width, height } = borderTex.value.image as BorderImage;
   const { x, y, z, w } = borderRect.value;
   return isFarInside({ halves: data, w: width, h: height, rect: [x, y, z, w] }, rect);
 }
 
-/** Slopes on close-up lidar ground: no other layer asks for the second reach. */
-const isMeasuredTwice = (node: NodeUniforms, { layerMode: { value: layer } }: SharedUniforms) =>
-  node.slopeSkiReach.value > 0 && (layer === LAYER_SLOPE || layer === LAYER_ASPECT);
+/** Slopes on close-up lidar ground: nothing else asks for the second reach. */
+const isMeasuredTwice = (node: NodeUniforms, { layerMode }: SharedUniforms) =>
+  node.slopeSkiReach.value > 0 && featureOf(layerMode.value) === 'SLOPES';
 
 /** Whether a node has the constants' values, as far as they are read. */
 export function isAtRest(node: NodeUniforms, rect: WorldRect, shared: SharedUniforms): boolean {

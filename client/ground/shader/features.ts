@@ -33,14 +33,17 @@ export const noFeatures = (): ShaderFeatures => ({
 const FEATURES = Object.keys(noFeatures()) as readonly Feature[];
 const featureByMode = new Map(COVER_IDS.map((id) => [TERRAIN_MODES[id], COVER_FEATURES[id]]));
 
+/** What a layer is drawn by beside the ground itself, by its code. */
+export const featureOf = (layer: number): Feature | undefined => featureByMode.get(layer);
+
 /** What they follow from. */
 export type Shown = Pick<SharedUniforms, 'layerMode' | 'prevMode' | 'prevMix' | 'csTex'>;
 
 /** Answers whether they have changed. A layer that fades out still needs its own, and one that has yet to come in none. */
 export function syncFeatures(features: ShaderFeatures, shared: Shown): boolean {
   const { layerMode, prevMode, prevMix } = shared;
-  const now = prevMix.value < 1 ? featureByMode.get(layerMode.value) : undefined;
-  const before = prevMix.value > 0 ? featureByMode.get(prevMode.value) : undefined;
+  const now = prevMix.value < 1 ? featureOf(layerMode.value) : undefined;
+  const before = prevMix.value > 0 ? featureOf(prevMode.value) : undefined;
   const hasShadows = shared.csTex.value !== EMPTY_RGBA;
   let hasChanged = false;
   for (const feature of FEATURES) {

@@ -3,18 +3,14 @@ import { CAST_SHADOW_GLSL } from '../../shading/cast-shadow.ts';
 import { SKY_AIR_GLSL } from '../../shading/sky-colour.ts';
 
 export const LIGHTING_GLSL = `${CAST_SHADOW_GLSL}${SKY_AIR_GLSL}
-/** Roughly scattered light, after Oren and Nayar. */
-float roughness(vec3 n, vec3 V, float ndotl, float ndotv) {
+/**
+ * Roughly scattered light, after Oren and Nayar, by the cosines between the ground's normal, the light and the eye.
+ */
+float roughness(float toLight, float toEye, float between) {
   const float s2 = 0.3025;
-  vec3 l = sunDir - n * ndotl;
-  vec3 v = V - n * ndotv;
-  float lengths = length(l) * length(v);
-  float turn = length(l) > 0.0001 && length(v) > 0.0001 ? max(dot(l, v) / lengths, 0.0) : 0.0;
-  float low = min(ndotl, ndotv);
-  float high = max(ndotl, ndotv);
-  float sinA = sqrt(max(0.0, 1.0 - low * low));
-  float tanB = sqrt(max(0.0, 1.0 - high * high)) / max(high, 0.08);
-  return 1.0 - 0.5 * s2 / (s2 + 0.33) + 0.45 * s2 / (s2 + 0.09) * turn * sinA * tanB;
+  float high = max(max(toLight, toEye), 0.0);
+  float turn = max(between - high * min(toLight, toEye), 0.0) / max(high, 0.08);
+  return 1.0 - 0.5 * s2 / (s2 + 0.33) + 0.45 * s2 / (s2 + 0.09) * turn;
 }
 /** One facet in six of a grid on the ground may sparkle. */
 float glitter(vec3 n, vec3 V) {
@@ -27,8 +23,10 @@ float glitter(vec3 n, vec3 V) {
   return r1 >= 0.84 ? smoothstep(0.965, 0.995, dot(H, facet)) : 0.0;
 }
 vec3 skyAndSnow(vec3 c, Ground g, Layers k, vec3 n, vec3 V, float dist, float dayLight, float shadeK, float matK) {
-  float ndotl = max(dot(n, sunDir), 0.0);
-  float ndotv = max(dot(n, V), 0.0);
+  float toLight = dot(n, sunDir);
+  float toEye = dot(n, V);
+  float ndotl = max(toLight, 0.0);
+  float ndotv = max(toEye, 0.0);
   float shadowFace = (1.0 - ndotl) * (0.5 + 0.5 * clamp(n.y, 0.0, 1.0));
   vec3 skyFill = mix(skyTop, skyGrey, 0.65 * skyCover * skyCover);
   c += (0.85 * g.base + 0.04) * skyFill * shadowFace * 0.16 * matK * dayLight;
@@ -41,7 +39,7 @@ vec3 skyAndSnow(vec3 c, Ground g, Layers k, vec3 n, vec3 V, float dist, float da
   float snow = clamp(max(max(g.wt * smoothstep(0.45, 0.70, lum), 0.75 * k.snowA), albedo), 0.0, 1.0)
     * (1.0 - g.water);
   if (snow <= 0.001) return c;
-  c *= mix(1.0, clamp(roughness(n, V, ndotl, ndotv), 0.85, 1.12), 0.55 * snow * matK * dayLight * shadeK);
+  c *= mix(1.0, clamp(roughness(toLight, toEye, dot(sunDir, V)), 0.85, 1.12), 0.55 * snow * matK * dayLight * shadeK);
   float grazing = (1.0 - ndotv) * (1.0 - ndotv);
   c += mix(skyLow, skyTop, 0.35) * (0.35 + 0.65 * dayLight) * 0.065 * grazing * grazing * snow * matK * (0.25 + 0.75 * ndotl);
   if (dist < 2200.0 && ndotl > 0.05 && dayLight > 0.05) {
@@ -64,7 +62,7 @@ vec3 waterOver(vec3 c, Ground g, vec3 n, vec3 V, float dayLight, float snowA) {
   return c + skySunC * glint * 0.65 * mask;
 }
 /** \`lit\` is what shadows of other mountains leave of the light. */
-vec3 litBy(vec3 c, Ground g, Layers k, vec3 n, float dist, float shadeK, out float lit) {
+vec3 litBy(vec3 c, Ground g, Layers k, vec3 n, vec3 V, float dist, float shadeK, out float lit) {
   float keep = (1.0 - g.regional) * (1.0 - ovTerr);
   // A closed cover of clouds lets hardly any of the low sun's warmth through.
   float clear = 1.0 - 0.8 * skyK * skyCover * skyCover;
@@ -72,7 +70,6 @@ vec3 litBy(vec3 c, Ground g, Layers k, vec3 n, float dist, float shadeK, out flo
   vec3 open = nightTone(c, keep, k.snowA);
   c = castShadow(open, g.wpos, g.photo, keep);
   lit = luma(c) / max(luma(open), 0.01);
-  vec3 V = (cameraPosition - vCurved) / max(dist, 0.001);
   float dayLight = smoothstep(-0.10, 0.12, skySun.y);
   float matK = skyK * keep * (1.0 - 0.85 * topoMix) * (1.0 - 0.7 * k.snowA);
   if (matK > 0.001) c = skyAndSnow(c, g, k, n, V, dist, dayLight, shadeK, matK);

@@ -64,15 +64,16 @@ void main() {
   float shadeK = reliefStrength(g);
   c += k.ground * (reliefAt(g, shadeK) - 1.0);
   float dist = distance(cameraPosition, vCurved);
+  vec3 V = (cameraPosition - vCurved) / max(dist, 0.001);
   float lit;
-  c = litBy(c, g, k, n, dist, shadeK, lit);
+  c = litBy(c, g, k, n, V, dist, shadeK, lit);
 #ifdef COVERS
   c = mix(c, coverIn(lightOn(g) * lit * (1.0 - g.ink), k.cover.rgb), k.cover.a);
 #endif
   if (hlOn > 0.001) c = markedBy(c, dist);
   if (mePos.z > 0.0) c = positionOver(c, dist);
   if (dbgTint.a > 0.0) c = tinted(c, vUv);
-  vec3 air = skyHorizonColor(normalize(vCurved - cameraPosition));
+  vec3 air = skyHorizonColor(-V);
   c = aerialPerspective(c, dist, 0.75 * k.cover.a, air);
   if (curvA.w > 0.0) c = onGlobe(c, vCurved);
 #ifdef MERC_NODE

@@ -11,7 +11,7 @@ const FRAME_MS = 1000 / 60;
 
 /**
  * Answers whether the distances are still on their way: the next frame is to be drawn. `sinceMs` is the time since the
- * last frame, 0 after a rest: a device that draws few of them would else draw as many, for most of a minute.
+ * last frame, 0 after a rest. Followed frame by frame, they would keep a slow device drawing for most of a minute.
  */
 export function avyFarFrame(
   { avyNow, avyFarK }: Pick<SharedUniforms, 'avyNow' | 'avyFarK'>,

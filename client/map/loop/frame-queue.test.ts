@@ -45,7 +45,7 @@ test('a slow device is given a frame when it has drawn the last one, also after 
   }
 });
 
-test.each([5, 16, 30])('one that takes %i ms never waits for the page', async (frameMs) => {
+test.each([5, 16, 30, 48])('one that takes %i ms never waits for the page', async (frameMs) => {
   const { runtime, turn } = device(frameMs);
   for (let i = 0; i < 3; i++) {
     expect((await turn()).frames).toBeGreaterThanOrEqual(Math.floor(1000 / Math.max(16, frameMs)));

@@ -2,8 +2,11 @@
 // page wait for all of them: at the next texture that is sent, or the next name that is lettered.
 import type { Clock } from '../../core/runtime.ts';
 
-/** From then on little is gained by readying a frame while the device draws the one before. */
-const LONG_MS = 50;
+/**
+ * From then on little is gained by readying a frame while the device draws the one before. Two or three of a shorter
+ * time may be on their way together.
+ */
+const LONG_MS = 100;
 /** Longer than any device takes: it will never tell. */
 const LOST_MS = 3000;
 
@@ -20,6 +23,7 @@ export function createFrameQueue(
 ): FrameQueue {
   let fence: WebGLSync | null = null;
   let sentMs = 0;
+  /** By the last frame that was waited for. */
   let isSlow = false;
 
   return {

@@ -1,4 +1,4 @@
-// The dome behind everything: a sphere seen from inside that stays around the camera, drawn first.
+// The dome behind everything: a sphere seen from inside that stays around the camera.
 import { BackSide, Mesh, ShaderMaterial, SphereGeometry } from 'three';
 import { SKY_GLSL } from '../../shading/sky-colour.ts';
 import type { SkyBg } from '../ports/sky.ts';

@@ -3,6 +3,7 @@
 import { MathUtils } from 'three';
 import { halfValues } from '../../core/raster/half-float.ts';
 import { SAMPLES, SEG } from '../../geo/mercator.ts';
+import { isInForecast } from '../../ground/shader/at-rest.ts';
 import type { SharedUniforms } from '../../ground/shader/terrain-uniforms.ts';
 import type { MercNode } from './node.ts';
 
@@ -22,21 +23,15 @@ const texelsAlong = (from: number, length: number, texels: number) =>
 /** Adds the distance to a node's heights, by which its triangles are chosen. */
 export function addBorder(
   heights: Float32Array,
-  { rect: [west, north, width, depth] }: MercNode,
-  { borderTex, borderRect, borderOn }: SharedUniforms,
+  { rect }: MercNode,
+  shared: SharedUniforms,
 ): Float32Array {
-  if (!borderOn.value) return heights;
-  const { data, width: w, height: h } = borderTex.value.image as ImageData;
-  const [x, z, across, down] = borderRect.value;
+  if (isInForecast(rect, shared)) return heights;
+  const { data, width: w, height: h } = shared.borderTex.value.image as ImageData;
+  const { x, y: z, z: across, w: down } = shared.borderRect.value;
+  const [west, north, width, depth] = rect;
   const columns = texelsAlong((west - x) / across, width / across, w);
   const rows = texelsAlong((north - z) / down, depth / down, h);
-  const [left, right] = [columns[0][0], columns[SEG][0] + 2];
-  const isSame = (half: number) => half === data[rows[0][0] * w + left];
-  let isFar = true;
-  for (let row = rows[0][0]; row < rows[SEG][0] + 2; row++) {
-    isFar &&= data.subarray(row * w + left, row * w + right).every(isSame);
-  }
-  if (isFar) return heights;
   const metres = halfValues();
   let at = 0;
   for (const [row, v] of rows) {

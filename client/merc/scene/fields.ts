@@ -6,7 +6,7 @@ import type { UnitRect } from '../../geo/rectangles.ts';
 import type { CellSource } from '../../ground/cells/cell-source.ts';
 import { halfTexture, landcoverTexture, rgba8NearestTexture } from '../../ground/data-textures.ts';
 import { EMPTY_F16, EMPTY_LC } from '../../ground/placeholders.ts';
-import { isLeaving, LAYER_POWDER } from '../../ground/shader/layer-codes.ts';
+import { isLeaving, LAYER_LANDCOVER, LAYER_POWDER } from '../../ground/shader/layer-codes.ts';
 import { distanceTo } from '../cut/screen-size.ts';
 import { meanOf } from '../far-snow.ts';
 import type { NodeFieldPlan } from '../field.ts';
@@ -232,6 +232,7 @@ class FieldPass {
     const plan = planOf(this.#s, node, false);
     const sig = nodeSignature(plan, this.#cellAt, 'lc', this.#idOf);
     if (sig === node.lcSig) return { ready: true, bound: false };
+    if (!sig && isLeaving(this.#s.shared, LAYER_LANDCOVER)) return WAITING;
     const { ready, entry } = this.#resolve(node, 'lc', sig, this.#s.fields.landcover, () =>
       landcoverTexture(resampleNodeRaster(plan, this.#cellAt, 'lc'), FIELD_SIZE),
     );
