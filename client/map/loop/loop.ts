@@ -194,7 +194,8 @@ export function createLoop(ctx: MapContext): LoopShare {
     wake();
     if (sceneDirty || snow.active || isGlassDue) {
       frame.draw(now, { sceneDirty, withLabels, isMoving, hasUploaded });
-      queue.sent();
+      // What else moves tells little of how long the ground takes.
+      if (sceneDirty) queue.sent();
     } else {
       frame.pause();
       ctx.env.labels.moving = false;
