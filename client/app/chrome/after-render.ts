@@ -27,10 +27,9 @@ export function createAfterRender(
     const isFlat = labelsOnly ? body.matches('.map2d') : scale.update(d);
     const { labels } = env;
     labels.update(w, h, ctx.S.exag);
-    if (!labelsOnly) {
-      body.classList.toggle('map2d', isFlat);
-      neighbours.mapOv.update(w, h);
-    }
+    if (!labelsOnly) body.classList.toggle('map2d', isFlat);
+    // They also take the room that a panel has left.
+    neighbours.mapOv.update(w, h);
     const isOnWinterMap = isFlat && body.matches('.winterbg');
     // And the signs that stand over the names.
     rangePaint.draw(labels.curves, w, h, isOnWinterMap, labels);

@@ -79,6 +79,12 @@ export function createBarAnchor(ctx: ShellContext, scale: Pick<Scale, 'remeasure
     cancelResting?.();
     cancelResting = runtime.after(MOVING_MS, () => ctx.updateLabelInsets());
   }).observe(body, { attributeFilter: ['class'] });
+  // On a slow device it moves later than that.
+  body.addEventListener('transitionend', ({ target, propertyName }) => {
+    if (target !== body || propertyName !== '--dockB') return;
+    ctx.syncLabelAvoid();
+    ctx.updateLabelInsets();
+  });
 
   return { syncBarAnchor, syncChromeState };
 }
