@@ -4,6 +4,7 @@ import type { ConditionsVector } from '../../bulletins/conditions-document.ts';
 import type { Bulletin } from '../../bulletins/day-file.ts';
 import { ratingBulletin } from '../../bulletins/region-bulletin.ts';
 import type { Frame } from '../../geo/frame.ts';
+import { isLeaving, LAYER_AVALANCHE } from '../../ground/shader/layer-codes.ts';
 import type { SharedUniforms } from '../../ground/shader/terrain-uniforms.ts';
 import type { AvyLayer } from '../layer.ts';
 import { packFar } from './far-raster.ts';
@@ -11,8 +12,8 @@ import { buildLut } from './far-table.ts';
 import { FarTexture, type Upload } from './far-texture.ts';
 import { OV_BOX } from './region-raster.ts';
 
-/** The cover before fades out for this long at the most, its wait for the new one included. */
-const LEAVING_MS = 1400;
+/** Far colours stay until their cover has faded out. It may first wait for the new one. */
+const LEAVING_MS = 400;
 
 export interface FarPaintingParts {
   readonly layer: AvyLayer;
@@ -23,7 +24,10 @@ export interface FarPaintingParts {
   readonly onChange: () => void;
 }
 
-type Ground = Pick<SharedUniforms, 'avyFar' | 'avyFarDim' | 'avyFarRect' | 'avyFarK'>;
+type Ground = Pick<
+  SharedUniforms,
+  'avyFar' | 'avyFarDim' | 'avyFarRect' | 'avyFarK' | 'prevMode' | 'prevMix'
+>;
 
 export class FarPainting {
   readonly #parts: FarPaintingParts;
@@ -58,7 +62,15 @@ export class FarPainting {
       this.#write();
       return;
     }
+    this.#leave();
+  }
+
+  #leave(): void {
     this.#cancelLeaving = this.#parts.after(LEAVING_MS, () => {
+      if (this.#ground && isLeaving(this.#ground.shared, LAYER_AVALANCHE)) {
+        this.#leave();
+        return;
+      }
       this.#isOn = false;
       this.#write();
     });

@@ -1,8 +1,10 @@
 import type { Texture } from 'three';
 import { expect, test } from 'vitest';
 import { indexRegions } from '../../bulletins/danger/region-index.ts';
+import { fakeRuntime } from '../../core/fake-runtime.ts';
 import { Frame } from '../../geo/frame.ts';
 import { REGIONS } from '../../geo/regions.ts';
+import { LAYER_AVALANCHE } from '../../ground/shader/layer-codes.ts';
 import { sharedUniforms } from '../../ground/shader/terrain-uniforms.ts';
 import { fadeRange, LUT_ROWS } from '../../shading/avy-far.ts';
 import { FarPainting, type FarPaintingParts } from './far-painting.ts';
@@ -192,4 +194,24 @@ test('gives way from half of the reach of the computed slopes on', () => {
   expect(range.end).toBeCloseTo(3070);
   expect(range.start).toBeCloseTo(1688.5);
   expect(fadeRange([])).toEqual({ start: 0, end: 1 });
+});
+
+test('stays until its cover has left, however long that waits for the new one', async () => {
+  const clock = fakeRuntime();
+  const shared = sharedUniforms();
+  const far = new FarPainting({
+    layer: { ids: null, farRaster: async () => null },
+    after: clock.after,
+    onChange() {},
+  } as unknown as FarPaintingParts);
+  far.bind(shared, new Frame(REGIONS.alps.frame));
+  far.show(true);
+  shared.prevMode.value = LAYER_AVALANCHE;
+  shared.prevMix.value = 1;
+  far.show(false);
+  await clock.advance(5000);
+  expect(shared.avyFarK.value.x).toBe(1);
+  shared.prevMix.value = 0;
+  await clock.advance(500);
+  expect(shared.avyFarK.value.x).toBe(0);
 });
