@@ -22,7 +22,7 @@ const SOON_MS = 10_000;
 /** A panel that has said the same for so long is complete, unless it says that it is not. */
 const REST_MS = 200;
 /** For another night after one in which a busy machine may not have come to an end. */
-const LONG_REST_MS = 2000;
+const LONG_REST_MS = 6000;
 /** For so long a browser answers with the position that it told last. */
 const REMEMBERED_MS = 5000;
 const WAITS = /\b(reading|loading|waiting|adding)\b[^.…]*(…|\.{3})/i;
