@@ -20,15 +20,10 @@ import { isOverviewWanted } from './overview-landing.ts';
 
 type LinkContext = Pick<ShellContext, 'S' | 'map' | 'mqPhone' | 'runtime'>;
 
-const LOOK_MS = 20;
 /** The map has to stand still for what can wait. */
 const IDLE_MS = 500;
-/** Of a frame: nobody sees the page stand still for so long. */
-const SHORT_MS = 50;
 /** The legend tells the new layer already: rather than show the old one for longer, the page waits for the driver. */
 const MOST_WAIT_MS = 1000;
-/** A map that keeps moving may need what is linked. */
-const MOST_LOOKS = 10;
 
 export interface GroundLinks {
   /** Before the first picture, the program that it needs. */
@@ -88,30 +83,16 @@ export function createGroundLinks(ctx: LinkContext): GroundLinks {
     return answer;
   }
 
-  /** Settles once the GPU has nothing left to draw. */
-  async function drawn(): Promise<void> {
-    const fence = gl.fenceSync(gl.SYNC_GPU_COMMANDS_COMPLETE, 0);
-    gl.flush();
-    do await pause(LOOK_MS);
-    while (fence && gl.getSyncParameter(fence, gl.SYNC_STATUS) === gl.UNSIGNALED);
-    gl.deleteSync(fence);
-  }
-
-  /**
-   * Settles once the driver has linked its program, and the renderer knows what that takes. The driver answers only after
-   * all that it has to draw, and the page would stand still for so long.
-   */
+  /** The driver tells the renderer what the program takes, but only after all that it was given to draw. */
   async function link(sample: Mesh): Promise<void> {
     await hand(() => renderer.compileAsync(sample, camera, scene));
-    const { render } = renderer.info;
-    for (let looks = 0, isBusy = true; isBusy && looks < MOST_LOOKS; looks++) {
-      const { frame } = render;
-      const startMs = runtime.ticksMs();
-      await drawn();
-      isBusy = render.frame !== frame && runtime.ticksMs() - startMs > SHORT_MS;
-    }
-    const { currentProgram } = renderer.properties.get(sample.material) as MaterialRecord;
-    currentProgram?.getUniforms();
+    await new Promise<void>((go) => {
+      map.onceDrawn(() => {
+        const { currentProgram } = renderer.properties.get(sample.material) as MaterialRecord;
+        currentProgram?.getUniforms();
+        go();
+      });
+    });
   }
 
   /** The layer that was chosen has to come, whatever happens here. */

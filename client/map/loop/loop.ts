@@ -27,6 +27,7 @@ export type LoopShare = Pick<
   | 'poke'
   | 'pokeLabels'
   | 'invalidate'
+  | 'onceDrawn'
   | 'holdDrawing'
   | 'camMoving'
   | 'isIdleBlocked'
@@ -49,6 +50,7 @@ export function createLoop(ctx: MapContext): LoopShare {
   let cameraMovedMs = Number.NEGATIVE_INFINITY;
   let heldUntilMs = Number.NEGATIVE_INFINITY;
   let cancelHold: (() => void) | undefined;
+  const waiting: (() => void)[] = [];
 
   const drawsNothing = () => S.isCovered || runtime.ticksMs() < heldUntilMs;
 
@@ -68,6 +70,11 @@ export function createLoop(ctx: MapContext): LoopShare {
 
   function pokeLabels(): void {
     labelDirty = true;
+    wake();
+  }
+
+  function onceDrawn(work: () => void): void {
+    waiting.push(work);
     wake();
   }
 
@@ -156,6 +163,11 @@ export function createLoop(ctx: MapContext): LoopShare {
       wake();
       return;
     }
+    if (waiting.length) {
+      for (const work of waiting.splice(0)) work();
+      wake();
+      return;
+    }
     if (ctx.stepHand(now)) dirty = true;
     if (ctx.stepFlight(now)) dirty = true;
     if (ctx.env.follow.step(now)) dirty = true;
@@ -240,6 +252,7 @@ export function createLoop(ctx: MapContext): LoopShare {
     poke,
     pokeLabels,
     invalidate: dataFrames.invalidate,
+    onceDrawn,
     holdDrawing,
     camMoving,
     isIdleBlocked,
