@@ -125,7 +125,8 @@ test('ground that was seen under the snow depth shows no half of a change later'
 });
 
 test('a change of snow fades out whole, and its earlier day goes after it', async () => {
-  const { merc, cells, place, drawFrame } = snowyAlps();
+  const poke = vi.fn();
+  const { merc, cells, place, drawFrame } = snowyAlps({ poke });
   const pairs = async () => {
     for (let frame = 0; frame < 4; frame++) await drawFrame();
     const nodes = [...merc.nodes.values()];
@@ -140,6 +141,9 @@ test('a change of snow fades out whole, and its earlier day goes after it', asyn
   [layerMode.value, prevMode.value, prevMix.value] = [LAYER_SNOW, LAYER_POWDER, 1];
   for (const cell of CELLS) cells.tile(cell).setFields(today);
   expect([shown > 0, await pairs()]).toEqual([true, shown]);
+  poke.mockClear();
+  await drawFrame();
+  expect(poke).not.toHaveBeenCalled();
   prevMix.value = 0;
   expect(await pairs()).toBe(0);
   merc.dispose();

@@ -97,6 +97,8 @@ type Resolved = { readonly ready: boolean; readonly entry?: NodeTexEntry };
 const READY: Resolved = { ready: true };
 const NOT_READY: Resolved = { ready: false };
 const WAITING = { ready: false, bound: false };
+/** Nothing to do until the layer has faded out, which draws frames of its own. */
+const LEAVING = { ready: false, bound: false };
 
 /** The work of one frame, within its share of time. */
 class FieldPass {
@@ -115,13 +117,13 @@ class FieldPass {
 
   run(nodes: readonly MercNode[]): void {
     let hasMore = false;
+    let hasWork = false;
     let hasBound = false;
     for (const node of nodes) {
-      const snow = this.#snowOf(node);
-      const cover = this.#coverOf(node);
-      const danger = this.#dangerOf(node);
-      hasBound ||= snow.bound || cover.bound || danger.bound;
-      node._needsFieldSync = !(snow.ready && cover.ready && danger.ready);
+      const answers = [this.#snowOf(node), this.#coverOf(node), this.#dangerOf(node)];
+      hasBound ||= answers.some(({ bound }) => bound);
+      hasWork ||= answers.some((answer) => !answer.ready && answer !== LEAVING);
+      node._needsFieldSync = answers.some(({ ready }) => !ready);
       hasMore ||= node._needsFieldSync;
     }
     const s = this.#s;
@@ -139,7 +141,7 @@ class FieldPass {
       s.fields.landcover.trim();
       s.avalanche.regions.trim();
     }
-    if (hasMore || hasBound) (s.options.poke ?? s.options.onChange)?.();
+    if (hasWork || hasBound) (s.options.poke ?? s.options.onChange)?.();
   }
 
   #cellAt: CellAt = (cellKey) => this.#source.tilesByInt.get(cellKey);
@@ -189,7 +191,7 @@ class FieldPass {
     const newA = mustDecide || sigA !== node.fieldSigA;
     const newB = mustDecide || sigB !== node.fieldSigB;
     // The earlier day is let go of with the layer, which is in the picture until it has faded out.
-    if (!mustDecide && !sigB && newB && isLeaving(this.#s.shared, LAYER_POWDER)) return WAITING;
+    if (!mustDecide && !sigB && newB && isLeaving(this.#s.shared, LAYER_POWDER)) return LEAVING;
     const { textures, begun } = this.#s.fields;
     if (!newA && !newB) {
       begun.delete(node);
@@ -232,7 +234,7 @@ class FieldPass {
     const plan = planOf(this.#s, node, false);
     const sig = nodeSignature(plan, this.#cellAt, 'lc', this.#idOf);
     if (sig === node.lcSig) return { ready: true, bound: false };
-    if (!sig && isLeaving(this.#s.shared, LAYER_LANDCOVER)) return WAITING;
+    if (!sig && isLeaving(this.#s.shared, LAYER_LANDCOVER)) return LEAVING;
     const { ready, entry } = this.#resolve(node, 'lc', sig, this.#s.fields.landcover, () =>
       landcoverTexture(resampleNodeRaster(plan, this.#cellAt, 'lc'), FIELD_SIZE),
     );
