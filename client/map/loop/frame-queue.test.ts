@@ -10,6 +10,7 @@ function device(frameMs: number) {
     SYNC_STATUS: 1,
     UNSIGNALED: 2,
     fenceSync: () => ({ doneMs: freeMs }),
+    isSync: () => true,
     getSyncParameter: ({ doneMs }: { doneMs: number }) => (runtime.ticksMs() < doneMs ? 2 : 3),
     deleteSync() {},
   } as unknown as WebGL2RenderingContext;

@@ -34,7 +34,11 @@ export function createFrameQueue(
     },
 
     isFull() {
-      if (!fence) return false;
+      // With its graphics context it is gone too.
+      if (!fence || !gl.isSync(fence)) {
+        fence = null;
+        return false;
+      }
       const sinceMs = clock.ticksMs() - sentMs;
       const isDrawn =
         sinceMs >= LOST_MS || gl.getSyncParameter(fence, gl.SYNC_STATUS) !== gl.UNSIGNALED;
