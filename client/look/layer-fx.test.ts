@@ -58,3 +58,19 @@ test('the old layer stays until the new one can be drawn', async () => {
   fx.tick(clock.ticksMs());
   expect(shared.prevMix.value).toBeCloseTo(0.5);
 });
+
+test('without motion it stays as long, and gives way at once', () => {
+  const clock = fakeRuntime();
+  const shared = sharedUniforms();
+  let isLinked = false;
+  const canChange = () => isLinked;
+  const fx = createLayerFx({ getShared: () => shared, canChange, reduced: () => true, clock });
+  fx.target(0, 0);
+  shared.layerMode.value = LAYER_SLOPE;
+  fx.cross({ mode: LAYER_SNOW, cmap: new Texture(), vrange: new Vector2(0, 3), opacity: 0.78 });
+  fx.tick(clock.ticksMs());
+  expect(shared.prevMix.value).toBe(1);
+  isLinked = true;
+  fx.tick(clock.ticksMs());
+  expect(shared.prevMix.value).toBe(0);
+});

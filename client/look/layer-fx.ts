@@ -22,8 +22,8 @@ export interface LayerFxOptions {
   getShared(): SharedUniforms | null | undefined;
   /** The reader prefers less motion. */
   reduced?(): boolean;
-  /** The graphics card has what the change is drawn by. Until then the old layer stays. */
-  canChange?(): boolean;
+  /** The graphics card has what the layer chosen at `sinceMs` is drawn by. Until then the old one stays. */
+  canChange?(sinceMs: number): boolean;
   readonly clock: Pick<Clock, 'ticksMs'>;
 }
 
@@ -49,7 +49,7 @@ export function createLayerFx(options: LayerFxOptions): LayerFx {
     target(topo, photo, snap = false) {
       const shared = getShared();
       if (!shared) return;
-      const isHard = snap || wasSnap || reduced?.() === true || shared !== bound;
+      const isHard = snap || wasSnap || shared !== bound;
       wasSnap = snap;
       bound = shared;
       for (const [channel, to] of [
@@ -65,10 +65,11 @@ export function createLayerFx(options: LayerFxOptions): LayerFx {
 
     cross(leaving) {
       const shared = getShared();
-      if (!shared || reduced?.() || leaving.mode === shared.layerMode.value) return;
+      if (!shared || leaving.mode === shared.layerMode.value) return;
       if (channels.prev.now === 1) {
         // Nobody has seen yet what leaves: the layer before it is still on the screen.
         if (shared.prevMode.value === shared.layerMode.value) jump(channels.prev, 0);
+        else channels.prev.startMs = clock.ticksMs();
         write(shared);
         return;
       }
@@ -89,14 +90,14 @@ export function createLayerFx(options: LayerFxOptions): LayerFx {
         if (channel.now === channel.to) continue;
         if (channel === channels.prev && channel.now === 1) {
           const wasHeld = isHeld;
-          isHeld = !canChange();
+          isHeld = !canChange(channel.startMs);
           if (isHeld) continue;
           // A map that stands still has no frame meanwhile.
           if (wasHeld) channel.startMs = nowMs - FRAME_MS;
         }
         isMoving = true;
         // A frame's time may lie before the fade's start.
-        const k = clamp01((nowMs - channel.startMs) / FADE_MS);
+        const k = reduced?.() ? 1 : clamp01((nowMs - channel.startMs) / FADE_MS);
         channel.now = k >= 1 ? channel.to : channel.from + (channel.to - channel.from) * smooth(k);
       }
       if (isMoving) write(shared);

@@ -227,8 +227,8 @@ export interface MapFrames {
   poke(): void;
   pokeLabels(): void;
   invalidate(): void;
-  /** Calls back when the device has drawn what it was given, and before it gets more. */
-  onceDrawn(work: () => void): void;
+  /** Settles when the device has drawn what it was given, and before it gets more. */
+  whenDrawn(): Promise<void>;
   /** For so long the map only plans and uploads, and then draws. */
   holdDrawing(ms: number): void;
   camMoving(): boolean;

@@ -30,8 +30,11 @@ export interface GroundLinks {
   linkFirst(): Promise<void>;
   /** Who first chooses a cover would else wait for its program. */
   linkCovers(): Promise<void>;
-  /** Whether the layers can change without keeping anybody waiting, or have to. Else a frame is asked for then. */
-  canChange(): boolean;
+  /**
+   * Whether the layer chosen at `sinceMs` can be drawn without keeping anybody waiting, or has to. Else a frame is asked
+   * for then.
+   */
+  canChange(sinceMs: number): boolean;
 }
 
 /** What the renderer knows of a material, and its types leave out. Nothing once the graphics context is lost. */
@@ -59,13 +62,13 @@ const keyOf = (features: ShaderFeatures) => Object.keys(definesOf(features)).joi
 
 export function createGroundLinks(ctx: LinkContext): GroundLinks {
   const { S, map, runtime } = ctx;
-  const { renderer, scene, camera, snow } = map;
+  const { renderer, scene, camera } = map;
   const gl = renderer.getContext() as WebGL2RenderingContext;
   /** By their features. */
   const links = new Map<string, Promise<void>>();
   const linked = new Set<string>();
-  /** The layer that waits. */
-  let asked: { readonly layer: number; readonly sinceMs: number } | null = null;
+  /** When the layer was chosen that was last asked for. */
+  let askedMs = Number.NaN;
   // With the graphics context all programs are gone.
   map.canvas.addEventListener('webglcontextrestored', () => {
     links.clear();
@@ -73,26 +76,19 @@ export function createGroundLinks(ctx: LinkContext): GroundLinks {
   });
   const pause = (ms: number) => new Promise<void>((go) => runtime.after(ms, go));
 
-  /** `work` compiles or draws. */
-  function hand<T>(work: () => T): T {
-    renderer.setRenderTarget(snow.active ? snow.target : null);
-    const answer = work();
-    renderer.setRenderTarget(null);
+  async function compile(sample: Mesh): Promise<void> {
+    const compiled = renderer.compileAsync(sample, camera, scene);
     // Or the driver would hear of it only when the renderer has more to say.
     gl.flush();
-    return answer;
+    await compiled;
   }
 
   /** The driver tells the renderer what the program takes, but only after all that it was given to draw. */
   async function link(sample: Mesh): Promise<void> {
-    await hand(() => renderer.compileAsync(sample, camera, scene));
-    await new Promise<void>((go) => {
-      map.onceDrawn(() => {
-        const { currentProgram } = renderer.properties.get(sample.material) as MaterialRecord;
-        currentProgram?.getUniforms();
-        go();
-      });
-    });
+    await compile(sample);
+    await map.whenDrawn();
+    const { currentProgram } = renderer.properties.get(sample.material) as MaterialRecord;
+    currentProgram?.getUniforms();
   }
 
   /** The layer that was chosen has to come, whatever happens here. */
@@ -167,8 +163,11 @@ export function createGroundLinks(ctx: LinkContext): GroundLinks {
       // Whoever asks the device later would wait for that draw, and the page with it.
       srgbFormatOf(gl);
       renderer.capabilities.getMaxAnisotropy();
-      await hand(() => renderer.compileAsync(sample, camera, scene));
-      if (S.isCovered) hand(() => renderer.render(sample, camera));
+      await compile(sample);
+      if (S.isCovered) {
+        renderer.render(sample, camera);
+        gl.flush();
+      }
       map.view.onFrame(() => void linkRest());
     },
 
@@ -179,7 +178,7 @@ export function createGroundLinks(ctx: LinkContext): GroundLinks {
       }
     },
 
-    canChange() {
+    canChange(sinceMs) {
       const shared = S.ts?.shared;
       if (!shared) return true;
       const now = keyOf(featuresOf(shared));
@@ -187,16 +186,13 @@ export function createGroundLinks(ctx: LinkContext): GroundLinks {
       const coming = [0.5, 0]
         .map((mix) => featuresOf({ ...shared, prevMix: { value: mix } }))
         .filter((features) => keyOf(features) !== now && !linked.has(keyOf(features)));
-      const nowMs = runtime.ticksMs();
-      const layer = shared.layerMode.value;
-      if (coming.length && asked?.layer !== layer) {
-        asked = { layer, sinceMs: nowMs };
+      if (!coming.length) return true;
+      if (askedMs !== sinceMs) {
+        askedMs = sinceMs;
         runtime.after(MOST_WAIT_MS, map.wake);
         void Promise.all(coming.map(linkBoth)).then(map.wake);
       }
-      if (coming.length && asked && nowMs - asked.sinceMs < MOST_WAIT_MS) return false;
-      asked = null;
-      return true;
+      return runtime.ticksMs() - sinceMs >= MOST_WAIT_MS;
     },
   };
 }

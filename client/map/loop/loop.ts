@@ -27,7 +27,7 @@ export type LoopShare = Pick<
   | 'poke'
   | 'pokeLabels'
   | 'invalidate'
-  | 'onceDrawn'
+  | 'whenDrawn'
   | 'holdDrawing'
   | 'camMoving'
   | 'isIdleBlocked'
@@ -73,10 +73,11 @@ export function createLoop(ctx: MapContext): LoopShare {
     wake();
   }
 
-  function onceDrawn(work: () => void): void {
-    waiting.push(work);
-    wake();
-  }
+  const whenDrawn = () =>
+    new Promise<void>((go) => {
+      waiting.push(go);
+      wake();
+    });
 
   const dataFrames = createDataFrames(runtime, poke);
 
@@ -164,7 +165,7 @@ export function createLoop(ctx: MapContext): LoopShare {
       return;
     }
     if (waiting.length) {
-      for (const work of waiting.splice(0)) work();
+      for (const go of waiting.splice(0)) go();
       wake();
       return;
     }
@@ -252,7 +253,7 @@ export function createLoop(ctx: MapContext): LoopShare {
     poke,
     pokeLabels,
     invalidate: dataFrames.invalidate,
-    onceDrawn,
+    whenDrawn,
     holdDrawing,
     camMoving,
     isIdleBlocked,
