@@ -163,7 +163,7 @@ export function startApp(phone?: StartedPhone): void {
     layerFx: createLayerFx({
       getShared: () => S.ts?.shared,
       reduced: () => ctx.REDUCED,
-      canChange: (sinceMs) => ctx.groundLinks.canChange(sinceMs),
+      changeBy: (sinceMs) => ctx.groundLinks.changeBy(sinceMs),
       clock: runtime,
     }),
     deviceMemoryGB: () => deviceMemoryGB(neighbours.phone),

@@ -39,7 +39,11 @@ test('the old layer stays until the new one can be drawn', async () => {
   const clock = fakeRuntime();
   const shared = sharedUniforms();
   let isLinked = false;
-  const fx = createLayerFx({ getShared: () => shared, canChange: () => isLinked, clock });
+  const fx = createLayerFx({
+    getShared: () => shared,
+    changeBy: () => (isLinked ? 'fade' : null),
+    clock,
+  });
   fx.target(0, 0);
   shared.layerMode.value = LAYER_SLOPE;
   fx.cross({ mode: LAYER_SNOW, cmap: new Texture(), vrange: new Vector2(0, 3), opacity: 0.78 });
@@ -59,12 +63,15 @@ test('the old layer stays until the new one can be drawn', async () => {
   expect(shared.prevMix.value).toBeCloseTo(0.5);
 });
 
-test('without motion it stays as long, and gives way at once', () => {
+test.each([
+  ['motion', 'fade', true],
+  ['a program for both', 'jump', false],
+] as const)('without %s it stays as long, and gives way at once', (_, change, isReduced) => {
   const clock = fakeRuntime();
   const shared = sharedUniforms();
   let isLinked = false;
-  const canChange = () => isLinked;
-  const fx = createLayerFx({ getShared: () => shared, canChange, reduced: () => true, clock });
+  const changeBy = () => (isLinked ? change : null);
+  const fx = createLayerFx({ getShared: () => shared, changeBy, reduced: () => isReduced, clock });
   fx.target(0, 0);
   shared.layerMode.value = LAYER_SLOPE;
   fx.cross({ mode: LAYER_SNOW, cmap: new Texture(), vrange: new Vector2(0, 3), opacity: 0.78 });

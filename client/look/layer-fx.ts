@@ -17,18 +17,21 @@ interface Channel {
   startMs: number;
 }
 
+/** How a new layer takes the place of the old one. */
+export type LayerChange = 'fade' | 'jump';
+
 export interface LayerFxOptions {
   /** Of the range on the screen. */
   getShared(): SharedUniforms | null | undefined;
   /** The reader prefers less motion. */
   reduced?(): boolean;
-  /** The graphics card has what the layer chosen at `sinceMs` is drawn by. Until then the old one stays. */
-  canChange?(sinceMs: number): boolean;
+  /** Null as long as the graphics card lacks what the layer chosen at `sinceMs` is drawn by: the old one stays. */
+  changeBy?(sinceMs: number): LayerChange | null;
   readonly clock: Pick<Clock, 'ticksMs'>;
 }
 
 export function createLayerFx(options: LayerFxOptions): LayerFx {
-  const { getShared, reduced, canChange = () => true, clock } = options;
+  const { getShared, reduced, changeBy = () => 'fade', clock } = options;
   const atRest = (): Channel => ({ now: 0, from: 0, to: 0, startMs: 0 });
   const channels = { prev: atRest(), topo: atRest(), photo: atRest() };
   const all = Object.keys(CHANNELS) as (keyof typeof CHANNELS)[];
@@ -90,10 +93,12 @@ export function createLayerFx(options: LayerFxOptions): LayerFx {
         if (channel.now === channel.to) continue;
         if (channel === channels.prev && channel.now === 1) {
           const wasHeld = isHeld;
-          isHeld = !canChange(channel.startMs);
+          const change = changeBy(channel.startMs);
+          isHeld = !change;
           if (isHeld) continue;
           // A map that stands still has no frame meanwhile.
           if (wasHeld) channel.startMs = nowMs - FRAME_MS;
+          if (change === 'jump') channel.startMs = Number.NEGATIVE_INFINITY;
         }
         isMoving = true;
         // A frame's time may lie before the fade's start.

@@ -13,6 +13,7 @@ import {
 import { LAYER_NONE, TERRAIN_MODES } from '../../ground/shader/layer-codes.ts';
 import { tileMaterial } from '../../ground/shader/overview-material.ts';
 import { sharedUniforms } from '../../ground/shader/terrain-uniforms.ts';
+import type { LayerChange } from '../../look/layer-fx.ts';
 import { layerCode } from '../../map/scene/look.ts';
 import { groundMaterial } from '../../merc/scene/ground-mesh.ts';
 import type { ShellContext } from '../shell-context.ts';
@@ -31,10 +32,10 @@ export interface GroundLinks {
   /** Who first chooses a cover would else wait for its program. */
   linkCovers(): Promise<void>;
   /**
-   * Whether the layer chosen at `sinceMs` can be drawn without keeping anybody waiting, or has to. Else a frame is asked
-   * for then.
+   * How the layer chosen at `sinceMs` can come without keeping anybody waiting, or has to come. Null if it can't yet: a
+   * frame is asked for then.
    */
-  canChange(sinceMs: number): boolean;
+  changeBy(sinceMs: number): LayerChange | null;
 }
 
 /** What the renderer knows of a material, and its types leave out. Nothing once the graphics context is lost. */
@@ -178,21 +179,27 @@ export function createGroundLinks(ctx: LinkContext): GroundLinks {
       }
     },
 
-    canChange(sinceMs) {
+    changeBy(sinceMs) {
       const shared = S.ts?.shared;
-      if (!shared) return true;
+      if (!shared) return 'fade';
       const now = keyOf(featuresOf(shared));
-      // On the way, and in the end.
-      const coming = [0.5, 0]
-        .map((mix) => featuresOf({ ...shared, prevMix: { value: mix } }))
-        .filter((features) => keyOf(features) !== now && !linked.has(keyOf(features)));
-      if (!coming.length) return true;
+      const [onTheWay, inTheEnd] = [0.5, 0].map((mix) =>
+        featuresOf({ ...shared, prevMix: { value: mix } }),
+      );
+      const isThere = (features: ShaderFeatures) =>
+        keyOf(features) === now || linked.has(keyOf(features));
+      if (isThere(inTheEnd)) {
+        if (isThere(onTheWay)) return 'fade';
+        // Two covers have a program together, which nobody is kept waiting for: their next change fades.
+        void stillness().then(() => linkBoth(onTheWay));
+        return 'jump';
+      }
       if (askedMs !== sinceMs) {
         askedMs = sinceMs;
         runtime.after(MOST_WAIT_MS, map.wake);
-        void Promise.all(coming.map(linkBoth)).then(map.wake);
+        void linkBoth(inTheEnd).then(map.wake);
       }
-      return runtime.ticksMs() - sinceMs >= MOST_WAIT_MS;
+      return runtime.ticksMs() - sinceMs >= MOST_WAIT_MS ? 'jump' : null;
     },
   };
 }
