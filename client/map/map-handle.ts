@@ -227,7 +227,7 @@ export interface MapFrames {
   poke(): void;
   pokeLabels(): void;
   invalidate(): void;
-  /** Settles when the device has drawn what it was given, and before it gets more. */
+  /** Settles between two frames: with a slow device, once it has drawn the last one. */
   whenDrawn(): Promise<void>;
   /** For so long the map only plans and uploads, and then draws. */
   holdDrawing(ms: number): void;

@@ -96,9 +96,14 @@ type Resolved = { readonly ready: boolean; readonly entry?: NodeTexEntry };
 
 const READY: Resolved = { ready: true };
 const NOT_READY: Resolved = { ready: false };
-const WAITING = { ready: false, bound: false };
-/** Nothing to do until the layer has faded out, which draws frames of its own. */
-const LEAVING = { ready: false, bound: false };
+interface Answer {
+  readonly ready: boolean;
+  readonly bound: boolean;
+  /** Nothing to do until the layer has faded out, which draws frames of its own. */
+  readonly isLeaving?: true;
+}
+const WAITING: Answer = { ready: false, bound: false };
+const LEAVING: Answer = { ...WAITING, isLeaving: true };
 
 /** The work of one frame, within its share of time. */
 class FieldPass {
@@ -122,7 +127,7 @@ class FieldPass {
     for (const node of nodes) {
       const answers = [this.#snowOf(node), this.#coverOf(node), this.#dangerOf(node)];
       hasBound ||= answers.some(({ bound }) => bound);
-      hasWork ||= answers.some((answer) => !answer.ready && answer !== LEAVING);
+      hasWork ||= answers.some((answer) => !answer.ready && !answer.isLeaving);
       node._needsFieldSync = answers.some(({ ready }) => !ready);
       hasMore ||= node._needsFieldSync;
     }
@@ -179,7 +184,7 @@ class FieldPass {
     });
   }
 
-  #snowOf(node: MercNode): { ready: boolean; bound: boolean } {
+  #snowOf(node: MercNode): Answer {
     const plan = planOf(this.#s, node, true);
     const [a, b] = this.#pairOf(node, plan);
     const { fieldA: sigA, fieldB: sigB } = this.#begun(node) ?? { fieldA: a.sig, fieldB: b.sig };
@@ -230,7 +235,7 @@ class FieldPass {
   #isMade = (node: MercNode, name: FieldName, sig: string): boolean =>
     this.#s.fields.textures.peek(`${node.key}|${name}|${sig}`) !== undefined;
 
-  #coverOf(node: MercNode): { ready: boolean; bound: boolean } {
+  #coverOf(node: MercNode): Answer {
     const plan = planOf(this.#s, node, false);
     const sig = nodeSignature(plan, this.#cellAt, 'lc', this.#idOf);
     if (sig === node.lcSig) return { ready: true, bound: false };
@@ -247,7 +252,7 @@ class FieldPass {
   }
 
   /** Avalanche terrain, and the warning regions that it lies in. */
-  #dangerOf(node: MercNode): { ready: boolean; bound: boolean } {
+  #dangerOf(node: MercNode): Answer {
     const s = this.#s;
     if (!wantsAvalanche(s)) return { ready: true, bound: takeOffAvalanche(node) };
     const terrain = terrainOf(s, node);
