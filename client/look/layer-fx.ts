@@ -59,7 +59,7 @@ export function createLayerFx(options: LayerFxOptions): LayerFx {
         [channels.topo, topo],
         [channels.photo, photo],
       ] as const) {
-        if (isHard) jump(channel, to);
+        if (isHard || reduced?.()) jump(channel, to);
         else if (channel.to !== to) fade(channel, to);
       }
       if (isHard) jump(channels.prev, 0);
@@ -69,18 +69,21 @@ export function createLayerFx(options: LayerFxOptions): LayerFx {
     cross(leaving) {
       const shared = getShared();
       if (!shared || leaving.mode === shared.layerMode.value) return;
-      if (channels.prev.now === 1) {
-        // Nobody has seen yet what leaves: the layer before it is still on the screen.
-        if (shared.prevMode.value === shared.layerMode.value) jump(channels.prev, 0);
-        else channels.prev.startMs = clock.ticksMs();
-        write(shared);
-        return;
+      const { prev } = channels;
+      // Else nobody has seen yet what leaves: the layer before it is still on the screen.
+      if (prev.now < 1) {
+        shared.prevMode.value = leaving.mode;
+        shared.prevOpacity.value = leaving.opacity;
+        shared.cmapP.value = leaving.cmap;
+        shared.vrangeP.value.copy(leaving.vrange);
       }
-      shared.prevMode.value = leaving.mode;
-      shared.prevOpacity.value = leaving.opacity;
-      shared.cmapP.value = leaving.cmap;
-      shared.vrangeP.value.copy(leaving.vrange);
-      fade(jump(channels.prev, 1), 0);
+      const isBack = shared.prevMode.value === shared.layerMode.value;
+      if (isBack) jump(prev, 0);
+      else fade(jump(prev, 1), 0);
+      write(shared);
+      // Also for what it hands to the graphics card: the next step may be a long frame away.
+      if (isBack || !changeBy(prev.startMs) || !reduced?.()) return;
+      jump(prev, 0);
       write(shared);
     },
 

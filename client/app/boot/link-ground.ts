@@ -32,8 +32,8 @@ export interface GroundLinks {
   /** Who first chooses a cover would else wait for its program. */
   linkCovers(): Promise<void>;
   /**
-   * How the layer chosen at `sinceMs` can come without keeping anybody waiting, or has to come. Null if it can't yet: a
-   * frame is asked for then.
+   * How the layer chosen at `sinceMs` can come without keeping anybody waiting, or has to come. Null if it can't yet: its
+   * program is on its way from then on, and a frame is asked for once it is there.
    */
   changeBy(sinceMs: number): LayerChange | null;
 }
@@ -153,6 +153,13 @@ export function createGroundLinks(ctx: LinkContext): GroundLinks {
     void linkRest();
   }
 
+  /** Two covers have a program together, which nobody is kept waiting for: their next change fades. */
+  async function linkLater(features: ShaderFeatures): Promise<void> {
+    do await stillness();
+    while (isLooking);
+    await linkBoth(features);
+  }
+
   return {
     /**
      * Most drivers finish a program only for its first draw, which would take up half of the time of the first picture.
@@ -190,8 +197,7 @@ export function createGroundLinks(ctx: LinkContext): GroundLinks {
         keyOf(features) === now || linked.has(keyOf(features));
       if (isThere(inTheEnd)) {
         if (isThere(onTheWay)) return 'fade';
-        // Two covers have a program together, which nobody is kept waiting for: their next change fades.
-        void stillness().then(() => linkBoth(onTheWay));
+        void linkLater(onTheWay);
         return 'jump';
       }
       if (askedMs !== sinceMs) {
