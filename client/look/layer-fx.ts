@@ -70,7 +70,7 @@ export function createLayerFx(options: LayerFxOptions): LayerFx {
       const shared = getShared();
       if (!shared || leaving.mode === shared.layerMode.value) return;
       const { prev } = channels;
-      // Else nobody has seen yet what leaves: the layer before it is still on the screen.
+      // At 1 nobody has seen yet what leaves: the layer before it is still on the screen.
       if (prev.now < 1) {
         shared.prevMode.value = leaving.mode;
         shared.prevOpacity.value = leaving.opacity;

@@ -92,16 +92,16 @@ function inOrder(nodes: MercNode[], cam: Vector3 | null): MercNode[] {
   return nodes.sort((a, b) => isHidden(a) - isHidden(b) || place(a) - place(b));
 }
 
-type Resolved = { readonly ready: boolean; readonly entry?: NodeTexEntry };
-
-const READY: Resolved = { ready: true };
-const NOT_READY: Resolved = { ready: false };
 interface Answer {
   readonly ready: boolean;
   readonly bound: boolean;
   /** Nothing to do until the layer has faded out, which draws frames of its own. */
   readonly isLeaving?: true;
 }
+type Resolved = { readonly ready: boolean; readonly entry?: NodeTexEntry };
+
+const READY: Resolved = { ready: true };
+const NOT_READY: Resolved = { ready: false };
 const WAITING: Answer = { ready: false, bound: false };
 const LEAVING: Answer = { ...WAITING, isLeaving: true };
 
