@@ -15,8 +15,6 @@ function setUp() {
   const [x, z] = ts.centre(HERE);
   Object.assign(ctx.map, {
     target: () => ({ x, y: 0, z }),
-    viewDistance: () => 10_000,
-    lodFor: () => ({ fineFieldR: 1e6 }),
   });
   Object.assign(env.splash, { active: false });
   const keepForAway = vi.fn();

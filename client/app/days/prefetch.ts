@@ -3,7 +3,7 @@
 
 import { isChange } from '../../core/map-layers.ts';
 import type { Net } from '../../core/net/net.ts';
-import type { DayRow, ProductEntry, ProductIndex } from '../../forecast/records.ts';
+import { type DayRow, FINE, type ProductEntry, type ProductIndex } from '../../forecast/records.ts';
 import type { ShellContext } from '../shell-context.ts';
 
 const PREFETCH = 'next day';
@@ -22,9 +22,10 @@ export interface PrefetchParts {
   keepForAway(): void;
 }
 
-interface NearCell {
+interface ShownCell {
   readonly cell: string;
-  readonly isNear: boolean;
+  /** Drawn from 30 m snow. */
+  readonly isFine: boolean;
 }
 
 type DayPair = readonly [fine: ProductIndex | null, coarse: ProductIndex | null];
@@ -56,20 +57,19 @@ export function createPrefetch(
     void readDays(prefetch.gen);
   }
 
-  /** From the look point outward, with the same share of 30 m snow as the map draws. */
-  function nearCells(): NearCell[] {
+  /** From the look point outward. */
+  function shownCells(): ShownCell[] {
     const { x, z } = ctx.map.target();
-    const { fineFieldR } = ctx.map.lodFor(ctx.map.viewDistance(), false);
     return [...(S.ts?.tiles.values() ?? [])]
-      .map(({ cell, rect: [x0, z0, width, depth] }) => {
+      .map(({ cell, fieldA, rect: [x0, z0, width, depth] }) => {
         const distM = Math.hypot(x0 + width / 2 - x, z0 + depth / 2 - z);
-        return { cell, distM, isNear: distM < fineFieldR };
+        return { cell, distM, isFine: fieldA?.product === FINE };
       })
       .sort((a, b) => a.distM - b.distM);
   }
 
   async function readDays(gen: number): Promise<void> {
-    const cells = nearCells();
+    const cells = shownCells();
     const shown = S.dateIdx;
     const next = S.rows.findIndex(({ any }, index) => any && index > shown);
     const previous = S.rows.findLastIndex(({ any }, index) => any && index < shown);
@@ -78,7 +78,7 @@ export function createPrefetch(
     }
   }
 
-  async function readDay(index: number, cells: readonly NearCell[], gen: number): Promise<void> {
+  async function readDay(index: number, cells: readonly ShownCell[], gen: number): Promise<void> {
     const base = isChange(S.layer) ? env.prevRowOf(index) : null;
     const days = await Promise.all([readIndexes(S.rows[index]), readIndexes(base)]);
     let leftBytes = QUALITY.slowNet ? SLOW_DAY_BYTES : DAY_BYTES;
@@ -92,10 +92,10 @@ export function createPrefetch(
       reads.push(env.loadField(field, cell, options).catch(() => {}));
     }
 
-    for (const { cell, isNear } of cells) {
+    for (const { cell, isFine } of cells) {
       if (gen !== prefetch.gen || !prefetchIdle()) return;
       for (const [fine, coarse] of days) {
-        const field = env.pickField(fine, coarse, isNear, cell);
+        const field = env.pickField(fine, coarse, isFine, cell);
         if (field) read(field, cell);
       }
       if (reads.length < READS_AT_ONCE) continue;
