@@ -248,6 +248,8 @@ export interface PlanParameters {
   readonly screen: boolean;
   readonly ssePx?: number;
   readonly far?: true;
+  /** Only cells under the screen are loaded, and those next to it. */
+  readonly flat?: true;
 }
 
 export interface MapPlan {

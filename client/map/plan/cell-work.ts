@@ -90,8 +90,10 @@ export function* askForCells(
   let bytes = 0;
   const { firstPass, isCovered } = env.S;
   const [{ frustum }] = views;
-  // The map is not drawn from the cells' own heights, so its start needs none, and its first picture only the snow in view.
-  for (const { entry, tile } of firstPass ? [] : cells) {
+  // The map is not drawn from the cells' own heights, so its start needs none, and its first picture only the snow in
+  // view. They tell which cells a landscape shows; on the flat map all are level.
+  const needsHeights = !firstPass && views.some(({ P }) => !P.flat);
+  for (const { entry, tile } of needsHeights ? cells : []) {
     work.push(tile.setTier(entry.fillBlock ? 'farfill' : entry.fill ? 'far' : 'coarse'));
     yield;
   }

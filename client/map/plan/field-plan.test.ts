@@ -151,6 +151,24 @@ test.each<[string, boolean, number, boolean]>([
   expect(asked.some((what) => what.startsWith(FINE.product))).toBe(wantsFine);
 });
 
+test.each([
+  ['above the flat map', 30_000, 0.01, 15, 60],
+  ['far out', 75_000, 0.01, 90, 190],
+])(
+  '%s, the snow on the screen and beside it is read alone',
+  async (_, distM, tilt, least, most) => {
+    const { plan, ts, asked, look } = setup();
+    look(11.15, 46.95, distM, tilt);
+    void plan.updateLOD();
+    await issue();
+    expect(ts.tiles.size).toBeGreaterThan(least);
+    expect(ts.tiles.size).toBeLessThan(most);
+    // No heights, and the 30 m snow of what is seen.
+    expect(asked).toHaveLength(ts.tiles.size);
+    expect(asked.filter((what) => what.startsWith(COARSE.product)).length).toBeGreaterThan(10);
+  },
+);
+
 test('an overtaken pass applies nothing', async () => {
   const { plan, S, env } = setup();
   const answers: ((index: ProductIndex) => void)[] = [];
@@ -525,13 +543,19 @@ test('covers are read for what the screen shows, and dropped for a field report'
   ts.avy = layer;
   S.avy = layer as AvalancheLayer;
   S.terrain = 'avalanche';
-  look(11.15, 46.5, 69_000, 75);
+  look(11.15, 46.95, 20_000, 75);
   const held = () => [...ts.tiles.values()].filter(({ avyReg }) => avyReg).length;
   void plan.updateLOD();
   await issue();
-  expect(held()).toBe(120);
+  const seen = held();
+  expect(seen).toBeGreaterThan(10);
   // Looking elsewhere, the map keeps what it has.
   ctx.camera.lookAt(0, 1e6, 0);
+  void plan.updateLOD();
+  await issue();
+  expect(held()).toBe(seen);
+
+  look(11.15, 46.95, 120_000, 0.01);
   void plan.updateLOD();
   await issue();
   expect(held()).toBe(120);
@@ -543,7 +567,6 @@ test('covers are read for what the screen shows, and dropped for a field report'
 
   env.reportingMap = () => false;
   S.terrain = 'landcover';
-  look(11.15, 46.5, 69_000, 75);
   void plan.updateLOD();
   await issue();
   expect([...ts.tiles.values()].filter(({ wantLC }) => wantLC)).toHaveLength(160);
@@ -601,7 +624,7 @@ test('snow of a far view is shown together, and a flight reads ahead where it en
   look(11.15, 46.95, 80_000);
   const t = ctx.controls.target;
   const cp = t.clone().add(new Vector3(0, 3000, 4000));
-  S.cells = S.cells.slice(0, 1);
+  S.cells = S.cells.filter(({ cid }) => cid === 'E0111_N0469');
   const pass = plan.updateLOD(false, [{ t, cp }]);
   await issue();
   expect(merc.releaseReveal).not.toHaveBeenCalled();

@@ -30,7 +30,13 @@ import {
 import { missingSnow, readDay, unreadCells } from './day-indexes.ts';
 import { createGroundHit } from './ground-hit.ts';
 import { inSlices } from './in-slices.ts';
-import { cellsInViews, inLoadOrder, type ListedCell, listCells } from './plan-cells.ts';
+import {
+  cellsInViews,
+  inLoadOrder,
+  type ListedCell,
+  type ListingView,
+  listCells,
+} from './plan-cells.ts';
 import { FAR_D, flatParams, lodParams } from './plan-parameters.ts';
 import { viewCamera } from './view-camera.ts';
 
@@ -38,6 +44,8 @@ import { viewCamera } from './view-camera.ts';
 const SURFACE_REDRAPE_MS = 400;
 const LONGEST_RETRY_MS = 60_000;
 const FRAME_MS = 16;
+/** About the width of a cell: what a hand on the flat map brings into view next. */
+const BESIDE_SCREEN_M = 8000;
 
 type PlanShare = Pick<
   MapContext,
@@ -97,8 +105,9 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
 
   const lodFor: PlanShare['lodFor'] = (d, first) => {
     const wide = lodParams(d, first, QUALITY);
-    // A flight may tilt the camera on its way.
-    return ctx.fly || keepsWideRadius ? wide : flatParams(wide, d, ctx.camera);
+    // A flight may tilt the camera on its way, but not far out.
+    const isWide = (ctx.fly && !wide.far) || keepsWideRadius;
+    return isWide ? wide : flatParams(wide, d, ctx.camera);
   };
 
   const farDetailFor: PlanShare['farDetailFor'] = (d, first = false) =>
@@ -132,11 +141,24 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
     return views;
   }
 
+  const frustumOfView = (view: PassView) =>
+    frustumOf(view.isAhead ? viewCamera(view, ctx.camera) : ctx.camera).clone();
+
+  function cellsOfView(view: PassView, store: CellStore): ListingView {
+    if (!view.P.flat) return view;
+    const frustum = frustumOfView(view);
+    const lists = (cid: string) =>
+      frustum.intersectsBox(
+        boxOf(store.rect(cid), null, S.exag, box).expandByScalar(BESIDE_SCREEN_M),
+      );
+    return { ...view, lists };
+  }
+
   function measureView(view: PassView, d: number, first: boolean): PlanView {
     const { camera, canvas } = ctx;
-    const { P, isAhead } = view;
+    const { P } = view;
     const cp = view.cp.clone(); // the live camera may move on between two slices
-    const frustum = frustumOf(isAhead ? viewCamera(view, camera) : camera).clone();
+    const frustum = frustumOfView(view);
     if (P.far && farDetailFor(d, first)) {
       // The far map is refined down to the pixels that are really drawn.
       const K = pxPerM(camera, canvas.height);
@@ -223,11 +245,15 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
     ctx.ovL1Pass();
     const views = viewsToPlan(d, first, ahead);
     if (!views.length) {
-      if (ctx.ovShowing(d)) tellOfPicture();
+      if (!ctx.ovShowing(d)) return;
+      // What has not come by now would only hold up the pictures that are drawn in its place.
+      for (const [cid, { fieldA }] of store.tiles) if (!fieldA) store.drop(cid);
+      tellOfPicture();
       return;
     }
     for (const view of views) if (view.isAhead) mercPreload(view);
-    const listed = cellsInViews(S.cells, views, (cid) => store.rect(cid));
+    const listing = views.map((view) => cellsOfView(view, store));
+    const listed = cellsInViews(S.cells, listing, (cid) => store.rect(cid));
     for (const cid of store.tiles.keys()) if (!listed.has(cid)) store.drop(cid);
     const { dateGen } = S;
     const { row, base, ix, hasSnow, errors } = await readDay(env, store, first);

@@ -36,6 +36,8 @@ export interface ListingView {
   /** The look point, in metres of the range's frame. */
   readonly t: { readonly x: number; readonly z: number };
   readonly P: PlanParameters;
+  /** Which of them count; all without it. */
+  readonly lists?: (cid: string) => boolean;
 }
 
 /** By view, in the order of the views; undefined where a view does not list the cell. */
@@ -68,10 +70,10 @@ export function cellsInViews(
 ): Map<string, ListedCell> {
   const listed = new Map<string, { entry: CellEntry; distM: (number | undefined)[] }>();
   let ahead = 0;
-  for (const [index, { t, P }] of views.entries()) {
+  for (const [index, { t, P, lists }] of views.entries()) {
     const near = cells
       .map((entry) => ({ entry, distM: distanceTo(entry, t, rectOf) }))
-      .filter(({ distM }) => distM < P.meshR)
+      .filter(({ entry, distM }) => distM < P.meshR && (!lists || lists(entry.cid)))
       .sort((a, b) => a.distM - b.distM)
       .slice(0, P.maxTiles);
     for (const { entry, distM } of near) {
@@ -106,14 +108,16 @@ export function inLoadOrder<Cell extends MeasuredCell>(cells: readonly Cell[]): 
 }
 
 export interface FineView {
-  readonly P: Pick<PlanParameters, 'fineFieldR'>;
+  readonly P: Pick<PlanParameters, 'fineFieldR' | 'flat'>;
   /** A cell whose texel takes more pixels is too coarse. */
   readonly finePx: number;
 }
 
-/** Whether any view wants the cell's 30 m snow. */
+/** Whether any view wants the cell's 30 m snow. A landscape has it also behind the camera, which may turn around. */
 export const wantsFine = ({ distM, px }: MeasuredCell, views: readonly FineView[]): boolean =>
   views.some(({ P, finePx }, view) => {
+    const texelPx = px[view] ?? 0;
     const metres = distM[view];
-    return metres !== undefined && (metres < P.fineFieldR || (px[view] ?? 0) > finePx);
+    if (metres === undefined || (P.flat && texelPx === 0)) return false;
+    return metres < P.fineFieldR || texelPx > finePx;
   });

@@ -21,12 +21,14 @@ test.each([
 test('the flat map loads what lies under the screen, and fine snow by its size there', () => {
   const at = (d: number) => flatParams(lodParams(d, false, caps), d, LENS);
   const flat = at(40_000);
-  // Half the screen's diagonal on the ground, and 18 km.
-  const halfDiagonalM = 40_000 * Math.tan((23 * Math.PI) / 180) * Math.hypot(1, 16 / 9);
-  expect(flat.meshR).toBeCloseTo(halfDiagonalM + 18_000, 3);
+  // Half the screen's diagonal on the ground, a quarter of the distance and 8 km.
+  const halfDiagonal = Math.tan((23 * Math.PI) / 180) * Math.hypot(1, 16 / 9);
+  for (const d of [40_000, 100_000]) {
+    expect(at(d).meshR).toBeCloseTo((halfDiagonal + 0.25) * d + 8000, 3);
+  }
   expect(flat).toMatchObject({ fineFieldR: 28_000, ssePx: 1.5 });
 
-  for (const d of [24_000, 70_000]) expect(at(d)).toEqual(lodParams(d, false, caps));
+  expect(at(24_000)).toEqual(lodParams(24_000, false, caps));
   const between = at(25_000);
   expect(between.ssePx).toBeGreaterThan(1.5);
   expect(between.ssePx).toBeLessThan(4);

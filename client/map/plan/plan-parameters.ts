@@ -9,7 +9,7 @@ const { clamp, lerp, smoothstep, DEG2RAD } = MathUtils;
 
 /** A low camera still sees the peaks 30 km away. */
 const MESH_MIN = 45_000;
-/** From this distance on, a view loads every cell of its range. */
+/** From this distance on, a view may reach over its whole range. */
 export const FAR_D = 70_000;
 /** CSS pixels of a 120 m texel from which the flat map wants the 30 m snow. */
 const FLAT_FINE_PX = 1.5;
@@ -33,8 +33,8 @@ export function lodParams(
 }
 
 /**
- * Those radii serve a tilted view, which sees to the horizon. The flat map is seen from above and covers
- * only the ground under the screen: half its diagonal, with room to pan and for half a cell.
+ * Those radii serve a tilted view, which sees to the horizon. The flat map is seen from above and covers only the ground
+ * under the screen. On the way there the radius shrinks to half its diagonal, with room to pan and for half a cell.
  */
 export function flatParams(
   wide: PlanParameters,
@@ -42,7 +42,7 @@ export function flatParams(
   { fov, aspect }: { readonly fov: number; readonly aspect: number },
 ): PlanParameters {
   const flatness = smoothstep(smoothstep(d, MAP.d0, MAP.d1), 0.75, 1);
-  if (!wide.screen || flatness === 0) return wide;
+  if (!(wide.screen || wide.far) || flatness === 0) return wide;
   const halfDiagonal = Math.tan((fov * DEG2RAD) / 2) * Math.hypot(1, aspect);
   const seenM = d * (halfDiagonal + 0.25) + 8000;
   const toward = (radiusM: number, flatM: number) =>
@@ -52,5 +52,6 @@ export function flatParams(
     meshR: toward(wide.meshR, seenM),
     fineFieldR: toward(wide.fineFieldR, 0.5 * d + 8000),
     ssePx: lerp(SSE_PX, FLAT_FINE_PX, flatness),
+    ...(flatness === 1 && { flat: true }),
   };
 }

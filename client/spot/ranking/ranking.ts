@@ -54,6 +54,12 @@ export function createRanking(
     return change && freshMemo([change.fieldA], change.fieldB, () => freshOf(change));
   }
 
+  function scheduleDumps(tile?: CellTile): void {
+    if (tile) freshStats(tile);
+    cancel?.();
+    cancel = runtime.after(SETTLE_MS, aggregateDumps);
+  }
+
   function aggregateDumps(): void {
     if (!S.ts) return;
     const loaded = [...S.ts.tiles.values()].filter(({ fieldA }) => fieldA);
@@ -188,6 +194,10 @@ export function createRanking(
     // One picture stands for the range there, and cells wait as the last view near by has left them.
     const cells = map.ovShowing() ? [] : S.dumps[by];
     const rows = cells.map((cell) => dumpsRow(cell, by, how));
+    // A far map is drawn without them.
+    for (const { tile } of cells) {
+      if (!tile.heights) void tile.setTier('coarse').then((isThere) => isThere && scheduleDumps());
+    }
     $('dumpsList').replaceChildren(
       ...(rows.length ? rows : [h('p', 'stale', whyEmpty(row, base))]),
     );
@@ -242,11 +252,7 @@ export function createRanking(
   return {
     openDumps,
 
-    scheduleDumps(tile) {
-      if (tile) freshStats(tile);
-      cancel?.();
-      cancel = runtime.after(SETTLE_MS, aggregateDumps);
-    },
+    scheduleDumps,
 
     resetDumps() {
       S.dumps = EMPTY_RANKING;
