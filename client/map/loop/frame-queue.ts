@@ -7,7 +7,7 @@ import type { Clock } from '../../core/runtime.ts';
  * time may be on their way together.
  */
 const LONG_MS = 100;
-/** Longer than any device takes: it will never tell. */
+/** Longer than any device takes for a frame. */
 const LOST_MS = 3000;
 
 export interface FrameQueue {
@@ -25,6 +25,8 @@ export function createFrameQueue(
   let sentMs = 0;
   /** By the last frame that was waited for. */
   let isSlow = false;
+  /** Some devices never tell when they have drawn. */
+  let hasTold = false;
 
   return {
     sent() {
@@ -40,16 +42,18 @@ export function createFrameQueue(
         return false;
       }
       const sinceMs = clock.ticksMs() - sentMs;
-      const isDrawn =
-        sinceMs >= LOST_MS || gl.getSyncParameter(fence, gl.SYNC_STATUS) !== gl.UNSIGNALED;
+      const isLost = sinceMs >= LOST_MS;
+      const isDrawn = gl.getSyncParameter(fence, gl.SYNC_STATUS) !== gl.UNSIGNALED;
       // What was drawn while nobody looked tells nothing.
       if (isDrawn && sinceMs < LONG_MS) isSlow = false;
       if (!isDrawn && sinceMs >= LONG_MS) isSlow = true;
-      if (isDrawn) {
+      hasTold ||= isDrawn;
+      // A silent device is asked about its first frame for ever, and holds up none after it.
+      if (isDrawn || (isLost && hasTold)) {
         gl.deleteSync(fence);
         fence = null;
       }
-      return !isDrawn && isSlow;
+      return !isDrawn && !isLost && isSlow;
     },
   };
 }
