@@ -14,6 +14,7 @@ import { LAYER_NONE, TERRAIN_MODES } from '../../ground/shader/layer-codes.ts';
 import { tileMaterial } from '../../ground/shader/overview-material.ts';
 import { sharedUniforms } from '../../ground/shader/terrain-uniforms.ts';
 import type { LayerChange } from '../../look/layer-fx.ts';
+import { whenLinked } from '../../map/loop/linked.ts';
 import { layerCode } from '../../map/scene/look.ts';
 import { groundMaterial } from '../../merc/scene/ground-mesh.ts';
 import type { ShellContext } from '../shell-context.ts';
@@ -77,12 +78,7 @@ export function createGroundLinks(ctx: LinkContext): GroundLinks {
   });
   const pause = (ms: number) => new Promise<void>((go) => runtime.after(ms, go));
 
-  async function compile(sample: Mesh): Promise<void> {
-    const compiled = renderer.compileAsync(sample, camera, scene);
-    // Or the driver would hear of it only when the renderer has more to say.
-    gl.flush();
-    await compiled;
-  }
+  const compile = (sample: Mesh) => whenLinked(map, runtime, sample);
 
   /** The driver tells the renderer what the program takes, but only after all that it was given to draw. */
   async function link(sample: Mesh): Promise<void> {
