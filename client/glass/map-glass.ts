@@ -35,13 +35,14 @@ export class MapGlass implements MapGlassPort {
   readonly #size = new Vector2();
   /** The window's size that names and signs are cut for. */
   #cutFor = '';
-  #isLost = false;
+  #isLost: boolean;
   #isScanDue = true;
   #isReadDue = true;
   #isDrawDue = true;
 
   constructor(renderer: WebGLRenderer, options: GlassOptions) {
     this.#renderer = renderer;
+    this.#isLost = renderer.getContext().isContextLost();
     this.#options = options;
     this.#pass = new ScreenPass(renderer);
     this.#captured = new CapturedMap(renderer, this.#pass);
