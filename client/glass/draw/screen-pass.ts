@@ -57,6 +57,11 @@ export class ScreenPass {
     this.#mesh.frustumCulled = false;
   }
 
+  /** What `draw` draws with the material. */
+  sample(material: RawShaderMaterial): Mesh {
+    return new Mesh(this.#mesh.geometry, material);
+  }
+
   /** Without a target, onto the screen. */
   draw(material: RawShaderMaterial, target: WebGLRenderTarget | null): void {
     this.#mesh.material = material;

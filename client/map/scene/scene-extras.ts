@@ -1,7 +1,9 @@
 // What surrounds the ground: the sky with its marks, cast shadows, falling snow and the panels' glass. All
 // live as long as the page.
+import type { Object3D } from 'three';
 import { parseSunParam, SUN_PARAM } from '../../core/days/vienna-clock.ts';
 import { SKY } from '../far/atmosphere.ts';
+import { whenLinked } from '../loop/linked.ts';
 import type { MapContext } from '../map-context.ts';
 import type { Snowfall } from '../ports/snowfall.ts';
 import { skyDome } from './sky-dome.ts';
@@ -17,6 +19,12 @@ const askedWhole = (asked: string | null, otherwise: number): number => {
   return Number.isNaN(value) ? otherwise : value;
 };
 
+const linkBy = (ctx: MapContext) => (object: Object3D, linked: () => void) =>
+  void whenLinked(ctx, ctx.env.runtime, object).then(() => {
+    linked();
+    ctx.poke();
+  });
+
 function createSnowfall(ctx: MapContext): Snowfall {
   const { env, renderer, skyBg } = ctx;
   const { QUALITY, q, runtime } = env;
@@ -26,6 +34,7 @@ function createSnowfall(ctx: MapContext): Snowfall {
     msaa: QUALITY.antialias ? 4 : 0,
     fps: QUALITY.coarse ? 30 : 60,
     sky: skyBg,
+    link: linkBy(ctx),
     // Low performance mode is what the reader sees of it.
     onDisabled: () => {},
     onRestored: () => ctx.poke(),
@@ -76,6 +85,7 @@ export function createGlass(ctx: MapContext): Pick<MapContext, 'mapGlass' | 'sta
         refresh: Math.max(1, askedWhole(q.get('mgrefresh'), QUALITY.iosTablet ? 2 : 1)),
         trail: Math.max(1, askedWhole(q.get('mgtrail'), 1)),
         refract: () => q.get('refract') !== '0' && !env.lowPerf(),
+        link: linkBy(ctx),
         onChange(kind) {
           ctx.wake();
           if (kind !== 'scan' || isScanDue) return;
