@@ -3,6 +3,7 @@
 
 import type { ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
 import { FarPainting } from '../../avalanche/far/far-painting.ts';
+import { sendNews } from '../../avalanche/far/far-texture.ts';
 import {
   AvyIdleExtender,
   DESKTOP_IDLE_MAX_BYTES,
@@ -86,7 +87,7 @@ export function createDesk(ctx: ShellContext, bulletin: ShownBulletin): Avalanch
   const far = new FarPainting({
     layer,
     maxW: ctx.QUALITY.phone ? PHONE_TEXTURE : TEXTURE,
-    upload: (piece) => uploads.prepare(() => map.renderer.initTexture(piece())),
+    upload: (piece) => uploads.prepare(() => sendNews(map.renderer, piece())),
     after: runtime.after,
     onChange: map.poke,
   });
