@@ -2,7 +2,8 @@ import { BufferGeometry, type Material, Mesh, type Object3D, Scene, ShaderMateri
 import { expect, test } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
 import type { MapContext } from '../map-context.ts';
-import { createLateShow } from './linked.ts';
+import { createFrameQueue } from './frame-queue.ts';
+import { createLateShow, createLinking } from './linked.ts';
 
 const LINK_MS = 2000;
 
@@ -21,9 +22,9 @@ function slowDriver() {
     getSyncParameter: (fence: { doneMs: number }) => (runtime.ticksMs() < fence.doneMs ? 2 : 3),
     deleteSync() {},
     flush() {},
-  };
+  } as unknown as WebGL2RenderingContext;
   const renderer = {
-    info: { programs },
+    extensions: new Set(),
     properties: known,
     getContext: () => gl,
     async compileAsync(object: Object3D) {
@@ -34,8 +35,9 @@ function slowDriver() {
       doneMs = runtime.ticksMs() + LINK_MS;
     },
   };
-  const env = { runtime };
-  const showLate = createLateShow({ env, renderer, scene, poke() {} } as unknown as MapContext);
+  const ctx = { env: { runtime }, renderer, scene, poke() {} } as unknown as MapContext;
+  Object.assign(ctx, { whenLinked: createLinking(ctx, createFrameQueue(gl, runtime)) });
+  const showLate = createLateShow(ctx);
   return {
     runtime,
     add(fragmentShader: string): Mesh {

@@ -3,7 +3,6 @@
 import type { Object3D } from 'three';
 import { parseSunParam, SUN_PARAM } from '../../core/days/vienna-clock.ts';
 import { SKY } from '../far/atmosphere.ts';
-import { whenLinked } from '../loop/linked.ts';
 import type { MapContext } from '../map-context.ts';
 import type { Snowfall } from '../ports/snowfall.ts';
 import { skyDome } from './sky-dome.ts';
@@ -20,7 +19,7 @@ const askedWhole = (asked: string | null, otherwise: number): number => {
 };
 
 const linkBy = (ctx: MapContext) => (object: Object3D, linked: () => void) =>
-  void whenLinked(ctx, ctx.env.runtime, object).then(() => {
+  void ctx.whenLinked(object).then(() => {
     linked();
     ctx.poke();
   });
