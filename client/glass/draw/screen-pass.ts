@@ -75,6 +75,7 @@ export class ScreenPass {
     renderer.autoClear = false;
     renderer.setRenderTarget(target);
     renderer.render(mesh, this.#camera);
+    renderer.setRenderTarget(null); // whoever draws next means the screen
     renderer.autoClear = autoClear;
   }
 }
