@@ -1,7 +1,7 @@
 // The frost of the page's panels, drawn by the map: it blurs its own picture once for all of them, where the
 // browser would blur the page anew for each. The page's styles say what every panel looks like.
 import './map-glass.css';
-import { type Texture, Vector2, type WebGLRenderer } from 'three';
+import { Group, type Texture, Vector2, type WebGLRenderer } from 'three';
 import type {
   GlassOptions,
   MakeGlass,
@@ -35,7 +35,8 @@ export class MapGlass implements MapGlassPort {
   readonly #size = new Vector2();
   /** The window's size that names and signs are cut for. */
   #cutFor = '';
-  #isLost = false;
+  #isLinked = false;
+  #isLost: boolean;
   #isScanDue = true;
   #isReadDue = true;
   #isDrawDue = true;
@@ -43,6 +44,7 @@ export class MapGlass implements MapGlassPort {
   constructor(renderer: WebGLRenderer, options: GlassOptions) {
     this.#renderer = renderer;
     this.#options = options;
+    this.#isLost = renderer.getContext().isContextLost();
     this.#pass = new ScreenPass(renderer);
     this.#captured = new CapturedMap(renderer, this.#pass);
     this.#pyramid = new BlurPyramid(this.#pass, options);
@@ -59,11 +61,15 @@ export class MapGlass implements MapGlassPort {
     };
     this.#watch = new PageWatch(this.#finder, news, (node) => this.#layerCut.isOwn(node));
     renderer.domElement.addEventListener('webglcontextlost', () => this.#leaveToBrowser());
-    options.onChange('frame');
+    const materials = [this.#captured.copy, ...this.#pyramid.materials];
+    const parts = new Group().add(this.#mesh, ...materials.map((each) => this.#pass.sample(each)));
+    options.link(parts, () => {
+      this.#isLinked = true;
+    });
   }
 
   get on(): boolean {
-    return !this.#isLost;
+    return this.#isLinked && !this.#isLost;
   }
 
   get grabRT(): { readonly texture: Texture } | null {

@@ -2,6 +2,7 @@
 // metres of the range's frame (x east, y up and exaggerated, z south), or CSS pixels of the window.
 import type {
   Mesh,
+  Object3D,
   PerspectiveCamera,
   Raycaster,
   Scene,
@@ -229,6 +230,8 @@ export interface MapFrames {
   invalidate(): void;
   /** Settles between two frames: with a slow device, once it has drawn the last one. */
   whenDrawn(): Promise<void>;
+  /** The driver has linked what the object is drawn with: whoever draws it sooner waits for that, and the page with him. */
+  whenLinked(object: Object3D): Promise<void>;
   /** For so long the map only plans and uploads, and then draws. */
   holdDrawing(ms: number): void;
   camMoving(): boolean;

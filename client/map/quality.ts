@@ -10,6 +10,8 @@ export interface Quality {
   readonly tier: string;
   /** A finger points: a phone or a tablet. */
   readonly coarse: boolean;
+  /** It has no room for a whole range, nor the memory, whatever its window. */
+  readonly phone: boolean;
   readonly ios: boolean;
   readonly iosTablet: boolean;
   /** Cells that one view may hold, near the ground and far out. */

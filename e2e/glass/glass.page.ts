@@ -74,6 +74,7 @@ export function frost(): void {
     refresh: 1,
     trail: 1,
     refract: () => true,
+    link: (_, linked) => linked(),
     onChange: () => asked++,
   });
   step(true);

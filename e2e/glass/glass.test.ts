@@ -32,6 +32,8 @@ test('the map frosts panels as the browser does, draws only when they move, and 
 
   await glass.loseContext();
   expect(await page.locator(':root.mg').count()).toBe(0);
+  await glass.frost();
+  expect(await page.locator(':root.mg').count()).toBe(0);
   await glass.restoreContext();
   await page.evaluate(() => document.getElementById('moving')?.style.removeProperty('--x'));
   expect(await page.locator(':root.mg').count()).toBe(1);

@@ -21,7 +21,7 @@ import { REGIONS } from '../../client/geo/regions.ts';
 import { CellStore } from '../../client/ground/cells/cell-store.ts';
 import { outliveContexts } from '../../client/ground/lost-context.ts';
 import { builtIn, Imagery, PROVIDERS } from '../../client/ground/pictures/imagery.ts';
-import { LAYER_SNOW } from '../../client/ground/shader/layer-codes.ts';
+import { LAYER_SLOPE, LAYER_SNOW } from '../../client/ground/shader/layer-codes.ts';
 import { groundVaryings } from '../../client/ground/shader/varyings.ts';
 import { createUploads } from '../../client/ground/uploads.ts';
 import { MercScene } from '../../client/merc/scene.ts';
@@ -182,11 +182,18 @@ export function slideOverFlatMap(frames: number, metresAFrame: number): number {
 /** Takes the graphics context away and gives it back, as browsers do to pages in the background. */
 export async function loseContext(): Promise<void> {
   if (!shown) throw new Error('look first');
-  const { renderer, merc } = shown;
+  const { renderer, merc, cells, camera } = shown;
   const heard = (event: string) =>
     new Promise((done) => renderer.domElement.addEventListener(event, done, { once: true }));
   const lost = heard('webglcontextlost');
   renderer.forceContextLoss();
+  // Until the page hears of it, it goes on, and may need a program that is new.
+  const { layerMode } = cells.shared;
+  const layer = layerMode.value;
+  layerMode.value = LAYER_SLOPE;
+  merc.update(camera, renderer.domElement.height, 1, 150_000, false);
+  draw();
+  layerMode.value = layer;
   await lost;
   // Only once the event is over may the context return.
   await new Promise((done) => setTimeout(done, 50));

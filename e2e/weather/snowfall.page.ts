@@ -24,8 +24,15 @@ export function snowOver(wallM: number, samples: number) {
   const camera = new PerspectiveCamera(50, 1, 5, 1e6);
   const blue = new Color(0.2, 0.4, 0.6);
   const sky = { uniforms: skyUniforms({ haze: blue, zenith: blue }), defines: { SKY_OCT: 0 } };
-  const options = { count: 7000, msaa: samples, fps: 60, sky, onDisabled() {}, onRestored() {} };
-  const snow = makeSnowfall(renderer, options);
+  const snow = makeSnowfall(renderer, {
+    count: 7000,
+    msaa: samples,
+    fps: 60,
+    sky,
+    link: (_, linked) => linked(),
+    onDisabled() {},
+    onRestored() {},
+  });
 
   const picture = (strength: number) => {
     snow.strength = strength;

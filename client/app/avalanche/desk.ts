@@ -3,6 +3,7 @@
 
 import type { ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
 import { FarPainting } from '../../avalanche/far/far-painting.ts';
+import { sendNews } from '../../avalanche/far/far-texture.ts';
 import {
   AvyIdleExtender,
   DESKTOP_IDLE_MAX_BYTES,
@@ -85,8 +86,8 @@ export function createDesk(ctx: ShellContext, bulletin: ShownBulletin): Avalanch
   });
   const far = new FarPainting({
     layer,
-    maxW: ctx.mqPhone.matches ? PHONE_TEXTURE : TEXTURE,
-    upload: (piece) => uploads.prepare(() => map.renderer.initTexture(piece())),
+    maxW: ctx.QUALITY.phone ? PHONE_TEXTURE : TEXTURE,
+    upload: (piece) => uploads.prepare(() => sendNews(map.renderer, piece())),
     after: runtime.after,
     onChange: map.poke,
   });
@@ -94,7 +95,7 @@ export function createDesk(ctx: ShellContext, bulletin: ShownBulletin): Avalanch
   const inView = createInView(ctx, layer, far);
   const extender = new AvyIdleExtender({
     enabled: false,
-    maxBytes: ctx.mqPhone.matches ? PHONE_IDLE_MAX_BYTES : DESKTOP_IDLE_MAX_BYTES,
+    maxBytes: ctx.QUALITY.phone ? PHONE_IDLE_MAX_BYTES : DESKTOP_IDLE_MAX_BYTES,
     isCameraBusy: map.camMoving,
     isQueueBusy: () => sched.hasForegroundWork() || uploads.hasForeground(),
     usedBytes: () => S.merc?.avyIdleBytes() ?? 0,

@@ -77,16 +77,9 @@ export function createGroundLinks(ctx: LinkContext): GroundLinks {
   });
   const pause = (ms: number) => new Promise<void>((go) => runtime.after(ms, go));
 
-  async function compile(sample: Mesh): Promise<void> {
-    const compiled = renderer.compileAsync(sample, camera, scene);
-    // Or the driver would hear of it only when the renderer has more to say.
-    gl.flush();
-    await compiled;
-  }
-
   /** The driver tells the renderer what the program takes, but only after all that it was given to draw. */
   async function link(sample: Mesh): Promise<void> {
-    await compile(sample);
+    await map.whenLinked(sample);
     await map.whenDrawn();
     const { currentProgram } = renderer.properties.get(sample.material) as MaterialRecord;
     currentProgram?.getUniforms();
@@ -111,13 +104,14 @@ export function createGroundLinks(ctx: LinkContext): GroundLinks {
   }
 
   /** Finer ground may lie in the range's relief, which has programs of its own. */
-  function linkBoth(features: ShaderFeatures): Promise<void> {
+  function linkBoth(features: ShaderFeatures, between = async () => {}): Promise<void> {
     const key = keyOf(features);
     const known = links.get(key);
     if (known) return known;
     const isFar = map.ovShowing();
     const samples = [isFar, !isFar].map((each) => sampleOf(features, each));
     const coming = linkAnyway(samples[0])
+      .then(between)
       .then(() => linkAnyway(samples[1]))
       .then(() => drawOnce(samples))
       .then(() => void linked.add(key));
@@ -157,7 +151,7 @@ export function createGroundLinks(ctx: LinkContext): GroundLinks {
   async function linkLater(features: ShaderFeatures): Promise<void> {
     do await stillness();
     while (isLooking);
-    await linkBoth(features);
+    await linkBoth(features, stillness);
   }
 
   return {
@@ -171,7 +165,7 @@ export function createGroundLinks(ctx: LinkContext): GroundLinks {
       // Whoever asks the device later would wait for that draw, and the page with it.
       srgbFormatOf(gl);
       renderer.capabilities.getMaxAnisotropy();
-      await compile(sample);
+      await map.whenLinked(sample);
       if (S.isCovered) {
         renderer.render(sample, camera);
         gl.flush();
@@ -182,7 +176,8 @@ export function createGroundLinks(ctx: LinkContext): GroundLinks {
     async linkCovers() {
       for (const layer of [LAYER_NONE, ...Object.values(TERRAIN_MODES)]) {
         await stillness();
-        await linkBoth(featuresOf({ ...sharedUniforms(), layerMode: { value: layer } }));
+        const features = featuresOf({ ...sharedUniforms(), layerMode: { value: layer } });
+        await linkBoth(features, stillness);
       }
     },
 

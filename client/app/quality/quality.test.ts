@@ -6,6 +6,7 @@ const DESKTOP = {
   height: 900,
   devicePixelRatio: 2,
   coarse: false,
+  screenPx: 900,
   ios: false,
   iosTablet: false,
   memoryGB: 8,
@@ -22,6 +23,14 @@ test.each([
 ])('%s gets what it can bear', (_, facts, tier, pixelRatio, antialias, anisotropy) => {
   const quality = decideQuality({ ...DESKTOP, ...facts });
   expect(quality).toMatchObject({ tier, pixelRatio, antialias, anisotropy });
+});
+
+test.each([
+  ['a phone on its side', { coarse: true, screenPx: 430, width: 932, height: 360 }, true],
+  ['a tablet that two pages share', { coarse: true, screenPx: 768, width: 380 }, false],
+  ["a laptop's small window", { width: 390, height: 400 }, false],
+])('%s is told by the device, not by its window', (_, facts, phone) => {
+  expect(decideQuality({ ...DESKTOP, ...facts }).phone).toBe(phone);
 });
 
 test.each([

@@ -7,23 +7,28 @@ import { startsSlow } from '../menu/slow-net.ts';
 import { startsLowPerf } from './low-perf.ts';
 
 const WEAK_BELOW_GB = 3;
+/** CSS pixels of the screen's shorter side: Android too calls it a tablet from there on. */
+const TABLET_PX = 600;
 
 export interface DeviceFacts extends Omit<Screen, 'tier'> {
   /** A finger points. */
   readonly coarse: boolean;
+  /** CSS pixels of the whole screen's shorter side. */
+  readonly screenPx: number;
   readonly memoryGB: number | undefined;
   readonly slowNet: boolean;
 }
 
 /** Cores and the processor's name say little: a map that struggles is noticed as it runs. */
 export function decideQuality(facts: DeviceFacts): Quality {
-  const { coarse, ios, iosTablet, lowPerf, memoryGB = Infinity, slowNet } = facts;
+  const { coarse, ios, iosTablet, lowPerf, memoryGB = Infinity, screenPx, slowNet } = facts;
   const tier = memoryGB < WEAK_BELOW_GB ? 'low' : coarse ? 'coarse' : 'fine';
   const caps = QUALITY_CAPS[tier];
   return {
     ...caps,
     tier,
     coarse,
+    phone: coarse && screenPx < TABLET_PX,
     ios,
     iosTablet,
     slowNet,
@@ -64,6 +69,7 @@ export function readQuality(
     height: innerHeight,
     devicePixelRatio,
     coarse: matchMedia('(pointer: coarse)').matches,
+    screenPx: Math.min(screen.width, screen.height),
     memoryGB: deviceMemoryGB(phone),
     lowPerf: startsLowPerf(local),
     slowNet: startsSlow(tab, connection),

@@ -149,7 +149,7 @@ export function createOverviewLoad(ctx: ShellContext): OverviewLoad {
   return {
     ovEnabled() {
       const asked = ctx.q.get('overview');
-      return asked === '1' || (asked !== '0' && !ctx.mqPhone.matches);
+      return asked === '1' || (asked !== '0' && !ctx.QUALITY.phone);
     },
 
     ovLoad,

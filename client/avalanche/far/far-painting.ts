@@ -104,7 +104,9 @@ export class FarPainting {
       return conditions;
     };
     const table = buildLut(ids.length - 1, conditionsOf, (k) => layer.treelineOf(idOf(k)));
+    const { tex } = this.#regions;
     this.#regions.setLut(table);
+    if (this.isRead) void this.#parts.upload(() => tex).then(this.#parts.onChange);
     this.#parts.onChange();
   }
 

@@ -1,6 +1,6 @@
 // The far painting's one texture: which region lies where on top, and below it the regions' colours by
 // height. One, since the ground's shader has no place for another.
-import type { Texture } from 'three';
+import type { DataTexture, WebGLRenderer } from 'three';
 import { rgba8NearestTexture } from '../../ground/data-textures.ts';
 import type { FarRaster } from './far-raster.ts';
 import type { FarTable } from './far-table.ts';
@@ -8,10 +8,43 @@ import type { FarTable } from './far-table.ts';
 const PIECE_BYTES = 1 << 20;
 
 /** Asks for the texture, with its news marked, at the piece's turn. */
-export type Upload = (piece: () => Texture) => Promise<unknown>;
+export type Upload = (piece: () => DataTexture) => Promise<unknown>;
+
+/** What the renderer knows of a texture, and its types leave out. */
+interface TextureRecord {
+  readonly __webglTexture?: WebGLTexture;
+}
+
+/**
+ * Sends the news that are marked, or all. The renderer hands over the whole array for each of them, and Firefox copies
+ * it as often: a thousand rows held up the page for seconds.
+ */
+export function sendNews(renderer: WebGLRenderer, texture: DataTexture): void {
+  const { properties, state } = renderer;
+  const { updateRanges, image, source } = texture;
+  source.dataReady = !updateRanges.length;
+  renderer.initTexture(texture);
+  source.dataReady = true;
+  if (!updateRanges.length) return;
+  const gl = renderer.getContext() as WebGL2RenderingContext;
+  const { __webglTexture: handle } = properties.get(texture) as TextureRecord;
+  if (!handle) return;
+  state.bindTexture(gl.TEXTURE_2D, handle);
+  state.pixelStorei(gl.UNPACK_FLIP_Y_WEBGL, false);
+  state.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, false);
+  state.pixelStorei(gl.UNPACK_ALIGNMENT, 4);
+  state.pixelStorei(gl.UNPACK_ROW_LENGTH, 0);
+  for (const { start, count } of updateRanges) {
+    const [width, height] = [Math.min(count / 4, image.width), Math.ceil(count / 4 / image.width)];
+    const part = (image.data as Uint8Array).subarray(start, start + count);
+    const at = [0, start / 4 / image.width, width, height] as const;
+    gl.texSubImage2D(gl.TEXTURE_2D, 0, ...at, gl.RGBA, gl.UNSIGNED_BYTE, part);
+  }
+  texture.clearUpdateRanges();
+}
 
 export class FarTexture {
-  readonly tex: Texture;
+  readonly tex: DataTexture;
   readonly #raster: FarRaster;
   /** The device has the rest, or gets it piece by piece. Else all of it goes at once. */
   #goesInParts = false;
@@ -73,9 +106,9 @@ export class FarTexture {
 
   /** The first `columns` of some rows. */
   #renew(from: number, to: number, columns: number): void {
-    this.tex.needsUpdate = true;
-    if (!this.#goesInParts) return;
     const { w } = this.#raster;
-    for (let row = from; row < to; row++) this.tex.addUpdateRange(4 * w * row, 4 * columns);
+    if (!this.#goesInParts) this.tex.needsUpdate = true;
+    else if (columns === w) this.tex.addUpdateRange(4 * w * from, 4 * w * (to - from));
+    else for (let row = from; row < to; row++) this.tex.addUpdateRange(4 * w * row, 4 * columns);
   }
 }

@@ -93,6 +93,19 @@ test('lines follow the view, and other ground under them', async () => {
   expect([layer.visible, layer.alpha]).toEqual([true, 0.5]);
 });
 
+test('a view that rests has all lines within its reach, however little it has moved', async () => {
+  const api = fakeLineApi([11.13, 47.2], 7000);
+  publish(api, { E0105_N0470: [run(1, 10.9, 47.2)], E0110_N0470: [run(2, 11.1, 47.2)] });
+  const layer = await switchedOn(api);
+  layer.frame(800, 600, 1, 1);
+  await api.clock.advance(1000);
+  expect(names(layer)).toEqual(['Run 2']);
+  api.view.d = 10_500;
+  layer.frame(800, 600, 1, 1);
+  await api.clock.advance(1000);
+  expect(names(layer)).toEqual(['Run 1', 'Run 2']);
+});
+
 test('lines that came while the map was far away are there when the view is back', async () => {
   const api = fakeLineApi([11.1, 47.2]);
   publish(api, { E0110_N0470: [run(1, 11.1, 47.2)] });

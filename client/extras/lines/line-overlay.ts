@@ -10,6 +10,7 @@ import type { RegionId } from '../../geo/regions.ts';
 import { smoothstep } from '../../geo/smoothstep.ts';
 import { Draped } from '../../ground/draped/draped.ts';
 import type { DrapedPoly, DrapedPolyState } from '../../ground/draped-line.ts';
+import { onRest } from '../../map/camera/on-rest.ts';
 import type { CountedPose } from '../../map/camera/pose-moved.ts';
 import {
   ARRIVAL_MS,
@@ -84,6 +85,7 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
   #dueMs = 0;
   /** The last refresh's view. */
   #last: CountedPose | null = null;
+  readonly #followToRest: (view: CountedPose) => void;
   /** The last refresh's `sigExtra`. */
   #extra = '';
   /** Tiles around the last refresh's look point. */
@@ -119,6 +121,7 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
       fog: { ts: api.ts, near: FOG_NEAR, far: FOG_FAR },
     });
     this.#laidLines = new LaidLines(this.line, api, (ground, isLate) => this.laid(ground, isLate));
+    this.#followToRest = onRest(api.clock, () => void this.refresh());
     this.#stopListening = whenOnline(() => this.files.retry());
   }
 
@@ -199,8 +202,10 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
     this.line.setAlpha(this.alpha);
     if (hide || d >= fade.d1) return;
     const last = this.#last;
-    const isOther = !last || hasLeft(last, target(), d, this.reach(last.d));
+    const { x, z } = target();
+    const isOther = !last || hasLeft(last, { x, z }, d, this.reach(last.d));
     if (isOther || this.sigExtra(d) !== this.#extra) this.schedule();
+    this.#followToRest({ x, z, d });
   }
 
   /** The ground under the lines may have changed. */
@@ -331,6 +336,7 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
   }
 
   dispose(): void {
+    this.on = false;
     this.#stopListening();
     this.#cancelTimer?.();
     this.#laidLines.clear();

@@ -55,6 +55,16 @@ test('squares are read around the look point while the layer is on, and around a
   expect(names()).toEqual(['E0110_N0470', 'E0120_N0470']);
 });
 
+test('a short way brings the signs that it leads within reach of', async () => {
+  const { api, huts, names, go } = hutsAround();
+  api.view.lon = 11.8;
+  huts.setOn(true);
+  await go(11.8);
+  expect(names()).toEqual([]);
+  await go(11.83);
+  expect(names()).toEqual(['E0120_N0470']);
+});
+
 test('signs that came while the map was far away are there when the view is back', async () => {
   const { api, huts, names, go } = hutsAround();
   api.view.d = 20_000;

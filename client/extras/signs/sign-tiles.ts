@@ -1,10 +1,10 @@
 // Signs from published tiles: read around the look point while their layer is on, and around any points that
 // somebody asks about.
-import { afterQuiet } from '../../core/after-quiet.ts';
 import { fetchVec } from '../../core/net/downloads.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
-import { type CountedPose, poseMoved } from '../../map/camera/pose-moved.ts';
+import { onRest } from '../../map/camera/on-rest.ts';
+import type { CountedPose } from '../../map/camera/pose-moved.ts';
 import type { ExtraId } from '../../map/ports/extras.ts';
 import {
   type TileAddresses,
@@ -13,7 +13,7 @@ import {
   type TileReader,
 } from '../files/tile-files.ts';
 import { closeTo, tilesNear } from '../files/tiles-near.ts';
-import { hasLeft, tilesAround } from '../files/wanted-tiles.ts';
+import { tilesAround } from '../files/wanted-tiles.ts';
 import type { SignSource } from './create-sign-layer.ts';
 import type { Sign, SignHost } from './sign-layer.ts';
 
@@ -47,8 +47,6 @@ export interface SignTiles<Item extends Sign> extends SignSource<Item> {
   around(points: readonly LonLat[]): Promise<readonly Item[]>;
 }
 
-/** A moving camera is not followed before it rests. */
-const REST_MS = 200;
 const NEAR_DEG = 0.02;
 
 export const byImportance = (a: Sign, b: Sign): number =>
@@ -63,9 +61,6 @@ export function createSignTiles<Item extends Sign>(
   let on = false;
   let isToldMissing = false;
   let wanted: ReadonlySet<string> = new Set();
-  /** Where the last refresh looked, and where the camera was when it last moved. */
-  let last: CountedPose | null = null;
-  let counted: CountedPose | null = null;
   /** What `signs` was made from. */
   let held = '';
   let dueMs = Number.POSITIVE_INFINITY;
@@ -109,7 +104,7 @@ export function createSignTiles<Item extends Sign>(
   };
   files.readers.add(reader);
   whenOnline(() => files.retry());
-  const lookAtRest = afterQuiet(host.clock, REST_MS, () => void refresh());
+  const followToRest = onRest(host.clock, () => void refresh());
 
   function poseNow(): CountedPose {
     const { x, z } = host.target();
@@ -118,10 +113,7 @@ export function createSignTiles<Item extends Sign>(
 
   async function refresh(): Promise<void> {
     const [region, frame, pose] = [host.region(), host.frame(), poseNow()];
-    // What comes while there is no such view is taken up by the next one.
-    last = null;
     if (!on || !region || !frame || pose.d >= farthestM) return;
-    last = pose;
     const index = await files.loadIndex(region);
     if (!index || !on || region !== host.region()) return;
     const keys = tilesAround(index.boxes, ...frame.toGeo(pose.x, pose.z), reach(pose.d));
@@ -156,19 +148,11 @@ export function createSignTiles<Item extends Sign>(
       signs = [];
       held = '';
       wanted = new Set();
-      last = null;
-      counted = null;
       isToldMissing = false;
       reader.schedule(0);
     },
 
-    follow() {
-      const pose = poseNow();
-      if (last && !hasLeft(last, pose, pose.d, reach(last.d))) return;
-      if (!poseMoved(counted, pose)) return;
-      counted = pose;
-      lookAtRest();
-    },
+    follow: () => followToRest(poseNow()),
 
     async around(points) {
       const region = host.region();

@@ -98,6 +98,7 @@ export class BlurPyramid {
     transparent: true,
     uniforms: { src: { value: null }, k: { value: 1 } },
   });
+  readonly materials = [this.#mean, this.#blur, this.#mix];
   #changes = 0;
   #isStale = false;
   #trailLeft = 0;

@@ -14,7 +14,7 @@ void main() {
 export class CapturedMap {
   readonly #renderer: WebGLRenderer;
   readonly #pass: ScreenPass;
-  readonly #copy = passMaterial(COPY_FRAG, { uniforms: { src: { value: null } } });
+  readonly copy = passMaterial(COPY_FRAG, { uniforms: { src: { value: null } } });
   readonly #size = new Vector2();
   #texture: FramebufferTexture | null = null;
 
@@ -42,8 +42,8 @@ export class CapturedMap {
   }
 
   putBack(): void {
-    this.#copy.uniforms.src.value = this.#texture;
-    this.#pass.draw(this.#copy, null);
+    this.copy.uniforms.src.value = this.#texture;
+    this.#pass.draw(this.copy, null);
   }
 
   drop(): void {

@@ -57,6 +57,11 @@ export class ScreenPass {
     this.#mesh.frustumCulled = false;
   }
 
+  /** What `draw` draws with the material. */
+  sample(material: RawShaderMaterial): Mesh {
+    return new Mesh(this.#mesh.geometry, material);
+  }
+
   /** Without a target, onto the screen. */
   draw(material: RawShaderMaterial, target: WebGLRenderTarget | null): void {
     this.#mesh.material = material;
@@ -70,6 +75,7 @@ export class ScreenPass {
     renderer.autoClear = false;
     renderer.setRenderTarget(target);
     renderer.render(mesh, this.#camera);
+    renderer.setRenderTarget(null); // whoever draws next means the screen
     renderer.autoClear = autoClear;
   }
 }

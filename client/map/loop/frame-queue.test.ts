@@ -17,6 +17,10 @@ function device(frameMs: number) {
   const queue = createFrameQueue(gl, runtime);
   return {
     runtime,
+    link(ms: number) {
+      freeMs = runtime.ticksMs() + ms;
+      queue.sentProgram();
+    },
     /** Frames that a second of turning brings, and the longest wait of one for those before it. */
     async turn() {
       let [frames, waitMs] = [0, 0];
@@ -34,6 +38,25 @@ function device(frameMs: number) {
     },
   };
 }
+
+test('one that never tells when it has drawn is given frames all the same', async () => {
+  const { turn, link } = device(Number.POSITIVE_INFINITY);
+  for (let i = 0; i < 4; i++) await turn();
+  link(Number.POSITIVE_INFINITY);
+  expect((await turn()).frames).toBeGreaterThan(50);
+});
+
+test('a quick one gets no frame while it links a program, and few while that takes for ever', async () => {
+  const { turn, link } = device(10);
+  await turn();
+  link(1000);
+  expect((await turn()).frames).toBe(0);
+  expect((await turn()).frames).toBeGreaterThan(50);
+  link(8000);
+  let frames = 0;
+  for (let i = 0; i < 8; i++) frames += (await turn()).frames;
+  expect(frames).toBeLessThan(10);
+});
 
 test('a slow device is given a frame when it has drawn the last one, also after a rest', async () => {
   const { runtime, turn } = device(300);

@@ -5,6 +5,7 @@ import { farMapFade } from '../../geo/farmap.ts';
 import { avyFarFrame } from '../far/avalanche-frame.ts';
 import type { MapContext } from '../map-context.ts';
 import { MAP } from '../scene/map-ramp.ts';
+import { createLateShow } from './linked.ts';
 
 /** Share of the view distance from which a move can be seen. */
 const MOVED_SHARE = 3e-5;
@@ -33,6 +34,7 @@ export function createFrame(ctx: MapContext): Frames {
   const { S } = ctx.env;
   const lastCamera = new Vector3();
   const lastTarget = new Vector3();
+  const showLate = createLateShow(ctx);
   let lastMs = 0;
   let isRunning = false;
 
@@ -118,6 +120,7 @@ export function createFrame(ctx: MapContext): Frames {
       const held = memory.textures + memory.geometries;
       ctx.fpsMeter?.begin();
       if (sceneDirty) prepare(ctx.viewDistance(), isSteady ? sinceMs : 0);
+      showLate();
       render(now, sceneDirty);
       env.labels.moving = isMoving;
       // The first picture does not wait for names.

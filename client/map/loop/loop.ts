@@ -6,6 +6,7 @@ import type { MapContext } from '../map-context.ts';
 import { createDataFrames } from './data-frames.ts';
 import { createFrame } from './frame.ts';
 import { createFrameQueue } from './frame-queue.ts';
+import { createLinking } from './linked.ts';
 
 /** So long after its last change the camera still counts as moving. */
 const MOVING_MS = 150;
@@ -28,6 +29,7 @@ export type LoopShare = Pick<
   | 'pokeLabels'
   | 'invalidate'
   | 'whenDrawn'
+  | 'whenLinked'
   | 'holdDrawing'
   | 'camMoving'
   | 'isIdleBlocked'
@@ -254,6 +256,7 @@ export function createLoop(ctx: MapContext): LoopShare {
     pokeLabels,
     invalidate: dataFrames.invalidate,
     whenDrawn,
+    whenLinked: createLinking(ctx, queue),
     holdDrawing,
     camMoving,
     isIdleBlocked,

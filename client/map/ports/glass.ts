@@ -1,5 +1,5 @@
 // The page's frosted panels, which the map draws from its own picture.
-import type { Texture, WebGLRenderer } from 'three';
+import type { Object3D, Texture, WebGLRenderer } from 'three';
 
 /** CSS pixels of the window. */
 export type ScreenBox = readonly [left: number, top: number, right: number, bottom: number];
@@ -10,6 +10,8 @@ export interface GlassOptions {
   readonly trail: number;
   /** Whether panels bend the map at their rims. */
   refract(): boolean;
+  /** `linked` is told before the next frame in which the object can be drawn without a wait for the driver. */
+  link(object: Object3D, linked: () => void): void;
   /** "scan": there are other panels, so labels must be placed anew. "frame": only the glass needs one. */
   onChange(kind: 'scan' | 'frame'): void;
 }
@@ -17,7 +19,7 @@ export interface GlassOptions {
 export type MakeGlass = (renderer: WebGLRenderer, options: GlassOptions) => MapGlass;
 
 export interface MapGlass {
-  /** False while the browser frosts the panels, since the graphics context is lost. */
+  /** False while the browser frosts the panels: its programs are on their way, or the graphics context is lost. */
   readonly on: boolean;
   /** Once a loop step; true when the glass needs this frame. */
   tick(now: number): boolean;

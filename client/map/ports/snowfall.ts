@@ -1,5 +1,5 @@
 // Falling snow, drawn over the picture of the ground.
-import type { Camera, Scene, WebGLRenderer, WebGLRenderTarget } from 'three';
+import type { Camera, Object3D, Scene, WebGLRenderer, WebGLRenderTarget } from 'three';
 import type { SkyBg } from './sky.ts';
 
 export interface SnowfallOptions {
@@ -10,6 +10,8 @@ export interface SnowfallOptions {
   /** Frames a second at most while nothing but the snow moves. */
   readonly fps: number;
   readonly sky: Pick<SkyBg, 'uniforms' | 'defines'>;
+  /** `linked` is told before the next frame in which the object can be drawn without a wait for the driver. */
+  link(object: Object3D, linked: () => void): void;
   /** The pass gave up, with the median frame time that made it, and came back. */
   onDisabled(medianMs: number): void;
   onRestored(): void;

@@ -1,5 +1,6 @@
 // What surrounds the ground: the sky with its marks, cast shadows, falling snow and the panels' glass. All
 // live as long as the page.
+import type { Object3D } from 'three';
 import { parseSunParam, SUN_PARAM } from '../../core/days/vienna-clock.ts';
 import { SKY } from '../far/atmosphere.ts';
 import type { MapContext } from '../map-context.ts';
@@ -17,6 +18,12 @@ const askedWhole = (asked: string | null, otherwise: number): number => {
   return Number.isNaN(value) ? otherwise : value;
 };
 
+const linkBy = (ctx: MapContext) => (object: Object3D, linked: () => void) =>
+  void ctx.whenLinked(object).then(() => {
+    linked();
+    ctx.poke();
+  });
+
 function createSnowfall(ctx: MapContext): Snowfall {
   const { env, renderer, skyBg } = ctx;
   const { QUALITY, q, runtime } = env;
@@ -26,6 +33,7 @@ function createSnowfall(ctx: MapContext): Snowfall {
     msaa: QUALITY.antialias ? 4 : 0,
     fps: QUALITY.coarse ? 30 : 60,
     sky: skyBg,
+    link: linkBy(ctx),
     // Low performance mode is what the reader sees of it.
     onDisabled: () => {},
     onRestored: () => ctx.poke(),
@@ -76,6 +84,7 @@ export function createGlass(ctx: MapContext): Pick<MapContext, 'mapGlass' | 'sta
         refresh: Math.max(1, askedWhole(q.get('mgrefresh'), QUALITY.iosTablet ? 2 : 1)),
         trail: Math.max(1, askedWhole(q.get('mgtrail'), 1)),
         refract: () => q.get('refract') !== '0' && !env.lowPerf(),
+        link: linkBy(ctx),
         onChange(kind) {
           ctx.wake();
           if (kind !== 'scan' || isScanDue) return;

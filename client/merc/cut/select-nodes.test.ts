@@ -62,7 +62,7 @@ test('a view gets finer nodes near by, and no two neighbours far apart', () => {
     expect(split.has(key(z - 1, x >> 1, y >> 1)) || z === 5).toBe(true);
 });
 
-test('a split node stays split until it is clearly too fine', () => {
+test('a split node stays split until it is clearly too fine, and its parts tell no less than the whole would', () => {
   const far = viewFrom(11, 47, 300_000);
   const roots = selectNodes({ ...far, K: 1 }, cov);
   expect([roots.leaves.every(({ z }) => z === 5), roots.split.size]).toEqual([true, 0]);
@@ -71,7 +71,14 @@ test('a split node stays split until it is clearly too fine', () => {
   const fresh = selectNodes({ ...far, K }, cov);
   expect(fresh.split.size).toBe(0);
   const prevSplit = new Set(fresh.leaves.map((leaf) => leaf.key));
-  expect(selectNodes({ ...far, K }, cov, { prevSplit }).split.size).toBeGreaterThan(0);
+  const kept = selectNodes({ ...far, K }, cov, { prevSplit });
+  expect(kept.split.size).toBeGreaterThan(0);
+  const wholePx = new Map(fresh.leaves.map((leaf) => [leaf.key, leaf.px]));
+  const coarser = kept.leaves.filter(({ z, x, y, px }) => {
+    const above = wholePx.get(key(z - 1, x >> 1, y >> 1));
+    return above !== undefined && px < above / 2;
+  });
+  expect(coarser).toEqual([]);
 });
 
 test('splitting ends at the budget, and nothing out of view splits', () => {

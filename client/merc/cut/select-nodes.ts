@@ -73,7 +73,7 @@ function distanceTo({ min, max }: WorldBox, point: WorldPoint): number {
   return Math.sqrt(x * x + y * y + z * z);
 }
 
-export function buildLeaf(view: MercView, z: number, x: number, y: number): CutLeaf {
+export function buildLeaf(view: MercView, z: number, x: number, y: number, leastPx = 0): CutLeaf {
   const box = nodeBox(view, z, x, y, scratch);
   const dist = distanceTo(box, view.cam);
   return {
@@ -81,7 +81,7 @@ export function buildLeaf(view: MercView, z: number, x: number, y: number): CutL
     x,
     y,
     key: key(z, x, y),
-    px: nodeTexelPx(box.max[0] - box.min[0], dist, view.K),
+    px: Math.max(leastPx, nodeTexelPx(box.max[0] - box.min[0], dist, view.K)),
     dist,
     inView: dist <= view.maxDist && view.inFrustum(box),
   };
@@ -126,8 +126,8 @@ export function selectNodes(
   const leaves = new Set<CutLeaf>();
   const heap: CutLeaf[] = [];
   const hidden: CutLeaf[] = [];
-  const add = (z: number, x: number, y: number) => {
-    const leaf = buildLeaf(view, z, x, y);
+  const add = (z: number, x: number, y: number, leastPx?: number) => {
+    const leaf = buildLeaf(view, z, x, y, leastPx);
     leaves.add(leaf);
     if (z >= maxZ) return;
     if (leaf.inView) push(heap, leaf);
@@ -135,7 +135,11 @@ export function selectNodes(
   };
   const split = (leaf: CutLeaf) => {
     leaves.delete(leaf);
-    for (const child of childrenOf(leaf.z, leaf.x, leaf.y)) if (cov.exists(...child)) add(...child);
+    // What only stays split has no less detail than the whole node would have, of which a part may be farther away.
+    const leastPx = leaf.px > splitPx ? 0 : leaf.px / 2;
+    for (const child of childrenOf(leaf.z, leaf.x, leaf.y)) {
+      if (cov.exists(...child)) add(...child, leastPx);
+    }
   };
   for (const [x, y] of cov.rootsAt(rootZ)) add(rootZ, x, y);
 

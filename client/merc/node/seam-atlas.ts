@@ -84,8 +84,10 @@ function uploadBlocks(texture: DataTexture, slots: readonly number[], renderer?:
   const data = texture.image.data as Float32Array;
   for (const slot of slots) {
     const [column, row] = originOf(slot);
-    const block = [gl.TEXTURE_2D, 0, column, row, SAMPLES, SIDES] as const;
-    gl.texSubImage2D(...block, gl.RED, gl.FLOAT, data, row * WIDTH + column);
+    const from = row * WIDTH + column;
+    // Firefox copies all that it is given.
+    const part = data.subarray(from, from + (SIDES - 1) * WIDTH + SAMPLES);
+    gl.texSubImage2D(gl.TEXTURE_2D, 0, column, row, SAMPLES, SIDES, gl.RED, gl.FLOAT, part);
   }
   state.pixelStorei(gl.UNPACK_ROW_LENGTH, 0);
   return true;

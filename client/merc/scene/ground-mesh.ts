@@ -158,8 +158,9 @@ export function makeGroundMesh(s: SceneState, isForRest: boolean): GroundMesh {
   };
 
   mesh.onAfterRender = (renderer, _scene, _camera, _geometry, drawn) => {
-    if (!seen.length) return;
     const gl = renderer.getContext() as WebGL2RenderingContext;
+    // The renderer hears of a lost context a little later. A program that is made meanwhile has no inputs.
+    if (!seen.length || gl.isContextLost()) return;
     const { properties, state, info } = renderer;
     const { currentProgram } = properties.get(drawn) as MaterialRecord;
     const uniforms = currentProgram.getUniforms();

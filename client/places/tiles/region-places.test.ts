@@ -69,7 +69,8 @@ test('names follow the view, and only those that it can show', async () => {
   expect(await look({})).toEqual([]);
   places.start();
   expect(await look({})).toEqual(['450/1', '450/2', '450/3', '450/4']);
-  expect(await look({ d: 45_000 })).toEqual(
+  expect(await look({ d: 29_000 })).toHaveLength(4);
+  expect(await look({ d: 40_000 })).toEqual(
     ['450', '455'].flatMap((key) => [1, 2, 3].map((tier) => `${key}/${tier}`)),
   );
   const before = asked.length;

@@ -230,16 +230,6 @@ export function createRegionPlaces<Item>(api: RegionPlacesApi<Item>): TiledPlace
     });
   }
 
-  function hasLeft(now: CountedPose): boolean {
-    if (!last || isFlat() !== lastFlat) return true;
-    const step = lastFlat ? 0.2 * now.d : 0.25 * loadDist(now.d);
-    return (
-      Math.hypot(now.x - last.x, now.z - last.z) > step ||
-      now.d > 1.5 * last.d ||
-      now.d < last.d / 1.5
-    );
-  }
-
   return {
     start() {
       if (on) return;
@@ -257,8 +247,9 @@ export function createRegionPlaces<Item>(api: RegionPlacesApi<Item>): TiledPlace
       const now = pose();
       const isMoving = poseMoved(counted, now);
       if (isMoving) counted = now;
+      const isOther = poseMoved(last, now) || isFlat() !== lastFlat;
       // Names that still arrive draw frames too: they must not put a waiting refresh off.
-      if (hasLeft(now) && (isMoving || !cancelTimer)) schedule();
+      if (isOther && (isMoving || !cancelTimer)) schedule();
     },
 
     relocate() {

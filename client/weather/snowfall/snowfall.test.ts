@@ -25,7 +25,8 @@ function snowfall(count = 7000, fps = 60) {
   const [onDisabled, onRestored] = [vi.fn(), vi.fn()];
   const uniforms = skyUniforms({ haze: new Color(), zenith: new Color() });
   const sky = { uniforms, defines: { SKY_OCT: 0 } };
-  const options = { count, msaa: 0, fps, sky, onDisabled, onRestored };
+  const link = (_: unknown, linked: () => void) => linked();
+  const options = { count, msaa: 0, fps, sky, link, onDisabled, onRestored };
   const snow = new Snowfall(renderer as never, options, { clock, page });
   snow.strength = 1;
   let now = 1000;

@@ -43,7 +43,6 @@ type DrawingRenderer = Pick<
 
 export class Snowfall implements SnowfallPort {
   wanted = false;
-  strength = 0;
   disabled = false;
   hold = false;
   time = 0;
@@ -57,6 +56,10 @@ export class Snowfall implements SnowfallPort {
   readonly #host: SnowfallHost;
   readonly #watch = new FrameWatch();
   readonly #size = new Vector2();
+  #strength = 0;
+  /** The driver links its programs once some is to fall. */
+  #isAsked = false;
+  #isLinked = false;
   #isAllocated = true;
   #lastMs = 0;
   #cancelRetry: (() => void) | undefined;
@@ -80,8 +83,21 @@ export class Snowfall implements SnowfallPort {
     host.page.addEventListener('visibilitychange', () => this.#watch.restart());
   }
 
+  get strength(): number {
+    return this.#strength;
+  }
+
+  set strength(to: number) {
+    this.#strength = to;
+    if (to === 0 || this.#isAsked) return;
+    this.#isAsked = true;
+    this.#options.link(this.#overlay, () => {
+      this.#isLinked = true;
+    });
+  }
+
   get active(): boolean {
-    return this.strength > 0 && !this.disabled && !this.hold;
+    return this.strength > 0 && this.#isLinked && !this.disabled && !this.hold;
   }
 
   get blit(): GroundCopy['material'] {

@@ -1,0 +1,61 @@
+// Has the graphics driver link programs before anything is drawn with them. Whoever draws too early waits for it, and
+// the page with him.
+import { type Mesh, type Object3D, ShaderMaterial } from 'three';
+import type { MapContext } from '../map-context.ts';
+import type { FrameQueue } from './frame-queue.ts';
+
+const ASK_MS = 10;
+
+export function createLinking(
+  { env, renderer, scene, camera }: MapContext,
+  queue: Pick<FrameQueue, 'sentProgram' | 'isFull'>,
+): MapContext['whenLinked'] {
+  const gl = renderer.getContext() as WebGL2RenderingContext;
+  const pause = (ms: number) => new Promise<void>((go) => env.runtime.after(ms, go));
+
+  return async (object) => {
+    // Firefox links programs among the frames, and can't say when one is linked.
+    const isApart = renderer.extensions.has('KHR_parallel_shader_compile');
+    // The frame that is being drawn must not come after it.
+    if (!isApart) await pause(0);
+    const compiled = renderer.compileAsync(object, camera, scene);
+    if (!isApart) queue.sentProgram();
+    // Or the driver would hear of it only when the renderer has more to say.
+    gl.flush();
+    await compiled;
+    while (!isApart && queue.isFull()) await pause(ASK_MS);
+  };
+}
+
+/**
+ * To be called before each frame: lines, points and brushes that are new in it show once they can be drawn without a
+ * wait. The first picture has to be whole.
+ */
+export function createLateShow(ctx: MapContext): () => void {
+  const { renderer, scene } = ctx;
+  /** By their shaders: many materials share a program. */
+  const linked = new Set<string>();
+  let isFirst = true;
+
+  const isNew = (material: unknown): material is ShaderMaterial =>
+    material instanceof ShaderMaterial &&
+    material.visible &&
+    !linked.has(material.fragmentShader) &&
+    !renderer.properties.has(material);
+
+  async function showOnceLinked(object: Object3D, material: ShaderMaterial): Promise<void> {
+    material.visible = false;
+    await ctx.whenLinked(object);
+    linked.add(material.fragmentShader);
+    material.visible = true;
+    ctx.poke();
+  }
+
+  return () => {
+    for (const object of isFirst ? [] : scene.children) {
+      const { material } = object as Partial<Mesh>;
+      if (object.visible && isNew(material)) void showOnceLinked(object, material);
+    }
+    isFirst = false;
+  };
+}
