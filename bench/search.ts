@@ -97,8 +97,7 @@ async function search(): Promise<Figure[]> {
   const rows = asRead(madeRows());
   const tours = asRead(madeTours(rows));
   const startMs = performance.now();
-  prepareTexts(rows);
-  prepareTexts(tours);
+  for (const list of [rows, tours]) [...prepareTexts(list)];
   const readyMs = performance.now();
   rankBlocks(rows, tours, 'wil');
   const firstMs = performance.now();

@@ -84,6 +84,9 @@ export function addTours(): void {
   box.setPublishedTours([tour('Hochalm bei Nacht'), tour('Serles')]);
 }
 
+export const shareTours = (count: number): void =>
+  box.setPublishedTours(Array.from({ length: count }, (_, i) => tour(`Runde ${i + 1}`)));
+
 export function learnDays(): void {
   preview = '20 cm new';
   box.paintTourPreviews();

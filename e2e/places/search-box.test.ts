@@ -44,6 +44,27 @@ test('the search lists what comes, when it comes, and keeps the marked row', asy
   expect(await heard()).toEqual(['opened', 'closed', 'opened', 'closed', 'finder for ""']);
 });
 
+test('of a thousand shared tours, rows are made where the reader looks', async ({ lab }) => {
+  const { addPlaces, build, heard, lines, shareTours } = lab.load<
+    typeof import('./search-box.page.ts')
+  >('e2e/places/search-box.page.ts');
+  const { keyboard } = lab.page;
+  await build();
+  await addPlaces();
+  await shareTours(1000);
+  await lab.page.click('#opener');
+  expect(await lines()).toContain('> Runde 1, Published tour');
+  expect((await lines()).length).toBeLessThan(200);
+  await keyboard.press('ArrowUp');
+  expect((await lines()).at(-1)).toBe('> Runde 1000, Published tour');
+  const marked = lab.page.locator(
+    `#${await lab.page.getAttribute('input', 'aria-activedescendant')}`,
+  );
+  expect(await marked.getAttribute('aria-posinset')).toBe('1000');
+  await keyboard.press('Enter');
+  expect(await heard()).toEqual(['opened', 'closed', 'picked Runde 1000']);
+});
+
 test('while places are missing, a name that resembles the text is no answer', async ({ lab }) => {
   const { addNamesake, build, endsReading, heard, lines } = lab.load<
     typeof import('./search-box.page.ts')

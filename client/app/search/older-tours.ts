@@ -11,13 +11,11 @@ import { type DangerNow, type TourDayRecord, withDanger } from '../../finder/cor
 import type { RegionId } from '../../geo/regions.ts';
 import type { SearchTourRow } from '../../places/search/tour-rows.ts';
 
-type TourRow = Omit<SearchTourRow, 'kind'>;
-
 /** A bit of `flags`. */
 const TRAVERSE = 1;
 
 /** From its table, whose columns are named. Rows without a place can't be opened. */
-export function olderTourRows(table: unknown, region: RegionId): TourRow[] {
+export function olderTourRows(table: unknown, region: RegionId): SearchTourRow[] {
   const { fields, items } = isRecord(table) ? table : {};
   const columns = listOf(fields);
   const [name, terms, id, tile, lon, lat, flags, from, to] = [
@@ -31,31 +29,35 @@ export function olderTourRows(table: unknown, region: RegionId): TourRow[] {
     'from',
     'to',
   ].map((column) => columns.indexOf(column));
-  return listOf(items).flatMap((item) => {
-    const row = listOf(item);
-    const [x, y] = [row[lon], row[lat]];
-    if (!isNumber(x) || !isNumber(y)) return [];
-    const text = (column: number) => asText(row[column]);
-    const ends = { from: text(from), to: text(to) };
-    return {
-      id: text(id),
-      terms: text(terms),
-      tile: text(tile),
-      ...ends,
-      name: tourTitle({ name: text(name), ...ends }),
+  const rows: SearchTourRow[] = [];
+  for (const item of listOf(items)) {
+    const cells = listOf(item);
+    const [x, y] = [cells[lon], cells[lat]];
+    if (!isNumber(x) || !isNumber(y)) continue;
+    const ends = { from: asText(cells[from]), to: asText(cells[to]) };
+    // Written in one go, as the search keeps it: there are tens of thousands.
+    rows.push({
+      kind: 'tour',
+      id: asText(cells[id]),
+      terms: asText(cells[terms]),
+      tile: asText(cells[tile]),
+      from: ends.from,
+      to: ends.to,
+      name: asText(cells[name]) || tourTitle(ends),
       lon: x,
       lat: y,
       region,
-      traverse: (Number(row[flags]) & TRAVERSE) > 0,
-    };
-  });
+      traverse: (Number(cells[flags]) & TRAVERSE) > 0,
+    });
+  }
+  return rows;
 }
 
 /** Those that start outside all of the networks. One that doesn't tell its extent may hold them all. */
 export const beyondNetworks = (
-  rows: readonly TourRow[],
+  rows: readonly SearchTourRow[],
   networks: readonly { readonly bbox?: unknown }[],
-): readonly TourRow[] =>
+): readonly SearchTourRow[] =>
   networks.every(({ bbox }) => bbox)
     ? rows.filter(({ lon, lat }) => !networks.some(({ bbox }) => graphCovers(bbox, lon, lat)))
     : [];

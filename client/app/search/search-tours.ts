@@ -1,5 +1,7 @@
 // Tours in the search: where their rows come from, what their day is like, and what a picked one opens. Loaded when
 // the search first lists tours.
+import { fetchJSON } from '../../core/net/fetches.ts';
+import { createKeptFiles } from '../../core/net/kept-files.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
 import { addressOf } from '../../core/published.ts';
 import { yieldTick } from '../../core/yield-tick.ts';
@@ -41,7 +43,7 @@ export async function createSearchTours(
   box: SearchBox,
   tours: TourDoor,
 ): Promise<SearchTours> {
-  const { env, neighbours, q } = ctx;
+  const { env, neighbours, q, roots, runtime } = ctx;
   const [shared, network] = await Promise.all([tours.published(), neighbours.tourPlaces.data()]);
   const { files, olderDays: ranking } = network;
 
@@ -56,14 +58,24 @@ export async function createSearchTours(
     }
   }
 
-  /** Of each range, the files that its rows in the box were made from. */
+  /** By their ranges. */
+  const olderTours = createKeptFiles({
+    nowMs: runtime.nowMs,
+    async read(range) {
+      const path = addressOf('overlay', 'tours', range, 'search');
+      const options = { cache: 'no-cache' } as const;
+      const table = await fetchJSON(`${roots.SITE}/${path}`, 'ski tours', options);
+      return olderTourRows(table, range as RegionId);
+    },
+  });
+
+  /** Of each range, what its rows in the box were made from. */
   const merged = new Map<RegionId, readonly unknown[]>();
 
   async function loadRange(range: RegionId): Promise<boolean> {
-    const olderPath = addressOf('overlay', 'tours', range, 'search');
     const folders = foldersOf(range, q);
     const [older, ...graphs] = await Promise.all([
-      files.load(olderPath),
+      olderTours.load(range),
       ...folders.map(async (folder): Promise<Graph> => {
         const [rows, index] = await Promise.all([
           network.loadGraphRows(folder),
@@ -74,30 +86,27 @@ export async function createSearchTours(
     ]);
     const made = [older, ...graphs.flatMap(({ rows, index }) => [rows, index])];
     const last = merged.get(range);
-    if (!last || made.some((file, i) => file !== last[i])) {
+    if (!last || made.some((each, i) => each !== last[i])) {
       merged.set(range, made);
-      await yieldTick(); // reading the tables has held the page up for long enough
-      merge(range, older, graphs);
+      await yieldTick(); // making the rows has held the page up for long enough
+      merge(range, older ?? [], graphs);
     }
-    const paths = [
-      olderPath,
-      ...folders.map((folder) => addressOf('tourNetwork', folder, 'index')),
-    ];
-    return !paths.some(files.hasFailed) && !folders.some(network.hasFailed);
+    const indexes = folders.map((folder) => addressOf('tourNetwork', folder, 'index'));
+    const hasFailed = olderTours.hasFailed(range) || indexes.some(files.hasFailed);
+    return !hasFailed && !folders.some(network.hasFailed);
   }
 
-  function merge(range: RegionId, older: unknown, graphs: readonly Graph[]): void {
+  function merge(range: RegionId, older: readonly SearchTourRow[], graphs: readonly Graph[]): void {
     const known = graphs.flatMap(({ rows, index }) => (rows ? { rows, index } : []));
-    const olderRows = olderTourRows(older, range);
     if (!known.length) {
-      box.setTourIndex(range, olderRows);
+      box.setTourIndex(range, older);
       return;
     }
     box.setGraph(range, {
       placeRows: known.flatMap(({ rows }) => rows.placeRows),
       tourRows: known.flatMap(({ rows }) => rows.tourRows),
       fallbackTours: beyondNetworks(
-        olderRows,
+        older,
         known.map(({ index }) => index ?? {}),
       ),
     });

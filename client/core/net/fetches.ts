@@ -1,5 +1,6 @@
 // Plain reads of published files, seen by the byte counter.
 import type { TimeSpan } from '../days/site-clock.ts';
+import { yieldTick } from '../yield-tick.ts';
 import { type CopyMarks, isCopy, marksOf } from './copy-marks.ts';
 import { gunzip, isGzip, join } from './gunzip.ts';
 import { net } from './net.ts';
@@ -84,9 +85,21 @@ export async function readPieces({ body }: Response, heard: (got: number) => voi
   return join(pieces, length);
 }
 
+const SLICE_BYTES = 262_144;
+
+/** Large files would hold the page up: it rests between their slices, and before whoever asked goes on with them. */
 export async function fetchJSON(url: string, label?: string, options?: ReadOptions) {
   const bytes = await fetchBytes(url, label, options);
-  return JSON.parse(new TextDecoder().decode(bytes)) as unknown;
+  const rest = bytes.length > SLICE_BYTES ? yieldTick : () => null;
+  const decoder = new TextDecoder();
+  let text = '';
+  for (let at = 0; at < bytes.length; at += SLICE_BYTES) {
+    text += decoder.decode(bytes.subarray(at, at + SLICE_BYTES), { stream: true });
+    await rest();
+  }
+  const value: unknown = JSON.parse(text + decoder.decode());
+  await rest();
+  return value;
 }
 
 /** A picture to lay under a transparent one: part of `src`, released when it is drawn. */

@@ -1,8 +1,9 @@
 // The places that tours start from, pass or lead to, for the finder's search. Pure.
 import { normalizeSearchText } from '../../core/search-text.ts';
+import type { Rests } from '../../core/yield-tick.ts';
 import { placesOf } from './filters.ts';
 import type { FinderPlace, PlaceKind } from './finder-filter.ts';
-import type { FinderTour } from './finder-tour.ts';
+import type { FinderTour, TourId } from './finder-tour.ts';
 import { isHiddenTraverse } from './tour-kinds.ts';
 
 /** With their English names. */
@@ -22,28 +23,52 @@ export interface IndexedPlace extends FinderPlace {
 
 const KINDS = Object.keys(PLACE_KINDS) as readonly PlaceKind[];
 
-/** The most visited first. */
-export function placeIndex(tours: readonly FinderTour[]): IndexedPlace[] {
+interface CountedPlace extends IndexedPlace {
+  name: string;
+  folded: string;
+  n: number;
+}
+
+/** The most visited first. A whole range has tens of thousands, so the page lives on between them. */
+export async function placeIndex(
+  tours: readonly FinderTour[],
+  rests: Rests,
+): Promise<readonly IndexedPlace[]> {
   const listed = tours.filter((tour) => !isHiddenTraverse(tour));
-  const places = new Map<string, FinderPlace & { n: number }>();
+  const known: Readonly<Record<PlaceKind, Map<TourId, CountedPlace>>> = {
+    area: new Map(),
+    start: new Map(),
+    hut: new Map(),
+    dest: new Map(),
+  };
+  /** Those with a name. */
+  const places: CountedPlace[] = [];
   for (const tour of listed) {
+    if (rests.isDue()) await rests.pause();
     for (const kind of KINDS) {
       const id = tour[kind];
-      const name = tour[`${kind}_n`];
-      const key = `${kind}:${id}`;
-      if (id && name && !places.has(key)) places.set(key, { kind, id, name, n: 0 });
-    }
-  }
-  for (const tour of listed) {
-    for (const kind of KINDS) {
-      for (const id of new Set(placesOf(tour, kind))) {
-        const place = places.get(`${kind}:${id}`);
-        if (place) place.n++;
+      if (!id) continue;
+      let place = known[kind].get(id);
+      if (!place) {
+        place = { kind, id, name: '', folded: '', n: 0 };
+        known[kind].set(id, place);
       }
+      if (kind !== 'hut') place.n++;
+      const name = tour[`${kind}_n`];
+      if (place.name || !name) continue;
+      place.name = name;
+      place.folded = normalizeSearchText(name);
+      places.push(place);
     }
   }
-  return Array.from(places.values(), (place) => ({
-    ...place,
-    folded: normalizeSearchText(place.name),
-  })).sort((a, b) => b.n - a.n || Number(a.name > b.name) - Number(a.name < b.name));
+  // Tours also pass huts, and start and end there.
+  for (const tour of listed) {
+    if (rests.isDue()) await rests.pause();
+    for (const id of new Set(placesOf(tour, 'hut'))) {
+      const hut = id && known.hut.get(id);
+      if (hut) hut.n++;
+    }
+  }
+  if (rests.isDue()) await rests.pause();
+  return places.sort((a, b) => b.n - a.n || Number(a.name > b.name) - Number(a.name < b.name));
 }

@@ -62,7 +62,8 @@ export function createSharedList(
 
   return {
     /** A filter that moves asks many times a second, and changes nothing here. */
-    render(next) {
+    render({ text, around, me }) {
+      const next = { text, around, me };
       const isSame = JSON.stringify(next) === JSON.stringify(view);
       view = next;
       if (!isSame) draw();

@@ -1,6 +1,7 @@
 // The list of tours: groups of rows, page after page, under the tours that people have shared. Rows are made as the
 // reader comes near them, however long a group is.
 import './tour-list.css';
+import { innsbruckToday } from '../../core/days/dates.ts';
 import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
@@ -97,6 +98,8 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
     me: null,
   };
   let pages = 1;
+  /** The tours that have a row, and what was known of each when it was made. */
+  let drawn: { readonly tour: FinderTour; readonly known: string }[] = [];
   /** Makes a row at each step. */
   let drawing: Iterator<void> | null = null;
   /** Where Tab enters the list; the arrow keys lead from row to row. */
@@ -107,6 +110,9 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
     stop = row;
     row.tabIndex = 0;
   }
+
+  const knownOf = (tour: FinderTour) =>
+    JSON.stringify([parts.dayOf(tour), parts.wordsOf(tour), innsbruckToday()]);
 
   const rowOf = (key: string | null) =>
     key === null ? null : rows.querySelector<HTMLElement>(`[data-key="${CSS.escape(key)}"]`);
@@ -129,6 +135,7 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
           travel: parts.wordsOf(tour),
           title: titles.get(tour.key),
         });
+        drawn.push({ tour, known: knownOf(tour) });
         row.tabIndex = -1;
         // The selected one may be far down, and not be made for long.
         if (!stop || tour.key === view.selected) setStop(row);
@@ -196,6 +203,7 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
 
   function begin(count: number): void {
     rows.replaceChildren();
+    drawn = [];
     foot.replaceChildren();
     drawing = null;
     stop = null;
@@ -211,18 +219,35 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
     if (key !== undefined) parts.select(key);
   });
 
+  function mark(key: string | null): void {
+    const last = rowOf(view.selected);
+    const row = rowOf(key);
+    view = { ...view, selected: key };
+    last?.classList.remove('on');
+    if (last) last.ariaSelected = 'false';
+    if (!row) return;
+    row.classList.add('on');
+    row.ariaSelected = 'true';
+    setStop(row);
+  }
+
   return {
     render(next) {
-      const drawn = rows.querySelectorAll('[data-key]').length;
+      const count = drawn.length;
       const stays =
-        drawn <= KEPT_ROWS && next.group === view.group && isSameList(next.groups, view.groups);
+        count <= KEPT_ROWS && next.group === view.group && isSameList(next.groups, view.groups);
+      if (stays && count > 0 && drawn.every(({ tour, known }) => known === knownOf(tour))) {
+        mark(next.selected);
+        view = next;
+        shared.render(next);
+        return;
+      }
       const { scrollTop } = host;
       const focused = (document.activeElement as HTMLElement | null)?.dataset.key;
       view = next;
       if (!stays) pages = 1;
-      const { text, around, me } = next;
-      shared.render({ text, around, me });
-      begin(stays ? Math.max(drawn, FIRST_ROWS) : FIRST_ROWS);
+      shared.render(next);
+      begin(stays ? Math.max(count, FIRST_ROWS) : FIRST_ROWS);
       host.scrollTop = stays ? scrollTop : 0;
       if (focused !== undefined) rowOf(focused)?.focus({ preventScroll: true });
     },
@@ -239,17 +264,7 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
 
     focus: () => stop?.focus({ preventScroll: true }),
 
-    mark(key) {
-      const last = rowOf(view.selected);
-      const row = rowOf(key);
-      view = { ...view, selected: key };
-      last?.classList.remove('on');
-      if (last) last.ariaSelected = 'false';
-      if (!row) return;
-      row.classList.add('on');
-      row.ariaSelected = 'true';
-      setStop(row);
-    },
+    mark,
 
     drawPage() {
       drawRows(PAGE);

@@ -4,6 +4,7 @@ import { joined } from '../../core/joined.ts';
 import { t } from '../../core/language/i18n.ts';
 import { createKeptFiles } from '../../core/net/kept-files.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
+import { createRests } from '../../core/yield-tick.ts';
 import { TG_ROOT, tourgraphRegion } from '../../extras/graph/graph-files.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { RegionId } from '../../geo/regions.ts';
@@ -81,7 +82,9 @@ function build(parts: FinderParts) {
   let isOutdated = false;
   /** How it was when it closed. */
   let left: { readonly isDetail: boolean; readonly scrolledPx: readonly number[] } | null = null;
-  let placed: { readonly of: unknown; readonly places: readonly IndexedPlace[] } | null = null;
+  /** Null while they are looked for. */
+  let places: readonly IndexedPlace[] | null = null;
+  let placesOf: unknown = null;
   let isRefreshDue = false;
 
   const store = () => writeFilters(runtime.local, state);
@@ -108,6 +111,7 @@ function build(parts: FinderParts) {
   });
 
   const view = createFinderWindow({
+    nextFrame: runtime.nextFrame,
     close: () => close(),
     date: parts.date,
     openFilter(id, opener) {
@@ -220,16 +224,22 @@ function build(parts: FinderParts) {
         },
         tours: () => tours.loaded,
         found: () => tours.found,
-        places,
+        places: knownPlaces,
         place: search.place,
       }),
   });
 
-  function places(): readonly IndexedPlace[] {
+  function knownPlaces(): readonly IndexedPlace[] | null {
     const { loaded } = tours;
-    if (!loaded) return [];
-    if (placed?.of !== loaded) placed = { of: loaded, places: placeIndex(loaded) };
-    return placed.places;
+    if (loaded && placesOf !== loaded) {
+      placesOf = loaded;
+      void placeIndex(loaded, createRests(runtime)).then((found) => {
+        if (placesOf !== loaded) return;
+        places = found;
+        popover.refreshed();
+      });
+    }
+    return places;
   }
 
   function pickPlace(place: FinderPlace): void {

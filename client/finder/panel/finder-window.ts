@@ -1,8 +1,9 @@
 // The finder's window: its parts in their places, and what they show of the filters.
 import './finder.css';
-import { onDay } from '../../core/days/day-words.ts';
+import { isToday, onDay } from '../../core/days/day-words.ts';
 import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
+import type { Clock } from '../../core/runtime.ts';
 import { miniRoseSvg } from '../controls/mini-rose.ts';
 import { GROUPS } from '../core/groups.ts';
 import { GRAPH_SORTS, type SortMode } from '../core/order.ts';
@@ -13,7 +14,7 @@ import { type FinderFilterState, RADII } from './filter-state.ts';
 import type { Search } from './question.ts';
 import { type ListStatus, omissions, placeAndDay } from './status-line.ts';
 
-export interface WindowParts {
+export interface WindowParts extends Pick<Clock, 'nextFrame'> {
   close(): void;
   /** The shown day, YYYY-MM-DD. */
   date(): string | null;
@@ -149,6 +150,8 @@ export function createFinderWindow(parts: WindowParts) {
   unread.hidden = true;
   const page = h('div', 'page finder-page');
   let heads = columnHeadHtml();
+  /** The day that they speak of, and whether that is today. */
+  let headsDay = '';
   const listColumn = h('section', 'list-column', status, note, unread, heads, list);
   const pageColumn = h('section', 'page-column', page);
   const frame = h(
@@ -168,14 +171,21 @@ export function createFinderWindow(parts: WindowParts) {
   root.ariaLabel = t('Find ski tours');
   root.hidden = true;
 
+  let isFadeDue = false;
+  /** Waits for the next frame: to ask for sizes between two changes would have all laid out twice. */
   function fade(): void {
-    for (const [box, column] of [
-      [list, listColumn],
-      [page, pageColumn],
-    ] as const) {
-      const belowPx = box.scrollHeight - box.clientHeight - box.scrollTop;
-      column.classList.toggle('goes-on', belowPx > MORE_BELOW_PX);
-    }
+    if (isFadeDue) return;
+    isFadeDue = true;
+    parts.nextFrame(() => {
+      isFadeDue = false;
+      for (const [box, column] of [
+        [list, listColumn],
+        [page, pageColumn],
+      ] as const) {
+        const belowPx = box.scrollHeight - box.clientHeight - box.scrollTop;
+        column.classList.toggle('goes-on', belowPx > MORE_BELOW_PX);
+      }
+    });
   }
   for (const box of [list, page]) box.addEventListener('scroll', fade, { passive: true });
 
@@ -194,9 +204,13 @@ export function createFinderWindow(parts: WindowParts) {
       { mode, asking, isUnchecked }: PaintedWith,
     ): void {
       const date = parts.date();
-      const headsOfDay = columnHeadHtml(date);
-      heads.replaceWith(headsOfDay);
-      heads = headsOfDay;
+      const day = `${date} ${isToday(date)}`;
+      if (day !== headsDay) {
+        const headsOfDay = columnHeadHtml(date);
+        heads.replaceWith(headsOfDay);
+        heads = headsOfDay;
+        headsDay = day;
+      }
       for (const { id, tile, caption, value, sign } of tiles) {
         const { caption: name, value: words, isSet } = DIALS[id];
         caption.textContent = onDay(date, name);

@@ -1,5 +1,6 @@
 // Keeps the list of tours in step with the question, the place and the day. Only the newest question is answered.
 import { innsbruckToday } from '../../core/days/dates.ts';
+import { createRests, yieldTick } from '../../core/yield-tick.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { objectionText } from '../core/day-texts.ts';
 import { atItsBest, filterGraph, lacksSnow } from '../core/filters.ts';
@@ -82,6 +83,11 @@ const NOTHING: Found = {
   day: NO_DAY,
 };
 
+/** Tours that are looked through before anybody asks whether a pause is due. */
+const SLICE = 500;
+/** Only to work out the danger of thousands takes longer: a slider that moves on doesn't overtake its own answers. */
+const SLICE_MS = 50;
+
 interface Parts extends Pick<FinderParts, 'date' | 'day' | 'graphDay' | 'runtime'> {
   view(): Surroundings | null;
 }
@@ -114,20 +120,6 @@ export function createTourSearch(
       const { r, id, lon, lat } = tour;
       return tour.graph ? ofGraph(tour) : day.get(date, r, id, lon, lat);
     };
-  }
-
-  function countUnchecked(
-    tours: readonly FinderTour[],
-    records: readonly TourDayAnswer[],
-  ): Pick<Found, 'raised' | 'unchecked'> {
-    let raised = 0;
-    let unchecked = 0;
-    for (const [i, record] of records.entries()) {
-      const level = levelOf(tours[i]!);
-      if (isRaisedTo(level, record)) raised++;
-      if (isUncheckedHigh(record, level)) unchecked++;
-    }
-    return { raised, unchecked };
   }
 
   function inScope(tours: readonly FinderTour[], asked: FinderFilter): Scoped {
@@ -196,21 +188,32 @@ export function createTourSearch(
       const flagged: FinderTour[] = [];
       const untold: FinderTour[] = [];
       const seenDay = new SeenDay();
+      const see = (tour: FinderTour) => {
+        const record = dayOf(tour);
+        seenDay.see(tour, record);
+        if (record?.why === 'avalanche') flagged.push(tour);
+        if (lacksSnow(record, question)) untold.push(tour);
+        return record;
+      };
+      const passing: FinderTour[] = [];
       /** Of the tours that pass. */
       const records: TourDayAnswer[] = [];
-      const passing = filterGraph(
-        scoped.tours,
-        question,
-        (tour) => {
-          const record = dayOf(tour);
-          seenDay.see(tour, record);
-          if (record?.why === 'avalanche') flagged.push(tour);
-          if (lacksSnow(record, question)) untold.push(tour);
-          return record;
-        },
-        today,
-        (record) => records.push(record),
-      );
+      let raised = 0;
+      let unchecked = 0;
+      const rests = createRests(runtime, yieldTick, SLICE_MS);
+      for (let at = 0; at < scoped.tours.length; at += SLICE) {
+        const part = scoped.tours.slice(at, at + SLICE);
+        const kept = filterGraph(part, question, see, today, (record) => records.push(record));
+        for (const tour of kept) {
+          const record = records[passing.length];
+          const level = levelOf(tour);
+          if (isRaisedTo(level, record)) raised++;
+          if (isUncheckedHigh(record, level)) unchecked++;
+          passing.push(tour);
+        }
+        if (rests.isDue()) await rests.pause();
+        if (isStale()) return false;
+      }
       // Where the filters leave none to look at, all of the place tell.
       if (seenDay.isEmpty) for (const tour of scoped.tours) seenDay.see(tour, dayOf(tour));
       const unsafe =
@@ -238,7 +241,8 @@ export function createTourSearch(
         groups: groupGraph(tours, state.group, (tour) => mayPropose(dayOf(tour), levelOf(tour))),
         unsafe: unsafe.length,
         unknownSnow: atBest.length,
-        ...countUnchecked(passing, records),
+        raised,
+        unchecked,
         // Judged before the day hides any: a list that its check has emptied was checked.
         day: seenDay.known(date, parts),
       };

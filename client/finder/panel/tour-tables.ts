@@ -23,7 +23,22 @@ const isTable = (file: unknown): file is FinderTable =>
 /** Which only the network's table has. */
 const knowsAspects = ({ fields }: FinderTable) => fields.includes('fun_asp');
 
-const older = (table: FinderTable, region: string) => parseIndex({ ...table, region });
+/** So many rows at a time don't hold up a phone. */
+const SLICE = 1000;
+
+async function toursOf(
+  table: FinderTable,
+  region: RegionId,
+  isGraph: boolean,
+): Promise<readonly FinderTour[]> {
+  const tours: FinderTour[] = [];
+  for (let at = 0; at < table.items.length; at += SLICE) {
+    const part = { ...table, region, items: table.items.slice(at, at + SLICE) };
+    tours.push(...(isGraph ? parseTable(part) : adaptLegacy(parseIndex(part))));
+    await yieldTick();
+  }
+  return tours;
+}
 
 /** A file that can't be read, or makes no tours, counts as none; `missed` hears of one that may be there. */
 async function readRange(
@@ -34,12 +49,13 @@ async function readRange(
   made: Map<string, unknown>,
   missed: () => void,
 ): Promise<readonly FinderTour[]> {
-  async function read<Value>(url: string, make: (file: unknown) => Value): Promise<Value | null> {
+  async function read<Value>(
+    url: string,
+    make: (file: unknown) => Value | Promise<Value>,
+  ): Promise<Value | null> {
     if (made.has(url)) return made.get(url) as Value;
     try {
-      const file = await fetchJSON(url);
-      await yieldTick(); // a large table has held the page up already
-      const value = make(file);
+      const value = await make(await fetchJSON(url));
       made.set(url, value);
       return value;
     } catch (error) {
@@ -53,11 +69,10 @@ async function readRange(
     addressOf('tourNetwork', network, 'finder'),
     addressOf('overlay', 'tours', region, 'finder'),
   ];
-  const newest = await read(first, (file) => {
+  const newest = await read(first, async (file) => {
     if (!isTable(file)) return null;
-    return knowsAspects(file)
-      ? { isGraph: true, tours: parseTable(file, region) }
-      : { isGraph: false, tours: adaptLegacy(older(file, region)) };
+    const isGraph = knowsAspects(file);
+    return { isGraph, tours: await toursOf(file, region, isGraph) };
   });
   if (newest && !newest.isGraph) return newest.tours;
 
@@ -70,10 +85,9 @@ async function readRange(
       : null;
   if (newest && !extent) return ranked;
   for (const url of others) {
-    const tours = await read(url, (file) => (isTable(file) ? older(file, region) : null));
-    if (!tours) continue;
-    const outside = tours.filter(({ lon, lat }) => !graphCovers(extent, lon, lat));
-    return [...ranked, ...adaptLegacy(outside)];
+    const older = await read(url, (file) => (isTable(file) ? toursOf(file, region, false) : null));
+    if (!older) continue;
+    return [...ranked, ...older.filter(({ lon, lat }) => !graphCovers(extent, lon, lat))];
   }
   return ranked;
 }

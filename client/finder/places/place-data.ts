@@ -4,7 +4,6 @@ import type { ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
 import { isRecord } from '../../core/foreign-json.ts';
 import { createKeptFiles, type KeptFiles } from '../../core/net/kept-files.ts';
 import { addressOf } from '../../core/published.ts';
-import { yieldTick } from '../../core/yield-tick.ts';
 import { memberOf, pageBucket } from '../../tour/pages/tour-page.ts';
 import { createDayFiles, type DayFiles, type DayFilesParts } from '../core/day-files.ts';
 import { createTourDay, type TourDay } from '../core/day-loader.ts';
@@ -80,9 +79,7 @@ export function createPlaceData({ read, readNew, nowMs, bulletin }: PlaceDataPar
   const tables = createKeptFiles({
     nowMs,
     async read(folder) {
-      const table = await read(addressOf('tourNetwork', folder, 'search'));
-      await yieldTick(); // a large table has held the page up already
-      return graphRows(table, folder);
+      return graphRows(await readNew(addressOf('tourNetwork', folder, 'search'), {}), folder);
     },
   });
   const asked = new Map<string, Set<string>>();

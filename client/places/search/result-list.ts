@@ -29,6 +29,7 @@ export function resultRow(row: SearchResult, parts: RowParts): HTMLButtonElement
   );
   button.id = parts.id;
   button.role = 'option';
+  button.ariaSelected = 'false';
   button.tabIndex = -1; // the focus stays in the field, whose arrow keys reach it
   button.dataset.i = String(parts.index);
   return button;

@@ -65,7 +65,10 @@ export function textsOf(rows: readonly SearchRow[]): RowTexts {
   return texts;
 }
 
-/** Ahead of the first key press, which would wait for them. */
-export function prepareTexts(rows: readonly SearchRow[]): void {
-  void textsOf(rows).candidates;
+/** Makes all of them ahead of the first key press, which would wait for them: a part at each step. */
+export function* prepareTexts(rows: readonly SearchRow[]): Generator<unknown> {
+  const texts = textsOf(rows);
+  yield texts;
+  yield texts.candidates;
+  yield texts.withSmall;
 }

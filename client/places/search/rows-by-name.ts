@@ -1,20 +1,19 @@
-// Rows by their folded names, in the order of their list; made once for each list.
+// Rows of one folded name, in the order of their list.
 import { normalizeSearchText } from '../../core/search-text.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
 
-const madeFor = new WeakMap<readonly PlaceRow[], Map<string, PlaceRow[]>>();
+interface Namesakes {
+  readonly name: string;
+  readonly rows: readonly PlaceRow[];
+}
 
-export function rowsByName(rows: readonly PlaceRow[]): ReadonlyMap<string, readonly PlaceRow[]> {
-  let byName = madeFor.get(rows);
-  if (!byName) {
-    byName = new Map();
-    for (const row of rows) {
-      const name = normalizeSearchText(row.name);
-      const namesakes = byName.get(name);
-      if (namesakes) namesakes.push(row);
-      else byName.set(name, [row]);
-    }
-    madeFor.set(rows, byName);
-  }
-  return byName;
+/** Of each list, those that were asked for last: to write an address takes several looks at one name. */
+const last = new WeakMap<readonly PlaceRow[], Namesakes>();
+
+export function rowsNamed(list: readonly PlaceRow[], name: string): readonly PlaceRow[] {
+  const known = last.get(list);
+  if (known?.name === name) return known.rows;
+  const rows = list.filter((row) => normalizeSearchText(row.name) === name);
+  last.set(list, { name, rows });
+  return rows;
 }

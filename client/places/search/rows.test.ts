@@ -68,3 +68,16 @@ test("the shown range's rows come first", () => {
   rows.setRegion('alps');
   expect(order()).toEqual(['Serles', 'Aneto']);
 });
+
+test('a place and its row are known as the same wherever they lie', () => {
+  const rows = createSearchRows();
+  const spots = Array.from({ length: 400 }, (_, i) => place(`${i}`, 46 + i / 200, i / 20 - 2));
+  rows.setRegionIndex('alps', spots);
+  rows.setGraph('alps', {
+    placeRows: spots.map(({ name, lat, lon }, i) => ({
+      id: name,
+      ...place(name, lat + (i % 3) * 0.0024, lon - (i % 5) * 0.0017),
+    })),
+  });
+  expect(rows.items.map(({ gid }) => gid)).toEqual(spots.map(({ name }) => name));
+});

@@ -1,14 +1,16 @@
 // The search: a field over a list of places and tours, driven by keys and pointer. Its owner brings the
 // rows and opens what was picked.
 
-import { scheduleIdle } from '../../core/idle.ts';
 import { t } from '../../core/language/i18n.ts';
 import type { PanelFocus } from '../../core/panel-focus.ts';
+import { browserRuntime } from '../../core/runtime.ts';
 import { normalizeSearchText } from '../../core/search-text.ts';
+import { createRests } from '../../core/yield-tick.ts';
 import type { RegionId } from '../../geo/regions.ts';
 import type { PlaceSearch } from '../../map/ports/place-navigation.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
 import { rankBlocks, toursByPlace } from './blocks.ts';
+import { type LongRows, longRows } from './long-rows.ts';
 import { townsOfNamesakes } from './namesakes.ts';
 import { NO_TYPOS, rankScored } from './rank.ts';
 import { finderEntry, group, message, paintDays, resultRow } from './result-list.ts';
@@ -21,8 +23,6 @@ import { isTour, type SearchResult, type SearchTourRow } from './tour-rows.ts';
 const SHORTEST = 2;
 /** Of the reader's own tours, and of those that people have shared. */
 const PEOPLES_MAX = 12;
-/** Nobody types sooner after new rows have come. */
-const PREPARED_MS = 500;
 /** No name is longer; a whole pasted page would hold up the keys. */
 const LONGEST = 120;
 
@@ -78,10 +78,17 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
   const { root, input, list, closeBtn, tourBtn } = elements;
   const uid = ++boxes;
   const rows = createSearchRows();
+  /** What texts are looked up in: the rows as they were when they were last made ready for it. */
+  let searched: Pick<SearchRows, 'items' | 'tours'> = { items: [], tours: [] };
+  /** Other rows have come since then. */
+  let isNews = false;
+  let isPreparing = false;
   let published: readonly SearchTourRow[] = [];
   /** What is on the screen, and which of it Enter opens. */
   let results: readonly SearchResult[] = [];
   let active = -1;
+  /** The rows of the list under the empty field. */
+  let long: LongRows | null = null;
   let shownQuery = '';
   let isOpen = false;
   /** Under way: what they bring may bear the very name that was typed. */
@@ -102,7 +109,6 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
     }
     reads.delete(read);
     refresh();
-    prepare();
   }
 
   function readMissing(): void {
@@ -110,19 +116,32 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
     if (hooks.onNeedTours) void need(hooks.onNeedTours);
   }
 
-  /** The first key that is pressed need not wait for what can be made ready before. */
-  function prepare(): void {
-    scheduleIdle(() => prepareTexts(rows.items), PREPARED_MS);
-    scheduleIdle(() => {
-      prepareTexts(rows.tours);
-      toursByPlace(rows.tours);
-    }, PREPARED_MS);
+  /** In steps, between which the page hears keys: until the last one, these look through what there was before. */
+  async function prepare(): Promise<void> {
+    if (!isOpen || isPreparing) return;
+    isPreparing = true;
+    const rests = createRests(browserRuntime);
+    while (isNews) {
+      await rests.pause(); // to take the rows in has taken long enough
+      isNews = false;
+      const { items, tours } = rows;
+      for (const steps of [prepareTexts(items), prepareTexts(tours)]) {
+        do if (rests.isDue()) await rests.pause();
+        while (!steps.next().done);
+      }
+      toursByPlace(tours);
+      searched = { items, tours };
+    }
+    isPreparing = false;
+    refresh();
   }
 
-  function toursCame(): void {
-    refresh();
-    prepare();
+  function rowsCame(): void {
+    isNews = true;
+    void prepare();
   }
+
+  const isMoreComing = () => reads.size > 0 || isPreparing;
 
   function open(): void {
     if (isOpen) {
@@ -138,6 +157,7 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
     input.select();
     readMissing();
     render();
+    if (isNews) void prepare();
   }
 
   function close({ fromHistory = false } = {}): void {
@@ -167,14 +187,19 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
   }
 
   function paintActive(scroll = false): void {
-    for (const row of list.querySelectorAll<HTMLElement>('.sr')) {
-      const isActive = Number(row.dataset.i) === active;
-      row.classList.toggle('on', isActive);
-      row.ariaSelected = String(isActive);
-      if (isActive && scroll) row.scrollIntoView({ block: 'nearest' });
+    const last = list.querySelector('.sr.on');
+    last?.classList.remove('on');
+    if (last) last.ariaSelected = 'false';
+    if (active < 0) {
+      input.removeAttribute('aria-activedescendant');
+      return;
     }
-    if (active < 0) input.removeAttribute('aria-activedescendant');
-    else input.setAttribute('aria-activedescendant', rowId(active));
+    if (results === published) long?.make(active);
+    const row = list.querySelector(`#${rowId(active)}`);
+    row?.classList.add('on');
+    if (row) row.ariaSelected = 'true';
+    if (scroll) row?.scrollIntoView({ block: 'nearest' });
+    input.setAttribute('aria-activedescendant', rowId(active));
   }
 
   function show(found: readonly SearchResult[], first: number, ...nodes: readonly Node[]): void {
@@ -204,14 +229,15 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
   }
 
   function renderEmpty(): void {
+    if (published.length && results === published) return; // much comes in while the field is empty
     const what = t('Peaks, ski areas, ski tours, huts, towns, glaciers, valleys, passes and lakes');
     const nodes: Node[] = [message(t('{what} in the Alps and the Pyrenees', { what }))];
     if (!tourBtn && hooks.onTourFinder) nodes.push(finderEntry());
-    const tours = published.map((row, index) =>
-      resultRow(row, { id: rowId(index), index, query: '', where: '', day: null }),
+    long = longRows(published.length, (index) =>
+      resultRow(published[index]!, { id: rowId(index), index, query: '', where: '', day: null }),
     );
-    if (tours.length) nodes.push(group(t('Published tours'), tours));
-    show(published, tours.length ? 0 : -1, ...nodes);
+    if (published.length) nodes.push(group(t('Published tours'), long.slices));
+    show(published, published.length ? 0 : -1, ...nodes);
   }
 
   function ownTours(): SearchTourRow[] {
@@ -221,7 +247,7 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
   }
 
   function withoutAnswer(): string {
-    if (reads.size) return t('Loading places…');
+    if (isMoreComing()) return t('Loading places…');
     if (!hooks.isComplete()) return hooks.missingWords();
     return t(
       hooks.areToursMissing?.() ? 'The tours could not be read.' : 'No place or tour matches that',
@@ -234,11 +260,11 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
       rankScored(tours, query, PEOPLES_MAX),
     );
     // What resembles the text may be another place than the one that is still to come.
-    const found = rankBlocks(rows.items, rows.tours, query, {
-      slack: reads.has(hooks.onNeedAll) ? NO_TYPOS : 0,
+    const found = rankBlocks(searched.items, searched.tours, query, {
+      slack: reads.has(hooks.onNeedAll) || isPreparing ? NO_TYPOS : 0,
       isAnswered: peoples.length > 0,
     });
-    const isWhole = reads.size === 0 && hooks.isComplete();
+    const isWhole = !isMoreComing() && hooks.isComplete();
     const isGuess = (found.places[0]?.s ?? 0) >= MATCH.typos && !isWhole;
     const places = found.places.map(({ item }) => item);
     const tours = [...new Set([...peoples, ...found.tours].map(({ item }) => item))];
@@ -265,7 +291,7 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
     shownQuery = query;
     const hasQuery = query.length >= SHORTEST;
     root.classList.toggle('has-query', hasQuery);
-    if (rows.items.length === 0) show([], -1, message(t('Loading places…')));
+    if (searched.items.length === 0) show([], -1, message(t('Loading places…')));
     else if (hasQuery) renderBlocks(input.value, keep);
     else renderEmpty();
   }
@@ -274,14 +300,14 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
     if (!isOpen) return;
     render();
     if (isPickDue && active >= 0) pick(active);
-    else isPickDue &&= reads.size > 0;
+    else isPickDue &&= isMoreComing();
   }
 
   function key(event: KeyboardEvent): void {
     if (event.isComposing) return;
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
     if (event.key === 'Enter' && results.length === 0)
-      isPickDue = reads.size > 0 && shownQuery.length >= SHORTEST;
+      isPickDue = isMoreComing() && shownQuery.length >= SHORTEST;
     if (results.length === 0 || (!step && event.key !== 'Enter')) return;
     event.preventDefault();
     if (step) {
@@ -322,19 +348,19 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
     open,
     close,
     setRegion(id) {
-      if (rows.setRegion(id)) refresh();
+      if (rows.setRegion(id)) rowsCame();
     },
     setRegionIndex(id: RegionId, places: readonly PlaceRow[]) {
       rows.setRegionIndex(id, places);
-      refresh();
+      rowsCame();
     },
     setTourIndex(id, tours) {
       rows.setTourIndex(id, tours);
-      toursCame();
+      rowsCame();
     },
     setGraph(id, graph) {
       rows.setGraph(id, graph);
-      toursCame();
+      rowsCame();
     },
     setPublishedTours(tours) {
       published = (tours ?? []).map((row) => ({ ...row, kind: 'tour', published: true }));

@@ -23,7 +23,7 @@ export const fromPlace: Popover = {
   title: 'From a place',
   fields: [],
   mount(body, context) {
-    const { place, places, tours, pickPlace } = context;
+    const { place, places, pickPlace } = context;
     const field = h('input');
     field.type = 'search';
     field.placeholder = t('Filter places…');
@@ -48,9 +48,9 @@ export const fromPlace: Popover = {
     }
 
     function draw(): void {
-      const isLoaded = tours() !== null;
-      rows = findPlaces(places(), field.value).map(row);
-      const none = t(isLoaded ? 'No place of that name.' : 'Loading the tour database…');
+      const known = places();
+      rows = findPlaces(known ?? [], field.value).map(row);
+      const none = t(known ? 'No place of that name.' : 'Loading the tour database…');
       list.replaceChildren(...(rows.length ? rows : [h('p', 'empty', none)]));
     }
 

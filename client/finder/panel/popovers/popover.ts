@@ -21,7 +21,8 @@ export interface PopoverContext extends Filters {
   /** Null before they are loaded. */
   tours(): readonly FinderTour[] | null;
   found(): Found;
-  places(): readonly IndexedPlace[];
+  /** Null until they are known, when the popover hears of it. */
+  places(): readonly IndexedPlace[] | null;
   readonly place: FinderPlace | null;
   pickPlace(place: FinderPlace): void;
   /** Whether this opening is still on show, for answers that come late. */
