@@ -129,7 +129,7 @@ export function createStationList(
       return {
         key,
         halves,
-        pill: h('div', 'st-sort', h('small', '', t(label)), h('div', 'seg', ...halves)),
+        pill: h('div', 'st-sort', h('small', '', t(label)), h('div', 'seg st-seg', ...halves)),
       };
     },
   );
