@@ -318,10 +318,11 @@ export function createStationCard(
   return {
     open(s, more) {
       opened = { s, ...more, isCorrected: false };
+      // Before anything changes: later it would have the page laid out once more.
+      host.scrollTop = 0;
       renderHead(opened);
       error.replaceChildren();
       host.replaceChildren(actions, error, history.element, numbers, foot);
-      host.scrollTop = 0;
       history.goHome();
       render();
     },
