@@ -16,8 +16,7 @@ import { createSpotChanges } from '../spot/spot-change.ts';
 import { createSpotFacts } from '../spot/spot-facts.ts';
 import { createSpotSnow } from '../spot/spot-snow.ts';
 import { spotLines } from '../spot/spot-words.ts';
-import type { StationDay } from '../stations/card/season-day.ts';
-import { readSeason, seasonOf } from '../stations/season.ts';
+import { createSeasonReads, seasonOf } from '../stations/season.ts';
 import { pageBucket } from '../tour/pages/tour-page.ts';
 import { createPointWeather } from '../weather/panel/point-weather.ts';
 import { createWeatherSource } from '../weather/weather-source.ts';
@@ -159,19 +158,18 @@ async function readAll(seed: number, badMinutes: number) {
   const { signal } = new AbortController();
   const passes = createPassFiles('.', fetchJSON);
   const covers = passesSection({ clock: runtime, passes }, AREA, signal);
-  void readSeason(
-    S.rows,
-    DAYS[2]!,
+  const season = createSeasonReads(
     loadStations,
-    (files) => {
-      const season = seasonOf(S.rows, files, MAST.id);
-      const without = ({ isUnread }: StationDay) => (isUnread ? 'unread' : 'no station file');
-      const told = season.map((day) => day.obs ?? without(day));
-      tell('season', told);
-      return true;
+    () => {
+      const days = seasonOf(S.rows, season, MAST.id);
+      tell(
+        'season',
+        days.map(({ obs, missing }) => obs ?? missing ?? 'no station file'),
+      );
     },
     runtime,
   );
+  season.want(S.rows);
   const status = createSkiStatus({
     clock: runtime,
     local: runtime.local,

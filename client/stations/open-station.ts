@@ -12,7 +12,7 @@ import type { Diamonds } from './diamonds.ts';
 import { wordColour } from './error-colours.ts';
 import { gradedRun } from './list/list-view.ts';
 import { stationLabel } from './names.ts';
-import { fileRows, readSeason, type SeasonFiles, seasonNote, seasonOf } from './season.ts';
+import { createSeasonReads, fileRows, seasonNote, seasonOf } from './season.ts';
 import type { StationsHost } from './stations-host.ts';
 
 /** Metres from the camera to the mast. */
@@ -30,9 +30,13 @@ export interface StationOpener extends Pick<Stations, 'openStation'> {
 export function createStationOpener(host: StationsHost, diamonds: Diamonds): StationOpener {
   const { S, $, runtime } = host;
   let stationCard: StationRecord | null = null;
-  let opening = 0;
-  /** Of the open card; null until some of it has come. */
-  let season: { readonly files: SeasonFiles; readonly isWhole: boolean } | null = null;
+  const reads = createSeasonReads(
+    host.loadStations,
+    () => stationUI.setSeries(seasonNow()),
+    runtime,
+  );
+  /** Another one with each new forecast, which may have corrected past days. */
+  let source = S.stationsByDate;
   const shownRow = () => S.rows[S.dateIdx];
   const gradedDate = () => (S.stationsDay ?? shownRow())?.date ?? '';
   const mapDate = () => shownRow()?.date ?? null;
@@ -43,6 +47,10 @@ export function createStationOpener(host: StationsHost, diamonds: Diamonds): Sta
       sheet: $('sheetStation'),
       errColor: (error) => wordColour(error, S.errScale),
       onPick: showStationDay,
+      onView(days) {
+        const dates = new Set(days.map(({ date }) => date));
+        reads.want(S.rows.filter(({ date }) => dates.has(date)).toReversed());
+      },
       onFly() {
         // There the card lies over most of the map.
         if (host.mqPhone.matches) host.closeSheet('sheetStation');
@@ -90,24 +98,21 @@ export function createStationOpener(host: StationsHost, diamonds: Diamonds): Sta
     });
   }
 
-  function noteFor(files: SeasonFiles): string {
+  /** The card may stay open over night: then its newest day comes as that of the diamonds. */
+  function seasonNow(): Season {
+    const { rows, stations, stationsDay } = S;
+    const { files, lost } = reads;
+    if (stations && stationsDay) files.set(stationsDay.date, stations);
     const row = shownRow();
-    const rows = fileRows(S.rows);
-    return seasonNote({
-      loaded: rows.filter(({ date }) => files.has(date)).length,
-      all: rows.length,
-      run: gradedRun(S.stations, row ?? null),
+    const published = fileRows(rows);
+    const note = seasonNote({
+      loaded: published.filter(({ date }) => files.has(date)).length,
+      all: published.length,
+      lost: lost.size,
+      run: gradedRun(stations, row ?? null),
       fallback: S.stationsFallback && row ? { map: row.date, date: gradedDate() } : null,
     });
-  }
-
-  /** The card may stay open over night: then its newest day comes as that of the diamonds. */
-  function seasonNow({ files, isWhole }: NonNullable<typeof season>, id: string): Season {
-    if (S.stations && S.stationsDay) files.set(S.stationsDay.date, S.stations);
-    return {
-      days: seasonOf(S.rows, files, id),
-      note: isWhole ? noteFor(files) : t('loading the season…'),
-    };
+    return { days: seasonOf(rows, reads, S.selectedStation ?? ''), note };
   }
 
   async function tellCorrected({ id, lon, lat }: StationRecord): Promise<void> {
@@ -127,36 +132,24 @@ export function createStationOpener(host: StationsHost, diamonds: Diamonds): Sta
     const s = diamonds.at(i)?.s ?? mark.s;
     S.selectedStation = id;
     stationCard = s;
-    const isReading = fileRows(S.rows).length > 0;
+    if (source !== S.stationsByDate) reads.forget();
+    source = S.stationsByDate;
     stationUI.open(s, {
       label: stationLabel(s),
       shown: gradedDate(),
       mapDate: mapDate(),
-      loadNote: t(isReading ? 'loading the season…' : 'No station files for this season yet.'),
+      ...seasonNow(),
     });
     void tellCorrected(s);
     host.openSheet('sheetStation');
     diamonds.highlightStation(i);
     host.panelRoom.open($('sheetStation'));
     flyToStation(s, dist ?? near());
-    const mine = ++opening;
-    season = null;
-    void readSeason(
-      S.rows,
-      gradedDate(),
-      host.loadStations,
-      (files, isWhole) => {
-        if (mine !== opening || S.selectedStation !== id) return false;
-        season = { files, isWhole };
-        stationUI.setSeries(seasonNow(season, id), !isWhole);
-        return true;
-      },
-      runtime,
-    );
   }
 
   host.onSheetClosed('sheetStation', () => {
     stationUI.close();
+    reads.want([]);
     host.panelRoom.close($('sheetStation'));
   });
   onUnits(() => {
@@ -183,7 +176,7 @@ export function createStationOpener(host: StationsHost, diamonds: Diamonds): Sta
         shown: gradedDate(),
         mapDate: mapDate(),
         ...(s && { s }),
-        ...(season && seasonNow(season, id)),
+        ...seasonNow(),
       });
       if (stationCard) void tellCorrected(stationCard);
     },

@@ -9,77 +9,120 @@ import type { DayRow, ProductEntry } from '../forecast/records.ts';
 import type { StationFile } from '../map/ports/stations.ts';
 import { measured, type StationDay } from './card/season-day.ts';
 
-/** Files that are read at a time: a season in spring has two hundred. */
+/** Files that are read at a time. */
 const AT_A_TIME = 8;
-/** Until those that did not load are asked for again. */
+/** Until one that did not load is asked for again. */
 const AGAIN_MS = 60_000;
 
 /** By date: each manifest makes new rows. */
-export type SeasonFiles = Map<string, StationFile>;
+export interface SeasonFiles {
+  readonly files: Map<string, StationFile | null>;
+  /** Dates of those that did not load. They stay until they do: a card that has its numbers keeps them. */
+  readonly lost: Set<string>;
+}
+
+export interface SeasonReads extends SeasonFiles {
+  /** The days that somebody looks at now, the most wanted first; without any, what is on its way is stopped. */
+  want(rows: readonly DayRow[]): void;
+  /** What was read may have been corrected since. */
+  forget(): void;
+}
 
 export const fileRows = (rows: readonly DayRow[]) => rows.filter(({ stations }) => stations);
 
-export const seasonOf = (rows: readonly DayRow[], files: SeasonFiles, id: string): StationDay[] =>
-  rows.map((row) => ({
-    date: row.date,
-    rel: row.rel,
-    any: row.any,
-    forecast: row.rel > 0,
-    isUnread: Boolean(row.stations) && !files.has(row.date),
-    ...measured(files.get(row.date)?.stations.find((station) => station.id === id)),
+export const seasonOf = (
+  rows: readonly DayRow[],
+  { files, lost }: SeasonFiles,
+  id: string,
+): StationDay[] =>
+  rows.map(({ date, rel, any, stations }) => ({
+    date,
+    rel,
+    any,
+    forecast: rel > 0,
+    missing: !stations || files.has(date) ? undefined : lost.has(date) ? 'lost' : 'unread',
+    ...measured(files.get(date)?.stations.find((station) => station.id === id)),
   }));
 
-/**
- * Files that do not load are left out until they do. The days around `shown` come first: they are in view. `grown` is
- * told after each handful, and stops the reading by answering false.
- */
-export async function readSeason(
-  rows: readonly DayRow[],
-  shown: string,
-  read: (row: DayRow) => Promise<StationFile | null>,
-  grown: (files: SeasonFiles, isWhole: boolean) => boolean,
+/** `grown` is told after each handful. */
+export function createSeasonReads(
+  read: (row: DayRow, signal: AbortSignal) => Promise<StationFile | null>,
+  grown: () => void,
   clock: Pick<Clock, 'after'>,
-): Promise<void> {
-  const files: SeasonFiles = new Map();
-  const away = ({ date }: DayRow) => Math.abs(Date.parse(date) - Date.parse(shown));
-  const waiting = fileRows(rows).toSorted((a, b) => away(a) - away(b));
-  const lost: DayRow[] = [];
-  /** Stays so while the lost ones are read again: a card that has its numbers keeps them. */
-  let isWhole = false;
-  do {
-    await Promise.all(
-      waiting.splice(0, AT_A_TIME).map(async (row) => {
-        try {
-          const file = await read(row);
-          if (file) files.set(row.date, file);
-        } catch (error) {
-          // One that was never published will hardly come now.
-          if ((error as { status?: number }).status !== 404) lost.push(row);
-        }
-      }),
-    );
-    isWhole ||= !waiting.length;
-    if (!grown(files, isWhole)) return;
-    if (!waiting.length && lost.length) {
-      await pause(clock, AGAIN_MS);
-      waiting.push(...lost.splice(0));
+): SeasonReads {
+  const files: SeasonReads['files'] = new Map();
+  const lost: SeasonReads['lost'] = new Set();
+  /** Those lost ones that are not to be asked for now. */
+  const resting = new Set<string>();
+  let wanted: readonly DayRow[] = [];
+  let isReading = false;
+  let stop = new AbortController();
+
+  async function readDay(row: DayRow, signal: AbortSignal): Promise<void> {
+    const { date } = row;
+    try {
+      files.set(date, await read(row, signal));
+      lost.delete(date);
+    } catch (error) {
+      if (signal.aborted) return;
+      lost.add(date);
+      resting.add(date);
+      // One that was never published will hardly come now.
+      if ((error as { status?: number }).status === 404) return;
+      void pause(clock, AGAIN_MS).then(() => {
+        resting.delete(date);
+        void readWanted();
+      });
     }
-  } while (waiting.length);
+  }
+
+  async function readWanted(): Promise<void> {
+    if (isReading) return;
+    isReading = true;
+    for (;;) {
+      const due = wanted.filter(({ date }) => !files.has(date) && !resting.has(date));
+      if (!due.length) break;
+      const { signal } = stop;
+      await Promise.all(due.slice(0, AT_A_TIME).map((row) => readDay(row, signal)));
+      if (wanted.length) grown();
+    }
+    isReading = false;
+  }
+
+  return {
+    files,
+    lost,
+    want(rows) {
+      wanted = fileRows(rows);
+      if (!wanted.length) {
+        stop.abort();
+        stop = new AbortController();
+      }
+      void readWanted();
+    },
+    forget() {
+      files.clear();
+      lost.clear();
+      resting.clear();
+    },
+  };
 }
 
 export interface NoteFacts {
   readonly loaded: number;
   readonly all: number;
+  /** Of those that were asked for. */
+  readonly lost: number;
   /** The graded forecast. */
   readonly run: ProductEntry | undefined;
   /** The day on the map, when another day's measurements stand for it, and that day. */
   readonly fallback: { readonly map: string; readonly date: string } | null;
 }
 
-export function seasonNote({ loaded, all, run, fallback }: NoteFacts): string {
+export function seasonNote({ loaded, all, lost, run, fallback }: NoteFacts): string {
   if (!all) return t('No station files for this season yet.');
   const read = t(
-    loaded < all
+    lost && loaded + lost >= all
       ? 'Read from {loaded} of {all} daily station files (the rest did not load); a day is graded the morning after, and blank days have no file.'
       : 'Read from {loaded} of {all} daily station files; a day is graded the morning after, and blank days have no file.',
     { loaded, all },

@@ -8,7 +8,7 @@ import { errorScale } from './error-colours.ts';
 import { gradedStationRow } from './graded-row.ts';
 import { type ListFacts, listView } from './list/list-view.ts';
 import { stationLabel } from './names.ts';
-import { readSeason, type SeasonFiles, seasonOf } from './season.ts';
+import { createSeasonReads, seasonOf } from './season.ts';
 
 const mast = (id: string, more: Partial<StationRecord> = {}): StationRecord => ({
   id,
@@ -106,80 +106,71 @@ test('the list says why it is empty', () => {
   expect(listView({ ...facts, file: null, isLoading: true }).message?.[0]).toMatch(/^Loading/);
 });
 
-test('a season that was read yesterday takes in the day that is graded since', async () => {
+test('a season that was read yesterday takes in the day that is graded since', () => {
   const fileOf = (err_converted_cm: number) => ({ stations: [mast('a', { err_converted_cm })] });
-  let files: SeasonFiles = new Map();
-  await readSeason(
-    [row(19, 'x'), row(20)],
-    '2027-01-19',
-    async () => fileOf(5),
-    (read) => {
-      files = read;
-      return true;
-    },
-    fakeRuntime(),
-  );
-  files.set('2027-01-20', fileOf(12));
-  const next = [row(19, 'x'), row(20, 'x'), row(21)].map((day) => ({ ...day, rel: day.rel - 1 }));
-  expect(seasonOf(next, files, 'a').map(({ rel, ec }) => [rel, ec])).toEqual([
-    [-2, 5],
-    [-1, 12],
-    [0, null],
+  const files = new Map([
+    ['2027-01-19', fileOf(5)],
+    ['2027-01-20', fileOf(12)],
   ]);
+  const next = [row(18, 'x'), row(19, 'x'), row(20, 'x'), row(21)];
+  const season = seasonOf(next, { files, lost: new Set() }, 'a');
+  expect(season.map(({ ec, missing }) => ec ?? missing)).toEqual(['unread', 5, 12, undefined]);
 });
 
-test('a season is read a few files at a time, the days in view first, until nobody wants it', async () => {
-  const rows = Array.from({ length: 28 }, (_, i) => row(i + 1, 'x'));
-  const read: number[] = [];
-  let now = 0;
-  let most = 0;
-  const grown: number[] = [];
-  await readSeason(
-    rows,
-    '2027-01-20',
-    async ({ rel }) => {
-      read.push(rel);
-      most = Math.max(most, ++now);
-      await Promise.resolve();
-      now--;
-      if (rel === -1) throw new Error('503');
-      return { stations: [mast('a', { obs_cm: 0 })] };
-    },
-    (files) => {
-      const season = seasonOf(rows, files, 'a');
-      grown.push(season.filter(({ file, obs }) => file && obs === 0).length);
-      return grown.length < 2;
-    },
-    fakeRuntime(),
-  );
-  expect(read[0]).toBe(0);
-  expect([most < 10, grown]).toEqual([true, [7, 15]]);
-});
-
-test('lost files of a season come later, and take no numbers off the card meanwhile', async () => {
-  const rows = Array.from({ length: 12 }, (_, i) => row(i + 1, 'x'));
+/** Reads that end when the test says so, and what is known after each handful. */
+function setUpReads() {
+  const asked: { day: number; signal: AbortSignal; answer: (file: unknown) => void }[] = [];
+  const known: number[] = [];
   const runtime = fakeRuntime();
-  let isLost = true;
-  const told: (readonly [files: number, isWhole: boolean])[] = [];
-  const reading = readSeason(
-    rows,
-    '2027-01-20',
-    async ({ rel }) => {
-      if (rel === -10) throw statusError(404, 'never published');
-      if (isLost) throw statusError(503, 'lost');
-      return { stations: [] };
-    },
-    (files, isWhole) => told.push([files.size, isWhole]) > 0,
+  const reads = createSeasonReads(
+    ({ date }, signal) =>
+      new Promise((resolve, reject) => {
+        signal.addEventListener('abort', () => reject(signal.reason));
+        const answer = (file: unknown) =>
+          file instanceof Error ? reject(file) : resolve({ stations: [] });
+        asked.push({ day: Number(date.slice(8)), signal, answer });
+      }),
+    () => known.push(reads.files.size),
     runtime,
   );
-  await runtime.advance(1000);
-  isLost = false;
+  async function answerAll(fileOf: (day: number) => unknown = () => null): Promise<number[]> {
+    const now = asked.splice(0);
+    for (const { day, answer } of now) answer(fileOf(day));
+    await runtime.advance(0);
+    return now.map(({ day }) => day);
+  }
+  return { reads, asked, known, runtime, answerAll };
+}
+
+test('days are read by the handful, and only those that somebody still looks at', async () => {
+  const { reads, asked, known, runtime, answerAll } = setUpReads();
+  const season = Array.from({ length: 28 }, (_, i) => row(28 - i, 'x'));
+  reads.want(season);
+  // The chart is moved while the first ones come.
+  reads.want([row(3, 'x'), row(2, 'x'), row(1)]);
+  expect(await answerAll()).toEqual([28, 27, 26, 25, 24, 23, 22, 21]);
+  expect(await answerAll()).toEqual([3, 2]);
+  expect([known, asked]).toEqual([[8, 10], []]);
+
+  reads.want(season);
+  expect(asked.map(({ day }) => day)).toEqual([20, 19, 18, 17, 16, 15, 14, 13]);
+  reads.want([]);
+  await runtime.advance(0);
+  expect(asked.every(({ signal }) => signal.aborted)).toBe(true);
+  expect([known, reads.lost.size]).toEqual([[8, 10], 0]);
+  asked.length = 0;
+  reads.want([row(20, 'x')]);
+  expect(await answerAll()).toEqual([20]);
+});
+
+test('a lost day is asked for again after a while, unless it was never published', async () => {
+  const { reads, asked, runtime, answerAll } = setUpReads();
+  reads.want([row(3, 'x'), row(2, 'x'), row(1, 'x')]);
+  await answerAll((day) => day < 3 && statusError(day === 2 ? 503 : 404, 'lost'));
+  expect([[...reads.lost], asked]).toEqual([['2027-01-02', '2027-01-01'], []]);
   await runtime.advance(60_000);
-  await reading;
-  expect(told).toEqual([
-    [0, false],
-    [0, true],
-    [8, true],
-    [11, true],
-  ]);
+  // It still counts as lost: numbers that a card tells stay there.
+  expect(reads.lost.size).toBe(2);
+  expect(await answerAll()).toEqual([2]);
+  expect([...reads.lost]).toEqual(['2027-01-01']);
 });

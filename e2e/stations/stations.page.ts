@@ -59,11 +59,11 @@ const manifest = () => {
 
 let ctx: ShellContext;
 let release = () => {};
-const reads = { now: 0, most: 0 };
+const daysRead: string[] = [];
 const flights: unknown[][] = [];
 
-/** With `isHeld`, files wait until `letGo`. */
-export function start(isHeld = false): void {
+/** All files but the first `free` ones wait until `letGo`. */
+export function start(free = Number.POSITIVE_INFINITY): void {
   const page = new DOMParser().parseFromString(html, 'text/html');
   document.head.append(page.querySelector('meta[name=viewport]')!);
   document.body.replaceChildren(...page.body.children);
@@ -105,10 +105,9 @@ export function start(isHeld = false): void {
     panelRoom: { open: quiet, close: quiet },
     syncLabelAvoid: quiet,
     async loadStations({ date }: DayRow): Promise<StationFile> {
-      reads.most = Math.max(reads.most, ++reads.now);
-      if (isHeld) await held;
+      daysRead.push(date);
+      if (daysRead.length > free) await held;
       await new Promise((next) => setTimeout(next, 5));
-      reads.now--;
       return { run: `${date.replaceAll('-', '')}00`, lead_h: 0, stations: masts(date) };
     },
     async setDate(index: number) {
@@ -135,7 +134,7 @@ export const openMast = (i: number) =>
   ctx.neighbours.stations.openStation({ i: -1, s: masts(addDays(TODAY, -1))[i] });
 export const letGo = () => release();
 export const seen = () => ({
-  mostReads: reads.most,
+  daysRead: new Set(daysRead).size,
   flights,
   shownDay: ctx.S.rows[ctx.S.dateIdx].date,
 });

@@ -25,13 +25,17 @@ test.for(WINDOWS)('on a $name a mast is found in the list and read', async (wind
   expect(await page.locator('.st-row').count()).toBe(1);
   // A name from a file is text, whatever it holds.
   await page.getByRole('button', { name: /^<img src=x/ }).click();
-  await page.getByText(/^Read from 111 of 111/).waitFor();
+  await page.getByText(/^Read from 7 of 111/).waitFor();
   await picture('card');
-  const { mostReads, flights } = await stations.seen();
-  expect(mostReads).toBeLessThan(10);
+  const numbers = page.locator('.sc-numbers');
+  expect(await numbers.textContent()).toMatch(/104 days not loaded yet.*7 days graded/);
+  const { daysRead, flights } = await stations.seen();
+  expect(daysRead).toBe(7);
   expect(flights).toEqual([[11.02, 46.92, { dist: 8000, y: 2150 }]]);
 
-  await page.getByRole('button', { name: 'Season', exact: true }).click();
+  await page.getByRole('button', { name: 'Load the season' }).click();
+  await page.getByText(/^Read from 111 of 111/).waitFor();
+  expect(await numbers.textContent()).toContain('111 days graded');
   await page.getByText('the whole season, 1 Oct to 23 Jan').waitFor();
   await page.locator('.sc-foot').scrollIntoViewIfNeeded();
   await picture('season');
@@ -74,26 +78,29 @@ test('a day is read with the keys and put on the map, and the card goes along', 
   expect((await stations.seen()).shownDay).toBe('2027-01-16');
   expect(await readout.textContent()).toContain('Sat 16 Jan · on the map');
 
-  // Dragged a third of its width to the right, and held still: nine days back.
+  // Dragged to the right by three days, and held still.
   const { x, y, width } = (await chart.boundingBox())!;
   await page.mouse.move(x + 100, y + 80);
   await page.mouse.down();
-  await page.mouse.move(x + 100 + (9 * (width - 50)) / 28, y + 80, { steps: 4 });
+  await page.mouse.move(x + 100 + (3 * (width - 50)) / 9, y + 80, { steps: 4 });
   await page.waitForTimeout(120);
   await page.mouse.up();
   await page.getByRole('button', { name: 'Today', exact: true }).waitFor();
+  await page.getByText(/^Read from 10 of 111/).waitFor();
   expect((await stations.seen()).shownDay).toBe('2027-01-16');
 });
 
 test('a season that comes late is not shown for another mast', async ({ open }) => {
   const page = await open({ viewport: { width: 900, height: 900 }, reducedMotion: 'reduce' });
   const stations = (await labIn(page)).load<typeof import('./stations.page.ts')>(MODULE);
-  await stations.start(true);
+  await stations.start(0);
+  const diamonds = stations.showStations();
   await stations.openMast(0);
-  await page.getByText('loading the season…').first().waitFor();
+  await page.locator('.sc-big', { hasText: 'loading…' }).waitFor();
   await stations.openMast(2);
   await stations.letGo();
-  await page.getByText(/^Read from/).waitFor();
+  await diamonds;
+  await page.getByText(/^Read from 7/).waitFor();
   expect(await page.locator('#sheetStation h2').textContent()).toBe('Moosalm');
   await page.getByText('This mast has no point conversion: these numbers are raw.').waitFor();
 });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { dayAt, dayX, homeStart, slotsOf, ticks } from './chart-window.ts';
+import { dayAt, daysInView, dayX, homeStart, slotsOf, ticks } from './chart-window.ts';
 import {
   biasWords,
   convDepth,
@@ -45,10 +45,24 @@ test('numbers of a season count only days with the error that is told', () => {
     day({ ec: 100, er: 100, forecast: true }),
   ];
   const { key, season, raw } = seasonNumbers(days);
-  expect([key, season.n, season.bias, season.mae]).toEqual(['ec', 2, -2, 6]);
+  expect([key, season]).toEqual(['ec', { n: 2, bias: -2, mae: 6 }]);
   expect(raw.n).toBe(3);
   const rawOnly = Array.from({ length: 9 }, (_, i) => day({ er: i }));
   expect(seasonNumbers(rawOnly).last).toEqual({ n: 7, bias: 5, mae: 5 });
+});
+
+test('numbers wait for the files of their days', () => {
+  const season = Array.from({ length: 12 }, (_, i) => day({ rel: i - 12, ec: i }));
+  season[9] = { ...season[9], obs: null };
+  const without = (...unread: number[]) =>
+    seasonNumbers(
+      season.map((each, i) => (unread.includes(i) ? { ...each, missing: 'unread' } : each)),
+    );
+  expect([without().season?.n, without().last?.n]).toEqual([11, 7]);
+  // The mast sent nothing on one of the seven days that are read.
+  const { season: all, last, graded } = without(0, 4);
+  expect([all, last?.n, graded.length]).toEqual([null, 6, 6]);
+  expect([without(6).last, without(6).graded]).toEqual([null, []]);
 });
 
 test.each([
@@ -62,10 +76,13 @@ test.each([
 });
 
 test('the window opens on the shown day, unless that is long past', () => {
-  expect(homeStart(100, 90, 85)).toBe(65);
-  expect(homeStart(100, 90, 40)).toBe(70);
-  expect(homeStart(100, 90, 99)).toBe(72);
-  expect([homeStart(5, 4, 3), slotsOf(5, false)]).toEqual([0, 7]);
+  expect(homeStart(100, 28, 90, 85)).toBe(65);
+  expect(homeStart(100, 28, 90, 40)).toBe(70);
+  expect(homeStart(100, 28, 90, 99)).toBe(72);
+  expect([slotsOf(5, '1 week'), slotsOf(100, 'Season')]).toEqual([7, 100]);
+  expect([homeStart(5, 7, 4, 3), homeStart(100, 100, 90, 85)]).toEqual([0, 0]);
+  // A graded week, today and tomorrow.
+  expect(daysInView(homeStart(100, 9, 96, 95), 9)).toEqual([89, 98]);
 });
 
 test('a pointer finds the day that is drawn under it', () => {

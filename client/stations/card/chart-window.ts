@@ -2,8 +2,12 @@
 
 import { stepFor } from '../../look/round-steps.ts';
 
-/** Days in view, unless it is the whole season. */
-export const WIN = 28;
+/**
+ * How many days the chart may show, the first at the start: a graded week, today and tomorrow. Each graded day in view
+ * costs a file with all masts of the day.
+ */
+export const SPANS = { '1 week': 9, '4 weeks': 28, Season: Number.POSITIVE_INFINITY } as const;
+export type Span = keyof typeof SPANS;
 const LEAST_DAYS = 7;
 /** Where in the window the day of interest stands: the forecast has room at its right. */
 const ANCHOR = 0.72;
@@ -14,30 +18,35 @@ const ALMOST = 0.01;
 export const PAD = { left: 42, right: 8, top: 17, bottom: 31 } as const;
 
 /** Slots of the window; a short season leaves the last ones empty. */
-export const slotsOf = (length: number, isWhole: boolean): number =>
-  isWhole ? Math.max(LEAST_DAYS, length) : Math.min(WIN, Math.max(LEAST_DAYS, length));
+export const slotsOf = (length: number, span: Span): number =>
+  Math.min(SPANS[span], Math.max(LEAST_DAYS, length));
 
-const lastStart = (length: number, isWhole: boolean): number =>
-  isWhole ? 0 : Math.max(0, length - slotsOf(length, false));
+const lastStart = (length: number, slots: number): number => Math.max(0, length - slots);
 
-export const clampStart = (start: number, length: number, isWhole: boolean): number =>
-  Math.min(lastStart(length, isWhole), Math.max(0, start));
+export const clampStart = (start: number, length: number, slots: number): number =>
+  Math.min(lastStart(length, slots), Math.max(0, start));
 
 export const isWhollyIn = (day: number, start: number, slots: number): boolean =>
   day >= start - ALMOST && day <= start + slots - 1 + ALMOST;
 
+/** From the first day that is seen, if only in part, up to the one after the last. */
+export const daysInView = (start: number, slots: number): readonly [from: number, to: number] => [
+  Math.floor(start + ALMOST),
+  Math.ceil(start + slots - ALMOST),
+];
+
 export const isAtStart = (start: number): boolean => start <= ALMOST;
-export const isAtEnd = (start: number, length: number): boolean =>
-  start >= lastStart(length, false) - ALMOST;
+export const isAtEnd = (start: number, length: number, slots: number): boolean =>
+  start >= lastStart(length, slots) - ALMOST;
 
 /** The start that puts a day where the day of interest stands. */
-export const startFor = (day: number, length: number): number =>
-  clampStart(day - Math.round(ANCHOR * slotsOf(length, false)), length, false);
+export const startFor = (day: number, length: number, slots: number): number =>
+  clampStart(day - Math.round(ANCHOR * slots), length, slots);
 
-export function homeStart(length: number, today: number, shown: number): number {
+export function homeStart(length: number, slots: number, today: number, shown: number): number {
   const isShownNear = shown >= 0 && (today < 0 || Math.abs(shown - today) <= NEAR_TODAY);
   const anchor = isShownNear ? shown : today >= 0 ? today : length - 1;
-  return startFor(anchor, length);
+  return startFor(anchor, length, slots);
 }
 
 export interface Slots {

@@ -7,17 +7,19 @@ import type { Clock } from '../../core/runtime.ts';
 import {
   clampStart,
   dayAt,
+  daysInView,
   homeStart,
   isAtEnd,
   isAtStart,
   isWhollyIn,
+  SPANS,
+  type Span,
   slotsOf,
   slotWidth,
   startFor,
-  WIN,
 } from './chart-window.ts';
 import { COL, drawSeason } from './season-chart.ts';
-import { convDepth, leadErr, type StationDay } from './season-day.ts';
+import { convDepth, leadErr, missingWords, type StationDay } from './season-day.ts';
 
 const PAN_MS = 240;
 const SETTLE_MS = 200;
@@ -34,10 +36,7 @@ const KEPT = 4;
 const DAY_MONTH = { day: 'numeric', month: 'short' } as const;
 
 export interface HistoryFacts {
-  /** Null while the season is on its way. */
-  readonly days: readonly StationDay[] | null;
-  /** More of it is still being read. */
-  readonly isGrowing: boolean;
+  readonly days: readonly StationDay[];
   readonly shown: string;
   readonly mapDate: string | null;
 }
@@ -47,13 +46,16 @@ interface HistoryOptions {
   readonly facts: () => HistoryFacts;
   readonly errColor: (error: number) => string;
   readonly onPick: (date: string) => void;
+  /** The days that come to rest in view. */
+  readonly onView: (days: readonly StationDay[]) => void;
 }
 
 export interface History {
   readonly element: HTMLElement;
   render(): void;
-  /** The season is another one. */
+  /** To the last days, as the chart begins. */
   goHome(): void;
+  showSeason(): void;
   /** Pans to the shown day unless it is in view. */
   reveal(): void;
   /** Ends a pan, a drag and the reading of a day. */
@@ -75,12 +77,15 @@ function button(words: string, title = ''): HTMLButtonElement {
   return element;
 }
 
-export function createHistory({ clock, facts, errColor, onPick }: HistoryOptions): History {
+export function createHistory({ clock, facts, errColor, onPick, onView }: HistoryOptions): History {
   const today = button(t('Today'));
   const earlier = button('‹', t('earlier days'));
   const later = button('›', t('later days'));
-  const view = button('');
-  view.title = t('show the whole season');
+  const spans = (Object.keys(SPANS) as Span[]).map((name) => {
+    const element = h('button', '', t(name));
+    element.addEventListener('click', () => show(name));
+    return { name, element };
+  });
   const readout = h('div', 'sc-read');
   readout.ariaLive = 'polite';
   const picture = svg('svg', {
@@ -104,16 +109,17 @@ export function createHistory({ clock, facts, errColor, onPick }: HistoryOptions
   const element = h(
     'section',
     'sc-history',
-    h('div', 'sc-head', h('h3', '', t('History')), today, earlier, later, view),
+    h('div', 'sc-head', h('h3', '', t('History')), today, earlier, later),
     readout,
     plot,
+    h('div', 'seg st-seg', ...spans.map(({ element }) => element)),
     hint,
   );
   element.ariaLabel = t('Season history');
 
   /** Place of the window's first slot among the days; between two while it moves. */
   let start = 0;
-  let isWhole = false;
+  let span: Span = '1 week';
   let picked = -1;
   let cancelPan = () => {};
   let cancelSettling = () => {};
@@ -127,14 +133,19 @@ export function createHistory({ clock, facts, errColor, onPick }: HistoryOptions
     v: number;
   } | null = null;
 
-  const days = () => facts().days ?? [];
+  const days = () => facts().days;
   const shownAt = () => days().findIndex(({ date }) => date === facts().shown);
   const todayAt = () => days().findIndex(({ rel }) => rel === 0);
   const readAt = () => [picked, shownAt(), todayAt()].find((day) => day >= 0) ?? days().length - 1;
-  const slots = () => ({ W: plot.clientWidth, start, slots: slotsOf(days().length, isWhole) });
+  const count = () => slotsOf(days().length, span);
+  const slots = () => ({ W: plot.clientWidth, start, slots: count() });
+  const clamped = (to: number) => clampStart(to, days().length, count());
+  const home = () => homeStart(days().length, count(), todayAt(), shownAt());
 
-  function moveTo(to: number): void {
-    start = clampStart(to, days().length, isWhole);
+  /** On the way to `goal`, if it moves by itself. */
+  function moveTo(to: number, goal = to): void {
+    start = clamped(to);
+    onView(days().slice(...daysInView(clamped(goal), count())));
     renderWindow();
   }
 
@@ -146,11 +157,11 @@ export function createHistory({ clock, facts, errColor, onPick }: HistoryOptions
   function panTo(to: number, ms = PAN_MS): void {
     stopPan();
     const from = start;
-    const goal = clampStart(to, days().length, isWhole);
+    const goal = clamped(to);
     const beganMs = clock.ticksMs();
     const step = () => {
       const share = Math.min(1, (clock.ticksMs() - beganMs) / ms);
-      moveTo(from + (goal - from) * (1 - (1 - share) ** 3));
+      moveTo(from + (goal - from) * (1 - (1 - share) ** 3), goal);
       if (share < 1) cancelPan = clock.nextFrame(step);
     };
     cancelPan = clock.nextFrame(step);
@@ -204,14 +215,10 @@ export function createHistory({ clock, facts, errColor, onPick }: HistoryOptions
   function numbersOf(day: StationDay): HTMLElement {
     if (day.date === facts().shown) return lines;
     if (day.file) return cells(day);
-    const words = facts().isGrowing
-      ? 'loading the season…'
-      : day.isUnread
-        ? 'the station file did not load'
-        : day.forecast
-          ? 'forecast day: no station file yet'
-          : 'no station file for this day';
-    return h('p', 'sc-without', t(words));
+    const none = day.forecast
+      ? 'forecast day: no station file yet'
+      : 'no station file for this day';
+    return h('p', 'sc-without', day.missing ? missingWords(day.missing) : t(none));
   }
 
   function tagOf(day: StationDay): HTMLElement {
@@ -227,10 +234,7 @@ export function createHistory({ clock, facts, errColor, onPick }: HistoryOptions
 
   function renderReadout(): void {
     const day = days()[readAt()];
-    if (!day) {
-      readout.replaceChildren(h('p', '', t('loading the season…')));
-      return;
-    }
+    if (!day) return;
     const kind = day.rel === 0 ? t('today') : Number(day.rel) > 0 ? t('forecast') : '';
     readout.replaceChildren(
       h('p', '', h('b', '', fmtDate(day.date)), kind && ` ${kind}`, ' · ', tagOf(day)),
@@ -240,7 +244,7 @@ export function createHistory({ clock, facts, errColor, onPick }: HistoryOptions
 
   function hintText(all: readonly StationDay[]): string {
     const [first] = all;
-    if (isWhole) {
+    if (span === 'Season') {
       const end = dated(all[all.length - 1].date);
       return t('the whole season, {start} to {end}', { start: dated(first.date), end });
     }
@@ -260,13 +264,14 @@ export function createHistory({ clock, facts, errColor, onPick }: HistoryOptions
   function renderWindow(): void {
     const all = days();
     const at = todayAt();
-    today.hidden = isWhole || at < 0 || isWhollyIn(at, start, slots().slots);
-    earlier.disabled = isWhole || isAtStart(start);
-    later.disabled = isWhole || isAtEnd(start, all.length);
-    view.textContent = t(isWhole ? '4 weeks' : 'Season');
-    view.ariaPressed = String(isWhole);
-    view.disabled = !all.length;
-    plot.classList.toggle('whole', isWhole);
+    today.hidden = at < 0 || isWhollyIn(at, start, count());
+    earlier.disabled = isAtStart(start);
+    later.disabled = isAtEnd(start, all.length, count());
+    for (const { name, element } of spans) {
+      element.classList.toggle('on', name === span);
+      element.ariaPressed = String(name === span);
+    }
+    plot.classList.toggle('whole', span === 'Season');
     hint.textContent = all.length ? hintText(all) : '';
     drawSoon();
   }
@@ -278,7 +283,11 @@ export function createHistory({ clock, facts, errColor, onPick }: HistoryOptions
     drawSoon();
   }
 
-  const goHome = () => moveTo(homeStart(days().length, todayAt(), shownAt()));
+  function show(name: Span): void {
+    stopPan();
+    span = name;
+    moveTo(home());
+  }
 
   function tap(at: number): void {
     const day = days()[at];
@@ -289,15 +298,9 @@ export function createHistory({ clock, facts, errColor, onPick }: HistoryOptions
   const under = ({ clientX }: MouseEvent) =>
     dayAt(clientX - plot.getBoundingClientRect().left, slots(), days().length);
 
-  today.addEventListener('click', () => panTo(homeStart(days().length, todayAt(), shownAt())));
-  earlier.addEventListener('click', () => panTo(Math.round(start) - (WIN - KEPT)));
-  later.addEventListener('click', () => panTo(Math.round(start) + (WIN - KEPT)));
-  view.addEventListener('click', () => {
-    stopPan();
-    isWhole = !isWhole;
-    if (isWhole) moveTo(0);
-    else goHome();
-  });
+  today.addEventListener('click', () => panTo(home()));
+  earlier.addEventListener('click', () => panTo(Math.round(start) - (count() - KEPT)));
+  later.addEventListener('click', () => panTo(Math.round(start) + (count() - KEPT)));
 
   plot.addEventListener('click', (event) => event.stopPropagation());
   plot.addEventListener('pointerdown', (event) => {
@@ -321,7 +324,6 @@ export function createHistory({ clock, facts, errColor, onPick }: HistoryOptions
       plot.classList.add('drag');
       pick(-1);
     }
-    if (isWhole) return;
     const before = start;
     moveTo(drag.start - travel / slotWidth(slots()));
     const nowMs = clock.ticksMs();
@@ -336,7 +338,6 @@ export function createHistory({ clock, facts, errColor, onPick }: HistoryOptions
       if (event.type === 'pointerup') tap(under(event));
       return;
     }
-    if (isWhole) return;
     const isFlick = clock.ticksMs() - atMs < FLICK_MS;
     panTo(Math.round(start + (isFlick ? v * GLIDE_MS : 0)), SETTLE_MS);
   }
@@ -355,7 +356,7 @@ export function createHistory({ clock, facts, errColor, onPick }: HistoryOptions
     (event) => {
       const { deltaX, deltaY, deltaMode, shiftKey } = event;
       const isSideways = Math.abs(deltaX) > Math.abs(deltaY);
-      if (isWhole || !days().length || !(isSideways || shiftKey)) return;
+      if (span === 'Season' || !days().length || !(isSideways || shiftKey)) return;
       event.preventDefault();
       stopPan();
       const px = (isSideways ? deltaX : deltaY) * (deltaMode === 1 ? LINE_PX : 1);
@@ -382,8 +383,7 @@ export function createHistory({ clock, facts, errColor, onPick }: HistoryOptions
     }
     const day = Math.min(days().length - 1, Math.max(0, readAt() + step));
     pick(day);
-    const { slots: count } = slots();
-    if (!isWhole && !isWhollyIn(day, start, count)) panTo(day - Math.round(count / 2));
+    if (!isWhollyIn(day, start, count())) panTo(day - Math.round(count() / 2));
   });
   plot.addEventListener('blur', () => pick(-1));
   new ResizeObserver(drawSoon).observe(plot);
@@ -400,13 +400,13 @@ export function createHistory({ clock, facts, errColor, onPick }: HistoryOptions
     rest,
     goHome() {
       rest();
-      isWhole = false;
-      goHome();
+      show('1 week');
     },
+    showSeason: () => show('Season'),
     reveal() {
       const at = shownAt();
-      if (at < 0 || isWhole || isWhollyIn(at, start, slots().slots)) return;
-      panTo(startFor(at, days().length));
+      if (at < 0 || isWhollyIn(at, start, count())) return;
+      panTo(startFor(at, days().length, count()));
     },
   };
 }

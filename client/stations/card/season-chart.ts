@@ -272,7 +272,7 @@ export function drawSeason(picture: SVGSVGElement, view: ChartView): void {
     .filter((day) => isFirstOfMonth(days[day]))
     .map((day) => upright(X(day), top, bottom, 'rgba(255,255,255,.1)'));
   const labels = indexes.flatMap((day) => dayLabel(view, at, day));
-  const hasFiles = days.some(({ file }) => file);
+  const hasFiles = days.some(({ file, missing }) => file || missing);
   const none = text(
     (left + right) / 2,
     (top + bottom) / 2,

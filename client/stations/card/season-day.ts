@@ -14,8 +14,8 @@ export interface StationDay {
   readonly any: boolean;
   /** The mast is in the day's file. */
   readonly file: boolean;
-  /** The day has a file, which has not come. */
-  readonly isUnread?: boolean;
+  /** The day has a file, which nobody has read yet, or which did not load. */
+  readonly missing?: 'unread' | 'lost' | undefined;
   readonly forecast: boolean;
   /** Observed, the model's, and the mast's own share of the gap between them. */
   readonly obs: Value;
@@ -37,6 +37,10 @@ export const measured = (record: StationRecord | undefined) => ({
   ec: finite(record?.err_converted_cm),
   er: finite(record?.err_raw_cm),
 });
+
+/** For days that somebody looks at: their files are being read. */
+export const missingWords = (missing: 'unread' | 'lost'): string =>
+  t(missing === 'lost' ? 'the station file did not load' : 'loading…');
 
 /** What the model says of the mast itself: never less than bare ground. */
 export const convDepth = ({ mod, cv }: Pick<StationDay, 'mod' | 'cv'>): Value =>
@@ -74,26 +78,33 @@ export function biasWords(bias: number): string {
   return t(bias > 0 ? 'model too deep' : 'model too shallow');
 }
 
+const LAST_DAYS = 7;
+
 export interface SeasonNumbers {
-  /** From the first graded day to the last. */
+  /** The graded days that are counted: all, or the last ones as long as others are unread. */
   readonly graded: readonly StationDay[];
   /** The errors that are counted: those of masts without a conversion are raw. */
   readonly key: 'ec' | 'er';
-  readonly season: MeanStat;
-  readonly last: MeanStat;
+  /** Null while days that belong to them are unread. */
+  readonly season: MeanStat | null;
+  readonly last: MeanStat | null;
   readonly raw: MeanStat;
 }
 
-const LAST_DAYS = 7;
-
 export function seasonNumbers(days: readonly StationDay[]): SeasonNumbers {
-  const graded = days.filter(({ file, forecast, obs }) => file && !forecast && obs !== null);
+  const unreadAt = days.findLastIndex(({ missing }) => missing === 'unread');
+  const read = days.slice(unreadAt + 1);
+  const isWhole = unreadAt < 0;
+  const hasWeek = isWhole || read.filter(({ rel = 0 }) => rel < 0).length >= LAST_DAYS;
+  const all = read.filter(({ file, forecast, obs }) => file && !forecast && obs !== null);
+  const last = hasWeek ? all.slice(-LAST_DAYS) : [];
+  const graded = isWhole ? all : last;
   const key = graded.some(({ ec }) => ec !== null) ? 'ec' : 'er';
   return {
     graded,
     key,
-    season: meanStat(graded, key),
-    last: meanStat(graded.slice(-LAST_DAYS), key),
+    season: isWhole ? meanStat(graded, key) : null,
+    last: hasWeek ? meanStat(last, key) : null,
     raw: meanStat(graded, 'er'),
   };
 }

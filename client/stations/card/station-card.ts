@@ -1,6 +1,6 @@
 // The card of one mast: how far the model was off there on the shown day and over the season.
 import { fmtDate } from '../../core/days/dates.ts';
-import { h } from '../../core/dom.ts';
+import { button, h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { cm, signedCm } from '../../core/language/units.ts';
 import { browserRuntime, type Clock } from '../../core/runtime.ts';
@@ -15,7 +15,8 @@ import {
   errorWords,
   leadErr,
   type MeanStat,
-  measured,
+  missingWords,
+  type SeasonNumbers,
   type StationDay,
   seasonNumbers,
 } from './season-day.ts';
@@ -28,22 +29,23 @@ export interface StationCardOptions {
   errColor(error: number): string;
   /** A day to show on the map; the host tells the card when it is shown. */
   onPick(date: string): void;
+  /** The days that the chart shows, whenever they may be others. */
+  onView(days: readonly StationDay[]): void;
   onFly(): void;
   onShare(button: HTMLButtonElement): void;
-}
-
-export interface OpenedStation {
-  /** The name of a mast whose record has none. */
-  readonly label: string;
-  /** The day whose errors the diamonds show, and the one on the map. */
-  readonly shown: string;
-  readonly mapDate: string | null;
-  readonly loadNote: string;
 }
 
 export interface Season {
   readonly days: readonly StationDay[];
   readonly note: string;
+}
+
+export interface OpenedStation extends Season {
+  /** The name of a mast whose record has none. */
+  readonly label: string;
+  /** The day whose errors the diamonds show, and the one on the map. */
+  readonly shown: string;
+  readonly mapDate: string | null;
 }
 
 /** What is left out stays as it was. */
@@ -54,8 +56,8 @@ export interface ShownStation extends Pick<OpenedStation, 'shown' | 'mapDate'>, 
 
 export interface StationCardControl {
   open(s: StationRecord, opened: OpenedStation): void;
-  /** `isGrowing`: more of the season follows. The reader's place in it is kept. */
-  setSeries(season: Season, isGrowing: boolean): void;
+  /** More of the season has been read. The reader's place in it is kept. */
+  setSeries(season: Season): void;
   /** The reader's place in the season is kept. */
   setShown(news: ShownStation): void;
   /** Whether the map shows a depth there that stations have corrected. */
@@ -65,12 +67,9 @@ export interface StationCardControl {
   close(): void;
 }
 
-interface Opened extends Omit<OpenedStation, 'loadNote'> {
+interface Opened extends OpenedStation {
   readonly s: StationRecord;
-  readonly days: readonly StationDay[] | null;
-  readonly isGrowing: boolean;
   readonly isCorrected: boolean;
-  readonly note: string;
 }
 
 const PRODUCTS: Readonly<Record<string, string>> = {
@@ -87,13 +86,8 @@ function metaOf({ network, z, lat, lon, product }: StationRecord): HTMLElement {
 }
 
 /** The big line, and what it means. */
-function verdict(day: StationDay | undefined, isGrowing: boolean): { head: string; why: string } {
-  if (day?.isUnread) {
-    return {
-      head: t(isGrowing ? 'loading the season…' : 'the station file did not load'),
-      why: '',
-    };
-  }
+function verdict(day: StationDay | undefined): { head: string; why: string } {
+  if (day?.missing) return { head: missingWords(day.missing), why: '' };
   if (!day?.file) {
     return {
       head: t('no station file for this day'),
@@ -159,8 +153,10 @@ function why(s: StationRecord, isOpen: boolean): HTMLElement {
   return details;
 }
 
-function statTile(name: string, { n, bias, mae }: MeanStat): HTMLElement {
+function statTile(name: string, stat: MeanStat | null, ...unread: readonly Node[]): HTMLElement {
   const head = h('small', '', t(name));
+  if (!stat) return h('div', '', head, h('b', '', '–'), ...unread);
+  const { n, bias, mae } = stat;
   if (bias === null)
     return h('div', '', head, h('b', '', '–'), h('small', '', t('no graded days (n 0)')));
   return h(
@@ -175,43 +171,24 @@ function statTile(name: string, { n, bias, mae }: MeanStat): HTMLElement {
   );
 }
 
-function numbersOf(days: readonly StationDay[]): { when: string; parts: HTMLElement[] } {
-  const { graded, key, season, last, raw } = seasonNumbers(days);
-  const date = (day: StationDay) => fmtDate(day.date, { day: 'numeric', month: 'short' });
-  const rawLine =
-    key === 'ec'
-      ? h(
-          'p',
-          'hint',
-          t('Raw, without the point conversion: bias'),
-          ' ',
-          h('b', '', signedCm(raw.bias)),
-          ', MAE ',
-          h('b', '', cm(raw.mae)),
-          ' ',
-          h('span', 'sc-whole', `(n ${number(raw.n)}).`),
-        )
-      : h('p', 'hint', t('This mast has no point conversion: these numbers are raw.'));
-  return {
-    when: graded.length
-      ? `${date(graded[0])} – ${date(graded[graded.length - 1])}`
-      : t('nothing graded'),
-    parts: [
-      h('div', 'sc-stats', statTile('Season', season), statTile('Last 7 days', last)),
-      ...(graded.length ? [rawLine] : []),
-      h(
-        'p',
-        'hint',
-        t(
-          'Bias is the average signed miss (+ model too deep); MAE is the average size of the miss.',
-        ),
-      ),
-    ],
-  };
+function rawLine({ key, raw }: SeasonNumbers): HTMLElement {
+  if (key === 'er')
+    return h('p', 'hint', t('This mast has no point conversion: these numbers are raw.'));
+  return h(
+    'p',
+    'hint',
+    t('Raw, without the point conversion: bias'),
+    ' ',
+    h('b', '', signedCm(raw.bias)),
+    ', MAE ',
+    h('b', '', cm(raw.mae)),
+    ' ',
+    h('span', 'sc-whole', `(n ${number(raw.n)}).`),
+  );
 }
 
 export function createStationCard(
-  { sheet, errColor, onPick, onFly, onShare }: StationCardOptions,
+  { sheet, errColor, onPick, onView, onFly, onShare }: StationCardOptions,
   clock: Clock = browserRuntime,
 ): StationCardControl {
   const host = sheet.querySelector<HTMLElement>('#stCard') ?? sheet;
@@ -227,9 +204,9 @@ export function createStationCard(
     clock,
     errColor,
     onPick,
+    onView,
     facts: () => ({
-      days: opened?.days ?? null,
-      isGrowing: opened?.isGrowing ?? false,
+      days: opened?.days ?? [],
       shown: opened?.shown ?? '',
       mapDate: opened?.mapDate ?? null,
     }),
@@ -244,15 +221,10 @@ export function createStationCard(
     actions.replaceChildren(fly, share);
   }
 
-  function shownDay({ s, shown, days }: Opened): StationDay | undefined {
-    if (days) return days.find(({ date }) => date === shown);
-    return { date: shown, any: true, forecast: false, ...measured(s) };
-  }
-
   function renderError(now: Opened): void {
-    const day = shownDay(now);
+    const day = now.days.find(({ date }) => date === now.shown);
     const lead = day ? leadErr(day) : null;
-    const { head: words, why: meaning } = verdict(day, now.isGrowing);
+    const { head: words, why: meaning } = verdict(day);
     const big = h('p', 'sc-big', words);
     if (day?.file && lead !== null) big.style.color = errColor(lead);
     const date = fmtDate(now.shown, { weekday: 'long', day: 'numeric', month: 'long' });
@@ -301,14 +273,37 @@ export function createStationCard(
     ];
   }
 
-  function renderNumbers({ days, isGrowing }: Opened): void {
-    const title = h('h3', '', t('Season numbers'));
-    if (!days || isGrowing) {
-      numbers.replaceChildren(h('div', 'sc-head', title), h('p', 'hint', t('loading the season…')));
-      return;
-    }
-    const { when, parts } = numbersOf(days);
-    numbers.replaceChildren(h('div', 'sc-head', title, h('span', '', when)), ...parts);
+  /** Of the season, once somebody has had it read. */
+  function renderNumbers({ days }: Opened): void {
+    const found = seasonNumbers(days);
+    const { graded, season, last } = found;
+    const date = (day: StationDay) => fmtDate(day.date, { day: 'numeric', month: 'short' });
+    const when = graded.length
+      ? `${date(graded[0])} – ${date(graded[graded.length - 1])}`
+      : season && t('nothing graded');
+    const unread = days.filter(({ missing }) => missing === 'unread').length;
+    numbers.replaceChildren(
+      h('div', 'sc-head', h('h3', '', t('Season numbers')), h('span', '', when)),
+      h(
+        'div',
+        'sc-stats',
+        statTile(
+          'Season',
+          season,
+          h('small', '', t('{n} days not loaded yet', { n: number(unread) })),
+          button(t('Load the season'), 'sc-btn', history.showSeason),
+        ),
+        statTile('Last 7 days', last),
+      ),
+      ...(graded.length ? [rawLine(found)] : []),
+      h(
+        'p',
+        'hint',
+        t(
+          'Bias is the average signed miss (+ model too deep); MAE is the average size of the miss.',
+        ),
+      ),
+    );
   }
 
   function render(): void {
@@ -321,29 +316,27 @@ export function createStationCard(
   }
 
   return {
-    open(s, { loadNote, ...more }) {
-      history.rest();
-      opened = { s, ...more, days: null, isGrowing: false, isCorrected: false, note: loadNote };
+    open(s, more) {
+      opened = { s, ...more, isCorrected: false };
+      // Before anything changes: later it would have the page laid out once more.
+      host.scrollTop = 0;
       renderHead(opened);
       error.replaceChildren();
       host.replaceChildren(actions, error, history.element, numbers, foot);
-      host.scrollTop = 0;
       history.goHome();
       render();
     },
 
-    setSeries(season, isGrowing) {
+    setSeries(season) {
       if (!opened) return;
-      const isMore = opened.days !== null;
-      opened = { ...opened, ...season, isGrowing };
-      if (!isMore) history.goHome();
+      opened = { ...opened, ...season };
       render();
     },
 
     setShown(news) {
       if (!opened) return;
       opened = { ...opened, ...news };
-      if (opened.days) history.reveal();
+      history.reveal();
       render();
     },
 

@@ -81,9 +81,9 @@ export function listView(facts: ListFacts): ListView {
   }
 
   const wanted = normalizeSearchText(facts.search);
-  const matches = stations.filter((station) =>
-    normalizeSearchText(`${stationName(station)} ${station.network}`).includes(wanted),
-  );
+  const isMatch = (station: StationRecord) =>
+    normalizeSearchText(`${stationName(station)} ${station.network}`).includes(wanted);
+  const matches = wanted ? stations.filter(isMatch) : stations;
   const rows = sortStations(matches, sort).slice(0, Math.min(MOST, limit));
   const next = Math.min(MOST, rows.length + STEP, matches.length);
   const noMatch = t('No stations match that search.');

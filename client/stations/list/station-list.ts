@@ -129,7 +129,7 @@ export function createStationList(
       return {
         key,
         halves,
-        pill: h('div', 'st-sort', h('small', '', t(label)), h('div', 'seg', ...halves)),
+        pill: h('div', 'st-sort', h('small', '', t(label)), h('div', 'seg st-seg', ...halves)),
       };
     },
   );
@@ -159,9 +159,10 @@ export function createStationList(
     renderStationList,
     openStationsSheet() {
       host.openSheet('sheetStations');
-      startOver();
+      // Before the rows come, which a browser would have to lay out at once for it.
       const chosen = pills.find(({ key }) => key === sortKey())?.pill;
       $('stPills').scrollLeft = (chosen?.offsetLeft ?? 0) - $('stPills').clientWidth / 2;
+      startOver();
     },
   };
 }

@@ -161,6 +161,7 @@ export const stations: Rows = {
     'arrastra o desplázate de lado: hasta el {date}',
   ],
   Season: ['Saison', 'Saison', 'Stagione', 'Temporada'],
+  '1 week': ['1 Woche', '1 semaine', '1 settimana', '1 semana'],
   '4 weeks': ['4 Wochen', '4 semaines', '4 settimane', '4 semanas'],
   History: ['Verlauf', 'Historique', 'Storico', 'Historial'],
   'Season numbers': [
@@ -176,11 +177,17 @@ export const stations: Rows = {
     'Andamento della stagione',
     'Historial de la temporada',
   ],
-  'show the whole season': [
-    'ganze Saison zeigen',
-    'afficher toute la saison',
-    'mostra tutta la stagione',
-    'mostrar toda la temporada',
+  'Load the season': [
+    'Saison laden',
+    'Charger la saison',
+    'Carica la stagione',
+    'Cargar la temporada',
+  ],
+  '{n} days not loaded yet': [
+    '{n} Tage noch nicht geladen',
+    '{n} jours pas encore chargés',
+    '{n} giorni non ancora caricati',
+    '{n} días aún sin cargar',
   ],
   'Model at the mast': [
     'Modell an der Station',
@@ -296,12 +303,6 @@ export const stations: Rows = {
     'rien sur la carte pour ce jour',
     'niente sulla mappa per questo giorno',
     'nada en el mapa para este día',
-  ],
-  'loading the season…': [
-    'Saison lädt…',
-    'chargement de la saison…',
-    'carico la stagione…',
-    'cargando la temporada…',
   ],
   'No station files for this season yet.': [
     'Für diese Saison gibt es noch keine Stationsdateien.',
