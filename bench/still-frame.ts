@@ -14,7 +14,10 @@ async function standStill(): Promise<Figure[]> {
   const cellSource = new CellStore(
     new Frame(REGIONS.alps.frame),
     { root: '', index: { coarse: {} } },
-    { reads: { raster: never, json: never, greyPicture: never }, clock: fakeRuntime() },
+    {
+      reads: { raster: never, text: never, json: never, greyPicture: never },
+      clock: fakeRuntime(),
+    },
   );
   const { merc, runtime, lookDown, draw } = levelAlps({ cellSource });
   lookDown(4000, 8000);

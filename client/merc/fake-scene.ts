@@ -71,7 +71,7 @@ export function snowyAlps(options?: Partial<MercSceneOptions>) {
   const runtime = fakeRuntime();
   const frame = new Frame(REGIONS.alps.frame);
   const never = () => new Promise<never>(() => {});
-  const reads = { raster: never, json: never, greyPicture: never };
+  const reads = { raster: never, text: never, json: never, greyPicture: never };
   const cells = new CellStore(
     frame,
     { root: '', index: { coarse: {} } },

@@ -21,7 +21,7 @@ import {
 const frame = new Frame(REGIONS.alps.frame);
 const clock = { after: () => () => {}, ticksMs: () => 0 };
 function makeStore(fadeMs = 0, frameOfStore = frame) {
-  const reads = { raster: vi.fn(), json: vi.fn(), greyPicture: vi.fn() };
+  const reads = { raster: vi.fn(), text: vi.fn(), json: vi.fn(), greyPicture: vi.fn() };
   return new CellStore(frameOfStore, { root: '', index: null }, { reads, clock, fadeMs });
 }
 

@@ -174,8 +174,11 @@ export function state() {
   return { open: openSheets.join(' '), scrim: ctx.$('scrim').className, entries: history.length };
 }
 
-/** What the names on the map keep clear of. */
-export const labelRoom = () => ctx.env.labels.avoid;
+/** What the names on the map keep clear of, from the next frame on. */
+export async function labelRoom() {
+  await new Promise(requestAnimationFrame);
+  return ctx.env.labels.avoid;
+}
 
 /** The scale after a frame of a map that is so flat. */
 export function scaleAt(flat: number) {

@@ -57,6 +57,7 @@ function start(width: number, height: number, fadeMs: number) {
   const index = { coarse: {} };
   const reads = {
     raster: (url: string, request: NqRequest) => nq.load(url, request),
+    text: async (url: string) => (await fetch(url)).text(),
     json: async (url: string) => (await fetch(url)).json(),
     greyPicture: () => Promise.reject(new Error('not needed')),
   };

@@ -28,7 +28,8 @@ export async function openMapGround(
       throw Object.assign(new Error(`no ${path}`, { cause }), { status: 404 });
     }
   };
-  const json = async (path: string) => JSON.parse(readBytes(path).toString());
+  const text = async (path: string) => readBytes(path).toString();
+  const json = async (path: string) => JSON.parse(await text(path));
   const raster = async (path: string) => ({
     ...decodeNq1(gunzipSync(readBytes(path)), 'codes'),
     decodeMs: 0,
@@ -37,7 +38,7 @@ export async function openMapGround(
   const frame = new Frame(REGIONS[region].frame);
 
   const index = await json(`${ROOT}/index.json`);
-  const release = new TerrainRelease({ root: ROOT, index }, { raster, json }, { after });
+  const release = new TerrainRelease({ root: ROOT, index }, { raster, text }, { after });
 
   const { version, codec } = await json(`${ROOT}/merc/manifest.json`);
   const heightRoot = `${ROOT}/merc/${version}`;

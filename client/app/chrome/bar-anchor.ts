@@ -43,11 +43,14 @@ export function createBarAnchor(ctx: ShellContext, scale: Pick<Scale, 'remeasure
     scale.remeasure();
     fitBar();
     const { left, top, width, height } = bar.getBoundingClientRect();
+    // All is read before anything is written, which has the whole page styled anew.
+    const middle = left + width / 2 - dockPx('--dockL') / 2;
+    const topB = innerHeight - top - dockPx('--dockB');
     const write = (name: string, px: number) => root.style.setProperty(name, `${Math.round(px)}px`);
     write('--barH', height);
     if (!width) return;
-    write('--barCx', left + width / 2 - dockPx('--dockL') / 2);
-    write('--barTopB', innerHeight - top - dockPx('--dockB'));
+    write('--barCx', middle);
+    write('--barTopB', topB);
   }
 
   /** The legend slides away while no layer is on. */

@@ -120,7 +120,19 @@ export function createLabelRoom(ctx: ShellContext, scale: Pick<Scale, 'isShown'>
     if (pillPx > 0) syncLabelAvoid();
   }
 
+  let isAsked = false;
+
+  /**
+   * In the next frame, when all has found its place. To ask for it at once would lay out the page once more for each of
+   * a dozen changes that come together.
+   */
   function syncLabelAvoid(): void {
+    if (!isAsked) ctx.runtime.nextFrame(avoidPanels);
+    isAsked = true;
+  }
+
+  function avoidPanels(): void {
+    isAsked = false;
     if (isPageCovered()) return;
     // Behind a phone's other sheets the names fade as a whole.
     const areNamesAway = mqPhone.matches && body.matches('.sheet-open');
@@ -129,12 +141,10 @@ export function createLabelRoom(ctx: ShellContext, scale: Pick<Scale, 'isShown'>
     ctx.map.pokeLabels();
   }
 
-  // The map's buttons come and go with what they do, and panels grow with what they have to tell. The
-  // controls above a panel have found their place a frame later.
-  const syncSoon = () => ctx.runtime.nextFrame(syncLabelAvoid);
-  const sizes = new ResizeObserver(syncSoon);
+  // The map's buttons come and go with what they do, and panels grow with what they have to tell.
+  const sizes = new ResizeObserver(syncLabelAvoid);
   for (const id of ['mapctl', 'sheetSpot', 'sheetMeasure', ...CARDS] as const) sizes.observe($(id));
-  const places = new MutationObserver(syncSoon);
+  const places = new MutationObserver(syncLabelAvoid);
   for (const id of CARDS) places.observe($(id), { attributeFilter: ['class', 'style', 'hidden'] });
   places.observe($('layerMenu'), { attributeFilter: ['data-expanded', 'style'] });
   places.observe(body, { attributeFilter: ['class'] });

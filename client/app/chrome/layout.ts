@@ -15,11 +15,10 @@ export function createLayout(ctx: ShellContext, parts: LayoutParts): void {
   let wasPhone = mqPhone.matches;
 
   function syncPanelVars(): void {
-    const bottomOf = (id: 'top' | 'topleft') =>
-      `${Math.round($(id).getBoundingClientRect().bottom)}px`;
-    root.style.setProperty('--topB', bottomOf('top'));
-    root.style.setProperty('--toldB', bottomOf('topleft'));
-    root.style.setProperty('--lpH', `${mqPhone.matches ? 0 : $('layerMenu').offsetHeight}px`);
+    const bottoms = (['top', 'topleft'] as const).map((id) => $(id).getBoundingClientRect().bottom);
+    // Both are read before either is written, which has the whole page styled anew.
+    root.style.setProperty('--topB', `${Math.round(bottoms[0])}px`);
+    root.style.setProperty('--toldB', `${Math.round(bottoms[1])}px`);
     ctx.syncLabelAvoid();
     ctx.updateLabelInsets();
   }

@@ -40,9 +40,6 @@ export function createPill(
   const isSnowMissing = () =>
     S.layer !== 'off' && !ctx.map.ovShowing() && [...(S.ts?.tiles.values() ?? [])].some(isWaiting);
 
-  /** A frame later its place is known: to ask for it at once would lay out the page once more. */
-  const makeRoom = () => runtime.nextFrame(() => ctx.syncLabelAvoid());
-
   const isOn = () => pill.classList.contains('on');
 
   function hide(): void {
@@ -51,7 +48,7 @@ export function createPill(
       busyFromMs = null;
       if (!isOn()) return;
       pill.classList.remove('on', 'note', 'shot-ready');
-      makeRoom();
+      ctx.syncLabelAvoid();
     };
     cancelHide?.();
     cancelHide = undefined;
@@ -91,7 +88,7 @@ export function createPill(
     pill.classList.add('on');
     pill.classList.toggle('note', view.look === 'note');
     pill.classList.toggle('shot-ready', view.look === 'ready');
-    if (!wasOn) makeRoom();
+    if (!wasOn) ctx.syncLabelAvoid();
   }
 
   function pillUpdate(): void {

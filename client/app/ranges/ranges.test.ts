@@ -66,6 +66,7 @@ function setUp() {
         {
           reads: {
             raster: () => new Promise(() => {}),
+            text: async () => '',
             json: async () => null,
             greyPicture: () => new Promise<never>(() => {}),
           },

@@ -4,6 +4,7 @@ import { t } from '../../core/language/i18n.ts';
 import { missingPart } from '../../core/missing-part.ts';
 import { failWords } from '../../core/net/netcache.ts';
 import { type Patience, untilAnswered } from '../../core/net/until-answered.ts';
+import { yieldTick } from '../../core/yield-tick.ts';
 import type { OpenTourEditor } from '../../editor/editor.ts';
 import type { ShownTour } from '../../editor/rooms.ts';
 import type { Overlays } from '../../extras/overlays.ts';
@@ -110,6 +111,7 @@ export function createTourStage(
         const [{ start, document, opening, ...about }, editor] = await Promise.all([
           read(patientWhile(isWanted)),
           getEditor(isWanted),
+          yieldTick(), // the panel shows first
         ]);
         if (!editor || !isWanted()) return true;
         showRangeOf(ctx, start);
@@ -118,6 +120,7 @@ export function createTourStage(
         if (!isWanted()) return true;
         if (about.source) doc.velmora.mapped = mappedBy(about.source);
         await editor.show({ ...about, doc });
+        await yieldTick(); // and the line before what is told of it
         if (!isWanted()) return true;
         view.showTourView();
         // Who has pressed the locate button meanwhile looks at where they are.

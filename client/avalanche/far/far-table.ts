@@ -37,29 +37,34 @@ export function buildLut(
   treelineOf: (k: number) => number = () => TREELINE,
 ): FarTable {
   const w = nReg + 1;
-  const changes = Array.from({ length: LUT_ROWS }, (): [column: number, texel: number][] => []);
+  const texels = new Uint32Array(w * LUT_ROWS).fill(TEXELS[0]);
+  // Many regions share a bulletin, and their forests mostly end at the same height.
+  const columns = new Map<RegionConditions, Map<number, Uint32Array>>();
   for (let k = 0; k < nReg; k++) {
     const conditions = vectorOfRegion(k);
     const treeline = treelineOf(k);
-    for (const row of edgeRows(conditions, treeline)) {
-      const level = levelIn(conditions, row, treeline);
-      changes[row]?.push([k + 1, TEXELS[Math.min(5, level)]]);
-    }
+    const known = columns.get(conditions) ?? new Map<number, Uint32Array>();
+    const column = known.get(treeline) ?? columnOf(conditions, treeline);
+    columns.set(conditions, known.set(treeline, column));
+    for (let row = 0; row < LUT_ROWS; row++) texels[row * w + k + 1] = column[row];
   }
-  const texels = new Uint32Array(w * LUT_ROWS);
-  const line = new Uint32Array(w).fill(TEXELS[0]);
-  changes.forEach((changed, row) => {
-    for (const [column, texel] of changed) line[column] = texel;
-    texels.set(line, row * w);
-  });
   return { rgba: new Uint8Array(texels.buffer), w, h: LUT_ROWS };
 }
 
+/** From the valley up. */
+function columnOf(conditions: RegionConditions, treeline: number): Uint32Array {
+  const column = new Uint32Array(LUT_ROWS);
+  for (const row of edgeRows(conditions, treeline)) {
+    column.fill(TEXELS[Math.min(5, levelIn(conditions, row, treeline))], row);
+  }
+  return column;
+}
+
 /** Where the level may change: there are far more rows than bands. */
-function edgeRows(conditions: RegionConditions, treeline: number): ReadonlySet<number> {
+function edgeRows(conditions: RegionConditions, treeline: number): readonly number[] {
   const ranges = [...(conditions?.danger ?? []), ...(conditions?.problems ?? [])];
   const rows = edgesOf(ranges, treeline).map((metres) => Math.floor(metres / LUT_STEP_M));
-  return new Set(rows.flatMap((row) => [row, row + 1]));
+  return [...new Set(rows.flatMap((row) => [row, row + 1]))].sort((a, b) => a - b);
 }
 
 /** The higher one, where it changes within a row. */

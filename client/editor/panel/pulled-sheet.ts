@@ -66,7 +66,12 @@ export function createPulledSheet(
 ): PulledSheet {
   let state: SheetState = 'line';
   let drag: Drag | null = null;
-  const heights = () => sheetHeights(innerHeight, extraPx());
+  /** A phone's browser lays the whole page out to answer that, and a sheet that opens would ask several times. */
+  let windowPx = innerHeight;
+  addEventListener('resize', () => {
+    windowPx = innerHeight;
+  });
+  const heights = () => sheetHeights(windowPx, extraPx());
 
   function write(height: number, look: SheetState): void {
     for (const each of STATES) panel.classList.toggle(`te-${each}`, each === look);

@@ -2,7 +2,7 @@
 // files lie in a folder of their own. Pure.
 import { asText, isRecord, listOf } from '../../core/foreign-json.ts';
 import { addressOf, publishedFolder } from '../../core/published.ts';
-import { decodeLine } from '../../geo/overlay-tiles.ts';
+import { decodeLine, roomFor } from '../../geo/overlay-tiles.ts';
 import type { GeoBox } from '../../geo/rectangles.ts';
 import type { RegionId } from '../../geo/regions.ts';
 import type { IndexFile } from '../files/tile-files.ts';
@@ -170,31 +170,33 @@ const count = (value: unknown) => Number(value) || 0;
 export const ribbonId = (conn: ConnectionId): string => `c${conn}`;
 
 export function decodeConnTile(tile: unknown): RibbonFeature[] {
-  return connRows(tile).flatMap((row) => {
+  const drawn = connRows(tile).flatMap((row) => {
     const mode = asText(row.mode);
     const flags = count(row.flags);
     if (mode.startsWith('lift') || flags & CONN_FLAG.lift) return [];
     const [first, ...others] = linesOf(row);
     if (!first) return [];
-    const drawn = others.reduce((best, next) => (next.records > best.records ? next : best), first);
+    const line = others.reduce((best, next) => (next.records > best.records ? next : best), first);
+    return [{ row, mode, flags, line }];
+  });
+  const takeRoom = roomFor(drawn.reduce((sum, { line }) => sum + (line.steps.length >> 1), 0));
+  return drawn.map(({ row, mode, flags, line }) => {
     const season = flags & CONN_FLAG.season_unknown ? [] : listOf(row.season12);
-    return [
-      {
-        id: ribbonId(row.id as ConnectionId),
-        conn: row.id as ConnectionId,
-        line: drawn.at,
-        lines: listOf(row.lines).length,
-        a: asText(row.a),
-        b: asText(row.b),
-        mode,
-        src: row.src,
-        flags,
-        obj: count(row.obj),
-        season: season.length >= 12 ? (season as number[]) : null,
-        down: count(row.rec_down) > 0 && count(row.rec_up) <= 0,
-        ...decodeLine(drawn.steps),
-      },
-    ];
+    return {
+      id: ribbonId(row.id as ConnectionId),
+      conn: row.id as ConnectionId,
+      line: line.at,
+      lines: listOf(row.lines).length,
+      a: asText(row.a),
+      b: asText(row.b),
+      mode,
+      src: row.src,
+      flags,
+      obj: count(row.obj),
+      season: season.length >= 12 ? (season as number[]) : null,
+      down: count(row.rec_down) > 0 && count(row.rec_up) <= 0,
+      ...decodeLine(line.steps, 0, undefined, takeRoom),
+    };
   });
 }
 

@@ -53,6 +53,7 @@ function setup(index: TerrainIndex | null = INDEX) {
     if (!file) throw statusError(404, url);
     return file;
   };
+  const text = async (url: string) => JSON.stringify(small(url));
   const json = vi.fn(async (url: string) => small(url));
   const greyPicture = vi.fn(async (url: string) => ({ u8: small(url) as Uint8Array, w: 3, h: 3 }));
   const frame = new Frame(REGIONS.alps.frame);
@@ -60,7 +61,7 @@ function setup(index: TerrainIndex | null = INDEX) {
   const store = new CellStore(
     frame,
     { root: 't', index },
-    { reads: { raster, json, greyPicture }, clock, onChange },
+    { reads: { raster, text, json, greyPicture }, clock, onChange },
   );
   return { store, frame, clock, asked, files, raster, json, greyPicture, onChange };
 }
@@ -298,6 +299,8 @@ test('finer heights are put together from tiles of the tree', async () => {
   expect(await store.release.knows('mid60')).toBe(true);
   expect(store.release.has('mid60', CELL)).toBe(true);
   expect(store.release.bytes('mid60', CELL)).toBe(20);
+  expect(store.release.has('mid60', EAST)).toBe(false);
+  expect(store.release.has('mid60', CELL)).toBe(true);
   expect(store.release.detailTier(`${CELL}_q0`)).toBe('detail2m');
   expect(store.release.detailTier(`${CELL}_q1`)).toBe('detail');
   expect(store.release.detailTier(`${CELL}_q2`)).toBeNull();

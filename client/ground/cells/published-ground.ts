@@ -8,6 +8,8 @@ import type { GroundReads } from './terrain-release.ts';
 export const publishedGround: GroundReads & LandcoverReads = {
   raster: (url, request) => nq.load(url, request),
 
+  text: async (url) => new TextDecoder().decode(await fetchBytes(url, '', { silent: true })),
+
   json: (url) => fetchJSON(url, '', { silent: true }),
 
   async greyPicture(url) {

@@ -8,6 +8,7 @@ import type { NqDecodeResult } from '../../core/raster/nq1.ts';
 import type { Clock } from '../../core/runtime.ts';
 import type { HeightEntry } from './cell-rasters.ts';
 import type { DetailFile, GridFile, TerrainIndex } from './terrain-index.ts';
+import { TileList } from './tile-list.ts';
 
 /** Decimetres, row by row from the north; 0 for no data. */
 export interface HeightRaster {
@@ -24,20 +25,11 @@ export interface GroundReads {
     url: string,
     request: NqRequest,
   ): Promise<Pick<NqDecodeResult, 'w' | 'h' | 'filedW' | 'frames'>>;
-  /** A small file, at once; rejects with the answer's status when it is none of success. */
-  json(url: string): Promise<unknown>;
+  /** At once; rejects with the answer's status when it is none of success. */
+  text(url: string): Promise<string>;
 }
 
 type TreeLevel = 'q60' | 'd15' | 'd10';
-
-/** Of finer heights, kept in tiles with shared edges: sizes by key. */
-export interface TreeIndex {
-  readonly levels: Partial<Record<TreeLevel, TreeLevelIndex>>;
-}
-
-interface TreeLevelIndex {
-  readonly keys: Readonly<Record<string, { readonly b: number }>>;
-}
 
 const BATCH = 4;
 const HEIGHTS = 500;
@@ -72,8 +64,8 @@ const staleRead = (what: string) => Object.assign(new Error(`stale ${what}`), { 
 export class TerrainRelease {
   readonly heightCache: LRU<HeightEntry>;
   /** Null until somebody needs them, and where there are none. Nothing on the map is drawn from them. */
-  tree: TreeIndex | null = null;
-  tree10: TreeIndex | null = null;
+  tree: TileList | null = null;
+  tree10: TileList | null = null;
   disposed = false;
   readonly #terrain: { readonly root: string; readonly index: TerrainIndex | null };
   readonly #reads: GroundReads;
@@ -108,13 +100,13 @@ export class TerrainRelease {
   #readList(list: TreeList): ListRead {
     const url = `${this.#terrain.root}/tree/${LISTS[list]}`;
     const wait = new Promise<void>((settle) => {
-      untilAnswered(() => this.#reads.json(url), {
+      untilAnswered(() => this.#reads.text(url), {
         clock: this.#clock,
         isWanted: () => !this.disposed,
         failed: () => settle(),
       })
-        .then((index) => {
-          if ((index as TreeIndex | null)?.levels) this[list] = index as TreeIndex;
+        .then((text) => {
+          if (text) this[list] = new TileList(text);
           read.isKnown = true;
           settle();
         })
@@ -125,7 +117,7 @@ export class TerrainRelease {
   }
 
   treeHas(level: TreeLevel, key: string): boolean {
-    return this.#treeFile(level, key) !== undefined;
+    return this.#treeBytes(level, key) !== undefined;
   }
 
   /** Whether the release has a tier for a cell, or for a quarter of one. */
@@ -139,7 +131,7 @@ export class TerrainRelease {
 
   bytes(tier: string, key: string): number {
     if (tier !== 'mid60') return this.#file(tier, key)?.bytes ?? 0;
-    return quartersOf(key).reduce((sum, each) => sum + (this.#treeFile('q60', each)?.b ?? 0), 0);
+    return quartersOf(key).reduce((sum, each) => sum + (this.#treeBytes('q60', each) ?? 0), 0);
   }
 
   /** Files are cached for a year: one that was baked anew has another address. */
@@ -199,9 +191,8 @@ export class TerrainRelease {
     return table && Object.hasOwn(table, key) ? table[key] : undefined;
   }
 
-  #treeFile(level: TreeLevel, key: string): { b: number } | undefined {
-    const keys = (level === 'd10' ? this.tree10 : this.tree)?.levels[level]?.keys;
-    return keys && Object.hasOwn(keys, key) ? keys[key] : undefined;
+  #treeBytes(level: TreeLevel, key: string): number | undefined {
+    return (level === 'd10' ? this.tree10 : this.tree)?.bytesOf(key);
   }
 
   #raster(tier: string, key: string, label: string, options: NqRequest): Promise<HeightRaster> {
@@ -214,7 +205,7 @@ export class TerrainRelease {
 
   #node(level: TreeLevel, key: string, label: string, options: NqRequest) {
     const url = `${this.#terrain.root}/tree/${level}/${key}.nq.gz`;
-    return this.#read(url, this.#treeFile(level, key)?.b ?? 0, label, options);
+    return this.#read(url, this.#treeBytes(level, key) ?? 0, label, options);
   }
 
   #read(url: string, bytes: number, label: string, options: NqRequest) {

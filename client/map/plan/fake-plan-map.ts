@@ -61,7 +61,8 @@ export function fakePlanMap(
   const grids = Object.fromEntries(cells.map((cell) => [cell, { bytes: GRID_BYTES } as GridFile]));
   const terrainIndex: TerrainIndex = { coarse: grids, ...index };
   const frame = new Frame(REGIONS.alps.frame);
-  const reads = { raster, json: async () => null, greyPicture: () => new Promise<never>(() => {}) };
+  const never = () => new Promise<never>(() => {});
+  const reads = { raster, text: never, json: async () => null, greyPicture: never };
   const ts = new CellStore(frame, { root, index: terrainIndex }, { reads, clock: runtime });
   const S = Object.assign(startState({} as ImageryRegistry, quality.fieldCache), {
     region: REGIONS.alps,

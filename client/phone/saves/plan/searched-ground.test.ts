@@ -97,7 +97,7 @@ async function check(seed: number): Promise<void> {
   const runtime = fakeRuntime();
   const release = new TerrainRelease(
     { root: 'T', index },
-    { raster, json: async (url) => lists[url] ?? {} },
+    { raster, text: async (url) => JSON.stringify(lists[url] ?? {}) },
     runtime,
   );
   const ground = { release, finestHeightAt: () => NaN, finestResAt: () => 60, surface: null };
