@@ -236,4 +236,8 @@ test('tells about how much a plan weighs', () => {
     files: 110,
     perKind: { terrain: 100, picture: 10 },
   });
+  // What is known goes before what is usual, and pictures weigh about as much as those that the phone has.
+  const listed = { url: 'listed', kind: 'terrain', mut: false, bytes: 5000 } as const;
+  const held = (url: string) => (url === 'picture0' ? 60_000 : undefined);
+  expect(estimatePlan([listed, ...files('picture', 10)], held).bytes).toBe(605_000);
 });
