@@ -32,6 +32,7 @@ import { createBoot } from './boot/boot.ts';
 import { checkBuild } from './boot/build-check.ts';
 import { hearEarlyPresses } from './boot/early-presses.ts';
 import { createGroundLinks } from './boot/link-ground.ts';
+import { createWhenSharp } from './boot/when-sharp.ts';
 import { createChrome } from './chrome/chrome.ts';
 import { installControls } from './chrome/controls.ts';
 import { createToast } from './chrome/toast.ts';
@@ -203,17 +204,8 @@ export function startApp(phone?: StartedPhone): void {
   const coverage = createCoverage(S);
   const ranges = createRanges(ctx, coverage);
   add(made, ranges);
-  const days = createDays(ctx, {
-    fetchJSON,
-    net,
-    async keepForAway() {
-      const { keepReports, weather } = await late.promise;
-      avalanche.ensureAvalancheForSpot();
-      keepReports();
-      weather.keepPanel();
-      void keepTomorrow(loadBulletin, { clock: runtime });
-    },
-  });
+  add(made, { whenSharp: createWhenSharp(ctx, net, sched) });
+  const days = createDays(ctx, { fetchJSON, net });
   add(made, days);
   add(made, createNewGround(ctx));
   const trust = createTrustSheet(ctx);
@@ -372,8 +364,17 @@ export function startApp(phone?: StartedPhone): void {
       answerEarlyPresses(parts);
       void startPanelGlass(ctx);
       void trust.loadAccuracy();
+      void keepForAway(parts);
     },
   });
+  /** What people need where there is no signal. */
+  async function keepForAway({ keepReports, weather }: LateParts): Promise<void> {
+    await ctx.whenSharp();
+    avalanche.ensureAvalancheForSpot();
+    keepReports();
+    weather.keepPanel();
+    void keepTomorrow(loadBulletin, { clock: runtime });
+  }
   installRefresh(ctx, forecast);
   if (phone) {
     const load = () => loadModule(() => import('./phone/map-parts.ts'));

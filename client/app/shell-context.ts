@@ -16,6 +16,7 @@ import type { StationFile } from '../map/ports/stations.ts';
 import type { Quality } from '../map/quality.ts';
 import type { PanelPress } from '../spot/host.ts';
 import type { GroundLinks } from './boot/link-ground.ts';
+import type { WhenSharp } from './boot/when-sharp.ts';
 import type { Neighbours } from './neighbours.ts';
 import type { OpenOverlays } from './open-overlays.ts';
 import type { FindElement, SheetId } from './page-elements.ts';
@@ -136,5 +137,7 @@ export interface ShellCommands
 export interface ShellContext extends ShellBase, ShellCommands {
   readonly map: MapHandle;
   readonly groundLinks: GroundLinks;
+  /** What is read before anybody asks for it waits for this. */
+  readonly whenSharp: WhenSharp;
   readonly panelRoom: PanelRoom;
 }

@@ -199,4 +199,6 @@ export interface PlanEntry {
   readonly url: string;
   readonly kind: FileKind;
   readonly mut: boolean;
+  /** Where the index that lists it tells. */
+  readonly bytes?: number | undefined;
 }

@@ -67,6 +67,7 @@ export async function start(missing: readonly number[]): Promise<void> {
     setDepthScaleNow: () => {},
     ovDay: async () => false,
     syncLabelAvoid: () => {},
+    whenSharp: () => new Promise(() => {}),
   };
   ctx = made as unknown as ShellContext;
   async function fetchJSON(url: string): Promise<unknown> {
@@ -81,7 +82,7 @@ export async function start(missing: readonly number[]): Promise<void> {
   };
   Object.assign(env, createForecast(S, { fetchJSON, nq }));
   Object.assign(ctx, createSheets(ctx));
-  const days = createDays(ctx, { fetchJSON, net: new Net(() => 0), keepForAway() {} });
+  const days = createDays(ctx, { fetchJSON, net: new Net(() => 0) });
   env.updateDayNotice = days.updateDayNotice;
   env.renderAbout = createTrustSheet(ctx).renderAbout;
   Object.assign(ctx, days);

@@ -55,6 +55,7 @@ export function start(): void {
     places: () => [{ name: 'Hochjoch 2350 m', lon: 11.06, lat: 47.04 }],
     frame: () => null,
     poke: () => {},
+    whenSharp: () => new Promise(() => {}),
     makeDraped: () => line as never,
     canvas,
   };

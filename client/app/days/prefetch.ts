@@ -1,5 +1,4 @@
-// Works ahead while nothing else is wanted: what people need where there is no signal comes first, then the days
-// beside the shown one, so that a step to them shows its snow at once.
+// Reads the days beside the shown one while nothing else is wanted, so that a step to them shows its snow at once.
 
 import { isChange } from '../../core/map-layers.ts';
 import type { Net } from '../../core/net/net.ts';
@@ -7,8 +6,6 @@ import { type DayRow, FINE, type ProductEntry, type ProductIndex } from '../../f
 import type { ShellContext } from '../shell-context.ts';
 
 const PREFETCH = 'next day';
-const START_MS = 2100;
-const RETRY_MS = 500;
 const DAY_BYTES = 3_000_000;
 /** A little snow tells that the day is there, and lets it open where there is no signal. */
 const SLOW_DAY_BYTES = 300_000;
@@ -17,9 +14,7 @@ const READS_AT_ONCE = 6;
 export type Prefetch = Pick<ShellContext, 'schedulePrefetch'>;
 
 export interface PrefetchParts {
-  readonly net: Pick<Net, 'files' | 'userFiles'>;
-  /** Reads what people need where there is no signal, and goes on until it has come. */
-  keepForAway(): void;
+  readonly net: Pick<Net, 'userFiles'>;
 }
 
 interface ShownCell {
@@ -31,30 +26,18 @@ interface ShownCell {
 type DayPair = readonly [fine: ProductIndex | null, coarse: ProductIndex | null];
 
 export function createPrefetch(
-  ctx: Pick<ShellContext, 'S' | 'QUALITY' | 'env' | 'map' | 'runtime'>,
-  { net, keepForAway }: PrefetchParts,
+  ctx: Pick<ShellContext, 'S' | 'QUALITY' | 'env' | 'map' | 'whenSharp'>,
+  { net }: PrefetchParts,
 ): Prefetch {
-  const { S, QUALITY, env, runtime } = ctx;
+  const { S, QUALITY, env } = ctx;
   const { prefetch } = env;
-  let isKept = false;
-  let cancel: (() => void) | undefined;
 
   const prefetchIdle = () => net.userFiles === 0;
 
-  function schedulePrefetch(): void {
-    prefetch.gen++;
-    cancel?.();
-    cancel = runtime.after(START_MS, prefetchTick);
-  }
-
-  function prefetchTick(): void {
-    if (S.firstPass || env.splash.active || !S.ts || S.dateIdx < 0 || net.files.size > 0) {
-      cancel = runtime.after(RETRY_MS, prefetchTick);
-      return;
-    }
-    if (!isKept) keepForAway();
-    isKept = true;
-    void readDays(prefetch.gen);
+  async function schedulePrefetch(): Promise<void> {
+    const gen = ++prefetch.gen;
+    await ctx.whenSharp();
+    if (gen === prefetch.gen) await readDays(gen);
   }
 
   /** From the look point outward. */
@@ -111,5 +94,5 @@ export function createPrefetch(
     return Promise.all([read(row?.fine), read(row?.coarse)]);
   }
 
-  return { schedulePrefetch };
+  return { schedulePrefetch: () => void schedulePrefetch() };
 }

@@ -43,6 +43,7 @@ export function createOfflineHost(
     canvas: map.canvas,
     makeDraped: map.makeDraped,
     poke: map.poke,
+    whenSharp: ctx.whenSharp,
     places: () => S.places ?? [],
   };
 }

@@ -7,7 +7,8 @@ import type { SaveRecord } from './save-record.ts';
 import { mayRun, type SavesEnv } from './saves-env.ts';
 import type { WantedFile } from './sort-files.ts';
 
-const AT_ONCE = 4;
+/** Half of them wait for the phone to write what has come. */
+const AT_ONCE = 8;
 const TELL_EVERY = 20;
 
 /** `later`: the rest is not to be fetched on this connection. `full`: the phone takes no more, or may not. */

@@ -1,6 +1,5 @@
 // Starts the offline saves in the phone app, and ties them to the page's menu, map and events.
 import { publishedFolder } from '../../core/published.ts';
-import { browserRuntime } from '../../core/runtime.ts';
 import { isPhoneCopy } from '../../core/site.ts';
 import { nativeOn } from '../bridge/phone-shell.ts';
 import type { OfflineStore } from '../store/store.ts';
@@ -16,8 +15,6 @@ import type { AreaDrawing } from './screens/area-drawing.ts';
 import { createAreaScreens } from './screens/area-screens.ts';
 import { createOfflineScreen } from './screens/offline-screen.ts';
 import { createWifiDialog, type WifiDialog } from './screens/wifi-dialog.ts';
-
-const FIRST_REFRESH_MS = 20_000;
 
 export interface OfflineToursApi extends Saves {
   readonly store: OfflineStore;
@@ -56,7 +53,7 @@ export function initOffline(host: OfflineHostApi, phone: SavesPhone): OfflineTou
   void loaded.then(async () => {
     await env.refreshConnection().catch(() => {});
     render = createOfflineScreen(phone.store, env, saves, host, { area, dialog });
-    browserRuntime.after(FIRST_REFRESH_MS, saves.catchUp);
+    void host.whenSharp().then(saves.catchUp);
     if (isPhoneCopy(location)) env.note('opened from the phone bundle');
   });
   return apiOf(saves, phone.store, area);

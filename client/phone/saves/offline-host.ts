@@ -25,5 +25,7 @@ export interface OfflineHostApi {
   readonly canvas: HTMLCanvasElement;
   makeDraped(options: DrapedOptions): Draped;
   poke(): void;
+  /** Nothing that the map on the screen needs is on its way any more, or it takes long. */
+  whenSharp(): Promise<void>;
   places(): readonly NamedPlace[];
 }

@@ -53,6 +53,7 @@ export function savesStore(store: OfflineStore): SavesStore {
     limit: copies.limit,
     keyOf: copies.keyOf,
     get: (url) => copies.index.map.get(copies.keyOf(url)) ?? null,
+    bytesOf: copies.bytesOf,
     isUnreadable: copies.isUnreadable,
     markWritten: copies.markWritten,
     fetch: store.fetch,

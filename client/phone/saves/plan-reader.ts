@@ -7,10 +7,19 @@ import type { SavesEnv } from './saves-env.ts';
 
 type ReaderEnv = Pick<SavesEnv, 'store' | 'clock'>;
 
-/** From the phone's copy where there is one, so that a plan can be made without a network. */
-export async function fetchJSONVia({ store, clock }: ReaderEnv, url: string): Promise<unknown> {
+/**
+ * From the phone's copy where there is one, so that a plan can be made without a network. `weighed` hears how large it
+ * is.
+ */
+export async function fetchJSONVia(
+  { store, clock }: ReaderEnv,
+  url: string,
+  weighed?: (bytes: number) => void,
+): Promise<unknown> {
   const ask = (signal: AbortSignal) => store.fetch(url, { cache: 'no-cache', signal });
-  return jsonOf(await untilSilent(clock, ask));
+  const whole = await untilSilent(clock, ask);
+  weighed?.(whole.body.length);
+  return jsonOf(whole);
 }
 
 function jsonOf({ answer, body }: WholeAnswer): unknown {

@@ -24,6 +24,8 @@ export interface SavesStore {
   keyOf(url: string): string;
   /** The copy of exactly this address. */
   get(url: string): SavedEntry | null;
+  /** Of a copy that is there, or soon will be. */
+  bytesOf(url: string): number | undefined;
   /** A key whose file could not be read: as good as not saved, until it is written again. */
   isUnreadable(key: string): boolean;
   markWritten(key: string): void;

@@ -9,7 +9,7 @@ const DAYS_BACK = 2;
 
 export async function planBulletins(
   { roots, readIndex, add }: PlanDraft,
-  forecastDay: string | null,
+  forecastDay: Promise<string | null>,
 ): Promise<void> {
   const { avalanche: root, avyDay } = roots;
   if (!root) return;
@@ -17,7 +17,7 @@ export async function planBulletins(
   add(`${root}/index.json`, 'index');
   add(`${root}/${index?.regions_file ?? 'regions_v1.json'}`, 'avalanche');
 
-  const today = String(index?.today ?? forecastDay ?? dayKey());
+  const today = String(index?.today ?? (await forecastDay) ?? dayKey());
   const first = advanceDay(today, -DAYS_BACK);
   const listed = isRecord(index?.days) ? Object.keys(index.days) : [];
   const upcoming = index?.latest ? daysBetween(first, String(index.latest)) + 1 : 0;

@@ -1,7 +1,7 @@
 // About how much a plan's files weigh.
 import type { FileKind, PlanEntry } from '../../records.ts';
 
-/** Bytes, measured over two saves of tours. */
+/** Bytes of those that nothing is known of, measured over two saves of tours. */
 const MEAN_BYTES: Partial<Record<FileKind, number>> = {
   index: 289_000,
   terrain: 14_000,
@@ -23,7 +23,21 @@ export function planCounts(entries: readonly PlanEntry[]): Partial<Record<FileKi
   return counts;
 }
 
-export function estimatePlan(entries: readonly PlanEntry[]): PlanEstimate {
-  const bytes = entries.reduce((sum, { kind }) => sum + (MEAN_BYTES[kind] ?? 0), 0);
-  return { bytes, files: entries.length, perKind: planCounts(entries) };
+/** `heldBytes`: of a file that the phone has already. */
+export function estimatePlan(
+  entries: readonly PlanEntry[],
+  heldBytes: (url: string) => number | undefined = () => undefined,
+): PlanEstimate {
+  const known = entries.map(({ url, bytes }) => heldBytes(url) ?? bytes);
+  // Sources differ fourfold in how much they pack their pictures.
+  const pictures = known.filter((size, i) => entries[i].kind === 'picture' && size !== undefined);
+  const means = {
+    ...MEAN_BYTES,
+    ...(pictures.length && { picture: sum(pictures) / pictures.length }),
+  };
+  const bytes = sum(known.map((size, i) => size ?? means[entries[i].kind]));
+  return { bytes: Math.round(bytes), files: entries.length, perKind: planCounts(entries) };
 }
+
+const sum = (sizes: readonly (number | undefined)[]): number =>
+  sizes.reduce<number>((all, size = 0) => all + size, 0);

@@ -1,10 +1,10 @@
 // The snow of each day, near in 30 m and around in 120 m cells, also as stations have corrected it.
 import { advanceDay } from '../../../core/days/vienna-clock.ts';
-import { listOf } from '../../../core/foreign-json.ts';
+import { isRecord, listOf } from '../../../core/foreign-json.ts';
 import { FINE, productIndexUrl } from '../../../forecast/records.ts';
 import { dayKey } from '../../index/budget.ts';
 import { cellsNear } from '../area/pieces.ts';
-import { entryOf, type JsonRecord, type PlanDraft, RING } from './plan-draft.ts';
+import { bytesOf, entryOf, type JsonRecord, type PlanDraft, RING } from './plan-draft.ts';
 
 /** The longest stretch that fresh snow is counted over. */
 const DAYS_BACK = 5;
@@ -23,11 +23,9 @@ export async function planForecast(draft: PlanDraft): Promise<string | null> {
   const today = String(current.today ?? dayKey());
   const first = advanceDay(today, -DAYS_BACK);
   const fineCells = cellsNear(area, RING.field30);
-  for (const date of datesOf(current, first)) {
-    await planProduct(draft, root, current, date, FINE, fineCells);
-    await planProduct(draft, root, current, date, COARSE, ringCells);
-  }
-  if (roots.stations) await planCorrected(draft, roots.stations, first, fineCells);
+  const days = planDays(draft, root, current, first, { [FINE]: fineCells, [COARSE]: ringCells });
+  const corrected = roots.stations && planCorrected(draft, roots.stations, first, fineCells);
+  await Promise.all([days, corrected]);
   return today;
 }
 
@@ -42,33 +40,47 @@ async function planCorrected(
   draft.add(`${root}/ingest.json`, 'index');
   draft.add(`${root}/current.json`, 'index');
   if (!current) return;
-  for (const date of datesOf(current, first)) {
-    await planProduct(draft, root, current, date, FINE, cells);
-  }
+  await planDays(draft, root, current, first, { [FINE]: cells });
 }
 
-function datesOf({ dates }: JsonRecord, first: string): string[] {
-  return Object.keys(dates ?? {})
+/** The cells wanted of each product. */
+type WantedCells = Readonly<Record<string, readonly string[]>>;
+
+async function planDays(
+  draft: PlanDraft,
+  root: string,
+  { dates }: JsonRecord,
+  first: string,
+  wanted: WantedCells,
+): Promise<void> {
+  const days = Object.keys(dates ?? {})
     .filter((date) => date >= first)
     .sort();
+  const products = days.flatMap((date) =>
+    Object.entries(wanted).map(([product, cells]) => {
+      const path = entryOf(entryOf(dates, date), product)?.path;
+      return typeof path === 'string'
+        ? planProduct(draft, productIndexUrl(root, path), `${product} ${date}`, cells)
+        : null;
+    }),
+  );
+  await Promise.all(products);
 }
 
 async function planProduct(
   { readIndex, add }: PlanDraft,
-  root: string,
-  current: JsonRecord,
-  date: string,
-  product: string,
+  url: string,
+  label: string,
   wanted: readonly string[],
 ): Promise<void> {
-  const path = entryOf(entryOf(current.dates, date), product)?.path;
-  if (typeof path !== 'string') return;
-  const url = productIndexUrl(root, path);
-  const index = await readIndex(url, `${product} ${date}`);
+  const index = await readIndex(url, label);
   if (!Array.isArray(index?.cells)) return;
   // A run's files never change: a newer run has a folder of its own.
   add(url, 'forecast');
   const listed = new Set(listOf(index.cells));
   const folder = url.replace(/index\.json$/, 'cells/');
-  for (const cell of wanted) if (listed.has(cell)) add(`${folder}${cell}.nq.gz`, 'forecast');
+  const sizes = isRecord(index.bytes) ? index.bytes : null;
+  for (const cell of wanted) {
+    if (listed.has(cell)) add(`${folder}${cell}.nq.gz`, 'forecast', bytesOf(sizes, cell));
+  }
 }

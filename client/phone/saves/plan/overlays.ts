@@ -7,7 +7,7 @@ import { tileBox } from '../../../geo/overlay-tiles.ts';
 import type { GeoBox } from '../../../geo/rectangles.ts';
 import { REGIONS, regionOfLon } from '../../../geo/regions.ts';
 import { cellsNear } from '../area/pieces.ts';
-import { entryOf, type JsonRecord, type PlanDraft, RING, under } from './plan-draft.ts';
+import { bytesOf, entryOf, type JsonRecord, type PlanDraft, RING, under } from './plan-draft.ts';
 
 /** Of the files of one kind, by their names. */
 type UrlOf = (file: string) => string;
@@ -26,18 +26,22 @@ export async function planOverlays(draft: PlanDraft): Promise<void> {
     huts: filesOf('huts'),
     names: (file) => under(places, addressOf('placeTile', range, file)),
   };
-  for (const [kind, urlOf] of Object.entries(inTiles)) {
-    if (await planTiles(draft, urlOf, `${kind} ${range} index`)) add(urlOf('index'), 'overlay');
-  }
-
-  const graph = await planGraph(draft, (file) => under(places, graphFile(range, file)));
-  if (!graph || graph.bbox) {
+  const planTours = async () => {
+    const graph = await planGraph(draft, (file) => under(places, graphFile(range, file)));
+    if (graph && !graph.bbox) return;
     const urlOf = filesOf('tours');
     const isNew = (box: GeoBox) => !graphCovers(graph?.bbox, ...box);
     if (await planTiles(draft, urlOf, `tours ${range} index`, isNew)) {
       for (const name of ['index', 'search', 'finder']) add(urlOf(name), 'overlay');
     }
-  }
+  };
+
+  await Promise.all([
+    ...Object.entries(inTiles).map(async ([kind, urlOf]) => {
+      if (await planTiles(draft, urlOf, `${kind} ${range} index`)) add(urlOf('index'), 'overlay');
+    }),
+    planTours(),
+  ]);
 
   // The route finder follows them where somebody paints along one.
   for (const cell of cellsNear(area, RING.overlay)) add(filesOf('roads')(cell), 'overlay');
@@ -61,7 +65,7 @@ async function planTiles(
     const box = boxOf(key, entryOf(index?.tiles, key));
     return box && isWanted(box) && area.near(...box, RING.overlay);
   });
-  for (const key of near) add(urlOf(key), 'overlay');
+  for (const key of near) add(urlOf(key), 'overlay', bytesOf(entryOf(index?.tiles, key)));
   return near.length > 0;
 }
 

@@ -21,8 +21,8 @@ export interface PlanDraft {
   /** Cells within the radius, and those that coarse data reach. */
   readonly nearCells: readonly string[];
   readonly ringCells: readonly string[];
-  /** The first to name a file says what it is. */
-  add(url: string, kind: FileKind): void;
+  /** The first to name a file says what it is. `bytes`: as far as its index tells. */
+  add(url: string, kind: FileKind, bytes?: number): void;
   /** Null for an index that cannot be read, which is noted under its label, or holds something else. */
   readIndex(url: string, label?: string): Promise<JsonRecord | null>;
 }
@@ -36,6 +36,10 @@ export function entryOf(table: unknown, name: string): JsonRecord | null {
   const entry = isRecord(table) && Object.hasOwn(table, name) ? table[name] : null;
   return isRecord(entry) ? entry : null;
 }
+
+/** A file's size under one of the names that indexes have for it. */
+export const bytesOf = (entry: JsonRecord | null, name = 'bytes'): number | undefined =>
+  typeof entry?.[name] === 'number' ? entry[name] : undefined;
 
 export const lists = (table: unknown, name: string): boolean =>
   isRecord(table) && Object.hasOwn(table, name);

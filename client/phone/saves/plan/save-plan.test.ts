@@ -155,6 +155,34 @@ test('takes five days back and all to come, and the corrected snow beside the pu
   expect(entries.filter(({ mut }) => mut)).toHaveLength(4);
 });
 
+test('reads at the same time what does not follow from one another', async () => {
+  const day = { dezorozer_30m: { path: 'fine' }, coarse_120m: { path: 'coarse' } };
+  const dates = Object.fromEntries(['10', '11', '12'].map((date) => [`2027-03-${date}`, day]));
+  let waiting: (() => void)[] = [];
+  const reader = {
+    async fetchJSON() {
+      await new Promise<void>((come) => waiting.push(come));
+      return { today: DAY, dates, version: 'v-1' };
+    },
+  };
+  const roots = { terrain: 'T', merc: 'M', data: 'D', stations: 'S', avalanche: 'A' };
+  let isPlanned = false;
+  const planned = planTour(TIROL, { ...roots, places: 'P', status: 'L' }, reader).then(() => {
+    isPlanned = true;
+  });
+  let rounds = 0;
+  while (!isPlanned) {
+    const answers = waiting;
+    waiting = [];
+    if (answers.length) rounds++;
+    for (const come of answers) come();
+    await new Promise((go) => setImmediate(go));
+  }
+  await planned;
+  // The days' manifest, that of the corrected snow, and its days.
+  expect(rounds).toBe(3);
+});
+
 test('takes the bulletins around today, and the chosen day with the evening before', async () => {
   const index = {
     today: DAY,
@@ -236,4 +264,8 @@ test('tells about how much a plan weighs', () => {
     files: 110,
     perKind: { terrain: 100, picture: 10 },
   });
+  // What is known goes before what is usual, and pictures weigh about as much as those that the phone has.
+  const listed = { url: 'listed', kind: 'terrain', mut: false, bytes: 5000 } as const;
+  const held = (url: string) => (url === 'picture0' ? 60_000 : undefined);
+  expect(estimatePlan([listed, ...files('picture', 10)], held).bytes).toBe(605_000);
 });

@@ -60,17 +60,50 @@ export async function planTour(
   radius = RADIUS,
 ): Promise<SavePlan> {
   const area = makeArea(lines, radius);
-  const entries = new Map<string, PlanEntry>();
-  const notes: string[] = [];
-  const draft: PlanDraft = {
+  const place = {
     roots,
     area,
     nearCells: cellsNear(area),
     ringCells: cellsNear(area, RING.coarse),
-    add(url, kind) {
-      if (entries.has(url)) return;
-      entries.set(url, { url, kind, mut: fileUnder(roots, url)?.tour === 'anew' });
-    },
+  };
+  const forecast = planPart(place, reader, planForecast);
+  const today = forecast.then(({ answer }) => answer);
+  // Most of the time goes by until an index begins to come: none waits for another kind's.
+  const parts = await Promise.all([
+    planPart(place, reader, planTerrain),
+    planPart(place, reader, planHeights),
+    planPart(place, reader, planPictures),
+    forecast,
+    planPart(place, reader, (draft) => planBulletins(draft, today)),
+    planPart(place, reader, planMobileCoverage),
+    planPart(place, reader, planOverlays),
+    planPart(place, reader, planStatus),
+  ]);
+
+  const entries = new Map<string, PlanEntry>();
+  const files = parts.flatMap((part) => part.files);
+  if (roots.wasm) files.push({ url: roots.wasm, kind: 'router' });
+  for (const { url, kind, bytes } of files) {
+    if (entries.has(url)) continue;
+    entries.set(url, { url, kind, mut: fileUnder(roots, url)?.tour === 'anew', bytes });
+  }
+  const notes = parts.flatMap((part) => part.notes);
+  return { entries: [...entries.values()], area, notes, today: await today };
+}
+
+type PlannedFile = Pick<PlanEntry, 'url' | 'kind' | 'bytes'>;
+
+/** What one kind of data adds. Kinds are read at the same time, and their files still stand one kind after the other. */
+async function planPart<Answer>(
+  place: Omit<PlanDraft, 'add' | 'readIndex'>,
+  reader: PlanReader,
+  plan: (draft: PlanDraft) => Answer,
+) {
+  const files: PlannedFile[] = [];
+  const notes: string[] = [];
+  const answer = await plan({
+    ...place,
+    add: (url, kind, bytes) => void files.push({ url, kind, bytes }),
     async readIndex(url, label) {
       try {
         const file = await reader.fetchJSON(url);
@@ -80,16 +113,6 @@ export async function planTour(
         return null;
       }
     },
-  };
-
-  await planTerrain(draft);
-  await planHeights(draft);
-  planPictures(draft);
-  const today = await planForecast(draft);
-  await planBulletins(draft, today);
-  await planMobileCoverage(draft);
-  await planOverlays(draft);
-  await planStatus(draft);
-  if (roots.wasm) draft.add(roots.wasm, 'router');
-  return { entries: [...entries.values()], area, notes, today };
+  });
+  return { answer, files, notes };
 }

@@ -3,7 +3,7 @@ import { isRecord, listOf } from '../../../core/foreign-json.ts';
 import type { GeoBox } from '../../../geo/rectangles.ts';
 import { quartersOf, sixteenthsOf } from '../../../ground/cells/terrain-release.ts';
 import { blocksOf, cellsNear, quartersNear } from '../area/pieces.ts';
-import { entryOf, type JsonRecord, lists, type PlanDraft, RING } from './plan-draft.ts';
+import { bytesOf, entryOf, type JsonRecord, lists, type PlanDraft, RING } from './plan-draft.ts';
 
 /** Blocks of so many cells a side stand in for cells from afar. */
 const BLOCKS = { up1: 2, up2: 4, up3: 8 } as const;
@@ -45,7 +45,7 @@ function planGrids(
       const file = entryOf(index[tier], key);
       // Files that were baked anew have another address.
       const version = file?.v ? `?v=${file.v}` : '';
-      if (file) add(`${root}/${tier}/${key}.nq.gz${version}`, 'terrain');
+      if (file) add(`${root}/${tier}/${key}.nq.gz${version}`, 'terrain', bytesOf(file));
     }
   };
   addListed('coarse', ringCells);
@@ -74,8 +74,10 @@ function planTree(
   quarters: readonly string[],
 ): void {
   const addListed = (level: string, names: readonly string[], keys = tree(level)) => {
-    for (const name of names)
-      if (lists(keys, name)) add(`${root}/${level}/${name}.nq.gz`, 'terrain');
+    for (const name of names) {
+      if (!lists(keys, name)) continue;
+      add(`${root}/${level}/${name}.nq.gz`, 'terrain', bytesOf(entryOf(keys, name), 'b'));
+    }
   };
   const withWater = (level: string, cells: readonly string[]) =>
     cells.filter((cell) => entryOf(tree(level), cell)?.wf);

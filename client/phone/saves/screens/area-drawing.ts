@@ -20,14 +20,17 @@ export type AreaDrawingHost = Pick<
 >;
 
 export interface AreaDrawingActions {
+  /** Somebody is about to draw. */
+  began(): void;
   drawn(circle: Circle): void;
   /** Drawing has ended, or starts anew. */
   closeCard(): void;
+  ended(): void;
 }
 
 export function createAreaDrawing(
   host: AreaDrawingHost,
-  { drawn, closeCard }: AreaDrawingActions,
+  { began, drawn, closeCard, ended }: AreaDrawingActions,
 ): AreaDrawing {
   let life: AbortController | null = null;
   let line: Draped | undefined;
@@ -88,6 +91,7 @@ export function createAreaDrawing(
     closeCard();
     line?.clear();
     host.poke();
+    ended();
   }
 
   return {
@@ -110,6 +114,7 @@ export function createAreaDrawing(
       addEventListener('pointermove', move, options);
       addEventListener('pointerup', lift, options);
       addEventListener('pointercancel', lift, options);
+      began();
     },
     cancel,
   };

@@ -5,6 +5,7 @@ import type { OfflineHostApi } from '../offline-host.ts';
 import { estimatePlan } from '../plan/estimate.ts';
 import { planTour } from '../plan/save-plan.ts';
 import { countingReader, fetchJSONVia } from '../plan-reader.ts';
+import { AREA_MIN } from '../requests.ts';
 import type { Saves } from '../saves.ts';
 import type { SavesEnv } from '../saves-env.ts';
 import { createAreaCard } from './area-card.ts';
@@ -17,13 +18,35 @@ export function createAreaScreens(
   host: OfflineHostApi,
 ): AreaDrawing {
   const { store } = env;
+  /** Of this drawing: who draws once more waits for none of them again. */
+  const lists = new Map<string, Promise<unknown>>();
+  const listBytes = new Map<string, number>();
+
+  function readList(url: string): Promise<unknown> {
+    const known = lists.get(url);
+    if (known) return known;
+    const reading = fetchJSONVia(env, url, (bytes) => listBytes.set(url, bytes));
+    lists.set(url, reading);
+    reading.catch(() => lists.delete(url));
+    return reading;
+  }
+
   async function estimate({ center, radius }: Circle) {
     const roots = env.roots();
     if (!roots.terrain) return null;
-    const reader = countingReader((url) => fetchJSONVia(env, url));
+    const reader = countingReader(readList);
     const { entries } = await planTour([[center]], roots, reader, radius);
     // Without a network, most of the files may be unknown.
-    return reader.unread ? null : estimatePlan(entries);
+    const heldBytes = (url: string) => listBytes.get(url) ?? store.bytesOf(url);
+    return reader.unread ? null : estimatePlan(entries, heldBytes);
+  }
+
+  /** While a finger draws, the lists come that tell how much lies in its circle. */
+  function readAhead(): void {
+    const middle = host.pick(innerWidth / 2, innerHeight / 2);
+    if (!middle) return;
+    const center = host.toGeo(middle.x, middle.z);
+    estimate({ center, radius: AREA_MIN }).catch(() => {}); // the card tells of what fails then
   }
 
   function download({ center, radius }: Circle, name: string, bytes = 0): void {
@@ -40,6 +63,14 @@ export function createAreaScreens(
     download,
     cancel: () => drawing.cancel(),
   });
-  const drawing: AreaDrawing = createAreaDrawing(host, { drawn: card.show, closeCard: card.close });
+  const drawing: AreaDrawing = createAreaDrawing(host, {
+    began: readAhead,
+    drawn: card.show,
+    closeCard: card.close,
+    ended() {
+      lists.clear();
+      listBytes.clear();
+    },
+  });
   return drawing;
 }

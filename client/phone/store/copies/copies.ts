@@ -36,6 +36,8 @@ export interface Copies
   keyOf(url: string): string;
   /** Without a network, any copy will do: `mayBeOlder` also one of another run or release. */
   find(url: string, isCutOff: boolean, mayBeOlder?: boolean): Copy | null;
+  /** Of a copy that is there, or soon will be. */
+  bytesOf(url: string): number | undefined;
   read(entry: SavedEntry): Promise<Uint8Array<ArrayBuffer>>;
   touch(key: string): void;
   /** As good as not saved, until it is written again. */
@@ -192,6 +194,10 @@ export function createCopies(env: StoreEnv): Copies {
       if (copy || !mayBeOlder) return copy;
       const other = copyOf(index.otherVersion(own) ?? undefined);
       return other && { ...other, isOther: true };
+    },
+    bytesOf(url) {
+      const key = keyOf(url, page.base, page.origin);
+      return index.map.get(key)?.bytes ?? queue.bytesOf(key);
     },
     read,
     touch,

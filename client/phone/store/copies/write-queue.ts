@@ -51,6 +51,11 @@ export class WriteQueue {
     this.#schedule();
   }
 
+  /** Of a body that waits. */
+  bytesOf(key: string): number | undefined {
+    return this.#waiting.get(key)?.bytes.length;
+  }
+
   /** Forgets what waits. */
   clear(): void {
     this.#waiting.clear();
