@@ -17,8 +17,17 @@ export function asSteps(line: readonly LonLat[]): number[] {
 
 const LOOK_M = 40;
 
-export const touches = (line: readonly LonLat[], [w, s, e, n]: GeoBox): boolean =>
-  resample(line, LOOK_M).some(([lon, lat]) => lon >= w && lon < e && lat >= s && lat < n);
+const isBeside = (line: readonly LonLat[], [w, s, e, n]: GeoBox): boolean =>
+  line.every(([lon]) => lon < w) ||
+  line.every(([lon]) => lon >= e) ||
+  line.every(([, lat]) => lat < s) ||
+  line.every(([, lat]) => lat >= n);
+
+export function touches(line: readonly LonLat[], box: GeoBox): boolean {
+  if (isBeside(line, box)) return false; // most are, and this tells it soon
+  const [w, s, e, n] = box;
+  return resample(line, LOOK_M).some(([lon, lat]) => lon >= w && lon < e && lat >= s && lat < n);
+}
 
 /** The squares that hold any of the lines. */
 export const squaresOf = (lines: readonly (readonly LonLat[])[]): string[] =>
