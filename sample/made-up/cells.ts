@@ -1,6 +1,8 @@
 // The cells that a larger world has beside the sample's own. Nobody draws their rasters: each looks like a cell of
 // the sample, whose files answer for its own.
 import { cellId, cellSW } from '../../client/geo/frame.ts';
+import type { LonLat } from '../../client/geo/lon-lat.ts';
+import type { GeoBox } from '../../client/geo/rectangles.ts';
 import { regionOfLon } from '../../client/geo/regions.ts';
 import { crestKm } from '../snow/storms.ts';
 import type { Size } from './size.ts';
@@ -67,4 +69,12 @@ export function withMadeCells<File extends { readonly key: string }>(
     })),
   );
   return [...files, ...made.filter(({ key }) => !known.has(key))];
+}
+
+/** The part of the Alps that has a list of places and a network of tours of its own. */
+export const DENSE_BOX: GeoBox = [10, 46.5, 13, 48];
+
+export function isDense([lon, lat]: LonLat): boolean {
+  const [west, south, east, north] = DENSE_BOX;
+  return lon >= west && lon < east && lat >= south && lat < north;
 }

@@ -1,6 +1,7 @@
 // Where made-up things stand, and what they are called. All of it is the same at every start.
 import { cellSW } from '../../client/geo/frame.ts';
 import type { LonLat } from '../../client/geo/lon-lat.ts';
+import { regionOfLon } from '../../client/geo/regions.ts';
 import { grain } from '../ground/noise.ts';
 import { madeCells } from './cells.ts';
 import type { Size } from './size.ts';
@@ -52,7 +53,9 @@ export function spots(
   const dice = diceOf(seed);
   const corners = madeCells(size)
     .map(cellSW)
-    .filter(([lon, lat]) => isHere([lon + 0.05, lat + 0.05]));
+    .filter(([lon, lat]) => isHere([lon + 0.05, lat + 0.05]))
+    // Maps know half as much of the Pyrenees.
+    .filter(([lon], i) => regionOfLon(lon) === 'alps' || i % 2 === 0);
   return Array.from({ length: count }, () => {
     const [west, south] = pick(corners, dice);
     const at = [west, south].map((edge) => Number((edge + dice() / 10).toFixed(4)));

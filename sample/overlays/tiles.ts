@@ -17,25 +17,43 @@ export function asSteps(line: readonly LonLat[]): number[] {
 
 const LOOK_M = 40;
 
-const isBeside = (line: readonly LonLat[], [w, s, e, n]: GeoBox): boolean =>
-  line.every(([lon]) => lon < w) ||
-  line.every(([lon]) => lon >= e) ||
-  line.every(([, lat]) => lat < s) ||
-  line.every(([, lat]) => lat >= n);
+const extents = new WeakMap<readonly LonLat[], GeoBox>();
 
-export function touches(line: readonly LonLat[], box: GeoBox): boolean {
-  if (isBeside(line, box)) return false; // most are, and this tells it soon
-  const [w, s, e, n] = box;
+function extentOf(line: readonly LonLat[]): GeoBox {
+  const known = extents.get(line);
+  if (known) return known;
+  let [w, s, e, n] = [Infinity, Infinity, -Infinity, -Infinity];
+  for (const [lon, lat] of line) {
+    w = Math.min(w, lon);
+    s = Math.min(s, lat);
+    e = Math.max(e, lon);
+    n = Math.max(n, lat);
+  }
+  const extent: GeoBox = [w, s, e, n];
+  extents.set(line, extent);
+  return extent;
+}
+
+export function touches(line: readonly LonLat[], [w, s, e, n]: GeoBox): boolean {
+  const [west, south, east, north] = extentOf(line);
+  if (east < w || west >= e || north < s || south >= n) return false;
+  if (west >= w && east < e && south >= s && north < n) return true;
   return resample(line, LOOK_M).some(([lon, lat]) => lon >= w && lon < e && lat >= s && lat < n);
 }
 
+function squaresUnder(line: readonly LonLat[]): string[] {
+  const [west, south, east, north] = extentOf(line);
+  const corner = tileKey(west, south);
+  if (corner === tileKey(east, north)) return [corner];
+  return resample(line, LOOK_M).map(([lon, lat]) => tileKey(lon, lat));
+}
+
 /** The squares that hold any of the lines. */
-export const squaresOf = (lines: readonly (readonly LonLat[])[]): string[] =>
-  [
-    ...new Set(
-      lines.flatMap((line) => resample(line, LOOK_M)).map(([lon, lat]) => tileKey(lon, lat)),
-    ),
-  ].sort();
+export function squaresOf(lines: readonly (readonly LonLat[])[]): string[] {
+  const squares = new Set<string>();
+  for (const line of lines) for (const square of squaresUnder(line)) squares.add(square);
+  return [...squares].sort();
+}
 
 export interface LineTile {
   readonly ar: readonly unknown[];

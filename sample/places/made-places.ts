@@ -1,5 +1,5 @@
 // The names that a larger world has beside the gazetteer's.
-import type { LonLat } from '../../client/geo/lon-lat.ts';
+import { isDense } from '../made-up/cells.ts';
 import type { Size } from '../made-up/size.ts';
 import { between, diceOf, pick, spots } from '../made-up/spots.ts';
 import type { Ground } from '../stage.ts';
@@ -12,9 +12,6 @@ const KINDS =
   );
 /** The share of all places that are at least so prominent. */
 const TIERS = [0.01, 0.07, 0.3, 1];
-
-/** The dense list covers these degrees of a larger world. */
-const isDense = ([lon, lat]: LonLat) => lon >= 10 && lon < 13 && lat >= 46.5 && lat < 48;
 
 export function madePlaces(size: Size, ground: Ground): SamplePlace[] {
   const dice = diceOf(11);
