@@ -20,5 +20,6 @@ export const findRasters =
       writeBytes(world, pathname, await draw([z, x, y]));
       return request;
     }
-    return new Request(new URL(pathname.replace(CELL, lookOf), request.url), request);
+    const like = pathname.replace(CELL, lookOf);
+    return like === pathname ? request : new Request(new URL(like, request.url), request);
   };

@@ -9,7 +9,6 @@ import { share } from './made-up/share.ts';
 import { type Size, USUAL_SIZE } from './made-up/size.ts';
 import type { World } from './stage.ts';
 import { STAGES } from './stages.ts';
-import { shareHeightTiles } from './terrain/pyramid.ts';
 import { type Job, startThreads } from './threads.ts';
 
 export type Report = (stage: string, done: number, total: number) => void;
@@ -63,7 +62,6 @@ export async function writeWorld(
   if (!size) return world;
   const larger = { ...world, folder: join(root, LARGER), size, usual: world.folder };
   for (const path of SHARED) share(join(world.folder, path), join(larger.folder, path));
-  shareHeightTiles(world, larger);
   await writeStages(larger, script, report);
   return larger;
 }

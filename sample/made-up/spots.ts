@@ -17,7 +17,7 @@ export function diceOf(seed: number): Dice {
 export const pick = <T>(list: readonly T[], dice: Dice): T =>
   list[Math.floor(list.length * dice())];
 
-export const between = (low: number, high: number, dice: Dice) =>
+export const wholeBetween = (low: number, high: number, dice: Dice) =>
   Math.round(low + (high - low) * dice());
 
 const words = (text: string) => text.split(' ');

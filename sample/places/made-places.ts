@@ -1,7 +1,7 @@
 // The names that a larger world has beside the gazetteer's.
 import { isDense } from '../made-up/cells.ts';
 import type { Size } from '../made-up/size.ts';
-import { between, diceOf, pick, spots } from '../made-up/spots.ts';
+import { diceOf, pick, spots, wholeBetween } from '../made-up/spots.ts';
 import type { Ground } from '../stage.ts';
 import type { SamplePlace } from './gazetteer.ts';
 
@@ -29,7 +29,10 @@ export function madePlaces(size: Size, ground: Ground): SamplePlace[] {
       ele: Math.round(ground.heightM(lon, lat)),
       tier,
       isInCore: i < dense.length,
-      ...(kind === 'peak' && { prom: between(20, 900, dice), iso_km: between(2, 90, dice) / 10 }),
+      ...(kind === 'peak' && {
+        prom: wholeBetween(20, 900, dice),
+        iso_km: wholeBetween(2, 90, dice) / 10,
+      }),
     };
   });
 }

@@ -2,7 +2,7 @@
 import { cellSW } from '../../client/geo/frame.ts';
 import type { LonLat } from '../../client/geo/lon-lat.ts';
 import { roadCellKey } from '../../client/geo/overlay-tiles.ts';
-import { regionOfLon } from '../../client/geo/regions.ts';
+import { type RegionId, regionOfLon } from '../../client/geo/regions.ts';
 import { exists, writeJson } from '../files.ts';
 import { type NamedPoint, RANGES } from '../ground/lines.ts';
 import { grain } from '../ground/noise.ts';
@@ -117,10 +117,10 @@ function carParksTile(parks: readonly CarPark[]) {
   };
 }
 
-/** Those without any have the ways and car parks of one that has, in the same places. */
+/** They have the ways and car parks of other cells, in the same places. */
 function addMadeCells(
   size: Size,
-  range: Range,
+  range: RegionId,
   roads: Map<string, NumberedWay[]>,
   stops: Map<string, CarPark[]>,
 ): void {
@@ -130,24 +130,16 @@ function addMadeCells(
     if (roads.has(cell) || stops.has(cell)) continue;
     const model = models[i % models.length];
     const move = moveBetween(cellSW(model), cellSW(cell));
-    const ways = roads.get(model) ?? [];
     const shift = MADE_IDS * (i + 1);
-    roads.set(
-      cell,
-      ways.map((way) => ({ ...way, id: way.id + shift, line: way.line.map(move) })),
-    );
-    const parks = stops.get(model);
-    if (parks)
-      stops.set(
-        cell,
-        parks.map((park) => ({ ...park, at: move(park.at) })),
-      );
+    const ways = roads.get(model) ?? [];
+    const copy = (way: NumberedWay) => ({ ...way, id: way.id + shift, line: way.line.map(move) });
+    roads.set(cell, ways.map(copy));
+    const parks = stops.get(model)?.map((park) => ({ ...park, at: move(park.at) }));
+    if (parks) stops.set(cell, parks);
   }
 }
 
-type Range = 'alps' | 'pyrenees';
-
-function write(world: World, range: Range, ways: NumberedWay[], parks: CarPark[]): void {
+function write(world: World, range: RegionId, ways: NumberedWay[], parks: CarPark[]): void {
   const roads = byCell(ways, ({ line }) => resample(line, 30));
   const stops = byCell(parks, ({ at }) => [at]);
   addMadeCells(world.size, range, roads, stops);

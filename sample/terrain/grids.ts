@@ -95,20 +95,22 @@ export const heightGrids: Stage<GridTask, GridFile> = {
 function writeIndex(files: GridFile[], world: World): void {
   if (!files.length) return;
   const of = (tier: GridTask['tier']) => files.filter((file) => file.tier === tier);
-  const table = (tier: GridTask['tier'], own = of(tier)) =>
-    own
+  const table = (some: readonly GridFile[]) =>
+    Object.fromEntries(
       // Only files that were baked anew bear a hash.
-      .map(
-        ({ key, bytes, hash }) => [key, { bytes, ...(tier === 'coarse' && { v: hash }) }] as const,
-      );
+      some.map(({ tier, key, bytes, hash }) => [
+        key,
+        { bytes, ...(tier === 'coarse' && { v: hash }) },
+      ]),
+    );
   const { bbox, cells } = FILL_BLOCK;
   writeJson(world, INDEX, {
-    coarse: Object.fromEntries(table('coarse', withMadeCells(of('coarse'), world.size))),
-    far: Object.fromEntries(table('far')),
+    coarse: table(withMadeCells(of('coarse'), world.size)),
+    far: table(of('far')),
     farfill: Object.fromEntries(
-      table('farfill').map(([key, file]) => [key, { ...file, bbox, cells }]),
+      of('farfill').map(({ key, bytes }) => [key, { bytes, bbox, cells }]),
     ),
-    fine: Object.fromEntries(table('fine', withMadeCells(of('fine'), world.size))),
-    detail: Object.fromEntries(table('detail')),
+    fine: table(withMadeCells(of('fine'), world.size)),
+    detail: table(of('detail')),
   });
 }

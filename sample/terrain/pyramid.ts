@@ -1,5 +1,5 @@
 // The release of height tiles that the 3D scene reads: a pyramid in Web Mercator, deep in a few places.
-import { mkdirSync, readFileSync, renameSync } from 'node:fs';
+import { mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { cellEdges } from '../../client/geo/frame.ts';
 import {
@@ -179,6 +179,8 @@ export const heightTiles: Stage<Tile[], string[]> = {
   name: 'height tiles',
   plan(world) {
     if (exists(world, MANIFEST)) return [];
+    rmSync(join(world.folder, DRAFT), { recursive: true, force: true });
+    if (world.usual) shareTiles({ folder: world.usual }, world);
     const tiles = pyramidTiles();
     const tasks: Tile[][] = [];
     while (tiles.length) tasks.push(tiles.splice(0, TILES_PER_TASK));
@@ -211,9 +213,10 @@ export const heightTiles: Stage<Tile[], string[]> = {
   },
 };
 
-/** The release of another world begins with these tiles. */
-export function shareHeightTiles(from: World, to: World): void {
-  if (exists(to, MANIFEST)) return;
+type Folder = Pick<World, 'folder'>;
+
+/** A release that begins with the tiles of another. */
+function shareTiles(from: Folder, to: Folder): void {
   const { version } = JSON.parse(readFileSync(join(from.folder, MANIFEST), 'utf8'));
   share(join(from.folder, ROOT, version), join(to.folder, DRAFT));
 }
