@@ -14,6 +14,7 @@ const NAME_LENGTH = cellId(0, 0).length;
 let last: { readonly cells: Size['cells']; readonly found: readonly string[] } | undefined;
 
 export function madeCells({ cells }: Size): readonly string[] {
+  if (cells.alps + cells.pyrenees === 0) return [];
   if (last?.cells.alps === cells.alps && last.cells.pyrenees === cells.pyrenees) return last.found;
   const near: { cell: string; lon: number; km: number }[] = [];
   for (let column = WEST; column < EAST; column++) {
@@ -33,7 +34,7 @@ export function madeCells({ cells }: Size): readonly string[] {
   return found;
 }
 
-/** Cells that have every kind of file. They repeat side by side, so that most neighbours fit each other. */
+/** Cells without odd cases. They repeat side by side, so that most neighbours fit each other. */
 const PATTERN = { column: 109, row: 469, columns: 4, rows: 2 };
 
 const wrapped = (value: number, from: number, count: number) =>
