@@ -11,8 +11,14 @@ const PER_DEGREE = 1e5;
 
 /** The first point, then the steps from point to point. */
 export function asSteps(line: readonly LonLat[]): number[] {
-  const points = line.map((point) => point.map((degrees) => Math.round(PER_DEGREE * degrees)));
-  return points.flatMap(([x, y], i) => (i ? [x - points[i - 1][0], y - points[i - 1][1]] : [x, y]));
+  const steps: number[] = [];
+  let [lastX, lastY] = [0, 0];
+  for (const [lon, lat] of line) {
+    const [x, y] = [Math.round(PER_DEGREE * lon), Math.round(PER_DEGREE * lat)];
+    steps.push(x - lastX, y - lastY);
+    [lastX, lastY] = [x, y];
+  }
+  return steps;
 }
 
 const LOOK_M = 40;
