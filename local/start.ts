@@ -2,6 +2,7 @@
 // stand-ins for outside services.
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
+import { REAL_SIZE, type Size } from '../sample/made-up/size.ts';
 import {
   encyclopediaArticles,
   encyclopediaIds,
@@ -20,6 +21,7 @@ import { type Job, startThreads, type Threads } from '../sample/threads.ts';
 import { dropOlderWorld, type Report, writeWorld } from '../sample/write-world.ts';
 import { alone } from '../scripts/alone.mjs';
 import { type Handler, type LocalServer, listen } from './http.ts';
+import { findRasters } from './missing-rasters.ts';
 import { servicesAt } from './services-record.ts';
 import { createSite } from './site.ts';
 import { keepOnToday } from './world-upkeep.ts';
@@ -29,12 +31,14 @@ const THREAD = new URL('./world-worker.js', import.meta.url);
 const PAINTERS = 4;
 /** Few other tools take it: the height of Mont Blanc in metres. */
 const USUAL_PORT = 4807;
+/** Behind the usual site's two, so that browsers keep the files of both worlds apart. */
+const REAL_SIZE_PORT = USUAL_PORT + 2;
 /** Sites on several ports share one world, which one at a time writes. */
 const lockOf = (sample: string) => join(sample, 'writing');
 
 /** Brings a world to the day of an instant. */
-export const updateWorld = (sample: string, nowMs: number) =>
-  alone(lockOf(sample), () => writeWorld(sample, THREAD, nowMs));
+export const updateWorld = (sample: string, nowMs: number, size?: Size) =>
+  alone(lockOf(sample), () => writeWorld(sample, THREAD, nowMs, undefined, size));
 
 export interface LocalSite {
   /** The address to open, with a final slash. */
@@ -56,12 +60,14 @@ export interface SiteOptions {
   /** The clock that the world's days follow. */
   nowMs?: () => number;
   report?: Report;
+  /** Of a world beside the usual one, which is served instead. */
+  size?: Size;
 }
 
 const notYet: Handler = async () => new Response('still starting', { status: 503 });
 
 export async function startSite(options: SiteOptions): Promise<LocalSite> {
-  const { page, sample, published, phone, port, nowMs = Date.now, report } = options;
+  const { page, sample, published, phone, port, nowMs = Date.now, report, size } = options;
   let [answerPage, answerServices] = [notYet, notYet];
   const servers: LocalServer[] = [];
   let threads: Threads | undefined;
@@ -77,9 +83,9 @@ export async function startSite(options: SiteOptions): Promise<LocalSite> {
     servers.push(await listen((request) => answerServices(request), port && port + 1));
     const world = await alone(lockOf(sample), () => {
       dropOlderWorld(sample, THREAD);
-      return writeWorld(sample, THREAD, nowMs(), report);
+      return writeWorld(sample, THREAD, nowMs(), report, size);
     });
-    stopUpkeep = keepOnToday((atMs) => updateWorld(sample, atMs), nowMs);
+    stopUpkeep = keepOnToday((atMs) => updateWorld(sample, atMs, size), nowMs);
     const ask = (job: Job) => {
       threads ??= startThreads(THREAD, PAINTERS);
       return threads.ask(job) as Promise<Uint8Array>;
@@ -105,11 +111,13 @@ export async function startSite(options: SiteOptions): Promise<LocalSite> {
       transitReach,
       ...pictureServices(paint),
     ]);
-    answerPage = createSite(
+    const site = createSite(
       { page, world: world.folder, published, phone },
       servicesAt(servers[1].origin),
       nowMs,
     );
+    const findRaster = findRasters(world, (tile) => ask({ kind: 'ground', tile, world }));
+    answerPage = size ? async (request) => site(await findRaster(request)) : site;
   } catch (error) {
     await close();
     throw error;
@@ -125,9 +133,9 @@ export function showProgress(stage: string, done: number, total: number): void {
   } else if (done === total) console.log(line);
 }
 
-/** What `npm start` runs, once everything is built. */
-export async function serve(): Promise<void> {
-  const port = Number(process.env.PORT || USUAL_PORT);
+/** What `npm start` and `npm run real-size` run, once everything is built. */
+export async function serve(isRealSize = false): Promise<void> {
+  const port = Number(process.env.PORT || (isRealSize ? REAL_SIZE_PORT : USUAL_PORT));
   if (!Number.isInteger(port) || port < 1 || port > 65534) {
     fail(`PORT must be a number from 1 to 65534, not "${process.env.PORT}".`);
   }
@@ -137,7 +145,8 @@ export async function serve(): Promise<void> {
   const site = await startSite({
     page: 'dist',
     sample: '.sample',
-    published: '.sample/published',
+    published: isRealSize ? '.sample/larger-published' : '.sample/published',
+    ...(isRealSize && { size: REAL_SIZE }),
     phone: '.cache/phone/phone.js',
     port,
     report: showProgress,

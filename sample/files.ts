@@ -1,11 +1,17 @@
 // Writing the world's files.
 import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, renameSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { threadId } from 'node:worker_threads';
 import type { World } from './stage.ts';
 
 export const exists = ({ folder }: World, path: string) => existsSync(join(folder, path));
+
+/** Undefined where there is none. */
+export function readBytes({ folder }: World, path: string): Buffer | undefined {
+  const file = join(folder, path);
+  return existsSync(file) ? readFileSync(file) : undefined;
+}
 
 /** Tells the file's size. A running site may read the old file until the new one is whole. */
 export function writeBytes(

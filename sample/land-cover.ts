@@ -8,6 +8,7 @@ import { METRES_PER_DEGREE } from './ground/grid.ts';
 import { NAMED } from './ground/lines.ts';
 import { fractal } from './ground/noise.ts';
 import { readShapes, type Shape } from './ground-shape.ts';
+import { withMadeCells } from './made-up/cells.ts';
 import type { Stage } from './stage.ts';
 
 export const TREES = 10;
@@ -82,8 +83,9 @@ export const landCover: Stage<string, null> = {
   },
   finish(written, world) {
     if (!written.length) return;
+    const own = FORECAST_CELLS.filter((cell) => cell !== UNLISTED).map((key) => ({ key }));
     writeJson(world, INDEX, {
-      cells: FORECAST_CELLS.filter((cell) => cell !== UNLISTED),
+      cells: withMadeCells(own, world.size).map(({ key }) => key),
       format: 'png',
       attribution: 'Sample land cover',
       classes: Object.fromEntries(

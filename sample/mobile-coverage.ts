@@ -1,7 +1,10 @@
 // Forecasts of mobile coverage: good in the valleys, thin above them, none on the glaciers.
 import { advanceDay } from '../client/core/days/vienna-clock.ts';
 import { NX, NY, PX, PY, tileKey } from '../client/core/mobile-coverage/tiles.ts';
+import { cellId, cellSW } from '../client/geo/frame.ts';
 import { exists, writeBytes, writeJson } from './files.ts';
+import { withMadeCells } from './made-up/cells.ts';
+import type { Size } from './made-up/size.ts';
 import type { Ground, Stage } from './stage.ts';
 
 const ROOT = 'coverage/v1';
@@ -63,11 +66,22 @@ export function encodeRle(cells: Uint8Array): Uint8Array {
   return Uint8Array.from(file);
 }
 
-const runsOf = (tiles: readonly (readonly [number, number])[]) => {
+type TileAt = readonly [tx: number, ty: number];
+
+const runsOf = (tiles: readonly TileAt[]) => {
   const rows: Record<string, [number, number][]> = {};
   for (const [tx, ty] of tiles) (rows[ty] ??= []).push([tx, tx]);
   return rows;
 };
+
+const withMadeTiles = (tiles: readonly TileAt[], size: Size) =>
+  withMadeCells(
+    tiles.map((tile) => ({ key: cellId(...tile) })),
+    size,
+  ).map(({ key }) => {
+    const [tx, ty] = cellSW(key).map((degrees) => Math.round(10 * degrees));
+    return [tx, ty] as const;
+  });
 
 const pathOf = ([tx, ty]: readonly [number, number]) => `${ROOT}/${DIR}/${tileKey(tx, ty)}.bin`;
 
@@ -89,9 +103,12 @@ export const mobileCoverage: Stage<readonly [number, number], null> = {
     const monthAgo = advanceDay(world.today, -30);
     writeJson(world, `${ROOT}/index.json`, {
       dir: DIR,
-      tiles: runsOf([...TILES, LOST]),
+      tiles: runsOf([...withMadeTiles(TILES, world.size), LOST]),
       uniform: Object.fromEntries(
-        Object.entries(UNIFORM).map(([byte, tiles]) => [byte, runsOf(tiles)]),
+        Object.entries(UNIFORM).map(([byte, tiles]) => [
+          byte,
+          runsOf(withMadeTiles(tiles, world.size)),
+        ]),
       ),
       sources: {
         AT: { data_date: monthAgo },

@@ -1,4 +1,5 @@
 // How the sample world is written: stage after stage, each spreading its work over all cores.
+import type { Size } from './made-up/size.ts';
 
 /** Heights of each area, in the order of the areas. */
 export type Relief = readonly Float32Array[];
@@ -12,6 +13,13 @@ export interface World {
   readonly today: string;
   /** Moment of writing, for the few files that bear one. Milliseconds since 1970. */
   readonly nowMs: number;
+  /** What is made up for it, beside the sample's own. */
+  readonly size: Size;
+  /**
+   * The usual world's folder, for another one beside it: there lie all height tiles that the sample's own tours are
+   * measured on.
+   */
+  readonly usual?: string;
 }
 
 /** The one source of all heights: whatever the grid, its points agree to the rounding. */

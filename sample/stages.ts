@@ -2,6 +2,7 @@
 import { bulletinFiles } from './bulletins/bulletin-files.ts';
 import { globePictures } from './globe/globe-pictures.ts';
 import { landCover } from './land-cover.ts';
+import { olderForecasts } from './made-up/older-days.ts';
 import { mobileCoverage } from './mobile-coverage.ts';
 import { offlineFiles } from './offline/offline-files.ts';
 import { passFiles } from './passes/pass-files.ts';
@@ -38,6 +39,7 @@ export const STAGES = [
   stationFiles,
   snowFields,
   overviewPictures,
+  olderForecasts,
   forecastManifests,
   displayTiles,
   landCover,

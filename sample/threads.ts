@@ -11,6 +11,7 @@ export type Job =
   | { kind: 'bake'; strip: Strip; folder: string }
   /** `index` is the stage's place in the list. */
   | { kind: 'stage'; index: number; task: unknown; world: World }
+  | { kind: 'ground'; tile: Tile; world: World }
   | { kind: 'picture'; tile: Tile; look: Look; world: World }
   | { kind: 'webcam'; picture: WebcamPicture; world: World };
 

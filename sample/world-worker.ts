@@ -6,6 +6,7 @@ import { PICTURE_PX, paintTile } from './pictures/paint.ts';
 import { paintWebcam } from './pictures/webcam.ts';
 import type { Ground } from './stage.ts';
 import { STAGES } from './stages.ts';
+import { encodeTile } from './terrain/pyramid.ts';
 import type { Job } from './threads.ts';
 
 let ground: Ground | undefined;
@@ -14,6 +15,7 @@ function answer(job: Job): unknown {
   if (job.kind === 'bake') throw new Error('mountains have a thread of their own');
   ground ??= openGround(job.world.relief);
   if (job.kind === 'stage') return STAGES[job.index].run(job.task, job.world, ground);
+  if (job.kind === 'ground') return encodeTile(ground, job.tile);
   if (job.kind === 'webcam') {
     const { picture } = job;
     return encodePng(paintWebcam(ground, picture), picture.width, picture.height, 3);

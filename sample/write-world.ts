@@ -5,6 +5,8 @@ import { viennaDay } from '../client/core/days/vienna-clock.ts';
 import { sha256 } from './files.ts';
 import { unbakedStrips } from './ground/areas.ts';
 import { readRelief } from './ground/open-ground.ts';
+import { share } from './made-up/share.ts';
+import { type Size, USUAL_SIZE } from './made-up/size.ts';
 import type { World } from './stage.ts';
 import { STAGES } from './stages.ts';
 import { type Job, startThreads } from './threads.ts';
@@ -18,15 +20,30 @@ export type Report = (stage: string, done: number, total: number) => void;
 export function dropOlderWorld(root: string, script: URL): void {
   const baker = bakerBeside(script);
   keepOnlyIfMadeBy([baker], root, 'ground');
-  keepOnlyIfMadeBy([baker, script], root, 'world', 'pictures');
+  keepOnlyIfMadeBy([baker, script], root, 'world', 'pictures', LARGER);
 }
 
-/** `script` is the built thread, beside the one that bakes the mountains. */
+/** Where a larger world lies, beside the usual one. */
+const LARGER = 'larger-world';
+/** What it has of the usual one: these rasters are the same, and take long to draw. */
+const SHARED = [
+  'data/merc',
+  'data/overview',
+  'terrain/globe',
+  'terrain/overview',
+  'terrain/winter_flights',
+];
+
+/**
+ * `script` is the built thread, beside the one that bakes the mountains. A world of another size than the usual one
+ * is written after that.
+ */
 export async function writeWorld(
   root: string,
   script: URL,
   nowMs: number,
   report: Report = () => {},
+  size?: Size,
 ): Promise<World> {
   const baker = bakerBeside(script);
   const ground = join(root, 'ground');
@@ -39,14 +56,23 @@ export async function writeWorld(
     relief: readRelief(ground),
     today: viennaDay(nowMs),
     nowMs,
+    size: USUAL_SIZE,
   };
+  await writeStages(world, script, report);
+  if (!size) return world;
+  const larger = { ...world, folder: join(root, LARGER), size, usual: world.folder };
+  for (const path of SHARED) share(join(world.folder, path), join(larger.folder, path));
+  await writeStages(larger, script, report);
+  return larger;
+}
+
+async function writeStages(world: World, script: URL, report: Report): Promise<void> {
   const stages = STAGES.map(({ name, plan, finish }, index) => ({
     name,
     plan: () => plan(world).map((task): Job => ({ kind: 'stage', index, task, world })),
     finish: (results: unknown[]) => finish?.(results, world),
   }));
   await runAll(script, stages, report);
-  return world;
 }
 
 interface Work {

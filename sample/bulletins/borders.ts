@@ -17,6 +17,9 @@ export const DETAILED: readonly GeoBox[] = [
 ];
 const KEPT_FROM = 0.06;
 
+export const isDetailed = ([lon, lat]: LonLat) =>
+  DETAILED.some(([w, s, e, n]) => lon > w && lon < e && lat > s && lat < n);
+
 /** Cuts off where `beyond` is above 0, along a straight line. */
 export function without(outline: readonly LonLat[], beyond: (at: LonLat) => number): LonLat[] {
   return outline.flatMap((to, i) => {
@@ -43,10 +46,10 @@ function bent([lon, lat]: LonLat): number[] {
 }
 
 /** Closes a ring and bends it. Neighbours agree, as a point's place alone tells where it goes. */
-export function roughen(outline: readonly LonLat[]): number[][] {
+export function roughen(outline: readonly LonLat[], stepDeg = STEP): number[][] {
   const ring = outline.flatMap((to, i) => {
     const from = outline.at(i - 1) as LonLat;
-    const shares = [0, 1].flatMap((axis) => crossings(from[axis], to[axis]));
+    const shares = [0, 1].flatMap((axis) => crossings(from[axis], to[axis], stepDeg));
     return [...shares.sort((a, b) => a - b), 1].map(
       (share): LonLat => [from[0] + share * (to[0] - from[0]), from[1] + share * (to[1] - from[1])],
     );
@@ -55,11 +58,11 @@ export function roughen(outline: readonly LonLat[]): number[][] {
 }
 
 /** Shares of the way at which it meets a line of the lattice: two lines along one border bend alike. */
-function crossings(from: number, to: number): number[] {
+function crossings(from: number, to: number, stepDeg: number): number[] {
   const [low, high] = from < to ? [from, to] : [to, from];
-  const first = Math.floor(low / STEP + 1e-6) + 1;
-  const last = Math.ceil(high / STEP - 1e-6) - 1;
+  const first = Math.floor(low / stepDeg + 1e-6) + 1;
+  const last = Math.ceil(high / stepDeg - 1e-6) - 1;
   return Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => {
-    return ((first + i) * STEP - from) / (to - from);
+    return ((first + i) * stepDeg - from) / (to - from);
   });
 }

@@ -5,23 +5,24 @@ import type { AvalancheDayFile } from '../../client/bulletins/day-file.ts';
 import { advanceDay } from '../../client/core/days/vienna-clock.ts';
 import { writeJson } from '../files.ts';
 import type { Stage, World } from '../stage.ts';
-import { dayFile, emptyDay, staleDay } from './day-file.ts';
-import { REGIONS } from './regions.ts';
+import { dayFile, emptyDay, type Issue, staleDay } from './day-file.ts';
+import { farRegions } from './far-regions.ts';
+import { regionsOf } from './regions.ts';
 import { adviceFile, conditionsFile, translationsFile } from './side-files.ts';
 
 const ROOT = 'avalanche';
 
 /** By days from today; the others have none. */
-const DAYS: Readonly<Record<number, (day: string) => AvalancheDayFile>> = {
-  1: (day) => dayFile(day, { outlook: true }),
-  0: (day) => dayFile(day),
+const DAYS: Readonly<Record<number, (day: string, issue: Issue) => AvalancheDayFile>> = {
+  1: (day, issue) => dayFile(day, { ...issue, outlook: true }),
+  0: dayFile,
   // Yesterday has no file, and this one reaches into its morning.
   [-2]: staleDay,
   [-3]: emptyDay,
   // It says that it is this day's, and that it was valid long before.
-  [-4]: (day) => ({ ...dayFile(advanceDay(day, -4)), day }),
-  [-5]: (day) => dayFile(day),
-  [-6]: (day) => dayFile(day),
+  [-4]: (day, issue) => ({ ...dayFile(advanceDay(day, -4), issue), day }),
+  [-5]: dayFile,
+  [-6]: dayFile,
 };
 
 export const bulletinFiles: Stage = {
@@ -30,15 +31,16 @@ export const bulletinFiles: Stage = {
   run: () => {},
   finish(_, world) {
     dropAll(world);
+    const far = farRegions(world.size);
     const days = Object.entries(DAYS).map(([rel, make]) =>
-      make(advanceDay(world.today, Number(rel))),
+      make(advanceDay(world.today, Number(rel)), { far }),
     );
     for (const file of days) writeJson(world, `${ROOT}/${file.day}.json`, file);
     const today = days.find(({ day }) => day === world.today) as AvalancheDayFile;
     writeJson(world, `${ROOT}/advice/${today.day}.json`, adviceFile(today));
-    writeJson(world, `${ROOT}/translations/${today.day}.json`, translationsFile(today));
+    writeJson(world, `${ROOT}/translations/${today.day}.json`, translationsFile(today, far));
     writeJson(world, `${ROOT}/conditions/v2/${today.day}.json`, conditionsFile(today));
-    writeJson(world, `${ROOT}/regions_v1.json`, REGIONS);
+    writeJson(world, `${ROOT}/regions_v1.json`, regionsOf(world.size));
     writeJson(world, `${ROOT}/index.json`, {
       today: world.today,
       days: Object.fromEntries(

@@ -8,6 +8,7 @@ import type {
 } from '../../client/bulletins/day-file.ts';
 import { advanceDay, viennaInstant } from '../../client/core/days/vienna-clock.ts';
 import { dayNumber, newSnowCm } from '../snow/weather.ts';
+import type { FarRegion } from './far-regions.ts';
 import { farSituations } from './far-situations.ts';
 import { QUIET, SAID } from './texts.ts';
 
@@ -35,11 +36,16 @@ export interface Issue {
   readonly until?: readonly [day: string, minutes: number];
   /** Published the day before, with levels only, but for the service that writes two days at once. */
   readonly outlook?: true;
+  /** Beyond the detailed ones. */
+  readonly far?: readonly FarRegion[];
 }
 
 const AHEAD = 'IT-S';
 
-export function dayFile(day: string, { until, outlook }: Issue = {}): AvalancheDayFile {
+export function dayFile(
+  day: string,
+  { until, outlook, far: regions }: Issue = {},
+): AvalancheDayFile {
   const level = levelOf(day);
   const lower = level - 1;
   const onRidge = levelOf(day, RIDGE);
@@ -130,7 +136,7 @@ export function dayFile(day: string, { until, outlook }: Issue = {}): AvalancheD
       { es: SAID[3].hl.es },
     ),
   ];
-  const far = farSituations(day, level);
+  const far = farSituations(day, level, regions);
   const answered = { status: 'ok', from: times.from, to: times.to, published: times.pub };
   const source = (name: string, lang: string) => ({
     name,
@@ -140,16 +146,22 @@ export function dayFile(day: string, { until, outlook }: Issue = {}): AvalancheD
     day,
     bulletins: [
       ...bulletins,
-      ...far.map(({ service, level, splitM, hl }) =>
+      ...far.map(({ service, level, splitM, hl, part }) =>
         level > 1
           ? bulletin(
               service,
-              `${level}-${splitM}`,
+              `${level}-${splitM}${part}`,
               allDay({ lvl: level, lo: splitM }, { lvl: level - 1, hi: splitM }),
               [{ ...windSlab, lo: splitM }],
               hl,
             )
-          : bulletin(service, '1', allDay({ lvl: 1 }), [{ type: 'favourable_situation' }], hl),
+          : bulletin(
+              service,
+              `1${part}`,
+              allDay({ lvl: 1 }),
+              [{ type: 'favourable_situation' }],
+              hl,
+            ),
       ),
     ],
     regions: {
@@ -199,8 +211,8 @@ export const emptyDay = (day: string): AvalancheDayFile => ({
 });
 
 /** An earlier day's issue that still holds in the morning, but for one service that ended before. */
-export function staleDay(day: string): AvalancheDayFile {
-  const file = dayFile(day, { until: [advanceDay(day, 1), NOON_MIN] });
+export function staleDay(day: string, issue: Issue = {}): AvalancheDayFile {
+  const file = dayFile(day, { ...issue, until: [advanceDay(day, 1), NOON_MIN] });
   const ended = at(day, EVENING_MIN);
   return {
     ...file,

@@ -1,8 +1,12 @@
 // The warning regions beyond the detailed ones: each mountain group's own surroundings, over both ranges.
 import type { RegionOutlines } from '../../client/bulletins/danger/region-index.ts';
+import { cellSW } from '../../client/geo/frame.ts';
 import type { LonLat } from '../../client/geo/lon-lat.ts';
 import type { GeoBox } from '../../client/geo/rectangles.ts';
-import { DETAILED, roughen, without } from './borders.ts';
+import { madeCells } from '../made-up/cells.ts';
+import type { Size } from '../made-up/size.ts';
+import { diceOf, madeName } from '../made-up/spots.ts';
+import { DETAILED, isDetailed, roughen, without } from './borders.ts';
 
 export type FarService = 'AT-S' | 'CH-S' | 'DE-S' | 'ES-S' | 'FR-S' | 'IT-S' | 'SI-S';
 type Group = readonly [name: string, lon: number, lat: number];
@@ -183,6 +187,8 @@ const FORELAND: readonly LonLat[] = [
 const REACH = 0.4;
 const STRETCH = 1.46;
 const SIDES = 24;
+/** Degrees between the points of outlines that are as fine as the services draw them. */
+const FINE_STEP = 0.0065;
 
 export interface FarRegion {
   readonly id: string;
@@ -202,6 +208,25 @@ export const FAR_REGIONS: readonly FarRegion[] = (
   })),
 );
 
+/** Smaller ones, as evenly spread as their cells. */
+function madeRegions(size: Size): FarRegion[] {
+  const dice = diceOf(31);
+  return madeCells(size)
+    .map(cellSW)
+    .filter(([lon, lat]) => Math.round(10 * (lon + 2 * lat)) % 3 === 0)
+    .map(([west, south]): LonLat => [west + 0.1 * dice(), south + 0.1 * dice()])
+    .filter((at) => !isDetailed(at))
+    .slice(0, size.warningRegions)
+    .map((at, i) => {
+      const awayDeg = (region: FarRegion) =>
+        Math.hypot((region.at[0] - at[0]) / STRETCH, region.at[1] - at[1]);
+      const { service } = FAR_REGIONS.reduce((a, b) => (awayDeg(b) < awayDeg(a) ? b : a));
+      return { id: `${service}${1000 + i}`, service, name: madeName(dice), at };
+    });
+}
+
+export const farRegions = (size: Size): FarRegion[] => [...FAR_REGIONS, ...madeRegions(size)];
+
 /** All that lies nearer to the group than to any other. */
 function surroundings([lon, lat]: LonLat, others: readonly LonLat[]): LonLat[] {
   let outline = Array.from({ length: SIDES }, (_, i): LonLat => {
@@ -210,15 +235,18 @@ function surroundings([lon, lat]: LonLat, others: readonly LonLat[]): LonLat[] {
   });
   for (const [otherLon, otherLat] of others) {
     const [east, north] = [(otherLon - lon) / STRETCH ** 2, otherLat - lat];
+    if (Math.hypot(east * STRETCH, north) > 2 * REACH) continue;
     const [midLon, midLat] = [(otherLon + lon) / 2, (otherLat + lat) / 2];
     outline = without(outline, (at) => east * (at[0] - midLon) + north * (at[1] - midLat));
   }
   return outline;
 }
 
-export function farFeatures(): NonNullable<RegionOutlines['features']> {
-  const seeds = [...FAR_REGIONS.map(({ at }) => at), ...FORELAND];
-  return FAR_REGIONS.map(({ id, name, at }) => {
+export function farFeatures(size: Size): NonNullable<RegionOutlines['features']> {
+  const regions = farRegions(size);
+  const stepDeg = size.warningRegions ? FINE_STEP : undefined;
+  const seeds = [...regions.map(({ at }) => at), ...FORELAND];
+  return regions.map(({ id, name, at }) => {
     const whole = surroundings(
       at,
       seeds.filter((seed) => seed !== at),
@@ -230,7 +258,10 @@ export function farFeatures(): NonNullable<RegionOutlines['features']> {
     return {
       id,
       properties: { n: { en: name } },
-      geometry: { type: 'MultiPolygon', coordinates: pieces.map((piece) => [roughen(piece)]) },
+      geometry: {
+        type: 'MultiPolygon',
+        coordinates: pieces.map((piece) => [roughen(piece, stepDeg)]),
+      },
     };
   });
 }

@@ -1,7 +1,7 @@
 // The danger beyond the detailed regions. Those of a service in one situation share a bulletin.
 import { grain, noise } from '../ground/noise.ts';
 import { dayNumber } from '../snow/weather.ts';
-import { FAR_REGIONS, type FarService } from './far-regions.ts';
+import { FAR_REGIONS, type FarRegion, type FarService } from './far-regions.ts';
 import { QUIET, SAID } from './texts.ts';
 
 const LANGUAGE: Readonly<Record<FarService, string>> = {
@@ -28,26 +28,37 @@ export interface FarSituation {
   readonly splitM: number;
   readonly hl: Readonly<Record<string, string>>;
   readonly regions: readonly string[];
+  /** Tells apart those that are alike otherwise. */
+  readonly part: string;
 }
 
-function headline(service: FarService, level: FarSituation['level']): FarSituation['hl'] {
+function headline(level: FarSituation['level'], languages: readonly string[]): FarSituation['hl'] {
   const texts: Readonly<Record<string, string>> = level === 1 ? QUIET : SAID[level].hl;
-  const lang = LANGUAGE[service];
-  return { [lang]: texts[lang] };
+  return Object.fromEntries(languages.map((lang) => [lang, texts[lang]]));
 }
+
+/** Services with many regions write for a degree of longitude at a time, and in these languages. */
+const PART_DEG = 1;
+const LANGUAGES = ['de', 'en', 'it'];
 
 /** `usual` is the day's level where the sample has its detailed ground. */
-export function farSituations(day: string, usual: number): FarSituation[] {
+export function farSituations(
+  day: string,
+  usual: number,
+  regions: readonly FarRegion[] = FAR_REGIONS,
+): FarSituation[] {
   const found = new Map<string, FarSituation & { regions: string[] }>();
-  for (const { id, service, at } of FAR_REGIONS) {
+  const hasMany = regions.length > FAR_REGIONS.length;
+  for (const { id, service, at } of regions) {
     const x = (at[0] - DRIFT_DEG * dayNumber(day)) / LENGTH.lon;
     const luck = SPREAD * noise(x, at[1] / LENGTH.lat, 5);
     const level = Math.min(4, Math.max(1, Math.round(usual + luck))) as FarSituation['level'];
     const chance = grain(Math.round(100 * at[0]), Math.round(100 * at[1]), 3);
     const splitM = level > 1 ? SPLITS_M[Math.floor(SPLITS_M.length * chance)] : 0;
-    const key = `${service} ${level} ${splitM}`;
-    const hl = headline(service, level);
-    const situation = found.get(key) ?? { service, level, splitM, hl, regions: [] };
+    const part = hasMany ? `-${Math.floor(at[0] / PART_DEG)}` : '';
+    const key = `${service} ${level} ${splitM}${part}`;
+    const hl = headline(level, hasMany ? LANGUAGES : [LANGUAGE[service]]);
+    const situation = found.get(key) ?? { service, level, splitM, hl, regions: [], part };
     situation.regions.push(id);
     found.set(key, situation);
   }

@@ -2,6 +2,7 @@
 // follow crests and valleys, and neighbours share their points.
 import type { RegionOutlines } from '../../client/bulletins/danger/region-index.ts';
 import type { LonLat } from '../../client/geo/lon-lat.ts';
+import { type Size, USUAL_SIZE } from '../made-up/size.ts';
 import { roughen } from './borders.ts';
 import { farFeatures } from './far-regions.ts';
 
@@ -111,7 +112,7 @@ function ring(...lines: readonly (readonly LonLat[])[]): number[][] {
 
 const FREIGER: LonLat = [11.193, 46.971];
 
-export const REGIONS: RegionOutlines = {
+export const regionsOf = (size: Size): RegionOutlines => ({
   valid_on: '2026-10-01',
   attribution: 'Made-up regions of the sample world',
   licence: 'CC0',
@@ -208,6 +209,8 @@ export const REGIONS: RegionOutlines = {
         ],
       },
     },
-    ...farFeatures(),
+    ...farFeatures(size),
   ],
-};
+});
+
+export const REGIONS = regionsOf(USUAL_SIZE);

@@ -9,6 +9,7 @@ import type {
   ConditionsRule,
 } from '../../client/bulletins/day-file.ts';
 import { levelOf, RIDGE } from './day-file.ts';
+import type { FarRegion } from './far-regions.ts';
 import { farSituations } from './far-situations.ts';
 import { SAID } from './texts.ts';
 
@@ -71,7 +72,7 @@ export function adviceFile(day: AvalancheDayFile): AdviceFile {
 }
 
 /** In the languages that the service does not write itself. */
-export function translationsFile(day: AvalancheDayFile) {
+export function translationsFile(day: AvalancheDayFile, regions: readonly FarRegion[]) {
   const { src, pub } = bulletinOf(day, 'AT-S1');
   const said = (src: string, orig: string, level: 2 | 3 | 4) => {
     const { hl, act } = SAID[level];
@@ -80,7 +81,7 @@ export function translationsFile(day: AvalancheDayFile) {
   };
   const date = day.day ?? '';
   const usual = levelOf(date);
-  const far = farSituations(date, usual).flatMap(({ service, level, hl, regions }) =>
+  const far = farSituations(date, usual, regions).flatMap(({ service, level, hl, regions }) =>
     level !== 1 ? [{ item: said(service, Object.keys(hl)[0], level), regions }] : [],
   );
   return {

@@ -11,22 +11,55 @@ const PER_DEGREE = 1e5;
 
 /** The first point, then the steps from point to point. */
 export function asSteps(line: readonly LonLat[]): number[] {
-  const points = line.map((point) => point.map((degrees) => Math.round(PER_DEGREE * degrees)));
-  return points.flatMap(([x, y], i) => (i ? [x - points[i - 1][0], y - points[i - 1][1]] : [x, y]));
+  const steps: number[] = [];
+  let [lastX, lastY] = [0, 0];
+  for (const [lon, lat] of line) {
+    const [x, y] = [Math.round(PER_DEGREE * lon), Math.round(PER_DEGREE * lat)];
+    steps.push(x - lastX, y - lastY);
+    [lastX, lastY] = [x, y];
+  }
+  return steps;
 }
 
 const LOOK_M = 40;
 
-export const touches = (line: readonly LonLat[], [w, s, e, n]: GeoBox): boolean =>
-  resample(line, LOOK_M).some(([lon, lat]) => lon >= w && lon < e && lat >= s && lat < n);
+const extents = new WeakMap<readonly LonLat[], GeoBox>();
+
+function extentOf(line: readonly LonLat[]): GeoBox {
+  const known = extents.get(line);
+  if (known) return known;
+  let [w, s, e, n] = [Infinity, Infinity, -Infinity, -Infinity];
+  for (const [lon, lat] of line) {
+    w = Math.min(w, lon);
+    s = Math.min(s, lat);
+    e = Math.max(e, lon);
+    n = Math.max(n, lat);
+  }
+  const extent: GeoBox = [w, s, e, n];
+  extents.set(line, extent);
+  return extent;
+}
+
+export function touches(line: readonly LonLat[], [w, s, e, n]: GeoBox): boolean {
+  const [west, south, east, north] = extentOf(line);
+  if (east < w || west >= e || north < s || south >= n) return false;
+  if (west >= w && east < e && south >= s && north < n) return true;
+  return resample(line, LOOK_M).some(([lon, lat]) => lon >= w && lon < e && lat >= s && lat < n);
+}
+
+function squaresUnder(line: readonly LonLat[]): string[] {
+  const [west, south, east, north] = extentOf(line);
+  const corner = tileKey(west, south);
+  if (corner === tileKey(east, north)) return [corner];
+  return resample(line, LOOK_M).map(([lon, lat]) => tileKey(lon, lat));
+}
 
 /** The squares that hold any of the lines. */
-export const squaresOf = (lines: readonly (readonly LonLat[])[]): string[] =>
-  [
-    ...new Set(
-      lines.flatMap((line) => resample(line, LOOK_M)).map(([lon, lat]) => tileKey(lon, lat)),
-    ),
-  ].sort();
+export function squaresOf(lines: readonly (readonly LonLat[])[]): string[] {
+  const squares = new Set<string>();
+  for (const line of lines) for (const square of squaresUnder(line)) squares.add(square);
+  return [...squares].sort();
+}
 
 export interface LineTile {
   readonly ar: readonly unknown[];

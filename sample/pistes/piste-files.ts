@@ -1,10 +1,11 @@
 // The files of lifts and runs.
 import type { LonLat } from '../../client/geo/lon-lat.ts';
+import { tileBox } from '../../client/geo/overlay-tiles.ts';
 import { exists, sha256, writeJson } from '../files.ts';
 import { asSteps, squaresOf, touches, writeTiles } from '../overlays/tiles.ts';
-import { SKI_AREAS } from '../places/ski-areas.ts';
 import type { Stage, World } from '../stage.ts';
 import { layRuns } from './groom.ts';
+import { layMadeAreas, skiAreas } from './made-areas.ts';
 import {
   type MappedFeature,
   type MappedPiece,
@@ -29,7 +30,7 @@ const PARTS: Readonly<Record<string, readonly string[]>> = {
 /** Listed, though nothing lies in it. */
 const EMPTY = { alps: 'E0115_N0470', pyrenees: 'W0005_N0425' };
 
-interface Drawn {
+export interface Drawn {
   readonly area: SkiAreaMap;
   readonly sid: string;
   readonly feature: MappedFeature;
@@ -37,11 +38,21 @@ interface Drawn {
   readonly line: readonly LonLat[];
 }
 
+/** In a larger world, most squares with a ski area are as full. */
+const QUARTERS = ['2-0-0', '2-0-1', '2-1-0', '2-1-1'];
+const FULL = 250;
+
 function write(world: World, range: 'alps' | 'pyrenees', lifts: Drawn[], runs: Drawn[]): void {
-  const squares = squaresOf([...lifts, ...runs].map(({ line }) => line));
-  const keys = [...squares, EMPTY[range]].flatMap(
-    (square) => PARTS[square]?.map((part) => `${square}-${part}`) ?? [square],
-  );
+  const lines = [...lifts, ...runs].map(({ line }) => line);
+  const isFull = (square: string) => {
+    const box = tileBox(square);
+    return box && lines.filter((line) => touches(line, box)).length > FULL;
+  };
+  const keys = [...squaresOf(lines), EMPTY[range]].flatMap((square) => {
+    const parts = PARTS[square] ?? (isFull(square) ? QUARTERS : undefined);
+    return parts?.map((part) => `${square}-${part}`) ?? [square];
+  });
+  const names = new Map(skiAreas(world.size).map(({ sid, name }) => [sid, name]));
   const tiles = writeTiles(world, `${FOLDER}/${range}`, keys, (box) => {
     const isHere = ({ line }: Drawn) => touches(line, box);
     const here = { runs: runs.filter(isHere), lifts: lifts.filter(isHere) };
@@ -55,7 +66,7 @@ function write(world: World, range: 'alps' | 'pyrenees', lifts: Drawn[], runs: D
       ...(piece.inTunnel && { tunnel: 1 }),
     });
     return {
-      ar: sids.map((sid) => [sid, SKI_AREAS.find((area) => area.sid === sid)?.name]),
+      ar: sids.map((sid) => [sid, names.get(sid)]),
       runs: here.runs.map((run) => ({
         ...record(run),
         ...(run.feature.kind && { difficulty: run.feature.kind }),
@@ -89,11 +100,13 @@ export const pisteFiles: Stage<number, LonLat[][][]> = {
         }),
       ),
     );
+    const made = layMadeAreas(world.size, lifts, runs);
+    writeResorts(world, lifts, runs, made);
+    const allLifts = [...lifts, ...made.flatMap((area) => area.lifts)];
+    const allRuns = [...runs, ...made.flatMap((area) => area.runs)];
     for (const range of ['alps', 'pyrenees'] as const) {
       const isHere = ({ area }: Drawn) => area.range === range;
-      const here = [lifts.filter(isHere), runs.filter(isHere)] as const;
-      writeResorts(world, range, ...here);
-      write(world, range, ...here);
+      write(world, range, allLifts.filter(isHere), allRuns.filter(isHere));
     }
   },
 };

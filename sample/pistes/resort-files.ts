@@ -1,10 +1,12 @@
 // The files of the ski areas' outlines, each with what lies in it.
 import type { LonLat } from '../../client/geo/lon-lat.ts';
 import type { GeoBox } from '../../client/geo/rectangles.ts';
+import { regionOfLon } from '../../client/geo/regions.ts';
 import { writeJson } from '../files.ts';
 import { SKI_AREAS } from '../places/ski-areas.ts';
 import type { World } from '../stage.ts';
 import { lengthM } from '../ways/smooth.ts';
+import type { LaidSkiArea } from './made-areas.ts';
 import { outlineOf } from './outline.ts';
 
 /** A piece of a lift or run. */
@@ -72,14 +74,17 @@ function countsOf(pieces: readonly LaidPiece[]): Record<string, [count: number, 
   return counts;
 }
 
-function recordOf({ id, sid, name, isMine }: Resort, lifts: LaidPiece[], runs: LaidPiece[]) {
-  const mine = { lifts: lifts.filter(isMine), runs: runs.filter(isMine) };
-  const lines = [...mine.lifts, ...mine.runs].map(({ line }) => line);
-  const rings = outlineOf(lines);
+const linesOf = (pieces: readonly LaidPiece[]) => pieces.map(({ line }) => line);
+
+function recordOf(
+  { id, sid, name }: Pick<Resort, 'id' | 'sid' | 'name'>,
+  lifts: readonly LaidPiece[],
+  runs: readonly LaidPiece[],
+  { rings, known }: { rings: readonly LonLat[][]; known?: { lon: number; lat: number } },
+) {
   const bb = boxOf(rings.flat());
-  const known = SKI_AREAS.find((area) => area.name === name);
   const middle = [(bb[0] + bb[2]) / 2, (bb[1] + bb[3]) / 2].map((degrees) => round(degrees, 4));
-  const liftCounts = Object.entries(countsOf(mine.lifts)).map(([kind, [count]]) => [kind, count]);
+  const liftCounts = Object.entries(countsOf(lifts)).map(([kind, [count]]) => [kind, count]);
   return {
     id,
     sid,
@@ -87,9 +92,9 @@ function recordOf({ id, sid, name, isMine }: Resort, lifts: LaidPiece[], runs: L
     c: known ? [known.lon, known.lat] : middle,
     bb,
     rings: rings.map(asUnits),
-    runs: countsOf(mine.runs),
+    runs: countsOf(runs),
     lifts: Object.fromEntries(liftCounts),
-    ends: mine.lifts.flatMap(({ line }) =>
+    ends: lifts.flatMap(({ line }) =>
       [line[0], line[line.length - 1]].flat().map((degrees) => Math.round(UNITS * degrees)),
     ),
   };
@@ -97,11 +102,30 @@ function recordOf({ id, sid, name, isMine }: Resort, lifts: LaidPiece[], runs: L
 
 export function writeResorts(
   world: World,
-  range: 'alps' | 'pyrenees',
-  lifts: LaidPiece[],
-  runs: LaidPiece[],
+  lifts: readonly LaidPiece[],
+  runs: readonly LaidPiece[],
+  made: readonly LaidSkiArea[],
 ): void {
-  const here = RESORTS.filter(({ isMine }) => lifts.some(isMine));
-  const areas = here.map((resort) => recordOf(resort, lifts, runs));
-  writeJson(world, `places/skiareas/${range}.json`, { areas });
+  const all = [...lifts, ...runs];
+  const resorts = RESORTS.filter(({ isMine }) => lifts.some(isMine)).map((resort) => {
+    const { name, isMine } = resort;
+    const rings = outlineOf(linesOf(all.filter(isMine)));
+    const known = SKI_AREAS.find((area) => area.name === name);
+    return recordOf(resort, lifts.filter(isMine), runs.filter(isMine), { rings, known });
+  });
+  const outlines = new Map<string, LonLat[][]>();
+  for (const { sid } of made.flatMap(({ parts }) => parts)) {
+    if (outlines.has(sid)) continue;
+    outlines.set(sid, outlineOf(linesOf(all.filter((piece) => piece.sid === sid))));
+  }
+  const others = made.map((area) => {
+    const rings = area.parts.flatMap(
+      ({ sid, move }) => outlines.get(sid)?.map((ring) => ring.map(move)) ?? [],
+    );
+    return recordOf({ ...area, id: `s${area.sid}` }, area.lifts, area.runs, { rings, known: area });
+  });
+  for (const range of ['alps', 'pyrenees'] as const) {
+    const areas = [...resorts, ...others].filter(({ c: [lon] }) => regionOfLon(lon) === range);
+    writeJson(world, `places/skiareas/${range}.json`, { areas });
+  }
 }

@@ -21,6 +21,8 @@ export interface SamplePlace {
   readonly isFar?: true;
   /** Outside the mountains: the far map alone names it. */
   readonly isCity?: true;
+  /** Where its position does not tell whether Tyrol's own list has it. */
+  readonly isInCore?: boolean;
 }
 
 /** Kind and tier of all that the ground names and that is no summit. */

@@ -4,10 +4,11 @@ import { normalizeSearchText } from '../../client/core/search-text.ts';
 import { regionOfLon } from '../../client/geo/regions.ts';
 import type { PlaceTable } from '../../client/places/files/place-table.ts';
 import { exists, writeJson } from '../files.ts';
+import { skiAreas } from '../pistes/made-areas.ts';
 import type { Ground, Stage, World } from '../stage.ts';
 import { farTier, gazetteer, type SamplePlace } from './gazetteer.ts';
+import { madePlaces } from './made-places.ts';
 import { OTHER_NAMES } from './other-names.ts';
-import { SKI_AREAS } from './ski-areas.ts';
 
 /** Written last. */
 const LAST = 'places/overview_ranges.json';
@@ -24,7 +25,8 @@ const BORDER = [
 ] as const;
 const TYROL = { west: 10.4, east: 11.9, north: 47.42 };
 
-function isInCore({ lon, lat }: SamplePlace): boolean {
+function isInCore({ lon, lat, isInCore: isTold }: SamplePlace): boolean {
+  if (isTold !== undefined) return isTold;
   if (lon <= TYROL.west || lon >= TYROL.east || lat >= TYROL.north) return false;
   const at = BORDER.findIndex(([east]) => lon <= east);
   const [[lon0, lat0], [lon1, lat1]] = [BORDER[at - 1], BORDER[at]];
@@ -98,7 +100,7 @@ function writeRange(world: World, id: 'alps' | 'pyrenees', places: readonly Samp
         km: (area) => area.km,
         nl: (area) => area.nl,
       },
-      SKI_AREAS.filter(({ lon }) => regionOfLon(lon) === id),
+      skiAreas(world.size).filter(({ lon }) => regionOfLon(lon) === id),
     ),
   );
 }
@@ -149,7 +151,7 @@ export const placeFiles: Stage<null, null> = {
   name: 'places',
   plan: (world) => (exists(world, LAST) ? [] : [null]),
   run(_, world: World, ground: Ground) {
-    const all = gazetteer(ground);
+    const all = [...gazetteer(ground), ...madePlaces(world.size, ground)];
     const places = all.filter(({ isCity }) => !isCity);
     const isAlpine = ({ lon }: SamplePlace) => regionOfLon(lon) === 'alps';
     writeJson(world, 'places/tirol_places.json', table(CORE, places.filter(isInCore)));

@@ -3,13 +3,14 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { mapPlaceRows, mapSearchRows, mapTileRows } from '../../client/places/files/place-table.ts';
+import { USUAL_SIZE } from '../made-up/size.ts';
 import { HUTS_ON_MAP } from '../signs/huts.ts';
 import type { World } from '../stage.ts';
 import { OTHER_NAMES } from './other-names.ts';
 import { placeFiles } from './place-files.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'places-'));
-const world: World = { folder, relief: [], today: '2027-01-20', nowMs: 0 };
+const world: World = { folder, relief: [], today: '2027-01-20', nowMs: 0, size: USUAL_SIZE };
 const read = (path: string) => JSON.parse(readFileSync(join(folder, 'places', path), 'utf8'));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
 

@@ -1,10 +1,14 @@
 // The files of roads, paths and car parks: a cell each, column by column.
+import { cellSW } from '../../client/geo/frame.ts';
 import type { LonLat } from '../../client/geo/lon-lat.ts';
 import { roadCellKey } from '../../client/geo/overlay-tiles.ts';
-import { regionOfLon } from '../../client/geo/regions.ts';
+import { type RegionId, regionOfLon } from '../../client/geo/regions.ts';
 import { exists, writeJson } from '../files.ts';
 import { type NamedPoint, RANGES } from '../ground/lines.ts';
 import { grain } from '../ground/noise.ts';
+import { madeCells } from '../made-up/cells.ts';
+import type { Size } from '../made-up/size.ts';
+import { moveBetween } from '../made-up/spots.ts';
 import { asSteps } from '../overlays/tiles.ts';
 import type { Ground, Stage, World } from '../stage.ts';
 import { boundsAround, readTerrain } from '../ways/find-way.ts';
@@ -56,6 +60,8 @@ interface NumberedWay extends Way {
 const FIRST_ID = 24_000_000;
 /** Ways were mapped in no order that the map would show. */
 const ID_STEPS = 977;
+/** Further apart than any two of the sample's ways. */
+const MADE_IDS = 700_000;
 
 /** Each cell's ways or car parks. */
 function byCell<Thing>(things: readonly Thing[], placesOf: (thing: Thing) => readonly LonLat[]) {
@@ -111,9 +117,32 @@ function carParksTile(parks: readonly CarPark[]) {
   };
 }
 
-function write(world: World, range: string, ways: NumberedWay[], parks: CarPark[]): void {
+/** They have the ways and car parks of other cells, in the same places. */
+function addMadeCells(
+  size: Size,
+  range: RegionId,
+  roads: Map<string, NumberedWay[]>,
+  stops: Map<string, CarPark[]>,
+): void {
+  const models = [...roads.keys()];
+  const cells = madeCells(size).filter((cell) => regionOfLon(cellSW(cell)[0]) === range);
+  for (const [i, cell] of cells.entries()) {
+    if (roads.has(cell) || stops.has(cell)) continue;
+    const model = models[i % models.length];
+    const move = moveBetween(cellSW(model), cellSW(cell));
+    const shift = MADE_IDS * (i + 1);
+    const ways = roads.get(model) ?? [];
+    const copy = (way: NumberedWay) => ({ ...way, id: way.id + shift, line: way.line.map(move) });
+    roads.set(cell, ways.map(copy));
+    const parks = stops.get(model)?.map((park) => ({ ...park, at: move(park.at) }));
+    if (parks) stops.set(cell, parks);
+  }
+}
+
+function write(world: World, range: RegionId, ways: NumberedWay[], parks: CarPark[]): void {
   const roads = byCell(ways, ({ line }) => resample(line, 30));
   const stops = byCell(parks, ({ at }) => [at]);
+  addMadeCells(world.size, range, roads, stops);
   const tiles = [...new Set([...roads.keys(), ...stops.keys()])].sort().map((key) => {
     const here = roads.get(key);
     const tile = {

@@ -2,6 +2,8 @@
 // are nobody's.
 import { normalizeSearchText } from '../../client/core/search-text.ts';
 import type { LonLat } from '../../client/geo/lon-lat.ts';
+import type { Size } from '../made-up/size.ts';
+import { spots } from '../made-up/spots.ts';
 
 export interface SampleHut {
   readonly at: LonLat;
@@ -112,3 +114,9 @@ export const HUTS_ON_MAP: readonly SampleHut[] = [
     };
   }),
 ];
+
+export const madeHuts = (size: Size): SampleHut[] =>
+  spots(size, size.huts, 1).map(({ at, name }, i) => ({
+    at,
+    record: { ...HUTS_ON_MAP[i % HUTS_ON_MAP.length].record, n: name, id: `n${90_000_000 + i}` },
+  }));

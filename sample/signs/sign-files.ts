@@ -5,8 +5,8 @@ import { regionOfLon } from '../../client/geo/regions.ts';
 import { exists, writeJson } from '../files.ts';
 import { asSteps } from '../overlays/tiles.ts';
 import type { Ground, Stage, World } from '../stage.ts';
-import { HUTS_ON_MAP, type SampleHut } from './huts.ts';
-import { TOILETS, type Toilet } from './toilets.ts';
+import { HUTS_ON_MAP, madeHuts, type SampleHut } from './huts.ts';
+import { madeToilets, TOILETS, type Toilet } from './toilets.ts';
 
 const FOLDER = 'places/overlays';
 /** Written last. */
@@ -90,9 +90,10 @@ export const signFiles: Stage<null, null> = {
   name: 'huts and toilets',
   plan: (world) => (exists(world, LAST) ? [] : [null]),
   run(_, world, ground) {
-    write(world, 'huts', HUTS_ON_MAP, tileKey, hutsTile(ground));
+    write(world, 'huts', [...HUTS_ON_MAP, ...madeHuts(world.size)], tileKey, hutsTile(ground));
     // An empty square is listed too, and too short to be read.
-    write(world, 'wc', TOILETS, roadCellKey, toiletsTile, { E0112_N0472: { pts: [] } });
+    const toilets = [...TOILETS, ...madeToilets(world.size)];
+    write(world, 'wc', toilets, roadCellKey, toiletsTile, { E0112_N0472: { pts: [] } });
     return null;
   },
 };

@@ -1,6 +1,8 @@
 // Public toilets of the sample: where lifts start, at stations and at the ends of valleys.
 import { WC } from '../../client/extras/toilets/toilet-tile.ts';
 import type { LonLat } from '../../client/geo/lon-lat.ts';
+import type { Size } from '../made-up/size.ts';
+import { spots } from '../made-up/spots.ts';
 import { SKI_AREA_MAPS } from '../pistes/piste-map.ts';
 import { SKI_AREAS } from '../places/ski-areas.ts';
 import { positionOf } from '../tours/tour-map.ts';
@@ -47,3 +49,6 @@ const IN_VALLEYS: readonly Toilet[] = [
 ];
 
 export const TOILETS: readonly Toilet[] = [...inSkiAreas, ...IN_VALLEYS];
+
+export const madeToilets = (size: Size): Toilet[] =>
+  spots(size, size.toilets, 2).map(({ at }, i) => ({ ...TOILETS[i % TOILETS.length], at }));

@@ -7,6 +7,7 @@ import { decodeNq1 } from '../../client/core/raster/nq1.ts';
 import type { ForecastManifest, ProductIndex } from '../../client/forecast/records.ts';
 import { cellSW } from '../../client/geo/frame.ts';
 import { key, tileOf } from '../../client/geo/mercator.ts';
+import { USUAL_SIZE } from '../made-up/size.ts';
 import type { Ground, World } from '../stage.ts';
 import { displayTiles } from './display-tiles.ts';
 import { snowFields } from './fields.ts';
@@ -30,6 +31,7 @@ const world: World = {
   relief: [],
   today: '2027-01-20',
   nowMs: Date.UTC(2027, 0, 20, 9),
+  size: USUAL_SIZE,
 };
 const read = (path: string) => readFileSync(join(folder, path));
 const readJson = <T>(path: string) => JSON.parse(read(path).toString()) as T;

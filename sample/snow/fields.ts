@@ -11,6 +11,7 @@ import { COARSE_CELLS, FORECAST_CELLS } from '../cells.ts';
 import { exists, writeBytes, writeJson } from '../files.ts';
 import { encodeNq1, gzipStill } from '../formats/nq1.ts';
 import { readShapes } from '../ground-shape.ts';
+import { withMadeCells } from '../made-up/cells.ts';
 import type { Ground, Stage, World } from '../stage.ts';
 import {
   forecastDays,
@@ -48,7 +49,8 @@ interface FieldFile {
   /** The folder of its product, day and run. */
   folder: string;
   day: ProductDay;
-  cell: string;
+  /** Its cell. */
+  key: string;
   bytes: number;
   stats: FieldStats | null;
 }
@@ -194,7 +196,7 @@ export const snowFields: Stage<FieldTask, FieldFile[]> = {
       const file = cell === NOT_ZIPPED ? raster : gzipStill(raster);
       if (!field.isLost) writeBytes(world, fileOf(field, cell), file);
       const { stats } = decodeNq1(raster, 'half');
-      return { folder: folderOf(field), day, cell, bytes: file.length, stats };
+      return { folder: folderOf(field), day, key: cell, bytes: file.length, stats };
     });
   },
   finish(results, world) {
@@ -229,18 +231,16 @@ const modelOf = (date: string): ProductIndex['model'] =>
 
 function writeIndex(world: World, folder: string, files: FieldFile[]): void {
   const { product, date, run } = files[0].day;
-  const sorted = files.toSorted((a, b) => (a.cell < b.cell ? -1 : 1));
+  const sorted = withMadeCells(files, world.size).sort((a, b) => (a.key < b.key ? -1 : 1));
   const index: ProductIndex = {
     product,
     date,
     run,
-    n_cells: files.length,
-    cells: sorted.map(({ cell }) => cell),
-    bytes: Object.fromEntries(sorted.map(({ cell, bytes }) => [cell, bytes])),
+    n_cells: sorted.length,
+    cells: sorted.map(({ key }) => key),
+    bytes: Object.fromEntries(sorted.map(({ key, bytes }) => [key, bytes])),
     ...(product === 'dezorozer_30m' && {
-      stats: Object.fromEntries(
-        sorted.flatMap(({ cell, stats }) => (stats ? [[cell, stats]] : [])),
-      ),
+      stats: Object.fromEntries(sorted.flatMap(({ key, stats }) => (stats ? [[key, stats]] : []))),
     }),
     model: modelOf(date),
   };

@@ -3,6 +3,7 @@
 import { advanceDay } from '../../client/core/days/vienna-clock.ts';
 import type { ForecastManifest, ManifestDay } from '../../client/forecast/records.ts';
 import { writeJson } from '../files.ts';
+import { listedAs, olderDays } from '../made-up/older-days.ts';
 import type { Stage, World } from '../stage.ts';
 import { stationPaths } from '../stations/station-files.ts';
 import { type ProductDay, pathOf } from './calendar.ts';
@@ -49,6 +50,9 @@ function writeManifests(world: World): void {
   }
   for (const [date, overview] of Object.entries(overviewPaths(today))) {
     dates[date] = { ...dates[date], overview };
+  }
+  for (const day of olderDays(world)) {
+    dates[day.date] = { ...listedAs(dates[day.like], day), ...dates[day.date] };
   }
   write(production, { dates });
   write(corrected);

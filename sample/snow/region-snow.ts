@@ -5,6 +5,7 @@ import { indexRegions, regionAt } from '../../client/bulletins/danger/region-ind
 import { advanceDay } from '../../client/core/days/vienna-clock.ts';
 import { cellEdges } from '../../client/geo/frame.ts';
 import { dayFile } from '../bulletins/day-file.ts';
+import { FAR_REGIONS, farRegions } from '../bulletins/far-regions.ts';
 import { REGIONS } from '../bulletins/regions.ts';
 import { FORECAST_CELLS } from '../cells.ts';
 import { exists, writeJson } from '../files.ts';
@@ -67,13 +68,18 @@ export const regionSnow: Stage<string, Pixel[]> = {
     rmSync(join(world.folder, FOLDER), { recursive: true, force: true });
     const pixels = cells.flat();
     const ids = [...new Set(pixels.map(({ region }) => region))].sort();
+    // They repeat the others' snow.
+    const made = farRegions(world.size)
+      .slice(FAR_REGIONS.length)
+      .map(({ id }) => id);
     const here = (id: string) => pixels.filter(({ region }) => region === id);
     for (const [at, day] of daysOf(world.today).entries()) {
-      const write = (kind: string, fields: readonly string[], of: (id: string) => unknown) =>
-        writeJson(world, `${FOLDER}/${day}.${kind}.json`, {
-          fields,
-          regions: Object.fromEntries(ids.map((id) => [id, of(id)])),
-        });
+      const write = (kind: string, fields: readonly string[], of: (id: string) => unknown) => {
+        const rows = ids.map(of);
+        const regions = [...ids, ...made].map((id, i) => [id, rows[i % rows.length]]);
+        const file = { fields, regions: Object.fromEntries(regions) };
+        writeJson(world, `${FOLDER}/${day}.${kind}.json`, file);
+      };
       write('height', ['band_m', 'px', 'depth_cm'], (id) => {
         // The forecast leaves out what no service rates.
         if (dayFile(day).regions?.[id] === undefined) return [];

@@ -1,6 +1,9 @@
 // The clouds of the sample's own weather, hour by hour over a dozen points.
 import { advanceDay, viennaInstant } from '../../client/core/days/vienna-clock.ts';
+import { cellSW } from '../../client/geo/frame.ts';
+import { tileKey } from '../../client/geo/overlay-tiles.ts';
 import { writeJson } from '../files.ts';
+import { madeCells } from '../made-up/cells.ts';
 import { weatherAt } from '../services/weather.ts';
 import type { Stage } from '../stage.ts';
 import { dayNumber } from './weather.ts';
@@ -52,7 +55,9 @@ export const skyFile: Stage = {
   run: () => {},
   finish(_, world) {
     const from = advanceDay(world.today, -1);
-    const pts = PLACES.map(([lat, lon], point) => {
+    const squares = new Set(madeCells(world.size).map((cell) => tileKey(...cellSW(cell))));
+    const made = [...squares].map((square) => cellSW(square).toReversed());
+    const pts = [...PLACES, ...made].map(([lat, lon], point) => {
       const isBroken = point === PLACES.length - 1;
       const hours = Array.from({ length: HOURS - (isBroken ? 5 : 0) }, (_, i) =>
         skyAt(24 * dayNumber(from) + i, point, lat),

@@ -47,7 +47,7 @@ const kmBetween = (
 };
 
 /** Kilometres from the nearest crest, positive to its left. */
-function crestKm(place: LonLat): number {
+export function crestKm(place: LonLat): number {
   let nearest = Infinity;
   for (const crest of CRESTS) {
     for (let i = 1; i < crest.length; i++) {

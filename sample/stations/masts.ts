@@ -1,4 +1,6 @@
 // The sample's snow masts, all invented: where they stand, and how far the forecast is off there.
+import type { Size } from '../made-up/size.ts';
+import { spots } from '../made-up/spots.ts';
 
 export interface Mast {
   readonly id: string;
@@ -79,3 +81,9 @@ export const MASTS: readonly Mast[] = [
   mast(WEST, 1, 'Pla de les Neus', [0.67, 42.61], [-11, 17], { conversionCm: 30 }),
   mast(WEST, 2, 'Refugi Vell', [0.63, 42.68], [7, 11], { conversionCm: -6, hasNoHeight: true }),
 ];
+
+export const madeMasts = (size: Size): Mast[] =>
+  spots(size, size.stations, 5).map(({ at: [lon, lat], name }, i) => {
+    const model = MASTS[i % MASTS.length];
+    return { ...model, id: `${model.network}:${1000 + i}`, name, lon, lat };
+  });

@@ -11,7 +11,7 @@ import { readPlace, snowDepthCm } from '../snow/snow-cover.ts';
 import { dayNumber } from '../snow/weather.ts';
 import type { Ground, Stage, World } from '../stage.ts';
 import { accuracyOf } from './accuracy.ts';
-import { MASTS, type Mast } from './masts.ts';
+import { MASTS, type Mast, madeMasts } from './masts.ts';
 
 const FOLDER = 'data/stations';
 const DAYS = 60;
@@ -86,7 +86,11 @@ export const stationFiles: Stage<string[], null> = {
     return missing.length ? [missing] : [];
   },
   run(dates, world, ground) {
-    const readers = MASTS.map((mast, i) => ({ mast, read: reader(mast, i, ground) }));
+    const masts = [
+      ...MASTS,
+      ...madeMasts(world.size).filter(({ lon, lat }) => !ground.isWater(lon, lat)),
+    ];
+    const readers = masts.map((mast, i) => ({ mast, read: reader(mast, i, ground) }));
     for (const date of dates) {
       const day = dayNumber(date);
       const file: StationFile = {

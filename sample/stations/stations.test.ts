@@ -5,6 +5,7 @@ import { gunzipSync } from 'node:zlib';
 import { afterAll, expect, test } from 'vitest';
 import { decodeNq1 } from '../../client/core/raster/nq1.ts';
 import type { StationFile } from '../../client/map/ports/stations.ts';
+import { USUAL_SIZE } from '../made-up/size.ts';
 import { snowFields } from '../snow/fields.ts';
 import { forecastManifests } from '../snow/manifests.ts';
 import type { Ground, World } from '../stage.ts';
@@ -15,7 +16,13 @@ const ground: Ground = {
   isWater: () => false,
 };
 const folder = mkdtempSync(join(tmpdir(), 'stations-'));
-const world: World = { folder, relief: [], today: '2027-01-20', nowMs: Date.UTC(2027, 0, 20, 9) };
+const world: World = {
+  folder,
+  relief: [],
+  today: '2027-01-20',
+  nowMs: Date.UTC(2027, 0, 20, 9),
+  size: USUAL_SIZE,
+};
 const read = <T>(path: string) => JSON.parse(readFileSync(join(folder, path), 'utf8')) as T;
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
 

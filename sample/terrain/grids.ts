@@ -3,6 +3,7 @@ import { cellEdges } from '../../client/geo/frame.ts';
 import { COARSE_CELLS, DETAIL_CELL, FAR_CELLS, FILL_BLOCK, FORECAST_CELLS } from '../cells.ts';
 import { exists, sha256, writeBytes, writeJson } from '../files.ts';
 import { encodeNq1, gzipStill } from '../formats/nq1.ts';
+import { withMadeCells } from '../made-up/cells.ts';
 import type { Ground, Stage, World } from '../stage.ts';
 
 interface Bounds {
@@ -93,21 +94,23 @@ export const heightGrids: Stage<GridTask, GridFile> = {
 
 function writeIndex(files: GridFile[], world: World): void {
   if (!files.length) return;
-  const table = (tier: GridTask['tier']) =>
-    files
-      .filter((file) => file.tier === tier)
+  const of = (tier: GridTask['tier']) => files.filter((file) => file.tier === tier);
+  const table = (some: readonly GridFile[]) =>
+    Object.fromEntries(
       // Only files that were baked anew bear a hash.
-      .map(
-        ({ key, bytes, hash }) => [key, { bytes, ...(tier === 'coarse' && { v: hash }) }] as const,
-      );
+      some.map(({ tier, key, bytes, hash }) => [
+        key,
+        { bytes, ...(tier === 'coarse' && { v: hash }) },
+      ]),
+    );
   const { bbox, cells } = FILL_BLOCK;
   writeJson(world, INDEX, {
-    coarse: Object.fromEntries(table('coarse')),
-    far: Object.fromEntries(table('far')),
+    coarse: table(withMadeCells(of('coarse'), world.size)),
+    far: table(of('far')),
     farfill: Object.fromEntries(
-      table('farfill').map(([key, file]) => [key, { ...file, bbox, cells }]),
+      of('farfill').map(({ key, bytes }) => [key, { bytes, bbox, cells }]),
     ),
-    fine: Object.fromEntries(table('fine')),
-    detail: Object.fromEntries(table('detail')),
+    fine: table(withMadeCells(of('fine'), world.size)),
+    detail: table(of('detail')),
   });
 }

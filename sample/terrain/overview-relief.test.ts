@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { gunzipSync } from 'node:zlib';
 import { afterAll, expect, test } from 'vitest';
 import { decodeNq1 } from '../../client/core/raster/nq1.ts';
+import { USUAL_SIZE } from '../made-up/size.ts';
 import type { Ground, World } from '../stage.ts';
 import { overviewRelief } from './overview-relief.ts';
 
@@ -16,7 +17,7 @@ const folder = mkdtempSync(join(tmpdir(), 'relief-'));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
 test('the relief covers both ranges without a seam, and tells water from land', () => {
-  const world: World = { folder, relief: [], today: '2027-01-20', nowMs: 0 };
+  const world: World = { folder, relief: [], today: '2027-01-20', nowMs: 0, size: USUAL_SIZE };
   const tasks = overviewRelief.plan(world);
   const wanted = ['E0104_N0432', 'E0104_N0440', 'E0112_N0440', 'E0104_N0448'];
   const files = tasks

@@ -10,6 +10,7 @@ import { decodeHeightsNQ } from '../../client/merc/heights/load-heights.ts';
 import { loadMercRelease } from '../../client/merc/release/release.ts';
 import { HEIGHT_CODEC } from '../../client/merc/release/release-manifest.ts';
 import { COARSE_CELLS } from '../cells.ts';
+import { USUAL_SIZE } from '../made-up/size.ts';
 import type { Ground, World } from '../stage.ts';
 import { encodeTile, heightTiles, pyramidTiles } from './pyramid.ts';
 
@@ -63,7 +64,7 @@ test.each([12, 16, 17])('level %i meets its children at their common samples', (
 });
 
 test('the scene accepts the release', async () => {
-  const world: World = { folder, relief: [], today: '2027-01-20', nowMs: 0 };
+  const world: World = { folder, relief: [], today: '2027-01-20', nowMs: 0, size: USUAL_SIZE };
   const [task] = heightTiles.plan(world);
   heightTiles.finish?.([heightTiles.run(task, world, ground)], world);
   vi.stubGlobal('fetch', async (path: string) => new Response(readFileSync(join(folder, path))));

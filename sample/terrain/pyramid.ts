@@ -1,6 +1,7 @@
 // The release of height tiles that the 3D scene reads: a pyramid in Web Mercator, deep in a few places.
 import { mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { cellEdges } from '../../client/geo/frame.ts';
 import {
   key,
   SAMPLES,
@@ -9,12 +10,24 @@ import {
   tileBounds,
   tileOf,
 } from '../../client/geo/mercator.ts';
-import { exists, sha256, writeBytes, writeJson } from '../files.ts';
+import { regionOfLon } from '../../client/geo/regions.ts';
+import { exists, readBytes, sha256, writeBytes, writeJson } from '../files.ts';
 import { encodeNq1, gzipStill } from '../formats/nq1.ts';
-import type { Ground, Stage } from '../stage.ts';
+import { madeCells } from '../made-up/cells.ts';
+import { share } from '../made-up/share.ts';
+import type { Size } from '../made-up/size.ts';
+import type { Ground, Stage, World } from '../stage.ts';
 import { heightCode } from './grids.ts';
 
 type Bounds = readonly [w: number, s: number, e: number, n: number];
+
+interface Coverage {
+  readonly z: number;
+  readonly fine_maxz: number;
+  readonly tiles: readonly (readonly [x: number, y: number])[];
+  readonly fine: Readonly<Record<string, number>>;
+  readonly fine2: { readonly z16_maxz: number; readonly tiles: Readonly<Record<string, number>> };
+}
 
 /** Every tile that touches a rectangle exists down to the base level. */
 const REGIONS: Readonly<Record<string, Bounds>> = {
@@ -24,7 +37,7 @@ const REGIONS: Readonly<Record<string, Bounds>> = {
 };
 const BASE_Z = 13;
 
-const COVERAGE = {
+const COVERAGE: Coverage = {
   z: BASE_Z,
   fine_maxz: 16,
   /** Schaufelspitze and Zuckerhütl. */
@@ -38,7 +51,32 @@ const COVERAGE = {
   fine: { '4346_2882': 15, '4110_3021': 15 },
   /** Where the first view looks, and a spot beside it. */
   fine2: { z16_maxz: 18, tiles: { '34792_23051': 18, '34791_23055': 17 } },
-} as const;
+};
+
+/** West of it, and south, surveys are coarser. */
+const SURVEYED = { west: 6.8, south: 45.8 };
+
+/** Who wants a tile of a made-up cell gets it drawn. */
+function coverageOf(size: Size): { regions: typeof REGIONS; coverage: Coverage } {
+  const tiles = new Map(COVERAGE.tiles.map((tile) => [tile.join('_'), tile]));
+  const fine = { ...COVERAGE.fine };
+  const regions = { ...REGIONS };
+  for (const cell of madeCells(size)) {
+    const { w, s, e, n } = cellEdges(cell);
+    const range = regionOfLon(w);
+    const [west, south, east, north] = regions[range];
+    regions[range] = [Math.min(west, w), Math.min(south, s), Math.max(east, e), Math.max(north, n)];
+    const [left, top] = tileOf(w, n, BASE_Z);
+    const [right, bottom] = tileOf(e, s, BASE_Z);
+    for (let x = left; x <= right; x++) {
+      for (let y = top; y <= bottom; y++) {
+        if (w > SURVEYED.west && s > SURVEYED.south) tiles.set(`${x}_${y}`, [x, y]);
+        else fine[`${x}_${y}`] = 15;
+      }
+    }
+  }
+  return { regions, coverage: { ...COVERAGE, tiles: [...tiles.values()], fine } };
+}
 
 /** Listed but not there: the scene draws its parent. */
 const MISSING = key(16, 34789, 23049);
@@ -61,6 +99,7 @@ const CODEC = {
 
 const ROOT = 'terrain/merc';
 const DRAFT = `${ROOT}/draft`;
+const MANIFEST = `${ROOT}/manifest.json`;
 
 function touchesRegion(z: number, x: number, y: number): boolean {
   const tile = tileBounds(z, x, y);
@@ -139,8 +178,9 @@ const TILES_PER_TASK = 16;
 export const heightTiles: Stage<Tile[], string[]> = {
   name: 'height tiles',
   plan(world) {
-    if (exists(world, `${ROOT}/manifest.json`)) return [];
+    if (exists(world, MANIFEST)) return [];
     rmSync(join(world.folder, DRAFT), { recursive: true, force: true });
+    if (world.usual) shareTiles({ folder: world.usual }, world);
     const tiles = pyramidTiles();
     const tasks: Tile[][] = [];
     while (tiles.length) tasks.push(tiles.splice(0, TILES_PER_TASK));
@@ -148,19 +188,21 @@ export const heightTiles: Stage<Tile[], string[]> = {
   },
   run: (tiles, world, ground) =>
     tiles.map((tile) => {
-      const file = encodeTile(ground, tile);
-      writeBytes(world, `${DRAFT}/${key(...tile)}.nq.gz`, file);
+      const path = `${DRAFT}/${key(...tile)}.nq.gz`;
+      const drawn = readBytes(world, path);
+      const file = drawn ?? encodeTile(ground, tile);
+      if (!drawn) writeBytes(world, path, file);
       return `${key(...tile)} ${sha256(file)}`;
     }),
   finish(results, world) {
     const tiles = results.flat();
     if (!tiles.length) return;
-    writeJson(world, `${DRAFT}/coverage.json`, { regions: REGIONS, coverage: COVERAGE });
+    writeJson(world, `${DRAFT}/coverage.json`, coverageOf(world.size));
     const coverage = readFileSync(join(world.folder, DRAFT, 'coverage.json'));
     const version = `v-${sha256(coverage, ...tiles.sort())}`;
     mkdirSync(join(world.folder, ROOT), { recursive: true });
     renameSync(join(world.folder, DRAFT), join(world.folder, ROOT, version));
-    writeJson(world, `${ROOT}/manifest.json`, {
+    writeJson(world, MANIFEST, {
       schema: 1,
       complete: true,
       version,
@@ -170,3 +212,11 @@ export const heightTiles: Stage<Tile[], string[]> = {
     });
   },
 };
+
+type Folder = Pick<World, 'folder'>;
+
+/** A release that begins with the tiles of another. */
+function shareTiles(from: Folder, to: Folder): void {
+  const { version } = JSON.parse(readFileSync(join(from.folder, MANIFEST), 'utf8'));
+  share(join(from.folder, ROOT, version), join(to.folder, DRAFT));
+}

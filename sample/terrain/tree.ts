@@ -1,6 +1,7 @@
 // Finer heights for routes, in tiles that are put together where they are read.
 import { D10_CELL, D15_CELL, FORECAST_CELLS, TOUR_CELLS } from '../cells.ts';
 import { exists, writeBytes, writeJson } from '../files.ts';
+import { looksOf, withMadeCells } from '../made-up/cells.ts';
 import type { Stage } from '../stage.ts';
 import { heightFile, quarterBounds, sampleGrid } from './grids.ts';
 
@@ -37,10 +38,13 @@ export const heightTree: Stage<TreeTask, TreeFile> = {
       .map((quarter): TreeTask => {
         return { level: 'q60', ...quarter };
       });
+    // A larger world has them in half of its cells.
+    const detailed = looksOf(world.size).filter((_, i) => i % 2 === 0);
+    const d15 = [...new Set([D15_CELL, ...detailed])].flatMap(quarterBounds);
     const d10 = quarterBounds(D10_CELL).slice(0, 2);
     return [
       ...q60,
-      ...quarterBounds(D15_CELL).flatMap(sixteenths),
+      ...d15.flatMap(sixteenths),
       ...d10.map((quarter): TreeTask => ({ level: 'd10', ...quarter })),
     ];
   },
@@ -50,11 +54,13 @@ export const heightTree: Stage<TreeTask, TreeFile> = {
   },
   finish(files, world) {
     if (!files.length) return;
-    const keys = (level: TreeTask['level']) =>
-      Object.fromEntries(files.filter((f) => f.level === level).map(({ key, b }) => [key, { b }]));
+    const of = (level: TreeTask['level']) => files.filter((file) => file.level === level);
+    const table = (some: readonly TreeFile[]) =>
+      Object.fromEntries(some.map(({ key, b }) => [key, { b }]));
+    const keys = (level: TreeTask['level']) => table(withMadeCells(of(level), world.size));
     // Listed, yet not there: the next coarser heights have to answer.
     const [missing] = quarterBounds(D10_CELL).slice(2);
-    const d10 = { ...keys('d10'), [missing!.key]: { b: 1 } };
+    const d10 = { ...table(of('d10')), [missing!.key]: { b: 1 } };
     writeJson(world, 'terrain/tree/index_d10.json', { levels: { d10: { keys: d10 } } });
     writeJson(world, INDEX, { levels: { q60: { keys: keys('q60') }, d15: { keys: keys('d15') } } });
   },

@@ -3,16 +3,9 @@ import type { LonLat } from '../../client/geo/lon-lat.ts';
 import { SKI_AREA_MAPS } from '../pistes/piste-map.ts';
 import { HUTS_ON_MAP } from '../signs/huts.ts';
 import { metresBetween } from '../ways/smooth.ts';
-import type { Track } from './skin.ts';
+import { type Track, trackOf } from './skin.ts';
 import type { RatedTrack, WalkedTour } from './tour-lines.ts';
-import {
-  homeward,
-  type Leg,
-  STRETCHES,
-  type Stretch,
-  TOUR_PLACES,
-  type TourPlace,
-} from './tour-map.ts';
+import { homeward, type Leg, type Stretch, TOUR_PLACES, type TourPlace } from './tour-map.ts';
 
 export const FLAGS = {
   caution: 1,
@@ -24,7 +17,7 @@ export const FLAGS = {
 };
 
 export interface Connection {
-  /** Counts from 1 in the order of the files. */
+  /** Counts in the order of the files. */
   id: number;
   readonly from: TourPlace;
   readonly to: TourPlace;
@@ -71,7 +64,8 @@ const NAMES = [...TOUR_PLACES.keys()];
 /** The number that a hut's own card has too. */
 const HUT_IDS = new Map(HUTS_ON_MAP.map(({ record }) => [record.n, record.id]));
 
-function nodeOf({ kind, name }: TourPlace): string {
+function nodeOf({ kind, name, node }: TourPlace): string {
+  if (node) return node;
   const id = kind === 'hut' && HUT_IDS.get(name);
   return id ? String(id) : `n${FIRST_NODE + NAMES.indexOf(name)}`;
 }
@@ -142,11 +136,20 @@ export interface Network {
   measure(legs: readonly Leg[]): { upM: number; lengthM: number; skiedM: number };
 }
 
-export function buildNetwork(tours: readonly WalkedTour[], tracks: readonly RatedTrack[]): Network {
-  const parts = STRETCHES.map((stretch, at) => connect(stretch, tracks[at]));
+export function buildNetwork(
+  tours: readonly WalkedTour[],
+  tracks: readonly RatedTrack[],
+  firstId = 1,
+): Network {
+  const legs = tours.flatMap(({ tour: { up, down } }) => [...up, ...down]);
+  const stretches = [...new Set(legs.map(({ stretch }) => stretch))].sort((a, b) => a.at - b.at);
+  const parts = new Map(
+    stretches.map((stretch) => [stretch, connect(stretch, trackOf(stretch, tracks))]),
+  );
   const follow: Network['follow'] = (legs, way) =>
     legs.flatMap(({ stretch, isBack }) => {
-      const own = parts[stretch].filter(({ mode }) => mode !== (way === 'up' ? 'piste' : 'lift'));
+      const all = parts.get(stretch) ?? [];
+      const own = all.filter(({ mode }) => mode !== (way === 'up' ? 'piste' : 'lift'));
       return (isBack ? own.toReversed() : own).map((connection) => ({ connection, isBack }));
     });
   for (const walked of tours) {
@@ -159,15 +162,15 @@ export function buildNetwork(tours: readonly WalkedTour[], tracks: readonly Rate
       }
     }
   }
-  const connections = parts.flat().filter((part) => part.tours.size);
-  for (const [at, connection] of connections.entries()) connection.id = at + 1;
+  const connections = [...parts.values()].flat().filter((part) => part.tours.size);
+  for (const [at, connection] of connections.entries()) connection.id = firstId + at;
   const measure: Network['measure'] = (legs) => {
-    const walked = legs.filter(({ stretch }) => !STRETCHES[stretch].isLift);
+    const walked = legs.filter(({ stretch }) => !stretch.isLift);
     const sum = (of: (leg: Leg) => number) => walked.reduce((total, leg) => total + of(leg), 0);
     return {
-      upM: sum(({ stretch, isBack }) => tracks[stretch].facts[isBack ? 'down' : 'up']),
-      skiedM: sum(({ stretch, isBack }) => tracks[stretch].skiable[isBack ? 'up' : 'down']),
-      lengthM: sum(({ stretch }) => tracks[stretch].facts.length),
+      upM: sum(({ stretch, isBack }) => tracks[stretch.at].facts[isBack ? 'down' : 'up']),
+      skiedM: sum(({ stretch, isBack }) => tracks[stretch.at].skiable[isBack ? 'up' : 'down']),
+      lengthM: sum(({ stretch }) => tracks[stretch.at].facts.length),
     };
   };
   return { connections, follow, measure };

@@ -3,7 +3,7 @@
 import { readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { LonLat } from '../../client/geo/lon-lat.ts';
-import { decodeLine } from '../../client/geo/overlay-tiles.ts';
+import { decodeLine, tileKey } from '../../client/geo/overlay-tiles.ts';
 import { exists, writeJson } from '../files.ts';
 import type { Ground, Stage, World } from '../stage.ts';
 import {
@@ -16,6 +16,7 @@ import {
 import { type DrawnTour, graphTable, olderSearch, olderTable } from './finder-tables.ts';
 import { FOLDER as GRAPH, isInGraph } from './graph-files.ts';
 import { searchTable } from './graph-search.ts';
+import { copiesOf } from './made-tours.ts';
 import { openMapGround } from './map-ground.ts';
 import { gradeBy, tourId, tourNumber, VOLUNTEERS } from './tour-lines.ts';
 import { MAPPED_TOURS } from './tour-map.ts';
@@ -54,7 +55,7 @@ async function readTour(at: number, world: World, ground: Ground): Promise<ReadT
     const { lon, lat } = decodeLine(run.line);
     const line = Array.from(lon, (x, i): LonLat => [x, lat[i]]);
     const isLong = traverses?.ids.includes(id) ?? false;
-    const isInNetwork = tour.isSorted && !isLong && isInGraph({ line });
+    const isInNetwork = tour.isSorted && !isLong && isInGraph({ line }, world.size);
     const terrain = await openMapGround(world, tour.range);
     const document = isInNetwork
       ? await networkTour(world, GRAPH, tourId({ id }))
@@ -87,7 +88,17 @@ export const finderFiles: Stage<number, ReadTour, Promise<ReadTour>> = {
   run: readTour,
   finish(read, world) {
     if (!read.length) return;
-    const tours = read.map((each, at): DrawnTour => ({ ...each, tour: MAPPED_TOURS[at] }));
+    const own = read.map((each, at): DrawnTour => ({ ...each, tour: MAPPED_TOURS[at] }));
+    // Tables tell where a line begins, and no more of it.
+    const starts = own.map((each) => ({ ...each, line: each.line.slice(0, 1) }));
+    const made = copiesOf(starts, world.size).map(
+      (each): DrawnTour => ({
+        ...each,
+        tile: tileKey(...each.line[0]),
+        isInNetwork: each.tour.isSorted && !each.isLong && isInGraph(each, world.size),
+      }),
+    );
+    const tours = [...own, ...made];
     for (const folder of [RANKED, RANKED_BEFORE, GRAPH_DAYS]) {
       rmSync(join(world.folder, folder), { recursive: true, force: true });
     }

@@ -10,7 +10,7 @@ import { termsOf } from './graph-search.ts';
 import { roundTo, sourceCount } from './place-entries.ts';
 import { reportsOf } from './route-details.ts';
 import { CLUB_SITE, CLUBS, type Grade, isGraded, SURVEY, TOUR_SITE, tourId } from './tour-lines.ts';
-import { areaAround, type MappedTour, passedBy, STRETCHES, shapeOf, startOf } from './tour-map.ts';
+import { areaAround, type MappedTour, passedBy, shapeOf, startOf } from './tour-map.ts';
 import { photosOf } from './tour-photos.ts';
 import type { Profile, Spot } from './tour-profile.ts';
 import { TOUR_NOTES } from './tour-texts.ts';
@@ -46,7 +46,7 @@ const tableOf = (region: string, rows: readonly Row[]) => {
 const FLAG = { traverse: 1, lift: 2, text: 4, photos: 8 };
 const SKIED_DEG = 10;
 
-const startsByLift = ({ up }: MappedTour) => STRETCHES[up[0].stretch].isLift;
+const startsByLift = ({ up }: MappedTour) => up[0].stretch.isLift;
 const hasText = ({ name }: MappedTour) => Boolean(TOUR_NOTES[name]?.text);
 const degrees = (value: number) => Number(value.toFixed(5));
 const tenths = (value: number) => Math.round(10 * value) / 10;
@@ -92,15 +92,22 @@ function skiing(down: readonly Spot[]) {
   };
 }
 
-/** As the tour's own page tells of its usual way down; nothing where it knows none. */
-function skiedOf(drawn: DrawnTour, { folder }: World): { readonly fun_m?: number } {
-  const id = tourId(drawn);
-  const pages = JSON.parse(
-    readFileSync(join(folder, FOLDER, `tour/${pageBucket(id)}.json`), 'utf8'),
-  );
-  const down: readonly { readonly fun_m?: number }[] = pages[id].down;
-  const way = down.find(({ fun_m }) => fun_m);
-  return way ? { fun_m: way.fun_m } : {};
+interface Skied {
+  readonly fun_m?: number;
+}
+
+/** As a tour's own page tells of its usual way down; nothing where it knows none. */
+function readSkied({ folder }: World): (drawn: DrawnTour) => Skied {
+  const buckets = new Map<string, Record<string, { readonly down: readonly Skied[] }>>();
+  return (drawn) => {
+    const id = tourId(drawn);
+    const bucket = pageBucket(id);
+    const file = join(folder, FOLDER, `tour/${bucket}.json`);
+    const pages = buckets.get(bucket) ?? JSON.parse(readFileSync(file, 'utf8'));
+    buckets.set(bucket, pages);
+    const way = pages[id].down.find(({ fun_m }: Skied) => fun_m);
+    return way ? { fun_m: way.fun_m } : {};
+  };
 }
 
 /** What the climbs leave of the hours is the way down. */
@@ -124,6 +131,7 @@ const START_KINDS: Readonly<Record<string, string>> = {
 const isUnmeasured = ({ id }: DrawnTour) => id % 13 === 5;
 
 export function graphTable(tours: readonly DrawnTour[], world: World) {
+  const skiedOf = readSkied(world);
   const rows = tours.map((drawn): Row => {
     const { tour, id, sources, profile } = drawn;
     const start = startOf(tour);
@@ -147,7 +155,7 @@ export function graphTable(tours: readonly DrawnTour[], world: World) {
       flags: [...(isFromLift ? ['lift'] : []), ...(shape === 'multi_day' ? ['multi_day'] : [])],
       ...(!isUnmeasured(drawn) && {
         ...skiing(profile.down),
-        ...skiedOf(drawn, world),
+        ...skiedOf(drawn),
         ...effort(drawn),
       }),
       season12: sources === SURVEY ? null : seasonOf(tour.top === start ? 0 : drawn.numbers.topM),

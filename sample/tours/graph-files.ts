@@ -2,23 +2,18 @@
 import { tileBox } from '../../client/geo/overlay-tiles.ts';
 import type { GeoBox } from '../../client/geo/rectangles.ts';
 import { writeJson } from '../files.ts';
+import { DENSE_BOX } from '../made-up/cells.ts';
+import type { Size } from '../made-up/size.ts';
 import { asSteps, squaresOf, touches } from '../overlays/tiles.ts';
 import type { World } from '../stage.ts';
-import {
-  buildNetwork,
-  type Connection,
-  FLAGS,
-  MODES,
-  type Network,
-  placeId,
-} from './connections.ts';
+import { buildNetwork, type Connection, FLAGS, MODES, placeId } from './connections.ts';
 import { writeHazards } from './hazards.ts';
 import { CLUBS, type RatedTrack, tourId, type WalkedTour, writeTourLines } from './tour-lines.ts';
-import { writeBuckets, writeTourPages } from './tour-pages.ts';
+import { type ToursWithNetwork, writeBuckets, writeTourPages } from './tour-pages.ts';
 
 export const FOLDER = 'places/overlays/tourgraph/tirol';
 /** Tours that start farther out have lines alone. */
-const BBOX: GeoBox = [10.4, 46.5, 11.3, 47.4];
+const boxOf = (size: Size): GeoBox => (size.denseTours ? DENSE_BOX : [10.4, 46.5, 11.3, 47.4]);
 
 /** How good each month is, January first, as a digit up to f: high tours come late. */
 const HIGH = 'adffc5000006';
@@ -80,11 +75,13 @@ function row({ id, ...connection }: Connection): unknown[] {
   ];
 }
 
-export const isInGraph = ({ line: [[lon, lat]] }: Pick<WalkedTour, 'line'>): boolean =>
-  lon >= BBOX[0] && lon <= BBOX[2] && lat >= BBOX[1] && lat <= BBOX[3];
+export function isInGraph({ line: [[lon, lat]] }: Pick<WalkedTour, 'line'>, size: Size): boolean {
+  const [west, south, east, north] = boxOf(size);
+  return lon >= west && lon <= east && lat >= south && lat <= north;
+}
 
 /** Which tours go over each connection in its own direction, and which against it. */
-function toursByConnection(tours: readonly WalkedTour[], { follow }: Network) {
+function toursByConnection({ tours, network: { follow } }: ToursWithNetwork) {
   const found = new Map<number, { fwd: string[]; back: string[] }>();
   for (const walked of tours) {
     const { up, down } = walked.tour;
@@ -98,15 +95,35 @@ function toursByConnection(tours: readonly WalkedTour[], { follow }: Network) {
   return [...found].map(([id, over]) => [String(id), over] as const);
 }
 
+/** Made-up valleys share nothing with each other, and what is looked up in a small network is found soon. */
+function networksOf(
+  tours: readonly WalkedTour[],
+  tracks: readonly RatedTrack[],
+): ToursWithNetwork[] {
+  const valleys = new Map<number | undefined, WalkedTour[]>();
+  for (const walked of tours) {
+    const { valley } = walked.tour;
+    const others = valleys.get(valley);
+    if (others) others.push(walked);
+    else valleys.set(valley, [walked]);
+  }
+  let firstId = 1;
+  return [...valleys.values()].map((some) => {
+    const network = buildNetwork(some, tracks, firstId);
+    firstId += network.connections.length;
+    return { tours: some, network };
+  });
+}
+
 export function writeGraph(
   world: World,
   tours: readonly WalkedTour[],
   tracks: readonly RatedTrack[],
 ): void {
-  const here = tours.filter(isInGraph);
+  const here = tours.filter((tour) => isInGraph(tour, world.size));
   const sorted = here.filter(({ tour }) => tour.isSorted);
-  const network = buildNetwork(sorted, tracks);
-  const { connections } = network;
+  const networks = networksOf(sorted, tracks);
+  const connections = networks.flatMap(({ network }) => network.connections);
   const squares = squaresOf(connections.flatMap(({ lines }) => lines));
   for (const key of squares) {
     const box = tileBox(key) as GeoBox;
@@ -118,8 +135,8 @@ export function writeGraph(
     );
     writeJson(world, `${FOLDER}/conn/${key}.json`, { tile: key, fields: FIELDS, rows, nodes });
   }
-  writeTourPages(world, FOLDER, sorted, network);
-  writeBuckets(world, `${FOLDER}/conn_tours`, toursByConnection(sorted, network));
+  writeTourPages(world, FOLDER, networks);
+  writeBuckets(world, `${FOLDER}/conn_tours`, networks.flatMap(toursByConnection));
   writeHazards(world, FOLDER);
   writeJson(world, `${FOLDER}/rules.json`, {
     build: `sample-${world.today}`,
@@ -129,7 +146,7 @@ export function writeGraph(
   });
   const unsorted = here.filter(({ tour }) => !tour.isSorted);
   writeJson(world, `${FOLDER}/index.json`, {
-    bbox: BBOX,
+    bbox: boxOf(world.size),
     tile_size_deg: 0.5,
     flag_bits: FLAGS,
     conn_tiles: squares,

@@ -18,7 +18,7 @@ import type { World } from '../stage.ts';
 const ROOT = 'terrain';
 
 export async function openMapGround(
-  { folder }: Pick<World, 'folder'>,
+  { folder: own, usual: folder = own }: Pick<World, 'folder' | 'usual'>,
   region: RegionId,
 ): Promise<RouteTerrainStore> {
   const readBytes = (path: string) => {

@@ -9,7 +9,6 @@ import {
   type MappedTour,
   passedBy,
   placesAlong,
-  STRETCHES,
   shapeOf,
   startOf,
   type TourPlace,
@@ -130,7 +129,7 @@ function wayTo(place: TourPlace, walked: WalkedTour, network: Network) {
   const { upM, lengthM } = network.measure(legs);
   return {
     tour: tourId(walked),
-    kind: legs.some(({ stretch }) => STRETCHES[stretch].isLift) ? 'lift_descent' : 'skin',
+    kind: legs.some(({ stretch }) => stretch.isLift) ? 'lift_descent' : 'skin',
     len: roundTo(100, lengthM),
     asc: roundTo(10, upM),
     nsrc: sourceCount(walked),

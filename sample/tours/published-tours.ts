@@ -10,17 +10,19 @@ import type {
   TourNote,
 } from '../../client/route/document/types.ts';
 import { writeJson } from '../files.ts';
+import type { Size } from '../made-up/size.ts';
 import type { World } from '../stage.ts';
 import { thin } from '../ways/smooth.ts';
-import type { Track } from './skin.ts';
-import { homeward, type Leg, MAPPED_TOURS, STRETCHES, type TourPlace } from './tour-map.ts';
+import { madeTours } from './made-tours.ts';
+import { type Track, trackOf } from './skin.ts';
+import { homeward, type Leg, MAPPED_TOURS, type MappedTour, type TourPlace } from './tour-map.ts';
 
 const FINEST_M = 4;
 
 interface Shared {
   readonly slug: string;
   /** The mapped tour whose way it takes. */
-  readonly way: string;
+  readonly way: MappedTour;
   readonly id: string;
   readonly title: string;
   readonly author: string | null;
@@ -31,10 +33,12 @@ interface Shared {
   readonly isOld?: boolean;
 }
 
+const mapped = (wanted: string) => MAPPED_TOURS.find(({ name }) => name === wanted)!;
+
 const SHARED: readonly Shared[] = [
   {
     slug: 'zuckerhuetl-und-hinaus-nach-ranalt',
-    way: 'Zuckerhütl',
+    way: mapped('Zuckerhütl'),
     id: '5b0c6a54-0f1e-4d0c-9a57-3d1f6f2f8a01',
     title: 'Zuckerhütl und hinaus nach Ranalt',
     author: 'Lena',
@@ -44,7 +48,7 @@ const SHARED: readonly Shared[] = [
   },
   {
     slug: 'habicht-firn',
-    way: 'Habicht',
+    way: mapped('Habicht'),
     id: 'c1f7e2b6-58a9-4f5e-8d34-90b7a1c2de02',
     title: 'Habicht <im Firn> & zurück',
     author: null,
@@ -52,7 +56,7 @@ const SHARED: readonly Shared[] = [
   },
   {
     slug: 'aneto',
-    way: 'Aneto',
+    way: mapped('Aneto'),
     id: '0e9d3f70-7b42-4c6b-a1f8-6c54d2e3bb03',
     title: 'Aneto',
     author: 'Marc',
@@ -72,7 +76,7 @@ const NODE_KINDS: Readonly<Record<string, NodeKind>> = {
 };
 
 function document(tour: Shared, tracks: readonly Track[]): TourDocument {
-  const { up, down } = MAPPED_TOURS.find(({ name }) => name === tour.way)!;
+  const { up, down } = tour.way;
   const nodes = new Map<TourPlace, TourNode>();
   const nodeOf = (place: TourPlace): string => {
     const { kind, name, lon, lat } = place;
@@ -88,11 +92,11 @@ function document(tour: Shared, tracks: readonly Track[]): TourDocument {
     return id;
   };
   const legOf = ({ stretch, isBack }: Leg, at: number, isDown: boolean): TourLeg => {
-    const { from, to, isLift } = STRETCHES[stretch];
+    const { from, to, isLift } = stretch;
     const [start, end] = isBack ? [to, from] : [from, to];
     const line = isLift
       ? [from, to].map(({ lon, lat }): LonLat => [lon, lat])
-      : tracks[stretch].lines[0];
+      : trackOf(stretch, tracks).lines[0];
     const mode: Mode = isLift ? (isDown ? 'piste' : 'lift') : isDown ? 'ski' : 'skin';
     const way = thin(isBack ? line.toReversed() : line, FINEST_M);
     return {
@@ -147,8 +151,26 @@ function noteOf({ note, updated }: Shared): TourNote {
   };
 }
 
+const FIRST_MS = Date.UTC(2026, 0, 1);
+const EVERY_MS = 8 * 3_600_000;
+
+function madeShared(size: Size): Shared[] {
+  const tours = madeTours(size);
+  return Array.from({ length: size.publishedTours }, (_, i) => {
+    const { tour } = tours[(17 * i) % tours.length];
+    return {
+      slug: `tour-${i}`,
+      way: tour,
+      id: `00000000-0000-4000-8000-${String(i).padStart(12, '0')}`,
+      title: tour.name,
+      author: null,
+      updated: new Date(FIRST_MS + EVERY_MS * i).toISOString(),
+    };
+  });
+}
+
 export function writePublishedTours(world: World, tracks: readonly Track[]): void {
-  const list = SHARED.map((tour) => {
+  const list = [...SHARED, ...madeShared(world.size)].map((tour) => {
     const shared = document(tour, tracks);
     writeJson(world, `tour/${tour.slug}.tour`, shared);
     const start = shared.features.find(

@@ -16,7 +16,7 @@ export const reportsOf = ({ id }: { readonly id: number }, { today }: Pick<World
   count: id % 2 ? 2 : 1 + (id % 12),
 });
 
-function detailOf({ tour, id, routeId }: (typeof siteRoutes)[number], world: World) {
+function detailOf({ tour, id, routeId }: ReturnType<typeof siteRoutes>[number], world: World) {
   const { text = {}, remarks } = TOUR_NOTES[tour.name] ?? {};
   const photos = photosOf({ tour, id }).filter(({ name, kind }) => name && kind === 'photo');
   const { last: latest, count } = reportsOf({ id }, world);
@@ -45,10 +45,12 @@ export const routeDetails: Stage = {
   run: () => {},
   finish(_, world) {
     const buckets = new Map<number, Record<string, object>>();
-    for (const route of siteRoutes) {
+    for (const route of siteRoutes(world.size)) {
       const bucket = route.routeId % BUCKETS;
       const detail = detailOf(route, world);
-      buckets.set(bucket, { ...buckets.get(bucket), [route.routeId]: detail });
+      const held = buckets.get(bucket) ?? {};
+      held[route.routeId] = detail;
+      buckets.set(bucket, held);
     }
     for (const [bucket, held] of buckets) {
       writeJson(world, `${FOLDER}/${String(bucket).padStart(2, '0')}.json`, held);

@@ -5,6 +5,7 @@ import { METRES_PER_DEGREE } from '../ground/grid.ts';
 import type { Ground } from '../stage.ts';
 import { avoid, boundsAround, findWay, type Manner, readTerrain } from '../ways/find-way.ts';
 import { metresBetween, resample, smooth } from '../ways/smooth.ts';
+import type { Stretch } from './tour-map.ts';
 
 const STEP_M = 36;
 const COMFORTABLE = 0.3;
@@ -94,4 +95,12 @@ function slopeAt(ground: Ground, [lon, lat]: LonLat) {
     east: (ground.heightM(lon + dLon, lat) - ground.heightM(lon - dLon, lat)) / (2 * LOOK_M),
     north: (ground.heightM(lon, lat + dLat) - ground.heightM(lon, lat - dLat)) / (2 * LOOK_M),
   };
+}
+
+export function trackOf<Found extends Track>(
+  { at, move }: Stretch,
+  tracks: readonly Found[],
+): Found {
+  const track = tracks[at];
+  return move ? { ...track, lines: track.lines.map((line) => line.map(move)) } : track;
 }

@@ -9,7 +9,7 @@ import { dayFile } from '../bulletins/day-file.ts';
 import { snowDepthCm } from '../snow/snow-cover.ts';
 import { dayNumber, newSnowCm } from '../snow/weather.ts';
 import type { DrawnTour } from './finder-tables.ts';
-import { regions, type Spot, STEP_M } from './tour-profile.ts';
+import { type Profile, regions, type Spot, STEP_M } from './tour-profile.ts';
 
 export interface Conditions {
   /** "listed", or why the tour is not. */
@@ -89,7 +89,9 @@ export function conditionsOn(
 ): (tour: DrawnTour, twin?: string) => Conditions {
   const n = dayNumber(day);
   const daily = dayFile(day);
-  return (tour, twin) => {
+  // Copies of a tour share its profile.
+  const known = new Map<Profile, Conditions>();
+  const rate = (tour: DrawnTour): Conditions => {
     const { up, down } = tour.profile;
     const fallen = (days: number) =>
       Math.round(
@@ -112,14 +114,13 @@ export function conditionsOn(
     const { level, coreM } = danger;
     const isFiltered = level !== null && (coreM ?? 0) > ALLOWED_M[level];
     const isBare = carryM > LONGEST_CARRY_M;
-    const twinReason = twin && `near-duplicate of ${twin}`;
     const new3Cm = fallen(3);
     const vsCm = Math.round(depthCm - evenCm);
     const snow = 0.7 * new3Cm + Math.min(depthCm, 240) / 10 + vsCm / 5;
     const points = 40 + snow - carryM / 100 - (coreM ?? 300) / 50 - 4 * (level ?? 3);
     return {
       ...danger,
-      st: isFiltered ? 'avalanche' : isBare ? 'too little snow' : twinReason || 'listed',
+      st: isFiltered ? 'avalanche' : isBare ? 'too little snow' : 'listed',
       score: Math.round(10 * Math.min(99, Math.max(1, points))) / 10,
       new1Cm: fallen(1),
       new3Cm,
@@ -130,6 +131,11 @@ export function conditionsOn(
       steepShare:
         down.filter(({ slopeDeg }) => slopeDeg >= STEEP_DEG).length / Math.max(1, down.length),
     };
+  };
+  return (tour, twin) => {
+    const on = known.get(tour.profile) ?? rate(tour);
+    known.set(tour.profile, on);
+    return twin && on.st === 'listed' ? { ...on, st: `near-duplicate of ${twin}` } : on;
   };
 }
 

@@ -3,13 +3,14 @@ import type { LonLat } from '../../client/geo/lon-lat.ts';
 import { regionOfLon } from '../../client/geo/regions.ts';
 import { exists, writeJson } from '../files.ts';
 import type { Stage } from '../stage.ts';
-import { lengthM } from '../ways/smooth.ts';
+import { lengthM, thin } from '../ways/smooth.ts';
 import { writeGraph } from './graph-files.ts';
+import { copiesOf } from './made-tours.ts';
 import { openMapGround } from './map-ground.ts';
 import { writePublishedTours } from './published-tours.ts';
 import { skin } from './skin.ts';
-import { type RatedTrack, type WalkedTour, walk, writeTourLines } from './tour-lines.ts';
-import { MAPPED_TOURS, STRETCHES } from './tour-map.ts';
+import { FINEST_M, type RatedTrack, type WalkedTour, walk, writeTourLines } from './tour-lines.ts';
+import { MAPPED_TOURS, STRETCHES, type Stretch } from './tour-map.ts';
 import { trackFacts } from './whole-tour.ts';
 
 const FOLDER = 'places/overlays/tours';
@@ -22,7 +23,7 @@ const LONG_KM = 50;
 const CROWDED = 4;
 
 const legs = MAPPED_TOURS.flatMap(({ up, down }) => [...up, ...down]);
-const isCrowded = (stretch: number) =>
+const isCrowded = (stretch: Stretch) =>
   legs.filter((leg) => leg.stretch === stretch).length >= CROWDED;
 
 /** Somebody drew a line across the map where no tour goes; the index says so. */
@@ -36,14 +37,17 @@ export const tourFiles: Stage<number, RatedTrack, Promise<RatedTrack>> = {
   name: 'ski tours',
   plan: (world) => (exists(world, LAST) ? [] : STRETCHES.map((_, at) => at)),
   async run(at, world, ground) {
-    const { from, to } = STRETCHES[at];
-    const track = skin(ground, [from.lon, from.lat], [to.lon, to.lat], isCrowded(at) ? 2 : 1);
+    const stretch = STRETCHES[at];
+    const { from, to } = stretch;
+    const track = skin(ground, [from.lon, from.lat], [to.lon, to.lat], isCrowded(stretch) ? 2 : 1);
     const terrain = await openMapGround(world, regionOfLon(from.lon));
     return { ...track, facts: await trackFacts(track.lines[0], terrain) };
   },
   finish(tracks, world) {
     if (!tracks.length) return;
-    const tours = MAPPED_TOURS.map((tour, at) => walk(tour, at, tracks));
+    const own = MAPPED_TOURS.map((tour, at) => walk(tour, at, tracks));
+    const thinned = own.map((tour) => ({ ...tour, line: thin(tour.line, FINEST_M) }));
+    const tours = [...own, ...copiesOf(thinned, world.size)];
     const isLong = ({ line }: WalkedTour) => lengthM(line) > 1000 * LONG_KM;
     writeGraph(
       world,

@@ -3,11 +3,13 @@ import type { LonLat } from '../../client/geo/lon-lat.ts';
 import type { GeoBox } from '../../client/geo/rectangles.ts';
 import { tourDifficulty } from '../../client/tour/name/difficulty.ts';
 import type { LegFacts } from '../../client/tour/name/leg-facts.ts';
+import type { Size } from '../made-up/size.ts';
 import { asSteps, squaresOf, type TileEntry, touches, writeTiles } from '../overlays/tiles.ts';
 import type { World } from '../stage.ts';
 import { thin } from '../ways/smooth.ts';
-import type { Track } from './skin.ts';
-import { homeward, MAPPED_TOURS, type MappedTour, STRETCHES } from './tour-map.ts';
+import { madeTours } from './made-tours.ts';
+import { type Track, trackOf } from './skin.ts';
+import { homeward, MAPPED_TOURS, type MappedTour } from './tour-map.ts';
 
 /** Where mapped tours come from, as bits of `s`. */
 export const VOLUNTEERS = 1;
@@ -29,11 +31,13 @@ const FIRST_ID = 70_001;
 const routeId = (id: number) => 5 * id;
 /** Of all mapped tours in their order, and of those that the tour site has. */
 export const tourNumber = (at: number) => FIRST_ID + at;
-export const siteRoutes = MAPPED_TOURS.flatMap((tour, at) =>
-  SOURCES[at % SOURCES.length] & TOUR_SITE
-    ? [{ tour, id: tourNumber(at), routeId: routeId(tourNumber(at)) }]
-    : [],
-);
+export const siteRoutes = (size: Size) =>
+  [
+    ...MAPPED_TOURS.map((tour, at) => ({ tour, id: tourNumber(at), model: at })),
+    ...madeTours(size),
+  ].flatMap(({ tour, id, model }) =>
+    SOURCES[model % SOURCES.length] & TOUR_SITE ? [{ tour, id, routeId: routeId(id) }] : [],
+  );
 /** What the network knows a tour by. */
 export const tourId = ({ id }: { readonly id: number }): string => `t-${id}`;
 const LABELS = ['L', 'WS', 'ZS', 'S', 'SS'];
@@ -84,8 +88,8 @@ export function walk(tour: MappedTour, at: number, tracks: readonly RatedTrack[]
   let highestM = 0;
   const down = tour.down.length ? tour.down : homeward(tour.up);
   for (const { stretch, isBack } of [...tour.up, ...down]) {
-    const track = tracks[stretch];
-    if (STRETCHES[stretch].isLift) {
+    const track = trackOf(stretch, tracks);
+    if (stretch.isLift) {
       liftM += isBack ? 0 : track.facts.up;
       continue;
     }
@@ -114,7 +118,7 @@ const record = ({ tour, id, sources, line, upM, aspects, grade }: WalkedTour, to
   h: Math.round(upM),
 });
 
-const FINEST_M = 3;
+export const FINEST_M = 3;
 
 /** Tells what the index lists. */
 export function writeTourLines(

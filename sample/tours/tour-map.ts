@@ -2,6 +2,7 @@
 import type { LonLat } from '../../client/geo/lon-lat.ts';
 import { regionOfLon } from '../../client/geo/regions.ts';
 import { NAMED, RANGES } from '../ground/lines.ts';
+import type { Move } from '../made-up/spots.ts';
 
 export interface TourPlace {
   /** `hut`, `summit`, `pass`, `parking`, `bus`, `lift_bottom`, `lift_top`, `area` or `fork`. */
@@ -9,6 +10,9 @@ export interface TourPlace {
   readonly name: string;
   readonly lon: number;
   readonly lat: number;
+  /** What a made-up place is known by, and where one starts from it. */
+  readonly node?: string;
+  readonly area?: TourPlace;
 }
 
 /** Kind and names. Those that the ground names need no position. */
@@ -181,15 +185,18 @@ export const TOUR_PLACES: ReadonlyMap<string, TourPlace> = new Map(
 
 /** What tours share: the way between two places, found once. */
 export interface Stretch {
+  /** Its place in the list of what is found. */
+  readonly at: number;
   readonly from: TourPlace;
   readonly to: TourPlace;
   /** Up by cable, down on a piste. */
   readonly isLift: boolean;
+  /** From where its track was found: a made-up one is a copy of another. */
+  readonly move?: Move;
 }
 
 export interface Leg {
-  /** Place in the list of stretches. */
-  readonly stretch: number;
+  readonly stretch: Stretch;
   /** Walked from its end to its start. */
   readonly isBack: boolean;
 }
@@ -202,17 +209,21 @@ export interface MappedTour {
   /** Without any, it is the way up. */
   readonly down: readonly Leg[];
   readonly isSorted: boolean;
+  /** Shares its places with those of the same valley alone. The sample's own have none. */
+  readonly valley?: number;
 }
 
 export const STRETCHES: Stretch[] = [];
 
 function legTo(from: TourPlace, to: TourPlace): Leg {
-  const known = STRETCHES.findIndex((known) => known.from === from && known.to === to);
-  if (known >= 0) return { stretch: known, isBack: false };
-  const back = STRETCHES.findIndex((known) => known.from === to && known.to === from);
-  if (back >= 0) return { stretch: back, isBack: true };
+  const known = STRETCHES.find((known) => known.from === from && known.to === to);
+  if (known) return { stretch: known, isBack: false };
+  const back = STRETCHES.find((known) => known.from === to && known.to === from);
+  if (back) return { stretch: back, isBack: true };
   const isLift = from.kind === 'parking' && to.kind === 'lift_top';
-  return { stretch: STRETCHES.push({ from, to, isLift }) - 1, isBack: false };
+  const stretch = { at: STRETCHES.length, from, to, isLift };
+  STRETCHES.push(stretch);
+  return { stretch, isBack: false };
 }
 
 function findPlace(name: string): TourPlace {
@@ -248,17 +259,18 @@ const areaNames = new Map(
     }),
 );
 
-export const areaAround = ({ name }: TourPlace): TourPlace => findPlace(areaNames.get(name) ?? '');
+export const areaAround = ({ name, area }: TourPlace): TourPlace =>
+  area ?? findPlace(areaNames.get(name) ?? '');
 
 export const homeward = (legs: readonly Leg[]): Leg[] =>
   legs.toReversed().map(({ stretch, isBack }) => ({ stretch, isBack: !isBack }));
 
 /** Where each leg leads. */
 export const placesAlong = (legs: readonly Leg[]): TourPlace[] =>
-  legs.map(({ stretch, isBack }) => STRETCHES[stretch][isBack ? 'from' : 'to']);
+  legs.map(({ stretch, isBack }) => stretch[isBack ? 'from' : 'to']);
 
 export const startOf = ({ up: [{ stretch, isBack }] }: MappedTour): TourPlace =>
-  STRETCHES[stretch][isBack ? 'to' : 'from'];
+  stretch[isBack ? 'to' : 'from'];
 
 /** What lies between the start and the top. */
 export const passedBy = ({ up }: MappedTour): TourPlace[] => placesAlong(up.slice(0, -1));

@@ -144,23 +144,32 @@ export function writeBuckets(
   const buckets = new Map<string, Record<string, object>>();
   for (const [id, page] of pages) {
     const bucket = pageBucket(id);
-    buckets.set(bucket, { ...buckets.get(bucket), [id]: page });
+    const held = buckets.get(bucket) ?? {};
+    held[id] = page;
+    buckets.set(bucket, held);
   }
   for (const [bucket, held] of buckets) writeJson(world, `${folder}/${bucket}.json`, held);
+}
+
+export interface ToursWithNetwork {
+  readonly tours: readonly WalkedTour[];
+  readonly network: Network;
 }
 
 export function writeTourPages(
   world: World,
   folder: string,
-  tours: readonly WalkedTour[],
-  network: Network,
+  networks: readonly ToursWithNetwork[],
 ): void {
-  const pages = tours.map((walked) => pageOf(walked, tours, network));
+  const pages = networks.flatMap(({ tours, network }) =>
+    tours.map((walked) => pageOf(walked, tours, network)),
+  );
   writeBuckets(
     world,
     `${folder}/tour`,
     pages.map((page) => [page.id, page]),
   );
-  writeBuckets(world, `${folder}/place`, placeEntries(tours, network));
-  writeJson(world, `${folder}/media.json`, photoTable(tours));
+  const places = networks.flatMap(({ tours, network }) => placeEntries(tours, network));
+  writeBuckets(world, `${folder}/place`, places);
+  writeJson(world, `${folder}/media.json`, photoTable(networks.flatMap(({ tours }) => tours)));
 }

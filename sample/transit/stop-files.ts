@@ -2,7 +2,7 @@
 import { tileKey } from '../../client/geo/overlay-tiles.ts';
 import { exists, writeJson } from '../files.ts';
 import type { Stage } from '../stage.ts';
-import { type SampleStop, TRANSIT_STOPS } from './stop-map.ts';
+import { madeStops, type SampleStop, TRANSIT_STOPS } from './stop-map.ts';
 
 const FOLDER = 'places/overlays/transit/alps';
 /** Written last. */
@@ -32,9 +32,10 @@ export const transitFiles: Stage<true, null> = {
   name: 'stops',
   plan: (world) => (exists(world, INDEX) ? [] : [true]),
   run(_, world) {
-    const keys = [...new Set(TRANSIT_STOPS.map(({ at }) => tileKey(...at)))].sort();
+    const stops = [...TRANSIT_STOPS, ...madeStops(world.size)];
+    const keys = [...new Set(stops.map(({ at }) => tileKey(...at)))].sort();
     const tiles = keys.map((key) => {
-      const here = TRANSIT_STOPS.filter(({ at }) => tileKey(...at) === key);
+      const here = stops.filter(({ at }) => tileKey(...at) === key);
       const tile = { tile: key, ...tileOf(here) };
       return [key, { bytes: writeJson(world, `${FOLDER}/${key}.json`, tile) }];
     });

@@ -1,5 +1,8 @@
 // Where the sample's trains, buses and cable cars stop.
 import type { LonLat } from '../../client/geo/lon-lat.ts';
+import { regionOfLon } from '../../client/geo/regions.ts';
+import type { Size } from '../made-up/size.ts';
+import { spots } from '../made-up/spots.ts';
 import { positionOf } from '../tours/tour-map.ts';
 
 export interface SampleStop {
@@ -84,3 +87,12 @@ export const TRANSIT_STOPS: readonly SampleStop[] = STOPS.trim()
       /^(\w)(\d)(?: (.+?))?: ([^|]+) \| ?(.*?) ?\| ?(.*)$/.exec(row) ?? [];
     return { kind, tier: Number(tier), name, at: placeAt(place), lines, operator };
   });
+
+const isAlpine = ([lon]: LonLat) => regionOfLon(lon) === 'alps';
+
+export const madeStops = (size: Size): SampleStop[] =>
+  spots(size, size.stops, 3, isAlpine).map(({ at, name }, i) => ({
+    ...TRANSIT_STOPS[i % TRANSIT_STOPS.length],
+    at,
+    name,
+  }));

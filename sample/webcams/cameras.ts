@@ -1,4 +1,7 @@
 // The sample's webcams: where they stand, and where they look.
+import type { Size } from '../made-up/size.ts';
+import { spots } from '../made-up/spots.ts';
+
 export interface SampleCamera {
   readonly slug: string;
   readonly title: string;
@@ -10,6 +13,8 @@ export interface SampleCamera {
   readonly isHourly?: true;
   /** Whose pictures lie on a site of their own, without those of past days. */
   readonly isAlone?: true;
+  /** The camera whose pictures it shows, if it has none of its own. */
+  readonly shows?: string;
 }
 
 export const CAMERAS: readonly SampleCamera[] = [
@@ -41,3 +46,9 @@ export const CAMERAS: readonly SampleCamera[] = [
   { slug: 'superbagneres', title: 'Superbagnères', lon: 0.577, lat: 42.767, azDeg: 70 },
   { slug: 'hospital', title: 'Hospital de Benasque', lon: 0.608, lat: 42.687, azDeg: 120 },
 ];
+
+export const madeCameras = (size: Size): SampleCamera[] =>
+  spots(size, size.webcams, 4).map(({ at: [lon, lat], name }, i) => {
+    const model = CAMERAS[i % CAMERAS.length];
+    return { ...model, slug: `${model.slug}-${i}`, shows: model.slug, title: name, lon, lat };
+  });

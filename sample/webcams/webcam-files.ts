@@ -3,14 +3,14 @@ import { regionOfLon } from '../../client/geo/regions.ts';
 import { exists, writeJson } from '../files.ts';
 import { MAST_M } from '../pictures/webcam.ts';
 import type { Stage } from '../stage.ts';
-import { CAMERAS, type SampleCamera } from './cameras.ts';
+import { CAMERAS, madeCameras, type SampleCamera } from './cameras.ts';
 
 const fileOf = (range: string) => `places/webcams_${range}.json`;
 
 /** The site puts the address of its pictures there. */
 const PICTURES = '{webcams}';
 
-const thumbOf = ({ slug, isAlone }: SampleCamera) =>
+const thumbOf = ({ slug: own, shows: slug = own, isAlone }: SampleCamera) =>
   isAlone ? `${PICTURES}/cameras/${slug}.jpg` : `${PICTURES}/webcam/${slug}/current/400.jpg`;
 
 /** Listed before anybody knew where it stands. */
@@ -20,7 +20,7 @@ export const webcamFiles: Stage<true, null> = {
   name: 'webcams',
   plan: (world) => (exists(world, fileOf('pyrenees')) ? [] : [true]),
   run(_, world, ground) {
-    const webcams = CAMERAS.map((camera) => ({
+    const webcams = [...CAMERAS, ...madeCameras(world.size)].map((camera) => ({
       slug: camera.slug,
       title: camera.title,
       lat: camera.lat,
