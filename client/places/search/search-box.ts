@@ -287,13 +287,16 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
   function render(): void {
     const query = normalizeSearchText(input.value);
     const marked = results[active];
-    const keep = query === shownQuery && marked ? rowKey(marked) : null;
+    const isAsked = query !== shownQuery;
+    const keep = !isAsked && marked ? rowKey(marked) : null;
     shownQuery = query;
     const hasQuery = query.length >= SHORTEST;
     root.classList.toggle('has-query', hasQuery);
     if (searched.items.length === 0) show([], -1, message(t('Loading places…')));
     else if (hasQuery) renderBlocks(input.value, keep);
     else renderEmpty();
+    // The last list may have been scrolled.
+    if (isAsked) list.firstElementChild?.scrollIntoView({ block: 'nearest' });
   }
 
   function refresh(): void {
