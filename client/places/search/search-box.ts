@@ -121,7 +121,7 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
     if (!isOpen || isPreparing) return;
     isPreparing = true;
     const rests = createRests(browserRuntime);
-    while (isNews) {
+    while (isPreparing) {
       await rests.pause(); // to take the rows in has taken long enough
       isNews = false;
       const { items, tours } = rows;
@@ -131,9 +131,9 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
       }
       toursByPlace(tours);
       searched = { items, tours };
+      isPreparing = isNews;
+      refresh();
     }
-    isPreparing = false;
-    refresh();
   }
 
   function rowsCame(): void {
