@@ -121,7 +121,7 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
     if (!isOpen || isPreparing) return;
     isPreparing = true;
     const rests = createRests(browserRuntime);
-    while (isNews) {
+    while (isPreparing) {
       await rests.pause(); // to take the rows in has taken long enough
       isNews = false;
       const { items, tours } = rows;
@@ -131,9 +131,9 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
       }
       toursByPlace(tours);
       searched = { items, tours };
+      isPreparing = isNews;
+      refresh();
     }
-    isPreparing = false;
-    refresh();
   }
 
   function rowsCame(): void {
@@ -287,13 +287,16 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
   function render(): void {
     const query = normalizeSearchText(input.value);
     const marked = results[active];
-    const keep = query === shownQuery && marked ? rowKey(marked) : null;
+    const isAsked = query !== shownQuery;
+    const keep = !isAsked && marked ? rowKey(marked) : null;
     shownQuery = query;
     const hasQuery = query.length >= SHORTEST;
     root.classList.toggle('has-query', hasQuery);
     if (searched.items.length === 0) show([], -1, message(t('Loading places…')));
     else if (hasQuery) renderBlocks(input.value, keep);
     else renderEmpty();
+    // The last list may have been scrolled.
+    if (isAsked) list.firstElementChild?.scrollIntoView({ block: 'nearest' });
   }
 
   function refresh(): void {
