@@ -17,7 +17,7 @@ interface TextureRecord {
 
 /**
  * Sends the news that are marked, or all. The renderer hands over the whole array for each of them, and Firefox copies
- * it as often: a thousand rows held up the page for seconds.
+ * it as often: a thousand rows would hold up the page for seconds.
  */
 export function sendNews(renderer: WebGLRenderer, texture: DataTexture): void {
   const { properties, state } = renderer;

@@ -42,13 +42,13 @@ export function createFrameQueue(
     },
 
     sentProgram() {
-      gl.deleteSync(fence);
+      // One of a lost graphics context is gone with it.
+      if (fence && gl.isSync(fence)) gl.deleteSync(fence);
       setFence();
       isSlow = true;
     },
 
     isFull() {
-      // With its graphics context it is gone too.
       if (!fence || !gl.isSync(fence)) {
         fence = null;
         return false;
