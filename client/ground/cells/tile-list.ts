@@ -3,8 +3,8 @@
 const BYTES = /\s*:\s*\{[^}]*"b"\s*:\s*(\d+)/y;
 
 /**
- * Of a hundred thousand tiles, a tour asks about a few dozen. They are looked up in the file's text, which a phone would
- * parse for half a second. The keys of a level have a form of their own, so that none stands there twice.
+ * Of a hundred thousand tiles, a tour asks about a few dozen. They are looked up in the text of the file: to parse it all
+ * holds up a phone. The keys of a level have a form of their own, so that none stands there twice.
  */
 export class TileList {
   readonly #text: string;
