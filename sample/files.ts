@@ -8,7 +8,7 @@ import type { World } from './stage.ts';
 export const exists = ({ folder }: World, path: string) => existsSync(join(folder, path));
 
 /** Undefined where there is none. */
-export function readBytes({ folder }: World, path: string): Buffer | undefined {
+export function readBytes({ folder }: Pick<World, 'folder'>, path: string): Buffer | undefined {
   const file = join(folder, path);
   return existsSync(file) ? readFileSync(file) : undefined;
 }

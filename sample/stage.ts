@@ -16,8 +16,8 @@ export interface World {
   /** What is made up for it, beside the sample's own. */
   readonly size: Size;
   /**
-   * The usual world's folder, for another one beside it: there lie all height tiles that the sample's own tours are
-   * measured on.
+   * The usual world's folder, for another one beside it: there lie the snow of the sample's own cells, and all height
+   * tiles that its tours are measured on.
    */
   readonly usual?: string;
 }

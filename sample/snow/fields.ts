@@ -8,7 +8,7 @@ import { decodeNq1 } from '../../client/core/raster/nq1.ts';
 import type { ProductIndex } from '../../client/forecast/records.ts';
 import { cellEdges, cellSW } from '../../client/geo/frame.ts';
 import { COARSE_CELLS, FORECAST_CELLS } from '../cells.ts';
-import { exists, writeBytes, writeJson } from '../files.ts';
+import { exists, readBytes, writeBytes, writeJson } from '../files.ts';
 import { encodeNq1, gzipStill } from '../formats/nq1.ts';
 import { readShapes } from '../ground-shape.ts';
 import { withMadeCells } from '../made-up/cells.ts';
@@ -89,12 +89,14 @@ const folderOf = ({ root, day }: Pick<Field, 'root' | 'day'>) => `${root}/${path
 const fileOf = (field: Pick<Field, 'root' | 'day'>, cell: string) =>
   `${folderOf(field)}/cells/${cell}.nq.gz`;
 
+const unzipped = (file: Uint8Array) => (file[0] === 0x1f ? gunzipSync(file) : file);
+
 /** A cell's snow as it was written, if it was. */
 export function readField({ folder }: World, day: ProductDay, cell: string) {
   const path = join(folder, fileOf({ root: 'data', day }, cell));
   if (!existsSync(path)) return undefined;
   const file = readFileSync(path);
-  return decodeNq1(file[0] === 0x1f ? gunzipSync(file) : file, 'codes');
+  return decodeNq1(unzipped(file), 'codes');
 }
 
 function fieldsOf(cell: string, today: string): Field[] {
@@ -179,11 +181,11 @@ export const snowFields: Stage<FieldTask, FieldFile[]> = {
   run({ cell, fields }, world, ground) {
     // No finer field has to agree with these.
     const isCoarse = !FORECAST_CELLS.includes(cell);
-    const places = readCell(ground, cell, isCoarse ? BLOCK : 1);
-    return fields.map((field): FieldFile => {
-      const { day } = field;
+    let places: ReturnType<typeof readCell> | undefined;
+    const draw = (field: Field): Uint8Array => {
+      places ??= readCell(ground, cell, isCoarse ? BLOCK : 1);
       const depths = depthCodes(places, field);
-      const codes = day.product === 'coarse_120m' && !isCoarse ? coarsen(depths) : depths;
+      const codes = field.day.product === 'coarse_120m' && !isCoarse ? coarsen(depths) : depths;
       const side = Math.sqrt(codes.length);
       const raster = encodeNq1({
         w: side,
@@ -193,10 +195,15 @@ export const snowFields: Stage<FieldTask, FieldFile[]> = {
         scale: 0.001,
         offset: 0,
       });
-      const file = cell === NOT_ZIPPED ? raster : gzipStill(raster);
-      if (!field.isLost) writeBytes(world, fileOf(field, cell), file);
-      const { stats } = decodeNq1(raster, 'half');
-      return { folder: folderOf(field), day, key: cell, bytes: file.length, stats };
+      return cell === NOT_ZIPPED ? raster : gzipStill(raster);
+    };
+    return fields.map((field): FieldFile => {
+      const path = fileOf(field, cell);
+      const drawn = world.usual ? readBytes({ folder: world.usual }, path) : undefined;
+      const file = drawn ?? draw(field);
+      if (!field.isLost) writeBytes(world, path, file);
+      const { stats } = decodeNq1(unzipped(file), 'half');
+      return { folder: folderOf(field), day: field.day, key: cell, bytes: file.length, stats };
     });
   },
   finish(results, world) {
