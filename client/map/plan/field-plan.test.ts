@@ -590,6 +590,18 @@ test('failed heights are asked for again after 2, 4, 8 seconds and so on, up to 
   expect(waitsS).toEqual([2, 4, 8, 16, 32, 60, 60, 60]);
 });
 
+test('above the flat map, which needs no heights, nothing is planned again for those that failed', async () => {
+  const { plan, S, ts, look } = setup({ raster: async () => Promise.reject(new Error()) });
+  await plan.updateLOD();
+  look(11.15, 46.95, 30_000, 0.01);
+  await plan.updateLOD();
+  expect([...ts.tiles.values()].some(({ failed }) => failed)).toBe(true);
+  await runtime.advance(2000); // what the landscape has still asked for
+  const { lodGen } = S;
+  await runtime.advance(120_000);
+  expect(S.lodGen).toBe(lodGen);
+});
+
 test('the overview needs no cells, neither shown nor on the way to it', async () => {
   const { plan, S, ts, ctx, look } = setup();
   S.ov = { terrain: { ready: true }, loadP: null } as Overview;
