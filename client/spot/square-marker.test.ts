@@ -11,7 +11,7 @@ test('a spot has its square wherever the forecast reaches, also off the screen',
   const { S, frame } = fakePlanMap(fakeRuntime(), [HERE], {
     index: { far: { [BESIDE]: { bytes: 1 } }, farfill: { [BLOCK]: block } },
   });
-  const { squareAt } = createSquareMarker({ S } as SpotHost);
+  const { squareAt } = createSquareMarker({ S } as unknown as SpotHost);
   const cellsAt = [11.15, 11.25, 11.35].map((lon) => squareAt(...frame.toWorld(lon, 46.95))?.cell);
   expect(cellsAt).toEqual([HERE, undefined, undefined]);
   expect(S.ts?.tiles.size).toBe(0);
