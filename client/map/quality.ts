@@ -25,8 +25,8 @@ export interface Quality {
 type Caps = Pick<Quality, 'antialias' | 'maxTiles' | 'farTiles' | 'fieldCache' | 'anisotropy'>;
 
 /**
- * A resting camera lists up to 270 cells in a wide window and 120 on a phone; only a flight just below
- * the far view lists more. From there on a view holds its whole range, a few thousand cells. A snow
+ * A resting camera lists up to 210 cells in a wide window and 110 on a phone; only a flight just below
+ * the far view lists more. From there on a view may show its whole range, a few thousand cells. A snow
  * field takes 260 kB at 30 m.
  */
 export const QUALITY_CAPS = {

@@ -12,8 +12,8 @@ function fake({ cells = [CELL], isPhone = false } = {}) {
   const { S, ctx } = forecast;
   S.rows = [18, 19, 20, 21].map((day) => dayRow(`2027-01-${day}`));
   const state = { landed: 0 };
-  const mqPhone = { matches: isPhone } as never;
-  const reader = createLineReader(Object.assign(ctx, { mqPhone }));
+  Object.assign(forecast.env.QUALITY, { phone: isPhone });
+  const reader = createLineReader(ctx);
   reader.onLineLanded(() => {
     state.landed++;
   });

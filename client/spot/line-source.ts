@@ -58,7 +58,7 @@ interface LastAsked {
 export function createLineReader(host: SpotHost) {
   const { S, env, runtime } = host;
   const lineSnow = createAnswers<CellSnow>({
-    limit: host.mqPhone.matches ? CELLS_ON_PHONES : CELLS,
+    limit: env.QUALITY.phone ? CELLS_ON_PHONES : CELLS,
     now: runtime.ticksMs,
   });
   /** When each cell was read. */

@@ -177,16 +177,18 @@ export function createSpotWeather(host: SpotHost): SpotWeather {
   async function fillPlace(box: HTMLElement, place: WeatherPlace): Promise<void> {
     const weather = h('div');
     let snow = snowBlock(place);
+    let day = env.row();
     box.replaceChildren(...(snow ? [snow] : []), weather);
     // Who searches a place opens its card before the map is there.
     refreshPlaceSnow = () => {
       const next = snowBlock(place);
       const isSame = next ? snow?.isEqualNode(next) : !snow;
-      // It names its day, and so may stay until the next one's is there.
-      if (isSame || (!next && isSnowComing(place.lon, place.lat))) return;
+      // It names its day, and so may stay until the next one's is there, and while the place is off the screen.
+      if (isSame || (!next && (day === env.row() || isSnowComing(place.lon, place.lat)))) return;
       snow?.remove();
       if (next) weather.before(next);
       snow = next;
+      day = env.row();
     };
     const panel = await createPanel(weather, { title: t('Weather here') });
     if (!panel) return;

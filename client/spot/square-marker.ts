@@ -1,6 +1,6 @@
 // Outlines the forecast's square under a point. The spot, and a field report after it, own the outline in
 // turn.
-import { cellOf } from '../geo/frame.ts';
+import { cellOf, cellRect } from '../geo/frame.ts';
 import { type ModelPixel, pixelAtWorld, pixelSquare } from '../geo/model-square.ts';
 import type { WorldCorners } from '../geo/rectangles.ts';
 import type { SpotHost } from './host.ts';
@@ -11,7 +11,7 @@ export interface ModelSquare extends ModelPixel {
 }
 
 export interface SquareMarker {
-  /** Null off the loaded cells. */
+  /** Null off the forecast. */
   squareAt(x: number, z: number): ModelSquare | null;
   /** `r`: metres of accuracy, 0 for neither ring nor pin. `dim` darkens the ground around the square. */
   setHighlight(
@@ -36,13 +36,12 @@ export function createSquareMarker({
     reportingMap,
 
     squareAt(x, z) {
-      const tile = S.ts?.tileAt(x, z);
-      if (!S.ts || !tile) return null;
-      const cell = cellOf(...S.ts.frame.toGeo(x, z));
-      // Ground without a forecast is loaded in blocks of many cells.
-      if (tile.cell !== cell || S.ts.release.has('farfill', cell)) return null;
-      const pixel = pixelAtWorld(x, z, tile.rect);
-      return pixel && { cell, ...pixel, rect: pixelSquare(pixel.col, pixel.row, tile.rect) };
+      const { ts } = S;
+      const cell = ts && cellOf(...ts.frame.toGeo(x, z));
+      if (!cell || !ts.release.has('coarse', cell)) return null;
+      const rect = cellRect(ts.frame, cell);
+      const pixel = pixelAtWorld(x, z, rect);
+      return pixel && { cell, ...pixel, rect: pixelSquare(pixel.col, pixel.row, rect) };
     },
 
     setHighlight(square, ring, dim = reportingMap()) {

@@ -123,6 +123,8 @@ test('older days repeat the last ones under their own dates, and stay when runs 
   for (const kind of ['dezorozer_30m', 'overview']) {
     cpSync(join(folder, 'data/coarse_120m'), join(folder, 'data', kind), { recursive: true });
   }
+  // Left from when it was a coming day.
+  mkdirSync(join(folder, 'data/coarse_120m/2027-01-03/2027010100'), { recursive: true });
   olderForecasts.finish?.([], world);
   dropRuns(world, 'data', kept);
   const days = olderDays(world);

@@ -1,5 +1,4 @@
 // A larger world's forecasts go further back than the sample's calendar: older days repeat the last ones.
-import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { advanceDay } from '../../client/core/days/vienna-clock.ts';
 import type { ManifestDay } from '../../client/forecast/records.ts';
@@ -45,7 +44,7 @@ export const olderForecasts: Stage = {
       for (const kind of KINDS) {
         const from = join(world.folder, 'data', kind, day.like);
         const to = join(world.folder, 'data', kind, day.date);
-        if (!existsSync(to)) share(from, to, (text) => renamed(text, day));
+        share(from, to, (text) => renamed(text, day));
       }
     }
   },

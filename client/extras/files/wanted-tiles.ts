@@ -18,10 +18,5 @@ export function tilesAround(
 }
 
 /** Whether a view is so far from that of the last refresh that other tiles may be wanted. */
-export const hasLeft = (
-  last: CountedPose,
-  at: { x: number; z: number },
-  d: number,
-  reachM: number,
-) =>
-  Math.hypot(at.x - last.x, at.z - last.z) > 0.2 * reachM || d > 1.6 * last.d || d < last.d / 1.6;
+export const hasLeft = (last: CountedPose, { x, z, d }: CountedPose, reachM: number) =>
+  Math.hypot(x - last.x, z - last.z) > 0.2 * reachM || d > 1.6 * last.d || d < last.d / 1.6;

@@ -203,9 +203,10 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
     if (hide || d >= fade.d1) return;
     const last = this.#last;
     const { x, z } = target();
-    const isOther = !last || hasLeft(last, { x, z }, d, this.reach(last.d));
+    const view = { x, z, d };
+    const isOther = !last || hasLeft(last, view, this.reach(last.d));
     if (isOther || this.sigExtra(d) !== this.#extra) this.schedule();
-    this.#followToRest({ x, z, d });
+    this.#followToRest(view);
   }
 
   /** The ground under the lines may have changed. */

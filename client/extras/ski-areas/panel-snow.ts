@@ -134,10 +134,16 @@ export function snowSection(api: SnowApi, area: SkiArea, life: AbortSignal): Sno
   let isLate = false;
   /** What the weather was last shown for. */
   let shownFor = '';
+  /** The day whose snow is told. */
+  let toldDay = '';
 
   function paintSnow(): void {
     const { points, isOnPistes } = depthPoints(area, api.runs());
     const found = areaSnow(points, api.snowAt);
+    const day = api.dayName();
+    // The map lets go of snow that has left the screen.
+    if (!found && day === toldDay) return;
+    toldDay = found ? day : '';
     if (!found) {
       snow.textContent = '–';
       change.textContent = '';
@@ -152,7 +158,7 @@ export function snowSection(api: SnowApi, area: SkiArea, life: AbortSignal): Sno
       : '';
     note.textContent = t(isOnPistes ? OVER_PISTES : OVER_AREA, {
       n: found.count,
-      day: api.dayName(),
+      day,
     });
   }
 

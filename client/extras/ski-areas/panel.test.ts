@@ -139,6 +139,17 @@ test('while the snow is still being read, nobody is sent to look for it', () => 
   expect(noteWhile(false)).toContain('zoom in with Snow on');
 });
 
+test('the snow of a day stays told while the map is moved away from the area', () => {
+  let [snow, day]: [ReturnType<SnowApi['snowAt']>, string] = [{ depth: 1.2, change: 0 }, '20 Jan'];
+  const { refresh, texts } = openSnow({ snowAt: () => snow, dayName: () => day });
+  snow = null;
+  refresh();
+  expect(texts()).toContain('1.2 deep');
+  day = '21 Jan';
+  refresh();
+  expect(texts()).not.toContain('1.2 deep');
+});
+
 test('a weather service in trouble is not asked again with every move of the map', async () => {
   const { clock, show, runs, ground, refresh } = openSnow();
   await clock.advance(20_000);

@@ -79,6 +79,10 @@ function keepsFine(
   );
 }
 
+/** They tell which cells a landscape shows. On the flat map all are level. */
+export const needHeights = (views: readonly Pick<MeasuredView, 'P'>[]): boolean =>
+  views.some(({ P }) => !P.flat);
+
 /** Covers are for the first view. It may rest after each cell. */
 export function* askForCells(
   env: MapEnv,
@@ -90,10 +94,8 @@ export function* askForCells(
   let bytes = 0;
   const { firstPass, isCovered } = env.S;
   const [{ frustum }] = views;
-  // The map is not drawn from the cells' own heights, so its start needs none, and its first picture only the snow in
-  // view. They tell which cells a landscape shows; on the flat map all are level.
-  const needsHeights = !firstPass && views.some(({ P }) => !P.flat);
-  for (const { entry, tile } of needsHeights ? cells : []) {
+  // The map is not drawn from the cells' own heights, so its start needs none, and its first picture only the snow in view.
+  for (const { entry, tile } of !firstPass && needHeights(views) ? cells : []) {
     work.push(tile.setTier(entry.fillBlock ? 'farfill' : entry.fill ? 'far' : 'coarse'));
     yield;
   }

@@ -152,20 +152,21 @@ test.each<[string, boolean, number, boolean]>([
 });
 
 test.each([
-  ['above the flat map', 30_000, 0.01, 15, 60],
-  ['far out', 75_000, 0.01, 90, 190],
+  ['above the flat map', 30_000, 'E0111_N0471', 15, 60],
+  ['far out', 75_000, 'E0111_N0473', 90, 190],
 ])(
   '%s, the snow on the screen and beside it is read alone',
-  async (_, distM, tilt, least, most) => {
+  async (_, distM, beside, least, most) => {
     const { plan, ts, asked, look } = setup();
-    look(11.15, 46.95, distM, tilt);
+    look(11.15, 46.95, distM, 0.01);
     void plan.updateLOD();
     await issue();
     expect(ts.tiles.size).toBeGreaterThan(least);
     expect(ts.tiles.size).toBeLessThan(most);
     // No heights, and the 30 m snow of what is seen.
     expect(asked).toHaveLength(ts.tiles.size);
-    expect(asked.filter((what) => what.startsWith(COARSE.product)).length).toBeGreaterThan(10);
+    expect(asked).toContain(`${FINE.product} E0111_N0469`);
+    expect(asked).toContain(`${COARSE.product} ${beside}`);
   },
 );
 
@@ -590,6 +591,18 @@ test('failed heights are asked for again after 2, 4, 8 seconds and so on, up to 
   expect(waitsS).toEqual([2, 4, 8, 16, 32, 60, 60, 60]);
 });
 
+test('above the flat map, which needs no heights, nothing is planned again for those that failed', async () => {
+  const { plan, S, ts, look } = setup({ raster: async () => Promise.reject(new Error()) });
+  await plan.updateLOD();
+  look(11.15, 46.95, 30_000, 0.01);
+  await plan.updateLOD();
+  expect([...ts.tiles.values()].some(({ failed }) => failed)).toBe(true);
+  await runtime.advance(2000); // what the landscape has still asked for
+  const { lodGen } = S;
+  await runtime.advance(120_000);
+  expect(S.lodGen).toBe(lodGen);
+});
+
 test('the overview needs no cells, neither shown nor on the way to it', async () => {
   const { plan, S, ts, ctx, look } = setup();
   S.ov = { terrain: { ready: true }, loadP: null } as Overview;
@@ -603,8 +616,10 @@ test('the overview needs no cells, neither shown nor on the way to it', async ()
   ctx.fly = null;
   look(11.15, 46.95, 490_000, 14);
   ctx.ovShowing = () => true;
+  const [read, unread] = ['E0111_N0469', 'E0112_N0469'].map((cell) => ts.tile(cell));
+  read.fieldA = {} as FieldEntry;
   await plan.updateLOD();
-  expect(ts.tiles.size).toBe(0);
+  expect([read.disposed, unread.disposed]).toEqual([false, true]);
   // Unless the camera is about to come down.
   const t = ctx.controls.target;
   void plan.updateLOD(false, [{ t, cp: t.clone().add(new Vector3(0, 16_000, 16_000)) }]);

@@ -25,6 +25,7 @@ import {
   askForCells,
   COARSE_TEXEL_M,
   type MeasuredView,
+  needHeights,
   type PassCell,
 } from './cell-work.ts';
 import { missingSnow, readDay, unreadCells } from './day-indexes.ts';
@@ -212,9 +213,9 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
   }
 
   /** Asks again for heights that failed and for snow that was missing, also on a map that nobody touches. */
-  function retryFailedTiles(store: CellStore, isSnowMissing: boolean): void {
+  function retryFailedTiles(withHeights: Iterable<CellTile>, isSnowMissing: boolean): void {
     let failures = 0;
-    for (const { failed, wantTier } of store.tiles.values()) {
+    for (const { failed, wantTier } of withHeights) {
       if (!wantTier) failures = Math.max(failures, failed);
     }
     if ((failures === 0 && !isSnowMissing) || isRetryArmed) return;
@@ -299,7 +300,7 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
     env.redrapeOverlays();
     env.scheduleDumps();
     env.scheduleDepthScale();
-    retryFailedTiles(store, isSnowMissing);
+    retryFailedTiles(needHeights(views) ? store.tiles.values() : [], isSnowMissing);
   }
 
   async function updateLOD(

@@ -1,5 +1,6 @@
 // Names the places that a range's own list lacks: reads them in squares around the view, and takes them off
 // again when the view has left. Nothing of it runs within a frame.
+import { afterQuiet } from '../../core/after-quiet.ts';
 import { addressOf } from '../../core/published.ts';
 import type { Clock } from '../../core/runtime.ts';
 import type { Frame } from '../../geo/frame.ts';
@@ -222,13 +223,10 @@ export function createRegionPlaces<Item>(api: RegionPlacesApi<Item>): TiledPlace
     for (const tile of near) if (of.tiles.has(tile.key) && !isKept(tile)) dropTile(of, tile.key);
   }
 
-  function schedule(): void {
-    cancelTimer?.();
-    cancelTimer = clock.after(WAIT_MS, () => {
-      cancelTimer = null;
-      void refresh();
-    });
-  }
+  const refreshLater = afterQuiet(clock, WAIT_MS, () => {
+    cancelTimer = null;
+    void refresh();
+  });
 
   return {
     start() {
@@ -249,7 +247,7 @@ export function createRegionPlaces<Item>(api: RegionPlacesApi<Item>): TiledPlace
       if (isMoving) counted = now;
       const isOther = poseMoved(last, now) || isFlat() !== lastFlat;
       // Names that still arrive draw frames too: they must not put a waiting refresh off.
-      if (isOther && (isMoving || !cancelTimer)) schedule();
+      if (isOther && (isMoving || !cancelTimer)) cancelTimer = refreshLater();
     },
 
     relocate() {
