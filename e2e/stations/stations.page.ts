@@ -129,6 +129,13 @@ export async function showStations(): Promise<void> {
   neighbours.stations.buildStations();
 }
 
+/** As a new forecast does on a page that is open over night. */
+export async function gradeToday(): Promise<void> {
+  const { S } = ctx;
+  S.rows = S.rows.map((row) => (row.rel === 0 ? { ...row, stations: `${row.date}.json` } : row));
+  await showStations();
+}
+
 export const openList = () => ctx.neighbours.stations.openStationsSheet();
 export const openMast = (i: number) =>
   ctx.neighbours.stations.openStation({ i: -1, s: masts(addDays(TODAY, -1))[i] });

@@ -53,7 +53,7 @@ test('whatever the user wants comes first', async () => {
   const { ctx, net, asked, answer, fieldsAsked, runtime, sched, schedulePrefetch } = setUp();
   net.begin('tile', 0, 'terrain');
   schedulePrefetch();
-  await runtime.advance(10_000);
+  await runtime.advance(100_000);
   expect(asked).toEqual([]);
   net.end('tile');
   await runtime.advance(1000);

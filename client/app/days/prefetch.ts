@@ -36,7 +36,9 @@ export function createPrefetch(
 
   async function schedulePrefetch(): Promise<void> {
     const gen = ++prefetch.gen;
-    await ctx.whenSharp();
+    // On a slow link the map may still be on its way.
+    do await ctx.whenSharp();
+    while (gen === prefetch.gen && !prefetchIdle());
     if (gen === prefetch.gen) await readDays(gen);
   }
 
