@@ -129,6 +129,14 @@ export async function showStations(): Promise<void> {
   neighbours.stations.buildStations();
 }
 
+/** As a new forecast does on a page that is open over night. */
+export async function gradeToday(): Promise<void> {
+  const { S } = ctx;
+  const grade = (row: DayRow) => (row.rel === 0 ? { ...row, stations: `${row.date}.json` } : row);
+  Object.assign(S, { rows: S.rows.map(grade) });
+  await showStations();
+}
+
 export const openList = () => ctx.neighbours.stations.openStationsSheet();
 export const openMast = (i: number) =>
   ctx.neighbours.stations.openStation({ i: -1, s: masts(addDays(TODAY, -1))[i] });

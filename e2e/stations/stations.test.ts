@@ -35,6 +35,7 @@ test.for(WINDOWS)('on a $name a mast is found in the list and read', async (wind
 
   await page.getByRole('button', { name: 'Load the season' }).click();
   await page.getByText(/^Read from 111 of 111/).waitFor();
+  expect(await page.locator(':focus').textContent()).toBe('Season');
   expect(await numbers.textContent()).toContain('111 days graded');
   await page.getByText('the whole season, 1 Oct to 23 Jan').waitFor();
   await page.locator('.sc-foot').scrollIntoViewIfNeeded();
@@ -77,6 +78,8 @@ test('a day is read with the keys and put on the map, and the card goes along', 
   await page.getByText('Saturday 16 January').waitFor();
   expect((await stations.seen()).shownDay).toBe('2027-01-16');
   expect(await readout.textContent()).toContain('Sat 16 Jan · on the map');
+  await stations.gradeToday();
+  await page.getByText(/^Read from 8 of 112/).waitFor();
 
   // Dragged to the right by three days, and held still.
   const { x, y, width } = (await chart.boundingBox())!;
@@ -86,7 +89,7 @@ test('a day is read with the keys and put on the map, and the card goes along', 
   await page.waitForTimeout(120);
   await page.mouse.up();
   await page.getByRole('button', { name: 'Today', exact: true }).waitFor();
-  await page.getByText(/^Read from 10 of 111/).waitFor();
+  await page.getByText(/^Read from 11 of 112/).waitFor();
   expect((await stations.seen()).shownDay).toBe('2027-01-16');
 });
 

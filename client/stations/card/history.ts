@@ -145,8 +145,7 @@ export function createHistory({ clock, facts, errColor, onPick, onView }: Histor
   /** On the way to `goal`, if it moves by itself. */
   function moveTo(to: number, goal = to): void {
     start = clamped(to);
-    onView(days().slice(...daysInView(clamped(goal), count())));
-    renderWindow();
+    renderWindow(clamped(goal));
   }
 
   function stopPan(): void {
@@ -261,8 +260,9 @@ export function createHistory({ clock, facts, errColor, onPick, onView }: Histor
   }
 
   /** Without the day that is read: a screen reader would tell it anew at each step of a pan. */
-  function renderWindow(): void {
+  function renderWindow(goal = start): void {
     const all = days();
+    onView(all.slice(...daysInView(goal, count())));
     const at = todayAt();
     today.hidden = at < 0 || isWhollyIn(at, start, count());
     earlier.disabled = isAtStart(start);
@@ -402,7 +402,11 @@ export function createHistory({ clock, facts, errColor, onPick, onView }: Histor
       rest();
       show('1 week');
     },
-    showSeason: () => show('Season'),
+    showSeason() {
+      show('Season');
+      // Where somebody has asked for it goes as the numbers come.
+      spans.at(-1)?.element.focus({ preventScroll: true });
+    },
     reveal() {
       const at = shownAt();
       if (at < 0 || isWhollyIn(at, start, count())) return;
