@@ -18,7 +18,7 @@ const tour = (name: string) => ({ name, lat: 47, lon: 11, terms: name.toLowerCas
 
 export function build({ hasTours = false } = {}): void {
   document.body.innerHTML = `<button id="opener">Open</button>
-    <section hidden><input><div id="list"></div><button id="close"></button></section>`;
+    <section hidden><input><div id="list" style="height: 160px; overflow: auto"></div><button id="close"></button></section>`;
   const root = document.querySelector('section')!;
   const find = <Element extends HTMLElement>(selector: string) =>
     root.querySelector<Element>(selector)!;

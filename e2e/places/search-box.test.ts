@@ -55,14 +55,25 @@ test('of a thousand shared tours, rows are made where the reader looks', async (
   await lab.page.click('#opener');
   expect(await lines()).toContain('> Runde 1, Published tour');
   expect((await lines()).length).toBeLessThan(200);
+  const marked = async () => {
+    const id = await lab.page.getAttribute('input', 'aria-activedescendant');
+    return lab.page.locator(`#${id}`).getAttribute('aria-posinset');
+  };
+  await keyboard.press('Escape');
+  await keyboard.press('Enter');
+  expect(await marked()).toBe('1');
   await keyboard.press('ArrowUp');
   expect((await lines()).at(-1)).toBe('> Runde 1000, Published tour');
-  const marked = lab.page.locator(
-    `#${await lab.page.getAttribute('input', 'aria-activedescendant')}`,
-  );
-  expect(await marked.getAttribute('aria-posinset')).toBe('1000');
+  expect(await marked()).toBe('1000');
+
+  // Another list begins at its top.
+  await keyboard.type('runde');
+  const list = lab.page.locator('#list');
+  await list.evaluate((each) => each.scrollTo(0, 100));
+  await keyboard.type(' 1');
+  expect(await list.evaluate(({ scrollTop }) => scrollTop)).toBe(0);
   await keyboard.press('Enter');
-  expect(await heard()).toEqual(['opened', 'closed', 'picked Runde 1000']);
+  expect(await heard()).toEqual(['opened', 'closed', 'opened', 'closed', 'picked Runde 1']);
 });
 
 test('while places are missing, a name that resembles the text is no answer', async ({ lab }) => {

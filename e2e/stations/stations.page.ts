@@ -132,7 +132,8 @@ export async function showStations(): Promise<void> {
 /** As a new forecast does on a page that is open over night. */
 export async function gradeToday(): Promise<void> {
   const { S } = ctx;
-  S.rows = S.rows.map((row) => (row.rel === 0 ? { ...row, stations: `${row.date}.json` } : row));
+  const grade = (row: DayRow) => (row.rel === 0 ? { ...row, stations: `${row.date}.json` } : row);
+  Object.assign(S, { rows: S.rows.map(grade) });
   await showStations();
 }
 

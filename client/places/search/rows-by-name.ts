@@ -2,18 +2,11 @@
 import { normalizeSearchText } from '../../core/search-text.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
 
-interface Namesakes {
-  readonly name: string;
-  readonly rows: readonly PlaceRow[];
-}
-
-/** Of each list, those that were asked for last: to write an address takes several looks at one name. */
-const last = new WeakMap<readonly PlaceRow[], Namesakes>();
+/** Made once for each list: each place that opens is looked up by its name. */
+const madeFor = new WeakMap<readonly PlaceRow[], readonly string[]>();
 
 export function rowsNamed(list: readonly PlaceRow[], name: string): readonly PlaceRow[] {
-  const known = last.get(list);
-  if (known?.name === name) return known.rows;
-  const rows = list.filter((row) => normalizeSearchText(row.name) === name);
-  last.set(list, { name, rows });
-  return rows;
+  const names = madeFor.get(list) ?? list.map((row) => normalizeSearchText(row.name));
+  madeFor.set(list, names);
+  return list.filter((_, i) => names[i] === name);
 }

@@ -167,7 +167,6 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
     root.hidden = true;
     input.blur();
     input.ariaExpanded = 'false';
-    input.removeAttribute('aria-activedescendant');
     hooks.onClose({ fromHistory });
     hooks.panelFocus.leave(root);
   }
@@ -295,8 +294,8 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
     if (searched.items.length === 0) show([], -1, message(t('Loading places…')));
     else if (hasQuery) renderBlocks(input.value, keep);
     else renderEmpty();
-    // The last list may have been scrolled.
-    if (isAsked) list.firstElementChild?.scrollIntoView({ block: 'nearest' });
+    // The last list may have been scrolled. A group that is higher than the window would stay so.
+    if (isAsked) list.querySelector('.sr-msg, .sr-div, .sr')?.scrollIntoView({ block: 'nearest' });
   }
 
   function refresh(): void {

@@ -63,6 +63,10 @@ test('numbers wait for the files of their days', () => {
   const { season: all, last, graded } = without(0, 4);
   expect([all, last?.n, graded.length]).toEqual([null, 6, 6]);
   expect([without(6).last, without(6).graded]).toEqual([null, []]);
+  const lost = season.map((each) => ({ ...each, file: false, missing: 'lost' as const }));
+  expect(seasonNumbers(lost)).toMatchObject({ season: null, last: null });
+  // One file came, in which the mast is silent.
+  expect(seasonNumbers([day({ obs: null }), ...lost]).season?.n).toBe(0);
 });
 
 test.each([

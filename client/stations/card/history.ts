@@ -119,6 +119,8 @@ export function createHistory({ clock, facts, errColor, onPick, onView }: Histor
 
   /** Place of the window's first slot among the days; between two while it moves. */
   let start = 0;
+  /** And once it rests. */
+  let goal = 0;
   let span: Span = '1 week';
   let picked = -1;
   let cancelPan = () => {};
@@ -142,10 +144,11 @@ export function createHistory({ clock, facts, errColor, onPick, onView }: Histor
   const clamped = (to: number) => clampStart(to, days().length, count());
   const home = () => homeStart(days().length, count(), todayAt(), shownAt());
 
-  /** On the way to `goal`, if it moves by itself. */
-  function moveTo(to: number, goal = to): void {
+  /** On the way to `end`, if it moves by itself. */
+  function moveTo(to: number, end = to): void {
     start = clamped(to);
-    renderWindow(clamped(goal));
+    goal = clamped(end);
+    renderWindow();
   }
 
   function stopPan(): void {
@@ -156,11 +159,11 @@ export function createHistory({ clock, facts, errColor, onPick, onView }: Histor
   function panTo(to: number, ms = PAN_MS): void {
     stopPan();
     const from = start;
-    const goal = clamped(to);
+    const end = clamped(to);
     const beganMs = clock.ticksMs();
     const step = () => {
       const share = Math.min(1, (clock.ticksMs() - beganMs) / ms);
-      moveTo(from + (goal - from) * (1 - (1 - share) ** 3), goal);
+      moveTo(from + (end - from) * (1 - (1 - share) ** 3), end);
       if (share < 1) cancelPan = clock.nextFrame(step);
     };
     cancelPan = clock.nextFrame(step);
@@ -260,7 +263,7 @@ export function createHistory({ clock, facts, errColor, onPick, onView }: Histor
   }
 
   /** Without the day that is read: a screen reader would tell it anew at each step of a pan. */
-  function renderWindow(goal = start): void {
+  function renderWindow(): void {
     const all = days();
     onView(all.slice(...daysInView(goal, count())));
     const at = todayAt();

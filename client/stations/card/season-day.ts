@@ -85,18 +85,19 @@ export interface SeasonNumbers {
   readonly graded: readonly StationDay[];
   /** The errors that are counted: those of masts without a conversion are raw. */
   readonly key: 'ec' | 'er';
-  /** Null while days that belong to them are unread. */
+  /** Null while days that belong to them are unread, or none could be read. */
   readonly season: MeanStat | null;
   readonly last: MeanStat | null;
   readonly raw: MeanStat;
 }
 
 export function seasonNumbers(days: readonly StationDay[]): SeasonNumbers {
-  const unreadAt = days.findLastIndex(({ missing }) => missing === 'unread');
-  const read = days.slice(unreadAt + 1);
-  const isWhole = unreadAt < 0;
-  const hasWeek = isWhole || read.filter(({ rel = 0 }) => rel < 0).length >= LAST_DAYS;
+  const read = days.slice(days.findLastIndex(({ missing }) => missing === 'unread') + 1);
   const all = read.filter(({ file, forecast, obs }) => file && !forecast && obs !== null);
+  // Without a signal, no file comes: that says nothing of what was graded.
+  const isKnown = read.some(({ file }) => file) || !read.some(({ missing }) => missing);
+  const isWhole = isKnown && read.length === days.length;
+  const hasWeek = isWhole || (isKnown && read.filter(({ rel = 0 }) => rel < 0).length >= LAST_DAYS);
   const last = hasWeek ? all.slice(-LAST_DAYS) : [];
   const graded = isWhole ? all : last;
   const key = graded.some(({ ec }) => ec !== null) ? 'ec' : 'er';

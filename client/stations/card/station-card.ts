@@ -281,7 +281,7 @@ export function createStationCard(
     const when = graded.length
       ? `${date(graded[0])} – ${date(graded[graded.length - 1])}`
       : season && t('nothing graded');
-    const unread = days.filter(({ missing }) => missing === 'unread').length;
+    const unread = days.filter(({ missing }) => missing).length;
     numbers.replaceChildren(
       h('div', 'sc-head', h('h3', '', t('Season numbers')), h('span', '', when)),
       h(
