@@ -17,7 +17,7 @@ test('few of many shared tours stand above the list, and a filter leaves them al
   const all = page.getByRole('button', { name: 'Show all (500)' });
   await all.focus();
   await page.keyboard.press('Enter');
-  expect(await shared.count()).toBe(500);
+  await expect.poll(() => shared.count()).toBe(500);
   expect(await shared.last().textContent()).toContain('Shared 7');
   const focused = page.locator(':focus');
   expect(await focused.innerText()).toContain('Shared 496');

@@ -22,6 +22,8 @@ test('beside a resting mouse stands what the map shows there now', async ({ site
       await page.waitForTimeout(500);
       return told();
     });
+  // Finer ground moves the place under the pointer, and with it the depth.
+  await page.evaluate(() => brelkan.view.settled());
   const today = await afterMove();
   await page.keyboard.press('ArrowRight');
   const tomorrow = await afterMove();
