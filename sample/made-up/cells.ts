@@ -35,7 +35,7 @@ export function madeCells({ cells }: Size): readonly string[] {
 }
 
 /** Cells without odd cases. They repeat side by side, so that most neighbours fit each other. */
-const PATTERN = { column: 109, row: 469, columns: 4, rows: 2 };
+const PATTERN = { column: 110, row: 469, columns: 3, rows: 2 };
 
 const wrapped = (value: number, from: number, count: number) =>
   from + ((((value - from) % count) + count) % count);
