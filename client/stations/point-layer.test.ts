@@ -28,6 +28,14 @@ test('a tap takes the nearest marker before the camera', () => {
   ]);
 });
 
+test('markers beyond the haze take no taps', () => {
+  const { layer, pickAt } = layerOf([0, 0, -20_000]);
+  layer.setHaze(20_000);
+  expect(pickAt(W / 2, H / 2)).toBeNull();
+  layer.setHaze(60_000);
+  expect(pickAt(W / 2, H / 2)).toBe(0);
+});
+
 test('markers nobody sees take no taps', () => {
   const { layer, scene, pickAt } = layerOf([0, 0, -1000]);
   const isDrawn = () => scene.children[0].visible;

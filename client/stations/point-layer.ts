@@ -15,6 +15,9 @@ import type { StationMark } from '../map/ports/stations.ts';
 /** A marker comes this much nearer to the camera, so that the slope rising before it does not cut it. */
 const NEARER_SHARE = 0.04;
 const NEARER_M = 600;
+/** Shares of the haze's reach: beyond it there is no ground, and markers would hang in the sky. */
+const FADES_FROM = 0.6;
+const GONE_AT = 0.9;
 const RENDER_ORDER = 5;
 const FADE_STEP = 0.004;
 /** Fainter markers take no taps: nobody sees them. */
@@ -26,9 +29,12 @@ attribute vec4 col;
 attribute float shape;
 attribute float ring;
 uniform float pxRatio;
+uniform float fade;
+uniform float hazeM;
 varying vec4 vCol;
 varying float vShape;
 varying float vRing;
+varying float vSeen;
 void main() {
   vCol = col;
   vShape = shape;
@@ -36,6 +42,7 @@ void main() {
   vec4 world = modelMatrix * vec4(position, 1.0);
   vec3 toEye = cameraPosition - world.xyz;
   float dist = max(length(toEye), 1.0);
+  vSeen = fade * (1.0 - smoothstep(${FADES_FROM} * hazeM, ${GONE_AT} * hazeM, dist));
   world.xyz += toEye / dist * min(${NEARER_SHARE} * dist, ${NEARER_M.toFixed(1)});
   vec4 view = viewMatrix * world;
   gl_Position = projectionMatrix * view;
@@ -43,10 +50,10 @@ void main() {
 }`;
 
 const FRAGMENT = `
-uniform float fade;
 varying vec4 vCol;
 varying float vShape;
 varying float vRing;
+varying float vSeen;
 void main() {
   vec2 p = gl_PointCoord - 0.5;
   float r = vShape > 0.5 ? abs(p.x) + abs(p.y) : length(p);
@@ -59,7 +66,7 @@ void main() {
     rgb = mix(rgb, vec3(1.0), halo);
     alpha = max(alpha, 0.95 * halo);
   }
-  gl_FragColor = vec4(rgb, alpha * fade);
+  gl_FragColor = vec4(rgb, alpha * vSeen);
 }`;
 
 const toEye = new Vector3();
@@ -73,7 +80,11 @@ export class PointLayer implements MapPointLayer {
   /** The owner wants it shown. */
   want = true;
   readonly #scene: Scene;
-  readonly #uniforms = { pxRatio: { value: 1 }, fade: { value: 1 } };
+  readonly #uniforms = {
+    pxRatio: { value: 1 },
+    fade: { value: 1 },
+    hazeM: { value: 1e9 },
+  };
   readonly #points: Points<BufferGeometry, ShaderMaterial>;
 
   constructor(scene: Scene) {
@@ -134,6 +145,10 @@ export class PointLayer implements MapPointLayer {
     this.#uniforms.pxRatio.value = ratio;
   }
 
+  setHaze(reachM: number): void {
+    this.#uniforms.hazeM.value = reachM;
+  }
+
   setVisible(on: boolean): void {
     this.want = on;
     this.#sync();
@@ -157,12 +172,14 @@ export class PointLayer implements MapPointLayer {
   ): StationMark | null {
     const positions = this.positions();
     if (!positions || !this.#points.visible || this.fadeA < FAINTEST_TAP) return null;
+    const goneM = GONE_AT * this.#uniforms.hazeM.value;
     let nearest = radius;
     let hit: StationMark | null = null;
     for (let i = 0; i < this.n; i++) {
       place.fromBufferAttribute(positions, i);
       toEye.subVectors(camera.position, place);
       const dist = Math.max(toEye.length(), 1);
+      if (dist > goneM) continue;
       place.addScaledVector(toEye, Math.min(NEARER_SHARE * dist, NEARER_M) / dist).project(camera);
       if (place.z > 1) continue;
       const off = Math.hypot(((place.x + 1) / 2) * w - x, ((1 - place.y) / 2) * h - y);

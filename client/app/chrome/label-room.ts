@@ -25,6 +25,9 @@ const CARDS = ['search', 'suggestPanel', 'readout', 'ovCard', 'goodiesPop'] as c
 /** Made where they are wanted: a track's profile, and the editor's brushes. */
 const ADDED = '.pstrip-on:not(.dock-b) > #profileStrip, #teMapTools';
 
+/** Those of sun and moon that stand still at an edge. */
+const SKY_MARKS = ':is(.sm-l, .sm-r):not([hidden]) > *';
+
 /** What stands above the bar's layer tabs. */
 const LAYER_POPS = ['layerSince', 'layerOp'] as const;
 
@@ -52,6 +55,11 @@ export function createLabelRoom(ctx: ShellContext, scale: Pick<Scale, 'isShown'>
       .map(({ left, top, right, bottom }) => [left, top, right, bottom]);
   }
 
+  const skyMarks = () =>
+    [...document.querySelectorAll(SKY_MARKS)].map((part): ScreenBox => {
+      const { left, top, right, bottom } = part.getBoundingClientRect();
+      return [left, top, right, bottom];
+    });
   const controls = () => boxesOf(CONTROLS.filter((id) => id !== 'scale' || scale.isShown));
   const cards = () =>
     boxesOf(CARDS.filter((id) => $(id).checkVisibility({ visibilityProperty: true })));
@@ -137,7 +145,7 @@ export function createLabelRoom(ctx: ShellContext, scale: Pick<Scale, 'isShown'>
     // Behind a phone's other sheets the names fade as a whole.
     const areNamesAway = mqPhone.matches && body.matches('.sheet-open');
     const taken = areNamesAway ? [] : panels();
-    ctx.env.labels.avoid = [...taken, ...controls(), ...cards(), ...pillRoom()];
+    ctx.env.labels.avoid = [...taken, ...controls(), ...cards(), ...skyMarks(), ...pillRoom()];
     ctx.map.pokeLabels();
   }
 
@@ -148,6 +156,9 @@ export function createLabelRoom(ctx: ShellContext, scale: Pick<Scale, 'isShown'>
   for (const id of CARDS) places.observe($(id), { attributeFilter: ['class', 'style', 'hidden'] });
   places.observe($('layerMenu'), { attributeFilter: ['data-expanded', 'style'] });
   places.observe(body, { attributeFilter: ['class'] });
+  for (const mark of document.querySelectorAll('.skymark')) {
+    places.observe(mark, { attributeFilter: ['class', 'hidden'] });
+  }
   new ResizeObserver(() => {
     const { offsetHeight } = $('pill');
     if (offsetHeight > 0) body.style.setProperty('--pillH', `${offsetHeight}px`);

@@ -64,6 +64,7 @@ export function createFrame(ctx: MapContext): Frames {
     ctx.skyMarks.update();
     S.pointsSt?.setPixelRatio(ctx.renderer.getPixelRatio());
     S.pointsSt?.setFade(farMapFade(d));
+    if (S.ts) S.pointsSt?.setHaze(S.ts.shared.fogFar.value);
     ctx.fitLines();
     env.linesFrame();
   }

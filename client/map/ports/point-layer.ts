@@ -25,6 +25,8 @@ export interface PointLayer {
   setVisible(on: boolean): void;
   /** Opacity from afar, 0 to 1. */
   setFade(opacity: number): void;
+  /** Metres from the camera to where the ground is lost in the haze. */
+  setHaze(reachM: number): void;
   /** The marker nearest to (x, y) in a window of w x h, all in CSS pixels. */
   pick(
     camera: Camera,

@@ -15,6 +15,8 @@ const DAILY = 30;
 const WEEKLY = 6.2;
 const DOTTED = 8.5;
 const LEAST_TOP_CM = 20;
+/** A month that begins nearer to the chart's end has its name end there. */
+const MONTH_PX = 28;
 
 const SERIES = [
   { colour: COL.conv, width: 1.9, depthOf: convDepth },
@@ -155,7 +157,10 @@ function dayLabel(view: ChartView, at: Measures, day: number): SVGElement[] {
     const words = fmtDate(date, { day: 'numeric', month: 'short' });
     return day % 7 ? [] : [text(x, bottom + 14, words, middle)];
   }
-  return isFirstOfMonth(days[day]) ? [text(x + 3, bottom + 14, month(date))] : [];
+  if (!isFirstOfMonth(days[day])) return [];
+  return x + MONTH_PX > at.right
+    ? [text(at.right, bottom + 14, month(date), { 'text-anchor': 'end' })]
+    : [text(x + 3, bottom + 14, month(date))];
 }
 
 type Point = readonly [x: number, y: number];

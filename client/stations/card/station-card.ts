@@ -80,7 +80,7 @@ const PRODUCTS: Readonly<Record<string, string>> = {
 function metaOf({ network, z, lat, lon, product }: StationRecord): HTMLElement {
   const height = Number.isFinite(z) ? number(Math.round(Number(z))) : '–';
   const place = [lat, lon].map((deg) => Number(deg).toFixed(4)).join(', ');
-  const grid = Object.hasOwn(PRODUCTS, product) ? ` · ${PRODUCTS[product]}` : '';
+  const grid = Object.hasOwn(PRODUCTS, product) ? ` · ${t(PRODUCTS[product])}` : '';
   const about = [t('Station'), network, `${height}\u00a0m`, `${place}${grid}`].filter(Boolean);
   return h('small', '', about.join(' · '));
 }

@@ -21,6 +21,12 @@ export const stations: Rows = {
     'ordenar estaciones: el lado que elijas va arriba',
   ],
   Station: ['Station', 'Station', 'Stazione', 'Estación'],
+  '120\u00a0m coarse': [
+    'grob, 120\u00a0m',
+    'grossier, 120\u00a0m',
+    'grossolano, 120\u00a0m',
+    'aproximado, 120\u00a0m',
+  ],
   Observed: ['Gemessen', 'Mesuré', 'Misurato', 'Medido'],
   Model: ['Modell', 'Modèle', 'Modello', 'Modelo'],
   Error: ['Fehler', 'Erreur', 'Errore', 'Error'],
