@@ -30,7 +30,7 @@ const facts: LegendFacts = {
 
 test('a change without a day to start from shows no colours, but names that day', () => {
   const shown = legendSpec(facts);
-  expect(shown?.note).toMatch(/^From Sun 17 Jan to Wed 20 Jan, modelled\./);
+  expect(shown?.note).toMatch(/^From Sun 17 Jan to Wed 20 Jan\./);
   expect(shown?.cmap).toBeDefined();
   const bare = legendSpec({ ...facts, hasBase: false });
   expect(bare?.note).toMatch(/^No data for Sun 17 Jan\. Pick another day/);

@@ -137,7 +137,7 @@ function change(facts: LegendFacts): LegendSpec {
   const note =
     start &&
     !row.isExample && // its dates are this winter's
-    t('From {start} to {end}, modelled. Orange shows settling and melt.', {
+    t('From {start} to {end}. Orange shows settling and melt.', {
       start,
       end: fmtDate(row.date),
     });

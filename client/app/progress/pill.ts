@@ -32,8 +32,12 @@ export function createPill(
   let note = '';
   let noteUntilMs = 0;
 
-  /** Without a network only what is on the device comes: to ask for the rest is no loading. */
-  const files = () => [...net.files.values()].filter(({ got }) => got > 0 || !isOffline(S));
+  /**
+   * What is read ahead keeps nobody waiting. Without a network only what is on the device comes: to ask for the rest is
+   * no loading.
+   */
+  const files = () =>
+    [...net.files.values()].filter(({ got, silent }) => !silent && (got > 0 || !isOffline(S)));
   const isWaiting = ({ fieldWish, fieldError, hasSnow }: CellTile) =>
     fieldWish && !fieldError && !hasSnow;
 

@@ -267,11 +267,11 @@ export const layers: Rows = {
     'Colori secondo la neve più alta.',
     'Colores según la nieve más profunda.',
   ],
-  'From {start} to {end}, modelled. Orange shows settling and melt.': [
-    'Von {start} bis {end}, laut Modell. Orange zeigt Setzung und Schmelze.',
-    'Du {start} au {end}, selon le modèle. L’orange montre le tassement et la fonte.',
-    'Modello, dall’{start} all’{end}. L’arancione mostra assestamento e fusione.',
-    'Del {start} al {end}, según el modelo. El naranja muestra asentamiento y fusión.',
+  'From {start} to {end}. Orange shows settling and melt.': [
+    'Von {start} bis {end}. Orange zeigt Setzung und Schmelze.',
+    'Du {start} au {end}. Orange : tassement et fonte.',
+    'Dall’{start} all’{end}. Arancione: assestamento e fusione.',
+    'Del {start} al {end}. Naranja: asentamiento y fusión.',
   ],
   'No data for {date}. Pick another day, shorten the window, or switch to Depth.': [
     'Keine Daten für {date}. Wähl einen anderen Tag, verkürz den Zeitraum oder wechsle zur Schneehöhe.',
