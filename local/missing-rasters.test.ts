@@ -25,8 +25,8 @@ test('a cell of the sample answers for a made-up one, and ground is drawn once',
   const snow = '/data/dezorozer_30m/2027-01-20/2027012000/cells';
   const cases = {
     '/terrain/coarse/E0120_N0475.nq.gz': '/terrain/coarse/E0120_N0475.nq.gz',
-    [`${snow}/E0121_N0471.nq.gz`]: `${snow}/E0109_N0469.nq.gz`,
-    '/terrain/tree/d15/W0005_N0426_q2_31.nq.gz': '/terrain/tree/d15/E0111_N0470_q2_31.nq.gz',
+    [`${snow}/E0121_N0471.nq.gz`]: `${snow}/E0112_N0469.nq.gz`,
+    '/terrain/tree/d15/W0005_N0426_q2_31.nq.gz': '/terrain/tree/d15/E0112_N0470_q2_31.nq.gz',
     '/places/overlays/huts/alps/E0120_N0475.json': '/places/overlays/huts/alps/E0120_N0475.json',
   };
   for (const [asked, answer] of Object.entries(cases)) expect(await answering(asked)).toBe(answer);
