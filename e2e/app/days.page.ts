@@ -44,7 +44,7 @@ export async function start(missing: readonly number[]): Promise<void> {
   const env = mapAlone(settings as unknown as MapSettings);
   const map = {
     async updateLOD() {
-      const { row, hasSnow, errors } = await readDay(env, {} as CellStore, false);
+      const { row, hasSnow, errors } = await readDay(env, {} as CellStore);
       env.updateDayNotice(row, hasSnow, errors);
     },
     invalidate: () => {},

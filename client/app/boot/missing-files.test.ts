@@ -89,7 +89,7 @@ function createWorld(startMs = MORNING_MS) {
     const map = {
       async updateLOD() {
         const plan = ++plans;
-        const { row, ix, hasSnow, errors } = await readDay(env, {} as never, false);
+        const { row, ix, hasSnow, errors } = await readDay(env, {} as never);
         if (plan !== plans) return;
         S.ix = ix;
         env.updateDayNotice(row, hasSnow, errors);

@@ -39,7 +39,10 @@ export function createPrefetch(
     // On a slow link the map may still be on its way.
     do await ctx.whenSharp();
     while (gen === prefetch.gen && !prefetchIdle());
-    if (gen === prefetch.gen) await readDays(gen);
+    if (gen !== prefetch.gen) return;
+    // For a later change to "Zuvere".
+    if (!QUALITY.slowNet) void readIndexes(env.prevRowOf());
+    await readDays(gen);
   }
 
   /** From the look point outward. */

@@ -58,19 +58,13 @@ export function missingSnow(
   return lacksSome ? 'some' : 'none';
 }
 
-/** What cannot be read is null. `isFirst`: the loading screen waits for it. */
-export async function readDay(env: MapEnv, store: CellStore, isFirst: boolean): Promise<ReadDay> {
-  const { S, QUALITY } = env;
+/** What cannot be read is null. */
+export async function readDay(env: MapEnv, store: CellStore): Promise<ReadDay> {
+  const { S } = env;
   const row = env.row();
   const base = env.prevRowOf();
   const hasBase = isChange(S.layer);
   store.snowTiles?.showDays(S.dataRoot, row, hasBase ? base : null);
-  if (!hasBase && !isFirst && !QUALITY.slowNet) {
-    // For a later change of layer or day.
-    for (const entry of [base?.fine, base?.coarse]) {
-      env.loadIndex(entry, { silent: true }).catch(() => {});
-    }
-  }
   const read = async (entry: ProductEntry | undefined, errors: unknown[]) => {
     const index = await env.loadIndex(entry).catch((error: unknown) => {
       errors.push(error);

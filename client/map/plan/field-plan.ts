@@ -257,7 +257,7 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
     const listed = cellsInViews(S.cells, listing, (cid) => store.rect(cid));
     for (const cid of store.tiles.keys()) if (!listed.has(cid)) store.drop(cid);
     const { dateGen } = S;
-    const { row, base, ix, hasSnow, errors } = await readDay(env, store, first);
+    const { row, base, ix, hasSnow, errors } = await readDay(env, store);
     const isOvertaken = () => gen !== S.lodGen || dateGen !== S.dateGen || store !== S.ts;
     if (isOvertaken()) return;
     S.ix = ix;
