@@ -113,6 +113,7 @@ export function createTourStage(
           getEditor(isWanted),
           yieldTick(), // the panel shows first
         ]);
+        await yieldTick(); // the editor may have been made just now
         if (!editor || !isWanted()) return true;
         showRangeOf(ctx, start);
         opening?.();
