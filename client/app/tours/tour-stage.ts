@@ -124,6 +124,8 @@ export function createTourStage(
         await yieldTick(); // and the line before what is told of it
         if (!isWanted()) return true;
         view.showTourView();
+        await yieldTick(); // and all that is told before the flight there
+        if (!isWanted()) return true;
         // Who has pressed the locate button meanwhile looks at where they are.
         const isLocated = wasOff && env.follow.state !== 'off';
         if (!isLocated && !(isPlaced && isInWindow(doc))) editor.files.fit();
