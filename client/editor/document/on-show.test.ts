@@ -185,7 +185,7 @@ test('a tour that was opened without a signal has its ground and its parts once 
     terrain: {
       ...terrain,
       ensure: async (at: readonly LonLat[]) => (isOnline ? terrain.ensure(at) : false),
-      ensureUnder: async (lines) => (isOnline ? terrain.ensureUnder(lines) : undefined),
+      ensureUnder: async (lines) => (isOnline ? terrain.ensureUnder(lines) : false),
     },
   }));
   await onShow.put({ doc: drawn('Far'), isCutByGround: true });
