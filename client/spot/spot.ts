@@ -86,16 +86,16 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   /** The pin and the outline on the ground are the spot's. */
   let spotMark = false;
 
-  const groundAt = createSpotGround(host, () => refreshReadout());
-  const spotSnow = createSpotSnow(host, () => refreshReadout());
-  const spotChanges = createSpotChanges(host, () => refreshReadout());
+  const groundAt = createSpotGround(host, refreshSoon);
+  const spotSnow = createSpotSnow(host, refreshSoon);
+  const spotChanges = createSpotChanges(host, refreshSoon);
   const spotFacts = createSpotFacts({
     places: () => S.places ?? fallbackPlaces(),
     stationRow: () =>
       S.rows.slice(0, S.dateIdx + 1).findLast(({ stations }) => Boolean(stations)) ?? null,
     loadStations: host.loadStations,
     clock: runtime,
-    onReady: () => refreshReadout(),
+    onReady: refreshSoon,
   });
 
   const isCardOpen = () => isOpen(card);
@@ -181,6 +181,14 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   function showSpotWeather(): void {
     if (!pinned || !spotOpen() || (mqPhone.matches && isPeek())) return;
     parts.showWeather({ ...pinned, h: heightM() });
+  }
+
+  let cancelRefresh: (() => void) | undefined;
+
+  /** Much of what is read for a spot comes at once. */
+  function refreshSoon(): void {
+    cancelRefresh?.();
+    cancelRefresh = runtime.after(0, refreshReadout);
   }
 
   function refreshReadout(): void {

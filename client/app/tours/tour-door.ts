@@ -5,6 +5,7 @@ import { loadModule } from '../../core/load-module.ts';
 import { loadOnce } from '../../core/load-once.ts';
 import { missingPart } from '../../core/missing-part.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
+import { yieldTick } from '../../core/yield-tick.ts';
 import type { TourDraft } from '../../editor/document/drafts.ts';
 import type { OpenTourEditor } from '../../editor/editor.ts';
 import type { RouteSun } from '../../editor/host.ts';
@@ -75,6 +76,7 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
       parts.loadBulletin(),
       drafts(),
     ]);
+    await yieldTick(); // running that code took its time already
     editor = createEditorHost(ctx, {
       drafts: {
         ...own,

@@ -113,6 +113,7 @@ export function createTourStage(
           getEditor(isWanted),
           yieldTick(), // the panel shows first
         ]);
+        await yieldTick(); // the editor may have been made just now
         if (!editor || !isWanted()) return true;
         showRangeOf(ctx, start);
         opening?.();
@@ -123,6 +124,8 @@ export function createTourStage(
         await yieldTick(); // and the line before what is told of it
         if (!isWanted()) return true;
         view.showTourView();
+        await yieldTick(); // and all that is told before the flight there
+        if (!isWanted()) return true;
         // Who has pressed the locate button meanwhile looks at where they are.
         const isLocated = wasOff && env.follow.state !== 'off';
         if (!isLocated && !(isPlaced && isInWindow(doc))) editor.files.fit();

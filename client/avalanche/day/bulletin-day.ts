@@ -294,7 +294,8 @@ export class BulletinDay {
     this.state = state;
     // The same objects for as long as they say the same: what was worked out from them stays good, and the other half
     // of the day is read from the whole.
-    if (JSON.stringify([whole, daily]) !== JSON.stringify([this.#whole, this.daily])) {
+    const held = this.#whole && JSON.stringify([this.#whole, this.daily]);
+    if (!held || JSON.stringify([whole, daily]) !== held) {
       this.#whole = whole;
       this.daily = daily;
     }

@@ -87,18 +87,26 @@ export async function readPieces({ body }: Response, heard: (got: number) => voi
 
 const SLICE_BYTES = 262_144;
 
+const restAfter = (length: number) => (length > SLICE_BYTES ? yieldTick() : null);
+
 /** Large files would hold the page up: it rests between their slices, and before whoever asked goes on with them. */
-export async function fetchJSON(url: string, label?: string, options?: ReadOptions) {
+export async function fetchText(url: string, label?: string, options?: ReadOptions) {
   const bytes = await fetchBytes(url, label, options);
-  const rest = bytes.length > SLICE_BYTES ? yieldTick : () => null;
   const decoder = new TextDecoder();
   let text = '';
   for (let at = 0; at < bytes.length; at += SLICE_BYTES) {
+    await restAfter(bytes.length);
     text += decoder.decode(bytes.subarray(at, at + SLICE_BYTES), { stream: true });
-    await rest();
   }
-  const value: unknown = JSON.parse(text + decoder.decode());
-  await rest();
+  text += decoder.decode();
+  await restAfter(bytes.length);
+  return text;
+}
+
+export async function fetchJSON(url: string, label?: string, options?: ReadOptions) {
+  const text = await fetchText(url, label, options);
+  const value: unknown = JSON.parse(text);
+  await restAfter(text.length);
   return value;
 }
 

@@ -8,6 +8,7 @@ import { serialize } from '../../route/document/text.ts';
 import type { SavedMapView, TourDocument } from '../../route/document/types.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import { createTourFiles } from '../files/tour-files.ts';
+import { createLegs } from '../legs/legs.ts';
 import type { EditorContext, EditorRooms } from '../rooms.ts';
 import { replaceTour } from '../state.ts';
 import { createHistory } from './history.ts';
@@ -26,6 +27,7 @@ function editorWith(change: (editor: EditorContext) => Partial<EditorContext> = 
   const plain = fakeEditor({ rooms });
   const changed = vi.fn(() => rooms.history!.saveDraft());
   const editor = { ...plain, changed, ...change(plain) };
+  rooms.legs = createLegs(editor);
   rooms.history = createHistory(editor);
   rooms.onShow = createToursOnShow(editor);
   const { history, onShow } = rooms;
@@ -183,6 +185,7 @@ test('a tour that was opened without a signal has its ground and its parts once 
     terrain: {
       ...terrain,
       ensure: async (at: readonly LonLat[]) => (isOnline ? terrain.ensure(at) : false),
+      ensureUnder: async (lines) => (isOnline ? terrain.ensureUnder(lines) : false),
     },
   }));
   await onShow.put({ doc: drawn('Far'), isCutByGround: true });

@@ -1,5 +1,5 @@
 // Heights and land cover as the page reads them over the network.
-import { fetchBytes, fetchJSON } from '../../core/net/fetches.ts';
+import { fetchBytes, fetchJSON, fetchText } from '../../core/net/fetches.ts';
 import { type GreyPicture, readGreyPng } from '../../core/raster/grey-png.ts';
 import { nq } from '../../core/raster/nq.ts';
 import type { LandcoverReads } from './landcover-release.ts';
@@ -8,7 +8,7 @@ import type { GroundReads } from './terrain-release.ts';
 export const publishedGround: GroundReads & LandcoverReads = {
   raster: (url, request) => nq.load(url, request),
 
-  text: async (url) => new TextDecoder().decode(await fetchBytes(url, '', { silent: true })),
+  text: (url) => fetchText(url, '', { silent: true }),
 
   json: (url) => fetchJSON(url, '', { silent: true }),
 

@@ -63,6 +63,8 @@ function createRenderer({ QUALITY, splash, $ }: MapSettings): WebGLRenderer {
     splash.fail(missing ?? '');
     throw new Error('unsupported WebGL capabilities');
   }
+  // The logs of each new program keep the page waiting for all that the driver still has to draw.
+  renderer.debug.checkShaderErrors = false;
   outliveContexts(renderer);
   renderer.setDrawingBufferSize(innerWidth, innerHeight, pixelRatio);
   renderer.setSize(innerWidth, innerHeight);
