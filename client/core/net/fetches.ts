@@ -4,6 +4,7 @@ import { yieldTick } from '../yield-tick.ts';
 import { type CopyMarks, isCopy, marksOf } from './copy-marks.ts';
 import { gunzip, isGzip, join } from './gunzip.ts';
 import { net } from './net.ts';
+import { parseRows } from './parse-rows.ts';
 import { LONGEST_SILENCE_MS, watchSilence } from './silence.ts';
 
 let lastKey = 0;
@@ -90,15 +91,15 @@ const SLICE_BYTES = 262_144;
 /** Large files would hold the page up: it rests between their slices, and before whoever asked goes on with them. */
 export async function fetchJSON(url: string, label?: string, options?: ReadOptions) {
   const bytes = await fetchBytes(url, label, options);
-  const rest = bytes.length > SLICE_BYTES ? yieldTick : () => null;
+  if (bytes.length <= SLICE_BYTES) return JSON.parse(new TextDecoder().decode(bytes)) as unknown;
   const decoder = new TextDecoder();
   let text = '';
   for (let at = 0; at < bytes.length; at += SLICE_BYTES) {
     text += decoder.decode(bytes.subarray(at, at + SLICE_BYTES), { stream: true });
-    await rest();
+    await yieldTick();
   }
-  const value: unknown = JSON.parse(text + decoder.decode());
-  await rest();
+  const value = await parseRows(text + decoder.decode(), yieldTick);
+  await yieldTick();
   return value;
 }
 
