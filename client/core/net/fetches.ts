@@ -4,6 +4,7 @@ import { yieldTick } from '../yield-tick.ts';
 import { type CopyMarks, isCopy, marksOf } from './copy-marks.ts';
 import { gunzip, isGzip, join } from './gunzip.ts';
 import { net } from './net.ts';
+import { parseRows } from './parse-rows.ts';
 import { LONGEST_SILENCE_MS, watchSilence } from './silence.ts';
 
 let lastKey = 0;
@@ -105,8 +106,9 @@ export async function fetchText(url: string, label?: string, options?: ReadOptio
 
 export async function fetchJSON(url: string, label?: string, options?: ReadOptions) {
   const text = await fetchText(url, label, options);
-  const value: unknown = JSON.parse(text);
-  await restAfter(text.length);
+  if (text.length <= SLICE_BYTES) return JSON.parse(text) as unknown;
+  const value = await parseRows(text, yieldTick);
+  await yieldTick();
   return value;
 }
 

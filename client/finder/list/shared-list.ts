@@ -48,6 +48,7 @@ export function createSharedList(
     const range = around && !text ? regionOfLon(around[0]) : null;
     const found = tours.filter(({ name, slug, at }) => {
       if (range && at && regionOfLon(at[0]) !== range) return false;
+      if (!text) return true;
       const folded = normalizeSearchText(`${name} ${slug}`);
       return spellings.some((spelling) => folded.includes(spelling));
     });

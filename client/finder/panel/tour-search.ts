@@ -231,7 +231,7 @@ export function createTourSearch(
       const isEmpty = !tours.length && !search.text;
       const beyond =
         seen && isEmpty ? filterGraph(loaded, { ...question, traverses: false }, dayOf, today) : [];
-      found = {
+      const answer = {
         scoped: scoped.tours,
         isWidened: scoped.isWidened,
         tours,
@@ -246,6 +246,9 @@ export function createTourSearch(
         // Judged before the day hides any: a list that its check has emptied was checked.
         day: seenDay.known(date, parts),
       };
+      await yieldTick(); // drawing the list takes a phone as long again
+      if (isStale()) return false;
+      found = answer;
       return true;
     },
   };

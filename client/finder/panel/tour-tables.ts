@@ -24,7 +24,7 @@ const isTable = (file: unknown): file is FinderTable =>
 const knowsAspects = ({ fields }: FinderTable) => fields.includes('fun_asp');
 
 /** So many rows at a time don't hold up a phone. */
-const SLICE = 1000;
+const SLICE = 250;
 
 async function toursOf(
   table: FinderTable,
