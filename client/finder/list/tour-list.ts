@@ -17,6 +17,8 @@ import { createSharedList, type SharedListView } from './shared-list.ts';
 
 /** Rows that fill a screen, and those that follow each time the reader nears the end of what is there. */
 const FIRST_ROWS = 12;
+/** Where the list was empty, half a screen comes first: a phone lays out and paints a whole one too slowly. */
+const OPENING_ROWS = 6;
 const NEXT_ROWS = 10;
 /** How near that is. */
 const AHEAD_PX = 800;
@@ -242,13 +244,13 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
         shared.render(next);
         return;
       }
-      const { scrollTop } = host;
+      const scrollTop = stays ? host.scrollTop : 0; // to ask has the page laid out
       const focused = (document.activeElement as HTMLElement | null)?.dataset.key;
       view = next;
       if (!stays) pages = 1;
       shared.render(next);
-      begin(stays ? Math.max(count, FIRST_ROWS) : FIRST_ROWS);
-      host.scrollTop = stays ? scrollTop : 0;
+      begin(count ? Math.max(stays ? count : 0, FIRST_ROWS) : OPENING_ROWS);
+      host.scrollTop = scrollTop;
       if (focused !== undefined) rowOf(focused)?.focus({ preventScroll: true });
     },
 
