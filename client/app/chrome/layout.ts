@@ -16,11 +16,11 @@ export function createLayout(ctx: ShellContext, parts: LayoutParts): void {
 
   function syncPanelVars(): void {
     const bottoms = (['top', 'topleft'] as const).map((id) => $(id).getBoundingClientRect().bottom);
-    ctx.syncLabelAvoid();
-    ctx.updateLabelInsets();
-    // After all that reads sizes: the whole page is styled anew.
+    // Both are read before either is written, which has the whole page styled anew.
     root.style.setProperty('--topB', `${Math.round(bottoms[0])}px`);
     root.style.setProperty('--toldB', `${Math.round(bottoms[1])}px`);
+    ctx.syncLabelAvoid();
+    ctx.updateLabelInsets();
   }
 
   function crossOver(isPhone: boolean): void {
