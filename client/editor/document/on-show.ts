@@ -81,6 +81,7 @@ export function createToursOnShow(ctx: EditorContext): ToursOnShow {
       const rests = createRests(host.runtime);
       for (const leg of legs(doc)) {
         rooms.legs.sample(leg);
+        rooms.route.prepare(leg);
         if (rests.isDue()) await rests.pause();
         if (state.doc !== doc) return;
       }

@@ -2,6 +2,7 @@
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { fetchJSON } from '../../core/net/fetches.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
+import { createRests } from '../../core/yield-tick.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { regionOfLon } from '../../geo/regions.ts';
 import { legs as allLegs, beginningOf, strokes } from '../../route/document/read.ts';
@@ -65,11 +66,23 @@ export function createLegs(ctx: EditorContext): LegRoom {
       .sort((a, b) => a.L - b.L);
 
   /** Finished ones stay: their ground may have made room for that of others. */
-  function readRoughAgain(rough: readonly SampledRoute[]): void {
+  async function readRoughAgain(
+    rough: readonly SampledRoute[],
+    isWanted: () => boolean,
+  ): Promise<void> {
     roughAt = terrain.revision;
-    for (const { id } of rough) state.samples.delete(id);
-    for (const leg of allLegs(state.doc)) if (!state.samples.has(leg.id)) sampleOnce(leg);
+    const rests = createRests(host.runtime);
+    const finer = new Map<string, SampledRoute>();
+    const ids = new Set(rough.map(({ id }) => id));
+    for (const leg of allLegs(state.doc)) {
+      if (!ids.has(leg.id)) continue;
+      sampleOnce(leg, finer);
+      if (rests.isDue()) await rests.pause();
+      if (!isWanted()) return;
+    }
+    for (const [id, leg] of finer) state.samples.set(id, leg);
     rooms.panel.render();
+    await rests.pause();
     void rooms.title.renew({ isForced: true });
   }
 
@@ -81,7 +94,7 @@ export function createLegs(ctx: EditorContext): LegRoom {
       for (let rough = roughLegs(); rough.length > 0; ) {
         await terrain.ensureUnder(rough);
         if (!isWanted()) return;
-        if (terrain.revision !== roughAt) readRoughAgain(rough);
+        if (terrain.revision !== roughAt) await readRoughAgain(rough, isWanted);
         const left = roughLegs();
         if (left.length >= rough.length) throw new Error('the finest ground is not there yet');
         rough = left;
