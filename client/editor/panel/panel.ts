@@ -312,7 +312,6 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     opened() {
       sheet.setState(hasRoute() ? 'peek' : 'line');
       sheet.layout();
-      tools.place();
       setTool(state.tool);
       // Opened by the keyboard, or by an address.
       if ([frame.close, host.panel].some((each) => each === document.activeElement)) rest();
