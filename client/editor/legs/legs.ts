@@ -22,6 +22,8 @@ export interface LegRoom extends MapLegs, TerrainSearch, TourRoads {
   readonly desk: LegDesk;
   /** Kept with the tour's own samples unless a reading has its own. */
   sample(leg: TourLeg, kept?: Map<string, SampledRoute>): SampledRoute;
+  /** All legs in slices: what is drawn and told asks for them at once. False when the tour is another by then. */
+  sampleAll(): Promise<boolean>;
   /** What lies on the ground is another: every leg is read again. */
   readAgain(): void;
   /** The range on the map is the tour's own. In another one its legs keep what was read along them. */
@@ -49,8 +51,22 @@ export function createLegs(ctx: EditorContext): LegRoom {
   function readAgain(): void {
     if (!isOnShow()) return;
     roughAt = null;
-    state.gen++;
-    rooms.panel.render();
+    const gen = ++state.gen;
+    void sampleAll().then((isSame) => {
+      if (isSame && gen === state.gen && isOnShow()) rooms.panel.render();
+    });
+  }
+
+  async function sampleAll(): Promise<boolean> {
+    const { doc } = state;
+    const rests = createRests(host.runtime);
+    for (const leg of allLegs(doc)) {
+      sampleOnce(leg, state.samples, readFiner);
+      rooms.route.prepare(leg);
+      if (rests.isDue()) await rests.pause();
+      if (state.doc !== doc) return false;
+    }
+    return true;
   }
   host.onLanded(afterQuiet(host.runtime, LANDED_MS, readAgain));
   // No search tells of another day's danger where the tour isn't.
@@ -180,6 +196,7 @@ export function createLegs(ctx: EditorContext): LegRoom {
     },
     addTerrain,
     depthAt,
+    sampleAll,
     readAgain,
     isTourHere,
     relocate,
