@@ -76,7 +76,7 @@ export function createToursOnShow(ctx: EditorContext): ToursOnShow {
         classifyGraphParts(doc, terrain.heightAt);
       };
       cut();
-      if (!(await rooms.legs.sampleAll())) return;
+      if (!(await rooms.legs.prepareAll())) return;
       ctx.changed();
       rooms.route.drawPaint();
       void rooms.reading.rebuildStale();

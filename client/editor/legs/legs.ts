@@ -5,6 +5,7 @@ import { untilAnswered } from '../../core/net/until-answered.ts';
 import { createRests } from '../../core/yield-tick.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { regionOfLon } from '../../geo/regions.ts';
+import { path } from '../../route/document/path.ts';
 import { legs as allLegs, beginningOf, strokes } from '../../route/document/read.ts';
 import type { TourLeg } from '../../route/document/types.ts';
 import type { LineSource } from '../../route/line/sample-line.ts';
@@ -22,8 +23,8 @@ export interface LegRoom extends MapLegs, TerrainSearch, TourRoads {
   readonly desk: LegDesk;
   /** Kept with the tour's own samples unless a reading has its own. */
   sample(leg: TourLeg, kept?: Map<string, SampledRoute>): SampledRoute;
-  /** All legs in slices: what is drawn and told asks for them at once. False when the tour is another by then. */
-  sampleAll(): Promise<boolean>;
+  /** Reads all legs in slices, with what takes longest to draw and tell of them. False when the tour is another by then. */
+  prepareAll(): Promise<boolean>;
   /** What lies on the ground is another: every leg is read again. */
   readAgain(): void;
   /** The range on the map is the tour's own. In another one its legs keep what was read along them. */
@@ -52,12 +53,12 @@ export function createLegs(ctx: EditorContext): LegRoom {
     if (!isOnShow()) return;
     roughAt = null;
     const gen = ++state.gen;
-    void sampleAll().then((isSame) => {
+    void prepareAll().then((isSame) => {
       if (isSame && gen === state.gen && isOnShow()) rooms.panel.render();
     });
   }
 
-  async function sampleAll(): Promise<boolean> {
+  async function prepareAll(): Promise<boolean> {
     const { doc } = state;
     const rests = createRests(host.runtime);
     for (const leg of allLegs(doc)) {
@@ -66,7 +67,9 @@ export function createLegs(ctx: EditorContext): LegRoom {
       if (rests.isDue()) await rests.pause();
       if (state.doc !== doc) return false;
     }
-    return true;
+    host.danger.levelsAlong(path(doc, state.vid).map((leg) => sampleOnce(leg)));
+    await rests.pause();
+    return state.doc === doc;
   }
   host.onLanded(afterQuiet(host.runtime, LANDED_MS, readAgain));
   // No search tells of another day's danger where the tour isn't.
@@ -196,7 +199,7 @@ export function createLegs(ctx: EditorContext): LegRoom {
     },
     addTerrain,
     depthAt,
-    sampleAll,
+    prepareAll,
     readAgain,
     isTourHere,
     relocate,

@@ -313,8 +313,10 @@ export function createPanel(ctx: EditorContext): EditorPanel {
       sheet.setState(hasRoute() ? 'peek' : 'line');
       sheet.layout();
       setTool(state.tool);
-      // Opened by the keyboard, or by an address.
-      if ([frame.close, host.panel].some((each) => each === document.activeElement)) rest();
+      // Opened by the keyboard, or by an address. Its turn comes once the panel has been laid out anyway.
+      host.runtime.nextFrame(() => {
+        if ([frame.close, host.panel].some((each) => each === document.activeElement)) rest();
+      });
     },
 
     closed() {
