@@ -100,9 +100,8 @@ export interface SheetCommands {
 
 export interface ChromeCommands {
   syncChromeState(): void;
-  /** Both keep the labels clear of bars and panels. */
-  updateLabelInsets(): void;
-  syncLabelAvoid(): void;
+  /** Keeps the labels clear of bars and panels, from the next frame on. */
+  syncLabelRoom(): void;
 }
 
 /** What stands before the map does. */

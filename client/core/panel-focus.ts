@@ -126,7 +126,7 @@ export function createPanelFocus(): PanelFocus {
       const from = focused();
       const isLost = from ? panel.contains(from) : !isByPointer;
       if (!opener || !isLost) return;
-      const isReachable = isSeen(opener) && !opener.closest('.sheet:not(.open)');
+      const isReachable = !opener.closest('.sheet:not(.open)') && isSeen(opener);
       const back = isReachable ? opener : document.getElementById('menuBtn');
       back?.focus({ preventScroll: true });
     },

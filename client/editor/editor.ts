@@ -125,7 +125,6 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
     followLines();
     made.panel.render();
     void made.title.renew();
-    host.onSummary();
     readNetwork();
   }
 

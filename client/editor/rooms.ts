@@ -68,6 +68,8 @@ export type MapLine = Pick<DrapedPoly, 'lon' | 'lat'>;
 /** The tour as it is drawn on the map. */
 export interface RouteOnMap {
   draw(): void;
+  /** Works out ahead what takes longest to draw of a leg. */
+  prepare(leg: TourLeg): void;
   drawPaint(): void;
   /** Keeps the present line, with a new stroke, until its reading has come. */
   hold(vid: string, stroke?: readonly LonLat[]): void;

@@ -11,7 +11,6 @@ import './sky-marks.css';
 
 /** Below the page's top row, or below this where there is none. */
 const TOP_PX = 70;
-const GAP_PX = 6;
 const MOST_RATIO = 3;
 const MIDDLE = MARK_PX / 2;
 const EDGE = 'rgba(11, 18, 32, 0.55)';
@@ -127,9 +126,7 @@ export function createSkyMarks({ camera, sky, skyBg }: SkyMarksOptions): SkyMark
 
   function readTop(): void {
     const { bottom = 0 } = topRow?.getBoundingClientRect() ?? {};
-    if ((bottom || TOP_PX) === topPx) return;
     topPx = bottom || TOP_PX;
-    document.body.style.setProperty('--skymarkTop', `${Math.round(topPx + GAP_PX)}px`);
   }
   if (topRow) new ResizeObserver(readTop).observe(topRow);
 

@@ -144,7 +144,8 @@ export function createStationOpener(host: StationsHost, diamonds: Diamonds): Sta
     host.openSheet('sheetStation');
     diamonds.highlightStation(i);
     host.panelRoom.open($('sheetStation'));
-    flyToStation(s, dist ?? near());
+    // A flight asks for much of the ground that it leads to: the card shows first.
+    runtime.after(0, () => flyToStation(s, dist ?? near()));
   }
 
   host.onSheetClosed('sheetStation', () => {

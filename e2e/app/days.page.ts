@@ -66,7 +66,7 @@ export async function start(missing: readonly number[]): Promise<void> {
     setLayerParams: () => {},
     setDepthScaleNow: () => {},
     ovDay: async () => false,
-    syncLabelAvoid: () => {},
+    syncLabelRoom: () => {},
     whenSharp: () => new Promise(() => {}),
   };
   ctx = made as unknown as ShellContext;

@@ -203,6 +203,12 @@ export async function show(ground: string, panel?: string): Promise<void> {
     open(panel, matchMedia(WINDOWS.phone).matches);
   }
   await document.fonts.ready;
+  const tellTop = () => {
+    const { bottom } = $('top').getBoundingClientRect();
+    document.documentElement.style.setProperty('--topB', `${Math.round(bottom)}px`);
+  };
+  tellTop();
+  new ResizeObserver(tellTop).observe($('top'));
   if (matchMedia(WINDOWS.phone).matches) return;
   const bar = $('bar');
   const { zoom, isWide } = barZoom({

@@ -103,7 +103,7 @@ export function start(free = Number.POSITIVE_INFINITY): void {
     overlays: { opened: quiet, closed: quiet },
     panelFocus: createPanelFocus(),
     panelRoom: { open: quiet, close: quiet },
-    syncLabelAvoid: quiet,
+    syncLabelRoom: quiet,
     async loadStations({ date }: DayRow): Promise<StationFile> {
       daysRead.push(date);
       if (daysRead.length > free) await held;

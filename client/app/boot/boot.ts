@@ -377,7 +377,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     parts.paintIngest();
     splash.hide();
     const opening = openingAt(onOverview);
-    ctx.updateLabelInsets();
+    ctx.syncLabelRoom();
     map.fitNodes();
     if (!S.terrainIndex) {
       S.terrainFailure ??= new DOMException('the terrain index is late', 'TimeoutError');

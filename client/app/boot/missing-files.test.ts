@@ -110,7 +110,7 @@ function createWorld(startMs = MORNING_MS) {
       closeSheet() {},
       setDepthScaleNow() {},
       renderDatePill() {},
-      updateLabelInsets() {},
+      syncLabelRoom() {},
       reloadStations() {},
       schedulePrefetch() {},
       ovDay: async () => false,

@@ -1,5 +1,6 @@
 // Fits the bar into the window and tells the styles where it lies: messages, scale and controls stand
 // on it.
+import { onceAFrame } from '../../core/once-a-frame.ts';
 import { isPageCovered } from '../progress/splash.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { barZoom } from './bar-zoom.ts';
@@ -43,12 +44,12 @@ export function createBarAnchor(ctx: ShellContext, scale: Pick<Scale, 'remeasure
     scale.remeasure();
     fitBar();
     const { left, top, width, height } = bar.getBoundingClientRect();
+    if (!width) return; // it comes back to where it was
     // All is read before anything is written, which has the whole page styled anew.
     const middle = left + width / 2 - dockPx('--dockL') / 2;
     const topB = innerHeight - top - dockPx('--dockB');
     const write = (name: string, px: number) => root.style.setProperty(name, `${Math.round(px)}px`);
     write('--barH', height);
-    if (!width) return;
     write('--barCx', middle);
     write('--barTopB', topB);
   }
@@ -66,10 +67,11 @@ export function createBarAnchor(ctx: ShellContext, scale: Pick<Scale, 'remeasure
       cancelMoving?.();
       cancelMoving = runtime.after(MOVING_MS, () => root.classList.remove('chrome-moving'));
     }
-    syncBarAnchor();
-    ctx.updateLabelInsets();
+    syncSoon();
+    ctx.syncLabelRoom();
   }
 
+  const syncSoon = onceAFrame(runtime, syncBarAnchor);
   new ResizeObserver(syncBarAnchor).observe(bar);
   window.addEventListener('resize', syncBarAnchor);
   let seen = body.className;
@@ -77,16 +79,15 @@ export function createBarAnchor(ctx: ShellContext, scale: Pick<Scale, 'remeasure
     // The anchor itself may write the same classes again, which is no change.
     if (body.className === seen) return;
     seen = body.className;
-    syncBarAnchor();
+    syncSoon();
     // A docked panel lifts the bar, and the map's names keep above it.
     cancelResting?.();
-    cancelResting = runtime.after(MOVING_MS, () => ctx.updateLabelInsets());
+    cancelResting = runtime.after(MOVING_MS, () => ctx.syncLabelRoom());
   }).observe(body, { attributeFilter: ['class'] });
   // On a slow device it moves later than that.
   body.addEventListener('transitionend', ({ target, propertyName }) => {
     if (target !== body || propertyName !== '--dockB') return;
-    ctx.syncLabelAvoid();
-    ctx.updateLabelInsets();
+    ctx.syncLabelRoom();
   });
 
   return { syncBarAnchor, syncChromeState };

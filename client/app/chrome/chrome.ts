@@ -5,10 +5,7 @@ import { createBarAnchor } from './bar-anchor.ts';
 import { createLabelRoom } from './label-room.ts';
 import { createScale } from './scale.ts';
 
-export type Chrome = Pick<
-  ShellContext,
-  'syncChromeState' | 'syncLabelAvoid' | 'updateLabelInsets'
-> &
+export type Chrome = Pick<ShellContext, 'syncChromeState' | 'syncLabelRoom'> &
   Pick<ShellContext['env'], 'afterRender'>;
 
 export function createChrome(ctx: ShellContext, parts: Omit<AfterRenderParts, 'scale'>): Chrome {

@@ -1,4 +1,5 @@
 // Keeps the names on the map clear of the page's bars and panels.
+import { onceAFrame } from '../../core/once-a-frame.ts';
 import { WINDOWS } from '../../core/windows.ts';
 import type { ScreenBox } from '../../map/ports/glass.ts';
 import { isPageCovered } from '../progress/splash.ts';
@@ -31,8 +32,9 @@ const SKY_MARKS = ':is(.sm-l, .sm-r):not([hidden]) > *';
 /** What stands above the bar's layer tabs. */
 const LAYER_POPS = ['layerSince', 'layerOp'] as const;
 
-/** What is told above the bar. */
-const TOLD = ['pill', 'toast', 'copyModal'] as const;
+/** What is told above the bar, and above the download pill where that shows. */
+const OVER_PILL = ['toast', 'copyModal'] as const;
+const TOLD = ['pill', ...OVER_PILL] as const;
 
 /** The scale and the gap below it. */
 const SCALE_PX = 40;
@@ -121,38 +123,34 @@ export function createLabelRoom(ctx: ShellContext, scale: Pick<Scale, 'isShown'>
     });
     const px = Math.max(scale.isShown ? SCALE_PX : 0, ...overBar);
     const isLifted = px > 0 && (!mqPhone.matches || sideways.matches);
-    // On the body, it would have the whole page styled anew.
+    // On the body, these lengths would have the whole page styled anew.
     for (const id of TOLD) {
       $(id).style.setProperty('--lift', `${isLifted ? Math.round(px) : 0}px`);
     }
-    if (pillPx > 0) syncLabelAvoid();
   }
 
-  let isAsked = false;
-
-  /**
-   * In the next frame, when all has found its place. To ask for it at once would lay out the page once more for each of
-   * a dozen changes that come together.
-   */
-  function syncLabelAvoid(): void {
-    if (!isAsked) ctx.runtime.nextFrame(avoidPanels);
-    isAsked = true;
-  }
-
-  function avoidPanels(): void {
-    isAsked = false;
+  const syncLabelRoom = onceAFrame(ctx.runtime, () => {
     if (isPageCovered()) return;
+    const { labels } = ctx.env;
+    if (ctx.env.reportingMap()) {
+      labels.insetTop = 0;
+      labels.insetBottom = innerHeight / 2;
+    } else {
+      labels.insetTop = topPx();
+      labels.insetBottom = innerHeight - $('bar').getBoundingClientRect().top;
+      liftPill();
+    }
     // Behind a phone's other sheets the names fade as a whole.
     const areNamesAway = mqPhone.matches && body.matches('.sheet-open');
     const taken = areNamesAway ? [] : panels();
-    ctx.env.labels.avoid = [...taken, ...controls(), ...cards(), ...skyMarks(), ...pillRoom()];
+    labels.avoid = [...taken, ...controls(), ...cards(), ...skyMarks(), ...pillRoom()];
     ctx.map.pokeLabels();
-  }
+  });
 
   // The map's buttons come and go with what they do, and panels grow with what they have to tell.
-  const sizes = new ResizeObserver(syncLabelAvoid);
+  const sizes = new ResizeObserver(syncLabelRoom);
   for (const id of ['mapctl', 'sheetSpot', 'sheetMeasure', ...CARDS] as const) sizes.observe($(id));
-  const places = new MutationObserver(syncLabelAvoid);
+  const places = new MutationObserver(syncLabelRoom);
   for (const id of CARDS) places.observe($(id), { attributeFilter: ['class', 'style', 'hidden'] });
   places.observe($('layerMenu'), { attributeFilter: ['data-expanded', 'style'] });
   places.observe(body, { attributeFilter: ['class'] });
@@ -161,24 +159,11 @@ export function createLabelRoom(ctx: ShellContext, scale: Pick<Scale, 'isShown'>
   }
   new ResizeObserver(() => {
     const { offsetHeight } = $('pill');
-    if (offsetHeight > 0) body.style.setProperty('--pillH', `${offsetHeight}px`);
-    if (pillPx > 0 && $('pill').offsetWidth > pillPx) syncLabelAvoid();
+    for (const id of OVER_PILL) {
+      if (offsetHeight > 0) $(id).style.setProperty('--pillH', `${offsetHeight}px`);
+    }
+    if (pillPx > 0 && $('pill').offsetWidth > pillPx) syncLabelRoom();
   }).observe($('pill'));
 
-  return {
-    syncLabelAvoid,
-    updateLabelInsets(): void {
-      if (isPageCovered()) return;
-      const { labels } = ctx.env;
-      if (ctx.env.reportingMap()) {
-        labels.insetTop = 0;
-        labels.insetBottom = innerHeight / 2;
-      } else {
-        labels.insetTop = topPx();
-        labels.insetBottom = innerHeight - $('bar').getBoundingClientRect().top;
-        liftPill();
-      }
-      ctx.map.poke();
-    },
-  };
+  return { syncLabelRoom };
 }

@@ -19,8 +19,7 @@ export function createLayout(ctx: ShellContext, parts: LayoutParts): void {
     // Both are read before either is written, which has the whole page styled anew.
     root.style.setProperty('--topB', `${Math.round(bottoms[0])}px`);
     root.style.setProperty('--toldB', `${Math.round(bottoms[1])}px`);
-    ctx.syncLabelAvoid();
-    ctx.updateLabelInsets();
+    ctx.syncLabelRoom();
   }
 
   function crossOver(isPhone: boolean): void {

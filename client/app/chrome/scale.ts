@@ -38,8 +38,7 @@ export function createScale(ctx: ShellContext): Scale {
         box.hidden = true;
       });
     }
-    ctx.syncLabelAvoid();
-    ctx.updateLabelInsets();
+    ctx.syncLabelRoom();
   }
 
   function measure(): number {

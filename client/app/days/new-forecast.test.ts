@@ -35,7 +35,7 @@ async function openPage() {
     $: () => ({}),
     map: { castShadows, loadSky() {}, updateLOD: async () => {} },
     neighbours: fakeNeighbours(),
-    updateLabelInsets() {},
+    syncLabelRoom() {},
     async setDate(index: number, { fromUser = true } = {}) {
       S.dateIdx = index;
       news.day.tell({ row: S.rows[index]!, fromUser, preview: false, keepStation: false });

@@ -56,7 +56,7 @@ export function createForecastPage(ctx: ShellContext, parts: NewForecastParts): 
     },
 
     renewed() {
-      ctx.updateLabelInsets();
+      ctx.syncLabelRoom();
       void parts.loadAccuracy();
     },
 

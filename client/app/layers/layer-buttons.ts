@@ -74,7 +74,7 @@ export function createLayerButtons(ctx: ShellContext) {
   function showOverBar(id: 'layerSince' | 'layerOp', isShown: boolean): void {
     if ($(id).hidden === !isShown) return;
     $(id).hidden = !isShown;
-    ctx.updateLabelInsets();
+    ctx.syncLabelRoom();
   }
   /** The layer whose button opened the window of days, which has the focus back also when another layer closes it. */
   let opener: SnowLayer = 'off';

@@ -52,7 +52,7 @@ export function createPill(
       busyFromMs = null;
       if (!isOn()) return;
       pill.classList.remove('on', 'note', 'shot-ready');
-      ctx.syncLabelAvoid();
+      ctx.syncLabelRoom();
     };
     cancelHide?.();
     cancelHide = undefined;
@@ -92,7 +92,7 @@ export function createPill(
     pill.classList.add('on');
     pill.classList.toggle('note', view.look === 'note');
     pill.classList.toggle('shot-ready', view.look === 'ready');
-    if (!wasOn) ctx.syncLabelAvoid();
+    if (!wasOn) ctx.syncLabelRoom();
   }
 
   function pillUpdate(): void {

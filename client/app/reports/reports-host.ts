@@ -134,13 +134,13 @@ export function createReportsHost(
       };
       neighbours.mapOv.closeCard();
       document.body.classList.add('reporting');
-      ctx.updateLabelInsets();
+      ctx.syncLabelRoom();
       map.setShadeMix(SHADE);
       lookPlain();
     },
     leave() {
       document.body.classList.remove('reporting');
-      ctx.updateLabelInsets();
+      ctx.syncLabelRoom();
       setHighlight(null, null, false);
       map.applyLayerUniforms();
       map.setShadeMix(1);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { SheetId } from '../page-elements.ts';
-import { isClosedBy, type OpenSheet, pageLook, secsMax, staysOpen } from './sheet-rules.ts';
+import { isClosedBy, type OpenSheet, pageLook, staysOpen } from './sheet-rules.ts';
 
 const sheet = (id: SheetId, peek = false): OpenSheet => ({ id, peek });
 
@@ -57,13 +57,4 @@ test.each([
       .filter((press) => isClosedBy(press, open, isPhone))
       .join(' ');
   expect([closing(false), closing(true)]).toEqual([onDesktop, onPhone]);
-});
-
-test.each([
-  ['0.32s, 220ms', '0s', 0.32],
-  ['0.1s, 0.2s, 300ms', '1s, 0s', 1.3],
-  ['0s', '0s', 0],
-  ['', '', 0],
-])('transitions of %s after %s take %d s', (durations, delays, longest) => {
-  expect(secsMax(durations, delays)).toBeCloseTo(longest);
 });

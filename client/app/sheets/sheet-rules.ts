@@ -72,17 +72,3 @@ export function pageLook(open: readonly OpenSheet[], isPhone: boolean): PageLook
     },
   };
 }
-
-/** Seconds of a computed style's list of times; NaN for what is none. */
-const seconds = (list: string): number[] =>
-  list.split(',').map((time) => {
-    const value = Number.parseFloat(time);
-    return time.trim().endsWith('ms') ? value / 1000 : value;
-  });
-
-/** How long a computed style's transitions take altogether: a shorter list of delays repeats. */
-export function secsMax(durations: string, delays: string): number {
-  const waits = seconds(delays);
-  const sums = seconds(durations).map((duration, at) => duration + waits[at % waits.length]);
-  return Math.max(0, ...sums.filter(Number.isFinite));
-}

@@ -10,13 +10,9 @@ import {
   isModalSheet,
   type OpenSheet,
   pageLook,
-  secsMax,
   sheetClasses,
   staysOpen,
 } from './sheet-rules.ts';
-
-/** What a transition may be late before the sheet is shut without it. */
-const LATE_MS = 500;
 
 export type Sheet = HTMLElement & { readonly id: SheetId };
 
@@ -48,7 +44,7 @@ export type Sheets = Pick<
   menuPanel(): { readonly id: SheetId; readonly isFromMenu: boolean } | null;
 };
 
-export function createSheets(ctx: ShellBase & Pick<ShellContext, 'syncLabelAvoid'>): Sheets {
+export function createSheets(ctx: ShellBase & Pick<ShellContext, 'syncLabelRoom'>): Sheets {
   const { $, mqPhone, panelFocus, runtime } = ctx;
   const opening: Listeners = new Map();
   const closed: Listeners = new Map();
@@ -76,35 +72,29 @@ export function createSheets(ctx: ShellBase & Pick<ShellContext, 'syncLabelAvoid
     for (const run of listeners.get(id) ?? []) run();
   }
 
+  /** The next who opens it begins at its top. The menu is also come back to. */
+  function ended(sheet: HTMLElement): void {
+    pending.delete(sheet);
+    if (sheet.id !== 'sheetMenu') sheet.querySelector('.sheet-body')?.scrollTo(0, 0);
+  }
+
   function unshut(sheet: HTMLElement): void {
-    pending.get(sheet)?.();
-    sheet.classList.remove('shut', 'closing');
+    const cancel = pending.get(sheet);
+    cancel?.();
+    if (cancel) ended(sheet);
+    sheet.classList.remove('shut');
   }
 
   /** A sheet that has slid out costs no drawing. */
   function shutLater(sheet: HTMLElement): void {
-    pending.get(sheet)?.();
-    const { transitionDuration, transitionDelay } = getComputedStyle(sheet);
-    const waitMs = 1000 * secsMax(transitionDuration, transitionDelay);
-    const life = new AbortController();
-    const shut = () => {
-      life.abort();
-      sheet.classList.remove('closing');
-      sheet.classList.toggle('shut', !isOpen(sheet));
-    };
-    const cancelTimer = runtime.after(waitMs && waitMs + LATE_MS, shut);
-    life.signal.addEventListener('abort', cancelTimer);
-    pending.set(sheet, () => life.abort());
-    if (!waitMs) return;
-    const isDrawer = !mqPhone.matches && sheet.matches('.lpanel:not(.instant)');
-    sheet.classList.toggle('closing', isDrawer); // keeps its frost as it slides out
-    sheet.addEventListener(
-      'transitionend',
-      ({ target, propertyName }) => {
-        if (target === sheet && propertyName === 'transform') shut();
-      },
-      { signal: life.signal },
-    );
+    // Asked at once for what moves, the browser would style the page between the changes that follow.
+    const cancel = runtime.nextFrame(async () => {
+      await Promise.allSettled(sheet.getAnimations().map(({ finished }) => finished));
+      if (pending.get(sheet) !== cancel) return;
+      ended(sheet);
+      sheet.classList.add('shut');
+    });
+    pending.set(sheet, cancel);
   }
 
   function openSheet(id: SheetId): void {
@@ -120,8 +110,6 @@ export function createSheets(ctx: ShellBase & Pick<ShellContext, 'syncLabelAvoid
     makeWay(id);
     ctx.neighbours.search.close();
     unshut(sheet);
-    // The menu is also come back to.
-    if (!isOpen(sheet) && id !== 'sheetMenu') sheet.querySelector('.sheet-body')?.scrollTo(0, 0);
     sheet.classList.add('open');
     panelFocus.enter(sheet);
     ctx.overlays.opened(id);
@@ -180,7 +168,7 @@ export function createSheets(ctx: ShellBase & Pick<ShellContext, 'syncLabelAvoid
     setClasses($('scrim'), look.scrim);
     setClasses(document.body, look.body);
     syncMenuBtn();
-    ctx.syncLabelAvoid();
+    ctx.syncLabelRoom();
   }
 
   function syncMenuBtn(): void {

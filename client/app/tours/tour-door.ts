@@ -107,6 +107,7 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
     // Safari copies a published link only for a press that waits for no code.
     void published().catch(() => {});
     if (ctx.q.has('debug')) Object.assign(globalThis, { __tour: editor });
+    await yieldTick(); // and so did making it
     return editor;
   });
 
@@ -166,9 +167,13 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
     neighbours.spot.closeReadout();
     neighbours.mapOv.closeCard();
     ctx.openSheet('sheetTour');
-    const running = run(loaded);
-    slopes.show();
-    await running;
+    await Promise.all([run(loaded), showSlopes(loaded)]);
+  }
+
+  /** Another layer changes the legend, the bar and the address: a task of its own. */
+  async function showSlopes(open: OpenTourEditor): Promise<void> {
+    await yieldTick();
+    if (open.active) slopes.show();
   }
 
   ctx.map.onCameraChange(() => {

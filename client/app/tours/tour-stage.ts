@@ -113,7 +113,6 @@ export function createTourStage(
           getEditor(isWanted),
           yieldTick(), // the panel shows first
         ]);
-        await yieldTick(); // the editor may have been made just now
         if (!editor || !isWanted()) return true;
         showRangeOf(ctx, start);
         opening?.();
@@ -129,6 +128,7 @@ export function createTourStage(
         // Who has pressed the locate button meanwhile looks at where they are.
         const isLocated = wasOff && env.follow.state !== 'off';
         if (!isLocated && !(isPlaced && isInWindow(doc))) editor.files.fit();
+        await yieldTick(); // and whoever has asked for it closes their list after that
         return true;
       } catch (error) {
         if (!isWanted()) return true;

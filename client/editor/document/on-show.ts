@@ -1,5 +1,4 @@
 // Tours that are only looked at. The person's own steps aside for them, and comes back as it was.
-import { createRests } from '../../core/yield-tick.ts';
 import { isBlank, legs, pointsAlong } from '../../route/document/read.ts';
 import { isSameWork } from '../../route/document/same-tour.ts';
 import { classifyGraphParts, joinGraphParts } from '../../tour/parts/by-slope.ts';
@@ -77,13 +76,7 @@ export function createToursOnShow(ctx: EditorContext): ToursOnShow {
         classifyGraphParts(doc, terrain.heightAt);
       };
       cut();
-      // All that is drawn and told asks for them.
-      const rests = createRests(host.runtime);
-      for (const leg of legs(doc)) {
-        rooms.legs.sample(leg);
-        if (rests.isDue()) await rests.pause();
-        if (state.doc !== doc) return;
-      }
+      if (!(await rooms.legs.prepareAll())) return;
       ctx.changed();
       rooms.route.drawPaint();
       void rooms.reading.rebuildStale();

@@ -36,9 +36,9 @@ function pointsOf(doc: TourDocument): LonLat[] {
 
 /** False where the window shows nothing of it, and there is something to show. */
 export function isTourInView({ host, rooms, state }: EditorContext): boolean {
-  const { clientWidth, clientHeight } = host.canvas;
   const points = pointsAlong(legs(state.doc));
   const isSeen = ([lon, lat]: LonLat) => {
+    const { clientWidth, clientHeight } = host.canvas;
     const [x, y] = rooms.route.toScreen(lon, lat) ?? [-1, -1];
     return x >= 0 && y >= 0 && x <= clientWidth && y <= clientHeight;
   };

@@ -2,8 +2,10 @@
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { fetchJSON } from '../../core/net/fetches.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
+import { createRests } from '../../core/yield-tick.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { regionOfLon } from '../../geo/regions.ts';
+import { path } from '../../route/document/path.ts';
 import { legs as allLegs, beginningOf, strokes } from '../../route/document/read.ts';
 import type { TourLeg } from '../../route/document/types.ts';
 import type { LineSource } from '../../route/line/sample-line.ts';
@@ -21,6 +23,8 @@ export interface LegRoom extends MapLegs, TerrainSearch, TourRoads {
   readonly desk: LegDesk;
   /** Kept with the tour's own samples unless a reading has its own. */
   sample(leg: TourLeg, kept?: Map<string, SampledRoute>): SampledRoute;
+  /** Reads all legs in slices, with what takes longest to draw and tell of them. False when the tour is another by then. */
+  prepareAll(): Promise<boolean>;
   /** What lies on the ground is another: every leg is read again. */
   readAgain(): void;
   /** The range on the map is the tour's own. In another one its legs keep what was read along them. */
@@ -48,8 +52,24 @@ export function createLegs(ctx: EditorContext): LegRoom {
   function readAgain(): void {
     if (!isOnShow()) return;
     roughAt = null;
-    state.gen++;
-    rooms.panel.render();
+    const gen = ++state.gen;
+    void prepareAll().then((isSame) => {
+      if (isSame && gen === state.gen && isOnShow()) rooms.panel.render();
+    });
+  }
+
+  async function prepareAll(): Promise<boolean> {
+    const { doc } = state;
+    const rests = createRests(host.runtime);
+    for (const leg of allLegs(doc)) {
+      sampleOnce(leg, state.samples, readFiner);
+      rooms.route.prepare(leg);
+      if (rests.isDue()) await rests.pause();
+      if (state.doc !== doc) return false;
+    }
+    host.danger.levelsAlong(path(doc, state.vid).map((leg) => sampleOnce(leg)));
+    await rests.pause();
+    return state.doc === doc;
   }
   host.onLanded(afterQuiet(host.runtime, LANDED_MS, readAgain));
   // No search tells of another day's danger where the tour isn't.
@@ -65,11 +85,23 @@ export function createLegs(ctx: EditorContext): LegRoom {
       .sort((a, b) => a.L - b.L);
 
   /** Finished ones stay: their ground may have made room for that of others. */
-  function readRoughAgain(rough: readonly SampledRoute[]): void {
+  async function readRoughAgain(
+    rough: readonly SampledRoute[],
+    isWanted: () => boolean,
+  ): Promise<void> {
     roughAt = terrain.revision;
-    for (const { id } of rough) state.samples.delete(id);
-    for (const leg of allLegs(state.doc)) if (!state.samples.has(leg.id)) sampleOnce(leg);
+    const rests = createRests(host.runtime);
+    const finer = new Map<string, SampledRoute>();
+    const ids = new Set(rough.map(({ id }) => id));
+    for (const leg of allLegs(state.doc)) {
+      if (!ids.has(leg.id)) continue;
+      sampleOnce(leg, finer);
+      if (rests.isDue()) await rests.pause();
+      if (!isWanted()) return;
+    }
+    for (const [id, leg] of finer) state.samples.set(id, leg);
     rooms.panel.render();
+    await rests.pause();
     void rooms.title.renew({ isForced: true });
   }
 
@@ -81,7 +113,7 @@ export function createLegs(ctx: EditorContext): LegRoom {
       for (let rough = roughLegs(); rough.length > 0; ) {
         await terrain.ensureUnder(rough);
         if (!isWanted()) return;
-        if (terrain.revision !== roughAt) readRoughAgain(rough);
+        if (terrain.revision !== roughAt) await readRoughAgain(rough, isWanted);
         const left = roughLegs();
         if (left.length >= rough.length) throw new Error('the finest ground is not there yet');
         rough = left;
@@ -167,6 +199,7 @@ export function createLegs(ctx: EditorContext): LegRoom {
     },
     addTerrain,
     depthAt,
+    prepareAll,
     readAgain,
     isTourHere,
     relocate,

@@ -247,6 +247,7 @@ export function createRouteOnMap({ host, rooms, state, terrain }: EditorContext)
 
   return {
     draw,
+    prepare: turnsOf,
     drawPaint,
     colourOf: colour,
 

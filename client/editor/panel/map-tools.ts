@@ -9,12 +9,8 @@ import type { EditorContext } from '../rooms.ts';
 import { type Brushes, brushColour } from './brushes.ts';
 import { iconButton, textButton, withId } from './panel-frame.ts';
 
-const GAP_PX = 8;
-
 export interface MapTools {
   render(): void;
-  /** The room under the page's top bar is another. */
-  place(): void;
 }
 
 export interface MapToolActs {
@@ -97,11 +93,6 @@ export function createMapTools(
     select: (brush) => rooms.panel.selectBrush(brush),
   });
 
-  function place(): void {
-    const top = document.getElementById('top')?.getBoundingClientRect().bottom ?? 0;
-    if (top > 0) palette.style.setProperty('--teToolsTop', `${Math.round(top + GAP_PX)}px`);
-  }
-
   function render(): void {
     const isShown = state.active && !state.viewing;
     palette.hidden = !isShown;
@@ -120,9 +111,5 @@ export function createMapTools(
     finger.style.setProperty('--teBrush', brushColour(state.brush));
   }
 
-  if (typeof ResizeObserver === 'function') {
-    const top = document.getElementById('top');
-    if (top) new ResizeObserver(() => state.active && place()).observe(top);
-  }
-  return { render, place };
+  return { render };
 }

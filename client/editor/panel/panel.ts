@@ -312,10 +312,11 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     opened() {
       sheet.setState(hasRoute() ? 'peek' : 'line');
       sheet.layout();
-      tools.place();
       setTool(state.tool);
-      // Opened by the keyboard, or by an address.
-      if ([frame.close, host.panel].some((each) => each === document.activeElement)) rest();
+      // Opened by the keyboard, or by an address. Its turn comes once the panel has been laid out anyway.
+      host.runtime.nextFrame(() => {
+        if ([frame.close, host.panel].some((each) => each === document.activeElement)) rest();
+      });
     },
 
     closed() {

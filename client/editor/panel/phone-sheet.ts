@@ -2,6 +2,7 @@
 // numbers, the profile, and all of it. On its side the phone keeps the panel, in which the profile scrolls with the
 // legs. Without a route there is no profile: the map keeps the room.
 import './phone-sheet.css';
+import { onceAFrame } from '../../core/once-a-frame.ts';
 import type { Clock } from '../../core/runtime.ts';
 import { WINDOWS } from '../../core/windows.ts';
 import type { PanelFrame } from './panel-frame.ts';
@@ -52,10 +53,16 @@ export function createPhoneSheet(
     },
   });
 
+  const hideList = onceAFrame(clock, () => {
+    if (pulled.state === 'line' || (pulled.state === 'peek' && pulled.hasMiddle)) {
+      scroll.scrollTop = 0;
+    }
+  });
+
   function setState(next: SheetState): void {
     if (next !== 'full') wasLow = next === 'line';
     pulled.setState(next);
-    if (next === 'line' || (next === 'peek' && pulled.hasMiddle)) scroll.scrollTop = 0;
+    hideList();
   }
 
   async function tellRaised(): Promise<void> {

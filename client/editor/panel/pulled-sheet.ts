@@ -1,5 +1,6 @@
 // A phone's sheet that a finger pulls to one of its heights by its head, and lowers or raises with a tap.
 import type { Clock } from '../../core/runtime.ts';
+import { windowHeight } from '../../core/window-height.ts';
 import {
   hasMiddle,
   type SheetHeights,
@@ -66,12 +67,7 @@ export function createPulledSheet(
 ): PulledSheet {
   let state: SheetState = 'line';
   let drag: Drag | null = null;
-  /** A phone's browser lays the whole page out to answer that, and a sheet that opens would ask several times. */
-  let windowPx = innerHeight;
-  addEventListener('resize', () => {
-    windowPx = innerHeight;
-  });
-  const heights = () => sheetHeights(windowPx, extraPx());
+  const heights = () => sheetHeights(windowHeight(), extraPx());
 
   function write(height: number, look: SheetState): void {
     for (const each of STATES) panel.classList.toggle(`te-${each}`, each === look);

@@ -3,6 +3,7 @@ import './finder.css';
 import { isToday, onDay } from '../../core/days/day-words.ts';
 import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
+import { onceAFrame } from '../../core/once-a-frame.ts';
 import type { Clock } from '../../core/runtime.ts';
 import { miniRoseSvg } from '../controls/mini-rose.ts';
 import { GROUPS } from '../core/groups.ts';
@@ -171,22 +172,15 @@ export function createFinderWindow(parts: WindowParts) {
   root.ariaLabel = t('Find ski tours');
   root.hidden = true;
 
-  let isFadeDue = false;
-  /** Waits for the next frame: to ask for sizes between two changes would have all laid out twice. */
-  function fade(): void {
-    if (isFadeDue) return;
-    isFadeDue = true;
-    parts.nextFrame(() => {
-      isFadeDue = false;
-      for (const [box, column] of [
-        [list, listColumn],
-        [page, pageColumn],
-      ] as const) {
-        const belowPx = box.scrollHeight - box.clientHeight - box.scrollTop;
-        column.classList.toggle('goes-on', belowPx > MORE_BELOW_PX);
-      }
-    });
-  }
+  const fade = onceAFrame(parts, () => {
+    for (const [box, column] of [
+      [list, listColumn],
+      [page, pageColumn],
+    ] as const) {
+      const belowPx = box.scrollHeight - box.clientHeight - box.scrollTop;
+      column.classList.toggle('goes-on', belowPx > MORE_BELOW_PX);
+    }
+  });
   for (const box of [list, page]) box.addEventListener('scroll', fade, { passive: true });
 
   return {

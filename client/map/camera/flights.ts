@@ -129,10 +129,13 @@ export function createFlights(ctx: MapContext): FlightShare {
   const isPassDue = (now: number) =>
     now - ctx.lodLast >= (ctx.isPlanning ? Number.POSITIVE_INFINITY : LOOK_AHEAD_MS);
 
+  /** After the frame, which draws another plan's ground. */
   function planPass(now: number): void {
     ctx.lodLast = now;
-    ctx.resortQueue();
-    void ctx.updateLOD();
+    env.runtime.after(0, () => {
+      ctx.resortQueue();
+      void ctx.updateLOD();
+    });
   }
 
   return {
