@@ -6,7 +6,7 @@ import type { FileSystemPlugin, FindPlugin, StorageInfo } from './plugin-types.t
 const OFFLINE_FOLDER = 'offline';
 
 /** Turning a whole list into text would hold the page up for a second. */
-const PIECE_BYTES = 262_144;
+const PIECE_BYTES = 131_072;
 
 export interface PhoneFiles extends OfflineFiles {
   readonly available: boolean;
