@@ -7,6 +7,7 @@ import { gapSentence, hasForecast } from '../../forecast/calendar.ts';
 import { roundRes } from '../../ground/readouts/terrain-note.ts';
 import type { LegendSpec } from '../../look/legend.ts';
 import { renderCoverLegend, renderLegend } from '../../look/legend.ts';
+import { NO_DANGER } from '../../map/ports/avalanche.ts';
 import { isUnheardOf } from '../days/unheard-of.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { depthLabel } from './depth-label.ts';
@@ -17,6 +18,9 @@ import { createRamps } from './ramps.ts';
 
 /** Metres at full colour before any snow has come. */
 const START_TOP_M = 1.5;
+
+/** Under another layer: the avalanche legend looks at all that is in view, with every pass of a moving map. */
+const UNASKED = { ...NO_DANGER, note: '', warnings: [] };
 
 export interface LayerLookParts {
   modelNote(): string;
@@ -92,7 +96,7 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
       landcover: S.lcIx ? (S.lcIx.attribution ?? '') : S.lcIx,
       hasLandcoverFailed: S.ts?.landCover.hasFailed ?? false,
       terrainM: terrainM(),
-      avalanche: ctx.neighbours.avalanche.avyLegend,
+      avalanche: S.terrain === 'avalanche' ? ctx.neighbours.avalanche.avyLegend : UNASKED,
     };
   }
 

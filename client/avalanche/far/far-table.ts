@@ -30,6 +30,9 @@ export interface FarTable {
 
 type RegionConditions = Pick<ConditionsVector, 'max' | 'danger' | 'problems'> | null | undefined;
 
+/** From a row on, a region wears a texel. */
+type Step = readonly [row: number, texel: number];
+
 /** `vectorOfRegion` answers what the bulletin says of region k of `nReg`, `treelineOf` where its forest ends. */
 export function buildLut(
   nReg: number,
@@ -37,28 +40,33 @@ export function buildLut(
   treelineOf: (k: number) => number = () => TREELINE,
 ): FarTable {
   const w = nReg + 1;
-  const texels = new Uint32Array(w * LUT_ROWS).fill(TEXELS[0]);
+  /** By row, each with its column. Most rows are like the one before. */
+  const news = Array.from({ length: LUT_ROWS }, (): [column: number, texel: number][] => []);
   // Many regions share a bulletin, and their forests mostly end at the same height.
-  const columns = new Map<RegionConditions, Map<number, Uint32Array>>();
+  const known = new Map<RegionConditions, Map<number, readonly Step[]>>();
   for (let k = 0; k < nReg; k++) {
     const conditions = vectorOfRegion(k);
     const treeline = treelineOf(k);
-    const known = columns.get(conditions) ?? new Map<number, Uint32Array>();
-    const column = known.get(treeline) ?? columnOf(conditions, treeline);
-    columns.set(conditions, known.set(treeline, column));
-    for (let row = 0; row < LUT_ROWS; row++) texels[row * w + k + 1] = column[row];
+    const ofBulletin = known.get(conditions) ?? new Map<number, readonly Step[]>();
+    const steps = ofBulletin.get(treeline) ?? stepsOf(conditions, treeline);
+    known.set(conditions, ofBulletin.set(treeline, steps));
+    for (const [row, texel] of steps) news[row]?.push([k + 1, texel]);
   }
+  const texels = new Uint32Array(w * LUT_ROWS);
+  const line = new Uint32Array(w).fill(TEXELS[0]);
+  news.forEach((changes, row) => {
+    for (const [column, texel] of changes) line[column] = texel;
+    texels.set(line, row * w);
+  });
   return { rgba: new Uint8Array(texels.buffer), w, h: LUT_ROWS };
 }
 
 /** From the valley up. */
-function columnOf(conditions: RegionConditions, treeline: number): Uint32Array {
-  const column = new Uint32Array(LUT_ROWS);
-  for (const row of edgeRows(conditions, treeline)) {
-    column.fill(TEXELS[Math.min(5, levelIn(conditions, row, treeline))], row);
-  }
-  return column;
-}
+const stepsOf = (conditions: RegionConditions, treeline: number): readonly Step[] =>
+  edgeRows(conditions, treeline).map((row) => [
+    row,
+    TEXELS[Math.min(5, levelIn(conditions, row, treeline))],
+  ]);
 
 /** Where the level may change: there are far more rows than bands. */
 function edgeRows(conditions: RegionConditions, treeline: number): readonly number[] {

@@ -60,6 +60,9 @@ export interface Stamp {
   readonly anchor: number;
 }
 
+/** One for all: a canvas takes longer to make than a picture. */
+let easel: OffscreenCanvas | undefined;
+
 export function makeStamp(
   w: number,
   h: number,
@@ -67,15 +70,17 @@ export function makeStamp(
   ratio: number,
   draw: (pen: SignPen) => void,
 ): Stamp {
-  const canvas = new OffscreenCanvas(Math.ceil(w * ratio), Math.ceil(h * ratio));
-  const { width, height } = canvas;
-  const pen = canvas.getContext('2d');
+  easel ??= new OffscreenCanvas(1, 1);
+  easel.width = Math.ceil(w * ratio);
+  easel.height = Math.ceil(h * ratio);
+  const { width, height } = easel;
+  const pen = easel.getContext('2d');
   if (pen) {
     pen.scale(ratio, ratio);
     pen.translate(anchor, anchor);
     draw(pen);
   }
-  return { picture: canvas.transferToImageBitmap(), w: width / ratio, h: height / ratio, anchor };
+  return { picture: easel.transferToImageBitmap(), w: width / ratio, h: height / ratio, anchor };
 }
 
 /**

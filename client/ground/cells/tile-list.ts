@@ -1,5 +1,7 @@
 // The list of the tiles of finer heights, with their sizes.
+import { parsed } from '../../core/foreign-json.ts';
 
+const LEVEL = /"(\w+)"\s*:\s*\{\s*"keys"/g;
 const BYTES = /\s*:\s*\{[^}]*"b"\s*:\s*(\d+)/y;
 
 /**
@@ -25,5 +27,20 @@ export class TileList {
     BYTES.lastIndex = at + name.length;
     const [, bytes] = BYTES.exec(this.#text) ?? [];
     return bytes === undefined ? undefined : Number(bytes);
+  }
+
+  /** By level, what the file has of the tiles in some cells. */
+  levelsIn(cells: readonly string[]): Readonly<Record<string, Readonly<Record<string, unknown>>>> {
+    const levels = Array.from(this.#text.matchAll(LEVEL), ({ 1: name, index }) => ({
+      name,
+      index,
+      tiles: {} as Record<string, unknown>,
+    }));
+    const tile = new RegExp(`"((?:${cells.join('|')})\\w*)"\\s*:\\s*(\\{[^}]*\\})`, 'g');
+    for (const { 1: key, 2: entry, index } of this.#text.matchAll(tile)) {
+      const level = levels.findLast((each) => each.index < index);
+      if (level) level.tiles[key] = parsed(entry);
+    }
+    return Object.fromEntries(levels.map(({ name, tiles }) => [name, tiles]));
   }
 }

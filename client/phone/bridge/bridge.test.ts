@@ -48,7 +48,7 @@ test('events come until the subscription is removed', async () => {
 
 test('files hold text and bytes, and no path leads out of their folder', async () => {
   const { disk, files } = start();
-  const bytes = Uint8Array.from({ length: 70_000 }, (_, i) => i * 7);
+  const bytes = Uint8Array.from({ length: 600_000 }, (_, i) => i * 7);
   await files.write('/b/00/x', bytes);
   await files.write('log', 'één\n');
   await files.write('log', 'zwei\n', { append: true });

@@ -5,6 +5,9 @@ import type { FileSystemPlugin, FindPlugin, StorageInfo } from './plugin-types.t
 
 const OFFLINE_FOLDER = 'offline';
 
+/** Turning a whole list into text would hold the page up for a second. */
+const PIECE_BYTES = 131_072;
+
 export interface PhoneFiles extends OfflineFiles {
   readonly available: boolean;
   read(path: string, options: { text: true }): Promise<string>;
@@ -67,13 +70,18 @@ export function createPhoneFiles(plugin: FindPlugin, fetch: typeof globalThis.fe
     },
     read,
     async write(path, data, { append = false } = {}) {
-      const isText = typeof data === 'string';
-      await files().write({
-        path: placeOf(path),
-        data: isText ? data : toBase64(data),
-        encoding: isText ? 'text' : 'base64',
-        append,
-      });
+      const place = placeOf(path);
+      if (typeof data === 'string') {
+        await files().write({ path: place, data, encoding: 'text', append });
+        return;
+      }
+      let at = 0;
+      do {
+        const piece = toBase64(data.subarray(at, at + PIECE_BYTES));
+        const isMore = append || at > 0;
+        await files().write({ path: place, data: piece, encoding: 'base64', append: isMore });
+        at += PIECE_BYTES;
+      } while (at < data.length);
     },
     async readFast(path) {
       const place = placeOf(path).slice(OFFLINE_FOLDER.length);

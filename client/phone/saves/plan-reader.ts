@@ -1,7 +1,7 @@
 // Reads the indexes that tell which files a save needs.
 import { isUnpublished } from './download.ts';
 import { HttpError, type PatientLink } from './patient-link.ts';
-import type { PlanReader } from './plan/save-plan.ts';
+import type { Parse, PlanReader } from './plan/save-plan.ts';
 import { readPast, untilSilent, type WholeAnswer } from './read-whole.ts';
 import type { SavesEnv } from './saves-env.ts';
 
@@ -14,16 +14,17 @@ type ReaderEnv = Pick<SavesEnv, 'store' | 'clock'>;
 export async function fetchJSONVia(
   { store, clock }: ReaderEnv,
   url: string,
+  parse?: Parse,
   weighed?: (bytes: number) => void,
 ): Promise<unknown> {
   const ask = (signal: AbortSignal) => store.fetch(url, { cache: 'no-cache', signal });
   const whole = await untilSilent(clock, ask);
   weighed?.(whole.body.length);
-  return jsonOf(whole);
+  return jsonOf(whole, parse);
 }
 
-function jsonOf({ answer, body }: WholeAnswer): unknown {
-  if (answer.ok) return JSON.parse(new TextDecoder().decode(body));
+function jsonOf({ answer, body }: WholeAnswer, parse: Parse = JSON.parse): unknown {
+  if (answer.ok) return parse(new TextDecoder().decode(body));
   throw new HttpError(answer.status);
 }
 
@@ -38,8 +39,8 @@ export function countingReader(fetchJSON: PlanReader['fetchJSON']): CountingRead
     get unread() {
       return unread;
     },
-    fetchJSON: (url) =>
-      fetchJSON(url).catch((error) => {
+    fetchJSON: (url, parse) =>
+      fetchJSON(url, parse).catch((error) => {
         if (!isUnpublished(error.status ?? 0)) unread++;
         throw error;
       }),
@@ -49,18 +50,18 @@ export function countingReader(fetchJSON: PlanReader['fetchJSON']): CountingRead
 /** Yesterday's copy of an index doesn't know today's files: those that change are asked for anew. */
 export function freshReader(env: ReaderEnv, link: Pick<PatientLink, 'read'>): CountingReader {
   const { store } = env;
-  const copies = countingReader((url) => link.read(() => fetchJSONVia(env, url)));
-  const network = countingReader((url) =>
-    link.read(async () => jsonOf(await readPast(env, url, { cache: 'no-cache' }))),
+  const copies = countingReader((url, parse) => link.read(() => fetchJSONVia(env, url, parse)));
+  const network = countingReader((url, parse) =>
+    link.read(async () => jsonOf(await readPast(env, url, { cache: 'no-cache' }), parse)),
   );
   return {
     get unread() {
       return copies.unread + network.unread;
     },
-    fetchJSON(url) {
+    fetchJSON(url, parse) {
       const hasOlder = store.get(url)?.mut && !store.forced;
-      if (!hasOlder) return copies.fetchJSON(url);
-      return network.fetchJSON(url).catch(() => fetchJSONVia(env, url));
+      if (!hasOlder) return copies.fetchJSON(url, parse);
+      return network.fetchJSON(url, parse).catch(() => fetchJSONVia(env, url, parse));
     },
   };
 }

@@ -12,9 +12,7 @@ const FRAME_MS = 100;
 
 /** Labels of 80 x 20 pixels in place of a page. */
 const sheet: LabelSheet = {
-  measure(labels) {
-    for (const label of labels) Object.assign(label, { w: 80, h: 20, isMeasured: true });
-  },
+  measure: (label) => void Object.assign(label, { w: 80, h: 20, isMeasured: true }),
   show: () => {},
   remove: () => {},
 };

@@ -223,7 +223,6 @@ export class Labels implements LabelEngine {
       if (isCandidate(label, view)) candidates.push(label);
       else this.hide(label);
     }
-    this.#parts.sheet.measure(candidates);
     const isFading = this.#placement.run(candidates, this.#pass(view, revision, switches));
     this.#parts.sheet.show(this.drawn, this.moving);
     // One more update sees the view at rest.
@@ -276,7 +275,7 @@ export class Labels implements LabelEngine {
 
   #pass(view: CandidateView, revision: unknown, switches: number): PlacingPass {
     const { w, h, exag, viewD, eye } = view;
-    const { camera, clock, isCoarse } = this.#parts;
+    const { camera, clock, isCoarse, sheet } = this.#parts;
     const nowMs = clock.ticksMs();
     const seconds = (nowMs - this.#lastMs) / 1000 || 0;
     this.#lastMs = nowMs;
@@ -303,6 +302,7 @@ export class Labels implements LabelEngine {
         ...this.signs,
       ],
       curveOf: (label) => curveFor(label, view, camera.fov, this.measure),
+      measure: sheet.measure,
     };
   }
 }

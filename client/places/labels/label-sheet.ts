@@ -7,8 +7,8 @@ import type { Label } from './label.ts';
 import { nameFace, nameSize } from './name-face.ts';
 
 export interface LabelSheet {
-  /** Finds out how large all labels are whose size is unknown. */
-  measure(labels: readonly Label[]): void;
+  /** Finds out how large a label is, unless that is known. */
+  measure(label: Label): void;
   /** After each update: these are drawn, and no others. */
   show(drawn: readonly Label[], isMoving: boolean): void;
   remove(label: Label): void;
@@ -71,18 +71,16 @@ export function pageSheet(container: HTMLElement, clock: Pick<Clock, 'after'>): 
   }
 
   return {
-    measure(labels) {
-      for (const label of labels) {
-        if (label.isMeasured) continue;
-        label.node ??= make(label);
-        const { node, cls, words } = label;
-        if (node.className !== cls) node.className = cls;
-        if (words) {
-          [label.w, label.h] = nameSize(ruler, words, nameFace(cls));
-          node.style.width = `${label.w}px`;
-        }
-        label.isMeasured = words !== null || measureElement(label, node);
+    measure(label) {
+      if (label.isMeasured) return;
+      label.node ??= make(label);
+      const { node, cls, words } = label;
+      if (node.className !== cls) node.className = cls;
+      if (words) {
+        [label.w, label.h] = nameSize(ruler, words, nameFace(cls));
+        node.style.width = `${label.w}px`;
       }
+      label.isMeasured = words !== null || measureElement(label, node);
     },
 
     show(shown, isMoving) {

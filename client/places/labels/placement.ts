@@ -45,6 +45,8 @@ export interface PlacingPass extends PlacingView {
   /** The page's own panels. */
   readonly kept: readonly ScreenBox[];
   curveOf(label: Label): CurveLayout | null;
+  /** Finds out how large it is. */
+  measure(label: Label): void;
 }
 
 export class Placement {
@@ -94,10 +96,14 @@ export class Placement {
 
     const curve = isOnAxis(label) ? pass.curveOf(label) : null;
     if (isOnAxis(label) && !(curve && label.fo * curve.alpha >= FAINTEST)) return false;
+    const isSpaced = isUniform || force || !!curve || this.#isSpaced(label, pass);
+    // Most end here: to measure them all would hold up a frame.
+    if (!isSpaced && !label.shown) return false;
+    if (!curve) pass.measure(label);
     const rects = curve?.rects ?? [standLabel(label, scaleOf(label, pass), this.stalkPx)];
     if (curve) setBoxAround(label, rects);
     const isBeside = !curve && isOutside(label, pass);
-    if (!force && !this.#hasRoom(label, rects, !!curve, pass)) {
+    if (!force && !(isSpaced && this.room.isFree(rects))) {
       return !isBeside && !curve && this.#fadeOut(label, pass);
     }
 
@@ -133,19 +139,11 @@ export class Placement {
     this.drawn.push(label);
   }
 
-  #hasRoom(
-    label: Label,
-    rects: readonly ScreenBox[],
-    isCurve: boolean,
-    { isUniform, cap, kindCaps, w, h }: PlacingPass,
-  ): boolean {
-    if (!isUniform && !isCurve) {
-      const kindCap = kindCaps.get(label.kind ?? '') ?? 0;
-      const ofAll = SPACING_ALL * Math.sqrt((w * h) / cap);
-      const ofKind = kindCap > 0 ? SPACING * Math.sqrt((w * h) / kindCap) : 0;
-      if (!this.room.isSpaced(label, ofAll, ofKind)) return false;
-    }
-    return this.room.isFree(rects);
+  #isSpaced(label: Label, { cap, kindCaps, w, h }: PlacingPass): boolean {
+    const kindCap = kindCaps.get(label.kind ?? '') ?? 0;
+    const ofAll = SPACING_ALL * Math.sqrt((w * h) / cap);
+    const ofKind = kindCap > 0 ? SPACING * Math.sqrt((w * h) / kindCap) : 0;
+    return this.room.isSpaced(label, ofAll, ofKind);
   }
 
   /** In the tilted view a label that lost its room fades out where it stands, and takes none. */

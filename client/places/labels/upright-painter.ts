@@ -25,8 +25,8 @@ const MOST_KEPT = 900;
 /** By this share a picture may be too large or small while it is not seen, and until it is painted anew. */
 const SMALL_MISFIT = 0.05;
 const MOST_MISFIT = 0.15;
-/** Names painted in another size in one frame, of those that stand still; the rest follow in the next. */
-const MOST_RESIZES = 6;
+/** Names painted in one frame; the rest follow in the next. */
+const MOST_PAINTED = 6;
 const STALK_PX = 18;
 /** From a peak's left end. */
 const STALK_X = 8.5;
@@ -76,7 +76,7 @@ export function createUprightPainter(): (
   /** One for all: a canvas takes longer to make than a picture. */
   const easel = new OffscreenCanvas(1, 1);
   let stalk: ImageBitmap | undefined;
-  let resizesLeft = 0;
+  let paintsLeft = 0;
   let isOneStale = false;
 
   function forget(kept: ReadonlySet<DrawnName>): void {
@@ -93,6 +93,7 @@ export function createUprightPainter(): (
     forgetAll();
   });
 
+  /** None for a name that waits for its first. */
   function pictureOf(
     name: DrawnName,
     face: NameFace,
@@ -100,16 +101,17 @@ export function createUprightPainter(): (
     isWinter: boolean,
     x: number,
     y: number,
-  ): NamePicture {
+  ): NamePicture | undefined {
     const known = pictures.get(name);
-    if (known?.face === face && known.w === name.w && known.isWinter === isWinter) {
-      if (known.scale === scale) return known;
-      const isDue = known.x === x && known.y === y && resizesLeft-- > 0;
-      if (!isDue && isNear(known.scale, scale, MOST_MISFIT)) {
-        isOneStale = true;
-        return known;
-      }
+    const isSame = known?.face === face && known.w === name.w && known.isWinter === isWinter;
+    if (isSame && known.scale === scale) return known;
+    const isMoving = known?.x !== x || known.y !== y;
+    const mayWait = isSame && isMoving && isNear(known.scale, scale, MOST_MISFIT);
+    if (mayWait || paintsLeft <= 0) {
+      isOneStale = true;
+      return known;
     }
+    paintsLeft--;
     known?.bitmap.close();
     const picture = makePicture(easel, name, face, scale, isWinter);
     pictures.set(name, picture);
@@ -130,6 +132,7 @@ export function createUprightPainter(): (
     const x = Math.round(bx0 * ratio);
     const y = Math.round(by0 * ratio);
     const picture = pictureOf(name, face, px, isWinter, x, y);
+    if (!picture) return;
     const { bitmap, edge, scale } = picture;
     picture.x = x;
     picture.y = y;
@@ -144,7 +147,7 @@ export function createUprightPainter(): (
   }
 
   return (pen, { drawn, stalkPx, hov, poke }, ratio, isWinter) => {
-    resizesLeft = MOST_RESIZES;
+    paintsLeft = MOST_PAINTED;
     isOneStale = false;
     pen.setTransform(1, 0, 0, 1, 0, 0);
     for (let rank = 0; rank <= 2; rank++) {

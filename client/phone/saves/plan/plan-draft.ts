@@ -1,5 +1,6 @@
 // What the planners of each kind of data share.
 import { isRecord } from '../../../core/foreign-json.ts';
+import type { TileList } from '../../../ground/cells/tile-list.ts';
 import type { FileKind, PlanRoots } from '../../records.ts';
 import type { OfflineArea } from '../area/area.ts';
 
@@ -25,6 +26,7 @@ export interface PlanDraft {
   add(url: string, kind: FileKind, bytes?: number): void;
   /** Null for an index that cannot be read, which is noted under its label, or holds something else. */
   readIndex(url: string, label?: string): Promise<JsonRecord | null>;
+  readTiles(url: string, label: string): Promise<TileList | null>;
 }
 
 /** A published file's address where the folder that it begins with lies at `root`. */

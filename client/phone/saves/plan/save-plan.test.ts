@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { TourLines } from '../../../route/document/route-lines.ts';
 import type { PlanRoots } from '../../records.ts';
 import { estimatePlan } from './estimate.ts';
-import { planTour } from './save-plan.ts';
+import { type Parse, planTour } from './save-plan.ts';
 
 const TIROL: TourLines = [[[11.05, 47.05]]];
 const DAY = '2027-03-10';
@@ -15,9 +15,9 @@ async function plan(
   radius?: number,
 ) {
   const reader = {
-    async fetchJSON(url: string) {
+    async fetchJSON(url: string, parse: Parse = JSON.parse) {
       if (!Object.hasOwn(files, url)) throw new Error('HTTP 404');
-      return files[url];
+      return parse(JSON.stringify(files[url]));
     },
   };
   const { entries, notes, today } = await planTour(lines, roots, reader, radius);

@@ -2,6 +2,7 @@
 // drawn circle. Reads only the indexes that list them, and downloads nothing.
 import { isRecord } from '../../../core/foreign-json.ts';
 import { type PublishedFile, publishedAs } from '../../../core/published.ts';
+import { TileList } from '../../../ground/cells/tile-list.ts';
 import type { TourLines } from '../../../route/document/route-lines.ts';
 import type { PlanEntry, PlanRoots } from '../../records.ts';
 import { makeArea, type OfflineArea } from '../area/area.ts';
@@ -39,9 +40,11 @@ function fileUnder(roots: PlanRoots, url: string): PublishedFile | undefined {
   return undefined;
 }
 
+export type Parse = (text: string) => unknown;
+
 export interface PlanReader {
-  /** Rejects when the file cannot be read. */
-  fetchJSON(url: string): Promise<unknown>;
+  /** Rejects when the file cannot be read. `parse` stands in for `JSON.parse`. */
+  fetchJSON(url: string, parse?: Parse): Promise<unknown>;
 }
 
 export interface SavePlan {
@@ -95,23 +98,30 @@ type PlannedFile = Pick<PlanEntry, 'url' | 'kind' | 'bytes'>;
 
 /** What one kind of data adds. Kinds are read at the same time, and their files still stand one kind after the other. */
 async function planPart<Answer>(
-  place: Omit<PlanDraft, 'add' | 'readIndex'>,
+  place: Omit<PlanDraft, 'add' | 'readIndex' | 'readTiles'>,
   reader: PlanReader,
   plan: (draft: PlanDraft) => Answer,
 ) {
   const files: PlannedFile[] = [];
   const notes: string[] = [];
+  async function read(url: string, label?: string, parse?: Parse): Promise<unknown> {
+    try {
+      return await reader.fetchJSON(url, parse);
+    } catch (error) {
+      if (label) notes.push(`${label}: ${error instanceof Error ? error.message : error}`);
+      return null;
+    }
+  }
   const answer = await plan({
     ...place,
     add: (url, kind, bytes) => void files.push({ url, kind, bytes }),
     async readIndex(url, label) {
-      try {
-        const file = await reader.fetchJSON(url);
-        return isRecord(file) ? file : null;
-      } catch (error) {
-        if (label) notes.push(`${label}: ${error instanceof Error ? error.message : error}`);
-        return null;
-      }
+      const file = await read(url, label);
+      return isRecord(file) ? file : null;
+    },
+    async readTiles(url, label) {
+      const file = await read(url, label, (text) => new TileList(text));
+      return file instanceof TileList ? file : null;
     },
   });
   return { answer, files, notes };

@@ -12,7 +12,7 @@ import { qAt } from '../../../route/terrain/lattice.ts';
 import { createRouteTerrain } from '../../../route/terrain/route-terrain.ts';
 import type { TerrainTileSources } from '../../../route/terrain/tile-sources.ts';
 import type { RouteClient } from '../../../route/worker/route-client.ts';
-import { planTour } from './save-plan.ts';
+import { type Parse, planTour } from './save-plan.ts';
 
 const SEEDS = Number(process.env.SEEDS ?? 20);
 const START: LonLat = [11.15, 47.05];
@@ -68,7 +68,8 @@ async function check(seed: number): Promise<void> {
   const line = densifyPoints(corners, 10);
 
   const lists: Record<string, unknown> = { 'T/index.json': index, 'T/tree/index.json': tree };
-  const fetchJSON = async (url: string) => lists[url];
+  const fetchJSON = async (url: string, parse: Parse = JSON.parse) =>
+    parse(JSON.stringify(lists[url] ?? {}));
   const { entries } = await planTour([corners], { terrain: 'T' }, { fetchJSON });
   const saved = new Set(entries.map(({ url }) => url));
 

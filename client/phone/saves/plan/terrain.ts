@@ -2,6 +2,7 @@
 import { isRecord, listOf } from '../../../core/foreign-json.ts';
 import type { GeoBox } from '../../../geo/rectangles.ts';
 import { quartersOf, sixteenthsOf } from '../../../ground/cells/terrain-release.ts';
+import type { TileList } from '../../../ground/cells/tile-list.ts';
 import { blocksOf, cellsNear, quartersNear } from '../area/pieces.ts';
 import { bytesOf, entryOf, type JsonRecord, lists, type PlanDraft, RING } from './plan-draft.ts';
 
@@ -9,13 +10,13 @@ import { bytesOf, entryOf, type JsonRecord, lists, type PlanDraft, RING } from '
 const BLOCKS = { up1: 2, up2: 4, up3: 8 } as const;
 
 export async function planTerrain(draft: PlanDraft): Promise<void> {
-  const { roots, readIndex, add } = draft;
+  const { roots, readIndex, readTiles, add } = draft;
   const root = roots.terrain;
   if (!root) return;
   const [index, tree, d10, cover] = await Promise.all([
     readIndex(`${root}/index.json`, 'terrain index'),
-    readIndex(`${root}/tree/index.json`, 'tree index'),
-    readIndex(`${root}/tree/index_d10.json`, 'd10 index'),
+    readTiles(`${root}/tree/index.json`, 'tree index'),
+    readTiles(`${root}/tree/index_d10.json`, 'd10 index'),
     readIndex(`${root}/landcover/index.json`, 'land cover index'),
   ]);
   add(`${root}/index.json`, 'index');
@@ -25,7 +26,7 @@ export async function planTerrain(draft: PlanDraft): Promise<void> {
 
   const quarters = quartersNear(draft.area, draft.nearCells);
   if (index) planGrids(draft, root, index, quarters);
-  planTree(draft, `${root}/tree`, levelsOf(tree), levelsOf(d10), quarters);
+  planTree(draft, `${root}/tree`, { tree, d10 }, quarters);
   const covered = new Set(listOf(cover?.cells));
   for (const cell of draft.ringCells) {
     if (covered.has(cell)) {
@@ -60,31 +61,29 @@ function planGrids(
   addListed('detail', quarters);
 }
 
-type KeysOf = (level: string) => unknown;
-
-function levelsOf(index: JsonRecord | null): KeysOf {
-  return (level) => entryOf(index?.levels, level)?.keys;
-}
-
 function planTree(
   { area, ringCells, nearCells, add }: PlanDraft,
   root: string,
-  tree: KeysOf,
-  d10: KeysOf,
+  { tree, d10 }: Readonly<Record<'tree' | 'd10', TileList | null>>,
   quarters: readonly string[],
 ): void {
-  const addListed = (level: string, names: readonly string[], keys = tree(level)) => {
-    for (const name of names) {
-      if (!lists(keys, name)) continue;
-      add(`${root}/${level}/${name}.nq.gz`, 'terrain', bytesOf(entryOf(keys, name), 'b'));
+  const blocks = Object.entries(BLOCKS).map(
+    ([level, side]) => [level, blocksOf(ringCells, side)] as const,
+  );
+  const cells = [...new Set([ringCells, ...blocks.map(([, keys]) => keys)].flat())];
+  const levels: JsonRecord = { ...tree?.levelsIn(cells), d10: d10?.levelsIn(cells).d10 };
+  const addListed = (level: string, keys: readonly string[]) => {
+    for (const key of keys) {
+      if (!lists(levels[level], key)) continue;
+      add(`${root}/${level}/${key}.nq.gz`, 'terrain', bytesOf(entryOf(levels[level], key), 'b'));
     }
   };
-  const withWater = (level: string, cells: readonly string[]) =>
-    cells.filter((cell) => entryOf(tree(level), cell)?.wf);
+  const withWater = (level: string, keys: readonly string[]) =>
+    keys.filter((key) => entryOf(levels[level], key)?.wf);
   addListed('coarse_w', withWater('coarse_w', ringCells));
   addListed('fine_w', withWater('fine_w', nearCells));
-  for (const [level, side] of Object.entries(BLOCKS)) addListed(level, blocksOf(ringCells, side));
-  addListed('d10', quarters, d10('d10'));
+  for (const [level, keys] of blocks) addListed(level, keys);
+  addListed('d10', quarters);
   // These can be read only with all parts of a cell, or of a quarter.
   addListed('q60', cellsNear(area, RING.q60).flatMap(quartersOf));
   addListed('d15', quarters.flatMap(sixteenthsOf));

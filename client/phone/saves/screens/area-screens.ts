@@ -3,7 +3,7 @@ import { checkKeepFits } from '../../index/budget.ts';
 import { areaName } from '../area/area-name.ts';
 import type { OfflineHostApi } from '../offline-host.ts';
 import { estimatePlan } from '../plan/estimate.ts';
-import { planTour } from '../plan/save-plan.ts';
+import { type Parse, planTour } from '../plan/save-plan.ts';
 import { countingReader, fetchJSONVia } from '../plan-reader.ts';
 import { AREA_MIN } from '../requests.ts';
 import type { Saves } from '../saves.ts';
@@ -22,10 +22,10 @@ export function createAreaScreens(
   const lists = new Map<string, Promise<unknown>>();
   const listBytes = new Map<string, number>();
 
-  function readList(url: string): Promise<unknown> {
+  function readList(url: string, parse?: Parse): Promise<unknown> {
     const known = lists.get(url);
     if (known) return known;
-    const reading = fetchJSONVia(env, url, (bytes) => listBytes.set(url, bytes));
+    const reading = fetchJSONVia(env, url, parse, (bytes) => listBytes.set(url, bytes));
     lists.set(url, reading);
     reading.catch(() => lists.delete(url));
     return reading;
