@@ -19,7 +19,7 @@ import { groundMaterial } from '../../merc/scene/ground-mesh.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { isOverviewWanted } from './overview-landing.ts';
 
-type LinkContext = Pick<ShellContext, 'S' | 'map' | 'mqPhone' | 'runtime'>;
+type LinkContext = Pick<ShellContext, 'S' | 'QUALITY' | 'map' | 'runtime'>;
 
 /** The map has to stand still for what can wait. */
 const IDLE_MS = 500;
