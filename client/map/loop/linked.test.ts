@@ -27,6 +27,7 @@ function slowDriver() {
     getSyncParameter: (fence: { doneMs: number }) => (runtime.ticksMs() < fence.doneMs ? 2 : 3),
     deleteSync() {},
     flush() {},
+    isContextLost: () => false,
   } as unknown as WebGL2RenderingContext;
   const renderer = {
     extensions: new Set(),

@@ -38,7 +38,7 @@ export function createLinking(
     await compiled;
     // The driver tells what a program takes only after all that it was given to draw.
     while (queue.isFull()) await pause(ASK_MS);
-    object.traverse(askForUniforms);
+    if (!gl.isContextLost()) object.traverse(askForUniforms);
   };
 }
 
