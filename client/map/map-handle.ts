@@ -228,8 +228,6 @@ export interface MapFrames {
   poke(): void;
   pokeLabels(): void;
   invalidate(): void;
-  /** Settles between two frames: with a slow device, once it has drawn the last one. */
-  whenDrawn(): Promise<void>;
   /** The driver has linked what the object is drawn with: whoever draws it sooner waits for that, and the page with him. */
   whenLinked(object: Object3D): Promise<void>;
   /** For so long the map only plans and uploads, and then draws. */

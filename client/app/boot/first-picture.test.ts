@@ -45,10 +45,8 @@ function start(linkMs: number, gpuMs = 0, distanceM = 9000) {
         getSyncParameter: () => Number(sinceMs() >= drawnMs + gpuMs),
         deleteSync() {},
       }),
-      extensions: { has: () => true },
-      compileAsync: () =>
-        new Promise<void>((done) => linkMs < Infinity && runtime.after(linkMs, done)),
     },
+    whenLinked: () => new Promise<void>((done) => linkMs < Infinity && runtime.after(linkMs, done)),
   };
   const isDone = createFirstPicture({ S, map, runtime } as unknown as ShellContext)();
   return { S, map, runtime, isDone, drawnMs: () => drawnMs };

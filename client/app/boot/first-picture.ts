@@ -37,13 +37,6 @@ export function createFirstPicture({ S, map, runtime }: ShellContext): () => Pro
     while (!isReady() && runtime.ticksMs() < endMs) await pause(LOOK_MS);
   }
 
-  /** Some drivers link programs beside the page's own work, and may be slow to say that they are done. */
-  async function linkPrograms(): Promise<void> {
-    const { renderer, scene, camera } = map;
-    if (!renderer.extensions.has('KHR_parallel_shader_compile')) return;
-    await Promise.race([renderer.compileAsync(scene, camera), pause(LINK_MS)]);
-  }
-
   const drawn = () =>
     new Promise<void>((go) => {
       const end = map.view.onFrame(() => {
@@ -77,7 +70,7 @@ export function createFirstPicture({ S, map, runtime }: ShellContext): () => Pro
 
   return async () => {
     await ready();
-    await linkPrograms();
+    await Promise.race([map.whenLinked(map.scene), pause(LINK_MS)]);
     // What has just come would still be fading in.
     for (const ground of [S.ts, S.merc]) ground?.tick(Number.POSITIVE_INFINITY);
     S.isCovered = false;

@@ -19,7 +19,7 @@ import { groundMaterial } from '../../merc/scene/ground-mesh.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { isOverviewWanted } from './overview-landing.ts';
 
-type LinkContext = Pick<ShellContext, 'S' | 'map' | 'mqPhone' | 'runtime'>;
+type LinkContext = Pick<ShellContext, 'S' | 'QUALITY' | 'map' | 'runtime'>;
 
 /** The map has to stand still for what can wait. */
 const IDLE_MS = 500;
@@ -36,11 +36,6 @@ export interface GroundLinks {
    * program is on its way from then on, and a frame is asked for once it is there.
    */
   changeBy(sinceMs: number): LayerChange | null;
-}
-
-/** What the renderer knows of a material, and its types leave out. Nothing once the graphics context is lost. */
-interface MaterialRecord {
-  readonly currentProgram?: { getUniforms(): unknown };
 }
 
 /** A ground without extent. The renderer gives one program to all materials that need the same. */
@@ -77,17 +72,9 @@ export function createGroundLinks(ctx: LinkContext): GroundLinks {
   });
   const pause = (ms: number) => new Promise<void>((go) => runtime.after(ms, go));
 
-  /** The driver tells the renderer what the program takes, but only after all that it was given to draw. */
-  async function link(sample: Mesh): Promise<void> {
-    await map.whenLinked(sample);
-    await map.whenDrawn();
-    const { currentProgram } = renderer.properties.get(sample.material) as MaterialRecord;
-    currentProgram?.getUniforms();
-  }
-
   /** The layer that was chosen has to come, whatever happens here. */
   const linkAnyway = (sample: Mesh) =>
-    link(sample).catch((error) => console.warn('a program of the ground', error));
+    map.whenLinked(sample).catch((error) => console.warn('a program of the ground', error));
 
   /** With the next frame: some drivers finish a program only then. */
   async function drawOnce(samples: readonly Mesh[]): Promise<void> {

@@ -60,7 +60,7 @@ test.each([
       restoreView: (view: string) => void (camera = view),
       placeOverviewCamera: () => void (camera = 'range'),
     },
-    mqPhone: { matches: false },
+    QUALITY: { phone: false },
     neighbours: { phone: { nativeOn: () => false } },
   } as unknown as ShellContext;
   const silence = () => new Promise<void>((mute) => setTimeout(mute, 5));

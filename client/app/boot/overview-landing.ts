@@ -8,8 +8,8 @@ import type { Splash } from '../progress/splash.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { codeSpeed, SLOW_BYTES_S } from './code-speed.ts';
 
-export const isOverviewWanted = ({ mqPhone }: Pick<ShellContext, 'mqPhone'>): boolean =>
-  wantsOverview(viewQuery(), location.pathname, { phone: mqPhone.matches });
+export const isOverviewWanted = ({ QUALITY }: Pick<ShellContext, 'QUALITY'>): boolean =>
+  wantsOverview(viewQuery(), location.pathname, QUALITY);
 
 /** The ground near by takes a tenth of it. */
 function isTooSlow(): boolean {

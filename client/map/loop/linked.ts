@@ -1,10 +1,15 @@
 // Has the graphics driver link programs before anything is drawn with them. Whoever draws too early waits for it, and
 // the page with him.
-import { type Mesh, type Object3D, ShaderMaterial } from 'three';
+import { type BufferGeometry, Mesh, type Object3D, ShaderMaterial } from 'three';
 import type { MapContext } from '../map-context.ts';
 import type { FrameQueue } from './frame-queue.ts';
 
 const ASK_MS = 10;
+
+/** What the renderer knows of a material, and its types leave out. Nothing once the graphics context is lost. */
+interface MaterialRecord {
+  readonly currentProgram?: { getUniforms(): unknown };
+}
 
 export function createLinking(
   { env, renderer, scene, camera }: MapContext,
@@ -12,6 +17,14 @@ export function createLinking(
 ): MapContext['whenLinked'] {
   const gl = renderer.getContext() as WebGL2RenderingContext;
   const pause = (ms: number) => new Promise<void>((go) => env.runtime.after(ms, go));
+
+  /** Or the renderer would ask in the midst of a frame. */
+  function askForUniforms(object: Object3D): void {
+    const { material } = object as Partial<Mesh>;
+    if (!material) return;
+    const { currentProgram } = renderer.properties.get(material) as MaterialRecord;
+    currentProgram?.getUniforms();
+  }
 
   return async (object) => {
     // Firefox links programs among the frames, and can't say when one is linked.
@@ -23,7 +36,9 @@ export function createLinking(
     // Or the driver would hear of it only when the renderer has more to say.
     gl.flush();
     await compiled;
-    while (!isApart && queue.isFull()) await pause(ASK_MS);
+    // The driver tells what a program takes only after all that it was given to draw.
+    while (queue.isFull()) await pause(ASK_MS);
+    if (!gl.isContextLost()) object.traverse(askForUniforms);
   };
 }
 
@@ -43,9 +58,13 @@ export function createLateShow(ctx: MapContext): () => void {
     !linked.has(material.fragmentShader) &&
     !renderer.properties.has(material);
 
-  async function showOnceLinked(object: Object3D, material: ShaderMaterial): Promise<void> {
+  async function showOnceLinked(
+    geometry: BufferGeometry | undefined,
+    material: ShaderMaterial,
+  ): Promise<void> {
     material.visible = false;
-    await ctx.whenLinked(object);
+    // A copy that stays: the renderer drops a program with its last material, and each day has stations of its own.
+    await ctx.whenLinked(new Mesh(geometry, material.clone()));
     linked.add(material.fragmentShader);
     material.visible = true;
     ctx.poke();
@@ -53,8 +72,8 @@ export function createLateShow(ctx: MapContext): () => void {
 
   return () => {
     for (const object of isFirst ? [] : scene.children) {
-      const { material } = object as Partial<Mesh>;
-      if (object.visible && isNew(material)) void showOnceLinked(object, material);
+      const { geometry, material } = object as Partial<Mesh>;
+      if (object.visible && isNew(material)) void showOnceLinked(geometry, material);
     }
     isFirst = false;
   };

@@ -28,7 +28,6 @@ export type LoopShare = Pick<
   | 'poke'
   | 'pokeLabels'
   | 'invalidate'
-  | 'whenDrawn'
   | 'whenLinked'
   | 'holdDrawing'
   | 'camMoving'
@@ -52,7 +51,6 @@ export function createLoop(ctx: MapContext): LoopShare {
   let cameraMovedMs = Number.NEGATIVE_INFINITY;
   let heldUntilMs = Number.NEGATIVE_INFINITY;
   let cancelHold: (() => void) | undefined;
-  const waiting: (() => void)[] = [];
 
   const drawsNothing = () => S.isCovered || runtime.ticksMs() < heldUntilMs;
 
@@ -74,12 +72,6 @@ export function createLoop(ctx: MapContext): LoopShare {
     labelDirty = true;
     wake();
   }
-
-  const whenDrawn = () =>
-    new Promise<void>((go) => {
-      waiting.push(go);
-      wake();
-    });
 
   const dataFrames = createDataFrames(runtime, poke);
 
@@ -163,11 +155,6 @@ export function createLoop(ctx: MapContext): LoopShare {
       return;
     }
     if (queue.isFull()) {
-      wake();
-      return;
-    }
-    if (waiting.length) {
-      for (const go of waiting.splice(0)) go();
       wake();
       return;
     }
@@ -255,7 +242,6 @@ export function createLoop(ctx: MapContext): LoopShare {
     poke,
     pokeLabels,
     invalidate: dataFrames.invalidate,
-    whenDrawn,
     whenLinked: createLinking(ctx, queue),
     holdDrawing,
     camMoving,
