@@ -99,14 +99,18 @@ export class TerrainRelease {
 
   #readList(list: TreeList): ListRead {
     const url = `${this.#terrain.root}/tree/${LISTS[list]}`;
+    const readTiles = async () => {
+      const text = await this.#reads.text(url);
+      return text && new TileList(text);
+    };
     const wait = new Promise<void>((settle) => {
-      untilAnswered(() => this.#reads.text(url), {
+      untilAnswered(readTiles, {
         clock: this.#clock,
         isWanted: () => !this.disposed,
         failed: () => settle(),
       })
-        .then((text) => {
-          if (text) this[list] = new TileList(text);
+        .then((tiles) => {
+          if (tiles) this[list] = tiles;
           read.isKnown = true;
           settle();
         })

@@ -2,6 +2,8 @@
 import { parsed } from '../../core/foreign-json.ts';
 
 const LEVEL = /"(\w+)"\s*:\s*\{\s*"keys"/g;
+/** A torn file ends with its last tile, or within it. */
+const WHOLE = /^\s*\{(.*\}\s*)?\}\s*$/s;
 const BYTES = /\s*:\s*\{[^}]*"b"\s*:\s*(\d+)/y;
 
 /**
@@ -13,7 +15,9 @@ export class TileList {
   /** What is asked for next mostly stands close behind. */
   #lastAt = 0;
 
+  /** Throws where the text is another file, or a part of one. */
   constructor(text: string) {
+    if (!WHOLE.test(text)) throw new SyntaxError('no whole list of tiles');
     this.#text = text;
   }
 
