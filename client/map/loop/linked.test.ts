@@ -48,7 +48,8 @@ function slowDriver() {
       });
     },
   };
-  const ctx = { env: { runtime }, renderer, scene, poke() {} } as unknown as MapContext;
+  const canvas = new EventTarget();
+  const ctx = { env: { runtime }, canvas, renderer, scene, poke() {} } as unknown as MapContext;
   Object.assign(ctx, { whenLinked: createLinking(ctx, createFrameQueue(gl, runtime)) });
   const showLate = createLateShow(ctx);
   return {

@@ -21,7 +21,8 @@ export function createLinking(
   /** Or the renderer would ask in the midst of a frame. */
   function askForUniforms(object: Object3D): void {
     const { material } = object as Partial<Mesh>;
-    if (!material) return;
+    // To ask for what is unknown would make a record, by which the material counts as drawn.
+    if (!material || !renderer.properties.has(material)) return;
     const { currentProgram } = renderer.properties.get(material) as MaterialRecord;
     currentProgram?.getUniforms();
   }
@@ -47,10 +48,14 @@ export function createLinking(
  * wait. The first picture has to be whole.
  */
 export function createLateShow(ctx: MapContext): () => void {
-  const { renderer, scene } = ctx;
+  const { canvas, renderer, scene } = ctx;
   /** By their shaders: many materials share a program. */
   const linked = new Set<string>();
   let isFirst = true;
+  canvas.addEventListener('webglcontextrestored', () => {
+    linked.clear();
+    isFirst = true;
+  });
 
   const isNew = (material: unknown): material is ShaderMaterial =>
     material instanceof ShaderMaterial &&
