@@ -129,7 +129,7 @@ export function createFlights(ctx: MapContext): FlightShare {
   const isPassDue = (now: number) =>
     now - ctx.lodLast >= (ctx.isPlanning ? Number.POSITIVE_INFINITY : LOOK_AHEAD_MS);
 
-  /** After the frame, which draws another plan's ground. */
+  /** Not within the frame, which has the ground to draw as well. */
   function planPass(now: number): void {
     ctx.lodLast = now;
     env.runtime.after(0, () => {
