@@ -24,9 +24,9 @@ const ZOOM_STEP = 0.002;
 /** Of the view's distance: the way that the eye may go before the names in reach are gathered anew. */
 const NEAR_SHARE = 0.5;
 
-/** A range has tens of thousands of names: those that an eye near `x`, `z` may have in reach. */
+/** A range has tens of thousands of names: those that an eye near `x`, `z` may have in reach, and all that are new. */
 interface NearLabels {
-  readonly labels: readonly Label[];
+  readonly labels: Set<Label>;
   readonly x: number;
   readonly z: number;
   readonly wayM: number;
@@ -126,14 +126,14 @@ export class Labels implements LabelEngine {
     const label = createLabel({ x, z, html, cls, maxDist, lift, prio, seq: this.#seq++ });
     this.#labels.add(label);
     this.#items?.push(label);
-    this.#near = null;
+    this.#near?.labels.add(label);
     return label;
   }
 
   remove(label: Label): void {
     if (!this.#labels.delete(label)) return;
     this.#items = null;
-    this.#near = null;
+    this.#near?.labels.delete(label);
     this.#drop(label);
     const { vis } = this.#placement;
     const shownAt = vis.indexOf(label);
@@ -170,7 +170,7 @@ export class Labels implements LabelEngine {
     if (cls === label.cls) return;
     label.cls = cls;
     label.isMeasured = false;
-    this.#near = null; // one that lights up is shown from anywhere
+    this.#near?.labels.add(label); // one that lights up is shown from anywhere
     if (label.shown) this.poke?.();
   }
 
@@ -230,7 +230,7 @@ export class Labels implements LabelEngine {
   }
 
   /** All others are hidden. */
-  #inPlay(view: CandidateView): readonly Label[] {
+  #inPlay(view: CandidateView): Iterable<Label> {
     if (!isByDistance(view)) {
       this.#near = null;
       return this.items;
@@ -239,9 +239,9 @@ export class Labels implements LabelEngine {
     const near = this.#near;
     if (near && Math.hypot(x - near.x, z - near.z) <= near.wayM) return near.labels;
     const wayM = NEAR_SHARE * view.viewD;
-    const labels: Label[] = [];
+    const labels = new Set<Label>();
     for (const label of this.items) {
-      if (mayReach(label, view, wayM)) labels.push(label);
+      if (mayReach(label, view, wayM)) labels.add(label);
       else this.hide(label);
     }
     this.#near = { labels, x, z, wayM };

@@ -26,7 +26,7 @@ const MOST_KEPT = 900;
 const SMALL_MISFIT = 0.05;
 const MOST_MISFIT = 0.15;
 /** Names painted in one frame; the rest follow in the next. */
-const MOST_PAINTED = 6;
+const MOST_PAINTED = 3;
 const STALK_PX = 18;
 /** From a peak's left end. */
 const STALK_X = 8.5;
