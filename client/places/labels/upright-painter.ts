@@ -10,7 +10,8 @@ import { type NameFace, nameFace, paintName } from './name-face.ts';
 interface NamePicture {
   readonly bitmap: ImageBitmap;
   readonly face: NameFace;
-  readonly w: number;
+  /** NaN once the name looks different. */
+  w: number;
   readonly scale: number;
   readonly isWinter: boolean;
   /** Device pixels from the picture's corner to the name's. */
@@ -25,7 +26,7 @@ const MOST_KEPT = 900;
 /** By this share a picture may be too large or small while it is not seen, and until it is painted anew. */
 const SMALL_MISFIT = 0.05;
 const MOST_MISFIT = 0.15;
-/** Names painted in one frame; the rest follow in the next. */
+/** Names painted in one frame; the rest follow in the next, but for those that are lit. */
 const MOST_PAINTED = 3;
 const STALK_PX = 18;
 /** From a peak's left end. */
@@ -87,7 +88,10 @@ export function createUprightPainter(): (
     }
   }
   const forgetAll = () => forget(new Set());
-  onFontLoad(forgetAll);
+  // Each stays until it is painted anew, or all names would go and come back one by one.
+  onFontLoad(() => {
+    for (const picture of pictures.values()) picture.w = Number.NaN;
+  });
   onPicturesLost(() => {
     stalk = undefined;
     forgetAll();
@@ -107,7 +111,7 @@ export function createUprightPainter(): (
     if (isSame && known.scale === scale) return known;
     const isMoving = known?.x !== x || known.y !== y;
     const mayWait = isSame && isMoving && isNear(known.scale, scale, MOST_MISFIT);
-    if (mayWait || paintsLeft <= 0) {
+    if (mayWait || (paintsLeft <= 0 && !face.rank)) {
       isOneStale = true;
       return known;
     }
