@@ -212,6 +212,7 @@ test('a flight over the flat map looks down all the way, and lasts no longer tha
 
 test.each([
   ['half way down keeps its tilt', 23_000, 35, 35],
+  ['that is almost flat keeps its tilt', 24_500, 12, 12],
   ['flat looks down', 60_000, 44, 5.73],
 ])('a link to a map %s', async (_, dist, tilt, shown) => {
   const { ctx } = await mapAt({ ...FROM, dist, tilt }, slope);

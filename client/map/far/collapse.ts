@@ -16,6 +16,8 @@ const SAME_TILT = 1e-5;
 const TILTED = 0.02;
 /** From this flatness on the user's tilt no longer counts. */
 const TILT_HELD = 0.8;
+/** From this flatness on a link's tilt, in whole degrees, no longer tells the one that it came from. */
+const TILT_TOLD = 0.95;
 /** Radians: the greatest tilt that comes to rest there. */
 const STEEPEST_ON_MAP = 0.4;
 
@@ -82,8 +84,11 @@ export function createCollapse(ctx: MapContext): CollapseShare {
   }
 
   /** A camera that begins on the flat map or in the overview has no landscape's tilt to go back to. */
-  const enteringTilt = (tilt: number) =>
-    lie.flat > 0 && (lie.flat < TILT_HELD || tilt > STEEPEST_ON_MAP) ? tilt : HOME_PHI;
+  function enteringTilt(tilt: number): number {
+    if (lie.flat === 0) return HOME_PHI;
+    if (lie.flat < TILT_HELD || tilt > STEEPEST_ON_MAP) return tilt;
+    return lie.flat < TILT_TOLD ? keptTilt(tilt, lie.flat, controls.maxPolarAngle) : HOME_PHI;
+  }
 
   const hasBeenTilted = (tilt: number) =>
     ctx.isOrbiting() || (lie.set !== null && Math.abs(tilt - lie.set) > TILTED);
