@@ -12,13 +12,11 @@ const { clamp, lerp } = MathUtils;
 /** Metres that count like one toward the border: height hardly shows from above, and on the flat map not at all. */
 const HEIGHT_OF_METRE = 8;
 
-/** For each vertex along a side: the texel before it, and its share of the way to the next. */
+/** For each vertex along a side, where it lies between the texels: their middles are whole numbers. */
 const texelsAlong = (from: number, length: number, texels: number) =>
-  Array.from({ length: SAMPLES }, (_, i) => {
-    const at = clamp(texels * (from + (i / SEG) * length) - 0.5, 0, texels - 1);
-    const first = Math.min(Math.floor(at), texels - 2);
-    return [first, at - first] as const;
-  });
+  Float64Array.from({ length: SAMPLES }, (_, i) =>
+    clamp(texels * (from + (i / SEG) * length) - 0.5, 0, texels - 1),
+  );
 
 /** Adds the distance to a node's heights, by which its triangles are chosen. */
 export function addBorder(
@@ -34,12 +32,14 @@ export function addBorder(
   const rows = texelsAlong((north - z) / down, depth / down, h);
   const metres = halfValues();
   let at = 0;
-  for (const [row, v] of rows) {
-    for (const [column, u] of columns) {
+  for (let i = 0; i < SAMPLES; i++) {
+    const row = Math.min(Math.floor(rows[i]), h - 2);
+    for (let j = 0; j < SAMPLES; j++) {
+      const column = Math.min(Math.floor(columns[j]), w - 2);
+      const [u, v] = [columns[j] - column, rows[i] - row];
       const nw = row * w + column;
-      const sw = nw + w;
       const northM = lerp(metres[data[nw]], metres[data[nw + 1]], u);
-      const southM = lerp(metres[data[sw]], metres[data[sw + 1]], u);
+      const southM = lerp(metres[data[nw + w]], metres[data[nw + w + 1]], u);
       heights[at++] += HEIGHT_OF_METRE * lerp(northM, southM, v);
     }
   }
