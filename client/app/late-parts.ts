@@ -4,6 +4,7 @@
 import { fetchJSON } from '../core/net/fetches.ts';
 import { isOpen } from '../core/panel-focus.ts';
 import { readServices } from '../core/services.ts';
+import { windowSize } from '../core/window-size.ts';
 import { createPassFiles } from '../extras/passes/pass-files.ts';
 import type { SkiPasses } from '../extras/passes/ski-passes.ts';
 import type { SkiStatus } from '../extras/status/live-status.ts';
@@ -98,6 +99,6 @@ const createNumbers = ({ $, S, env, map }: ShellContext): TopoLabels =>
     getTarget: () => map.controls.target,
     getScene: () => S,
     isOn: () => env.season.mode === 'topo' && !env.reportingMap(),
-    size: () => [innerWidth, innerHeight],
+    size: windowSize,
     pixelRatio: map.pixelRatio,
   });

@@ -1,5 +1,6 @@
 // Where a grid of rays across and down the window meets the ground: what lies between them is not what somebody
 // looks at.
+import { windowSize } from '../core/window-size.ts';
 import type { GroundHit } from '../ground/ground-questions.ts';
 import type { ShellContext } from './shell-context.ts';
 
@@ -19,12 +20,13 @@ export function createViewRays({ S, map }: Pick<ShellContext, 'S' | 'map'>): () 
   let seen: SeenGround = { rays: [], distancesM: [] };
   return () => {
     const pose = Object.values(map.cameraPose());
-    const now = [...pose, innerWidth, innerHeight, S.merc?.surfaceRevision].join();
+    const [width, height] = windowSize();
+    const now = [...pose, width, height, S.merc?.surfaceRevision].join();
     if (now === picture) return seen;
     picture = now;
     const rays = Array.from({ length: COLUMNS * ROWS }, (_, i) => {
       const [column, row] = [i % COLUMNS, Math.floor(i / COLUMNS)];
-      return map.hitAt(((column + 0.5) / COLUMNS) * innerWidth, ((row + 0.5) / ROWS) * innerHeight);
+      return map.hitAt(((column + 0.5) / COLUMNS) * width, ((row + 0.5) / ROWS) * height);
     });
     const distancesM = rays.flatMap((hit) =>
       hit ? [map.distanceTo(hit.x, hit.h * S.exag, hit.z)] : [],

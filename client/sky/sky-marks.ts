@@ -1,8 +1,10 @@
 // Marks at the top of the sky that tell where sun and moon stand when they are out of the picture.
+
 import { MathUtils, Matrix4, Vector3 } from 'three';
 import { h } from '../core/dom.ts';
 import { t } from '../core/language/i18n.ts';
 import { onPicturesLost } from '../core/lost-pictures.ts';
+import { windowSize } from '../core/window-size.ts';
 import type { SkyBodies, SkyMarks, SkyMarksOptions } from '../map/ports/sky.ts';
 import { towards } from './bodies.ts';
 import { MARK_PX, type MarkSide, markPlace, markWords } from './mark-place.ts';
@@ -139,9 +141,10 @@ export function createSkyMarks({ camera, sky, skyBg }: SkyMarksOptions): SkyMark
       }
       toCamera.copy(camera.matrixWorld).invert();
       const tanV = Math.tan((camera.fov / 2) * MathUtils.DEG2RAD);
+      const [widthPx, heightPx] = windowSize();
       const view = {
-        widthPx: innerWidth,
-        heightPx: innerHeight,
+        widthPx,
+        heightPx,
         topPx,
         tanV,
         tanH: tanV * camera.aspect,

@@ -1,5 +1,6 @@
 // What the page draws over a finished frame of the map. Nothing here asks for more frames, but for the
 // compass while its needle swings.
+import { windowSize } from '../../core/window-size.ts';
 import type { MapCamera } from '../../map/map-handle.ts';
 import type { BorderLayer, RangePainter } from '../../map/ports/name-layers.ts';
 import type { ShellContext } from '../shell-context.ts';
@@ -22,7 +23,7 @@ export function createAfterRender(
 
   return (now, labelsOnly = false) => {
     const { env, map, neighbours } = ctx;
-    const [w, h] = [innerWidth, innerHeight];
+    const [w, h] = windowSize();
     const d = map.viewDistance();
     const isFlat = labelsOnly ? body.matches('.map2d') : scale.update(d);
     const { labels } = env;

@@ -1,4 +1,5 @@
 // The distance scale above the bar. It writes to the page only when it says something else.
+import { windowSize } from '../../core/window-size.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { scaleBar, scaleWanted } from './scale-bar.ts';
 
@@ -59,7 +60,7 @@ export function createScale(ctx: ShellContext): Scale {
       show(isFlat);
       if (!isFlat) return false;
       const halfFovRad = (ctx.map.cameraFov() * Math.PI) / 360;
-      const metresPerPx = (2 * d * Math.tan(halfFovRad)) / innerHeight;
+      const metresPerPx = (2 * d * Math.tan(halfFovRad)) / windowSize()[1];
       if (!(metresPerPx > 0 && metresPerPx < Infinity)) return true;
       longestPx ||= measure();
       const { px, label } = scaleBar(metresPerPx, longestPx);

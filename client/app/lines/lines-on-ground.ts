@@ -1,5 +1,6 @@
 // What is drawn as lines and dots on the ground hears of new ranges, and takes on the window's size and the relief of
 // each frame.
+import { windowSize } from '../../core/window-size.ts';
 import type { MapEnv } from '../../map/env.ts';
 import type { OverlayManager } from '../../map/ports/extras.ts';
 import type { LineCursor } from '../../spot/line-cursor.ts';
@@ -14,8 +15,9 @@ export function createLinesOnGround(
 
   return {
     linesFrame() {
-      const view = [innerWidth, innerHeight, map.pixelRatio(), S.exag] as const;
-      framePin(innerWidth, innerHeight);
+      const size = windowSize();
+      const view = [...size, map.pixelRatio(), S.exag] as const;
+      framePin(...size);
       for (const frame of others) frame(...view);
       neighbours.mapOv.frame(...view);
       neighbours.skiAreas.frame(...view);

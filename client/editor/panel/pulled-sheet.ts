@@ -1,6 +1,6 @@
 // A phone's sheet that a finger pulls to one of its heights by its head, and lowers or raises with a tap.
 import type { Clock } from '../../core/runtime.ts';
-import { windowHeight } from '../../core/window-height.ts';
+import { windowSize } from '../../core/window-size.ts';
 import {
   hasMiddle,
   type SheetHeights,
@@ -67,7 +67,7 @@ export function createPulledSheet(
 ): PulledSheet {
   let state: SheetState = 'line';
   let drag: Drag | null = null;
-  const heights = () => sheetHeights(windowHeight(), extraPx());
+  const heights = () => sheetHeights(windowSize()[1], extraPx());
 
   function write(height: number, look: SheetState): void {
     for (const each of STATES) panel.classList.toggle(`te-${each}`, each === look);

@@ -1,6 +1,8 @@
 // What the ground's look owes to the view's distance: haze, imagery, contours, names and the background
 // that shows by itself. All follows the flatness shown, so that a flat map and its look are one.
+
 import { MathUtils, Vector3 } from 'three';
+import { windowSize } from '../../core/window-size.ts';
 import { contourMpp } from '../../shading/contours.ts';
 import type { MapContext } from '../map-context.ts';
 import { MAP } from '../scene/map-ramp.ts';
@@ -48,8 +50,8 @@ export function createReliefFade(ctx: MapContext): Pick<MapContext, 'reliefFade'
       labels.viewD = d;
       labels.overview = overview;
       shared.orthoOpacity.value = 1 - relief;
-      shared.topoMpp.value = contourMpp(d, innerHeight, camera.fov);
-      shared.pixelRad.value = contourMpp(1, innerHeight, camera.fov);
+      shared.topoMpp.value = contourMpp(d, windowSize()[1], camera.fov);
+      shared.pixelRad.value = contourMpp(1, windowSize()[1], camera.fov);
       shared.uAvydpr.value = ctx.renderer.getPixelRatio();
     },
   };

@@ -1,6 +1,8 @@
 // One drawn frame: what the view's distance decides, the scene, falling snow and panels over it, and then
 // those who draw on the page.
+
 import { Vector3 } from 'three';
+import { windowSize } from '../../core/window-size.ts';
 import { farMapFade } from '../../geo/farmap.ts';
 import { avyFarFrame } from '../far/avalanche-frame.ts';
 import type { MapContext } from '../map-context.ts';
@@ -55,7 +57,7 @@ export function createFrame(ctx: MapContext): Frames {
       const fogFarM = S.ts.shared.fogFar.value;
       // Nor does ground that nobody sees keep the first picture waiting.
       if (merc.group.visible || !S.firstPass) {
-        merc.update(camera, innerHeight, S.exag, fogFarM, withPictures);
+        merc.update(camera, windowSize()[1], S.exag, fogFarM, withPictures);
       }
       const nowMs = env.runtime.ticksMs();
       if (avyFarFrame(S.ts.shared, merc, camera.position, nowMs, sinceMs)) ctx.poke();

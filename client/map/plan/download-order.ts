@@ -3,7 +3,7 @@ import { Frustum } from 'three';
 import { SCHED_ON, sched } from '../../core/net/downloads.ts';
 import { net } from '../../core/net/net.ts';
 import type { Scheduler } from '../../core/net/scheduler.ts';
-import { windowHeight } from '../../core/window-height.ts';
+import { windowSize } from '../../core/window-size.ts';
 import { frustumOf, pxPerM } from '../../merc/cut/screen-size.ts';
 import type { MapContext } from '../map-context.ts';
 import { jobPriority, type MapNow } from './job-priority.ts';
@@ -31,7 +31,7 @@ export function createPriority(
 
   function look(): void {
     frustumOf(camera, frustum);
-    K = pxPerM(camera, windowHeight());
+    K = pxPerM(camera, windowSize()[1]);
     lookedMs = runtime.ticksMs();
   }
 

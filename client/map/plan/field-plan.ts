@@ -3,7 +3,7 @@
 import { Box3 } from 'three';
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { isDepth } from '../../core/map-layers.ts';
-import { windowHeight } from '../../core/window-height.ts';
+import { windowSize } from '../../core/window-size.ts';
 import { OV_SHOW_D } from '../../geo/view-ramps.ts';
 import type { CellStore } from '../../ground/cells/cell-store.ts';
 import type { CellTile } from '../../ground/cells/cell-tile.ts';
@@ -119,7 +119,7 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
     if (!S.merc || !S.ts) return;
     const fogFarM = S.ts.shared.fogFar.value;
     const withPictures = env.season.mode !== 'topo';
-    S.merc.preload(viewCamera(view, ctx.camera), windowHeight(), S.exag, fogFarM, withPictures);
+    S.merc.preload(viewCamera(view, ctx.camera), windowSize()[1], S.exag, fogFarM, withPictures);
   };
 
   /** The overview's relief needs no cells, so a view that shows it, or soon will, plans none. */
@@ -166,7 +166,7 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
       const K = pxPerM(camera, canvas.height);
       return { ...view, cp, frustum, K, withFill: false, finePx: FAR_MAP_TEXEL_PX };
     }
-    const K = P.screen ? pxPerM(camera, windowHeight()) : 0;
+    const K = P.screen ? pxPerM(camera, windowSize()[1]) : 0;
     return { ...view, cp, frustum, K, withFill: true, finePx: P.ssePx ?? SSE_PX };
   }
 
