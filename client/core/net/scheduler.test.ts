@@ -379,3 +379,14 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])('promises hold under random load (%d)', asyn
   expect(answered).toBe(asked);
   expect(sched.stats()).toMatchObject({ queued: 0, inflight: 0, idleInflight: 0, abandoning: 0 });
 });
+
+test('what is gathered starts after the work, the best first', async () => {
+  const { clock, sched, ask, started } = setUp({ vector: 1 });
+  sched.gather(() => {
+    ask('far', 'vector', { prio: 9 });
+    sched.gather(() => ask('near', 'vector', { prio: 1 }));
+  });
+  expect(started()).toEqual([]);
+  await settle(clock);
+  expect(started()).toEqual(['near']);
+});

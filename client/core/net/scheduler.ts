@@ -230,6 +230,18 @@ export class Scheduler {
     this.#notifyIdle();
   }
 
+  /** What the work asks for starts soon after it: to send a dozen requests would hold up a frame. */
+  gather(work: () => void): void {
+    const isNested = this.#filling;
+    this.#filling = true;
+    try {
+      work();
+    } finally {
+      this.#filling = isNested;
+      if (this.#fillAgain && !isNested) this.#after(0, () => this.pump());
+    }
+  }
+
   clear(): void {
     for (const lane of this.#lanes) for (const job of lane.queued.splice(0)) this.#drop(job);
     for (const job of [...this.#running]) this.#abort(job);

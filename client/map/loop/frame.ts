@@ -2,6 +2,7 @@
 // those who draw on the page.
 
 import { Vector3 } from 'three';
+import { sched } from '../../core/net/downloads.ts';
 import { windowSize } from '../../core/window-size.ts';
 import { farMapFade } from '../../geo/farmap.ts';
 import { avyFarFrame } from '../far/avalanche-frame.ts';
@@ -57,7 +58,7 @@ export function createFrame(ctx: MapContext): Frames {
       const fogFarM = S.ts.shared.fogFar.value;
       // Nor does ground that nobody sees keep the first picture waiting.
       if (merc.group.visible || !S.firstPass) {
-        merc.update(camera, windowSize()[1], S.exag, fogFarM, withPictures);
+        sched.gather(() => merc.update(camera, windowSize()[1], S.exag, fogFarM, withPictures));
       }
       const nowMs = env.runtime.ticksMs();
       if (avyFarFrame(S.ts.shared, merc, camera.position, nowMs, sinceMs)) ctx.poke();
