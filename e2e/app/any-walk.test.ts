@@ -1,5 +1,5 @@
-// By chance: whatever somebody has done to the map, a fresh visit to its link shows the same. A walk takes a minute, so
-// they are taken when asked for: `SEEDS=20 npm run page -- e2e/app/any-walk`. With `PICTURES=/tmp` it keeps both ends.
+// By chance: whatever somebody has done to the map, a fresh visit to its link shows the same. Walks take a minute or two,
+// so `SEEDS` tells how many are wanted. With `PICTURES=/tmp`, both ends of each are kept.
 import type { Page } from 'playwright-core';
 import { randomFrom } from '../../client/core/fake-runtime.ts';
 import { answering, expect, test } from '../harness.ts';
@@ -12,9 +12,9 @@ const CAMERA_KEYS = [...'wasdqezxxxnro', 'Shift+KeyW', 'Shift+KeyS'];
 /** Of layers, days and extras. */
 const OTHER_KEYS = [...'1356btttg`ccv', 'Shift+Digit1', 'Shift+Digit2', 'Shift+Digit5'];
 
-/** Of 255: so much may a square of the picture be off, and all of them together. */
+/** Of 255: so much may a square of the picture be off, and all of them together. Finer ground from near by stays. */
 const SQUARE_OFF = 30;
-const MEAN_OFF = 3;
+const MEAN_OFF = 5;
 
 /** Each does one thing to the page, and answers with its name. */
 function handsOn(page: Page, random: () => number) {
