@@ -22,7 +22,7 @@ type PanOrbitMap = Pick<
   | 'isMapTarget'
   | 'capturePointer'
   | 'gestures'
-> & { readonly env: Pick<MapContext['env'], 'dtapDown' | 'dtapAbort'> };
+> & { readonly env: Pick<MapContext['env'], 'S' | 'dtapDown' | 'dtapAbort'> };
 
 type PanOrbitShare = Pick<
   MapContext,
@@ -80,6 +80,8 @@ export function createPanOrbit(ctx: PanOrbitMap, hand: Hand): PanOrbitShare {
   let glide: Glide | null = null;
   /** The hand has moved the look point, and it is not yet back on the ground; and by how many moves. */
   let isLookOff = false;
+  /** The surface that a hand's look point was put onto. */
+  let settledOn: number | undefined;
   let seenMoves = 0;
   let departures = 0;
 
@@ -178,9 +180,13 @@ export function createPanOrbit(ctx: PanOrbitMap, hand: Hand): PanOrbitShare {
   function settle(): void {
     const isStill = hand.moves === seenMoves;
     seenMoves = hand.moves;
-    isLookOff ||= !isStill;
+    const { merc } = ctx.env.S;
+    // Finer ground has come: a link names the place, and not how high over it one looks.
+    const isGroundNew = settledOn !== merc?.surfaceRevision && !merc?.isReadingHeights;
+    isLookOff ||= !isStill || (settledOn !== undefined && isGroundNew);
     if (!isLookOff || !isStill || touches.size || pan || orbit || glide || ctx.fly) return;
     isLookOff = false;
+    settledOn = merc?.surfaceRevision;
     ctx.settleLook();
   }
 
@@ -262,6 +268,7 @@ export function createPanOrbit(ctx: PanOrbitMap, hand: Hand): PanOrbitShare {
       glide = null;
       pair = null;
       isLookOff = false;
+      settledOn = undefined;
       seenMoves = hand.moves;
     },
 

@@ -207,3 +207,20 @@ test('a camera key takes the camera from a flight', async () => {
   const { x: restX, z: restZ } = ctx.target();
   expect(Math.hypot(restX - x, restZ - z)).toBeLessThan(ctx.viewDistance());
 });
+
+test('where a hand has led the view, it measures to the finer ground that comes', async () => {
+  let groundM = 1500;
+  const { ctx, S, look, frames } = mapUnderFinger(1280, 800, () => groundM);
+  look(VIEWS[0]);
+  const surface = (surfaceRevision: number) => Object.assign(S.merc!, { surfaceRevision });
+  surface(1);
+  await frames(20);
+  ctx.gestures.camKey('pan-left');
+  await frames(60);
+  const { x, y, z } = ctx.camera.position;
+  groundM = 1900;
+  surface(2);
+  await frames(60);
+  expect(ctx.target().y).toBeCloseTo(1900, 0);
+  expect(ctx.camera.position.distanceTo({ x, y, z })).toBeLessThan(1);
+});
