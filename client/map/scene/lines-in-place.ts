@@ -1,4 +1,5 @@
 // Lines and dots that the page lays on the ground keep their place by themselves.
+import { windowSize } from '../../core/window-size.ts';
 import { Draped } from '../../ground/draped/draped.ts';
 import type { MapContext } from '../map-context.ts';
 
@@ -23,9 +24,7 @@ export function createLinesInPlace({
     },
 
     fitLines() {
-      for (const line of lines) {
-        line.frame(innerWidth, innerHeight, renderer.getPixelRatio(), S.exag);
-      }
+      for (const line of lines) line.frame(...windowSize(), renderer.getPixelRatio(), S.exag);
     },
 
     redrapeLines() {
