@@ -137,7 +137,9 @@ export function createLabelRoom(ctx: ShellContext, scale: Pick<Scale, 'isShown'>
       labels.insetBottom = innerHeight / 2;
     } else {
       labels.insetTop = topPx();
-      labels.insetBottom = innerHeight - $('bar').getBoundingClientRect().top;
+      // A phone's tour puts the bar away.
+      const { top, height } = $('bar').getBoundingClientRect();
+      labels.insetBottom = height > 0 ? innerHeight - top : 0;
       liftPill();
     }
     // Behind a phone's other sheets the names fade as a whole.

@@ -17,8 +17,10 @@ export function createLayout(ctx: ShellContext, parts: LayoutParts): void {
   function syncPanelVars(): void {
     const bottoms = (['top', 'topleft'] as const).map((id) => $(id).getBoundingClientRect().bottom);
     // Both are read before either is written, which has the whole page styled anew.
-    root.style.setProperty('--topB', `${Math.round(bottoms[0])}px`);
-    root.style.setProperty('--toldB', `${Math.round(bottoms[1])}px`);
+    for (const [at, name] of ['--topB', '--toldB'].entries()) {
+      // What is away comes back to where it was.
+      if (bottoms[at] > 0) root.style.setProperty(name, `${Math.round(bottoms[at])}px`);
+    }
     ctx.syncLabelRoom();
   }
 
