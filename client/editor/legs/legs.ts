@@ -61,13 +61,14 @@ export function createLegs(ctx: EditorContext): LegRoom {
   async function prepareAll(): Promise<boolean> {
     const { doc } = state;
     const rests = createRests(host.runtime);
+    const shown = path(doc, state.vid);
     for (const leg of allLegs(doc)) {
       sampleOnce(leg, state.samples, readFiner);
-      rooms.route.prepare(leg);
+      if (shown.includes(leg)) rooms.route.prepare(leg);
       if (rests.isDue()) await rests.pause();
       if (state.doc !== doc) return false;
     }
-    host.danger.levelsAlong(path(doc, state.vid).map((leg) => sampleOnce(leg)));
+    host.danger.levelsAlong(shown.map((leg) => sampleOnce(leg)));
     await rests.pause();
     return state.doc === doc;
   }
