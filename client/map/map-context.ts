@@ -62,9 +62,9 @@ export interface SharedMotion {
   lookExag: number;
   /**
    * The hand has let go: the look point slides along the view's middle ray onto the ground there. The
-   * picture stays as it is.
+   * picture stays as it is. `fromM`: how far away the hand had left it.
    */
-  settleLook(): void;
+  settleLook(fromM?: number): void;
   /**
    * Every move of the camera ends here: it looks at the look point, which stays over the range. What is not finite
    * is given up for the last pose that was. True while the camera moves.

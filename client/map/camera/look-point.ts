@@ -13,13 +13,14 @@ const MOST_GROWTH = 2;
 const UNSEEN_M = 0.01;
 
 /**
- * How far from the camera the look point comes to lie, from `d`, with the ground `toGround` away: metres.
+ * How far from the camera the look point comes to lie, from `d`, with the ground `toGround` away: metres. A hand has left
+ * it at `from`.
  * A landscape stays one, and so does the flat map. Between the two, and from where the map turns into the
  * overview, each distance has a picture of its own.
  */
-function settledDistance(d: number, toGround: number, least: number): number {
+function settledDistance(d: number, toGround: number, least: number, from: number): number {
   if (d < CAM_FLAT_D0) {
-    return Math.max(least, Math.min(toGround, MOST_GROWTH * d, CAM_FLAT_D0 - 1));
+    return Math.max(least, Math.min(toGround, MOST_GROWTH * from, CAM_FLAT_D0 - 1));
   }
   if (d < CAM_FLAT_D1 || d > CAM_FAR_D0) return d;
   return Math.min(CAM_FAR_D0, Math.max(CAM_FLAT_D1, toGround));
@@ -55,7 +56,7 @@ export function createLookPoint(ctx: MapContext): Pick<MapContext, 'settleLook'>
   const ground = new Vector3();
 
   return {
-    settleLook() {
+    settleLook(fromM = ctx.viewDistance()) {
       const { S } = env;
       // A follower would slide it back to its user, and the camera with it.
       if (ctx.fly || S.bend || env.follow.isTracking()) return;
@@ -73,7 +74,7 @@ export function createLookPoint(ctx: MapContext): Pick<MapContext, 'settleLook'>
       // Beyond the box the next move would bring it back with a jump. From above it is never far out.
       const limits = d < CAM_FLAT_D0 ? ctx.lookBox() : null;
       const reached = limits ? wayOver(limits, ray, toGround, d) : toGround;
-      const to = settledDistance(d, reached, controls.minDistance);
+      const to = settledDistance(d, reached, controls.minDistance, fromM);
       if (hit) ctx.lookExag = S.exag;
       else if (to === toGround) ctx.lookExag = 0;
       if (Math.abs(to - d) < UNSEEN_M) return;

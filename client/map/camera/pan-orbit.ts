@@ -80,8 +80,8 @@ export function createPanOrbit(ctx: PanOrbitMap, hand: Hand): PanOrbitShare {
   let glide: Glide | null = null;
   /** The hand has moved the look point, and it is not yet back on the ground; and by how many moves. */
   let isLookOff = false;
-  /** The surface that a hand's look point was put onto. */
-  let settledOn: number | undefined;
+  /** The surface that a hand's look point was put onto, and how far away the hand had left it. */
+  let settled: { readonly on: number | undefined; readonly fromM: number } | null = null;
   let seenMoves = 0;
   let departures = 0;
 
@@ -181,13 +181,15 @@ export function createPanOrbit(ctx: PanOrbitMap, hand: Hand): PanOrbitShare {
     const isStill = hand.moves === seenMoves;
     seenMoves = hand.moves;
     const { merc } = ctx.env.S;
-    // Finer ground has come: a link names the place, and not how high over it one looks.
-    const isGroundNew = settledOn !== merc?.surfaceRevision && !merc?.isReadingHeights;
-    isLookOff ||= !isStill || (settledOn !== undefined && isGroundNew);
-    if (!isLookOff || !isStill || touches.size || pan || orbit || glide || ctx.fly) return;
+    const on = merc?.surfaceRevision;
+    isLookOff ||= !isStill;
+    // Or finer ground has come: a link names the place, and not how high over it one looks.
+    const isGroundNew = settled !== null && settled.on !== on && !merc?.isReadingHeights;
+    if (!(isLookOff || isGroundNew) || !isStill || touches.size || pan || orbit || glide || ctx.fly)
+      return;
+    settled = { on, fromM: isLookOff || !settled ? viewDistance() : settled.fromM };
     isLookOff = false;
-    settledOn = merc?.surfaceRevision;
-    ctx.settleLook();
+    ctx.settleLook(settled.fromM);
   }
 
   function endTouch({ pointerId, timeStamp }: PointerEvent): void {
@@ -268,7 +270,7 @@ export function createPanOrbit(ctx: PanOrbitMap, hand: Hand): PanOrbitShare {
       glide = null;
       pair = null;
       isLookOff = false;
-      settledOn = undefined;
+      settled = null;
       seenMoves = hand.moves;
     },
 

@@ -208,19 +208,29 @@ test('a camera key takes the camera from a flight', async () => {
   expect(Math.hypot(restX - x, restZ - z)).toBeLessThan(ctx.viewDistance());
 });
 
-test('where a hand has led the view, it measures to the finer ground that comes', async () => {
+test('where a hand has led the view, it measures to the finer ground that comes, and runs away over none', async () => {
   let groundM = 1500;
   const { ctx, S, look, frames } = mapUnderFinger(1280, 800, () => groundM);
   look(VIEWS[0]);
-  const surface = (surfaceRevision: number) => Object.assign(S.merc!, { surfaceRevision });
-  surface(1);
-  await frames(20);
+  let surfaceRevision = 0;
+  const bring = async (heightM: number) => {
+    groundM = heightM;
+    Object.assign(S.merc!, { surfaceRevision: surfaceRevision++ });
+    await frames(60);
+  };
+  await bring(1500);
   ctx.gestures.camKey('pan-left');
   await frames(60);
   const { x, y, z } = ctx.camera.position;
-  groundM = 1900;
-  surface(2);
-  await frames(60);
+  await bring(1900);
   expect(ctx.target().y).toBeCloseTo(1900, 0);
   expect(ctx.camera.position.distanceTo({ x, y, z })).toBeLessThan(1);
+
+  look(VIEWS[1]);
+  await bring(1500);
+  ctx.gestures.camKey('pan-left');
+  await frames(60);
+  const d = ctx.viewDistance();
+  for (let news = 0; news < 8; news++) await bring(-9000);
+  expect(ctx.viewDistance()).toBeLessThan(2.1 * d);
 });
