@@ -13,10 +13,9 @@ const MOST_GROWTH = 2;
 const UNSEEN_M = 0.01;
 
 /**
- * How far from the camera the look point comes to lie, from `d`, with the ground `toGround` away: metres. A hand has left
- * it at `from`.
- * A landscape stays one, and so does the flat map. Between the two, and from where the map turns into the
- * overview, each distance has a picture of its own.
+ * How far from the camera the look point comes to lie, from `d`, with the ground `toGround` away, where a hand had left it
+ * at `from`: metres. A landscape stays one, and so does the flat map. Between the two, and from where the map turns into
+ * the overview, each distance has a picture of its own.
  */
 function settledDistance(d: number, toGround: number, least: number, from: number): number {
   if (d < CAM_FLAT_D0) {

@@ -185,8 +185,8 @@ export function createPanOrbit(ctx: PanOrbitMap, hand: Hand): PanOrbitShare {
     isLookOff ||= !isStill;
     // Or finer ground has come: a link names the place, and not how high over it one looks.
     const isGroundNew = settled !== null && settled.on !== on && !merc?.isReadingHeights;
-    if (!(isLookOff || isGroundNew) || !isStill || touches.size || pan || orbit || glide || ctx.fly)
-      return;
+    if (!isStill || touches.size || pan || orbit || glide || ctx.fly) return;
+    if (!isLookOff && !isGroundNew) return;
     settled = { on, fromM: isLookOff || !settled ? viewDistance() : settled.fromM };
     isLookOff = false;
     ctx.settleLook(settled.fromM);

@@ -1,6 +1,5 @@
 // What the ground's look owes to the view's distance: haze, imagery, contours, names and the background
 // that shows by itself. All follows the flatness shown, so that a flat map and its look are one.
-
 import { MathUtils, Vector3 } from 'three';
 import { windowSize } from '../../core/window-size.ts';
 import { contourMpp } from '../../shading/contours.ts';

@@ -1,6 +1,5 @@
 // One drawn frame: what the view's distance decides, the scene, falling snow and panels over it, and then
 // those who draw on the page.
-
 import { Vector3 } from 'three';
 import { sched } from '../../core/net/downloads.ts';
 import { windowSize } from '../../core/window-size.ts';
