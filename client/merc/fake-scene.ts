@@ -95,10 +95,11 @@ export function snowyAlps(options?: Partial<MercSceneOptions>) {
     ...options,
   });
   const camera = new PerspectiveCamera(46, 1024 / VIEW_H, 20, 400_000);
-  const place = (lon: number, lat: number, heightM = 12_000) => {
+  const place = (lon: number, lat: number, heightM = 12_000, azimuth = 0) => {
     const [x, z] = frame.toWorld(lon, lat);
     camera.position.set(x, heightM, z);
-    camera.lookAt(x, 0, z - 9000);
+    const turn = (azimuth * Math.PI) / 180;
+    camera.lookAt(x + 9000 * Math.sin(turn), 0, z - 9000 * Math.cos(turn));
   };
   const drawFrame = async () => {
     merc.tick(runtime.ticksMs());

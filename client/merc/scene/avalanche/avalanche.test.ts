@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { AvyIdleExtender, PHONE_IDLE_MAX_BYTES } from '../../../avalanche/idle/extender.ts';
 import { LRU } from '../../../core/net/lru.ts';
 import { cellId } from '../../../geo/frame.ts';
 import { type AvyLayer, type AvyTerrainEntry, NO_AVY_LAYER } from '../../../ground/avy-layer.ts';
@@ -182,5 +183,40 @@ test('idle work comes to an end, though a phone cannot hold all ground in view',
   }
   expect(jobs).toBeGreaterThan(128);
   expect(jobs).toBeLessThan(MOST_JOBS);
+  merc.dispose();
+});
+
+test('whoever turns around on a phone has the slopes far off computed there too', async () => {
+  const { merc, cells, place, drawFrame, runtime } = snowyAlps({ ...FINE, phone: true });
+  const raster = (n: number) => ({ ter: new Uint8Array(2 * n * n).fill(9), any: true });
+  cells.setAvalanche({
+    ...fakeLayer(runtime.after).layer,
+    terrainRaw: async () => raster(129),
+    assembleTerrain: async (_tiles: unknown, _m: number, n: number) => raster(n),
+  } as unknown as AvyLayer);
+  cells.shared.layerMode.value = LAYER_AVALANCHE;
+  const extender = new AvyIdleExtender({
+    maxBytes: PHONE_IDLE_MAX_BYTES,
+    now: runtime.nowMs,
+    scheduleIdle: (step) => runtime.after(0, () => step({})),
+    cancelIdle: (cancel) => (cancel as () => void)(),
+    setTimeoutFn: (callback, ms) => runtime.after(ms, callback),
+    clearTimeoutFn: (cancel) => (cancel as () => void)(),
+    usedBytes: () => merc.avyIdleBytes(),
+    collectCandidates: () => merc.collectAvyIdleCandidates(),
+  });
+  const left: number[] = [];
+  for (const azimuth of [0, 60, 120, 180, 240, 300]) {
+    place(11, 46.9, 4000, azimuth);
+    extender.onCameraMove();
+    for (let frame = 0; frame < 300; frame++) {
+      await drawFrame();
+      extender.kick();
+    }
+    const seen = merc.collectAvyIdleCandidates().filter(({ inView }) => inView);
+    left.push(seen.filter(({ key }) => /^(z13|idle):/.test(key)).length);
+  }
+  expect(left).toEqual([0, 0, 0, 0, 0, 0]);
+  expect(extender.stats().completed).toBeGreaterThan(500);
   merc.dispose();
 });

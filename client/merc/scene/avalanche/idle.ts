@@ -12,7 +12,7 @@ import { loadHeights } from '../../heights/load-heights.ts';
 import type { MercNode } from '../../node/node.ts';
 import { makeNodeTexture } from '../../node/node-textures.ts';
 import type { SceneState } from '../state.ts';
-import { OWN_TERRAIN_Z } from './nodes.ts';
+import { OWN_TERRAIN_Z, takeOffAvalanche } from './nodes.ts';
 import { wantsAvalanche } from './state.ts';
 import { avyTierForTexelM, ensureTerrain, IDLE } from './terrain.ts';
 
@@ -119,6 +119,7 @@ function coarseWork(s: SceneState, nodes: readonly CoarseNode[], away: Away): Id
     .filter(({ node }) => !idle.failed.has(node.key))
     .sort((a, b) => Number(b.inView) - Number(a.inView) || a.dist - b.dist)
     .slice(0, idle.nodes.max);
+  makeRoom(s, new Set(nearest.map(({ node }) => node.key)));
   for (const place of nearest) {
     const { key: nodeKey, z, x, y } = place.node;
     const made = idle.nodes.peek(nodeKey);
@@ -130,6 +131,25 @@ function coarseWork(s: SceneState, nodes: readonly CoarseNode[], away: Away): Id
     if (tiles.length) work.push(...nodeWork(s, place, tiles, away));
   }
   return work;
+}
+
+/** Full caches give up what lies farther off than the nodes that may still get their terrain. */
+function makeRoom(s: SceneState, nearest: ReadonlySet<string>): void {
+  const { nodes } = s.avalanche.idle;
+  for (const [nodeKey, entry] of nodes.map) {
+    if (nodes.size < nodes.max) return;
+    const wearers = [...s.nodes.values()].filter(
+      ({ mat }) => mat.uniforms.avyTer.value === entry.tex,
+    );
+    const isSeen = wearers.some(({ mesh }) => mesh.visible);
+    if (nearest.has(nodeKey) || entry.uploading || isSeen) continue;
+    for (const node of wearers) {
+      takeOffAvalanche(node);
+      node._needsFieldSync = true;
+    }
+    nodes.map.delete(nodeKey);
+    entry.dispose();
+  }
 }
 
 /** First all of a node's level 13 tiles, then their join. */
@@ -167,11 +187,10 @@ const hasZ13 = (s: SceneState, x: number, y: number) =>
   s.cov?.hasHeights(OWN_TERRAIN_Z, x, y) === true;
 
 /** Bytes that idle work holds. */
-export function avyIdleBytes({ avalanche: { idle, regions } }: SceneState): number {
+export function avyIdleBytes({ avalanche: { idle } }: SceneState): number {
   let bytes = 0;
   for (const { data } of idle.z13.map.values()) bytes += data.length;
   for (const node of idle.nodes.map.values()) bytes += node.bytes;
-  for (const { tex } of regions.map.values()) bytes += tex.image.width * tex.image.height * 4;
   return bytes;
 }
 

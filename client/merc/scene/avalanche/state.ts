@@ -58,10 +58,10 @@ export interface AvalancheState {
 
 const SEEDS = 64;
 
-/** Idle work's share of the memory by device. */
+/** Idle work's share of the memory by device. Full, all of them stay under the limit that stops the work. */
 const IDLE_CAPS = {
   desktop: { z13: 320, nodes: 160, raw: 48 },
-  phone: { z13: 128, nodes: 64, raw: 48 },
+  phone: { z13: 96, nodes: 64, raw: 48 },
   lowPerf: { z13: 0, nodes: 0, raw: 0 },
 };
 
