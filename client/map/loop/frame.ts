@@ -23,10 +23,11 @@ export interface FrameReasons {
 }
 
 export interface Frames {
-  /** Does for a frame that nobody would see what it needs before it can be drawn. */
-  ready(now: number): void;
-  /** When the last one was drawn, in the time of animation frames. */
+  /** Does what a frame needs before it can be drawn; nobody would see one behind the loading screen. */
+  ready(now: number, sceneDirty?: boolean): void;
+  /** When the last one was made ready, in the time of animation frames. */
   readonly lastMs: number;
+  /** Draws what is ready. */
   draw(now: number, reasons: FrameReasons): void;
   /** The loop rests: the time until the next frame is no frame's. */
   pause(): void;
@@ -38,10 +39,19 @@ export function createFrame(ctx: MapContext): Frames {
   const lastTarget = new Vector3();
   const showLate = createLateShow(ctx);
   let lastMs = 0;
+  /** Since the frame before; 0 after a rest. */
+  let sinceMs = 0;
   let isRunning = false;
+  let heldBefore = 0;
 
-  /** Readies the scene for a view from `d` metres, `sinceMs` after the last frame, or 0 after a rest. */
-  function prepare(d: number, sinceMs: number): void {
+  /** Textures and geometries on the graphics card. */
+  function countHeld(): number {
+    const { memory } = ctx.renderer.info;
+    return memory.textures + memory.geometries;
+  }
+
+  /** Readies the scene for a view from `d` metres. */
+  function prepare(d: number): void {
     const { env, camera } = ctx;
     ctx.ovFrame(d);
     ctx.reliefFade(d);
@@ -108,21 +118,17 @@ export function createFrame(ctx: MapContext): Frames {
       return lastMs;
     },
 
-    ready(now) {
+    ready(now, sceneDirty = true) {
+      sinceMs = isRunning ? now - lastMs : 0;
       lastMs = now;
-      prepare(ctx.viewDistance(), 0);
+      heldBefore = countHeld();
+      if (sceneDirty) prepare(ctx.viewDistance());
     },
 
     draw(now, { sceneDirty, withLabels, isMoving, hasUploaded }) {
-      const { env, renderer } = ctx;
-      const sinceMs = now - lastMs;
-      const isSteady = isRunning;
-      lastMs = now;
+      const { env } = ctx;
       isRunning = true;
-      const { memory } = renderer.info;
-      const held = memory.textures + memory.geometries;
       ctx.fpsMeter?.begin();
-      if (sceneDirty) prepare(ctx.viewDistance(), isSteady ? sinceMs : 0);
       showLate();
       render(now, sceneDirty);
       env.labels.moving = isMoving;
@@ -133,8 +139,8 @@ export function createFrame(ctx: MapContext): Frames {
       ctx.deliverFrame({ t: now, moved });
       ctx.fpsMeter?.end(now);
       // Frames that loaded something tell nothing of how fast the device draws.
-      const hasLoaded = hasUploaded || memory.textures + memory.geometries !== held;
-      if (moved && isSteady && !hasLoaded) env.frameWatch.frame(now, sinceMs);
+      const hasLoaded = hasUploaded || countHeld() !== heldBefore;
+      if (moved && sinceMs > 0 && !hasLoaded) env.frameWatch.frame(now, sinceMs);
     },
 
     pause() {

@@ -4,7 +4,7 @@ import { Vector3 } from 'three';
 import { net } from '../../core/net/net.ts';
 import type { MapContext } from '../map-context.ts';
 import { createDataFrames } from './data-frames.ts';
-import { createFrame } from './frame.ts';
+import { createFrame, type FrameReasons } from './frame.ts';
 import { createFrameQueue } from './frame-queue.ts';
 import { createLinking } from './linked.ts';
 
@@ -19,6 +19,8 @@ const LAST_STEPS_MS = 10;
 const COVERED_WORK_MS = 25;
 /** As long as snow still loads, ground is laid once all of its heights have come, unless they take longer. */
 const HEIGHTS_MS = 1000;
+/** Of a frame's work at a time. Slow devices go on with it in the browser's next frame: a touch need not wait for all. */
+const LONG_MS = 50;
 /** A frame may come a little before its turn. */
 const SLACK_MS = 1.5;
 
@@ -51,6 +53,9 @@ export function createLoop(ctx: MapContext): LoopShare {
   let cameraMovedMs = Number.NEGATIVE_INFINITY;
   let heldUntilMs = Number.NEGATIVE_INFINITY;
   let cancelHold: (() => void) | undefined;
+  /** What the last step left to this one: to ready a frame after long uploads, or to draw one that is ready. */
+  let hasUploadedLong = false;
+  let ready: FrameReasons | null = null;
 
   const drawsNothing = () => S.isCovered || runtime.ticksMs() < heldUntilMs;
 
@@ -148,6 +153,13 @@ export function createLoop(ctx: MapContext): LoopShare {
     if (dirty || uploads.q.length) wake();
   }
 
+  function drawReady(now: number, reasons: FrameReasons): void {
+    ready = null;
+    frame.draw(now, reasons);
+    // What else moves tells little of how long the ground takes.
+    if (reasons.sceneDirty) queue.sent();
+  }
+
   function step(now: number): void {
     isRequested = false;
     if (drawsNothing()) {
@@ -158,6 +170,13 @@ export function createLoop(ctx: MapContext): LoopShare {
       wake();
       return;
     }
+    if (ready) {
+      wake();
+      drawReady(now, ready);
+      return;
+    }
+    const startMs = runtime.ticksMs();
+    const isLong = () => runtime.ticksMs() - startMs >= LONG_MS;
     if (ctx.stepHand(now)) dirty = true;
     if (ctx.stepFlight(now)) dirty = true;
     if (ctx.env.follow.step(now)) dirty = true;
@@ -167,7 +186,13 @@ export function createLoop(ctx: MapContext): LoopShare {
     tellMotion(isMoving, now);
     if (ctx.env.layerFx.tick(now)) dirty = true;
     if (ctx.atmosphere()) dirty = true;
-    const hasUploaded = pumpUploads(isMoving);
+    const hasUploaded = hasUploadedLong || pumpUploads(isMoving);
+    hasUploadedLong = !hasUploadedLong && hasUploaded && isLong();
+    if (hasUploadedLong) {
+      dirty ||= moving;
+      wake();
+      return;
+    }
     if (stepShadows()) dirty = true;
     if (S.ts?.tick(now)) dirty = true;
     if (S.merc?.tick(now)) dirty = true;
@@ -195,9 +220,9 @@ export function createLoop(ctx: MapContext): LoopShare {
     // One more step sees whether anything still moves.
     wake();
     if (sceneDirty || snow.active || isGlassDue) {
-      frame.draw(now, { sceneDirty, withLabels, isMoving, hasUploaded });
-      // What else moves tells little of how long the ground takes.
-      if (sceneDirty) queue.sent();
+      frame.ready(now, sceneDirty);
+      ready = { sceneDirty, withLabels, isMoving, hasUploaded };
+      if (!isLong()) drawReady(now, ready);
     } else {
       frame.pause();
       ctx.env.labels.moving = false;
