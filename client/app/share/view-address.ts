@@ -3,8 +3,6 @@ import { slugFromPath } from '../../core/address/place-slug.ts';
 import { BASE, stateUrl, urlState } from '../../core/address/urlstate.ts';
 import { OV_DEFAULT, type OverlayId } from '../../core/address/viewhash.ts';
 import { afterQuiet } from '../../core/after-quiet.ts';
-import { framedOverviewPose } from '../../geo/overview-geo.ts';
-import type { CameraPose } from '../../map/camera/pose.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { isSeenByAll, lookPast } from './place-in-window.ts';
 
@@ -62,21 +60,12 @@ export function createViewAddress(ctx: ShellContext) {
     return address;
   }
 
-  /** Which an address without a camera opens on. */
-  function isWholeRange({ lon, lat, d, az, tilt }: CameraPose): boolean {
-    if (!S.region) return false;
-    const whole = framedOverviewPose(S.region.id, innerWidth / innerHeight);
-    const movedDeg = Math.hypot(lon - whole.lon, lat - whole.lat);
-    const turnedDeg = Math.hypot(az - whole.az, tilt - whole.tilt);
-    return movedDeg < 0.05 && turnedDeg < 1 && Math.abs(d / whole.dist - 1) < 0.01;
-  }
-
   function writeCameraUrl(): void {
     if (!isArmed || !S.frame) return;
     urlState.set('region', S.region?.id ?? null);
     const pose = ctx.map.cameraPose();
+    urlState.setCamera(pose);
     const isFar = ctx.map.ovShowing() || S.gk > GLOBE_K;
-    urlState.setCamera(isFar && isWholeRange(pose) ? null : pose);
     if (!isFar) ctx.neighbours.phone.keepView(pose);
   }
 
