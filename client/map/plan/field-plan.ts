@@ -3,6 +3,7 @@
 import { Box3 } from 'three';
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { isDepth } from '../../core/map-layers.ts';
+import { sched } from '../../core/net/downloads.ts';
 import { windowSize } from '../../core/window-size.ts';
 import { OV_SHOW_D } from '../../geo/view-ramps.ts';
 import type { CellStore } from '../../ground/cells/cell-store.ts';
@@ -116,10 +117,13 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
     !first && d >= FAR_D && !env.lowPerf() && QUALITY.tier !== 'low';
 
   const mercPreload: PlanShare['mercPreload'] = (view) => {
-    if (!S.merc || !S.ts) return;
-    const fogFarM = S.ts.shared.fogFar.value;
+    const { merc, ts, exag } = S;
+    if (!merc || !ts) return;
+    const camera = viewCamera(view, ctx.camera);
     const withPictures = env.season.mode !== 'topo';
-    S.merc.preload(viewCamera(view, ctx.camera), windowSize()[1], S.exag, fogFarM, withPictures);
+    sched.gather(() =>
+      merc.preload(camera, windowSize()[1], exag, ts.shared.fogFar.value, withPictures),
+    );
   };
 
   /** The overview's relief needs no cells, so a view that shows it, or soon will, plans none. */
@@ -253,7 +257,8 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
       tellOfPicture();
       return;
     }
-    for (const view of views) if (view.isAhead) mercPreload(view);
+    // A hundred requests each: one at a time, or the next frame waits for all of them.
+    for (const view of views) if (view.isAhead) runtime.after(0, () => mercPreload(view));
     const listing = views.map((view) => cellsOfView(view, store));
     const listed = cellsInViews(S.cells, listing, (cid) => store.rect(cid));
     for (const cid of store.tiles.keys()) if (!listed.has(cid)) store.drop(cid);
