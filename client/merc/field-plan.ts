@@ -24,6 +24,42 @@ const LAST_SHARE = 0.9999999;
 
 const shareOf = (tenths: number) => Math.min(LAST_SHARE, Math.max(0, tenths - Math.floor(tenths)));
 
+/** Texels along one side of a node: for each the number of its cell among `cells`, and its place there. */
+interface Axis {
+  readonly cells: readonly number[];
+  readonly index: Uint16Array;
+  readonly share: Float32Array;
+}
+
+/** Nodes beside each other share theirs: a view that jumps makes some hundred plans at once. */
+const axes = new Map<string, Axis>();
+const AXES_MAX = 512;
+
+function axisOf(isRow: boolean, z: number, from: number, size: number, isArea: boolean): Axis {
+  const name = [isRow, z, from, size, isArea].join();
+  const known = axes.get(name);
+  if (known) return known;
+  const side = 2 ** z;
+  const parts = isArea ? size : Math.max(1, size - 1);
+  const offset = isArea ? 0.5 : 0;
+  const cells: number[] = [];
+  const index = new Uint16Array(size);
+  const share = new Float32Array(size);
+  for (let t = 0; t < size; t++) {
+    const at = (from + (t + offset) / parts) / side;
+    const degrees = isRow ? v2lat(at) : u2lon(at);
+    const cell = cellIndex(degrees);
+    if (cell !== cells.at(-1)) cells.push(cell);
+    index[t] = cells.length - 1;
+    const along = shareOf(10 * degrees + HALF_SECOND_TENTHS);
+    share[t] = isRow ? Math.min(LAST_SHARE, 1 - along) : along;
+  }
+  if (axes.size >= AXES_MAX) axes.clear();
+  const axis = { cells, index, share };
+  axes.set(name, axis);
+  return axis;
+}
+
 /**
  * With `texelCenter` texels are areas, as depths are drawn; without it the first and last lie on the
  * node's edges, as classes are.
@@ -35,40 +71,22 @@ export function makeNodeFieldPlan(
   size = FIELD_SIZE,
   texelCenter = true,
 ): NodeFieldPlan {
-  const side = 2 ** z;
-  const parts = texelCenter ? size : Math.max(1, size - 1);
-  const offset = texelCenter ? 0.5 : 0;
-  const txU = new Float32Array(size);
-  const tyV = new Float32Array(size);
-  const colIdx = new Uint16Array(size);
-  const rowIdx = new Uint16Array(size);
-  const columns: number[] = [];
-  const rows: number[] = [];
-  for (let t = 0; t < size; t++) {
-    const share = (t + offset) / parts;
-    const lon = u2lon((x + share) / side);
-    const lat = v2lat((y + share) / side);
-    const [column, row] = [cellIndex(lon), cellIndex(lat)];
-    if (column !== columns.at(-1)) columns.push(column);
-    if (row !== rows.at(-1)) rows.push(row);
-    colIdx[t] = columns.length - 1;
-    rowIdx[t] = rows.length - 1;
-    txU[t] = shareOf(10 * lon + HALF_SECOND_TENTHS);
-    tyV[t] = Math.min(LAST_SHARE, 1 - shareOf(10 * lat + HALF_SECOND_TENTHS));
-  }
-  const cells = Int32Array.from(rows.flatMap((row) => columns.map((c) => cellKeyAt(c, row))));
+  const columns = axisOf(false, z, x, size, texelCenter);
+  const rows = axisOf(true, z, y, size, texelCenter);
   return {
     z,
     x,
     y,
     size,
-    nCols: columns.length,
-    nRows: rows.length,
-    cells,
-    colIdx,
-    rowIdx,
-    txU,
-    tyV,
+    nCols: columns.cells.length,
+    nRows: rows.cells.length,
+    cells: Int32Array.from(
+      rows.cells.flatMap((row) => columns.cells.map((c) => cellKeyAt(c, row))),
+    ),
+    colIdx: columns.index,
+    rowIdx: rows.index,
+    txU: columns.share,
+    tyV: rows.share,
   };
 }
 

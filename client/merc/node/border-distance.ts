@@ -7,16 +7,22 @@ import { isInForecast } from '../../ground/shader/at-rest.ts';
 import type { SharedUniforms } from '../../ground/shader/terrain-uniforms.ts';
 import type { MercNode } from './node.ts';
 
-const { clamp, lerp } = MathUtils;
+const { clamp } = MathUtils;
 
 /** Metres that count like one toward the border: height hardly shows from above, and on the flat map not at all. */
 const HEIGHT_OF_METRE = 8;
 
-/** For each vertex along a side, where it lies between the texels: their middles are whole numbers. */
-const texelsAlong = (from: number, length: number, texels: number) =>
-  Float64Array.from({ length: SAMPLES }, (_, i) =>
-    clamp(texels * (from + (i / SEG) * length) - 0.5, 0, texels - 1),
-  );
+/** For each vertex along a side, the texel before it, and how far it lies toward the next one. */
+function texelsAlong(from: number, length: number, texels: number) {
+  const before = new Uint16Array(SAMPLES);
+  const share = new Float64Array(SAMPLES);
+  for (let i = 0; i < SAMPLES; i++) {
+    const at = clamp(texels * (from + (i / SEG) * length) - 0.5, 0, texels - 1);
+    before[i] = Math.min(Math.floor(at), texels - 2);
+    share[i] = at - before[i];
+  }
+  return { before, share };
+}
 
 /** Adds the distance to a node's heights, by which its triangles are chosen. */
 export function addBorder(
@@ -31,16 +37,16 @@ export function addBorder(
   const columns = texelsAlong((west - x) / across, width / across, w);
   const rows = texelsAlong((north - z) / down, depth / down, h);
   const metres = halfValues();
-  let at = 0;
-  for (let i = 0; i < SAMPLES; i++) {
-    const row = Math.min(Math.floor(rows[i]), h - 2);
-    for (let j = 0; j < SAMPLES; j++) {
-      const column = Math.min(Math.floor(columns[j]), w - 2);
-      const [u, v] = [columns[j] - column, rows[i] - row];
-      const nw = row * w + column;
-      const northM = lerp(metres[data[nw]], metres[data[nw + 1]], u);
-      const southM = lerp(metres[data[nw + w]], metres[data[nw + w + 1]], u);
-      heights[at++] += HEIGHT_OF_METRE * lerp(northM, southM, v);
+  // Done for several nodes in a frame of a moving view: without objects and calls it takes a fifth of the time.
+  for (let i = 0, at = 0; i < SAMPLES; i++) {
+    const row = w * rows.before[i];
+    const v = rows.share[i];
+    for (let j = 0; j < SAMPLES; j++, at++) {
+      const nw = row + columns.before[j];
+      const u = columns.share[j];
+      const northM = metres[data[nw]] * (1 - u) + metres[data[nw + 1]] * u;
+      const southM = metres[data[nw + w]] * (1 - u) + metres[data[nw + w + 1]] * u;
+      heights[at] += HEIGHT_OF_METRE * (northM * (1 - v) + southM * v);
     }
   }
   return heights;

@@ -135,7 +135,7 @@ export function resetGL(s: SceneState): void {
   s.failedPics.clear();
   for (const texture of texturesOf(s)) texture.needsUpdate = true;
   if (s.seamAtlas) s.seamAtlas.texture.needsUpdate = true;
-  s.shapes.map.clear(); // the buffers went with the context
+  for (const nodeKey of s.shapes.map.keys()) s.shapes.delete(nodeKey); // the buffers went with the context
   applyFeatures(s); // and the programs
   s.pictures.format = chooseFormat(s.options);
   s.changed();

@@ -34,6 +34,8 @@ import type { SceneState } from './state.ts';
 /** Textures built in one pass, and the time after which no further one starts. */
 const BUILDS = 8;
 const BUILD_MS = 4;
+/** Nor is any further node looked at: a view that jumps has a hundred new ones. */
+const PASS_MS = 8;
 const PLANS = 1024;
 const MEMOS = 512;
 const FEWEST_MEMOS = 64;
@@ -125,6 +127,11 @@ class FieldPass {
     let hasWork = false;
     let hasBound = false;
     for (const node of nodes) {
+      if (this.#s.now() - this.#startMs >= PASS_MS) {
+        hasMore = true;
+        hasWork = true;
+        break;
+      }
       const answers = [this.#snowOf(node), this.#coverOf(node), this.#dangerOf(node)];
       hasBound ||= answers.some(({ bound }) => bound);
       hasWork ||= answers.some((answer) => !answer.ready && !answer.isLeaving);
@@ -320,7 +327,7 @@ class FieldPass {
     s.uploadPending--;
     entry.uploading = false;
     if (!isUploaded || !isWanted()) {
-      if (cache.peek(entry.key) === entry) cache.map.delete(entry.key);
+      if (cache.peek(entry.key) === entry) cache.delete(entry.key);
       if (!entry.dead) entry.dispose();
     }
     node._needsFieldSync = true;

@@ -50,7 +50,7 @@ export function dropOldSnow(s: SceneState): void {
   for (const [entryKey, entry] of textures.map) {
     const mayReturn = entry.epoch === epoch && newest.get(entry.place) === entry.tex.id;
     if (mayReturn || entry.uploading || texturesInUse(s).has(entry.tex)) continue;
-    textures.map.delete(entryKey);
+    textures.delete(entryKey);
     entry.dispose();
   }
 }

@@ -189,7 +189,7 @@ export function isPictureInUse(s: SceneState, entry: PictureEntry): boolean {
 
 /** Takes a picture away from the cache and from all nodes. */
 export function dropPicture(s: SceneState, entry: PictureEntry): void {
-  s.pictures.cache.map.delete(entry.key);
+  s.pictures.cache.delete(entry.key);
   for (const node of s.nodes.values()) if (showsPicture(node, entry)) clearPicture(s, node);
   entry.dispose();
 }

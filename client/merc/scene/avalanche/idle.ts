@@ -147,7 +147,7 @@ function makeRoom(s: SceneState, nearest: ReadonlySet<string>): void {
       takeOffAvalanche(node);
       node._needsFieldSync = true;
     }
-    nodes.map.delete(nodeKey);
+    nodes.delete(nodeKey);
     entry.dispose();
   }
 }
@@ -319,7 +319,7 @@ async function assembleNode(
   const isUploaded = await (s.options.upload?.(entry.tex, isWanted, { prio: IDLE }) ?? true);
   entry.uploading = false;
   if (!isUploaded || !isWanted()) {
-    if (idle.nodes.peek(nodeKey) === entry) idle.nodes.map.delete(nodeKey);
+    if (idle.nodes.peek(nodeKey) === entry) idle.nodes.delete(nodeKey);
     if (!entry.dead) entry.dispose();
     return false;
   }
