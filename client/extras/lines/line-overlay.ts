@@ -115,6 +115,7 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
     this.line = new Draped(api.scene, {
       width,
       partial: true,
+      gradual: true,
       outlinePad: 2.6,
       outlineAlpha: rimAlpha,
       thinOut: THIN_OUT,
@@ -200,6 +201,7 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
     const d = viewDist();
     this.alpha = hide ? 0 : 1 - smoothstep(d, fade.d0, fade.d1);
     this.line.setAlpha(this.alpha);
+    if (this.line.showMore()) this.api.poke();
     if (hide || d >= fade.d1) return;
     const last = this.#last;
     const { x, z } = target();

@@ -46,6 +46,8 @@ export interface DrapedOptions {
   dotSize?: number;
   /** Show the lines and dots that have ground while others wait for theirs. */
   partial?: boolean;
+  /** Lines that come into view are shown a part at a time, by `showMore`: thousands at once would hold up a frame. */
+  gradual?: boolean;
   /** How much wider than the line its rim is, both sides together. */
   outlinePad?: number;
   outlineColor?: number;
@@ -130,6 +132,7 @@ export class Draped {
 
   constructor(scene: Scene, options: DrapedOptions = {}) {
     const { color = 0xfde047, width = 3.6, dots = [0xfde047, 0xfde047], dotSize = 13 } = options;
+    const { gradual } = options;
     const { outlinePad = 4.5, outlineColor = 0x0b1220, outlineAlpha = 0.6 } = options;
     this.#scene = scene;
     this.#isPartial = options.partial ?? false;
@@ -174,8 +177,8 @@ export class Draped {
     this.tunCore = addHidden(scene, new Mesh(undefined, seenThroughGround(this.coreMat)), 7.4);
     this.dots = addHidden(scene, new Points(new BufferGeometry(), this.dotMat), 8);
 
-    this.#surface = new Ribbon([this.outline, this.core], color);
-    this.#tunnel = new Ribbon([this.tunOutline, this.tunCore], color);
+    this.#surface = new Ribbon([this.outline, this.core], color, gradual);
+    this.#tunnel = new Ribbon([this.tunOutline, this.tunCore], color, gradual);
     this.#glowSurface = new Ribbon([this.glowOut, this.glow], null);
     this.#glowTunnel = new Ribbon([this.tunGlowOut, this.tunGlow], null);
   }
@@ -415,6 +418,11 @@ export class Draped {
     } else {
       curvA.value.w = 0;
     }
+  }
+
+  /** Answers whether more may follow, in another frame. */
+  showMore(): boolean {
+    return this.#surface.showMore() || this.#tunnel.showMore();
   }
 
   dispose(): void {

@@ -58,6 +58,10 @@ interface Strip {
 const verticesOf = ({ h }: DrapedPolyState) => 2 * (h.length + 2);
 const isShown = ({ meshes, geometry }: Page) => meshes[0]?.geometry === geometry;
 
+function show({ meshes, geometry }: Page): void {
+  for (const mesh of meshes) mesh.geometry = geometry;
+}
+
 export class Ribbon {
   /** They draw the first page, and their children the others. */
   readonly #meshes: readonly Mesh[];
@@ -72,9 +76,25 @@ export class Ribbon {
   /** While the indexes are written: the strips that are left, and how far each page's index has come. */
   #indexing: { readonly strips: Iterator<Strip>; readonly ends: Map<Page, number> } | null = null;
 
-  constructor(meshes: readonly Mesh[], color: number | null) {
+  /** What is written while the lines are hidden waits for `showMore`. */
+  readonly #isGradual: boolean;
+
+  constructor(meshes: readonly Mesh[], color: number | null, isGradual = false) {
     this.#meshes = meshes;
     this.#color = color;
+    this.#isGradual = isGradual;
+  }
+
+  get #isSeen(): boolean {
+    return this.#meshes[0]?.visible === true;
+  }
+
+  /** Hands one more page to the graphics card; false once all are there. */
+  showMore(): boolean {
+    const next = this.#pages.find((page) => !page.isDirty && !isShown(page));
+    if (!this.#isSeen || !next) return false;
+    show(next);
+    return true;
   }
 
   get isEmpty(): boolean {
@@ -115,9 +135,10 @@ export class Ribbon {
   #fillFirst(): void {
     const [page] = this.#pages;
     if (!page || this.#pages.some(({ meshes }) => meshes === this.#meshes)) return;
+    const wasShown = isShown(page);
     for (const mesh of page.meshes) mesh.removeFromParent();
-    for (const mesh of this.#meshes) mesh.geometry = page.geometry;
     page.meshes = this.#meshes;
+    if (wasShown) show(page);
   }
 
   #drop({ meshes, geometry }: Page): void {
@@ -221,6 +242,9 @@ export class Ribbon {
     const meshes = isFirstTaken ? this.#meshes.map(childOf) : this.#meshes;
     const page: Page = { meshes, geometry, numbers, room, used: 0, live: 0, isDirty: true };
     this.#pages.push(page);
+    // Shows nothing before its index is there, but goes to the graphics card by and by as it is written.
+    geometry.setDrawRange(0, 0);
+    if (this.#isSeen) show(page);
     return page;
   }
 
@@ -287,7 +311,7 @@ export class Ribbon {
     }
     this.#indexing = null;
     for (const [page, end] of ends) {
-      const { geometry, meshes } = page;
+      const { geometry } = page;
       page.isDirty = false;
       if (!page.live) {
         this.#drop(page);
@@ -299,7 +323,7 @@ export class Ribbon {
         index.addUpdateRange(0, end);
         index.needsUpdate = true;
       }
-      for (const mesh of meshes) mesh.geometry = geometry;
+      if (this.#isSeen || !this.#isGradual) show(page);
     }
     this.#pages = this.#pages.filter(({ live }) => live);
     this.#fillFirst();

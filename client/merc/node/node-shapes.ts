@@ -23,6 +23,9 @@ export const MOST_SHAPES = 512;
 
 const heights = new Float32Array(SAMPLES * SAMPLES);
 
+/** Nodes that get finer or coarser triangles in one go. A view that flies away wants them for a hundred at once. */
+const MOST_RENEWED = 16;
+
 /** As drawn at rest: 0 m where there is no data. */
 function heightsOf({ hSrc: { h, N }, hRect }: MercNode): Float32Array {
   if (hRect[2] === 1) {
@@ -39,10 +42,19 @@ function heightsOf({ hSrc: { h, N }, hRect }: MercNode): Float32Array {
 
 export class NodeShapes extends MercLRU<Shape> {
   readonly #shared: SharedUniforms;
+  #renewed = 0;
+  /** Nodes kept what they had: another pass goes on with them. */
+  isBehind = false;
 
   constructor(shared: SharedUniforms) {
     super(MOST_SHAPES);
     this.#shared = shared;
+  }
+
+  /** Before nodes are drawn. */
+  startPass(): void {
+    this.#renewed = 0;
+    this.isBehind = false;
   }
 
   /** Leaves a node's triangles bound, and answers how many numbers they are. */
@@ -53,8 +65,13 @@ export class NodeShapes extends MercLRU<Shape> {
     const held = this.get(node.key);
     const buffer = held?.buffer ?? gl.createBuffer();
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, buffer);
-    if (held?.of === of && held.border === border && held.mayBeOffM === mayBeOffM) {
-      return held.count;
+    if (held?.of === of && held.border === border) {
+      if (held.mayBeOffM === mayBeOffM) return held.count;
+      if (this.#renewed >= MOST_RENEWED) {
+        this.isBehind = true;
+        return held.count;
+      }
+      this.#renewed++;
     }
     const triangles = leanTriangles(addBorder(heightsOf(node), node, this.#shared), mayBeOffM);
     gl.bufferData(gl.ELEMENT_ARRAY_BUFFER, triangles, gl.STATIC_DRAW);

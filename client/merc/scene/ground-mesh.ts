@@ -168,6 +168,7 @@ export function makeGroundMesh(s: SceneState, isForRest: boolean): GroundMesh {
     const { samplers, values } = inputs;
     const liesOnOverview = s.shared.ovDrop.value > 0;
     for (const sampler of samplers) sampler.last = null;
+    s.shapes.startPass();
     for (const node of seen) {
       const { mat } = node;
       const melts = liesOnOverview && isOpen(mat);
@@ -186,6 +187,7 @@ export function makeGroundMesh(s: SceneState, isForRest: boolean): GroundMesh {
       if (melts) endMelting(gl);
       info.update(count, gl.TRIANGLES, 1);
     }
+    if (s.shapes.isBehind) (s.options.poke ?? s.options.onChange)?.();
   };
   return mesh;
 }

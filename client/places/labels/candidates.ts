@@ -62,8 +62,9 @@ export const isByDistance = ({ flat, overview, isCurated }: CandidateView): bool
 
 /** Whether an eye up to so many metres from this one may have the name in reach, where distance decides. */
 export function mayReach(label: Label, { eye }: CandidateView, wayM: number): boolean {
-  if (label.force || isOfRanges(label)) return true;
-  return Math.hypot(label.x - eye.x, label.z - eye.z) <= REACH_FADE * label.maxDist + wayM;
+  const reachM = REACH_FADE * label.maxDist + wayM;
+  const isNear = (label.x - eye.x) ** 2 + (label.z - eye.z) ** 2 <= reachM ** 2;
+  return isNear || label.force || isOfRanges(label);
 }
 
 function isInReach(label: Label, view: CandidateView): boolean {

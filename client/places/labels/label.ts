@@ -83,6 +83,8 @@ export const createLabel = ({ x, z, html, cls, maxDist, lift, prio, seq }: Given
   seq,
   y: Number.NaN,
   force: false,
+  ovr: false,
+  globe: false,
   node: null,
   shown: false,
   words: null,

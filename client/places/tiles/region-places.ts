@@ -151,8 +151,9 @@ export function createRegionPlaces<Item>(api: RegionPlacesApi<Item>): TiledPlace
       const url = `${api.root}/${addressOf('placeTile', of.id, key)}`;
       const rows = mapTileRows(await api.read(url, 'places'));
       if (of === range && api.enabled()) {
-        of.tiles.set(key, { rows, shownRows: [], its: [] });
-        showTile(of, key);
+        const tile = { rows, shownRows: [], its: [] };
+        of.tiles.set(key, tile);
+        show([tile]);
       }
     } catch (error) {
       console.warn(`place tile ${key} failed`, error);
@@ -167,24 +168,35 @@ export function createRegionPlaces<Item>(api: RegionPlacesApi<Item>): TiledPlace
     }
   }
 
-  function showTile({ tiles }: RangeTiles<Item>, key: string): void {
-    const tile = tiles.get(key);
-    if (!tile) return;
-    if (tile.shownRows.length) api.remove(tile.shownRows, tile.its);
-    tile.shownRows = tile.rows.filter(({ tier = 3 }) => tier <= maxTier);
-    tile.its = tile.shownRows.length ? api.add(tile.shownRows) : [];
+  const isShown = ({ tier = 3 }: PlaceRow) => tier <= maxTier;
+
+  /** In one go: each time the whole range's list is gone through. */
+  function hide(tiles: readonly Tile<Item>[]): void {
+    const rows = tiles.flatMap(({ shownRows }) => shownRows);
+    if (rows.length) {
+      api.remove(
+        rows,
+        tiles.flatMap(({ its }) => its),
+      );
+    }
   }
 
-  function dropTile({ tiles }: RangeTiles<Item>, key: string): void {
-    const tile = tiles.get(key);
-    tiles.delete(key);
-    if (tile?.shownRows.length) api.remove(tile.shownRows, tile.its);
+  function show(tiles: readonly Tile<Item>[]): void {
+    hide(tiles);
+    for (const tile of tiles) {
+      tile.shownRows = tile.rows.filter(isShown);
+      tile.its = tile.shownRows.length ? api.add(tile.shownRows) : [];
+    }
+  }
+
+  function drop({ tiles }: RangeTiles<Item>, keys: readonly string[]): void {
+    if (!keys.length) return;
+    hide(keys.flatMap((key) => tiles.get(key) ?? []));
+    for (const key of keys) tiles.delete(key);
     api.poke();
   }
 
-  function showAgain(): void {
-    for (const key of range?.tiles.keys() ?? []) if (range) showTile(range, key);
-  }
+  const showAgain = () => show([...(range?.tiles.values() ?? [])]);
 
   /** The ground on the screen of a flat map, with room for a pan. */
   function flatBox(frame: Frame): GeoBox | null {
@@ -203,11 +215,6 @@ export function createRegionPlaces<Item>(api: RegionPlacesApi<Item>): TiledPlace
     last = { x, z, d };
     lastFlat = isFlat();
     const screen = flatBox(frame);
-    const tier = screen ? maxTierFlat(d) : maxTierFor(d);
-    if (tier !== maxTier) {
-      maxTier = tier;
-      showAgain();
-    }
     const boxes = await loadIndex(of);
     if (!boxes || of !== range || !api.enabled()) return;
 
@@ -216,11 +223,18 @@ export function createRegionPlaces<Item>(api: RegionPlacesApi<Item>): TiledPlace
     const near = [...boxes].map(([key, box]) => ({ key, box, away: boxDistance(box, lon, lat) }));
     const isWithin = (metres: number, part: GeoBox | null) => (tile: (typeof near)[number]) =>
       tile.away <= metres || (part !== null && overlap(tile.box, part));
+    const isKept = isWithin(KEPT_REACH * reach, screen && growBox(screen, KEPT_SHARE));
+    const far = near.filter((tile) => of.tiles.has(tile.key) && !isKept(tile));
+    drop(
+      of,
+      far.map(({ key }) => key),
+    );
+    maxTier = screen ? maxTierFlat(d) : maxTierFor(d);
+    const held = [...of.tiles.values()];
+    show(held.filter(({ rows, shownRows }) => rows.filter(isShown).length !== shownRows.length));
     of.more = false;
     const wanted = near.filter(isWithin(reach, screen)).sort((a, b) => a.away - b.away);
     for (const { key } of wanted) void loadTile(of, key);
-    const isKept = isWithin(KEPT_REACH * reach, screen && growBox(screen, KEPT_SHARE));
-    for (const tile of near) if (of.tiles.has(tile.key) && !isKept(tile)) dropTile(of, tile.key);
   }
 
   const refreshLater = afterQuiet(clock, WAIT_MS, () => {
@@ -257,7 +271,7 @@ export function createRegionPlaces<Item>(api: RegionPlacesApi<Item>): TiledPlace
       range = null;
       last = null;
       maxTier = 4;
-      for (const key of old?.tiles.keys() ?? []) if (old) dropTile(old, key);
+      if (old) drop(old, [...old.tiles.keys()]);
       // The new range's frame and camera are put in place in this same turn.
       queueMicrotask(() => void refresh());
     },
