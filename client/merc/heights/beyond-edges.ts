@@ -64,15 +64,15 @@ function join(tile: Joined, direction: number, beside: Beside): void {
   const { columns, rows } = marginOf(direction, N, pad);
   for (let row = rows.from; row <= rows.to; row++) {
     const j = Math.min(N, Math.max(0, row));
-    for (let column = columns.from; column <= columns.to; column++) {
+    let to = placeOf(tile, columns.from, row);
+    for (let column = columns.from; column <= columns.to; column++, to += 2) {
       let metres = heightAt(column, row);
       if (beside.k) {
         const i = Math.min(N, Math.max(0, column));
         metres += h[j * (N + 1) + i] - heightAt(i, j);
       }
       const code = Math.round((metres - offset) / scale) + 1;
-      const isKnown = !Number.isNaN(metres);
-      codes[placeOf(tile, column, row)] = isKnown ? Math.min(HIGHEST_CODE, Math.max(1, code)) : 0;
+      codes[to] = Number.isNaN(metres) ? 0 : Math.min(HIGHEST_CODE, Math.max(1, code));
     }
   }
   tex.needsUpdate = true;
