@@ -237,7 +237,7 @@ export interface MapFrames {
   isIdleBlocked(): boolean;
   pixelRatio(): number;
   /** Called around each drawn frame. */
-  fpsMeter: { begin(): void; end(now: number): void } | null;
+  fpsMeter: { begin(): void; end(now: number, readyMs: number): void } | null;
 }
 
 export interface PlanParameters {

@@ -131,9 +131,9 @@ export function createFrameSampler({ renderer, clock }: SamplerOptions) {
       if (open) gl.beginQuery(timer.TIME_ELAPSED_EXT, open);
     },
 
-    /** `now` is the frame's time. */
-    end(now: number): void {
-      const cpu = clock.ticksMs() - beganMs;
+    /** `now` is the frame's time; `readyMs` went by before `begin`, to make it ready. */
+    end(now: number, readyMs = 0): void {
+      const cpu = readyMs + clock.ticksMs() - beganMs;
       const query = closeQuery();
       if (query) pending.push({ t: now, query });
       calls = info.render.calls;

@@ -43,6 +43,10 @@ export function createFrame(ctx: MapContext): Frames {
   let sinceMs = 0;
   let isRunning = false;
   let heldBefore = 0;
+  let readyMs = 0;
+  /** What is ready was chosen for this view, in this range. A hand may have moved the map on since. */
+  let view: ReturnType<typeof viewNow> | undefined;
+  let range = S.frame;
 
   /** Textures and geometries on the graphics card. */
   function countHeld(): number {
@@ -102,6 +106,19 @@ export function createFrame(ctx: MapContext): Frames {
     glass?.drawPanels();
   }
 
+  function viewNow() {
+    const { position, quaternion } = ctx.camera;
+    const { target } = ctx.controls;
+    return { position: position.clone(), quaternion: quaternion.clone(), target: target.clone() };
+  }
+
+  function look({ position, quaternion, target }: ReturnType<typeof viewNow>): void {
+    ctx.camera.position.copy(position);
+    ctx.camera.quaternion.copy(quaternion);
+    ctx.camera.updateMatrixWorld();
+    ctx.controls.target.copy(target);
+  }
+
   function hasMoved(): boolean {
     const { camera, controls } = ctx;
     const least = MOVED_SHARE * ctx.viewDistance();
@@ -122,7 +139,11 @@ export function createFrame(ctx: MapContext): Frames {
       sinceMs = isRunning ? now - lastMs : 0;
       lastMs = now;
       heldBefore = countHeld();
+      const startMs = ctx.env.runtime.ticksMs();
       if (sceneDirty) prepare(ctx.viewDistance());
+      readyMs = ctx.env.runtime.ticksMs() - startMs;
+      view = viewNow();
+      range = S.frame;
     },
 
     draw(now, { sceneDirty, withLabels, isMoving, hasUploaded }) {
@@ -130,14 +151,17 @@ export function createFrame(ctx: MapContext): Frames {
       isRunning = true;
       ctx.fpsMeter?.begin();
       showLate();
+      const movedOn = viewNow();
+      if (view && range === S.frame) look(view);
       render(now, sceneDirty);
       env.labels.moving = isMoving;
       // The first picture does not wait for names.
       if ((sceneDirty || withLabels) && !env.splash.active) env.afterRender(now, !sceneDirty);
+      look(movedOn);
       if (sceneDirty) ctx.shotLoop.onFrameDrawn(now);
       const moved = hasMoved();
       ctx.deliverFrame({ t: now, moved });
-      ctx.fpsMeter?.end(now);
+      ctx.fpsMeter?.end(now, readyMs);
       // Frames that loaded something tell nothing of how fast the device draws.
       const hasLoaded = hasUploaded || countHeld() !== heldBefore;
       if (moved && sinceMs > 0 && !hasLoaded) env.frameWatch.frame(now, sinceMs);

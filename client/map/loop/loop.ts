@@ -56,6 +56,9 @@ export function createLoop(ctx: MapContext): LoopShare {
   /** What the last step left to this one: to ready a frame after long uploads, or to draw one that is ready. */
   let hasUploadedLong = false;
   let ready: FrameReasons | null = null;
+  /** The canvas as it was drawn last: another size has wiped it, and nobody is to see it empty. */
+  let drawnSize = '';
+  const sizeNow = () => `${ctx.canvas.width} ${ctx.canvas.height}`;
 
   const drawsNothing = () => S.isCovered || runtime.ticksMs() < heldUntilMs;
 
@@ -155,6 +158,7 @@ export function createLoop(ctx: MapContext): LoopShare {
 
   function drawReady(now: number, reasons: FrameReasons): void {
     ready = null;
+    drawnSize = sizeNow();
     frame.draw(now, reasons);
     // What else moves tells little of how long the ground takes.
     if (reasons.sceneDirty) queue.sent();
@@ -176,7 +180,7 @@ export function createLoop(ctx: MapContext): LoopShare {
       return;
     }
     const startMs = runtime.ticksMs();
-    const isLong = () => runtime.ticksMs() - startMs >= LONG_MS;
+    const isLong = () => runtime.ticksMs() - startMs >= LONG_MS && sizeNow() === drawnSize;
     if (ctx.stepHand(now)) dirty = true;
     if (ctx.stepFlight(now)) dirty = true;
     if (ctx.env.follow.step(now)) dirty = true;
@@ -186,6 +190,8 @@ export function createLoop(ctx: MapContext): LoopShare {
     tellMotion(isMoving, now);
     if (ctx.env.layerFx.tick(now)) dirty = true;
     if (ctx.atmosphere()) dirty = true;
+    // Idle work asks for no frame: the step after this one goes on with it.
+    if (hasUploadedLong) wake();
     const hasUploaded = hasUploadedLong || pumpUploads(isMoving);
     hasUploadedLong = !hasUploadedLong && hasUploaded && isLong();
     if (hasUploadedLong) {

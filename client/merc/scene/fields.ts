@@ -24,7 +24,7 @@ import type { MercLRU } from '../merc-lru.ts';
 import type { MercNode } from '../node/node.ts';
 import { makeNodeTexture, type NodeTexEntry } from '../node/node-textures.ts';
 import { forgetAvalanche } from './avalanche/idle.ts';
-import { OWN_TERRAIN_Z, takeOffAvalanche, terrainOf, wearAvalanche } from './avalanche/nodes.ts';
+import { OWN_TERRAIN_Z, terrainOf, wearAvalanche } from './avalanche/nodes.ts';
 import { wantsAvalanche } from './avalanche/state.ts';
 import { animate } from './fades.ts';
 import type { FieldMemo, RevealGate } from './field-state.ts';
@@ -261,7 +261,7 @@ class FieldPass {
   /** Avalanche terrain, and the warning regions that it lies in. */
   #dangerOf(node: MercNode): Answer {
     const s = this.#s;
-    if (!wantsAvalanche(s)) return { ready: true, bound: takeOffAvalanche(node) };
+    if (!wantsAvalanche(s)) return { ready: true, bound: false };
     const terrain = terrainOf(s, node);
     const plan = planOf(s, node, false);
     const sig = nodeSignature(plan, this.#cellAt, 'avyReg', this.#idOf);

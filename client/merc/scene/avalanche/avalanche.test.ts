@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { AvyIdleExtender, PHONE_IDLE_MAX_BYTES } from '../../../avalanche/idle/extender.ts';
+import { fakeRuntime } from '../../../core/fake-runtime.ts';
 import { LRU } from '../../../core/net/lru.ts';
 import { cellId } from '../../../geo/frame.ts';
 import { type AvyLayer, type AvyTerrainEntry, NO_AVY_LAYER } from '../../../ground/avy-layer.ts';
@@ -108,6 +109,37 @@ test('near ground wears the layer, never blinks while the camera moves, and keep
   expect([drawnWith(merc).on, merc.avyIdleBytes()]).toEqual([0, 0]);
   merc.dispose();
   expect(runtime.waiting()).toBe(0);
+});
+
+test('who switches the layer off and on again gets it back everywhere, also on a slow device', async () => {
+  let [glances, slowMs] = [0, 0];
+  const runtime = fakeRuntime();
+  const { merc, cells, place, drawFrame } = snowyAlps({
+    ...FINE,
+    // Time goes by while nodes are looked at, so that a frame ends before the last of them.
+    clock: { ...runtime, ticksMs: () => runtime.ticksMs() + slowMs * glances++ },
+    upload: async (_texture, alive) => alive(),
+  });
+  const draw = async (frames: number) => {
+    for (let frame = 0; frame < frames; frame++) {
+      await drawFrame();
+      await runtime.advance(50);
+    }
+  };
+  const { layerMode } = cells.shared;
+  cells.setAvalanche(fakeLayer(runtime.after).layer);
+  layerMode.value = LAYER_AVALANCHE;
+  for (const cell of CELLS) void cells.tile(cell).setAvalanche(true);
+  place(11, 46.9, 4000);
+  await draw(60);
+  slowMs = 0.6;
+  layerMode.value = LAYER_SNOW;
+  await draw(1);
+  layerMode.value = LAYER_AVALANCHE;
+  await draw(60);
+  const { seen, on } = drawnWith(merc);
+  expect(on).toBe(seen);
+  merc.dispose();
 });
 
 test('a spot is told by the terrain around it, also from afar, unless finer ground is drawn', async () => {

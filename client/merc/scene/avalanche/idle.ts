@@ -331,8 +331,10 @@ async function assembleNode(
   return true;
 }
 
-/** The layer went off, and no node wears it any more: what was made for it goes. */
-export function forgetAvalanche({ avalanche: { memos, regions, seeds, idle } }: SceneState): void {
+/** The layer went off: all nodes take it off at once, since what was made for it goes. */
+export function forgetAvalanche({ nodes, avalanche }: SceneState): void {
+  const { memos, regions, seeds, idle } = avalanche;
+  for (const node of nodes.values()) takeOffAvalanche(node);
   memos.clear();
   regions.clear();
   seeds.clear();

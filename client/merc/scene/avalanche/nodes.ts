@@ -44,10 +44,9 @@ const dimOf = ({ n, fn, fineY }: Pick<AvyTerrainEntry, 'n' | 'fn' | 'fineY'>): D
 
 const fourOf = ({ x, y, z, w }: Vector4): Dim => [x, y, z, w];
 
-/** Answers whether there was anything to take off. */
-export function takeOffAvalanche(node: MercNode): boolean {
+export function takeOffAvalanche(node: MercNode): void {
   const u = node.mat.uniforms;
-  if (u.avyTer.value === EMPTY_RGBA && u.avyReg.value === EMPTY_RGBA) return false;
+  if (u.avyTer.value === EMPTY_RGBA && u.avyReg.value === EMPTY_RGBA) return;
   u.hasAvy.value = 0;
   u.avyTer.value = EMPTY_RGBA;
   u.avyReg.value = EMPTY_RGBA;
@@ -57,7 +56,6 @@ export function takeOffAvalanche(node: MercNode): boolean {
   u.avyT0.value = 0;
   node.avyRegSig = '';
   node.avyTerSeed = false;
-  return true;
 }
 
 /** Asks for the node's terrain where somebody sees it; answers what there is by now. */
