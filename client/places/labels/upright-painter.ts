@@ -116,8 +116,9 @@ export function createUprightPainter(): (
       return known;
     }
     paintsLeft--;
-    known?.bitmap.close();
     const picture = makePicture(easel, name, face, scale, isWinter);
+    // Not before there is a new one: painting fails while the browser restarts its graphics.
+    known?.bitmap.close();
     pictures.set(name, picture);
     return picture;
   }
