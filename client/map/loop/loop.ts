@@ -20,7 +20,7 @@ const COVERED_WORK_MS = 25;
 /** As long as snow still loads, ground is laid once all of its heights have come, unless they take longer. */
 const HEIGHTS_MS = 1000;
 /** Of a frame's work at a time. Slow devices go on with it in the browser's next frame: a touch need not wait for all. */
-const LONG_MS = 50;
+const LONG_MS = 30;
 /** A frame may come a little before its turn. */
 const SLACK_MS = 1.5;
 
