@@ -58,6 +58,16 @@ function fakeLayer(after: (ms: number, run: () => void) => unknown) {
   return { layer, asked };
 }
 
+/** Joins coarse terrain too, at once. */
+function idleLayer(after: Parameters<typeof fakeLayer>[0]): AvyLayer {
+  const raster = (n: number) => ({ ter: new Uint8Array(2 * n * n), any: true });
+  return {
+    ...fakeLayer(after).layer,
+    terrainRaw: async () => raster(129),
+    assembleTerrain: async (_tiles: unknown, _m: number, n: number) => raster(n),
+  } as unknown as AvyLayer;
+}
+
 const drawnWith = (merc: MercScene) => {
   const seen = [...merc.nodes.values()].filter(({ mesh, z }) => mesh.visible && z >= 13);
   return { seen: seen.length, on: seen.filter(({ mat }) => mat.uniforms.hasAvy.value > 0).length };
@@ -190,12 +200,7 @@ test('offers idle work from the cells out to coarse nodes, and none while the la
 
 test('idle work comes to an end, though a phone cannot hold all ground in view', async () => {
   const { merc, cells, place, drawFrame, runtime } = snowyAlps({ ...FINE, phone: true });
-  const raster = (n: number) => ({ ter: new Uint8Array(2 * n * n), any: true });
-  cells.setAvalanche({
-    ...fakeLayer(runtime.after).layer,
-    terrainRaw: async () => raster(129),
-    assembleTerrain: async (_tiles: unknown, _m: number, n: number) => raster(n),
-  } as unknown as AvyLayer);
+  cells.setAvalanche(idleLayer(runtime.after));
   cells.shared.layerMode.value = LAYER_AVALANCHE;
   place(11, 46.9, 30_000);
   for (let frame = 0; frame < 30; frame++) await drawFrame();
@@ -220,12 +225,7 @@ test('idle work comes to an end, though a phone cannot hold all ground in view',
 
 test('whoever turns around on a phone has the slopes far off computed there too', async () => {
   const { merc, cells, place, drawFrame, runtime } = snowyAlps({ ...FINE, phone: true });
-  const raster = (n: number) => ({ ter: new Uint8Array(2 * n * n).fill(9), any: true });
-  cells.setAvalanche({
-    ...fakeLayer(runtime.after).layer,
-    terrainRaw: async () => raster(129),
-    assembleTerrain: async (_tiles: unknown, _m: number, n: number) => raster(n),
-  } as unknown as AvyLayer);
+  cells.setAvalanche(idleLayer(runtime.after));
   cells.shared.layerMode.value = LAYER_AVALANCHE;
   const extender = new AvyIdleExtender({
     maxBytes: PHONE_IDLE_MAX_BYTES,
