@@ -37,7 +37,7 @@ export function addBorder(
   const columns = texelsAlong((west - x) / across, width / across, w);
   const rows = texelsAlong((north - z) / down, depth / down, h);
   const metres = halfValues();
-  // Done for several nodes in a frame of a moving view: without objects and calls it takes a fifth of the time.
+  // Done for several nodes in a frame of a moving view: without objects and calls the first ones take half the time.
   for (let i = 0, at = 0; i < SAMPLES; i++) {
     const row = w * rows.before[i];
     const v = rows.share[i];
