@@ -39,6 +39,7 @@ export const noLabels = (): LabelEngine => ({
   setHover: () => {},
   hitTest: () => null,
   sightTo: () => 1,
+  place: () => {},
   update: () => {},
 });
 

@@ -322,6 +322,30 @@ test('whoever lies on the ground hears where it has changed', async () => {
   expect(spared).toBeGreaterThan(places.length);
 });
 
+test('a pass that rests between its steps makes no holes, whatever comes and goes meanwhile', async () => {
+  let landings = 0;
+  const upload: MercSceneOptions['upload'] = (_, isWanted) =>
+    new Promise((done) => runtime.after((landings++ * 37) % 90, () => done(isWanted())));
+  const { merc, camera, frame, place, runtime } = alpsOver(undefined, { heightsCap: 30, upload });
+  const places = Array.from({ length: 200 }, (_, i) =>
+    frame.toWorld(9.8 + (i % 20) / 10, 46.2 + Math.floor(i / 20) / 12),
+  );
+  const isGround = (at: readonly [number, number]) => Number.isFinite(merc.heightAt(...at));
+  let holes = 0;
+  for (let pass = 0; pass < 100; pass++) {
+    place(10 + pass / 100, 46.6, 5000 + 3000 * Math.sin(pass), 20 * pass);
+    merc.tick(runtime.ticksMs());
+    const ground = places.filter(isGround);
+    const steps = merc.updating(camera, VIEW_H, 1, 150_000, false);
+    for (let isDone = false; !isDone; await runtime.advance(1)) {
+      isDone = steps.next().done === true;
+      holes += ground.filter((at) => !isGround(at)).length;
+    }
+  }
+  expect(landings).toBeGreaterThan(300);
+  expect(holes).toBe(0);
+});
+
 test('a crest is told its own height where few triangles draw it from afar', async () => {
   const ridges = levelTile(2000);
   const [heights] = ridges.frames;

@@ -197,7 +197,19 @@ export class MercScene implements DrawnGround {
   }
 
   /** Before the scene is drawn. */
-  update(camera: PerspectiveCamera, viewH: number, exag = 1, fogFar = 400_000, imgOn = true): void {
+  update(...look: Parameters<MercScene['updating']>): void {
+    const steps = this.updating(...look);
+    while (!steps.next().done);
+  }
+
+  /** The same in steps. Until the last one, nothing may be drawn and the camera has to stay as it is. */
+  updating(
+    camera: PerspectiveCamera,
+    viewH: number,
+    exag = 1,
+    fogFar = 400_000,
+    imgOn = true,
+  ): Generator<void, void> {
     // One record for all frames: an unchanged one is to make nothing.
     this.#look ??= { camera, viewH, exag, fogFar, imgOn };
     const look = this.#look;
@@ -206,7 +218,7 @@ export class MercScene implements DrawnGround {
     look.exag = exag;
     look.fogFar = fogFar;
     look.imgOn = imgOn;
-    update(this.#state, look);
+    return update(this.#state, look);
   }
 
   setBudgets(caps: Partial<MercCaps>): void {

@@ -23,15 +23,24 @@ export interface FrameReasons {
 }
 
 export interface Frames {
-  /** Does what a frame needs before it can be drawn; nobody would see one behind the loading screen. */
-  ready(now: number, sceneDirty?: boolean): void;
-  /** When the last one was made ready, in the time of animation frames. */
+  /** Begins with what a frame needs before it can be drawn; nobody would see one behind the loading screen. */
+  begin(now: number, reasons?: FrameReasons): void;
+  /** When that was, in the time of animation frames. */
   readonly lastMs: number;
+  /** Goes on with it until so late, as the clock ticks; answers whether the frame is ready. */
+  ready(untilMs: number): boolean;
   /** Draws what is ready. */
   draw(now: number, reasons: FrameReasons): void;
   /** The loop rests: the time until the next frame is no frame's. */
   pause(): void;
 }
+
+const COVERED: FrameReasons = {
+  sceneDirty: true,
+  withLabels: false,
+  isMoving: false,
+  hasUploaded: false,
+};
 
 export function createFrame(ctx: MapContext): Frames {
   const { S } = ctx.env;
@@ -44,7 +53,9 @@ export function createFrame(ctx: MapContext): Frames {
   let isRunning = false;
   let heldBefore = 0;
   let readyMs = 0;
-  /** What is ready was chosen for this view, in this range. A hand may have moved the map on since. */
+  /** What is still to be done before the frame can be drawn. */
+  let steps: Iterator<void, void> | null = null;
+  /** It is made for this view, in this range. A hand may have moved the map on since. */
   let view: ReturnType<typeof viewNow> | undefined;
   let range = S.frame;
 
@@ -55,7 +66,7 @@ export function createFrame(ctx: MapContext): Frames {
   }
 
   /** Readies the scene for a view from `d` metres. */
-  function prepare(d: number): void {
+  function* prepare(d: number): Generator<void, void> {
     const { env, camera } = ctx;
     ctx.ovFrame(d);
     ctx.reliefFade(d);
@@ -71,7 +82,7 @@ export function createFrame(ctx: MapContext): Frames {
       const fogFarM = S.ts.shared.fogFar.value;
       // Nor does ground that nobody sees keep the first picture waiting.
       if (merc.group.visible || !S.firstPass) {
-        sched.gather(() => merc.update(camera, windowSize()[1], S.exag, fogFarM, withPictures));
+        yield* merc.updating(camera, windowSize()[1], S.exag, fogFarM, withPictures);
       }
       const nowMs = env.runtime.ticksMs();
       if (avyFarFrame(S.ts.shared, merc, camera.position, nowMs, sinceMs)) ctx.poke();
@@ -83,6 +94,8 @@ export function createFrame(ctx: MapContext): Frames {
     if (S.ts) S.pointsSt?.setHaze(S.ts.shared.fogFar.value);
     ctx.fitLines();
     env.linesFrame();
+    yield;
+    if (!env.splash.active) env.labels.place(...windowSize(), S.exag);
   }
 
   /** The glass blurs what the frame shows, so it takes a copy where no other picture of it exists. */
@@ -135,18 +148,37 @@ export function createFrame(ctx: MapContext): Frames {
       return lastMs;
     },
 
-    ready(now, sceneDirty = true) {
+    begin(now, { sceneDirty, isMoving } = COVERED) {
+      this.ready(Infinity);
       sinceMs = isRunning ? now - lastMs : 0;
       lastMs = now;
       heldBefore = countHeld();
-      const startMs = ctx.env.runtime.ticksMs();
-      if (sceneDirty) prepare(ctx.viewDistance());
-      readyMs = ctx.env.runtime.ticksMs() - startMs;
+      readyMs = 0;
       view = viewNow();
       range = S.frame;
+      ctx.env.labels.moving = isMoving;
+      steps = sceneDirty ? prepare(ctx.viewDistance()) : null;
     },
 
-    draw(now, { sceneDirty, withLabels, isMoving, hasUploaded }) {
+    ready(untilMs) {
+      const { ticksMs } = ctx.env.runtime;
+      if (range !== S.frame) steps = null;
+      if (!steps || !view) return true;
+      const startMs = ticksMs();
+      const movedOn = viewNow();
+      look(view);
+      sched.gather(() => {
+        while (steps) {
+          if (steps.next().done) steps = null;
+          else if (ticksMs() >= untilMs) break;
+        }
+      });
+      look(movedOn);
+      readyMs += ticksMs() - startMs;
+      return !steps;
+    },
+
+    draw(now, { sceneDirty, withLabels, hasUploaded }) {
       const { env } = ctx;
       isRunning = true;
       ctx.fpsMeter?.begin();
@@ -154,7 +186,6 @@ export function createFrame(ctx: MapContext): Frames {
       const movedOn = viewNow();
       if (view && range === S.frame) look(view);
       render(now, sceneDirty);
-      env.labels.moving = isMoving;
       // The first picture does not wait for names.
       if ((sceneDirty || withLabels) && !env.splash.active) env.afterRender(now, !sceneDirty);
       look(movedOn);

@@ -28,7 +28,7 @@ function bareMap(readyMs = 0) {
       S: { lodBusy: 0 },
       follow: { step: no },
       layerFx: { tick: no },
-      labels: {},
+      labels: { place: () => log.push(`named at ${camera.position.x}`) },
       splash: {},
       afterRender() {},
       linesFrame() {},
@@ -74,7 +74,7 @@ function bareMap(readyMs = 0) {
   return { loop, uploads, camera, canvas, log, runtime };
 }
 
-test('a slow device shows each frame from where it was readied for, though the hand moves on', async () => {
+test('a slow device makes each frame for the view that it was begun for, though the hand moves on', async () => {
   const { loop, camera, log, runtime } = bareMap(60);
   await runtime.advance(200);
   log.length = 0;
@@ -83,7 +83,8 @@ test('a slow device shows each frame from where it was readied for, though the h
     loop.poke();
     await runtime.advance(17);
   }
-  expect(log.slice(0, 4)).toEqual(['ready at 1', 'drawn at 1', 'ready at 3', 'drawn at 3']);
+  const made = (x: number) => [`ready at ${x}`, `named at ${x}`, `drawn at ${x}`];
+  expect(log.slice(0, 6)).toEqual([...made(1), ...made(3)]);
   expect(camera.position.x).toBe(6);
 });
 
@@ -94,7 +95,7 @@ test('a canvas of a new size, which is empty, is drawn at once', async () => {
   canvas.width = 400;
   loop.poke();
   await runtime.advance(17);
-  expect(log).toEqual(['ready at 0', 'drawn at 0']);
+  expect(log).toEqual(['ready at 0', 'named at 0', 'drawn at 0']);
 });
 
 test('idle uploads that take long come to their end', async () => {

@@ -53,9 +53,9 @@ export function createLoop(ctx: MapContext): LoopShare {
   let cameraMovedMs = Number.NEGATIVE_INFINITY;
   let heldUntilMs = Number.NEGATIVE_INFINITY;
   let cancelHold: (() => void) | undefined;
-  /** What the last step left to this one: to ready a frame after long uploads, or to draw one that is ready. */
+  /** What the last step left to this one: a frame that is to follow long uploads, or one that is not drawn yet. */
   let hasUploadedLong = false;
-  let ready: FrameReasons | null = null;
+  let begun: FrameReasons | null = null;
   /** The canvas as it was drawn last: another size has wiped it, and nobody is to see it empty. */
   let drawnSize = '';
   const sizeNow = () => `${ctx.canvas.width} ${ctx.canvas.height}`;
@@ -151,13 +151,17 @@ export function createLoop(ctx: MapContext): LoopShare {
     if (dirty && !isEarly) {
       dirty = false;
       dataFrames.drawn(now);
-      frame.ready(now);
+      frame.begin(now);
+      frame.ready(Infinity);
     }
     if (dirty || uploads.q.length) wake();
   }
 
-  function drawReady(now: number, reasons: FrameReasons): void {
-    ready = null;
+  /** Goes on with a frame that has been begun. A slow device draws it in a later step than the one that readies it. */
+  function finish(now: number, reasons: FrameReasons, startMs = runtime.ticksMs()): void {
+    const untilMs = sizeNow() === drawnSize ? startMs + LONG_MS : Infinity;
+    if (!frame.ready(untilMs) || runtime.ticksMs() >= untilMs) return;
+    begun = null;
     drawnSize = sizeNow();
     frame.draw(now, reasons);
     // What else moves tells little of how long the ground takes.
@@ -174,9 +178,9 @@ export function createLoop(ctx: MapContext): LoopShare {
       wake();
       return;
     }
-    if (ready) {
+    if (begun) {
       wake();
-      drawReady(now, ready);
+      finish(now, begun);
       return;
     }
     const startMs = runtime.ticksMs();
@@ -226,9 +230,9 @@ export function createLoop(ctx: MapContext): LoopShare {
     // One more step sees whether anything still moves.
     wake();
     if (sceneDirty || snow.active || isGlassDue) {
-      frame.ready(now, sceneDirty);
-      ready = { sceneDirty, withLabels, isMoving, hasUploaded };
-      if (!isLong()) drawReady(now, ready);
+      begun = { sceneDirty, withLabels, isMoving, hasUploaded };
+      frame.begin(now, begun);
+      finish(now, begun, startMs);
     } else {
       frame.pause();
       ctx.env.labels.moving = false;

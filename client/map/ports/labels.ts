@@ -158,7 +158,9 @@ export interface LabelEngine extends LabelView {
   hitTest(x: number, y: number, pad?: number): LabelItem | null;
   /** How well a point is seen past the ground, 0 to 1; `y` is exaggerated. */
   sightTo(x: number, y: number, z: number, exag: number): number;
-  /** Places everything anew in a window of w x h CSS pixels. */
+  /** Places everything anew in a window of w x h CSS pixels, for the next update to show. */
+  place(w: number, h: number, exag?: number): void;
+  /** Shows what is placed, or places it first where nobody has. */
   update(w: number, h: number, exag?: number): void;
 }
 

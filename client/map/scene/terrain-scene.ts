@@ -54,14 +54,14 @@ export interface MapTerrainScene extends DrawnGround {
 
   /** Once a loop step; true when the frame must be drawn. */
   tick(now: number): boolean;
-  /** Before the scene is drawn. */
-  update(
+  /** In steps, before the scene is drawn. Until the last one, the camera has to stay as it is. */
+  updating(
     camera: PerspectiveCamera,
     viewHeightPx: number,
     exag: number,
     fogFarM: number,
     pictures: boolean,
-  ): void;
+  ): Generator<void, void>;
   /** Reads for where the camera is going to be; answers how much was asked for. */
   preload(
     camera: PerspectiveCamera,

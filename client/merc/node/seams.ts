@@ -232,25 +232,21 @@ function edgeHeights(group: Group, corners: ReadonlyMap<number, Corner>, id: num
   return { source, from, to, ids, owner, neighbours };
 }
 
-/** Finds all edges that need it, and gives both of their sides the same heights. */
-export function updateSeams(drawn: Iterable<MercNode>): void {
+/** Finds all edges that need it, and gives both of their sides the same heights: in the last step, all at once. */
+export function* updateSeams(drawn: Iterable<MercNode>): Generator<void, void> {
   const nodes = [...drawn];
-  const before = nodes.map((node) => node.edgeFlags);
-  for (const node of nodes) {
-    node.edgeFlags = 0;
-    node.seamMin = Infinity;
-    node.seamMax = -Infinity;
-  }
   const corners = cornersOf(nodes);
-  for (const group of groupsOf(nodes)) {
+  const groups = groupsOf(nodes);
+  const found: Memo[] = [];
+  for (const group of groups) {
+    yield;
     // Each level that an edge is read from has its own: a turning view goes to and fro between them.
     const id = LEVELS * edgeId(group) + group.source.z;
     const heights = edgeHeights(group, corners, id);
     remember(id, heights);
-    stitch(group, heights.owner);
+    found.push(heights);
     for (let i = 0; i < group.neighbours.length; i++) {
       const neighbour = group.neighbours[i];
-      stitch(neighbour, heights.neighbours[i]);
       if (neighbour.node.z <= group.node.z) continue;
       const [offset, scale] = placeOf(group, neighbour);
       for (let t = 0; t <= 1; t++) {
@@ -260,6 +256,16 @@ export function updateSeams(drawn: Iterable<MercNode>): void {
         if (corner) corner.height = heights.neighbours[i].heights[t * SEG];
       }
     }
+  }
+  const before = nodes.map((node) => node.edgeFlags);
+  for (const node of nodes) {
+    node.edgeFlags = 0;
+    node.seamMin = Infinity;
+    node.seamMax = -Infinity;
+  }
+  for (const [at, { owner, neighbours }] of found.entries()) {
+    stitch(groups[at], owner);
+    for (const [i, line] of neighbours.entries()) stitch(groups[at].neighbours[i], line);
   }
   for (const [i, node] of nodes.entries()) {
     const is = node.edgeFlags;

@@ -284,12 +284,14 @@ export function judgeHoles(s: SceneState): void {
 }
 
 /** Before they are drawn. One by one as they come, they would first be joined with the coarser ones that stand in. */
-export function joinHeights(s: SceneState): void {
+export function* joinHeights(s: SceneState): Generator<void, void> {
   const peek = (...tile: Tile) => s.liveHeights(key(...tile)) ?? null;
   for (const entry of s.unjoinedHeights) {
-    if (!entry.dead) joinTiles(entry, s.heightsCache.map.values(), peek);
+    s.unjoinedHeights.delete(entry);
+    if (entry.dead) continue;
+    joinTiles(entry, s.heightsCache.map.values(), peek);
+    yield;
   }
-  s.unjoinedHeights.clear();
 }
 
 function store(

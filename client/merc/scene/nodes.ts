@@ -222,7 +222,6 @@ export function removeNode(s: SceneState, nodeKey: string): void {
   const node = s.nodes.get(nodeKey);
   if (!node) return;
   s.nodes.delete(nodeKey);
-  s.found.fill(undefined);
   rememberFields(s, node);
   rememberAvalanche(s, node);
   unregisterPictureUser(s, node);

@@ -83,6 +83,7 @@ export function armRetry(s: SceneState): void {
 }
 
 export function areHeightsInUse(s: SceneState, entry: HeightsEntry): boolean {
+  if (s.isChoosing) return true;
   if (s.wantedHeights.has(entry.key) || s.keptHeights.has(entry.key)) return true;
   for (const { hSrc, pSrc } of s.nodes.values()) if (hSrc === entry || pSrc === entry) return true;
   return false;

@@ -172,7 +172,7 @@ export class SceneState {
   drawn: ReadonlyMap<string, MercNode> = new Map();
   /** By place, made when first asked for. */
   drawnIndex: NodeIndex | null = null;
-  /** Nodes that were asked for by their place, in as many slots as a power of two; empty once any is gone. */
+  /** Nodes that were asked for by their place, in as many slots as a power of two; empty when others are drawn. */
   readonly found: (MercNode | undefined)[] = Array(1024).fill(undefined);
   readonly features = noFeatures();
   readonly fades: UniformFades;
@@ -184,6 +184,8 @@ export class SceneState {
   /** What people are told of ground that can't be had; null while the view has no holes. */
   lostFor: string | null = null;
   dirty = true;
+  /** A pass makes nodes of the heights that it has found at hand: none may go before they are listed. */
+  isChoosing = false;
   flying = false;
   isOpening = false;
   imgOn = true;

@@ -73,7 +73,8 @@ function stopwatch(s: SceneState): (phase: Phase) => void {
   };
 }
 
-export function update(s: SceneState, look: Look): void {
+/** May rest after each step. Nothing may be drawn, nor the camera moved, before the last one. */
+export function* update(s: SceneState, look: Look): Generator<void, void> {
   if (!s.cov || s.disposed || !s.group.visible) {
     s.dirty = true;
     s.wantedHeights = new Map();
@@ -100,7 +101,7 @@ export function update(s: SceneState, look: Look): void {
   const mayFollow = moved && keepsCut && !isDue && isMovedOnly(s.pose, s.lastPose);
   s.lastPose.set(s.pose);
   if (mayFollow) follow(s, look);
-  else plan(s, look, keepsCut, nowMs);
+  else yield* plan(s, look, keepsCut, nowMs);
 }
 
 /** Answers how long the last frame of a movement took; 0 where none is under way. */
@@ -126,7 +127,7 @@ function follow(s: SceneState, look: Look): void {
   syncFields(s, look.camera.position);
 }
 
-function plan(s: SceneState, look: Look, keepsCut: boolean, nowMs: number): void {
+function* plan(s: SceneState, look: Look, keepsCut: boolean, nowMs: number): Generator<void, void> {
   const { camera, viewH, exag } = look;
   s.dirty = false;
   const wereOn = s.imgOn;
@@ -137,12 +138,16 @@ function plan(s: SceneState, look: Look, keepsCut: boolean, nowMs: number): void
   const K = pxPerM(camera, viewH);
   if (!keepsCut) select(s, look, K, nowMs);
   ended('select');
+  yield;
   if (!s.wanted) return;
-  joinHeights(s);
+  yield* joinHeights(s);
   planHeights(s, s.wanted);
   ended('plan');
+  yield;
+  s.isChoosing = true;
   const { drawn, missing } = resolveDrawn(s);
   ended('drawn');
+  yield;
 
   const arriving = arrivingNodes(s, drawn);
   keepOrLeave(s, drawn, exag);
@@ -150,14 +155,19 @@ function plan(s: SceneState, look: Look, keepsCut: boolean, nowMs: number): void
   for (const { spec, parentZ } of arriving) {
     if (s.merges.has(spec.key)) continue;
     createNode(s, spec, exag, parentZ !== undefined, parentZ);
+    yield;
   }
   ended('nodes');
   indexDrawn(s);
+  s.isChoosing = false;
   const refine = refineDrawn(s);
-  joinSeams(s);
+  yield;
+  yield* joinSeams(s);
   ended('flags');
+  yield;
   const heightsIssued = requestHeights(s, missing, refine, K, camera.position, exag);
   ended('request');
+  yield;
   cull(s, look);
   const surfaceChanged = s.surfRev !== s.surfSeen;
   s.surfSeen = s.surfRev;
@@ -168,6 +178,7 @@ function plan(s: SceneState, look: Look, keepsCut: boolean, nowMs: number): void
   judgeHoles(s);
   const { issued, released } = requestPictures(s, { camera, frustum, K, exag, wereOn });
   ended('cull');
+  yield;
   syncFields(s, camera.position);
   if (surfaceChanged || released) trimCaches(s);
   armRetry(s);
@@ -287,21 +298,26 @@ function arrivingNodes(s: SceneState, drawn: NonNullable<SceneState['drawnSet']>
   return arriving;
 }
 
-/** Nodes that are drawn no more go toward the ancestor that is, or at once where none is. */
+/**
+ * Nodes that are drawn no more go toward the ancestor that is. Where none is, they go at once, unless they stand in for
+ * one whose heights are still to come.
+ */
 function keepOrLeave(
   s: SceneState,
   drawn: NonNullable<SceneState['drawnSet']>['drawn'],
   exag: number,
 ): void {
+  const leaves = new Map(s.wanted?.leaves.map((leaf) => [leaf.key, leaf]));
   for (const node of [...s.nodes.values()]) {
-    if (drawn.has(node.key)) {
+    const target = drawn.has(node.key) ? null : ancestorOf(s, node, drawn);
+    if (!target) {
+      const isLate = leaves.has(node.key) || ancestorOf(s, node, leaves) !== undefined;
+      if (!drawn.has(node.key) && !isLate) {
+        removeNode(s, node.key);
+        continue;
+      }
       if (node.leaving) stopLeaving(s, node);
       endMerge(s, node.key);
-      continue;
-    }
-    const target = ancestorOf(s, node, drawn);
-    if (!target) {
-      removeNode(s, node.key);
       continue;
     }
     const box = s.boxFor(target.z, target.x, target.y, exag, scratchBox);
@@ -322,6 +338,7 @@ function indexDrawn(s: SceneState): void {
   if (s.drawnRev === s.surfRev) return;
   s.drawnRev = s.surfRev;
   s.drawn = new Map(s.nodes);
+  s.found.fill(undefined);
 }
 
 function markEnds({ cov, drawn, rootZ }: SceneState): void {
@@ -331,11 +348,12 @@ function markEnds({ cov, drawn, rootZ }: SceneState): void {
   }
 }
 
-function joinSeams(s: SceneState): void {
+function* joinSeams(s: SceneState): Generator<void, void> {
   if (s.seamRev === s.surfRev) return;
   s.boxesOf = null;
   s.seamRev = s.surfRev;
-  updateSeams(s.drawn.values());
+  yield* updateSeams(s.drawn.values());
+  yield;
   markEnds(s);
   s.seamAtlas = bindSeamAtlas(s.drawn.values(), s.seamAtlas, s.options.renderer);
 }

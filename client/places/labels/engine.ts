@@ -76,6 +76,7 @@ export class Labels implements LabelEngine {
   #seq = 0;
   #lastMs = Number.NaN;
   #isNarrow = false;
+  #isPlaced = false;
 
   constructor(parts: LabelsParts) {
     this.#parts = parts;
@@ -208,6 +209,13 @@ export class Labels implements LabelEngine {
   }
 
   update(w: number, h: number, exag = 1): void {
+    if (!this.#isPlaced) this.place(w, h, exag);
+    this.#isPlaced = false;
+    this.#parts.sheet.show(this.drawn, this.moving);
+  }
+
+  place(w: number, h: number, exag = 1): void {
+    this.#isPlaced = true;
     if (w <= PHONE_W !== this.#isNarrow) {
       this.#isNarrow = !this.#isNarrow;
       this.forgetSizes();
@@ -224,7 +232,6 @@ export class Labels implements LabelEngine {
       else this.hide(label);
     }
     const isFading = this.#placement.run(candidates, this.#pass(view, revision, switches));
-    this.#parts.sheet.show(this.drawn, this.moving);
     // One more update sees the view at rest.
     if (isFading || this.moving) this.poke?.();
   }
