@@ -7,6 +7,7 @@ import {
   Points,
   type Scene,
   ShaderMaterial,
+  Sphere,
   Vector3,
 } from 'three';
 import type { PointLayer as MapPointLayer } from '../map/ports/point-layer.ts';
@@ -122,6 +123,8 @@ export class PointLayer implements MapPointLayer {
     put('col', colors, 4);
     put('shape', shapes, 1);
     put('ring', rings, 1);
+    // The renderer only sorts by it, and would go through all points to find it.
+    geometry.boundingSphere = new Sphere();
     this.#points.geometry = geometry;
   }
 

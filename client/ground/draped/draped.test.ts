@@ -162,7 +162,7 @@ test('a slice cuts one line at least, and a new list starts at its first', () =>
 
 test('lines cut in slices are drawn like lines cut at once, and a long one takes several', () => {
   const lines = [0, 1, 2, 3, 4, 5].map((i) => east([1000 * i, 1000 * i + 90 + i]));
-  lines.splice(3, 0, east(Array.from({ length: 1500 }, (_, i) => 6000 + 60 * i)));
+  lines.splice(3, 0, east(Array.from({ length: 750 }, (_, i) => 6000 + 60 * i)));
   // So rough that the points outgrow the room made for them.
   const ground = (x: number) => (x % 7000) + hump(x % 1000) + 9 * Math.sin(x / 4);
   const [slowly, atOnce] = [draped(lines, ground), draped(lines, ground)];
@@ -170,7 +170,7 @@ test('lines cut in slices are drawn like lines cut at once, and a long one takes
   const provider = { heightAt, tol: 0.5, epoch: 1 };
   atOnce.cutStep(provider, null, 1e9);
   const heights = cornerHeights(atOnce.core).sort();
-  expect(heights.length).toBeGreaterThan(6 * 5000);
+  expect(heights.length).toBeGreaterThan(6 * 2500);
   // The second time the points are remembered, and only their heights read.
   for (let time = 0; time < 2; time++) {
     for (let done = false; !done; ) {

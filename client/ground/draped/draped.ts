@@ -8,6 +8,7 @@ import {
   Points,
   type Scene,
   type ShaderMaterial,
+  Sphere,
   Vector2,
   Vector3,
   Vector4,
@@ -540,6 +541,7 @@ export class Draped {
     this.dots.geometry = new BufferGeometry()
       .setAttribute('position', new BufferAttribute(new Float32Array(position), 3))
       .setAttribute('kind', new BufferAttribute(new Float32Array(kind), 1));
+    this.dots.geometry.boundingSphere = new Sphere(); // as for the strips
     this.#hasDots = marks.length > 0;
   }
 

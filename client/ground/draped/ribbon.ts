@@ -28,7 +28,7 @@ const SPARE = 2;
  * Vertices of a geometry, unless a single line has more. A large one would be made, filled and handed to the
  * graphics card in one go, which the page feels.
  */
-const MOST_VERTICES = 2 ** 15;
+const MOST_VERTICES = 2 ** 14;
 const LEAST_VERTICES = 2 ** 10;
 /** Pages that follow have at least as much room as all before, up to this: small changes would else leave many. */
 const MOST_GROWTH = 2 ** 13;
