@@ -15,11 +15,14 @@ export interface RegionsAround extends RatedRegions {
   readonly box: GeoBox;
 }
 
-export function regionsAround(
-  { daily, regions, period }: Pick<IssueInForce, 'daily' | 'regions' | 'period'>,
+type Issue = Pick<IssueInForce, 'daily' | 'regions' | 'period'>;
+
+/** Four numbers for each of a region's ratings, the riskiest first. */
+export function ratingsAround(
+  { daily, regions, period }: Issue,
   lon: ArrayLike<number>,
   lat: ArrayLike<number>,
-): RegionsAround {
+) {
   const [west, east] = edgesAround(lon);
   const [south, north] = edgesAround(lat);
   const near = regions.regs.filter(
@@ -30,10 +33,19 @@ export function regionsAround(
       ({ dl, ce, aspMask, flags }) => [dl, ce, aspMask, flags],
     ),
   );
+  const box: GeoBox = [west, south, east, north];
+  return { near, inputs, box };
+}
+
+export function regionsAround(
+  issue: Issue,
+  lon: ArrayLike<number>,
+  lat: ArrayLike<number>,
+): RegionsAround {
+  const { near, inputs, box } = ratingsAround(issue, lon, lat);
   const width = Math.max(4, ...inputs.map((numbers) => numbers.length));
   const rows = new Float32Array(width * near.length);
   inputs.forEach((numbers, i) => void rows.set(numbers, width * i));
-  const box: GeoBox = [west, south, east, north];
   const { idx, w, h } = rasterRegions(near, box, STEP);
   return { idx, w, h, box, count: near.length, rows };
 }

@@ -4,6 +4,7 @@ import type { BulletinStanding } from '../../avalanche/day/shown-bulletin.ts';
 import type { RegionsAround } from '../../avalanche/route/regions-around.ts';
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
+import { createRests } from '../../core/yield-tick.ts';
 import { isRide } from '../../route/document/modes.ts';
 import { path } from '../../route/document/path.ts';
 import { legs } from '../../route/document/read.ts';
@@ -15,8 +16,8 @@ import { type FoundDanger, searchLeg } from './leg-search.ts';
 export interface DangerSource {
   /** Null while no bulletin of the day has been read, or none holds. */
   inputsAlong(lon: ArrayLike<number>, lat: ArrayLike<number>): RegionsAround | null;
-  /** Another text when any ground is rated otherwise, as in the other half of the day. */
-  issueKey(): string;
+  /** Another text when the ground around is rated otherwise, as in the other half of the day. */
+  issueKey(lon: ArrayLike<number>, lat: ArrayLike<number>): string;
   bulletinState(): BulletinStanding;
 }
 
@@ -52,7 +53,7 @@ export function createDangerChecks(ctx: EditorContext): DangerChecks {
   let isSilent = false;
   let toldAgainMs = 0;
 
-  const keyOf = ({ geomSig }: SampledRoute) => `${geomSig}|${source.issueKey()}`;
+  const keyOf = ({ geomSig, lon, lat }: SampledRoute) => `${geomSig}|${source.issueKey(lon, lat)}`;
 
   /** All of the tour's, the shown way first: its name reads the main line whatever is shown. */
   function lines(): SampledRoute[] {
@@ -153,7 +154,9 @@ export function createDangerChecks(ctx: EditorContext): DangerChecks {
   async function searchAll(isWanted: () => boolean): Promise<void> {
     // Its coming begins the search.
     if (source.bulletinState() !== 'held') return;
+    const rests = createRests(runtime);
     for (const leg of lines().filter(isLeft)) {
+      if (rests.isDue()) await rests.pause();
       if (isWanted()) await searchOnce(leg);
     }
     heardNews();

@@ -10,9 +10,9 @@ export function dangerSource({ issue, standing }: BulletinSource): DangerSource 
   return {
     bulletinState: standing,
 
-    issueKey() {
+    issueKey(lon, lat) {
       const held = issue();
-      return held ? issueKey(held) : '';
+      return held ? issueKey(held, lon, lat) : '';
     },
 
     inputsAlong(lon, lat) {

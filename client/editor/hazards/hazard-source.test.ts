@@ -90,10 +90,10 @@ test('gives each region along a line what it is rated with, in the half of the d
   const morning = source.inputsAlong(LON, LAT);
   const levels = (rows?: Float32Array) => [0, 4, 8].map((i) => rows?.[i]);
   expect(levels(morning?.rows)).toEqual([2, Math.fround(2.7), 0]);
-  const key = source.issueKey();
+  const key = source.issueKey(LON, LAT);
   bulletin.showHalf('afternoon');
   expect(levels(source.inputsAlong(LON, LAT)?.rows)[0]).toBe(3);
-  expect(source.issueKey()).not.toBe(key);
+  expect(source.issueKey(LON, LAT)).not.toBe(key);
 });
 
 test('tours are searched anew when a service answers at last, and for no file that rates the same', async () => {
@@ -109,7 +109,7 @@ test('tours are searched anew when a service answers at last, and for no file th
     await runtime.advance(0);
     source.bulletinState();
     await runtime.advance(0);
-    return source.issueKey();
+    return source.issueKey(LON, LAT);
   };
   const key = await keyLater();
   files[file] = { ...day, sources: { A: { name: 'Service' } } };

@@ -1,26 +1,24 @@
 // Tells an issue that rates the ground otherwise from one that only came again.
 import type { IssueInForce } from '../../avalanche/day/shown-bulletin.ts';
-import { treelineOf } from '../../bulletins/danger/region-index.ts';
+import { ratingsAround } from '../../avalanche/route/regions-around.ts';
 import type { AvalancheDayFile } from '../../bulletins/day-file.ts';
-import { regionRows } from '../../bulletins/inputs/bulletin-inputs.ts';
 import type { Period } from '../../bulletins/selected-state.ts';
 import { hash64 } from '../../core/fnv.ts';
 
-/** By half of the day. Every leg of a tour asks. */
-const known = new WeakMap<AvalancheDayFile, Partial<Record<Period, string>>>();
+/** By half of the day, for each line. Each drawing of a panel asks for all of a tour's. */
+const known = new WeakMap<AvalancheDayFile, Record<Period, WeakMap<object, string>>>();
 
-/** Of what each region is rated with, in the shown half of the day. */
-export function issueKey({ daily, regions, period }: IssueInForce): string {
-  const keys = known.get(daily) ?? {};
+/** Of what the ground around a line is rated with, in the shown half of the day. */
+export function issueKey(
+  issue: IssueInForce,
+  lon: ArrayLike<number>,
+  lat: ArrayLike<number>,
+): string {
+  const { daily, period } = issue;
+  const keys = known.get(daily) ?? { morning: new WeakMap(), afternoon: new WeakMap() };
   known.set(daily, keys);
-  keys[period] ??= hash64(
-    JSON.stringify(
-      regions.regs.map((region) =>
-        regionRows(daily, region.id, { period, regionTl: treelineOf(region) }).map(
-          ({ dl, ce, aspMask, flags }) => [dl, ce, aspMask, flags],
-        ),
-      ),
-    ),
-  );
-  return keys[period];
+  const key =
+    keys[period].get(lon) ?? hash64(JSON.stringify(ratingsAround(issue, lon, lat).inputs));
+  keys[period].set(lon, key);
+  return key;
 }

@@ -14,8 +14,6 @@ import { isLookedAt } from '../state.ts';
 const PATIENCE_MS = 900;
 
 const keyOf = ([lon, lat]: LonLat) => `${lon.toFixed(3)},${lat.toFixed(3)}`;
-const placeKey = ({ kind, name, lon, lat }: NamedPlace) =>
-  `${kind}:${name}:${lon.toFixed(4)},${lat.toFixed(4)}`;
 
 export function createTourTitle({ host, rooms, state }: EditorContext): TourTitle {
   /** Huts and stops around places that the route has come to. */
@@ -53,10 +51,10 @@ export function createTourTitle({ host, rooms, state }: EditorContext): TourTitl
     around.set(keyOf(at), found.flat());
   }
 
-  function places(): readonly NamedPlace[] {
-    const all = [...host.places(), ...ends().flatMap((at) => around.get(keyOf(at)) ?? [])];
-    return [...new Map(all.map((place) => [placeKey(place), place])).values()];
-  }
+  const places = (): readonly NamedPlace[] => [
+    ...host.places(),
+    ...ends().flatMap((at) => around.get(keyOf(at)) ?? []),
+  ];
 
   /** What names depend on: the legs with what is known of them, and the names of their ends. */
   function routeKey(): string {
@@ -107,10 +105,13 @@ export function createTourTitle({ host, rooms, state }: EditorContext): TourTitl
 
     async renew({ isForced = false } = {}) {
       rooms.panel.showTitle();
+      const isNamed = () => !titleIsAuto(state.doc) && !isGiven();
+      if (isNamed()) return;
+      // What has changed is on the map and in the panel first.
+      await new Promise<void>((goOn) => void host.runtime.after(0, goOn));
       const { doc } = state;
       const key = routeKey();
-      const isNamed = !titleIsAuto(doc) && !isGiven();
-      if (isNamed || (key === named && !isForced)) return;
+      if (isNamed() || (key === named && !isForced)) return;
       named = key;
       const own = ++naming;
       const isLatest = () => own === naming && state.doc.velmora.id === doc.velmora.id;

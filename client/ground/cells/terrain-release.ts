@@ -6,6 +6,7 @@ import { untilAnswered } from '../../core/net/until-answered.ts';
 import type { NqRequest } from '../../core/raster/nq-pool.ts';
 import type { NqDecodeResult } from '../../core/raster/nq1.ts';
 import type { Clock } from '../../core/runtime.ts';
+import { createRests, type Rests } from '../../core/yield-tick.ts';
 import type { HeightEntry } from './cell-rasters.ts';
 import type { DetailFile, GridFile, TerrainIndex } from './terrain-index.ts';
 import { TileList } from './tile-list.ts';
@@ -69,14 +70,14 @@ export class TerrainRelease {
   disposed = false;
   readonly #terrain: { readonly root: string; readonly index: TerrainIndex | null };
   readonly #reads: GroundReads;
-  readonly #clock: Pick<Clock, 'after'>;
+  readonly #clock: Pick<Clock, 'after' | 'ticksMs'>;
   readonly #consumers = new Consumers((key) => this.heightCache.pending.has(key));
   readonly #lists: Partial<Record<TreeList, ListRead>> = {};
 
   constructor(
     terrain: { readonly root: string; readonly index: TerrainIndex | null },
     reads: GroundReads,
-    clock: Pick<Clock, 'after'>,
+    clock: Pick<Clock, 'after' | 'ticksMs'>,
     capacity = HEIGHTS,
   ) {
     this.#terrain = terrain;
@@ -232,33 +233,33 @@ export class TerrainRelease {
       const batch = keys.slice(at, at + BATCH);
       nodes.push(...(await Promise.all(batch.map((k) => this.#node(level, k, label, own)))));
     }
-    return stitch(nodes, side);
+    return stitch(nodes, side, createRests(this.#clock));
   }
 }
 
 /** Puts `side` x `side` tiles, row by row, into one; an edge shared by two is the later one's. */
-function stitch(nodes: readonly HeightRaster[], side: number): HeightRaster {
+async function stitch(
+  nodes: readonly HeightRaster[],
+  side: number,
+  rests: Rests,
+): Promise<HeightRaster> {
   const n = nodes[0].w;
   if (nodes.some(({ w, h }) => w !== n || h !== n)) throw new Error('height tiles of unlike sizes');
   const step = n - 1;
   const w = side * step + 1;
   const { filedW } = nodes[0];
-  const frames = nodes.every((node) => node.frames.length > 1) ? 2 : 1;
-  return {
-    w,
-    h: w,
-    ...(filedW && { filedW: side * (filedW - 1) + 1 }),
-    frames: Array.from({ length: frames }, (_, frame) => {
-      const whole = new Uint16Array(w * w);
-      for (const [at, node] of nodes.entries()) {
-        const corner = Math.floor(at / side) * step * w + (at % side) * step;
-        for (let row = 0; row < n; row++) {
-          whole.set(node.frames[frame].subarray(row * n, (row + 1) * n), corner + row * w);
-        }
+  const count = nodes.every((node) => node.frames.length > 1) ? 2 : 1;
+  const frames = Array.from({ length: count }, () => new Uint16Array(w * w));
+  for (const [at, node] of nodes.entries()) {
+    const corner = Math.floor(at / side) * step * w + (at % side) * step;
+    for (const [frame, whole] of frames.entries()) {
+      for (let row = 0; row < n; row++) {
+        whole.set(node.frames[frame].subarray(row * n, (row + 1) * n), corner + row * w);
       }
-      return whole;
-    }),
-  };
+    }
+    if (rests.isDue()) await rests.pause();
+  }
+  return { w, h: w, ...(filedW && { filedW: side * (filedW - 1) + 1 }), frames };
 }
 
 function heightEntry(codes: Uint16Array, N: number): HeightEntry {

@@ -2,9 +2,16 @@
 import { parsed } from '../../core/foreign-json.ts';
 
 const LEVEL = /"(\w+)"\s*:\s*\{\s*"keys"/g;
-/** A torn file ends with its last tile, or within it. */
-const WHOLE = /^\s*\{(.*\}\s*)?\}\s*$/s;
 const BYTES = /\s*:\s*\{[^}]*"b"\s*:\s*(\d+)/y;
+
+/** A torn file ends with its last tile, or within it. */
+function isWhole(text: string): boolean {
+  const list = text.trim();
+  const levels = list.slice(1, -1).trimEnd();
+  return (
+    /^\{.*\}$/s.test(`${list.slice(0, 1)}${list.slice(-1)}`) && (!levels || levels.endsWith('}'))
+  );
+}
 
 /**
  * Of a hundred thousand tiles, a tour asks about a few dozen. They are looked up in the text of the file: to parse it all
@@ -17,7 +24,7 @@ export class TileList {
 
   /** Throws where the text is another file, or a part of one. */
   constructor(text: string) {
-    if (!WHOLE.test(text)) throw new SyntaxError('no whole list of tiles');
+    if (!isWhole(text)) throw new SyntaxError('no whole list of tiles');
     this.#text = text;
   }
 

@@ -49,7 +49,6 @@ const PASSES = 24;
 const DAMPING = 0.9;
 
 type Vector = readonly [x: number, y: number, z: number];
-const dot = (a: Vector, b: Vector) => a[0] * b[0] + a[1] * b[1] + a[2] * b[2];
 
 interface CameraFrame {
   /** Where the camera stands, and its axes. */
@@ -70,20 +69,28 @@ function pose(az: number, tilt: number, d: number, target: Vector): CameraFrame 
   return { C: [target[0] - d * f[0], target[1] - d * f[1], target[2] - d * f[2]], f, r, u };
 }
 
-/** Pixels; null with a point behind the camera. */
-function bbox(pts: readonly Point3[], frame: CameraFrame, tanHalf: number, W: number, H: number) {
+/** Pixels; null with a point behind the camera. All points pass dozens of times, so no vectors are made for them. */
+function bbox(
+  pts: readonly Point3[],
+  { C, f, r, u }: CameraFrame,
+  tanHalf: number,
+  W: number,
+  H: number,
+) {
   const focal = H / 2 / tanHalf;
   const box = { x0: Infinity, x1: -Infinity, y0: Infinity, y1: -Infinity };
   for (const p of pts) {
-    const v: Vector = [p.x - frame.C[0], p.y - frame.C[1], p.z - frame.C[2]];
-    const depth = dot(v, frame.f);
+    const east = p.x - C[0];
+    const up = p.y - C[1];
+    const south = p.z - C[2];
+    const depth = east * f[0] + up * f[1] + south * f[2];
     if (!(depth > 1)) return null;
-    const x = W / 2 + (focal * dot(v, frame.r)) / depth;
-    const y = H / 2 - (focal * dot(v, frame.u)) / depth;
-    box.x0 = Math.min(box.x0, x);
-    box.x1 = Math.max(box.x1, x);
-    box.y0 = Math.min(box.y0, y);
-    box.y1 = Math.max(box.y1, y);
+    const x = W / 2 + (focal * (east * r[0] + up * r[1] + south * r[2])) / depth;
+    const y = H / 2 - (focal * (east * u[0] + up * u[1] + south * u[2])) / depth;
+    if (x < box.x0) box.x0 = x;
+    if (x > box.x1) box.x1 = x;
+    if (y < box.y0) box.y0 = y;
+    if (y > box.y1) box.y1 = y;
   }
   return box;
 }

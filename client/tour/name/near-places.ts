@@ -38,11 +38,12 @@ export function nearby(
   const wide = tall / Math.max(0.2, Math.cos(lat * RAD));
   return places
     .filter(
+      // A range has tens of thousands.
       (place) =>
-        place.name &&
-        kinds.includes(place.kind) &&
         Math.abs(place.lat - lat) <= tall &&
-        Math.abs(place.lon - lon) <= wide,
+        Math.abs(place.lon - lon) <= wide &&
+        place.name &&
+        kinds.includes(place.kind),
     )
     .map((place) => ({ ...place, d: distM(lon, lat, place.lon, place.lat) }))
     .filter(({ d }) => d <= maxM)

@@ -19,6 +19,8 @@ interface Vertex {
 }
 
 const SMALLEST_CELL_M = 10;
+/** More cells than lie side by side. */
+const ROW = 2 ** 24;
 
 export function offsetOverlappingPolys<Poly extends UpOrDown>(
   polys: readonly Poly[],
@@ -33,7 +35,7 @@ export function offsetOverlappingPolys<Poly extends UpOrDown>(
   const [lon0, lat0] = [first.lon[0]!, first.lat[0]!];
   const east = metresPerLon(lat0);
   const cell = Math.max(SMALLEST_CELL_M, tolM);
-  const keyOf = (x: number, y: number) => `${Math.floor(x / cell)},${Math.floor(y / cell)}`;
+  const keyOf = (x: number, y: number) => ROW * Math.floor(y / cell) + Math.floor(x / cell);
 
   const vertices = new Map<Poly, Vertex[]>();
   for (const poly of [...climbs, ...descents]) {
@@ -52,8 +54,8 @@ export function offsetOverlappingPolys<Poly extends UpOrDown>(
     vertices.set(poly, line);
   }
 
-  function gridOf(list: readonly Poly[]): Map<string, Vertex[]> {
-    const grid = new Map<string, Vertex[]>();
+  function gridOf(list: readonly Poly[]): Map<number, Vertex[]> {
+    const grid = new Map<number, Vertex[]>();
     for (const vertex of list.flatMap((poly) => vertices.get(poly)!)) {
       const key = keyOf(vertex.x, vertex.y);
       const held = grid.get(key);
