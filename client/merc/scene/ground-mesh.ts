@@ -82,6 +82,17 @@ function handleOf(renderer: WebGLRenderer, gl: WebGL2RenderingContext, texture: 
   return record.__webglTexture as WebGLTexture;
 }
 
+/** Heights that were joined with new neighbours are sent before the frame that draws them. */
+export function* sendHeights({ drawn, options: { renderer } }: SceneState): Generator<void, void> {
+  if (!renderer) return;
+  const gl = renderer.getContext() as WebGL2RenderingContext;
+  for (const { mesh, hSrc, pSrc } of drawn.values()) {
+    if (!mesh.visible || gl.isContextLost()) continue;
+    for (const source of [hSrc, pSrc]) if (source) handleOf(renderer, gl, source.tex);
+    yield;
+  }
+}
+
 /** What the program takes from a node: it leaves out the samplers that it does not use. */
 function inputsOf(uniforms: ProgramUniforms) {
   const { map } = uniforms;

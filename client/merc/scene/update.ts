@@ -15,6 +15,7 @@ import { missingNeighbours } from './avalanche/terrain.ts';
 import { trimCaches } from './budgets.ts';
 import type { Phase } from './counts.ts';
 import { syncFields } from './fields.ts';
+import { sendHeights } from './ground-mesh.ts';
 import {
   fetchHeights,
   heightsBudget,
@@ -179,6 +180,7 @@ function* plan(s: SceneState, look: Look, keepsCut: boolean, nowMs: number): Gen
   const { issued, released } = requestPictures(s, { camera, frustum, K, exag, wereOn });
   ended('cull');
   yield;
+  yield* sendHeights(s);
   syncFields(s, camera.position);
   if (surfaceChanged || released) trimCaches(s);
   armRetry(s);
