@@ -5,7 +5,7 @@ import { ASPECTS, octantOf } from '../aspects.ts';
 import type { AvalancheDayFile } from '../day-file.ts';
 import { LEVEL_NAMES } from './danger-scale.ts';
 import { type DangerOptions, dangerAt, type RatedPoint } from './point-danger.ts';
-import { type RegionIndex, regionAt } from './region-index.ts';
+import { type RegionIndex, type RegionRecord, regionAt } from './region-index.ts';
 
 type Column = ArrayLike<number | null | undefined>;
 
@@ -17,6 +17,8 @@ export interface LineSamples {
   readonly h?: Column | null;
   /** The way the slope faces, degrees clockwise from north. */
   readonly aspect?: Column | null;
+  /** The regions that may hold each sample, for whoever asks about the same line more than once. */
+  readonly near?: readonly (readonly RegionRecord[])[];
   /** Metres along the line; without them the way over ground is worked out. */
   readonly s?: ArrayLike<number> | null;
 }
@@ -98,7 +100,8 @@ export function lineDanger(
   weights.forEach((weightM, i) => {
     const aspect = samples.aspect?.[i];
     const elev = samples.h?.[i];
-    const at = { lon: samples.lon[i], lat: samples.lat[i], elev, aspect };
+    const near = samples.near?.[i];
+    const at = { lon: samples.lon[i], lat: samples.lat[i], elev, aspect, near };
     const danger = dangerAt(daily, index, at, options);
     // Beside a border, the level may be that of the region beyond.
     for (const id of [regionAt(index, at.lon, at.lat)?.id, danger.region]) if (id) regions.add(id);

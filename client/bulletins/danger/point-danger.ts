@@ -186,6 +186,8 @@ export interface DangerPlace {
   readonly h?: number | null;
   /** The way the slope faces, degrees clockwise from north. */
   readonly aspect?: number | null;
+  /** The regions that may hold it, where that is known. */
+  readonly near?: readonly RegionRecord[];
 }
 
 export interface DangerOptions {
@@ -204,9 +206,8 @@ export function dangerAt(
   at: DangerPlace,
   options: DangerOptions = {},
 ): PointDanger {
-  const found = regionsNear(index, at.lon, at.lat).map((region) =>
-    dangerIn(region, daily, at, options),
-  );
+  const near = at.near ?? regionsNear(index, at.lon, at.lat);
+  const found = near.map((region) => dangerIn(region, daily, at, options));
   if (!found.length) return { region: null, status: 'outside', level: null };
   const worst = found.reduce(worseDanger);
   if (found.length === 1 || !('problems' in worst)) return worst;

@@ -20,18 +20,21 @@ const PATIENCE_MS = 1000;
 
 function pointsOf(doc: TourDocument): LonLat[] {
   const shapes = notes(doc).flatMap((note) => noteShape(note)?.pts ?? []);
-  const lines = [...pointsAlong(legs(doc)), ...shapes];
-  return lines.flatMap((at, i) => {
-    const last = lines[i - 1];
-    const isNear = last?.every((deg, axis) => Math.abs(deg - at[axis]) < APART_DEG);
-    if (!last || !isNear) return [at];
-    const n = Math.min(MOST_BETWEEN, Math.floor(metresApart(last, at) / STEP_M));
-    const between = Array.from({ length: n }, (_, k): LonLat => {
-      const t = (k + 1) / (n + 1);
-      return [last[0] + t * (at[0] - last[0]), last[1] + t * (at[1] - last[1])];
-    });
-    return [...between, at];
-  });
+  const points: LonLat[] = [];
+  for (const at of [...pointsAlong(legs(doc)), ...shapes]) {
+    const last = points.at(-1);
+    if (last?.every((deg, axis) => Math.abs(deg - at[axis]) < APART_DEG)) {
+      const wayM = metresApart(last, at);
+      if (wayM < STEP_M / 2) continue;
+      const n = Math.min(MOST_BETWEEN, Math.floor(wayM / STEP_M));
+      for (let k = 1; k <= n; k++) {
+        const t = k / (n + 1);
+        points.push([last[0] + t * (at[0] - last[0]), last[1] + t * (at[1] - last[1])]);
+      }
+    }
+    points.push(at);
+  }
+  return points;
 }
 
 /** False where the window shows nothing of it, and there is something to show. */

@@ -166,7 +166,11 @@ function* plan(s: SceneState, look: Look, keepsCut: boolean, nowMs: number): Gen
   yield* joinSeams(s);
   ended('flags');
   yield;
-  const heightsIssued = requestHeights(s, missing, refine, K, camera.position, exag);
+  const unread = listHeights(s, missing, refine, K, camera.position, exag);
+  for (const tile of unread) {
+    yield;
+    if (!s.heightsPending.has(key(...tile))) fetchHeights(s, ...tile);
+  }
   ended('request');
   yield;
   cull(s, look);
@@ -185,7 +189,7 @@ function* plan(s: SceneState, look: Look, keepsCut: boolean, nowMs: number): Gen
   if (surfaceChanged || released) trimCaches(s);
   armRetry(s);
   ended('fields');
-  if (heightsIssued || issued) s.options.onResort?.();
+  if (unread.length || issued) s.options.onResort?.();
 }
 
 /** Choosing nodes anew costs more than to draw them. They are chosen once more when the camera comes to rest. */
@@ -385,17 +389,18 @@ function refineDrawn(s: SceneState): Tile[] {
   return refine;
 }
 
-function requestHeights(
+/** Answers the tiles whose reading is to begin. */
+function listHeights(
   s: SceneState,
   missing: readonly string[],
   refine: readonly Tile[],
   K: number,
   cam: Vector3,
   exag: number,
-): boolean {
+): Tile[] {
   s.wantedHeights = new Map();
   const nowMs = s.now();
-  let issued = false;
+  const unread: Tile[] = [];
 
   const ask = (tile: Tile, hole: boolean, mustCome: boolean, spec = false) => {
     const tileKey = key(...tile);
@@ -423,8 +428,7 @@ function requestHeights(
     });
     const waitUntilMs = s.failedHeights.get(tileKey) ?? s.missing404.get(tileKey) ?? 0;
     if (isPending || waitUntilMs > nowMs) return;
-    fetchHeights(s, ...tile);
-    issued = true;
+    unread.push(tile);
   };
 
   const askWithAncestors = (source: Tile, hole: boolean) => {
@@ -440,7 +444,7 @@ function requestHeights(
     const seen = leaves.filter(({ inView }) => inView);
     const own = seen.map(({ key: nodeKey, z, x, y }) => sourceFor(s, nodeKey, z, x, y));
     for (const tile of [...standIns, ...own]) if (tile) ask(tile, true, true);
-    return issued;
+    return unread;
   }
   for (const nodeKey of missing) {
     const [z, x, y] = parseKey(nodeKey);
@@ -450,7 +454,7 @@ function requestHeights(
   for (const source of refine) askWithAncestors(source, false);
   for (const tile of missingNeighbours(s)) ask(tile, false, false, true);
   for (const tile of s.keptHeights.values()) ask(tile, false, false, true);
-  return issued;
+  return unread;
 }
 
 function isCovered(s: SceneState, z: number, x: number, y: number): boolean {

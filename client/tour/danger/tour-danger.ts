@@ -4,7 +4,7 @@ import type { IssueInForce } from '../../avalanche/day/shown-bulletin.ts';
 import { inHalf } from '../../avalanche/half-words.ts';
 import type { LineSamples } from '../../bulletins/danger/line-danger.ts';
 import { inProblemZone } from '../../bulletins/danger/point-danger.ts';
-import { type RegionIndex, regionsNear, treelineOf } from '../../bulletins/danger/region-index.ts';
+import { regionsNear, treelineOf } from '../../bulletins/danger/region-index.ts';
 import type { ProblemZone } from '../../bulletins/day-file.ts';
 import { periodKey } from '../../bulletins/issue/period.ts';
 import type { DayHalf, Period } from '../../bulletins/selected-state.ts';
@@ -34,16 +34,12 @@ export interface DangerAlongLine extends TourDanger {
 }
 
 /** Of the zones that hold in one half of the day alone, those that the line crosses. Level ground lies in none. */
-function ownWarnings(
-  regions: RegionIndex,
-  { period, daily }: DayHalf,
-  { lon, lat, h, aspect }: LineSamples,
-): string[] {
+function ownWarnings({ period, daily }: DayHalf, { h, aspect, near = [] }: LineSamples): string[] {
   const crossed = new Set<ProblemZone>();
-  for (let i = 0; i < lon.length; i++) {
+  for (const [i, regions] of near.entries()) {
     const facing = aspect?.[i];
     if (!Number.isFinite(facing)) continue;
-    for (const region of regionsNear(regions, lon[i], lat[i])) {
+    for (const region of regions) {
       for (const zone of structureZones(daily, region.id)) {
         const isHere = inProblemZone(zone, h?.[i] ?? Number.NaN, facing, treelineOf(region));
         if (isHere && kindOf(zone) !== 'info' && zone.per === periodKey(period)) crossed.add(zone);
@@ -54,13 +50,16 @@ function ownWarnings(
 }
 
 /** Null where nobody rates the line. */
-export function tourDanger(issue: IssueInForce, line: LineSamples): DangerAlongLine | null {
+export function tourDanger(issue: IssueInForce, samples: LineSamples): DangerAlongLine | null {
+  const { lon, lat } = samples;
+  const near = Array.from(lon, (_, i) => regionsNear(issue.regions, lon[i], lat[i]));
+  const line = { ...samples, near };
   const along = dangerAlong(issue, line);
   const halves = along.map(
     ({ period, daily, danger: { maxLevel } }): HalfDanger => ({
       half: period,
       level: maxLevel ?? 0,
-      warnings: ownWarnings(issue.regions, { period, daily }, line),
+      warnings: ownWarnings({ period, daily }, line),
     }),
   );
   const level = Math.max(...halves.map((half) => half.level));
