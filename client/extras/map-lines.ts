@@ -282,6 +282,8 @@ export function createMapLines({
     frame(w, h, pixelRatio, exag) {
       const hide = api.reporting();
       for (const layer of layers) layer.frame(w, h, pixelRatio, exag, hide);
+      // One layer's in a frame: what is sent to the graphics card holds it up.
+      if (layers.some((layer) => layer.showMore())) api.poke();
       glow.follow();
     },
 

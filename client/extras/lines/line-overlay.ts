@@ -201,7 +201,6 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
     const d = viewDist();
     this.alpha = hide ? 0 : 1 - smoothstep(d, fade.d0, fade.d1);
     this.line.setAlpha(this.alpha);
-    if (this.line.showMore()) this.api.poke();
     if (hide || d >= fade.d1) return;
     const last = this.#last;
     const { x, z } = target();
@@ -209,6 +208,11 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
     const isOther = !last || hasLeft(last, view, this.reach(last.d));
     if (isOther || this.sigExtra(d) !== this.#extra) this.schedule();
     this.#followToRest(view);
+  }
+
+  /** Shows some more of the lines that come into view; false once all of them are there. */
+  showMore(): boolean {
+    return this.on && this.line.showMore();
   }
 
   /** The ground under the lines may have changed. */

@@ -199,6 +199,21 @@ test('new ground that lands between two slices is drawn at once', () => {
   }
 });
 
+test('lines that change while nobody sees them come back part by part, on their new ground', () => {
+  const long = () => east(Array.from({ length: 6000 }, (_, i) => i));
+  const layer = draped([long(), long(), long()], () => 700, { gradual: true });
+  layer.setAlpha(1);
+  while (layer.showMore());
+  const all = cornerHeights(layer.core).length;
+  layer.setAlpha(0);
+  layer.redrape(() => 900);
+  layer.setAlpha(1);
+  const drawn = [cornerHeights(layer.core)];
+  while (layer.showMore()) drawn.push(cornerHeights(layer.core));
+  expect(drawn.map(({ length }) => length)).toEqual([0, all / 3, (2 * all) / 3, all]);
+  expect(new Set(drawn.flat())).toEqual(new Set([900]));
+});
+
 test('whatever is added to a layer later stays under the next layer', () => {
   const long = east(Array.from({ length: 20_000 }, (_, i) => i));
   const below = draped([long, long], () => 1);

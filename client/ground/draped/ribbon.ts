@@ -62,6 +62,12 @@ function show({ meshes, geometry }: Page): void {
   for (const mesh of meshes) mesh.geometry = geometry;
 }
 
+/** Also takes it off the graphics card. */
+function hide({ meshes, geometry }: Page): void {
+  geometry.dispose();
+  for (const mesh of meshes) mesh.geometry = new BufferGeometry();
+}
+
 export class Ribbon {
   /** They draw the first page, and their children the others. */
   readonly #meshes: readonly Mesh[];
@@ -76,7 +82,7 @@ export class Ribbon {
   /** While the indexes are written: the strips that are left, and how far each page's index has come. */
   #indexing: { readonly strips: Iterator<Strip>; readonly ends: Map<Page, number> } | null = null;
 
-  /** What is written while the lines are hidden waits for `showMore`. */
+  /** Pages that are written while nobody sees them wait for `showMore`. */
   readonly #isGradual: boolean;
 
   constructor(meshes: readonly Mesh[], color: number | null, isGradual = false) {
@@ -174,7 +180,7 @@ export class Ribbon {
       const from = this.#written;
       const to = Math.min(from + UNCHECKED_VERTICES, strip.vertices);
       this.#write(line, strip, from, to);
-      upload(strip, from, to);
+      this.#upload(strip, from, to);
       this.#written = to < strip.vertices ? to : 0;
       if (to === strip.vertices) this.#unwritten.pop();
       if (this.#unwritten.length && isLate?.()) return;
@@ -205,7 +211,7 @@ export class Ribbon {
       const strip = this.#strips.get(line);
       if (!strip || !line.hd) continue;
       this.#writeHeights(line.hd, strip);
-      upload(strip, 0, strip.vertices);
+      this.#upload(strip, 0, strip.vertices);
     }
   }
 
@@ -292,6 +298,17 @@ export class Ribbon {
     }
   }
 
+  #upload({ page, first }: Strip, from: number, to: number): void {
+    if (!page || !isShown(page)) return;
+    if (this.#isGradual && !this.#isSeen) {
+      hide(page);
+      return;
+    }
+    const { data } = page.geometry.getAttribute('position') as InterleavedBufferAttribute;
+    data.addUpdateRange((first + from) * STRIDE, (to - from) * STRIDE);
+    data.needsUpdate = true;
+  }
+
   /** False when `isLate` came first. All are shown in one go, so that nobody sees half the old lines. */
   #writeIndexes(isLate?: () => boolean): boolean {
     this.#indexing ??= {
@@ -344,11 +361,4 @@ function release({ page, vertices }: Strip): void {
   if (!page) return;
   page.live -= vertices;
   page.isDirty = true;
-}
-
-function upload({ page, first }: Strip, from: number, to: number): void {
-  if (!page || !isShown(page)) return;
-  const { data } = page.geometry.getAttribute('position') as InterleavedBufferAttribute;
-  data.addUpdateRange((first + from) * STRIDE, (to - from) * STRIDE);
-  data.needsUpdate = true;
 }
