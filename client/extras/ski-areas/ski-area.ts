@@ -122,16 +122,16 @@ export function pointInRing(lon: number, lat: number, ring: Ring): boolean {
   return isInside;
 }
 
-function inArea(area: SkiArea, lon: number, lat: number): boolean {
-  const [west, south, east, north] = area.bb;
-  const isNear =
-    lon >= west - BOX_MARGIN &&
-    lon <= east + BOX_MARGIN &&
-    lat >= south - BOX_MARGIN &&
-    lat <= north + BOX_MARGIN;
-  // The first look at its rings decodes them.
-  return isNear && area.rings.some((ring) => pointInRing(lon, lat, ring));
+/** False for places that lie farther away: spares them a look at the rings, which are decoded at the first one. */
+function mayLieWithin(km: number, { bb }: SkiArea, lon: number, lat: number): boolean {
+  const [west, south, east, north] = bb;
+  const tall = BOX_MARGIN + km / KM_PER_DEGREE;
+  const wide = BOX_MARGIN + km / (KM_PER_DEGREE * cosOf(lat));
+  return lon >= west - wide && lon <= east + wide && lat >= south - tall && lat <= north + tall;
 }
+
+const inArea = (area: SkiArea, lon: number, lat: number): boolean =>
+  mayLieWithin(0, area, lon, lat) && area.rings.some((ring) => pointInRing(lon, lat, ring));
 
 /** The smallest area there, since a small one may lie in a large one. */
 export function areaAt(areas: readonly SkiArea[], lon: number, lat: number): SkiArea | null {
@@ -176,9 +176,9 @@ export function nearest<Item extends { readonly lon?: unknown; readonly lat?: un
 ): { readonly item: Item; readonly km: number }[] {
   return items
     .flatMap((item) => {
-      const { lon, lat } = item;
-      if (!Number.isFinite(lon) || !Number.isFinite(lat)) return [];
-      const km = distToAreaKm(area, lon as number, lat as number);
+      const { lon, lat } = item as { lon: number; lat: number };
+      if (!mayLieWithin(maxKm, area, lon, lat)) return []; // nor do places that nobody knows
+      const km = distToAreaKm(area, lon, lat);
       return km <= maxKm ? [{ item, km }] : [];
     })
     .sort((a, b) => a.km - b.km)

@@ -9,13 +9,21 @@ import { addBorder } from './border-distance.ts';
 import { leanTriangles } from './lean-triangles.ts';
 import type { MercNode } from './node.ts';
 
-interface Shape extends Kept {
-  readonly buffer: WebGLBuffer;
-  /** Numbers in it, and what it was made for: the heights' tile, the forecast's border, and how far it may lie off. */
-  readonly count: number;
+/** What triangles were made for: the heights' tile, the forecast's border, and how far they may lie off. */
+interface Purpose {
   readonly of: string;
   readonly border: Texture;
   readonly mayBeOffM: number;
+}
+
+interface Triangles extends Purpose {
+  readonly triangles: Uint16Array;
+}
+
+interface Shape extends Purpose, Kept {
+  readonly buffer: WebGLBuffer;
+  /** Numbers in it. */
+  readonly count: number;
 }
 
 /** More than are in view at once: who turns back finds them again. Some 30 kB each. */
@@ -42,7 +50,8 @@ function heightsOf({ hSrc: { h, N }, hRect }: MercNode): Float32Array {
 
 export class NodeShapes extends MercLRU<Shape> {
   readonly #shared: SharedUniforms;
-  #renewed = 0;
+  /** Made ahead of the frame that draws them. */
+  readonly #unsent = new Map<string, Triangles>();
   /** Nodes kept what they had: another pass goes on with them. */
   isBehind = false;
 
@@ -51,32 +60,53 @@ export class NodeShapes extends MercLRU<Shape> {
     this.#shared = shared;
   }
 
-  /** Before nodes are drawn. */
-  startPass(): void {
-    this.#renewed = 0;
+  /** Makes what nodes lack, the first of them first, in steps before a frame draws them. */
+  *make(nodes: Iterable<MercNode>): Generator<void, void> {
+    this.#unsent.clear();
     this.isBehind = false;
+    let renewed = 0;
+    for (const node of nodes) {
+      const held = this.peek(node.key);
+      const isUsable = held !== undefined && this.#isFor(held, node);
+      if (isUsable && held.mayBeOffM === node.mesh.mayBeOffM) continue;
+      if (isUsable && renewed++ >= MOST_RENEWED) {
+        this.isBehind = true;
+        return;
+      }
+      this.#unsent.set(node.key, this.#trianglesOf(node));
+      yield;
+    }
   }
 
   /** Leaves a node's triangles bound, and answers how many numbers they are. */
   bind(gl: WebGL2RenderingContext, node: MercNode): number {
-    const { mayBeOffM } = node.mesh;
-    const of = node.hSrc.key;
-    const border = this.#shared.borderTex.value;
     const held = this.get(node.key);
     const buffer = held?.buffer ?? gl.createBuffer();
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, buffer);
-    if (held?.of === of && held.border === border) {
-      if (held.mayBeOffM === mayBeOffM) return held.count;
-      if (this.#renewed >= MOST_RENEWED) {
-        this.isBehind = true;
-        return held.count;
-      }
-      this.#renewed++;
-    }
-    const triangles = leanTriangles(addBorder(heightsOf(node), node, this.#shared), mayBeOffM);
+    const unsent = this.#unsent.get(node.key);
+    this.#unsent.delete(node.key);
+    const isMade = unsent !== undefined && this.#isFor(unsent, node);
+    if (!isMade && held && this.#isFor(held, node)) return held.count;
+    const { triangles, ...purpose } = isMade ? unsent : this.#trianglesOf(node);
     gl.bufferData(gl.ELEMENT_ARRAY_BUFFER, triangles, gl.STATIC_DRAW);
     const dispose = () => gl.deleteBuffer(buffer);
-    this.set(node.key, { buffer, count: triangles.length, of, border, mayBeOffM, dispose });
+    this.set(node.key, { ...purpose, buffer, count: triangles.length, dispose });
     return triangles.length;
+  }
+
+  /** Though they may be finer or coarser than is wanted now. */
+  #isFor({ of, border }: Purpose, { hSrc }: MercNode): boolean {
+    return of === hSrc.key && border === this.#shared.borderTex.value;
+  }
+
+  #trianglesOf(node: MercNode): Triangles {
+    const { mayBeOffM } = node.mesh;
+    const heights = addBorder(heightsOf(node), node, this.#shared);
+    return {
+      of: node.hSrc.key,
+      border: this.#shared.borderTex.value,
+      mayBeOffM,
+      triangles: leanTriangles(heights, mayBeOffM).slice(),
+    };
   }
 }

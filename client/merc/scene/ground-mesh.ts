@@ -82,12 +82,16 @@ function handleOf(renderer: WebGLRenderer, gl: WebGL2RenderingContext, texture: 
   return record.__webglTexture as WebGLTexture;
 }
 
-/** Heights that were joined with new neighbours are sent before the frame that draws them. */
-export function* sendHeights({ drawn, options: { renderer } }: SceneState): Generator<void, void> {
+/** What the nodes in view lack is made in steps, before the frame that draws them. */
+export function* readyShapes({ nodes, options, shapes }: SceneState): Generator<void, void> {
+  const { renderer } = options;
   if (!renderer) return;
+  const seen = [...nodes.values()].filter(({ mesh }) => mesh.visible).sort(nearestFirst);
+  yield* shapes.make(seen);
   const gl = renderer.getContext() as WebGL2RenderingContext;
-  for (const { mesh, hSrc, pSrc } of drawn.values()) {
-    if (!mesh.visible || gl.isContextLost()) continue;
+  for (const { hSrc, pSrc } of seen) {
+    if (gl.isContextLost()) return;
+    // Heights were joined with those of new neighbours.
     for (const source of [hSrc, pSrc]) if (source) handleOf(renderer, gl, source.tex);
     yield;
   }
@@ -179,7 +183,6 @@ export function makeGroundMesh(s: SceneState, isForRest: boolean): GroundMesh {
     const { samplers, values } = inputs;
     const liesOnOverview = s.shared.ovDrop.value > 0;
     for (const sampler of samplers) sampler.last = null;
-    s.shapes.startPass();
     for (const node of seen) {
       const { mat } = node;
       const melts = liesOnOverview && isOpen(mat);

@@ -15,7 +15,7 @@ import { missingNeighbours } from './avalanche/terrain.ts';
 import { trimCaches } from './budgets.ts';
 import type { Phase } from './counts.ts';
 import { syncFields } from './fields.ts';
-import { sendHeights } from './ground-mesh.ts';
+import { readyShapes } from './ground-mesh.ts';
 import {
   fetchHeights,
   heightsBudget,
@@ -76,6 +76,11 @@ function stopwatch(s: SceneState): (phase: Phase) => void {
 
 /** May rest after each step. Nothing may be drawn, nor the camera moved, before the last one. */
 export function* update(s: SceneState, look: Look): Generator<void, void> {
+  yield* chooseNodes(s, look);
+  if (s.group.visible) yield* readyShapes(s);
+}
+
+function* chooseNodes(s: SceneState, look: Look): Generator<void, void> {
   if (!s.cov || s.disposed || !s.group.visible) {
     s.dirty = true;
     s.wantedHeights = new Map();
@@ -184,7 +189,6 @@ function* plan(s: SceneState, look: Look, keepsCut: boolean, nowMs: number): Gen
   const { issued, released } = requestPictures(s, { camera, frustum, K, exag, wereOn });
   ended('cull');
   yield;
-  yield* sendHeights(s);
   syncFields(s, camera.position);
   if (surfaceChanged || released) trimCaches(s);
   armRetry(s);
