@@ -54,8 +54,13 @@ export function createLayout(ctx: ShellContext, parts: LayoutParts): void {
   panels.observe($('top'));
   panels.observe($('topleft'));
   panels.observe($('layerMenu'));
+  // The whole page is styled anew with each new height, and nobody asks for that of a closed sheet.
+  let peekPx = 0;
   new ResizeObserver(() => {
-    document.body.style.setProperty('--peekH', `${$('sheetSpot').offsetHeight}px`);
+    const { offsetHeight } = $('sheetSpot');
+    if (!offsetHeight || offsetHeight === peekPx) return;
+    peekPx = offsetHeight;
+    document.body.style.setProperty('--peekH', `${peekPx}px`);
   }).observe($('sheetSpot'));
   window.addEventListener('resize', onLayout);
   mqPhone.addEventListener('change', onLayout);

@@ -1,5 +1,6 @@
 // Shows a place: its range, its glow, the flight there and its panel.
 import { isNumber } from '../../core/foreign-json.ts';
+import { yieldTick } from '../../core/yield-tick.ts';
 import { flyDist } from '../../map/camera/fly-dist.ts';
 import type { Places } from '../../map/ports/places.ts';
 import type { PlaceParts, PlacesHost } from '../places-host.ts';
@@ -37,6 +38,7 @@ export function createShowPlace(
       map.setLoadFocus(place);
       glow.highlightPlace(place);
       await flight;
+      await yieldTick(); // the map sets out before the panel is made
       if (!isNewest()) return;
       if (place.sid) {
         neighbours.skiAreas.skiAreaLabelTap(place, isNewest);
