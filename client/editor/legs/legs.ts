@@ -69,6 +69,7 @@ export function createLegs(ctx: EditorContext): LegRoom {
       if (state.doc !== doc) return false;
     }
     if (rests.isDue()) await rests.pause();
+    if (state.doc !== doc) return false;
     host.danger.levelsAlong(shown.map((leg) => sampleOnce(leg)));
     await rests.pause();
     return state.doc === doc;

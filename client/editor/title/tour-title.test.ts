@@ -37,6 +37,21 @@ test('a tour is named at once, and again when slow places have come, but never o
   void named;
 });
 
+test('who goes on to another tour before a name is made has that one left alone', async () => {
+  const editor = fakeEditor();
+  const { runtime, state } = editor;
+  const title = createTourTitle(editor);
+  state.active = true;
+  addLeg(state.doc, { coords: [beside(-2500), SUMMIT], mode: 'skin' });
+  const other = structuredClone(state.doc);
+  other.velmora.id = 'other';
+  other.velmora.title = 'As it was';
+  void title.renew();
+  state.doc = other;
+  await runtime.advance(1000);
+  expect(other.velmora.title).toBe('As it was');
+});
+
 test('a tour is named again once its danger is known, and one that is looked at is rated beside its name', async () => {
   const editor = fakeEditor({ heightAt: (...at) => cone(...at) / 2 });
   const { rooms, runtime, state, terrain } = editor;

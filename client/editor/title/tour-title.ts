@@ -107,9 +107,11 @@ export function createTourTitle({ host, rooms, state }: EditorContext): TourTitl
       rooms.panel.showTitle();
       const isNamed = () => !titleIsAuto(state.doc) && !isGiven();
       if (isNamed()) return;
+      const { id } = state.doc.velmora;
       // What has changed is on the map and in the panel first.
       await new Promise<void>((goOn) => void host.runtime.after(0, goOn));
       const { doc } = state;
+      if (doc.velmora.id !== id) return;
       const key = routeKey();
       if (isNamed() || (key === named && !isForced)) return;
       named = key;

@@ -38,7 +38,8 @@ export function createShowPlace(
       map.setLoadFocus(place);
       glow.highlightPlace(place);
       await flight;
-      await yieldTick(); // the map sets out before the panel is made
+      // The map sets out before the panel is made. Steps through the history may follow each other sooner than that.
+      if (!fromHistory) await yieldTick();
       if (!isNewest()) return;
       if (place.sid) {
         neighbours.skiAreas.skiAreaLabelTap(place, isNewest);

@@ -96,7 +96,7 @@ export class Lane {
 
   submit(id: number, job: LaneJob): void {
     this.#pending.set(id, job);
-    void this.#dispatch(id, job);
+    this.#send(id, job);
   }
 
   /** False when the job is no longer to be cancelled. */
@@ -112,7 +112,7 @@ export class Lane {
       if (this.#worker !== worker) return;
       this.#dropWorker();
       this.#parts.killed();
-      for (const [each, lost] of this.#pending) void this.#dispatch(each, lost);
+      for (const [each, lost] of this.#pending) this.#send(each, lost);
     });
     this.#cancelTimers.set(id, stop);
     return true;
@@ -153,6 +153,16 @@ export class Lane {
     const jobs = [...this.#pending.values()];
     this.#pending.clear();
     for (const job of jobs) job.reject(new Error('route client disposed'));
+  }
+
+  #send(id: number, job: LaneJob): void {
+    // A device may have no memory left for the copies.
+    this.#dispatch(id, job).catch((error) => {
+      this.#copying.delete(id);
+      if (this.#pending.get(id) !== job) return;
+      this.#pending.delete(id);
+      job.reject(error);
+    });
   }
 
   async #dispatch(id: number, job: LaneJob): Promise<void> {
