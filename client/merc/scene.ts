@@ -164,9 +164,9 @@ export class MercScene implements DrawnGround {
     return this.#state.surfaceRevision;
   }
 
-  /** The next `update` has work to do. */
+  /** The next `update` has work to do, or the last one has not ended. */
   get dirty(): boolean {
-    return this.#state.dirty;
+    return this.#state.dirty || this.#state.isPlanning;
   }
 
   /** All tiles of heights at hand, and a number that changes with them. */

@@ -45,7 +45,7 @@ test('who goes on to another tour before a name is made has that one left alone'
   addLeg(state.doc, { coords: [beside(-2500), SUMMIT], mode: 'skin' });
   const other = structuredClone(state.doc);
   other.velmora.id = 'other';
-  other.velmora.title = 'As it was';
+  setTitle(other, 'As it was', true);
   void title.renew();
   state.doc = other;
   await runtime.advance(1000);

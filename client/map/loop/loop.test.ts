@@ -98,6 +98,17 @@ test('a canvas of a new size, which is empty, is drawn at once', async () => {
   expect(log).toEqual(['ready at 0', 'named at 0', 'drawn at 0']);
 });
 
+test('a frame that was begun for a window of another size is made anew', async () => {
+  const { loop, canvas, log, runtime } = bareMap(60);
+  await runtime.advance(200);
+  loop.poke();
+  await runtime.advance(17);
+  canvas.width = 400;
+  log.length = 0;
+  await runtime.advance(17);
+  expect(log.slice(-3)).toEqual(['ready at 0', 'named at 0', 'drawn at 0']);
+});
+
 test('idle uploads that take long come to their end', async () => {
   const { uploads, runtime } = bareMap();
   await runtime.advance(200);

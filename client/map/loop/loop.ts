@@ -146,13 +146,19 @@ export function createLoop(ctx: MapContext): LoopShare {
     if (S.isCovered && ctx.rebaseDeepLink()) dirty = true;
     const untilMs = now + COVERED_WORK_MS;
     while (uploads.q.length && runtime.ticksMs() < untilMs && pumpUploads(false));
+    // The map may be in somebody's hand already, while drawing is still held up.
+    const readyMs = S.isCovered ? Infinity : runtime.ticksMs() + LONG_MS;
+    if (!frame.ready(readyMs)) {
+      wake();
+      return;
+    }
     const isEarly =
       S.lodBusy > 0 && S.merc?.isReadingHeights === true && now - frame.lastMs < HEIGHTS_MS;
     if (dirty && !isEarly) {
       dirty = false;
       dataFrames.drawn(now);
       frame.begin(now);
-      frame.ready(Infinity);
+      if (!frame.ready(readyMs)) wake();
     }
     if (dirty || uploads.q.length) wake();
   }
@@ -177,6 +183,10 @@ export function createLoop(ctx: MapContext): LoopShare {
     if (queue.isFull()) {
       wake();
       return;
+    }
+    if (begun && sizeNow() !== drawnSize) {
+      begun = null; // it was made for another window
+      dirty = true;
     }
     if (begun) {
       wake();

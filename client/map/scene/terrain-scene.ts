@@ -35,7 +35,7 @@ export interface MapTerrainScene extends DrawnGround {
   /** Reads and holds tiles wherever the camera looks, until others are named. */
   keepHeights(tiles: readonly Tile[]): void;
 
-  /** The next `update` has work to do; pictures are drawn; what fades or morphs. */
+  /** The next pass has work to do, or the last one has not ended; pictures are drawn; what fades or morphs. */
   readonly dirty: boolean;
   readonly imgOn: boolean;
   readonly anims: { readonly size: number };

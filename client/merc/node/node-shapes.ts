@@ -71,7 +71,7 @@ export class NodeShapes extends MercLRU<Shape> {
       if (isUsable && held.mayBeOffM === node.mesh.mayBeOffM) continue;
       if (isUsable && renewed++ >= MOST_RENEWED) {
         this.isBehind = true;
-        return;
+        continue;
       }
       this.#unsent.set(node.key, this.#trianglesOf(node));
       yield;

@@ -184,6 +184,8 @@ export class SceneState {
   /** What people are told of ground that can't be had; null while the view has no holes. */
   lostFor: string | null = null;
   dirty = true;
+  /** Its reads are still to be asked for. */
+  isPlanning = false;
   /** A pass makes nodes of the heights that it has found at hand: none may go before they are listed. */
   isChoosing = false;
   flying = false;

@@ -106,8 +106,16 @@ function* chooseNodes(s: SceneState, look: Look): Generator<void, void> {
   const isDue = s.cancelReplan === undefined;
   const mayFollow = moved && keepsCut && !isDue && isMovedOnly(s.pose, s.lastPose);
   s.lastPose.set(s.pose);
-  if (mayFollow) follow(s, look);
-  else yield* plan(s, look, keepsCut, nowMs);
+  if (mayFollow) {
+    follow(s, look);
+    return;
+  }
+  s.isPlanning = true;
+  try {
+    yield* plan(s, look, keepsCut, nowMs);
+  } finally {
+    s.isPlanning = false;
+  }
 }
 
 /** Answers how long the last frame of a movement took; 0 where none is under way. */
@@ -168,6 +176,7 @@ function* plan(s: SceneState, look: Look, keepsCut: boolean, nowMs: number): Gen
   s.isChoosing = false;
   const refine = refineDrawn(s);
   yield;
+  yield* joinHeights(s); // of tiles that have come since
   yield* joinSeams(s);
   ended('flags');
   yield;
