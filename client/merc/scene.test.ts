@@ -339,6 +339,7 @@ test('a pass that rests between its steps makes no holes, whatever comes and goe
     const steps = merc.updating(camera, VIEW_H, 1, 150_000, false);
     for (let isDone = false; !isDone; await runtime.advance(1)) {
       isDone = steps.next().done === true;
+      if (!isDone) expect(merc.dirty).toBe(true); // what it lacks is still to be asked for
       holes += ground.filter((at) => !isGround(at)).length;
     }
   }
