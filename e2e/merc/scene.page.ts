@@ -252,7 +252,11 @@ function readGround(told: string, withAllTriangles: boolean): Float32Array {
   if (!shown) throw new Error('look first');
   const { renderer, scene, merc, camera, cells } = shown;
   const { width, height } = renderer.domElement;
-  merc.update(camera, height, cells.shared.exag.value, 150_000, false);
+  // Each frame gives a few nodes new triangles.
+  for (let frame = 0; frame < 8; frame++) {
+    merc.update(camera, height, cells.shared.exag.value, 150_000, false);
+    renderer.render(scene, camera);
+  }
   if (withAllTriangles) for (const { mesh } of merc.nodes.values()) mesh.mayBeOffM = 0;
   const meshes = merc.group.children as Mesh<BufferGeometry, ShaderMaterial>[];
   const materials = meshes.map(({ material }) => material);

@@ -34,11 +34,11 @@ export async function openMapGround(
     ...decodeNq1(gunzipSync(readBytes(path)), 'codes'),
     decodeMs: 0,
   });
-  const after = () => () => {};
+  const clock = { after: () => () => {}, ticksMs: () => 0 };
   const frame = new Frame(REGIONS[region].frame);
 
   const index = await json(`${ROOT}/index.json`);
-  const release = new TerrainRelease({ root: ROOT, index }, { raster, text }, { after });
+  const release = new TerrainRelease({ root: ROOT, index }, { raster, text }, clock);
 
   const { version, codec } = await json(`${ROOT}/merc/manifest.json`);
   const heightRoot = `${ROOT}/merc/${version}`;
@@ -60,5 +60,5 @@ export async function openMapGround(
     finestHeightAt: () => Number.NaN,
     finestResAt: () => Number.NaN,
   };
-  return createRouteTerrain({ ts: () => ground, frame: () => frame, after });
+  return createRouteTerrain({ ts: () => ground, frame: () => frame, after: clock.after });
 }

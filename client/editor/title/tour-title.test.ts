@@ -5,6 +5,7 @@ import { setTitle } from '../../route/document/title.ts';
 import { legStats } from '../../route/stats/leg-stats.ts';
 import type { NamedPlace } from '../../tour/name/labels.ts';
 import { beside, cone, fakeEditor, SUMMIT } from '../fake-editor.ts';
+import { replaceTour } from '../state.ts';
 import { createTourTitle } from './tour-title.ts';
 
 const [lon, lat] = beside(-2500);
@@ -47,7 +48,7 @@ test('who goes on to another tour before a name is made has that one left alone'
   other.velmora.id = 'other';
   setTitle(other, 'As it was', true);
   void title.renew();
-  state.doc = other;
+  replaceTour(state, { doc: other });
   await runtime.advance(1000);
   expect(other.velmora.title).toBe('As it was');
 });

@@ -67,9 +67,8 @@ export class NodeShapes extends MercLRU<Shape> {
     let renewed = 0;
     for (const node of nodes) {
       const held = this.peek(node.key);
-      const isUsable = held !== undefined && this.#isFor(held, node);
-      if (isUsable && held.mayBeOffM === node.mesh.mayBeOffM) continue;
-      if (isUsable && renewed++ >= MOST_RENEWED) {
+      if (this.#isFit(held, node)) continue;
+      if (this.#isUsable(held, node) && renewed++ >= MOST_RENEWED) {
         this.isBehind = true;
         continue;
       }
@@ -85,18 +84,23 @@ export class NodeShapes extends MercLRU<Shape> {
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, buffer);
     const unsent = this.#unsent.get(node.key);
     this.#unsent.delete(node.key);
-    const isMade = unsent !== undefined && this.#isFor(unsent, node);
-    if (!isMade && held && this.#isFor(held, node)) return held.count;
-    const { triangles, ...purpose } = isMade ? unsent : this.#trianglesOf(node);
+    const made = this.#isFit(unsent, node) ? unsent : null;
+    const mayStay = this.isBehind ? this.#isUsable(held, node) : this.#isFit(held, node);
+    if (!made && held && mayStay) return held.count;
+    const { triangles, ...purpose } = made ?? this.#trianglesOf(node);
     gl.bufferData(gl.ELEMENT_ARRAY_BUFFER, triangles, gl.STATIC_DRAW);
     const dispose = () => gl.deleteBuffer(buffer);
     this.set(node.key, { ...purpose, buffer, count: triangles.length, dispose });
     return triangles.length;
   }
 
-  /** Though they may be finer or coarser than is wanted now. */
-  #isFor({ of, border }: Purpose, { hSrc }: MercNode): boolean {
-    return of === hSrc.key && border === this.#shared.borderTex.value;
+  /** They show the node's ground, if finer or coarser than is wanted now. */
+  #isUsable(made: Purpose | undefined, { hSrc }: MercNode): boolean {
+    return made?.of === hSrc.key && made.border === this.#shared.borderTex.value;
+  }
+
+  #isFit(made: Purpose | undefined, node: MercNode): boolean {
+    return this.#isUsable(made, node) && made?.mayBeOffM === node.mesh.mayBeOffM;
   }
 
   #trianglesOf(node: MercNode): Triangles {
