@@ -62,12 +62,19 @@ export class NodeShapes extends MercLRU<Shape> {
 
   /** Makes what nodes lack, the first of them first, in steps before a frame draws them. */
   *make(nodes: Iterable<MercNode>): Generator<void, void> {
+    const before = new Map(this.#unsent);
     this.#unsent.clear();
     this.isBehind = false;
     let renewed = 0;
     for (const node of nodes) {
       const held = this.peek(node.key);
       if (this.#isFit(held, node)) continue;
+      // A frame that was readied need not have been drawn.
+      const unsent = before.get(node.key);
+      if (unsent && this.#isFit(unsent, node)) {
+        this.#unsent.set(node.key, unsent);
+        continue;
+      }
       if (this.#isUsable(held, node) && renewed++ >= MOST_RENEWED) {
         this.isBehind = true;
         continue;

@@ -77,7 +77,8 @@ function stopwatch(s: SceneState): (phase: Phase) => void {
 /** May rest after each step. Nothing may be drawn, nor the camera moved, before the last one. */
 export function* update(s: SceneState, look: Look): Generator<void, void> {
   yield* chooseNodes(s, look);
-  if (s.group.visible) yield* readyShapes(s);
+  // Behind the loading screen most nodes make way for others before anybody sees them.
+  if (s.group.visible && !s.isOpening) yield* readyShapes(s);
 }
 
 function* chooseNodes(s: SceneState, look: Look): Generator<void, void> {
