@@ -7,10 +7,9 @@ const BYTES = /\s*:\s*\{[^}]*"b"\s*:\s*(\d+)/y;
 /** A torn file ends with its last tile, or within it. */
 function isWhole(text: string): boolean {
   const list = text.trim();
+  if (!list.startsWith('{') || !list.endsWith('}')) return false;
   const levels = list.slice(1, -1).trimEnd();
-  return (
-    /^\{.*\}$/s.test(`${list.slice(0, 1)}${list.slice(-1)}`) && (!levels || levels.endsWith('}'))
-  );
+  return !levels || levels.endsWith('}');
 }
 
 /**

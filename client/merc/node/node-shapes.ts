@@ -1,5 +1,5 @@
-// Each node's triangles on the graphics card. They are made when it is drawn: nobody else needs to know of them, since
-// they show its ground to within a pixel, but for the cells beside a seam.
+// Each node's triangles on the graphics card. They are made for the frame that draws it: nobody else needs to know of
+// them, since they show its ground to within a pixel, but for the cells beside a seam.
 import type { Texture } from 'three';
 import { SAMPLES, SEG } from '../../geo/mercator.ts';
 import type { SharedUniforms } from '../../ground/shader/terrain-uniforms.ts';

@@ -327,21 +327,21 @@ function keepOrLeave(
   drawn: NonNullable<SceneState['drawnSet']>['drawn'],
   exag: number,
 ): void {
-  const leaves = new Map(s.wanted?.leaves.map((leaf) => [leaf.key, leaf]));
+  let leaves: ReadonlyMap<string, unknown> | undefined;
+  const standsIn = (node: MercNode) => {
+    leaves ??= new Map(s.wanted?.leaves.map((leaf) => [leaf.key, leaf]));
+    return leaves.has(node.key) || ancestorOf(s, node, leaves) !== undefined;
+  };
   for (const node of [...s.nodes.values()]) {
-    const target = drawn.has(node.key) ? null : ancestorOf(s, node, drawn);
-    if (!target) {
-      const isLate = leaves.has(node.key) || ancestorOf(s, node, leaves) !== undefined;
-      if (!drawn.has(node.key) && !isLate) {
-        removeNode(s, node.key);
-        continue;
-      }
+    const isDrawn = drawn.has(node.key);
+    const target = isDrawn ? undefined : ancestorOf(s, node, drawn);
+    if (target) {
+      const box = s.boxFor(target.z, target.x, target.y, exag, scratchBox);
+      startLeaving(s, node, target, frustum.intersectsBox(box));
+    } else if (isDrawn || standsIn(node)) {
       if (node.leaving) stopLeaving(s, node);
       endMerge(s, node.key);
-      continue;
-    }
-    const box = s.boxFor(target.z, target.x, target.y, exag, scratchBox);
-    startLeaving(s, node, target, frustum.intersectsBox(box));
+    } else removeNode(s, node.key);
   }
 }
 

@@ -34,7 +34,10 @@ export interface DangerAlongLine extends TourDanger {
 }
 
 /** Of the zones that hold in one half of the day alone, those that the line crosses. Level ground lies in none. */
-function ownWarnings({ period, daily }: DayHalf, { h, aspect, near = [] }: LineSamples): string[] {
+function ownWarnings(
+  { period, daily }: DayHalf,
+  { h, aspect, near }: LineSamples & Required<Pick<LineSamples, 'near'>>,
+): string[] {
   const crossed = new Set<ProblemZone>();
   for (const [i, regions] of near.entries()) {
     const facing = aspect?.[i];
