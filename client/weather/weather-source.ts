@@ -2,6 +2,7 @@
 import { innsbruckToday } from '../core/days/dates.ts';
 import { readText } from '../core/net/netcache.ts';
 import type { Clock } from '../core/runtime.ts';
+import { yieldTick } from '../core/yield-tick.ts';
 import {
   type ParsedEnsemble,
   type ParsedForecast,
@@ -35,6 +36,8 @@ export interface WeatherSourceOptions {
   readonly forecast: string | undefined;
   readonly ensemble: string | undefined;
   readonly read?: typeof fetch;
+  /** Between the steps of taking an answer in: on a slow phone, each is long enough for one task. */
+  readonly rest?: () => Promise<unknown>;
 }
 
 interface Kept {
@@ -48,6 +51,7 @@ export function createWeatherSource({
   forecast,
   ensemble,
   read = fetch,
+  rest = yieldTick,
 }: WeatherSourceOptions): WeatherSource {
   const cache = new Map<string, Kept>();
 
@@ -55,6 +59,14 @@ export function createWeatherSource({
     if (!origin) throw new Error('the page names no weather service');
     const options = { timeout: TIMEOUT_MS, init: {}, fetcher: read };
     return JSON.parse(await readText(origin + path, options));
+  }
+
+  async function readForecast(path: string): Promise<ParsedForecast> {
+    const answer = await ask(forecast, path);
+    await rest();
+    const fc = parseForecast(answer);
+    await rest();
+    return fc;
   }
 
   function keep(key: string, fc: Promise<ParsedForecast>): Kept {
@@ -70,7 +82,9 @@ export function createWeatherSource({
   /** On the times of the forecast that it is kept with. */
   async function readRanges({ fc }: Kept, path: string): Promise<ParsedEnsemble | null> {
     const answer = await ask(ensemble, path);
+    await rest();
     const ens = parseEnsemble(answer, await fc);
+    await rest();
     return Object.keys(ens.models).length ? ens : null;
   }
 
@@ -82,7 +96,7 @@ export function createWeatherSource({
       const kept =
         held && Math.abs(clock.nowMs() - held.askedMs) < TTL_MS
           ? held
-          : keep(key, ask(forecast, urls.forecast).then(parseForecast));
+          : keep(key, readForecast(urls.forecast));
       if (!kept.ens) {
         kept.ens = readRanges(kept, urls.ensemble);
         kept.ens.catch(() => {

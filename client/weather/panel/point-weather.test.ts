@@ -33,7 +33,13 @@ function evening() {
     depthFor: async (days) => days.map(() => view.depthCm),
   });
   const weather = createPointWeather({
-    source: createWeatherSource({ clock, forecast: 'f:', ensemble: 'e:', read }),
+    source: createWeatherSource({
+      clock,
+      forecast: 'f:',
+      ensemble: 'e:',
+      read,
+      rest: async () => {},
+    }),
     clock,
     page: page as unknown as Document,
     isSeen: () => view.isSeen,

@@ -6,6 +6,8 @@ import { siteMs } from '../../core/days/site-clock.ts';
 import { h } from '../../core/dom.ts';
 import { fill } from '../../core/fill.ts';
 import { number, t } from '../../core/language/i18n.ts';
+import type { Clock } from '../../core/runtime.ts';
+import { createRests, yieldTick } from '../../core/yield-tick.ts';
 import type { ModelId } from '../models.ts';
 import { cacheKey } from '../requests.ts';
 import type { WeatherSource } from '../weather-source.ts';
@@ -22,6 +24,7 @@ import {
   type OwnDepth,
   type PointWeatherParts,
   type WantedPoint,
+  type Weather,
 } from './point-weather.ts';
 import { followPointers, partOf } from './pointers.ts';
 import { snowChart } from './snow-chart.ts';
@@ -39,7 +42,7 @@ export interface WeatherPoint extends WantedPoint {
 export interface WeatherPanelOptions {
   readonly source: WeatherSource;
   readonly choice: ModelChoice;
-  readonly clock: PointWeatherParts['clock'];
+  readonly clock: PointWeatherParts['clock'] & Clock;
   readonly title?: string;
   /** A day's name was pressed. */
   onDay?(iso: string): void;
@@ -58,6 +61,8 @@ export interface WeatherPanel {
   dispose(): void;
 }
 
+type Parts = Generator<void, { parts: HTMLElement[]; painted: Painted | null }>;
+
 interface Point extends WantedPoint {
   readonly place: WeatherPoint;
   readonly key: string;
@@ -65,6 +70,8 @@ interface Point extends WantedPoint {
 
 /** A forecast of this age is told to be old. */
 const OLD_MS = 60 * 60_000;
+/** Most devices make all charts sooner, and show no empty ones before. On a slow phone the page is heard between. */
+const LONG_MS = 30;
 
 const DRAW: Record<ChartId, (layout: Layout) => Chart | null> = {
   pr: snowChart,
@@ -94,6 +101,7 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
   let painted: Painted | null = null;
   let paintedPx = 0;
   let isReading = false;
+  let newest: Generator<void> | null = null;
 
   root.classList.add('wx');
   const pointers = followPointers(root, { painted: () => painted, onPreview });
@@ -101,7 +109,7 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
     source,
     clock,
     isSeen: () => !document.hidden && root.clientWidth > 0,
-    changed: () => paint(),
+    changed: () => void paint(),
   });
 
   function contentPx(): number {
@@ -149,13 +157,13 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
     if (weather.own) ids.push('h');
     const facts = headFacts(undefined);
     const body = loadingBody(
-      contentPx(),
+      paintedPx,
       ids.map((id) => [id, chartHead(id, facts)] as const),
     );
     return [body, modelKey(choice.off), howToRead(null, false)];
   }
 
-  function paintOk({ fc, askedMs, ranges, ours }: Forecast): HTMLElement[] {
+  function* paintOk({ fc, askedMs, ranges, ours }: Forecast): Parts {
     const nowMs = siteMs(clock.nowMs());
     const ens = ranges && 'ens' in ranges ? ranges.ens : null;
     const facts = headFacts(ranges && ens !== null);
@@ -164,22 +172,25 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
       fc,
       ens,
       ours: ours ?? null,
-      contentPx: contentPx(),
+      contentPx: paintedPx,
       nowMs,
       off: choice.off,
     });
-    const isWaiting = weather.own !== null && ours === undefined;
-    const drawn = chartIds(layout, isWaiting).map((id) => ({ id, chart: DRAW[id](layout) }));
-    painted = { layout, charts: drawn.flatMap(({ chart }) => chart ?? []) };
+    yield;
+    const ids = chartIds(layout, weather.own !== null && ours === undefined);
+    const charts: Chart[] = [];
     const plots = h('div', 'wx-plots');
-    for (const { id, chart } of drawn) {
+    for (const id of ids) {
+      const chart = DRAW[id](layout);
+      if (chart) charts.push(chart);
       const picture = chart?.picture ?? blank('100%', CH[id], 8);
       plots.append(chartBlock(id, chartHead(id, facts), picture));
+      yield;
     }
     plots.append(dayAxis(layout), h('div', 'wx-tip g-read'));
     const how = howToRead(
       {
-        charts: drawn.map(({ id }) => id),
+        charts: ids,
         hasRanges: facts.hasRanges !== false,
         ele: facts.ele,
       },
@@ -197,34 +208,40 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
         h('div', 'wx-error', t('Forecast loaded {when}. A newer one follows by itself.', { when })),
       );
     }
-    if (!ranges || 'ens' in ranges) return parts;
-    const { reason } = ranges;
-    const text = t('The likely ranges (ensembles) did not load ({reason}): main runs only.', {
-      reason,
-    });
-    return [failure(text), ...parts];
+    if (ranges && 'reason' in ranges) {
+      const { reason } = ranges;
+      const text = t('The likely ranges (ensembles) did not load ({reason}): main runs only.', {
+        reason,
+      });
+      parts.unshift(failure(text));
+    }
+    yield;
+    return { parts, painted: { layout, charts } };
   }
 
-  function parts(): HTMLElement[] {
+  function* partsOf(now: Weather): Parts {
+    if (now.kind === 'ok') return yield* paintOk(now);
+    if (now.kind === 'loading') return { parts: paintLoading(), painted: null };
+    const parts =
+      now.kind === 'error'
+        ? [failure(t('The weather could not be loaded ({reason}).', { reason: now.reason }))]
+        : [];
+    return { parts, painted: null };
+  }
+
+  /** What was there stays until all of the new is made. */
+  function* painting(): Generator<void> {
     const { now } = weather;
-    if (now.kind === 'loading') return paintLoading();
-    if (now.kind === 'ok') return paintOk(now);
-    return now.kind === 'error'
-      ? [failure(t('The weather could not be loaded ({reason}).', { reason: now.reason }))]
-      : [];
-  }
-
-  function paint(): void {
-    const { kind } = weather.now;
-    painted = null;
     paintedPx = contentPx();
-    root.ariaBusy = String(kind === 'loading');
-    if (kind === 'empty') {
+    const made = yield* partsOf(now);
+    painted = made.painted;
+    root.ariaBusy = String(now.kind === 'loading');
+    if (now.kind === 'empty') {
       root.replaceChildren();
       return;
     }
     const focused = root.contains(document.activeElement) && nameOf(document.activeElement);
-    fill(root, header(), ...parts(), sourceLine());
+    fill(root, header(), ...made.parts, sourceLine());
     if (focused && !root.contains(document.activeElement)) {
       const controls = root.querySelectorAll<HTMLElement>('button, summary, [tabindex]');
       [...controls].find((each) => nameOf(each) === focused)?.focus({ preventScroll: true });
@@ -232,8 +249,15 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
     pointers.restore();
   }
 
+  async function paint(): Promise<void> {
+    const steps = painting();
+    newest = steps;
+    const rests = createRests(clock, yieldTick, LONG_MS);
+    while (newest === steps && !steps.next().done) if (rests.isDue()) await rests.pause();
+  }
+
   const repaint = () => {
-    if (weather.now.kind === 'ok') paint();
+    if (weather.now.kind === 'ok') void paint();
   };
 
   // Loading.
@@ -300,9 +324,8 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
   const endChoice = choice.onChange(repaint);
   const size = new ResizeObserver(() => {
     if (weather.now.kind === 'empty' || Math.abs(contentPx() - paintedPx) <= 2) return;
-    const wasHidden = paintedPx === 0;
-    paint();
-    if (wasHidden) weather.renew();
+    if (paintedPx === 0) weather.renew(); // it was hidden
+    void paint();
   });
   size.observe(root);
 
