@@ -17,6 +17,7 @@ import { finderEntry, group, message, paintDays, resultRow } from './result-list
 import { rowKey } from './result-words.ts';
 import { prepareTexts } from './row-texts.ts';
 import { createSearchRows, type SearchRows } from './rows.ts';
+import { prepareNames } from './rows-by-name.ts';
 import { MATCH } from './text-score.ts';
 import { isTour, type SearchResult, type SearchTourRow } from './tour-rows.ts';
 
@@ -124,8 +125,8 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
     while (isPreparing) {
       await rests.pause(); // to take the rows in has taken long enough
       isNews = false;
-      const { items, tours } = rows;
-      for (const steps of [prepareTexts(items), prepareTexts(tours)]) {
+      const { items, tours, filed } = rows;
+      for (const steps of [prepareTexts(items), prepareTexts(tours), prepareNames(filed)]) {
         do if (rests.isDue()) await rests.pause();
         while (!steps.next().done);
       }
