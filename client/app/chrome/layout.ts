@@ -1,6 +1,10 @@
 // Follows the window: its size, and the border between the layouts of phones and desktops.
+import { onceAFrame } from '../../core/once-a-frame.ts';
 import type { LayersSheet } from '../sheets/layers-sheet.ts';
 import type { ShellContext } from '../shell-context.ts';
+
+/** They stand on the spot's low card. */
+const ON_PEEK = ['mapctl', 'ctlNorth', 'ctlLayers', 'pill', 'toast', 'copyModal'] as const;
 
 export interface LayoutParts {
   readonly layersSheet: Pick<LayersSheet, 'refresh'>;
@@ -14,13 +18,23 @@ export function createLayout(ctx: ShellContext, parts: LayoutParts): void {
   const root = document.documentElement;
   let wasPhone = mqPhone.matches;
 
+  const told = new Map<string, number>();
+
+  /** For the styles, which are worked out anew for the whole page with each new length. */
+  function tell(name: string, px: number): void {
+    // What is away comes back to where it was.
+    if (px <= 0 || told.get(name) === px) return;
+    told.set(name, px);
+    root.style.setProperty(name, `${px}px`);
+  }
+
   function syncPanelVars(): void {
-    const bottoms = (['top', 'topleft'] as const).map((id) => $(id).getBoundingClientRect().bottom);
-    // Both are read before either is written, which has the whole page styled anew.
-    for (const [at, name] of ['--topB', '--toldB'].entries()) {
-      // What is away comes back to where it was.
-      if (bottoms[at] > 0) root.style.setProperty(name, `${Math.round(bottoms[at])}px`);
-    }
+    // Both are read before anything is written.
+    const [top, toldBottom] = (['top', 'topleft'] as const).map((id) =>
+      Math.round($(id).getBoundingClientRect().bottom),
+    );
+    tell('--topB', top);
+    tell('--toldB', toldBottom);
     ctx.syncLabelRoom();
   }
 
@@ -50,18 +64,17 @@ export function createLayout(ctx: ShellContext, parts: LayoutParts): void {
     syncPanelVars();
   }
 
-  const panels = new ResizeObserver(syncPanelVars);
+  // A frame later: the one in which panels open has enough to do on a phone.
+  const syncSoon = onceAFrame(ctx.runtime, syncPanelVars);
+  const panels = new ResizeObserver(syncSoon);
   panels.observe($('top'));
   panels.observe($('topleft'));
   panels.observe($('layerMenu'));
-  // The whole page is styled anew with each new height, and nobody asks for that of a closed sheet.
-  let peekPx = 0;
-  new ResizeObserver(() => {
-    const { offsetHeight } = $('sheetSpot');
-    if (!offsetHeight || offsetHeight === peekPx) return;
-    peekPx = offsetHeight;
-    document.body.style.setProperty('--peekH', `${peekPx}px`);
-  }).observe($('sheetSpot'));
+  new ResizeObserver(([{ borderBoxSize }]) => {
+    const px = Math.round(borderBoxSize[0].blockSize);
+    if (!px || !$('sheetSpot').matches('.peek')) return;
+    for (const id of ON_PEEK) $(id).style.setProperty('--peekH', `${px}px`);
+  }).observe($('sheetSpot'), { box: 'border-box' });
   window.addEventListener('resize', onLayout);
   mqPhone.addEventListener('change', onLayout);
 }
