@@ -47,8 +47,11 @@ export interface DrapedOptions {
   dotSize?: number;
   /** Show the lines and dots that have ground while others wait for theirs. */
   partial?: boolean;
-  /** Lines that come into view are shown a part at a time, by `showMore`: thousands at once would hold up a frame. */
-  gradual?: boolean;
+  /**
+   * Thousands of lines at once would hold up a frame. Those that come into view are shown a part at a time, by
+   * `showMore`, and those that are written in view ask here for a frame with each part.
+   */
+  gradual?: () => void;
   /** How much wider than the line its rim is, both sides together. */
   outlinePad?: number;
   outlineColor?: number;

@@ -82,13 +82,13 @@ export class Ribbon {
   /** While the indexes are written: the strips that are left, and how far each page's index has come. */
   #indexing: { readonly strips: Iterator<Strip>; readonly ends: Map<Page, number> } | null = null;
 
-  /** Pages that are written while nobody sees them wait for `showMore`. */
-  readonly #isGradual: boolean;
+  /** Asks for a frame. With it, pages that are written while nobody sees them wait for `showMore`. */
+  readonly #gradual: (() => void) | undefined;
 
-  constructor(meshes: readonly Mesh[], color: number | null, isGradual = false) {
+  constructor(meshes: readonly Mesh[], color: number | null, gradual?: () => void) {
     this.#meshes = meshes;
     this.#color = color;
-    this.#isGradual = isGradual;
+    this.#gradual = gradual;
   }
 
   get #isSeen(): boolean {
@@ -250,7 +250,10 @@ export class Ribbon {
     this.#pages.push(page);
     // Shows nothing before its index is there, but goes to the graphics card by and by as it is written.
     geometry.setDrawRange(0, 0);
-    if (this.#isSeen) show(page);
+    if (this.#isSeen) {
+      show(page);
+      this.#gradual?.();
+    }
     return page;
   }
 
@@ -300,7 +303,7 @@ export class Ribbon {
 
   #upload({ page, first }: Strip, from: number, to: number): void {
     if (!page || !isShown(page)) return;
-    if (this.#isGradual && !this.#isSeen) {
+    if (this.#gradual && !this.#isSeen) {
       hide(page);
       return;
     }
@@ -340,7 +343,7 @@ export class Ribbon {
         index.addUpdateRange(0, end);
         index.needsUpdate = true;
       }
-      if (this.#isSeen || !this.#isGradual) show(page);
+      if (this.#isSeen || !this.#gradual) show(page);
     }
     this.#pages = this.#pages.filter(({ live }) => live);
     this.#fillFirst();
