@@ -14,7 +14,7 @@ import { fmtM } from '../../weather/panel/words.ts';
 import { pisteCells, type RunLine, thinned } from '../../weather/piste-cells.ts';
 import type { LineFeature } from '../lines/line-feature.ts';
 import { elevRange, samplePoints } from './area-points.ts';
-import { distToAreaKm, featureInArea, type SkiArea } from './ski-area.ts';
+import { featureInArea, isNearArea, type SkiArea } from './ski-area.ts';
 
 export interface SnowApi {
   readonly clock: Pick<Clock, 'after'>;
@@ -71,7 +71,7 @@ function runsOf(area: SkiArea, runs: readonly LineFeature[]): RunLine[] {
     (run) =>
       run.difficulty !== 'freeride' &&
       featureInArea(run, area) &&
-      distToAreaKm(area, run.lon[0], run.lat[0]) < STRAY_KM,
+      isNearArea(area, run.lon[0], run.lat[0], STRAY_KM),
   );
   return mine.map(({ lon, lat }) => ({ lon: [...lon], lat: [...lat] }));
 }

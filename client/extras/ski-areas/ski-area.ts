@@ -167,6 +167,10 @@ export function distToAreaKm(area: SkiArea, lon: number, lat: number): number {
   return leastKm;
 }
 
+/** Spares places far away a look at the outline. */
+export const isNearArea = (area: SkiArea, lon: number, lat: number, km: number): boolean =>
+  mayLieWithin(km, area, lon, lat) && distToAreaKm(area, lon, lat) < km;
+
 /** The nearest first; what lies as near keeps its order. */
 export function nearest<Item extends { readonly lon?: unknown; readonly lat?: unknown }>(
   area: SkiArea,
