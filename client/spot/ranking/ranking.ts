@@ -6,6 +6,7 @@ import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { onChange as onUnits } from '../../core/language/units.ts';
 import { isChange } from '../../core/map-layers.ts';
+import { yieldTick } from '../../core/yield-tick.ts';
 import { bySentence, gapSentence, hasForecast } from '../../forecast/calendar.ts';
 import { type DayRow, FINE, type ProductIndex } from '../../forecast/records.ts';
 import { regionOfLon } from '../../geo/regions.ts';
@@ -220,7 +221,7 @@ export function createRanking(
     showFoot(false);
   }
 
-  function flyToCell({ tile }: RankedCell, by: Metric): void {
+  async function flyToCell({ tile }: RankedCell, by: Metric): Promise<void> {
     const { region, frame, ts } = S;
     if (!region || !frame || !ts) return;
     const [x0, z0, width, depth] = tile.rect;
@@ -236,7 +237,9 @@ export function createRanking(
       clientX: Math.round(innerWidth / 2),
       clientY: Math.round(CARD_AT * innerHeight),
     };
-    spot.openReadout(at, { x, z, h: ts.finestHeightAt(x, z) });
+    // The map sets out before the card is made.
+    await yieldTick();
+    if (S.ts === ts) spot.openReadout(at, { x, z, h: ts.finestHeightAt(x, z) });
   }
 
   for (const button of metricButtons()) {
