@@ -4,7 +4,7 @@ import type { LayersSheet } from '../sheets/layers-sheet.ts';
 import type { ShellContext } from '../shell-context.ts';
 
 /** They stand on the spot's low card. */
-const ON_PEEK = ['mapctl', 'ctlNorth', 'ctlLayers', 'pill', 'toast', 'copyModal'] as const;
+const ON_PEEK = ['mapctl', 'ctlNorth', 'ctlLayers', 'toast', 'copyModal'] as const;
 
 export interface LayoutParts {
   readonly layersSheet: Pick<LayersSheet, 'refresh'>;
@@ -72,7 +72,7 @@ export function createLayout(ctx: ShellContext, parts: LayoutParts): void {
   panels.observe($('layerMenu'));
   new ResizeObserver(([{ borderBoxSize }]) => {
     const px = Math.round(borderBoxSize[0].blockSize);
-    if (!px || !$('sheetSpot').matches('.peek')) return;
+    if (!px) return;
     for (const id of ON_PEEK) $(id).style.setProperty('--peekH', `${px}px`);
   }).observe($('sheetSpot'), { box: 'border-box' });
   window.addEventListener('resize', onLayout);

@@ -167,7 +167,6 @@ export function distToAreaKm(area: SkiArea, lon: number, lat: number): number {
   return leastKm;
 }
 
-/** Spares places far away a look at the outline. */
 export const isNearArea = (area: SkiArea, lon: number, lat: number, km: number): boolean =>
   mayLieWithin(km, area, lon, lat) && distToAreaKm(area, lon, lat) < km;
 

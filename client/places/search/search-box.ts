@@ -122,19 +122,22 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
     if (!isOpen || isPreparing) return;
     isPreparing = true;
     const rests = createRests(browserRuntime);
+    const take = async (steps: Iterator<unknown>) => {
+      do if (rests.isDue()) await rests.pause();
+      while (!steps.next().done);
+    };
     while (isPreparing) {
       await rests.pause(); // to take the rows in has taken long enough
       isNews = false;
-      const { items, tours, filed } = rows;
-      for (const steps of [prepareTexts(items), prepareTexts(tours), prepareNames(filed)]) {
-        do if (rests.isDue()) await rests.pause();
-        while (!steps.next().done);
-      }
+      const { items, tours } = rows;
+      await take(prepareTexts(items));
+      await take(prepareTexts(tours));
       toursByPlace(tours);
       searched = { items, tours };
       isPreparing = isNews;
       refresh();
     }
+    await take(prepareNames(rows.filed)); // for the address of the first result that is opened
   }
 
   function rowsCame(): void {

@@ -228,8 +228,6 @@ export function createRanking(
     const fresh = by === 'fresh' ? freshStats(tile)?.best : null;
     const { u, v } = fresh ?? detailOf(tile, by)?.best ?? { u: 0.5, v: 0.5 };
     const [x, z] = [x0 + u * width, z0 + v * depth];
-    host.makeWay();
-    spot.closeReadout();
     const middle = frame.toGeo(x0 + width / 2, z0 + depth / 2);
     map.homeCamera(region, ...middle, LOOK_FROM_M);
     map.wake();
@@ -237,9 +235,12 @@ export function createRanking(
       clientX: Math.round(innerWidth / 2),
       clientY: Math.round(CARD_AT * innerHeight),
     };
-    // The map sets out before the card is made.
+    // The map sets out before the card is made. Between closing and opening, the history would step back.
     await yieldTick();
-    if (S.ts === ts) spot.openReadout(at, { x, z, h: ts.finestHeightAt(x, z) });
+    if (S.ts !== ts) return;
+    host.makeWay();
+    spot.closeReadout();
+    spot.openReadout(at, { x, z, h: ts.finestHeightAt(x, z) });
   }
 
   for (const button of metricButtons()) {

@@ -22,7 +22,6 @@ import {
   createPointWeather,
   type Forecast,
   type OwnDepth,
-  type PointWeatherParts,
   type WantedPoint,
   type Weather,
 } from './point-weather.ts';
@@ -42,7 +41,7 @@ export interface WeatherPoint extends WantedPoint {
 export interface WeatherPanelOptions {
   readonly source: WeatherSource;
   readonly choice: ModelChoice;
-  readonly clock: PointWeatherParts['clock'] & Clock;
+  readonly clock: Clock;
   readonly title?: string;
   /** A day's name was pressed. */
   onDay?(iso: string): void;
