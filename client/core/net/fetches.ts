@@ -91,8 +91,7 @@ const SLICE_BYTES = 262_144;
 const restAfter = (length: number) => (length > SLICE_BYTES ? yieldTick() : null);
 
 /** Large files would hold the page up: it rests between their slices, and before whoever asked goes on with them. */
-export async function fetchText(url: string, label?: string, options?: ReadOptions) {
-  const bytes = await fetchBytes(url, label, options);
+export async function textOf(bytes: Uint8Array): Promise<string> {
   const decoder = new TextDecoder();
   let text = '';
   for (let at = 0; at < bytes.length; at += SLICE_BYTES) {
@@ -103,6 +102,9 @@ export async function fetchText(url: string, label?: string, options?: ReadOptio
   await restAfter(bytes.length);
   return text;
 }
+
+export const fetchText = async (url: string, label?: string, options?: ReadOptions) =>
+  textOf(await fetchBytes(url, label, options));
 
 export async function fetchJSON(url: string, label?: string, options?: ReadOptions) {
   const text = await fetchText(url, label, options);
