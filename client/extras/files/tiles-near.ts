@@ -4,21 +4,10 @@ import type { GeoBox } from '../../geo/rectangles.ts';
 import type { RegionId } from '../../geo/regions.ts';
 import type { TileFiles } from './tile-files.ts';
 
-/** Degrees from a point to a box, 0 inside; a degree of longitude counts like one of latitude. */
-function degreesAway([w, s, e, n]: GeoBox, [lon, lat]: LonLat): number {
-  const east = Math.max(w - lon, 0, lon - e);
-  const north = Math.max(s - lat, 0, lat - n);
-  return Math.hypot(east, north);
-}
+// A drawn tour has thousands of points, and a range thousands of tiles and places. Most of these lie off the box
+// around all points.
 
-/**
- * Tells whether a place lies so close to any of the points. A drawn tour has thousands of them, and its tiles
- * thousands of places, most of which lie off the box around them all.
- */
-export function closeTo(
-  points: readonly LonLat[],
-  degrees: number,
-): (place: { readonly lon: number; readonly lat: number }) => boolean {
+function boxAround(points: readonly LonLat[]): GeoBox {
   let [west, south, east, north] = [Infinity, Infinity, -Infinity, -Infinity];
   for (const [lon, lat] of points) {
     if (lon < west) west = lon;
@@ -26,11 +15,24 @@ export function closeTo(
     if (lat < south) south = lat;
     if (lat > north) north = lat;
   }
+  return [west, south, east, north];
+}
+
+/** Degrees between two boxes, 0 where they meet; a degree of longitude counts like one of latitude. */
+function degreesApart([w, s, e, n]: GeoBox, [west, south, east, north]: GeoBox): number {
+  return Math.hypot(Math.max(w - east, 0, west - e), Math.max(s - north, 0, south - n));
+}
+
+const boxOf = ([lon, lat]: LonLat): GeoBox => [lon, lat, lon, lat];
+
+/** Tells whether a place lies so close to any of the points. */
+export function closeTo(
+  points: readonly LonLat[],
+  degrees: number,
+): (place: { readonly lon: number; readonly lat: number }) => boolean {
+  const around = boxAround(points);
   return ({ lon, lat }) =>
-    lon >= west - degrees &&
-    lon <= east + degrees &&
-    lat >= south - degrees &&
-    lat <= north + degrees &&
+    degreesApart(boxOf([lon, lat]), around) <= degrees &&
     points.some(([x, y]) => Math.hypot(lon - x, lat - y) <= degrees);
 }
 
@@ -45,8 +47,10 @@ export async function tilesNear<Tile>(
   const index = places.length ? await files.loadIndex(region) : null;
   // Another range may have come by now, whose files are not to go for this one's.
   if (!index || index !== files.index) return [];
+  const around = boxAround(places);
   const wanted = [...index.boxes]
-    .filter(([, box]) => places.some((point) => degreesAway(box, point) <= degrees))
+    .filter(([, box]) => degreesApart(box, around) <= degrees)
+    .filter(([, box]) => places.some((point) => degreesApart(box, boxOf(point)) <= degrees))
     .map(([key]) => key);
   const asked = new Set(wanted);
   // Tiles that nobody wants make room for new ones: these are wanted until all have come.
