@@ -1,5 +1,6 @@
 // The tour editor: puts its rooms together, and is what the page opens, closes and asks.
 import { errorText, t } from '../core/language/i18n.ts';
+import { yieldTick } from '../core/yield-tick.ts';
 import type { DbTour } from '../extras/db-tour.ts';
 import type { LonLat } from '../geo/lon-lat.ts';
 import type { TourEditor } from '../neighbours/tour-editor.ts';
@@ -120,6 +121,12 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
     state.vid = variantOfBrush(state);
     made.route.draw();
     made.history.saveDraft();
+    // On a slow phone, to draw a tour that is only looked at and to tell of it are long enough for a task each.
+    if (isLookedAt(state)) void yieldTick().then(tell);
+    else tell();
+  }
+
+  function tell(): void {
     if (!state.active && !state.viewing) return;
     made.notes.draw();
     followLines();
