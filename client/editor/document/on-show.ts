@@ -82,7 +82,7 @@ export function createToursOnShow(ctx: EditorContext): ToursOnShow {
         classifyGraphParts(doc, terrain.heightAt);
       };
       cut();
-      if ((await isLeft()) || !(await rooms.legs.prepareAll())) return;
+      if ((await isLeft()) || !(await rooms.legs.prepareAll()) || (await isLeft())) return;
       ctx.changed();
       rooms.route.drawPaint();
       void rooms.reading.rebuildStale();
