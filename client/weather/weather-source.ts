@@ -58,13 +58,13 @@ export function createWeatherSource({
   async function ask(origin: string | undefined, path: string): Promise<unknown> {
     if (!origin) throw new Error('the page names no weather service');
     const options = { timeout: TIMEOUT_MS, init: {}, fetcher: read };
-    return JSON.parse(await readText(origin + path, options));
+    const answer: unknown = JSON.parse(await readText(origin + path, options));
+    await rest();
+    return answer;
   }
 
   async function readForecast(path: string): Promise<ParsedForecast> {
-    const answer = await ask(forecast, path);
-    await rest();
-    const fc = parseForecast(answer);
+    const fc = parseForecast(await ask(forecast, path));
     await rest();
     return fc;
   }
@@ -82,7 +82,6 @@ export function createWeatherSource({
   /** On the times of the forecast that it is kept with. */
   async function readRanges({ fc }: Kept, path: string): Promise<ParsedEnsemble | null> {
     const answer = await ask(ensemble, path);
-    await rest();
     const ens = parseEnsemble(answer, await fc);
     await rest();
     return Object.keys(ens.models).length ? ens : null;

@@ -18,14 +18,12 @@ export function createLayout(ctx: ShellContext, parts: LayoutParts): void {
   const root = document.documentElement;
   let wasPhone = mqPhone.matches;
 
-  const told = new Map<string, number>();
-
   /** For the styles, which are worked out anew for the whole page with each new length. */
   function tell(name: string, px: number): void {
+    const length = `${px}px`;
     // What is away comes back to where it was.
-    if (px <= 0 || told.get(name) === px) return;
-    told.set(name, px);
-    root.style.setProperty(name, `${px}px`);
+    if (px <= 0 || root.style.getPropertyValue(name) === length) return;
+    root.style.setProperty(name, length);
   }
 
   function syncPanelVars(): void {

@@ -1,4 +1,5 @@
 // Asks for what was published around some points, whatever the map shows of it.
+import { boxAround } from '../../geo/box-around.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { GeoBox } from '../../geo/rectangles.ts';
 import type { RegionId } from '../../geo/regions.ts';
@@ -6,17 +7,6 @@ import type { TileFiles } from './tile-files.ts';
 
 // A drawn tour has thousands of points, and a range thousands of tiles and places. Most of these lie off the box
 // around all points.
-
-function boxAround(points: readonly LonLat[]): GeoBox {
-  let [west, south, east, north] = [Infinity, Infinity, -Infinity, -Infinity];
-  for (const [lon, lat] of points) {
-    if (lon < west) west = lon;
-    if (lon > east) east = lon;
-    if (lat < south) south = lat;
-    if (lat > north) north = lat;
-  }
-  return [west, south, east, north];
-}
 
 /** Degrees between two boxes, 0 where they meet; a degree of longitude counts like one of latitude. */
 function degreesApart([w, s, e, n]: GeoBox, [west, south, east, north]: GeoBox): number {

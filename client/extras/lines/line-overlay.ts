@@ -115,7 +115,7 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
     this.line = new Draped(api.scene, {
       width,
       partial: true,
-      gradual: () => api.poke(),
+      askFrame: () => api.poke(),
       outlinePad: 2.6,
       outlineAlpha: rimAlpha,
       thinOut: THIN_OUT,

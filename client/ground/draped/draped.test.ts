@@ -201,7 +201,7 @@ test('new ground that lands between two slices is drawn at once', () => {
 
 test('lines that change while nobody sees them come back part by part, on their new ground', () => {
   const long = () => east(Array.from({ length: 6000 }, (_, i) => i));
-  const layer = draped([long(), long(), long()], () => 700, { gradual() {} });
+  const layer = draped([long(), long(), long()], () => 700, { askFrame() {} });
   layer.setAlpha(1);
   while (layer.showMore());
   const all = cornerHeights(layer.core).length;

@@ -51,7 +51,7 @@ export interface DrapedOptions {
    * Thousands of lines at once would hold up a frame. Those that come into view are shown a part at a time, by
    * `showMore`, and those that are written in view ask here for a frame with each part.
    */
-  gradual?: () => void;
+  askFrame?: () => void;
   /** How much wider than the line its rim is, both sides together. */
   outlinePad?: number;
   outlineColor?: number;
@@ -136,7 +136,7 @@ export class Draped {
 
   constructor(scene: Scene, options: DrapedOptions = {}) {
     const { color = 0xfde047, width = 3.6, dots = [0xfde047, 0xfde047], dotSize = 13 } = options;
-    const { gradual } = options;
+    const { askFrame } = options;
     const { outlinePad = 4.5, outlineColor = 0x0b1220, outlineAlpha = 0.6 } = options;
     this.#scene = scene;
     this.#isPartial = options.partial ?? false;
@@ -181,8 +181,8 @@ export class Draped {
     this.tunCore = addHidden(scene, new Mesh(undefined, seenThroughGround(this.coreMat)), 7.4);
     this.dots = addHidden(scene, new Points(new BufferGeometry(), this.dotMat), 8);
 
-    this.#surface = new Ribbon([this.outline, this.core], color, gradual);
-    this.#tunnel = new Ribbon([this.tunOutline, this.tunCore], color, gradual);
+    this.#surface = new Ribbon([this.outline, this.core], color, askFrame);
+    this.#tunnel = new Ribbon([this.tunOutline, this.tunCore], color, askFrame);
     this.#glowSurface = new Ribbon([this.glowOut, this.glow], null);
     this.#glowTunnel = new Ribbon([this.tunGlowOut, this.tunGlow], null);
   }

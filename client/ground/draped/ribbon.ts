@@ -82,13 +82,13 @@ export class Ribbon {
   /** While the indexes are written: the strips that are left, and how far each page's index has come. */
   #indexing: { readonly strips: Iterator<Strip>; readonly ends: Map<Page, number> } | null = null;
 
-  /** Asks for a frame. With it, pages that are written while nobody sees them wait for `showMore`. */
-  readonly #gradual: (() => void) | undefined;
+  /** With it, pages that are written while nobody sees them wait for `showMore`. */
+  readonly #askFrame: (() => void) | undefined;
 
-  constructor(meshes: readonly Mesh[], color: number | null, gradual?: () => void) {
+  constructor(meshes: readonly Mesh[], color: number | null, askFrame?: () => void) {
     this.#meshes = meshes;
     this.#color = color;
-    this.#gradual = gradual;
+    this.#askFrame = askFrame;
   }
 
   get #isSeen(): boolean {
@@ -252,7 +252,7 @@ export class Ribbon {
     geometry.setDrawRange(0, 0);
     if (this.#isSeen) {
       show(page);
-      this.#gradual?.();
+      this.#askFrame?.();
     }
     return page;
   }
@@ -303,7 +303,7 @@ export class Ribbon {
 
   #upload({ page, first }: Strip, from: number, to: number): void {
     if (!page || !isShown(page)) return;
-    if (this.#gradual && !this.#isSeen) {
+    if (this.#askFrame && !this.#isSeen) {
       hide(page);
       return;
     }
@@ -343,7 +343,7 @@ export class Ribbon {
         index.addUpdateRange(0, end);
         index.needsUpdate = true;
       }
-      if (this.#isSeen || !this.#gradual) show(page);
+      if (this.#isSeen || !this.#askFrame) show(page);
     }
     this.#pages = this.#pages.filter(({ live }) => live);
     this.#fillFirst();

@@ -1,4 +1,5 @@
 // What lies within a distance of a tour's lines, or of a point.
+import { boxAround } from '../../../geo/box-around.ts';
 import { metresPerLon } from '../../../geo/frame.ts';
 import type { GeoBox } from '../../../geo/rectangles.ts';
 import { toSegment } from '../../../geo/segment.ts';
@@ -56,15 +57,9 @@ export function makeArea(lines: TourLines, radius = 1000): OfflineArea {
 }
 
 function boundsOf(lines: TourLines): GeoBox {
-  let [west, south, east, north] = [Infinity, Infinity, -Infinity, -Infinity];
-  for (const [lon, lat] of lines.flat()) {
-    west = Math.min(west, lon);
-    east = Math.max(east, lon);
-    south = Math.min(south, lat);
-    north = Math.max(north, lat);
-  }
-  if (west === Infinity) throw new Error('a tour with no points has no area');
-  return [west, south, east, north];
+  const box = boxAround(lines.flat());
+  if (box[0] === Infinity) throw new Error('a tour with no points has no area');
+  return box;
 }
 
 function thin(points: readonly (readonly [x: number, y: number])[]): Segment[] {
