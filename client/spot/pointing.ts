@@ -15,6 +15,8 @@ import { createWxPreview } from './wx-preview.ts';
 export interface PointingParts {
   /** Where the device is; null when it has not told of late. */
   presentFix(): PositionFix | null;
+  /** The dot of the user's position, in frame metres; null while there is none. */
+  dotAt(): { readonly x: number; readonly z: number } | null;
   /** Keeps the depth colours as they are while a value is told. */
   holdDepthScale(on: boolean): void;
 }
@@ -43,7 +45,10 @@ export function createPointing(host: SpotHost, parts: PointingParts) {
     reduced: () => host.REDUCED,
   });
   const hover = installHover(host, spot, parts.holdDepthScale);
-  const { taps, hearPress } = installPresses(host, spot, hover.tellTour);
+  const { taps, hearPress } = installPresses(host, spot, {
+    tellTour: hover.tellTour,
+    dotAt: parts.dotAt,
+  });
   const pointing = { ...taps, reportingMap: spot.reportingMap };
   return { spot, ranking, weather, lines, wxPreview, pointing, hearPress };
 }

@@ -25,6 +25,8 @@ export interface Position {
   readonly lastFix: PositionFix | null;
   /** The same while it tells where the user is, and not where they were. */
   readonly presentFix: PositionFix | null;
+  /** Where the dot stands, in metres of the range on the screen; null without one. */
+  readonly dotAt: { readonly x: number; readonly z: number } | null;
   /** One that somebody else has asked for. It never moves the view, nor switches the range. */
   moveMe(fix: PositionFix): void;
 }
@@ -99,6 +101,8 @@ export function createPosition(
     lookAgain();
   });
 
+  const dotAt = () => (marker.isThere ? meOnRange(lastFix) : null);
+
   const locate = createLocate(ctx, {
     ...parts,
     getFix,
@@ -118,7 +122,7 @@ export function createPosition(
     target: map.controls.target,
     locate: () => locate(true),
     onFix: moveMe,
-    meWorld: () => (marker.isThere ? meOnRange(lastFix) : null),
+    meWorld: dotAt,
     groundY: (x, z) => (map.view.heightAt(x, z) ?? Number.NaN) * S.exag,
     flight: () => map.fly,
     departures: map.departures,
@@ -144,6 +148,9 @@ export function createPosition(
     },
     get presentFix() {
       return isPresent() ? lastFix : null;
+    },
+    get dotAt() {
+      return dotAt();
     },
     moveMe,
   };

@@ -3,9 +3,9 @@ import type { MapEnv } from '../../map/env.ts';
 import { createTapPress } from '../../map/gestures/tapdrag.ts';
 import type { SpotHost } from '../host.ts';
 import type { OpenSpot } from '../spot.ts';
-import { createDoubleTap, type PagePoint } from './double-tap.ts';
+import { createDoubleTap } from './double-tap.ts';
 import { createRightPress, isRightPress } from './right-press.ts';
-import { createTapRouter } from './tap-router.ts';
+import { createTapRouter, type TapParts } from './tap-router.ts';
 
 /** A browser may add a double click to two touches. */
 const CLICK_AFTER_TOUCH_MS = 700;
@@ -16,14 +16,14 @@ const OWN_GROUND = '.sheet.open, #profileStrip, #menuBtn, .cb-list, #copyModal, 
 export function installPresses(
   host: SpotHost,
   spot: OpenSpot,
-  tellTour: (at: PagePoint) => boolean,
+  parts: TapParts,
 ): {
   taps: Pick<MapEnv, 'dtapDown' | 'dtapAbort'>;
   /** A press on the map from before anybody listened: `pointerdown`, `pointerup` or `contextmenu`. */
   hearPress(event: PointerEvent): void;
 } {
   const { map, neighbours, runtime } = host;
-  const router = createTapRouter(host, spot, tellTour);
+  const router = createTapRouter(host, spot, parts);
   const dpress = createTapPress();
   const rightPress = createRightPress();
   const doubleTap = createDoubleTap({

@@ -6,11 +6,20 @@ import type { SpotHost } from '../host.ts';
 import type { OpenSpot } from '../spot.ts';
 import type { PagePoint } from './double-tap.ts';
 
+/** CSS pixels from the middle of the dot where the user stands, which is 20 wide. */
+const DOT_REACH_PX = 14;
+
+export interface TapParts {
+  /** Of the one on show: true where it runs. */
+  tellTour(at: PagePoint): boolean;
+  /** The dot of the user's position, in frame metres; null while there is none. */
+  dotAt(): { readonly x: number; readonly z: number } | null;
+}
+
 export function createTapRouter(
   { S, env, map, mqPhone, neighbours }: SpotHost,
   spot: OpenSpot,
-  /** Of the one on show: true where it runs. */
-  tellTour: (at: PagePoint) => boolean,
+  { tellTour, dotAt }: TapParts,
 ) {
   /** A panel that waits for its data is given up when another tap has come. */
   let mapTap = 0;
@@ -47,6 +56,18 @@ export function createTapRouter(
     return { x, z, h: map.view.heightAt(x, z) ?? (ele || Number.NaN) };
   }
 
+  /** The dot is drawn through the mountain that hides its place: who touches it means that place. */
+  function groundOfDot({ clientX, clientY }: PagePoint): GroundHit | null {
+    const dot = dotAt();
+    const h = dot ? map.view.heightAt(dot.x, dot.z) : null;
+    if (!dot || h === null) return null;
+    const { x, y, z } = map.projectPoint(dot.x, h * S.exag, dot.z);
+    if (z > 1) return null;
+    const across = ((1 + x) * innerWidth) / 2 - clientX;
+    const down = ((1 - y) * innerHeight) / 2 - clientY;
+    return Math.hypot(across, down) <= DOT_REACH_PX ? { ...dot, h } : null;
+  }
+
   /**
    * Names and signs stand on the map, before all that lies on it. What is touched comes first, then what is
    * close by.
@@ -81,7 +102,7 @@ export function createTapRouter(
       if (region || touch) avalanche.avyRegionCard(region);
       if (region) return;
     }
-    const hit = map.pickAimed();
+    const hit = groundOfDot(at) ?? map.pickAimed();
     const found = busy && !touch ? null : skiAreas.skiAreaAtHit(hit);
     const own = found?.openPanel ? found : null;
     if (!busy) {
@@ -123,7 +144,7 @@ export function createTapRouter(
     spotAt(at: PagePoint): void {
       if (!S.ts || !S.frame || spot.reportingMap()) return;
       mapTap++;
-      const hit = map.hitAt(at.clientX, at.clientY);
+      const hit = groundOfDot(at) ?? map.hitAt(at.clientX, at.clientY);
       if (hit) spot.openReadout(at, hit);
       else if (!spot.spotOpen()) spot.closeReadout();
     },
