@@ -109,6 +109,27 @@ test('a first visit ends with the grade of later ones, though the finest ground 
   await visit(async () => steeper)('difficult');
 });
 
+test('a leg that is read while the finest ground comes is told from it too', async () => {
+  let come = (_: HeightAt) => {};
+  const ground = new Promise<HeightAt>((resolve) => {
+    come = resolve;
+  });
+  const { rooms, runtime, state } = fakeEditor({ heightAt: () => 2000, finer: () => ground });
+  state.active = true;
+  for (const to of [beside(-200, 400), beside(200, 400)]) {
+    addLeg(state.doc, { coords: [beside(0, 400), to], mode: 'skin', brk: true });
+  }
+  const [first, second] = legs(state.doc);
+  rooms.legs.sample(first);
+  await runtime.advance(1);
+  rooms.legs.sample(second);
+  come(() => 2000);
+  const isRough = ({ id }: TourLeg) => state.samples.get(id)?.isRough;
+  await vi.waitFor(() => expect(isRough(first)).toBe(false));
+  await runtime.advance(60_000);
+  await vi.waitFor(() => expect(isRough(second)).toBe(false));
+});
+
 test.each<[string, tours: readonly (readonly LonLat[])[], finished: number]>([
   [
     "a winter's tours",

@@ -45,13 +45,12 @@ export function createLegs(ctx: EditorContext): LegRoom {
 
   const isOnShow = () => state.active || state.viewing;
 
-  /** `terrain.revision` when legs were read from less ground than there is; null while all of it was there. */
-  let roughAt: number | null = null;
+  /** `terrain.revision` when each leg was read from less ground than there is. */
+  const roughAt = new WeakMap<SampledRoute, number>();
   let round = 0;
 
   function readAgain(): void {
     if (!isOnShow()) return;
-    roughAt = null;
     const gen = ++state.gen;
     void prepareAll().then((isSame) => {
       if (isSame && gen === state.gen && isOnShow()) rooms.panel.render();
@@ -63,7 +62,7 @@ export function createLegs(ctx: EditorContext): LegRoom {
     const rests = createRests(host.runtime);
     const shown = path(doc, state.vid);
     for (const leg of allLegs(doc)) {
-      sampleOnce(leg, state.samples, readFiner);
+      sampleOnce(leg, state.samples, awaitFiner);
       if (shown.includes(leg)) rooms.route.prepare(leg);
       if (rests.isDue()) await rests.pause();
       if (state.doc !== doc) return false;
@@ -92,7 +91,6 @@ export function createLegs(ctx: EditorContext): LegRoom {
     rough: readonly SampledRoute[],
     isWanted: () => boolean,
   ): Promise<void> {
-    roughAt = terrain.revision;
     const rests = createRests(host.runtime);
     const finer = new Map<string, SampledRoute>();
     const ids = new Set(rough.map(({ id }) => id));
@@ -116,22 +114,18 @@ export function createLegs(ctx: EditorContext): LegRoom {
       for (let rough = roughLegs(); rough.length > 0; ) {
         await terrain.ensureUnder(rough);
         if (!isWanted()) return;
-        if (terrain.revision !== roughAt) await readRoughAgain(rough, isWanted);
+        const { revision } = terrain;
+        const older = rough.filter((leg) => roughAt.get(leg) !== revision);
+        if (older.length) await readRoughAgain(older, isWanted);
         const left = roughLegs();
         if (left.length >= rough.length) throw new Error('the finest ground is not there yet');
         rough = left;
       }
-      roughAt = null;
     };
     untilAnswered(read, { clock: host.runtime, isWanted }).catch(() => {});
   });
-  function readFiner(): void {
-    roughAt ??= terrain.revision;
-    awaitFiner();
-  }
-
   function sampleOnce(leg: TourLeg, kept = state.samples, whenRough = () => {}): SampledRoute {
-    return sampleLeg(leg, kept, {
+    const sampled = sampleLeg(leg, kept, {
       source,
       gen: state.gen,
       recall: rooms.checks.recall,
@@ -139,6 +133,8 @@ export function createLegs(ctx: EditorContext): LegRoom {
       readFiner: whenRough,
       legCount: () => allLegs(state.doc).length,
     });
+    if (sampled.isRough && !roughAt.has(sampled)) roughAt.set(sampled, terrain.revision);
+    return sampled;
   }
 
   const source: LineSource = {
@@ -210,7 +206,7 @@ export function createLegs(ctx: EditorContext): LegRoom {
     ...createMapLegs({ terrain, addTerrain, depthAt }),
     ...createTourRoads(host.roadsUrl, { read: fetchJSON, nowMs: host.runtime.nowMs }),
 
-    sample: (leg, kept) => sampleOnce(leg, kept, readFiner),
+    sample: (leg, kept) => sampleOnce(leg, kept, awaitFiner),
 
     isDown({ id, geometry }) {
       const stats = state.samples.get(id)?.stats;
