@@ -3,6 +3,7 @@
 // ground answers.
 import { cliffFacts, spotFallLine } from '../avalanche/route/fall-line.ts';
 import { spotTerrain } from '../avalanche/terrain/spot-terrain.ts';
+import type { CellStore } from '../ground/cells/cell-store.ts';
 import type { FinestGround, GroundHit, SlopeAspect } from '../ground/ground-questions.ts';
 import { isCoarseAt, slopeAspectAt } from '../ground/readouts/slope-readout.ts';
 import type { SpotGround } from '../map/ports/avalanche.ts';
@@ -41,6 +42,12 @@ async function readGround(
   return { value: { slope, cliff, terrain }, isMissing };
 }
 
+export const drawnSlope = (ts: CellStore, { x, z }: GroundHit): ToldSlope => ({
+  slope: slopeAspectAt(ts, x, z),
+  isCoarse: isCoarseAt(ts, x, z),
+  read: null,
+});
+
 /** `landed`: there is something else to tell, or it is time to ask again. */
 export function createSpotGround(
   { S, runtime }: Pick<SpotHost, 'S' | 'runtime'>,
@@ -48,7 +55,8 @@ export function createSpotGround(
 ): (hit: GroundHit) => ToldSlope {
   const reads = createSpotReads<SpotGround | null>(runtime, landed);
 
-  return ({ x, z }) => {
+  return (hit) => {
+    const { x, z } = hit;
     const { ts } = S;
     if (!ts) return { slope: null, isCoarse: false, read: null };
     const finest = ts.surface?.finest;
@@ -57,6 +65,6 @@ export function createSpotGround(
       const read = reads.want(place.join(), () => readGround(finest, ...place, ts.frame.lat0));
       if (read && typeof read !== 'string') return { slope: read.slope, isCoarse: false, read };
     }
-    return { slope: slopeAspectAt(ts, x, z), isCoarse: isCoarseAt(ts, x, z), read: null };
+    return drawnSlope(ts, hit);
   };
 }

@@ -7,7 +7,6 @@ import { compass8 } from '../../geo/compass.ts';
 import { cellOf } from '../../geo/frame.ts';
 import type { CellStore } from '../../ground/cells/cell-store.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
-import { isCoarseAt, slopeAspectAt } from '../../ground/readouts/slope-readout.ts';
 import { fmt } from '../../look/format.ts';
 import type { AppState } from '../../map/app-state.ts';
 import type { AvalancheHover } from '../../map/ports/avalanche.ts';
@@ -17,6 +16,7 @@ import { ASPECT_WHEEL, LANDCOVER } from '../../shading/ramps.ts';
 import { SLOPE_BANDS, slopeBarPos } from '../../shading/slope.ts';
 import { stationName } from '../../stations/names.ts';
 import { fmtSnow } from '../snow-text.ts';
+import type { ToldSlope } from '../spot-ground.ts';
 import type { SpotReading } from '../spot-reading.ts';
 
 /** A value with its word. */
@@ -36,37 +36,40 @@ const LEAST_FACING_DEG = 5;
 const bold = (text: string) => h('b', '', text);
 const capitalised = (text: string) => text[0].toUpperCase() + text.slice(1);
 
-const coarseNote = (ts: CellStore, { x, z }: GroundHit) =>
-  isCoarseAt(ts, x, z) ? ` · ${t('coarse terrain')}` : '';
+const coarseNote = ({ isCoarse }: ToldSlope) => (isCoarse ? ` · ${t('coarse terrain')}` : '');
 
 interface CoverWords {
   /** Where the legend's bar ends, if the pointer has a place on it. */
   readonly barTop?: number;
-  at(hit: GroundHit, ts: CellStore, dangerAt: DangerAt): TerrainWords | null;
+  at(hit: GroundHit, ts: CellStore, ask: AskGround): TerrainWords | null;
 }
 
-type DangerAt = (hit: GroundHit) => AvalancheHover | null;
+interface AskGround {
+  slopeAt(hit: GroundHit): ToldSlope;
+  dangerAt(hit: GroundHit): AvalancheHover | null;
+}
 
 const COVER_WORDS: Readonly<Record<CoverId, CoverWords>> = {
   slope: {
     barTop: SLOPE_BANDS.length,
-    at(hit, ts) {
-      const slope = slopeAspectAt(ts, hit.x, hit.z)?.slope_deg;
+    at(hit, _, { slopeAt }) {
+      const told = slopeAt(hit);
+      const slope = told.slope?.slope_deg;
       if (slope === undefined) return null;
       return {
-        part: [bold(String(Math.round(slope))), `° ${t('slope')}${coarseNote(ts, hit)}`],
+        part: [bold(String(Math.round(slope))), `° ${t('slope')}${coarseNote(told)}`],
         bar: slopeBarPos(slope),
       };
     },
   },
   aspect: {
     barTop: ASPECT_WHEEL.length,
-    at(hit, ts) {
-      const ground = slopeAspectAt(ts, hit.x, hit.z);
-      if (!ground || ground.slope_deg < LEAST_FACING_DEG) return null;
-      const aspect = ground.aspect_deg;
+    at(hit, _, { slopeAt }) {
+      const told = slopeAt(hit);
+      if (!told.slope || told.slope.slope_deg < LEAST_FACING_DEG) return null;
+      const aspect = told.slope.aspect_deg;
       return {
-        part: [`${t('faces')} `, bold(t(compass8(aspect))), coarseNote(ts, hit)],
+        part: [`${t('faces')} `, bold(t(compass8(aspect))), coarseNote(told)],
         bar: ((aspect + 22.5) % 360) / 45,
       };
     },
@@ -81,7 +84,7 @@ const COVER_WORDS: Readonly<Record<CoverId, CoverWords>> = {
   },
   avalanche: {
     barTop: AVY_CLASSES.length - 1,
-    at(hit, _, dangerAt) {
+    at(hit, _, { dangerAt }) {
       const found = dangerAt(hit);
       return found && { part: null, ...found };
     },
@@ -93,10 +96,9 @@ export const coverBarTop = (terrain: TerrainCover): number | undefined =>
 
 export const terrainHover = (
   { ts, terrain }: Pick<AppState, 'ts' | 'terrain'>,
-  dangerAt: DangerAt,
+  ask: AskGround,
   hit: GroundHit,
-): TerrainWords | null =>
-  ts && terrain !== 'off' ? COVER_WORDS[terrain].at(hit, ts, dangerAt) : null;
+): TerrainWords | null => (ts && terrain !== 'off' ? COVER_WORDS[terrain].at(hit, ts, ask) : null);
 
 /** Ground outside the forecast's area is not bare. */
 export function lacksForecast({ ts }: Pick<AppState, 'ts'>, { x, z }: GroundHit): boolean {

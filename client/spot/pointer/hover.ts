@@ -12,7 +12,7 @@ import type { StationMark } from '../../map/ports/stations.ts';
 import type { SpotHost } from '../host.ts';
 import { markup } from '../markup.ts';
 import type { OpenSpot } from '../spot.ts';
-import { createSpotGround } from '../spot-ground.ts';
+import { createSpotGround, drawnSlope } from '../spot-ground.ts';
 import { valueAt } from '../spot-reading.ts';
 import { createBubble } from './bubble.ts';
 import type { PagePoint } from './double-tap.ts';
@@ -158,8 +158,11 @@ export function installHover(
   }
 
   /** A resting pointer is told what the spot's card tells, by the finest ground: that may have to be loaded. */
-  const dangerAt = (hit: GroundHit) =>
-    neighbours.avalanche.avalancheHover(hit, isResting ? groundAt(hit).read : null);
+  const ask = {
+    slopeAt: (hit: GroundHit) => (isResting || !S.ts ? groundAt(hit) : drawnSlope(S.ts, hit)),
+    dangerAt: (hit: GroundHit) =>
+      neighbours.avalanche.avalancheHover(hit, isResting ? groundAt(hit).read : null),
+  };
 
   function tellGround(at: PagePoint, target: Target | null): void {
     const { skiAreas } = neighbours;
@@ -171,7 +174,7 @@ export function installHover(
 
     const parts: Part[] = target?.content.length ? [target.content] : [];
     let value: number | null = null;
-    const terrain = hit && terrainHover(S, dangerAt, hit);
+    const terrain = hit && terrainHover(S, ask, hit);
     if (hit && S.layer !== 'off') {
       const snow = snowPart(S, valueAt(S, hit));
       value = snow.value;
@@ -250,7 +253,7 @@ export function installHover(
 
   const lookOnceResting = afterQuiet(runtime, STILL_MS, () => {
     isResting = true;
-    if (S.terrain === 'avalanche') lookAgain();
+    if (S.terrain !== 'off') lookAgain();
   });
   const lookOnceStill = afterQuiet(runtime, STILL_MS, () => {
     isMapMoving = false;
