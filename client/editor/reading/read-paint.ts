@@ -2,6 +2,7 @@
 import { t } from '../../core/language/i18n.ts';
 import type { LineFeature } from '../../extras/lines/line-feature.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
+import { wpCancelsObjective } from '../../route/bends/objectives.ts';
 import { type RouteProfile, routeProfile } from '../../route/bends/route-profile.ts';
 import { WP } from '../../route/bends/waypoint-rules.ts';
 import { deriveSpan } from '../../route/bends/waypoint-span.ts';
@@ -15,6 +16,7 @@ import {
   nodeById,
   pointsAlong,
   unsnappedRoads,
+  waypoints as waypointsOf,
 } from '../../route/document/read.ts';
 import type { ReadPiece, TourDocument, TourLeg, TourWaypoint } from '../../route/document/types.ts';
 import { lineOf, metresApart } from '../../route/line/polyline.ts';
@@ -212,19 +214,29 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     desk: LegDesk,
     corridor: PaintedCorridor,
   ): Promise<{ readonly start: InPaint | null; readonly end: InPaint | null }> {
-    const { n, s, rad } = corridor;
+    const { n, s, rad, lon: x, lat: y } = corridor;
     const stops = await host.stops(lineOf(corridor));
     desk.alive();
     const inPaint = stops.flatMap(({ kind, name, lon, lat }): InPaint[] => {
       const place: TourObjective = { kind: kind as 'bus' | 'train', name, lon, lat };
-      if (isDismissed(desk.doc, place)) return [];
       return samplesNear(corridor, place, 0, n - 1).map((i) => ({ place, i }));
     });
-    const nearest = (to: number) =>
-      inPaint
+    function stopAt(to: number): InPaint | null {
+      const awayM = ({ place }: InPaint) => metresApart([x[to], y[to]], placeAt(place));
+      const near = inPaint
         .filter(({ i }) => Math.abs(s[to] - s[i]) < tailM(rad[to]))
-        .sort((a, b) => Math.abs(a.i - to) - Math.abs(b.i - to))[0] ?? null;
-    return { start: nearest(0), end: nearest(n - 1) };
+        .sort((a, b) => Math.abs(a.i - to) - Math.abs(b.i - to));
+      const [usual] = [...near].sort((a, b) => awayM(a) - awayM(b));
+      // Whoever drags an end away from its stop does not mean the next stop.
+      const dragged = waypointsOf(desk.doc).find(
+        (waypoint) => usual && wpCancelsObjective(waypoint, usual.place),
+      );
+      const isWanted = ({ place }: InPaint) =>
+        !isDismissed(desk.doc, place) &&
+        (!dragged || metresApart(dragged.to, placeAt(place)) <= WP.UNBAG_M);
+      return near.find(isWanted) ?? null;
+    }
+    return { start: stopAt(0), end: stopAt(n - 1) };
   }
 
   async function hutsIn(corridor: PaintedCorridor): Promise<TourObjective[]> {

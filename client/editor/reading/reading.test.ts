@@ -523,6 +523,21 @@ test.each([
   expect(metresApart(tip(), beside(-2400, 300))).toBeLessThan(20);
 });
 
+test.each([
+  ['where it was dragged from its stop, not at the next one', [-2000, 0], 'start'],
+  ['at the stop that it was dragged to', [-2450, -300], 'bus'],
+] as const)('a tour begins %s', async (_, [north, east], kind) => {
+  const stops = [beside(-2500, 40), beside(-2450, -300)].map(([lon, lat], i) => {
+    return { kind: 'bus' as const, name: `Kar ${i}`, lon, lat };
+  });
+  const { drag, reading, state } = openEditor([], [], stops);
+  await reading.paintDone([beside(-2500), beside(-100)], 400);
+  await drag(legs(state.doc)[0], [-2500, 40], [north, east]);
+  const [{ properties, geometry }] = legs(state.doc);
+  expect(metresApart(geometry.coordinates[0], beside(north, east))).toBeLessThan(20);
+  expect(nodes(state.doc).find(({ id }) => id === properties.from)?.properties.kind).toBe(kind);
+});
+
 test.each<[string, (editor: ReturnType<typeof openEditor>) => Promise<void>, boolean]>([
   [
     'moves along with the main line',
