@@ -5,6 +5,7 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import type { Brush } from '../../route/document/types.ts';
 import type { EditorContext, EditorHand } from '../rooms.ts';
 import { createClickTool } from './click-tool.ts';
+import { FIXED, isFixedRoute } from './fixed-route.ts';
 import { hoverWords, tourAt } from './hover-words.ts';
 import { brushOfKey } from './paint-keys.ts';
 import { createRouteHits, NO_DOT } from './route-hits.ts';
@@ -255,7 +256,16 @@ export function createHand(ctx: EditorContext): EditorHand {
       }
       takeFromMap(event, gesture);
     }
-    if (hold) gesture.cancelHold = afterRest(() => rested(event));
+    // Whoever rests there means to bend it, and would add a way from the tour's end instead.
+    const isForBend =
+      hold === 'paint' &&
+      !isOnEnd &&
+      state.brush === 'A' &&
+      isFixedRoute(state.doc) &&
+      hits.isOnWay(x, y, reach.line);
+    if (hold) {
+      gesture.cancelHold = afterRest(() => (isForBend ? host.toast(t(FIXED)) : rested(event)));
+    }
   }
 
   function mouseDown(event: PointerEvent): void {

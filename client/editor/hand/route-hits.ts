@@ -43,6 +43,8 @@ export const NO_DOT: Dot = { waypoint: null, stop: null };
 export interface RouteHits {
   /** A stretch that can be bent: of the main line, read from paint that is read again. */
   bendAt(x: number, y: number, px: number): RouteHit | null;
+  /** The way on show, whether or not it can be bent there. */
+  isOnWay(x: number, y: number, px: number): boolean;
   dotAt(x: number, y: number, px: number): Dot;
   /** Whether the next leg starts there, and `dot`, the circle that was hit, lies no nearer. */
   isAtEnd(x: number, y: number, px: number, dot?: LonLat): boolean;
@@ -167,6 +169,7 @@ export function createRouteHits({ host, rooms, state }: EditorContext): RouteHit
   return {
     stops,
     bendAt: (x, y, px) => routeAt(x, y, px, ({ leg, isOnWay }) => isOnWay && canBend(leg)),
+    isOnWay: (x, y, px) => routeAt(x, y, px, ({ isOnWay }) => isOnWay) !== null,
 
     dotAt(x, y, px) {
       if (!state.active) return NO_DOT;

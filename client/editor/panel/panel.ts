@@ -14,10 +14,10 @@ import { setTitle, titleIsAuto } from '../../route/document/title.ts';
 import type { TourLeg } from '../../route/document/types.ts';
 import type { NoteDrawing } from '../../route/profile/notes-along.ts';
 import { type PathStatsRecord, pathStats } from '../../route/stats/path-stats.ts';
-import { liveLegs, ownCount } from '../../route/strokes/anchors.ts';
 import { groundNote } from '../../tour/view/ground-note.ts';
 import { isGroundUnread } from '../checks/unsearched.ts';
 import { chooseTour } from '../files/choose-tour.ts';
+import { FIXED, isFixedRoute } from '../hand/fixed-route.ts';
 import { createHazards } from '../hazards/hazards.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import type { EditorContext, EditorPanel } from '../rooms.ts';
@@ -93,9 +93,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
       return t('Click point after point; Alt + click draws a straight line.');
     }
     if (!hasRoute() && !state.start) return ''; // the list says how to begin
-    if (hasRoute() && !liveLegs(state.doc, ownCount(state.doc)).length) {
-      return t('This route can’t be bent. Paint another way with B; A goes on from its end.');
-    }
+    if (isFixedRoute(state.doc)) return t(FIXED);
     if (state.penSeen) {
       return t(
         'Draw with the pen, move the map with a finger; hold the pen still on the route to bend it.',
