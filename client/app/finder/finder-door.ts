@@ -25,11 +25,14 @@ export function createFinderDoor(
 
   async function openTourFinder(how?: OpenFinder): Promise<void> {
     neighbours.search.close();
-    ctx.closeSheets();
+    ctx.makeWay();
     neighbours.spot.closeReadout();
     neighbours.mapOv.closeCard();
     try {
-      (await load()).open(how);
+      const finder = await load();
+      // Not before: without a signal, nobody could open the tour on show again.
+      ctx.closeSheets();
+      finder.open(how);
     } catch (error) {
       console.warn('the tour finder', error);
       env.toast(missingPart(ctx.S, 'could not open the tour finder'), SAID_MS);
