@@ -9,6 +9,8 @@ import { segments, type TrackPoint } from '../../tour/recorded/track-gpx.ts';
 /** Unlike any piste, and bright on snow depths too. */
 const LIME = 0xc8f031;
 const ROSE = 0xf43f5e;
+/** Over the line of a tour, which would hide the track of whoever follows it; its dots stay on top. */
+const ORDER = { outline: 10.1, core: 10.2, dots: 10.3 };
 
 export interface TrackLineHost {
   makeDraped(options: DrapedOptions): Draped;
@@ -23,18 +25,23 @@ export type DrawTrack = (points: readonly TrackPoint[]) => void;
 
 export function createTrackLine(host: TrackLineHost): DrawTrack {
   let line: Draped | undefined;
+  function makeLine(): Draped {
+    const made = host.makeDraped({
+      color: LIME,
+      width: 3.6,
+      partial: true,
+      dots: [LIME, ROSE],
+      fog: { ts: host.ts, near: 1, far: 1.12 },
+    });
+    for (const part of ['outline', 'core', 'dots'] as const) made[part].renderOrder = ORDER[part];
+    return made;
+  }
   const heightAt = (x: number, z: number) => host.ts()?.finestHeightAt(x, z) ?? Number.NaN;
 
   return (points) => {
     const last = points.at(-1);
     if (last) {
-      line ??= host.makeDraped({
-        color: LIME,
-        width: 3.6,
-        partial: true,
-        dots: [LIME, ROSE],
-        fog: { ts: host.ts, near: 1, far: 1.12 },
-      });
+      line ??= makeLine();
       // Nobody knows the way between two parts: a line there would lead over whatever lies between.
       const parts = segments(points, GAP_M);
       const ways = parts
