@@ -10,6 +10,7 @@ const WHITE = '#fff';
 const DARK = '#0b1220';
 const FLAG = '#fcd34d';
 const NAME_FONT = `10.5px ${FONT}`;
+const FLAG_W = 10;
 /** Pixels between two flags that both have their words. */
 const BETWEEN_FLAGS = 62;
 const LEAST_LIFT_PX = 40;
@@ -95,6 +96,9 @@ export function paintFlags(
   const { X, x0, x1, y0, y1 } = plot;
   let lastWords = Number.NEGATIVE_INFINITY;
   const places = boxes.taken();
+  const flagged = [...flags.keys()].map((leg) => X(line.bounds[leg]!));
+  const isOverFlag = ({ x, w }: { x: number; w: number }) =>
+    flagged.some((at) => at > x - FLAG_W / 2 && at < x + w + FLAG_W / 2);
   for (const [leg, s] of line.bounds.entries()) {
     const x = X(s);
     if (leg && !line.legs[leg]!.isCut) {
@@ -120,8 +124,8 @@ export function paintFlags(
     if (!words) continue;
     ink.beginPath();
     ink.moveTo(x, y0 - 3);
-    ink.lineTo(x - 5, y0 - 12);
-    ink.lineTo(x + 5, y0 - 12);
+    ink.lineTo(x - FLAG_W / 2, y0 - 12);
+    ink.lineTo(x + FLAG_W / 2, y0 - 12);
     ink.closePath();
     ink.fillStyle = FLAG;
     ink.fill();
@@ -131,7 +135,9 @@ export function paintFlags(
     ink.textBaseline = 'top';
     const w = ink.measureText(words).width;
     const beside = [x + 8, x - 8 - w].map((left) => ({ x: left, y: 3, w, h: TEXT_H }));
-    const box = beside.find((each) => each.x >= x0 && each.x + w <= x1 + 8 && !boxes.clash(each));
+    const box = beside.find(
+      (each) => each.x >= x0 && each.x + w <= x1 + 8 && !isOverFlag(each) && !boxes.clash(each),
+    );
     if (!box) continue;
     lastWords = x;
     boxes.take(box);

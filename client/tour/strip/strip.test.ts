@@ -7,7 +7,7 @@ import { createLineMoon } from './line-moon.ts';
 import { createLineSun } from './line-sun.ts';
 import { paintCursor } from './paint-cursor.ts';
 import { lineKey } from './paint-key.ts';
-import { placeMarks } from './paint-marks.ts';
+import { paintFlags, placeMarks } from './paint-marks.ts';
 import type { Ink } from './paint-profile.ts';
 import { plotOf, runsOf } from './plot.ts';
 import { createProfileStrip } from './profile-strip.ts';
@@ -194,6 +194,28 @@ test('names over the profile never lie on each other: the lower summit goes with
     ['Far top', 370],
   ]);
   expect(boxes.place(60, 590, 100)?.x).toBe(530);
+});
+
+test('the words of a flag never stand over another flag', () => {
+  const line = lineOf({}, {}, {});
+  const plot = plotOf(line, { w: 600, h: 240, bars: 3, hasFlags: true });
+  const written: [string, number][] = [];
+  const ink = new Proxy({} as Ink, {
+    get:
+      (_, name) =>
+      (...args: [string, number]) => {
+        if (name === 'fillText') written.push(args.slice(0, 2) as [string, number]);
+        return { width: 40 };
+      },
+    set: () => true,
+  });
+  const X = (s: number) => ({ 100: 300, 200: 325 })[s] ?? 0;
+  const flags = new Map([
+    [1, 'skins off'],
+    [2, 'skins on'],
+  ]);
+  paintFlags({ ink, line, plot: { ...plot, X }, boxes: createBoxes(plot) }, flags);
+  expect(written).toEqual([['skins off', 252]]);
 });
 
 test.each([
