@@ -71,6 +71,9 @@ function dangerBlock(head: string): HTMLElement {
   return block;
 }
 
+/** Of the map between the legend and the bar. */
+const LOW_PX = 320;
+
 export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   const { $, S, env, mqPhone, neighbours, overlays, panelFocus, runtime } = host;
   const square = createSquareMarker(host);
@@ -220,7 +223,9 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   function floatReadout(): void {
     const { innerWidth: w, innerHeight: height } = window;
     const box = $('layerMenu').getBoundingClientRect();
-    const room = { topPx: topPx(), barPx: barPx() };
+    const [top, bar] = [topPx(), barPx()];
+    // Above a tour's profile the map is low: there the card covers the legend, or it would show none of its numbers.
+    const room = { topPx: bar - top < LOW_PX ? 0 : top, barPx: bar };
     card.style.maxHeight = `${room.barPx - room.topPx - CARD_GAPS}px`;
     const { x, y } = cardPlace(
       readoutAt ?? [w / 2, height / 2],
