@@ -314,6 +314,14 @@ test('a rock wall is steep enough for any warning, and a slope on coarse heights
 });
 
 test.each([
+  [72, 'not coloured: its own slope here is steeper than 60°'],
+  [35, 'not coloured: steeper than 60° right beside this spot'],
+])('a rock wall on which the card tells %d° contradicts none of it', async (slopeDeg, text) => {
+  const { card } = await openDanger({});
+  expect(card({ ...SOUTH, slopeDeg, around: { deg: -1, mask: 0 } }).vuror?.text).toBe(text);
+});
+
+test.each([
   [40, ['2 moderate', '3 Tux'], ['Persistent weak layers', 'Wind slab · Tux']],
   [400, ['2 moderate'], ['Persistent weak layers']],
 ])(

@@ -35,12 +35,16 @@ export interface SlopeWords {
 export function slopeWords(place: AvyPlace, spot: ToldGround, half: string): SlopeWords {
   const fine = place.fine && !Number.isNaN(place.fine.slope) ? place.fine.slope : null;
   const ground = fine === null ? '' : t('{n}° on the finest terrain', { n: Math.round(fine) });
+  const spotDeg = Math.round(spot.slopeAspect?.slope_deg ?? Number.NaN);
   if (place.wall) {
     const deg = 'wallDeg' in place ? place.wallDeg : 60;
-    const text = t('not coloured: its own slope here is steeper than {deg}°', { deg });
+    // The card's own slope is measured over a wider stretch, and may be far flatter.
+    const text =
+      spotDeg < deg
+        ? t('not coloured: steeper than {deg}° right beside this spot', { deg })
+        : t('not coloured: its own slope here is steeper than {deg}°', { deg });
     return { row: { label: t('Rock wall'), text, wall: true }, detail: ground };
   }
-  const spotDeg = Math.round(spot.slopeAspect?.slope_deg ?? Number.NaN);
   const steepness = capital(steepnessWords(Math.round(place.msa), spotDeg));
   if (!place.inputs) {
     const text = joined(steepness, t('not a danger level'));

@@ -110,6 +110,12 @@ export const spot: Rows = {
     'non colorata: la pendenza qui supera i {deg}°',
     'sin color: la inclinación aquí supera los {deg}°',
   ],
+  'not coloured: steeper than {deg}° right beside this spot': [
+    'nicht eingefärbt: gleich neben diesem Punkt steiler als {deg}°',
+    'non colorée : plus de {deg}° juste à côté de ce point',
+    'non colorata: oltre {deg}° proprio accanto a questo punto',
+    'sin color: más de {deg}° justo al lado de este punto',
+  ],
   'Velmora estimate': [
     'Velmora-Schätzung',
     'Estimation Velmora',
