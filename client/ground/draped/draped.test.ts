@@ -116,6 +116,15 @@ test('lines are gone before the ground is fully hazed', () => {
   expect(layer.shared.fadeFar.value).toBeCloseTo(1.12 * 0.97e9);
 });
 
+test('lines that come between a frame and its drawing are as wide as ever', () => {
+  const layer = new Draped(new Scene());
+  layer.frame(1440, 900, 1, 1);
+  layer.setData([east([0, 100])]);
+  layer.place(frame, () => 700);
+  expect(layer.core.visible).toBe(true);
+  expect(layer.shared.res.value.toArray()).toEqual([1440, 900]);
+});
+
 const hump = (x: number) => 700 + 6 * Math.exp(-(((x - 50) / 15) ** 2));
 
 test('the surface cut lifts a line over a hump, and remembers it', () => {

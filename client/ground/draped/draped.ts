@@ -401,9 +401,8 @@ export class Draped {
     return true;
   }
 
-  /** Before every drawn frame; the size in CSS pixels. */
+  /** Before every drawn frame, also without lines: some may come before it is drawn. The size in CSS pixels. */
   frame(widthPx: number, heightPx: number, pixelRatio: number, exaggeration: number): void {
-    if (!this.has) return;
     const { res, exag, pr, curvA, curvB, fadeNear, fadeFar } = this.shared;
     res.value.set(widthPx, heightPx);
     exag.value = exaggeration;
