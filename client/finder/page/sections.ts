@@ -107,7 +107,7 @@ export function conditions(
     refusal && h('p', 'bad', refusal),
     twin && h('p', '', twin),
     (score || snow) && h('p', 'day', score && scoreOf(score), snow && h('span', '', snow)),
-    avalanche && h('p', avalanche.cls, avalanche.text),
+    avalanche && h('p', avalanche.cls, labelled(t('Avalanche danger'), avalanche.text)),
     ...dangers,
     danger && note(danger.about),
     known === 'unread' && h('p', 'warn', t(UNREAD)),
