@@ -49,6 +49,7 @@ const map = {
   userJump: () => void events.push('jump'),
   keepTilt() {},
   settleLook() {},
+  shotMode: { enabled: false },
   takePose: () => controls.update(),
   settleRelief: (d: number) => void events.push(`relief for ${Math.round(d)}`),
 };

@@ -120,6 +120,7 @@ export function fakeCameraMap(
     moveHeld: () => {},
     stepHand: () => false,
     shotLoop: { onCameraMove: () => {} },
+    shotMode: { enabled: false },
     gestures: { captureHome: () => {}, cancelGlide: () => {} },
     lodTimer: null,
     lodLast: 0,

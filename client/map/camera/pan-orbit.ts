@@ -19,6 +19,7 @@ type PanOrbitMap = Pick<
   | 'poke'
   | 'wake'
   | 'settleLook'
+  | 'shotMode'
   | 'isMapTarget'
   | 'capturePointer'
   | 'gestures'
@@ -183,8 +184,10 @@ export function createPanOrbit(ctx: PanOrbitMap, hand: Hand): PanOrbitShare {
     const { merc } = ctx.env.S;
     const on = merc?.surfaceRevision;
     isLookOff ||= !isStill;
-    // Or finer ground has come: a link names the place, and not how high over it one looks.
-    const isGroundNew = settled !== null && settled.on !== on && !merc?.isReadingHeights;
+    // Or finer ground has come: a link names the place, and not how high over it one looks. The screenshot mode goes to
+    // and fro between two grounds, and takes each new look point for a move.
+    const isAwaited = settled !== null && !ctx.shotMode.enabled;
+    const isGroundNew = isAwaited && settled?.on !== on && !merc?.isReadingHeights;
     if (!isStill || touches.size || pan || orbit || glide || ctx.fly) return;
     if (!isLookOff && !isGroundNew) return;
     settled = { on, fromM: isLookOff || !settled ? viewDistance() : settled.fromM };
