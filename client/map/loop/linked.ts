@@ -51,9 +51,12 @@ export function createLateShow(ctx: MapContext): () => void {
   const { canvas, renderer, scene } = ctx;
   /** By their shaders: many materials share a program. */
   const linked = new Set<string>();
+  /** Too: a line and its rim would else show one after the other. */
+  const waiting = new Map<string, ShaderMaterial[]>();
   let isFirst = true;
   canvas.addEventListener('webglcontextrestored', () => {
     linked.clear();
+    waiting.clear();
     isFirst = true;
   });
 
@@ -67,11 +70,20 @@ export function createLateShow(ctx: MapContext): () => void {
     geometry: BufferGeometry | undefined,
     material: ShaderMaterial,
   ): Promise<void> {
+    const { fragmentShader } = material;
     material.visible = false;
+    const others = waiting.get(fragmentShader);
+    if (others) {
+      others.push(material);
+      return;
+    }
+    const all = [material];
+    waiting.set(fragmentShader, all);
     // A copy that stays: the renderer drops a program with its last material, and each day has stations of its own.
     await ctx.whenLinked(new Mesh(geometry, material.clone()));
-    linked.add(material.fragmentShader);
-    material.visible = true;
+    waiting.delete(fragmentShader);
+    linked.add(fragmentShader);
+    for (const each of all) each.visible = true;
     ctx.poke();
   }
 
