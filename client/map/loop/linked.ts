@@ -88,6 +88,8 @@ export function createLateShow(ctx: MapContext): () => void {
   }
 
   return () => {
+    // Nothing is drawn then, and Safari throws at a program: what waited for it would never show again.
+    if (renderer.getContext().isContextLost()) return;
     for (const object of isFirst ? [] : scene.children) {
       const { geometry, material } = object as Partial<Mesh>;
       if (object.visible && isNew(material)) void showOnceLinked(geometry, material);
