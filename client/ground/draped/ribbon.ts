@@ -97,7 +97,8 @@ export class Ribbon {
 
   /** Hands one more page to the graphics card; false once all are there. */
   showMore(): boolean {
-    const next = this.#pages.find((page) => !page.isDirty && !isShown(page));
+    // Also one that is being written, as it was before: a moving view holds that up.
+    const next = this.#pages.find((page) => !isShown(page));
     if (!this.#isSeen || !next) return false;
     show(next);
     return true;
