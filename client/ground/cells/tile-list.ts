@@ -1,15 +1,15 @@
 // The list of the tiles of finer heights, with their sizes.
 import { parsed } from '../../core/foreign-json.ts';
 
-const LEVEL = /"(\w+)"\s*:\s*\{\s*"keys"/g;
+const LEVEL = /"(\w+)"\s*:\s*\{[^{}]*"keys"/g;
 const BYTES = /\s*:\s*\{[^}]*"b"\s*:\s*(\d+)/y;
 
 /** A torn file ends with its last tile, or within it. */
 function isWhole(text: string): boolean {
   const list = text.trim();
-  if (!list.startsWith('{') || !list.endsWith('}')) return false;
-  const levels = list.slice(1, -1).trimEnd();
-  return !levels || levels.endsWith('}');
+  const levels = list.slice(1, -1);
+  const isOpen = levels.lastIndexOf('{') > levels.lastIndexOf('}');
+  return list.startsWith('{') && list.endsWith('}') && !isOpen;
 }
 
 /**
