@@ -3,13 +3,13 @@ import { fakeRuntime } from '../../core/fake-runtime.ts';
 import type { MapContext } from '../map-context.ts';
 import { watchContext } from './context-loss.ts';
 
-vi.mock('../../core/address/urlstate.ts', () => ({ compactHref: String }));
+vi.mock('../../core/address/urlstate.ts', () => ({ commitUrl() {} }));
 
 afterEach(() => vi.unstubAllGlobals());
 
 test('only who sees no map for 3 seconds gets the page anew', async () => {
-  const replace = vi.fn();
-  vi.stubGlobal('location', { replace });
+  const reload = vi.fn();
+  vi.stubGlobal('location', { reload });
   const page = Object.assign(new EventTarget(), { hidden: true });
   vi.stubGlobal('document', page);
   const look = (isSeen: boolean) => {
@@ -40,7 +40,7 @@ test('only who sees no map for 3 seconds gets the page anew', async () => {
   look(false);
   look(true);
   await runtime.advance(60_000);
-  expect(replace).not.toHaveBeenCalled();
+  expect(reload).not.toHaveBeenCalled();
 
   lose();
   await runtime.advance(1000);
@@ -48,7 +48,7 @@ test('only who sees no map for 3 seconds gets the page anew', async () => {
   await runtime.advance(60_000);
   look(true);
   await runtime.advance(2900);
-  expect(replace).not.toHaveBeenCalled();
+  expect(reload).not.toHaveBeenCalled();
   await runtime.advance(200);
-  expect(replace).toHaveBeenCalledTimes(1);
+  expect(reload).toHaveBeenCalledTimes(1);
 });

@@ -1,6 +1,6 @@
 // The browser may take the graphics context away. It mostly gives it back; else the page starts anew on
 // the same view.
-import { commitUrl, compactHref, stateUrl } from '../../core/address/urlstate.ts';
+import { commitUrl, stateUrl } from '../../core/address/urlstate.ts';
 import { t } from '../../core/language/i18n.ts';
 import { onPicturesLost } from '../../core/lost-pictures.ts';
 import type { MapContext } from '../map-context.ts';
@@ -45,9 +45,9 @@ export function watchContext(ctx: MapContext): void {
     try {
       const address = S.frame ? env.viewUrl() : stateUrl();
       address.searchParams.set(LOST_PARAM, String(Math.round(runtime.ticksMs() - lostMs)));
-      location.replace(compactHref(address)); // what the long form leaves unsaid has older defaults
-    } catch {
-      location.reload();
+      commitUrl(address);
+    } finally {
+      location.reload(); // another address would pass for a link, which opens the place that it names
     }
   }
 
