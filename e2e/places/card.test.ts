@@ -30,7 +30,9 @@ test('a place has a card, with the snow of the shown day there, which goes by th
   expect(await page.locator('#placeBody').textContent()).toBe('');
 });
 
-test('on a phone the card lies below its place, and closes by its button', async ({ site }) => {
+test('on a phone the card lies below its place, closes by its button, and stays closed when the page is loaded anew', async ({
+  site,
+}) => {
   const phone = { viewport: { width: 390, height: 700 }, hasTouch: true, isMobile: true };
   const page = await site('#off,@46.9_10.9,d12k,t40,v2', phone);
   await openPlace(page, 'Zuckerhütl');
@@ -44,5 +46,9 @@ test('on a phone the card lies below its place, and closes by its button', async
   };
   await expect.poll(nameBottom, { timeout: 30_000 }).toBeLessThan(cardTop);
   await card.getByRole('button', { name: 'close' }).click();
+  expect(await card.count()).toBe(0);
+  await page.reload();
+  await expect.poll(() => page.locator('#labels .hl').count(), { timeout: 60_000 }).toBe(1);
+  await page.waitForTimeout(1000); // it would open right after its name glows
   expect(await card.count()).toBe(0);
 });

@@ -26,6 +26,7 @@ import { mb, type Splash } from '../progress/splash.ts';
 import { isBesideWindow } from '../share/place-in-window.ts';
 import { overlayEntries } from '../sheets/overlay-entry.ts';
 import type { ShellContext } from '../shell-context.ts';
+import { notePlaceClosed, wasPlaceClosed } from './closed-place.ts';
 import { SLOW_BYTES_S } from './code-speed.ts';
 import { createFirstPicture } from './first-picture.ts';
 import { hasGoneOn } from './gone-on.ts';
@@ -105,8 +106,9 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
   const { places, placeNav, search, phone } = neighbours;
   let camera: AddressCamera = cameraOf(q);
   const drawFirstPicture = createFirstPicture(ctx);
+  const isClosed = wasPlaceClosed(ctx);
   /** Something was open when it was reloaded. */
-  const hadPanel = overlayEntries(history.state) > 0;
+  const hadPanel = !isClosed && overlayEntries(history.state) > 0;
 
   function failSentence(error: unknown): string {
     const reason = t(failWords(error));
@@ -266,7 +268,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
         const ms = Math.round(runtime.ticksMs());
         console.info(`forecast: first paint ${mb(net.done)} (${ms} ms)`);
       },
-      showPlaces,
+      () => showPlaces().finally(() => notePlaceClosed(ctx)),
       () => {
         if (!declared() && !isViewNamed()) openModal();
       },
@@ -320,7 +322,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     const isTurned = az !== undefined && tilt !== undefined;
     const isPlaced = lon !== undefined || (inTime && isTurned);
     const fly = !isPlaced || (isSent && isBesideWindow(ctx, place));
-    await places.showPlace(place, { fly, pose: { d, tilt } });
+    await places.showPlace(place, { fly, pose: { d, tilt }, isClosed });
   }
 
   async function start(): Promise<void> {

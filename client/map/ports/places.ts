@@ -66,9 +66,10 @@ export interface Places {
   useRegionPlaces(id: RegionId): Promise<void>;
   /** Brings the range of the place onto the map first; settles when the flight there begins. */
   flyThere(lon: number, lat: number, options: FlyToOptions & { dist: number }): Promise<void>;
+  /** `isClosed`: it glows on the map, and its panel stays closed. */
   showPlace(
     place: PlaceRow,
-    options?: { fly?: boolean; pose?: PlacePose; fromHistory?: boolean },
+    options?: { fly?: boolean; pose?: PlacePose; fromHistory?: boolean; isClosed?: boolean },
   ): Promise<void>;
   /** Takes all names of a group off the map, or puts them back. */
   setLabelGroupOff(group: LabelGroup, off: boolean): void;

@@ -20,7 +20,7 @@ export function createShowPlace(
 
   const show: Places['showPlace'] = async (
     place,
-    { fly = true, pose = {}, fromHistory = false } = {},
+    { fly = true, pose = {}, fromHistory = false, isClosed = false } = {},
   ) => {
     const id = ++newest;
     const isNewest = () => id === newest;
@@ -38,6 +38,7 @@ export function createShowPlace(
       map.setLoadFocus(place);
       glow.highlightPlace(place);
       await flight;
+      if (isClosed) return;
       // The map sets out before the panel is made. Steps through the history may follow each other sooner than that.
       if (!fromHistory) await yieldTick();
       if (!isNewest()) return;
