@@ -355,7 +355,7 @@ export function startApp(phone?: StartedPhone): void {
       if (!module) return;
       const pointing = {
         presentFix: () => position.presentFix,
-        dotAt: () => position.dotAt,
+        dotAt: position.dotAt,
         holdDepthScale: layers.holdDepthScale,
         stopFollowing: () => position.follow.stop(),
       };

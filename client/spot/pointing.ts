@@ -1,10 +1,12 @@
 // Everything that comes of pointing at the map: the spot with its weather, taps and hovers, the ranking of
 // fresh snow, and the hour that a weather chart shows on the map.
+import type { GroundHit } from '../ground/ground-questions.ts';
 import type { PositionFix } from '../map/follow/position-fix.ts';
 import type { WxPreview } from '../neighbours/weather-preview.ts';
 import type { SpotHost } from './host.ts';
 import { createLineCursor } from './line-cursor.ts';
 import { createLineReader } from './line-source.ts';
+import type { PagePoint } from './pointer/double-tap.ts';
 import { installHover } from './pointer/hover.ts';
 import { installPresses } from './pointer/presses.ts';
 import { createRanking } from './ranking/ranking.ts';
@@ -15,8 +17,8 @@ import { createWxPreview } from './wx-preview.ts';
 export interface PointingParts {
   /** Where the device is; null when it has not told of late. */
   presentFix(): PositionFix | null;
-  /** The dot of the user's position, in frame metres; null while there is none. */
-  dotAt(): { readonly x: number; readonly z: number } | null;
+  /** The place of the user's dot, in frame metres, where a point of the window lies on it. */
+  dotAt(x: number, y: number): { readonly x: number; readonly z: number } | null;
   /** Keeps the depth colours as they are while a value is told. */
   holdDepthScale(on: boolean): void;
 }
@@ -44,11 +46,15 @@ export function createPointing(host: SpotHost, parts: PointingParts) {
     snowShown: () => S.layer !== 'off',
     reduced: () => host.REDUCED,
   });
-  const hover = installHover(host, spot, parts.holdDepthScale);
-  const { taps, hearPress } = installPresses(host, spot, {
-    tellTour: hover.tellTour,
-    dotAt: parts.dotAt,
-  });
+  /** The dot is drawn through the mountain that hides its place: who points at it means that place. */
+  function groundOfDot({ clientX, clientY }: PagePoint): GroundHit | null {
+    const dot = parts.dotAt(clientX, clientY);
+    return dot && { x: dot.x, z: dot.z, h: map.view.heightAt(dot.x, dot.z) ?? Number.NaN };
+  }
+  const { holdDepthScale } = parts;
+  const hover = installHover(host, spot, { holdDepthScale, groundOfDot });
+  const { tellTour } = hover;
+  const { taps, hearPress } = installPresses(host, spot, { tellTour, groundOfDot });
   const pointing = { ...taps, reportingMap: spot.reportingMap };
   return { spot, ranking, weather, lines, wxPreview, pointing, hearPress };
 }

@@ -10,6 +10,8 @@ const { degToRad, radToDeg } = MathUtils;
 
 const DOT = '<span class="me-w"><span class="me-cone" hidden></span><i></i></span>';
 const REACH_M = 1e9;
+/** CSS pixels from its middle that a finger may miss it by; it is 20 wide. */
+const TOUCH_PX = 14;
 
 interface Place {
   readonly x: number;
@@ -27,6 +29,8 @@ export interface MeMarker {
   dropMeMarker(x: number, z: number, acc?: number): void;
   move(x: number, z: number, acc: number): void;
   remove(): void;
+  /** Its place, where a point of the window lies on it. */
+  dotAt(x: number, y: number): Pick<Place, 'x' | 'z'> | null;
   /** Degrees clockwise from north that the device points to. */
   onHeading(degrees: number): void;
   /** After every drawn frame. */
@@ -136,6 +140,13 @@ export function createMeMarker(
     move(x, z, acc) {
       put(x, z, acc);
       if (meMark) Object.assign(meMark, { x, z });
+    },
+
+    dotAt(x, y) {
+      const box = isThere() && meMark?.shown ? meMark.node?.getBoundingClientRect() : null;
+      if (!box) return null;
+      const [left, top] = [box.x + box.width / 2, box.y + box.height / 2];
+      return Math.hypot(x - left, y - top) <= TOUCH_PX ? at : null;
     },
 
     onHeading(degrees) {

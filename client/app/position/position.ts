@@ -7,7 +7,7 @@ import type { ShellContext } from '../shell-context.ts';
 import { type Coverage, isOnForecast } from './coverage.ts';
 import { watchLeave } from './leave.ts';
 import { createLocate, type Locate } from './locate.ts';
-import { createMeMarker } from './me-marker.ts';
+import { createMeMarker, type MeMarker } from './me-marker.ts';
 
 /** Frame metres; null off the range on the screen. */
 type MeOnRange = (fix: Pick<PositionFix, 'lon' | 'lat'> | null) => { x: number; z: number } | null;
@@ -25,8 +25,7 @@ export interface Position {
   readonly lastFix: PositionFix | null;
   /** The same while it tells where the user is, and not where they were. */
   readonly presentFix: PositionFix | null;
-  /** Where the dot stands, in metres of the range on the screen; null without one. */
-  readonly dotAt: { readonly x: number; readonly z: number } | null;
+  readonly dotAt: MeMarker['dotAt'];
   /** One that somebody else has asked for. It never moves the view, nor switches the range. */
   moveMe(fix: PositionFix): void;
 }
@@ -101,8 +100,6 @@ export function createPosition(
     lookAgain();
   });
 
-  const dotAt = () => (marker.isThere ? meOnRange(lastFix) : null);
-
   const locate = createLocate(ctx, {
     ...parts,
     getFix,
@@ -122,7 +119,7 @@ export function createPosition(
     target: map.controls.target,
     locate: () => locate(true),
     onFix: moveMe,
-    meWorld: dotAt,
+    meWorld: () => (marker.isThere ? meOnRange(lastFix) : null),
     groundY: (x, z) => (map.view.heightAt(x, z) ?? Number.NaN) * S.exag,
     flight: () => map.fly,
     departures: map.departures,
@@ -143,14 +140,12 @@ export function createPosition(
     locate,
     follow,
     paintMe: marker.paintMe,
+    dotAt: marker.dotAt,
     get lastFix() {
       return lastFix;
     },
     get presentFix() {
       return isPresent() ? lastFix : null;
-    },
-    get dotAt() {
-      return dotAt();
     },
     moveMe,
   };

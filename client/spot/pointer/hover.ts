@@ -37,6 +37,13 @@ interface Target {
   readonly click: boolean;
 }
 
+export interface HoverParts {
+  /** While a value is told, the depth colours keep their scale. */
+  holdDepthScale(on: boolean): void;
+  /** Null beside the dot of the user's position. */
+  groundOfDot(at: PagePoint): GroundHit | null;
+}
+
 const joined = (parts: readonly Part[]): (Node | string)[] =>
   parts.flatMap((part, i) => (i ? [' · ', ...part] : part));
 
@@ -49,8 +56,7 @@ function passWords({ place, pass }: LabelItem): readonly (Node | string)[] {
 export function installHover(
   host: SpotHost,
   spot: Pick<OpenSpot, 'reportingMap'>,
-  /** While a value is told, the depth colours keep their scale. */
-  holdDepthScale: (on: boolean) => void,
+  { holdDepthScale, groundOfDot }: HoverParts,
 ): {
   /** What lies there may say something else now. */
   lookAgain(): void;
@@ -166,7 +172,7 @@ export function installHover(
 
   function tellGround(at: PagePoint, target: Target | null): void {
     const { skiAreas } = neighbours;
-    const hit = target ? null : map.pickAimed();
+    const hit = target ? null : (groundOfDot(at) ?? map.pickAimed());
     if (hit) {
       skiAreas.hoverAt(hit.x, hit.z);
       if (skiAreas.hovering) map.setMapCursor('pointer');

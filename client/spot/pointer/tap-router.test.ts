@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { fakeNeighbours } from '../../app/fake-neighbours.ts';
 import type { SpotHost } from '../host.ts';
 import type { OpenSpot } from '../spot.ts';
@@ -6,9 +6,7 @@ import { createTapRouter } from './tap-router.ts';
 
 const SPOT = { x: 1, z: 2, h: 3 };
 /** Behind the mountain that lies under the tap. */
-const DOT = { x: 100, z: 0 };
-vi.stubGlobal('innerWidth', 400);
-vi.stubGlobal('innerHeight', 800);
+const DOT = { x: 100, z: 0, h: 3 };
 const AREA = { slug: 'area', name: 'Area' };
 
 /** By what their names are called here. */
@@ -21,7 +19,7 @@ const PLACES = {
 
 interface Scene {
   /** What lies under the tap. */
-  has?: ('station' | 'hut' | keyof typeof PLACES | 'tour' | 'piste' | 'outline' | 'sky')[];
+  has?: ('station' | 'hut' | 'dot' | keyof typeof PLACES | 'tour' | 'piste' | 'outline' | 'sky')[];
   /** The whole range is drawn. */
   overview?: boolean;
   /** A finger is close to the name, but on what else lies there. */
@@ -30,22 +28,12 @@ interface Scene {
   /** The spot's sheet is open: low on a phone, a drawer beside a mouse. */
   peek?: boolean;
   report?: boolean;
-  /** CSS pixels from the tap to the dot of the user's position. */
-  dotPx?: number;
 }
 
 /** What one tap does, or one right press, in order. */
 function tap(
   kind: string,
-  {
-    has = [],
-    overview = false,
-    beside = false,
-    card = false,
-    peek = false,
-    report = false,
-    dotPx,
-  }: Scene,
+  { has = [], overview = false, beside = false, card = false, peek = false, report = false }: Scene,
 ) {
   const did: string[] = [];
   const isThere = (what: NonNullable<Scene['has']>[number]) => has.includes(what);
@@ -98,7 +86,6 @@ function tap(
       pickAimed: groundUnder,
       hitAt: groundUnder,
       view: { heightAt: () => 3000 },
-      projectPoint: () => ({ x: (2 * (dotPx ?? 0)) / innerWidth - 1, y: 1, z: 0 }),
     },
     mqPhone: { matches: peek },
     neighbours,
@@ -108,14 +95,12 @@ function tap(
     spotOpen: () => peek,
     reportingMap: () => report,
     closeReadout: () => void did.push('no spot'),
-    openReadout: (_at, { x }, { name = '', surveyedM = '' } = {}) =>
-      void did.push(`${x === DOT.x ? 'own spot' : 'spot'} ${name} ${surveyedM}`.trim()),
+    openReadout: (_at, hit, { name = '', surveyedM = '' } = {}) =>
+      void did.push(`${hit === DOT ? 'own spot' : 'spot'} ${name} ${surveyedM}`.trim()),
   };
-  const tellTour = () => did.push('the tour there') > 0;
-  const dotAt = () => (dotPx === undefined ? null : DOT);
   const router = createTapRouter(host as unknown as SpotHost, spot as OpenSpot, {
-    tellTour,
-    dotAt,
+    tellTour: () => did.push('the tour there') > 0,
+    groundOfDot: () => (isThere('dot') ? DOT : null),
   });
   const at = { clientX: 0, clientY: 0 };
   if (kind === 'right press') router.spotAt(at);
@@ -133,8 +118,10 @@ test.each<[string, Scene, string]>([
   ['touch', { has: ['tour', 'piste'] }, 'the tour there'],
   ['touch', {}, 'spot'],
   ['touch', { has: ['sky'] }, 'no spot'],
-  ['touch', { dotPx: 10 }, 'own spot'],
-  ['touch', { dotPx: 30 }, 'spot'],
+  ['touch', { has: ['dot', 'tour', 'piste'] }, 'own spot'],
+  ['touch', { has: ['dot', 'hut'] }, 'no spot, hut card'],
+  ['touch', { has: ['dot', 'summit name'], beside: true }, 'own spot'],
+  ['mouse', { has: ['dot', 'piste'] }, 'piste card'],
   ['touch', { has: ['area name', 'piste'] }, 'area by name'],
   ['touch', { has: ['town name', 'station', 'hut', 'piste'] }, 'no spot, card'],
   ['touch', { has: ['summit name', 'tour', 'outline'] }, 'spot summit name, its address'],
@@ -148,7 +135,7 @@ test.each<[string, Scene, string]>([
   ['touch', { peek: true, has: ['piste'] }, 'spot'],
   ['touch', { report: true, has: ['station', 'piste'] }, ''],
   ['right press', { card: true }, 'spot'],
-  ['right press', { dotPx: 0 }, 'own spot'],
+  ['right press', { has: ['dot'] }, 'own spot'],
   ['right press', { card: true, has: ['sky'] }, 'no spot'],
   ['right press', { peek: true, has: ['sky'] }, ''],
 ])('a %s with %o does: %s', (kind, scene, does) => {

@@ -6,20 +6,17 @@ import type { SpotHost } from '../host.ts';
 import type { OpenSpot } from '../spot.ts';
 import type { PagePoint } from './double-tap.ts';
 
-/** CSS pixels from the middle of the dot where the user stands, which is 20 wide. */
-const DOT_REACH_PX = 14;
-
 export interface TapParts {
   /** Of the one on show: true where it runs. */
   tellTour(at: PagePoint): boolean;
-  /** The dot of the user's position, in frame metres; null while there is none. */
-  dotAt(): { readonly x: number; readonly z: number } | null;
+  /** Null beside the dot of the user's position. */
+  groundOfDot(at: PagePoint): GroundHit | null;
 }
 
 export function createTapRouter(
   { S, env, map, mqPhone, neighbours }: SpotHost,
   spot: OpenSpot,
-  { tellTour, dotAt }: TapParts,
+  { tellTour, groundOfDot }: TapParts,
 ) {
   /** A panel that waits for its data is given up when another tap has come. */
   let mapTap = 0;
@@ -56,24 +53,12 @@ export function createTapRouter(
     return { x, z, h: map.view.heightAt(x, z) ?? (ele || Number.NaN) };
   }
 
-  /** The dot is drawn through the mountain that hides its place: who touches it means that place. */
-  function groundOfDot({ clientX, clientY }: PagePoint): GroundHit | null {
-    const dot = dotAt();
-    const h = dot ? map.view.heightAt(dot.x, dot.z) : null;
-    if (!dot || h === null) return null;
-    const { x, y, z } = map.projectPoint(dot.x, h * S.exag, dot.z);
-    if (z > 1) return null;
-    const across = ((1 + x) * innerWidth) / 2 - clientX;
-    const down = ((1 - y) * innerHeight) / 2 - clientY;
-    return Math.hypot(across, down) <= DOT_REACH_PX ? { ...dot, h } : null;
-  }
-
   /**
    * Names and signs stand on the map, before all that lies on it. What is touched comes first, then what is
    * close by.
    */
   function markAt(at: PagePoint, touch: boolean): (() => void) | null {
-    const { mapOv, places, stations } = neighbours;
+    const { mapOv, places, skiAreas, stations } = neighbours;
     const { clientX: x, clientY: y } = at;
     const name = places.labelPlaceAt(x, y, touch);
     const nameOpens = name && (() => openName(name, at));
@@ -89,7 +74,10 @@ export function createTapRouter(
       );
     };
     if (env.labels.hitTest(x, y, 0)) return nameOpens;
-    return signOpens(false) ?? nameOpens ?? (touch ? signOpens(true) : null);
+    const dot = touch ? groundOfDot(at) : null;
+    const dotOpens =
+      dot && (() => spot.openReadout(at, dot, { resort: skiAreas.skiAreaAtHit(dot)?.area }));
+    return signOpens(false) ?? dotOpens ?? nameOpens ?? (touch ? signOpens(true) : null);
   }
 
   /** The ray is aimed there already. */
@@ -102,7 +90,7 @@ export function createTapRouter(
       if (region || touch) avalanche.avyRegionCard(region);
       if (region) return;
     }
-    const hit = groundOfDot(at) ?? map.pickAimed();
+    const hit = map.pickAimed();
     const found = busy && !touch ? null : skiAreas.skiAreaAtHit(hit);
     const own = found?.openPanel ? found : null;
     if (!busy) {
