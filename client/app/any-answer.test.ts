@@ -131,7 +131,7 @@ async function readAll(seed: number, badMinutes: number) {
     const at = snow.at({ x, z });
     const [reading, waiting] = typeof at === 'string' ? [null, at] : [at, null];
     const change = changes.spotChange(reading);
-    const shown = { row: env.row(), base: env.prevRowOf(), layer: 'snow', height: 2000 } as const;
+    const shown = { row: env.row(), base: env.prevRowOf(), layer: 'snow', heightM: 2000 } as const;
     const lines = spotLines({ ...shown, reading, waiting, change, slope: null, isCoarse: false });
     tell('snow', lines.map(({ value }) => value).join());
     tell('nearest station', facts.cells(LON, LAT, 2000, false).at(-1)?.textContent);

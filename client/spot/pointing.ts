@@ -32,7 +32,10 @@ export function createPointing(host: SpotHost, parts: PointingParts) {
   const spot = createSpot(host, {
     ...weather,
     presentFix,
-    forgetLines: lines.forget,
+    forgetPointed() {
+      lines.forget();
+      hover.forget();
+    },
     lookAgain: () => hover.lookAgain(),
   });
   const ranking = createRanking(host, spot);

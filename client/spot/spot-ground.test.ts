@@ -8,11 +8,17 @@ import { createSpotGround } from './spot-ground.ts';
 
 const LEVEL = 13;
 
-/** Whoever looks from afar sees no cliff, and another slope. */
-const DRAWN = { slope: { slope_deg: 16, aspect_deg: 180 }, isCoarse: true, read: null };
+/** Whoever looks from afar sees no cliff, another slope and another height. */
+const DRAWN = {
+  heightM: 90,
+  slope: { slope_deg: 16, aspect_deg: 180 },
+  isCoarse: true,
+  read: null,
+};
+const heightM = expect.closeTo(40, 0);
 const slope = { slope_deg: expect.closeTo(11.3, 1), aspect_deg: expect.closeTo(0, 1) };
 
-test('a spot has the slope and the cliff of the finest ground from wherever it is seen, and those of the drawn ground until it can be read', async () => {
+test('a spot has the height, the slope and the cliff of the finest ground from wherever it is seen, and those of the drawn ground until it can be read', async () => {
   const runtime = fakeRuntime();
   const [column, row] = [4346, 2882];
   const unreached = new Set([row, row - 1]);
@@ -33,6 +39,7 @@ test('a spot has the slope and the cliff of the finest ground from wherever it i
     frame: new Frame(REGIONS.alps.frame),
     surface: { finest },
     slopeAspectAt: () => DRAWN.slope,
+    sightHeightAt: () => DRAWN.heightM,
     finestResAt: () => 800,
     availableResAt: () => 30,
   };
@@ -49,10 +56,10 @@ test('a spot has the slope and the cliff of the finest ground from wherever it i
   expect(await told(0)).toEqual(DRAWN);
   unreached.delete(row);
   const terrain = expect.objectContaining({ n: 2, u: expect.closeTo(0.3) });
-  const alone = { slope, cliff: undefined, terrain };
-  expect(await told(15_100)).toEqual({ slope, isCoarse: false, read: alone });
+  const alone = { heightM, slope, cliff: undefined, terrain };
+  expect(await told(15_100)).toEqual({ heightM, slope, isCoarse: false, read: alone });
   unreached.clear();
-  const whole = { slope, cliff: expect.objectContaining({ at: 220, drop: 65 }), terrain };
-  expect(await told(60_100)).toEqual({ slope, isCoarse: false, read: whole });
+  const whole = { heightM, slope, cliff: expect.objectContaining({ at: 220, drop: 65 }), terrain };
+  expect(await told(60_100)).toEqual({ heightM, slope, isCoarse: false, read: whole });
   expect(landed).toBeGreaterThan(1);
 });

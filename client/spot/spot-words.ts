@@ -7,13 +7,13 @@ import { cm, signedCm } from '../core/language/units.ts';
 import type { SnowId, SnowLayer } from '../core/map-layers.ts';
 import { bySentence } from '../forecast/calendar.ts';
 import type { DayRow } from '../forecast/records.ts';
-import type { SlopeAspect } from '../ground/ground-questions.ts';
 import { slopeAspectText } from '../ground/readouts/slope-readout.ts';
 import type { SpotChange } from './spot-change.ts';
+import type { ToldGround } from './spot-ground.ts';
 import type { SpotReading } from './spot-reading.ts';
 import type { Waiting } from './spot-reads.ts';
 
-export interface SpotFactsShown {
+export interface SpotFactsShown extends Omit<ToldGround, 'read'> {
   readonly row: DayRow | null;
   readonly base: DayRow | null;
   readonly layer: SnowLayer;
@@ -21,11 +21,8 @@ export interface SpotFactsShown {
   /** For the day's snow there. */
   readonly waiting: Waiting | null;
   readonly change: SpotChange;
-  /** Metres above the sea. */
-  readonly height: number;
-  readonly slope: SlopeAspect | null;
-  /** The slope is that of far coarser ground than there is. */
-  readonly isCoarse: boolean;
+  /** Of the place whose name was tapped. */
+  readonly surveyedM?: number;
 }
 
 export interface SpotLine {
@@ -77,16 +74,17 @@ const SNOW_LINES: Readonly<Record<SnowId, (facts: SpotFactsShown) => Omit<SpotLi
 };
 
 export function spotLines(facts: SpotFactsShown): SpotLine[] {
-  const { layer, height, slope, isCoarse } = facts;
+  const { layer, surveyedM, heightM, slope, isCoarse } = facts;
+  const coarse = isCoarse && { detail: t('coarse terrain'), brief: t('coarse') };
   return [
     ...Object.entries(SNOW_LINES).map(([id, line]) => ({ ...line(facts), isShown: id === layer })),
-    { label: t('elevation'), value: metresText(height), isShown: false },
     {
-      label: t('slope · aspect'),
-      ...(isCoarse && { detail: t('coarse terrain'), brief: t('coarse') }),
-      value: slopeAspectText(slope),
+      label: t('elevation'),
+      ...(!surveyedM && coarse),
+      value: metresText(surveyedM || heightM),
       isShown: false,
     },
+    { label: t('slope · aspect'), ...coarse, value: slopeAspectText(slope), isShown: false },
   ];
 }
 

@@ -9,7 +9,6 @@ import { t } from '../core/language/i18n.ts';
 import { onChange as onUnits } from '../core/language/units.ts';
 import type { WorldCorners } from '../geo/rectangles.ts';
 import type { GroundHit } from '../ground/ground-questions.ts';
-import { finestSoFar, heightOfHit } from '../ground/readouts/measured-height.ts';
 import type { PositionFix } from '../map/follow/position-fix.ts';
 import type { SkiAreaPick } from '../neighbours/ski-areas.ts';
 import type { CardWords, Spot } from '../neighbours/spot.ts';
@@ -37,8 +36,8 @@ export interface SpotParts {
   refreshPlaceSnow(): void;
   /** What lies under the pointer may say something else. */
   lookAgain(): void;
-  /** What lines have read along their way. */
-  forgetLines(): void;
+  /** The snow that was read along lines and under the pointer. */
+  forgetPointed(): void;
   /** What the weather's chart tells of the snow. */
   forgetDepths(): void;
 }
@@ -82,7 +81,6 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
 
   let pinned: GroundHit | null = null;
   let about: SpotAbout = {};
-  let groundM = () => Number.NaN;
   let readoutAt: readonly [x: number, y: number] | null = null;
   /** What the card says while it belongs to no spot. */
   let cardWords: (() => CardWords) | null = null;
@@ -108,8 +106,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   // Contents.
 
   /** Card, danger and weather tell the same, from wherever the spot is seen. */
-  const heightM = () =>
-    about.surveyedM || (pinned && groundAt(pinned).read?.terrain?.heightM) || groundM();
+  const heightM = (hit: GroundHit) => about.surveyedM || groundAt(hit).heightM;
 
   /** Listed, but not on the server. */
   const isMissing = () => S.badDays.has(env.row()?.date ?? '');
@@ -117,7 +114,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   function contents(hit: GroundHit) {
     const snow = spotSnow.at(hit);
     const [reading, waiting] = typeof snow === 'string' ? [null, snow] : [snow, null];
-    const height = heightM();
+    const height = heightM(hit);
     const [lon, lat] = S.frame?.toGeo(hit.x, hit.z) ?? [Number.NaN, Number.NaN];
     const { read, ...ground } = groundAt(hit);
     const danger = neighbours.avalanche.avySpotAll(hit, read);
@@ -130,7 +127,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
         reading,
         waiting: isMissing() ? null : waiting,
         change: spotChanges.spotChange(reading),
-        height,
+        surveyedM: about.surveyedM,
         ...ground,
       }),
       near: spotFacts.cells(lon, lat, height, reading?.field.isCorrected ?? false),
@@ -183,7 +180,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   /** Half a megabyte, so only where it is seen. */
   function showSpotWeather(): void {
     if (!pinned || !spotOpen() || (mqPhone.matches && isPeek())) return;
-    parts.showWeather({ ...pinned, h: heightM() });
+    parts.showWeather({ ...pinned, h: heightM(pinned) });
   }
 
   let cancelRefresh: (() => void) | undefined;
@@ -263,11 +260,6 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   ): void {
     pinned = hit;
     about = known;
-    groundM = finestSoFar(
-      [hit.x, hit.z],
-      () => heightOfHit(S.ts, hit),
-      (x, z) => S.ts?.finestResAt(x, z) || Infinity,
-    );
     readoutAt = [clientX, clientY];
     neighbours.mapOv.closeCard();
     neighbours.avalanche.ensureAvalancheForSpot();
@@ -388,7 +380,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
     forgetAnswers() {
       spotSnow.forget();
       spotChanges.forget();
-      parts.forgetLines();
+      parts.forgetPointed();
       parts.forgetDepths();
     },
     closeReadout,

@@ -143,7 +143,7 @@ export async function openDanger(
     };
     const place = { S: { ts, merc: null }, layer, bulletin } as unknown as CardPlace;
     // As pressed on the coarse relief of the whole range.
-    const read = isHover ? null : { slope: told, cliff: slope.cliff, terrain: null };
+    const read = isHover ? null : { heightM: zM, slope: told, cliff: slope.cliff, terrain: null };
     return avalancheCardModel(place, { x: 0, z: 0, h: 1000 }, mode, read);
   }
 

@@ -21,6 +21,8 @@ export interface AvalancheLayer extends AvyLayer {
 
 /** A spot's own ground, as it was read from the finest heights that there are. */
 export interface SpotGround {
+  /** Metres above the sea. */
+  readonly heightM: number;
   readonly slope: SlopeAspect;
   /** Null for none; undefined while the ground below the spot could not be read. */
   readonly cliff: CliffFacts | null | undefined;

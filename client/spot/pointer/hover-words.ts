@@ -16,7 +16,7 @@ import { ASPECT_WHEEL, LANDCOVER } from '../../shading/ramps.ts';
 import { SLOPE_BANDS, slopeBarPos } from '../../shading/slope.ts';
 import { stationName } from '../../stations/names.ts';
 import { fmtSnow } from '../snow-text.ts';
-import type { ToldSlope } from '../spot-ground.ts';
+import type { ToldGround } from '../spot-ground.ts';
 import type { SpotReading } from '../spot-reading.ts';
 
 /** A value with its word. */
@@ -24,6 +24,8 @@ export type Part = readonly (Node | string)[];
 
 export interface TerrainWords {
   readonly part: Part | null;
+  /** It is told of far coarser ground than there is. */
+  readonly isCoarse?: boolean;
   /** On the legend's bar; null for no mark. */
   readonly bar: number | null;
   /** Markup of the avalanche layer. */
@@ -36,8 +38,6 @@ const LEAST_FACING_DEG = 5;
 const bold = (text: string) => h('b', '', text);
 const capitalised = (text: string) => text[0].toUpperCase() + text.slice(1);
 
-const coarseNote = ({ isCoarse }: ToldSlope) => (isCoarse ? ` · ${t('coarse terrain')}` : '');
-
 interface CoverWords {
   /** Where the legend's bar ends, if the pointer has a place on it. */
   readonly barTop?: number;
@@ -45,31 +45,32 @@ interface CoverWords {
 }
 
 interface AskGround {
-  slopeAt(hit: GroundHit): ToldSlope;
+  groundAt(hit: GroundHit): ToldGround;
   dangerAt(hit: GroundHit): AvalancheHover | null;
 }
 
 const COVER_WORDS: Readonly<Record<CoverId, CoverWords>> = {
   slope: {
     barTop: SLOPE_BANDS.length,
-    at(hit, _, { slopeAt }) {
-      const told = slopeAt(hit);
-      const slope = told.slope?.slope_deg;
-      if (slope === undefined) return null;
+    at(hit, _, { groundAt }) {
+      const { slope, isCoarse } = groundAt(hit);
+      if (!slope) return null;
       return {
-        part: [bold(String(Math.round(slope))), `° ${t('slope')}${coarseNote(told)}`],
-        bar: slopeBarPos(slope),
+        part: [bold(String(Math.round(slope.slope_deg))), `° ${t('slope')}`],
+        isCoarse,
+        bar: slopeBarPos(slope.slope_deg),
       };
     },
   },
   aspect: {
     barTop: ASPECT_WHEEL.length,
-    at(hit, _, { slopeAt }) {
-      const told = slopeAt(hit);
-      if (!told.slope || told.slope.slope_deg < LEAST_FACING_DEG) return null;
-      const aspect = told.slope.aspect_deg;
+    at(hit, _, { groundAt }) {
+      const { slope, isCoarse } = groundAt(hit);
+      if (!slope || slope.slope_deg < LEAST_FACING_DEG) return null;
+      const aspect = slope.aspect_deg;
       return {
-        part: [`${t('faces')} `, bold(t(compass8(aspect))), coarseNote(told)],
+        part: [`${t('faces')} `, bold(t(compass8(aspect)))],
+        isCoarse,
         bar: ((aspect + 22.5) % 360) / 45,
       };
     },

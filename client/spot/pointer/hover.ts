@@ -4,16 +4,18 @@
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
+import { isChange } from '../../core/map-layers.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
-import { heightOfHit } from '../../ground/readouts/measured-height.ts';
 import { type LegendScale, legendTick } from '../../look/legend.ts';
 import type { LabelItem } from '../../map/ports/labels.ts';
 import type { StationMark } from '../../map/ports/stations.ts';
 import type { SpotHost } from '../host.ts';
 import { markup } from '../markup.ts';
 import type { OpenSpot } from '../spot.ts';
-import { createSpotGround, drawnSlope } from '../spot-ground.ts';
-import { valueAt } from '../spot-reading.ts';
+import { createSpotChanges } from '../spot-change.ts';
+import { createSpotGround, drawnGround } from '../spot-ground.ts';
+import { type SpotReading, valueAt } from '../spot-reading.ts';
+import { createSpotSnow } from '../spot-snow.ts';
 import { createBubble } from './bubble.ts';
 import type { PagePoint } from './double-tap.ts';
 import {
@@ -62,10 +64,14 @@ export function installHover(
   lookAgain(): void;
   /** Tells what the tour on show is like there, until the next press. False where it isn't. */
   tellTour(at: PagePoint): boolean;
+  /** The snow that was read, of which there is another now. */
+  forget(): void;
 } {
   const { $, S, env, map, neighbours, runtime } = host;
   const bubble = createBubble($('bubble'));
-  const groundAt = createSpotGround(host, lookAgain);
+  const finestAt = createSpotGround(host, lookAgain);
+  const finestSnow = createSpotSnow(host, lookAgain);
+  const finestChange = createSpotChanges(host, lookAgain);
   /** Over the map, until it leaves or presses. */
   let pointer: PagePoint | null = null;
   let cancelFrame: (() => void) | undefined;
@@ -163,12 +169,18 @@ export function installHover(
     tickLegend(null, null);
   }
 
-  /** A resting pointer is told what the spot's card tells, by the finest ground: that may have to be loaded. */
-  const ask = {
-    slopeAt: (hit: GroundHit) => (isResting || !S.ts ? groundAt(hit) : drawnSlope(S.ts, hit)),
-    dangerAt: (hit: GroundHit) =>
-      neighbours.avalanche.avalancheHover(hit, isResting ? groundAt(hit).read : null),
-  };
+  // A resting pointer is told what the spot's card tells: that may have to be loaded.
+  const groundAt = (hit: GroundHit) => (isResting ? finestAt(hit) : drawnGround(S.ts, hit));
+  const dangerAt = (hit: GroundHit) => neighbours.avalanche.avalancheHover(hit, groundAt(hit).read);
+
+  function snowAt(hit: GroundHit): SpotReading | null {
+    const drawn = valueAt(S, hit);
+    const finest = drawn && isResting ? finestSnow.at(hit) : null;
+    if (!finest || typeof finest === 'string') return drawn;
+    if (!isChange(S.layer)) return finest;
+    const change = finestChange.spotChange(finest);
+    return typeof change === 'string' ? drawn : { ...finest, change: change.metres };
+  }
 
   function tellGround(at: PagePoint, target: Target | null): void {
     const { skiAreas } = neighbours;
@@ -180,14 +192,20 @@ export function installHover(
 
     const parts: Part[] = target?.content.length ? [target.content] : [];
     let value: number | null = null;
-    const terrain = hit && terrainHover(S, ask, hit);
+    const terrain = hit && terrainHover(S, { groundAt, dangerAt }, hit);
+    let isCoarse = terrain?.isCoarse ?? false;
     if (hit && S.layer !== 'off') {
-      const snow = snowPart(S, valueAt(S, hit));
+      const snow = snowPart(S, snowAt(hit));
       value = snow.value;
       if (snow.part) parts.push(snow.part);
       else if (lacksForecast(S, hit)) parts.push([t('no forecast here')]);
-    } else if (hit && !terrain?.card) parts.push(elevationPart(heightOfHit(S.ts, hit)));
+    } else if (hit && !terrain?.card) {
+      const ground = groundAt(hit);
+      parts.push(elevationPart(ground.heightM));
+      isCoarse ||= ground.isCoarse;
+    }
     if (terrain?.part) parts.push(terrain.part);
+    if (isCoarse) parts.push([t('coarse terrain')]);
 
     const card = terrain?.card;
     setHovering(parts.length > 0 || Boolean(card));
@@ -259,7 +277,7 @@ export function installHover(
 
   const lookOnceResting = afterQuiet(runtime, STILL_MS, () => {
     isResting = true;
-    if (S.terrain !== 'off') lookAgain();
+    lookAgain();
   });
   const lookOnceStill = afterQuiet(runtime, STILL_MS, () => {
     isMapMoving = false;
@@ -273,5 +291,12 @@ export function installHover(
       lookOnceStill();
     } else if (S.dateGen !== seenDay) lookAgain();
   });
-  return { lookAgain, tellTour };
+  return {
+    lookAgain,
+    tellTour,
+    forget() {
+      finestSnow.forget();
+      finestChange.forget();
+    },
+  };
 }
