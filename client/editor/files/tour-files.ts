@@ -187,6 +187,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
         timeText: fmtDuration(sum.seconds),
         groundShare: whole.coverage,
         isGroundUnread: isGroundUnread(sampled),
+        isRough: sampled.some(({ isRough }) => isRough),
         hasGaps: hasGaps(way),
         noSnowDataM: host.linePending('snow') ? 0 : noSnowDataM(sampled),
         parts: isLookedAt(state) ? partKey(way) : null,

@@ -164,6 +164,7 @@ export function hoverWords(ctx: EditorContext, passes: readonly OnTour[]): Line 
   const ground = [
     Number.isFinite(height) && fmtH(height),
     Number.isFinite(slope) && t('terrain {slope}', { slope: fmtDeg(slope) }),
+    leg.isRough && t('coarse terrain'),
   ];
   const snow = [
     Number.isFinite(leg.depth[i]) && t('snow {depth}', { depth: ctx.host.fmtSnow(leg.depth[i]) }),

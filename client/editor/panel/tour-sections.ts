@@ -60,7 +60,7 @@ export function tourSections(
       isCut: i > 0 && isOnlyCut(way[i - 1], leg),
       avy: read.hazards,
       danger: dangerKnown([read]),
-      isRough: coarseGroundM([read]) > 0,
+      isRoughlySearched: coarseGroundM([read]) > 0,
       sw: turnsOf(read),
       ...wordsOf(leg, read),
       summit: end?.kind === 'summit' ? end.name : '',

@@ -160,8 +160,8 @@ function dangerBar(line: StripLine, { half }: StripOptions): StripBar {
           ? ` ${t('({deg}° within 40 m)', { deg: Math.round(steepest) })}`
           : '';
         words.push(labelled(t('slope risk'), t(own.label) + star + around));
-        const { isRough } = line.legs[line.LEG[i]!]!;
-        if (isRough && own !== AVY_CLASSES.at(-1)) words.push(t('searched roughly'));
+        const { isRoughlySearched } = line.legs[line.LEG[i]!]!;
+        if (isRoughlySearched && own !== AVY_CLASSES.at(-1)) words.push(t('searched roughly'));
       }
       if (above >= 0.6) {
         const isHigh = above >= 0.99;

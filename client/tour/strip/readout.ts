@@ -1,5 +1,6 @@
 // Every value at one point of the line, in words, each with the colour that stands for it on the strip.
 import { inDays } from '../../core/days/dates.ts';
+import { joined } from '../../core/joined.ts';
 import { t } from '../../core/language/i18n.ts';
 import { fmtH } from '../../core/language/measures.ts';
 import { MODE_COLORS, steepColor } from '../../route/profile/colours.ts';
@@ -70,7 +71,9 @@ export function stripReadout(
   }
   if (isOnFoot(line, i) && Number.isFinite(line.SL[i])) {
     const slope = line.SL[i]!;
-    lines.push({ text: t('{deg}° steep', { deg: Math.round(slope) }), swatch: steepColor(slope) });
+    const steep = t('{deg}° steep', { deg: Math.round(slope) });
+    const text = joined(steep, leg.isRough && t('coarse terrain'));
+    lines.push({ text, swatch: steepColor(slope) });
   }
   const reading = cover?.[i];
   if (reading) {

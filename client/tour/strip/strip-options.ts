@@ -93,8 +93,10 @@ export interface ProfileSection {
   readonly avy?: SectionDanger | undefined;
   /** Not there for a line whose danger nobody reads. */
   readonly danger?: DangerKnown | undefined;
-  /** Its danger was searched on heights that are far apart: there may be more. */
+  /** Finer ground than it is told of is still to come, or could not be read. */
   readonly isRough?: boolean;
+  /** Its danger was searched on heights that are far apart: there may be more. */
+  readonly isRoughlySearched?: boolean;
   /** The day's danger is an estimate. */
   readonly avyEstimated?: boolean;
   /** Only the ground's slope parts it from the one before. */

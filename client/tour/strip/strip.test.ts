@@ -83,8 +83,9 @@ test('the readout names every value of a point, and a lift only its own', () => 
   expect(read({ avy }, { half: () => 'morning' }).words).toContain(
     'slope risk: low (38° within 40 m) · elevated-risk slope 230 m above · in the morning · cliff below (10 m drop)',
   );
-  const rough = read({ avy, isRough: true }).words;
+  const rough = read({ avy, isRough: true, isRoughlySearched: true }).words;
   expect(rough.join(' ')).toMatch(/slope risk: low \(38° within 40 m\) · searched roughly/);
+  expect(rough).toContain('25° steep · coarse terrain');
   const onRock = { ...avy, msa: flat(-1) };
   expect(read({ avy: onRock }).words).toContain(
     'Rock wall · elevated-risk slope 230 m above · cliff below (10 m drop)',

@@ -1,6 +1,7 @@
 // What one chooses a tour by, ahead of everything else: how long, how high, how steep, how dangerous.
 import { fmtDate } from '../../core/days/dates.ts';
 import { h } from '../../core/dom.ts';
+import { joined } from '../../core/joined.ts';
 import { t } from '../../core/language/i18n.ts';
 import { fmtDist, fmtH } from '../../core/language/measures.ts';
 import { dangerRows } from '../danger/danger-rows.ts';
@@ -20,8 +21,12 @@ const labelled = (label: string, ...value: readonly (string | Node | null)[]) =>
   [h('small', '', label), h('b', '', ...value)] as const;
 const figure = (...told: Parameters<typeof labelled>) => h('div', '', ...labelled(...told));
 
-function steepest(sum: TourSummaryRecord, { isGroundUnread }: TourViewRecord): HTMLElement {
-  const over = h('small', '', ` ${t('over {m} m', { m: STEEP_M })}`);
+function steepest(
+  sum: TourSummaryRecord,
+  { isGroundUnread, isRough }: TourViewRecord,
+): HTMLElement {
+  const how = joined(t('over {m} m', { m: STEEP_M }), isRough && t('coarse'));
+  const over = h('small', '', ` ${how}`);
   return figure(t('steepest stretch'), steepestText(sum.steepest, isGroundUnread), over);
 }
 

@@ -57,6 +57,8 @@ export interface TourViewRecord {
   readonly groundShare?: number;
   /** Heights are missing along it, or too far apart: it may be steeper, and lead into a higher danger level. */
   readonly isGroundUnread?: boolean;
+  /** Finer ground than its slopes are told of is still to come, or could not be read. */
+  readonly isRough?: boolean;
   /** Metres of the route whose snow the forecast does not know, once it has been read. */
   readonly noSnowDataM?: number;
   readonly parts?: readonly Pick<PartKey, 'label' | 'color'>[] | null;

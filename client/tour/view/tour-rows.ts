@@ -51,11 +51,11 @@ export function tourRows(view: TourViewRecord): HTMLElement[] {
   const { sum, noSnowDataM = 0 } = view;
   if (!sum || view.empty) return [];
   const steep = [...sum.over.values()].map(steepShare).join(' · ');
-  const limits = [...sum.over.keys()].map((deg) => `${deg}°`).join(' · ');
+  const limits = [...sum.over.keys()].map((deg) => `${deg}°`);
   return [
     row(t('high · low point'), '', `${fmtH(sum.hmax)} · ${fmtH(sum.hmin)}`),
     ...sum.legs.map((leg) => legRow(leg, Boolean(view.source))),
-    row(t('terrain steeper than'), limits, steep),
+    row(t('terrain steeper than'), joined(...limits, view.isRough && t('coarse')), steep),
     slopeRiskRow(sum, view),
     ...(noSnowDataM > LEAST_GAP * sum.length
       ? [row(t('no snow data'), '', fmtDist(noSnowDataM))]
