@@ -126,10 +126,10 @@ export function createSpotFacts(options: SpotFactsOptions) {
     last.peak = peak;
     if (!peak) return null;
     const top = number(Math.round(peak.ele ?? 0));
-    const climb = isNumber(ele) ? ` (+${number(Math.round((peak.ele ?? 0) - ele))} m)` : '';
+    const climb = isNumber(ele) ? ` (+${number(Math.round((peak.ele ?? 0) - ele))}\u00a0m)` : '';
     return cell(
       t('nearest peak'),
-      link('peak', peak.name, ` ${top} m${climb}`),
+      link('peak', peak.name, ` ${top}\u00a0m${climb}`),
       awayText(at, peak),
     );
   }
