@@ -70,8 +70,10 @@ function dangerBlock(head: string): HTMLElement {
   return block;
 }
 
-/** Of the map between the legend and the bar. */
-const LOW_PX = 320;
+/** Upright, the card needs as much for the danger and its four numbers. */
+const UPRIGHT_PX = 300;
+/** It needs as much for them when it lies. */
+const LYING_PX = 160;
 
 export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   const { $, S, env, mqPhone, neighbours, overlays, panelFocus, runtime } = host;
@@ -158,7 +160,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
 
   function fillCard(hit: GroundHit): void {
     const { title, lines, near, danger, warnings } = contents(hit);
-    const rows = h('div', '', ...lines.map(lineRow));
+    const rows = h('div', 'sp-rows', ...lines.map(lineRow));
     const facts = inOrder(danger, warnings, rows, h('div', 'nums', ...near));
     const body = h('div', 'card-body', ...facts);
     body.id = 'readoutLines'; // read out with the card's name
@@ -220,16 +222,19 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   function floatReadout(): void {
     const { innerWidth: w, innerHeight: height } = window;
     const box = $('layerMenu').getBoundingClientRect();
-    const [top, bar] = [topPx(), barPx()];
-    // Above a tour's profile the map is low: there the card covers the legend, or it would show none of its numbers.
-    const room = { topPx: bar - top < LOW_PX ? 0 : top, barPx: bar };
-    card.style.maxHeight = `${room.barPx - room.topPx - CARD_GAPS}px`;
+    const bar = barPx();
+    const free = bar - topPx() - CARD_GAPS;
+    // Above a tour's profile the map is low.
+    card.classList.toggle('lying', Boolean(pinned) && free < UPRIGHT_PX);
+    const room = Math.max(free, LYING_PX);
+    card.style.maxHeight = `${room}px`;
     const { x, y } = cardPlace(
       readoutAt ?? [w / 2, height / 2],
       { w: card.offsetWidth, h: card.offsetHeight },
       {
         window: { w, h: height },
-        ...room,
+        topPx: bar - room - CARD_GAPS,
+        barPx: bar,
         layers: box.height ? box : null,
       },
     );
