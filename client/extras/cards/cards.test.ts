@@ -26,6 +26,7 @@ const read = (top: number) => ({
   pieces: 3,
   top,
   bottom: 1400,
+  spacingM: 10,
 });
 
 const plainPistes = {
@@ -118,4 +119,5 @@ test('a card keeps what the map has forgotten', () => {
   expect(keepKnown(known, { ...known, pieces: 2, length: 800 })).toEqual(known);
   const finer = read(2003);
   expect(keepKnown(known, finer)).toEqual(finer);
+  expect(keepKnown(known, { ...read(1960), spacingM: 200 })).toEqual(known);
 });

@@ -30,6 +30,7 @@ export function fakeLineApi(at: readonly [lon: number, lat: number], d = 3000): 
     finestHeightAt: (x: number, z: number) => api.heightAt(x, z),
     sightHeightAt: (x: number, z: number) => api.heightAt(x, z),
     drawnStepAt: () => 20,
+    finestResAt: () => 10,
   };
   const api: FakeLineApi = {
     scene: new Scene(),

@@ -328,7 +328,7 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
       const [line, drawn] = [this.feats[part], this.line.polys[part]];
       return line && drawn ? [{ line, drawn }] : [];
     });
-    return factsOf(feat, pieces);
+    return factsOf(feat, pieces, (x, z) => this.api.ts()?.finestResAt(x, z) || Infinity);
   }
 
   /** Lights a line with all its parts; -1 lights none. It goes out when `feats` is another list. */
