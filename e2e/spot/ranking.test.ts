@@ -29,3 +29,15 @@ test('over the whole range, list and colours are those of the range, also after 
   await seesRange();
   await expect.poll(topM).toBe(rangeTopM);
 }, 200_000);
+
+test('the ranking of new snow can be had from any layer', async ({ site }) => {
+  const page = await site('#snow,alps,@46.95_11.05,d9k,v2', {
+    viewport: { width: 1000, height: 600 },
+  });
+  await answering(page);
+  await page.evaluate(() => document.getElementById('mDumps')?.click());
+  await page.locator('[data-metric="fresh"]').click();
+  await page.locator('#dumpsList').getByRole('button', { name: 'Zuvere' }).click();
+  await page.locator('.dump', { hasText: '+' }).first().waitFor();
+  expect(await page.evaluate(() => brelkan.S.layer)).toBe('powder');
+}, 100_000);

@@ -2,7 +2,7 @@
 import { isOpen } from '../../core/panel-focus.ts';
 import './ranking.css';
 import { addDays, fmtDate } from '../../core/days/dates.ts';
-import { h } from '../../core/dom.ts';
+import { button, h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { onChange as onUnits } from '../../core/language/units.ts';
 import { isChange } from '../../core/map-layers.ts';
@@ -120,11 +120,22 @@ export function createRanking(
 
   // The sheet.
 
-  function whyEmpty(row: DayRow, base: DayRow | null): string {
+  /** The layer is chosen by its name here, since its button lies under the sheet. */
+  function askForChange(): HTMLElement {
+    const name = t('Zuvere');
+    const [before, after] = t('Select Zuvere or rank by Depth.').split(name);
+    const choose = button(name, 'link', () => {
+      metricButtons()[0]?.focus(); // the name goes
+      env.setLayer('powder');
+    });
+    return h('span', '', before, choose, after);
+  }
+
+  function whyEmpty(row: DayRow, base: DayRow | null): string | HTMLElement {
     if (!hasForecast(row, S)) return gapSentence(row);
     if (map.ovShowing()) return t('Zoom in to see where the most snow lies.');
     if (S.dumpsMetric === 'depth') return t('No snow loaded here yet. Wait or zoom out.');
-    if (!isChange(S.layer)) return t('Select Zuvere or rank by Depth.');
+    if (!isChange(S.layer)) return askForChange();
     if (!hasForecast(base, S)) {
       const date = fmtDate(addDays(row.date, -S.since));
       return t('No forecast for {date}. Use Depth or pick another day.', { date });
