@@ -25,8 +25,10 @@ function followKeyboard({ $, mqPhone }: ShellContext, search: SearchBox): void {
   // Its own sizes, though the same, would have the page laid out at once.
   let state: KeyboardState = { full: innerHeight, width: innerWidth, isUp: false };
   seen.addEventListener('resize', () => {
-    const { width, height } = seen;
-    document.documentElement.style.setProperty('--vvh', `${Math.round(height)}px`);
+    const { width, height, scale } = seen;
+    // Who has zoomed the page in sees less of it without a keyboard.
+    const keyboardPx = Math.max(0, Math.round(innerHeight - height * scale));
+    document.documentElement.style.setProperty('--keyboard', `${keyboardPx}px`);
     const { closes, ...next } = afterResize(state, {
       width,
       height,
