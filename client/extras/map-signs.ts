@@ -121,7 +121,7 @@ export function createMapSigns(api: MapSignsApi): MapSigns {
 
     signAt(x, y, touch) {
       const at = nearestSign(all, x, y, touch ? TOUCH_REACH : MOUSE_REACH);
-      return at && (() => openCard(at));
+      return at && { at: [at.sign.lon, at.sign.lat], open: () => openCard(at) };
     },
 
     hoverHut(x, y) {

@@ -133,6 +133,7 @@ export function createEditorHost(
     poke: map.poke,
     toast: env.toast,
     pick: map.hitAt,
+    signAt: (...point) => mapOv.signAt(...point)?.at ?? null,
 
     snowAt: (lon, lat) => lines.lineSource().valueAt(lon, lat),
     landcoverAt: (lon, lat) => lines.lineSource().landcoverAt(lon, lat),

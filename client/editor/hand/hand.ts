@@ -262,7 +262,7 @@ export function createHand(ctx: EditorContext): EditorHand {
       !isOnEnd &&
       state.brush === 'A' &&
       isFixedRoute(state.doc) &&
-      hits.isOnWay(x, y, reach.line);
+      hits.wayAt(x, y, reach.line) !== null;
     if (hold) {
       gesture.cancelHold = afterRest(() => (isForBend ? host.toast(t(FIXED)) : rested(event)));
     }

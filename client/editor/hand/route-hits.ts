@@ -12,6 +12,7 @@ import { ownCount } from '../../route/strokes/anchors.ts';
 import { geomSig } from '../legs/leg-samples.ts';
 import { endPoint } from '../legs/leg-writer.ts';
 import type { EditorContext } from '../rooms.ts';
+import { type Input, REACH } from './touch-rules.ts';
 
 const STEP_M = 40;
 const MOST_POINTS = 3000;
@@ -41,13 +42,15 @@ export interface Dot {
 export const NO_DOT: Dot = { waypoint: null, stop: null };
 
 export interface RouteHits {
-  /** A stretch that can be bent: of the main line, read from paint that is read again. */
+  /** A stretch that can be bent: of the main line, read from paint that is read again. The tour's ends go first. */
   bendAt(x: number, y: number, px: number): RouteHit | null;
-  /** The way on show, whether or not it can be bent there. */
-  isOnWay(x: number, y: number, px: number): boolean;
+  /** A place on the way on show, whether or not it can be bent there. */
+  wayAt(x: number, y: number, px: number): LonLat | null;
   dotAt(x: number, y: number, px: number): Dot;
   /** Whether the next leg starts there, and `dot`, the circle that was hit, lies no nearer. */
   isAtEnd(x: number, y: number, px: number, dot?: LonLat): boolean;
+  /** The place whose sign is there, or the summit: a tour may begin or end at it. */
+  placeAt(x: number, y: number, input: Input): LonLat | null;
   /** Summits, huts and bus stops that the shown way was put on. */
   stops(): readonly TourNode[];
   /** Lifts end where pistes begin, and are looked for before them. */
@@ -168,8 +171,17 @@ export function createRouteHits({ host, rooms, state }: EditorContext): RouteHit
 
   return {
     stops,
-    bendAt: (x, y, px) => routeAt(x, y, px, ({ leg, isOnWay }) => isOnWay && canBend(leg)),
-    isOnWay: (x, y, px) => routeAt(x, y, px, ({ isOnWay }) => isOnWay) !== null,
+    bendAt(x, y, px) {
+      const hit = routeAt(x, y, px, ({ leg, isOnWay }) => isOnWay && canBend(leg));
+      const main = legs(state.doc, 'main');
+      // Seen from afar, the dot at either end is wider than what a drag needs to be one.
+      const tip = [0, -1]
+        .filter((end) => hit && main.at(end) === hit.leg)
+        .map((end) => hit!.leg.geometry.coordinates.at(end)!)
+        .find((at) => awayPx(at, [x, y]) < px);
+      return hit && tip ? { ...hit, at: tip } : hit;
+    },
+    wayAt: (x, y, px) => routeAt(x, y, px, ({ isOnWay }) => isOnWay)?.at ?? null,
 
     dotAt(x, y, px) {
       if (!state.active) return NO_DOT;
@@ -184,6 +196,14 @@ export function createRouteHits({ host, rooms, state }: EditorContext): RouteHit
       if (!end) return false;
       const endPx = awayPx(end.at, [x, y]);
       return endPx < px && (!dot || endPx <= awayPx(dot, [x, y]) + SAME_PX);
+    },
+
+    placeAt(x, y, input) {
+      const sign = host.signAt(x, y, input !== 'mouse');
+      if (sign) return sign;
+      const peaks = host.places().filter(({ kind }) => kind === 'peak');
+      const peak = nearest(peaks, ({ lon, lat }) => [lon, lat], [x, y], REACH[input].dot);
+      return peak && [peak.lon, peak.lat];
     },
 
     liftAt(x, y, px) {

@@ -9,6 +9,7 @@ import {
   bendSpan,
   displaceProfile,
 } from '../../route/bends/bend.ts';
+import { holdEnd, type MovedEnd } from '../../route/bends/dragged-end.ts';
 import {
   projectOnRoute,
   type RouteProfile,
@@ -18,7 +19,7 @@ import { WP } from '../../route/bends/waypoint-rules.ts';
 import { spanOf, strokeRadiusNear, tubeRadius } from '../../route/bends/waypoint-span.ts';
 import { bentPart } from '../../route/bends/waypoints-in-corridor.ts';
 import { SKI_DOWN } from '../../route/document/modes.ts';
-import { addWaypoint } from '../../route/document/paint.ts';
+import { addWaypoint, removeWaypoint } from '../../route/document/paint.ts';
 import { rounded } from '../../route/document/position.ts';
 import { legs, pointsAlong, unsnappedRoads, waypoints } from '../../route/document/read.ts';
 import type { TourLeg, TourWaypoint } from '../../route/document/types.ts';
@@ -56,6 +57,8 @@ interface Aim {
   /** The lift or the road that it would follow. */
   readonly lit?: MapLine;
   readonly span: BendSpan | null;
+  /** The tour's own start or end goes to the place alone, and follows nothing. */
+  readonly moved?: MovedEnd;
 }
 
 export interface WaypointDrag extends Dot {
@@ -90,7 +93,6 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
   const begun = waypoint?.to ?? stop?.geometry.coordinates ?? hit?.at;
   if (!begun) return null;
   const from: LonLat = begun;
-  const at = waypoint?.at ?? from;
   const ownRoad = roadOf(hit?.leg);
   const isWayDown = hit !== null && SKI_DOWN.has(hit.leg.properties.mode);
   const { doc } = state;
@@ -125,7 +127,9 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
     const range = bend ?? (ownLeg ? ([ownLeg.i0, ownLeg.i1] as const) : undefined);
     const held = projectOnRoute(profile, from, range)?.s ?? 0;
     // Nobody hits the very end of a line.
-    const s0 = [0, profile.L].find((end) => Math.abs(end - held) < WP.BEND_MIN_M) ?? held;
+    const tip = [0, profile.L].find((end) => Math.abs(end - held) < WP.BEND_MIN_M);
+    const s0 = tip ?? held;
+    const at = waypoint?.at ?? (tip === undefined ? from : lineOf(profile).at(tip ? -1 : 0)!);
     const others = waypoints(doc).flatMap((other) => {
       const place = other === waypoint ? null : projectOnRoute(profile, other.to);
       return place && place.d <= ON_ROUTE_M
@@ -143,7 +147,9 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
       ...(waypoint && { minM: 0 }),
       ...(bend && { minBack: s0 - profile.s[bend[0]], minFwd: profile.s[bend[1]] - s0 }),
     };
-    return { roads, profile, s0, options, radius };
+    const isEnd = tip !== undefined && !waypoint?.lift;
+    const moveEnd = isEnd ? holdEnd(doc, profile, tip === 0, waypoint) : null;
+    return { roads, profile, s0, at, options, radius, moveEnd };
   }
 
   /** First and last sample of what a waypoint that is dragged again has bent. */
@@ -175,8 +181,17 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
     const frame = host.frame();
     const ground = host.pick(...pointer);
     if (!bent || !frame || !ground) return null;
-    const { roads, profile, s0, options } = bent;
+    const { roads, profile, s0, options, moveEnd } = bent;
     const to = frame.toGeo(ground.x, ground.z);
+    if (moveEnd) {
+      const place = hits.placeAt(...pointer, input);
+      // The one that it is taken away from does not hold it back.
+      const isOther = place !== null && metresApart(place, from) > WP.UNBAG_M;
+      const end = isOther
+        ? place
+        : (hits.wayAt(...pointer, reach.line) ?? nearRoad(roads, to)?.to ?? to);
+      return { to: end, span: null, moved: moveEnd(end) };
+    }
     const lift = liftAimedAt();
     if (lift) return { to: project(lineOf(lift), to)?.at ?? to, lift, lit: lift, span: null };
     const kept = ownRoad && hit && project(hit.leg.geometry.coordinates, to);
@@ -196,7 +211,7 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
     cancelFrame = null;
     aim = aimAt() ?? aim;
     if (!aim || !bent) return;
-    rooms.route.bend(displaceProfile(bent.profile, aim.span), aim.lit);
+    rooms.route.bend(aim.moved?.route ?? displaceProfile(bent.profile, aim.span), aim.lit);
     parts.drawn();
   }
 
@@ -214,7 +229,7 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
     parts.drawn();
   }
 
-  function leaveRoad(target: Aim): void {
+  function leaveRoad(target: Aim, at: LonLat): void {
     const { velmora } = doc;
     const left = unsnappedRoads(doc);
     if (target.isOffRoad && ownRoad) {
@@ -230,7 +245,11 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
     }
   }
 
-  function touchedBy({ lift, span }: Aim, { profile, s0, options }: NonNullable<typeof bent>) {
+  function touchedBy(
+    { lift, span, moved }: Aim,
+    { profile, s0, options }: NonNullable<typeof bent>,
+  ): readonly string[] {
+    if (moved) return moved.touched;
     const { stops = [], minBack = 0, minFwd = 0 } = options;
     const stations = lift ? lineOf(lift) : [];
     const ends = [stations[0], stations.at(-1)].flatMap((at) => {
@@ -243,15 +262,18 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
 
   function keep(
     target: Aim,
-    { profile, s0, options, radius }: NonNullable<typeof bent>,
+    { profile, s0, at, options, radius }: NonNullable<typeof bent>,
   ): TourWaypoint {
-    const { lift, road, isOffRoad } = target;
+    const { lift, road, isOffRoad, moved } = target;
     const to = rounded(target.to);
     const awayM = metresApart(to, at);
     const isBend = awayM >= WP.BEND_MIN_M && !lift && !road;
     const band =
-      isBend && bendBand(profile, s0, to, { ...options, radius: tubeRadius(awayM, radius) });
-    const span = band ? spanOf(band, waypoint?.span, options) : null;
+      isBend &&
+      !moved &&
+      bendBand(profile, s0, to, { ...options, radius: tubeRadius(awayM, radius) });
+    const span = band ? spanOf(band, waypoint?.span, options) : isBend && moved ? moved.span : null;
+    for (const { id } of moved?.gone ?? []) removeWaypoint(doc, id);
     const left =
       isOffRoad && !road && ownRoad ? { offRoad: true as const, roadId: ownRoad.id } : {};
     if (!waypoint) return addWaypoint(doc, { at, to, lift, road, span, ...left });
@@ -294,7 +316,7 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
           if (input !== 'mouse') parts.chosen({ waypoint, stop });
           return;
         }
-        addWaypoint(doc, { at: rounded(at) });
+        addWaypoint(doc, { at: rounded(from) });
         ctx.changed();
         if (wasReading) void rooms.reading.rebuild();
         return;
@@ -303,7 +325,7 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
       if (state.doc !== doc) return;
       const target = aimAt() ?? aim;
       const isBackOnRoad = ownRoad !== null && target?.isOffRoad === undefined && !target?.lift;
-      if (!target || isBackOnRoad) {
+      if (!target || (isBackOnRoad && !target.moved)) {
         nothingCameOfIt();
         return;
       }
@@ -312,7 +334,7 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
         host.toast(t('Drop it on a lift, or delete it with the ×'), LOST_LIFT_MS);
         return;
       }
-      leaveRoad(target);
+      leaveRoad(target, ready.at);
       const touched = touchedBy(target, ready);
       const { id } = keep(target, ready);
       const { lift, road } = target;

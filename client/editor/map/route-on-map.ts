@@ -143,6 +143,14 @@ export function createRouteOnMap({ host, rooms, state, terrain }: EditorContext)
   }
 
   function ends(way: readonly TourLeg[]): DrapedMark[] {
+    const route = moving ? null : bent;
+    if (route) {
+      const { n, lon, lat } = route;
+      return [
+        { lon: lon[0], lat: lat[0], kind: 0 },
+        { lon: lon[n - 1], lat: lat[n - 1], kind: 1 },
+      ];
+    }
     const from = way[0]?.properties.from;
     const to = way.at(-1)?.properties.to;
     const begun = state.start
@@ -159,7 +167,8 @@ export function createRouteOnMap({ host, rooms, state, terrain }: EditorContext)
 
   function drawRoads(way: readonly TourLeg[]): void {
     const swell = swellNow();
-    const isShown = state.active || state.viewing;
+    // A hand may take the route off them.
+    const isShown = (state.active || state.viewing) && (moving !== null || bent === null);
     const onRoads = way.filter(({ properties }) => isShown && properties.ref?.kind === 'road');
     const polys = onRoads.map((leg) => ({
       ...pointsOf(leg),

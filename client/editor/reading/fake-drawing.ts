@@ -4,7 +4,7 @@ import type { PisteLayer } from '../../extras/lines/piste-layer.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
 import type { TourLeg, TourWaypoint } from '../../route/document/types.ts';
-import { lineOf, project } from '../../route/line/polyline.ts';
+import { lineOf, metresApart, project } from '../../route/line/polyline.ts';
 import type { NamedPlace } from '../../tour/name/labels.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import type { RouteHits } from '../hand/route-hits.ts';
@@ -14,6 +14,9 @@ import type { EditorRooms, RouteOnMap } from '../rooms.ts';
 import { createReading } from './reading.ts';
 
 export type Place = readonly [northM: number, eastM: number];
+
+/** A sign is hit from so near. */
+const NEAR_M = 16;
 
 const [EAST, NORTH] = beside(1, 1).map((deg, k) => deg - SUMMIT[k]);
 export const placeOf = ([lon, lat]: LonLat): Place => [
@@ -37,7 +40,14 @@ export function drawingEditor({
 } = {}) {
   const pistes = { visible: true, feats, linesAt: async () => feats } as unknown as PisteLayer;
   const ignore = () => {};
-  const route = { bend: ignore, hold: ignore, settle: ignore, pulse: ignore, drawPaint: ignore };
+  const route = {
+    bend: ignore,
+    hold: ignore,
+    settle: ignore,
+    pulse: ignore,
+    drawPaint: ignore,
+    unbend: ignore,
+  };
   const rooms: Partial<EditorRooms> = {
     route: { ...route, bent: null } as unknown as RouteOnMap,
   };
@@ -72,6 +82,11 @@ export function drawingEditor({
         feats.find((feat) => feat.type === 'lift' && project(lineOf(feat), beside(y, x))!.d < px) ??
         null,
       bendAt: () => ({ leg, at }),
+      wayAt: () => null,
+      placeAt: (x, y) =>
+        [...stops, ...huts]
+          .map(({ lon, lat }): LonLat => [lon, lat])
+          .find((place) => metresApart(place, beside(y, x)) < NEAR_M) ?? null,
     };
     const held = startDrag(0, 0, {
       ctx: editor,

@@ -4,7 +4,7 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import type { AttachedWaypoint } from '../../route/bends/waypoints-in-corridor.ts';
 import { nodeById } from '../../route/document/read.ts';
 import { metresApart, project } from '../../route/line/polyline.ts';
-import type { PaintedCorridor } from '../../route/strokes/corridor.ts';
+import { type PaintedCorridor, tailM } from '../../route/strokes/corridor.ts';
 import {
   type Direction,
   isSameModeRoute,
@@ -33,8 +33,6 @@ import type { RoutingBrush } from './routing-brush.ts';
 
 /** Metres of climb within a descent at which the paint is cut. */
 const STROKE_CLIMB_M = 25;
-/** The last metres of paint are the hand coming to rest: at least so many, or two brush radii. */
-const TAIL_M = 150;
 /** The route stands on an objective already: with its name on the node, and without. */
 const THERE = { named: 40, plain: 8 };
 const LEAST_CHAIN_M = 15;
@@ -52,6 +50,8 @@ export interface OpenGroundParts {
   readonly huts: readonly TourObjective[];
   /** The stop at which the paint ends. */
   readonly endStop: InPaint | null;
+  /** Somebody has dragged the tour's end to its very place. */
+  readonly isEndSet: boolean;
   /** A variant's: how high it left the main line. */
   readonly topH?: number;
   announce(key: string, text: string): void;
@@ -67,8 +67,6 @@ export interface OpenGround {
   readonly peaks: readonly PeakRecord[];
   read(piece: PaintPiece, waypoints: readonly AttachedWaypoint[], isLast: boolean): Promise<void>;
 }
-
-export const tailM = (radius: number) => Math.max(TAIL_M, 2 * radius);
 
 export function createOpenGround(parts: OpenGroundParts): OpenGround {
   const { desk, legs, terrain, corridor, h, bentH, brush, endStop, topH, announce } = parts;
@@ -213,7 +211,10 @@ export function createOpenGround(parts: OpenGroundParts): OpenGround {
       const cuts: { i: number; place?: TourObjective }[] = [...objectives];
       const last = objectives.at(-1);
       const radius = meanRadius(corridor, piece.i0, piece.i1);
-      const endsThere = last && isLast && s[piece.i1] - s[last.i] < tailM(radius);
+      const endsThere =
+        last &&
+        isLast &&
+        s[piece.i1] - s[last.i] < (parts.isEndSet ? LEAST_CHAIN_M : tailM(radius));
       if (!endsThere) cuts.push({ i: piece.i1 });
 
       let from = piece.i0;

@@ -2,13 +2,14 @@
 import { t } from '../../core/language/i18n.ts';
 import type { LineFeature } from '../../extras/lines/line-feature.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
-import { wpCancelsObjective } from '../../route/bends/objectives.ts';
 import { type RouteProfile, routeProfile } from '../../route/bends/route-profile.ts';
 import { WP } from '../../route/bends/waypoint-rules.ts';
 import { deriveSpan } from '../../route/bends/waypoint-span.ts';
 import {
   type AttachedWaypoint,
   attachWaypoints,
+  type PaintToEnds,
+  paintToEnds,
   wpBands,
 } from '../../route/bends/waypoints-in-corridor.ts';
 import {
@@ -16,11 +17,16 @@ import {
   nodeById,
   pointsAlong,
   unsnappedRoads,
-  waypoints as waypointsOf,
 } from '../../route/document/read.ts';
-import type { ReadPiece, TourDocument, TourLeg, TourWaypoint } from '../../route/document/types.ts';
+import type {
+  NodeKind,
+  ReadPiece,
+  TourDocument,
+  TourLeg,
+  TourWaypoint,
+} from '../../route/document/types.ts';
 import { lineOf, metresApart } from '../../route/line/polyline.ts';
-import type { PaintedCorridor } from '../../route/strokes/corridor.ts';
+import { type PaintedCorridor, tailM } from '../../route/strokes/corridor.ts';
 import { forcedLiftClaim, forcedRoadClaim } from '../../route/strokes/forced-claim.ts';
 import type { Claim } from '../../route/strokes/narrow-claim.ts';
 import { nodeName } from '../../tour/name/labels.ts';
@@ -58,7 +64,7 @@ import {
   samplesNear,
   type TourObjective,
 } from './objectives.ts';
-import { createOpenGround, tailM } from './open-ground.ts';
+import { createOpenGround } from './open-ground.ts';
 import { createRoutingBrush, type KeptOff } from './routing-brush.ts';
 
 export interface PaintWish {
@@ -99,6 +105,8 @@ const WAYPOINT_ROAD_M = 150;
 const TOUCH = 1 / 3;
 /** The route's point at a hut or on a peak, and the place itself. */
 const VISITED_M = 80;
+/** Somebody has put the tour's start or end right there. */
+const THERE_M = 15;
 
 export function createPaintReader({ host, legs, terrain, announce }: PaintReaderParts) {
   const { heightAt } = terrain;
@@ -212,31 +220,25 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
 
   async function stopsAt(
     desk: LegDesk,
-    corridor: PaintedCorridor,
+    { corridor, start, end }: PaintToEnds,
   ): Promise<{ readonly start: InPaint | null; readonly end: InPaint | null }> {
-    const { n, s, rad, lon: x, lat: y } = corridor;
+    const { n, s, rad } = corridor;
     const stops = await host.stops(lineOf(corridor));
     desk.alive();
     const inPaint = stops.flatMap(({ kind, name, lon, lat }): InPaint[] => {
       const place: TourObjective = { kind: kind as 'bus' | 'train', name, lon, lat };
       return samplesNear(corridor, place, 0, n - 1).map((i) => ({ place, i }));
     });
-    function stopAt(to: number): InPaint | null {
-      const awayM = ({ place }: InPaint) => metresApart([x[to], y[to]], placeAt(place));
-      const near = inPaint
-        .filter(({ i }) => Math.abs(s[to] - s[i]) < tailM(rad[to]))
+    /** Who takes the tour away from its stop does not mean the next one. */
+    function stopAt(to: number, dragged?: TourWaypoint): InPaint | null {
+      const [nearest] = inPaint
+        .filter(({ place, i }) =>
+          dragged ? isAt(place, dragged) : Math.abs(s[to] - s[i]) < tailM(rad[to]),
+        )
         .sort((a, b) => Math.abs(a.i - to) - Math.abs(b.i - to));
-      const [usual] = [...near].sort((a, b) => awayM(a) - awayM(b));
-      // Whoever drags an end away from its stop does not mean the next stop.
-      const dragged = waypointsOf(desk.doc).find(
-        (waypoint) => usual && wpCancelsObjective(waypoint, usual.place),
-      );
-      const isWanted = ({ place }: InPaint) =>
-        !isDismissed(desk.doc, place) &&
-        (!dragged || metresApart(dragged.to, placeAt(place)) <= WP.UNBAG_M);
-      return near.find(isWanted) ?? null;
+      return nearest && !isDismissed(desk.doc, nearest.place) ? nearest : null;
     }
-    return { start: stopAt(0), end: stopAt(n - 1) };
+    return { start: stopAt(0, start), end: stopAt(n - 1, end) };
   }
 
   async function hutsIn(corridor: PaintedCorridor): Promise<TourObjective[]> {
@@ -253,12 +255,13 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
   /** The hut or the peak on which the paint begins. */
   function touchedAt(
     desk: LegDesk,
-    { lon, lat, rad }: PaintedCorridor,
+    { corridor: { lon, lat, rad }, start }: PaintToEnds,
     places: readonly TourObjective[],
   ): TourObjective | null {
     const awayM = (place: TourObjective) => metresApart([lon[0], lat[0]], placeAt(place));
+    const reach = start ? THERE_M : TOUCH * rad[0];
     const [nearest] = places
-      .filter((place) => awayM(place) <= TOUCH * rad[0] && !isDismissed(desk.doc, place))
+      .filter((place) => awayM(place) <= reach && !isDismissed(desk.doc, place))
       .sort((a, b) => awayM(a) - awayM(b));
     return nearest ?? null;
   }
@@ -307,16 +310,22 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
   /** Appends the legs at the desk. Throws what the desk throws. */
   async function readPaint(
     desk: LegDesk,
-    corridor: PaintedCorridor,
+    painted: PaintedCorridor,
     wish: PaintWish,
   ): Promise<PaintReading> {
     const { waypoints = [], standing, noLifts, avoid, topH } = wish;
     const { noEndStop = false, visited = [] } = wish;
     const isNew = (place: TourObjective) =>
       visited.every((at) => metresApart(at, placeAt(place)) > VISITED_M);
-    const { n, s, rad } = corridor;
-    const points = lineOf(corridor);
     const isBegun = endPoint(desk) !== null;
+    const hit = attachWaypoints(painted, waypoints);
+    const bending = hit.filter(({ wp }) => !wp.lift && !wp.road);
+    await keepBends(bending, painted, standing);
+    desk.alive();
+    const toEnds = paintToEnds(painted, waypoints);
+    const { corridor, start: draggedStart, end: draggedEnd } = toEnds;
+    const { n, rad } = corridor;
+    const points = lineOf(corridor);
     await terrain.ensure(points);
     desk.alive();
 
@@ -324,9 +333,6 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     // Which way runs lead, and which end of a lift is the lower one.
     await terrain.ensure(lines.flatMap(({ f, line }) => (f.type === 'road' ? [] : line)));
     desk.alive();
-    const hit = attachWaypoints(corridor, waypoints);
-    const bending = hit.filter(({ wp }) => !wp.lift && !wp.road);
-    await keepBends(bending, corridor, standing);
     const peaks = peaksIn(desk, corridor).filter(isNew);
     const read: ReadPaint = {
       corridor,
@@ -358,18 +364,11 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     const pieces = piecesOf(labels, read);
     await desk.slice();
 
-    const stops = await stopsAt(desk, corridor);
+    const stops = await stopsAt(desk, toEnds);
     const huts = (await hutsIn(corridor)).filter(isNew);
-    // Whoever has dragged the paint's first point has said where the tour begins.
-    // Of a tour that ends where it began, the circle of its end lies on the paint's last part.
-    const dragged = hit.find(
-      ({ wp, i }) => !wp.lift && 2 * i < n && metresApart(wp.at, points[0]) <= WP.BEND_MIN_M,
-    )?.wp;
-    const start = dragged
-      ? undefined
-      : (touchedAt(desk, corridor, [...huts, ...peaks]) ?? stops.start?.place);
-    const brush = createRoutingBrush(corridor, waypoints.flatMap(wpBands), bending, avoid);
-    if (!isBegun) desk.start = dragged?.to ?? (start ? placeAt(start) : brush.points[0]);
+    const start = touchedAt(desk, toEnds, [...huts, ...peaks]) ?? stops.start?.place;
+    const brush = createRoutingBrush(painted, waypoints.flatMap(wpBands), bending, avoid);
+    if (!isBegun) desk.start = draggedStart?.to ?? (start ? placeAt(start) : brush.points[0]);
     await terrain.ensure(brush.points);
     desk.alive();
     const ground = createOpenGround({
@@ -385,16 +384,20 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
       announce,
       bentH: Float64Array.from(brush.points, (at) => heightAt(...at)),
       endStop: noEndStop ? null : stops.end,
+      isEndSet: draggedEnd !== undefined,
     });
     await walk();
-    if (!isBegun) markStart(desk, start);
+    if (draggedEnd) await arrive(draggedEnd.to);
+    const [first, last] = [legsOf(desk.doc, desk.vid)[0], legsOf(desk.doc, desk.vid).at(-1)];
+    if (!isBegun) mark(desk, first?.properties.from, start ?? { kind: 'start', name: '' });
+    if (draggedEnd && stops.end) mark(desk, last?.properties.to, stops.end.place);
     return {
       honoured,
       peaks: ground.peaks,
       pieces: pieces.map(({ ft, i0, i1 }) => ({
         ...(ft ? { kind: ft.f.type, id: ft.f.id, name: nameOf(ft) } : { kind: 'terrain' as const }),
-        from: Math.round(s[i0]),
-        to: Math.round(s[i1]),
+        from: Math.round(painted.s[i0]),
+        to: Math.round(painted.s[i1]),
       })),
     };
 
@@ -403,7 +406,7 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
       for (const [k, piece] of pieces.entries()) {
         desk.alive();
         const { ft, i0, i1 } = piece;
-        const isSliver = !ft && pieces.length > 1 && s[i1] - s[i0] < LEAST_OPEN_M;
+        const isSliver = !ft && pieces.length > 1 && corridor.s[i1] - corridor.s[i0] < LEAST_OPEN_M;
         if (isSliver) continue;
         const own = bending.filter(({ i }) => i >= i0 && i <= i1);
         const from = before ? Math.max(0, before.i1 - 2) : 0;
@@ -420,6 +423,13 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
         }
         before = piece;
       }
+    }
+
+    /** Roads go on past the place at which somebody wants to stop beside them. */
+    async function arrive(to: LonLat): Promise<void> {
+      const end = endPoint(desk)?.at;
+      if (!end || metresApart(end, to) <= THERE_M) return;
+      await legs.addTerrain(desk, to, { brush: { pts: [end, to], radius: rad[n - 1] } });
     }
 
     async function follow(mapped: Mapped, along: AlongLine): Promise<void> {
@@ -441,9 +451,16 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
 
 export type PaintReader = ReturnType<typeof createPaintReader>;
 
-function markStart({ doc, vid }: LegDesk, place: TourObjective | undefined): void {
-  const node = nodeById(doc, legsOf(doc, vid)[0]?.properties.from);
+const isAt = (place: TourObjective, { to }: TourWaypoint): boolean =>
+  metresApart(placeAt(place), to) <= THERE_M;
+
+function mark(
+  { doc }: LegDesk,
+  id: string | undefined,
+  place: { readonly kind: NodeKind; readonly name: string },
+): void {
+  const node = nodeById(doc, id);
   if (!node) return;
-  node.properties.kind = place?.kind ?? 'start';
-  if (place?.name) node.properties.name = nodeName(place);
+  node.properties.kind = place.kind;
+  if (place.name) node.properties.name = nodeName(place);
 }

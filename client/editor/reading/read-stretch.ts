@@ -28,7 +28,10 @@ const startOf = (doc: TourDocument): TourNode | undefined =>
 /** The place at which the tour still begins, though the map may not know it now, unless a person has left it. */
 function keptStart({ doc }: LegDesk, standing: TourDocument): TourNode | null {
   const start = startOf(standing);
-  if (!start || start.properties.kind === 'start' || legs(doc, 'main').length) return null;
+  const isMoved = standing.velmora.unread?.includes(start?.id ?? '');
+  if (!start || isMoved || start.properties.kind === 'start' || legs(doc, 'main').length) {
+    return null;
+  }
   const [lon, lat] = start.geometry.coordinates;
   const place = { kind: start.properties.kind, lon, lat };
   return objectiveCancelledBy(place, waypoints(standing), unsnappedObjectives(standing))

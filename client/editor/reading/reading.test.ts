@@ -5,10 +5,12 @@ import type { PlaceRow } from '../../map/ports/places.ts';
 import { addLeg } from '../../route/document/edit.ts';
 import { addWaypoint, removeWaypoint } from '../../route/document/paint.ts';
 import { path } from '../../route/document/path.ts';
+import { rounded } from '../../route/document/position.ts';
 import {
   brushVariant,
   legs,
   nodes,
+  pointsAlong,
   strokes,
   variant,
   waypoints,
@@ -16,11 +18,12 @@ import {
 import type { Mode, TourDocument } from '../../route/document/types.ts';
 import { validate } from '../../route/document/validate.ts';
 import { metresAlong } from '../../route/line/distance.ts';
-import { metresApart, project } from '../../route/line/polyline.ts';
+import { lonsAndLats, metresApart, project } from '../../route/line/polyline.ts';
 import type { NamedPlace } from '../../tour/name/labels.ts';
 import { createHistory } from '../document/history.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import { legsThrough, runsThrough } from '../hand/touched-legs.ts';
+import type { NearRoad } from '../legs/roads-near.ts';
 import type { EditorRooms } from '../rooms.ts';
 import { replaceTour } from '../state.ts';
 import { drawingEditor, type Place } from './fake-drawing.ts';
@@ -524,18 +527,48 @@ test.each([
 });
 
 test.each([
-  ['where it was dragged from its stop, not at the next one', [-2000, 0], 'start'],
-  ['at the stop that it was dragged to', [-2450, -300], 'bus'],
-] as const)('a tour begins %s', async (_, [north, east], kind) => {
-  const stops = [beside(-2500, 40), beside(-2450, -300)].map(([lon, lat], i) => {
-    return { kind: 'bus' as const, name: `Kar ${i}`, lon, lat };
-  });
-  const { drag, reading, state } = openEditor([], [], stops);
-  await reading.paintDone([beside(-2500), beside(-100)], 400);
-  await drag(legs(state.doc)[0], [-2500, 40], [north, east]);
-  const [{ properties, geometry }] = legs(state.doc);
-  expect(metresApart(geometry.coordinates[0], beside(north, east))).toBeLessThan(20);
-  expect(nodes(state.doc).find(({ id }) => id === properties.from)?.properties.kind).toBe(kind);
+  ['up its road', [-1400, 10], 'start', 1370],
+  ['to a car park aside', [-2460, -600], 'start', 2700],
+  ['past the next stop', [-2300, 0], 'start', 2280],
+  ['onto another stop', [-2450, 700], 'bus', 2760],
+] as const)(
+  'a tour whose start is dragged %s begins there, and at its stop again once it is back',
+  async (_, [north, east], kind, lengthM) => {
+    const [first, ...others] = [beside(-2460, 40), beside(-2350, -40), beside(-2450, 700)];
+    const stops = [first, ...others].map(([lon, lat]) => ({ kind: 'bus', name: 'Kar', lon, lat }));
+    const line = [beside(-3500, 5), beside(-600, 8)];
+    const roads = [
+      { ...lonsAndLats(line), id: 1, name: '', cls: 'track', group: 'track', sac: 0 },
+    ] as unknown as NearRoad[];
+    const { drag, reading, state } = drawingEditor({ roads, stops });
+    await reading.paintDone([beside(-2500), beside(-100)], 60);
+    const begins = () => {
+      const way = legs(state.doc);
+      const node = nodes(state.doc).find(({ id }) => id === way[0].properties.from)!;
+      const { coordinates } = node.geometry;
+      const lengthM = Math.round(metresAlong(pointsAlong(way)).at(-1)!);
+      return [node.properties.kind, coordinates, lengthM] as const;
+    };
+    const before = begins();
+    expect(before.slice(0, 2)).toEqual(['bus', rounded(first)]);
+    await drag(legs(state.doc)[0], [-2460, 40], [north, east]);
+    const [now, at, nowM] = begins();
+    expect([now, metresApart(at, beside(north, east)) < 15]).toEqual([kind, true]);
+    expect(Math.abs(nowM - lengthM)).toBeLessThan(60);
+    await drag(legs(state.doc)[0], [north, east], [-2460, 40], waypoints(state.doc)[0]);
+    expect(begins()).toEqual(before);
+  },
+);
+
+test('a start that is dropped farther along the tour takes the circles before it away', async () => {
+  const { drag, reading, state } = openEditor();
+  await reading.paintDone([beside(-2500), beside(-60)], 60);
+  await drag(legs(state.doc)[0], [-2000, 0], [-2000, 150]);
+  await drag(legs(state.doc)[0], [-700, 0], [-700, 100]);
+  await drag(legs(state.doc)[0], [-2500, 0], [-1300, 0]);
+  expect(waypoints(state.doc).map(({ id }) => id)).toEqual(['w2', 'w1']);
+  expect(told(state.doc)).toEqual(['skin']);
+  expect(metresAlong(legs(state.doc)[0].geometry.coordinates).at(-1)).toBeLessThan(1400);
 });
 
 test.each<[string, (editor: ReturnType<typeof openEditor>) => Promise<void>, boolean]>([

@@ -71,8 +71,12 @@ export interface OverlayManager {
   /** What the chosen ski pass says of a ski area; null without one. */
   skiStatus(sid: string, name: string): PassVerdict | null;
 
-  /** What opens the sign there; null for none. */
-  signAt(x: number, y: number, touch: boolean): (() => void) | null;
+  /** The sign there, and where on the ground it stands; null for none. */
+  signAt(
+    x: number,
+    y: number,
+    touch: boolean,
+  ): { readonly at: LonLat; readonly open: () => void } | null;
   /**
    * True when the tap was taken: by `beforeLines`, or by a line. Pistes and lifts that `yieldPistes` names are passed
    * over.

@@ -129,6 +129,11 @@ export function bendBand(
     const weight = bendWeight(span, at);
     return rounded([lon + dx * weight, lat + dy * weight]);
   });
+  // Beside what stops the bend, the route comes from where it was, or goes on there. Only its own ends move.
+  const [lon, lat] = routeAt(profile, s0);
+  if (fwd > CLOSE_M && back <= CLOSE_M && s0 > CLOSE_M) points.unshift(rounded([lon, lat]));
+  if (back > CLOSE_M && fwd <= CLOSE_M && s0 < profile.L - CLOSE_M)
+    points.push(rounded([lon, lat]));
   return {
     s0: Math.round(s0),
     back: Math.round(back),

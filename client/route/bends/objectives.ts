@@ -11,7 +11,7 @@ export interface Objective {
 }
 
 /** The line was taken hold of at the objective and dragged away from it. */
-export function wpCancelsObjective({ at, to }: TourWaypoint, { lon, lat }: Objective): boolean {
+function wpCancelsObjective({ at, to }: TourWaypoint, { lon, lat }: Objective): boolean {
   if (!at || !to) return false;
   const before = distM(...at, lon, lat);
   return before <= WP.UNBAG_M && distM(...to, lon, lat) >= before + WP.BEND_MIN_M;

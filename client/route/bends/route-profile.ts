@@ -8,7 +8,7 @@ import { alongM, distM, nearestOnSegment } from '../line/distance.ts';
 import { WP } from './waypoint-rules.ts';
 
 /** Where people want to go: a bend never crosses one. */
-const OBJECTIVES = new Set<NodeKind>(['summit', 'hut', 'bus', 'train']);
+export const OBJECTIVES = new Set<NodeKind>(['summit', 'hut', 'bus', 'train']);
 
 /** Ground that a bend may not cross, in metres along the route; a place when `a` is `b`. */
 export interface ProfileStop {

@@ -3,9 +3,9 @@
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { isPosition } from '../document/position.ts';
 import type { TourWaypoint } from '../document/types.ts';
-import { distM, metresAlong } from '../line/distance.ts';
+import { alongM, distM, metresAlong } from '../line/distance.ts';
 import { lineOf, pointAt } from '../line/polyline.ts';
-import type { PaintedCorridor } from '../strokes/corridor.ts';
+import { type PaintedCorridor, tailM } from '../strokes/corridor.ts';
 import { despur } from './spurs.ts';
 import { WP } from './waypoint-rules.ts';
 
@@ -68,6 +68,42 @@ export function attachWaypoints(
     return { wp, i: first + distances.indexOf(Math.min(...distances)), isBend: true };
   }
   return waypoints.map(attach).sort((a, b) => a.i - b.i || (a.wp.id < b.wp.id ? -1 : 1));
+}
+
+export interface PaintToEnds {
+  /** With the samples of `painted`. */
+  readonly corridor: PaintedCorridor;
+  /** The circles of the tour's start and end, where those were dragged. */
+  readonly start?: TourWaypoint;
+  readonly end?: TourWaypoint;
+}
+
+/** The paint as it begins and ends once somebody has dragged the tour's own ends. */
+export function paintToEnds(
+  painted: PaintedCorridor,
+  waypoints: readonly TourWaypoint[],
+): PaintToEnds {
+  const { n, rad } = painted;
+  const bands = waypoints.flatMap((wp) => wpBands(wp).map((band) => ({ ...band, wp })));
+  const { points, radii, ranges } = bendPaint(painted, bands);
+  const start = bands.findLastIndex(({ oldStart }, k) => oldStart && ranges[k]?.[0] === 0);
+  const end = bands.findLastIndex(({ oldEnd }, k) => oldEnd && ranges[k]?.[1] === n - 1);
+  if (start < 0 && end < 0) return { corridor: painted };
+  const [begun, ended] = [ranges[start]?.[1] ?? -1, ranges[end]?.[0] ?? n];
+  const isMoved = (i: number) => i <= begun || i >= ended;
+  const lon = painted.lon.map((x, i) => (isMoved(i) ? points[i]![0] : x));
+  const lat = painted.lat.map((y, i) => (isMoved(i) ? points[i]![1] : y));
+  return {
+    corridor: {
+      ...painted,
+      lon,
+      lat,
+      s: alongM({ lon, lat }),
+      rad: rad.map((radius, i) => (isMoved(i) ? radii[i]! : radius)),
+    },
+    start: bands[start]?.wp,
+    end: bands[end]?.wp,
+  };
 }
 
 /** The newest last. Files hold anything: what is no line is skipped. */
@@ -138,8 +174,8 @@ export function bendPaint(corridor: PaintedCorridor, bands: readonly WaypointBan
   const { n, s, rad } = corridor;
   const points = lineOf(corridor);
   const radii = Array.from(rad);
-  /** The paint may run on a little from where the tour ends. */
-  const isAtEnd = (i: number, end: number) => Math.abs(s[i]! - s[end]!) <= 2 * rad[end]!;
+  /** The tour begins and ends at stops beside its paint. */
+  const isAtEnd = (i: number, end: number) => Math.abs(s[i]! - s[end]!) <= tailM(rad[end]!);
   const ranges = bands.map((band): BandRange | null => {
     const part = bentPart(points, band);
     if (!part) return null;

@@ -94,7 +94,8 @@ export interface TourHeader {
   rebuilt?: RouteReading;
   /**
    * Instead of `rebuilt` while the main line is behind: ids of the legs that are to be read again, besides new strokes,
-   * and of the waypoints that they were dragged to. Without either, all of it is.
+   * of the waypoints that they were dragged to, and of the tour's start if that was dragged. Without either, all of it
+   * is.
    */
   unread?: string[];
   graph?: { tour: string | null; build: string | null; aliases: unknown[] };

@@ -34,6 +34,9 @@ export interface PaintedStroke {
   readonly radius: number;
 }
 
+/** Metres at the paint's ends that are the hand coming to rest. */
+export const tailM = (radius: number): number => Math.max(150, 2 * radius);
+
 /** Ends of strokes this close, in metres, are one place. */
 const TOUCHING_M = 1;
 

@@ -72,7 +72,8 @@ function tap(
     },
     mapOv: {
       ...none.mapOv,
-      signAt: () => (isThere('hut') ? () => did.push('hut card') : null),
+      signAt: () =>
+        isThere('hut') ? { at: [11, 47], open: () => void did.push('hut card') } : null,
       pick: (...[, , , lines]: Parameters<typeof none.mapOv.pick>) =>
         lines?.beforeLines?.() || (isThere('piste') && did.push('piste card') > 0),
     },

@@ -64,7 +64,9 @@ export function createTapRouter(
     const nameOpens = name && (() => openName(name, at));
     const signOpens = (isNear: boolean) => {
       const mark = stations.pickStation(x, y, isNear);
-      const open = mark ? () => stations.openStation(mark) : mapOv.signAt(x, y, isNear);
+      const open = mark
+        ? () => stations.openStation(mark)
+        : (mapOv.signAt(x, y, isNear)?.open ?? null);
       return (
         open &&
         (() => {
