@@ -376,7 +376,7 @@ export const tours: Rows = {
   Passes: ['Bestanden', 'Contrôle OK', 'Superato', 'Superado'],
   'Not checked': ['Ungeprüft', 'Non vérifié', 'Non fatto', 'Sin revisar'],
   'With warning': ['Mit Warnung', 'Avec alerte', 'Con avviso', 'Con aviso'],
-  'Steepness, access…': ['Steilheit, Lift…', 'Raideur…', 'Ripidità…', 'Pendiente…'],
+  'Steepness, access…': ['Steilheit…', 'Raideur…', 'Ripidità…', 'Pendiente…'],
   '{n} set': ['{n} aktiv', '{n} actifs', '{n} attivi', '{n} activos'],
   'short approach': [
     'kurzer Zustieg',
