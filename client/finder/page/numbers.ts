@@ -26,7 +26,7 @@ export function numbersOf(tour: FinderTour): NamedNumber[] {
     [t('Road and flat'), above0(flatKm, (km) => fmtKm(1000 * km))],
     [t('Bootpack'), metres(tour.boot_m)],
     [t('Steepest'), above0(tour.smax, (deg) => `${number(deg)}°`)],
-    [t('Grade'), gradeText(tour)],
+    [t('Terrain'), gradeText(tour)],
     [t('Length'), above0(tour.len, fmtKm)],
   ];
   return all.filter(([, value]) => value !== '');

@@ -70,7 +70,7 @@ export const DIALS = {
   },
   rose: { caption: 'Aspect', value: aspects, isSet: ({ rose }) => hasChoice(rose) },
   grade: {
-    caption: 'Grade',
+    caption: 'Terrain',
     value: grade,
     isSet: (state) => !isSame(state.grade, DEF.grade) || state.smax > 0,
   },

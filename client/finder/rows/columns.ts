@@ -28,7 +28,7 @@ export const COLUMNS: readonly Column[] = [
   {
     key: 'gr',
     width: '1fr',
-    head: 'Grade',
+    head: 'Terrain',
     tip: "The source's grade, or the steepest ground on the line where it gives none (marked *)",
   },
   { key: 'up', width: '1fr', head: 'Climb', tip: 'Metres climbed' },

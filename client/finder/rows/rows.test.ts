@@ -62,7 +62,7 @@ test.each([
   [
     { d: 3, dsrc: 'terrain' },
     'gr',
-    { cls: 'gr g3', bold: 'diff.*', tip: 'difficult (from terrain)' },
+    { cls: 'gr g3', bold: 'diff.*', tip: 'difficult (by its steepness)' },
   ],
   [{ d: 2, dl: 'WS+' }, 'gr', { cls: 'gr g2', bold: 'mod.', tip: 'moderate (WS+)' }],
   [{ d: 0 }, 'gr', { missing: 'No grade for this tour' }],

@@ -1,6 +1,7 @@
 // How hard a tour is, by the angles that it holds and by its size. A short bank beside the track raises it only a
 // little; the ends of the scale need more than an angle.
 import { isNumber } from '../../core/foreign-json.ts';
+import { t } from '../../core/language/i18n.ts';
 import { SKI_DOWN } from '../../route/document/modes.ts';
 import type { LegRef, Mode } from '../../route/document/types.ts';
 
@@ -67,6 +68,8 @@ export interface DifficultyResult extends Band {
   readonly deg: number;
   readonly trackDeg: number;
   readonly terrainDeg: number;
+  /** But for its dangerous slopes it would be easy. */
+  readonly isRaised: boolean;
 }
 
 export interface DifficultyOptions {
@@ -105,6 +108,10 @@ function bootpackOf({ mode, bootM, up, once }: RatedLeg): number {
   return Number.isFinite(bootM) ? bootM! : up || once || 0;
 }
 
+/** Follows the word: catalogues, which know nothing of the day, still call the tour easy. */
+export const reasonText = (level: DifficultyResult | null): string =>
+  level?.isRaised ? ` ${t('because of the slope risk')}` : '';
+
 /** Null while no leg's ground is known. */
 export function tourDifficulty(
   legs: readonly RatedLeg[],
@@ -129,12 +136,14 @@ export function tourDifficulty(
   const sum = (part: 'vert40' | 'vert35') =>
     either.reduce((total, leg) => total + known(leg[part]), 0);
 
-  const isEasy =
+  const isGentle =
     totalAsc < DIFFICULTY.easyMaxAscM &&
     !(trackDeg > DIFFICULTY.easyMaxTrackDeg) &&
     !(terrainDeg >= DIFFICULTY.easyMaxTerrainDeg) &&
-    !legs.some((leg) => bootpackOf(leg) > 0 || leg.avyExposed) &&
-    !(most(avyDanger, ...legs.map((leg) => leg.avyDanger)) > DIFFICULTY.easyMaxAvyDanger);
+    !legs.some((leg) => bootpackOf(leg) > 0);
+  const isDangerous =
+    legs.some((leg) => leg.avyExposed) ||
+    most(avyDanger, ...legs.map((leg) => leg.avyDanger)) > DIFFICULTY.easyMaxAvyDanger;
 
   const hasScale =
     totalAsc >= DIFFICULTY.extremeMinAscM || sum('vert35') >= DIFFICULTY.extremeMinSteepVertM;
@@ -145,8 +154,9 @@ export function tourDifficulty(
   const isExtreme = deg >= DIFFICULTY.extremeHugeDeg && ((isCommitting && hasScale) || isHuge);
 
   let index = bandOf(deg, prevIdx);
-  if (index === EASY && !isEasy) index = MODERATE;
+  const isRaised = index === EASY && isGentle && isDangerous;
+  if (index === EASY && (isDangerous || !isGentle)) index = MODERATE;
   if (index === EXTREME && !isExtreme) index = VERY_DIFFICULT;
   if (isExtreme) index = EXTREME;
-  return { ...BANDS[index]!, index, deg, trackDeg, terrainDeg };
+  return { ...BANDS[index]!, index, deg, trackDeg, terrainDeg, isRaised };
 }

@@ -1,5 +1,6 @@
 // Why a tour has the title that it has, for whoever wants to change it.
 import { number, t } from '../../core/language/i18n.ts';
+import { reasonText } from './difficulty.ts';
 import type { TitleParts, TourEnd } from './title.ts';
 
 export interface TourTotals {
@@ -104,8 +105,8 @@ function difficultyLine({ level }: TitleParts): string {
   if (!level) {
     return t('Difficulty: not rated yet (the ground under the route is not loaded).');
   }
-  const { word, sac } = level;
-  return t('Difficulty: {word} (SAC scale {sac}).', { word: t(word), sac: t(sac) });
+  const word = t(level.word) + reasonText(level);
+  return t('Difficulty: {word} (SAC scale {sac}).', { word, sac: t(level.sac) });
 }
 
 export function explain(parts: TitleParts, reasons: NameReasons): string {

@@ -7,7 +7,7 @@ import { byId } from '../../route/document/read.ts';
 import { setTitle } from '../../route/document/title.ts';
 import type { NodeKind, TourNode } from '../../route/document/types.ts';
 import { sustained } from '../../route/stats/sustained.ts';
-import { bandOf, tourDifficulty } from './difficulty.ts';
+import { bandOf, reasonText, tourDifficulty } from './difficulty.ts';
 import { cut, eleOf, firstName, type NamedPlace, stopLabel, stripTown } from './labels.ts';
 import type { LegFacts } from './leg-facts.ts';
 import { legFacts, trackProfile } from './leg-facts.ts';
@@ -72,6 +72,15 @@ test.each<[string, Parameters<typeof tourDifficulty>, string | undefined]>([
   ['a huge day', [[{ ...rated, lineSteep: 39, steep: 39 }], { totalAsc: 2300 }], 'extreme'],
 ])('%s', (_, [legs, options], word) => {
   expect(tourDifficulty(legs, options)?.word).toBe(word);
+});
+
+test('an easy tour below dangerous slopes is told as moderate because of them, a long one is moderate anyway', () => {
+  const exposed = [{ ...rated, avyExposed: true }];
+  const told = (totalAsc: number) => {
+    const level = tourDifficulty(exposed, { totalAsc });
+    return level && level.word + reasonText(level);
+  };
+  expect([600, 900].map(told)).toEqual(['moderate because of the slope risk', 'moderate']);
 });
 
 test('a band is left only with a margin', () => {

@@ -2,6 +2,7 @@
 // panel's foot.
 
 import { joined } from '../../core/joined.ts';
+import { reasonText } from '../name/difficulty.ts';
 import { recordWords } from '../pages/record-words.ts';
 import '../measure/measure-panel.css';
 import './tour-panel.css';
@@ -42,17 +43,18 @@ function titleOf(view: TourViewRecord): HTMLElement {
   const { title, author, source, waiting, unread, groundShare = 1 } = view;
   const name = title && h('b', '', title);
   const generated = isGroundKnown(groundShare) ? view.generated : null;
+  const level = generated?.level ?? null;
   if (!source) {
     const about = joined(
       author && t('by {name}', { name: author }),
       dateText(view),
-      generated?.level && t(generated.level.word),
+      level && t(level.word) + reasonText(level),
     );
     const made = waiting ? (unread ?? t('reading …')) : about;
     return h('div', 'tv-title', name, made && h('small', '', made));
   }
   const kind = t(source.traverse ? 'Ski traverse' : 'Mapped ski tour route');
-  const own = generated && h('small', 'tv-gen', `Velmora: ${generated.title}`);
+  const own = generated && h('small', 'tv-gen', `Velmora: ${generated.title}${reasonText(level)}`);
   if (own) own.title = generated.tip;
   return h(
     'div',

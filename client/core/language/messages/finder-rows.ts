@@ -69,7 +69,12 @@ export const finderRows: Rows = {
   'mod.': ['mäßig', 'moyen', 'medio', 'medio'],
   'diff.': ['schw.', 'diff.', 'diff.', 'dif.'],
   'v. diff.': ['s. schw.', 't. diff.', 'm. diff.', 'm. dif.'],
-  'from terrain': ['aus dem Gelände', 'd’après le terrain', 'dal terreno', 'según el terreno'],
+  'by its steepness': [
+    'nach der Steilheit',
+    'd’après la raideur',
+    'secondo la ripidità',
+    'según la pendiente',
+  ],
   'No grade for this tour': [
     'Keine Schwierigkeit zu dieser Tour',
     'Pas de cotation pour cette rando',

@@ -196,6 +196,12 @@ export const tours: Rows = {
     'terreno de más de',
   ],
   avalanche: ['Lawinen', 'avalanche', 'valanghe', 'aludes'],
+  'because of the slope risk': [
+    'wegen des Hangrisikos',
+    'à cause du risque de la pente',
+    'per il rischio del pendio',
+    'por el riesgo de la ladera',
+  ],
   'slope risk': ['Hangrisiko', 'risque de la pente', 'rischio del pendio', 'riesgo de la ladera'],
   'at least {risk}': ['mindestens {risk}', 'au moins {risk}', 'almeno {risk}', 'al menos {risk}'],
   'Avalanche danger on {d}': [
@@ -368,7 +374,6 @@ export const tours: Rows = {
   filters: ['Filter', 'filtres', 'filtri', 'filtros'],
   Vert: ['Hm', 'Déniv.', 'Disl.', 'Desn.'],
   'Skiing at': ['Abfahrt auf', 'Altitude ski', 'Si scia a', 'Se esquía a'],
-  Grade: ['Schwierigkeit', 'Cotation', 'Difficoltà', 'Dificultad'],
   Effort: ['Aufwand', 'Effort', 'Impegno', 'Esfuerzo'],
   More: ['Mehr', 'Plus', 'Altro', 'Más'],
   Any: ['Beliebig', 'Tout', 'Qualsiasi', 'Da igual'],

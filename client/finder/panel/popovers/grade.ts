@@ -6,7 +6,7 @@ import { hint, slider, steepest } from './fields.ts';
 import type { Popover } from './popover.ts';
 
 export const grade: Popover = {
-  title: 'Grade',
+  title: 'Terrain',
   fields: ['grade', 'smax'],
   mount(body, filters) {
     const [min, max] = DEF.grade;
@@ -17,12 +17,12 @@ export const grade: Popover = {
       step: 1,
       gap: 0,
       value: filters.state.grade,
-      label: t('Grade'),
+      label: t('Terrain'),
       format: (step: number) => t(GRADES[step] ?? ''),
       ticks: [1, 2, 3, 4],
     };
     const about = t(
-      "The source's own label where it gives one, the steepest ground on the line where it does not (marked in the tour page).",
+      "Without the avalanche danger: the source's own label where it gives one, the steepest ground on the line where it does not (marked in the tour page).",
     );
     body.append(
       slider(filters, options, (range) => ({ grade: range })),
