@@ -28,21 +28,26 @@ test('only tours that start outside the networks stay with the older catalogue',
 
 const CALM = 'no 30°+ in the problem zones';
 test.each([
-  ['nobody', 'none', {}, ['level 2', 'level 3 · preview', 'level 2 · bulletin no longer valid']],
+  [
+    'nobody',
+    'none',
+    {},
+    ['avalanche 2', 'avalanche 3 (preview)', 'avalanche 2 (bulletin no longer valid)'],
+  ],
   [
     'an estimate',
     'estimate',
     { l: 2, cm: 0 },
-    ['level 2', 'level 3 · preview', 'level 2 · bulletin no longer valid'],
+    ['avalanche 2', 'avalanche 3 (preview)', 'avalanche 2 (bulletin no longer valid)'],
   ],
   [
     'a bulletin',
     'bulletin',
     { l: 2, cm: 0 },
     [
-      `level 2 · ${CALM}`,
-      'level 2 · preview · up to level 3 in the region',
-      `level 2 · ${CALM} · bulletin no longer valid`,
+      `avalanche 2 · ${CALM}`,
+      'avalanche 2 (preview) · up to level 3 in the region',
+      `avalanche 2 (bulletin no longer valid) · ${CALM}`,
     ],
   ],
 ] as const)('the present bulletin counts for a tour checked by %s', (_, src, found, texts) => {

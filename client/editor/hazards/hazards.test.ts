@@ -125,7 +125,7 @@ test.each([
     const ride = leg('lift', [Number.NaN, Number.NaN], 0);
     const { lines } = hazardWords(told, [ride, up]);
     expect(lines[0]).toMatchObject({
-      text: 'Along the line: at least level 2.',
+      text: 'Along the line: at least level 2 (moderate).',
       small: expect.stringContaining('Bulletin of Tue 19 Jan'),
       colour: '#ffff00',
     });

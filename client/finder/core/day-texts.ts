@@ -2,6 +2,7 @@
 // calls a tour safe. Pure.
 import { onDay } from '../../core/days/day-words.ts';
 import { isNumber } from '../../core/foreign-json.ts';
+import { joined } from '../../core/joined.ts';
 import { labelled, number, sense, t } from '../../core/language/i18n.ts';
 import { newSnow, newSnowText } from './new-snow.ts';
 import { wayText } from './texts.ts';
@@ -31,6 +32,17 @@ function sourceWord({ src, l }: TourDayRecord): string {
   return t('no bulletin');
 }
 
+/** The line's steep ground where the bulletin locates its problems. Empty where nobody looked for it. */
+export function steepText(record: TourDayRecord): string {
+  const { cm } = record;
+  // Without a measured line or a bulletin with its zones, nothing is known to be free of steep ground.
+  if (cm == null || (cm <= 0 && !isChecked(record))) return '';
+  if (cm <= 0) return t('no 30°+ in the problem zones');
+  const steep = t('{n} m of 30°+ in the problem zones', { n: number(cm) });
+  // The zones of a greater danger take in more.
+  return record.isRaised ? t('at least {risk}', { risk: steep }) : steep;
+}
+
 /** `day` is the one that the record tells of, YYYY-MM-DD. */
 export function avyBadge(record: TourDayAnswer, day?: string | null): AvyBadge | null {
   if (!record) return null;
@@ -39,17 +51,11 @@ export function avyBadge(record: TourDayAnswer, day?: string | null): AvyBadge |
     const text = onDay(day, "filtered: steep slopes in today's avalanche problem zones");
     return { cls: 'bad', text };
   }
-  const word = sourceWord(record);
-  if (cm != null && cm > 0) {
-    const steep = t('{n} m of 30°+ in the problem zones', { n: number(cm) });
-    // The zones of a greater danger take in more.
-    const text = record.isRaised ? t('at least {risk}', { risk: steep }) : steep;
-    return { cls: 'warn', text: `${word} · ${text}` };
-  }
-  // Without a measured line or a bulletin with its zones, nothing is known to be free of steep ground.
-  if (cm == null || !isChecked(record)) return { cls: 'mid', text: word };
-  const isCalm = src === 'bulletin' && l != null && l <= CALM_LEVEL;
-  return { cls: isCalm ? 'ok' : 'mid', text: `${word} · ${t('no 30°+ in the problem zones')}` };
+  const steep = steepText(record);
+  const text = joined(sourceWord(record), steep);
+  if (cm != null && cm > 0) return { cls: 'warn', text };
+  const isCalm = steep !== '' && src === 'bulletin' && l != null && l <= CALM_LEVEL;
+  return { cls: isCalm ? 'ok' : 'mid', text };
 }
 
 const TWIN = 'nearly the same as another tour';
@@ -93,15 +99,14 @@ export function dayLine(record: TourDayAnswer, day?: string | null, level = 0): 
   if (!record) return '';
   if (!record.listed) return refusalText(record, day);
   const { score, dmean } = record;
-  return [
+  const raised = { ...record, isRaised: isRaisedTo(level, record) };
+  return joined(
     mayPropose(record, level) && onDay(day, 'Today: score {n}', { n: Math.round(score) }),
     newSnowText(record),
-    dmean && t('{n} cm base', { n: Math.round(dmean) }),
-    avyBadge({ ...record, isRaised: isRaisedTo(level, record) }, day)?.text,
-    ...standingWords(record),
-  ]
-    .filter(Boolean)
-    .join(' · ');
+    dmean ? t('{n} cm base', { n: Math.round(dmean) }) : '',
+    levelText(record) || sourceWord(record),
+    steepText(raised),
+  );
 }
 
 /** Null where nobody gave one, and for a tour that is not proposed: a score praises it. */

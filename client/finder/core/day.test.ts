@@ -114,9 +114,9 @@ test.each([
 });
 
 test.each([
-  [2, 'Today: score 42 · level 2 · no 30°+ in the problem zones'],
-  [3, 'Today: score 42 · level 2'],
-  [4, 'level 2'],
+  [2, 'Today: score 42 · avalanche 2 · no 30°+ in the problem zones'],
+  [3, 'Today: score 42 · avalanche 2'],
+  [4, 'avalanche 2'],
 ])('with level %d in the region by now, a tour checked against level 2 reads "%s"', (now, line) => {
   expect(dayLine({ ...LISTED, l: 2, cm: 0 }, null, now)).toBe(line);
 });

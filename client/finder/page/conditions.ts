@@ -1,6 +1,15 @@
 // What the shown day means for a tour. Pure.
+import { joined } from '../../core/joined.ts';
 import { number, t } from '../../core/language/i18n.ts';
-import { type AvyBadge, avyBadge, carryText, refusalText, toldScore } from '../core/day-texts.ts';
+import type { TourDanger } from '../../tour/danger/tour-danger.ts';
+import {
+  type AvyBadge,
+  avyBadge,
+  carryText,
+  refusalText,
+  steepText,
+  toldScore,
+} from '../core/day-texts.ts';
 import { newSnowText } from '../core/new-snow.ts';
 import { isChecked, type TourDayRecord } from '../core/tour-day.ts';
 
@@ -11,6 +20,8 @@ export interface ConditionsView {
   readonly refusal: string | null;
   /** Snow, and the way to it. */
   readonly snow: string;
+  readonly levels: TourDanger | null;
+  /** What the check against them found, and the levels that it went by if those are others. */
   readonly avalanche: AvyBadge | null;
   /** What the score rests on, and whether the danger was looked at. */
   readonly basis: string | null;
@@ -35,26 +46,36 @@ function depth({ dmean }: TourDayRecord): string {
 
 const carry = (record: TourDayRecord) => carryText(record, t('ski from car'));
 
-/** `date` is the record's day, YYYY-MM-DD. */
-export function conditionsOf(record: TourDayRecord, date: string | null): ConditionsView {
+/** What the ranking went by has to do until the tour's own line has been read. */
+const rankedDanger = ({ l: level, src }: TourDayRecord): TourDanger | null =>
+  level && src !== 'none' ? { level, halves: [], isEstimate: src === 'estimate' } : null;
+
+/** `date` is the record's day, YYYY-MM-DD, and `along` the danger along the line, where that is known. */
+export function conditionsOf(
+  record: TourDayRecord,
+  date: string | null,
+  along: TourDanger | null = null,
+): ConditionsView {
   const { listed, note, src, checkedBy = src } = record;
   const told = listed ? [newSnowText, depth, carry] : [depth, carry];
-  const snow = told
-    .map((tell) => tell(record))
-    .filter(Boolean)
-    .join(' · ');
+  const snow = joined(...told.map((tell) => tell(record)));
+  const levels = along ?? rankedDanger(record);
   if (!listed) {
-    return { score: null, refusal: refusalText(record, date), snow, avalanche: null, basis: null };
+    const refusal = refusalText(record, date);
+    return { score: null, refusal, snow, levels, avalanche: null, basis: null };
   }
   const score = toldScore(record);
   const badge = avyBadge(record, date);
+  const isTold = levels !== null && levels.level === record.l;
+  const found = isTold ? steepText(record) : badge?.text;
   // The ranking's own sentence may be about the way down alone: it never stands in for the danger.
-  const words = badge && !note?.includes(badge.text) ? [badge.text, note] : [note];
+  const words = found && !note?.includes(found) ? [found, note] : [note];
   return {
     score: score === null ? '—' : number(Math.round(score)),
     refusal: null,
     snow,
-    avalanche: badge && { cls: badge.cls, text: words.filter(Boolean).join(' · ') },
+    levels,
+    avalanche: badge && { cls: badge.cls, text: joined(...words) },
     basis: t(BASIS[isChecked(record) ? checkedBy : 'none']),
   };
 }

@@ -95,22 +95,20 @@ export function conditions(
   /** Leads to the listed tour that stands for this one. */
   twin: HTMLElement | null,
 ): HTMLElement | null {
-  const view = record ? conditionsOf(record, day) : null;
   const danger = known === 'unread' ? null : known;
-  // One level for the whole day may stand there already, unless the bulletin was lowered since the ranking.
-  const isTold = view?.avalanche && !danger?.halves.length && danger?.level === record?.l;
-  const dangers = danger && !isTold ? dangerRows(danger) : [];
+  const view = record ? conditionsOf(record, day, danger) : null;
   if (!view && !known) return null;
-  const { score, refusal, snow, avalanche, basis } = view ?? {};
+  const { score, refusal, snow, levels = danger, avalanche, basis } = view ?? {};
   return section(
     t('Conditions on {d}', { d: fmtDate(day) }),
     refusal && h('p', 'bad', refusal),
     twin && h('p', '', twin),
     (score || snow) && h('p', 'day', score && scoreOf(score), snow && h('span', '', snow)),
-    avalanche && h('p', avalanche.cls, labelled(t('Avalanche danger'), avalanche.text)),
-    ...dangers,
+    (levels || avalanche || known) && h('h4', '', t('Avalanche danger')),
+    ...(levels ? dangerRows(levels) : []),
     danger && note(danger.about),
     known === 'unread' && h('p', 'warn', t(UNREAD)),
+    avalanche?.text && h('p', avalanche.cls, avalanche.text),
     basis && note(basis),
   );
 }

@@ -26,19 +26,27 @@ test.each<[Partial<TourDayRecord>, object]>([
     { new3: 12, new1: 4, dmean: 95, carry: 0 },
     { score: '42', avalanche: { cls: 'ok' } },
   ],
-  [{ cm: null }, { avalanche: { cls: 'mid', text: 'level 2' } }],
+  [{ cm: null }, { levels: { level: 2 }, avalanche: { cls: 'mid', text: '' } }],
   [
     { cm: 150, note: 'Steep at the top.' },
     {
       avalanche: {
         cls: 'warn',
-        text: 'level 2 · 150 m of 30°+ in the problem zones · Steep at the top.',
+        text: '150 m of 30°+ in the problem zones · Steep at the top.',
       },
     },
   ],
   [{ new5: 30, carry: 1240 }, { snow: '30 cm new snow in 5 days · 1.2 km carry' }],
 ])('tells of a listed tour with %o', (more, view) => {
   expect(conditionsOf({ ...LISTED, ...more }, null)).toMatchObject(view);
+});
+
+test('where the line meets another danger than the ranking went by, both are told', () => {
+  const along = { level: 3, halves: [] };
+  expect(conditionsOf(LISTED, null, along)).toMatchObject({
+    levels: along,
+    avalanche: { text: 'level 2 · no 30°+ in the problem zones' },
+  });
 });
 
 test.each([
@@ -57,7 +65,8 @@ test.each([
   ['avalanche', "Not on today's list: avalanche", null],
 ])('tells why a tour is not listed: "%s"', (why, refusal, twin) => {
   expect(twinOf({ ...UNLISTED, why })).toBe(twin);
-  const view = { refusal, score: null, avalanche: null, snow: '80 cm mean depth', basis: null };
+  const none = { score: null, levels: null, avalanche: null, basis: null };
+  const view = { ...none, refusal, snow: '80 cm mean depth' };
   expect(conditionsOf({ ...UNLISTED, why }, null)).toEqual(view);
 });
 

@@ -69,18 +69,19 @@ test.each([
 });
 
 test.each([
-  ['rising danger', RISING.danger, [2, 4]],
-  ['one level', CALM.danger, [3, 3]],
+  ['rising danger', RISING.danger, ['2 (moderate)', '4 (high)']],
+  ['one level', CALM.danger, ['3 (considerable)', '3 (considerable)']],
 ])(
   'a day of %s is told by its halves, each with what threatens in it alone',
   (_, danger, [early, late]) => {
     const day = { ...RISING, danger };
     const found = dangerOn(day, day, [2100, 2300]);
-    expect(found?.level).toBe(late);
+    const [lower, level] = [early, late].map((words) => Number(words[0]));
+    expect(found?.level).toBe(level);
     expect(found && dangerLines(found)).toEqual([
-      { level: early, text: `In the morning: level ${early}`, warnings: '' },
+      { level: lower, text: `In the morning: level ${early}`, warnings: '' },
       {
-        level: late,
+        level,
         text: `In the afternoon: level ${late}`,
         warnings: 'wet snow on S slopes below 2,400 m',
       },

@@ -2,6 +2,7 @@
 import { dangerAlong } from '../../avalanche/day/line-levels.ts';
 import type { IssueInForce } from '../../avalanche/day/shown-bulletin.ts';
 import { inHalf } from '../../avalanche/half-words.ts';
+import { levelName } from '../../bulletins/conditions/danger-title.ts';
 import type { LineSamples } from '../../bulletins/danger/line-danger.ts';
 import { inProblemZone } from '../../bulletins/danger/point-danger.ts';
 import { regionsNear, treelineOf } from '../../bulletins/danger/region-index.ts';
@@ -26,6 +27,8 @@ export interface TourDanger {
   readonly level: number;
   /** The morning first; empty where both halves are alike along the line. */
   readonly halves: readonly HalfDanger[];
+  /** Our own, where no service rates the line. */
+  readonly isEstimate?: boolean;
 }
 
 export interface DangerAlongLine extends TourDanger {
@@ -81,13 +84,17 @@ export interface DangerLine {
 }
 
 /** By half of the day where it matters. Ground that is not read may lie in a higher level. */
-export function dangerLines({ level, halves }: TourDanger, isGroundUnread = false): DangerLine[] {
+export function dangerLines(
+  { level, halves, isEstimate }: TourDanger,
+  isGroundUnread = false,
+): DangerLine[] {
   function words(label: string, of: number): string {
-    const risk = t('level {n}', { n: of });
+    const risk = `${t('level {n}', { n: of })} (${levelName(of, language)})`;
     const isLeast = isGroundUnread && of < HIGHEST_LEVEL;
     return labelled(label, isLeast ? t('at least {risk}', { risk }) : risk);
   }
-  if (!halves.length) return [{ level, text: words(t('Along the line'), level), warnings: '' }];
+  const whose = t(isEstimate ? 'Velmora estimate' : 'Along the line');
+  if (!halves.length) return [{ level, text: words(whose, level), warnings: '' }];
   return halves
     .filter((half) => half.level > 0)
     .map(({ half, level: own, warnings }) => ({

@@ -199,8 +199,8 @@ test('tells the danger levels along the route, and for which half of the day it 
   expect(body.texts()).toEqual(
     expect.arrayContaining([
       'Avalanche danger on Sun 27 Dec',
-      'In the morning: level 2',
-      'In the afternoon: level 4',
+      'In the morning: level 2 (moderate)',
+      'In the afternoon: level 4 (high)',
       'Bulletin',
       ' on the route · above it · Sun 27 Dec in the morning',
       '* the Velmora estimate where there is no bulletin',
@@ -216,9 +216,9 @@ test('of ground that is not all read, the steepest and the most dangerous may be
     return body.texts();
   };
   expect(told(2)).toEqual(
-    expect.arrayContaining(['Along the line: at least level 2', 'at least 36°']),
+    expect.arrayContaining(['Along the line: at least level 2 (moderate)', 'at least 36°']),
   );
-  expect(told(5)).toContain('Along the line: level 5');
+  expect(told(5)).toContain('Along the line: level 5 (very high)');
 });
 
 test('tells of ground and hazards that are not known, and takes no part of a route for the whole', () => {
