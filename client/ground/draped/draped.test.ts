@@ -4,6 +4,9 @@ import { Frame } from '../../geo/frame.ts';
 import type { DrapedPoly } from '../draped-line.ts';
 import { Draped, type DrapedOptions } from './draped.ts';
 
+vi.stubGlobal('innerWidth', 1440);
+vi.stubGlobal('innerHeight', 900);
+
 const frame = new Frame({ lon0: 0, lat0: 0, latRef: 0 });
 const deg = (m: number) => m / frame.ky;
 const NONE = () => Number.NaN;
@@ -117,12 +120,9 @@ test('lines are gone before the ground is fully hazed', () => {
 });
 
 test('lines that come between a frame and its drawing are as wide as ever', () => {
-  const layer = new Draped(new Scene());
-  layer.frame(1440, 900, 1, 1);
-  layer.setData([east([0, 100])]);
-  layer.place(frame, () => 700);
-  expect(layer.core.visible).toBe(true);
-  expect(layer.shared.res.value.toArray()).toEqual([1440, 900]);
+  const { core, shared } = draped([east([0, 100])], () => 700);
+  expect(core.visible).toBe(true);
+  expect(shared.res.value.toArray()).toEqual([1440, 900]);
 });
 
 const hump = (x: number) => 700 + 6 * Math.exp(-(((x - 50) / 15) ** 2));

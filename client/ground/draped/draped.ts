@@ -13,6 +13,7 @@ import {
   Vector3,
   Vector4,
 } from 'three';
+import { windowSize } from '../../core/window-size.ts';
 import type { Frame } from '../../geo/frame.ts';
 import type { DrapedMark, DrapedPoly, DrapedPolyState } from '../draped-line.ts';
 import type { HeightFunction } from '../ground-questions.ts';
@@ -100,7 +101,8 @@ export class Draped {
     exag: { value: 1 },
     liftBase: { value: 3 },
     liftDist: { value: 0.0025 },
-    res: { value: new Vector2(1, 1) },
+    /** Known from the start: lines may come between a frame and its drawing, and would cover the window. */
+    res: { value: new Vector2(...windowSize()) },
     pr: { value: 1 },
     rayBias: { value: new Vector2(...RAY_BIAS) },
     curvA: { value: new Vector4(0, 0, 0, 0) },
@@ -401,7 +403,7 @@ export class Draped {
     return true;
   }
 
-  /** Before every drawn frame, also without lines: some may come before it is drawn. The size in CSS pixels. */
+  /** Before every drawn frame; the size in CSS pixels. */
   frame(widthPx: number, heightPx: number, pixelRatio: number, exaggeration: number): void {
     const { res, exag, pr, curvA, curvB, fadeNear, fadeFar } = this.shared;
     res.value.set(widthPx, heightPx);

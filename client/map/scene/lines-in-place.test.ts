@@ -4,6 +4,13 @@ import { Frame } from '../../geo/frame.ts';
 import type { MapEnv } from '../env.ts';
 import { createLinesInPlace } from './lines-in-place.ts';
 
+/** Heard by who remembers the window's size. */
+const page = vi.hoisted(() => {
+  const events = new EventTarget();
+  vi.stubGlobal('addEventListener', events.addEventListener.bind(events));
+  return events;
+});
+
 afterEach(() => vi.unstubAllGlobals());
 
 test('a line fits the turned window, the new ground and another range, with nobody telling it', () => {
@@ -21,6 +28,7 @@ test('a line fits the turned window, the new ground and another range, with nobo
 
   vi.stubGlobal('innerWidth', 844);
   vi.stubGlobal('innerHeight', 390);
+  page.dispatchEvent(new Event('resize'));
   S.exag = 1.5;
   lines.fitLines();
   const { res, exag, pr } = line.shared;
