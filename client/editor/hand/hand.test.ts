@@ -9,6 +9,7 @@ const finger: Press = {
   button: 0,
   isOnDot: false,
   isOnLine: false,
+  isOnFixed: false,
   isOnEnd: false,
   isBrushOn: false,
   isPenSeen: false,
@@ -19,8 +20,13 @@ test.each<[string, Press, ReturnType<typeof pointerRole>]>([
   ['a finger moves the map, and paints once it rests', finger, { now: 'nav', hold: 'paint' }],
   ['on the route it takes hold', { ...finger, isOnLine: true }, { now: 'nav', hold: 'grab' }],
   [
+    'and is told where that can’t be bent',
+    { ...finger, isOnFixed: true },
+    { now: 'nav', hold: 'tell' },
+  ],
+  [
     'but where the tour ends it paints on',
-    { ...finger, isOnDot: true, isOnEnd: true },
+    { ...finger, isOnDot: true, isOnFixed: true, isOnEnd: true },
     { now: 'nav', hold: 'paint' },
   ],
   ['with the brush on it paints', { ...finger, isBrushOn: true }, { now: 'paint', hold: null }],

@@ -5,7 +5,6 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import type { Brush } from '../../route/document/types.ts';
 import type { EditorContext, EditorHand } from '../rooms.ts';
 import { createClickTool } from './click-tool.ts';
-import { FIXED, isFixedRoute } from './fixed-route.ts';
 import { hoverWords, tourAt } from './hover-words.ts';
 import { brushOfKey } from './paint-keys.ts';
 import { createRouteHits, NO_DOT } from './route-hits.ts';
@@ -37,6 +36,9 @@ interface Gesture {
   isMaps: boolean;
   cancelHold?: () => void;
 }
+
+const fixedWords = () =>
+  t('The route can’t be bent here. Paint another way with B; A goes on from its end.');
 
 /** Marks events that the editor has made itself, to hand fingers over to the map. */
 const own = new WeakSet<Event>();
@@ -152,6 +154,11 @@ export function createHand(ctx: EditorContext): EditorHand {
     const resting = gesture;
     if (!resting || !state.active) return;
     const { input, x0, y0, hold } = resting;
+    if (hold === 'tell') {
+      lastHoldMs = runtime.ticksMs();
+      host.toast(fixedWords());
+      return;
+    }
     endStroke(false);
     if (resting.isMaps) {
       tellMap('pointercancel', resting);
@@ -237,7 +244,9 @@ export function createHand(ctx: EditorContext): EditorHand {
     const isOnDot = Boolean(waypoint || stop);
     const isOnLine = !isOnDot && hits.bendAt(x, y, reach.line) !== null;
     const isOnEnd = hits.isAtEnd(x, y, reach.dot, waypoint?.to ?? stop?.geometry.coordinates);
-    const press = { type: input, buttons, button, isOnDot, isOnLine, isOnEnd };
+    // Another brush may paint from there.
+    const isOnFixed = !isOnLine && state.brush === 'A' && hits.wayAt(x, y, reach.line) !== null;
+    const press = { type: input, buttons, button, isOnDot, isOnLine, isOnFixed, isOnEnd };
     const { now, hold } = pointerRole({ ...press, isBrushOn, isPenSeen: state.penSeen });
     if (now === 'erase') {
       take(event);
@@ -256,16 +265,7 @@ export function createHand(ctx: EditorContext): EditorHand {
       }
       takeFromMap(event, gesture);
     }
-    // Whoever rests there means to bend it, and would add a way from the tour's end instead.
-    const isForBend =
-      hold === 'paint' &&
-      !isOnEnd &&
-      state.brush === 'A' &&
-      isFixedRoute(state.doc) &&
-      hits.wayAt(x, y, reach.line) !== null;
-    if (hold) {
-      gesture.cancelHold = afterRest(() => (isForBend ? host.toast(t(FIXED)) : rested(event)));
-    }
+    if (hold) gesture.cancelHold = afterRest(() => rested(event));
   }
 
   function mouseDown(event: PointerEvent): void {
@@ -283,6 +283,8 @@ export function createHand(ctx: EditorContext): EditorHand {
     } else if (button === 0 && beginDrag(event, x, y, 'mouse')) {
       take(event);
       capture(event);
+    } else if (button === 0 && hits.wayAt(x, y, REACH.mouse.line)) {
+      rooms.panel.announce('fixed', fixedWords()); // once: it may be the map that is dragged
     }
   }
 

@@ -51,7 +51,7 @@ export interface RouteHits {
   isAtEnd(x: number, y: number, px: number, dot?: LonLat): boolean;
   /** The place whose sign is there, or the summit: a tour may begin or end at it. */
   placeAt(x: number, y: number, input: Input): LonLat | null;
-  /** Summits, huts and bus stops that the shown way was put on. */
+  /** Summits, huts and bus stops that the paint of the shown way was put on. */
   stops(): readonly TourNode[];
   /** Lifts end where pistes begin, and are looked for before them. */
   liftAt(x: number, y: number, px: number): LineFeature | null;
@@ -134,10 +134,14 @@ export function createRouteHits({ host, rooms, state }: EditorContext): RouteHit
     return near.find(({ at }) => rooms.route.isSeen(at)) ?? null;
   }
 
-  function canBend({ properties: own }: TourLeg): boolean {
-    const isOwn = own.variant === 'main' && !own.back && !isRide(own);
-    const isOnPiste = own.ref !== undefined && own.ref.kind !== 'road';
-    return isOwn && !isOnPiste && own.by === 'paint' && own.after === ownCount(state.doc);
+  /** Its paint is read again after each change. */
+  const isRead = ({ properties: { by, after, variant } }: TourLeg) =>
+    by === 'paint' && (variant !== 'main' || after === ownCount(state.doc));
+
+  function canBend(leg: TourLeg): boolean {
+    const { variant, back, ref } = leg.properties;
+    const isOpen = !back && !isRide(leg.properties) && (!ref || ref.kind === 'road');
+    return variant === 'main' && isOpen && isRead(leg);
   }
 
   function awayPx(place: LonLat, [x, y]: readonly [number, number]): number {
@@ -161,7 +165,9 @@ export function createRouteHits({ host, rooms, state }: EditorContext): RouteHit
 
   function stops(): readonly TourNode[] {
     const ids = new Set(
-      path(state.doc, state.vid).flatMap(({ properties: { from, to } }) => [from, to]),
+      path(state.doc, state.vid)
+        .filter(isRead)
+        .flatMap(({ properties: { from, to } }) => [from, to]),
     );
     return [...ids].flatMap((id) => {
       const node = nodeById(state.doc, id);

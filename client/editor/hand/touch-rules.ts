@@ -25,7 +25,8 @@ export const REACH: Readonly<Record<Input, { readonly dot: number; readonly line
   pen: { dot: 18, line: 14 },
 };
 
-export type Role = 'paint' | 'grab' | 'erase' | 'nav';
+/** 'tell': of a route that can't be bent. */
+export type Role = 'paint' | 'grab' | 'erase' | 'nav' | 'tell';
 
 export interface Press {
   readonly type: 'touch' | 'pen';
@@ -33,6 +34,8 @@ export interface Press {
   readonly button: number;
   readonly isOnDot: boolean;
   readonly isOnLine: boolean;
+  /** On a part of it that can't be bent: whoever rests there means to, and does not paint on from the tour's end. */
+  readonly isOnFixed: boolean;
   /** Where the tour ends, and is painted on. */
   readonly isOnEnd: boolean;
   /** One finger paints. */
@@ -46,7 +49,8 @@ const SIDE_BIT = 2;
 
 /** At once, and once it has rested. */
 export function pointerRole(press: Press): { readonly now: Role; readonly hold: Role | null } {
-  const { type, buttons, button, isOnDot, isOnLine, isOnEnd, isBrushOn, isPenSeen } = press;
+  const { type, buttons, button, isOnDot, isOnLine, isOnFixed, isOnEnd } = press;
+  const { isBrushOn, isPenSeen } = press;
   const canGrab = isOnDot || isOnLine;
   if (type === 'pen') {
     if (buttons & ERASER_BIT || button === ERASER) {
@@ -57,7 +61,8 @@ export function pointerRole(press: Press): { readonly now: Role; readonly hold: 
     return { now: 'paint', hold: canGrab ? 'grab' : null };
   }
   if (isBrushOn && !isPenSeen) return { now: 'paint', hold: canGrab ? 'grab' : null };
-  return { now: 'nav', hold: canGrab && !isOnEnd ? 'grab' : 'paint' };
+  if (isOnEnd) return { now: 'nav', hold: 'paint' };
+  return { now: 'nav', hold: canGrab ? 'grab' : isOnFixed ? 'tell' : 'paint' };
 }
 
 export interface TwoFingers {

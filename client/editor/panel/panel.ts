@@ -14,10 +14,10 @@ import { setTitle, titleIsAuto } from '../../route/document/title.ts';
 import type { TourLeg } from '../../route/document/types.ts';
 import type { NoteDrawing } from '../../route/profile/notes-along.ts';
 import { type PathStatsRecord, pathStats } from '../../route/stats/path-stats.ts';
+import { liveLegs, ownCount } from '../../route/strokes/anchors.ts';
 import { groundNote } from '../../tour/view/ground-note.ts';
 import { isGroundUnread } from '../checks/unsearched.ts';
 import { chooseTour } from '../files/choose-tour.ts';
-import { FIXED, isFixedRoute } from '../hand/fixed-route.ts';
 import { createHazards } from '../hazards/hazards.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import type { EditorContext, EditorPanel } from '../rooms.ts';
@@ -33,7 +33,6 @@ import { createTourStrip, OWNER } from './tour-strip.ts';
 import { uncoverRoute } from './uncover-route.ts';
 import { createVariantRow } from './variant-row.ts';
 
-const SAID_MS = 2500;
 const TOOLS: readonly EditorTool[] = ['paint', 'click', 'split', 'note'];
 /** They go with the panel, which alone knows where the focus came from. */
 const BESIDE = '#teMapTools, #profileStrip';
@@ -93,7 +92,9 @@ export function createPanel(ctx: EditorContext): EditorPanel {
       return t('Click point after point; Alt + click draws a straight line.');
     }
     if (!hasRoute() && !state.start) return ''; // the list says how to begin
-    if (isFixedRoute(state.doc)) return t(FIXED);
+    if (hasRoute() && !liveLegs(state.doc, ownCount(state.doc)).length) {
+      return t('This route can’t be bent. Paint another way with B; A goes on from its end.');
+    }
     if (state.penSeen) {
       return t(
         'Draw with the pen, move the map with a finger; hold the pen still on the route to bend it.',
@@ -284,7 +285,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     },
 
     announce(key, text) {
-      if (isNews(key)) host.toast(text, SAID_MS);
+      if (isNews(key)) host.toast(text);
     },
 
     selectBrush(brush) {

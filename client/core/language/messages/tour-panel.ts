@@ -281,6 +281,12 @@ export const tourPanel: Rows = {
     'Questo percorso non si può piegare. Dipingi un’altra via con B; A continua dalla sua fine.',
     'Esta ruta no se puede curvar. Pinta otro camino con B; A sigue desde su final.',
   ],
+  'The route can’t be bent here. Paint another way with B; A goes on from its end.': [
+    'Hier lässt sich die Route nicht biegen. Male einen anderen Weg mit B. A geht an ihrem Ende weiter.',
+    'L’itinéraire ne se courbe pas ici. Peins un autre chemin avec B ; A continue à partir de sa fin.',
+    'Qui il percorso non si può piegare. Dipingi un’altra via con B; A continua dalla sua fine.',
+    'Aquí la ruta no se puede curvar. Pinta otro camino con B; A sigue desde su final.',
+  ],
   'Long-press and drag to paint (or turn the brush on); long-press the route to bend it; two-finger tap undoes.':
     [
       'Lange drücken und ziehen malt (oder schalte den Pinsel ein). Lange auf die Route drücken biegt sie. Zwei Finger tippen: zurück.',
