@@ -60,6 +60,7 @@ function tirol(page: object, parts: Partial<GraphTourParts>) {
     root: '.',
     extras: { read() {} },
     tellLevel() {},
+    estimateOf: () => null,
     needGraphRows: async () => null,
     async readFile(url) {
       const file = files[/tirol\/(.*)\.json/.exec(url)?.[1] ?? ''];

@@ -76,12 +76,14 @@ export interface GraphTourParts {
   needGraphRows(region: string): Promise<GraphRows | null>;
   /** For the lists of tours. */
   tellLevel(region: string, day: string, id: string, level: number): void;
+  /** What those lists have where no service rates the tour. */
+  estimateOf(region: string, day: string, id: string): number | null;
   readonly readFile?: ReadFile;
 }
 
 export function createGraphTours(
   { view, show }: TourStage,
-  { root, extras, needGraphRows, tellLevel, readFile }: GraphTourParts,
+  { root, extras, needGraphRows, tellLevel, estimateOf, readFile }: GraphTourParts,
 ): GraphTours {
   async function readPage(link: NetworkTourLink, patient: Patient): Promise<ReadPage> {
     const { region, tour: id, downKey } = link;
@@ -147,7 +149,10 @@ export function createGraphTours(
       document() {
         const isUsual = chain.downKey === waysDown(page).defaultKey;
         // For the lists, which mean the usual way. Until the map takes this one, the panel tells of that before it.
-        if (isUsual) tour.rated = (day, level) => tellLevel(region, day, id, level);
+        if (isUsual) {
+          tour.rated = (day, level) => tellLevel(region, day, id, level);
+          tour.estimateOf = (day) => estimateOf(region, day, id);
+        }
         return document;
       },
       source: tour.source,
@@ -163,7 +168,7 @@ export function createGraphTours(
   function takeWay(shown: OpenTour, { chain, ...known }: ReadPage, key: string) {
     const isUsual = key === waysDown(known.page).defaultKey;
     const name = named({ ...known.link, downKey: isUsual ? null : key });
-    const tour = { ...shown, name, isKnown: true, rated: undefined };
+    const tour = { ...shown, name, isKnown: true, rated: undefined, estimateOf: undefined };
     return show(tour, async (patient) => {
       const other = { ...chain, ...buildChain(known.page, chain.conns, key) };
       return present(tour, { ...known, chain: other }, patient);

@@ -30,6 +30,8 @@ export interface TourOnShow {
   way?(key: string): void;
   /** The highest danger level along it on a day, YYYY-MM-DD. */
   rated?(day: string, level: number): void;
+  /** Our own estimate of that level, as lists of tours have it; null for none, or none yet. */
+  estimateOf?(day: string): number | null;
 }
 
 /** Whoever opens a tour learns more of it as it is read. */
@@ -103,6 +105,18 @@ export function createTourView(
     $('tourRow').replaceChildren(...tourRow(view));
   }
 
+  /** Where no service rates the tour. `isTold`: the panel says so of its slopes. */
+  function estimateOf(
+    tour: TourOnShow | undefined,
+    isTold: boolean,
+  ): Pick<TourViewRecord, 'day' | 'levels'> | null {
+    const day = ctx.env.row()?.date;
+    const level = day && tour?.estimateOf?.(day);
+    if (!level) return null;
+    const about = isTold ? '' : t('Not a bulletin: an estimate from the forecast’s new snow.');
+    return { day, levels: { danger: { level, halves: [], isEstimate: true }, about } };
+  }
+
   /** A measurement has the panel for itself. */
   function renderTourView(): void {
     if (!isOnShow(tv) || neighbours.measure.state !== 'idle') return;
@@ -113,8 +127,9 @@ export function createTourView(
       // Nobody who rides a lift over crevasses is in danger of them.
       const own = legs(door.editor.doc).filter(({ properties }) => !isRide(properties));
       hazards.follow(own.map(({ geometry }) => geometry.coordinates));
-      render({ ...summary, ...tour?.about, ...hazards.told });
-      const { day, levels } = summary;
+      const { day, levels, avyEstimated } = summary;
+      const estimate = levels ? null : estimateOf(tour, avyEstimated);
+      render({ ...summary, ...estimate, ...tour?.about, ...hazards.told });
       if (day && levels) tour?.rated?.(day, levels.danger.level);
     }
     dockStrip(true);

@@ -118,7 +118,7 @@ function lackAt(line: StripLine, i: number): string {
   const { avy, danger } = line.legs[line.LEG[i]!]!;
   if (!avy && danger === 'reading') return t('reading …');
   if (!avy && danger === 'unread') return t('not searched');
-  if (isUnrated(line.AV[i]!, line.AM[i]!)) return t('no bulletin or estimate here');
+  if (isUnrated(line.AV[i]!, line.AM[i]!)) return t('not rated here');
   return Number.isNaN(line.H[i]) ? t('ground not known') : '';
 }
 

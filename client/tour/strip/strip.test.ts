@@ -133,7 +133,7 @@ test('where nobody rates the ground its bar is open too, and tells of cliffs all
   const [none, cliff] = [flat(0), flat(12)];
   const avy = { on: [0, NaN, NaN], under: none, underDist: none, below: cliff, msa: flat(33) };
   const bar = stripBars(lineOf({ avy, danger: 'known' }), {}, sunlight, null).at(-1)!;
-  const text = 'no bulletin or estimate here';
+  const text = 'not rated here';
   expect(bar.gaps).toEqual([{ from: 50, to: 100, text }]);
   expect([bar.read(0), bar.read(1)]).toEqual([
     'slope risk: very low (33° within 40 m) · cliff below (10 m drop)',

@@ -72,8 +72,10 @@ function dangerOf({
     'div',
     'tv-levels',
     day && h('small', '', t('Avalanche danger on {d}', { d: fmtDate(day) })),
-    ...(levels ? [...dangerRows(levels.danger, isGroundUnread), h('small', '', levels.about)] : []),
-    avyEstimated && h('small', '', t(levels ? ESTIMATE_IN_PART : ESTIMATE)),
+    ...(levels ? dangerRows(levels.danger, isGroundUnread) : []),
+    levels?.about && h('small', '', levels.about),
+    avyEstimated &&
+      h('small', '', t(levels && !levels.danger.isEstimate ? ESTIMATE_IN_PART : ESTIMATE)),
   );
 }
 

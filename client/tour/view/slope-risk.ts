@@ -52,7 +52,7 @@ export function slopeRisk(
     return { worst, text: t(worst.label) + star, lack: '', inFull, where, half };
   }
   const where = t('on the route and above it');
-  let why = t(on ? 'rated in part' : 'no bulletin or estimate here');
+  let why = t(on ? 'rated in part' : 'not rated here');
   if (danger === 'reading') why = t('reading …');
   else if (isRough && !isPartUnrated) why = t('searched roughly');
   else if (!isRead && danger !== 'unrated') why = t(read ? 'searched in part' : 'not searched');

@@ -167,7 +167,7 @@ test('of a route that is searched in part warnings are told, and no all-clear', 
   expect(told(low, 'reading')).toEqual(alike('reading …'));
   expect(told(elevated, 'reading')).toEqual(alike('at least elevated · reading …'));
   expect(told(high, 'unread')).toEqual(['high', 'high · searched in part']);
-  const none = alike('no bulletin or estimate here');
+  const none = alike('not rated here');
   expect([
     told({ ...low, on: null }, 'unrated'),
     told({ ...low, on: null }, 'known', { isPartUnrated }),

@@ -87,11 +87,11 @@ export const spot: Rows = {
   'our model': ['unser Modell', 'notre modèle', 'il nostro modello', 'nuestro modelo'],
   'Weather here': ['Wetter hier', 'Météo ici', 'Meteo qui', 'El tiempo aquí'],
 
-  'no bulletin or estimate here': [
-    'hier weder Bulletin noch Schätzung',
-    'ni bulletin ni estimation ici',
-    'nessun bollettino né stima qui',
-    'aquí no hay boletín ni estimación',
+  'not rated here': [
+    'hier nicht eingestuft',
+    'non évalué ici',
+    'non valutato qui',
+    'sin valorar aquí',
   ],
   bulletin: ['Bulletin', 'bulletin', 'bollettino', 'boletín'],
   conditional: ['bedingt', 'sous conditions', 'condizionato', 'condicional'],
