@@ -11,8 +11,6 @@ const DARK = '#0b1220';
 const FLAG = '#fcd34d';
 const NAME_FONT = `10.5px ${FONT}`;
 const FLAG_W = 10;
-/** Pixels between two flags that both have their words. */
-const BETWEEN_FLAGS = 62;
 const LEAST_LIFT_PX = 40;
 
 export interface MarksParts {
@@ -94,7 +92,6 @@ export function paintFlags(
   flags: ReadonlyMap<number, string>,
 ): void {
   const { X, x0, x1, y0, y1 } = plot;
-  let lastWords = Number.NEGATIVE_INFINITY;
   const places = boxes.taken();
   const flagged = [...flags.keys()].map((leg) => X(line.bounds[leg]!));
   const isOverFlag = ({ x, w }: { x: number; w: number }) =>
@@ -129,7 +126,6 @@ export function paintFlags(
     ink.closePath();
     ink.fillStyle = FLAG;
     ink.fill();
-    if (x - lastWords <= BETWEEN_FLAGS) continue;
     ink.font = NAME_FONT;
     ink.textAlign = 'left';
     ink.textBaseline = 'top';
@@ -139,7 +135,6 @@ export function paintFlags(
       (each) => each.x >= x0 && each.x + w <= x1 + 8 && !isOverFlag(each) && !boxes.clash(each),
     );
     if (!box) continue;
-    lastWords = x;
     boxes.take(box);
     ink.fillText(words, box.x, box.y);
   }

@@ -216,7 +216,10 @@ test('the words of a flag never stand over another flag', () => {
     [2, 'skins on'],
   ]);
   paintFlags({ ink, line, plot: { ...plot, X }, boxes: createBoxes(plot) }, flags);
-  expect(written).toEqual([['skins off', 252]]);
+  expect(written).toEqual([
+    ['skins off', 252],
+    ['skins on', 333],
+  ]);
 });
 
 test.each([
