@@ -7,7 +7,6 @@ import { checkOf } from '../../finder/core/day-check.ts';
 import { GRAPH_SORTS, type SortMode } from '../../finder/core/order.ts';
 import { adaptLegacy, parseIndex, parseTable } from '../../finder/core/tables.ts';
 import { UNKNOWN_DANGER } from '../../finder/core/tour-day.ts';
-import { DIALS } from '../../finder/panel/dials.ts';
 import { DEF } from '../../finder/panel/filter-state.ts';
 import { omissions } from '../../finder/panel/status-line.ts';
 import { createTourSearch } from '../../finder/panel/tour-search.ts';
@@ -81,7 +80,6 @@ function anyList({ below, chance, pick }: Dice): List {
   };
 }
 
-const DIAL = { pass: 'Passes', warn: 'With warning', all: 'Show all' } as const;
 const [SHORT_M, LONG_M] = [500, 1500];
 /** All tours start in it. */
 const TILE = 'E0110_N0470';
@@ -218,7 +216,6 @@ function open(list: List) {
         reasons: found.map((tour) => search.objectionTo(tour, list.avy)),
         // Without what is counted.
         line: line.split(' · ').filter((words) => /^[^\d]/.test(words)),
-        tile: DIALS.avy.value(state, !day.isChecked),
       };
     },
     /** The network is back. */
@@ -235,7 +232,7 @@ function open(list: List) {
 function truth(list: List, shownOrder: readonly number[]) {
   const { rankings, avy, sort, isForLong } = list;
   const passing = list.tours.filter(({ isLong }) => isLong || !isForLong);
-  // Of a list that is empty for its length, the tile speaks of the tours around.
+  // Of a list that is empty for its length, the line speaks of the tours around.
   const facts = (passing.length ? passing : list.tours).map((tour) => {
     const { state, isChecked } = rankings[tour.kind];
     const isKnown = state === 'published' || state === 'coming' || state === 'best';
@@ -247,7 +244,6 @@ function truth(list: List, shownOrder: readonly number[]) {
   });
   const isCut = facts.some(({ kind }) => rankings[kind].state === 'unreadable');
   const isRanked = facts.some(({ isKnown }) => isKnown);
-  const isChecked = facts.some(({ checkedFor }) => checkedFor);
   const isDayChecked = facts.some(({ kind, isKnown }) => isKnown && rankings[kind].isChecked);
   const listed = facts.filter(
     ({ word }) => passing.length > 0 && (avy !== 'pass' || word !== 'avalanche'),
@@ -289,7 +285,6 @@ function truth(list: List, shownOrder: readonly number[]) {
         'unchecked tours of level 4 and 5 come last',
       ),
     ],
-    tile: isChecked || avy === 'all' ? DIAL[avy] : 'Not checked',
   };
 }
 

@@ -22,8 +22,3 @@ test.each<[DialId, Partial<FinderFilterState>, string]>([
   expect(isSet({ ...DEF, ...chosen })).toBe(true);
   expect(value({ ...DEF, ...chosen })).toBe(words);
 });
-
-test('on a day that nobody has checked, no tour passes', () => {
-  const { value } = DIALS.avy;
-  expect([value(DEF), value(DEF, true)]).toEqual(['Passes', 'Not checked']);
-});

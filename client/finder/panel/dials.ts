@@ -8,8 +8,7 @@ import { DEF, type FinderFilterState, isSame, type Pair } from './filter-state.t
 export interface Dial {
   /** English. */
   readonly caption: string;
-  /** `isUnchecked`: nobody has compared the day's tours with the avalanche danger. */
-  value(state: FinderFilterState, isUnchecked?: boolean): string;
+  value(state: FinderFilterState): string;
   /** Whether it narrows the list. */
   isSet(state: FinderFilterState): boolean;
 }
@@ -54,7 +53,7 @@ function effort({ effort: [lo, hi], noFlat, noBoot }: FinderFilterState): string
 const countMore = ({ smax, shape, access, content, classic }: FinderFilterState): number =>
   shape.length + content.length + [smax, access, classic].filter(Boolean).length;
 
-const AVALANCHE = { pass: 'Passes', warn: 'With warning', all: 'Show all' } as const;
+const AVALANCHE = { pass: ANY, warn: 'With warning', all: 'Show all' } as const;
 
 /** In their order. */
 export const DIALS = {
@@ -76,8 +75,7 @@ export const DIALS = {
   },
   avy: {
     caption: 'Avalanche',
-    value: ({ avy }, isUnchecked = false) =>
-      t(isUnchecked && avy !== 'all' ? 'Not checked' : AVALANCHE[avy]),
+    value: ({ avy }) => t(AVALANCHE[avy]),
     isSet: ({ avy }) => avy !== DEF.avy,
   },
   snow: {

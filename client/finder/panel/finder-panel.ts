@@ -294,7 +294,7 @@ function build(parts: FinderParts) {
     // The choice stays for the next time; what is lit is where the listed tours lie.
     const isNearUnknown = state.scope === 'near' && isUnplaced && !me;
     const shown = isNearUnknown ? { ...state, scope: 'screen' as const } : state;
-    view.paint(shown, search, { mode, asking, isUnchecked: !tours.found.day.isChecked });
+    view.paint(shown, search, { mode, asking });
   }
 
   /** Many moves of a slider between two frames ask once. */

@@ -61,7 +61,6 @@ const translated = <Value extends string>(names: Readonly<Record<Value, string>>
 interface PaintedWith {
   readonly mode: string;
   readonly asking: string;
-  readonly isUnchecked: boolean;
 }
 
 export function createFinderWindow(parts: WindowParts) {
@@ -192,11 +191,7 @@ export function createFinderWindow(parts: WindowParts) {
     fade,
     placeButton: scopes[2].made,
 
-    paint(
-      state: FinderFilterState,
-      { place }: Search,
-      { mode, asking, isUnchecked }: PaintedWith,
-    ): void {
+    paint(state: FinderFilterState, { place }: Search, { mode, asking }: PaintedWith): void {
       const date = parts.date();
       const day = `${date} ${isToday(date)}`;
       if (day !== headsDay) {
@@ -208,7 +203,7 @@ export function createFinderWindow(parts: WindowParts) {
       for (const { id, tile, caption, value, sign } of tiles) {
         const { caption: name, value: words, isSet } = DIALS[id];
         caption.textContent = onDay(date, name);
-        value.textContent = words(state, isUnchecked);
+        value.textContent = words(state);
         tile.title = value.textContent;
         tile.classList.toggle('set', isSet(state));
         sign?.replaceChildren(miniRoseSvg(state.rose, { size: 20, marks: state.rose }));

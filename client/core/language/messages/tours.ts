@@ -378,8 +378,6 @@ export const tours: Rows = {
   More: ['Mehr', 'Plus', 'Altro', 'Más'],
   Any: ['Beliebig', 'Tout', 'Qualsiasi', 'Da igual'],
   'Any height': ['Jede Höhe', 'Toutes', 'Ogni quota', 'Da igual'],
-  Passes: ['Bestanden', 'Contrôle OK', 'Superato', 'Superado'],
-  'Not checked': ['Ungeprüft', 'Non vérifié', 'Non fatto', 'Sin revisar'],
   'With warning': ['Mit Warnung', 'Avec alerte', 'Con avviso', 'Con aviso'],
   'Steepness, access…': ['Steilheit…', 'Raideur…', 'Ripidità…', 'Pendiente…'],
   '{n} set': ['{n} aktiv', '{n} actifs', '{n} attivi', '{n} activos'],
