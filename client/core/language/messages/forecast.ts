@@ -276,9 +276,9 @@ export const forecast: Rows = {
   ],
   'not published': ['nicht veröffentlicht', 'non publié', 'non pubblicato', 'no publicado'],
   'nothing published for this day': [
-    'für diesen Tag wurde nichts veröffentlicht',
+    'für diesen Tag nichts veröffentlicht',
     'rien de publié pour ce jour',
-    'niente di pubblicato per questo giorno',
+    'nessun dato per questo giorno',
     'nada publicado para este día',
   ],
   '{date}. {status}. Choose another day': [
@@ -324,12 +324,7 @@ export const forecast: Rows = {
     'pasada de las {hour} UTC',
   ],
   'day of': ['für denselben Tag', 'pour le jour même', 'per il giorno stesso', 'para el mismo día'],
-  '{n} h ahead': [
-    '{n}\u00a0h voraus',
-    'échéance {n}\u00a0h',
-    'con {n}\u00a0h di anticipo',
-    'con {n}\u00a0h de antelación',
-  ],
+  '{n} h ahead': ['{n}\u00a0h voraus', 'à {n}\u00a0h', 'a {n}\u00a0h', 'a {n}\u00a0h'],
   'by {day} night': ['{day}abend', '{day} soir', '{day} sera', 'el {day} por la noche'],
   'Zuvere {until}': [
     'Zuwachs bis {until}',
