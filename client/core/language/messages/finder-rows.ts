@@ -66,7 +66,7 @@ export const finderRows: Rows = {
   'Asp.': ['Exp.', 'Exp.', 'Esp.', 'Ori.'],
   'vs reg.': ['vs. Reg.', 'vs rég.', 'vs reg.', 'vs reg.'],
   New: ['Neu', 'Fraîche', 'Fresca', 'Nueva'],
-  'mod.': ['mäßig', 'moyen', 'medio', 'medio'],
+  'mod.': ['mäßig', 'peu diff.', 'mod.', 'mod.'],
   'diff.': ['schw.', 'diff.', 'diff.', 'dif.'],
   'v. diff.': ['s. schw.', 't. diff.', 'm. diff.', 'm. dif.'],
   'by its steepness': [
