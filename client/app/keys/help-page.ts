@@ -26,7 +26,7 @@ function pointerLines(canMeasure: boolean, isTouch: boolean): string[] {
   const both = [
     'Double-click, or double-tap on a phone, to zoom in on that spot.',
     'Left-click a station diamond to see its details.',
-    canMeasure ? MEASURE_LINE : SPOT_LINE,
+    canMeasure && !isTouch ? MEASURE_LINE : SPOT_LINE,
   ];
   return isTouch
     ? [...TOUCH_LINES, ...both, ...MOUSE_LINES]
