@@ -189,7 +189,7 @@ export class EarthGlobe implements Globe {
       names.map(async (name) => {
         const { file, bytes = 0, v } = pictures[name];
         const url = `${root}/globe/${file}${v ? `?v=${v}` : ''}`;
-        return { name, bitmap: await reads.bitmap(url, bytes, 'globe') };
+        return { name, bitmap: await reads.bitmap(url, bytes, 'overview') };
       }),
     );
     const read = answers.flatMap((answer) => (answer.status === 'fulfilled' ? [answer.value] : []));

@@ -19,6 +19,7 @@ function textsOf(argument: Tree | undefined): string[] {
 const NAME_AT: Readonly<Record<string, number>> = {
   t: 0,
   sense: 0,
+  bitmap: 2,
   errorText: 1,
   fetchJSON: 1,
   fetchBytes: 1,
