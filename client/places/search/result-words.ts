@@ -2,6 +2,7 @@
 
 import { number, t } from '../../core/language/i18n.ts';
 import { normalizeSearchText } from '../../core/search-text.ts';
+import { isSmall } from './small-words.ts';
 import { isTour, type SearchResult, type SearchTourRow } from './tour-rows.ts';
 import { spellingsOf } from './variants.ts';
 
@@ -37,12 +38,19 @@ function tourKind({ published, own, traverse }: SearchTourRow): string {
 const ends = ({ from, to }: SearchTourRow) =>
   from && to && from !== to ? `${from} → ${to}` : from || to;
 
+/** Files may hold names in small letters, and "Moso in Passiria" keeps some of them. */
+const withCapitals = (name: string) =>
+  name.replace(/\p{L}+/gu, (word, at: number) =>
+    at > 0 && (word.length < 3 || isSmall(word))
+      ? word
+      : word.charAt(0).toUpperCase() + word.slice(1),
+  );
+
 /** The name in another language by which a text found the row; empty when its own name answers. */
 function otherName({ name, terms = '' }: SearchResult, query: string): string {
   const texts = spellingsOf(normalizeSearchText(query));
   const answers = (term: string) => texts.some((text) => normalizeSearchText(term).includes(text));
-  const found = answers(name) ? '' : (terms.split('|').find(answers) ?? '');
-  return found.charAt(0).toUpperCase() + found.slice(1); // files may hold them in small letters
+  return answers(name) ? '' : withCapitals(terms.split('|').find(answers) ?? '');
 }
 
 /** `where` tells more of where it lies. */
