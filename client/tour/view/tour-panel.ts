@@ -7,7 +7,7 @@ import { recordWords } from '../pages/record-words.ts';
 import '../measure/measure-panel.css';
 import './tour-panel.css';
 import { h } from '../../core/dom.ts';
-import { language, locale, t } from '../../core/language/i18n.ts';
+import { labelled, language, locale, t } from '../../core/language/i18n.ts';
 import { isGroundKnown } from '../../route/stats/tour-time.ts';
 import type { WayDown } from '../pages/ways-down.ts';
 import { photoRow } from '../photos/photo-row.ts';
@@ -54,7 +54,8 @@ function titleOf(view: TourViewRecord): HTMLElement {
     return h('div', 'tv-title', name, made && h('small', '', made));
   }
   const kind = t(source.traverse ? 'Ski traverse' : 'Mapped ski tour route');
-  const own = generated && h('small', 'tv-gen', `Velmora: ${generated.title}${reasonText(level)}`);
+  const own =
+    generated && h('small', 'tv-gen', labelled('Velmora', generated.title + reasonText(level)));
   if (own) own.title = generated.tip;
   return h(
     'div',
