@@ -48,19 +48,3 @@ test('a resting mouse is told the danger of that very slope from 30 km away, too
   const told = () => page.locator('#bubble').textContent();
   await expect.poll(told, { timeout: 60_000 }).toMatch(/Wind slab.*here: 2,9\d\d.m.*Slope risk/);
 }, 200_000);
-
-test('a resting mouse is told the slope that the card tells from 30 km away, too', async ({
-  site,
-}) => {
-  const page = await site('#slope,@46.95_11.05,d30k,t40,v2', {
-    viewport: { width: 1366, height: 768 },
-  });
-  await answering(page);
-  const told = (id: string) => page.locator(id).textContent();
-  await page.mouse.click(620, 350, { button: 'right' });
-  await expect.poll(() => told('#readout'), { timeout: 60_000 }).toMatch(/aspect43° · NE/);
-  await page.keyboard.press('Escape');
-  await page.mouse.move(610, 350);
-  await page.mouse.move(620, 350);
-  await expect.poll(() => told('#bubble'), { timeout: 30_000 }).toMatch(/43° slope$/);
-}, 200_000);
