@@ -87,7 +87,7 @@ function checkSources(
   const words = {
     service: /slope risk: \D*(low|elevated|high)/,
     estimate: /\*/,
-    nobody: /no bulletin/,
+    nobody: /not rated here/,
   };
   const wrong = profile.filter(
     ({ eastM, text }) => !words[ratedBy(file, eastM < 0 ? 'here' : 'there')].test(text),
