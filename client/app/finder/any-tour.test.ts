@@ -94,7 +94,7 @@ function checkSources(
   );
   expect(wrong, `profile: ${JSON.stringify(wrong)} ${what}`).toEqual([]);
   if (by.includes('nobody')) {
-    expect(risk.inFull, `slope risk of a part: ${what}`).toMatch(/in part|no bulletin/);
+    expect(risk.inFull, `slope risk of a part: ${what}`).toMatch(/in part|not rated here/);
   }
   if (!by.includes('service')) {
     expect(levels, `levels: ${what}`).toBeNull();
@@ -160,7 +160,7 @@ function checkHalves([morning, afternoon]: readonly Told[], what: string): void 
     return text === other ? [] : [text, other];
   });
   expect(
-    unlike.filter((text) => !/no bulletin|in the (morning|afternoon)$/.test(text)),
+    unlike.filter((text) => !/not rated here|in the (morning|afternoon)$/.test(text)),
     `profile of which half? ${what}`,
   ).toEqual([]);
   const ratings = ({ hazards }: Told) => hazards.filter((text) => /\brate[sd]\b/.test(text));
