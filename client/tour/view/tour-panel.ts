@@ -54,6 +54,7 @@ function titleOf(view: TourViewRecord): HTMLElement {
     return h('div', 'tv-title', name, made && h('small', '', made));
   }
   const kind = t(source.traverse ? 'Ski traverse' : 'Mapped ski tour route');
+  const terrain = source.difficulty && labelled(t('Terrain'), source.difficulty);
   const own =
     generated && h('small', 'tv-gen', labelled('Velmora', generated.title + reasonText(level)));
   if (own) own.title = generated.tip;
@@ -61,7 +62,7 @@ function titleOf(view: TourViewRecord): HTMLElement {
     'div',
     'tv-title',
     name,
-    h('small', '', joined(kind, source.difficulty)),
+    h('small', '', joined(kind, terrain)),
     own,
     waiting && h('small', 'tv-gen', unread ?? t('reading the terrain along the route …')),
     source.credit && creditOf(source.credit),
