@@ -11,6 +11,12 @@ test.each([
   ['above the bar', [300, 700], {}, { x: 314, y: 312 }],
   ['above the layers box', [20, 500], { layers: { ...layers, top: 500 } }, { x: 34, y: 90 }],
   ['beside the layers box', [20, 200], { layers }, { x: 228, y: 214 }],
+  [
+    'on the layers box, not on its point',
+    [440, 600],
+    { window: { w: 820, h: 800 }, layers },
+    { x: 114, y: 312 },
+  ],
   ['below the layers box', [20, 290], { layers: { ...layers, bottom: 290 } }, { x: 34, y: 304 }],
   ['below what stands at the top', [300, 5], { barPx: 440 }, { x: 314, y: 68 }],
 ] as const)('the card stands %s', (_, at, more, place) => {

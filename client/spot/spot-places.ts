@@ -21,7 +21,10 @@ export const CARD_GAPS = EDGE + ABOVE_BAR;
 /** The map's controls stand there. */
 const CONTROLS = 96;
 
-/** Right below the point, or on its other side where that has no room; above the layers box, or else beside it. */
+/**
+ * Right below the point, or on its other side where that has no room; above the layers box, or else beside it.
+ * Only where the card would lie on its own point there, it covers a part of the box.
+ */
 export function cardPlace(
   [cx, cy]: readonly [x: number, y: number],
   card: Size,
@@ -36,8 +39,9 @@ export function cardPlace(
     layers !== null && y < layers.bottom + EDGE && y + card.h > layers.top - EDGE;
   if (isBesideLayers && x < layers.right + EDGE) {
     const above = layers.top - card.h - ABOVE_BAR;
+    const beside = layers.right + EDGE;
     if (above >= leastY) y = above;
-    else x = layers.right + EDGE;
+    else if (y > cy || beside > cx || beside + card.w < cx) x = beside;
   }
   return { x, y };
 }
