@@ -73,11 +73,14 @@ export function createLineSun(): (
     const { grid } = sun;
     const day = dayOf(days, when.date);
     if (!grid) return { weights, colours: null, best: null };
+    const colours = sunColours(grid, weights, when.minutes);
+    // People would plan by a clear sky's, and the clouds then take it back.
+    if (sun.cloud === 'loading') return { weights, colours, best: null };
     if (judged?.way !== way || judged.grid !== grid) {
       const descent = day ? descentOf(line, weights) : null;
       const best = descent && day ? bestStart(grid, descent, startsOf(line, day)).best : null;
       judged = { way, grid, best };
     }
-    return { weights, colours: sunColours(grid, weights, when.minutes), best: judged.best };
+    return { weights, colours, best: judged.best };
   };
 }

@@ -282,6 +282,9 @@ test('sun follows the line, and its best start follows the tour', () => {
   const early = { ...grid, direct: grid.direct.map((_, i) => Number(i < 6 * n)) };
   const atDawn = { ...at(720), sun: { status: 'ok', grid: early } } as unknown as PisteTempSnapshot;
   expect([sunOn(line, atDawn).best?.minutes, sunOn(byLift, atDawn).best]).toEqual([120, null]);
+  // A clear sky's best start would go with the clouds.
+  const cloudless = { ...at(720).sun, cloud: 'loading' };
+  expect(sunOn(line, { ...at(720), sun: cloudless } as PisteTempSnapshot).best).toBeNull();
   const stale = { cloud: 'ok', stale: true, fetchedAt: Date.UTC(2020, 0, 17, 17, 5) };
   const copy = { ...at(720), sun: { ...at(720).sun, ...stale } } as unknown as PisteTempSnapshot;
   const [sun] = stripBars(line, { temp: () => {} }, noon, copy).filter(({ id }) => id === 'sun');
