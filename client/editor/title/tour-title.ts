@@ -56,6 +56,9 @@ export function createTourTitle({ host, rooms, state }: EditorContext): TourTitl
     ...ends().flatMap((at) => around.get(keyOf(at)) ?? []),
   ];
 
+  const isSearched = () =>
+    legs(state.doc, 'main').every((leg) => rooms.legs.sample(leg).danger !== 'reading');
+
   /** What names depend on: the legs with what is known of them, and the names of their ends. */
   function routeKey(): string {
     const { doc } = state;
@@ -63,6 +66,7 @@ export function createTourTitle({ host, rooms, state }: EditorContext): TourTitl
     return JSON.stringify([
       doc.velmora.id,
       isGiven(),
+      isSearched(),
       main.map((leg) => [leg.id, leg.geomSig, factsOf(leg)]),
       nodes(doc).map(({ properties: { kind, name } }) => [kind, name]),
     ]);
@@ -75,7 +79,8 @@ export function createTourTitle({ host, rooms, state }: EditorContext): TourTitl
     const prev = last?.docId === docId ? last.name : null;
     let name: TourNameResult | null;
     try {
-      name = (isGiven() ? nameTour : nameDoc)(doc, { facts, places: places(), prev });
+      const known = { facts, places: places(), prev, isSearched: isSearched() };
+      name = (isGiven() ? nameTour : nameDoc)(doc, known);
     } catch (error) {
       console.warn('naming the tour failed', error);
       return;

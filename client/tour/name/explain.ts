@@ -102,9 +102,7 @@ function endsLine({ at, shape, start, finish }: TitleParts): string {
 }
 
 function difficultyLine({ level }: TitleParts): string {
-  if (!level) {
-    return t('Difficulty: not rated yet (the ground under the route is not loaded).');
-  }
+  if (!level) return t('Difficulty: not rated yet.');
   const word = t(level.word) + reasonText(level);
   return t('Difficulty: {word} (SAC scale {sac}).', { word, sac: t(level.sac) });
 }

@@ -43,6 +43,8 @@ export interface NameOptions {
   /** The last answer for the same tour. */
   readonly prev?: TourNameResult | null;
   readonly avyDanger?: number;
+  /** False while dangerous slopes may yet be found along it: then nobody is told that it is easy. */
+  readonly isSearched?: boolean;
 }
 
 export interface TourNameResult
@@ -154,7 +156,7 @@ function atArea(
 
 export function nameTour(
   document: TourDocument,
-  { facts, places = [], prev, avyDanger }: NameOptions = {},
+  { facts, places = [], prev, avyDanger, isSearched = true }: NameOptions = {},
 ): TourNameResult {
   const drawn = legsOf(document, 'main');
   const sides: NameSides = {};
@@ -207,7 +209,8 @@ export function nameTour(
     prevIdx: isRough ? undefined : prev?.sides.band,
     ...(avyDanger !== undefined && { avyDanger }),
   });
-  const level = isWhole ? rated : null;
+  const isEarly = !isSearched && rated?.word === 'easy';
+  const level = isWhole && !isEarly ? rated : null;
   if (level && !isRough) sides.band = level.index;
 
   const isNamed = start || finish || objective || at || (kind === 'piste' && totals.areas.length);

@@ -301,6 +301,15 @@ test('without ground a tour is named by its lengths, and a long title sheds word
   expect(tip).toContain('judged from the lengths');
 });
 
+test('no tour is called easy while dangerous slopes may yet be found', () => {
+  const titled = (up: number) => {
+    const { document, options } = tour(VENT, { mode: 'skin', to: HUT, facts: { up } });
+    return nameTour(document, { ...options, isSearched: false }).title;
+  };
+  const title = 'Ski tour from Vent bus stop to Breslauer Hütte';
+  expect([600, 900].map(titled)).toEqual([title, `${title} · moderate`]);
+});
+
 test('a tour from a lift keeps its kind while only the ground under the lift is known', () => {
   const unknown = { coverage: 0, up: NONE, down: NONE };
   const { document, options } = tour(

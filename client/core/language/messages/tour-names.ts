@@ -135,11 +135,11 @@ export const tourNames: Rows = {
     'Partenza: {start}. Arrivo: {finish}.',
     'Inicio: {start}. Final: {finish}.',
   ],
-  'Difficulty: not rated yet (the ground under the route is not loaded).': [
-    'Schwierigkeit: noch nicht bewertet (das Gelände unter der Route ist nicht geladen).',
-    'Difficulté : pas encore évaluée (terrain non chargé).',
-    'Difficoltà: non ancora valutata (terreno non caricato).',
-    'Dificultad: aún sin valorar (terreno no cargado).',
+  'Difficulty: not rated yet.': [
+    'Schwierigkeit: noch nicht bewertet.',
+    'Difficulté : pas encore évaluée.',
+    'Difficoltà: non ancora valutata.',
+    'Dificultad: aún sin valorar.',
   ],
   'Difficulty: {word} (SAC scale {sac}).': [
     'Schwierigkeit: {word} (SAC-Skala {sac}).',
