@@ -27,7 +27,7 @@ export interface LegendSpec {
   readonly tags?: readonly (readonly [text: string, cls: string])[];
   /** Classes side by side, each labelled at its middle. */
   readonly bands?: readonly { readonly label: string }[];
-  /** The bar's CSS background, in place of the ramp's. */
+  /** The bar's colours, a CSS image, in place of the ramp's. */
   readonly barBg?: string;
   /** In place of one bar, for ground that is coloured in more than one way. */
   readonly bars?: readonly NamedBar[];
@@ -93,7 +93,7 @@ function bandBar(
   cls = 'lg-bar',
 ): HTMLElement[] {
   const bar = h('div', cls);
-  bar.style.background = barBg ?? '';
+  bar.style.backgroundImage = barBg ?? '';
   const labels = h('div', 'lg-labels ticks lg-bandlab');
   labels.classList.toggle('crowded', bands.length > ONE_LINE);
   labels.append(
@@ -110,7 +110,7 @@ function namedBar({ name, hasTick, ...bar }: NamedBar): HTMLElement {
 function rampBar(spec: LegendSpec, cmap: Ramp): HTMLElement[] {
   const { barBg, vmin = 0, vmax = 1, ticks, labelFn, dec = 1 } = spec;
   const bar = h('div', 'lg-bar');
-  bar.style.background = barBg ?? cssGradient(cmap);
+  bar.style.backgroundImage = barBg ?? cssGradient(cmap);
   const labels = h('div', ticks ? 'lg-labels ticks' : 'lg-labels');
   const plain = (value: number) => labelFn?.(value) ?? fmt(value, dec);
   const texts = ticks

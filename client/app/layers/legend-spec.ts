@@ -216,8 +216,7 @@ const COVERS: Readonly<Record<CoverId, (facts: LegendFacts) => LegendSpec>> = {
   slope: ({ terrainM }) => ({
     title: t('Slope'),
     bands: SLOPE_BANDS.map(({ label }) => ({ label })),
-    // Gentle ground has no colour. On the legend's glass alone it would look like the grey of what is not known.
-    barBg: `${slopeSwatch()}, rgba(255, 255, 255, 0.55)`,
+    barBg: slopeSwatch(),
     vmin: 0,
     vmax: SLOPE_BANDS.length,
     besides: [
