@@ -6,8 +6,10 @@ import type { Clock } from '../../core/runtime.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { Draped } from '../../ground/draped/draped.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
+import { isCoarseAt } from '../../ground/readouts/slope-readout.ts';
 import type { MeasureTool } from '../../neighbours/measure.ts';
 import type { LineSource } from '../../route/line/sample-line.ts';
+import { createRouteTerrain, type RouteTerrainStore } from '../../route/terrain/route-terrain.ts';
 import type { MapGround } from '../gpx/gpx-host.ts';
 import type { ProfileStrip } from '../strip/profile-strip.ts';
 import type { StripOptions } from '../strip/strip-options.ts';
@@ -25,6 +27,8 @@ const OWNER = 'measure';
 const LIVE_MS = 60;
 /** New snow along the line is read after so much quiet. */
 const SNOW_MS = 1200;
+/** As is the ground under a line that is seen from afar. */
+const GROUND_MS = 300;
 /** Metres within which the crosshair points where it did: a still camera causes no frame. */
 const SAME_M = 0.05;
 const LINE = {
@@ -60,6 +64,8 @@ export interface MeasureHost extends Required<Pick<StripOptions, 'fmtSnow' | 'si
   onEnd(): void;
 }
 
+type FiledGround = Pick<RouteTerrainStore, 'ensureUnder' | 'forget' | 'resAt' | 'sampleAt'>;
+
 export interface Measure extends Omit<MeasureTool, 'start'> {
   /** Without a place from the same one again. */
   start(hit?: Hit | null): boolean;
@@ -70,7 +76,10 @@ export interface Measure extends Omit<MeasureTool, 'start'> {
   frame(width: number, height: number, pixelRatio: number, exaggeration: number): void;
 }
 
-export function createMeasure(host: MeasureHost): Measure {
+export function createMeasure(
+  host: MeasureHost,
+  filed: FiledGround = createRouteTerrain({ ts: () => host.ground().ts, after: host.clock.after }),
+): Measure {
   const { clock, panel } = host;
   const line = new Draped(host.scene, { ...LINE, fog: { ts: () => host.ground().ts, ...FADE } });
   const heightAt = (x: number, z: number) => host.ground().ts?.finestHeightAt(x, z) ?? Number.NaN;
@@ -85,6 +94,8 @@ export function createMeasure(host: MeasureHost): Measure {
   let passedMs = Number.NEGATIVE_INFINITY;
   let cancelTrailing: (() => void) | undefined;
   let isStripShown = false;
+  /** The end to which the ground has been read from its files. */
+  let filedTo: MeasurePoint | null = null;
 
   function pointOf({ x, z }: Hit): MeasurePoint | null {
     const { frame } = host.ground();
@@ -115,11 +126,30 @@ export function createMeasure(host: MeasureHost): Measure {
   }
 
   function measure(): void {
-    const { ts } = host.ground();
-    res = a && b && ts ? measureLine(a, b, ts, host.source()) : null;
+    const { ts, frame } = host.ground();
+    const drawn = host.source();
+    const isFiled = b !== null && b === filedTo;
+    res = null;
+    if (a && b && ts && frame) {
+      const { resAt, sampleAt } = filed;
+      const finestResAt = (x: number, z: number) => resAt(...frame.toGeo(x, z));
+      res = isFiled
+        ? measureLine(a, b, { finestResAt }, { ...drawn, sampleAt })
+        : measureLine(a, b, ts, drawn);
+    }
     draw();
     render();
+    if (!isFiled) readGround();
   }
+  /** From afar the map draws a line's ground too coarsely to tell how steep it is. */
+  const readGround = afterQuiet(clock, GROUND_MS, async () => {
+    const { ts } = host.ground();
+    const to = b;
+    const isCoarse = ts && [a, to].some((end) => end && isCoarseAt(ts, end.x, end.z));
+    if (!res || !isCoarse || !(await filed.ensureUnder([res.line])) || b !== to) return;
+    filedTo = to;
+    measure();
+  });
   const measureLater = afterQuiet(clock, SNOW_MS, () => {
     if (b) measure();
   });
@@ -206,6 +236,7 @@ export function createMeasure(host: MeasureHost): Measure {
     if (state === 'idle') return false;
     state = 'idle';
     [a, b, res] = [null, null, null];
+    filed.forget();
     setLive(false);
     hideStrip();
     line.clear();

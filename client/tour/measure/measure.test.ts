@@ -46,13 +46,18 @@ test('colours a line by its slopes: white, then the violet of a wall, joined wit
   expect(Array.from(gentle!.lon).at(-1)).toBe(Array.from(wall!.lon)[0]);
 });
 
-test('tells the snow of a line that still follows the pointer once it has come', async () => {
+/** A line under the pointer, over ground that is drawn from heights so far apart. */
+function pointAt(
+  source: LineSource,
+  spacingM: number,
+  filed?: Parameters<typeof createMeasure>[1],
+) {
   const clock = fakeRuntime();
   const frame = new Frame({ lon0: 11, lat0: 47, latRef: 46.5 });
-  const ground = { frame, ts: { ...ts, finestHeightAt: () => 2000, shared: {} } };
+  const spacings = { finestResAt: () => spacingM, availableResAt: () => 5 };
+  const ground = { frame, ts: { ...spacings, finestHeightAt: () => 2000, shared: {} } };
   const canvas = { addEventListener: vi.fn() };
   const render = vi.fn<MeasurePanel['render']>();
-  let depth = Number.NaN;
   const host = {
     scene: new Scene(),
     canvas,
@@ -63,15 +68,33 @@ test('tells the snow of a line that still follows the pointer once it has come',
     touched: () => false,
     poke() {},
     pick: () => ({ x: 760, z: 0 }),
-    source: () => ({ heightAt: () => 2000, valueAt: () => ({ depth, change: 0 }) }),
+    source: () => source,
   };
-  const tool = createMeasure(host as unknown as MeasureHost);
+  const tool = createMeasure(host as unknown as MeasureHost, filed);
   tool.start({ x: 0, z: 0 });
   canvas.addEventListener.mock.lastCall![1]({ pointerType: 'mouse' });
-  const told = () => render.mock.lastCall![0].res?.sum.depthMax;
-  expect(told()).toBeNaN();
+  return { clock, tool, told: () => render.mock.lastCall![0].res };
+}
+
+test('tells the snow of a line that still follows the pointer once it has come', async () => {
+  let depth = Number.NaN;
+  const snow = { heightAt: () => 2000, valueAt: () => ({ depth, change: 0 }) };
+  const { clock, tool, told } = pointAt(snow, 5);
+  expect(told()?.sum.depthMax).toBeNaN();
   depth = 1.5;
   tool.redrape(false);
   await clock.advance(1500);
-  expect(told()).toBe(1.5);
+  expect(told()?.sum.depthMax).toBe(1.5);
+});
+
+test('measures a line that is seen from afar on the finest ground', async () => {
+  const { clock, told } = pointAt({ heightAt: () => 2000 }, 200, {
+    ensureUnder: async () => true,
+    forget() {},
+    resAt: () => 10,
+    sampleAt: () => ({ h: 2100, slope_deg: 40, aspect_deg: 0 }),
+  });
+  expect(told()).toMatchObject({ ha: 2000, step: 200 });
+  await clock.advance(500);
+  expect(told()).toMatchObject({ ha: 2100, step: 10, sum: { terrainMax: 40 } });
 });
