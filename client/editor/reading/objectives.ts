@@ -51,6 +51,10 @@ export function samplesNear(
   return nearest;
 }
 
+/** For the tour's own ends: a bend close to one takes the route away from there only in between. */
+export const isUnsnapped = (doc: TourDocument, place: Objective): boolean =>
+  objectiveCancelledBy(place, [], unsnappedObjectives(doc)) !== null;
+
 export const isDismissed = (doc: TourDocument, place: TourObjective): boolean =>
   objectiveCancelledBy(place, waypoints(doc), unsnappedObjectives(doc)) !== null;
 

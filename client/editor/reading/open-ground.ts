@@ -101,7 +101,7 @@ export function createOpenGround(parts: OpenGroundParts): OpenGround {
       if (topH !== undefined) {
         hTop = Math.max(hTop, highest(lastI ?? 0, i), lastI === null ? topH : hTop);
       }
-      if (isDismissed(desk.doc, place)) return false;
+      if (candidate !== endStop && isDismissed(desk.doc, place)) return false;
       if (place.kind !== 'summit') return true;
       const record = judgePeak(candidate, parts, terrain.heightAt(place.lon, place.lat), hTop);
       records.push(record);
@@ -113,7 +113,9 @@ export function createOpenGround(parts: OpenGroundParts): OpenGround {
     );
     const last = kept.at(-1);
     if (last) lastI = Math.max(lastI ?? 0, last.i);
-    while (kept[0] && isThere(kept[0].place)) kept.shift();
+    // A round tour comes back there in the end.
+    const begunM = s[piece.i0] + tailM(corridor.rad[piece.i0]);
+    while (kept[0] && s[kept[0].i] < begunM && isThere(kept[0].place)) kept.shift();
     return kept;
   }
 

@@ -59,6 +59,7 @@ import {
 import {
   type InPaint,
   isDismissed,
+  isUnsnapped,
   type PeakRecord,
   placeAt,
   samplesNear,
@@ -236,7 +237,7 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
           dragged ? isAt(place, dragged) : Math.abs(s[to] - s[i]) < tailM(rad[to]),
         )
         .sort((a, b) => Math.abs(a.i - to) - Math.abs(b.i - to));
-      return nearest && !isDismissed(desk.doc, nearest.place) ? nearest : null;
+      return nearest && !isUnsnapped(desk.doc, nearest.place) ? nearest : null;
     }
     return { start: stopAt(0, start), end: stopAt(n - 1, end) };
   }
@@ -261,7 +262,7 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     const awayM = (place: TourObjective) => metresApart([lon[0], lat[0]], placeAt(place));
     const reach = start ? THERE_M : TOUCH * rad[0];
     const [nearest] = places
-      .filter((place) => awayM(place) <= reach && !isDismissed(desk.doc, place))
+      .filter((place) => awayM(place) <= reach && !isUnsnapped(desk.doc, place))
       .sort((a, b) => awayM(a) - awayM(b));
     return nearest ?? null;
   }

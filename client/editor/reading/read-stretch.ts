@@ -1,7 +1,6 @@
 // Reads a part of the main line's paint between the legs that stay before and after it.
-import { objectiveCancelledBy } from '../../route/bends/objectives.ts';
 import { attachWaypoints, sampleAt } from '../../route/bends/waypoints-in-corridor.ts';
-import { legs, nodeById, unsnappedObjectives, waypoints } from '../../route/document/read.ts';
+import { legs, nodeById, waypoints } from '../../route/document/read.ts';
 import type {
   ReadPiece,
   TourDocument,
@@ -16,6 +15,7 @@ import { runsThrough } from '../hand/touched-legs.ts';
 import type { LegDesk } from '../legs/leg-desk.ts';
 import type { LegRoom } from '../legs/legs.ts';
 import { arriveAt } from './arrive.ts';
+import { isUnsnapped } from './objectives.ts';
 import type { PaintReader, PaintReading } from './read-paint.ts';
 import type { KeptLeg, UnreadStretch } from './untouched.ts';
 
@@ -34,9 +34,7 @@ function keptStart({ doc }: LegDesk, standing: TourDocument): TourNode | null {
   }
   const [lon, lat] = start.geometry.coordinates;
   const place = { kind: start.properties.kind, lon, lat };
-  return objectiveCancelledBy(place, waypoints(standing), unsnappedObjectives(standing))
-    ? null
-    : start;
+  return isUnsnapped(standing, place) ? null : start;
 }
 
 /** `standing`: the tour as it is; the desk's is the same without the legs that are replaced. */

@@ -560,6 +560,21 @@ test.each([
   },
 );
 
+test('a round tour still ends at the stop that its start was dragged away from', async () => {
+  const [lon, lat] = beside(-2500, 10);
+  const { drag, reading, state } = openEditor([], [], [{ kind: 'bus', name: 'Kar', lon, lat }]);
+  await reading.paintDone([beside(-2500), beside(-1300, -300), beside(-60)], 60);
+  await reading.paintDone([beside(-60), beside(-1300, 500), beside(-2500)], 60);
+  await drag(legs(state.doc)[0], [-2500, 10], [-2300, -400]);
+  const way = legs(state.doc);
+  const kinds = [way[0].properties.from, way.at(-1)!.properties.to].map((end) => {
+    return nodes(state.doc).find(({ id }) => id === end)!.properties.kind;
+  });
+  expect(kinds).toEqual(['start', 'bus']);
+  await drag(way[0], [-1200, -280], [-1200, -500]);
+  expect(legs(state.doc).at(-1)!.properties.to).toBe(way.at(-1)!.properties.to);
+});
+
 test('a start that is dropped farther along the tour takes the circles before it away', async () => {
   const { drag, reading, state } = openEditor();
   await reading.paintDone([beside(-2500), beside(-60)], 60);
