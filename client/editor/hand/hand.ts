@@ -354,7 +354,11 @@ export function createHand(ctx: EditorContext): EditorHand {
     cancelHover?.();
     cancelHover = runtime.nextFrame(() => {
       cancelHover = null;
-      if (!state.active || state.tool !== 'paint' || stroke || drag) return;
+      if (!state.active || stroke || drag) return;
+      if (state.tool !== 'paint') {
+        dots.choose(NO_DOT);
+        return;
+      }
       const isPainting = held.size > 0;
       const reach = REACH[isPen ? 'pen' : 'mouse'];
       const dot = mouse && !isPainting ? hits.dotAt(x, y, reach.dot) : NO_DOT;
@@ -384,7 +388,10 @@ export function createHand(ctx: EditorContext): EditorHand {
   function heldChanged(): void {
     const isPainting = held.size > 0;
     classList.toggle('te-space', isPainting);
-    if (isPainting) classList.remove('te-grab', 'te-var-hover');
+    if (isPainting) {
+      classList.remove('te-grab', 'te-var-hover');
+      dots.choose(NO_DOT);
+    }
     if (stroke) return;
     if (!isPainting) rooms.brush.flowOff();
     else if (mouse && state.active && state.tool === 'paint') {

@@ -175,18 +175,21 @@ export function createRouteHits({ host, rooms, state }: EditorContext): RouteHit
     });
   }
 
+  /** The tour's start or end, also of a lift or a piste. Seen from afar, its dot is wider than a step along the line. */
+  function tipAt(x: number, y: number, px: number): RouteHit | null {
+    const way = path(state.doc, state.vid);
+    const tips = [0, -1].flatMap((end) => {
+      const leg = legs(state.doc, 'main').at(end);
+      const isTip = leg && leg === way.at(end) && isRead(leg);
+      return isTip ? [{ leg, at: leg.geometry.coordinates.at(end)! }] : [];
+    });
+    return tips.find(({ at }) => awayPx(at, [x, y]) < px && rooms.route.isSeen(at)) ?? null;
+  }
+
   return {
     stops,
-    bendAt(x, y, px) {
-      const hit = routeAt(x, y, px, ({ leg, isOnWay }) => isOnWay && canBend(leg));
-      const main = legs(state.doc, 'main');
-      // Seen from afar, the dot at either end is wider than what a drag needs to be one.
-      const tip = [0, -1]
-        .filter((end) => hit && main.at(end) === hit.leg)
-        .map((end) => hit!.leg.geometry.coordinates.at(end)!)
-        .find((at) => awayPx(at, [x, y]) < px);
-      return hit && tip ? { ...hit, at: tip } : hit;
-    },
+    bendAt: (x, y, px) =>
+      tipAt(x, y, px) ?? routeAt(x, y, px, ({ leg, isOnWay }) => isOnWay && canBend(leg)),
     wayAt: (x, y, px) => routeAt(x, y, px, ({ isOnWay }) => isOnWay)?.at ?? null,
 
     dotAt(x, y, px) {

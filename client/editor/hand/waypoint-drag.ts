@@ -184,12 +184,11 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
     const { roads, profile, s0, options, moveEnd } = bent;
     const to = frame.toGeo(ground.x, ground.z);
     if (moveEnd) {
-      const place = hits.placeAt(...pointer, input);
-      // The one that it is taken away from does not hold it back.
-      const isOther = place !== null && metresApart(place, from) > WP.UNBAG_M;
-      const end = isOther
-        ? place
-        : (hits.wayAt(...pointer, reach.line) ?? nearRoad(roads, to)?.to ?? to);
+      const end =
+        hits.placeAt(...pointer, input) ??
+        hits.wayAt(...pointer, reach.line) ??
+        nearRoad(roads, to)?.to ??
+        to;
       return { to: end, span: null, moved: moveEnd(end) };
     }
     const lift = liftAimedAt();
