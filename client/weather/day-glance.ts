@@ -151,12 +151,6 @@ export function dayGlance(
   });
 }
 
-/** Whole numbers that are never below 0: "8–12", or "9" when both ends are. */
-export function rangeTxt(a: number, b: number): string {
-  const [x, y] = [a, b].map((value) => Math.max(0, Math.round(value)));
-  return x === y ? String(x) : `${x}–${y}`;
-}
-
 export interface SunSpread {
   readonly models: readonly (Band & { readonly id: ModelId })[];
   readonly all: Band | null;

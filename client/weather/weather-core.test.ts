@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { niceScale } from '../look/round-steps.ts';
 import { parseEnsemble, parseForecast } from './answers.ts';
 import { changeColor } from './change-colour.ts';
-import { dayGlance, rangeTxt, sunSpread, windWord } from './day-glance.ts';
+import { dayGlance, sunSpread, windWord } from './day-glance.ts';
 import { extendDepth, projectDepth } from './depth-projection.ts';
 import { pisteCells, sampleLine } from './piste-cells.ts';
 import { buildUrls, cacheKey, roundPoint } from './requests.ts';
@@ -230,13 +230,12 @@ test('a model that tells no snow adds none, and its water is rain in warm air al
   expect(day(3)).toMatchObject({ snow: Number.NaN, rain: expect.closeTo(5), kind: 'rain' });
 });
 
-test('wind and ranges in words', () => {
+test('wind in words', () => {
   expect([windWord(10, 36), windWord(Number.NaN, 80), windWord(Number.NaN, Number.NaN)]).toEqual([
     'breezy',
     'stormy',
     '',
   ]);
-  expect([rangeTxt(8.4, 12.2), rangeTxt(8.6, 9.4), rangeTxt(-1, 2)]).toEqual(['8–12', '9', '0–2']);
 });
 
 test('a likely range of sun needs ten runs', () => {

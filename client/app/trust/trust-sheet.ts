@@ -3,6 +3,7 @@
 import { h } from '../../core/dom.ts';
 import { fill } from '../../core/fill.ts';
 import { number, t } from '../../core/language/i18n.ts';
+import { onChange as onUnits } from '../../core/language/units.ts';
 import { statusError } from '../../core/net/fetches.ts';
 import { failWords } from '../../core/net/netcache.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
@@ -119,6 +120,9 @@ export function createTrustSheet(ctx: ShellContext) {
   }
 
   ctx.onSheetOpening('sheetTrust', () => void readModels());
+  onUnits(() => {
+    if (S.accuracy) renderAccuracy();
+  });
 
   function renderAttribution(): void {
     const credits = S.imagery.credits();

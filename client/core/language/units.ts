@@ -74,8 +74,11 @@ export function createUnits({ local, tab }: Pick<Runtime, 'local' | 'tab'>) {
       local.write(KEY, String(ref));
       for (const tell of subscribers) tell();
     },
-    /** For as long as the page lives. */
-    onChange: (tell: () => void) => void subscribers.add(tell),
+    /** The answer ends that. */
+    onChange(tell: () => void): () => void {
+      subscribers.add(tell);
+      return () => void subscribers.delete(tell);
+    },
     /** Depths and changes in centimetres, then in metres. */
     cm,
     signedCm,

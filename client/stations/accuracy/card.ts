@@ -4,7 +4,9 @@ import { h } from '../../core/dom.ts';
 import { listOf } from '../../core/foreign-json.ts';
 import { labelled, MINUS, t } from '../../core/language/i18n.ts';
 import {
+  biasText,
   dayText,
+  errorText,
   type Fields,
   fieldsOf,
   fixed,
@@ -12,7 +14,6 @@ import {
   instantText,
   modelName,
   numberOf,
-  signed,
   textOf,
 } from './summary.ts';
 
@@ -24,7 +25,7 @@ const HELD_OUT = '2025-26';
 /** What the card's words mean, each with its own row of translations. */
 const terms = (): readonly (readonly [term: string, meaning: string])[] => [
   [
-    t('cm off, typically'),
+    t('off, typically'),
     t('is the mean absolute error of the forecast snow depth against the masts'),
   ],
   [t('ran deep / shallow'), t('its mean bias')],
@@ -42,17 +43,20 @@ const b = (text: string) => h('b', '', text);
 const item = (...parts: readonly (Part | null)[]) => h('span', '', ...parts);
 
 function bias(value: unknown): HTMLElement {
-  const text = signed(value);
+  const text = biasText(value);
   const [word, side] = text.startsWith('+')
     ? [t('ran deep'), ' pos']
     : text.startsWith(MINUS)
       ? [t('ran shallow'), ' neg']
       : [t('bias'), ''];
-  return item(`${word} `, h('b', `qd-bias${side}`, `${text} cm`));
+  return item(`${word} `, h('b', `qd-bias${side}`, text));
 }
 
-const big = (mae: unknown) =>
-  h('div', 'qd-big', b(fixed(mae, 1)), h('small', '', t('cm off, typically')));
+/** The number stands out from its unit. */
+function big(mae: unknown, words = ''): HTMLElement[] {
+  const [size, unit = ''] = errorText(mae, 1).split(' ');
+  return [b(size), h('small', '', ` ${unit} ${words}`.trimEnd())];
+}
 
 /** Of every live mast; older files have it beside the detail. */
 const rawOf = (block: Fields): Fields | null => {
@@ -70,8 +74,8 @@ function lead({ today, season }: Fields, period: GradePeriod | null, isHoldout: 
   const text = errors.reduce(
     (text, { cm, when }) =>
       text
-        ? t('{text}, {cm} cm {when}', { text, cm: fixed(cm), when })
-        : t('Typically {cm} cm off {when}', { cm: fixed(cm), when }),
+        ? t('{text}, {error} {when}', { text, error: errorText(cm), when })
+        : t('Typically {error} off {when}', { error: errorText(cm), when }),
     '',
   );
   const ungraded = () =>
@@ -105,7 +109,7 @@ export function cell({ title, when, block, count, noun, tag }: Cell): HTMLElemen
       'div',
       'qd-sub',
       bias(block.bias_cm),
-      item(t('uncorrected'), ' ', b(`${fixed(block.mae_raw_cm, 1)} cm`)),
+      item(t('uncorrected'), ' ', b(errorText(block.mae_raw_cm, 1))),
       item(
         'n ',
         b(fixed(n)),
@@ -117,8 +121,8 @@ export function cell({ title, when, block, count, noun, tag }: Cell): HTMLElemen
       h(
         'div',
         'qd-sub qd-raw',
-        item(t('every live mast, uncorrected'), ' ', b(`${fixed(raw.mae_cm, 1)} cm`)),
-        item(t('bias'), ' ', b(`${signed(raw.bias_cm)} cm`)),
+        item(t('every live mast, uncorrected'), ' ', b(errorText(raw.mae_cm, 1))),
+        item(t('bias'), ' ', b(biasText(raw.bias_cm))),
         item(
           'n ',
           b(fixed(raw.n)),
@@ -145,17 +149,17 @@ function snowCell(today: Fields, title: string, isCorrected: boolean): HTMLEleme
       "Typical snow maps interpolate between station readings, so a mast near one of them is partly graded against itself. This model's depths come from weather forecasts and terrain alone, so every mast here is an independent check. The corrected number subtracts the mast's own point conversion, learned from that mast's other winters (it also reads how long ago the mast last saw new snow); the uncorrected number uses nothing from the station.",
     ),
   );
-  const head = (least: string) =>
+  const head = (least: unknown) =>
     h(
       'div',
       'qd-lab',
       b(t('{title}, masts with snow', { title })),
-      h('span', '', t('mast read ≥ {cm} cm', { cm: least })),
+      h('span', '', t('mast read ≥ {depth}', { depth: errorText(least) })),
     );
   if (!today.snow) {
     const line = t('not in this accuracy.json yet (graded from the next morning run on)');
     return isDay(today.date)
-      ? h('div', 'qd-cell qd-snow', head('1'), h('div', 'qd-sub', line), note)
+      ? h('div', 'qd-cell qd-snow', head(1), h('div', 'qd-sub', line), note)
       : null;
   }
   const snow = fieldsOf(today.snow);
@@ -168,19 +172,19 @@ function snowCell(today: Fields, title: string, isCorrected: boolean): HTMLEleme
   return h(
     'div',
     'qd-cell qd-snow',
-    head(fixed(snow.min_obs_cm)),
-    big(snow.mae_cm),
+    head(snow.min_obs_cm),
+    h('div', 'qd-big', ...big(snow.mae_cm, t('off, typically'))),
     h(
       'div',
       'qd-sub',
       bias(snow.bias_cm),
-      item(t('uncorrected'), ' ', b(`${fixed(snow.mae_raw_cm, 1)} cm`)),
+      item(t('uncorrected'), ' ', b(errorText(snow.mae_raw_cm, 1))),
       item('n ', b(fixed(snow.n_stations)), ' ', t('stations')),
       raw
         ? item(
             t('every snowy mast, uncorrected'),
             ' ',
-            b(`${fixed(rawMae, 1)} cm`),
+            b(errorText(rawMae, 1)),
             ` (n ${fixed(rawN)})`,
           )
         : null,
@@ -196,8 +200,8 @@ function bandsOf(bands: readonly Fields[]): HTMLElement | null {
       'div',
       'qd-band',
       h('span', '', `${textOf(band)} m`),
-      h('div', '', b(fixed(mae, 1)), h('small', '', ' cm')),
-      h('small', '', `${t('bias')} ${signed(mean)} · n ${fixed(n)}`),
+      h('div', '', ...big(mae)),
+      h('small', '', `${t('bias')} ${biasText(mean)} · n ${fixed(n)}`),
     ),
   );
   return h('div', 'qd-bands', ...rows);
@@ -237,7 +241,7 @@ function definitions(file: Fields, isHoldout: boolean): HTMLElement {
     `${meanings.reduce((text, more) => t('{text}; {more}', { text, more }))}. `,
     definition && `${t(definition)}. `,
     t(
-      'Graded the morning after against the live stations in the forecast area; MAE and bias in centimetres of snow depth.',
+      'Graded the morning after against the live stations in the forecast area; MAE and bias of the snow depth.',
     ),
     model && ` ${t('Model: {model}.', { model })}`,
     isHoldout && ' ',
@@ -256,11 +260,11 @@ function expectation(expected: Fields): HTMLElement | null {
     'p',
     'qd-foot',
     labelled(t(textOf(expected.label) || 'Expected from held-out winters')),
-    b(`${fixed(expected.mae_cm, 1)} cm`),
+    b(errorText(expected.mae_cm, 1)),
     ` ${t('converted')}, `,
-    b(`${fixed(expected.mae_raw_cm, 1)} cm`),
+    b(errorText(expected.mae_raw_cm, 1)),
     ' ',
-    t('uncorrected, bias {cm} cm, over a whole winter.', { cm: signed(expected.bias_cm) }),
+    t('uncorrected, bias {error}, over a whole winter.', { error: biasText(expected.bias_cm) }),
     ' ',
     t(textOf(expected.model)),
     ...caveats,

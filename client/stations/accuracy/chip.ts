@@ -1,29 +1,29 @@
 // How right the forecast was, in one line.
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
-import { type Fields, fieldsOf, fixed, type GradePeriod, numberOf } from './summary.ts';
+import { errorText, type Fields, fieldsOf, fixed, type GradePeriod, numberOf } from './summary.ts';
 
 /** Centimetres up to which the forecast counts as good. */
 const GOOD_CM = 15;
 
 function spokenLabel(file: Fields, period: GradePeriod | null): string {
   const [today, season] = [fieldsOf(file.today), fieldsOf(file.season)];
-  const cm = fixed(today.mae_cm);
+  const error = errorText(today.mae_cm);
   let graded = t('not graded against the stations yet');
   if (numberOf(today.mae_cm) !== null) {
     graded = period
-      ? t("{when} the forecast's station error was typically ±{cm} cm", {
+      ? t("{when} the forecast's station error was typically ±{error}", {
           when: period.sentence,
-          cm,
+          error,
         })
-      : t("the forecast's station error was typically ±{cm} cm", { cm });
+      : t("the forecast's station error was typically ±{error}", { error });
     if (numberOf(today.n_stations) !== null) {
       graded += `, ${t('over {n} stations', { n: fixed(today.n_stations) })}`;
     }
   }
   let soFar = '';
   if (numberOf(season.mae_cm) !== null) {
-    soFar = `; ${t('this season typically ±{cm} cm', { cm: fixed(season.mae_cm) })}`;
+    soFar = `; ${t('this season typically ±{error}', { error: errorText(season.mae_cm) })}`;
     if (numberOf(season.n_station_days) !== null) {
       soFar += ` ${t('over {n} station-days', { n: fixed(season.n_station_days) })}`;
     }
@@ -57,10 +57,10 @@ export function chip(
   if (mae === null) line.append(t('not graded'));
   else {
     if (period) line.append(h('span', 'lead', `${period.chip} `));
-    line.append(h('b', '', `±${fixed(mae)} cm`));
+    line.append(h('b', '', `±${errorText(mae)}`));
     if (numberOf(season.mae_cm) !== null) {
       line.append(
-        h('span', 'season', ` · ${t('season')} `, h('b', '', `±${fixed(season.mae_cm)} cm`)),
+        h('span', 'season', ` · ${t('season')} `, h('b', '', `±${errorText(season.mae_cm)}`)),
       );
     }
   }

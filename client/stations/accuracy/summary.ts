@@ -3,6 +3,7 @@
 import { fmtDate } from '../../core/days/dates.ts';
 import { daysBetween, isDay, TZ } from '../../core/days/vienna-clock.ts';
 import { locale, number, t } from '../../core/language/i18n.ts';
+import { cm, metric, signedCm } from '../../core/language/units.ts';
 
 export type Fields = Readonly<Record<string, unknown>>;
 
@@ -26,7 +27,12 @@ export function fixed(
   return known === null ? MISSING : number(known, { ...digits, useGrouping: false, signDisplay });
 }
 
-export const signed = (value: unknown): string => fixed(value, 1, 'exceptZero');
+/** With its unit. Decimals are those of centimetres. */
+export const errorText = (value: unknown, decimals = 0): string =>
+  metric() ? `${fixed(value, decimals)} cm` : cm(numberOf(value));
+
+export const biasText = (value: unknown): string =>
+  metric() ? `${fixed(value, 1, 'exceptZero')} cm` : signedCm(numberOf(value));
 
 export const dayText = (value: unknown): string => (isDay(value) ? fmtDate(value) : MISSING);
 

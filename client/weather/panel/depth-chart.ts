@@ -2,6 +2,7 @@
 // precipitation. Values of a day stand in the middle of its column.
 import { svg } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
+import { cm, refCm } from '../../core/language/units.ts';
 import { niceScale } from '../../look/round-steps.ts';
 import type { Series } from '../answers.ts';
 import { changeColor } from '../change-colour.ts';
@@ -9,7 +10,7 @@ import { extendDepth, projectDepth } from '../depth-projection.ts';
 import { bands, dailyMeans, dailySums, valueAt } from '../series.ts';
 import type { Layout } from './layout.ts';
 import { type Chart, Plot } from './plot.ts';
-import { longDay } from './words.ts';
+import { depthTick, longDay } from './words.ts';
 
 const LEAST_REACH_CM = 20;
 const LEAST_SPAN_CM = 6;
@@ -53,13 +54,14 @@ export function depthChart(layout: Layout): Chart | null {
   const low = Math.max(least - reach, Math.min(least, ...theirs));
   const high = Math.min(most + reach, Math.max(most, ...theirs));
   const span = Math.max(LEAST_SPAN_CM, high - low);
-  const { step } = niceScale(1.15 * span, LEAST_SPAN_CM, 4);
+  const unitCm = refCm();
+  const step = unitCm * niceScale((1.15 * span) / unitCm, LEAST_SPAN_CM / unitCm, 4).step;
   const from = Math.max(0, step * Math.floor((low - 0.08 * span) / step));
   const to = from + step * Math.max(1, Math.ceil((1.06 * (high - from)) / step));
   const label = t("snow depth evolution: ours solid, each model's own raw snow depth dotted");
   const box = { id: 'h', label, top: 5, bottom: 93, from: 5 } as const;
   const plot = new Plot(layout, box, { low: from, high: to, step, over: 1e6 });
-  plot.axis((value) => `${value} cm`);
+  plot.axis(depthTick);
 
   const clip = `wx-depth-${++clips}`;
   const area = { x: X(0), y: 4, width: width - X(0), height: 90 };
@@ -91,12 +93,12 @@ export function depthChart(layout: Layout): Chart | null {
         head: longDay(days[day].iso),
         sub: t("snow depth: our network (solid) · each model's own raw depth (dotted)"),
         rows: vis.map((model, i) => {
-          const cm = (model.id === 'ifs' ? line : projected[i])[day];
+          const depth = (model.id === 'ifs' ? line : projected[i])[day];
           const rawCm = valueAt(raw[i], fc.x, at);
           const theirs = Number.isNaN(rawCm)
             ? ''
-            : ` · ${t('raw model {cm} cm (dotted)', { cm: Math.round(rawCm) })}`;
-          return { model, value: (Number.isNaN(cm) ? '–' : `${Math.round(cm)} cm`) + theirs };
+            : ` · ${t('raw model {depth} (dotted)', { depth: cm(rawCm) })}`;
+          return { model, value: cm(depth) + theirs };
         }),
       };
     },

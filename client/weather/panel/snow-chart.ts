@@ -2,12 +2,13 @@
 // has rain.
 import { svg } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
+import { refCm } from '../../core/language/units.ts';
 import { niceScale } from '../../look/round-steps.ts';
 import { likelySnow } from '../day-glance.ts';
 import { dailyBands, dailySums } from '../series.ts';
 import type { Layout } from './layout.ts';
 import { type Chart, Plot } from './plot.ts';
-import { atLeast, likelyText, longDay, short, snowTxt } from './words.ts';
+import { atLeast, depthTick, likelyText, longDay, short, snowTxt } from './words.ts';
 
 /** Of a model's share of the day. */
 const BAR_SHARE = 0.8;
@@ -48,7 +49,8 @@ export function snowChart(layout: Layout): Chart {
     0,
     ...daily.flatMap(({ snow, band }) => [...snow, ...(band?.p90 ?? [])]).filter(Number.isFinite),
   );
-  const { top, step } = niceScale(1.05 * most, 4, 4);
+  const unitCm = refCm();
+  const { top, step } = niceScale((1.05 * most) / unitCm, 4 / unitCm, 4);
   const plot = new Plot(
     layout,
     {
@@ -58,9 +60,9 @@ export function snowChart(layout: Layout): Chart {
       bottom: 122,
       from: 4,
     },
-    { low: 0, high: top, step, over: 0.04 },
+    { low: 0, high: unitCm * top, step: unitCm * step, over: 0.04 },
   );
-  plot.axis((value) => `${short(value)} cm`);
+  plot.axis(depthTick);
   const margin = Math.min(5, 0.12 * dw);
   const slot = (dw - 2 * margin) / Math.max(1, daily.length);
   const width = Math.max(2.5, BAR_SHARE * slot);
@@ -111,8 +113,7 @@ export function snowChart(layout: Layout): Chart {
           : t('new snow so far, the forecast ends at {time}', { time: endTxt }),
         rows: daily.map(({ model, snow }) => {
           const cm = snow[day];
-          const value = Number.isNaN(cm) ? '–' : `${atLeast(cm, complete)}${snowTxt(cm)} cm`;
-          return { model, value };
+          return { model, value: atLeast(cm, complete) + snowTxt(cm) };
         }),
         foot: likely(day),
       };

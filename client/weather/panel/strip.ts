@@ -2,8 +2,9 @@
 import { weekday } from '../../core/days/dates.ts';
 import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
+import { bareNum, metric } from '../../core/language/units.ts';
 import { compass8 } from '../../geo/compass.ts';
-import { type DayGlance, rangeTxt, sunSpread, type WindWord } from '../day-glance.ts';
+import { type DayGlance, sunSpread, type WindWord } from '../day-glance.ts';
 import { MODEL_BY_ID } from '../models.ts';
 import { totalBetween } from '../series.ts';
 import type { Layout } from './layout.ts';
@@ -16,7 +17,9 @@ import {
   likelyText,
   longDay,
   short,
+  snowRange,
   snowTxt,
+  toldSnow,
 } from './words.ts';
 
 /** Labels of the strip's rows; the first three explain themselves. */
@@ -51,7 +54,7 @@ function allFit(texts: readonly string[], dw: number): boolean {
 }
 
 const snowText = ({ snow, complete }: DayGlance): string =>
-  Number.isNaN(snow) ? '' : atLeast(snow, complete) + Math.round(snow);
+  Number.isNaN(snow) ? '' : atLeast(snow, complete) + bareNum(toldSnow(snow));
 
 function windText({ wind, dir }: DayGlance): string {
   if (Number.isNaN(wind)) return '';
@@ -99,9 +102,9 @@ function snowCell(day: DayGlance, { partial, endTxt }: StripLayout, unit: string
   const size = snow < 0.5 ? 'dim' : snow < 2.5 ? '' : 'pill';
   const amount = t(
     complete
-      ? 'new snow: {cm} cm (the middle of the models; they say {range} cm)'
-      : "new snow so far: {cm} cm in {hours} of the day's 24 hours, the forecast ends at {time} (the middle of the models; they say {range} cm)",
-    { cm: snowTxt(snow), range: rangeTxt(lo, hi), hours: Math.round(hours), time: endTxt },
+      ? 'new snow: {depth} (the middle of the models; they say {range})'
+      : "new snow so far: {depth} in {hours} of the day's 24 hours, the forecast ends at {time} (the middle of the models; they say {range})",
+    { depth: snowTxt(snow), range: snowRange(lo, hi), hours: Math.round(hours), time: endTxt },
   );
   const title = [amount, likely && !partial[d] && likelyText(likely)];
   if (rain >= 1) title.push(t('and {mm} mm of rain', { mm: short(rain) }));
@@ -144,8 +147,9 @@ type CanPick = (iso: string) => boolean;
 
 export function dayStrip(layout: StripLayout, canPick: CanPick): HTMLElement {
   const { days, today, dw } = layout;
-  const amounts = days.map((day) => `${snowText(day)} cm`);
-  const unit = allFit(amounts, dw) ? ' cm' : '';
+  const snowUnit = metric() ? ' cm' : ' d';
+  const amounts = days.map((day) => snowText(day) + snowUnit);
+  const unit = allFit(amounts, dw) ? snowUnit : '';
   const hasDirection = allFit(days.map(windText), dw);
   const strip = h('div', dw < WIDE_DAY ? 'wx-strip tight' : 'wx-strip');
   strip.style.setProperty('--days', String(days.length));

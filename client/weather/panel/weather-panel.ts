@@ -6,6 +6,7 @@ import { siteMs } from '../../core/days/site-clock.ts';
 import { h } from '../../core/dom.ts';
 import { fill } from '../../core/fill.ts';
 import { number, t } from '../../core/language/i18n.ts';
+import { onChange as onUnits } from '../../core/language/units.ts';
 import type { Clock } from '../../core/runtime.ts';
 import { createRests, yieldTick } from '../../core/yield-tick.ts';
 import type { ModelId } from '../models.ts';
@@ -321,6 +322,7 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
   });
 
   const endChoice = choice.onChange(repaint);
+  const endUnits = onUnits(repaint);
   const size = new ResizeObserver(() => {
     if (weather.now.kind === 'empty' || Math.abs(contentPx() - paintedPx) <= 2) return;
     if (paintedPx === 0) weather.renew(); // it was hidden
@@ -360,6 +362,7 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
     },
     dispose() {
       endChoice();
+      endUnits();
       size.disconnect();
       clear();
       weather.dispose();

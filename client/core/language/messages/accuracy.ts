@@ -39,17 +39,17 @@ export const accuracy: Rows = {
     'non ancora confrontata con le stazioni',
     'aún sin comparar con las estaciones',
   ],
-  "{when} the forecast's station error was typically ±{cm} cm": [
-    '{when} wich die Prognose typisch um ±{cm} cm von der Messung ab',
-    '{when}, l’écart typique entre prévision et mesure était de ±{cm} cm',
-    '{when} lo scarto tipico tra previsione e misura era di ±{cm} cm',
-    '{when} la diferencia típica entre pronóstico y medida fue de ±{cm} cm',
+  "{when} the forecast's station error was typically ±{error}": [
+    '{when} wich die Prognose typisch um ±{error} von der Messung ab',
+    '{when}, l’écart typique entre prévision et mesure était de ±{error}',
+    '{when} lo scarto tipico tra previsione e misura era di ±{error}',
+    '{when} la diferencia típica entre pronóstico y medida fue de ±{error}',
   ],
-  "the forecast's station error was typically ±{cm} cm": [
-    'die Prognose wich typisch um ±{cm} cm von der Messung ab',
-    'l’écart typique entre prévision et mesure était de ±{cm} cm',
-    'lo scarto tipico tra previsione e misura era di ±{cm} cm',
-    'la diferencia típica entre pronóstico y medida fue de ±{cm} cm',
+  "the forecast's station error was typically ±{error}": [
+    'die Prognose wich typisch um ±{error} von der Messung ab',
+    'l’écart typique entre prévision et mesure était de ±{error}',
+    'lo scarto tipico tra previsione e misura era di ±{error}',
+    'la diferencia típica entre pronóstico y medida fue de ±{error}',
   ],
   'on {date}': ['am {date}', 'le {date}', 'l’{date}', 'el {date}'],
   'over {n} stations': [
@@ -58,11 +58,11 @@ export const accuracy: Rows = {
     'su {n} stazioni',
     'en {n} estaciones',
   ],
-  'this season typically ±{cm} cm': [
-    'in dieser Saison typisch um ±{cm} cm',
-    'cette saison, ±{cm} cm en général',
-    'in questa stagione di solito ±{cm} cm',
-    'esta temporada, normalmente ±{cm} cm',
+  'this season typically ±{error}': [
+    'in dieser Saison typisch um ±{error}',
+    'cette saison, ±{error} en général',
+    'in questa stagione di solito ±{error}',
+    'esta temporada, normalmente ±{error}',
   ],
   'over {n} station-days': [
     'an {n} Stationstagen',
@@ -77,17 +77,17 @@ export const accuracy: Rows = {
     'Abre «Actualidad y fiabilidad».',
   ],
 
-  'Typically {cm} cm off {when}': [
-    'Typische Abweichung {when}: {cm} cm',
-    'Écart typique {when} : {cm} cm',
-    'Scarto tipico {when}: {cm} cm',
-    'Error típico {when}: {cm} cm',
+  'Typically {error} off {when}': [
+    'Typische Abweichung {when}: {error}',
+    'Écart typique {when} : {error}',
+    'Scarto tipico {when}: {error}',
+    'Error típico {when}: {error}',
   ],
-  '{text}, {cm} cm {when}': [
-    '{text}, {when}: {cm} cm',
-    '{text}, {when} : {cm} cm',
-    '{text}, {when}: {cm} cm',
-    '{text}, {when}: {cm} cm',
+  '{text}, {error} {when}': [
+    '{text}, {when}: {error}',
+    '{text}, {when} : {error}',
+    '{text}, {when}: {error}',
+    '{text}, {when}: {error}',
   ],
   'this season': ['diese Saison', 'cette saison', 'questa stagione', 'esta temporada'],
   'this season (expected)': [
@@ -132,11 +132,11 @@ export const accuracy: Rows = {
     'atteso dall’inverno di prova {winter}',
     'esperado según el invierno de prueba {winter}',
   ],
-  'cm off, typically': [
-    'cm typische Abweichung',
-    'cm d’écart typique',
-    'cm di scarto tipico',
-    'cm de error típico',
+  'off, typically': [
+    'typische Abweichung',
+    'd’écart typique',
+    'di scarto tipico',
+    'de error típico',
   ],
   'ran deep': ['zu hoch', 'trop haut', 'troppo alto', 'demasiado alto'],
   'ran shallow': ['zu niedrig', 'trop bas', 'troppo basso', 'demasiado bajo'],
@@ -160,11 +160,11 @@ export const accuracy: Rows = {
     '{title}, stazioni con neve',
     '{title}, estaciones con nieve',
   ],
-  'mast read ≥ {cm} cm': [
-    'gemessen ≥ {cm} cm',
-    'mesuré ≥ {cm} cm',
-    'misurato ≥ {cm} cm',
-    'medido ≥ {cm} cm',
+  'mast read ≥ {depth}': [
+    'gemessen ≥ {depth}',
+    'mesuré ≥ {depth}',
+    'misurato ≥ {depth}',
+    'medido ≥ {depth}',
   ],
   'every snowy mast, uncorrected': [
     'alle mit Schnee, unkorrigiert',
@@ -275,12 +275,12 @@ export const accuracy: Rows = {
     'Errore = (modello − conversione puntuale) − altezza misurata alla stazione',
     'Error = (modelo − conversión puntual) − espesor medido en la estación',
   ],
-  'Graded the morning after against the live stations in the forecast area; MAE and bias in centimetres of snow depth.':
+  'Graded the morning after against the live stations in the forecast area; MAE and bias of the snow depth.':
     [
-      'Bewertet am Morgen danach an den Stationen im Prognosegebiet; MAE und Bias in Zentimetern Schneehöhe.',
-      'Évalué le lendemain matin aux stations de la zone de prévision ; MAE et biais en centimètres de neige.',
-      'Valutato la mattina dopo alle stazioni dell’area di previsione; MAE e bias in centimetri di neve.',
-      'Evaluado a la mañana siguiente en las estaciones de la zona del pronóstico; MAE y sesgo en centímetros de nieve.',
+      'Bewertet am Morgen danach an den Stationen im Prognosegebiet; MAE und Bias der Schneehöhe.',
+      'Évalué le lendemain matin aux stations de la zone de prévision ; MAE et biais de la hauteur de neige.',
+      'Valutato la mattina dopo alle stazioni dell’area di previsione; MAE e bias dell’altezza neve.',
+      'Evaluado a la mañana siguiente en las estaciones de la zona del pronóstico; MAE y sesgo del espesor de nieve.',
     ],
   'Model: {model}.': [
     'Modell: {model}.',
@@ -301,10 +301,10 @@ export const accuracy: Rows = {
     'Atteso dagli inverni di prova',
     'Esperado según los inviernos de prueba',
   ],
-  'uncorrected, bias {cm} cm, over a whole winter.': [
-    'unkorrigiert, Bias {cm} cm, über einen ganzen Winter.',
-    'non corrigé, biais {cm} cm, sur un hiver entier.',
-    'non corretto, bias {cm} cm, su un inverno intero.',
-    'sin corregir, sesgo {cm} cm, en un invierno entero.',
+  'uncorrected, bias {error}, over a whole winter.': [
+    'unkorrigiert, Bias {error}, über einen ganzen Winter.',
+    'non corrigé, biais {error}, sur un hiver entier.',
+    'non corretto, bias {error}, su un inverno intero.',
+    'sin corregir, sesgo {error}, en un invierno entero.',
   ],
 };

@@ -74,24 +74,24 @@ export const weather: Rows = {
     '{day}: {sky}, {n} % di nuvole durante il giorno',
     '{day}: {sky}, {n} % de nubes durante el día',
   ],
-  'new snow: {cm} cm (the middle of the models; they say {range} cm)': [
-    'Neuschnee: {cm} cm (Mitte der Modelle; sie sagen {range} cm)',
-    'neige fraîche : {cm} cm (médiane des modèles ; ils donnent {range} cm)',
-    'neve fresca: {cm} cm (mediana dei modelli; indicano {range} cm)',
-    'nieve nueva: {cm} cm (mediana de los modelos; dan {range} cm)',
+  'new snow: {depth} (the middle of the models; they say {range})': [
+    'Neuschnee: {depth} (Mitte der Modelle; sie sagen {range})',
+    'neige fraîche : {depth} (médiane des modèles ; ils donnent {range})',
+    'neve fresca: {depth} (mediana dei modelli; indicano {range})',
+    'nieve nueva: {depth} (mediana de los modelos; dan {range})',
   ],
-  "new snow so far: {cm} cm in {hours} of the day's 24 hours, the forecast ends at {time} (the middle of the models; they say {range} cm)":
+  "new snow so far: {depth} in {hours} of the day's 24 hours, the forecast ends at {time} (the middle of the models; they say {range})":
     [
-      'Neuschnee bisher: {cm} cm in {hours} von 24 Stunden, die Prognose endet um {time} (Mitte der Modelle; sie sagen {range} cm)',
-      'neige fraîche jusqu’ici : {cm} cm en {hours} heures sur 24, la prévision s’arrête à {time} (médiane des modèles ; ils donnent {range} cm)',
-      'neve fresca finora: {cm} cm in {hours} ore su 24, la previsione termina alle {time} (mediana dei modelli; indicano {range} cm)',
-      'nieve nueva hasta ahora: {cm} cm en {hours} de 24 horas, el pronóstico termina a las {time} (mediana de los modelos; dan {range} cm)',
+      'Neuschnee bisher: {depth} in {hours} von 24 Stunden, die Prognose endet um {time} (Mitte der Modelle; sie sagen {range})',
+      'neige fraîche jusqu’ici : {depth} en {hours} heures sur 24, la prévision s’arrête à {time} (médiane des modèles ; ils donnent {range})',
+      'neve fresca finora: {depth} in {hours} ore su 24, la previsione termina alle {time} (mediana dei modelli; indicano {range})',
+      'nieve nueva hasta ahora: {depth} en {hours} de 24 horas, el pronóstico termina a las {time} (mediana de los modelos; dan {range})',
     ],
-  'likely {range} cm (8 of 10 runs)': [
-    'wahrscheinlich {range} cm (8 von 10 Läufen)',
-    'probablement {range} cm (8 calculs sur 10)',
-    'probabili {range} cm (8 corse su 10)',
-    'probable {range} cm (8 de 10 pasadas)',
+  'likely {range} (8 of 10 runs)': [
+    'wahrscheinlich {range} (8 von 10 Läufen)',
+    'probablement {range} (8 calculs sur 10)',
+    'probabili {range} (8 corse su 10)',
+    'probable {range} (8 de 10 pasadas)',
   ],
   'and {mm} mm of rain': [
     'und {mm} mm Regen',
@@ -301,11 +301,11 @@ export const weather: Rows = {
     'altezza neve: la nostra rete (continua) · valori grezzi dei modelli (punteggiati)',
     'espesor de nieve: nuestra red (continua) · valores brutos de los modelos (punteado)',
   ],
-  'raw model {cm} cm (dotted)': [
-    'Modell roh {cm} cm (gepunktet)',
-    'modèle brut {cm} cm (pointillé)',
-    'modello grezzo {cm} cm (punteggiato)',
-    'modelo bruto {cm} cm (punteado)',
+  'raw model {depth} (dotted)': [
+    'Modell roh {depth} (gepunktet)',
+    'modèle brut {depth} (pointillé)',
+    'modello grezzo {depth} (punteggiato)',
+    'modelo bruto {depth} (punteado)',
   ],
   'How to read': ['Lesehilfe', 'Comment lire', 'Come leggere', 'Cómo leerlo'],
   'models by ECMWF, DWD, NOAA and Météo-France': [
