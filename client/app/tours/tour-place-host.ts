@@ -1,5 +1,6 @@
 // What the shell does for the pages of tour places: their panel, the day, and the map beside them.
 
+import { onChange as onUnits } from '../../core/language/units.ts';
 import { isOpen } from '../../core/panel-focus.ts';
 import { readServices } from '../../core/services.ts';
 import type { GraphTourRow } from '../../finder/places/graph-rows.ts';
@@ -66,5 +67,6 @@ export function createTourPlaceHost(
     neighbours.openNames.closed();
   });
   news.day.on('tourPlace', refreshDay);
+  onUnits(refreshDay);
   return pages;
 }

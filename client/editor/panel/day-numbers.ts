@@ -2,6 +2,7 @@
 import { inDays } from '../../core/days/dates.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { fmtDist, fmtDuration, fmtH } from '../../core/language/measures.ts';
+import { cm } from '../../core/language/units.ts';
 import { path } from '../../route/document/path.ts';
 import { variantBrush } from '../../route/document/read.ts';
 import type { TourDocument } from '../../route/document/types.ts';
@@ -11,14 +12,14 @@ import { percent } from './leg-words.ts';
 
 export type DayNumber = readonly [label: string, value: string];
 
-const cm = (metres: number) => `${number(Math.round(100 * metres))} cm`;
+const depthText = (metres: number) => cm(100 * metres);
 
 /** What the depth has gained: where old snow settled by as much, some may have fallen all the same. */
 export const isGain = (depthM: number) => Math.round(100 * depthM) >= 1;
 
 /** `share` has at least 10 cm. */
 function freshSnow(depthM: number, share: number): string {
-  const depth = cm(depthM);
+  const depth = depthText(depthM);
   // A few centimetres may lie everywhere.
   return Math.round(100 * share) < 1
     ? depth
@@ -56,7 +57,7 @@ export function dayNumbers(
       t('of the skinning in switchbacks'),
       percent(way.switchbackLength / way.skinLength),
     ],
-    Number.isFinite(descentDepth) && [t('snow on the descent'), cm(descentDepth)],
+    Number.isFinite(descentDepth) && [t('snow on the descent'), depthText(descentDepth)],
     isGain(descentPowder) && [
       inDays(t('fresh on the descent'), days),
       freshSnow(descentPowder, descentPowderShare),

@@ -4,6 +4,7 @@ import { onDay } from '../../core/days/day-words.ts';
 import { isNumber } from '../../core/foreign-json.ts';
 import { joined } from '../../core/joined.ts';
 import { labelled, number, sense, t } from '../../core/language/i18n.ts';
+import { cm as depthText } from '../../core/language/units.ts';
 import { newSnow, newSnowText } from './new-snow.ts';
 import { wayText } from './texts.ts';
 import {
@@ -103,7 +104,7 @@ export function dayLine(record: TourDayAnswer, day?: string | null, level = 0): 
   return joined(
     mayPropose(record, level) && onDay(day, 'Today: score {n}', { n: Math.round(score) }),
     newSnowText(record),
-    dmean ? t('{n} cm base', { n: Math.round(dmean) }) : '',
+    dmean ? t('{depth} base', { depth: depthText(dmean) }) : '',
     levelText(record) || sourceWord(record),
     steepText(raised),
   );
@@ -181,7 +182,7 @@ export function waySnow(record: TourDayAnswer, date?: string | null): string {
   const { dmean } = record;
   return [
     refusalText(record, date),
-    isNumber(dmean) && t('{n} cm base', { n: number(Math.round(dmean)) }),
+    isNumber(dmean) && t('{depth} base', { depth: depthText(dmean) }),
     newSnowText(record),
     carryText(record, t('ski from start')),
     dangerText(record),

@@ -1,5 +1,6 @@
 // The new snow of a tour as it is told, asked for and sorted by everywhere: over the same span. Pure.
-import { number, t } from '../../core/language/i18n.ts';
+import { t } from '../../core/language/i18n.ts';
+import { cm } from '../../core/language/units.ts';
 import type { TourDayAnswer, TourDayRecord } from './tour-day.ts';
 
 type Known = Pick<TourDayRecord, 'new1' | 'new3' | 'new5'>;
@@ -27,9 +28,9 @@ export interface NewSnow {
 export function newSnow(known: Known): NewSnow | null {
   const span = toldSpan(known);
   if (!span) return null;
-  const [n, cm] = span;
+  const [n, depthCm] = span;
   return {
-    depth: `${number(Math.round(Math.max(0, cm)))} cm`,
+    depth: cm(Math.max(0, depthCm)),
     days: n === 1 ? t('1 day') : t('{n} days', { n }),
     words: n === 1 ? t('new snow in one day') : t('new snow in {n} days', { n }),
   };

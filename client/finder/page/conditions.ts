@@ -1,6 +1,7 @@
 // What the shown day means for a tour. Pure.
 import { joined } from '../../core/joined.ts';
 import { number, t } from '../../core/language/i18n.ts';
+import { cm } from '../../core/language/units.ts';
 import type { TourDanger } from '../../tour/danger/tour-danger.ts';
 import {
   type AvyBadge,
@@ -41,7 +42,7 @@ export const twinOf = ({ why }: TourDayRecord): string | null =>
   /^near-duplicate of (.+)$/.exec(why)?.[1] ?? null;
 
 function depth({ dmean }: TourDayRecord): string {
-  return dmean ? t('{n} cm mean depth', { n: number(Math.round(dmean)) }) : '';
+  return dmean ? t('{depth} mean depth', { depth: cm(dmean) }) : '';
 }
 
 const carry = (record: TourDayRecord) => carryText(record, t('ski from car'));

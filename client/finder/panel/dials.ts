@@ -1,5 +1,6 @@
 // The filter tiles: what each says of its filters at a glance. Pure.
 import { number, t } from '../../core/language/i18n.ts';
+import { cm } from '../../core/language/units.ts';
 import { POINTS } from '../../geo/compass.ts';
 import { hasChoice } from '../core/aspects.ts';
 import { GRADES, wayText } from '../core/texts.ts';
@@ -37,7 +38,7 @@ function grade({ grade: range, smax }: FinderFilterState): string {
 
 function snow({ newSnow, carryMax }: FinderFilterState): string {
   const carry = carryMax !== null && `≤ ${wayText(carryMax)} ${t('carry')}`;
-  return joined(newSnow > 0 && `≥ ${newSnow} cm`, carryMax === 0 ? t('Ski from car') : carry);
+  return joined(newSnow > 0 && `≥ ${cm(newSnow)}`, carryMax === 0 ? t('Ski from car') : carry);
 }
 
 function effort({ effort: [lo, hi], noFlat, noBoot }: FinderFilterState): string {

@@ -2,6 +2,7 @@
 
 import { joined } from '../../core/joined.ts';
 import { t } from '../../core/language/i18n.ts';
+import { onChange as onUnits } from '../../core/language/units.ts';
 import { createKeptFiles } from '../../core/net/kept-files.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
 import { createRests } from '../../core/yield-tick.ts';
@@ -325,6 +326,8 @@ function build(parts: FinderParts) {
     }
     void refresh(true);
   }
+
+  onUnits(dayChanged);
 
   /** `isNews`: the reader asks nothing else, and there may be another answer. */
   async function refresh(isNews = false): Promise<void> {

@@ -1,6 +1,7 @@
 // What a tour's cells say, and why one says nothing: no value is made up for a missing one. Pure.
 import { onDay } from '../../core/days/day-words.ts';
-import { number, t } from '../../core/language/i18n.ts';
+import { t } from '../../core/language/i18n.ts';
+import { signedCm } from '../../core/language/units.ts';
 import { difficultyWord } from '../../extras/tour-sources.ts';
 import { fmt } from '../../look/format.ts';
 import { NOT_LISTED } from '../core/day-records.ts';
@@ -110,8 +111,7 @@ function regionCell(day: TourDayAnswer): Cell {
   if (!day || day.absent || !Number.isFinite(day.vs)) {
     return { missing: t('Snow against the regional average is not available yet') };
   }
-  const cm = Math.round(day.vs!);
-  return { bold: `${cm > 0 ? '+' : ''}${number(cm)} cm` };
+  return { bold: signedCm(day.vs) };
 }
 
 function accessCell(tour: FinderTour): Cell {

@@ -35,7 +35,12 @@ export const finderDay: Rows = {
     'di neve fresca in un giorno',
     'de nieve nueva en un día',
   ],
-  '{n} cm base': ['{n} cm Unterlage', '{n} cm de sous-couche', '{n} cm di fondo', '{n} cm de base'],
+  '{depth} base': [
+    '{depth} Unterlage',
+    '{depth} de sous-couche',
+    '{depth} di fondo',
+    '{depth} de base',
+  ],
   'Today: score {n}': [
     'Heute: {n} Punkte',
     'Aujourd’hui : {n} points',

@@ -201,11 +201,11 @@ export const finderPanel: Rows = {
     'Altezza della neve per quota nella zona {region} (media).',
     'Espesor de nieve por altitud en la zona {region} (media).',
   ],
-  'regional snow depth (max {n} cm)': [
-    'Schneehöhe der Region (höchstens {n} cm)',
-    'neige de la région (max. {n} cm)',
-    'neve della regione (max {n} cm)',
-    'nieve de la región (máx. {n} cm)',
+  'regional snow depth (max {depth})': [
+    'Schneehöhe der Region (höchstens {depth})',
+    'neige de la région (max. {depth})',
+    'neve della regione (max {depth})',
+    'nieve de la región (máx. {depth})',
   ],
   'New snow on the descent': [
     'Neuschnee auf der Abfahrt',

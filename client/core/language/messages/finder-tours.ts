@@ -111,11 +111,11 @@ export const finderTours: Rows = {
     'Condizioni dell’{d}',
     'Condiciones del {d}',
   ],
-  '{n} cm mean depth': [
-    '{n} cm mittlere Schneehöhe',
-    '{n} cm de hauteur moyenne',
-    '{n} cm di altezza media',
-    '{n} cm de espesor medio',
+  '{depth} mean depth': [
+    '{depth} mittlere Schneehöhe',
+    '{depth} de hauteur moyenne',
+    '{depth} di altezza media',
+    '{depth} de espesor medio',
   ],
   'The avalanche danger along the line could not be read yet.': [
     'Die Lawinengefahr entlang der Linie war noch nicht zu lesen.',

@@ -726,11 +726,11 @@ export const tours: Rows = {
     'Neve fresca in discesa: almeno',
     'Nieve nueva en la bajada: al menos',
   ],
-  'Carry is the distance from the start before snow reaches 15 cm.': [
-    '„Tragen“ ist die Strecke ab dem Start, bis 15 cm Schnee liegen.',
-    'Le portage est la distance depuis le départ avant 15 cm de neige.',
-    'Il portage è la distanza dalla partenza finché la neve arriva a 15 cm.',
-    'El porteo es la distancia desde la salida hasta que hay 15 cm de nieve.',
+  'Carry is the distance from the start before snow reaches {depth}.': [
+    '„Tragen“ ist die Strecke ab dem Start, bis {depth} Schnee liegen.',
+    'Le portage est la distance depuis le départ avant {depth} de neige.',
+    'Il portage è la distanza dalla partenza finché la neve arriva a {depth}.',
+    'El porteo es la distancia desde la salida hasta que hay {depth} de nieve.',
   ],
   'The rim shows the new snow of one day in {region}.': [
     'Der Rand zeigt den Neuschnee eines Tages in der Region {region}.',
@@ -744,11 +744,11 @@ export const tours: Rows = {
     'Un contorno arancione segna un’esposizione citata nel bollettino per la zona {region}.',
     'Un contorno naranja marca una orientación citada en el boletín para la zona {region}.',
   ],
-  'regional new snow of one day (cm)': [
-    'Neuschnee der Region an einem Tag (cm)',
-    'neige fraîche d’un jour dans la région (cm)',
-    'neve fresca di un giorno nella zona (cm)',
-    'nieve nueva de un día en la zona (cm)',
+  'regional new snow of one day ({unit})': [
+    'Neuschnee der Region an einem Tag ({unit})',
+    'neige fraîche d’un jour dans la région ({unit})',
+    'neve fresca di un giorno nella zona ({unit})',
+    'nieve nueva de un día en la zona ({unit})',
   ],
   'bulletin problem aspect': [
     'Problemexposition im Bulletin',

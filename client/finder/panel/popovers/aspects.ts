@@ -1,5 +1,6 @@
 // Which ways the descent should face.
 import { t } from '../../../core/language/i18n.ts';
+import { metric, refCm } from '../../../core/language/units.ts';
 import { createRose } from '../../controls/rose.ts';
 import { asked, hint, shareSlider } from './fields.ts';
 import type { Popover } from './popover.ts';
@@ -24,7 +25,9 @@ export const aspects: Popover = {
       if (!snow || !isOpen()) return;
       const { region, newCm, problems } = snow;
       if (newCm) {
-        rose.setShade(newCm, t('regional new snow of one day (cm)'));
+        const unit = metric() ? 'cm' : 'd';
+        const shade = newCm.map((depthCm) => depthCm / refCm());
+        rose.setShade(shade, t('regional new snow of one day ({unit})', { unit }));
         body.append(hint(t('The rim shows the new snow of one day in {region}.', { region })));
       }
       // Without a bulletin nothing may explain outlines: all aspects would look harmless.

@@ -1,6 +1,7 @@
 // Between which heights the skiing should lie.
 import { h } from '../../../core/dom.ts';
 import { t } from '../../../core/language/i18n.ts';
+import { cm } from '../../../core/language/units.ts';
 import { createBand } from '../../controls/band.ts';
 import { binElevations } from '../../controls/band-rules.ts';
 import { movePair, typedValue } from '../../controls/range-rules.ts';
@@ -136,7 +137,7 @@ export const heights: Popover = {
     void regionalSnow.byHeight(axis).then((snow) => {
       if (!snow || !isOpen()) return;
       const { region, curve, maxDepth } = snow;
-      band.setCurve(curve, t('regional snow depth (max {n} cm)', { n: maxDepth }));
+      band.setCurve(curve, t('regional snow depth (max {depth})', { depth: cm(maxDepth) }));
       body.append(hint(t('Snow depth by height in {region} (regional average).', { region })));
     });
     return { refreshed: () => band.setHist(histogram()) };

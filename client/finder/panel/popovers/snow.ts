@@ -1,11 +1,14 @@
 // How much it has snowed where one skis, and how far one walks before there is snow.
-import { number, t } from '../../../core/language/i18n.ts';
+import { t } from '../../../core/language/i18n.ts';
+import { cm } from '../../../core/language/units.ts';
 import { wayText } from '../../core/texts.ts';
 import { asked, hint, slider } from './fields.ts';
 import type { Popover } from './popover.ts';
 
 const MOST_CM = 80;
 const CARRY_ANY = 3000;
+/** So much snow ends a carry in the day's ranking. */
+const SKIABLE_CM = 15;
 
 const carryWords = (carryM: number) =>
   carryM === 0 ? t('0 m (ski from car)') : `≤ ${wayText(carryM)}`;
@@ -25,7 +28,7 @@ export const snow: Popover = {
         value: [state.newSnow, MOST_CM],
         label: t('New snow on the descent'),
         ticks: [0, 10, 20, 40, 60, 80],
-        format: (cm) => `≥ ${number(cm)} cm`,
+        format: (depthCm) => `≥ ${cm(depthCm)}`,
       },
       ([newSnow]) => ({ newSnow }),
     );
@@ -46,7 +49,11 @@ export const snow: Popover = {
     body.append(
       asked(t('New snow on the descent: at least'), fresh),
       asked(t('Carrying skis from the car: at most'), carry),
-      hint(t('Carry is the distance from the start before snow reaches 15 cm.')),
+      hint(
+        t('Carry is the distance from the start before snow reaches {depth}.', {
+          depth: cm(SKIABLE_CM),
+        }),
+      ),
     );
     return undefined;
   },
