@@ -122,6 +122,7 @@ test.each([
   ['442 m to the top of this climb', 'and down to deeper ground', [by('skin', 1500)]],
   ['450 m down to go', 'level on foot at first', [by('walk', 0, 1000), by('ski', 0, 2000)]],
   ['450 m down to go', 'with a rise at the end', [by('ski', -2000), by('ski', -1500)]],
+  ['450 m down to the next climb', 'and up again', [by('ski', -2000), by('skin', -1500)]],
 ])('the bubble says "%s" of a way %s', async (words, _, legs) => {
   vi.stubGlobal('document', { createElement: () => ({ append() {} }) });
   const editor = fakeEditor({ host: { fmtSnow: (metres) => `${metres} m` } });

@@ -123,7 +123,8 @@ function ahead({ state }: EditorContext, { way, sampled, k, i }: OnTour): string
   const from = sampled[k].h[i];
   let [top, bottom, end] = [from, from, from];
   let goal: TourNode | null = null;
-  for (let at = k; at < way.length && directions[at] !== -direction; at++) {
+  let at = k;
+  for (; at < way.length && directions[at] !== -direction; at++) {
     for (const height of sampled[at].h.subarray(at === k ? i : 0)) {
       if (height > top) top = height;
       if (height < bottom) bottom = height;
@@ -141,7 +142,9 @@ function ahead({ state }: EditorContext, { way, sampled, k, i }: OnTour): string
       goal: name || t('the top of this climb'),
     });
   }
-  return from - bottom > LEVEL_M ? t('{metres} down to go', { metres: fmtH(from - bottom) }) : '';
+  if (from - bottom <= LEVEL_M) return '';
+  const words = at < way.length ? '{metres} down to the next climb' : '{metres} down to go';
+  return t(words, { metres: fmtH(from - bottom) });
 }
 
 type Line = readonly (Node | string)[];

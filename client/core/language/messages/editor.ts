@@ -217,6 +217,12 @@ export const editor: Rows = {
     'ancora {metres} di discesa',
     'faltan {metres} de bajada',
   ],
+  '{metres} down to the next climb': [
+    '{metres} hinunter bis zum nächsten Anstieg',
+    '{metres} de descente jusqu’à la prochaine montée',
+    '{metres} di discesa fino alla prossima salita',
+    '{metres} de bajada hasta la próxima subida',
+  ],
   'terrain {slope}': ['Hang {slope}', 'pente {slope}', 'pendio {slope}', 'ladera {slope}'],
   'fresh +{change}': ['neu +{change}', 'fraîche +{change}', 'fresca +{change}', 'nueva +{change}'],
   road: ['Straße', 'route', 'strada', 'pista'],
