@@ -145,7 +145,7 @@ export function createDayNotice(ctx: ShellContext): DayNotice {
       if (!isUnreachable && row.any) noteFiles(row, true);
       offersReload = isPageBroken(errors);
       // A cover lacks no snow, and avalanche danger may well be there for the day.
-      if (S.layer === 'off' && !isUnreachable && !offersReload) {
+      if (S.layer === 'off' && !noGround && !noCells && !offersReload) {
         hideDayNotice();
         return;
       }

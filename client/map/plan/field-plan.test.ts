@@ -503,6 +503,30 @@ test('without a network, snow where one looks is enough', async () => {
   }
 });
 
+test('what failed without a network is told only once it fails with one', async () => {
+  const { plan, S, env } = setup();
+  let link = Promise.resolve();
+  env.applyField = async (tile) => {
+    await link;
+    tile.fieldError = new TypeError('Failed to fetch');
+  };
+  const pass = async () => {
+    void plan.updateLOD();
+    await issue();
+    return vi.mocked(env.updateDayNotice).mock.lastCall?.[1];
+  };
+  S.offline = true;
+  await pass();
+  expect(await pass()).toBe(false);
+  S.offline = false;
+  let answer = () => {};
+  link = new Promise((resolve) => (answer = resolve));
+  expect([await pass(), await pass()]).toEqual([true, true]);
+  answer();
+  await issue();
+  expect(await pass()).toBe(false);
+});
+
 test.each([
   ['depth', undefined, true],
   ['a change of depth', 'fine base', false],

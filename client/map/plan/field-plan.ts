@@ -100,6 +100,7 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
   const box = new Box3();
   let isRetryArmed = false;
   let plannings = 0;
+  let wasOffline = false;
   const redrapeLater = afterQuiet(runtime, SURFACE_REDRAPE_MS, () => {
     ctx.redrapeLines();
     env.redrapeOverlays();
@@ -282,6 +283,9 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
       if (base && (ix.pfine || ix.pcoarse)) env.noteFiles(base.date, ofBase === 'all');
       return missing !== 'none' || ofBase !== 'none';
     };
+    // Why snow could not be read without a network says nothing once there is one: this pass asks for it again.
+    if (wasOffline && !S.offline) for (const tile of store.tiles.values()) tile.fieldError = null;
+    wasOffline = S.offline;
     tellOfDay();
 
     const gate = gateReveal(d, first, store);
