@@ -3,12 +3,12 @@ import { MathUtils } from 'three';
 import { t } from '../../core/language/i18n.ts';
 import { greatCircleM } from '../../geo/great-circle.ts';
 import type { getFix, PositionFix } from '../../map/follow/position-fix.ts';
-import type { Landing } from '../ranges/landing.ts';
+import { type Landing, USER_TILT_RAD } from '../ranges/landing.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { type Coverage, isOnForecast, kmToCell } from './coverage.ts';
 import type { MeMarker } from './me-marker.ts';
 
-const { clamp } = MathUtils;
+const { clamp, radToDeg } = MathUtils;
 
 const STILL_LOADING = 'the map is still loading; try again in a moment';
 const OUTSIDE = 'You are outside the forecast area ({distance} from the nearest cell).';
@@ -61,14 +61,17 @@ export function createLocate(ctx: ShellContext, parts: LocateParts): Locate {
   }
 
   const flyThere = ({ lon, lat }: PositionFix) =>
-    map.flyTo(lon, lat, { dist: clamp(map.viewDistance(), NEAREST_M, FARTHEST_M) });
+    map.flyTo(lon, lat, {
+      dist: clamp(map.viewDistance(), NEAREST_M, FARTHEST_M),
+      phi: USER_TILT_RAD,
+    });
 
   /** Only now does the phone app know where its user is. */
   function openThere(fix: PositionFix): void {
-    const { lon, lat, d, az, tilt } = map.cameraPose();
+    const { lon, lat, d, az } = map.cameraPose();
     const awayM = greatCircleM(lon, lat, fix.lon, fix.lat);
     if (awayM > FAR_AWAY_M && S.region) {
-      map.homeCamera(S.region, fix.lon, fix.lat, d, az, tilt);
+      map.homeCamera(S.region, fix.lon, fix.lat, d, az, radToDeg(USER_TILT_RAD));
       void map.updateLOD();
     } else if (awayM > AT_HOME_M) flyThere(fix);
   }

@@ -118,7 +118,7 @@ test('a name ends with its reach, smaller and fainter, and without ground there 
   expect(after(5)).toEqual({});
 });
 
-test('a searched place shows over panels, behind ridges and beyond its reach', () => {
+test('a searched place shows over panels, beyond its reach, and faintly behind ridges', () => {
   const { labels, town, after } = world({
     heightAt: (_, z) => (Math.abs(z - 5000) < 600 ? 9000 : 0),
   });
@@ -140,7 +140,7 @@ test('a searched place shows over panels, behind ridges and beyond its reach', (
   expect(after(5)).toEqual({});
   place.force = true;
   labels.restyle(place, 'lbl hl');
-  expect(after(1)).toEqual({ place: 1 });
+  expect(after(1)).toEqual({ place: 0.5 });
 });
 
 test('panning the flat map of a phone lets the same names through, and a switch counts anew', () => {

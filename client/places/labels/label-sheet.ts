@@ -48,9 +48,10 @@ export function pageSheet(container: HTMLElement, clock: Pick<Clock, 'after'>): 
   }
 
   function write(label: Label): void {
-    const { node, shown, bx0, by0, scl } = label;
+    const { node, shown, bx0, by0, scl, alpha, words } = label;
     if (!node || !shown) return;
     stand(label, node);
+    if (!words) node.style.opacity = String(alpha);
     const corner = `translate(${Math.round(bx0)}px, ${Math.round(by0)}px)`;
     const place = scl === 1 ? corner : `${corner} scale(${scl})`;
     if (place === label.tx) return;

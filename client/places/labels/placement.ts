@@ -26,6 +26,8 @@ const SIGHT_FADE_S = 0.25;
 /** A peak's flag stays while this much of its top, in metres, shows over a ridge. */
 const TOP_M = 4;
 const LEAST_SEEN = 0.02;
+/** What must always be found is faint behind the terrain: at full strength it would seem to lie on the ridge in front. */
+const LEAST_FORCED = 0.5;
 /** Looks along the ground in one update of a moving view; the rest wait for the next. */
 const MOVING_SIGHTS = 12;
 /** And new names whose size is found out. */
@@ -112,8 +114,11 @@ export class Placement {
       return !isBeside && !curve && this.#fadeOut(label, pass);
     }
 
-    if (force || label.ovr || curve) label.occ = 1;
-    else this.#follow(label, this.#visibility(label, pass), seconds);
+    if (label.ovr || curve) label.occ = 1;
+    else {
+      const least = force ? LEAST_FORCED : 0;
+      this.#follow(label, Math.max(least, this.#visibility(label, pass)), seconds);
+    }
     // A label that still fades out behind the terrain keeps its room until then.
     const seen = label.occ ?? 1;
     if (seen < LEAST_SEEN) return false;
