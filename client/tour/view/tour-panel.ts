@@ -39,9 +39,9 @@ function dateText({ published, created }: TourViewRecord): string {
   return published ? t('published on {date}', { date }) : t('created on {date}', { date });
 }
 
-function titleOf(view: TourViewRecord): HTMLElement {
-  const { title, author, source, waiting, unread, groundShare = 1 } = view;
-  const name = title && h('b', '', title);
+/** Whose tour it is, and what sort of one. */
+function aboutOf(view: TourViewRecord): HTMLElement {
+  const { author, source, waiting, unread, groundShare = 1 } = view;
   const generated = isGroundKnown(groundShare) ? view.generated : null;
   const level = generated?.level ?? null;
   if (!source) {
@@ -51,7 +51,7 @@ function titleOf(view: TourViewRecord): HTMLElement {
       level && t(level.word) + reasonText(level),
     );
     const made = waiting ? (unread ?? t('reading …')) : about;
-    return h('div', 'tv-title', name, made && h('small', '', made));
+    return h('div', 'tv-about', made && h('small', '', made));
   }
   const kind = t(source.traverse ? 'Ski traverse' : 'Mapped ski tour route');
   const terrain = source.difficulty && labelled(t('Terrain'), source.difficulty);
@@ -60,8 +60,7 @@ function titleOf(view: TourViewRecord): HTMLElement {
   if (own) own.title = generated.tip;
   return h(
     'div',
-    'tv-title',
-    name,
+    'tv-about',
     h('small', '', joined(kind, terrain)),
     own,
     waiting && h('small', 'tv-gen', unread ?? t('reading the terrain along the route …')),
@@ -217,8 +216,8 @@ export function createTourPanel(body: HTMLElement, head: HTMLElement, acts: Tour
   function build(view: TourViewRecord): HTMLElement {
     const { empty, waiting, unread, groundShare = 1, unsearched = [] } = view;
     const rows = tourRows(view);
-    const title = titleOf(view);
-    title.append(...conditionsOf(view));
+    const about = aboutOf(view);
+    about.append(...conditionsOf(view));
     const whole = waiting
       ? []
       : [
@@ -232,11 +231,12 @@ export function createTourPanel(body: HTMLElement, head: HTMLElement, acts: Tour
     const told = h(
       'div',
       'mp tv-told scrolls',
-      title,
+      view.title && h('b', 'tv-title', view.title),
       !waiting && !empty && keyNumbers(view),
       !waiting && !empty && groundNote(groundShare),
       view.hasGaps && !waiting && h('p', 'warnbox', t(GAPS)),
       waiting && !unread && placeholder(),
+      about,
       rows.length > 0 && h('div', 'mp-rows', ...rows),
       ...unsearched.map((text) => h('p', 'warnbox', text)),
       ...whole,
