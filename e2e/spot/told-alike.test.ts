@@ -27,7 +27,7 @@ const VIEWS = [
   ['slope', { lon: 11.05, lat: 46.95, dist: 30_000, az: 0, tilt: 40 }],
   ['aspect', { lon: OWN.longitude, lat: OWN.latitude, dist: 10_000, az: -108, tilt: 66 }],
 ] as const;
-const PLACES = 6;
+const PLACES = 5;
 /** Metres by which the route's own heights may differ from the map's. */
 const ALIKE_M = 4;
 
