@@ -93,6 +93,11 @@ export function createTrackFile(
     panelRoom.open(profile!); // the track comes to lie above it
   }
 
+  /** Tours take the profile, and find their own place on the map. */
+  for (const id of ['sheetMeasure', 'sheetTour'] as const) {
+    ctx.onSheetOpening(id, () => profile && panelRoom.close(profile));
+  }
+
   /** On phones the editor opens such files. */
   function paintRows(): void {
     const isPhone = mqPhone.matches;

@@ -201,8 +201,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
         if (!rooms.brush.active && !state.handBusy) uncoverRoute(ctx);
       }
     }
-    if (state.active && !hasRoute()) strip.release();
-    else strip.render({ way, sampled, notes: marks, colourOf });
+    strip.render({ way, sampled, notes: marks, colourOf });
     host.onSummary();
   }
 
