@@ -37,15 +37,15 @@ function pointsOf(doc: TourDocument): LonLat[] {
   return points;
 }
 
-/** False where the window shows nothing of it, and there is something to show. */
+/** False where panels cover most of what the window shows of it, or the window shows nothing. */
 export function isTourInView({ host, rooms, state }: EditorContext): boolean {
-  const points = pointsAlong(legs(state.doc));
-  const isSeen = ([lon, lat]: LonLat) => {
-    const { clientWidth, clientHeight } = host.canvas;
-    const [x, y] = rooms.route.toScreen(lon, lat) ?? [-1, -1];
-    return x >= 0 && y >= 0 && x <= clientWidth && y <= clientHeight;
-  };
-  return !points.length || points.some(isSeen);
+  const line = pointsAlong(legs(state.doc));
+  const points = line.map(([lon, lat]) => rooms.route.toScreen(lon, lat) ?? [-1, -1]);
+  const { clientWidth: width, clientHeight: height } = host.canvas;
+  const within = ({ l, t, r, b }: ReturnType<typeof host.room>) =>
+    points.filter(([x, y]) => x >= l && y >= t && x <= r && y <= b).length;
+  const seen = within({ l: 0, t: 0, r: width, b: height });
+  return !points.length || within(host.room()) > seen / 2;
 }
 
 export function showWholeTour({ host, rooms, state, terrain }: EditorContext): void {
