@@ -80,4 +80,9 @@ test('a track from a file lies whole between the menu and its profile', async ({
     .poll(async () => last === (last = await pose()), { interval: 1000, timeout: 30_000 })
     .toBe(true);
   expect(await faults(page, line)).toEqual([]);
+
+  // Nobody takes the track's profile for that of the tour that is yet to be drawn.
+  await page.locator('#mTour').click();
+  await page.locator('.te-bare #sheetTour.open').waitFor();
+  expect(await page.locator('#profileStrip').isVisible()).toBe(false);
 });

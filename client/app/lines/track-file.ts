@@ -62,6 +62,7 @@ export function createTrackFile(
       regionFor: regionOfLon,
       region: () => S.region?.id ?? null,
       switchRegion: ctx.switchRegion,
+      opens: () => ctx.closeSheet('sheetMeasure'),
       flyTo: (...to) => map.flyTo(...to),
       farther,
       follow: lines.followPoint,

@@ -27,6 +27,8 @@ export interface GpxViewerHost
   regionFor(lon: number): RegionId;
   region(): RegionId | null;
   switchRegion(id: RegionId): Promise<unknown>;
+  /** A track that can be shown takes the profile, and so the place of a tour on show. */
+  opens(): void;
   flyTo(lon: number, lat: number, options: { readonly dist: number }): void;
   /** How many times farther away a track is seen whole than where nothing lies over the map. */
   farther(): number;

@@ -32,6 +32,7 @@ function viewerIn() {
   const calls = {
     toast: vi.fn(),
     switchRegion: vi.fn(async () => {}),
+    opens: () => {},
     set: vi.fn(),
     routeTemp: vi.fn(async () => ({ invalidate() {} })),
     flyTo: vi.fn(),

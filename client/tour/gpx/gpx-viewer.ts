@@ -172,6 +172,7 @@ export function createGpx(
     if (region !== host.region()) await host.switchRegion(region);
     if (own !== newest) return false;
 
+    host.opens();
     track = makeTrack(outline, trackStep(outline, host.ground()));
     action?.invalidate();
     lay(track);
