@@ -575,6 +575,14 @@ test('a round tour still ends at the stop that its start was dragged away from',
   expect(legs(state.doc).at(-1)!.properties.to).toBe(way.at(-1)!.properties.to);
 });
 
+test('paint goes on from where the end was dragged to, and no longer to where it was', async () => {
+  const { drag, reading, state } = openEditor();
+  await reading.paintDone([beside(-2500), beside(-100)], 60);
+  await drag(legs(state.doc)[0], [-100, 0], [-1000, 300]);
+  await reading.paintDone([beside(-1000, 300), beside(-1000, 1300)], 60);
+  expect(metresAlong(pointsAlong(legs(state.doc))).at(-1)).toBeLessThan(2700);
+});
+
 test('a start that is dropped farther along the tour takes the circles before it away', async () => {
   const { drag, reading, state } = openEditor();
   await reading.paintDone([beside(-2500), beside(-60)], 60);

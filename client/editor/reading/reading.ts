@@ -5,6 +5,7 @@ import { whenOnline } from '../../core/net/netcache.ts';
 import { yieldTick } from '../../core/yield-tick.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { regionOfLon } from '../../geo/regions.ts';
+import { endPaintThere } from '../../route/bends/dragged-end.ts';
 import { addVariant } from '../../route/document/edit.ts';
 import { newRoute } from '../../route/document/new-route.ts';
 import { addStroke } from '../../route/document/paint.ts';
@@ -225,6 +226,7 @@ export function createReading(ctx: EditorContext): RouteReading {
       brush = 'A';
     }
     const { doc } = state;
+    if (brush === 'A') endPaintThere(doc);
     const stroke = addStroke(doc, { path: line, radius, view: viewNow(), guarded, brush });
     rooms.route.drawPaint();
     if (brush === 'A') {

@@ -2,11 +2,12 @@
 // tells, and not the route, which may have been dragged there and back.
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { isRide } from '../document/modes.ts';
+import { removeWaypoint } from '../document/paint.ts';
 import { rounded } from '../document/position.ts';
 import { legs, nodeById, waypoints } from '../document/read.ts';
 import type { TourDocument, TourWaypoint, WaypointSpan } from '../document/types.ts';
 import { distM, metresAlong } from '../line/distance.ts';
-import { pointAt } from '../line/polyline.ts';
+import { lineOf, pointAt } from '../line/polyline.ts';
 import { liveLegs, liveStrokes, ownCount } from '../strokes/anchors.ts';
 import { linkStrokes } from '../strokes/corridor.ts';
 import { legSpans } from '../strokes/stroke-legs.ts';
@@ -17,7 +18,7 @@ import {
   type RouteProjection,
 } from './route-profile.ts';
 import { WP } from './waypoint-rules.ts';
-import { attachWaypoints, bendPaint, wpBands } from './waypoints-in-corridor.ts';
+import { attachWaypoints, bendPaint, paintToEnds, wpBands } from './waypoints-in-corridor.ts';
 
 /**
  * Of a metre of paint that goes. A start that is dropped farther along the tour makes it shorter, but by no more than
@@ -146,4 +147,17 @@ export function holdEnd(
       gone: circles.filter(({ i }) => i < cut).map(({ wp }) => wp),
     };
   };
+}
+
+/** For further paint: a tour that goes on from where its end was dragged to doesn't go to where that was before. */
+export function endPaintThere(doc: TourDocument): void {
+  const live = liveStrokes(doc, ownCount(doc));
+  const painted = linkStrokes(live);
+  const { corridor, end, ended } = paintToEnds(painted, waypoints(doc));
+  if (!end) return;
+  const line = [...lineOf(painted).slice(0, ended), ...lineOf(corridor).slice(ended)].map(rounded);
+  for (const [k, range] of painted.ranges.entries()) {
+    if (range && range.i1 >= ended) live[k]!.path = line.slice(range.i0, range.i1 + 1);
+  }
+  removeWaypoint(doc, end.id);
 }

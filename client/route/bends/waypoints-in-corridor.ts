@@ -76,6 +76,8 @@ export interface PaintToEnds {
   /** The circles of the tour's start and end, where those were dragged. */
   readonly start?: TourWaypoint;
   readonly end?: TourWaypoint;
+  /** The first sample that moved with the end; `n` without any. */
+  readonly ended: number;
 }
 
 /** The paint as it begins and ends once somebody has dragged the tour's own ends. */
@@ -88,7 +90,7 @@ export function paintToEnds(
   const { points, radii, ranges } = bendPaint(painted, bands);
   const start = bands.findLastIndex(({ oldStart }, k) => oldStart && ranges[k]?.[0] === 0);
   const end = bands.findLastIndex(({ oldEnd }, k) => oldEnd && ranges[k]?.[1] === n - 1);
-  if (start < 0 && end < 0) return { corridor: painted };
+  if (start < 0 && end < 0) return { corridor: painted, ended: n };
   const [begun, ended] = [ranges[start]?.[1] ?? -1, ranges[end]?.[0] ?? n];
   const isMoved = (i: number) => i <= begun || i >= ended;
   const lon = painted.lon.map((x, i) => (isMoved(i) ? points[i]![0] : x));
@@ -103,6 +105,7 @@ export function paintToEnds(
     },
     start: bands[start]?.wp,
     end: bands[end]?.wp,
+    ended,
   };
 }
 
