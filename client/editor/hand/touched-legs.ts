@@ -36,9 +36,13 @@ export function legsThrough(doc: TourDocument, waypoint: TourWaypoint): string[]
     return isAlong || runsThrough(leg, waypoint);
   });
   const place = projectOnRoute(profile, to);
-  const stops = profile.stops.filter((stop) => !stop.at || metresApart(stop.at, at) > WP.UNBAG_M);
   const dragM = metresApart(at, to);
   const { back = 0, fwd = 0 } = span ?? {};
+  // The tour's own start or end: its road may begin elsewhere without it.
+  const isTip = span !== undefined && (back === 0 || fwd === 0);
+  const stops = profile.stops.filter(
+    (stop) => !isTip && (!stop.at || metresApart(stop.at, at) > WP.UNBAG_M),
+  );
   const around = place ? legsAround({ ...profile, stops }, place.s, back + dragM, fwd + dragM) : [];
   return [...around, ...through.map((leg) => leg.id)];
 }

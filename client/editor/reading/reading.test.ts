@@ -532,7 +532,7 @@ test.each([
   ['past the next stop', [-2300, 0], 'start', 2280],
   ['onto another stop', [-2450, 700], 'bus', 2760],
 ] as const)(
-  'a tour whose start is dragged %s begins there, and at its stop again once it is back',
+  'a tour whose start is dragged %s begins there, and at its stop once it is back or its circle gone',
   async (_, [north, east], kind, lengthM) => {
     const [first, ...others] = [beside(-2460, 40), beside(-2350, -40), beside(-2450, 700)];
     const stops = [first, ...others].map(([lon, lat]) => ({ kind: 'bus', name: 'Kar', lon, lat }));
@@ -547,7 +547,7 @@ test.each([
       const node = nodes(state.doc).find(({ id }) => id === way[0].properties.from)!;
       const { coordinates } = node.geometry;
       const lengthM = Math.round(metresAlong(pointsAlong(way)).at(-1)!);
-      return [node.properties.kind, coordinates, lengthM] as const;
+      return [node.properties.kind, coordinates, lengthM, told(state.doc)] as const;
     };
     const before = begins();
     expect(before.slice(0, 2)).toEqual(['bus', rounded(first)]);
@@ -555,7 +555,13 @@ test.each([
     const [now, at, nowM] = begins();
     expect([now, metresApart(at, beside(north, east)) < 15]).toEqual([kind, true]);
     expect(Math.abs(nowM - lengthM)).toBeLessThan(60);
-    await drag(legs(state.doc)[0], [north, east], [-2460, 40], waypoints(state.doc)[0]);
+    const [circle] = waypoints(state.doc);
+    await drag(legs(state.doc)[0], [north, east], [-2460, 40], circle);
+    expect(begins()).toEqual(before);
+    await drag(legs(state.doc)[0], [-2460, 40], [north, east], circle);
+    const touched = legsThrough(state.doc, circle);
+    removeWaypoint(state.doc, circle.id);
+    await reading.rebuild('main', touched);
     expect(begins()).toEqual(before);
   },
 );
