@@ -18,7 +18,7 @@ export interface PanelRoom {
   frameAboveCard(): void;
 }
 
-type OverMap = 'top' | 'bar' | 'mapctl' | 'ctlNorth' | 'ctlLayers';
+type OverMap = 'top' | 'bar' | 'mapctl' | 'ctlNorth' | 'ctlLayers' | 'pill';
 
 export interface PanelRoomHost {
   $(id: OverMap | 'sheetReport' | 'rpReticle'): HTMLElement;
@@ -86,7 +86,9 @@ export function createPanelRoom({ $, map, runtime, REDUCED }: PanelRoomHost): Pa
     // A track's profile stands beside the menu with its numbers.
     const drawers = document.querySelectorAll<HTMLElement>('.lpanel.open');
     const shown = [...drawers].filter((each) => each.checkVisibility({ visibilityProperty: true }));
-    return [...shown.map(restOf), ...seen];
+    // What loads is told again and again: what is followed does not give way each time.
+    const pill = place === 'followed' ? [$('pill').getBoundingClientRect()] : [];
+    return [...shown.map(restOf), ...seen, ...pill];
   }
 
   /** Where the place stands once the slide has ended; null where it is out of reach. */
