@@ -73,14 +73,18 @@ export function createEditorHost(
     const boxOf = (id: 'top' | 'layerMenu' | 'ctlNorth') => $(id).getBoundingClientRect();
 
     function sides(): readonly [left: number, right: number] {
-      // A phone on its side has the panel at the right.
-      if (isPhone) return [0, isSheet || !isOpen(panel) ? width : panel.offsetLeft];
+      // A phone on its side has the panel at the right, and little room for the compass.
+      const edge = !isPhone || isSheet || !isOpen(panel) ? width : panel.offsetLeft;
+      const right = boxOf('ctlNorth').left || edge;
+      if (isPhone) return [0, right];
       const isColumn = isOpen(panel) && !isOnShow;
-      return [isColumn ? dockPx('--tqL') : boxOf('layerMenu').right, boxOf('ctlNorth').left];
+      return [isColumn ? dockPx('--tqL') : boxOf('layerMenu').right, right];
     }
     function takenBelow(): number {
-      // A sheet that has been pulled up goes down again.
-      if (isSheet) return Math.min(panel.offsetHeight, SHEET_SHARE * height);
+      // A sheet that has been pulled up goes down again. Beside a tour on show, the button for layers stands on it.
+      if (isSheet) {
+        return Math.min(panel.offsetHeight, SHEET_SHARE * height) + $('ctlLayers').offsetHeight;
+      }
       return (isPhone ? 0 : dockPx('--tqB')) + BAR_PX;
     }
 
