@@ -2,8 +2,9 @@
 import { MathUtils } from 'three';
 import { t } from '../../core/language/i18n.ts';
 import { greatCircleM } from '../../geo/great-circle.ts';
+import { INTO_VALLEYS_RAD } from '../../map/camera/fly-dist.ts';
 import type { getFix, PositionFix } from '../../map/follow/position-fix.ts';
-import { type Landing, USER_TILT_RAD } from '../ranges/landing.ts';
+import type { Landing } from '../ranges/landing.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { type Coverage, isOnForecast, kmToCell } from './coverage.ts';
 import type { MeMarker } from './me-marker.ts';
@@ -63,7 +64,7 @@ export function createLocate(ctx: ShellContext, parts: LocateParts): Locate {
   const flyThere = ({ lon, lat }: PositionFix) =>
     map.flyTo(lon, lat, {
       dist: clamp(map.viewDistance(), NEAREST_M, FARTHEST_M),
-      phi: USER_TILT_RAD,
+      phi: INTO_VALLEYS_RAD,
     });
 
   /** Only now does the phone app know where its user is. */
@@ -71,7 +72,7 @@ export function createLocate(ctx: ShellContext, parts: LocateParts): Locate {
     const { lon, lat, d, az } = map.cameraPose();
     const awayM = greatCircleM(lon, lat, fix.lon, fix.lat);
     if (awayM > FAR_AWAY_M && S.region) {
-      map.homeCamera(S.region, fix.lon, fix.lat, d, az, radToDeg(USER_TILT_RAD));
+      map.homeCamera(S.region, fix.lon, fix.lat, d, az, radToDeg(INTO_VALLEYS_RAD));
       void map.updateLOD();
     } else if (awayM > AT_HOME_M) flyThere(fix);
   }

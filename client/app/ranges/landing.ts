@@ -2,15 +2,11 @@
 // somebody has taken the camera by then.
 import { framedOverviewPose } from '../../geo/overview-geo.ts';
 import type { RegionId } from '../../geo/regions.ts';
+import { INTO_VALLEYS_RAD } from '../../map/camera/fly-dist.ts';
 import type { ShellContext } from '../shell-context.ts';
 
 /** Metres to the user. */
 const DIST_M = 10_000;
-/**
- * Radians from straight down. Hardly any slope is as steep as this line of sight, so the ridge in front hides no valley,
- * wherever the user goes and whichever way the map turns with them.
- */
-export const USER_TILT_RAD = 0.8;
 
 interface LandingOptions {
   /** That the user is in. */
@@ -42,10 +38,10 @@ export function createLanding(ctx: ShellContext): Landing {
         map.placeOverviewCamera();
       }
       if (!S.cells.length) return;
-      const { p1, t1 } = map.landingPose(lon, lat, DIST_M, USER_TILT_RAD);
+      const { p1, t1 } = map.landingPose(lon, lat, DIST_M, INTO_VALLEYS_RAD);
       heldGen = ++S.ovLandGen;
       await map.updateLOD(false, [{ cp: p1, t: t1 }]);
-      if (isFree() && map.ovShowing()) map.flyTo(lon, lat, { dist: DIST_M, phi: USER_TILT_RAD });
+      if (isFree() && map.ovShowing()) map.flyTo(lon, lat, { dist: DIST_M, phi: INTO_VALLEYS_RAD });
     },
   };
 }

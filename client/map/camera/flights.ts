@@ -8,6 +8,7 @@ import type { FlyToOptions } from '../map-handle.ts';
 import { cameraAt } from './camera-pose.ts';
 import type { Flight, PoseFlight } from './flight.ts';
 import { easeInOut, flightShape, flightShare, LOOK_AHEAD_MS, viewsAhead } from './flight-path.ts';
+import { INTO_VALLEYS_RAD } from './fly-dist.ts';
 import { createSettling } from './settling.ts';
 
 const { clamp, degToRad } = MathUtils;
@@ -17,9 +18,8 @@ const TURN_MS = 520;
 /** Metres to a place that nobody gave a distance for. */
 const PLACE_M = 9000;
 const LANDING_M = 10_000;
-/** Radians from straight down: a landing's tilt, and what is kept of the present one on a way to a place. */
+/** Radians from straight down: a landing's tilt, and the most that is kept of the present one on a way to a place. */
 export const HOME_PHI = 1.1;
-const LEAST_PLACE_TILT = 0.8;
 const MOST_PLACE_TILT = 1.15;
 /** Metres above the sea where no heights are loaded. */
 const UNKNOWN_GROUND_M = 2000;
@@ -100,7 +100,7 @@ export function createFlights(ctx: MapContext): FlightShare {
     const heightM = y ?? (Number.isNaN(loadedM) ? UNKNOWN_GROUND_M : loadedM);
     const t1 = new Vector3(x, heightM * ctx.exagAt(dist), z);
     // A flight over the flat map would rise to lean over it, only to sink back after the landing.
-    const leastTilt = cameraRamps(dist).tiltFree ? LEAST_PLACE_TILT : FLAT_TILT;
+    const leastTilt = cameraRamps(dist).tiltFree ? INTO_VALLEYS_RAD : FLAT_TILT;
     const present = ctx.polarAngle(ctx.viewDistance());
     const tilt = phi ?? clamp(present, leastTilt, MOST_PLACE_TILT);
     const bearing = degToRad(az ?? ctx.cameraPose().az);

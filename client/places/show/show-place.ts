@@ -1,7 +1,7 @@
 // Shows a place: its range, its glow, the flight there and its panel.
 import { isNumber } from '../../core/foreign-json.ts';
 import { yieldTick } from '../../core/yield-tick.ts';
-import { flyDist } from '../../map/camera/fly-dist.ts';
+import { flyDist, INTO_VALLEYS_RAD } from '../../map/camera/fly-dist.ts';
 import type { Places } from '../../map/ports/places.ts';
 import type { PlaceParts, PlacesHost } from '../places-host.ts';
 import type { Glow } from './glow.ts';
@@ -32,7 +32,7 @@ export function createShowPlace(
         fly &&
         flyThere(lon, lat, {
           dist,
-          ...(place.kind === 'peak' && place.ele && { y: place.ele }),
+          ...(place.kind === 'peak' ? place.ele && { y: place.ele } : { phi: INTO_VALLEYS_RAD }),
           ...(isNumber(pose.tilt) && { phi: rad(pose.tilt) }),
         });
       map.setLoadFocus(place);
