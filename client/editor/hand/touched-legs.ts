@@ -25,7 +25,7 @@ export function legsAround(
   return all.filter(({ a, b }) => (a <= s0 && b >= s0) || (a < to && b > from)).map(({ id }) => id);
 }
 
-/** Of a circle that the route runs through, and that is taken away. */
+/** Of a circle that the route runs through, and that is taken away; with the tour's start where that may change. */
 export function legsThrough(doc: TourDocument, waypoint: TourWaypoint): string[] {
   const { at, to, span, lift, road } = waypoint;
   const profile = routeProfile(doc);
@@ -44,5 +44,11 @@ export function legsThrough(doc: TourDocument, waypoint: TourWaypoint): string[]
     (stop) => !isTip && (!stop.at || metresApart(stop.at, at) > WP.UNBAG_M),
   );
   const around = place ? legsAround({ ...profile, stops }, place.s, back + dragM, fwd + dragM) : [];
-  return [...around, ...through.map((leg) => leg.id)];
+  // With the stop that it was dragged onto.
+  const start = isTip
+    ? legs(doc, 'main')
+        .slice(0, 1)
+        .map(({ properties }) => properties.from)
+    : [];
+  return [...start, ...around, ...through.map((leg) => leg.id)];
 }
