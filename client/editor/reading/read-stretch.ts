@@ -1,4 +1,5 @@
 // Reads a part of the main line's paint between the legs that stay before and after it.
+import { WP } from '../../route/bends/waypoint-rules.ts';
 import { attachWaypoints, sampleAt } from '../../route/bends/waypoints-in-corridor.ts';
 import { legs, nodeById, waypoints } from '../../route/document/read.ts';
 import type {
@@ -8,7 +9,7 @@ import type {
   TourNode,
   TourWaypoint,
 } from '../../route/document/types.ts';
-import { project } from '../../route/line/polyline.ts';
+import { metresApart, project } from '../../route/line/polyline.ts';
 import type { PaintedCorridor } from '../../route/strokes/corridor.ts';
 import { extendLink, sliceLink } from '../../route/strokes/corridor-part.ts';
 import { runsThrough } from '../hand/touched-legs.ts';
@@ -29,12 +30,13 @@ const startOf = (doc: TourDocument): TourNode | undefined =>
 function keptStart({ doc }: LegDesk, standing: TourDocument): TourNode | null {
   const start = startOf(standing);
   const isMoved = standing.velmora.unread?.includes(start?.id ?? '');
-  if (!start || isMoved || start.properties.kind === 'start' || legs(doc, 'main').length) {
-    return null;
-  }
-  const [lon, lat] = start.geometry.coordinates;
-  const place = { kind: start.properties.kind, lon, lat };
-  return isUnsnapped(standing, place) ? null : start;
+  if (!start || isMoved || legs(doc, 'main').length) return null;
+  const { kind } = start.properties;
+  const at = start.geometry.coordinates;
+  // Older tours begin on a road that their start was dragged to, and no bend tells of it.
+  const isOnRoad = ({ road, to }: TourWaypoint) => road && metresApart(to, at) <= WP.BEND_MIN_M;
+  if (kind === 'start') return waypoints(standing).some(isOnRoad) ? start : null;
+  return isUnsnapped(standing, { kind, lon: at[0], lat: at[1] }) ? null : start;
 }
 
 /** `standing`: the tour as it is; the desk's is the same without the legs that are replaced. */

@@ -589,6 +589,17 @@ test('paint goes on from where the end was dragged to, and no longer to where it
   expect(metresAlong(pointsAlong(legs(state.doc))).at(-1)).toBeLessThan(2700);
 });
 
+test('an older tour whose start was dragged onto a road still begins there', async () => {
+  const { drag, reading, state } = openEditor();
+  await reading.paintDone([beside(-2500), beside(-60)], 60);
+  await drag(legs(state.doc)[0], [-2500, 0], [-2500, 400]);
+  const [circle] = waypoints(state.doc);
+  delete circle.span;
+  circle.road = { id: 1, name: '' };
+  await drag(legs(state.doc)[0], [-1000, 0], [-1000, 200]);
+  expect(metresApart(pointsAlong(legs(state.doc))[0], circle.to)).toBeLessThan(5);
+});
+
 test('a start that is dropped farther along the tour takes the circles before it away', async () => {
   const { drag, reading, state } = openEditor();
   await reading.paintDone([beside(-2500), beside(-60)], 60);
