@@ -1,5 +1,6 @@
-// How high and how steep the spot is, where it faces, and whether a cliff lies below: on the finest ground that there is, as tours tell it, from wherever somebody looks. Until that has been read, and without a link, the drawn
-// ground answers.
+// How high and how steep the spot is, where it faces, and whether a cliff lies below: on the finest ground that there
+// is, as tours tell it, from wherever somebody looks. Until that has been read, and without a link, the drawn ground
+// answers.
 import { cliffFacts, spotFallLine } from '../avalanche/route/fall-line.ts';
 import { spotTerrain } from '../avalanche/terrain/spot-terrain.ts';
 import type { CellStore } from '../ground/cells/cell-store.ts';

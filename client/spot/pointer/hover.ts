@@ -169,13 +169,16 @@ export function installHover(
     tickLegend(null, null);
   }
 
-  // A resting pointer is told what the spot's card tells: that may have to be loaded.
-  const groundAt = (hit: GroundHit) => (isResting ? finestAt(hit) : drawnGround(S.ts, hit));
-  const dangerAt = (hit: GroundHit) => neighbours.avalanche.avalancheHover(hit, groundAt(hit).read);
+  // A resting pointer is told what the spot's card tells. That may have to be loaded: on a slow network only for the
+  // danger, which coarse ground would make too small.
+  const mayRead = () => isResting && !env.QUALITY.slowNet;
+  const groundAt = (hit: GroundHit) => (mayRead() ? finestAt(hit) : drawnGround(S.ts, hit));
+  const dangerAt = (hit: GroundHit) =>
+    neighbours.avalanche.avalancheHover(hit, isResting ? finestAt(hit).read : null);
 
   function snowAt(hit: GroundHit): SpotReading | null {
     const drawn = valueAt(S, hit);
-    const finest = drawn && isResting ? finestSnow.at(hit) : null;
+    const finest = drawn && mayRead() ? finestSnow.at(hit) : null;
     if (!finest || typeof finest === 'string') return drawn;
     if (!isChange(S.layer)) return finest;
     const change = finestChange.spotChange(finest);

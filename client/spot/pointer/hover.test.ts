@@ -1,0 +1,65 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { fakeNeighbours } from '../../app/fake-neighbours.ts';
+import { fakeRuntime } from '../../core/fake-runtime.ts';
+import { Frame } from '../../geo/frame.ts';
+import { REGIONS } from '../../geo/regions.ts';
+import { installHover } from './hover.ts';
+
+afterEach(() => vi.unstubAllGlobals());
+
+test.each([
+  ['reads the finest ground', false, 'off', true],
+  ['reads nothing on a slow network', true, 'off', false],
+  ['reads there what the danger is told by', true, 'avalanche', true],
+])('a resting mouse %s', async (_, slowNet, terrain, reads) => {
+  const element = (): object =>
+    Object.assign(new EventTarget(), {
+      classList: { toggle() {} },
+      style: {},
+      childNodes: [],
+      append() {},
+      replaceChildren() {},
+      querySelector: () => null,
+    });
+  vi.stubGlobal('window', new EventTarget());
+  vi.stubGlobal('innerWidth', 1280);
+  vi.stubGlobal('innerHeight', 800);
+  vi.stubGlobal('document', { createElement: element });
+  const runtime = fakeRuntime();
+  const read = vi.fn(async () => null);
+  const ts = {
+    frame: new Frame(REGIONS.alps.frame),
+    surface: { finest: { ready: Promise.resolve(), levelAt: () => 13, read } },
+    slopeAspectAt: () => null,
+    sightHeightAt: () => 2000,
+    finestResAt: () => 800,
+    availableResAt: () => 30,
+  };
+  let move = (_: object) => {};
+  const host = {
+    $: element,
+    S: { ts, layer: 'off', terrain },
+    env: { QUALITY: { slowNet }, labels: { hitTest: () => null, setHover() {} } },
+    runtime,
+    neighbours: {
+      ...fakeNeighbours(),
+      skiAreas: { hoverAt() {}, hoverClear() {} },
+      avalanche: { avyOvAt: () => null, avalancheHover: () => null },
+    },
+    map: {
+      aimRay() {},
+      isDragging: () => false,
+      onMapEvent: (name: string, heard: typeof move) => name === 'pointermove' && (move = heard),
+      pickAimed: () => ({ x: 0, z: 0, h: 2000 }),
+      setMapCursor() {},
+      view: { onFrame() {} },
+    },
+  };
+  const parts = { holdDepthScale() {}, groundOfDot: () => null };
+  installHover(host as never, { reportingMap: () => false }, parts);
+  move({ clientX: 0, clientY: 0, buttons: 0 });
+  await runtime.advance(100);
+  expect(read).not.toHaveBeenCalled();
+  await runtime.advance(1000);
+  expect(read.mock.calls.length > 0).toBe(reads);
+});
