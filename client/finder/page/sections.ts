@@ -105,7 +105,8 @@ export function conditions(
     twin && h('p', '', twin),
     (score || snow) && h('p', 'day', score && scoreOf(score), snow && h('span', '', snow)),
     (levels || avalanche || known) && h('h4', '', t('Avalanche danger')),
-    ...(levels ? dangerRows(levels) : []),
+    // The ranking's level stands in for what could not be read, and the line may lead into a higher one.
+    ...(levels ? dangerRows(levels, known === 'unread') : []),
     danger && note(danger.about),
     known === 'unread' && h('p', 'warn', t(UNREAD)),
     avalanche?.text && h('p', avalanche.cls, avalanche.text),
