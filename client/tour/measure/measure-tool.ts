@@ -25,10 +25,11 @@ import {
 const OWNER = 'measure';
 /** Least time between two ends that a pointer or the crosshair moves. */
 const LIVE_MS = 60;
-/** New snow along the line is read after so much quiet. */
-const SNOW_MS = 1200;
-/** As is the ground under a line that is seen from afar. */
-const GROUND_MS = 300;
+/**
+ * New snow along the line is told after so much quiet, and the ground under a line that is seen from afar is read: that
+ * may be megabytes, too much for each pause on the way to its end.
+ */
+const QUIET_MS = 1200;
 /** Metres within which the crosshair points where it did: a still camera causes no frame. */
 const SAME_M = 0.05;
 const LINE = {
@@ -142,7 +143,7 @@ export function createMeasure(
     if (!isFiled) readGround();
   }
   /** From afar the map draws a line's ground too coarsely to tell how steep it is. */
-  const readGround = afterQuiet(clock, GROUND_MS, async () => {
+  const readGround = afterQuiet(clock, QUIET_MS, async () => {
     const { ts } = host.ground();
     const to = b;
     const isCoarse = ts && [a, to].some((end) => end && isCoarseAt(ts, end.x, end.z));
@@ -150,7 +151,7 @@ export function createMeasure(
     filedTo = to;
     measure();
   });
-  const measureLater = afterQuiet(clock, SNOW_MS, () => {
+  const measureLater = afterQuiet(clock, QUIET_MS, () => {
     if (b) measure();
   });
 

@@ -95,6 +95,6 @@ test('measures a line that is seen from afar on the finest ground', async () => 
     sampleAt: () => ({ h: 2100, slope_deg: 40, aspect_deg: 0 }),
   });
   expect(told()).toMatchObject({ ha: 2000, step: 200 });
-  await clock.advance(500);
+  await clock.advance(1500);
   expect(told()).toMatchObject({ ha: 2100, step: 10, sum: { terrainMax: 40 } });
 });
