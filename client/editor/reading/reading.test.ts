@@ -15,7 +15,7 @@ import {
   variant,
   waypoints,
 } from '../../route/document/read.ts';
-import type { Mode, TourDocument } from '../../route/document/types.ts';
+import type { Mode, TourDocument, TourWaypoint } from '../../route/document/types.ts';
 import { validate } from '../../route/document/validate.ts';
 import { metresAlong } from '../../route/line/distance.ts';
 import { lonsAndLats, metresApart, project } from '../../route/line/polyline.ts';
@@ -589,16 +589,27 @@ test('paint goes on from where the end was dragged to, and no longer to where it
   expect(metresAlong(pointsAlong(legs(state.doc))).at(-1)).toBeLessThan(2700);
 });
 
-test('an older tour whose start was dragged onto a road still begins there', async () => {
-  const { drag, reading, state } = openEditor();
-  await reading.paintDone([beside(-2500), beside(-60)], 60);
-  await drag(legs(state.doc)[0], [-2500, 0], [-2500, 400]);
-  const [circle] = waypoints(state.doc);
-  delete circle.span;
-  circle.road = { id: 1, name: '' };
-  await drag(legs(state.doc)[0], [-1000, 0], [-1000, 200]);
-  expect(metresApart(pointsAlong(legs(state.doc))[0], circle.to)).toBeLessThan(5);
-});
+const OLD_START = beside(-3500, 1200);
+test.each<[string, Partial<TourWaypoint>]>([
+  ['onto a road', { road: { id: 1, name: '' } }],
+  ['twice', { span: { r: 60, back: 0, fwd: 1600, bands: [[OLD_START, beside(-2500, 6)]] } }],
+])(
+  'an older tour whose start was dragged %s stays as it is when another part is dragged',
+  async (_, kept) => {
+    const { drag, reading, state } = openEditor();
+    await reading.paintDone([beside(-2500), beside(-1300, -300), beside(-60)], 60);
+    await reading.paintDone([beside(-60), beside(-1300, 500), beside(-2500)], 60);
+    await drag(legs(state.doc)[0], [-2500, 0], [-3500, 1200]);
+    const [circle] = waypoints(state.doc);
+    delete circle.span;
+    Object.assign(circle, kept);
+    const metres = () => metresAlong(pointsAlong(legs(state.doc))).at(-1)!;
+    const before = metres();
+    await drag(legs(state.doc)[0], [-700, -150], [-700, -250]);
+    expect(metresApart(pointsAlong(legs(state.doc))[0], OLD_START)).toBeLessThan(5);
+    expect(Math.abs(metres() - before)).toBeLessThan(300);
+  },
+);
 
 test('a start that is dropped farther along the tour takes the circles before it away', async () => {
   const { drag, reading, state } = openEditor();

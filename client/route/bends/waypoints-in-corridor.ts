@@ -163,8 +163,11 @@ export function bentPart(
     for (const z of ends) {
       const longerM = Math.abs(along[z.i]! - along[a.i]! - length);
       const misfit = a.d + z.d + LENGTH_WEIGHT * longerM;
-      if (z.i > a.i && misfit < least) {
-        best = [a.i, z.i];
+      // A tour's end that was dragged twice may have left the whole line as it was.
+      const i0 = oldEnd ? Math.min(a.i, line.length - 2) : a.i;
+      const i1 = oldStart ? Math.max(z.i, 1) : z.i;
+      if (i1 > i0 && misfit < least) {
+        best = [i0, i1];
         least = misfit;
       }
     }
