@@ -56,6 +56,15 @@ test('a tour on show lies whole on the free map, and its panel keeps its buttons
     );
   // The map may have found its place before the start screen has gone.
   await expect.poll(cut).toEqual([]);
+
+  // Whoever prints the tour has the map on paper, though the browser keeps none of its frames.
+  const printed = await page.evaluate(() => {
+    dispatchEvent(new Event('beforeprint'));
+    const ink = new OffscreenCanvas(1, 1).getContext('2d')!;
+    ink.drawImage(document.querySelector<HTMLCanvasElement>('#view > canvas')!, 0, 0, 1, 1);
+    return ink.getImageData(0, 0, 1, 1).data[3];
+  });
+  expect(printed).toBe(255);
 });
 
 test('a track from a file lies whole between the menu and its profile', async ({ site }) => {

@@ -54,6 +54,12 @@ export function watchWindow(ctx: MapContext): void {
     ctx.poke();
   });
 
+  // The browser keeps no drawn frame that it could print.
+  window.addEventListener('beforeprint', () => {
+    renderer.render(ctx.scene, camera);
+    ctx.poke(); // on the screen, the frost behind the panels is missing now
+  });
+
   // A window that moves to another screen is told of no resize, though all that draws has to know.
   let seen = devicePixelRatio;
   function watchRatio(): void {
