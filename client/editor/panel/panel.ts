@@ -142,6 +142,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     const tiles = numbers.map(([label, value], i) =>
       h('div', '', h('small', '', label), h('b', i ? '' : 'hi', value)),
     );
+    if (tiles[0]) tiles[0].title = t('estimate, DAV rule: 350 m up or 4 km an hour');
     frame.ground.replaceChildren(groundNote(stats?.coverage ?? 1) ?? '');
     frame.totals.replaceChildren(...tiles);
     frame.tickets.textContent = stats

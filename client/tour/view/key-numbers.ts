@@ -84,7 +84,7 @@ export function keyNumbers(view: TourViewRecord): HTMLElement | null {
   if (!sum) return null;
   const [up, down] = climbAndDescent(sum);
   const time = timeText && h('b', '', `≈ ${timeText}`);
-  if (time) time.title = t('estimate, DAV rule');
+  if (time) time.title = t('estimate, DAV rule: 350 m up or 4 km an hour');
   const numbers = h(
     'div',
     'tv-numbers',

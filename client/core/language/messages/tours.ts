@@ -171,11 +171,11 @@ export const tours: Rows = {
     'punto más alto · más bajo',
   ],
   time: ['Zeit', 'temps', 'tempo', 'tiempo'],
-  'estimate, DAV rule': [
-    'Schätzung nach DAV-Formel',
-    'estimation, règle du DAV',
-    'stima, regola DAV',
-    'estimación, regla DAV',
+  'estimate, DAV rule: 350 m up or 4 km an hour': [
+    'Schätzung nach DAV-Formel: 350 m Aufstieg oder 4 km in der Stunde',
+    'estimation, règle du DAV : 350 m de montée ou 4 km par heure',
+    'stima, regola DAV: 350 m di salita o 4 km all’ora',
+    'estimación, regla DAV: 350 m de subida o 4 km por hora',
   ],
   'skin up': ['Aufstieg mit Fellen', 'montée en peaux', 'salita con le pelli', 'subir con pieles'],
   'ski down': ['Abfahrt', 'descente à ski', 'discesa con gli sci', 'bajar esquiando'],
