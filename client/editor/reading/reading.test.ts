@@ -526,6 +526,15 @@ test.each([
   expect(metresApart(tip(), beside(-2400, 300))).toBeLessThan(20);
 });
 
+const VALLEY_ROAD = {
+  ...lonsAndLats([beside(-3500, 5), beside(-600, 8)]),
+  id: 1,
+  name: '',
+  cls: 'track',
+  group: 'track',
+  sac: 0,
+} as unknown as NearRoad;
+
 test.each([
   ['up its road', [-1400, 10], 'start', 1370],
   ['to a car park aside', [-2460, -600], 'start', 2700],
@@ -536,11 +545,7 @@ test.each([
   async (_, [north, east], kind, lengthM) => {
     const [first, ...others] = [beside(-2460, 40), beside(-2350, -40), beside(-2450, 700)];
     const stops = [first, ...others].map(([lon, lat]) => ({ kind: 'bus', name: 'Kar', lon, lat }));
-    const line = [beside(-3500, 5), beside(-600, 8)];
-    const roads = [
-      { ...lonsAndLats(line), id: 1, name: '', cls: 'track', group: 'track', sac: 0 },
-    ] as unknown as NearRoad[];
-    const { drag, reading, state } = drawingEditor({ roads, stops });
+    const { drag, reading, state } = drawingEditor({ roads: [VALLEY_ROAD], stops });
     await reading.paintDone([beside(-2500), beside(-100)], 60);
     const begins = () => {
       const way = legs(state.doc);
@@ -587,6 +592,15 @@ test('paint goes on from where the end was dragged to, and no longer to where it
   await drag(legs(state.doc)[0], [-100, 0], [-1000, 300]);
   await reading.paintDone([beside(-1000, 300), beside(-1000, 1300)], 60);
   expect(metresAlong(pointsAlong(legs(state.doc))).at(-1)).toBeLessThan(2700);
+});
+
+test('a route that was dragged back beside its road does not take that twice after the next drag', async () => {
+  const { drag, reading, state } = drawingEditor({ roads: [VALLEY_ROAD] });
+  await reading.paintDone([beside(-2500), beside(-100)], 60);
+  await drag(legs(state.doc).at(-1)!, [-600, 8], [-2000, 400]);
+  const before = legs(state.doc).map(({ properties }) => properties.mode);
+  await drag(legs(state.doc).at(-1)!, [-100, 0], [-100, -200]);
+  expect(legs(state.doc).map(({ properties }) => properties.mode)).toEqual(before);
 });
 
 const OLD_START = beside(-3500, 1200);

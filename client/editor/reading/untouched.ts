@@ -4,6 +4,7 @@ import { bendPaint, wpBands } from '../../route/bends/waypoints-in-corridor.ts';
 import { isRide, SKI_DOWN } from '../../route/document/modes.ts';
 import { nodeById, waypoints } from '../../route/document/read.ts';
 import type { NodeKind, TourDocument, TourLeg, TourStroke } from '../../route/document/types.ts';
+import { lonsAndLats } from '../../route/line/polyline.ts';
 import { liveLegs } from '../../route/strokes/anchors.ts';
 import type { PaintedCorridor, SampleRange } from '../../route/strokes/corridor.ts';
 import { sliceLink } from '../../route/strokes/corridor-part.ts';
@@ -43,9 +44,12 @@ export function unreadStretch(
   if (!unread || !read || !legs.length) return all;
 
   const old = sliceLink(corridor, 0, read.i1);
+  // As it was when they were read.
+  const settled = waypoints(doc).filter(({ id }) => !unread.includes(id));
+  const { points } = bendPaint(old, settled.flatMap(wpBands));
   const spans = legSpans(
     legs.map(({ geometry }) => geometry.coordinates),
-    old,
+    lonsAndLats(points),
   );
   const isTouched = (k: number) => unread.includes(legs[k].id);
   const first = legs.findIndex((_, k) => isTouched(k));

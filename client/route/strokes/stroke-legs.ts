@@ -34,9 +34,10 @@ export interface LegSpan {
  */
 export function legSpans(
   lines: readonly (readonly LonLat[])[],
-  { n, lon, lat }: Pick<PaintedCorridor, 'n' | 'lon' | 'lat'>,
+  { lon, lat }: { readonly lon: ArrayLike<number>; readonly lat: ArrayLike<number> },
 ): LegSpan[] {
   if (!lines.length) return [];
+  const n = lon.length;
   const eastM = metresPerLon(lines[0]![0]![1]);
   const places = [
     lines[0]![0]!,
