@@ -44,11 +44,8 @@ export function legsThrough(doc: TourDocument, waypoint: TourWaypoint): string[]
     (stop) => !isTip && (!stop.at || metresApart(stop.at, at) > WP.UNBAG_M),
   );
   const around = place ? legsAround({ ...profile, stops }, place.s, back + dragM, fwd + dragM) : [];
+  const [first] = legs(doc, 'main');
   // With the stop that it was dragged onto.
-  const start = isTip
-    ? legs(doc, 'main')
-        .slice(0, 1)
-        .map(({ properties }) => properties.from)
-    : [];
+  const start = isTip && first ? [first.properties.from] : [];
   return [...start, ...around, ...through.map((leg) => leg.id)];
 }
