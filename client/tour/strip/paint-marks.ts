@@ -119,10 +119,12 @@ export function paintFlags(
     }
     const words = flags.get(leg);
     if (!words) continue;
+    // It points where the tour goes from there, for where its words have no room.
+    const [tip, base] = line.legs[leg]!.descent ? [y0 - 3, y0 - 12] : [y0 - 12, y0 - 3];
     ink.beginPath();
-    ink.moveTo(x, y0 - 3);
-    ink.lineTo(x - FLAG_W / 2, y0 - 12);
-    ink.lineTo(x + FLAG_W / 2, y0 - 12);
+    ink.moveTo(x, tip);
+    ink.lineTo(x - FLAG_W / 2, base);
+    ink.lineTo(x + FLAG_W / 2, base);
     ink.closePath();
     ink.fillStyle = FLAG;
     ink.fill();
