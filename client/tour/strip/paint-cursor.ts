@@ -117,5 +117,5 @@ export function paintCursor(
   if (kpx > 0 && isOnFoot(line, i) && Number.isFinite(depth)) {
     dot(ink, x, snowY(plot, depth), '#bfdbfe');
   }
-  paintReadout(ink, plot, x, lines);
+  if (lines.length) paintReadout(ink, plot, x, lines);
 }

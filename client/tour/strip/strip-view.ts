@@ -90,6 +90,8 @@ export function createStripView({ clock, yieldTick }: StripViewParts): StripView
   const moon = createLineMoon({ clock, yieldTick, found: () => tellClock() });
 
   let pointer = -1;
+  /** The words at the pointer are, and only its line stays. */
+  let isRead = false;
   let bar: number | null = null;
   let picked: number | null = null;
   let picture: Picture | null = null;
@@ -188,15 +190,18 @@ export function createStripView({ clock, yieldTick }: StripViewParts): StripView
     const { X } = plot;
     const x = X(line.S[i]!);
     const notes = marks.filter(({ s }) => Math.abs(X(s) - x) <= MARK_PX).map(({ text }) => text);
-    paintCursor(ink, line, plot, i, stripReadout({ line, options, bars, cover, notes }, i));
+    const told =
+      isRead && pointer >= 0 ? [] : stripReadout({ line, options, bars, cover, notes }, i);
+    paintCursor(ink, line, plot, i, told);
   }
 
   const placeOf = (i: number): LonLat => [line!.LON[i]!, line!.LAT[i]!];
 
   /** `isUsers`: the holder is told. */
   function point(i: number, isUsers: boolean): void {
-    if (i === pointer) return;
+    if (i === pointer && !isRead) return;
     pointer = i;
+    isRead = false;
     if (isUsers) options.onHover?.(line && i >= 0 ? placeOf(i) : null);
     redraw();
   }
@@ -229,6 +234,16 @@ export function createStripView({ clock, yieldTick }: StripViewParts): StripView
   canvas.addEventListener('pointerdown', (event) => {
     if (event.pointerType !== 'mouse' && !walk.isWalking) point(pointUnder(event), true);
   });
+  // A finger leaves its words over the profile, until it does something else.
+  addEventListener(
+    'pointerdown',
+    ({ pointerType, target }) => {
+      if (pointerType === 'mouse' || target === canvas || pointer < 0 || isRead) return;
+      isRead = true;
+      redraw();
+    },
+    { capture: true },
+  );
   canvas.addEventListener('pointermove', (event) => {
     if (!walk.isWalking) point(pointUnder(event), true);
   });
