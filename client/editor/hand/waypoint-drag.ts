@@ -26,6 +26,7 @@ import type { TourLeg, TourWaypoint } from '../../route/document/types.ts';
 import { metresAlong } from '../../route/line/distance.ts';
 import { lineOf, lonsAndLats, metresApart, project } from '../../route/line/polyline.ts';
 import { liveStrokes, ownCount } from '../../route/strokes/anchors.ts';
+import { routeTops } from '../../route/variants/main-line.ts';
 import { isRoutable, type NearRoad } from '../legs/roads-near.ts';
 import type { EditorContext, MapLine, Step } from '../rooms.ts';
 import type { Dot, RouteHits } from './route-hits.ts';
@@ -136,13 +137,17 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
         ? [{ a: place.s, b: place.s, kind: 'waypoint' as const }]
         : [];
     });
+    // Also a top without a name: up and down beside each other, the bend would lead across below it.
+    const tops = routeTops(profile).flatMap(({ s, ll }) =>
+      metresApart(ll, at) > WP.UNBAG_M ? [{ a: s, b: s, kind: 'waypoint' as const }] : [],
+    );
     const own = profile.stops.filter(({ kind, at: place, a, b }) => {
       if (kind !== 'fixed') return !place || metresApart(place, at) > WP.UNBAG_M;
       return !(ownRoad && a <= s0 + 1 && b >= s0 - 1);
     });
     const radius = strokeRadiusNear(liveStrokes(doc, ownCount(doc)), at);
     const options: BendOptions = {
-      stops: [...own, ...others],
+      stops: [...own, ...others, ...tops],
       // A waypoint takes its whole bend along, however little it moves.
       ...(waypoint && { minM: 0 }),
       ...(bend && { minBack: s0 - profile.s[bend[0]], minFwd: profile.s[bend[1]] - s0 }),

@@ -603,6 +603,15 @@ test('a route that was dragged back beside its road does not take that twice aft
   expect(legs(state.doc).map(({ properties }) => properties.mode)).toEqual(before);
 });
 
+test('a tour still goes to its nameless top after its way down was dragged aside below it', async () => {
+  const { drag, reading, state } = openEditor();
+  await reading.paintDone([beside(-2500, -30), beside(-300, -20)], 60);
+  await reading.paintDone([beside(-300, 20), beside(-2500, 30)], 60);
+  await drag(legs(state.doc).at(-1)!, [-480, 25], [-560, 90]);
+  const line = pointsAlong(legs(state.doc));
+  expect(project(line, beside(-300))!.d).toBeLessThan(30);
+});
+
 const OLD_START = beside(-3500, 1200);
 test.each<[string, Partial<TourWaypoint>]>([
   ['onto a road', { road: { id: 1, name: '' } }],
