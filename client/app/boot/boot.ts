@@ -270,7 +270,8 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
       },
       () => showPlaces().finally(() => notePlaceClosed(ctx)),
       () => {
-        if (!declared() && !isViewNamed()) openModal();
+        // Nor over what somebody has opened meanwhile: the next visit asks.
+        if (!declared() && !isViewNamed() && !ctx.overlays.open.size) openModal();
       },
       () => parts.locate(opening),
       async () => {
