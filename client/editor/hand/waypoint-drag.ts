@@ -243,7 +243,10 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
       if (!isKnown) velmora.unsnappedRoads = [...left, { id: ownRoad.id, at: rounded(at) }];
     }
     if (target.road) {
-      const rest = unsnappedRoads(doc).filter(({ id }) => id !== target.road!.id);
+      const isHeldOff = waypoints(doc).some(
+        (other) => other !== waypoint && other.offRoad && other.roadId === target.road!.id,
+      );
+      const rest = unsnappedRoads(doc).filter(({ id }) => isHeldOff || id !== target.road!.id);
       if (rest.length) velmora.unsnappedRoads = rest;
       else delete velmora.unsnappedRoads;
     }

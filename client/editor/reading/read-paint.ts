@@ -357,7 +357,15 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
       desk.alive();
       if (!forced) continue;
       const [ft, [a, b]] = forced;
-      labels.fill(ft, a, b + 1);
+      // Another circle may hold the route off that road, up to this one.
+      const off = wp.road ? bending.filter((other) => other.wp.offRoad) : [];
+      const isOff = (k: number) =>
+        off.some(({ i, wp: { span } }) => {
+          const awayM = corridor.s[k] - corridor.s[i];
+          const isThisSide = Math.sign(k - waypoint.i) === Math.sign(i - waypoint.i);
+          return isThisSide && awayM >= -(span?.back ?? 0) && awayM <= (span?.fwd ?? 0);
+        });
+      for (let k = a; k <= b; k++) if (!isOff(k)) labels[k] = ft;
       honoured++;
     }
     const rules = createClaimRules(read);

@@ -612,6 +612,19 @@ test('a tour still goes to its nameless top after its way down was dragged aside
   expect(project(line, beside(-300))!.d).toBeLessThan(30);
 });
 
+test.each([-1350, -2200])(
+  'a route that is put back on its road at %i m still leaves it where it was dragged off',
+  async (north) => {
+    const { drag, reading, state } = drawingEditor({ roads: [VALLEY_ROAD] });
+    await reading.paintDone([beside(-2500), beside(-100)], 60);
+    await drag(legs(state.doc)[0], [-1800, 6], [-1800, 250]);
+    await drag(legs(state.doc)[0], [north, 60], [north, 8]);
+    const line = pointsAlong(legs(state.doc));
+    const awayM = waypoints(state.doc).map(({ to }) => project(line, to)!.d);
+    expect(Math.max(...awayM)).toBeLessThan(15);
+  },
+);
+
 const OLD_START = beside(-3500, 1200);
 test.each<[string, Partial<TourWaypoint>]>([
   ['onto a road', { road: { id: 1, name: '' } }],
