@@ -89,6 +89,7 @@ async function drawTour({ rooms, state }: FakeEditor): Promise<void> {
 }
 
 let editor: FakeEditor;
+let flights = 0;
 /** The key of what the resort has closed. */
 let closed = 'k8';
 const TOLD = { stale: false, name: 'Wildkar', url: '', updated: '', savedAt: 0, fail: null };
@@ -108,7 +109,9 @@ export async function open(ground: string, what: 'tour' | 'empty', touchSeen = f
       fmtSnow: (metres) => `${Math.round(100 * metres)} cm`,
       linePending: () => false,
       poke: () => {},
-      flyTo: () => {},
+      exag: () => 1,
+      room: () => ({ l: 320, t: 100, r: innerWidth, b: innerHeight - 400 }),
+      flyTo: () => void flights++,
       skiStatus: () => ({ ...NO_SKI_STATUS, of: ({ k }) => ({ ...TOLD, open: k !== closed }) }),
       follow: () => {},
       canvas: document.getElementById('view')!.appendChild(document.createElement('canvas')),
@@ -129,6 +132,7 @@ export async function open(ground: string, what: 'tour' | 'empty', touchSeen = f
       drawPaint: () => {},
     },
     title: { tip: '', renew: async () => {} },
+    brush: { active: false },
   });
   editor.changed = () => {
     editor.rooms.notes.draw();
@@ -143,6 +147,18 @@ export async function open(ground: string, what: 'tour' | 'empty', touchSeen = f
   }
   editor.rooms.panel.opened();
   editor.changed();
+}
+
+/** A tour that a profile covers as it comes, told of after the panel has been laid out anew. How often the map flew. */
+export async function drawFirst(): Promise<number> {
+  flights = 0;
+  const { host, state } = editor;
+  addLeg(state.doc, { coords: [SUMMIT, beside(-2000)], mode: 'ski' });
+  host.camera.position.set(0, 5000, 0);
+  host.canvas.style.cssText = 'width: 100vw; height: 100vh';
+  dispatchEvent(new Event('resize'));
+  editor.changed();
+  return flights;
 }
 
 export function close(): void {

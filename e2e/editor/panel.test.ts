@@ -123,6 +123,17 @@ test('who has named the tour goes on by keyboard, and a closed editor takes no f
   expect(await page.locator('#teMapTools :focus').count()).toBe(0);
 });
 
+test('a route comes out from under its profile once it is there, and not again', async ({
+  open,
+}) => {
+  const page = await open({ viewport: { width: 1280, height: 800 }, reducedMotion: 'reduce' });
+  const editor = (await labIn(page)).load<typeof import('./panel.page.ts')>(
+    'e2e/editor/panel.page.ts',
+  );
+  await editor.open(GROUND, 'empty');
+  expect([await editor.drawFirst(), await editor.drawFirst()]).toEqual([1, 0]);
+});
+
 test('the list tells which lifts run, and only of closed runs', async ({ open }) => {
   const page = await open({ viewport: { width: 1280, height: 800 }, reducedMotion: 'reduce' });
   const editor = (await labIn(page)).load<typeof import('./panel.page.ts')>(

@@ -56,7 +56,10 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     clock: host.runtime,
     isOpen: () => state.active,
     hasRoute,
-    onRaised: () => uncoverRoute(ctx),
+    onRaised() {
+      // Whoever paints on has the map in hand.
+      if (!rooms.brush.active && !state.handBusy) uncoverRoute(ctx);
+    },
   });
   const strip = createTourStrip(ctx, sheet.layout);
   const colourOf = (leg: TourLeg) => cssColour(rooms.route.colourOf(leg));
@@ -196,11 +199,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
       renderNumbers(sampled);
       renderFiles();
       hazards.update(sampled);
-      if (classList.contains('te-bare') === hasRoute()) {
-        sheet.layout();
-        // Whoever paints on has the map in hand.
-        if (!rooms.brush.active && !state.handBusy) uncoverRoute(ctx);
-      }
+      if (classList.contains('te-bare') === hasRoute()) sheet.layout();
     }
     strip.render({ way, sampled, notes: marks, colourOf });
     host.onSummary();

@@ -74,6 +74,7 @@ export function createPhoneSheet(
   function layout(): void {
     const isPhone = isOpen() && phone.matches;
     const isBare = isOpen() && !hasRoute();
+    const isFirstRoute = isOpen() && !isBare && body.classList.contains('te-bare');
     body.classList.toggle('te-phone', isSheet());
     body.classList.toggle('te-bare', isBare);
     // A phone has no height to spare for them.
@@ -89,13 +90,13 @@ export function createPhoneSheet(
       else scroll.prepend(slot);
       slot.style.height = `${(isFixed ? STRIP_PX : SIDE_STRIP_PX) + extraPx()}px`;
     } else if (strip.parentElement === slot) body.append(strip);
-    if (isSheet()) {
-      setState(pulled.state);
-      return;
+    if (isSheet()) setState(pulled.state);
+    else {
+      pulled.clear();
+      body.style.removeProperty('--teSheetH');
+      body.classList.remove('te-sheetfull');
     }
-    pulled.clear();
-    body.style.removeProperty('--teSheetH');
-    body.classList.remove('te-sheetfull');
+    if (isFirstRoute) onRaised();
   }
 
   addEventListener('resize', () => {
