@@ -10,6 +10,7 @@ import { renderCoverLegend, renderLegend } from '../../look/legend.ts';
 import { NO_DANGER } from '../../map/ports/avalanche.ts';
 import { isUnheardOf } from '../days/unheard-of.ts';
 import type { ShellContext } from '../shell-context.ts';
+import { createViewRays } from '../view-rays.ts';
 import { depthLabel } from './depth-label.ts';
 import { createDepthScale, type DepthScale, depthTop } from './depth-scale.ts';
 import { createForecastGap, hasBase, isPictured } from './forecast-gap.ts';
@@ -18,6 +19,9 @@ import { createRamps } from './ramps.ts';
 
 /** Metres at full colour before any snow has come. */
 const START_TOP_M = 1.5;
+
+/** View distances to what somebody looks at: the ground farther off is always coarser. */
+const LOOKED_AT = 2;
 
 /** Under another layer: the avalanche legend looks at all that is in view, with every pass of a moving map. */
 const UNASKED = { ...NO_DANGER, note: '', warnings: [] };
@@ -32,10 +36,12 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
   const { FOREIGN, TERRAIN, MERC_ROOT } = ctx.roots;
   const groundHost = FOREIGN[MERC_ROOT] ?? FOREIGN[TERRAIN] ?? '';
   const lookForGap = createForecastGap(ctx);
+  const lookAround = createViewRays(ctx);
   const rampOf = createRamps();
   let hasDarkGround = false;
   let topM = START_TOP_M;
   let drawn = '';
+  let coarsestM = Number.NaN;
 
   /** From far out those of the picture: cells wait there as the last view near by has left them. */
   function shownDepths(): number[] {
@@ -74,9 +80,20 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
     return isNearer ? t('Zoom in to see where the most snow lies.') : '';
   }
 
+  /** Of all that somebody looks at: finer ground in the middle tells nothing of the slope beside it. */
   function terrainM(): number {
-    const { x, z } = ctx.map.target();
-    return roundRes(S.merc?.sourceResAt(x, z) ?? Number.NaN);
+    const { map } = ctx;
+    const { merc } = S;
+    if (S.terrain !== 'slope' || !merc || map.camMoving()) return coarsestM;
+    const { rays, distancesM } = lookAround();
+    const reachM = LOOKED_AT * map.viewDistance();
+    const spacingsM = rays
+      .filter((hit) => hit !== null)
+      .filter((_, i) => distancesM[i]! < reachM)
+      .map(({ x, z }) => merc.sourceResAt(x, z))
+      .filter(Number.isFinite);
+    coarsestM = roundRes(Math.max(...spacingsM));
+    return coarsestM;
   }
 
   function facts(): LegendFacts {
