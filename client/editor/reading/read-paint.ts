@@ -25,7 +25,7 @@ import type {
   TourLeg,
   TourWaypoint,
 } from '../../route/document/types.ts';
-import { lineOf, metresApart } from '../../route/line/polyline.ts';
+import { lineOf, metresApart, project } from '../../route/line/polyline.ts';
 import { type PaintedCorridor, tailM } from '../../route/strokes/corridor.ts';
 import { forcedLiftClaim, forcedRoadClaim } from '../../route/strokes/forced-claim.ts';
 import type { Claim } from '../../route/strokes/narrow-claim.ts';
@@ -76,7 +76,7 @@ export interface PaintWish {
   readonly noLifts?: ReadonlySet<unknown>;
   readonly avoid?: KeptOff;
   readonly topH?: number;
-  /** Where the tour has been before this paint: it goes to none of them again. */
+  /** The way of the tour before this paint: it goes to no place on it again. */
   readonly visited?: readonly LonLat[];
   /** It comes back to the main line, and ends at no bus stop. */
   readonly noEndStop?: boolean;
@@ -104,7 +104,7 @@ const LEAST_OPEN_M = 40;
 const WAYPOINT_ROAD_M = 150;
 /** Of the brush's radius: a hand can't place it better. */
 const TOUCH = 1 / 3;
-/** The route's point at a hut or on a peak, and the place itself. */
+/** Between the route and a hut or a peak that it has been to. */
 const VISITED_M = 80;
 /** Somebody has put the tour's start or end right there. */
 const THERE_M = 15;
@@ -317,7 +317,7 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     const { waypoints = [], standing, noLifts, avoid, topH } = wish;
     const { noEndStop = false, visited = [] } = wish;
     const isNew = (place: TourObjective) =>
-      visited.every((at) => metresApart(at, placeAt(place)) > VISITED_M);
+      (project(visited, placeAt(place))?.d ?? Infinity) > VISITED_M;
     const isBegun = endPoint(desk) !== null;
     const hit = attachWaypoints(painted, waypoints);
     const bending = hit.filter(({ wp }) => !wp.lift && !wp.road);

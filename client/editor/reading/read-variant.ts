@@ -38,12 +38,11 @@ interface OwnPart {
   readonly to: string | null;
 }
 
-/** Of the main line up to one of its nodes, that one included. */
-function placesBefore(doc: TourDocument, node: string): LonLat[] {
+/** The main line up to one of its nodes. */
+function lineBefore(doc: TourDocument, node: string): LonLat[] {
   const way = legs(doc, 'main');
   const next = way.findIndex(({ properties }) => properties.from === node);
-  const before = next < 0 ? way : way.slice(0, next);
-  return before.map(({ properties }) => pointOfNode(doc, properties.to));
+  return pointsAlong(next < 0 ? way : way.slice(0, next));
 }
 
 export async function readVariant(
@@ -104,7 +103,7 @@ export async function readVariant(
     const read = await readPaint(desk, own, {
       standing: doc,
       noEndStop: plan.to !== null,
-      visited: from ? placesBefore(copy, from) : [],
+      visited: from ? lineBefore(copy, from) : [],
       noLifts: main ? replacedLifts(copy, main, plan.from, plan.to) : new Set(),
       ...(splitAt && { topH: heightAt(...splitAt) }),
       ...(isApart && {

@@ -280,6 +280,18 @@ test('a variant painted from a hut of the main line does not turn back to it', a
   expect(Math.min(...backM)).toBeGreaterThanOrEqual(metresApart(begin, [lon, lat]) - 30);
 });
 
+test('a variant that begins past a hut climbs on, where the main line is one leg that only passes the hut', async () => {
+  const [lon, lat] = beside(-1500, 40);
+  const { reading, state } = openEditor([], [{ kind: 'hut', name: 'Karhütte', lon, lat }]);
+  addLeg(state.doc, { coords: [beside(-2500), beside(0)], mode: 'skin' });
+  const aside = [beside(-1250), beside(-1100, 300), beside(-900, 700), beside(-300, 20)];
+  await reading.paintDone(aside, 300, 0, 'B');
+  const vid = brushVariant(state.doc, 'B')?.id;
+  expect(told(state.doc, vid)).toEqual(['skin']);
+  const [{ geometry }] = legs(state.doc, vid);
+  expect(project(geometry.coordinates, [lon, lat])!.d).toBeGreaterThan(150);
+});
+
 test('a variant that comes back beside a summit names no place that the tour does not go to', async () => {
   const { reading, state } = openEditor();
   addLeg(state.doc, { coords: [beside(-2500), beside(0, 9), beside(2200)], mode: 'skin' });
