@@ -7,6 +7,8 @@ export interface Size {
 
 export interface Surroundings {
   readonly window: Size;
+  /** Where the map begins beside what is docked at the left. */
+  readonly leftPx: number;
   /** Where the things at the top end, and where the bar begins. */
   readonly topPx: number;
   readonly barPx: number;
@@ -28,11 +30,12 @@ const CONTROLS = 96;
 export function cardPlace(
   [cx, cy]: readonly [x: number, y: number],
   card: Size,
-  { window, topPx, barPx, layers }: Surroundings,
+  { window, leftPx, topPx, barPx, layers }: Surroundings,
 ): { x: number; y: number } {
-  const right = cx + 14;
-  const free = right + card.w > window.w - CONTROLS ? cx - card.w - 14 : right;
-  let x = Math.max(EDGE, Math.min(free, window.w - card.w - EDGE));
+  const leastX = leftPx + EDGE;
+  const [left, right] = [cx - card.w - 14, cx + 14];
+  const isLeft = right + card.w > window.w - CONTROLS && left >= leastX;
+  let x = Math.max(leastX, Math.min(isLeft ? left : right, window.w - card.w - EDGE));
   const leastY = topPx + EDGE;
   let y = Math.max(leastY, Math.min(cy + 14, barPx - card.h - ABOVE_BAR));
   const isBesideLayers =

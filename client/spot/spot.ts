@@ -233,6 +233,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
       { w: card.offsetWidth, h: card.offsetHeight },
       {
         window: { w, h: height },
+        leftPx: isOpen($('sheetTour')) ? $('sheetTour').offsetWidth : 0,
         topPx: bar - room - CARD_GAPS,
         barPx: bar,
         layers: box.height ? box : null,
