@@ -70,15 +70,19 @@ export function createEditorHost(
     const panel = $(isOnShow ? 'sheetMeasure' : 'sheetTour');
     const isPhone = mqPhone.matches;
     const isSheet = isPhone && panel.offsetWidth > 0.7 * width;
-    const boxOf = (id: 'top' | 'layerMenu' | 'ctlNorth') => $(id).getBoundingClientRect();
+    const boxOf = (id: 'top' | 'layerMenu' | 'ctlNorth' | 'suggestPanel') =>
+      $(id).getBoundingClientRect();
 
     function sides(): readonly [left: number, right: number] {
       // A phone on its side has the panel at the right, and little room for the compass.
       const edge = !isPhone || isSheet || !isOpen(panel) ? width : panel.offsetLeft;
       const right = boxOf('ctlNorth').left || edge;
       if (isPhone) return [0, right];
-      const isColumn = isOpen(panel) && !isOnShow;
-      return [isColumn ? dockPx('--tqL') : boxOf('layerMenu').right, right];
+      if (isOpen(panel) && !isOnShow) return [dockPx('--tqL'), right];
+      // Who picks one suggested tour after another keeps their list, which stands at the left of wide windows.
+      const list = boxOf('suggestPanel');
+      const listRight = list.left < width / 2 ? list.right : 0;
+      return [Math.max(boxOf('layerMenu').right, listRight), right];
     }
     function takenBelow(): number {
       // A sheet that has been pulled up goes down again. Beside a tour on show, the button for layers stands on it.

@@ -1,4 +1,5 @@
 // What is said of a hut. Pure.
+import { joined } from '../../core/joined.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import type { Services } from '../../core/services.ts';
 import { isWebAddress } from '../../core/source-links.ts';
@@ -6,7 +7,7 @@ import { aboutHeight, type Fact, said } from '../cards/card-parts.ts';
 import type { Link, SignCardView } from '../cards/sign-card.ts';
 import { osmCredit, type SourceCredit } from '../tour-sources.ts';
 import { CLASSES, hutFace } from './hut-class.ts';
-import { seasonText } from './hut-season.ts';
+import { isClosed, seasonText } from './hut-season.ts';
 import type { HutRecord } from './hut-tile.ts';
 
 /** In the order in which they are named. */
@@ -144,7 +145,11 @@ export function hutCard(
   return {
     heading: t('Hut'),
     title: n ?? label,
-    subtitle: w ? `${label} · ${t('winter room')}` : label,
+    // Somebody plans lunch there.
+    subtitle: joined(
+      isClosed(hut.oh ?? '', today) ? t('closed today') : label,
+      w === 1 && t('winter room'),
+    ),
     face: hutFace(k, w === 1),
     numbers: said([
       [t('elevation'), elevation(hut, groundM)],

@@ -1,6 +1,7 @@
 // When a hut is open. OpenStreetMap has it in signs for machines: "Mar 1-May 10, Jun 20-Sep 30". Pure.
 import { fmtDate } from '../../core/days/dates.ts';
 import { isDay } from '../../core/days/vienna-clock.ts';
+import { joined } from '../../core/joined.ts';
 import { t } from '../../core/language/i18n.ts';
 
 const MONTHS = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ');
@@ -37,16 +38,25 @@ const holds = ([from, to]: Span, day: string) =>
 
 const worded = (date: string) => fmtDate(date, { day: 'numeric', month: 'long' });
 
-/** What is more than a list of seasons is said as it was mapped. `today` is YYYY-MM-DD. */
-export function seasonText(mapped: string, today: string): string {
+/** Null where more is mapped than a list of seasons. */
+function spansOf(mapped: string): readonly Span[] | null {
   const spans = mapped.split(/[,;]/).map(spanOf);
-  if (!spans.every((span) => span !== null)) return mapped;
-  const text = spans
-    .map(([from, to, hours]) => {
+  return spans.every((span) => span !== null) ? spans : null;
+}
+
+/** `today` is YYYY-MM-DD. False where nobody can tell. */
+export function isClosed(mapped: string, today: string): boolean {
+  const day = `${YEAR}${today.slice(4)}`;
+  return spansOf(mapped)?.every((span) => !holds(span, day)) ?? false;
+}
+
+/** What is more than a list of seasons is said as it was mapped. */
+export function seasonText(mapped: string, today: string): string {
+  const text = spansOf(mapped)
+    ?.map(([from, to, hours]) => {
       const season = t('{from} to {to}', { from: worded(from), to: worded(to) });
       return hours ? `${season} (${hours.replace('-', '–')})` : season;
     })
     .join(', ');
-  const day = `${YEAR}${today.slice(4)}`;
-  return spans.some((span) => holds(span, day)) ? text : `${t('closed today')} · ${text}`;
+  return joined(isClosed(mapped, today) && t('closed today'), text ?? mapped);
 }

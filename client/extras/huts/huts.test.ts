@@ -71,6 +71,7 @@ test('a card tells who cooks, where one sleeps in winter, and how to ask', () =>
     ],
     tags: ['Water', 'Food'],
   });
+  expect(cardOf({ n: 'Alm', w: 1, oh: 'Jul' }).subtitle).toBe('closed today · winter room');
   expect(cardOf({ k: 'c', w: 0 }, 2419.6)).toMatchObject({
     title: 'Self-catering or unstaffed hut',
     numbers: [
