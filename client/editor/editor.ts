@@ -35,7 +35,7 @@ import type { EditorContext, EditorRooms, TourFiles, TourNotes, ToursOnShow } fr
 import { type EditorTool, isLookedAt, newEditorState, variantOfBrush } from './state.ts';
 import { createTourTitle } from './title/tour-title.ts';
 
-export interface OpenTourEditor extends Omit<TourEditor, 'startTourAt'> {
+export interface OpenTourEditor extends Omit<TourEditor, 'startTourAt' | 'sharedPath'> {
   readonly doc: TourDocument;
   /** With that tour, or with its own. Settles when the ground under it is there. */
   open(tour?: TourDraft): Promise<void>;
@@ -188,6 +188,9 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
     },
     get viewing() {
       return state.viewing;
+    },
+    get hasTour() {
+      return (state.active || state.viewing) && legs(state.doc).length > 0;
     },
     get tool() {
       return state.tool;

@@ -9,6 +9,10 @@ export interface TourEditor {
   /** Open for editing, and showing a tour without its panels. */
   readonly active: boolean;
   readonly viewing: boolean;
+  /** A way is drawn on the map, whether to be edited or looked at. */
+  readonly hasTour: boolean;
+  /** The path of its link, while it is as it was last published from here. */
+  readonly sharedPath: string | null;
   readonly tool: string;
   /** How many can be taken back before another tour comes: no back button is pressed for that. */
   readonly undoSteps: number;
@@ -36,6 +40,8 @@ export interface TourEditor {
 export const NO_TOUR_EDITOR: TourEditor = {
   active: false,
   viewing: false,
+  hasTour: false,
+  sharedPath: null,
   tool: '',
   undoSteps: 0,
   touchUsed: false,

@@ -1,10 +1,11 @@
 // The Share button: the system's own sheet on phones, the clipboard on desktops.
-import { compactHref } from '../../core/address/urlstate.ts';
+import { compactHref, openName } from '../../core/address/urlstate.ts';
 import { copyText } from '../../core/clipboard.ts';
 import { t } from '../../core/language/i18n.ts';
 import type { ShellContext } from '../shell-context.ts';
 
 const TOLD_MS = 1200;
+const LACK_MS = 5000;
 
 export function createShareButton(ctx: ShellContext): void {
   const { $, neighbours, runtime } = ctx;
@@ -14,7 +15,15 @@ export function createShareButton(ctx: ShellContext): void {
 
   async function share(): Promise<void> {
     if (!ctx.S.frame) return;
-    const url = neighbours.phone.site + compactHref(ctx.env.viewUrl());
+    const { phone, tourEd } = neighbours;
+    const view = ctx.env.viewUrl();
+    // The address names other people's tours, but not one that is drawn here.
+    const isOwnTour = tourEd.hasTour && !openName();
+    const tourPath = isOwnTour ? tourEd.sharedPath : null;
+    if (tourPath) view.pathname = tourPath;
+    const url = phone.site + compactHref(view);
+    const lack = isOwnTour && !tourPath ? t('The link shows the map without the tour') : '';
+    if (lack) ctx.env.toast(lack, LACK_MS);
     if (!desktop.matches && navigator.share) {
       try {
         await navigator.share({ url });
@@ -25,7 +34,7 @@ export function createShareButton(ctx: ShellContext): void {
     }
     const isCopied = await copyText(url);
     if (!isCopied || !desktop.matches) {
-      ctx.env.toast(t(isCopied ? 'Link copied' : 'could not copy the link'));
+      ctx.env.toast(isCopied ? lack || t('Link copied') : t('could not copy the link'));
       return;
     }
     told.classList.add('on');

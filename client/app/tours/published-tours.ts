@@ -43,8 +43,8 @@ export interface PublishedTours {
     slug: string,
     options?: { readonly linked?: LinkedView; readonly name?: string; readonly kept?: string },
   ): Promise<void>;
-  /** Tells the reader how it went. */
-  publishTourToR2(slug: string, tour: TourDocument): Promise<void>;
+  /** Tells the reader how it went. Answers the tour's link, or null where it failed. */
+  publishTourToR2(slug: string, tour: TourDocument): Promise<string | null>;
 }
 
 export function createPublishedTours(
@@ -166,9 +166,11 @@ export function createPublishedTours(
           : 'Published for everybody: {url}';
         env.toast(t(text, { url }), LINK_MS);
         void loadPublishedTours().catch(() => {}); // the search keeps its list
+        return url;
       } catch (error) {
         const reason = errorText(error, 'the service is not answering properly');
         env.toast(t('Publish failed: {reason}', { reason }), SAID_MS);
+        return null;
       }
     },
   };

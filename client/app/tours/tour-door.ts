@@ -57,6 +57,9 @@ export interface TourDoor extends TourEditor, OthersTours {
 export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoor {
   const { S, env, neighbours, runtime } = ctx;
   let editor: OpenTourEditor | null = null;
+  /** The tour that was published last, as text: any change makes it another one. */
+  let shared: { readonly text: string; readonly path: string } | null = null;
+  const tourText = () => JSON.stringify(editor?.doc);
   const slopes = createEditingSlopes({
     S,
     map: ctx.map,
@@ -102,7 +105,11 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
         neighbours.tourView.renderTourView();
         keepSteps(ctx.overlays, history, strokesToUndo(ctx));
       },
-      publishTour: async (slug, tour) => (await published()).publishTourToR2(slug, tour),
+      async publishTour(slug, tour) {
+        const text = tourText();
+        const url = await (await published()).publishTourToR2(slug, tour);
+        if (url) shared = { text, path: new URL(url).pathname };
+      },
     });
     // Safari copies a published link only for a press that waits for no code.
     void published().catch(() => {});
@@ -180,7 +187,7 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
     if (editor?.active) slopes.follow();
   });
 
-  const now = (): Omit<TourEditor, 'startTourAt'> => editor ?? NO_TOUR_EDITOR;
+  const now = (): Omit<TourEditor, 'startTourAt' | 'sharedPath'> => editor ?? NO_TOUR_EDITOR;
 
   const door: TourDoor = {
     async load() {
@@ -231,6 +238,12 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
     },
     get viewing() {
       return editor?.viewing ?? false;
+    },
+    get hasTour() {
+      return editor?.hasTour ?? false;
+    },
+    get sharedPath() {
+      return shared?.text === tourText() ? shared.path : null;
     },
     get tool() {
       return editor?.tool ?? '';

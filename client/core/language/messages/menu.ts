@@ -365,6 +365,12 @@ export const menu: Rows = {
     'Enlace copiado al portapapeles',
   ],
   'Link copied': ['Link kopiert', 'Lien copié', 'Link copiato', 'Enlace copiado'],
+  'The link shows the map without the tour': [
+    'Der Link zeigt die Karte ohne die Tour',
+    'Le lien montre la carte sans la rando',
+    'Il link mostra la mappa senza la gita',
+    'El enlace muestra el mapa sin la ruta',
+  ],
   'Copy failed': ['Nicht kopiert', 'Échec de la copie', 'Copia fallita', 'Copia fallida'],
   copy: ['kopieren', 'copier', 'copia', 'copiar'],
   Share: ['Teilen', 'Partager', 'Condividi', 'Compartir'],
