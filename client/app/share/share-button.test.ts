@@ -14,7 +14,7 @@ vi.mock('../../core/address/urlstate.ts', async () => {
   return { BASE: '/', ...createAddressState(page as unknown as Window, '/') };
 });
 
-const LACKING = ['The link shows the map without the tour'];
+const LACKING = ['Link copied · The link shows the map without the tour'];
 
 test.each([
   ['a map without a tour', '/', {}, '/', []],
@@ -43,5 +43,5 @@ test.each([
 
   await vi.waitFor(() => expect(writeText).toHaveBeenCalled());
   expect(new URL(writeText.mock.calls[0][0], address).pathname).toBe(linked);
-  expect(toast.mock.calls.map(([text]) => text)).toEqual(told);
+  await vi.waitFor(() => expect(toast.mock.calls.map(([text]) => text)).toEqual(told));
 });

@@ -23,8 +23,8 @@ export function createShareButton(ctx: ShellContext): void {
     if (tourPath) view.pathname = tourPath;
     const url = phone.site + compactHref(view);
     const lack = isOwnTour && !tourPath ? t('The link shows the map without the tour') : '';
-    if (lack) ctx.env.toast(lack, LACK_MS);
     if (!desktop.matches && navigator.share) {
+      if (lack) ctx.env.toast(lack, LACK_MS);
       try {
         await navigator.share({ url });
         return;
@@ -33,8 +33,12 @@ export function createShareButton(ctx: ShellContext): void {
       }
     }
     const isCopied = await copyText(url);
+    if (isCopied && lack) {
+      ctx.env.toast(`${t('Link copied')} · ${lack}`, LACK_MS);
+      return;
+    }
     if (!isCopied || !desktop.matches) {
-      ctx.env.toast(isCopied ? lack || t('Link copied') : t('could not copy the link'));
+      ctx.env.toast(t(isCopied ? 'Link copied' : 'could not copy the link'));
       return;
     }
     told.classList.add('on');
