@@ -8,6 +8,8 @@ import { besideCard, type FreeWidth, goodiesPlace } from './goodies-place.ts';
 
 /** To the row on top. */
 const GAP_PX = 8;
+/** Above a tour's profile there is room for the switches alone. */
+const LOW_PX = 240;
 
 /** Does nothing while the box is closed. */
 const focusFirst = (box: HTMLElement) => box.querySelector('button')?.focus();
@@ -39,8 +41,10 @@ export function createLayerPops(ctx: ShellContext, layersSheet: Pick<LayersSheet
     const bar = $('bar').getBoundingClientRect();
     const { width, left, bottom, isCompact } = goodiesPlace(bar, free, innerHeight);
     Object.assign(pop.style, { width: `${width}px`, left: `${left}px`, bottom: `${bottom}px` });
-    pop.style.setProperty('--room', `${innerHeight - bottom - $('top').offsetHeight - GAP_PX}px`);
+    const room = innerHeight - bottom - $('top').offsetHeight - GAP_PX;
+    pop.style.setProperty('--room', `${room}px`);
     pop.classList.toggle('gp-compact', isCompact);
+    pop.classList.toggle('gp-low', room < LOW_PX);
   }
 
   /** Beside an open drawer, and beside a card that it would lie under. */
