@@ -36,7 +36,7 @@ async function tourNumbers(page: Page, name: string): Promise<string> {
   const panel = page.locator('#measureBody');
   await expect
     .poll(() => panel.innerText(), { timeout: 100_000 })
-    .toMatch(new RegExp(`^(?!.*(reading|not searched)).*to ${name} .*steepest`, 's'));
+    .toMatch(new RegExp(`^(?!.*(reading|not searched))(?=.*steepest).*to ${name} `, 's'));
   return panel.innerText();
 }
 
