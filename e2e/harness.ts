@@ -131,6 +131,9 @@ export const test = base.extend<Fixtures>({
       if (!isFrosted) await context.addInitScript(drawPlainPanels);
       const page = await context.newPage();
       page.on('pageerror', (error) => faults.push(`threw: ${error.stack ?? error.message}`));
+      page.on('console', (message) => {
+        if (message.text().includes('Shader Error')) faults.push(message.text());
+      });
       return page;
     });
     for (const context of contexts) {

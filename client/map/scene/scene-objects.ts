@@ -42,6 +42,22 @@ const byProgram = (a: DrawItem, b: DrawItem): number =>
   a.z - b.z ||
   a.id - b.id;
 
+/**
+ * The renderer reads the logs of each new program, and each log keeps the page waiting for all that the driver still has
+ * to draw. Whether a program is linked is known by then, so the others' logs count as empty.
+ */
+function readLogsOfBroken(gl: WebGLRenderingContext | WebGL2RenderingContext): void {
+  const readProgram = gl.getProgramInfoLog.bind(gl);
+  const readShader = gl.getShaderInfoLog.bind(gl);
+  /** Of the program whose log was last asked for: those of its shaders come next. */
+  let isBroken = false;
+  gl.getProgramInfoLog = (program) => {
+    isBroken = gl.getProgramParameter(program, gl.LINK_STATUS) === false;
+    return isBroken ? readProgram(program) : '';
+  };
+  gl.getShaderInfoLog = (shader) => (isBroken ? readShader(shader) : '');
+}
+
 function createRenderer({ QUALITY, splash, $ }: MapSettings): WebGLRenderer {
   const { pixelRatio } = QUALITY;
   // As large as it stays: once it has a context, each change of a side waits for the GPU's new buffers.
@@ -63,8 +79,7 @@ function createRenderer({ QUALITY, splash, $ }: MapSettings): WebGLRenderer {
     splash.fail(missing ?? '');
     throw new Error('unsupported WebGL capabilities');
   }
-  // The logs of each new program keep the page waiting for all that the driver still has to draw.
-  renderer.debug.checkShaderErrors = false;
+  readLogsOfBroken(renderer.getContext());
   outliveContexts(renderer);
   renderer.setDrawingBufferSize(innerWidth, innerHeight, pixelRatio);
   renderer.setSize(innerWidth, innerHeight);
