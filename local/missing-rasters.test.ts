@@ -9,7 +9,7 @@ import type { World } from '../sample/stage.ts';
 import { findRasters } from './missing-rasters.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'rasters-'));
-const world: World = { folder, relief: [], today: '2027-01-20', nowMs: 0, size: USUAL_SIZE };
+const world: World = { folder, today: '2027-01-20', nowMs: 0, size: USUAL_SIZE };
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
 test('a cell of the sample answers for a made-up one, and ground is drawn once', async () => {

@@ -1,8 +1,12 @@
 // Starts the local site: writes what the sample world lacks, then serves the page, its data and the
 // stand-ins for outside services.
+import { fork } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
+import { readRelief } from '../sample/ground/open-ground.ts';
 import { REAL_SIZE, type Size } from '../sample/made-up/size.ts';
+import type { Order } from '../sample/make-world.ts';
+import { dropOlderWorld, groundIn, openWorld } from '../sample/open-world.ts';
 import {
   encyclopediaArticles,
   encyclopediaIds,
@@ -18,7 +22,7 @@ import { drivingTimes, transitReach } from '../sample/services/travel.ts';
 import { ensemble, forecast } from '../sample/services/weather.ts';
 import { type WebcamPainter, webcamPictures } from '../sample/services/webcams.ts';
 import { type Job, startThreads, type Threads } from '../sample/threads.ts';
-import { dropOlderWorld, type Report, writeWorld } from '../sample/write-world.ts';
+import type { Report } from '../sample/write-world.ts';
 import { alone } from '../scripts/alone.mjs';
 import { type Handler, type LocalServer, listen } from './http.ts';
 import { findRasters } from './missing-rasters.ts';
@@ -26,8 +30,9 @@ import { servicesAt } from './services-record.ts';
 import { createSite } from './site.ts';
 import { keepOnToday } from './world-upkeep.ts';
 
-/** The built thread lies beside this file's own bundle. */
+/** What is built for another thread or process lies beside this file's own bundle. */
 const THREAD = new URL('./world-worker.js', import.meta.url);
+const WRITER = new URL('./make-world.js', import.meta.url);
 const PAINTERS = 4;
 /** Few other tools take it: the height of Mont Blanc in metres. */
 const USUAL_PORT = 4807;
@@ -36,9 +41,19 @@ const REAL_SIZE_PORT = USUAL_PORT + 2;
 /** Sites on several ports share one world, which one at a time writes. */
 const lockOf = (sample: string) => join(sample, 'writing');
 
+/** In a process of its own: threads that have ended leave much of their memory to theirs. */
+const write = (order: Order, report: Report = () => {}) =>
+  new Promise<void>((resolve, reject) => {
+    fork(WRITER, [JSON.stringify(order)])
+      .on('message', (progress) => report(...(progress as Parameters<Report>)))
+      .on('error', reject)
+      .on('exit', (code) =>
+        code === 0 ? resolve() : reject(new Error('The sample world could not be written.')),
+      );
+  });
+
 /** Brings a world to the day of an instant. */
-export const updateWorld = (sample: string, nowMs: number, size?: Size) =>
-  alone(lockOf(sample), () => writeWorld(sample, THREAD, nowMs, undefined, size));
+export const updateWorld = (...order: Order) => alone(lockOf(order[0]), () => write(order));
 
 export interface LocalSite {
   /** The address to open, with a final slash. */
@@ -81,13 +96,15 @@ export async function startSite(options: SiteOptions): Promise<LocalSite> {
     // Before the long work, so that a taken port is told at once.
     servers.push(await listen((request) => answerPage(request), port));
     servers.push(await listen((request) => answerServices(request), port && port + 1));
-    const world = await alone(lockOf(sample), () => {
+    const order = [sample, nowMs(), size] as const;
+    await alone(lockOf(sample), () => {
       dropOlderWorld(sample, THREAD);
-      return writeWorld(sample, THREAD, nowMs(), report, size);
+      return write(order, report);
     });
+    const world = openWorld(...order);
     stopUpkeep = keepOnToday((atMs) => updateWorld(sample, atMs, size), nowMs);
     const ask = (job: Job) => {
-      threads ??= startThreads(THREAD, PAINTERS);
+      threads ??= startThreads(THREAD, readRelief(groundIn(sample)), PAINTERS);
       return threads.ask(job) as Promise<Uint8Array>;
     };
     const paint = keepPainted(

@@ -1,12 +1,12 @@
-// Writes the sample world from the command line: make-world.js <folder> [instant]
-import { dropOlderWorld, writeWorld } from './write-world.ts';
+// Writes what is missing of a sample world, for the site that starts this process.
+import type { Size } from './made-up/size.ts';
+import { writeWorld } from './write-world.ts';
 
-const [folder = '.sample', instant] = process.argv.slice(2);
-const startMs = Date.now();
-const nowMs = instant ? Date.parse(instant) : startMs;
+export type Order = readonly [root: string, nowMs: number, size?: Size];
+
+const [root, nowMs, size] = JSON.parse(process.argv[2]) as Order;
+// All is written, or the site has ended.
+process.once('disconnect', () => process.exit());
 const script = new URL('./world-worker.js', import.meta.url);
-dropOlderWorld(folder, script);
-const world = await writeWorld(folder, script, nowMs, (stage, done, total) => {
-  if (done === total) console.log(`${stage}: ${total} (${Date.now() - startMs} ms)`);
-});
-console.log(`The sample world of ${world.today} lies in ${world.folder}`);
+await writeWorld(root, script, nowMs, (...progress) => process.send?.(progress), size);
+process.disconnect();

@@ -1,14 +1,12 @@
 // How the sample world is written: stage after stage, each spreading its work over all cores.
 import type { Size } from './made-up/size.ts';
 
-/** Heights of each area, in the order of the areas. */
+/** The mountains as they were baked: heights of each area, in the order of the areas. All threads share their memory. */
 export type Relief = readonly Float32Array[];
 
 export interface World {
   /** Where the published files go: `terrain/`, `data/` and so on lie in it. */
   readonly folder: string;
-  /** The mountains as they were baked, in memory that all threads share. */
-  readonly relief: Relief;
   /** Today in Vienna, YYYY-MM-DD; every date of the world is counted from it. */
   readonly today: string;
   /** Moment of writing, for the few files that bear one. Milliseconds since 1970. */

@@ -5,7 +5,7 @@ import type { Tile } from '../client/geo/mercator.ts';
 import type { Strip } from './ground/areas.ts';
 import type { Look } from './pictures/paint.ts';
 import type { WebcamPicture } from './pictures/webcam.ts';
-import type { World } from './stage.ts';
+import type { Relief, World } from './stage.ts';
 
 export type Job =
   | { kind: 'bake'; strip: Strip; folder: string }
@@ -27,7 +27,11 @@ interface Asked {
   reject(error: Error): void;
 }
 
-export function startThreads(script: URL, count = availableParallelism()): Threads {
+export function startThreads(
+  script: URL,
+  relief: Relief = [],
+  count = availableParallelism(),
+): Threads {
   const waiting: Asked[] = [];
   const idle: Worker[] = [];
   const busy = new Map<Worker, Asked>();
@@ -41,7 +45,7 @@ export function startThreads(script: URL, count = availableParallelism()): Threa
     }
   }
   function start(): Worker {
-    const worker = new Worker(script);
+    const worker = new Worker(script, { workerData: relief });
     worker.on('message', (answer) => {
       busy.get(worker)?.resolve(answer);
       busy.delete(worker);

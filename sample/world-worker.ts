@@ -1,19 +1,18 @@
 // One thread of the sample world's writers and painters.
-import { parentPort } from 'node:worker_threads';
+import { parentPort, workerData } from 'node:worker_threads';
 import { encodePng } from './formats/png.ts';
 import { openGround } from './ground/open-ground.ts';
 import { PICTURE_PX, paintTile } from './pictures/paint.ts';
 import { paintWebcam } from './pictures/webcam.ts';
-import type { Ground } from './stage.ts';
+import type { Relief } from './stage.ts';
 import { STAGES } from './stages.ts';
 import { encodeTile } from './terrain/pyramid.ts';
 import type { Job } from './threads.ts';
 
-let ground: Ground | undefined;
+const ground = openGround(workerData as Relief);
 
 function answer(job: Job): unknown {
   if (job.kind === 'bake') throw new Error('mountains have a thread of their own');
-  ground ??= openGround(job.world.relief);
   if (job.kind === 'stage') return STAGES[job.index].run(job.task, job.world, ground);
   if (job.kind === 'ground') return encodeTile(ground, job.tile);
   if (job.kind === 'webcam') {

@@ -1,30 +1,16 @@
 // Writes what is missing of the sample world, and what its new day asks for.
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { viennaDay } from '../client/core/days/vienna-clock.ts';
-import { sha256 } from './files.ts';
 import { unbakedStrips } from './ground/areas.ts';
 import { readRelief } from './ground/open-ground.ts';
 import { share } from './made-up/share.ts';
-import { type Size, USUAL_SIZE } from './made-up/size.ts';
+import type { Size } from './made-up/size.ts';
+import { bakerBeside, groundIn, openWorld } from './open-world.ts';
 import type { World } from './stage.ts';
 import { STAGES } from './stages.ts';
-import { type Job, startThreads } from './threads.ts';
+import { type Job, startThreads, type Threads } from './threads.ts';
 
 export type Report = (stage: string, done: number, total: number) => void;
 
-/**
- * Another build of the scripts makes other files: what an older one wrote goes. For who starts:
- * a site that has been running for hours must not lose its world to a build elsewhere.
- */
-export function dropOlderWorld(root: string, script: URL): void {
-  const baker = bakerBeside(script);
-  keepOnlyIfMadeBy([baker], root, 'ground');
-  keepOnlyIfMadeBy([baker, script], root, 'world', 'pictures', LARGER);
-}
-
-/** Where a larger world lies, beside the usual one. */
-const LARGER = 'larger-world';
 /** What it has of the usual one: these rasters are the same, and take long to draw. */
 const SHARED = [
   'data/merc',
@@ -42,37 +28,29 @@ export async function writeWorld(
   root: string,
   script: URL,
   nowMs: number,
-  report: Report = () => {},
+  report: Report,
   size?: Size,
-): Promise<World> {
-  const baker = bakerBeside(script);
-  const ground = join(root, 'ground');
-  const strips = unbakedStrips(ground).map(
-    (strip): Job => ({ kind: 'bake', strip, folder: ground }),
-  );
-  await runAll(baker, [{ name: 'mountains', plan: () => strips }], report);
-  const world: World = {
-    folder: join(root, 'world'),
-    relief: readRelief(ground),
-    today: viennaDay(nowMs),
-    nowMs,
-    size: USUAL_SIZE,
-  };
-  await writeStages(world, script, report);
-  if (!size) return world;
-  const larger = { ...world, folder: join(root, LARGER), size, usual: world.folder };
+): Promise<void> {
+  const folder = groundIn(root);
+  const strips = unbakedStrips(folder).map((strip): Job => ({ kind: 'bake', strip, folder }));
+  const startBakers = () => startThreads(bakerBeside(script));
+  await runAll(startBakers, [{ name: 'mountains', plan: () => strips }], report);
+  const start = () => startThreads(script, readRelief(folder));
+  const world = openWorld(root, nowMs);
+  await writeStages(world, start, report);
+  if (!size) return;
+  const larger = openWorld(root, nowMs, size);
   for (const path of SHARED) share(join(world.folder, path), join(larger.folder, path));
-  await writeStages(larger, script, report);
-  return larger;
+  await writeStages(larger, start, report);
 }
 
-async function writeStages(world: World, script: URL, report: Report): Promise<void> {
+async function writeStages(world: World, start: () => Threads, report: Report): Promise<void> {
   const stages = STAGES.map(({ name, plan, finish }, index) => ({
     name,
     plan: () => plan(world).map((task): Job => ({ kind: 'stage', index, task, world })),
     finish: (results: unknown[]) => finish?.(results, world),
   }));
-  await runAll(script, stages, report);
+  await runAll(start, stages, report);
 }
 
 interface Work {
@@ -82,8 +60,8 @@ interface Work {
 }
 
 /** One after the other, each on all cores. Without any job no thread starts. */
-async function runAll(script: URL, works: readonly Work[], report: Report): Promise<void> {
-  let threads: ReturnType<typeof startThreads> | undefined;
+async function runAll(start: () => Threads, works: readonly Work[], report: Report): Promise<void> {
+  let threads: Threads | undefined;
   try {
     for (const { name, plan, finish } of works) {
       const jobs = plan();
@@ -91,7 +69,7 @@ async function runAll(script: URL, works: readonly Work[], report: Report): Prom
       if (jobs.length) report(name, done, jobs.length);
       const results = await Promise.all(
         jobs.map(async (job) => {
-          threads ??= startThreads(script);
+          threads ??= start();
           const result = await threads.ask(job);
           report(name, ++done, jobs.length);
           return result;
@@ -101,24 +79,5 @@ async function runAll(script: URL, works: readonly Work[], report: Report): Prom
     }
   } finally {
     await threads?.close();
-  }
-}
-
-const bakerBeside = (script: URL) => new URL('./bake-worker.js', script);
-
-function keepOnlyIfMadeBy(scripts: readonly URL[], root: string, ...folders: string[]): void {
-  const edition = sha256(...scripts.map((script) => readFileSync(script))).slice(0, 16);
-  const stamp = join(root, `${folders[0]}.edition`);
-  if (readText(stamp) === edition) return;
-  for (const folder of folders) rmSync(join(root, folder), { recursive: true, force: true });
-  mkdirSync(root, { recursive: true });
-  writeFileSync(stamp, edition);
-}
-
-function readText(file: string): string {
-  try {
-    return readFileSync(file, 'utf8');
-  } catch {
-    return '';
   }
 }

@@ -41,7 +41,7 @@ const size = {
   tours: 150,
   denseTours: 50,
 };
-const world: World = { folder, relief: [], today: '2027-01-20', nowMs: 0, size };
+const world: World = { folder, today: '2027-01-20', nowMs: 0, size };
 const ground: Ground = { heightM: () => 2500, isWater: () => false };
 const read = (path: string) => JSON.parse(readFileSync(join(folder, path), 'utf8'));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));

@@ -10,7 +10,7 @@ import { OTHER_NAMES } from './other-names.ts';
 import { placeFiles } from './place-files.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'places-'));
-const world: World = { folder, relief: [], today: '2027-01-20', nowMs: 0, size: USUAL_SIZE };
+const world: World = { folder, today: '2027-01-20', nowMs: 0, size: USUAL_SIZE };
 const read = (path: string) => JSON.parse(readFileSync(join(folder, 'places', path), 'utf8'));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
 

@@ -28,7 +28,6 @@ const COARSE = 'E0115_N0469';
 const folder = mkdtempSync(join(tmpdir(), 'snow-'));
 const world: World = {
   folder,
-  relief: [],
   today: '2027-01-20',
   nowMs: Date.UTC(2027, 0, 20, 9),
   size: USUAL_SIZE,

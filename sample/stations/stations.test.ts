@@ -18,7 +18,6 @@ const ground: Ground = {
 const folder = mkdtempSync(join(tmpdir(), 'stations-'));
 const world: World = {
   folder,
-  relief: [],
   today: '2027-01-20',
   nowMs: Date.UTC(2027, 0, 20, 9),
   size: USUAL_SIZE,

@@ -17,7 +17,7 @@ const folder = mkdtempSync(join(tmpdir(), 'relief-'));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
 test('the relief covers both ranges without a seam, and tells water from land', () => {
-  const world: World = { folder, relief: [], today: '2027-01-20', nowMs: 0, size: USUAL_SIZE };
+  const world: World = { folder, today: '2027-01-20', nowMs: 0, size: USUAL_SIZE };
   const tasks = overviewRelief.plan(world);
   const wanted = ['E0104_N0432', 'E0104_N0440', 'E0112_N0440', 'E0104_N0448'];
   const files = tasks

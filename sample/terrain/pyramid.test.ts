@@ -64,7 +64,7 @@ test.each([12, 16, 17])('level %i meets its children at their common samples', (
 });
 
 test('the scene accepts the release', async () => {
-  const world: World = { folder, relief: [], today: '2027-01-20', nowMs: 0, size: USUAL_SIZE };
+  const world: World = { folder, today: '2027-01-20', nowMs: 0, size: USUAL_SIZE };
   const [task] = heightTiles.plan(world);
   heightTiles.finish?.([heightTiles.run(task, world, ground)], world);
   vi.stubGlobal('fetch', async (path: string) => new Response(readFileSync(join(folder, path))));
