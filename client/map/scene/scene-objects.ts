@@ -44,7 +44,7 @@ const byProgram = (a: DrawItem, b: DrawItem): number =>
 
 /**
  * The renderer reads the logs of each new program, and each log keeps the page waiting for all that the driver still has
- * to draw. Whether a program is linked is known by then, so the others' logs count as empty.
+ * to do. Whether it is linked comes in one answer with its uniforms, so the logs of those that are count as empty.
  */
 function readLogsOfBroken(gl: WebGLRenderingContext | WebGL2RenderingContext): void {
   const readProgram = gl.getProgramInfoLog.bind(gl);
