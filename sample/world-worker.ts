@@ -4,15 +4,16 @@ import { encodePng } from './formats/png.ts';
 import { openGround } from './ground/open-ground.ts';
 import { PICTURE_PX, paintTile } from './pictures/paint.ts';
 import { paintWebcam } from './pictures/webcam.ts';
-import type { Relief } from './stage.ts';
+import type { Ground, Relief } from './stage.ts';
 import { STAGES } from './stages.ts';
 import { encodeTile } from './terrain/pyramid.ts';
 import type { Job } from './threads.ts';
 
-const ground = openGround(workerData as Relief);
+let ground: Ground | undefined;
 
 function answer(job: Job): unknown {
   if (job.kind === 'bake') throw new Error('mountains have a thread of their own');
+  ground ??= openGround(workerData as Relief);
   if (job.kind === 'stage') return STAGES[job.index].run(job.task, job.world, ground);
   if (job.kind === 'ground') return encodeTile(ground, job.tile);
   if (job.kind === 'webcam') {
