@@ -1,6 +1,5 @@
 // The controller as the page has it: with workers of its own, and weather over the network.
 import { getJSON, whenOnline } from '../core/net/netcache.ts';
-import { parseList } from '../core/net/parse-list.ts';
 import { browserRuntime } from '../core/runtime.ts';
 import { readServices } from '../core/services.ts';
 import { yieldTick } from '../core/yield-tick.ts';
@@ -46,7 +45,6 @@ export function makePisteTemp(api: PisteTempApi, ts: RouteTerrainParts['ts']): P
               getJSON(ensembles + path, {
                 timeout: TIMEOUT_MS,
                 init: {},
-                parse: (text) => parseList(text, yieldTick), // of up to five megabytes
                 group: ensembles,
                 keep: KEEP,
               }),

@@ -108,9 +108,8 @@ export const fetchText = async (url: string, label?: string, options?: ReadOptio
 
 export async function fetchJSON(url: string, label?: string, options?: ReadOptions) {
   const text = await fetchText(url, label, options);
-  if (text.length <= SLICE_BYTES) return JSON.parse(text) as unknown;
-  const value = await parseRows(text, yieldTick);
-  await yieldTick();
+  const value = await parseRows(text);
+  await restAfter(text.length);
   return value;
 }
 

@@ -1,6 +1,7 @@
 // Small JSON answers, kept on the device so that a later read without network still shows
 // something, and the one table of words for a failed read. Runs on the page and in workers.
 import { marksOf, savedAtOf, savedMark } from './copy-marks.ts';
+import { parseRows } from './parse-rows.ts';
 import { watchSilence } from './silence.ts';
 
 const CACHE = 'velmora-net-v1';
@@ -46,19 +47,17 @@ export interface JsonRequest {
   /** An address prefix under which only the `keep` newest copies stay. */
   group?: string;
   keep?: number;
-  /** Stands in for `JSON.parse` where that would hold the page up. */
-  parse?: (text: string) => unknown;
   /** A file that is gone may be shown from its saved copy. */
   fallback404?: boolean;
 }
 
 /** Network first; the saved copy where that fails. Throws a `ReadFailure` with nothing to show. */
 export async function getJSON(url: string, options: JsonRequest = {}): Promise<JsonAnswer> {
-  const { group, keep = 4, fallback404 = false, parse = JSON.parse } = options;
+  const { group, keep = 4, fallback404 = false } = options;
   let failure: ReadFailure;
   try {
     const { text, headers } = await readWhole(url, options);
-    const json: unknown = await parse(text);
+    const json = await parseRows(text);
     const source = sourceOf(headers);
     if (!source.cached) void save(url, text, group, keep, source.savedAt);
     return { json, ...source };
@@ -67,7 +66,7 @@ export async function getJSON(url: string, options: JsonRequest = {}): Promise<J
   }
   const isWithdrawn = failure.status === 404 && !fallback404;
   if (isWithdrawn) void forget(url);
-  const copy = isWithdrawn ? undefined : await saved(url, parse);
+  const copy = isWithdrawn ? undefined : await saved(url);
   if (copy) return { ...copy, cached: true, error: failure };
   failure.words = failWords(failure);
   throw failure;
@@ -132,14 +131,11 @@ async function bodyText(response: Answer, arrived: () => void): Promise<string> 
 }
 
 /** The saved copy of an address; none where the platform has no store or it cannot be read. */
-export async function saved(
-  url: string,
-  parse: NonNullable<JsonRequest['parse']> = JSON.parse,
-): Promise<SavedCopy | undefined> {
+export async function saved(url: string): Promise<SavedCopy | undefined> {
   try {
     const copy = await (await caches.open(CACHE)).match(url);
     if (!copy) return undefined;
-    return { json: await parse(await copy.text()), savedAt: savedAtOf(copy.headers) };
+    return { json: await parseRows(await copy.text()), savedAt: savedAtOf(copy.headers) };
   } catch {
     return undefined;
   }

@@ -10,6 +10,7 @@ test.each([
     { fields: ['id', 'via'], items: many((i) => [`t${i}`, [[], [i]], null]), n: 1 },
   ],
   ['records', true, { date: null, areas: many((i) => ({ id: i, parts: [i, [i]] })) }],
+  ['a list of its own', true, many((i) => ({ id: i, hours: { t: [i, -i] } }))],
   ['names like the end of a row', false, { items: many((i) => [`Alm ${i}],["`, '],[']) }],
   ['numbers only', true, { items: many((i) => [i, 10_000_000 + i]) }],
   ['rows further down', false, { day: { items: many((i) => [`${i}`, 'Ötztal']) }, items: [[1]] }],

@@ -1,4 +1,5 @@
 // Parses a long table piece by piece, so that the page can answer people meanwhile.
+import { yieldTick } from '../yield-tick.ts';
 
 /** Letters that a phone parses within a frame or two. */
 const PIECE = 131_072;
@@ -11,6 +12,10 @@ const LIST = /("(\w+)":\[)([[{]"?)/;
  * doesn't, as with such letters within a text, has the file parsed at once.
  */
 async function parsePieces(text: string, rest: () => Promise<void>): Promise<unknown> {
+  if (text.startsWith('[')) {
+    const wrapped = await parsePieces(`{"rows":${text}}`, rest);
+    return (wrapped as { rows: unknown } | undefined)?.rows;
+  }
   const found = LIST.exec(text);
   if (!found) return;
   const [, opening = '', name = '', start = ''] = found;
@@ -31,7 +36,8 @@ async function parsePieces(text: string, rest: () => Promise<void>): Promise<unk
 }
 
 /** What `JSON.parse` makes of it. `rest` lets the page go on. */
-export async function parseRows(text: string, rest: () => Promise<void>): Promise<unknown> {
+export async function parseRows(text: string, rest = yieldTick): Promise<unknown> {
+  if (text.length <= PIECE) return JSON.parse(text);
   const value = await parsePieces(text, rest).catch(() => undefined);
   return value ?? JSON.parse(text);
 }
