@@ -1,6 +1,6 @@
 // What a still picture may cost: its pixels, its nodes and their textures, by what the device can bear. Pure.
 import type { MercShotOptions } from '../../merc/budgets.ts';
-import { FIELD_BYTES } from '../../merc/field-plan.ts';
+import { FIELD_BYTES } from '../../merc/node-fields.ts';
 
 export interface ShotProfile {
   readonly coarse: boolean;

@@ -1,11 +1,10 @@
 // What the scene keeps of the snow and land cover on its nodes.
 import type { Texture } from 'three';
 import type { UnitRect } from '../../geo/rectangles.ts';
-import type { NodeFieldPlan } from '../field.ts';
-import { FIELD_BYTES } from '../field-plan.ts';
 import { MercLRU } from '../merc-lru.ts';
 import type { MercNode } from '../node/node.ts';
 import type { NodeTexEntry } from '../node/node-textures.ts';
+import { FIELD_BYTES, type NodeFieldPlan } from '../node-fields.ts';
 
 /** What a node showed when it left, for whoever takes its place. */
 export interface FieldMemo {

@@ -7,8 +7,8 @@ import type { FieldEntry } from '../../forecast/records.ts';
 import { cellId } from '../../geo/frame.ts';
 import { LAYER_POWDER, LAYER_SNOW } from '../../ground/shader/layer-codes.ts';
 import { snowyAlps } from '../fake-scene.ts';
-import { HALF_NODATA } from '../field-plan.ts';
 import type { MercNode } from '../node/node.ts';
+import { HALF_NODATA } from '../node-fields.ts';
 
 function field(value: number): FieldEntry {
   const u16 = new Uint16Array(16).fill(value);

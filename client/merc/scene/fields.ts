@@ -9,20 +9,20 @@ import { EMPTY_F16, EMPTY_LC } from '../../ground/placeholders.ts';
 import { isLeaving, LAYER_LANDCOVER, LAYER_POWDER } from '../../ground/shader/layer-codes.ts';
 import { distanceTo } from '../cut/screen-size.ts';
 import { meanOf } from '../far-snow.ts';
-import type { NodeFieldPlan } from '../field.ts';
+import type { MercLRU } from '../merc-lru.ts';
+import type { MercNode } from '../node/node.ts';
+import { makeNodeTexture, type NodeTexEntry } from '../node/node-textures.ts';
 import {
   type CellAt,
   FIELD_SIZE,
   type FieldName,
   makeNodeFieldPlan,
+  type NodeFieldPlan,
   nodeSignature,
   resampleNodeField,
   resampleNodeRaster,
   snowSize,
-} from '../field-plan.ts';
-import type { MercLRU } from '../merc-lru.ts';
-import type { MercNode } from '../node/node.ts';
-import { makeNodeTexture, type NodeTexEntry } from '../node/node-textures.ts';
+} from '../node-fields.ts';
 import { forgetAvalanche } from './avalanche/idle.ts';
 import { OWN_TERRAIN_Z, terrainOf, wearAvalanche } from './avalanche/nodes.ts';
 import { wantsAvalanche } from './avalanche/state.ts';

@@ -1,7 +1,7 @@
 // One tile out of a file that holds all tiles of a level.
 import { gunzip, isGzip } from '../../core/net/gunzip.ts';
 import { decodeNq1 } from '../../core/raster/nq1.ts';
-import { FIELD_SIZE } from '../field-plan.ts';
+import { FIELD_SIZE } from '../node-fields.ts';
 
 export type Halves = Uint16Array<ArrayBuffer>;
 

@@ -1,9 +1,10 @@
-// Snow pictures that were published ready-made for the scene's tiles. Only the picture: every number that
-// people read comes from the forecast's own cells, and so does the picture where a tile is missing.
+// Snow pictures that were published ready-made for the scene's tiles: for measurements, with `snowtiles=1` in the address.
+// Only the picture: every number that people read comes from the forecast's own cells, and so does the picture where a
+// tile is missing.
 import type { Clock } from '../../core/runtime.ts';
 import { key } from '../../geo/mercator.ts';
 import type { PicturedDay, SnowDay, SnowPictures } from '../../ground/cells/cell-source.ts';
-import { FIELD_SIZE, HALF_NODATA } from '../field-plan.ts';
+import { FIELD_SIZE, HALF_NODATA } from '../node-fields.ts';
 import { fetchPackedTile, type Halves } from './packed-tile.ts';
 
 const SNOW_ZMIN = 7;

@@ -5,7 +5,26 @@ import { cellIndex, cellKeyAt, HALF_SECOND_TENTHS } from '../geo/frame.ts';
 import { u2lon, v2lat } from '../geo/mercator.ts';
 import type { SourceCell } from '../ground/cells/cell-source.ts';
 import { farSnowOf } from './far-snow.ts';
-import type { NodeFieldPlan } from './field.ts';
+
+/** Which cell, and which place in it, each texel of a node reads. */
+export interface NodeFieldPlan {
+  readonly z: number;
+  readonly x: number;
+  readonly y: number;
+  /** Texels a side. */
+  readonly size: number;
+  /** Cells that the node touches, from the west and from the north. */
+  readonly nCols: number;
+  readonly nRows: number;
+  /** Their keys (`cellKeyAt`), by rows from the north. */
+  readonly cells: Int32Array;
+  /** By texel column and by texel row: the cell's column and row among those. */
+  readonly colIdx: Uint16Array;
+  readonly rowIdx: Uint16Array;
+  /** And the place in the cell, 0 up to, but never, 1, from its west and from its north edge. */
+  readonly txU: Float32Array;
+  readonly tyV: Float32Array;
+}
 
 /** Texels a side of a node's data textures. */
 export const FIELD_SIZE = 128;

@@ -5,7 +5,7 @@ import type { FieldEntry } from '../forecast/records.ts';
 import { cellId, cellIndex, cellKeyAt, cellSW } from '../geo/frame.ts';
 import { lat2v, lon2u, tileOf, u2lon, v2lat } from '../geo/mercator.ts';
 import type { SourceCell } from '../ground/cells/cell-source.ts';
-import { HALF_NODATA, makeNodeFieldPlan, resampleNodeField, snowSize } from './field-plan.ts';
+import { HALF_NODATA, makeNodeFieldPlan, resampleNodeField, snowSize } from './node-fields.ts';
 
 const EMPTY = 112;
 /** Every third column of cells is published in squares of 120 m, the others in ones of 30 m. */
