@@ -12,7 +12,7 @@ import {
   type SearchBox,
   type SearchHooks,
 } from '../../places/search/search-box.ts';
-import { isTour, type SearchResult } from '../../places/search/tour-rows.ts';
+import { isTour, isTown, type SearchResult } from '../../places/search/tour-rows.ts';
 import { addOverlayEntry, BELOW } from '../sheets/overlay-entry.ts';
 import type { ShellContext } from '../shell-context.ts';
 import type { TourDoor } from '../tours/tour-door.ts';
@@ -59,7 +59,8 @@ export function createPlaceSearch(
 
   function open(row: SearchResult): void {
     if (isTour(row)) void tours?.open(row);
-    else if (row.gid && row.graphRegion) {
+    // Who looks for a town asks for its snow and weather. Its tours stand in the list below it.
+    else if (row.gid && row.graphRegion && !isTown(row)) {
       void places.flyThere(row.lon, row.lat, { dist: PLACE_M });
       void neighbours.tourPlaces.openPlacePage(row.gid, { region: row.graphRegion });
     } else goToPlace(row);

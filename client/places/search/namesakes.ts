@@ -3,7 +3,7 @@ import { normalizeSearchText } from '../../core/search-text.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
 import { kmBetween } from '../files/place-table.ts';
 import { placeKind } from './result-words.ts';
-import type { SearchResult } from './tour-rows.ts';
+import { isTown, type SearchResult } from './tour-rows.ts';
 
 /** Farther away, the nearest one is among files that are still to come. */
 const NEAR_KM = 40;
@@ -14,7 +14,7 @@ const madeFor = new WeakMap<readonly PlaceRow[], readonly PlaceRow[]>();
 function townsOf(places: readonly PlaceRow[]): readonly PlaceRow[] {
   let towns = madeFor.get(places);
   if (!towns) {
-    towns = places.filter(({ kind }) => kind === 'town' || kind === 'village');
+    towns = places.filter(isTown);
     madeFor.set(places, towns);
   }
   return towns;

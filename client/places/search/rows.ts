@@ -5,7 +5,7 @@
 import { normalizeSearchText } from '../../core/search-text.ts';
 import type { RegionId } from '../../geo/regions.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
-import type { SearchPlaceRow, SearchTourRow } from './tour-rows.ts';
+import { isTown, type SearchPlaceRow, type SearchTourRow } from './tour-rows.ts';
 
 /** About 500 m: the graph's place and the row mean the same. */
 const SAME_LAT_DEG = 0.005;
@@ -44,9 +44,9 @@ const FILED_KIND = new Map([
 ]);
 
 /** Car parks, stops and the like stand for the town of their name: that is where its tours start. */
-function isMeant({ kind }: PlaceRow, place: GraphPlace): boolean {
+function isMeant(row: PlaceRow, place: GraphPlace): boolean {
   const filed = FILED_KIND.get(place.kind);
-  return filed ? kind === filed : kind === 'town' || kind === 'village';
+  return filed ? row.kind === filed : isTown(row);
 }
 
 /** Wider than all that may mean one place, which therefore lies in the squares of its four corners. */

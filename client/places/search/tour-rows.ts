@@ -42,3 +42,4 @@ export interface SearchPlaceRow extends PlaceRow {
 export type SearchResult = SearchPlaceRow | SearchTourRow;
 
 export const isTour = (row: SearchResult): row is SearchTourRow => row.kind === 'tour';
+export const isTown = ({ kind }: SearchResult) => kind === 'town' || kind === 'village';
