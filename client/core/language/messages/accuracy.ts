@@ -175,7 +175,7 @@ export const accuracy: Rows = {
   'not in this accuracy.json yet (graded from the next morning run on)': [
     'noch nicht in dieser accuracy.json (ab dem nächsten Morgenlauf)',
     'pas encore dans cet accuracy.json (dès le prochain calcul du matin)',
-    'non ancora in questo accuracy.json (dalla prossima corsa del mattino)',
+    'non ancora in questo accuracy.json (dal prossimo calcolo del mattino)',
     'aún no está en este accuracy.json (desde la próxima pasada de la mañana)',
   ],
   'These numbers grade the plain forecast, into which no station goes, and not the depths marked as station-corrected.':

@@ -312,15 +312,15 @@ export const forecast: Rows = {
   'unknown run': [
     'unbekannter Modelllauf',
     'calcul inconnu',
-    'corsa sconosciuta',
+    'calcolo sconosciuto',
     'pasada desconocida',
   ],
-  'evening run': ['Abendlauf', 'calcul du soir', 'corsa della sera', 'pasada vespertina'],
-  'morning run': ['Morgenlauf', 'calcul du matin', 'corsa del mattino', 'pasada matinal'],
+  'evening run': ['Abendlauf', 'calcul du soir', 'calcolo della sera', 'pasada vespertina'],
+  'morning run': ['Morgenlauf', 'calcul du matin', 'calcolo del mattino', 'pasada matinal'],
   '{hour} UTC run': [
     'Modelllauf um {hour} UTC',
     'calcul de {hour} UTC',
-    'corsa delle {hour} UTC',
+    'calcolo delle {hour} UTC',
     'pasada de las {hour} UTC',
   ],
   'day of': ['für denselben Tag', 'pour le jour même', 'per il giorno stesso', 'para el mismo día'],
@@ -361,7 +361,7 @@ export const forecast: Rows = {
     [
       'des Tages. Wenn du um 9 Uhr früh unterwegs bist, lies die Karte vom Vortag und rechne die Änderung über Nacht dazu. Die Abendprognose stammt aus dem 12-UTC-Lauf und schaut 12 bis 36 Stunden voraus; in der Früh erneuert sie der 00-UTC-Lauf und wird zum Eintrag „für denselben Tag“. Ausgegraute Tage wurden nicht veröffentlicht.',
       'de ce jour. Si tu skies à 9 h du matin, lis la carte de la veille et ajoute l’évolution de la nuit. La prévision du soir vient du calcul de 12 UTC et couvre les échéances de 12 à 36 h ; le matin, le calcul de 00 UTC l’actualise et devient l’entrée « pour le jour même ». Les jours grisés n’ont pas été publiés.',
-      'di quel giorno. Se scii alle 9 del mattino, leggi la mappa del giorno prima e aggiungi la variazione della notte. La previsione serale viene dalla corsa delle 12 UTC e guarda da 12 a 36 ore avanti; al mattino la corsa delle 00 UTC la aggiorna e diventa la voce «per il giorno stesso». I giorni in grigio non sono stati pubblicati.',
+      'di quel giorno. Se scii alle 9 del mattino, leggi la mappa del giorno prima e aggiungi la variazione della notte. La previsione serale viene dal calcolo delle 12 UTC e guarda da 12 a 36 ore avanti; al mattino il calcolo delle 00 UTC la aggiorna e diventa la voce «per il giorno stesso». I giorni in grigio non sono stati pubblicati.',
       'de ese día. Si esquías a las 9 de la mañana, lee el mapa del día anterior y suma el cambio de la noche. El pronóstico de la tarde sale de la pasada de las 12 UTC y mira de 12 a 36 horas adelante; por la mañana la pasada de las 00 UTC lo renueva y pasa a ser la entrada «para el mismo día». Los días en gris no se publicaron.',
     ],
   '{n} h old': ['vor {n} h', 'il y a {n} h', '{n} h fa', 'hace {n} h'],
@@ -387,11 +387,11 @@ export const forecast: Rows = {
   'no run for today': [
     'kein Modelllauf für heute',
     'pas de calcul pour aujourd’hui',
-    'nessuna corsa per oggi',
+    'nessun calcolo per oggi',
     'no hay pasada para hoy',
   ],
   stale: ['veraltet', 'périmé', 'non aggiornato', 'desactualizado'],
-  'last {run}': ['zuletzt {run}', 'dernier : {run}', 'ultima: {run}', 'última: {run}'],
+  'last {run}': ['zuletzt {run}', 'dernier : {run}', 'ultimo: {run}', 'última: {run}'],
   'published {date}': ['veröffentlicht {date}', 'publié {date}', 'pubbl. {date}', 'publ. {date}'],
   offline: ['offline', 'hors ligne', 'offline', 'sin conexión'],
   'forecast for tonight': [
@@ -406,7 +406,7 @@ export const forecast: Rows = {
     'Altezza neve {until}',
     'Espesor de nieve {until}',
   ],
-  'Latest run': ['Letzter Modelllauf', 'Dernier calcul', 'Ultima corsa', 'Última pasada'],
+  'Latest run': ['Letzter Modelllauf', 'Dernier calcul', 'Ultimo calcolo', 'Última pasada'],
   'Forecast days published': [
     'Veröffentlichte Prognosetage',
     'Jours de prévision publiés',
