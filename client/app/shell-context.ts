@@ -43,11 +43,8 @@ export interface DayCommands {
   schedulePrefetch(): void;
   /** The graded stations that stand for a day. */
   reloadStations(index: number): void;
-  /**
-   * Each file is read once for all who ask. Null for a day without one; rejects when the read fails, or when `signal`
-   * gives it up.
-   */
-  loadStations(row: DayRow, signal?: AbortSignal): Promise<StationFile | null>;
+  /** Each file is read once for all who ask. Null for a day without one; rejects when the read fails. */
+  loadStations(row: DayRow): Promise<StationFile | null>;
 }
 
 export interface LayerCommands {

@@ -22,7 +22,7 @@ export interface SeasonFiles {
 }
 
 export interface SeasonReads extends SeasonFiles {
-  /** The days that somebody looks at now, the most wanted first; without any, what is on its way is stopped. */
+  /** The days that somebody looks at now, the most wanted first. */
   want(rows: readonly DayRow[]): void;
   /** What was read may have been corrected since. */
   forget(): void;
@@ -46,7 +46,7 @@ export const seasonOf = (
 
 /** `grown` is told after each handful. */
 export function createSeasonReads(
-  read: (row: DayRow, signal: AbortSignal) => Promise<StationFile | null>,
+  read: (row: DayRow) => Promise<StationFile | null>,
   grown: () => void,
   clock: Pick<Clock, 'after'>,
 ): SeasonReads {
@@ -56,15 +56,13 @@ export function createSeasonReads(
   const resting = new Set<string>();
   let wanted: readonly DayRow[] = [];
   let isReading = false;
-  let stop = new AbortController();
 
-  async function readDay(row: DayRow, signal: AbortSignal): Promise<void> {
+  async function readDay(row: DayRow): Promise<void> {
     const { date } = row;
     try {
-      files.set(date, await read(row, signal));
+      files.set(date, await read(row));
       lost.delete(date);
     } catch (error) {
-      if (signal.aborted) return;
       lost.add(date);
       resting.add(date);
       // One that was never published will hardly come now.
@@ -82,8 +80,7 @@ export function createSeasonReads(
     for (;;) {
       const due = wanted.filter(({ date }) => !files.has(date) && !resting.has(date));
       if (!due.length) break;
-      const { signal } = stop;
-      await Promise.all(due.slice(0, AT_A_TIME).map((row) => readDay(row, signal)));
+      await Promise.all(due.slice(0, AT_A_TIME).map(readDay));
       if (wanted.length) grown();
     }
     isReading = false;
@@ -94,10 +91,6 @@ export function createSeasonReads(
     lost,
     want(rows) {
       wanted = fileRows(rows);
-      if (!wanted.length) {
-        stop.abort();
-        stop = new AbortController();
-      }
       void readWanted();
     },
     forget() {

@@ -36,7 +36,7 @@ export interface StationsHost {
     readonly mapOv: Pick<OverlayManager, 'set'>;
     readonly phone: Pick<PhoneBridge, 'site'>;
   };
-  loadStations(row: DayRow, signal?: AbortSignal): Promise<StationFile | null>;
+  loadStations(row: DayRow): Promise<StationFile | null>;
   setDate(index: number, options: { keepStation: boolean }): Promise<void>;
   openSheet(id: StationSheet): void;
   closeSheet(id: StationSheet): void;

@@ -119,16 +119,15 @@ test('a season that was read yesterday takes in the day that is graded since', (
 
 /** Reads that end when the test says so, and what is known after each handful. */
 function setUpReads() {
-  const asked: { day: number; signal: AbortSignal; answer: (file: unknown) => void }[] = [];
+  const asked: { day: number; answer: (file: unknown) => void }[] = [];
   const known: number[] = [];
   const runtime = fakeRuntime();
   const reads = createSeasonReads(
-    ({ date }, signal) =>
+    ({ date }) =>
       new Promise((resolve, reject) => {
-        signal.addEventListener('abort', () => reject(signal.reason));
         const answer = (file: unknown) =>
           file instanceof Error ? reject(file) : resolve({ stations: [] });
-        asked.push({ day: Number(date.slice(8)), signal, answer });
+        asked.push({ day: Number(date.slice(8)), answer });
       }),
     () => known.push(reads.files.size),
     runtime,
@@ -143,7 +142,7 @@ function setUpReads() {
 }
 
 test('days are read by the handful, and only those that somebody still looks at', async () => {
-  const { reads, asked, known, runtime, answerAll } = setUpReads();
+  const { reads, asked, known, answerAll } = setUpReads();
   const season = Array.from({ length: 28 }, (_, i) => row(28 - i, 'x'));
   reads.want(season);
   // The chart is moved while the first ones come.
@@ -153,14 +152,9 @@ test('days are read by the handful, and only those that somebody still looks at'
   expect([known, asked]).toEqual([[8, 10], []]);
 
   reads.want(season);
-  expect(asked.map(({ day }) => day)).toEqual([20, 19, 18, 17, 16, 15, 14, 13]);
   reads.want([]);
-  await runtime.advance(0);
-  expect(asked.every(({ signal }) => signal.aborted)).toBe(true);
-  expect([known, reads.lost.size]).toEqual([[8, 10], 0]);
-  asked.length = 0;
-  reads.want([row(20, 'x')]);
-  expect(await answerAll()).toEqual([20]);
+  expect(await answerAll()).toEqual([20, 19, 18, 17, 16, 15, 14, 13]);
+  expect([known, asked]).toEqual([[8, 10], []]);
 });
 
 test('a lost day is asked for again after a while, unless it was never published', async () => {

@@ -170,23 +170,3 @@ test('stations of a near day stand in, and an older answer never replaces a newe
   await runtime.advance(0);
   expect(S).toMatchObject({ stations: { stations: [mast] }, stationsError: null });
 });
-
-test('stations that one reader gives up come to the others', async () => {
-  const { ctx } = fakeForecast([]);
-  const asked: (AbortSignal | null | undefined)[] = [];
-  const { loadStations } = createStationFiles(ctx, {
-    fetchJSON: (_, __, { signal } = {}) =>
-      new Promise((resolve, reject) => {
-        if (!asked.push(signal) || !signal) resolve({ stations: [] });
-        signal?.addEventListener('abort', () => reject(signal.reason));
-      }),
-  });
-  const first = new AbortController();
-  const row = { ...ROWS[0], stations: 'stations/18.json' };
-  const given = loadStations(row, first.signal);
-  const wanted = loadStations(row);
-  first.abort();
-  await expect(given).rejects.toThrow('aborted');
-  expect(await wanted).toEqual({ stations: [] });
-  expect(asked).toEqual([first.signal, undefined]);
-});

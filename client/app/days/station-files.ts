@@ -29,21 +29,12 @@ export function createStationFiles(
   const { S } = ctx;
   let newest = 0;
 
-  async function loadStations(row: DayRow, signal?: AbortSignal): Promise<StationFile | null> {
-    const { stations: path } = row;
+  async function loadStations({ stations: path }: DayRow): Promise<StationFile | null> {
     if (!path) return null;
     const { stationsByDate } = S;
     const known = stationsByDate.get(path);
-    if (known) {
-      return known.catch((error: Error) => {
-        // Whoever asked first has given it up, and others still want it.
-        if (error.name === 'AbortError') return loadStations(row, signal);
-        throw error;
-      });
-    }
-    const reading = reads
-      .fetchJSON(`${S.dataRoot}/${path}`, 'stations', signal && { signal })
-      .then(checked);
+    if (known) return known;
+    const reading = reads.fetchJSON(`${S.dataRoot}/${path}`, 'stations').then(checked);
     stationsByDate.set(path, reading);
     reading.catch(() => stationsByDate.delete(path));
     return reading;
