@@ -33,6 +33,11 @@ function translatedIn(tree: unknown): string[] {
   const callee = node.type === 'CallExpression' ? (node.callee as Tree) : {};
   const at = NAME_AT[String(callee.name ?? (callee.property as Tree | undefined)?.name)];
   const own = at === undefined ? [] : textsOf((node.arguments as Tree[])[at]);
+  // And the name of an extra's files, which stands among their options.
+  const options = node.type === 'ObjectExpression' ? (node.properties as Tree[]) : [];
+  const optionNamed = (name: string) =>
+    options.find(({ key }) => (key as Tree | undefined)?.name === name)?.value as Tree | undefined;
+  if (optionNamed('kind')) own.push(...textsOf(optionNamed('label')));
   return [...own, ...Object.values(node).flatMap(translatedIn)];
 }
 
