@@ -29,10 +29,8 @@ import { weakMemo } from './weak-memo.ts';
 
 const SETTLE_MS = 300;
 const ROWS = 15;
-/** Metres from which a chosen cell is looked at. */
+/** Metres from which a chosen cell's deepest snow is looked at. */
 const LOOK_FROM_M = 12_000;
-/** Of the window: how far down the cell's card opens. */
-const CARD_AT = 0.28;
 
 const NO_BASE = {};
 const NO_HEIGHTS = {};
@@ -239,19 +237,15 @@ export function createRanking(
     const fresh = by === 'fresh' ? freshStats(tile)?.best : null;
     const { u, v } = fresh ?? detailOf(tile, by)?.best ?? { u: 0.5, v: 0.5 };
     const [x, z] = [x0 + u * width, z0 + v * depth];
-    const middle = frame.toGeo(x0 + width / 2, z0 + depth / 2);
-    map.homeCamera(region, ...middle, LOOK_FROM_M);
+    map.homeCamera(region, ...frame.toGeo(x, z), LOOK_FROM_M);
     map.wake();
-    const at = {
-      clientX: Math.round(innerWidth / 2),
-      clientY: Math.round(CARD_AT * innerHeight),
-    };
+    const inMiddle = { clientX: innerWidth / 2, clientY: innerHeight / 2 };
     // The map sets out before the card is made. Between closing and opening, the history would step back.
     await yieldTick();
     if (S.ts !== ts) return;
     host.makeWay();
     spot.closeReadout();
-    spot.openReadout(at, { x, z, h: ts.finestHeightAt(x, z) });
+    spot.openReadout(inMiddle, { x, z, h: ts.finestHeightAt(x, z) });
   }
 
   for (const button of metricButtons()) {
