@@ -8,8 +8,10 @@ test.each([
   ['follows much thinner snow', [0.55], 1.5, 0.6],
   ['never ends below half a metre', [0.02], 2, 0.5],
   ['stays while nothing is known', [], 1, 1],
-])('the scale %s', (_, depthsM, presentM, topM) => {
-  expect(depthTop(depthsM, presentM)).toBe(topM);
+  ['does not follow the valleys while the tops are read', [0.55], 1.5, 1.5, true],
+  ['grows with what is read', [1.8], 1.5, 2, true],
+])('the scale %s', (_, depthsM, presentM, topM, isMore = false) => {
+  expect(depthTop(depthsM, presentM, isMore)).toBe(topM);
 });
 
 test('a burst of snow changes the scale once, and a pointer on it holds it', async () => {

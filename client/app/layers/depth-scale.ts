@@ -10,12 +10,12 @@ const LONGEST_MS = 1000;
 
 /**
  * All in metres. `depthsM`: for each part of the map the one that 90 % of its snow lies below; none before a day's first
- * snow has come.
+ * snow has come. That of the valleys may come first: the scale only grows while there `isMore`.
  */
-export function depthTop(depthsM: readonly number[], presentM: number): number {
+export function depthTop(depthsM: readonly number[], presentM: number, isMore = false): number {
   if (!depthsM.length) return presentM;
   const topM = niceCeil(Math.max(LEAST_M, ...depthsM));
-  return topM > presentM || topM < SHRINK_SHARE * presentM ? topM : presentM;
+  return topM > presentM || (topM < SHRINK_SHARE * presentM && !isMore) ? topM : presentM;
 }
 
 export interface DepthScale {

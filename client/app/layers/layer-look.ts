@@ -58,7 +58,8 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
 
   function applyDepthScale(): void {
     if (!isDepth(S.layer)) return;
-    const next = depthTop(shownDepths(), topM);
+    const isMore = S.lodBusy > 0 && !S.firstPass && !ctx.map.ovShowing();
+    const next = depthTop(shownDepths(), topM, isMore);
     if (next === topM) return;
     topM = next;
     ctx.map.poke();
