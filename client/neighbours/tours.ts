@@ -9,6 +9,8 @@ export interface TourView {
   /** How the address names the tour on show, if it can. */
   readonly name: OpenName | null;
   renderTourView(): void;
+  /** Flies to the tour on show where nothing of it can be seen. */
+  bringBack(): void;
   /** Its panel has closed, or the editor that it was taken into. */
   endTourView(): void;
   /** Takes the tour on show into the editor. False where there is none. */
@@ -22,6 +24,7 @@ export const NO_TOUR_VIEW: TourView = {
   isEdited: false,
   name: null,
   renderTourView: () => {},
+  bringBack: () => {},
   endTourView: () => {},
   editTour: () => false,
   editDone: () => {},

@@ -36,7 +36,12 @@ export function createTourSheet(ctx: ShellContext): void {
       body.style.setProperty('--tourH', `${ridePx}px`);
       stand(look);
     },
-    released: setState,
+    released(state) {
+      const isRaised = pulled.state === 'line' && state !== 'line';
+      setState(state);
+      // Whoever looked elsewhere meanwhile wants to see what it tells of.
+      if (isRaised) ctx.neighbours.tourView.bringBack();
+    },
   });
 
   function setState(state: SheetState): void {
@@ -93,9 +98,6 @@ export function createTourSheet(ctx: ShellContext): void {
       return closes;
     },
     holdsPage: () => true,
-  });
-  row.addEventListener('click', ({ detail }) => {
-    if (detail === 0) pulled.tap(); // a finger's tap has been heard already
   });
   // Its highest would leave no map to see the tour on.
   ctx.onSheetOpening('sheetMeasure', () =>

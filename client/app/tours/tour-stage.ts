@@ -9,7 +9,6 @@ import type { OpenTourEditor } from '../../editor/editor.ts';
 import type { ShownTour } from '../../editor/rooms.ts';
 import type { Overlays } from '../../extras/overlays.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
-import { legs, pointsAlong } from '../../route/document/read.ts';
 import type { TourDocument } from '../../route/document/types.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { mappedBy } from './mapped-by.ts';
@@ -59,7 +58,7 @@ export function createTourStage(
   door: TourDoor,
   hazards: Overlays['hazards'],
 ): TourStage {
-  const { env, map, neighbours, runtime } = ctx;
+  const { env, neighbours, runtime } = ctx;
   const view = createTourView(ctx, door, hazards);
   neighbours.tourView = view;
 
@@ -82,14 +81,6 @@ export function createTourStage(
       isWanted,
       failed: () => view.tellUnread(missingPart(ctx.S)),
     });
-
-  function isInWindow(tour: TourDocument): boolean {
-    const { frame } = ctx.S;
-    const heightAt = (at: LonLat) => frame && map.view.heightAt(...frame.toWorld(...at));
-    const points = pointsAlong(legs(tour));
-    const places = points.map(([lon, lat]) => [lon, lat, heightAt([lon, lat]) ?? 0] as const);
-    return map.view.labelScreen(places).some(([, , isVisible]) => isVisible);
-  }
 
   const stage: TourStage = {
     view,
@@ -127,7 +118,8 @@ export function createTourStage(
         if (!isWanted()) return true;
         // Who has pressed the locate button meanwhile looks at where they are.
         const isLocated = wasOff && env.follow.state !== 'off';
-        if (!isLocated && !(isPlaced && isInWindow(doc))) editor.files.fit();
+        if (!isLocated && isPlaced) view.bringBack();
+        else if (!isLocated) editor.files.fit();
         await yieldTick(); // and whoever has asked for it closes their list after that
         return true;
       } catch (error) {

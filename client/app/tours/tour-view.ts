@@ -3,9 +3,11 @@ import type { OpenName } from '../../core/address/open-name.ts';
 import { t } from '../../core/language/i18n.ts';
 import { isOpen } from '../../core/panel-focus.ts';
 import type { Overlays } from '../../extras/overlays.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
 import type { TourView } from '../../neighbours/tours.ts';
 import { isRide } from '../../route/document/modes.ts';
-import { legs } from '../../route/document/read.ts';
+import { legs, pointsAlong } from '../../route/document/read.ts';
+import type { TourDocument } from '../../route/document/types.ts';
 import { profileStrip } from '../../tour/strip/profile-strip.ts';
 import { createTourPanel } from '../../tour/view/tour-panel.ts';
 import type { TourSource, TourViewRecord } from '../../tour/view/tour-record.ts';
@@ -65,7 +67,7 @@ export function createTourView(
   door: TourDoor,
   onMap: Overlays['hazards'],
 ): OpenTourView {
-  const { $, mqPhone, neighbours } = ctx;
+  const { $, S, map, mqPhone, neighbours } = ctx;
   let tv: TourViewState = { kind: 'none' };
   let reopen = () => {};
   const hazards = createKnownHazards(ctx, onMap, renderTourView);
@@ -147,6 +149,14 @@ export function createTourView(
     openPanel();
   }
 
+  function isInWindow(tour: TourDocument): boolean {
+    const { frame } = S;
+    const heightAt = (at: LonLat) => frame && map.view.heightAt(...frame.toWorld(...at));
+    const points = pointsAlong(legs(tour));
+    const places = points.map(([lon, lat]) => [lon, lat, heightAt([lon, lat]) ?? 0] as const);
+    return map.view.labelScreen(places).some(([, , isVisible]) => isVisible);
+  }
+
   function leaveView(): void {
     door.editor?.viewMode(false);
     dockStrip(false);
@@ -180,6 +190,11 @@ export function createTourView(
     renderTourView,
     showTourView,
     editTour,
+
+    bringBack() {
+      const { editor } = door;
+      if (tv.kind === 'shown' && editor && !isInWindow(editor.doc)) editor.files.fit();
+    },
 
     tellUnread(unread) {
       if (tv.kind === 'awaited') tv = { ...tv, unread };

@@ -27,8 +27,6 @@ export interface PulledSheet {
   readonly hasMiddle: boolean;
   /** Also after the window has changed. Noted for later where the panel is no such sheet. */
   setState(state: SheetState): void;
-  /** What a tap on the head does. */
-  tap(): void;
   /** The panel has another form from now on. */
   clear(): void;
 }
@@ -67,6 +65,8 @@ export function createPulledSheet(
 ): PulledSheet {
   let state: SheetState = 'line';
   let drag: Drag | null = null;
+  /** By the last finger. A mouse is heard to click after that, too. */
+  let wasPulled = false;
   const heights = () => sheetHeights(windowSize()[1], extraPx());
 
   function write(height: number, look: SheetState): void {
@@ -75,9 +75,10 @@ export function createPulledSheet(
     moved(drag ? Math.min(height, heights().peek) : height, look);
   }
 
+  const isControl = ({ target }: Event) => target instanceof Element && target.closest(CONTROLS);
+
   head.addEventListener('pointerdown', (event) => {
-    const isControl = event.target instanceof Element && event.target.closest(CONTROLS);
-    if (!isSheet() || isControl) return;
+    if (!isSheet() || isControl(event)) return;
     const from = panel.getBoundingClientRect().height;
     drag = {
       pointer: event.pointerId,
@@ -106,15 +107,18 @@ export function createPulledSheet(
     if (drag?.pointer !== pointerId) return;
     const { movedPx, height, speed, atMs } = drag;
     drag = null;
+    wasPulled = movedPx >= TAP_PX;
     const isRested = clock.ticksMs() - atMs > REST_MS;
-    released(
-      movedPx < TAP_PX
-        ? sheetTap(state, heights())
-        : sheetSnap(height, isRested ? 0 : speed, heights()),
-    );
+    released(wasPulled ? sheetSnap(height, isRested ? 0 : speed, heights()) : state);
   }
   head.addEventListener('pointerup', release);
   head.addEventListener('pointercancel', release);
+  // Not with the finger's release: the click that follows it would press what has come under the finger by then.
+  head.addEventListener('click', (event) => {
+    const isByKey = event.detail === 0;
+    if (!isSheet() || isControl(event) || (wasPulled && !isByKey)) return;
+    released(sheetTap(state, heights()));
+  });
 
   return {
     get state() {
@@ -133,7 +137,6 @@ export function createPulledSheet(
       const all = heights();
       write(all[state], state === 'peek' && !hasMiddle(all) ? 'full' : state);
     },
-    tap: () => released(sheetTap(state, heights())),
     clear() {
       drag = null;
       panel.classList.remove(...STATES.map((each) => `te-${each}`), 'drag');
