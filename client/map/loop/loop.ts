@@ -53,8 +53,7 @@ export function createLoop(ctx: MapContext): LoopShare {
   let cameraMovedMs = Number.NEGATIVE_INFINITY;
   let heldUntilMs = Number.NEGATIVE_INFINITY;
   let cancelHold: (() => void) | undefined;
-  /** What the last step left to this one: a frame that is to follow long uploads, or one that is not drawn yet. */
-  let hasUploadedLong = false;
+  /** What the last step left to this one: a frame that is not drawn yet. */
   let begun: FrameReasons | null = null;
   /** The canvas as it was drawn last: another size has wiped it, and nobody is to see it empty. */
   let drawnSize = '';
@@ -166,7 +165,8 @@ export function createLoop(ctx: MapContext): LoopShare {
   /** Goes on with a frame that has been begun. A slow device draws it in a later step than the one that readies it. */
   function finish(now: number, reasons: FrameReasons, startMs = runtime.ticksMs()): void {
     const untilMs = sizeNow() === drawnSize ? startMs + LONG_MS : Infinity;
-    if (!frame.ready(untilMs) || runtime.ticksMs() >= untilMs) return;
+    const isLate = () => runtime.ticksMs() >= untilMs;
+    if (isLate() || !frame.ready(untilMs) || isLate()) return;
     begun = null;
     drawnSize = sizeNow();
     frame.draw(now, reasons);
@@ -194,7 +194,6 @@ export function createLoop(ctx: MapContext): LoopShare {
       return;
     }
     const startMs = runtime.ticksMs();
-    const isLong = () => runtime.ticksMs() - startMs >= LONG_MS && sizeNow() === drawnSize;
     if (ctx.stepHand(now)) dirty = true;
     if (ctx.stepFlight(now)) dirty = true;
     if (ctx.env.follow.step(now)) dirty = true;
@@ -204,15 +203,7 @@ export function createLoop(ctx: MapContext): LoopShare {
     tellMotion(isMoving, now);
     if (ctx.env.layerFx.tick(now)) dirty = true;
     if (ctx.atmosphere()) dirty = true;
-    // Idle work asks for no frame: the step after this one goes on with it.
-    if (hasUploadedLong) wake();
-    const hasUploaded = hasUploadedLong || pumpUploads(isMoving);
-    hasUploadedLong = !hasUploadedLong && hasUploaded && isLong();
-    if (hasUploadedLong) {
-      dirty ||= moving;
-      wake();
-      return;
-    }
+    const hasUploaded = pumpUploads(isMoving);
     if (stepShadows()) dirty = true;
     if (S.ts?.tick(now)) dirty = true;
     if (S.merc?.tick(now)) dirty = true;
