@@ -96,6 +96,13 @@ test('a flat map reads what its screen covers, twelve squares at a time from the
   expect(await look({})).toHaveLength(2 * 14);
 });
 
+test('a map that lies down only after it has come to rest is read as a flat one', async () => {
+  const { places, look } = world(14);
+  places.start();
+  const around = await look({ d: 90_000, lat: 48.2 });
+  expect((await look({ flat: 1 })).length).toBeGreaterThan(around.length);
+});
+
 test('a square that failed is left alone for half a minute, or until the network is back', async () => {
   const { places, runtime, shown, asked, broken, look } = world(1);
   broken.add('E0110_N0450');

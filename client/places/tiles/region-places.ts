@@ -1,14 +1,13 @@
 // Names the places that a range's own list lacks: reads them in squares around the view, and takes them off
 // again when the view has left. Nothing of it runs within a frame.
-import { afterQuiet } from '../../core/after-quiet.ts';
 import { addressOf } from '../../core/published.ts';
 import type { Clock } from '../../core/runtime.ts';
 import type { Frame } from '../../geo/frame.ts';
 import { tileBox } from '../../geo/overlay-tiles.ts';
 import type { GeoBox } from '../../geo/rectangles.ts';
 import type { RegionId } from '../../geo/regions.ts';
+import { onRest } from '../../map/camera/on-rest.ts';
 import type { GroundFootprint } from '../../map/camera/pose.ts';
-import { type CountedPose, poseMoved } from '../../map/camera/pose-moved.ts';
 import type { RegionPlaces } from '../../map/ports/name-layers.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
 import { mapTileRows } from '../files/place-table.ts';
@@ -17,7 +16,6 @@ import { boxDistance, growBox, loadDist, maxTierFlat, maxTierFor, overlap } from
 
 const MAX_PENDING = 12;
 const RETRY_MS = 30_000;
-const WAIT_MS = 200;
 const EMPTY_BYTES = 60;
 /** How flat the map must lie for the screen to be a rectangle of ground. */
 const FLAT_ON = 0.5;
@@ -75,14 +73,13 @@ export function createRegionPlaces<Item>(api: RegionPlacesApi<Item>): TiledPlace
   const { clock } = api;
   let on = false;
   let range: RangeTiles<Item> | null = null;
-  let cancelTimer: (() => void) | null = null;
-  let last: CountedPose | null = null;
-  let lastFlat = false;
-  let counted: CountedPose | null = null;
   let maxTier = 4;
+  const anew = () => onRest(clock, () => void refresh());
+  let followToRest = anew();
+  let wasFlat = false;
 
   const isFlat = () => api.flat() >= FLAT_ON;
-  const pose = (): CountedPose => {
+  const pose = () => {
     const { x, z } = api.target();
     return { x, z, d: api.viewDist() };
   };
@@ -212,8 +209,6 @@ export function createRegionPlaces<Item>(api: RegionPlacesApi<Item>): TiledPlace
     const of = on && api.enabled() && frame ? rangeNow() : null;
     if (!frame || !of) return;
     const { x, z, d } = pose();
-    last = { x, z, d };
-    lastFlat = isFlat();
     const screen = flatBox(frame);
     const boxes = await loadIndex(of);
     if (!boxes || of !== range || !api.enabled()) return;
@@ -237,11 +232,6 @@ export function createRegionPlaces<Item>(api: RegionPlacesApi<Item>): TiledPlace
     for (const { key } of wanted) void loadTile(of, key);
   }
 
-  const refreshLater = afterQuiet(clock, WAIT_MS, () => {
-    cancelTimer = null;
-    void refresh();
-  });
-
   return {
     start() {
       if (on) return;
@@ -251,25 +241,16 @@ export function createRegionPlaces<Item>(api: RegionPlacesApi<Item>): TiledPlace
 
     update() {
       if (!on) return;
-      if (!api.enabled()) {
-        // What came while they were off was not kept.
-        last = null;
-        return;
-      }
-      const now = pose();
-      const isMoving = poseMoved(counted, now);
-      if (isMoving) counted = now;
-      const isOther = poseMoved(last, now) || isFlat() !== lastFlat;
-      // Names that still arrive draw frames too: they must not put a waiting refresh off.
-      if (isOther && (isMoving || !cancelTimer)) cancelTimer = refreshLater();
+      const isOff = !api.enabled();
+      // The map may lie down after the view has come to rest. What came while names were off was not kept.
+      if (isOff || isFlat() !== wasFlat) followToRest = anew();
+      wasFlat = isFlat();
+      if (!isOff) followToRest(pose());
     },
 
     relocate() {
-      cancelTimer?.();
-      cancelTimer = null;
       const old = range;
       range = null;
-      last = null;
       maxTier = 4;
       if (old) drop(old, [...old.tiles.keys()]);
       // The new range's frame and camera are put in place in this same turn.
