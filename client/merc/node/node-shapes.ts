@@ -9,21 +9,13 @@ import { addBorder } from './border-distance.ts';
 import { leanTriangles } from './lean-triangles.ts';
 import type { MercNode } from './node.ts';
 
-/** What triangles were made for: the heights' tile, the forecast's border, and how far they may lie off. */
-interface Purpose {
+interface Shape extends Kept {
+  readonly buffer: WebGLBuffer;
+  /** Numbers in it, and what it was made for: the heights' tile, the forecast's border, and how far it may lie off. */
+  readonly count: number;
   readonly of: string;
   readonly border: Texture;
   readonly mayBeOffM: number;
-}
-
-interface Triangles extends Purpose {
-  readonly triangles: Uint16Array;
-}
-
-interface Shape extends Purpose, Kept {
-  readonly buffer: WebGLBuffer;
-  /** Numbers in it. */
-  readonly count: number;
 }
 
 /** More than are in view at once: who turns back finds them again. Some 30 kB each. */
@@ -50,8 +42,6 @@ function heightsOf({ hSrc: { h, N }, hRect }: MercNode): Float32Array {
 
 export class NodeShapes extends MercLRU<Shape> {
   readonly #shared: SharedUniforms;
-  /** Made ahead of the frame that draws them. */
-  readonly #unsent = new Map<string, Triangles>();
   /** Nodes kept what they had: another pass goes on with them. */
   isBehind = false;
 
@@ -61,25 +51,17 @@ export class NodeShapes extends MercLRU<Shape> {
   }
 
   /** Makes what nodes lack, the first of them first, in steps before a frame draws them. */
-  *make(nodes: Iterable<MercNode>): Generator<void, void> {
-    const before = new Map(this.#unsent);
-    this.#unsent.clear();
+  *make(gl: WebGL2RenderingContext, nodes: Iterable<MercNode>): Generator<void, void> {
     this.isBehind = false;
     let renewed = 0;
     for (const node of nodes) {
       const held = this.peek(node.key);
       if (this.#isFit(held, node)) continue;
-      // A frame that was readied need not have been drawn.
-      const unsent = before.get(node.key);
-      if (unsent && this.#isFit(unsent, node)) {
-        this.#unsent.set(node.key, unsent);
-        continue;
-      }
       if (this.#isUsable(held, node) && renewed++ >= MOST_RENEWED) {
         this.isBehind = true;
         continue;
       }
-      this.#unsent.set(node.key, this.#trianglesOf(node));
+      this.#renew(gl, node);
       yield;
     }
   }
@@ -87,37 +69,39 @@ export class NodeShapes extends MercLRU<Shape> {
   /** Leaves a node's triangles bound, and answers how many numbers they are. */
   bind(gl: WebGL2RenderingContext, node: MercNode): number {
     const held = this.get(node.key);
-    const buffer = held?.buffer ?? gl.createBuffer();
-    gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, buffer);
-    const unsent = this.#unsent.get(node.key);
-    this.#unsent.delete(node.key);
-    const made = this.#isFit(unsent, node) ? unsent : null;
     const mayStay = this.isBehind ? this.#isUsable(held, node) : this.#isFit(held, node);
-    if (!made && held && mayStay) return held.count;
-    const { triangles, ...purpose } = made ?? this.#trianglesOf(node);
-    gl.bufferData(gl.ELEMENT_ARRAY_BUFFER, triangles, gl.STATIC_DRAW);
-    const dispose = () => gl.deleteBuffer(buffer);
-    this.set(node.key, { ...purpose, buffer, count: triangles.length, dispose });
-    return triangles.length;
+    const { buffer, count } = held && mayStay ? held : this.#renew(gl, node);
+    gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, buffer);
+    return count;
   }
 
   /** They show the node's ground, if finer or coarser than is wanted now. */
-  #isUsable(made: Purpose | undefined, { hSrc }: MercNode): boolean {
+  #isUsable(made: Shape | undefined, { hSrc }: MercNode): boolean {
     return made?.of === hSrc.key && made.border === this.#shared.borderTex.value;
   }
 
-  #isFit(made: Purpose | undefined, node: MercNode): boolean {
+  #isFit(made: Shape | undefined, node: MercNode): boolean {
     return this.#isUsable(made, node) && made?.mayBeOffM === node.mesh.mayBeOffM;
   }
 
-  #trianglesOf(node: MercNode): Triangles {
+  #renew(gl: WebGL2RenderingContext, node: MercNode): Shape {
     const { mayBeOffM } = node.mesh;
-    const heights = addBorder(heightsOf(node), node, this.#shared);
-    return {
+    const triangles = leanTriangles(addBorder(heightsOf(node), node, this.#shared), mayBeOffM);
+    const buffer = this.peek(node.key)?.buffer ?? gl.createBuffer();
+    // They belong to whatever was drawn last.
+    const bound = gl.getParameter(gl.ELEMENT_ARRAY_BUFFER_BINDING) as WebGLBuffer | null;
+    gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, buffer);
+    gl.bufferData(gl.ELEMENT_ARRAY_BUFFER, triangles, gl.STATIC_DRAW);
+    gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, bound);
+    const shape: Shape = {
+      buffer,
+      count: triangles.length,
       of: node.hSrc.key,
       border: this.#shared.borderTex.value,
       mayBeOffM,
-      triangles: leanTriangles(heights, mayBeOffM).slice(),
+      dispose: () => gl.deleteBuffer(buffer),
     };
+    this.set(node.key, shape);
+    return shape;
   }
 }

@@ -87,8 +87,8 @@ export function* readyShapes({ nodes, options, shapes }: SceneState): Generator<
   const { renderer } = options;
   if (!renderer) return;
   const seen = [...nodes.values()].filter(({ mesh }) => mesh.visible).sort(nearestFirst);
-  yield* shapes.make(seen);
   const gl = renderer.getContext() as WebGL2RenderingContext;
+  yield* shapes.make(gl, seen);
   for (const { hSrc, pSrc } of seen) {
     if (gl.isContextLost()) return;
     // Heights were joined with those of new neighbours.
