@@ -82,7 +82,7 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
   rows.role = 'listbox';
   rows.ariaLabel = t('ski tours');
   const foot = h('div', 'foot');
-  host.replaceChildren(published, rows, foot);
+  host.append(published, rows, foot);
   const shared = createSharedList(published, {
     open: parts.openPublished,
     resized: parts.resized,

@@ -114,6 +114,7 @@ function build(parts: FinderParts) {
   const view = createFinderWindow({
     nextFrame: runtime.nextFrame,
     close: () => close(),
+    phone: parts.phone,
     date: parts.date,
     openFilter(id, opener) {
       popover.toggle(id, opener);

@@ -17,6 +17,7 @@ import { type ListStatus, omissions, placeAndDay } from './status-line.ts';
 
 export interface WindowParts extends Pick<Clock, 'nextFrame'> {
   close(): void;
+  phone(): boolean;
   /** The shown day, YYYY-MM-DD. */
   date(): string | null;
   openFilter(id: DialId | 'place', opener: HTMLElement): void;
@@ -258,6 +259,9 @@ export function createFinderWindow(parts: WindowParts) {
       const isCut = shown.isCut || shown.isDayCut;
       note.replaceChildren(...notes, ...(isCut && !isUnread ? [again()] : []));
       note.hidden = !notes.length;
+      // On a phone, notes that stay would leave the list no room.
+      if (parts.phone()) list.prepend(note);
+      else unread.before(note);
     },
   };
 }

@@ -142,7 +142,7 @@ export const finderRows: Rows = {
     'variante de aproximación',
   ],
   'via {hut}': ['über {hut}', 'par {hut}', 'via {hut}', 'por {hut}'],
-  direct: ['direkt', 'sans changement', 'diretta', 'directa'],
+  direct: ['direkt', 'directement', 'diretta', 'directa'],
   'from {place}': ['ab {place}', 'depuis {place}', 'da {place}', 'desde {place}'],
   'from {place} car park': [
     'ab Parkplatz {place}',
