@@ -23,9 +23,6 @@ export const MOST_SHAPES = 512;
 
 const heights = new Float32Array(SAMPLES * SAMPLES);
 
-/** Nodes that get finer or coarser triangles in one go. A view that flies away wants them for a hundred at once. */
-const MOST_RENEWED = 16;
-
 /** As drawn at rest: 0 m where there is no data. */
 function heightsOf({ hSrc: { h, N }, hRect }: MercNode): Float32Array {
   if (hRect[2] === 1) {
@@ -42,8 +39,6 @@ function heightsOf({ hSrc: { h, N }, hRect }: MercNode): Float32Array {
 
 export class NodeShapes extends MercLRU<Shape> {
   readonly #shared: SharedUniforms;
-  /** Nodes kept what they had: another pass goes on with them. */
-  isBehind = false;
 
   constructor(shared: SharedUniforms) {
     super(MOST_SHAPES);
@@ -52,15 +47,8 @@ export class NodeShapes extends MercLRU<Shape> {
 
   /** Makes what nodes lack, the first of them first, in steps before a frame draws them. */
   *make(gl: WebGL2RenderingContext, nodes: Iterable<MercNode>): Generator<void, void> {
-    this.isBehind = false;
-    let renewed = 0;
     for (const node of nodes) {
-      const held = this.peek(node.key);
-      if (this.#isFit(held, node)) continue;
-      if (this.#isUsable(held, node) && renewed++ >= MOST_RENEWED) {
-        this.isBehind = true;
-        continue;
-      }
+      if (this.#isFit(this.peek(node.key), node)) continue;
       this.#renew(gl, node);
       yield;
     }
@@ -69,19 +57,16 @@ export class NodeShapes extends MercLRU<Shape> {
   /** Leaves a node's triangles bound, and answers how many numbers they are. */
   bind(gl: WebGL2RenderingContext, node: MercNode): number {
     const held = this.get(node.key);
-    const mayStay = this.isBehind ? this.#isUsable(held, node) : this.#isFit(held, node);
-    const { buffer, count } = held && mayStay ? held : this.#renew(gl, node);
+    const { buffer, count } = this.#isFit(held, node) ? held : this.#renew(gl, node);
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, buffer);
     return count;
   }
 
-  /** They show the node's ground, if finer or coarser than is wanted now. */
-  #isUsable(made: Shape | undefined, { hSrc }: MercNode): boolean {
-    return made?.of === hSrc.key && made.border === this.#shared.borderTex.value;
-  }
-
-  #isFit(made: Shape | undefined, node: MercNode): boolean {
-    return this.#isUsable(made, node) && made?.mayBeOffM === node.mesh.mayBeOffM;
+  #isFit(made: Shape | undefined, { hSrc, mesh }: MercNode): made is Shape {
+    const { borderTex } = this.#shared;
+    return (
+      made?.of === hSrc.key && made.border === borderTex.value && made.mayBeOffM === mesh.mayBeOffM
+    );
   }
 
   #renew(gl: WebGL2RenderingContext, node: MercNode): Shape {

@@ -201,7 +201,6 @@ export function makeGroundMesh(s: SceneState, isForRest: boolean): GroundMesh {
       if (melts) endMelting(gl);
       info.update(count, gl.TRIANGLES, 1);
     }
-    if (s.shapes.isBehind) (s.options.poke ?? s.options.onChange)?.();
   };
   return mesh;
 }
